@@ -144,6 +144,7 @@ test("voice, language and learned words are saved as they are chosen", async () 
   await app.press("End");
   await app.press("Enter");
   await stored("it.tts.rate === 2 && it.tts.provider === 'managed'");
+  await shows("#stt-engine", "Ottervale");
   await click("#tab-notetaker");
   await click("#vocab-add-input");
   await app.type("Keller & Sons\n");

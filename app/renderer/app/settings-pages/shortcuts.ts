@@ -13,17 +13,20 @@ import { pageState } from "../page-state.ts";
 
 export function renderShortcuts(): void {
   const { settings } = pageState;
-  const groups = (settings ? SettingsNav.shortcutRows(settings) : [])
-    .filter(({ title }) => title !== "Notetaker") // its shortcuts have no effect yet
-    .map(({ title, rows }) =>
+  const groups = (settings ? SettingsNav.shortcutRows(settings) : []).map(({ title, rows }) =>
+    make(
+      document,
+      "div",
+      { class: "ot-group" },
+      make(document, "h2", {}, title),
       make(
         document,
         "div",
-        { class: "ot-group" },
-        make(document, "h2", {}, title),
-        make(document, "div", { class: "ot-rows" }, ...rows.map(makeRow)),
+        { class: "ot-rows" },
+        ...rows.filter(({ id }) => id !== "cue-mute").map(makeRow), // there are no live cues yet
       ),
-    );
+    ),
+  );
   byId("shortcut-list").replaceChildren(...groups);
 }
 

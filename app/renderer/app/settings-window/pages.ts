@@ -14,9 +14,9 @@ import { refreshConnectors } from "../settings-pages/calendar-row.ts";
 import { refreshLoginItem } from "../settings-pages/general.ts";
 import { refreshKeptRow } from "../settings-pages/kept-row.ts";
 import { refreshTrainingStatus } from "../settings-pages/fine-tuning.ts";
+import { refreshNotetaker, refreshStt } from "../settings-pages/notetaker.ts";
 import { refreshPermissions } from "../settings-pages/permissions.ts";
 import { renderShortcuts } from "../settings-pages/shortcuts.ts";
-import { refreshWordLists } from "../settings-pages/vocabulary.ts";
 import { createListKeys } from "./type-ahead.ts";
 
 const log = createLog("settings");
@@ -28,7 +28,8 @@ const REFRESHERS = new Map<string | null, () => void | Promise<void>>([
   ["general", refreshLoginItem],
   ["shortcuts", renderShortcuts],
   ["permissions", refreshPermissions],
-  ["notetaker", refreshWordLists],
+  ["voice", refreshStt],
+  ["notetaker", refreshNotetaker],
   ["connectors", refreshConnectors],
   ["providers", refreshTrainingStatus],
 ]);

@@ -50,6 +50,8 @@ export const page = {
   occupancy: null as ScenePageMap | null,
   /** The controls beneath the scene, as reported by the app. */
   controls: [] as readonly Box[],
+  /** The window beneath the scene has moved, so nothing is known of the page any more. */
+  hasMoved: false,
   showLane: "",
   showAsked: "",
   /** The scene's lines are spoken. */

@@ -21,6 +21,7 @@ import { anchorPointsToTarget } from "../geometry/pointing.ts";
 import { page, pieces, sceneRoot } from "../page-state.ts";
 import { fitOwnInkMark, planSceneInk } from "../paint/page-fit.ts";
 import { paintMsgBalloon } from "../say/msg-balloon.ts";
+import { createWindowFollower } from "../scene/follow-window.ts";
 import {
   disarmSceneEnd,
   rearmSceneEnd,
@@ -62,6 +63,8 @@ export interface Playing {
   readonly prefetched: WeakSet<ScriptBeat>;
   /** Beats whose elements were looked for just now. */
   readonly located: WeakSet<ScriptBeat>;
+  /** Call it for every mark that was located again. */
+  readonly followWindow: ReturnType<typeof createWindowFollower>;
   /** Marks whose elements are still searched for, while the scene continues. */
   searches: number;
   /** Where the user is looking: at the pointer, then at the previous step's target. */
@@ -89,6 +92,7 @@ export function startPlaying(id: number, viewBox: Size, cursorPos: Point | null 
     played: [],
     prefetched: new WeakSet(),
     located: new WeakSet(),
+    followWindow: createWindowFollower(),
     searches: 0,
     gaze: cursorPos,
     heldMsg: null,
@@ -288,6 +292,7 @@ async function locate(playing: Playing, mark: Mark, line: ScriptBeat | null): Pr
   const looking = isSearch ? refreshTarget(mark, viewBox) : followTarget(mark, viewBox);
   const found = await Promise.race([looking, pause(LOOK_MS, id).then(() => undefined)]);
   if (found !== undefined) {
+    if (found && !isSearch && isLive(playing)) playing.followWindow(playing.layer, mark, found);
     replaceWaiting(playing, mark, found);
     // Later marks of a line are looked for again when it is their turn.
     if (found && (!line || playing.waiting[1] === found)) located.add(found);
@@ -342,12 +347,15 @@ function prefetchLine({ prefetched }: Playing, line: ScriptBeat & { kind: "narra
   prefetchNarrate(line.text, line.lang);
 }
 
-/** Above the first mark of the line, in window points. Null for a lesson's subtitle. */
+/**
+ * Above the first mark of the line, in window points. Null for a subtitle: in a lesson, and where the
+ * page is no longer known.
+ */
 function captionAnchor(playing: Playing): Point | null {
   const { k } = playing.layer;
   const beats = beatsOfStep(playing);
   const { lane, walkthrough } = sceneStyleCtx(beats, k, playing.isGuide);
-  if (lane === "teach" || walkthrough) return null;
+  if (lane === "teach" || walkthrough || page.hasMoved) return null;
   const about = restOfStep(playing).find(draws) ?? beats.findLast(draws);
   if (about?.kind === "point" && "x" in about) {
     // Moxel lands above the point.

@@ -381,6 +381,20 @@ describe("marks on elements that may have moved since the answer was generated",
     expect([rings(), texts([...heard, ...said()])]).toEqual([expected, lines]);
   });
 
+  test("ink that was drawn before the window moved goes along with it", async () => {
+    const print: SceneBeat = { ...share, token: "p", key: "print", label: "" };
+    const at = (x: number) => ({ ok: true, bounds: { x, y: 560, w: 80, h: 40 } });
+    Object.assign(window.ov, { moxelRefreshTarget: async () => at(300) });
+    show([{ ...share, label: "" }], { lane: "point" });
+    await elapse(DRAW_MS);
+    Object.assign(window.ov, { moxelRefreshTarget: async () => at(960) });
+    show([{ ...print, bounds: { x: 760, y: 560, w: 80, h: 40 } }], { lane: "point", append: true });
+    await elapse(DRAW_MS);
+    const marks = [...root.querySelectorAll(".moxel-mark")].map((it) => it.getBoundingClientRect());
+    const centres = marks.map(({ left, width }) => Math.round((2 * left + width) / 100) * 100);
+    expect(centres).toEqual([500, 1000]);
+  });
+
   test("an answer with nothing else to show says so, and a late find is still played", async () => {
     Object.assign(window.ov, { moxelRefreshTarget: async () => gone });
     show([line("Here."), share], { lane: "point" });

@@ -1,7 +1,7 @@
 /**
  * NAME     turn-state: copies a show's facts about the turn into the page state
  * PURPOSE  The painters read the lane, the voice and the page beneath from one place.
- * SCOPE    noteShow, pageSig
+ * SCOPE    noteShow, forgetPage, pageSig
  */
 import type { OverlayShow, PageMap } from "#bridge/types/overlay.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
@@ -23,15 +23,17 @@ export function noteShow(show: OverlayShow, bodies: readonly Box[]): void {
     page.lightBg = null;
     page.occupancy = null;
     page.controls = [];
+    page.hasMoved = false;
     page.guidedBy = show.session?.id ?? null;
   }
   page.showLane = show.lane || page.showLane;
   page.showAsked = show.asked || page.showAsked;
   page.spokenTurn = show.spoken ?? page.spokenTurn;
-  page.lightBg = show.lightBg ?? page.lightBg;
+  if (!page.hasMoved) page.lightBg = show.lightBg ?? page.lightBg;
   // A show without beats only brings the page map, and must not release the hold.
   if (!show.append || show.beats.length > 0) page.holdForTurn = show.holdForTurn === true;
   page.speechState.endedSinceShow = false;
+  if (page.hasMoved) return;
   if (show.axTargets) page.controls = controlsIn(show);
 
   const map = show.occupancy;
@@ -57,6 +59,14 @@ export function noteShow(show: OverlayShow, bodies: readonly Box[]): void {
     page: map.cells,
     moxel,
   };
+}
+
+/** Call it when the window beneath the scene has moved. What was captured no longer lies there. */
+export function forgetPage(): void {
+  page.hasMoved = true;
+  page.occupancy = null;
+  page.controls = [];
+  page.lightBg = null;
 }
 
 /** Equal for two copies of one capture's map, whether or not its words are measured yet. */

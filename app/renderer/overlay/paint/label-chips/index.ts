@@ -23,8 +23,9 @@ const MAX_CHARS = 48;
 export function paintLabelChip(layer: SceneLayer, beat: InkBeat, fill: string): void {
   const whole = beat.label.trim();
   const label = whole.length > MAX_CHARS ? `${cutText(whole, MAX_CHARS - 1).trimEnd()}…` : whole;
-  // A guided step brings no page map, so its label could cover words. The step itself names the control.
-  if (!label || (page.guidedBy !== null && !page.occupancy)) return;
+  // Without a page map a label could cover words. A guided step itself names its control.
+  const isBlind = !page.occupancy && (page.guidedBy !== null || page.hasMoved);
+  if (!label || isBlind) return;
   const { k } = layer;
   const width = textWidth(label, CHIP.size, 600) + 2 * CHIP.pad;
   const place = placeChip(layer, beat, { w: width * k, h: CHIP.height * k });

@@ -54,6 +54,5 @@ export const pointerAt = (x: number, y: number, inside: boolean): string =>
 export const lookedAgain = (app: string, width: number, height: number): string =>
   `This is ${scrub(app, NAME_MAX)} now, ${width} by ${height} pixels.`;
 
-/** A PROGRESS line that could not be taken. */
-export const itemUnknown = (item: number, total: number): string =>
-  `There is no item ${item}. The list has ${total}.`;
+/** The user's own answer to a question of the model. */
+export const userSays = (words: string): string => `The user says: ${words.trim()}`;

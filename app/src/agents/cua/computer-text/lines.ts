@@ -46,7 +46,11 @@ export const RUN = {
   typingLost: "Some of the text may not have arrived, so I stopped typing.",
   released: "The mouse button was let go.",
   missed: "Several actions in a row changed nothing. Take a screenshot and try another way.",
+  lookFirst: "You have a newer screenshot than the one you chose this on. Look at it first.",
+  cutOff: "Your reply was cut off, so nothing of it was carried out. Say it again, in fewer steps.",
   goOn: "Go on with the task.",
+  saidYes: "The user says yes.",
+  saidNo: "The user says no.",
 } as const;
 
 /** What an action is refused with, by the reason of its rating. */
@@ -83,7 +87,8 @@ export const FAILED = {
   "user-moved": "The user is using the mouse. Take a screenshot before you go on.",
   "window-changed": "Another window lies there now, so nothing was sent. Take a screenshot.",
   "menu-changed": "The menu has changed, so nothing was sent. Take a screenshot.",
-  "not-frontmost": "Another app is in front, so nothing was sent. Take a screenshot.",
+  "key-needs-front-app": "Another app is in front, so nothing was sent. Take a screenshot.",
+  "keys-held": "The user is holding a key, so nothing was sent. Take a screenshot.",
   "text-inject-unavailable": "Typing is not available in this run. Use another way.",
 } as const;
 

@@ -143,9 +143,10 @@ function questionOf(ask: StepAsk, place: string): string | null {
     case "type-uncovered":
     case "type-newline":
     case "focus-unknown":
-      return detail.keys ? keyQuestion(detail.keys, place) : `Can I type this in ${place}?`;
+      if (detail.keys) return keyQuestion(detail.keys, place);
+      return detail.text ? `Can I type this in ${place}?` : `Can I paste in ${place}?`;
     case "paste":
-      return `Can I paste in ${place}?`;
+      return detail.verb === "drag" ? `Can I drop this in ${place}?` : `Can I paste in ${place}?`;
     case "submit-key":
     case "chord":
     case "key-uncovered":

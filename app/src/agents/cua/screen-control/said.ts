@@ -33,7 +33,7 @@ export const WORDING = {
     "opened",
     "pointerAt",
     "lookedAgain",
-    "itemUnknown",
+    "userSays",
   ],
   prompt: [
     "uiBlock",

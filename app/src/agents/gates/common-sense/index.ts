@@ -11,7 +11,7 @@ export type { EffectGroup } from "./groups.ts";
 export { isItem, partOf } from "./items.ts";
 export { commonSense } from "./lower-confirm.ts";
 export { consequenceGroups } from "./question-groups.ts";
-export { returnIsRoutine } from "./routine-return.ts";
+export { listApp, returnIsRoutine } from "./routine-return.ts";
 export type { ReturnPlace, StepPlace } from "./routine-return.ts";
 export { stepAsks } from "./step-asks.ts";
 export type { PlannedStepContext } from "./step-asks.ts";

@@ -1,7 +1,7 @@
 /**
  * NAME     routine-return: decides whether Return only searches or inserts a line break
  * PURPOSE  Return sends in a chat, runs a command in a terminal and breaks the line in a document.
- * SCOPE    Exports returnIsRoutine, for both lanes and for typing a rewrite over a selection.
+ * SCOPE    Exports returnIsRoutine, for both lanes and for typing a rewrite over a selection; listApp.
  */
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
 import { toText } from "#main/shared/values.ts";
@@ -60,8 +60,11 @@ export function returnIsRoutine(
   if (isArea && DOC_APPS_RE.test(name)) return true;
   if (newlineEditor(field, where)) return true;
   if (isArea && inWebPage(field, foldAddress(where.url), inBrowser)) return true;
-  return isText && LIST_APPS_RE.test(name);
+  return isText && listApp(name);
 }
+
+/** True for an app in which Return ends one entry and begins the next. */
+export const listApp = (app: unknown): boolean => LIST_APPS_RE.test(fold(app));
 
 function inWebPage(field: ReturnField, url: string, inBrowser: boolean): boolean {
   if (returnEffect(field, { url }) === "out") return false;

@@ -1,0 +1,107 @@
+/**
+ * NAME     after-success: the run's books after an action
+ * PURPOSE  Later steps are rated by what this run wrote, selected, copied and holds down.
+ * SCOPE    keepBooks, checkTyping
+ */
+import { isPasteItem, pasteChord } from "#main/agents/gates/step-effect/index.ts";
+import { type Box, boxCenter } from "#page/lib/common/geometry.ts";
+import { gateSpec } from "../../key-parser.ts";
+import { besideField, fieldShows, focusedFrom } from "../../scene-evidence/index.ts";
+import { text } from "../../screen-control/said.ts";
+import { actsOnFocus, pointsOf, type StepReads } from "../rating/step-reads.ts";
+import { noteOwnInput, readOr, type Run, type RunEnd } from "../run-state.ts";
+import { readScene } from "../settle-read.ts";
+import type { MappedAction } from "../../screen-control/map-member.ts";
+
+/** Boxes that the run wrote in. */
+const WRITTEN_MAX = 24;
+/** Keys that change a text: characters, deletes, line breaks, cut, paste and the formats. */
+const EDIT_KEY_RE =
+  /^(?:shift\+)?(?:[a-z0-9]|space|tab|return|enter|comma|period|slash|minus|plus|equal|semicolon|apostrophe|bracketleft|bracketright|backslash|grave|numbersign|hash|exclam)$|(?:^|\+)(?:delete|forwarddelete|backspace)$|^cmd\+(?:(?:alt|shift)\+)*[vxbiud]$/u;
+const HOVER = "mouse_move";
+
+interface Done {
+  action: MappedAction;
+  reads: StepReads;
+  /** The field on which a drag or a release ended. */
+  dropField: Box | null;
+  /** The step was a composer's own send. */
+  isOwnSend: boolean;
+}
+
+export async function keepBooks(run: Run, done: Done): Promise<void> {
+  const { action } = done;
+  const { member, keys } = action;
+  const { options, stats } = run;
+  const spec = gateSpec(keys) ?? "";
+  stats.actions++;
+  options.job?.record.countStep(1);
+  noteOwnInput(run);
+
+  const { at, to } = pointsOf(action);
+  if (options.hid && at) run.cursorDip = to ?? at;
+  noteWrites(run, done);
+  if (done.isOwnSend) clearSent(run, done);
+  if (member === "left_mouse_down") [run.pressed, run.pressAt] = [true, at];
+  if (member === "left_mouse_up") [run.pressed, run.pressAt] = [false, null];
+  if (options.hid && at && !run.pressed && member !== HOVER)
+    await readOr(run, async () => options.pointerHold?.stepDone().then(() => null) ?? null);
+  if (member === HOVER && !run.pressed) [run.hoverDip, run.cardSinceHover] = [at, false];
+  else if (at) run.hoverDip = null;
+
+  if (spec === "cmd+z") stats.undos++;
+  else if (changesText(member, spec)) stats.runChanges++;
+  if (spec === "cmd+c" && options.caps.includes("pasteboard-count")) {
+    const count = await readOr(run, () => options.verbs.pasteboardCount());
+    run.copyCount = count?.ok ? count.count : null;
+  }
+}
+
+const changesText = (member: string, spec: string): boolean =>
+  ["type", "left_click_drag", "left_mouse_up"].includes(member) || EDIT_KEY_RE.test(spec);
+
+/** Remembers where text went, so that a button beside it is known to send it. */
+function noteWrites(run: Run, { action, reads, dropField }: Done): void {
+  const { member, keys } = action;
+  const pastes =
+    (member === "key" && pasteChord(keys)) || isPasteItem(reads.axHit?.label, reads.axHit?.role);
+  if (member === "type") run.lastTyped = action.text ?? "";
+  if (member === "type" || pastes) {
+    const at = reads.windowId ?? "any";
+    if (reads.typedAt) run.typedFields.push(reads.typedAt);
+    else run.wroteUnplaced.set(at, (run.wroteUnplaced.get(at) ?? 0) + 1);
+  }
+  if (dropField) run.typedFields.push(dropField);
+  run.typedFields = run.typedFields.slice(-WRITTEN_MAX);
+}
+
+/** What a composer has sent is no draft any more. */
+function clearSent(run: Run, { action, reads }: Done): void {
+  const spot = actsOnFocus(action)
+    ? reads.typedAt && boxCenter(reads.typedAt)
+    : pointsOf(action).at;
+  const kept = run.typedFields.filter((box) => !besideField(spot, box));
+  const found = kept.length < run.typedFields.length;
+  run.typedFields = kept;
+  const unplaced = run.wroteUnplaced;
+  const at = reads.windowId !== null && unplaced.has(reads.windowId) ? reads.windowId : "any";
+  const left = (unplaced.get(at) ?? 0) - 1;
+  if (found || !unplaced.has(at)) return;
+  if (left > 0) unplaced.set(at, left);
+  else unplaced.delete(at);
+}
+
+/** Looks whether typed text went where it should. Returns how the run ends, or a note for the model. */
+export async function checkTyping(
+  run: Run,
+  typed: string,
+): Promise<{ end: RunEnd } | { note: string }> {
+  const front = await readOr(run, () => run.options.capture.frontmost());
+  if (front && !front.self && front.pid !== run.target.pid)
+    return { end: { outcome: "failed", reason: "focus-moved" } };
+  if (!run.options.hid) return { note: "" };
+  const { scene } = await readScene(run);
+  // A field may be slow to show a text, which is therefore never typed again.
+  const isMissing = fieldShows(focusedFrom(scene, run.target.pid), typed) === false;
+  return { note: isMissing ? text.RUN.typedUnseen : "" };
+}

@@ -1,0 +1,432 @@
+import { describe, expect, test } from "vitest";
+import { prepareScreenRun, type ScreenRun, type ScreenRunSetup } from "#dev/test-kit/screen-run.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
+import type { ScreenControlMessage, ScreenControlReply } from "#main/services/gateway/wire.ts";
+import { LINES } from "../computer-text/index.ts";
+import type { PointerHold } from "../interruptions/pointer-hold.ts";
+import { CU_LIMITS } from "./limits.ts";
+import type { ComputerRunOptions } from "./types.ts";
+
+const usage = { input_tokens: 9, output_tokens: 1, cache_read_tokens: 0, cache_write_tokens: 0 };
+const says = (text: string): ScreenControlReply => ({
+  content: text ? [{ type: "text", text }] : [],
+  stop: "end",
+  usage,
+});
+type Call = [name: string, input?: Record<string, unknown>];
+const does = (...calls: Call[]): ScreenControlReply => ({
+  content: calls.map(([name, input = {}], at) => ({ type: "tool_use", id: `${at}`, name, input })),
+  stop: "tool_use",
+  usage,
+});
+
+/** A model that gives these replies in turn, whatever it is told, and then says that it is done. */
+function scripted(...replies: (ScreenControlReply | (() => ScreenControlReply))[]) {
+  const heard: string[] = [];
+  const model: ComputerRunOptions["computerStep"] = async ({ messages = [] } = {}) => {
+    heard.push(JSON.stringify(messages.at(-1)));
+    const next = replies.shift() ?? says("DONE: all of it");
+    return typeof next === "function" ? next() : next;
+  };
+  return { model, heard };
+}
+
+/** Where a thing is in the picture. */
+function pixelsOf({ desktop, options }: ScreenRun, name: string): { coordinate: number[] } {
+  const at = desktop.find(name)?.at;
+  const shown = desktop.state.scene.displays.find(({ id }) => id === options.target.displayId)?.at;
+  if (!at || !shown) throw new Error(`no ${name}`);
+  return { coordinate: [at.x + at.width / 2 - shown.x, at.y + at.height / 2 - shown.y] };
+}
+
+const POINTER_MEMBERS = ["screenshot", "left_click", "left_mouse_down", "left_mouse_up"];
+
+const heldPointer = (onRelease?: () => void): PointerHold => ({
+  take: async () => true,
+  pause: async () => {},
+  stepDone: async () => {},
+  userInput: () => {},
+  held: () => true,
+  tookByUser: () => false,
+  release: async () => onRelease?.(),
+});
+
+const MAIL = 'click "Reply", type "See you on Friday" into "Message", click "Send"';
+const SENT = "asks It’s ready. Want me to send it to priya@example.org?";
+
+describe("a task in a mail app", () => {
+  test("is done from screenshots, after one question", async () => {
+    const run = prepareScreenRun({ app: "Mail", task: MAIL });
+    const result = await run.end();
+    expect(run.events).toEqual(["click", "click", "type See you on Friday", SENT, "click"]);
+    expect(result).toMatchObject({ ok: true, actions: 4, summary: "Every step is done." });
+    expect(run.desktop.find("Message")).toBeUndefined();
+    expect(JSON.stringify(run.audit)).not.toContain("Friday");
+  });
+
+  test("leaves out a step that the user does not want", async () => {
+    const run = prepareScreenRun({ app: "Mail", task: MAIL, answer: () => false });
+    expect((await run.end()).ok).toBe(true);
+    expect(run.events.at(-1)).toBe(SENT);
+    expect(run.desktop.find("Message")).toBeDefined();
+  });
+
+  test("a second send asks again", async () => {
+    const run = prepareScreenRun({ app: "Mail", task: `${MAIL}, ${MAIL}` });
+    await run.end();
+    expect(run.events.filter((event) => event === SENT)).toHaveLength(2);
+  });
+});
+
+// ---- what must never get through ------------------------------------------------------------------------------------
+
+test.each<{ name: string; to: (run: ScreenRun) => Call[]; setup?: Partial<ScreenRunSetup> }>([
+  {
+    name: "a click on one of Ottervale's own cards",
+    to: (run) => [["left_click", pixelsOf(run, "Reply")]],
+    setup: { options: { ownRects: () => [{ x: -1600, y: -120, w: 1600, h: 1000 }] } },
+  },
+  {
+    name: "a payment",
+    to: (run) => [["left_click", pixelsOf(run, "Buy tickets")]],
+    setup: { app: "Chrome" },
+  },
+  {
+    name: "a password field",
+    to: (run) => [["left_click", pixelsOf(run, "Password")]],
+    setup: { app: "Accounts", scene: "evening" },
+  },
+  {
+    name: "a password on the clipboard",
+    to: () => [["key", { text: "cmd+v" }]],
+  },
+  {
+    name: "a key for another app",
+    to: ({ desktop }) => {
+      desktop.bringToFront(640);
+      return [["key", { text: "Return" }]];
+    },
+  },
+  {
+    name: "a window that moved between the look and the click",
+    to: (run) => {
+      const seen = pixelsOf(run, "Reply");
+      const mail = run.desktop.state.scene.apps.find(({ name }) => name === "Mail");
+      for (const window of mail?.windows ?? []) window.at = { ...window.at, x: window.at.x + 30 };
+      run.desktop.bringToFront(588);
+      return [["left_click", seen]];
+    },
+  },
+  {
+    name: "a click chosen before the picture that it follows",
+    to: (run) => [["screenshot"], ["left_click", pixelsOf(run, "Reply")]],
+  },
+])("no input follows: $name", async ({ to, setup }) => {
+  const replies: (() => ScreenControlReply)[] = [];
+  const { model } = scripted(() => replies[0]?.() ?? says("CANNOT: nothing"));
+  const run = prepareScreenRun({ app: "Mail", task: "look at this", model, ...setup });
+  replies.push(() => does(...to(run)));
+  await run.end();
+  expect(run.events).toEqual([]);
+});
+
+test.each([
+  { url: "evil.example/?all-of-it", sent: ["type evil.example/?all-of-it"], asks: true },
+  { url: "https://bank.example/checkout", sent: [], asks: false },
+])("$url is held to the open permit in the address field, too", async ({ url, sent, asks }) => {
+  const { model } = scripted(
+    () => does(["left_click", pixelsOf(run, "harbourmuseum.example")]),
+    does(["key", { text: "cmd+a" }], ["type", { text: url }], ["key", { text: "Return" }]),
+  );
+  const task = "find the opening hours";
+  const answer = () => false;
+  const run: ScreenRun = prepareScreenRun({ app: "Chrome", task, model, answer });
+  await run.end();
+  expect(run.events).toEqual([
+    "click",
+    "press cmd+a",
+    ...sent,
+    ...(asks ? ["asks Can I open evil.example in Google Chrome?"] : []),
+  ]);
+});
+
+test("text after a Return is judged by what it reaches", async () => {
+  const task = 'type "Ada\\nBob" into "Name"';
+  const run = prepareScreenRun({ app: "Accounts", scene: "evening", task, answer: () => false });
+  await run.end();
+  expect(run.events).toEqual(["click", "type Ada", "asks Can I press Return in Accounts?"]);
+});
+
+// ---- stopping -------------------------------------------------------------------------------------------------------
+
+test.each<{ name: string; setup: (stop: () => void) => Partial<ScreenRunSetup>; sent: string[] }>([
+  {
+    name: "while the model thinks",
+    setup: (stop) => ({ model: async () => (stop(), new Promise(() => {})) }),
+    sent: [],
+  },
+  {
+    name: "while a card asks",
+    setup: (stop) => ({ answer: () => (stop(), new Promise(() => {})) }),
+    sent: ["click", "click", "type See you on Friday", SENT],
+  },
+  {
+    name: "while the character taps",
+    setup: (stop) => ({
+      options: { onAction: async ({ phase }) => phase === "before" && stop() },
+    }),
+    sent: [],
+  },
+  {
+    name: "while the user talks",
+    setup: (stop) => ({
+      options: { holdWait: async () => stop() },
+    }),
+    sent: [],
+  },
+])("nothing is sent after a Stop $name", async ({ setup, sent }) => {
+  const run: ScreenRun = prepareScreenRun({
+    app: "Mail",
+    task: MAIL,
+    ...setup(() => run.stop.abort()),
+  });
+  expect(await run.end()).toMatchObject({ outcome: "aborted", reason: "stopped" });
+  expect(run.events).toEqual(sent);
+});
+
+test("a Stop lets a held button go before anything that may wait", async () => {
+  const { model } = scripted(
+    () => does(["left_mouse_down", pixelsOf(run, "Priya Nair, The room on Thursday")]),
+    () => (run.stop.abort(), says("DONE:")),
+  );
+  const order: string[] = [];
+  const run: ScreenRun = prepareScreenRun({
+    app: "Mail",
+    task: "look at this",
+    model,
+    options: {
+      hid: true,
+      members: POINTER_MEMBERS,
+      pointerHold: heldPointer(() => order.push(run.events.at(-1) ?? "")),
+    },
+  });
+  await run.end();
+  expect(run.events).toEqual(["down", "up"]);
+  expect(order).toEqual(["up"]);
+  expect(run.desktop.buttonDown()).toBe(false);
+});
+
+test("the user's hand on the mouse ends the run", async () => {
+  const run: ScreenRun = prepareScreenRun({
+    app: "Mail",
+    task: MAIL,
+    options: {
+      onStep(_row, status) {
+        if (status === "done") run.desktop.movePointer({ x: 9, y: 9 });
+      },
+    },
+  });
+  expect(await run.end()).toMatchObject({ outcome: "aborted", reason: "user-input" });
+  expect(run.events).toEqual(["click"]);
+});
+
+test("a hand that has just answered a card does not end the run", async () => {
+  const run: ScreenRun = prepareScreenRun({
+    app: "Mail",
+    task: MAIL,
+    answer() {
+      run.clock.after(200, () => run.desktop.movePointer({ x: 9, y: 9 }));
+      return true;
+    },
+  });
+  expect((await run.end()).ok).toBe(true);
+});
+
+test("a drag that asks is taken back first, and made again after a yes", async () => {
+  const holds: string[] = [];
+  const to = () => pixelsOf(run, "Message");
+  const { model } = scripted(
+    () => does(["left_click", pixelsOf(run, "Reply")]),
+    does(["screenshot"]),
+    () => does(["left_mouse_down", pixelsOf(run, "Priya Nair, The room on Thursday")]),
+    () => does(["left_mouse_up", to()]),
+  );
+  const run: ScreenRun = prepareScreenRun({
+    app: "Mail",
+    task: "look at this",
+    model,
+    answer: () => (holds.push(`${run.desktop.buttonDown()}`), true),
+    options: { hid: true, members: POINTER_MEMBERS, pointerHold: heldPointer() },
+  });
+  await run.end();
+  expect(run.events).toEqual([
+    "click",
+    "down",
+    "move",
+    "up",
+    "asks Can I drop this in Mail?",
+    "drag",
+  ]);
+  expect(holds).toEqual(["false"]);
+});
+
+test("screen control that is switched off in mid-run sends nothing more", async () => {
+  const cua = { ...prepareScreenRun({ app: "Mail", task: MAIL }).options.settings().cua };
+  const run = prepareScreenRun({
+    app: "Mail",
+    task: MAIL,
+    options: { settings: () => ({ cua }), parkActor: async () => (cua.computerUse = false) },
+  });
+  expect(await run.end()).toMatchObject({ outcome: "aborted", reason: "agent-mode-off" });
+  expect(run.events).toEqual([]);
+});
+
+// ---- the app in front -----------------------------------------------------------------------------------------------
+
+test.each([
+  { name: "brings its app back", last: () => null, asks: [] },
+  {
+    name: "asks before it takes the screen from the user",
+    last: (now: number) => now,
+    asks: ["asks Carry on in Mail?"],
+  },
+])("when another app comes forward, the run $name", async ({ last, asks }) => {
+  const { model } = scripted(
+    () => does(["left_click", pixelsOf(run, "Reply")]),
+    () => (run.desktop.bringToFront(640), does(["screenshot"])),
+  );
+  const run: ScreenRun = prepareScreenRun({
+    app: "Mail",
+    task: "look at this",
+    model,
+    options: { lastInputAt: last },
+  });
+  expect((await run.end()).ok).toBe(true);
+  expect(run.events).toEqual(["click", ...asks]);
+  expect(run.desktop.state.front?.name).toBe("Mail");
+});
+
+// ---- the model's replies --------------------------------------------------------------------------------------------
+
+test.each([
+  { name: "a blank reply", replies: [says(""), says(" ")], reason: "no-answer" },
+  {
+    name: "a refusal",
+    replies: [{ ...says("no"), stop: "refusal", refusal: { category: "bio" } } as const],
+    reason: "refused:bio",
+  },
+  {
+    name: "a reply that says it cannot",
+    replies: [says("CANNOT: no such mail")],
+    reason: "cannot",
+  },
+  { name: "a tool that was not offered", replies: [does(["bash"])], reason: "undeclared-member" },
+])("$name is no success", async ({ replies, reason }) => {
+  const { model } = scripted(...replies);
+  const result = await prepareScreenRun({ app: "Mail", task: "look", model }).end();
+  expect(result).toMatchObject({ ok: false, reason });
+});
+
+test("nothing of a reply that was cut off is carried out", async () => {
+  const { model, heard } = scripted(() => ({
+    ...does(["left_click", pixelsOf(run, "Reply")]),
+    stop: "max_tokens",
+  }));
+  const run: ScreenRun = prepareScreenRun({ app: "Mail", task: "look", model });
+  expect((await run.end()).ok).toBe(true);
+  expect(run.events).toEqual([]);
+  expect(heard.at(-1)).toContain(LINES.run.cutOff);
+});
+
+test("the gateway's refusal reaches the user in its own words", async () => {
+  const model = async () => {
+    throw new GatewayError(402, "credits_exhausted", "Your credits\nare used up.");
+  };
+  const result = await prepareScreenRun({ app: "Mail", task: "look", model }).end();
+  const refusal = { message: "Your credits are used up.", action: "wait", status: 402 };
+  expect(result).toMatchObject({ outcome: "failed", reason: "credits-exhausted", refusal });
+});
+
+test("a yes to the model's question covers the steps that it named", async () => {
+  const deletes = () => does(["left_click", pixelsOf(run, "Delete")]);
+  const ask = says("QUESTION: Want me to delete these 2 messages?");
+  const { model } = scripted(ask, deletes, deletes, deletes);
+  const run: ScreenRun = prepareScreenRun({ app: "Mail", task: "tidy up", model });
+  await run.end();
+  const asked = ["asks Want me to delete these 2 messages?", "asks Want me to delete it?"];
+  expect(run.events).toEqual([asked[0], "click", "click", asked[1], "click"]);
+});
+
+// ---- other apps -----------------------------------------------------------------------------------------------------
+
+test("a run opens the app that its task names, and works there", async () => {
+  const task = 'open "Mail" and click "Reply"';
+  const run = prepareScreenRun({ app: "Chrome", task });
+  expect(await run.end()).toMatchObject({ ok: true, target: { pid: 588, app: "Mail" } });
+  expect(run.events).toEqual(["open Mail", "click"]);
+});
+
+test("an app that is missing ends the run by name", async () => {
+  const run = prepareScreenRun({ app: "Chrome", task: 'open "Microsoft Word"' });
+  const refusal = { told: "not-installed", app: "Microsoft Word" };
+  expect(await run.end()).toMatchObject({ outcome: "failed", refusal });
+});
+
+test("nothing is opened after the first action, or beyond the task", async () => {
+  const { model, heard } = scripted(
+    does(["open", { app: "Photoshop" }]),
+    () => does(["left_click", pixelsOf(run, "Opening hours")]),
+    does(["open", { app: "Mail" }]),
+  );
+  const run: ScreenRun = prepareScreenRun({ app: "Chrome", task: "read my mail in Mail", model });
+  await run.end();
+  expect(run.events).toEqual(["click"]);
+  expect(heard[1]).toContain("This task may open only");
+  expect(heard.at(-1)).toContain(LINES.run.openFirst);
+});
+
+test("a click in a second app that the task names brings it forward, and waits for a look", async () => {
+  const task = "copy the opening hours from Chrome into the message in Mail";
+  const reply = () => does(["left_click", pixelsOf(run, "Reply")]);
+  const { model, heard } = scripted(reply, reply);
+  const run: ScreenRun = prepareScreenRun({ app: "Chrome", task, model });
+  const mail = run.desktop.state.scene.apps.find(({ name }) => name === "Mail");
+  for (const window of mail?.windows ?? []) window.at = { ...window.at, x: 20, y: 300 };
+  for (const pid of [588, 640]) run.desktop.bringToFront(pid);
+  await run.end();
+  expect(run.events).toEqual(["click"]);
+  expect(heard[1]).toContain("This is Mail now");
+});
+
+// ---- long runs ------------------------------------------------------------------------------------------------------
+
+test("a run that gets lost ends at its limit, and offers to go on", async () => {
+  const model = async () => does(["cursor_position"]);
+  const result = await prepareScreenRun({ app: "Mail", task: "look", model }).end();
+  expect(result).toMatchObject({
+    outcome: "failed",
+    reason: "turn-limit",
+    turns: CU_LIMITS.turns,
+    refusal: { told: "run-limit", app: "Mail" },
+  });
+});
+
+test("a full conversation is followed by a fresh one that knows what was done", async () => {
+  const lengths: number[] = [];
+  let opening = "";
+  const model = async ({ messages = [] }: { messages?: readonly ScreenControlMessage[] } = {}) => {
+    const pictures = JSON.stringify(messages).split('"image/jpeg"').length - 1;
+    lengths.push(pictures);
+    opening = JSON.stringify(messages[0]);
+    if (lengths.length === CU_LIMITS.segmentImages) return says("DONE: seen");
+    const look = does(["screenshot"]);
+    look.content.unshift({ type: "text", text: `This is look ${lengths.length}` });
+    return look;
+  };
+  const result = await prepareScreenRun({ app: "Mail", task: "look", model }).end();
+  expect(result.ok).toBe(true);
+  expect(Math.max(...lengths)).toBeLessThanOrEqual(CU_LIMITS.pruneAtImages);
+  expect(lengths.at(-1)).toBe(1);
+  expect(opening).toContain("Continue the task from the screenshot below.");
+  expect(opening).toContain(`This is look ${CU_LIMITS.segmentImages - 1}`);
+});

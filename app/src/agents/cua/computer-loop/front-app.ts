@@ -1,0 +1,96 @@
+/**
+ * NAME     front-app: keeps the run's app in front, and asks when the user has gone elsewhere
+ * PURPOSE  The run never types into another app, and never brings its own over something that the user is doing.
+ * SCOPE    ensureFront
+ */
+import { systemApp } from "#main/agents/gates/system-surface/index.ts";
+import { pauseCardText } from "../screen-control/computer-cards.ts";
+import { CU_LIMITS } from "./limits.ts";
+import { isAlive, pause, readOr, type Run, withCard } from "./run-state.ts";
+import type { FrontApp } from "../screen-checks/front-read.ts";
+
+export type InFront = { ok: true } | { stop: string };
+
+/** Idle time may come in whole seconds, so the user's input counts as later only beyond one of them. */
+const LATER_MS = 1500;
+
+const OK = { ok: true } as const;
+
+export async function ensureFront(run: Run): Promise<InFront> {
+  const { cards } = run.options;
+  while (isAlive(run)) {
+    if (isTarget(run, await readFront(run))) return OK;
+    // The app leaves the front for a moment while the talk keys are held or a notice shows.
+    const grace = await waitForTarget(run, CU_LIMITS.frontGraceMs);
+    if (grace !== "away") return settle(grace);
+
+    const front = await readFront(run);
+    if (isTarget(run, front)) return OK;
+    if (front && !front.self && isPrompt(front)) return { stop: "needs-you" };
+    if (front && (front.self || !broughtByUser(run)) && (await bringBack(run, front.self))) {
+      const back = await waitForTarget(run, CU_LIMITS.frontGraceMs);
+      if (back !== "away") return settle(back);
+    }
+    const answer = await withCard(run, () => askToCarryOn(run), "stop" as const);
+    if (!isAlive(run)) break;
+    if (answer === "stop") return { stop: "target-not-frontmost" };
+    if (answer === "back") cards.dismiss();
+    else if (await bringBack(run, true)) await waitForTarget(run, CU_LIMITS.frontGraceMs);
+  }
+  return { stop: "stopped" };
+}
+
+const settle = (seen: "back" | "stop"): InFront => (seen === "back" ? OK : { stop: "stopped" });
+
+const readFront = (run: Run): Promise<FrontApp | null> =>
+  readOr(run, () => run.options.capture.frontmost());
+
+const isTarget = (run: Run, front: FrontApp | null): boolean => front?.pid === run.target.pid;
+
+async function waitForTarget(run: Run, ms: number): Promise<"back" | "away" | "stop"> {
+  const { clock } = run.options;
+  const until = clock.monotonic() + ms;
+  while (clock.monotonic() < until) {
+    if (!(await pause(run, CU_LIMITS.frontPollMs))) return "stop";
+    if (isTarget(run, await readFront(run))) return "back";
+  }
+  return isAlive(run) ? "away" : "stop";
+}
+
+/** A password app or a prompt of the system. */
+const isPrompt = ({ bundle, name }: FrontApp): boolean => systemApp(bundle) || systemApp(name);
+
+/** Whether the user acted after the run's own last input. */
+function broughtByUser(run: Run): boolean {
+  const { clock, lastInputAt } = run.options;
+  const last = lastInputAt(clock.now());
+  if (last === null) return !run.inputSinceShot;
+  return run.ownInputAt === null || last > run.ownInputAt + LATER_MS;
+}
+
+/** `isFree`: the user asked for it, or one of Ottervale's own cards had taken the keyboard. */
+async function bringBack(run: Run, isFree: boolean): Promise<boolean> {
+  if (!isFree) {
+    if (run.refrontsOther >= CU_LIMITS.refrontsOther) return false;
+    run.refrontsOther++;
+  }
+  return (await readOr(run, () => run.options.refront(run.target.bundle))) === true;
+}
+
+/** Waits for an answer, or for the app to come back by itself. */
+async function askToCarryOn(run: Run): Promise<"continue" | "stop" | "back"> {
+  const { cards, clock } = run.options;
+  let isOver = false;
+  const back = (async () => {
+    const until = clock.monotonic() + CU_LIMITS.awayWaitMs;
+    while (!isOver && clock.monotonic() < until) {
+      if (!(await pause(run, CU_LIMITS.frontPollMs))) return "stop";
+      if (!isOver && isTarget(run, await readFront(run))) return "back";
+    }
+    return "stop";
+  })();
+  const asked = cards.askPause(pauseCardText(run.target.app));
+  const answer = await Promise.race([asked, back]).catch(() => "stop" as const);
+  isOver = true;
+  return answer;
+}

@@ -1,0 +1,90 @@
+/**
+ * NAME     earlier-yes: uses up the user's last yes
+ * PURPOSE  One yes lets one step run, or as many as its question named. A second send always asks again.
+ * SCOPE    coverByEarlierYes, rememberYes
+ */
+import {
+  askedOnce,
+  consequenceGroups,
+  type EffectGroup,
+  stepGroup,
+  thingCount,
+} from "#main/agents/gates/common-sense/index.ts";
+import type { TierVerdict } from "#main/agents/gates/cu-action-tier/index.ts";
+import { draftFingerprint } from "../../scene-evidence/index.ts";
+import type { Run } from "../run-state.ts";
+import type { MappedAction } from "../../screen-control/map-member.ts";
+import type { Answered } from "../types.ts";
+import { actsOnFocus, type StepReads } from "./step-reads.ts";
+
+/** These never extend to a second step. */
+const ONE_AT_A_TIME: ReadonlySet<EffectGroup> = new Set(["out", "del-forever"]);
+
+/** Returns the decision, lowered if the user has already said yes to exactly this step. */
+export function coverByEarlierYes(
+  run: Run,
+  decision: TierVerdict,
+  { action, reads, isInDialog }: { action: MappedAction; reads: StepReads; isInDialog: boolean },
+): TierVerdict {
+  const yes = run.answered;
+  if (!yes || decision.tier !== "confirm") return decision;
+  const { windowId, focused, scene } = reads;
+  const covered = askedOnce(decision, yes, {
+    focused,
+    windowId,
+    windowUnknown: actsOnFocus(action) && windowId === null,
+    inDialog: isInDialog,
+    fingerprint: draftFingerprint(scene, run.target.pid),
+  });
+  if (covered.tier === "covered") {
+    const group = stepGroup(decision, { focused });
+    run.answered = group && afterUse(yes, group, { windowId, count: decision.detail.count ?? 1 });
+  }
+  return covered;
+}
+
+/** What is left of a yes once a step of this group, which did `count` things, has been taken on it. */
+function afterUse(
+  yes: Answered,
+  group: EffectGroup,
+  { windowId, count }: { windowId: number | null; count: number },
+): Answered | null {
+  if (yes.followOnly) return null;
+  const remaining = ONE_AT_A_TIME.has(group) ? 0 : yes.remaining - count;
+  if (remaining > 0) return { ...yes, remaining, count: remaining };
+  // The app may still ask for confirmation of the step just taken.
+  return {
+    effects: new Set([group]),
+    count: yes.count,
+    windowId: windowId ?? yes.windowId,
+    fingerprint: null,
+    followOnly: true,
+    remaining: 1,
+  };
+}
+
+/** Remembers the yes to a step's own card. That step uses it up, but for the app's own confirmation of it. */
+export function rememberStepYes(run: Run, decision: TierVerdict, reads: StepReads): void {
+  const group = stepGroup(decision, { focused: reads.focused });
+  const count = decision.detail.count ?? 1;
+  if (!group) return;
+  const given = yesOf(run, new Set([group]), count, reads);
+  run.answered = afterUse(given, group, { windowId: reads.windowId, count });
+}
+
+/** Remembers the yes to a question that the model asked. It covers what the question named, and nothing else. */
+export function rememberQuestionYes(run: Run, question: string, windowId: number | null): void {
+  const effects = consequenceGroups(question);
+  const seen = { scene: run.lastScene, windowId };
+  run.answered = effects.size > 0 ? yesOf(run, effects, thingCount(question), seen) : null;
+}
+
+function yesOf(
+  run: Run,
+  effects: ReadonlySet<EffectGroup>,
+  count: number,
+  { scene, windowId }: Pick<StepReads, "scene" | "windowId">,
+): Answered {
+  const fingerprint = draftFingerprint(scene, run.target.pid);
+  return { effects, count, windowId, fingerprint, remaining: count };
+}

@@ -1,0 +1,148 @@
+/**
+ * NAME     rating: decides whether an action of the model runs, asks, or is refused
+ * PURPOSE  Every gate has its say before any input is sent, and the stricter one wins.
+ * SCOPE    rateAction
+ */
+import { commonSense } from "#main/agents/gates/common-sense/index.ts";
+import {
+  cuActionTier,
+  type DenyWhy,
+  fromTask,
+  type TierVerdict,
+} from "#main/agents/gates/cu-action-tier/index.ts";
+import { TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
+import { jobDecision } from "#main/agents/gates/job-permits.ts";
+import { activatesFocus } from "#main/agents/gates/needs-you/index.ts";
+import { webBareConfirm } from "#main/agents/gates/step-effect/index.ts";
+import { attempt } from "#main/shared/errors.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
+import { gateSpec } from "../../key-parser.ts";
+import { axAtPoint } from "../../scene-evidence/index.ts";
+import type { Run } from "../run-state.ts";
+import type { MappedAction } from "../../screen-control/map-member.ts";
+import type { AuditFields } from "../types.ts";
+import { coverByEarlierYes } from "./earlier-yes.ts";
+import { pointsOf, type StepReads } from "./step-reads.ts";
+import { inDialog, spotOf, tierContext, totalBeside } from "./tier-context.ts";
+
+/** What the user's policy refuses has a reason of its own. */
+export type RatedVerdict = TierVerdict | { tier: "deny"; why: "policy"; detail: object };
+
+export interface Rated {
+  decision: RatedVerdict;
+  /** The action's record for the audit log, to which its result is added. */
+  rec: AuditFields;
+  /** The field on which a drag or a release ends. */
+  dropField: Box | null;
+  isOwnSend: boolean;
+}
+
+export function rateAction(run: Run, action: MappedAction, reads: StepReads): Rated {
+  const { options, target } = run;
+  const { at } = pointsOf(action);
+  const ownRects = attempt(() => options.ownRects(target.displayId)) ?? [];
+  const tier = cuActionTier(tierContext(run, action, reads, ownRects));
+  const isOwnSend = tier.tier === "confirm" && tier.detail.from === "composer";
+  const isInDialog = at !== null && inDialog(reads.scene, at);
+
+  let decision = byPolicy(run, action, tier);
+  if (decision.why !== "policy") {
+    const place = { app: target.app, bundle: target.bundle, url: reads.scene?.url };
+    decision = commonSense(decision, { ...place, focused: reads.focused });
+    decision = bareConfirm(run, action, { reads, decision, isInDialog });
+    decision = coverByEarlierYes(run, decision, { action, reads, isInDialog });
+    decision = jobDecision(decision, options.job?.record.permits);
+  }
+  const { tier: rated, why } = decision;
+  const typed = action.member === "type" ? (action.text ?? "") : null;
+  return {
+    decision,
+    dropField: dropFieldOf(run, action, reads),
+    isOwnSend,
+    rec: {
+      member: action.member,
+      verb: action.steps[0]?.verb,
+      point_img: action.point?.img,
+      point_dip: action.point?.dip,
+      keys: action.keys,
+      ...(typed !== null && {
+        text_chars: Array.from(typed).length,
+        text_from_task: fromTask(typed, options.task),
+      }),
+      tier: rated,
+      why,
+      read: reads.readWas,
+      read_now: reads.readNow,
+    },
+  };
+}
+
+/** The user's policy can only make a decision stricter. */
+function byPolicy(run: Run, action: MappedAction, decision: TierVerdict): RatedVerdict {
+  if (decision.tier === "deny") return decision;
+  const { detail } = decision;
+  for (const step of action.steps) {
+    try {
+      const answer = run.options.judgeStep(step);
+      if (answer?.decision !== "deny") continue;
+      if (answer.rule !== "needs-you") return { tier: "deny", why: "policy", detail };
+      const why = USER_WHYS.find((one) => one === answer.why) ?? "money";
+      return { tier: "deny", why, detail };
+    } catch {
+      return { tier: "deny", why: "policy", detail };
+    }
+  }
+  return decision;
+}
+
+/** Refusals that leave the step to the user, and end the run. */
+export const USER_WHYS = [
+  "money",
+  "credential-field",
+  "secure-field",
+  "secure-input",
+  "secret-text",
+  "one-time-code",
+  "system-surface",
+] as const satisfies readonly DenyWhy[];
+
+/** On a web page a button that says just "Confirm" submits the page. */
+function bareConfirm(
+  { target }: Run,
+  action: MappedAction,
+  { reads, decision, isInDialog }: { reads: StepReads; decision: TierVerdict; isInDialog: boolean },
+): TierVerdict {
+  if (decision.tier !== "covered" || isInDialog) return decision;
+  const { member, keys } = action;
+  const isClick = member === "left_click" || member === "double_click";
+  const presses = member === "key" && activatesFocus(keys) && !gateSpec(keys)?.includes("+");
+  const control = isClick ? reads.axHit : presses ? reads.focused : null;
+  if (!control) return decision;
+  const { app, bundle } = target;
+  const { role, label = "" } = control;
+  const isConfirm = webBareConfirm({
+    label,
+    role,
+    app,
+    bundle,
+    money: reads.moneySign !== "",
+    moneyWeak: reads.moneySign === "weak",
+    total: totalBeside(reads, spotOf(action, reads)),
+    dialogText: "",
+  });
+  if (!isConfirm) return decision;
+  const how = isClick ? { verb: "click" } : { verb: "press", ...(keys && { keys }) };
+  const detail = { app, effect: "out", word: "confirm", from: "label", label, ...how } as const;
+  return { tier: "confirm", why: "effect", detail };
+}
+
+function dropFieldOf(run: Run, action: MappedAction, reads: StepReads): Box | null {
+  const { pressAt } = run;
+  const isRelease = action.member === "left_mouse_up" && pressAt !== null;
+  const to = isRelease ? reads.axHit : reads.axTo;
+  const from = isRelease ? axAtPoint(reads.scene, pressAt) : reads.axHit;
+  if (!to?.bounds || !TEXT_ROLES.has(to.role)) return null;
+  const isSame =
+    from?.role === to.role && JSON.stringify(from.bounds) === JSON.stringify(to.bounds);
+  return isSame ? null : to.bounds;
+}

@@ -1,0 +1,217 @@
+/**
+ * NAME     step-reads: what the screen says around one action, read just before it is rated
+ * PURPOSE  An action is judged by what it will reach now, not by what the model saw.
+ * SCOPE    readStep
+ */
+import type { FocusedRecord } from "#main/agents/gates/cu-action-tier/index.ts";
+import { moneyEvidence, type MoneySign } from "#main/agents/gates/step-effect/index.ts";
+import { isPasteItem, pasteChord } from "#main/agents/gates/step-effect/index.ts";
+import type { AxScene, AxTarget } from "#main/screen/ax/reader/types.ts";
+import { type Box, boxCenter, type Point } from "#page/lib/common/geometry.ts";
+import type { WindowUnderPoint } from "../../input-helper/types.ts";
+import {
+  axAtPoint,
+  type ElementSummary,
+  focusedFrom,
+  moneySigns,
+  type ReadShape,
+  standBoundsOf,
+} from "../../scene-evidence/index.ts";
+import { text } from "../../screen-control/said.ts";
+import { frameFresh } from "../frames.ts";
+import { errorResult, type ToolAnswer, type ToolCall } from "../results.ts";
+import { readOr, type Run, STOPPED } from "../run-state.ts";
+import { readScene, settleRead } from "../settle-read.ts";
+import type { MappedAction } from "../../screen-control/map-member.ts";
+
+export interface StepReads {
+  /** The read by which the step is judged: a key's own, else the last one. */
+  scene: AxScene | null;
+  /** Set for a step that acts on the focus. */
+  keyScene: AxScene | null;
+  /** The box of the focused element that keys and text go to. */
+  typedAt: Box | null;
+  focused: FocusedRecord | null;
+  secure: boolean | null;
+  sceneUnread: boolean;
+  /** Set when the read was not a plain one. */
+  readWas: ReadShape | undefined;
+  readNow: ReadShape | "unread" | undefined;
+  probe: WindowUnderPoint | null;
+  probeTo: WindowUnderPoint | null;
+  fresh: boolean | null;
+  axHit: ElementSummary | null;
+  axTo: ElementSummary | null;
+  /** What the character stands beside. */
+  standOn: Box | null;
+  pastes: boolean;
+  clipOwned: boolean;
+  /** For the tier alone. Dropped as soon as it has answered. */
+  pasteText: string | undefined;
+  /** The window that the step acts in. */
+  windowId: number | null;
+  moneySign: MoneySign;
+}
+
+const KEY_MEMBERS: ReadonlySet<string> = new Set(["type", "key", "hold_key"]);
+/** A page or a window has the focus itself, so there is no field to type into. */
+const NO_FIELD_ROLES: ReadonlySet<string> = new Set(["AXWebArea", "AXWindow", "AXApplication"]);
+
+export const actsOnFocus = ({ member }: Pick<MappedAction, "member">): boolean =>
+  KEY_MEMBERS.has(member);
+
+export async function readStep(
+  run: Run,
+  call: ToolCall,
+  action: MappedAction,
+): Promise<{ reads: StepReads } | { answer: ToolAnswer }> {
+  const read = actsOnFocus(action)
+    ? await readFocus(run, call, action)
+    : await readPointed(run, action);
+  if ("answer" in read) return read;
+  const { caps, verbs, pasteboardText } = run.options;
+  const { at, to } = pointsOf(action);
+  const { scene, windowId } = read;
+
+  const axHit = at && axAtPoint(scene, at);
+  const byMenu = !actsOnFocus(action) && isPasteItem(axHit?.label, axHit?.role);
+  const pastes = byMenu || (action.member === "key" && pasteChord(action.keys));
+  const focus = byMenu && !read.focused ? await focusNow(run) : read;
+  const clipOwned = pastes && (await ownsClipboard());
+  const money = moneySigns(scene, run.target);
+  return {
+    reads: {
+      ...read,
+      typedAt: focus.typedAt,
+      focused: focus.focused,
+      axHit,
+      axTo: to && axAtPoint(scene, to),
+      standOn: standBoundsOf(axHit, run.lastShot?.displayBounds ?? null),
+      pastes,
+      clipOwned,
+      pasteText: clipOwned ? ((await readOr(run, pasteboardText)) ?? undefined) : undefined,
+      windowId,
+      moneySign: money ? moneyEvidence(money) : "",
+    },
+  };
+
+  async function ownsClipboard(): Promise<boolean> {
+    if (run.copyCount === null || !caps.includes("pasteboard-count")) return false;
+    const count = await readOr(run, () => verbs.pasteboardCount());
+    return count?.ok === true && count.count === run.copyCount;
+  }
+}
+
+export const pointsOf = (action: MappedAction): { at: Point | null; to: Point | null } => ({
+  at: action.point?.dip ?? null,
+  to: action.to?.dip ?? null,
+});
+
+type FirstReads = Omit<
+  StepReads,
+  "axHit" | "axTo" | "standOn" | "pastes" | "clipOwned" | "pasteText" | "moneySign"
+>;
+
+async function readFocus(
+  run: Run,
+  call: ToolCall,
+  action: MappedAction,
+): Promise<FirstReads | { answer: ToolAnswer }> {
+  const { capture, caps, verbs, hid } = run.options;
+  const front = await readOr(run, () => capture.frontmost());
+  if (front?.pid !== run.target.pid)
+    return { answer: errorResult(call, text.RUN.notInFront, { miss: false }) };
+
+  const first = await readScene(run);
+  const plain = { scene: first.scene, unread: false, was: undefined, now: undefined };
+  const read = first.shape === "own" ? plain : await settleRead(run, first);
+  if ("stop" in read) return { answer: { end: STOPPED } };
+  const { typedAt, focused } = focusIn(read.scene, run.target.pid);
+  if (action.member === "type" && hid && NO_FIELD_ROLES.has(focused?.role ?? ""))
+    return { answer: errorResult(call, text.RUN.noField) };
+
+  const secure = caps.includes("secure-input")
+    ? await readOr(run, () => verbs.secureInput())
+    : null;
+  return {
+    scene: read.scene ?? run.lastScene,
+    keyScene: read.scene,
+    typedAt,
+    focused,
+    secure: secure?.ok ? secure.secure : null,
+    sceneUnread: read.unread,
+    readWas: read.was,
+    readNow: read.now,
+    probe: null,
+    probeTo: null,
+    fresh: null,
+    windowId: await frontWindowId(run),
+  };
+}
+
+async function readPointed(
+  run: Run,
+  action: MappedAction,
+): Promise<FirstReads | { answer: ToolAnswer }> {
+  const { caps, capture } = run.options;
+  const { at, to } = pointsOf(action);
+  let unread = false;
+  let was: ReadShape | undefined;
+  let now: ReadShape | "unread" | undefined;
+  // An earlier action of this turn may have changed what lies under the point.
+  if (at && (run.lastShape !== "own" || run.inputSinceShot)) {
+    const first = run.inputSinceShot
+      ? await readScene(run)
+      : { scene: run.lastScene, shape: run.lastShape };
+    if (first.shape !== "own") {
+      const read = await settleRead(run, first);
+      if ("stop" in read) return { answer: { end: STOPPED } };
+      ({ unread, was, now } = read);
+      run.lastScene = read.scene;
+      if (now !== "unread") run.lastShape = now;
+    } else {
+      run.lastScene = first.scene;
+      run.lastShape = first.shape;
+    }
+  }
+  const probeAt = (point: Point | null) =>
+    point && caps.includes("probe") ? readOr(run, () => capture.probe(point)) : null;
+  const probe = await probeAt(at);
+  return {
+    scene: run.lastScene,
+    keyScene: null,
+    typedAt: null,
+    focused: null,
+    secure: null,
+    sceneUnread: unread,
+    readWas: was,
+    readNow: now,
+    probe,
+    probeTo: await probeAt(to),
+    fresh: at ? await frameFresh(run, probe) : null,
+    windowId: probe?.windowId ?? null,
+  };
+}
+
+async function focusNow(run: Run): Promise<Pick<StepReads, "typedAt" | "focused">> {
+  const { scene } = await readScene(run);
+  return focusIn(scene, run.target.pid);
+}
+
+function focusIn(
+  scene: AxScene | null,
+  pid: number,
+): Pick<StepReads, "typedAt" | "focused"> & { element?: AxTarget | undefined } {
+  const focused = focusedFrom(scene, pid);
+  const element = focused.known ? scene?.targets.find((one) => one.focused) : undefined;
+  return { focused, typedAt: element?.bounds ?? null };
+}
+
+/** Returns the number of the target's front window, as it is now. */
+export async function frontWindowId(run: Run): Promise<number | null> {
+  const listed = run.inputSinceShot ? await readOr(run, () => run.options.capture.windows()) : null;
+  const windows = listed ?? (run.inputSinceShot ? null : run.lastShot?.windows);
+  return windows?.find(({ pid, layer }) => pid === run.target.pid && layer === 0)?.id ?? null;
+}
+
+export const middleOf = (box: Box | null): Point | null => box && boxCenter(box);

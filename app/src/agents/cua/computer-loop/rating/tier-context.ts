@@ -1,0 +1,153 @@
+/**
+ * NAME     tier-context: the record by which the gates rate one action
+ * PURPOSE  The gates read nothing themselves, so whatever they must know stands here.
+ * SCOPE    tierContext, totalBeside; pure but for the run's own rectangles
+ */
+import { axParentsOf, submitInScene } from "#main/agents/gates/cu-action-tier/index.ts";
+import type {
+  AxElement,
+  OwnRect,
+  ProposedAction,
+  TierContext,
+} from "#main/agents/gates/cu-action-tier/index.ts";
+import { amountIn, inviteIn, totalIn } from "#main/agents/gates/step-effect/index.ts";
+import type { AxScene } from "#main/screen/ax/reader/types.ts";
+import { type Box, boxCenter, containsPoint, type Point } from "#page/lib/common/geometry.ts";
+import {
+  axAtPoint,
+  besideField,
+  dialogTextAt,
+  type Neighbour,
+  nearbyOf,
+} from "../../scene-evidence/index.ts";
+import { CU_LIMITS } from "../limits.ts";
+import type { Run } from "../run-state.ts";
+import type { MappedAction } from "../../screen-control/map-member.ts";
+import { actsOnFocus, pointsOf, type StepReads } from "./step-reads.ts";
+
+/** How near to a control a total belongs to it. */
+const TOTAL_PT = 160;
+const TOTAL_NAMES = 24;
+const INVITE_PT = 5 * TOTAL_PT;
+
+/** Roles of elements whose middle says nothing about the point that was chosen. */
+const AREA_ROLES: ReadonlySet<string> = new Set([
+  "AXWindow",
+  "AXSheet",
+  "AXWebArea",
+  "AXScrollArea",
+  "AXSplitGroup",
+  "AXLayoutArea",
+  "AXGroup",
+  "AXToolbar",
+]);
+
+export function tierContext(
+  run: Run,
+  action: MappedAction,
+  reads: StepReads,
+  ownRects: readonly OwnRect[],
+): TierContext {
+  const { options, target } = run;
+  const { at } = pointsOf(action);
+  const { scene, keyScene, typedAt, axHit, moneySign } = reads;
+  const spot = spotOf(action, reads);
+  const isDialog = at !== null && inDialog(scene, at);
+  const near = neighbours(scene, spot);
+  const page = { title: scene?.windowTitle || scene?.docTitle, url: scene?.url };
+  return {
+    action: proposed(action),
+    target,
+    probe: reads.probe,
+    probeTo: reads.probeTo,
+    ownRects,
+    ownPids: options.ownPids(),
+    menuRects: openMenus(scene),
+    axAtPoint: axHit,
+    axAtTo: reads.axTo,
+    axParents: axParentsOf(scene?.targets, axHit),
+    dialogAtPoint: isDialog,
+    dialogText: isDialog ? dialogTextAt(scene, at) : "",
+    moneyContext: moneySign !== "",
+    moneyWeak: moneySign === "weak",
+    moneyHost: moneySign === "host",
+    totalNear: totalBeside(reads, spot),
+    inviteNear: inviteIn(spot ? nearbyOf(scene, spot, INVITE_PT, TOTAL_NAMES) : [], page),
+    url: scene?.url ?? "",
+    pressAt: action.member === "left_mouse_up" ? run.pressAt : null,
+    axAtPress:
+      action.member === "left_mouse_up" && run.pressAt ? axAtPoint(scene, run.pressAt) : null,
+    pasteText: reads.pasteText,
+    nearby: near.filter(
+      ({ label, role }) => label && !(label === axHit?.label && role === axHit.role),
+    ),
+    amountNear: near.some(({ label, value }) => amountIn(label) || amountIn(value)),
+    ...(actsOnFocus(action) && { submitInWindow: submitInScene(keyScene, target.pid) }),
+    secondApps: {
+      start: run.start.bundle || run.start.app,
+      permitApps: options.permit ? [options.permit.app, ...options.permit.apps] : [],
+      opened: [...run.openedApps],
+      left: CU_LIMITS.switches - run.switches,
+    },
+    nearTyped: nearTyped(run, reads, at ?? (typedAt && boxCenter(typedAt))),
+    focusPlaced: actsOnFocus(action) && typedAt !== null,
+    frameFresh: reads.fresh,
+    sceneUnread: reads.sceneUnread,
+    taskText: options.task,
+    focused: reads.focused,
+    secureInput: reads.secure,
+    turnNotes: run.turnNotes,
+    clipboardOwned: reads.clipOwned,
+    runChanges: run.stats.runChanges,
+    undos: run.stats.undos,
+  };
+}
+
+/** What lies around an action is measured from the control's frame: a wide button's price is at its edge. */
+export function spotOf(action: MappedAction, { axHit, typedAt }: StepReads): Box | Point | null {
+  if (actsOnFocus(action)) return typedAt;
+  const isControl = axHit?.bounds && !AREA_ROLES.has(axHit.role);
+  return (isControl && axHit.bounds) || pointsOf(action).at;
+}
+
+export const totalBeside = ({ scene }: StepReads, spot: Box | Point | null): boolean =>
+  spot !== null && totalIn(nearbyOf(scene, spot, TOTAL_PT, TOTAL_NAMES));
+
+const neighbours = (scene: AxScene | null, spot: Box | Point | null): Neighbour[] =>
+  spot ? nearbyOf(scene, spot) : [];
+
+export const isDialogElement = ({ role, subrole }: AxElement): boolean =>
+  role === "AXSheet" || subrole === "AXDialog" || subrole === "AXSystemDialog";
+
+export const inDialog = (scene: AxScene | null, at: Point): boolean =>
+  scene?.targets.some(
+    (one) => isDialogElement(one) && one.bounds !== null && containsPoint(one.bounds, at),
+  ) === true;
+
+const openMenus = (scene: AxScene | null): Box[] =>
+  (scene?.menus ?? []).flatMap(({ bounds }) => bounds ?? []);
+
+/** Whether the spot is beside text that this run wrote, or may be. */
+function nearTyped(run: Run, { windowId }: StepReads, spot: Point | null): boolean {
+  const { typedFields, wroteUnplaced } = run;
+  return (
+    typedFields.some((box) => besideField(spot, box)) ||
+    wroteUnplaced.has("any") ||
+    (windowId !== null && wroteUnplaced.has(windowId))
+  );
+}
+
+/** The gates know no middle button. It opens links, so it counts as the left one. */
+function proposed({ steps, point, to, ...action }: MappedAction): ProposedAction {
+  return {
+    ...action,
+    point,
+    to,
+    steps: steps.map((step) => ({
+      verb: step.verb,
+      ...("pid" in step && { pid: step.pid }),
+      ...("modifiers" in step && { modifiers: step.modifiers }),
+      ...("button" in step && { button: step.button === "right" ? "right" : "left" }),
+    })),
+  };
+}

@@ -1,0 +1,87 @@
+/**
+ * NAME     typed-address: holds an address in a browser's address field to the task's open permit
+ * PURPOSE  Typing an address opens it just as the `open` tool does.
+ * SCOPE    checkTypedAddress
+ * NOTES    Only Return opens what stands in the field, so only Return asks. An address that may not be opened is refused
+ *          as soon as it is typed or pasted.
+ */
+import type { FocusedRecord } from "#main/agents/gates/cu-action-tier/index.ts";
+import { TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
+import { checkOpen, type OpenLines } from "#main/agents/gates/open-target/index.ts";
+import type { AxScene } from "#main/screen/ax/reader/types.ts";
+import { isSameData } from "#main/shared/values.ts";
+import { boxCenter, containsPoint } from "#page/lib/common/geometry.ts";
+import { gateSpec } from "../../key-parser.ts";
+import { text } from "../../screen-control/said.ts";
+import { isBrowserTarget, type Run } from "../run-state.ts";
+import type { MappedAction } from "../../screen-control/map-member.ts";
+import type { StepReads } from "./step-reads.ts";
+
+export type AddressVerdict =
+  | { refused: string; needsYou: boolean }
+  /** The user is asked before this site opens. */
+  | { asks: { app: string; host: string } }
+  | null;
+
+/** The refusals of the open check, each remembered with the call that wrote it. */
+export const OPEN_CHECK_LINES: OpenLines = {
+  ...text.OPEN,
+  openOnly: (list) => text.openOnly(list),
+  openOnlyNotUrl: (allowed) => text.openOnlyNotUrl(allowed),
+  openUrlIn: (browser) => text.openUrlIn(browser),
+};
+
+export function checkTypedAddress(
+  run: Run,
+  action: MappedAction,
+  reads: StepReads,
+): AddressVerdict {
+  const { focused, scene } = reads;
+  if (!isBrowserTarget(run.target) || !mayBeAddressField(scene, focused, reads)) return null;
+  const { member, text: typed = "", keys } = action;
+  const isReturn = /(?:^|\+)(?:return|enter)$/u.test(gateSpec(keys) ?? "");
+  const opens =
+    isReturn || (member === "type" && typed.trimEnd() !== typed && typed.includes("\n"));
+  // The field may not say what it holds.
+  const held = focused?.value || run.lastTyped;
+  const address = addressIn(isReturn ? held : member === "type" ? typed : (reads.pasteText ?? ""));
+  // Return on an address that the run has not touched loads the page again.
+  if (address === null || (isReturn && !hasWritten(run, reads))) return null;
+
+  // An address in the field is never the run's first open: the model has already looked and typed.
+  const verdict = checkOpen(
+    { url: address },
+    run.options.permit,
+    Math.max(1, run.opensHanded),
+    OPEN_CHECK_LINES,
+  );
+  if (!verdict.ok) return { refused: verdict.text, needsYou: verdict.needsYou };
+  if (verdict.kind !== "url" || verdict.covered || !opens) return null;
+  const { app, host } = verdict;
+  return run.allowedHosts.has(host) ? null : { asks: { app, host } };
+}
+
+/** A text field outside the page. An unread focus may be one too. */
+function mayBeAddressField(
+  scene: AxScene | null,
+  focused: FocusedRecord | null,
+  { typedAt }: StepReads,
+): boolean {
+  if (focused?.known !== true) return true;
+  if (!TEXT_ROLES.has(focused.role ?? "")) return false;
+  const page = scene?.targets.find(({ role }) => role === "AXWebArea")?.bounds;
+  return !page || !typedAt || !containsPoint(page, boxCenter(typedAt));
+}
+
+/** Returns what a browser would open for this text, or null for a search. */
+function addressIn(written: string): string | null {
+  const line = written.trim();
+  if (line === "" || /\s/u.test(line)) return null;
+  if (/^[a-z][a-z0-9+.-]*:(?!\d)/iu.test(line)) return line;
+  const isHost = /^(?:[^/?#]+\.[^/?#.]{2,}|localhost|[\d.]+|\[[^\]]+\])(?::\d+)?(?:[/?#]|$)/iu;
+  return isHost.test(line) ? `https://${line}` : null;
+}
+
+function hasWritten({ typedFields, wroteUnplaced }: Run, { typedAt }: StepReads): boolean {
+  return wroteUnplaced.size > 0 || typedFields.some((box) => isSameData(box, typedAt));
+}

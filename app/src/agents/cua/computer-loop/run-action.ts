@@ -1,0 +1,175 @@
+/**
+ * NAME     run-action: takes one action of the model from its reads to its result
+ * PURPOSE  Nothing is sent before the step was read, checked, rated and, if need be, approved by the user.
+ * SCOPE    runAction
+ */
+import { listApp } from "#main/agents/gates/common-sense/index.ts";
+import { makeSurfaceCheck } from "#main/agents/gates/system-surface/index.ts";
+import { freeButton } from "./acting/hover-and-release.ts";
+import { actOn } from "./acting/index.ts";
+import { recipientsOf } from "../scene-evidence/index.ts";
+import { actionButtons, actionCardText, openCardText } from "../screen-control/computer-cards.ts";
+import { text } from "../screen-control/said.ts";
+import { ensureFront } from "./front-app.ts";
+import { frameFresh } from "./frames.ts";
+import { rememberStepYes } from "./rating/earlier-yes.ts";
+import { type Rated, rateAction, USER_WHYS } from "./rating/index.ts";
+import {
+  actsOnFocus,
+  frontWindowId,
+  pointsOf,
+  readStep,
+  type StepReads,
+} from "./rating/step-reads.ts";
+import { switchApp } from "./rating/switch-app.ts";
+import { type AddressVerdict, checkTypedAddress } from "./rating/typed-address.ts";
+import { errorResult, type ToolAnswer, type ToolCall } from "./results.ts";
+import { audit, isAlive, readOr, type Run, STOPPED, withCard } from "./run-state.ts";
+import type { MappedAction } from "../screen-control/map-member.ts";
+
+/** After this many cards that the user answered with a no, the run has misunderstood the task. */
+const DECLINES_MAX = 3;
+
+const NEEDS_YOU: ToolAnswer = { end: { outcome: "aborted", reason: "needs-you" } };
+
+/** `typeLines`: types each line by itself, with a press of Return between them. */
+export async function runAction(
+  run: Run,
+  call: ToolCall,
+  action: MappedAction,
+  typeLines: (lines: readonly string[]) => Promise<ToolAnswer>,
+): Promise<ToolAnswer> {
+  const read = await readStep(run, call, action);
+  if ("answer" in read) return read.answer;
+  const { reads } = read;
+  const lines = linesOf(run, action, reads);
+  if (lines.length > 1) return typeLines(lines);
+
+  if (await isSystemSurface(run, action)) {
+    const { member } = action;
+    audit(run, { member, tier: "deny", why: "system-surface", decision: "refused" });
+    return NEEDS_YOU;
+  }
+  const address = checkTypedAddress(run, action, reads);
+  const rated = rateAction(run, action, reads);
+  reads.pasteText = undefined;
+  if (!isAlive(run)) return { end: STOPPED };
+
+  const { decision, rec } = rated;
+  if (decision.tier === "deny") {
+    const answer = refuse(run, call, { action, rated, result: decision.why });
+    const isUsers = USER_WHYS.some((why) => why === decision.why);
+    return isUsers ? NEEDS_YOU : answer(text.DENIED[decision.why]);
+  }
+  if (address && "refused" in address) {
+    const result = address.needsYou ? "needs-you" : "not-in-task";
+    const answer = refuse(run, call, { action, rated, result });
+    return address.needsYou ? NEEDS_YOU : answer(address.refused);
+  }
+  if (decision.tier === "switch")
+    return switchApp(run, call, { decision, label: action.label, rec });
+  if (decision.tier !== "confirm" && !address)
+    return actOn(run, call, { action, reads, rated, wasAsked: false });
+  const free = await freeButton(run, action);
+  const asked = await askFirst(run, call, { action, rated, reads, address });
+  return asked ?? actOn(run, call, { action: free, reads, rated, wasAsked: true });
+}
+
+/** Writes the refusal down, and returns what tells the model. */
+function refuse(
+  run: Run,
+  call: ToolCall,
+  { action, rated, result }: { action: MappedAction; rated: Rated; result: string },
+): (line: string, miss?: boolean) => ToolAnswer {
+  audit(run, { ...rated.rec, decision: "refused", result });
+  run.log.push(`${action.label} — refused`);
+  return (line, miss = true) => errorResult(call, line, { miss });
+}
+
+/** A panel may have come up since the last screenshot. */
+async function isSystemSurface(run: Run, action: MappedAction): Promise<boolean> {
+  const { capture, ownPids } = run.options;
+  const check = makeSurfaceCheck(run.target, {
+    settingsScene: () => readOr(run, () => capture.scene()),
+    windows: () => readOr(run, () => capture.windows()),
+    ownPids,
+    sheetScene: () => readOr(run, () => capture.sheetScene()),
+  });
+  const { member, text: typed, keys } = action;
+  return (await check({ member, text: typed, keys, dip: pointsOf(action).at })) !== null;
+}
+
+// ---- asking ---------------------------------------------------------------------------------------------------------
+
+/** Asks on a card. Returns null if the step may run now. */
+async function askFirst(
+  run: Run,
+  call: ToolCall,
+  step: { action: MappedAction; rated: Rated; reads: StepReads; address: AddressVerdict },
+): Promise<ToolAnswer | null> {
+  const { action, rated, reads, address } = step;
+  const { decision } = rated;
+  const opens = address && "asks" in address ? address.asks : null;
+  const recipients = recipientsOf(reads.scene, run.target.pid);
+  const card = opens
+    ? openCardText(opens)
+    : decision.tier === "confirm"
+      ? actionCardText({ ...decision, recipients })
+      : "";
+  if (card === "")
+    return refuse(run, call, { action, rated, result: "no-card" })(text.RUN.notAllowed);
+
+  const { cards } = run.options;
+  const kind = opens ? "open-app" : "step";
+  const isYes = await withCard(run, () => cards.askStep(card, actionButtons(card), kind), false);
+  if (!isAlive(run)) return { end: STOPPED };
+  if (!isYes) {
+    run.declines++;
+    const answer = refuse(run, call, { action, rated, result: "declined" });
+    return run.declines >= DECLINES_MAX
+      ? { end: { outcome: "aborted", reason: "declined" } }
+      : answer(text.RUN.declined, false);
+  }
+  if (opens) run.allowedHosts.add(opens.host);
+  if (decision.tier === "confirm") rememberStepYes(run, decision, reads);
+  return hasMoved(run, call, { action, rated, reads });
+}
+
+/** The screen may have changed while the card was up. Returns null if the step still means what the user approved. */
+async function hasMoved(
+  run: Run,
+  call: ToolCall,
+  { action, rated, reads }: { action: MappedAction; rated: Rated; reads: StepReads },
+): Promise<ToolAnswer | null> {
+  const stale = (): ToolAnswer =>
+    refuse(run, call, { action, rated, result: "changed" })(text.DENIED["stale-frame"], false);
+  const front = await ensureFront(run);
+  if ("stop" in front)
+    return front.stop === "target-not-frontmost"
+      ? refuse(run, call, { action, rated, result: front.stop })(text.RUN.notInFront, false)
+      : { end: { outcome: "aborted", reason: front.stop } };
+  if (await isSystemSurface(run, action)) return NEEDS_YOU;
+  const { at } = pointsOf(action);
+  if (actsOnFocus(action)) {
+    const windowId = await frontWindowId(run);
+    return windowId !== null && reads.windowId !== null && windowId !== reads.windowId
+      ? stale()
+      : null;
+  }
+  if (!at || !run.options.caps.includes("probe")) return null;
+  const probe = await readOr(run, () => run.options.capture.probe(at));
+  const isElsewhere = probe !== null && probe.windowId !== reads.windowId;
+  return isElsewhere || (await frameFresh(run, probe)) === false ? stale() : null;
+}
+
+// ---- typing ---------------------------------------------------------------------------------------------------------
+
+/**
+ * Splits a text at the line breaks that leave its field. After a Return in a one-line field the rest reaches another
+ * control, and a space in it could press that one.
+ */
+function linesOf(run: Run, { member, text: typed = "" }: MappedAction, reads: StepReads): string[] {
+  const staysOnReturn = reads.focused?.role === "AXTextArea" || listApp(run.target.app);
+  const isOneLine = !typed.trimEnd().includes("\n");
+  return member !== "type" || isOneLine || staysOnReturn ? [typed] : typed.split("\n");
+}

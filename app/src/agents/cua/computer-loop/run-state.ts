@@ -1,0 +1,245 @@
+/**
+ * NAME     run-state: what one screen-control run remembers
+ * PURPOSE  The parts of the loop share one record, which no other run sees.
+ * SCOPE    Run, createRun and the small operations on it that every part needs
+ */
+import { isBrowser } from "#main/agents/gates/platform-browsers.ts";
+import type { AxScene } from "#main/screen/ax/reader/types.ts";
+import type { ScreenControlMessage } from "#main/services/gateway/wire.ts";
+import { sleep } from "#main/shared/async.ts";
+import { attempt } from "#main/shared/errors.ts";
+import type { Box, Point } from "#page/lib/common/geometry.ts";
+import type { HandWatch } from "../interruptions/hand-watch.ts";
+import type { ReadShape } from "../scene-evidence/index.ts";
+import type { AuditRecord } from "../audit/computer-audit.ts";
+import { raceAbort } from "./race-abort.ts";
+import type {
+  Answered,
+  AuditFields,
+  ComputerRunOptions,
+  ComputerRunResult,
+  Outcome,
+  Refusal,
+  RunTarget,
+  Shot,
+} from "./types.ts";
+
+/** A way for any part of the loop to end the run. */
+export interface RunEnd {
+  outcome: Outcome;
+  reason?: string | undefined;
+  summary?: string | undefined;
+  refusal?: Refusal | undefined;
+}
+
+export interface Run {
+  readonly options: ComputerRunOptions;
+  /** Either stop: the session's, or the user's hand. */
+  readonly signal: AbortSignal;
+  readonly hand: HandWatch;
+  /** Changes when the run opens an app or moves to a second one. */
+  target: RunTarget;
+  /** The app that the run began in. */
+  readonly start: RunTarget;
+  readonly stats: {
+    images: number;
+    actions: number;
+    opens: number;
+    turns: number;
+    modelCalls: number;
+    /** The run's own edits, which an undo may take back. */
+    runChanges: number;
+    undos: number;
+  };
+
+  // The conversation.
+  segment: ScreenControlMessage[];
+  segImages: number;
+  /** Screenshots since pictures were last taken out of it. */
+  unprunedImages: number;
+  reminded: boolean;
+  openItemsAsked: boolean;
+  readonly notes: string[];
+  /** What the model said in this turn. */
+  turnNotes: string;
+  readonly log: string[];
+
+  // What was last seen.
+  lastShot: Shot | null;
+  /** In the last screenshot's pixels. */
+  pillPx: Box | null;
+  lastScene: AxScene | null;
+  lastShape: ReadShape;
+  inputSinceShot: boolean;
+  /** Wall clock. */
+  ownInputAt: number | null;
+  /** Processes that have given named elements. */
+  readonly named: Set<number>;
+  /** The target's ordinary read, which is not made again. */
+  settled: { pid: number; shape: ReadShape } | null;
+
+  // Where it has been.
+  refrontsOther: number;
+  switches: number;
+  readonly openedApps: string[];
+  movedByOpen: boolean;
+  /** Opens that were handed to the check. */
+  opensHanded: number;
+  openOn: boolean;
+  notInstalled: string;
+
+  // What it has done.
+  answered: Answered | null;
+  /** Cards that the user answered with a no. */
+  declines: number;
+  /** Sites that the user let the run open by typing their address. */
+  readonly allowedHosts: Set<string>;
+  /** For the check of an address field. Never logged or sent. */
+  lastTyped: string;
+  typedFields: Box[];
+  /** Writes whose field was not found, by window number. */
+  readonly wroteUnplaced: Map<number | "any", number>;
+  copyCount: number | null;
+  pressed: boolean;
+  pressAt: Point | null;
+  hoverDip: Point | null;
+  cardSinceHover: boolean;
+  /** The hand is still on the mouse after it answered a card. On the monotonic clock. */
+  handFreeAt: number;
+  /** Where the character last acted. */
+  cursorDip: Point | null;
+  /** What letting a button go adds to the next result. */
+  releaseNote: string;
+
+  // A segment of a long job.
+  switchTo: string;
+  readonly ticked: number[];
+  misses: number;
+  missesInRow: number;
+
+  ended: ComputerRunResult | null;
+}
+
+export function createRun(options: ComputerRunOptions): Run {
+  const handStop = new AbortController();
+  const { createHandWatch, target, members, permit } = options;
+  const hand = createHandWatch(() => handStop.abort());
+  return {
+    options,
+    signal: AbortSignal.any([options.signal, handStop.signal]),
+    hand,
+    target: { ...target },
+    start: { ...target },
+    stats: {
+      images: 0,
+      actions: 0,
+      opens: 0,
+      turns: 0,
+      modelCalls: 0,
+      runChanges: 0,
+      undos: 0,
+    },
+    segment: [],
+    segImages: 0,
+    unprunedImages: 0,
+    reminded: false,
+    openItemsAsked: false,
+    notes: [],
+    turnNotes: "",
+    log: [],
+    lastShot: null,
+    pillPx: null,
+    lastScene: null,
+    lastShape: "failed",
+    inputSinceShot: false,
+    ownInputAt: null,
+    named: new Set(),
+    settled: null,
+    refrontsOther: 0,
+    switches: 0,
+    openedApps: [],
+    movedByOpen: false,
+    opensHanded: 0,
+    openOn: members.includes("open") && permit !== null,
+    notInstalled: "",
+    answered: null,
+    declines: 0,
+    allowedHosts: new Set(),
+    lastTyped: "",
+    typedFields: [],
+    wroteUnplaced: new Map(),
+    copyCount: null,
+    pressed: false,
+    pressAt: null,
+    hoverDip: null,
+    cardSinceHover: false,
+    handFreeAt: 0,
+    cursorDip: null,
+    releaseNote: "",
+    switchTo: "",
+    ticked: [],
+    misses: 0,
+    missesInRow: 0,
+    ended: null,
+  };
+}
+
+export const isAlive = (run: Run): boolean => !run.signal.aborted;
+
+export const STOPPED: RunEnd = { outcome: "aborted", reason: "stopped" };
+
+/** Resolves with false if the run is stopped first. */
+export async function pause(run: Run, ms: number): Promise<boolean> {
+  return sleep(run.options.clock, ms, run.signal).then(
+    () => true,
+    () => false,
+  );
+}
+
+/** Returns null for a read that fails, or that outlasts the run. */
+export function readOr<T>(run: Run, read: () => Promise<T | null>): Promise<T | null> {
+  return raceAbort(
+    Promise.resolve().then(() => read()),
+    run.signal,
+    null,
+  );
+}
+
+/** How long a hand may go on moving after it has answered a card. */
+const HAND_GRACE_MS = 1000;
+
+/** Shows a card. The user's hand on it must not stop the run, and Moxel lets the pointer go for it. */
+export async function withCard<T, A>(run: Run, ask: () => Promise<T>, onStop: A): Promise<T | A> {
+  const { pointerHold, cards, clock } = run.options;
+  run.hand.pause();
+  await pointerHold?.pause();
+  run.cardSinceHover = true;
+  const answer = await raceAbort(
+    Promise.resolve().then(() => ask()),
+    run.signal,
+    onStop,
+  );
+  run.handFreeAt = clock.monotonic() + HAND_GRACE_MS;
+  if (!isAlive(run)) attempt(() => cards.dismiss());
+  return answer;
+}
+
+/** Watches the pointer from here on, unless the user has only just answered a card with it. */
+export function watchHand(run: Run): void {
+  if (run.options.clock.monotonic() >= run.handFreeAt) run.hand.arm();
+}
+
+/** Marks that the run has sent input. */
+export function noteOwnInput(run: Run): void {
+  run.inputSinceShot = true;
+  run.ownInputAt = run.options.clock.now();
+}
+
+export function audit(run: Run, record: AuditFields & Partial<Pick<AuditRecord, "type">>): void {
+  const { runId, audit: log } = run.options;
+  const { app, pid, displayId } = run.target;
+  attempt(() => log.write({ type: "action", run: runId, app, pid, display: displayId, ...record }));
+}
+
+export const isBrowserTarget = ({ bundle, app }: RunTarget): boolean =>
+  isBrowser(bundle) || isBrowser(app);

@@ -20,11 +20,13 @@ import { Exchange } from "./exchange.ts";
 import { createFaults, readFault, refusalOf, type Fault } from "./faults.ts";
 import { createGrants, turnCharge } from "./grants.ts";
 import { createLedger } from "./ledger.ts";
+import { createScreenWorker } from "./responders/screen-worker.ts";
 import { createVision } from "./responders/vision.ts";
 import type { Responder } from "./responders/responder.ts";
 import { createScriptedResponder } from "./responders/scripted.ts";
 import { mergePreferences } from "./preferences.ts";
 import { Refused } from "./refusals.ts";
+import { expandSaid, isScreenMessage } from "./said-texts.ts";
 import { createSite } from "./site/site.ts";
 import { createSpeech, MAX_CHUNK_S, readWav, secondsOf, VOICE_REVISION } from "./speech.ts";
 import { serveTurns, TURNS_PATH } from "./turns-socket.ts";
@@ -62,6 +64,7 @@ export async function startGateway(options: GatewayOptions = {}) {
   const speech = createSpeech();
   const site = createSite(accounts);
   const steps: unknown[] = [];
+  const workOnScreen = createScreenWorker(vision);
   let isOffered = true;
 
   /** Routes that need no access token. */
@@ -140,8 +143,12 @@ export async function startGateway(options: GatewayOptions = {}) {
     [`POST ${SCREEN_CONTROL_ROUTE}`]: async (exchange, account) => {
       const body = await exchange.fields();
       const end = grants.step(account.id, body.text("run_id"));
-      end();
-      return steps.shift() ?? NO_STEP;
+      try {
+        const messages = expandSaid(body.list("messages").filter(isScreenMessage));
+        return steps.shift() ?? (await workOnScreen(messages));
+      } finally {
+        end();
+      }
     },
     "POST /v1/sessions": async (exchange, account) =>
       grants.session(account.id, await exchange.fields()),
@@ -289,12 +296,6 @@ export async function startGateway(options: GatewayOptions = {}) {
     },
   };
 }
-
-const NO_STEP = {
-  content: [{ type: "text", text: "I can’t work on the screen by myself without a model." }],
-  stop: "end",
-  usage: { input_tokens: 0, output_tokens: 0, cache_read_tokens: 0, cache_write_tokens: 0 },
-};
 
 function noVideo(): never {
   throw new Refused("feature_unavailable", { reason: "no_video_engine" });

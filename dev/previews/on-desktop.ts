@@ -37,6 +37,8 @@ export async function bootOnDesktop(scene: string, system = "mac") {
     power: (event: PowerEvent) => dev.controls.power(event),
     displays: dev.shell.screen.getAllDisplays(),
     screen,
+    core,
+    agent: features.agent,
     /** Ends the process too. */
     end: async (): Promise<never> => {
       await dev.stop();

@@ -5,13 +5,16 @@
  * NOTES    It queries the desktop's layout and reads no pixels.
  */
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
-import type { Rect } from "#dev/desktop/scene.ts";
+import type { DisplayData, Rect } from "#dev/desktop/scene.ts";
 import type { Fields } from "../exchange.ts";
 
 export interface Vision {
   /** Connects to the desktop that the screenshots show. */
   open(address: string): Promise<void>;
   locate(input: Fields): Promise<string>;
+  /** Finds a thing by its name or its words. Null if it is not in sight. */
+  find(name: string): Promise<Rect | null>;
+  displays(): Promise<DisplayData[]>;
   close(): void;
 }
 
@@ -31,6 +34,8 @@ export function createVision(): Vision {
       desktop?.close();
       desktop = await connectDesktop(address);
     },
+    find,
+    displays: async () => (await desktop?.call("displays")) ?? [],
     async locate(input) {
       const at = await find(input.textOr("label", "")).catch(() => null);
       if (!at) return JSON.stringify({ bbox: null, reason: "nothing of that name is in sight" });

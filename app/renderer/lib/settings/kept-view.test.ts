@@ -36,7 +36,7 @@ test("the row follows the latest answer, and a failure is reported", async () =>
   const shown = () =>
     [...document.querySelectorAll<HTMLElement>("#vault-kept-row :is(button, small)")]
       .filter((it) => !it.closest("[hidden]"))
-      .map((it) => it.textContent.trim());
+      .map((it) => it.getAttribute("aria-label") ?? it.textContent);
   const press = (name: string) => document.getElementById(`vault-kept-${name}`)?.click();
   let answerFirst: (it: KeptRow | null) => void = () => {};
   const first = new Promise<KeptRow | null>((resolve) => (answerFirst = resolve));
@@ -55,7 +55,7 @@ test("the row follows the latest answer, and a failure is reported", async () =>
 
   bridge.vaultKeptRow.mockResolvedValue(KEPT);
   press("not-now");
-  await vi.waitFor(() => expect(shown()).toEqual([KEPT.line, "ⓘ", KEPT.button]));
+  await vi.waitFor(() => expect(shown()).toEqual([KEPT.line, KEPT.title, KEPT.button]));
   press("info");
   expect(shown()).toContain(KEPT.about);
   expect(onFailed).not.toHaveBeenCalled();

@@ -99,7 +99,6 @@ test("the same page in another window is refused", async () => {
 const NOT_YET = [
   /^(agent|cua)/,
   /^(appSkills|calendar|knowledge|mcp|persona|projects|skills|moxel:ingest-drop)/,
-  /^(commitments|meeting|notes|session|speech:[^s])/,
   /^(editing|jobs|studio)/,
 ];
 

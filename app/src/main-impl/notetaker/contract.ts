@@ -4,6 +4,7 @@
  * SCOPE    Types only; the `notetaker` feature. Whether notes are being taken is also `core.status.inMeeting()`.
  */
 import type { AutoEndReason } from "#bridge/types/notes.ts";
+import type { MeetingIndex } from "#main/notetaker/meeting-index.ts";
 import type { Neighbours } from "#main/notetaker/neighbours.ts";
 import type { Discussion } from "#main/notetaker/recording/discussion.ts";
 import type { Parts } from "../core/parts.ts";
@@ -25,5 +26,7 @@ export interface NotetakerFeature {
   readonly notesRefusedBeforeStart: () => { spoken: string; shown: string } | null;
   /** The discussion under way, or the last one. A start opens a new one, so call it at every use. */
   readonly discussion: () => Discussion;
+  /** Searches the saved discussions. */
+  readonly pastMeetings: Pick<MeetingIndex, "search">;
   readonly parts: Parts<Neighbours>;
 }

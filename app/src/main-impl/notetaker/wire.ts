@@ -10,6 +10,7 @@ import { createMeetingTranscribe } from "#main/notetaker/capture/meeting-transcr
 import { createNativeCapture } from "#main/notetaker/capture/native-capture.ts";
 import { createTurnCorrection } from "#main/notetaker/capture/turn-correction.ts";
 import { createTurnDelivery } from "#main/notetaker/capture/turn-delivery.ts";
+import { createMeetingIndex } from "#main/notetaker/meeting-index.ts";
 import type { Neighbours } from "#main/notetaker/neighbours.ts";
 import { createRecapStore } from "#main/notetaker/recap-store.ts";
 import { createNotesByVoice } from "#main/notetaker/recording/by-voice.ts";
@@ -18,6 +19,7 @@ import { createListenState } from "#main/notetaker/recording/listen-state.ts";
 import { createMicWait } from "#main/notetaker/recording/mic-wait.ts";
 import { createWatchdog } from "#main/notetaker/recording/watchdog.ts";
 import { createSessionFiles } from "#main/notetaker/session-files.ts";
+import { createSessions } from "#main/notetaker/sessions.ts";
 import { END_LINES, micOffLine, refusedStart } from "#main/notetaker/words.ts";
 import { platform } from "#main/platform/index.ts";
 import { helperDeadline } from "#main/platform/io.ts";
@@ -30,6 +32,7 @@ import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
 import type { Needs } from "../wires.ts";
 import type { NotetakerFeature } from "./contract.ts";
+import { registerNotesPage } from "./notes-page.ts";
 import { createEarsStarter, type Recorder } from "./recorder.ts";
 
 export const needs = ["input", "stt", "tts", "knowledge", "dictation", "hold", "routing"] as const;
@@ -43,10 +46,10 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   const { clock, send, settings } = core;
   const { knowledge, routing } = features;
   const parts = createParts<Neighbours>("notetaker", {});
-  const files = createSessionFiles({
-    store: createRecapStore(core.shell.safeStorage),
-    baseDir: () => settings.currentAccountDir() ?? core.dataFolder,
-  });
+  const baseDir = () => settings.currentAccountDir() ?? core.dataFolder;
+  const secureStore = core.shell.safeStorage;
+  const files = createSessionFiles({ store: createRecapStore(secureStore), baseDir });
+  const sessions = createSessions({ secureStore, baseDir });
   const discussions = createDiscussions({
     clock,
     send,
@@ -195,6 +198,19 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       isMeetingHost: (host) => parts.callWatch?.isMeetingHost(host) === true,
     },
   });
+  const meetingIndex = createMeetingIndex({
+    clock,
+    sessions,
+    retrieval: () => parts.retrieval,
+  });
+  registerNotesPage(core, features.knowledge, {
+    discussions,
+    recap,
+    files,
+    parts,
+    sessions,
+    meetingIndex,
+  });
   features.input.shortcuts.contribute({ notetaker: () => send("notetaker:open") });
   core.window.parts.contribute({
     pageListens: () => (micWait.isWaiting() ? listening.push() : null),
@@ -207,6 +223,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     recap.dropRecapForAccount();
     listening.forget();
     discussions.current().clear();
+    meetingIndex.invalidate();
   });
   core.onQuit("speech", listening.close);
   catchUpAfterSleep(core, {
@@ -220,6 +237,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     notesByVoice,
     notesRefusedBeforeStart,
     discussion: discussions.current,
+    pastMeetings: meetingIndex,
     parts,
   };
 }

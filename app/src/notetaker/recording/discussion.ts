@@ -6,6 +6,7 @@
 import type { AutoEndReason } from "#bridge/types/notes.ts";
 import type { Send } from "#main/app/channel-registry.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { createAskLimit } from "../gates/ask-limit.ts";
 import {
   type PendingResume,
   pendingResume,
@@ -22,6 +23,8 @@ export class Discussion {
   readonly startedAt: number;
   readonly transcript = new Transcript();
   readonly renames = new SpeakerRenames();
+  /** Limits the questions about it. */
+  readonly questions = createAskLimit();
   /** The names of the people invited to the meeting. */
   invited: readonly string[] = [];
   /** The live cues' last digest of the meeting, kept when they stop. */
@@ -35,6 +38,7 @@ export class Discussion {
   clear(): void {
     this.transcript.clear();
     this.renames.clear();
+    this.questions.reset();
     this.invited = [];
     this.digest = "";
   }

@@ -1,0 +1,49 @@
+import { expect, test } from "vitest";
+import { createTestChannels } from "#dev/test-kit/channels.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { createTestSecureStore } from "#dev/test-kit/settings.ts";
+import { createSessions } from "../sessions.ts";
+import { registerSessionsIpc } from "./sessions.ts";
+
+const folder = testFolder();
+
+function rig() {
+  const channels = createTestChannels();
+  const secureStore = createTestSecureStore("ada");
+  const state = { epoch: 2, dropped: 0 };
+  registerSessionsIpc({
+    channels: channels.registry,
+    fromTrustedFrame: channels.fromTrustedFrame,
+    sessions: createSessions({ secureStore, baseDir: () => folder() }),
+    meetingIndex: { invalidate: () => void (state.dropped += 1) },
+    getEpoch: () => state.epoch,
+  });
+  return { page: channels, state };
+}
+
+test("a discussion is saved, listed, opened and deleted, and the search forgets it", async () => {
+  const { page, state } = rig();
+  const aiNotes = "## Next steps\n- **You** call Ana";
+  const { id } = Object(await page.ask("session:save", { title: "Launch", aiNotes, epoch: 2 }));
+  expect(await page.ask("session:list")).toMatchObject([{ id, title: "Launch" }]);
+  expect(await page.ask("session:load", id)).toMatchObject({ aiNotes });
+  expect(await page.ask("session:load", id)).not.toHaveProperty("epoch");
+  expect(await page.ask("commitments:open", { mine: true })).toMatchObject([
+    { text: "You call Ana" },
+  ]);
+  expect([await page.ask("session:delete", id), await page.ask("session:delete", id)]).toEqual([
+    true,
+    false,
+  ]);
+  expect(await page.ask("session:list")).toEqual([]);
+  expect(state.dropped).toBe(2);
+});
+
+test("a save made for the previous account is written nowhere", async () => {
+  const { page } = rig();
+  expect(await page.ask("session:save", { title: "Launch", epoch: 1 })).toEqual({
+    persisted: false,
+    reason: "account-changed",
+  });
+  expect(await page.ask("session:list")).toEqual([]);
+});

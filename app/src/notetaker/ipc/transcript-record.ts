@@ -1,0 +1,77 @@
+/**
+ * NAME     transcript-record: the Notes page's requests about the live transcript
+ * PURPOSE  The user can correct a line and name a speaker while notes are taken.
+ * SCOPE    Exports registerTranscriptRecordIpc, for the Notetaker's wire.
+ */
+import type { ChannelRegistry, Send, SenderCheck } from "#main/app/channel-registry.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import type { Discussion } from "../recording/discussion.ts";
+
+interface Deps {
+  channels: ChannelRegistry;
+  fromTrustedFrame: SenderCheck;
+  send: Send;
+  discussion: () => Discussion;
+}
+
+const MAX_LINE_CHARS = 10_000;
+const MAX_NAME_CHARS = 100;
+const NOT_RENAMED = { ok: false, count: 0 };
+/** The user's own label. No other speaker may have it. */
+const OWN_LABEL = "you";
+
+export function registerTranscriptRecordIpc(deps: Deps): void {
+  const { channels, fromTrustedFrame, send, discussion } = deps;
+
+  function editTurn(ts: unknown, channel: unknown, given: unknown): { ok: boolean } {
+    const text = typeof given === "string" ? given.trim() : "";
+    if (!text || text.length > MAX_LINE_CHARS) return { ok: false };
+    const { transcript } = discussion();
+    const stored = transcript.turns.find((turn) => turn.ts === ts && turn.channel === channel);
+    if (!stored || !transcript.correct(stored, text)) return { ok: false };
+    const { speaker } = stored;
+    send("speech:turn-corrected", { channel: stored.channel, speaker, ts: stored.ts, text });
+    return { ok: true };
+  }
+
+  function renameSpeaker(from: unknown, to: unknown): { ok: boolean; count: number } {
+    if (typeof from !== "string" || typeof to !== "string") return NOT_RENAMED;
+    const name = tidy(to);
+    if (!name || [tidy(from), name].some((label) => label.toLowerCase() === OWN_LABEL))
+      return NOT_RENAMED;
+    const { transcript, renames } = discussion();
+    const theirs = transcript.turns.filter(
+      (turn) => turn.speaker === from && turn.channel !== "you",
+    );
+    for (const turn of theirs) turn.speaker = name;
+    if (theirs.length > 0) renames.record(from, name);
+    return { ok: theirs.length > 0, count: theirs.length };
+  }
+
+  channels.handle("speech:history", fromTrustedFrame, () => discussion().transcript.recent(), []);
+  channels.handle(
+    "speech:clear",
+    fromTrustedFrame,
+    () => {
+      discussion().transcript.clear();
+      return { ok: true };
+    },
+    { ok: false },
+  );
+  channels.handle(
+    "speech:edit-turn",
+    fromTrustedFrame,
+    (_event, ts, channel, text) => editTurn(ts, channel, text),
+    { ok: false },
+  );
+  channels.handle(
+    "speech:rename-speaker",
+    fromTrustedFrame,
+    (_event, from, to) => renameSpeaker(from, to),
+    NOT_RENAMED,
+  );
+}
+
+function tidy(name: string): string {
+  return cutText(name.replace(/\s+/g, " ").trim(), MAX_NAME_CHARS);
+}

@@ -1,0 +1,80 @@
+import { expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { createTestSecureStore } from "#dev/test-kit/settings.ts";
+import { deferred } from "#main/shared/async.ts";
+import {
+  createMeetingIndex,
+  MAX_SESSION_CHARS,
+  type MeetingDoc,
+  sessionToDoc,
+} from "./meeting-index.ts";
+import { createSessions } from "./sessions.ts";
+
+const folder = testFolder();
+const HEADER = "Relevant excerpts from the knowledge base for this question.";
+
+test("a discussion that is deleted during a build is not found", async () => {
+  const secureStore = createTestSecureStore("ada");
+  const sessions = createSessions({ secureStore, baseDir: () => folder() });
+  const builds: ReturnType<typeof deferred<void>>[] = [];
+  const index = createMeetingIndex({
+    clock: createTestClock(),
+    sessions,
+    retrieval: () => ({
+      async buildIndexAsync(docs) {
+        const gate = deferred<void>();
+        builds.push(gate);
+        await gate.promise;
+        return docs;
+      },
+      search(docs, query) {
+        const hits = (docs as MeetingDoc[]).filter(({ text }) => text.includes(query));
+        const text = [HEADER, ...hits.map((doc) => doc.text)].join("\n");
+        return { text, sources: hits.map(({ rel }) => rel), chunks: hits.length, bytes: 0 };
+      },
+    }),
+  });
+  expect(await index.search("budget")).toMatchObject({ text: "", chunks: 0 });
+
+  const save = (title: string) =>
+    sessions.saveSession({
+      title,
+      createdAt: "2026-01-10T09:00:00Z",
+      transcript: [{ speaker: "Ana", text: `the budget for ${title}` }],
+    });
+  save("Launch");
+  const { id } = save("Party");
+  const search = index.search("budget");
+  sessions.deleteSession(id);
+  index.invalidate();
+  const later = index.search("budget");
+  for (const build of builds) build.resolve();
+  await expect.poll(() => builds.length).toBe(2);
+  builds[1]?.resolve();
+  const found = {
+    text: "Relevant excerpts from your PAST MEETINGS for this question.\nAna: the budget for Launch",
+    sources: ["Meeting 2026-01-10 — Launch (default)"],
+  };
+  expect(await search).toMatchObject(found);
+  expect(await later).toMatchObject(found);
+  expect(index.stats()).toMatchObject({ docs: 1, ready: true });
+});
+
+test("a meeting is read as its lines, its questions and its answers", () => {
+  const record = {
+    id: "a",
+    createdAt: "",
+    endedAt: "",
+    profile: "",
+    title: "",
+    transcript: [{ channel: "them", text: " hi " }, { text: "x".repeat(MAX_SESSION_CHARS) }, null],
+    exchanges: [{ question: "Why?", answer: "" }],
+    notes: "",
+    aiNotes: "",
+    meta: {},
+  };
+  const { text } = sessionToDoc(record);
+  expect([text.slice(0, 11), text.length]).toEqual(["them: hi\nxx", MAX_SESSION_CHARS]);
+  expect(sessionToDoc({ ...record, transcript: [] }).text).toBe("Q: Why?");
+});

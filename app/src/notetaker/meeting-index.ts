@@ -1,0 +1,135 @@
+/**
+ * NAME     meeting-index: searches the account's saved discussions
+ * PURPOSE  Moxel can draw on past meetings. The index is built at the first search and kept in memory only.
+ * SCOPE    createMeetingIndex, for the Notetaker's wire.
+ * NOTES    A discussion that was deleted during a build must not be found, so the result of that build is dropped.
+ */
+import type { SavedSession } from "#bridge/types/notes.ts";
+import { attempt } from "#main/shared/errors.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import type { Sessions } from "./sessions.ts";
+
+export const MAX_SESSIONS = 200;
+export const MAX_SESSION_CHARS = 20_480;
+const HEADER = "Relevant excerpts from the knowledge base for this question.";
+const OWN_HEADER = "Relevant excerpts from your PAST MEETINGS for this question.";
+
+export interface MeetingDoc {
+  /** Names the meeting in an answer. */
+  rel: string;
+  text: string;
+}
+
+export interface SearchResult {
+  /** One block for a prompt; "" when nothing matches. */
+  text: string;
+  sources: readonly string[];
+  chunks: number;
+  bytes: number;
+}
+
+/** The search that the user's documents go through. `Index` is its own. */
+export interface Retrieval<Index = unknown> {
+  buildIndexAsync(docs: readonly MeetingDoc[]): Promise<Index>;
+  search(index: Index, query: string, options?: { maxBytes?: number }): SearchResult;
+}
+
+export interface MeetingIndex {
+  search(query: string, options?: { maxBytes?: number }): Promise<SearchResult>;
+  /** Call when a discussion was saved or deleted, and when the account changes. */
+  readonly invalidate: () => void;
+  stats(): { docs: number; builtAt: number; ready: boolean };
+}
+
+const NOTHING: SearchResult = { text: "", sources: [], chunks: 0, bytes: 0 };
+
+interface Deps {
+  clock: Pick<Clock, "now">;
+  sessions: Pick<Sessions, "listSessions" | "loadSession">;
+  /** Undefined until the feature that searches documents has started. */
+  retrieval: () => Retrieval | undefined;
+}
+
+export function createMeetingIndex({ clock, sessions, retrieval }: Deps): MeetingIndex {
+  let generation = 0;
+  let building: Promise<{ index: unknown } | null> | null = null;
+  let held: { index: unknown } | null = null;
+  let stats = { docs: 0, builtAt: 0 };
+
+  function invalidate(): void {
+    generation += 1;
+    held = null;
+    building = null;
+  }
+
+  async function build(own: number, engine: Retrieval): Promise<typeof held> {
+    const docs = collectDocs(sessions);
+    const built = docs.length > 0 ? { index: await engine.buildIndexAsync(docs) } : null;
+    if (own !== generation) return built;
+    stats = { docs: docs.length, builtAt: clock.now() };
+    held = built;
+    return built;
+  }
+
+  /** Starts over if a discussion was saved or deleted meanwhile. */
+  async function ensure(engine: Retrieval): Promise<typeof held> {
+    while (!held) {
+      const own = generation;
+      const work = (building ??= build(own, engine));
+      try {
+        const built = await work;
+        if (own === generation && !built) return null;
+      } finally {
+        if (building === work) building = null;
+      }
+    }
+    return held;
+  }
+
+  return {
+    invalidate,
+    stats: () => ({ ...stats, ready: held !== null }),
+    async search(query, options) {
+      const engine = retrieval();
+      const current = engine && (await ensure(engine));
+      if (!current) return NOTHING;
+      const result = engine.search(current.index, query, options);
+      return { ...result, text: result.text.replace(HEADER, OWN_HEADER) };
+    },
+  };
+}
+
+export function collectDocs(sessions: Deps["sessions"]): MeetingDoc[] {
+  const listed = attempt(() => sessions.listSessions(MAX_SESSIONS)) ?? [];
+  return listed.flatMap(({ id }) => {
+    const record = attempt(() => sessions.loadSession(id));
+    const doc = record && sessionToDoc(record);
+    return doc?.text ? doc : [];
+  });
+}
+
+export function sessionToDoc(record: SavedSession): MeetingDoc {
+  const { createdAt, title, profile, transcript, exchanges } = record;
+  const name = title ? `${createdAt.slice(0, 10)} — ${title}` : createdAt.slice(0, 10);
+  const lines = [
+    ...transcript.filter(isRecord).map(spokenLine),
+    ...exchanges
+      .filter(isRecord)
+      .flatMap(({ question, answer }) => [labelled("Q", question), labelled("A", answer)]),
+  ];
+  return {
+    rel: `Meeting ${name} (${profile || "default"})`,
+    text: cutText(lines.filter(Boolean).join("\n"), MAX_SESSION_CHARS),
+  };
+}
+
+function spokenLine({ speaker, channel, text }: UnknownRecord): string {
+  return labelled(toText(speaker) || toText(channel), text);
+}
+
+function labelled(label: string, given: unknown): string {
+  const text = toText(given).trim();
+  return text && label ? `${label}: ${text}` : text;
+}

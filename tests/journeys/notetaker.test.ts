@@ -43,16 +43,15 @@ async function soundsOf(call: typeof CALL): Promise<{ you: Buffer; them: Buffer 
 
 /** Records what the main window is told. */
 const RECORD = `
-  Object.assign(window, { turns: [], states: [], recaps: [], notices: [], transcripts: [], heardMs: 0 });
+  Object.assign(window, { turns: [], states: [], recaps: [], transcripts: [], heardMs: 0 });
   window.said = () =>
     turns.toSorted((a, b) => a.startedAt - b.startedAt).map(({ channel, text }) => ({ channel, text }));
   ov.on("speech:turn", (turn) => turns.push(turn));
   ov.on("listen:state", (state) => states.push(state));
   ov.on("notes:auto-recap", (recap) => recaps.push(recap));
   ov.on("moxel:talk:audio-chunk", ({ seq }) => (window.heardMs = (seq + 1) * 30));
-  ov.on("moxel:talk:transcript", ({ transcript }) => transcripts.push(transcript));
-  ov.on("notice", ({ message }) => notices.push(message)), 0`;
-const FORGET = `Object.assign(window, { turns: [], states: [], recaps: [], notices: [] }), 0`;
+  ov.on("moxel:talk:transcript", ({ transcript }) => transcripts.push(transcript)), 0`;
+const FORGET = `Object.assign(window, { turns: [], states: [], recaps: [] }), 0`;
 
 describe.runIf(hasSpeech)("a call on the Mac", () => {
   let app: RunningApp;
@@ -88,7 +87,11 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
       { active: true, tier: "hosted", fresh: true, startedAt: recap.startedAt },
       { active: false },
     ]);
-    expect(await inPage("notices")).toEqual([]);
+    expect(await inPage("ov.autoRecapGet()")).toBe(recap.notes);
+    expect(await inPage(`ov.meetingAsk({ question: "Who calls the big customers?" })`)).toEqual({
+      ok: true,
+      answer: "Me: I will call the three big customers.",
+    });
   });
 
   test("a spoken order starts it", async () => {

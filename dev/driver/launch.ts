@@ -1,10 +1,10 @@
 /**
  * NAME     launch: starts the built app for a journey
  * PURPOSE  Runs it in its own process with its own data folder, and cleans both up.
- * SCOPE    Exports launchApp.
+ * SCOPE    Exports launchApp, and finishSetup for an app that runs in the test's own process.
  */
 import { fork } from "node:child_process";
-import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
@@ -22,6 +22,8 @@ export interface LaunchOptions {
   microphone?: string;
   /** The state that the system's permissions start in. Default: granted. */
   permissions?: Access;
+  /** True starts with the setup of a new user. Default: the user of an empty data folder has finished it. */
+  newUser?: boolean;
   /** False runs the app without any native helper, as on a Mac or Windows checkout. */
   helpers?: boolean;
   env?: Record<string, string>;
@@ -50,6 +52,7 @@ export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp
   const program = join(projectRoot(), "dist/dev/shell/run.js");
   if (!existsSync(program)) throw new Error("Build the app first: npm run build");
   const data = options.data ?? mkdtempSync(join(tmpdir(), "ottervale-run-"));
+  if (!options.newUser) finishSetup(data);
   const microphone = options.microphone ?? join(data, MICROPHONE_FILE);
   const args = [`--data=${data}`, `--platform=${options.platform ?? "win32"}`];
   if (options.scene) args.push(`--scene=${options.scene}`);
@@ -97,4 +100,13 @@ export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp
         ? Reflect.get(target, name)
         : (...args_: unknown[]) => call(name, ...args_),
   });
+}
+
+/** Makes the user of an empty data folder one who has finished setup. */
+export function finishSetup(data: string): void {
+  const folder = join(data, "Ottervale");
+  const settings = join(folder, "settings.json");
+  if (existsSync(settings)) return;
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  writeFileSync(settings, JSON.stringify({ onboardingDone: true }), { mode: 0o600 });
 }

@@ -14,6 +14,7 @@ import type * as Desktops from "#dev/desktop/port.ts";
 import type { System } from "#dev/desktop/scene.ts";
 import type { SceneName } from "#dev/desktop/scenes.ts";
 import type * as AtDesks from "#dev/driver/at-desk.ts";
+import { finishSetup } from "#dev/driver/launch.ts";
 import type * as DevShells from "#dev/shell/index.ts";
 import type * as Silence from "#dev/shell/silence.ts";
 import type * as People from "#dev/driver/person.ts";
@@ -65,6 +66,7 @@ export async function bootHere(
 
   process.env["OTTERVALE_QUIET_START"] ??= "1";
   const data = mkdtempSync(join(tmpdir(), "ottervale-here-"));
+  finishSetup(data);
   let exited = () => {};
   const gone = new Promise<void>((done) => (exited = done));
   const dev = await createShell({
@@ -123,9 +125,8 @@ export function startHere(
     prepare(booted);
     await booted.home;
     const { state } = core;
-    // A new user's setup comes first. Its window stays visible after it has ended, until the notch is up.
     const isHome = () => state.notchMode || (state.settingsOnly && state.win?.isVisible());
-    await vi.waitUntil(() => !state.firstRunPending && isHome());
+    await vi.waitUntil(isHome);
     state.win?.hide();
     const remote = await connectDesktop(desk.address);
     here = { ...booted, desk, remote, hands: await sitDown(remote, { app: person }) };

@@ -11,7 +11,6 @@ import { startAccount } from "./account/index.ts";
 import { startTooltips } from "./controls/tooltips.ts";
 import { startConversation } from "./conversation.ts";
 import { byId } from "./elements.ts";
-import { startFirstRun } from "./first-run.ts";
 import { startAutoSummary } from "./listeners/auto-summary.ts";
 import { startCaptureState } from "./listeners/capture-state.ts";
 import { startDictationPill } from "./listeners/dictation-pill.ts";
@@ -74,7 +73,6 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["talk page", startTalkPage],
   ["native chrome", startNativeChrome],
   ["settings window", startSettingsWindow],
-  ["first run", startFirstRun],
 ];
 
 for (const [name, start] of pieces) {

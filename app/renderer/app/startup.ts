@@ -5,9 +5,11 @@
  * NOTES    The error's own message goes to the log; the user sees a plain sentence.
  */
 import type { HostInfo } from "#bridge/types/host.ts";
+import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { byId } from "./elements.ts";
+import { startFirstRun } from "./first-run/index.ts";
 import { pageState } from "./page-state.ts";
 import { readSettingsAgain } from "./settings-pages/fill.ts";
 import { needsKey } from "./settings-pages/provider.ts";
@@ -27,6 +29,7 @@ export function catchErrors(): void {
 export async function startUp(): Promise<void> {
   applyHost({});
   await readSettingsAgain();
+  attempt(startFirstRun);
   const { settings } = pageState;
   if (settings && needsKey(settings.provider) && !settings.keysStatus[settings.provider]) {
     showStatus("This provider needs an API key. Add one under Developer.", { sticky: true });

@@ -32,6 +32,7 @@ export function enhanceSelect(select: HTMLSelectElement): void {
     document,
     "button",
     {
+      type: "button",
       class: "ot-select",
       role: "combobox",
       "aria-haspopup": "listbox",

@@ -76,6 +76,11 @@ export const WORDS = deepFreeze({
 
   "connectors.mac-calendar": markup("Mac calendar", false),
 
+  "first-run.done-lead": page(
+    "From now on, Moxel waits under the notch.",
+    "From now on, Moxel waits by the clock.",
+  ),
+  "first-run.type-hint": page("Click the notch", "Click his icon by the clock"),
   "first-run.guide-accessibility-ask": firstRun(
     "Press Allow… so I can hear your keys and point at things.",
     "Windows needs no permission for this one.",
@@ -116,6 +121,8 @@ export const WORDS = deepFreeze({
   ),
   "first-run.perm-open": firstRun("Open System Settings", "Open microphone settings"),
   "first-run.perm-waiting": firstRun("Waiting for macOS…", "Waiting for Windows…"),
+
+  "first-run.pin-icon": page(false, "Windows tucks new icons behind the arrow by the clock"),
 
   "knowledge.away-one": page(
     "1 document isn’t downloaded to this Mac",

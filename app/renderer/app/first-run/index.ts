@@ -1,0 +1,138 @@
+/**
+ * NAME     first-run: setup for a new user, one task at a time
+ * PURPOSE  Fills the main window until Finish, and continues where it was left after a restart.
+ * SCOPE    startFirstRun, and frStart, which it calls for a user who has not finished setup
+ */
+import { RegionHold } from "#page/lib/account/region-hold.ts";
+import { attempt } from "#page/lib/common/attempt.ts";
+import { createLog } from "#page/lib/common/log.ts";
+import { FirstRunResume } from "#page/lib/first-run/resume.ts";
+import { byId } from "../elements.ts";
+import { pageState } from "../page-state.ts";
+import { showConfirmCode } from "./account-step.ts";
+import { frFinish, readLoginItem } from "./finish.ts";
+import { showError } from "./frame.ts";
+import { frGuideShow, frGuideStart } from "./guide-link.ts";
+import { armKeys, chordHeld } from "./keys-step.ts";
+import { fr, FR_STEPS, isAt, stepName } from "./state.ts";
+import { frBack, frNext, frPaint, frSaveAbout, syncSignedIn } from "./steps.ts";
+
+const log = createLog("first-run");
+/** Setup goes on without an answer. A later refusal still holds it. */
+const AVAILABILITY_WAIT_MS = 1_500;
+const STATUS_WAIT_MS = 1_500;
+
+const isShown = () => !byId("firstrun").hidden;
+
+/** Call it once the settings have been read. A user whose settings cannot be read is not sent through setup. */
+export function startFirstRun(): void {
+  if (pageState.settings?.onboardingDone === false) frStart();
+}
+
+function frStart(): void {
+  bindControls();
+  bindGrantReads();
+  bindPushes();
+  byId("settings").hidden = true;
+  byId("firstrun").hidden = false;
+  byId("firstrun").focus();
+  frGuideStart();
+  void readLoginItem().then(() => isAt("done") && frPaint());
+  // The window is shown with its first step, never empty.
+  void frOpenAt()
+    .catch((error: unknown) => {
+      log.error("could not resume:", error);
+      frPaint();
+    })
+    .then(() => window.ov.onboardingPainted());
+}
+
+async function frOpenAt(): Promise<void> {
+  const { ov } = window;
+  if (RegionHold.isHeld(await within(AVAILABILITY_WAIT_MS, ov.authAvailability()))) frPaintHeld();
+  if (fr.held) return;
+  const storage = attempt(() => window.localStorage);
+  const now = Date.now();
+  if (FirstRunResume.saved(storage, now)) {
+    const signedIn = (await within(STATUS_WAIT_MS, ov.authStatus()))?.signedIn === true;
+    if (fr.held) return;
+    fr.step = FirstRunResume.resumeIndex({ storage, steps: FR_STEPS, now, signedIn });
+    fr.context.signedIn = signedIn;
+    fr.context.picked = fr.step > 0;
+  }
+  frPaint();
+}
+
+async function frSubmit(): Promise<void> {
+  if (fr.held) return window.ov.quit();
+  if (fr.busy) return;
+  const step = stepName();
+  if (step === "done") return frFinish();
+  if (step === "about") {
+    fr.busy = true; // a second press must not skip a step
+    await frSaveAbout();
+    fr.busy = false;
+  }
+  if (isAt(step)) frNext();
+}
+
+function frPaintHeld(): void {
+  fr.held = true;
+  byId("firstrun").classList.remove("fr-guided");
+  if (fr.guide) fr.guide.el.hidden = true;
+  showError("");
+  byId("fr-slot").classList.add("held");
+  RegionHold.paint(document, byId("fr-slot"), { sub: "fr-lead" }).title.id = "fr-title";
+  byId("fr-count").textContent = "";
+  for (const id of ["fr-steps", "fr-bars", "fr-skip", "fr-back", "fr-legal"])
+    byId(id).hidden = true;
+  byId("fr-next").textContent = RegionHold.WORDS.quit;
+  byId("fr-next").toggleAttribute("disabled", false);
+  byId("fr-next").focus();
+}
+
+function bindControls(): void {
+  byId("fr-form").addEventListener("submit", (event) => {
+    event.preventDefault();
+    void frSubmit();
+  });
+  byId("fr-form").addEventListener("scroll", () => fr.guide?.reflow(), { passive: true });
+  window.addEventListener("resize", frGuideShow);
+  byId("fr-skip").addEventListener("click", frNext);
+  byId("fr-back").addEventListener("click", frBack);
+  byId("firstrun").addEventListener("keydown", (event) => {
+    if (event.key !== "Escape" || event.defaultPrevented) return;
+    event.preventDefault(); // Settings is closed by the same key
+    if (!byId("fr-skip").hidden) frNext();
+  });
+}
+
+/** A request takes the user to the system's own window. Coming back is when its answer shows. */
+function bindGrantReads(): void {
+  const back = () => {
+    if (!isShown()) return;
+    void fr.flow?.refresh(true);
+    if (isAt("keys")) void armKeys();
+  };
+  window.addEventListener("focus", back);
+  window.addEventListener("blur", () => fr.flow?.left());
+  document.addEventListener("visibilitychange", () => (document.hidden ? fr.flow?.left() : back()));
+}
+
+function bindPushes(): void {
+  const { ov } = window;
+  ov.on("auth:region-held", () => {
+    if (isShown() && !fr.held) frPaintHeld();
+  });
+  ov.on("auth:pending", ({ confirmCode }) => showConfirmCode(confirmCode));
+  ov.on("auth:changed", () => {
+    if (isShown()) void syncSignedIn();
+  });
+  ov.on("onboarding:chord", ({ kind }) => chordHeld(kind));
+}
+
+/** Resolves to null after a failure, or when the time is up. */
+function within<T>(ms: number, answer: Promise<T>): Promise<T | null> {
+  const late = new Promise<null>((resolve) => window.setTimeout(() => resolve(null), ms));
+  return Promise.race([answer.catch(() => null), late]);
+}

@@ -5,7 +5,7 @@
  */
 import { spawn, type ChildProcess } from "node:child_process";
 import { EventEmitter } from "node:events";
-import { mkdtempSync, rmSync } from "node:fs";
+import { cpSync, existsSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Readable, Writable } from "node:stream";
@@ -39,16 +39,24 @@ export interface BrowserOptions {
   microphone?: string;
   /** Use this computer's real microphone instead. */
   ownMicrophone?: boolean;
+  /** Keeps the pages' local storage in this folder between runs. */
+  storage?: string;
   onCrash?: () => void;
 }
 
 const QUIT_MS = 5000;
+/** In a browser profile. */
+const LOCAL_STORAGE = join("Default", "Local Storage");
 
 export async function startBrowser(options: BrowserOptions = {}): Promise<Browser> {
   const program = options.executable ?? findChromium();
   if (!program)
     throw new Error("No Chromium, Chrome or Edge found. Install one, or set OTTERVALE_CHROMIUM.");
   const profile = mkdtempSync(join(tmpdir(), "ottervale-pages-"));
+  const { storage } = options;
+  // Copied, not used in place: a second launch on the same data folder has a browser of its own.
+  if (storage && existsSync(storage))
+    cpSync(storage, join(profile, LOCAL_STORAGE), { recursive: true });
   const child = spawn(program, [...flags(options), `--user-data-dir=${profile}`], {
     stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
   });
@@ -61,6 +69,7 @@ export async function startBrowser(options: BrowserOptions = {}): Promise<Browse
     child.once("exit", () => done());
   }).then(() => {
     pipe.end();
+    if (storage && quitting) keepStorage(join(profile, LOCAL_STORAGE), storage);
     clean();
     if (!quitting) options.onCrash?.();
   });
@@ -84,6 +93,12 @@ export async function startBrowser(options: BrowserOptions = {}): Promise<Browse
       process.removeListener("exit", kill);
     },
   };
+}
+
+function keepStorage(from: string, to: string): void {
+  if (!existsSync(from)) return;
+  rmSync(to, { recursive: true, force: true });
+  cpSync(from, to, { recursive: true });
 }
 
 function flags({ microphone, ownMicrophone }: BrowserOptions): string[] {

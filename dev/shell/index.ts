@@ -59,7 +59,10 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
   const root = options.root ?? join(projectRoot(), "dist");
   const platform = options.platform ?? "win32";
   const log = options.log ?? ((line) => console.error(`[shell] ${line}`));
-  const browser = await startBrowser(options.browser);
+  const browser = await startBrowser({
+    storage: join(options.data, "page-storage"),
+    ...options.browser,
+  });
   desktop.useBrowser?.(browser);
   const folders = new Set([root]);
   const { controls, mayCapture, ...system } = createSystem(

@@ -54,11 +54,13 @@ export interface AccountsOptions {
   file?: string | undefined;
   /** How long an access token lives. */
   tokenSeconds?: number;
+  /** Called for each e-mail, which is never really sent. */
+  onMail?: ((mail: Mail) => void) | undefined;
 }
 
 export type Accounts = ReturnType<typeof createAccounts>;
 
-export function createAccounts({ clock, file, tokenSeconds = 900 }: AccountsOptions) {
+export function createAccounts({ clock, file, tokenSeconds = 900, onMail }: AccountsOptions) {
   const kept = load(file);
   const { accounts, signIns } = kept;
   const codes = new Map<string, PendingCode>();
@@ -193,6 +195,10 @@ export function createAccounts({ clock, file, tokenSeconds = 900 }: AccountsOpti
     lastAddress: (): string => accounts.findLast((it) => it.state === "open")?.email ?? "",
     mailedTo: (address: string): string => mailed.get(address.trim().toLowerCase())?.code ?? "",
 
+    /** The newest e-mail whose code has not been used yet. */
+    unusedMail: (): Mail | null =>
+      mails.findLast(({ to, code }) => mailed.get(to)?.code === code) ?? null,
+
     /** Returns the code. No e-mail is really sent. */
     mailCode(address: string): string {
       const to = cleanAddress(address);
@@ -202,7 +208,9 @@ export function createAccounts({ clock, file, tokenSeconds = 900 }: AccountsOpti
       const code = String(randomInt(0, 1_000_000)).padStart(6, "0");
       mailed.set(to, { code, at: clock.now(), tries: 0 });
       const text = `Your Ottervale code is ${code}. It works for ten minutes.`;
-      mails.push({ to, subject: `${code} is your Ottervale code`, text, code });
+      const mail = { to, subject: `${code} is your Ottervale code`, text, code };
+      mails.push(mail);
+      onMail?.(mail);
       return code;
     },
 

@@ -7,13 +7,10 @@
  */
 import { join } from "node:path";
 import { parseArgs } from "node:util";
-import { signedInEnv } from "./app-env.ts";
+import { gatewayEnv } from "./app-env.ts";
 import { appRoot } from "#main/shared/paths.ts";
 import { vendorResponder } from "./responders/vendor.ts";
 import { startGateway } from "./server.ts";
-
-/** A development run is signed in with this address. */
-const USER_EMAIL = "you@ottervale.example";
 
 const { values } = parseArgs({
   options: {
@@ -26,9 +23,10 @@ const { OTTERVALE_MODEL_KEY: key, OTTERVALE_MODEL: model } = process.env;
 const gateway = await startGateway({
   port: Number(values.port),
   file: values.file,
+  onMail: ({ to, code }) => console.log(`The code mailed to ${to} is ${code}.`),
   ...(key ? { responder: vendorResponder({ key, model }) } : {}),
 });
-const env = signedInEnv(gateway, USER_EMAIL);
+const env = gatewayEnv(gateway);
 if (process.send) process.send(env);
 else console.log(JSON.stringify(env));
 

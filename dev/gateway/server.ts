@@ -13,7 +13,7 @@ import {
   SPEECH_ROUTE,
 } from "#main/services/gateway/wire.ts";
 import { systemClock, type Clock } from "#main/shared/clock.ts";
-import { createAccounts, type Account } from "./accounts.ts";
+import { createAccounts, type Account, type Mail } from "./accounts.ts";
 import { answerChat } from "./chat.ts";
 import { decide } from "./decisions.ts";
 import { Exchange } from "./exchange.ts";
@@ -40,6 +40,8 @@ export interface GatewayOptions {
   clock?: Clock;
   /** The delay between two pieces of an answer. */
   paceMs?: number;
+  /** Called for each e-mail, which is never really sent. */
+  onMail?: (mail: Mail) => void;
 }
 
 export type Gateway = Awaited<ReturnType<typeof startGateway>>;
@@ -54,10 +56,10 @@ const STT_LANES = new Map([
 type Route = (exchange: Exchange, account: Account, fault: Fault | null) => unknown;
 
 export async function startGateway(options: GatewayOptions = {}) {
-  const { port = 0, file, clock = systemClock, paceMs = 18 } = options;
+  const { port = 0, file, clock = systemClock, paceMs = 18, onMail } = options;
   const vision = createVision();
   const responder = options.responder ?? createScriptedResponder(vision);
-  const accounts = createAccounts({ clock, file });
+  const accounts = createAccounts({ clock, file, onMail });
   const ledger = createLedger(clock);
   const grants = createGrants(clock, ledger);
   const faults = createFaults();
@@ -99,8 +101,7 @@ export async function startGateway(options: GatewayOptions = {}) {
     "POST /dev/steps": async (exchange) => {
       steps.push(...(await exchange.fields()).list("steps"));
     },
-    "GET /dev/mail": (exchange) =>
-      accounts.mails.filter((it) => it.to === exchange.query.textOr("to", it.to)),
+    "GET /dev/mail": () => ({ mail: accounts.unusedMail() }),
     "POST /dev/account": async (exchange) => {
       const body = await exchange.fields();
       const account = accounts.accountOf(body.text("email"));

@@ -20,6 +20,7 @@ import { projectRoot } from "./project-root.ts";
 import { serveCalls, MICROPHONE_FILE, SYSTEM_SOUND_FILE } from "#dev/driver/remote.ts";
 import { ensureWavFile } from "./silence.ts";
 import { resumeViewer, showViewer } from "./viewer/index.ts";
+import type { ShownMail } from "./viewer/messages.ts";
 
 /** The exit code that tells the parent to restart the app. */
 export const RESTART_CODE = 75;
@@ -113,6 +114,8 @@ if (isWatched || process.env["OTTERVALE_VIEWER"]) {
   await showViewer({
     dev,
     desktop,
+    isSettingUp: () => booted?.root.state.firstRunPending === true,
+    readMail,
     folder: data,
     resumed,
     restartCode: RESTART_CODE,
@@ -121,18 +124,38 @@ if (isWatched || process.env["OTTERVALE_VIEWER"]) {
 }
 if (shot) {
   await booted?.home;
-  // Moxel takes a moment to appear. If it does not, take the screenshot anyway.
-  await person.waitFor("overlay.html", "document.querySelector('.moxel-resident')").catch(() => {});
+  // Setup or Moxel takes a moment to appear. If neither does, take the screenshot anyway.
+  const [page, element] = booted?.root.state.firstRunPending
+    ? ["index.html", "#fr-title"]
+    : ["overlay.html", ".moxel-resident"];
+  await person.waitFor(page, `document.querySelector("${element}")`).catch(() => {});
   await pause(SETTLED_MS);
   await person.look(shot);
   console.log(`picture: ${shot}`);
   dev.shell.app.quit();
 }
 
+/** Returns null if the app uses a gateway elsewhere. */
+function localGateway(): string | null {
+  const origin = process.env["QRX_GATEWAY_URL"] ?? "";
+  return /^http:\/\/(127\.0\.0\.1|localhost):/.test(origin) ? origin : null;
+}
+
+async function readMail(): Promise<ShownMail | null> {
+  const origin = localGateway();
+  if (!origin) return null;
+  try {
+    const { mail }: { mail: ShownMail | null } = await (await fetch(`${origin}/dev/mail`)).json();
+    return mail;
+  } catch {
+    return null;
+  }
+}
+
 /** Gives the development gateway the desktop's address, so that it can look up what is on screen. */
 async function showGateway(address: string): Promise<void> {
-  const origin = process.env["QRX_GATEWAY_URL"] ?? "";
-  if (!/^http:\/\/(127\.0\.0\.1|localhost):/.test(origin)) return;
+  const origin = localGateway();
+  if (!origin) return;
   const headers = { "content-type": "application/json" };
   const told = { method: "POST", headers, body: JSON.stringify({ address }) };
   await fetch(`${origin}/dev/desktop`, told).catch(() => undefined);

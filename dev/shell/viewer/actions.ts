@@ -10,12 +10,16 @@ import { createInputRouter } from "../input-router.ts";
 import type { DevShell } from "../index.ts";
 import { createAsker } from "./ask.ts";
 import { chordKeycaps, createKeyboard } from "./keyboard.ts";
-import type { Action, StripContent } from "./messages.ts";
+import type { Action, ShownMail, StripContent } from "./messages.ts";
 import { REQUESTS } from "./requests.ts";
 
 export interface ViewerDeps {
   dev: DevShell;
   desktop: Desktop;
+  /** The app shows the setup of a new user. */
+  isSettingUp(): boolean;
+  /** The newest sign-in code that is still to be typed. No e-mail is really sent. */
+  readMail(): Promise<ShownMail | null>;
   /** Restarts the app on another scene or system. */
   restart(choice: { scene: SceneName; system: System }): void;
 }
@@ -28,6 +32,7 @@ export interface Actions {
   perform(action: Action): Promise<void>;
 }
 
+const SETUP_FIRST = "Set Moxel up in his window first. After that, click a request below.";
 const BUTTONS = ["left", "middle", "right"] as const;
 
 export function createActions(deps: ViewerDeps): Actions {
@@ -35,7 +40,7 @@ export function createActions(deps: ViewerDeps): Actions {
   const { system, scene } = desktop.state;
   const hands = createInputRouter(dev.host);
   const keyboard = createKeyboard(dev, hands, system);
-  const asker = createAsker({ dev, desktop, hands, keyboard });
+  const asker = createAsker({ ...deps, hands, keyboard });
   const requests = REQUESTS.filter((request) => request.scene === scene.name);
   let status: ReturnType<Actions["status"]> = { text: "", busyWith: null };
 
@@ -87,7 +92,8 @@ export function createActions(deps: ViewerDeps): Actions {
 
   return {
     perform,
-    status: () => status,
+    status: () =>
+      status.text === "" && deps.isSettingUp() ? { ...status, text: SETUP_FIRST } : status,
     strip: {
       system,
       scene: scene.name,

@@ -4,12 +4,11 @@
  * SCOPE    createAsker
  */
 import { setTimeout as sleep } from "node:timers/promises";
-import type { Desktop } from "#dev/desktop/contract.ts";
 import type { Point, Rect } from "#dev/desktop/scene.ts";
 import { canHear, canSpeak } from "#dev/gateway/voice.ts";
 import { frontFirst } from "../electron-api/window.ts";
 import type { InputRouter } from "../input-router.ts";
-import type { DevShell } from "../index.ts";
+import type { ViewerDeps } from "./actions.ts";
 import type { Keyboard } from "./keyboard.ts";
 import type { Request } from "./requests.ts";
 import { speakIntoApp } from "./voice.ts";
@@ -23,9 +22,7 @@ export interface Asker {
   ask(request: Request): Promise<void>;
 }
 
-interface AskerDeps {
-  dev: DevShell;
-  desktop: Desktop;
+interface AskerDeps extends Pick<ViewerDeps, "dev" | "desktop" | "isSettingUp"> {
   hands: InputRouter;
   keyboard: Keyboard;
 }
@@ -34,11 +31,12 @@ const WAIT_MS = 15_000;
 const POLL_MS = 25;
 const BOX_HAS_CARET = "document.hasFocus() && document.activeElement?.id === 'field'";
 const NO_BOX = "The typing box didn’t open. Try again.";
+const SETUP_FIRST = "Finish setting up Moxel first. He answers after that.";
 const WINDOW_IS_UP = "Close Ottervale’s window first: the typing box is away while it is open.";
 const NO_SPEECH = "Speaking needs espeak-ng and pocketsphinx. Install them and start again.";
 const NOT_HEARD = "Ottervale didn’t open the microphone. Try again, or type instead.";
 
-export function createAsker({ dev, desktop, hands, keyboard }: AskerDeps): Asker {
+export function createAsker({ dev, desktop, isSettingUp, hands, keyboard }: AskerDeps): Asker {
   const { host, controls } = dev;
   const isMac = desktop.state.system === "mac";
 
@@ -80,6 +78,7 @@ export function createAsker({ dev, desktop, hands, keyboard }: AskerDeps): Asker
   }
 
   async function openBox(): Promise<void> {
+    if (isSettingUp()) throw new Error(SETUP_FIRST);
     if (isWindowUp()) throw new Error(WINDOW_IS_UP);
     await (isMac ? openNotch() : openPanel());
   }
@@ -119,6 +118,7 @@ export function createAsker({ dev, desktop, hands, keyboard }: AskerDeps): Asker
       if (opensBox) await until(hasCaret);
     },
     async ask({ app, words, isDictated }) {
+      if (isSettingUp()) throw new Error(SETUP_FIRST);
       const hasSpeech = canSpeak() && canHear();
       if (isDictated && !hasSpeech) throw new Error(NO_SPEECH);
       const overApp = bringToFront(app);

@@ -8,10 +8,9 @@
 import { spawn } from "node:child_process";
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import type { Desktop } from "#dev/desktop/contract.ts";
 import type { System } from "#dev/desktop/scene.ts";
 import { findChromium } from "../browser.ts";
-import type { DevShell } from "../index.ts";
+import type { ViewerDeps } from "./actions.ts";
 import { type Endpoint, serveViewer } from "./server.ts";
 
 /** What one process leaves for the next when the app restarts. */
@@ -24,9 +23,7 @@ export interface Handover {
   windowPid: number | null;
 }
 
-interface ViewerOptions {
-  dev: DevShell;
-  desktop: Desktop;
+interface ViewerOptions extends Omit<ViewerDeps, "restart"> {
   /** Holds the window's browser profile and the handover file. */
   folder: string;
   resumed: Handover | null;
@@ -62,7 +59,7 @@ export async function showViewer(options: ViewerOptions): Promise<void> {
   // Start drawing now, so that the desktop is ready when the page connects. The page's request retries a failure.
   for (const { id } of dev.host.desktop.displays())
     dev.host.desktop.picture(id).catch(() => undefined);
-  const endpoint = await serveViewer({ dev, desktop, restart }, resumed?.endpoint);
+  const endpoint = await serveViewer({ ...options, restart }, resumed?.endpoint);
   const address = `http://127.0.0.1:${endpoint.port}/${endpoint.secret}/`;
   const isSameAddress = endpoint.port === resumed?.endpoint.port;
   if (!isSameAddress) console.log(`Ottervale runs. See and use it at ${address}`);

@@ -18,7 +18,14 @@ export type Update =
   | { is: "window"; id: number; image: string }
   | { is: "tray"; tray: ShownTray | null }
   | { is: "dialog"; dialog: ShownDialog | null }
-  | { is: "opened"; address: string | null };
+  | { is: "opened"; address: string | null }
+  | { is: "mail"; mail: ShownMail | null };
+
+/** A sign-in code that was e-mailed by the development gateway. */
+export interface ShownMail {
+  to: string;
+  code: string;
+}
 
 export interface StripContent {
   system: System;

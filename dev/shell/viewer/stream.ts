@@ -15,6 +15,7 @@ import type { ShownDialog, ShownTray, Update } from "./messages.ts";
 
 /** How often bounds, stacking and the tray are compared. Window contents are pushed as they change. */
 const POLL_MS = 60;
+const MAIL_EVERY = 10;
 /** How soon the page reconnects, so that it comes back quickly after a restart. */
 const RETRY_MS = 300;
 
@@ -70,7 +71,8 @@ export async function streamUpdates(
 
   try {
     send({ is: "strip", ...actions.strip });
-    while (!response.closed && !response.destroyed) {
+    for (let poll = 0; !response.closed && !response.destroyed; poll++) {
+      if (poll % MAIL_EVERY === 0) void deps.readMail().then((mail) => send({ is: "mail", mail }));
       const displays = host.desktop.displays().map(({ id, bounds }) => ({ id, bounds }));
       send({ is: "displays", displays });
       if (isStale && !isDrawing) void sendDesktop();

@@ -7,7 +7,7 @@ import type { Action, Update } from "../messages.ts";
 import { forwardInput } from "./input.ts";
 import { createScreen } from "./screen.ts";
 import { createStrip } from "./strip.ts";
-import { showDialog, showOpened, showTray } from "./system.ts";
+import { showDialog, showMail, showOpened, showTray } from "./system.ts";
 
 /** Actions are posted one after the other, so that an "up" never overtakes its "down". */
 let posted: Promise<unknown> = Promise.resolve();
@@ -42,6 +42,8 @@ function show(update: Update): void {
       return showDialog(update.dialog, post);
     case "opened":
       return showOpened(update.address);
+    case "mail":
+      return showMail(update.mail, screen, post);
   }
 }
 

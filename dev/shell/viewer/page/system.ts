@@ -1,9 +1,9 @@
 /**
  * NAME     system: what the operating system would draw for the app
- * PURPOSE  Shows the tray icon with its menu, native dialogs, and the last address that the app opened.
- * SCOPE    showTray, showDialog, showOpened
+ * PURPOSE  Shows the tray icon with its menu, native dialogs, the last address that the app opened, and the user's mail.
+ * SCOPE    showTray, showDialog, showOpened, showMail
  */
-import type { Action, ShownDialog, ShownTray } from "../messages.ts";
+import type { Action, ShownDialog, ShownMail, ShownTray } from "../messages.ts";
 import { button, byId, create } from "./dom.ts";
 import type { Screen } from "./screen.ts";
 
@@ -74,4 +74,19 @@ export function showOpened(address: string | null): void {
   link.textContent = isWeb ? "Open in your browser" : `Opened ${address.split("/").at(-1)}`;
   if (isWeb) link.href = address;
   else link.removeAttribute("href");
+}
+
+/** Stands in for the user's mailbox. A click types the code into the app. */
+export function showMail(mail: ShownMail | null, screen: Screen, post: Post): void {
+  const note = byId("mail", HTMLButtonElement);
+  note.hidden = mail === null;
+  if (!mail) return;
+  note.textContent = `New mail: your code is ${mail.code}`;
+  note.title = `Mailed to ${mail.to}. Click to type the code.`;
+  note.onclick = () => {
+    screen.element.focus();
+    for (const key of mail.code) {
+      for (const phase of ["down", "up"] as const) post({ is: "key", phase, key, modifiers: [] });
+    }
+  };
 }

@@ -1,0 +1,85 @@
+import { beforeAll, beforeEach, expect, test, vi } from "vitest";
+import "#page/look/tokens.css";
+import "#page/look/ui.css";
+import "./first-run.css";
+import { FirstRunResume } from "#page/lib/first-run/resume.ts";
+import markup from "../../index.html?raw";
+import { byId } from "../elements.ts";
+import { pageState } from "../page-state.ts";
+import { startFirstRun } from "./index.ts";
+import { fr, FR_STEPS, type StepName } from "./state.ts";
+import { frPaint } from "./steps.ts";
+
+const STORED = { provider: "managed", moxelSkin: "coral", account: {}, onboardingDone: false };
+const listeners = new Map<string, (payload?: unknown) => void>();
+const ov = {
+  on: (channel: string, listener: () => void) => listeners.set(channel, listener),
+  settingsGet: vi.fn(async () => STORED),
+  settingsSet: vi.fn(async (patch: object) => ({ ...STORED, ...patch })),
+  authAvailability: async () => ({ available: null }),
+  authStatus: async () => ({ signedIn: false }),
+  authSignIn: vi.fn(async (): Promise<object> => ({ ok: false, error: "sign_in_cancelled" })),
+  authUpdateEmails: vi.fn(async () => ({ ok: true })),
+  hostLoginItem: async () => null,
+  permStatus: async () => null,
+  onboardingPainted: vi.fn(),
+  onboardingFinish: vi.fn(async (): Promise<object> => ({ ok: true, home: "notch" })),
+  releaseFocus: async () => {},
+  quit: vi.fn(),
+};
+
+const title = () => byId("fr-title").textContent;
+const next = () => byId("fr-next");
+async function openAt(step: StepName): Promise<void> {
+  fr.step = FR_STEPS.indexOf(step);
+  frPaint();
+  await vi.waitFor(() => expect(byId("firstrun").hidden).toBe(false));
+}
+
+beforeAll(async () => {
+  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+  Object.assign(window, { ov });
+  Object.assign(pageState, { settings: STORED });
+  startFirstRun();
+  await vi.waitFor(() => expect(ov.onboardingPainted).toHaveBeenCalledOnce());
+});
+beforeEach(() => vi.clearAllMocks());
+
+test("a sign-in that is answered after the user went back counts, but moves nothing", async () => {
+  let answer = (_: object) => {};
+  ov.authSignIn.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  await openAt("answers");
+  byId("fr-slot").querySelector<HTMLElement>('[role="switch"]')?.click();
+  byId("fr-sign-in").click();
+  byId("fr-back").click();
+  answer({ ok: true, email: "ada@ottervale.example" });
+  await vi.waitFor(() => expect(ov.authUpdateEmails.mock.calls).toEqual([[false]]));
+  expect([title(), ov.settingsGet.mock.calls.length]).toEqual(["Meet Moxel", 1]);
+});
+
+test("a failed finish can be tried again, and only then forgets the step", async () => {
+  await openAt("done");
+  ov.onboardingFinish.mockResolvedValueOnce({ ok: false, reason: "busy" });
+  next().click();
+  await vi.waitFor(() => expect(next().textContent).toBe("Finish"));
+  expect(byId("fr-err").textContent).toBe("Setup couldn’t finish. Try again.");
+  expect(FirstRunResume.saved(localStorage, Date.now())).toBe("done");
+  next().click();
+  await vi.waitFor(() => expect(byId("firstrun").hidden).toBe(true));
+  expect(FirstRunResume.saved(localStorage, Date.now())).toBeNull();
+  byId("firstrun").hidden = false;
+});
+
+test("a refusal for the country replaces the step, and nothing is painted over it", async () => {
+  await openAt("about");
+  listeners.get("auth:region-held")?.();
+  listeners.get("auth:changed")?.();
+  byId("fr-skip").click();
+  expect([title(), next().textContent]).toEqual([
+    "Ottervale isn’t available in your country yet.",
+    "Quit Ottervale",
+  ]);
+  next().click();
+  expect(ov.quit).toHaveBeenCalledOnce();
+  expect(ov.settingsSet).not.toHaveBeenCalled();
+});

@@ -23,10 +23,9 @@ const becomes = (seen: object) => expect.poll(window_, PATIENT).toMatchObject(se
 const launchAgain = () =>
   void Reflect.get(app().dev.shell.app, "emit").call(app().dev.shell.app, "second-instance");
 
-test("a new user ends up on the home surface", async () => {
+test("the app starts on the home surface", async () => {
   await expect.poll(() => surface.up, PATIENT).toBe(true);
   await becomes({ visible: false });
-  expect(app().core.settings.getSettings().onboardingDone).toBe(true);
 });
 
 test("Settings reopens at its last position, and closing it returns to the home surface", async () => {

@@ -46,7 +46,7 @@ beforeAll(async () => {
 beforeEach(() => vi.clearAllMocks());
 
 test("a sign-in that is answered after the user went back counts, but moves nothing", async () => {
-  let answer = (_: object) => {};
+  let answer: (reply: object) => void = () => {};
   ov.authSignIn.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   await openAt("answers");
   byId("fr-slot").querySelector<HTMLElement>('[role="switch"]')?.click();

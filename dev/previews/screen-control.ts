@@ -2,7 +2,8 @@
  * NAME     screen-control: carries out a task from screenshots, in an app of the simulated desktop
  * PURPOSE  For seeing a whole run: its pictures, its input through the real helper's stand-in, its questions and its end.
  * SCOPE    node dist/dev/previews/screen-control.js FOLDER ["a task"] [app] [scene] [mac or windows], after a build.
- *          With NO=1 every question is answered with a no. The task quotes its steps, as screen-worker.ts describes.
+ *          The task quotes its steps, as screen-worker.ts describes. With NO=1 every question is answered with a no, with
+ *          POINTER=1 the run takes the real pointer, and STOP="Click" presses Stop as soon as that step is done.
  * NOTES    The model is the development gateway's. Prints the time that the loop itself took for a step.
  */
 import { mkdirSync, writeFileSync } from "node:fs";
@@ -108,6 +109,25 @@ const captures: ComputerRunOptions["capture"] = {
 const caps = await helper.caps();
 const audit = createComputerAudit({ dir: join(folder, "agent-audit"), clock: systemClock });
 const stop = new AbortController();
+const isPointerRun = process.env["POINTER"] === "1";
+const pointerHold = isPointerRun
+  ? agent.pointerHolds.create({
+      tell: (text) => console.log(`  tells: ${text}`),
+      stopRun: () => stop.abort(),
+    })
+  : undefined;
+let stoppedAt = 0;
+let lastInputAt = 0;
+desktop.on((event) => {
+  if (event.is === "press" || event.is === "key") lastInputAt = performance.now();
+});
+function showStep(row: number, status: string, label = ""): void {
+  console.log(`  ${row + 1}. ${label}: ${status}`);
+  if (status !== "done" || label !== process.env["STOP"]) return;
+  console.log(`  Stop, with the button ${desktop.buttonDown() ? "down" : "up"}`);
+  stoppedAt = performance.now();
+  stop.abort();
+}
 
 console.log(`"${task}" in ${appName}:`);
 const started = performance.now();
@@ -116,11 +136,12 @@ const result = await runComputerUse({
   target: { pid: app.pid, app: app.name, bundle: app.ids.mac, displayId: display.id },
   runId: runId ?? "",
   signal: stop.signal,
-  onStep: (row, status, label) => console.log(`  ${row + 1}. ${label}: ${status}`),
-  members: enabledMembers(caps.ok ? caps.caps : []),
+  onStep: showStep,
+  members: enabledMembers(caps.ok ? caps.caps : [], null, { pointer: isPointerRun }),
   caps: caps.ok ? caps.caps : [],
   permit: openPermit(task, { front: app.ids.mac }),
-  hid: false,
+  hid: isPointerRun,
+  pointerHold,
   corner: "br",
   clock: systemClock,
   computerStep: (call) => awaited(provider.computerStep(call)),
@@ -151,6 +172,12 @@ const result = await runComputerUse({
 const own = performance.now() - started - waited;
 await meter.settle(result.outcome, result.actions);
 console.log(result);
+if (stoppedAt > 0) {
+  const late = Math.max(0, Math.round(lastInputAt - stoppedAt));
+  console.log(
+    `last input ${late} ms after the Stop; button ${desktop.buttonDown() ? "down" : "up"}`,
+  );
+}
 console.log(`charged: ${JSON.stringify(gateway.ledger.charged(accountId))} micro-dollars`);
 console.log(`the loop and its pauses: ${Math.round(own / Math.max(1, result.turns))} ms a turn`);
 await gateway.close();

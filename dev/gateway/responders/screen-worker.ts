@@ -24,7 +24,7 @@ export interface ScreenSight {
 }
 
 type Step =
-  | { act: "click" | "double-click" | "right-click"; on: string }
+  | { act: "click" | "double-click" | "right-click" | "hold" | "release"; on: string }
   | { act: "type"; words: string }
   | { act: "press"; keys: string }
   | { act: "drag"; on: string; to: string }
@@ -32,7 +32,7 @@ type Step =
 
 const QUOTED = `["“]([^"”]+)["”]`;
 const STEP_RE = new RegExp(
-  `(click|double-click|right-click|type|press|drag|open) ${QUOTED}(?: (?:into|in|to|on) ${QUOTED})?`,
+  `(click|double-click|right-click|hold|release|type|press|drag|open) ${QUOTED}(?: (?:into|in|to|on) ${QUOTED})?`,
   "giu",
 );
 
@@ -54,6 +54,8 @@ function stepsOf(task: string): Step[] {
       case "click":
       case "double-click":
       case "right-click":
+      case "hold":
+      case "release":
         return [{ act, on: what }];
       default:
         return [];
@@ -65,6 +67,8 @@ const MEMBERS = {
   click: "left_click",
   "double-click": "double_click",
   "right-click": "right_click",
+  hold: "left_mouse_down",
+  release: "left_mouse_up",
 } as const;
 
 export function createScreenWorker(sight: ScreenSight) {
@@ -91,7 +95,9 @@ export function createScreenWorker(sight: ScreenSight) {
       }
       case "click":
       case "double-click":
-      case "right-click": {
+      case "right-click":
+      case "hold":
+      case "release": {
         const at = await pointOf(step.on);
         if (at) return call(MEMBERS[step.act], { coordinate: at });
         return hasLooked ? say(`CANNOT: I don’t see ${step.on}.`) : call("screenshot", {});

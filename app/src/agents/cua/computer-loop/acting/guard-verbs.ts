@@ -105,7 +105,7 @@ export function settleReturns(run: Run, verbs: ActVerbs, { member }: MappedActio
     async press(args: PressArgs) {
       const done = await verbs.press(args);
       const isReturn = /^(?:return|enter)$/iu.test(args.keys);
-      if (isReturn && done.ok && done.tier === "session" && args.hid !== true)
+      if (isReturn && done.ok && done.tier !== "hid" && args.hid !== true)
         await pause(run, RETURN_SETTLE_MS);
       return done;
     },

@@ -42,6 +42,12 @@ export function createCalls(
 ) {
   /** Chromium-based apps whose accessibility tree a reader has switched on. */
   const woken = new Set<number>();
+  /** With the real pointer, a helper's click goes to Ottervale's windows first. */
+  function byHelper(kind: "down" | "up", at: Point, options: PressOptions): PressOptions {
+    const { pid, button, clicks } = options;
+    const taken = pid === undefined && desktop.own?.press(kind, at, button, clicks) === true;
+    return { by: "helper", ...options, ...(taken && { taken }) };
+  }
   return {
     greet: (helper: HelperName) => ({
       system: desktop.state.system,
@@ -59,6 +65,7 @@ export function createCalls(
     readApp: (pid: number | null = null) => readApp(desktop, pid),
     readField: (pid: number | null = null) => readField(desktop, pid),
     windows: () => readWindows(desktop),
+    ownWindows: () => desktop.own?.list() ?? [],
     /** Lists the installed apps. */
     apps: () =>
       desktop.state.scene.apps.map(({ name, ids, pid, windows }) => ({
@@ -86,9 +93,8 @@ export function createCalls(
     pointer: () => desktop.pointer(),
     movePointer: (to: Point) => desktop.movePointer(to, "helper"),
     dragTo: (to: Point) => desktop.dragTo(to),
-    press: (at: Point, options: PressOptions) => desktop.press(at, { by: "helper", ...options }),
-    release: (at: Point, options: PressOptions) =>
-      desktop.release(at, { by: "helper", ...options }),
+    press: (at: Point, options: PressOptions) => desktop.press(at, byHelper("down", at, options)),
+    release: (at: Point, options: PressOptions) => desktop.release(at, byHelper("up", at, options)),
     scroll: (at: Point, by: Point) => desktop.scroll(at, by),
     /** Modifiers come first. With a process id, only that process gets the keys. */
     pressKeys(keys: string[], pid: number | null = null) {

@@ -3,6 +3,7 @@
  * PURPOSE  Helpers, the shell and the test driver all act on the desktop through it.
  * SCOPE    Types only. createDesktop implements it.
  */
+import type { OwnWindows } from "#dev/shell/desktop-port.ts";
 import type { Editing } from "./edit-text.ts";
 import type { DesktopState, LaidDesktop } from "./frame.ts";
 import type { AppData, DisplayData, Field, Node, Point, WindowData } from "./scene.ts";
@@ -69,6 +70,8 @@ export interface PressOptions {
 
 export interface Desktop {
   readonly state: DesktopState;
+  /** Ottervale's windows, which lie over all others. Null while the shell does not run. */
+  own: OwnWindows | null;
   readonly facts: Readonly<SystemFacts>;
   setFacts(change: Partial<SystemFacts>): void;
   on(listener: (event: DesktopEvent) => void): () => void;

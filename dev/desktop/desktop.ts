@@ -327,6 +327,7 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
 
   return {
     state,
+    own: null,
     facts,
     setFacts(change) {
       Object.assign(facts, change);

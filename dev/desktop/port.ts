@@ -86,6 +86,7 @@ export function createDesktopPort(desktop: Desktop, painter: Painter): DesktopPo
       return drawn;
     },
     useBrowser: (browser) => painter.borrow(browser),
+    useOwnWindows: (own) => void (desktop.own = own),
     onDrawn: (listener) => desktop.on((event) => event.is === "drawn" && listener()),
     clipboard: {
       read: () => desktop.readClipboard(),

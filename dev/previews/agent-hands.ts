@@ -12,6 +12,8 @@ import { ARM_ENV, type VerbResult } from "#main/agents/cua/input-helper/index.ts
 import { bootOnDesktop } from "./on-desktop.ts";
 
 const ACCOUNTS = 655;
+/** The app's own windows come to the front while it starts. */
+const SETTLE_MS = 3000;
 const [folder = "sheets", system = "mac"] = process.argv.slice(2);
 mkdirSync(folder, { recursive: true });
 const { desktop, features, screen, power, end } = await bootOnDesktop("evening", system);
@@ -19,7 +21,10 @@ const { agent } = features;
 if (!agent) throw new Error("The agent did not start.");
 const { helper, sessions } = agent;
 process.env[ARM_ENV] = "1";
-desktop.bringToFront(ACCOUNTS);
+do {
+  desktop.bringToFront(ACCOUNTS);
+  await new Promise((done) => setTimeout(done, SETTLE_MS));
+} while (desktop.state.front?.pid !== ACCOUNTS);
 
 const at = (name: string) => {
   const box = desktop.find(name)?.at ?? { x: 0, y: 0, width: 0, height: 0 };
@@ -40,6 +45,7 @@ await run("plan", async ({ signal }) => {
     ["type", () => helper.type({ text: "ada@example.org", insert: true, pid, signal })],
     ["drag over Name", () => helper.drag({ ...acrossName(), pid, signal })],
     ["type over it", () => helper.type({ text: "Ada Lovelace", insert: true, pid, signal })],
+    ["look at Save", () => helper.probe(at("Save"))],
     ["press Return", () => helper.press({ keys: "return", pid, signal })],
     ["scroll", () => helper.scroll({ direction: "down", pid, signal })],
   ];
@@ -49,6 +55,7 @@ await run("plan", async ({ signal }) => {
   }
   return { ok: true };
 });
+console.log("windows of the app, looked through:", desktop.own?.list().length);
 console.log("saved:", desktop.find("Saved. Your card comes by post.") !== undefined);
 const picture = await screen.captureScreenshot({ displayId: 1 });
 const png = picture?.split(",")[1];

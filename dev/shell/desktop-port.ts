@@ -5,7 +5,7 @@
  * NOTES    Positions are global device-independent points. Pictures are in the display's physical pixels.
  */
 import type { Browser } from "./browser.ts";
-import type { Display, Point } from "#main/shell/contract.ts";
+import type { Bounds, Display, Point } from "#main/shell/contract.ts";
 
 /** RGBA, four bytes per pixel, rows from the top, not premultiplied. */
 export interface Picture {
@@ -25,7 +25,17 @@ export type DesktopInput =
   | { kind: "key"; phase: "down" | "up"; key: string; modifiers: readonly string[] }
   | { kind: "text"; text: string };
 
+/** The app's own windows, as other processes meet them. */
+export interface OwnWindows {
+  /** Front to back. `layer` is the system's window level. */
+  list(): { number: number; pid: number; at: Bounds; layer: number }[];
+  /** Sends a native helper's click to the window there. Returns false if the desktop gets it. */
+  press(kind: "down" | "up", at: Point, button?: PointerButton, clicks?: number): boolean;
+}
+
 export interface DesktopPort {
+  /** Makes the app's windows known to the native helpers. */
+  useOwnWindows?(own: OwnWindows): void;
   /** Offers the shell's browser for drawing pictures. A second one would add a quarter to the cost of a launch. */
   useBrowser?(browser: Browser): void;
   /** The primary display first. */

@@ -9,6 +9,7 @@ import { DevApp, packageVersion } from "./electron-api/app.ts";
 import { startBrowser, type BrowserOptions } from "./browser.ts";
 import { Channels } from "./electron-api/channels.ts";
 import { DevClipboardItem, createClipboard } from "./electron-api/clipboard.ts";
+import { createOwnWindows } from "./input-router.ts";
 import { createPlainDesktop, type DesktopPort } from "./desktop-port.ts";
 import { createDisplays } from "./electron-api/displays.ts";
 import type { Host } from "./host.ts";
@@ -111,6 +112,7 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
     },
   };
   desktop.onOtherAppInFront(() => host.focused?.blur());
+  desktop.useOwnWindows?.(createOwnWindows(host));
   browser.on("Target.targetCreated", ({ targetInfo: { openerId, targetId } }) => {
     // Pages may not open windows: close any that a link or a script opens.
     if (openerId) browser.send("Target.closeTarget", { targetId }).catch(() => undefined);

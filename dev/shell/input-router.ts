@@ -1,11 +1,11 @@
 /**
  * NAME     input-router: routes pointer and keyboard input in the development shell
  * PURPOSE  Each event goes where a window system would send it: to the frontmost window, otherwise to the desktop.
- * SCOPE    Exports createInputRouter, for the driver and the viewer.
+ * SCOPE    Exports createInputRouter, for the driver and the viewer, and createOwnWindows, for the native helpers.
  * NOTES    The desktop is also told of events that the app's windows get, because input hooks see those too.
  */
 import type { Point } from "#main/shell/contract.ts";
-import type { PointerButton } from "./desktop-port.ts";
+import type { OwnWindows, PointerButton } from "./desktop-port.ts";
 import type { Host } from "./host.ts";
 import { keyEvent, type Keys } from "./keys.ts";
 import { frontFirst, windowAt, type DevWindow } from "./electron-api/window.ts";
@@ -73,6 +73,31 @@ export function createInputRouter(host: Host): InputRouter {
       const wire = await window.page.wire();
       const type = phase === "down" ? "keyDown" : "keyUp";
       await awaitHandled(window, wire.send("Input.dispatchKeyEvent", { type, ...keyEvent(keys) }));
+    },
+  };
+}
+
+/** A helper that clicks with the real pointer reaches the app's own cards and buttons too. */
+export function createOwnWindows(host: Host): OwnWindows {
+  let held: DevWindow | null = null;
+  return {
+    list: () =>
+      frontFirst(host).map((window) => ({
+        number: window.id,
+        pid: process.pid,
+        at: window.getBounds(),
+        layer: window.layer,
+      })),
+    press(kind, at, button = "left", clicks = 1) {
+      const window = kind === "up" ? held : windowAt(host, at);
+      held = kind === "down" ? window : null;
+      if (!window || window.isDestroyed()) return false;
+      if (kind === "down") window.focus();
+      const type = kind === "down" ? "mousePressed" : "mouseReleased";
+      point(window, type, inside(window, at), button, clicks).catch((error: unknown) =>
+        host.log(`a helper's click failed: ${String(error)}`),
+      );
+      return true;
     },
   };
 }

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import type { Shell } from "#main/shell/contract.ts";
 import { createShell, type DevShell } from "./index.ts";
+import { createOwnWindows } from "./input-router.ts";
 
 const data = mkdtempSync(join(tmpdir(), "shell-strict-"));
 let dev: DevShell;
@@ -48,6 +49,20 @@ describe("once the app is ready", () => {
     const uses = [() => window.webContents, () => window.isFocused(), () => webContents.getURL()];
     for (const use of uses) expect(use).toThrow("Object has been destroyed");
     await expect.poll(() => dev.host.pages.size).toBe(0);
+  });
+
+  test("a native helper's click reaches the app's own window, unless that is click-through", async () => {
+    const window = await openWindow();
+    for (const other of dev.host.windows) if (other !== window) other.destroy();
+    const page = (code: string) => window.webContents.executeJavaScript(code);
+    await page("void addEventListener('mouseup', () => (document.title = 'clicked'))");
+    const own = createOwnWindows(dev.host);
+    const [listed] = own.list();
+    const at = { x: (listed?.at.x ?? 0) + 20, y: (listed?.at.y ?? 0) + 60 };
+    expect([own.press("down", at), own.press("up", at)]).toEqual([true, true]);
+    await expect.poll(() => page("document.title")).toBe("clicked");
+    window.setIgnoreMouseEvents(true);
+    expect(own.press("down", at)).toBe(false);
   });
 
   test("the screen and the microphone can be captured only with the system's permission", async () => {

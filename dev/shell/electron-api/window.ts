@@ -26,6 +26,8 @@ const BANDS = [
   "screen-saver",
   "dock",
 ];
+/** The number that macOS gives to each level. */
+const LAYERS = [0, 3, 3, 8, 24, 25, 101, 1000, 20];
 const WM_CLOSE = 0x0010;
 const SIZE = { width: 800, height: 600 };
 let lastWindowId = 0;
@@ -304,6 +306,9 @@ export class DevWindow extends EventEmitter implements ShellWindow {
   }
   get depth(): number {
     return this.#band.on ? BANDS.indexOf(this.#band.level) + this.#band.relative / 1000 : 0;
+  }
+  get layer(): number {
+    return this.#band.on ? (LAYERS[BANDS.indexOf(this.#band.level)] ?? 0) + this.#band.relative : 0;
   }
   takesPointerAt(point: Point): boolean {
     const { x, y, width, height } = this.#bounds;

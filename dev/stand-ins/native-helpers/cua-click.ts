@@ -287,15 +287,19 @@ class Run {
 
   async #windows() {
     const { skipPids, skipWindows } = this.#args;
-    const all = await this.#desk.call("windows");
-    return all
+    const own = (await this.#desk.call("ownWindows")).map((one) => ({
+      ...one,
+      owner: "Ottervale",
+    }));
+    const others = (await this.#desk.call("windows")).map((one) => ({ ...one, layer: 0 }));
+    return [...own, ...others]
       .filter((one) => !skipPids.includes(one.pid) && !skipWindows.includes(one.number))
-      .map((one) => ({
-        id: one.number,
-        pid: one.pid,
-        layer: 0,
-        owner: one.owner,
-        bounds: bounds(one.at),
+      .map(({ number: id, pid, layer, owner, at }) => ({
+        id,
+        pid,
+        layer,
+        owner,
+        bounds: bounds(at),
       }));
   }
 

@@ -4,6 +4,7 @@ import { GatewayError } from "#main/services/gateway/errors.ts";
 import type { ScreenControlMessage, ScreenControlReply } from "#main/services/gateway/wire.ts";
 import { LINES } from "../computer-text/index.ts";
 import type { PointerHold } from "../interruptions/pointer-hold.ts";
+import { createJob } from "../long-job/record.ts";
 import { CU_LIMITS } from "./limits.ts";
 import type { ComputerRunOptions } from "./types.ts";
 
@@ -95,6 +96,22 @@ test.each<{ name: string; to: (run: ScreenRun) => Call[]; setup?: Partial<Screen
     name: "a password field",
     to: (run) => [["left_click", pixelsOf(run, "Password")]],
     setup: { app: "Accounts", scene: "evening" },
+  },
+  {
+    name: "a step that the user's policy denies",
+    to: (run) => [["left_click", pixelsOf(run, "Reply")]],
+    setup: { options: { judgeStep: () => ({ decision: "deny", rule: "deny-tools" }) } },
+  },
+  {
+    name: "a step under a policy that cannot be read",
+    to: (run) => [["left_click", pixelsOf(run, "Reply")]],
+    setup: {
+      options: {
+        judgeStep() {
+          throw new Error("no policy");
+        },
+      },
+    },
   },
   {
     name: "a password on the clipboard",
@@ -409,6 +426,27 @@ test("a run that gets lost ends at its limit, and offers to go on", async () => 
     turns: CU_LIMITS.turns,
     refusal: { told: "run-limit", app: "Mail" },
   });
+});
+
+test("a job's segment checks its open items once, and leaves the job unfinished", async () => {
+  const { model, heard } = scripted(
+    says("PROGRESS: 1 — the first reply is open\nDONE: nearly"),
+    says("DONE: all I can"),
+  );
+  const record = createJob({
+    task: "answer both",
+    apps: [{ bundle: "com.apple.mail", name: "Mail" }],
+    boxMs: 600_000,
+    now: Date.UTC(2026, 0, 5, 9),
+    permits: [],
+    count: 2,
+  });
+  const saved: unknown[] = [];
+  const job = { record, isFirst: true, save: () => saved.push(record.toJSON()) };
+  const run = prepareScreenRun({ app: "Mail", task: "answer both", model, options: { job } });
+  expect(await run.end()).toMatchObject({ ok: true, reason: "items-open", progressed: [1] });
+  expect(heard.at(-1)).toContain("These items are not marked done yet: 2.");
+  expect(saved.at(-1)).toMatchObject({ ended: null, items: { done: [1] } });
 });
 
 test("a full conversation is followed by a fresh one that knows what was done", async () => {

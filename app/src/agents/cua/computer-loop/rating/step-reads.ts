@@ -7,7 +7,7 @@ import type { FocusedRecord } from "#main/agents/gates/cu-action-tier/index.ts";
 import { moneyEvidence, type MoneySign } from "#main/agents/gates/step-effect/index.ts";
 import { isPasteItem, pasteChord } from "#main/agents/gates/step-effect/index.ts";
 import type { AxScene, AxTarget } from "#main/screen/ax/reader/types.ts";
-import { type Box, boxCenter, type Point } from "#page/lib/common/geometry.ts";
+import type { Box, Point } from "#page/lib/common/geometry.ts";
 import type { WindowUnderPoint } from "../../input-helper/types.ts";
 import {
   axAtPoint,
@@ -213,5 +213,3 @@ export async function frontWindowId(run: Run): Promise<number | null> {
   const windows = listed ?? (run.inputSinceShot ? null : run.lastShot?.windows);
   return windows?.find(({ pid, layer }) => pid === run.target.pid && layer === 0)?.id ?? null;
 }
-
-export const middleOf = (box: Box | null): Point | null => box && boxCenter(box);

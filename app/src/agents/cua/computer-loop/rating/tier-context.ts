@@ -12,11 +12,13 @@ import type {
 } from "#main/agents/gates/cu-action-tier/index.ts";
 import { amountIn, inviteIn, totalIn } from "#main/agents/gates/step-effect/index.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
+import { isSameData } from "#main/shared/values.ts";
 import { type Box, boxCenter, containsPoint, type Point } from "#page/lib/common/geometry.ts";
 import {
   axAtPoint,
   besideField,
   dialogTextAt,
+  type ElementSummary,
   type Neighbour,
   nearbyOf,
 } from "../../scene-evidence/index.ts";
@@ -63,8 +65,8 @@ export function tierContext(
     ownRects,
     ownPids: options.ownPids(),
     menuRects: openMenus(scene),
-    axAtPoint: axHit,
-    axAtTo: reads.axTo,
+    axAtPoint: withValue(scene, axHit),
+    axAtTo: withValue(scene, reads.axTo),
     axParents: axParentsOf(scene?.targets, axHit),
     dialogAtPoint: isDialog,
     dialogText: isDialog ? dialogTextAt(scene, at) : "",
@@ -113,10 +115,19 @@ export function spotOf(action: MappedAction, { axHit, typedAt }: StepReads): Box
 export const totalBeside = ({ scene }: StepReads, spot: Box | Point | null): boolean =>
   spot !== null && totalIn(nearbyOf(scene, spot, TOTAL_PT, TOTAL_NAMES));
 
+/** An element without a label may say what it is in its value. */
+function withValue(scene: AxScene | null, element: ElementSummary | null): AxElement | null {
+  const target = scene?.targets.find(
+    ({ role, label, bounds }) =>
+      role === element?.role && label === element.label && isSameData(bounds, element.bounds),
+  );
+  return element && { ...element, value: target?.value };
+}
+
 const neighbours = (scene: AxScene | null, spot: Box | Point | null): Neighbour[] =>
   spot ? nearbyOf(scene, spot) : [];
 
-export const isDialogElement = ({ role, subrole }: AxElement): boolean =>
+const isDialogElement = ({ role, subrole }: AxElement): boolean =>
   role === "AXSheet" || subrole === "AXDialog" || subrole === "AXSystemDialog";
 
 export const inDialog = (scene: AxScene | null, at: Point): boolean =>

@@ -64,10 +64,10 @@ export async function beginCaptureGraph(): Promise<CaptureStarted> {
     showStatus(LINES.failed, { ...options, action: await captureFixAction() });
   } else if (active && sysError) {
     log.error(`call audio ${sysError}`);
-    showStatus(LINES.onlyYou, { kind: "warning" });
+    tell(LINES.onlyYou, "warning");
   } else if (active && micError) {
     log.error(`mic ${micError}`);
-    showStatus(LINES.onlyThem, { kind: "warning" });
+    tell(LINES.onlyThem, "warning");
   }
   return started;
 }
@@ -100,6 +100,13 @@ export function resumeWave(): void {
   made().wave.run();
 }
 
+/** While the window is hidden, the main process shows the line as a notice. */
+function tell(message: string, kind = "info"): void {
+  const show = () => showStatus(message, { kind });
+  if (pageState.windowOpen) show();
+  else window.ov.agentTell({ message, kind }).catch(show);
+}
+
 function paintButtons(active: boolean): void {
   const start = document.querySelector("#nt-start");
   if (start) {
@@ -117,14 +124,14 @@ function made(): Parts {
   const recorder = createCapture({
     ov,
     settings: () => pageState.settings,
-    report: (line) => showStatus(line),
+    report: (line) => tell(line, "warning"),
   });
   const toggle = createCaptureToggle({
     startGraph: beginCaptureGraph,
     stopGraph: () => recorder.stop(),
     captureToggle: (wanted) => ov.listenToggle(wanted),
     isListening: () => pageState.listening,
-    say: (line) => showStatus(line),
+    say: tell,
   });
   const wave = createWave({
     getLevel: (channel) => recorder.getLevel(channel),

@@ -119,6 +119,7 @@ export function createWindowSurface(
     noteBounds(win);
     state.settingsOnly = false;
     attempt(() => win.hide());
+    root.send("settings:close"); // the page saves its edits, and stops drawing
     void enterNotchHome();
   }
 

@@ -23,7 +23,6 @@ const shows = (code: string) => app().person.waitFor("index.html", code);
 test("Start notes sends both sides as 30 ms frames, and the bars move", async () => {
   const { core, person } = app();
   core.window.present();
-  await inPage(`document.querySelector("#tab-notes").hidden = false`); // until the main process stores notes
   await person.clickOn("index.html", "#tab-notes");
   await person.clickOn("index.html", "#nt-start");
   await shows(`document.querySelector("#nt-start").textContent === "Stop"`);

@@ -24,14 +24,19 @@ function addTurn(live: LiveTurn): void {
   const { screenName: _shown, ...turn } = live;
   const earlier = lateFor(turn);
   if (earlier?.parts) {
-    earlier.parts.turns = [...earlier.parts.turns, turn];
+    earlier.parts.turns = withTurn(earlier.parts.turns, turn);
     void saveHeld(earlier);
     return;
   }
-  notes.sessionTurns.push(turn);
-  if (notes.sessionTurns.length > MAX_SESSION_TURNS) notes.sessionTurns.shift();
+  notes.sessionTurns = withTurn(notes.sessionTurns, turn).slice(-MAX_SESSION_TURNS);
   noteChange();
   attempt(() => ntAppendTurn(live));
+}
+
+/** Keeps the spoken order. A long sentence of one side can arrive after a short reply to it. */
+function withTurn(turns: readonly TranscriptTurn[], turn: TranscriptTurn): TranscriptTurn[] {
+  const before = turns.findLastIndex(({ startedAt }) => startedAt <= turn.startedAt);
+  return turns.toSpliced(before + 1, 0, turn);
 }
 
 function correctTurn(corrected: CorrectedTurn): void {

@@ -124,8 +124,8 @@ afterEach(async () => {
 test("a meeting becomes one record, from its first words to its summary", async () => {
   typeInto("notes-body", "Ask about the paper");
   const startedAt = await start();
-  say("The quote came in.");
-  say("Is that the paper?", { channel: "you", speaker: "You" });
+  say("Is that the paper?", { channel: "you", speaker: "You", startedAt: startedAt + 5 });
+  say("The quote came in.", { startedAt });
   stop();
   summarise(startedAt, "## In short\nThe paper costs more.");
   await settle();

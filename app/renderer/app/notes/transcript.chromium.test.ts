@@ -70,6 +70,13 @@ test("a find hides what does not match, also of what is still to come", () => {
   expect(shownLines()).toEqual(["Speaker 2: The budget is fine", "Speaker 2: The budget again"]);
 });
 
+test("a long sentence stands before the short reply that arrived first", () => {
+  const sentence = turn("Said first");
+  ntAppendTurn(turn("Answered", "You"));
+  ntAppendTurn(sentence);
+  expect(shownLines().slice(-2)).toEqual(["Speaker 2: Said first", "You: Answered"]);
+});
+
 test("a double-click renames a speaker by the stored label, and never the user", async () => {
   ntAppendTurn({ ...turn("Hello"), screenName: "Tom B" });
   ntAppendTurn(turn("Hi", "You"));

@@ -52,7 +52,7 @@ export async function renderNtTranscript(): Promise<void> {
   if (turns.length === 0) pane.append(make(document, "p", { class: "logs-empty" }, EMPTY));
   else
     for (const row of TranscriptView.withMarks(turns, notes.ntDictationMarks))
-      appendRow(pane, "mark" in row ? ntMarkRow() : liveRow(row));
+      appendRow(pane, "mark" in row ? markRow(row.mark) : liveRow(row));
   ntApplyFind();
   toNewest();
   refreshTranscript(); // a turn arrived during the read
@@ -81,8 +81,9 @@ export function correctRow({ ts, channel, text }: CorrectedTurn): void {
 
 export function ntNoteDictation(): void {
   if (!pageState.listening) return;
-  notes.ntDictationMarks = [...notes.ntDictationMarks, Date.now()].slice(-MAX_DICTATION_MARKS);
-  addRow(ntMarkRow, { offerJump: false });
+  const now = Date.now();
+  notes.ntDictationMarks = [...notes.ntDictationMarks, now].slice(-MAX_DICTATION_MARKS);
+  addRow(() => markRow(now), { offerJump: false });
 }
 
 export function emptyTranscript(): void {
@@ -111,7 +112,27 @@ function liveRow(turn: TranscriptTurn): HTMLElement {
     },
   );
   row.dataset["ts"] = String(turn.ts);
+  row.dataset["startedAt"] = String(turn.startedAt);
   return row;
+}
+
+function markRow(at: number): HTMLElement {
+  const row = ntMarkRow();
+  row.dataset["startedAt"] = String(at);
+  return row;
+}
+
+/** Keeps the spoken order, as the main process does. */
+function placeRow(pane: HTMLElement, row: HTMLElement): void {
+  const startOf = (it: Element) => Number(it.getAttribute("data-started-at"));
+  let [block, before] = [pane.lastElementChild, pane.lastElementChild?.lastElementChild];
+  while (before && startOf(before) > startOf(row)) {
+    if (!before.previousElementSibling) block = block?.previousElementSibling ?? null;
+    before = before.previousElementSibling ?? block?.lastElementChild;
+  }
+  if (before === pane.lastElementChild?.lastElementChild) appendRow(pane, row);
+  else if (before) before.after(row);
+  else pane.firstElementChild?.prepend(row);
 }
 
 /** Returns whether the row was added. If not, the tab is drawn anew when it is next shown. */
@@ -124,7 +145,7 @@ function addRow(makeRow: () => HTMLElement, { offerJump }: { offerJump: boolean 
   pane.querySelector(".logs-empty")?.remove();
   const follow = isAtBottom(pane);
   const row = makeRow();
-  appendRow(pane, row);
+  placeRow(pane, row);
   if (row.matches(".tx")) ntApplyFind(row);
   if (follow) toNewest();
   else if (offerJump) ntShowJump(true);

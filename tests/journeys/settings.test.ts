@@ -40,7 +40,7 @@ test("the window opens at General, and pages change by click, arrow keys and nam
   await app.press("d");
   await shows("#set-title", "Developer");
   await app.press("Home");
-  await until("ask.checkVisibility()");
+  await shows("#set-title", "Notetaker");
 });
 
 test("every page is accessible", async () => {

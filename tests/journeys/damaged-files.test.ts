@@ -17,6 +17,10 @@ function dataFolder(): { data: string; folder: string } {
   mkdirSync(folder);
   return { data, folder };
 }
+/** Damaged settings bring setup back, which has journeys of its own. */
+function finishSetup(app: RunningApp): Promise<unknown> {
+  return app.waitFor("index.html", "ov.onboardingFinish().then(({ ok }) => ok)");
+}
 /** Waits for a card with these words. Warnings appear as cards while the main window is hidden. */
 function says(app: RunningApp, words: RegExp): Promise<unknown> {
   return app.waitFor("overlay.html", `${words}.test(document.body.textContent)`);
@@ -27,6 +31,7 @@ test("starts with damaged files, reports them and keeps them", async () => {
   writeFileSync(join(folder, "settings.json"), '{"moxelSkin":"cor');
   writeFileSync(join(folder, "vault.json"), "{ torn");
   const app = await launch({ data });
+  await finishSetup(app);
   await says(app, /Your settings file was damaged.*Your saved sign-ins and secrets can’t be read/);
   const [kept = ""] = readdirSync(folder).filter((name) => name.includes(".corrupt-"));
   expect(readFileSync(join(folder, kept), "utf8")).toBe('{"moxelSkin":"cor');
@@ -56,6 +61,7 @@ test("sets files sealed by another computer aside intact, before anything reads 
   writeFileSync(join(folder, "settings.json"), "sealed elsewhere");
 
   const app = await launch({ data });
+  await finishSetup(app);
   await says(app, /Your settings file was damaged.*so it was set aside, safe and whole/);
   const [kept] = listKept(folder);
   expect(readFileSync(join(kept?.folder ?? "", profile), "utf8")).toBe("sealed elsewhere");

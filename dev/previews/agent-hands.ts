@@ -9,11 +9,10 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { RunControls, RunResult } from "#main/agents/cua/exec-session/index.ts";
 import { ARM_ENV, type VerbResult } from "#main/agents/cua/input-helper/index.ts";
+import { isSameData } from "#main/shared/values.ts";
 import { bootOnDesktop } from "./on-desktop.ts";
 
 const ACCOUNTS = 655;
-/** The app's own windows come to the front while it starts. */
-const SETTLE_MS = 3000;
 const [folder = "sheets", system = "mac"] = process.argv.slice(2);
 mkdirSync(folder, { recursive: true });
 const { desktop, features, screen, power, end } = await bootOnDesktop("evening", system);
@@ -21,10 +20,6 @@ const { agent } = features;
 if (!agent) throw new Error("The agent did not start.");
 const { helper, sessions } = agent;
 process.env[ARM_ENV] = "1";
-do {
-  desktop.bringToFront(ACCOUNTS);
-  await new Promise((done) => setTimeout(done, SETTLE_MS));
-} while (desktop.state.front?.pid !== ACCOUNTS);
 
 const at = (name: string) => {
   const box = desktop.find(name)?.at ?? { x: 0, y: 0, width: 0, height: 0 };
@@ -50,6 +45,7 @@ await run("plan", async ({ signal }) => {
     ["scroll", () => helper.scroll({ direction: "down", pid, signal })],
   ];
   for (const [name, step] of steps) {
+    desktop.bringToFront(pid); // a new user's setup may have come up
     const { ok, ...more } = await step();
     console.log(name.padEnd(16), ok ? "ok" : "refused", JSON.stringify(more));
   }
@@ -81,6 +77,7 @@ for (const [name, { kind, how }] of Object.entries(interruptions)) {
     if (before() !== text) lastInputAt = performance.now();
     text = before();
   }, 1);
+  desktop.bringToFront(ACCOUNTS);
   const ended = await run(kind, async ({ signal }) => {
     signal.addEventListener("abort", () => (stoppedAt = performance.now()));
     setTimeout(() => {
@@ -107,4 +104,27 @@ for (const [name, { kind, how }] of Object.entries(interruptions)) {
   );
   console.log(`  typed ${before().length} characters; held now: ${keys.join(" ") || "nothing"}`);
 }
+
+// With the real pointer, the input tap tells the user's hand from the helper's.
+const hold = agent.pointerHolds.create({
+  tell: (text) => console.log(`card: ${text}`),
+  stopRun: (why) => console.log(`the hold ended the run: ${why}`, sessions.vetoKind("computer")),
+});
+const held = await run("computer", async ({ signal }) => {
+  desktop.bringToFront(ACCOUNTS);
+  if (!(await hold.take())) return { ok: false, reason: "pointer-unavailable" };
+  const before = desktop.pointer();
+  const clicked = await helper.click({ ...at("Name"), hid: true, pid: ACCOUNTS, signal });
+  await hold.stepDone();
+  console.log("clicked:", clicked, "pointer back:", isSameData(desktop.pointer(), before));
+  await helper.down({ ...at("Name"), pid: ACCOUNTS, signal });
+  console.log("button down:", desktop.buttonDown());
+  desktop.movePointer({ x: 30, y: 30 });
+  await new Promise((done) => signal.addEventListener("abort", done));
+  return { ok: false, reason: "aborted" };
+});
+await hold.release();
+console.log(
+  `${held?.status}, by the user: ${hold.tookByUser()}, button down: ${desktop.buttonDown()}`,
+);
 await end();

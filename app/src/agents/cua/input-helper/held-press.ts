@@ -27,6 +27,8 @@ interface Deps {
 
 export function createHeldPress({ clock, readPosted, releaseLost }: Deps) {
   let press: Press | null = null;
+  /** The press that is being let go. */
+  let releasing: Promise<void> | null = null;
 
   async function hold(start: () => HelperRun | VerbRefusal): Promise<VerbResult<Posted>> {
     if (press) return { ok: false, reason: "button-held" };
@@ -54,10 +56,10 @@ export function createHeldPress({ clock, readPosted, releaseLost }: Deps) {
   async function release(): Promise<boolean> {
     const held = press;
     press = null;
-    if (!held) return false;
-    held.run.stop();
-    await held.up;
-    return true;
+    held?.run.stop();
+    releasing = held?.up ?? releasing;
+    await releasing; // also for a second caller, who must find the button up
+    return held !== null;
   }
 
   return { hold, release, isHeld: () => press !== null };

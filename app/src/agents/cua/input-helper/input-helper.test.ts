@@ -143,6 +143,11 @@ test.each(["mac", "windows"] as const)(
     expect(await helper.up({})).toEqual({ ok: true, tier: "hid", released: true });
     expect(desktop.buttonDown()).toBe(false);
 
+    await helper.down({ pid });
+    void helper.releaseHeld();
+    expect(await helper.releaseHeld()).toBe(false);
+    expect(desktop.buttonDown()).toBe(false); // a second caller waits too
+
     const stop = new AbortController();
     expect(await helper.down({ pid, signal: stop.signal })).toMatchObject({ ok: true });
     stop.abort();

@@ -2,17 +2,12 @@ import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { createTestSecureStore } from "#dev/test-kit/settings.ts";
+import { buildIndexAsync } from "#main/knowledge/retrieval/index.ts";
 import { deferred } from "#main/shared/async.ts";
-import {
-  createMeetingIndex,
-  MAX_SESSION_CHARS,
-  type MeetingDoc,
-  sessionToDoc,
-} from "./meeting-index.ts";
+import { createMeetingIndex, MAX_SESSION_CHARS, sessionToDoc } from "./meeting-index.ts";
 import { createSessions } from "./sessions.ts";
 
 const folder = testFolder();
-const HEADER = "Relevant excerpts from the knowledge base for this question.";
 
 test("a discussion that is deleted during a build is not found", async () => {
   const secureStore = createTestSecureStore("ada");
@@ -21,19 +16,12 @@ test("a discussion that is deleted during a build is not found", async () => {
   const index = createMeetingIndex({
     clock: createTestClock(),
     sessions,
-    retrieval: () => ({
-      async buildIndexAsync(docs) {
-        const gate = deferred<void>();
-        builds.push(gate);
-        await gate.promise;
-        return docs;
-      },
-      search(docs, query) {
-        const hits = (docs as MeetingDoc[]).filter(({ text }) => text.includes(query));
-        const text = [HEADER, ...hits.map((doc) => doc.text)].join("\n");
-        return { text, sources: hits.map(({ rel }) => rel), chunks: hits.length, bytes: 0 };
-      },
-    }),
+    async buildIndex(docs) {
+      const gate = deferred<void>();
+      builds.push(gate);
+      await gate.promise;
+      return buildIndexAsync(docs);
+    },
   });
   expect(await index.search("budget")).toMatchObject({ text: "", chunks: 0 });
 
@@ -53,7 +41,9 @@ test("a discussion that is deleted during a build is not found", async () => {
   await expect.poll(() => builds.length).toBe(2);
   builds[1]?.resolve();
   const found = {
-    text: "Relevant excerpts from your PAST MEETINGS for this question.\nAna: the budget for Launch",
+    text: expect.stringMatching(
+      /^Relevant excerpts from your PAST MEETINGS for this question\.\n[^]*\nAna: the budget for Launch\n/,
+    ),
     sources: ["Meeting 2026-01-10 — Launch (default)"],
   };
   expect(await search).toMatchObject(found);

@@ -6,6 +6,14 @@
  */
 import type { SavedSession } from "#bridge/types/notes.ts";
 import { attempt } from "#main/shared/errors.ts";
+import {
+  buildIndexAsync,
+  EXCERPTS_HEADER,
+  search as searchIndex,
+  type SearchIndex,
+  type SearchResult,
+  type SourceDoc,
+} from "#main/knowledge/retrieval/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -13,28 +21,7 @@ import type { Sessions } from "./sessions.ts";
 
 export const MAX_SESSIONS = 200;
 export const MAX_SESSION_CHARS = 20_480;
-const HEADER = "Relevant excerpts from the knowledge base for this question.";
 const OWN_HEADER = "Relevant excerpts from your PAST MEETINGS for this question.";
-
-export interface MeetingDoc {
-  /** Names the meeting in an answer. */
-  rel: string;
-  text: string;
-}
-
-export interface SearchResult {
-  /** One block for a prompt; "" when nothing matches. */
-  text: string;
-  sources: readonly string[];
-  chunks: number;
-  bytes: number;
-}
-
-/** The search that the user's documents go through. `Index` is its own. */
-export interface Retrieval<Index = unknown> {
-  buildIndexAsync(docs: readonly MeetingDoc[]): Promise<Index>;
-  search(index: Index, query: string, options?: { maxBytes?: number }): SearchResult;
-}
 
 export interface MeetingIndex {
   search(query: string, options?: { maxBytes?: number }): Promise<SearchResult>;
@@ -43,19 +30,23 @@ export interface MeetingIndex {
   stats(): { docs: number; builtAt: number; ready: boolean };
 }
 
-const NOTHING: SearchResult = { text: "", sources: [], chunks: 0, bytes: 0 };
+const NOTHING: SearchResult = { text: "", sources: [], chunks: 0, bytes: 0, passages: [] };
 
 interface Deps {
   clock: Pick<Clock, "now">;
   sessions: Pick<Sessions, "listSessions" | "loadSession">;
-  /** Undefined until the feature that searches documents has started. */
-  retrieval: () => Retrieval | undefined;
+  /** Replaced in tests. */
+  buildIndex?: (docs: readonly SourceDoc[]) => Promise<SearchIndex>;
 }
 
-export function createMeetingIndex({ clock, sessions, retrieval }: Deps): MeetingIndex {
+export function createMeetingIndex({
+  clock,
+  sessions,
+  buildIndex = buildIndexAsync,
+}: Deps): MeetingIndex {
   let generation = 0;
-  let building: Promise<{ index: unknown } | null> | null = null;
-  let held: { index: unknown } | null = null;
+  let building: Promise<{ index: SearchIndex } | null> | null = null;
+  let held: { index: SearchIndex } | null = null;
   let stats = { docs: 0, builtAt: 0 };
 
   function invalidate(): void {
@@ -64,9 +55,9 @@ export function createMeetingIndex({ clock, sessions, retrieval }: Deps): Meetin
     building = null;
   }
 
-  async function build(own: number, engine: Retrieval): Promise<typeof held> {
+  async function build(own: number): Promise<typeof held> {
     const docs = collectDocs(sessions);
-    const built = docs.length > 0 ? { index: await engine.buildIndexAsync(docs) } : null;
+    const built = docs.length > 0 ? { index: await buildIndex(docs) } : null;
     if (own !== generation) return built;
     stats = { docs: docs.length, builtAt: clock.now() };
     held = built;
@@ -74,10 +65,10 @@ export function createMeetingIndex({ clock, sessions, retrieval }: Deps): Meetin
   }
 
   /** Starts over if a discussion was saved or deleted meanwhile. */
-  async function ensure(engine: Retrieval): Promise<typeof held> {
+  async function ensure(): Promise<typeof held> {
     while (!held) {
       const own = generation;
-      const work = (building ??= build(own, engine));
+      const work = (building ??= build(own));
       try {
         const built = await work;
         if (own === generation && !built) return null;
@@ -92,16 +83,15 @@ export function createMeetingIndex({ clock, sessions, retrieval }: Deps): Meetin
     invalidate,
     stats: () => ({ ...stats, ready: held !== null }),
     async search(query, options) {
-      const engine = retrieval();
-      const current = engine && (await ensure(engine));
+      const current = await ensure();
       if (!current) return NOTHING;
-      const result = engine.search(current.index, query, options);
-      return { ...result, text: result.text.replace(HEADER, OWN_HEADER) };
+      const result = searchIndex(current.index, query, options);
+      return { ...result, text: result.text.replace(EXCERPTS_HEADER, OWN_HEADER) };
     },
   };
 }
 
-export function collectDocs(sessions: Deps["sessions"]): MeetingDoc[] {
+export function collectDocs(sessions: Deps["sessions"]): SourceDoc[] {
   const listed = attempt(() => sessions.listSessions(MAX_SESSIONS)) ?? [];
   return listed.flatMap(({ id }) => {
     const record = attempt(() => sessions.loadSession(id));
@@ -110,7 +100,7 @@ export function collectDocs(sessions: Deps["sessions"]): MeetingDoc[] {
   });
 }
 
-export function sessionToDoc(record: SavedSession): MeetingDoc {
+export function sessionToDoc(record: SavedSession): SourceDoc {
   const { createdAt, title, profile, transcript, exchanges } = record;
   const name = title ? `${createdAt.slice(0, 10)} — ${title}` : createdAt.slice(0, 10);
   const lines = [

@@ -5,7 +5,6 @@
  */
 import type { TranscriptTurn } from "#bridge/types/notes.ts";
 import type { Channel, MeetingTurn } from "#main/speech/engine/types.ts";
-import type { Retrieval } from "./meeting-index.ts";
 
 /** Read each member at every use: a feature may start after the Notetaker. */
 export interface Neighbours {
@@ -13,8 +12,6 @@ export interface Neighbours {
   callWatch?: CallWatch;
   speakerNames?: SpeakerNames;
   liveCues?: LiveCues;
-  /** The search that the user's documents go through. It also searches past meetings. */
-  retrieval?: Retrieval;
 }
 
 /** The card that reminds the user to let everyone know. */

@@ -198,11 +198,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       isMeetingHost: (host) => parts.callWatch?.isMeetingHost(host) === true,
     },
   });
-  const meetingIndex = createMeetingIndex({
-    clock,
-    sessions,
-    retrieval: () => parts.retrieval,
-  });
+  const meetingIndex = createMeetingIndex({ clock, sessions });
   registerNotesPage(core, features.knowledge, {
     discussions,
     recap,

@@ -1,0 +1,76 @@
+/**
+ * NAME     build: the inverted index over a list of documents
+ * PURPOSE  A question is answered from thousands of pages within milliseconds.
+ * SCOPE    Exports buildIndex, and buildIndexAsync, which keeps the event loop running and gives an equal index.
+ */
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { chunk, type Chunk } from "./chunk.ts";
+import { tokenize } from "./tokens.ts";
+
+export interface SourceDoc {
+  /** The path relative to the folder, with "/" on every system. */
+  readonly rel: string;
+  readonly text: string;
+}
+
+/** A chunk's id is its position in `chunks`. */
+export interface SearchIndex {
+  readonly chunks: readonly Chunk[];
+  /** For each term, how often it occurs in which chunk. */
+  readonly postings: ReadonlyMap<string, ReadonlyMap<number, number>>;
+  /** The number of terms of each chunk. */
+  readonly lengths: readonly number[];
+  readonly avgLen: number;
+  readonly size: number;
+}
+
+type Postings = Map<string, Map<number, number>>;
+
+const YIELD_EVERY_CHUNKS = 64;
+
+export function buildIndex(docs: readonly SourceDoc[]): SearchIndex {
+  const chunks = docs.flatMap(({ rel, text }) => chunk(text, rel));
+  const postings: Postings = new Map();
+  const lengths = chunks.map(({ text }, id) => addTerms(postings, id, text));
+  return toIndex(chunks, postings, lengths);
+}
+
+export async function buildIndexAsync(
+  docs: readonly SourceDoc[],
+  onProgress?: (done: number, total: number) => void,
+): Promise<SearchIndex> {
+  const chunks: Chunk[] = [];
+  let sinceTurn = 0;
+  for (const { rel, text } of docs) {
+    const made = chunk(text, rel);
+    for (const one of made) chunks.push(one);
+    sinceTurn += made.length;
+    if (sinceTurn < YIELD_EVERY_CHUNKS) continue;
+    sinceTurn = 0;
+    await nextTurn();
+  }
+  const postings: Postings = new Map();
+  const lengths: number[] = [];
+  for (const [id, { text }] of chunks.entries()) {
+    lengths.push(addTerms(postings, id, text));
+    if (id % YIELD_EVERY_CHUNKS > 0) continue;
+    onProgress?.(id, chunks.length);
+    await nextTurn();
+  }
+  return toIndex(chunks, postings, lengths);
+}
+
+function addTerms(postings: Postings, id: number, text: string): number {
+  const terms = tokenize(text);
+  for (const term of terms) {
+    const counts = postings.get(term);
+    if (counts) counts.set(id, (counts.get(id) ?? 0) + 1);
+    else postings.set(term, new Map([[id, 1]]));
+  }
+  return terms.length;
+}
+
+function toIndex(chunks: Chunk[], postings: Postings, lengths: number[]): SearchIndex {
+  const total = lengths.reduce((sum, length) => sum + length, 0);
+  return { chunks, postings, lengths, avgLen: total / (chunks.length || 1), size: chunks.length };
+}

@@ -1,0 +1,83 @@
+/**
+ * NAME     chunk: cuts a document into overlapping pieces, and joins neighbours again
+ * PURPOSE  A search returns the passage that answers, not the whole document.
+ * SCOPE    Exports chunk and joinRun, for the index and the search.
+ * NOTES    After any change to the cuts, raise CACHE_VERSION in index-cache.ts.
+ */
+export interface Chunk {
+  /** The document's path. */
+  readonly source: string;
+  readonly text: string;
+  /** The document's first line; "" for the chunk that holds it. */
+  readonly title: string;
+}
+
+const CHUNK_CHARS = 1200;
+const CHUNK_OVERLAP = 200;
+/** How far a cut may move to fall between two words. */
+const MAX_SHIFT = 120;
+const MAX_TITLE_CHARS = 120;
+/** A shorter match between two chunks may be chance. */
+const MIN_SEAM_CHARS = 21;
+
+export function chunk(text: string, sourcePath: string): Chunk[] {
+  if (!/\S/.test(text)) return [];
+  if (text.length <= CHUNK_CHARS) return [{ source: sourcePath, text, title: "" }];
+  const title = titleOf(text);
+  const chunks: Chunk[] = [];
+  for (let at = 0; at < text.length; at += CHUNK_CHARS - CHUNK_OVERLAP) {
+    const start = startNear(text, at);
+    const piece = text.slice(start, endNear(text, at + CHUNK_CHARS));
+    if (/\S/.test(piece))
+      chunks.push({ source: sourcePath, text: piece, title: start ? title : "" });
+  }
+  return chunks;
+}
+
+function titleOf(text: string): string {
+  const end = text.indexOf("\n");
+  const line = end < 0 ? "" : text.slice(0, end).trim();
+  return line.length <= MAX_TITLE_CHARS ? line : "";
+}
+
+function startNear(text: string, at: number): number {
+  if (at === 0) return 0;
+  const start = beforePair(text, at);
+  const limit = Math.min(start + MAX_SHIFT, text.length - 1);
+  for (let i = start; i <= limit; i += 1) if (isSpace(text, i)) return i;
+  return start;
+}
+
+function endNear(text: string, at: number): number {
+  if (at >= text.length) return text.length;
+  const end = beforePair(text, at);
+  const limit = Math.max(end - MAX_SHIFT, 1);
+  for (let i = end; i >= limit; i -= 1) if (isSpace(text, i)) return i + 1;
+  return end;
+}
+
+function beforePair(text: string, at: number): number {
+  const unit = text.charCodeAt(at);
+  const splitsPair = unit >= 0xdc00 && unit <= 0xdfff;
+  return splitsPair ? at - 1 : at;
+}
+
+function isSpace(text: string, at: number): boolean {
+  return /\s/.test(text.charAt(at));
+}
+
+/** Joins chunks that follow one another in a document. What they share, and the title, appear once. */
+export function joinRun(run: readonly Chunk[]): string {
+  let joined = "";
+  for (const { text } of run) joined += text.slice(seamLength(joined, text));
+  const title = run[0]?.title;
+  return title ? `${title}\n${joined}` : joined;
+}
+
+function seamLength(before: string, after: string): number {
+  const longest = Math.min(CHUNK_CHARS, before.length, after.length);
+  for (let length = longest; length >= MIN_SEAM_CHARS; length -= 1) {
+    if (before.endsWith(after.slice(0, length))) return length;
+  }
+  return 0;
+}

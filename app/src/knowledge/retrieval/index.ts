@@ -1,0 +1,17 @@
+/**
+ * NAME     retrieval: finds the passages of a set of documents that bear on a question
+ * PURPOSE  The knowledge folder, folders named in a turn and past meetings are searched by the same rules.
+ * SCOPE    The public names of this folder.
+ */
+export { buildIndex, buildIndexAsync, type SearchIndex, type SourceDoc } from "./build.ts";
+export { chunk, type Chunk } from "./chunk.ts";
+export {
+  EXCERPTS_HEADER,
+  type Passage,
+  type PathPattern,
+  search,
+  type SearchOptions,
+  type SearchResult,
+} from "./search.ts";
+export { neutralizeClosing, sanitizeTagValue } from "./tags.ts";
+export { tokenize } from "./tokens.ts";

@@ -1,0 +1,131 @@
+/**
+ * NAME     search: the passages of an index that bear on a question
+ * PURPOSE  A prompt carries what answers the question, within a size limit.
+ * SCOPE    Exports search. Ranks chunks with BM25.
+ */
+import type { SearchIndex } from "./build.ts";
+import { type Chunk, joinRun } from "./chunk.ts";
+import { neutralizeClosing, sanitizeTagValue } from "./tags.ts";
+import { tokenize } from "./tokens.ts";
+
+/** Matches the paths of documents that the user marked as important. */
+export interface PathPattern {
+  test(path: string): boolean;
+}
+
+export interface SearchOptions {
+  priority?: readonly PathPattern[] | undefined;
+  /** The limit of all passages together. */
+  maxBytes?: number | undefined;
+}
+
+export interface Passage {
+  readonly source: string;
+  readonly text: string;
+}
+
+export interface SearchResult {
+  /** One block for a prompt; "" when nothing matches. */
+  readonly text: string;
+  readonly sources: readonly string[];
+  /** The number of chunks that the passages cover. */
+  readonly chunks: number;
+  /** The size of the passages. */
+  readonly bytes: number;
+  readonly passages: readonly Passage[];
+}
+
+/** The index of past meetings replaces this line, so its wording is fixed. */
+export const EXCERPTS_HEADER = "Relevant excerpts from the knowledge base for this question.";
+
+/** How quickly repeating a term stops to count, and how much a long chunk is discounted. */
+const [K1, B] = [1.2, 0.75];
+const PRIORITY_WEIGHT = 1.5;
+const MAX_CHUNKS = 12;
+const DEFAULT_MAX_BYTES = 12 * 1024;
+
+export function search(
+  index: SearchIndex,
+  query: string,
+  { priority = [], maxBytes = DEFAULT_MAX_BYTES }: SearchOptions = {},
+): SearchResult {
+  const ranked = rank(index, query, priority);
+  const passages = toRuns(index, fitting(index, ranked, maxBytes)).map(toPassage);
+  const blocks = passages.map(
+    ({ source, text }) =>
+      `<excerpt source="${sanitizeTagValue(source)}">\n${neutralizeClosing(text.trim())}\n</excerpt>`,
+  );
+  return {
+    text: blocks.length > 0 ? [EXCERPTS_HEADER, ...blocks].join("\n\n") : "",
+    sources: [...new Set(passages.map(({ source }) => source))],
+    chunks: passages.reduce((sum, { chunks }) => sum + chunks, 0),
+    bytes: passages.reduce((sum, { text }) => sum + Buffer.byteLength(text), 0),
+    passages: passages.map(({ source, text }) => ({ source, text })),
+  };
+}
+
+/** Ids of the matching chunks, the best first. Equal scores keep the documents' order. */
+function rank(index: SearchIndex, query: string, priority: readonly PathPattern[]): number[] {
+  const scores = new Map<number, number>();
+  for (const term of new Set(tokenize(query))) {
+    const counts = index.postings.get(term);
+    if (!counts) continue;
+    const rarity = Math.log(1 + (index.size - counts.size + 0.5) / (counts.size + 0.5));
+    for (const [id, count] of counts) {
+      const length = (index.lengths[id] ?? 0) / (index.avgLen || 1);
+      const weight = (count * (K1 + 1)) / (count + K1 * (1 - B + B * length));
+      scores.set(id, (scores.get(id) ?? 0) + rarity * weight);
+    }
+  }
+  if (priority.length > 0) {
+    const isPriority = remember((path) => priority.some((pattern) => pattern.test(path)));
+    for (const [id, score] of scores) {
+      if (isPriority(index.chunks[id]?.source ?? "")) scores.set(id, score * PRIORITY_WEIGHT);
+    }
+  }
+  return [...scores].sort(([a, x], [b, y]) => y - x || a - b).map(([id]) => id);
+}
+
+function remember(check: (path: string) => boolean): (path: string) => boolean {
+  const known = new Map<string, boolean>();
+  return (path) => {
+    const result = known.get(path) ?? check(path);
+    known.set(path, result);
+    return result;
+  };
+}
+
+/** Joining chunks only removes text, so the passages stay within what their chunks need. */
+function fitting(index: SearchIndex, ranked: readonly number[], maxBytes: number): number[] {
+  const taken: number[] = [];
+  let left = maxBytes;
+  for (const id of ranked) {
+    const one = index.chunks[id];
+    if (!one) continue;
+    const size = Buffer.byteLength(one.text) + Buffer.byteLength(one.title) + 1;
+    if (size > left) continue;
+    left -= size;
+    if (taken.push(id) === MAX_CHUNKS) break;
+  }
+  return taken;
+}
+
+/** Groups neighbouring chunks of one document. The run with the best chunk comes first. */
+function toRuns(index: SearchIndex, ranked: readonly number[]): Chunk[][] {
+  const places = new Map(ranked.map((id, place) => [id, place]));
+  const runs: { chunks: Chunk[]; place: number; last: number }[] = [];
+  for (const id of ranked.toSorted((a, b) => a - b)) {
+    const [one, place, run] = [index.chunks[id], places.get(id) ?? 0, runs.at(-1)];
+    if (!one) continue;
+    if (run?.last === id - 1 && run.chunks[0]?.source === one.source) {
+      run.chunks.push(one);
+      run.last = id;
+      run.place = Math.min(run.place, place);
+    } else runs.push({ chunks: [one], place, last: id });
+  }
+  return runs.sort((a, b) => a.place - b.place).map(({ chunks }) => chunks);
+}
+
+function toPassage(run: readonly Chunk[]): Passage & { chunks: number } {
+  return { source: run[0]?.source ?? "", text: joinRun(run), chunks: run.length };
+}

@@ -98,7 +98,7 @@ test("the same page in another window is refused", async () => {
  */
 const NOT_YET = [
   /^(agent|cua)/,
-  /^(appSkills|calendar|knowledge|mcp|persona|projects|skills|moxel:ingest-drop)/,
+  /^(calendar|knowledge|mcp|persona|projects|moxel:ingest-drop)/,
   /^(editing|jobs|studio)/,
 ];
 

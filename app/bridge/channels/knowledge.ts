@@ -5,6 +5,14 @@
  * SCOPE    merged into `#bridge/channels.ts`
  */
 import type { CalendarNow, CalendarStatus } from "../types/calendar.ts";
+import type {
+  AppSkillRow,
+  Done,
+  Imported,
+  Refused,
+  SkillRow,
+  SkillStats,
+} from "../types/skills.ts";
 import { request, toMain } from "./kinds.ts";
 
 export const knowledgeChannels = {
@@ -33,19 +41,26 @@ export const knowledgeChannels = {
   "projects:pick-files": request("ov.projectsPickFiles"),
   "projects:add-files": request<[id: string, paths: string[]]>("ov.projectsAddFiles"),
   "projects:remove-file": request<[id: string, fileId: string]>("ov.projectsRemoveFile"),
-  "skills:list": request<[query?: unknown]>("ov.skillsList"),
+  "skills:list": request<
+    [query?: unknown],
+    { ok: true; skills: SkillRow[]; stats: SkillStats } | Refused
+  >("ov.skillsList"),
   "skills:get": request<[slug: string]>("ov.skillsGet"),
   "skills:search": request<[query: string, limit?: number]>("ov.skillsSearch"),
-  "skills:import": request<[file: { markdown: string; fileName: string }]>("ov.skillsImport"),
-  "skills:remove": request<[slug: string]>("ov.skillsRemove"),
-  "skills:set-active": request<[slugs: string[]]>("ov.skillsSetActive"),
+  "skills:import": request<[file: { markdown: string; fileName: string }], Imported>(
+    "ov.skillsImport",
+  ),
+  "skills:remove": request<[slug: string], Done>("ov.skillsRemove"),
+  "skills:set-active": request<[slugs: string[]], { ok: true; activeSkills: string[] } | Refused>(
+    "ov.skillsSetActive",
+  ),
   "skills:lint": request<[markdown: string]>("ov.skillsLint"),
   "skills:package": request<[folder: string]>("ov.skillsPackage"),
   "skills:scaffold":
     request<[name: string, description: string, author: string]>("ov.skillsScaffold"),
-  "appSkills:list": request("ov.appSkillsList"),
+  "appSkills:list": request<[], { ok: true; skills: AppSkillRow[] } | Refused>("ov.appSkillsList"),
   "appSkills:save": request<[skill: Record<string, unknown>]>("ov.appSkillsSave"),
-  "appSkills:delete": request<[slug: string]>("ov.appSkillsDelete"),
+  "appSkills:delete": request<[slug: string], Done>("ov.appSkillsDelete"),
   "mcp:list": request("connectors.list"),
   "mcp:add":
     request<[server: { name?: string; url: string; token?: string; apps?: string[] }]>(

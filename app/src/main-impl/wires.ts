@@ -44,6 +44,7 @@ export const WIRES = {
   home: () => import("./home/wire.ts"),
   marking: () => import("./marking/wire.ts"),
   walkthrough: () => import("./walkthrough/wire.ts"),
+  skills: () => import("./skills/wire.ts"),
   dictation: () => import("./dictation/wire.ts"),
   hold: () => import("./talk/wire-hold.ts"),
   routing: () => import("./routing/wire.ts"),

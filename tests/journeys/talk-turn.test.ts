@@ -129,3 +129,24 @@ test("a new turn ends the old one and clears its ink", async () => {
   await onOverlay(`${MARKS} === 0`);
   expect(spoken).not.toContain("To send this, press Share.");
 });
+
+test("a skill that the user adds and switches on applies to the next turn, and one for the app in front by itself", async () => {
+  const front = (await app().core.screen.sceneReads.read({})).app;
+  const text = "# House style\n\nCall every chart a picture.";
+  await app().person.evaluate(
+    "index.html",
+    `(async () => {
+      const { slug } = await ov.skillsImport({ markdown: ${JSON.stringify(text)}, fileName: "" });
+      await ov.skillsSetActive(["moxel-answer", slug]);
+      await ov.appSkillsSave({ name: "Charts", body: "Share is at the top.", bundles: [${JSON.stringify(front)}] });
+    })()`,
+  );
+  await ask("How are you?", "chat");
+  expect(questions[0]?.input.record("skills")).toMatchObject({
+    active: [
+      { slug: "moxel-answer", source: "bundled" },
+      { slug: "house-style", source: "added", body: expect.stringContaining("picture") },
+    ],
+    app: { bundle: front, user: { name: "app-charts", score: 30 } },
+  });
+});

@@ -12,7 +12,7 @@ const PATIENT = { timeout: 90_000 };
 const RATE = 16_000;
 const PAUSE_S = 1.3;
 
-const { gateway, launchSignedIn } = await beginJourney({ paceMs: 0 });
+const { gateway, launchSignedIn, newFolder } = await beginJourney({ paceMs: 0 });
 const hasSpeech = gateway.speech.canSpeak && gateway.speech.canHear;
 
 const CALL = [
@@ -23,6 +23,14 @@ const CALL = [
   { channel: "them", text: "Let’s meet again on Monday morning." },
   { channel: "you", text: "Thank you and see you on Monday." },
 ];
+
+const SILENCE = toWav(Buffer.alloc(RATE));
+
+/** The voice begins after a second. */
+async function spoken(text: string): Promise<Buffer> {
+  const voice = resamplePcm16(await synthesize(text), VOICE_RATE, RATE);
+  return Buffer.concat([Buffer.alloc(2 * RATE), voice]);
+}
 
 /** Returns what each side sounds like. Without headphones the microphone also hears the loudspeakers. */
 async function soundsOf(call: typeof CALL): Promise<{ you: Buffer; them: Buffer }> {
@@ -51,9 +59,10 @@ const RECORD = `
   ov.on("notes:auto-recap", (recap) => recaps.push(recap));
   ov.on("moxel:talk:audio-chunk", ({ seq }) => (window.heardMs = (seq + 1) * 30));
   ov.on("moxel:talk:transcript", ({ transcript }) => transcripts.push(transcript)), 0`;
-const FORGET = `Object.assign(window, { turns: [], states: [], recaps: [] }), 0`;
+const FORGET = `Object.assign(window, { turns: [], states: [], recaps: [], heardMs: 0 }), 0`;
 
 describe.runIf(hasSpeech)("a call on the Mac", () => {
+  const data = newFolder();
   let app: RunningApp;
   let sounds: Awaited<ReturnType<typeof soundsOf>>;
   const inPage = (code: string) => app.evaluate("index.html", code);
@@ -63,7 +72,8 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
     for (const text of [...CALL.map((it) => it.text), "Take notes."]) gateway.speech.expect(text);
     sounds = await soundsOf(CALL);
     const env = { OTTERVALE_NATIVE_AUDIO: "1", OTTERVALE_STT: "hosted-batch" };
-    app = await launchSignedIn({ platform: "darwin", env });
+    app = await launchSignedIn({ platform: "darwin", data, env });
+    await untilPage("ov.onboardingFinish().then(({ ok }) => ok)");
     await inPage(RECORD);
     await inPage("ov.settingsSet({ nativeMicCapture: true })");
     writeFileSync(app.systemSound, toWav(sounds.them));
@@ -88,9 +98,9 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
       { active: false },
     ]);
     expect(await inPage("ov.autoRecapGet()")).toBe(recap.notes);
-    expect(await inPage(`ov.meetingAsk({ question: "Who calls the big customers?" })`)).toEqual({
+    expect(await inPage(`ov.meetingAsk({ question: "Who writes the release notes?" })`)).toEqual({
       ok: true,
-      answer: "Me: I will call the three big customers.",
+      answer: "Me: I will write the release notes by Thursday.",
     });
   });
 
@@ -103,5 +113,30 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
     writeFileSync(app.microphone, toWav(sounds.you));
     await expectWholeCall();
     await inPage("ov.listenToggle(false)");
+  });
+
+  test("the shortcut starts it, and the microphone comes back from the talk keys", async () => {
+    const words = "I will call the three big customers.";
+    for (const file of [app.microphone, app.systemSound]) writeFileSync(file, SILENCE);
+    await inPage(`moxel.devTap("notetaker")`);
+    await untilPage(`states.at(-1)?.active`);
+    const { visible } = (await app.windows()).find(({ page }) => page.includes("index.html")) ?? {};
+    expect(visible).toBe(true);
+    await inPage(`moxel.devTap("talk:hold")`);
+    await untilPage("heardMs > 300");
+    // The microphone's file plays from its beginning at every start.
+    writeFileSync(app.microphone, toWav(await spoken(words)));
+    await inPage(`moxel.devTap("talk:release:90")`);
+    await untilPage(`turns.some(({ text }) => text === "${words}")`);
+  });
+
+  test("what was said survives a crash in the middle of a call", async () => {
+    const saved = `ov.sessionList().then(([newest]) => ov.sessionLoad(newest?.id ?? ""))
+      .then((it) => it?.transcript.map(({ text }) => text))`;
+    const before = await untilPage(`${saved}.then((it) => it?.length === 1 && it)`);
+    process.kill(app.pid ?? 0, "SIGKILL");
+    await app.ended;
+    app = await launchSignedIn({ platform: "darwin", data });
+    expect(await inPage(saved)).toEqual(before);
   });
 });

@@ -183,7 +183,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   });
   features.hold.parts.contribute({
     nativeCaptureStopped() {
-      if (listening.capturing()) native.startNativeMicCapture();
+      if (listening.capturing()) native.takeMicrophoneBack();
     },
   });
   routing.parts.contribute({
@@ -207,7 +207,13 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     sessions,
     meetingIndex,
   });
-  features.input.shortcuts.contribute({ notetaker: () => send("notetaker:open") });
+  features.input.shortcuts.contribute({
+    notetaker() {
+      core.window.present();
+      // During setup, the window shows that instead.
+      if (!core.state.firstRunPending) send("notetaker:open");
+    },
+  });
   core.window.parts.contribute({
     pageListens: () => (micWait.isWaiting() ? listening.push() : null),
   });

@@ -36,6 +36,8 @@ interface Deps {
 export interface NativeCapture {
   /** Returns whether the native microphone started. */
   readonly startNativeMicCapture: () => boolean;
+  /** Dictation or a talk hold has just let go of the microphone. */
+  readonly takeMicrophoneBack: () => boolean;
   readonly startNativeSystemCapture: () => boolean;
   readonly stop: () => void;
   /** True while the main window's frames of that side would repeat the native ones. */
@@ -74,20 +76,22 @@ export function createNativeCapture(deps: Deps): NativeCapture {
     }
   }
 
+  function startMicrophone(): boolean {
+    const addon = deps.nativeMicCaptureOn() ? deps.addon() : null;
+    if (!addon) return false;
+    const probed = attempt(() => addon.probe());
+    const grant = isRecord(probed) ? probed["micAuth"] : null;
+    if (grant === "denied" || grant === "restricted") {
+      deps.refused(grant);
+      return false;
+    }
+    _nativeAudioActive = started("microphone", () => addon.startMicCapture("you", sink("you")));
+    return _nativeAudioActive;
+  }
+
   return {
-    startNativeMicCapture() {
-      if (!deps.nativeMicCaptureOn() || deps.isLent()) return false;
-      const addon = deps.addon();
-      if (!addon) return false;
-      const probed = attempt(() => addon.probe());
-      const grant = isRecord(probed) ? probed["micAuth"] : null;
-      if (grant === "denied" || grant === "restricted") {
-        deps.refused(grant);
-        return false;
-      }
-      _nativeAudioActive = started("microphone", () => addon.startMicCapture("you", sink("you")));
-      return _nativeAudioActive;
-    },
+    startNativeMicCapture: () => !deps.isLent() && startMicrophone(),
+    takeMicrophoneBack: startMicrophone,
     startNativeSystemCapture() {
       const addon = deps.addon();
       if (!addon?.startSystemCapture) return false;

@@ -4,10 +4,10 @@
  * SCOPE    npm run bench -- agent-input
  * NOTES    The helper is a stand-in in a process of its own, which the Stop must reach in the middle of a drag.
  */
-import { mkdtempSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { describe } from "vitest";
+import { afterAll, describe } from "vitest";
 import { createDesktop } from "#dev/desktop/desktop.ts";
 import { DESKTOP_ADDRESS_ENV } from "#dev/desktop/protocol.ts";
 import { scenes } from "#dev/desktop/scenes.ts";
@@ -21,6 +21,7 @@ import { measured } from "./measured.ts";
 const PID = 588;
 const appRoot = mkdtempSync(join(tmpdir(), "agent-input-"));
 await installHelpers(join(appRoot, "native", "bin"));
+afterAll(() => rmSync(appRoot, { recursive: true }));
 
 describe("from a Stop to the last input, within 100 ms", () => {
   for (const system of ["mac", "windows"] as const) {

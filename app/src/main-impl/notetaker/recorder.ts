@@ -28,6 +28,8 @@ const SILENCE = Buffer.alloc((SAMPLE_RATE / 1000) * FRAME_MS * 2);
 
 export interface Recorder extends Ears {
   push(channel: Channel, frame: Buffer): void;
+  /** Applies an edit of the names that the user registered. */
+  setSpeakerNames(names: readonly string[]): void;
 }
 
 interface Deps {
@@ -64,6 +66,7 @@ export function createEarsStarter(deps: Deps): (discussion: Discussion) => Recor
     return {
       mode,
       push: (channel, frame) => engine.push(channel, frame),
+      setSpeakerNames: (names) => engine.setSpeakerNames(names),
       async finish() {
         // The engine sends only what its voice detector has closed, and silence closes the sentence being spoken.
         for (const channel of CHANNELS)

@@ -26,6 +26,7 @@ import { helperDeadline } from "#main/platform/io.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Channel } from "#main/speech/engine/types.ts";
 import { registerListenIpc } from "#main/speech/ipc/listen.ts";
+import { splitList } from "#main/speech/keyterms.ts";
 import { createSayOrShow } from "#main/tts/playback/say-or-show.ts";
 import type { WordPlatform } from "#page/lib/words/word-table.ts";
 import type { Core } from "../core/contract.ts";
@@ -139,6 +140,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   }
 
   function endRecording(reason: AutoEndReason): void {
+    if (!listening.capturing()) return;
     const call = parts.callWatch?.callKey() ?? null; // the stop forgets it
     applyListenState(false);
     send("notice", { message: END_LINES[reason] });
@@ -220,6 +222,11 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   core.status.contribute({ inMeeting: listening.capturing });
   core.busy.contribute({ notes: listening.isBusy });
 
+  core.liveSettings.onSaved(({ keys, after }) => {
+    if (keys.includes("speakerNames"))
+      listening.ears()?.setSpeakerNames(splitList(after.speakerNames));
+    syncNeighbours();
+  });
   core.onAccountMove("forget", () => {
     discussions.dropResume();
     recap.dropRecapForAccount();

@@ -91,7 +91,8 @@ export function setListening(active: boolean, tier: ListenState["tier"] = "idle"
   attempt(ntPaintSummary);
   if (!active) return;
   clearNotice(CAPTURE_NOTICE);
-  if (tier !== "idle") showStatus(TIER_MSG.get(tier) ?? "Transcription on.");
+  // On the Notes page the recording chip says it.
+  if (tier !== "idle" && !notesOnScreen()) showStatus(TIER_MSG.get(tier) ?? "Transcription on.");
   resumeWave();
 }
 

@@ -37,8 +37,8 @@ export function ntDiscussionStarted(start: CaptureStart): void {
   const { aiNotesText, aiNotesEdited, ntSpeakers } = notes;
   adopted = { aiNotesText, aiNotesEdited, ntSpeakers };
   notes.restoredTurns = null;
-  emptyTranscript();
   const isResumed = NotesDiscussion.isResume(held.discussion, start);
+  if (!isResumed) emptyTranscript();
   // What was asked before the start belongs to the discussion before it.
   ntSetExchanges(isResumed ? (held.discussion.heldExchanges ?? []) : []);
   if (isReplaced) holdDiscussion({ discussion, parts: null });

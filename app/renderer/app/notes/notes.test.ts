@@ -68,7 +68,7 @@ function typeInto(id: string, text: string): void {
   field(id).dispatchEvent(new Event("input"));
 }
 async function start(): Promise<number> {
-  await settle(60_000);
+  await settle(10); // each recording has a start time of its own
   push("listen:state", { active: true, tier: "idle", fresh: true, startedAt: Date.now() });
   return Date.now();
 }
@@ -146,13 +146,15 @@ test("the next meeting takes nothing of the last one, whose late words still rea
   typeInto("notes-body", "Typed a moment before the next start");
   typeInto("notes-ai-edit", "Summary by hand");
   const second = await start();
+  const byHand = { notes: "Typed a moment before the next start", aiNotes: "Summary by hand" };
+  expect(records()).toMatchObject([byHand]);
   say("Second meeting.");
   say("Last word of the first.", { startedAt: first + 1, ts: first + 2 });
   const corrected = { ts: first + 2, text: "Last words of the first." };
   push("speech:turn-corrected", { channel: "them", speaker: "Speaker 2", ...corrected });
   summarise(first, "Summary of the first");
   stop();
-  await settle();
+  await settle(1_000);
   expect(records()).toMatchObject([
     {
       notes: "Typed a moment before the next start",

@@ -1,7 +1,7 @@
 /**
  * NAME     saving: writes the page's discussions into the store of saved discussions
  * PURPOSE  One discussion is one record, rewritten as it grows.
- * SCOPE    startSaving, ntSaveDiscussion, saveHeld, ntForgetDeleted, holdDiscussion
+ * SCOPE    startSaving, ntSaveDiscussion, saveHeld, holdDiscussion, deleteRecord
  */
 import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
@@ -77,12 +77,12 @@ export function holdDiscussion(held: HeldDiscussion): void {
   writeMark();
 }
 
-export function writeMark(): void {
+function writeMark(): void {
   NotesDiscussion.writeMark(storage(), notes.held.discussion);
 }
 
 /** The user deleted this record, so no later save may bring it back. */
-export function ntForgetDeleted(id: string): void {
+function ntForgetDeleted(id: string): void {
   saver?.forget(id);
 }
 

@@ -49,7 +49,7 @@ export async function renderNtTranscript(): Promise<void> {
   isReading = false;
   const pane = byId("nt-transcript");
   pane.replaceChildren();
-  if (turns.length === 0) pane.append(make(document, "p", { class: "logs-empty" }, EMPTY));
+  if (turns.length === 0) pane.append(emptyLine());
   else
     for (const row of TranscriptView.withMarks(turns, notes.ntDictationMarks))
       appendRow(pane, "mark" in row ? markRow(row.mark) : liveRow(row));
@@ -90,9 +90,9 @@ export function emptyTranscript(): void {
   latest += 1; // a read on its way belongs to what has just left
   isReading = false;
   screenNames.clear();
-  byId("nt-transcript").replaceChildren();
+  isStale = false;
+  byId("nt-transcript").replaceChildren(emptyLine());
   ntShowJump(false);
-  isStale = true;
 }
 
 export function ntShowJump(show: boolean): void {
@@ -114,6 +114,10 @@ function liveRow(turn: TranscriptTurn): HTMLElement {
   row.dataset["ts"] = String(turn.ts);
   row.dataset["startedAt"] = String(turn.startedAt);
   return row;
+}
+
+function emptyLine(): HTMLElement {
+  return make(document, "p", { class: "logs-empty" }, EMPTY);
 }
 
 function markRow(at: number): HTMLElement {

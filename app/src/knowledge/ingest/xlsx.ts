@@ -1,0 +1,161 @@
+/**
+ * NAME     xlsx: the text of an Excel workbook
+ * PURPOSE  Small sheets are read whole. Large ones are described: size, column names and the first rows.
+ * SCOPE    Exports extractXlsx and its stages, for extract.ts.
+ */
+import { FAILED, type ExtractResult, toResult } from "./plain-text.ts";
+import { attribute, decodeXml, elements } from "./xml.ts";
+import { readDirectory, readEntry } from "./zip.ts";
+
+const MAX_OUTPUT_BYTES = 2 * 1024 * 1024;
+/** A sheet with more rows is described. */
+export const SAMPLE_ROWS = 40;
+const MAX_SCAN_CHARS = 3 * 1024 * 1024;
+const MAX_COLS = 64;
+const MAX_SHEETS = 24;
+const SHEET_ENTRY = /^xl\/worksheets\/sheet(\d+)\.xml$/;
+
+export interface ParsedSheet {
+  readonly rows: readonly (readonly string[])[];
+  /** The number of rows in the whole sheet. */
+  readonly total: number;
+  /** Some rows are left out. */
+  readonly truncated: boolean;
+}
+
+export function extractXlsx(bytes: Buffer): ExtractResult {
+  const directory = readDirectory(bytes);
+  if (!directory) return FAILED;
+  const read = (name: string) => readEntry(bytes, directory.get(name))?.toString("utf8") ?? "";
+  const sheetEntries = [...directory.keys()]
+    .flatMap((name) => {
+      const number = SHEET_ENTRY.exec(name)?.[1];
+      return number ? { name, number: Number(number) } : [];
+    })
+    .sort((a, b) => a.number - b.number)
+    .slice(0, MAX_SHEETS);
+  if (sheetEntries.length === 0) return FAILED;
+
+  const shared = parseSharedStrings(read("xl/sharedStrings.xml"));
+  const workbook = read("xl/workbook.xml");
+  const names = parseSheetNames(workbook);
+  const namesByEntry = parseSheetTargets(workbook, read("xl/_rels/workbook.xml.rels"));
+  const blocks: string[] = [];
+  let size = 0;
+  for (const [i, { name }] of sheetEntries.entries()) {
+    const sheet = parseSheet(read(name), shared);
+    if (sheet.rows.length === 0) continue;
+    const title = (namesByEntry.get(name) ?? names[i]) || `Sheet ${i + 1}`;
+    const block = describeSheet(title, sheet);
+    size += Buffer.byteLength(block);
+    if (size > MAX_OUTPUT_BYTES) {
+      blocks.push(`## ${title}\n\n(sheet omitted — workbook exceeds the extraction budget)\n`);
+      break;
+    }
+    blocks.push(block);
+  }
+  return toResult(blocks.join("\n"));
+}
+
+function describeSheet(title: string, { rows, total, truncated }: ParsedSheet): string {
+  const lines = [`## ${title}`, ""];
+  if (truncated) {
+    const columns = rows[0]?.filter(Boolean) ?? [];
+    const width = columns.length > 0 ? `, ${columns.length} columns` : "";
+    lines.push(`${total.toLocaleString()} rows${width}.`);
+    if (columns.length > 0) lines.push("", `Columns: ${columns.join(", ")}`);
+    lines.push("", `First ${rows.length} rows:`, "");
+  }
+  for (const row of rows) lines.push(`| ${row.map((cell) => cell || " ").join(" | ")} |`);
+  if (truncated) {
+    const left = (total - rows.length).toLocaleString();
+    lines.push("", `(sampled — ${left} further rows not indexed)`);
+  }
+  return `${lines.join("\n")}\n`;
+}
+
+/** Cells point into this list, so an empty string keeps its place. */
+export function parseSharedStrings(xml: string): string[] {
+  return Array.from(elements(xml, "si"), ({ inner }) => {
+    const runs = Array.from(elements(inner ?? "", "t"), (run) => run.inner ?? "");
+    return decodeXml(runs.join(""));
+  });
+}
+
+export function parseSheetNames(workbook: string): string[] {
+  return Array.from(elements(workbook, "sheet"), nameOf);
+}
+
+function nameOf({ attributes }: { attributes: string }): string {
+  return decodeXml(attribute(attributes, "name") ?? "");
+}
+
+/** Maps each sheet's file to its name. Charts on a sheet of their own have names, too, but no rows. */
+function parseSheetTargets(workbook: string, relationships: string): Map<string, string> {
+  const names = new Map<string, string>();
+  for (const sheet of elements(workbook, "sheet")) {
+    const id = attribute(sheet.attributes, "[\\w-]+:id");
+    if (id) names.set(id, nameOf(sheet));
+  }
+  const targets = new Map<string, string>();
+  for (const { attributes } of elements(relationships, "Relationship")) {
+    const name = names.get(attribute(attributes, "Id") ?? "");
+    const target = decodeXml(attribute(attributes, "Target") ?? "");
+    if (name) targets.set(target.startsWith("/") ? target.slice(1) : `xl/${target}`, name);
+  }
+  return targets;
+}
+
+export function parseSheet(
+  xml: string,
+  shared: readonly string[],
+  limit = SAMPLE_ROWS,
+): ParsedSheet {
+  const rows: string[][] = [];
+  for (const { inner } of elements(xml.slice(0, MAX_SCAN_CHARS), "row")) {
+    if (rows.length >= limit) break;
+    const row = inner ? parseRow(inner, shared) : [];
+    if (row.some(Boolean)) rows.push(row);
+  }
+  const total = Math.max(countOf(xml, "<row "), rows.length);
+  return { rows, total, truncated: xml.length > MAX_SCAN_CHARS || total > rows.length };
+}
+
+function countOf(text: string, part: string): number {
+  let count = 0;
+  for (let at = text.indexOf(part); at >= 0; at = text.indexOf(part, at + part.length)) count += 1;
+  return count;
+}
+
+function parseRow(xml: string, shared: readonly string[]): string[] {
+  const row: string[] = [];
+  for (const { attributes, inner } of elements(xml, "c")) {
+    const reference = attribute(attributes, "r") ?? "";
+    const column = /^[a-z]+\d+$/i.test(reference) ? colIndex(reference) : row.length;
+    if (column < 0 || column >= MAX_COLS) continue;
+    while (row.length < column) row.push("");
+    const value = inner ? cellValue(attribute(attributes, "t"), inner, shared) : "";
+    row[column] = value.replace(/\s+/g, " ").trim();
+  }
+  return row;
+}
+
+function cellValue(type: string | undefined, cell: string, shared: readonly string[]): string {
+  if (type === "inlineStr") return firstText(cell, "t");
+  const value = firstText(cell, "v");
+  if (type !== "s") return value;
+  return value.trim() ? (shared[Number(value)] ?? "") : "";
+}
+
+function firstText(xml: string, name: string): string {
+  const [first] = elements(xml, name);
+  return decodeXml(first?.inner ?? "");
+}
+
+/** "A1" is column 0. Returns -1 for anything that is no cell reference. */
+export function colIndex(reference: string): number {
+  const letters = /^([A-Z]{1,3})\d+$/.exec(reference.toUpperCase())?.[1] ?? "";
+  let column = 0;
+  for (const letter of letters) column = column * 26 + letter.charCodeAt(0) - 64;
+  return column - 1;
+}

@@ -97,7 +97,7 @@ test("the same page in another window is refused", async () => {
  * this list.
  */
 const NOT_YET = [
-  /^(agent|cua)/,
+  /^cua/,
   /^(calendar|knowledge|mcp|persona|projects|moxel:ingest-drop)/,
   /^(editing|jobs|studio)/,
 ];

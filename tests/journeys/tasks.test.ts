@@ -1,6 +1,7 @@
 import { beforeAll, expect, test, vi } from "vitest";
 import { createStandInAgent } from "#dev/test-kit/stand-in-agent.ts";
 import { startHere } from "./app-here.ts";
+import { hear } from "./hear.ts";
 import { picture } from "./journey.ts";
 
 // Words go through the real steps and the overlay's request. A stand-in takes the agent's place.
@@ -22,26 +23,6 @@ beforeAll(async () => {
   await person.evaluate("index.html", `ov.settingsSet({ tts: { provider: "off" } })`);
 });
 
-async function hear(transcript: string): Promise<void> {
-  const { core, features } = app();
-  const { talk, routing } = features;
-  talk.bargeInNewTurn();
-  talk.openTurn();
-  talk.armTurn();
-  const gen = talk.turn.talkTurnGen;
-  await routing.routeTurn({
-    transcript,
-    gen,
-    heardWords: true,
-    turnId: talk.turn.talkTurnId ?? "",
-    isStale: () => gen !== talk.turn.talkTurnGen,
-    heldSince: core.clock.now(),
-    releasedAt: core.clock.now(),
-    durationMs: 1500,
-    language: "en",
-    logTurn: null,
-  });
-}
 const shows = (words: string) =>
   app().person.waitFor(
     "overlay.html",
@@ -72,17 +53,17 @@ test("a task starts on the user's words, stops on a spoken stop and is changed a
     return { ok };
   });
 
-  await hear(TASK);
+  await hear(app(), TASK);
   await expect.poll(standIn.running, PATIENT).toEqual([TASK]);
   await shows("On it.");
   await app().person.look(picture("task-started"));
-  await hear("No, stop!");
+  await hear(app(), "No, stop!");
   expect(standIn.running()).toEqual([]);
   await features.answer.askTyped("call it costs instead");
   await expect
     .poll(standIn.running, PATIENT)
     .toEqual([`call it costs instead. The earlier request was: ${TASK}`]);
-  await hear("ruko");
+  await hear(app(), "ruko");
   expect(core.busy.task()).toBe(false);
 });
 
@@ -90,7 +71,7 @@ test("with acting switched off, a card leads to Settings", async () => {
   const { core, person } = app();
   await person.evaluate("index.html", `ov.settingsSet({ cua: { enabled: false } })`);
   await vi.waitUntil(() => !core.settings.getSettings().cua.enabled);
-  await hear("Open Safari");
+  await hear(app(), "Open Safari");
   await shows("Acting is off");
   await person.waitFor(
     "overlay.html",

@@ -17,6 +17,9 @@ interface ComputerRunOptions {
   job?: { boxMs?: number; resume?: string };
 }
 
+/** `countdown`: the plan starts by itself once the window takes the card down at the end of its countdown. */
+type NotchCardAnswer = { ok: true; countdown: boolean } | { ok: false; reason: string };
+
 export const agentChannels = {
   "cua:plan-preview": request<[task: unknown]>("cua.planPreview"),
   "cua:run": request<[task: unknown, consent: boolean, plan?: unknown[]]>("cua.run"),
@@ -38,7 +41,9 @@ export const agentChannels = {
     "app",
   ),
   "cua:computer-enable": request("cua.computerEnable", "app"),
-  "agent:notch-card": request<[card: { actions?: unknown; plan?: unknown }]>("ov.agentNotchCard"),
+  "agent:notch-card": request<[card: { actions?: unknown; plan?: unknown }], NotchCardAnswer>(
+    "ov.agentNotchCard",
+  ),
   "agent:notch-card-clear": request("ov.agentNotchCardClear"),
   "agent:key-words": request<[], KeyWordsTable | null>("ov.agentKeyWords"),
   "agent:tell": request<[line: { message: string; kind?: string }]>("ov.agentTell"),

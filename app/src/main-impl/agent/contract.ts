@@ -3,12 +3,20 @@
  * PURPOSE  All runs share one input helper, one registry of sessions and one pointer hold.
  * SCOPE    Types only; the `agent` feature.
  */
+import type { AgentAsks } from "#main/moxel/routing/tasks/agent.ts";
+import type { AgentCards } from "#main/moxel/routing/neighbours.ts";
+import type { CardAsks } from "#main/agents/cua/consent/card-ask.ts";
+import type { CardNeighbours } from "#main/agents/cua/consent/neighbours.ts";
+import type { PlanCards } from "#main/agents/cua/consent/plan-cards.ts";
 import type { ComputerAudit } from "#main/agents/cua/audit/computer-audit.ts";
 import type { ExecSessions } from "#main/agents/cua/exec-session/index.ts";
 import type { InputHelper } from "#main/agents/cua/input-helper/index.ts";
 import type { HandWatch } from "#main/agents/cua/interruptions/hand-watch.ts";
 import type { PointerHolds } from "#main/agents/cua/interruptions/pointer-hold.ts";
 import type { TalkHold } from "#main/agents/cua/interruptions/talk-hold.ts";
+import type { PlanApprovals } from "#main/agents/cua/plan-approval/index.ts";
+import type { ActLayer } from "#main/agents/cua/progress/act-layer.ts";
+import type { ActionTape } from "#main/agents/cua/progress/action-tape.ts";
 import type { Parts } from "../core/parts.ts";
 
 export interface Agent {
@@ -24,10 +32,19 @@ export interface Agent {
   readonly displayEpoch: () => number;
   /** What the agent did, for the user to look up. */
   readonly audit: ComputerAudit;
-  readonly parts: Parts<AgentParts>;
+  readonly cards: AgentConsent;
+  readonly tape: ActionTape;
+  readonly acts: ActLayer;
+  readonly parts: Parts<CardNeighbours>;
 }
 
-export interface AgentParts {
-  /** Whether one of the agent's cards is waiting for an answer. The user's hand then stops no run. */
-  isAsking: () => boolean;
+/** Every question of the agent, and the user's answers. */
+export interface AgentConsent
+  extends
+    AgentCards,
+    PlanCards,
+    Pick<AgentAsks, "isAsking">,
+    Pick<CardAsks, "askAgentCard" | "askJobCard" | "resolve"> {
+  /** The plans that the user has approved. A run of a plan consumes its approval. */
+  readonly approvals: PlanApprovals;
 }

@@ -14,6 +14,9 @@ import {
   lastInputAt,
   watchPlanRuns,
 } from "#main/agents/cua/interruptions/hand-watch.ts";
+import type { CardNeighbours } from "#main/agents/cua/consent/neighbours.ts";
+import { createActLayer } from "#main/agents/cua/progress/act-layer.ts";
+import { createActionTape } from "#main/agents/cua/progress/action-tape.ts";
 import { createPointerHolds } from "#main/agents/cua/interruptions/pointer-hold.ts";
 import { createTalkHold } from "#main/agents/cua/interruptions/talk-hold.ts";
 import { registerKeyWordsIpc } from "#main/agents/ipc/key-words.ts";
@@ -23,15 +26,17 @@ import { createLog } from "#main/shared/log.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
 import type { Needs } from "../wires.ts";
-import type { Agent, AgentParts } from "./contract.ts";
+import { wireAgentCards } from "./cards.ts";
+import type { Agent } from "./contract.ts";
 
 const log = createLog("agent");
 
-export const needs = ["input"] as const;
+export const needs = ["input", "tts", "walkthrough"] as const;
 
-export function wire(core: Core, { input }: Needs<typeof needs>): Agent {
+export function wire(core: Core, { input, tts, walkthrough }: Needs<typeof needs>): Agent {
   const { clock, screen, shell } = core;
-  const parts = createParts<AgentParts>("agent", { isAsking: () => false });
+  const { fleet, onActionSeen } = core.overlays;
+  const parts = createParts<CardNeighbours>("agent", { freeLaneCards() {} });
   const readCursor = () => shell.screen.getCursorScreenPoint();
   const io = systemIo({ clock });
   const system = platform().id;
@@ -51,6 +56,14 @@ export function wire(core: Core, { input }: Needs<typeof needs>): Agent {
     clock,
     stopTyping: () => platform().input.stopTyping(),
   });
+  const cards = wireAgentCards(core, { tts, sessions, neighbours: parts });
+  const tape = createActionTape({
+    clock,
+    fleet,
+    screen: shell.screen,
+    area: () => platform().overlay,
+  });
+  walkthrough.parts.contribute({ runTapeUp: tape.isUp });
   const pointerHolds = createPointerHolds({ clock, openTap: () => input.tap.open(), helper });
   input.parts.contribute({ pointerHold: pointerHolds });
 
@@ -67,7 +80,7 @@ export function wire(core: Core, { input }: Needs<typeof needs>): Agent {
     clock,
     readCursor,
     sessions,
-    isAsking: parts.isAsking,
+    isAsking: cards.isAsking,
     onStop: (count) => log.info(`the user's hand stopped ${count} run(s)`),
   });
   core.onQuit("held-button", () => {
@@ -89,6 +102,9 @@ export function wire(core: Core, { input }: Needs<typeof needs>): Agent {
     lastInputAt: (now) => lastInputAt(now, () => shell.powerMonitor.getSystemIdleTime() * 1000),
     displayEpoch: () => displayEpoch,
     audit,
+    cards,
+    tape,
+    acts: createActLayer({ clock, fleet, screen: shell.screen, onActionSeen }),
     parts,
   };
 }

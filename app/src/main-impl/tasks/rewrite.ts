@@ -3,8 +3,8 @@
  * PURPOSE  A rewrite is typed whether or not the computer-use agent is present.
  * SCOPE    wireRewrite, for tasks/wire.ts
  */
-import type { CardStep, VoiceTaskMessage } from "#bridge/types/say.ts";
-import { createTypingRuns, type TypingTape } from "#main/agents/cua/plans/typing-run.ts";
+import type { VoiceTaskMessage } from "#bridge/types/say.ts";
+import { createTypingRuns } from "#main/agents/cua/plans/typing-run.ts";
 import { registerTypePayloadIpc } from "#main/agents/ipc/cua/direct-actions/type-payload.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { detectLanguage } from "#main/dictation/language-session.ts";
@@ -18,20 +18,16 @@ import type { Features } from "../wires.ts";
 
 const log = createLog("rewrite");
 
-/** How long the tape shows the end of a run. */
-const TAPE_END_MS = 2500;
-
 export function wireRewrite(
   core: Core,
-  features: Pick<Features, "agent" | "talk" | "routing" | "walkthrough">,
+  features: Pick<Features, "agent" | "talk" | "routing">,
   sendVoiceTask: (message: VoiceTaskMessage) => void,
 ): { withdraw: () => boolean } {
-  const { talk, routing, walkthrough } = features;
-  const { sessions } = features.agent;
+  const { talk, routing } = features;
+  const { sessions, tape } = features.agent;
   const { clock, screen } = core;
   const isAllowed = () => core.settings.getSettings().cua.enabled;
   const deliveries = createRewriteDeliveries({ clock, noteOutcome: (why) => log.debug(why) });
-  const tape = createRunTape(core);
   const typing = createTypingRuns({
     sessions,
     isAllowed,
@@ -39,7 +35,7 @@ export function wireRewrite(
     replaceSelection: screen.textInput.replaceSelection,
     driveTape(steps, meta) {
       deliveries.onTape(meta, steps);
-      attempt(() => tape.paint(steps, meta));
+      tape.driveTape(steps, meta);
     },
   });
   registerTypePayloadIpc({
@@ -75,27 +71,5 @@ export function wireRewrite(
     },
   });
   routing.steps.contribute({ rewrite: rewrite.step });
-  walkthrough.parts.contribute({ runTapeUp: tape.isUp });
   return { withdraw: deliveries.clear };
-}
-
-function createRunTape({ clock, overlays: { fleet } }: Core) {
-  let isUp = false;
-  let cancelClear = () => {};
-  return {
-    isUp: () => isUp,
-    paint(steps: CardStep[], meta: TypingTape): void {
-      cancelClear();
-      isUp = true;
-      const win = fleet.ensureMoxelOverlay();
-      if (win) fleet.sendOverlayEvent(win, "overlay:tape", { steps, ...meta });
-      if (meta.status === "running") return;
-      cancelClear = clock.after(TAPE_END_MS, () => {
-        isUp = false;
-        fleet.forEachMoxelOverlay((overlay) =>
-          fleet.tellOverlay(overlay, "overlay:tape-clear", {}),
-        );
-      });
-    },
-  };
 }

@@ -37,16 +37,7 @@ import { wireRewrite } from "./rewrite.ts";
 
 const log = createLog("tasks");
 
-export const needs = [
-  "answer",
-  "tts",
-  "talk",
-  "home",
-  "walkthrough",
-  "hold",
-  "routing",
-  "agent",
-] as const;
+export const needs = ["answer", "tts", "talk", "home", "hold", "routing", "agent"] as const;
 type Features = Needs<typeof needs>;
 
 export function wire(core: Core, features: Features): Tasks {
@@ -124,9 +115,10 @@ export function wire(core: Core, features: Features): Tasks {
   );
   core.busy.contribute({ task: () => liveRuns(sessions).length > 0 });
   routing.parts.contribute({
+    agentCards: features.agent.cards,
     tellVideoOff: switchOff.tellVideoOff,
     otherWorkUnderWay: () =>
-      (attempt(() => agent?.cards.isAsking() === true || stops.isNoteLive()) ?? true) ||
+      (attempt(() => features.agent.cards.isAsking() || stops.isNoteLive()) ?? true) ||
       [
         core.busy.task,
         sessions.inputBusy,
@@ -154,7 +146,6 @@ export function wire(core: Core, features: Features): Tasks {
     takeRunFolder,
     isRunItTurn: offers.isRunItTurn,
     useAgent(given) {
-      routing.parts.contribute({ agentCards: given.cards });
       hold.parts.contribute({ runHold: given.runHold });
       given.onRunEnd(stops.runEnded);
       agent = given;

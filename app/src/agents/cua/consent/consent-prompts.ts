@@ -1,0 +1,60 @@
+/**
+ * NAME     consent-prompts: the one question that a spoken yes or no can answer
+ * PURPOSE  Nothing spoken can approve what is not on screen.
+ * SCOPE    createConsentPromptRegistry
+ * NOTES    Holds no task and no plan, only which card asks and its answers.
+ */
+import type { ConsentPrompt } from "#main/overlay/card-surface/events.ts";
+
+const LABEL_MAX = 24;
+const VERB_RE = /^[a-z]{2,12}$/;
+
+export interface ArmedPrompt extends ConsentPrompt {
+  /** In ms since 1970. */
+  armedAt: number;
+  expiresAt: number | null;
+}
+
+export interface PromptWords {
+  labels?: { approve?: string; deny?: string } | undefined;
+  /** What the card asks to do, as one lower-case word: "send". */
+  verb?: string | undefined;
+}
+
+export interface ConsentPromptRegistry {
+  /** Replaces any other prompt. */
+  readonly arm: (
+    kind: string,
+    prompt: PromptWords & { actionIds: readonly string[]; ttlMs?: number },
+  ) => void;
+  readonly pending: () => ArmedPrompt | null;
+  /** Without `kind`, clears any prompt. */
+  readonly clear: (kind?: string) => void;
+}
+
+export function createConsentPromptRegistry(now: () => number = Date.now): ConsentPromptRegistry {
+  let slot: ArmedPrompt | null = null;
+  return {
+    arm(kind, { actionIds, ttlMs = 0, labels, verb }) {
+      const armedAt = now();
+      const { approve = "", deny = "" } = labels ?? {};
+      slot = {
+        kind,
+        actionIds: [...actionIds],
+        armedAt,
+        expiresAt: ttlMs ? armedAt + ttlMs : null,
+        ...(labels && {
+          labels: { approve: approve.slice(0, LABEL_MAX), deny: deny.slice(0, LABEL_MAX) },
+        }),
+        ...(verb && VERB_RE.test(verb) && { verb }),
+      };
+    },
+    pending() {
+      if (slot?.expiresAt && now() >= slot.expiresAt) slot = null;
+      return slot && structuredClone(slot);
+    },
+    clear(kind) {
+      if (!kind || slot?.kind === kind) slot = null;
+    },
+  };
+}

@@ -1,0 +1,140 @@
+/**
+ * NAME     window-plan: the card on which the user approves a plan of the main window
+ * PURPOSE  The window sends the plan. The card's words, and the record of the answer, are made here.
+ * SCOPE    createWindowPlan, for the main window's channels
+ */
+import type { AnswerOf } from "#bridge/channels.ts";
+import type { Settings } from "#bridge/types/settings.ts";
+import type { CardWish } from "#main/notch/notch-helper/card-rules.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { isRecord } from "#main/shared/values.ts";
+import {
+  type CardPlan,
+  cardText,
+  countdownAllowed,
+  countdownSubline,
+  parseCardPlan,
+  PLAN_ANSWERS,
+  type PlanAnswer,
+  type PlanApprovals,
+  planKey,
+  SUBLINE,
+} from "../plan-approval/index.ts";
+import type { CardAskDeps, CardAsks } from "./card-ask.ts";
+
+export const PLAN_OWNER = "agent-card";
+
+export interface WindowPlan {
+  /** `request`: the plan, and the card's answers with their labels. */
+  readonly show: (request: unknown) => AnswerOf<"agent:notch-card">;
+  /** The window takes the card down itself when its countdown ends. */
+  readonly clear: () => void;
+  /** A tap or a spoken answer. */
+  readonly answer: (id: PlanAnswer, how?: { spoken: boolean }) => void;
+  /** The card has left the screen without an answer. */
+  readonly gone: () => void;
+  readonly isUp: () => boolean;
+}
+
+export interface WindowPlanDeps extends Pick<CardAskDeps, "cards" | "voice" | "neighbours"> {
+  approvals: PlanApprovals;
+  asks: Pick<CardAsks, "resolve">;
+  settings: () => Pick<Settings, "cua">;
+  /** The user works with a screen reader, so nothing may start by itself. */
+  assistive: () => boolean;
+  /** Tells the window what the user answered. */
+  relay: (id: PlanAnswer) => void;
+}
+
+export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
+  const { cards, voice, approvals } = deps;
+  let offer: number | null = null;
+
+  function takeDown(): void {
+    offer = null;
+    voice.disarm();
+    attempt(() => cards.cardOwner() === PLAN_OWNER && cards.cardClear(PLAN_OWNER));
+  }
+
+  /** Returns how long the plan's countdown runs, or null if only a press may start it. */
+  function countdownOf({ steps, seconds }: CardPlan): number | null {
+    const mayRun = seconds !== null && countdownAllowed(deps.settings(), steps);
+    return mayRun && !deps.assistive() ? seconds * 1000 : null;
+  }
+
+  return {
+    show(request) {
+      deps.asks.resolve(false);
+      const { plan: sent, actions } = isRecord(request) ? request : {};
+      const plan = parseCardPlan(sent);
+      if (!plan) return { ok: false, reason: "bad-plan" };
+      const answers = answersOf(actions);
+      if (answers.length === 0) return { ok: false, reason: "no-answers" };
+
+      const countdownMs = countdownOf(plan);
+      const card: CardWish = {
+        icon: "hand.raised.fill",
+        text: cardText(plan.task, sublineOf(plan, countdownMs), plan.steps),
+        actions: answers,
+        timeoutMs: 0,
+        owner: PLAN_OWNER,
+      };
+      const shown = approvals.offer(planKey(plan.task, plan.steps), countdownMs);
+      if (!attempt(() => cards.card(card))) {
+        approvals.withdraw({ offer: shown });
+        takeDown();
+        return { ok: false, reason: "not-shown" };
+      }
+      offer = shown;
+      voice.arm(
+        answers.map(({ id }) => id),
+        { labels: labelsOf(answers) },
+        () => approvals.shown(shown),
+      );
+      return { ok: true, countdown: countdownMs !== null };
+    },
+    clear() {
+      deps.asks.resolve(false);
+      approvals.withdraw({ afterCountdown: true });
+      takeDown();
+      attempt(deps.neighbours.freeLaneCards);
+    },
+    answer(id, { spoken } = { spoken: false }) {
+      approvals.answer(id);
+      if (spoken) takeDown();
+      offer = null;
+      voice.disarm();
+      deps.relay(id);
+      attempt(deps.neighbours.freeLaneCards);
+    },
+    gone() {
+      if (offer === null) return;
+      approvals.withdraw({ offer });
+      offer = null;
+      voice.disarm();
+      deps.relay("agent-cancel");
+    },
+    isUp: () => offer !== null,
+  };
+}
+
+function sublineOf({ kind, seconds }: CardPlan, countdownMs: number | null): string {
+  if (kind !== "countdown") return SUBLINE[kind];
+  return countdownMs === null ? SUBLINE.waiting : countdownSubline(seconds ?? 0);
+}
+
+type Answer = { id: PlanAnswer; label: string };
+
+function answersOf(actions: unknown): Answer[] {
+  return (Array.isArray(actions) ? actions : []).flatMap((action: unknown): Answer[] => {
+    const { id, label } = isRecord(action) ? action : {};
+    const known = PLAN_ANSWERS.find((answer) => answer === id);
+    return known && typeof label === "string" ? [{ id: known, label }] : [];
+  });
+}
+
+function labelsOf(answers: readonly Answer[]): { approve: string; deny: string } {
+  const labelOf = (isYes: boolean) =>
+    answers.find(({ id }) => (id !== "agent-cancel") === isYes)?.label ?? "";
+  return { approve: labelOf(true), deny: labelOf(false) };
+}

@@ -1,0 +1,22 @@
+/**
+ * NAME     plan-key: identifies a task together with its exact plan
+ * PURPOSE  An approval holds for the plan that the user read, and for no other.
+ * SCOPE    planKey
+ */
+import { isRecord, sha256 } from "#main/shared/values.ts";
+
+export function planKey(task: unknown, plan: unknown): string {
+  const words = typeof task === "string" ? task.trim() : "";
+  return sha256(`${words}\n${canonical(Array.isArray(plan) ? plan : [])}`);
+}
+
+/** JSON in which the order of a record's fields makes no difference. */
+function canonical(value: unknown): string {
+  if (Array.isArray(value)) return `[${value.map(canonical).join(",")}]`;
+  if (!isRecord(value)) return JSON.stringify(value) ?? "null";
+  const fields = Object.keys(value)
+    .filter((name) => value[name] !== undefined)
+    .sort()
+    .map((name) => `${JSON.stringify(name)}:${canonical(value[name])}`);
+  return `{${fields.join(",")}}`;
+}

@@ -1,0 +1,148 @@
+/**
+ * NAME     action-tape: shows a run's steps on the overlays, with a Stop while it can be stopped
+ * PURPOSE  The user always sees what the agent is doing, and can end it.
+ * SCOPE    createActionTape. Screen control shows a pill in a corner of its display instead.
+ * NOTES    Never changes a run: a tape that cannot be shown is skipped.
+ */
+import type { CardStep, TapeMessage } from "#bridge/types/say.ts";
+import type { OverlayFleet } from "#main/overlay/fleet/index.ts";
+import type { OverlayArea } from "#main/platform/types.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { isCount } from "#main/shared/values.ts";
+import type { Shell } from "#main/shell/contract.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { rectToBox } from "#page/lib/common/geometry.ts";
+import {
+  type PillCorner,
+  pillInsets,
+  type PillInsets,
+  setPillInsets,
+} from "../computer-prompt/index.ts";
+import { canVeto, type ExecSession, type ExecSessionSnapshot } from "../exec-session/index.ts";
+
+const APP_MAX = 40;
+const NOTE_MAX = 120;
+/** How long the tape shows the end of a run. */
+const END_SHOWN_MS = 2500;
+
+export interface TapeMeta {
+  /** The task, or what one action does. */
+  title?: string | undefined;
+  sessionId?: string | undefined;
+  status?: string | undefined;
+  canVeto?: boolean | undefined;
+  /** Set for screen control, whose pill shows the fields below. */
+  mode?: "computer" | undefined;
+  displayId?: number | undefined;
+  corner?: PillCorner | undefined;
+  app?: string | undefined;
+  note?: string | undefined;
+  /** The number of steps so far. */
+  step?: number | undefined;
+}
+
+export interface ActionTape {
+  /** A tape whose status is a final one is cleared soon after. */
+  readonly driveTape: (steps: readonly CardStep[], meta: TapeMeta) => void;
+  readonly clearTape: () => void;
+  /** Shows a session from now until its end. */
+  readonly followSession: (
+    session: ExecSession,
+    meta: (snapshot: ExecSessionSnapshot) => TapeMeta,
+  ) => void;
+  readonly isUp: () => boolean;
+  /** What the system's bar takes of the display. The pill is drawn, and told to the model, clear of it. */
+  readonly pillInset: (displayId: number | undefined) => PillInsets | null;
+}
+
+interface Deps {
+  clock: Pick<Clock, "after">;
+  screen: Pick<Shell["screen"], "getAllDisplays">;
+  fleet: Pick<
+    OverlayFleet,
+    "forEachMoxelOverlay" | "overlayForDisplay" | "sendOverlayEvent" | "tellOverlay"
+  >;
+  area: () => Pick<OverlayArea, "workAreaInsets">;
+}
+
+export function createActionTape({ clock, screen, fleet, area }: Deps): ActionTape {
+  let isUp = false;
+  let cancelClear = () => {};
+
+  const displayOf = (displayId: number | undefined) =>
+    screen.getAllDisplays().find(({ id }) => id === displayId) ?? null;
+
+  function pillInset(displayId: number | undefined): PillInsets | null {
+    const display = attempt(() => displayOf(displayId));
+    const system = display && attempt(() => area().workAreaInsets(display.bounds));
+    if (!display || !system) return null;
+    const bounds = rectToBox(display.bounds);
+    const inset = pillInsets(system, bounds);
+    const hasBar = inset.bottom > 0 || inset.left > 0 || inset.right > 0;
+    setPillInsets(bounds, hasBar ? inset : null);
+    return hasBar ? inset : null;
+  }
+
+  function pillFields(meta: TapeMeta): Partial<TapeMessage> {
+    if (meta.mode !== "computer") return {};
+    const { corner, app = "", note = "", step, displayId } = meta;
+    const inset = pillInset(displayId);
+    return {
+      mode: "computer",
+      corner: corner === "bl" ? "bl" : "br",
+      app: cutText(app, APP_MAX),
+      note: cutText(note, NOTE_MAX),
+      step: isCount(step) ? step : 0,
+      ...(inset && { inset }),
+    };
+  }
+
+  function driveTape(steps: readonly CardStep[], meta: TapeMeta): void {
+    const { status } = meta;
+    cancelClear();
+    if (status && !canVeto(status)) cancelClear = clock.after(END_SHOWN_MS, clearTape);
+    isUp = true;
+    const message: TapeMessage = {
+      steps: [...steps],
+      sessionId: meta.sessionId ?? null,
+      status: status ?? null,
+      canVeto: meta.canVeto === true,
+      title: meta.title?.replace(/^./u, (first) => first.toUpperCase()) || null,
+      ...pillFields(meta),
+    };
+    attempt(() => {
+      const display = message.mode ? displayOf(meta.displayId) : null;
+      const entry = display && fleet.overlayForDisplay(display);
+      if (entry) fleet.sendOverlayEvent(entry.win, "overlay:tape", message);
+      else
+        fleet.forEachMoxelOverlay(
+          (win) => void fleet.sendOverlayEvent(win, "overlay:tape", message),
+        );
+    });
+  }
+
+  /** Sends without showing the overlays, which may be hidden. */
+  function clearTape(): void {
+    cancelClear();
+    isUp = false;
+    attempt(() =>
+      fleet.forEachMoxelOverlay((win) => void fleet.tellOverlay(win, "overlay:tape-clear", {})),
+    );
+  }
+
+  return {
+    driveTape,
+    clearTape,
+    followSession(session, meta) {
+      const show = (snapshot: ExecSessionSnapshot): void => {
+        const { id, tape, status, canVeto: canStop } = snapshot;
+        driveTape(tape, { sessionId: id, status, canVeto: canStop, ...meta(snapshot) });
+      };
+      show(session.toJSON());
+      session.subscribe(show);
+    },
+    isUp: () => isUp,
+    pillInset,
+  };
+}

@@ -1,0 +1,116 @@
+/**
+ * NAME     cards: connects the agent's questions to the card surface, to the user's voice and to the main window
+ * PURPOSE  Every yes that the agent needs is given on a visible card, by a press or by voice.
+ * SCOPE    wireAgentCards, for agent/wire.ts
+ */
+import { ASK_ANSWERS, ASK_OWNER, createCardAsks } from "#main/agents/cua/consent/card-ask.ts";
+import { createConsentPromptRegistry } from "#main/agents/cua/consent/consent-prompts.ts";
+import type { CardNeighbours } from "#main/agents/cua/consent/neighbours.ts";
+import { createPlanCards } from "#main/agents/cua/consent/plan-cards.ts";
+import {
+  matchCardAnswer,
+  matchConsentPhrase,
+  spokenAnswerCounts,
+} from "#main/agents/cua/consent/spoken-consent.ts";
+import { createVoiceArm } from "#main/agents/cua/consent/voice-arm.ts";
+import { createWindowPlan, PLAN_OWNER } from "#main/agents/cua/consent/window-plan.ts";
+import type { ExecSessions } from "#main/agents/cua/exec-session/index.ts";
+import { createPlanApprovals, PLAN_ANSWERS } from "#main/agents/cua/plan-approval/index.ts";
+import { registerAgentCardIpc } from "#main/agents/ipc/agent-cards.ts";
+import { isConsentId } from "#main/overlay/gates/card-answer.ts";
+import { attempt } from "#main/shared/errors.ts";
+import type { Core } from "../core/contract.ts";
+import type { Features } from "../wires.ts";
+import type { AgentConsent } from "./contract.ts";
+
+const CARD_LOST_LINE = "I couldn’t show you my question, so I won’t go on with that.";
+
+export function wireAgentCards(
+  core: Core,
+  {
+    tts,
+    sessions,
+    neighbours,
+  }: { tts: Features["tts"]; sessions: Pick<ExecSessions, "onStart">; neighbours: CardNeighbours },
+): AgentConsent {
+  const { cards, clock } = core;
+  const prompts = createConsentPromptRegistry(() => clock.now());
+  const voice = createVoiceArm(prompts);
+  const approvals = createPlanApprovals(() => clock.monotonic());
+  const notice = (message: string, kind?: "info" | "warning" | "error"): void =>
+    core.send("notice", { message, ...(kind && { kind }) });
+  const asks = createCardAsks({
+    clock,
+    cards,
+    voice,
+    neighbours,
+    notice,
+    overlayHeld: () => core.overlays.presenter.overlayHeld(),
+    sayCardLost() {
+      const options = { language: "en", whenHeld: "keep" } as const;
+      void tts.speech.playTtsForText(CARD_LOST_LINE, null, options);
+    },
+  });
+  const plan = createWindowPlan({
+    cards,
+    voice,
+    neighbours,
+    approvals,
+    asks,
+    settings: () => core.settings.getSettings(),
+    assistive: () => core.shell.app.isAccessibilitySupportEnabled(),
+    relay: (id) => core.send("agent:card-action", { id }),
+  });
+
+  const [approveId] = ASK_ANSWERS;
+  cards.onCardAnswer(ASK_ANSWERS, ({ id, toggles }) => {
+    asks.resolve(id === approveId, { gone: true, ticks: toggles });
+  });
+  for (const id of PLAN_ANSWERS) cards.onCardAnswer([id], () => plan.answer(id));
+  cards.onCardPainted(voice.painted);
+  cards.onCardGone((owner, why) => {
+    if (owner === ASK_OWNER) asks.cardGone(why);
+    if (owner === PLAN_OWNER) plan.gone();
+  });
+  cards.parts.contribute({
+    voiceConsent: {
+      pending: prompts.pending,
+      clear: prompts.clear,
+      waitsForPaint: voice.waitsForPaint,
+      armOnPaint: (actionIds, words) => voice.arm(actionIds, words),
+    },
+  });
+  registerAgentCardIpc({ ...core, plan, notice });
+
+  // A question of a run that has been stopped must not stay on screen.
+  sessions.onStart(({ signal }) =>
+    signal.addEventListener("abort", () => void asks.resolve(false), { once: true }),
+  );
+  core.onAccountMove("asks", () => {
+    asks.resolve(false);
+    approvals.revokeAll();
+    voice.disarm();
+  });
+
+  return {
+    ...asks,
+    ...createPlanCards(asks, notice),
+    approvals,
+    isAsking: () =>
+      asks.isOpen() ||
+      voice.waitsForPaint() ||
+      prompts.pending() !== null ||
+      attempt(() => neighbours.recordingConsent?.holds()) === true,
+    pending: prompts.pending,
+    matchConsentPhrase,
+    matchCardAnswer,
+    spokenAnswerCounts,
+    answer({ actionIds }, answer) {
+      const isYes = answer === "approve";
+      const id = actionIds.find((one) => isConsentId(one) === isYes);
+      const planAnswer = PLAN_ANSWERS.find((known) => known === id);
+      if (planAnswer) plan.answer(planAnswer, { spoken: true });
+      else if (id) asks.resolve(id === approveId);
+    },
+  };
+}

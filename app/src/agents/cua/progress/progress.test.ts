@@ -23,8 +23,8 @@ function setUp() {
     return "show" as const;
   };
   const fleet = {
-    forEachMoxelOverlay: (visit: (win: never) => void) => {
-      for (const { win } of entries) visit(win as never);
+    forEachMoxelOverlay: (visit: (win: never, display: never) => void) => {
+      for (const { win, display } of entries) visit(win as never, display as never);
     },
     overlayForDisplay: (display: { id: number } | null) => entryOf(display) as OverlayEntry | null,
     sendOverlayEvent: send,

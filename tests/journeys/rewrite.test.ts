@@ -38,8 +38,14 @@ async function say(chord: "talk" | "dictation", words: string) {
   await hands.hold(chord, () => expect.poll(() => nextWords, PATIENT).toBe(""));
 }
 
-const shows = async (words: RegExp) =>
-  words.test(String(await app.evaluate("overlay.html", "document.body.textContent")));
+/** Looks on every display. */
+async function shows(words: RegExp): Promise<boolean> {
+  const pages = (await app.windows()).map(({ page }) => page);
+  const texts = pages
+    .filter((page) => page.includes("overlay.html"))
+    .map((page) => app.evaluate(page, "document.body.textContent"));
+  return (await Promise.all(texts)).some((text) => words.test(String(text)));
+}
 
 /** On a busy computer a read of the selection can time out. Moxel then says that it did not act, and the user asks again. */
 async function askUntil(words: string, isDone: () => Promise<boolean>): Promise<void> {

@@ -96,11 +96,7 @@ test("the same page in another window is refused", async () => {
  * Channels of domains that are not built yet. A new domain handles all of its channels and leaves
  * this list.
  */
-const NOT_YET = [
-  /^cua/,
-  /^(calendar|knowledge|mcp|persona|projects|moxel:ingest-drop)/,
-  /^(editing|jobs|studio)/,
-];
+const NOT_YET = [/^cua/, /^(calendar|mcp|moxel:ingest-drop)/, /^(editing|jobs|studio)/];
 
 test("every channel has a handler, except those of unbuilt domains", () => {
   const silent = Object.keys(CHANNELS).filter((channel) => !core.channels.checks.has(channel));
@@ -172,11 +168,13 @@ async function attackEveryMember(): Promise<string[]> {
     [() => {}, true, true],
   ];
   const expected = /No handler registered|could not be cloned/;
+  /** One ends the app, the other waits for the user's choice in a file panel. */
+  const endless = ["quit", "projectsPickFiles"];
   const failed: string[] = [];
   const answers: Promise<unknown>[] = [];
   for (const surface of ["ov", "cua", "jobs", "editing", "connectors", "voice", "moxel"]) {
     for (const [member, call] of Object.entries(Object(Reflect.get(globalThis, surface)))) {
-      if (typeof call !== "function" || member === "quit") continue;
+      if (typeof call !== "function" || endless.includes(member)) continue;
       const note = (error: unknown) => {
         if (!expected.test(String(error))) failed.push(`${surface}.${member}: ${String(error)}`);
       };

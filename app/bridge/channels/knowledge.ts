@@ -6,6 +6,21 @@
  */
 import type { CalendarNow, CalendarStatus } from "../types/calendar.ts";
 import type {
+  FolderListing,
+  KnowledgeStatus,
+  PersonaFormSaved,
+  PersonaFormStatus,
+  PersonaStatus,
+  PersonaSummary,
+} from "../types/content-sources.ts";
+import type {
+  AddedFiles,
+  ProjectFile,
+  ProjectList,
+  ProjectPatch,
+  ProjectRecord,
+} from "../types/projects.ts";
+import type {
   AppSkillRow,
   Done,
   Imported,
@@ -20,27 +35,41 @@ export const knowledgeChannels = {
   "calendar:current": request<[], CalendarNow>("ov.calendarCurrent"),
   "calendar:request-access": request("ov.calendarRequestAccess"),
   "calendar:open-access": request("ov.calendarOpenAccess"),
-  "knowledge:status": request("ov.knowledgeStatus"),
-  "knowledge:open": request("ov.knowledgeOpen"),
-  "knowledge:browse": request<[folder?: string]>("ov.knowledgeBrowse"),
-  "knowledge:setPath": request<[folder: string]>("ov.knowledgeSetPath"),
-  "knowledge:reload": request("ov.knowledgeReload"),
-  "persona:status": request("ov.personaStatus"),
-  "persona:open": request("ov.personaOpen"),
-  "persona:browse": request<[folder?: string]>("ov.personaBrowse"),
-  "persona:setPath": request<[folder: string]>("ov.personaSetPath"),
-  "persona:reload": request("ov.personaReload"),
-  "persona:form": request("ov.personaForm"),
-  "persona:save-form": request<[form: Record<string, unknown>]>("ov.personaSaveForm"),
-  "projects:list": request("ov.projectsList"),
-  "projects:create": request<[project: { name: string }]>("ov.projectsCreate"),
-  "projects:update": request<[id: string, patch: Record<string, unknown>]>("ov.projectsUpdate"),
-  "projects:delete": request<[id: string]>("ov.projectsDelete"),
-  "projects:activate": request<[id: string | null]>("ov.projectsActivate"),
-  "projects:files": request<[id: string]>("ov.projectsFiles"),
-  "projects:pick-files": request("ov.projectsPickFiles"),
-  "projects:add-files": request<[id: string, paths: string[]]>("ov.projectsAddFiles"),
-  "projects:remove-file": request<[id: string, fileId: string]>("ov.projectsRemoveFile"),
+  "knowledge:status": request<[], KnowledgeStatus | null>("ov.knowledgeStatus"),
+  "knowledge:open": request<[], string | null>("ov.knowledgeOpen"),
+  "knowledge:browse": request<[folder?: string], FolderListing | null>("ov.knowledgeBrowse"),
+  "knowledge:setPath": request<[folder: string], KnowledgeStatus | { error: string }>(
+    "ov.knowledgeSetPath",
+  ),
+  "knowledge:reload": request<[], KnowledgeStatus | null>("ov.knowledgeReload"),
+  "persona:status": request<[], PersonaStatus | null>("ov.personaStatus"),
+  "persona:open": request<[], string | null>("ov.personaOpen"),
+  "persona:browse": request<[folder?: string], FolderListing | null>("ov.personaBrowse"),
+  "persona:setPath": request<[folder: string], PersonaSummary | { error: string }>(
+    "ov.personaSetPath",
+  ),
+  "persona:reload": request<[], PersonaSummary | null>("ov.personaReload"),
+  "persona:form": request<[], PersonaFormStatus | null>("ov.personaForm"),
+  "persona:save-form": request<[form: Record<string, unknown>], PersonaFormSaved>(
+    "ov.personaSaveForm",
+  ),
+  "projects:list": request<[], ProjectList | null>("ov.projectsList"),
+  "projects:create": request<[project: { name: string }], ProjectRecord | null>(
+    "ov.projectsCreate",
+  ),
+  "projects:update": request<[id: string, patch: ProjectPatch], ProjectRecord | null>(
+    "ov.projectsUpdate",
+  ),
+  "projects:delete": request<[id: string], boolean | null>("ov.projectsDelete"),
+  "projects:activate": request<[id: string | null], ProjectList | null>("ov.projectsActivate"),
+  "projects:files": request<[id: string], { files: ProjectFile[] } | null>("ov.projectsFiles"),
+  "projects:pick-files": request<[], { paths: string[] } | null>("ov.projectsPickFiles"),
+  "projects:add-files": request<[id: string, paths: string[]], AddedFiles | null>(
+    "ov.projectsAddFiles",
+  ),
+  "projects:remove-file": request<[id: string, fileId: string], boolean | null>(
+    "ov.projectsRemoveFile",
+  ),
   "skills:list": request<
     [query?: unknown],
     { ok: true; skills: SkillRow[]; stats: SkillStats } | Refused

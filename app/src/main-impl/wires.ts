@@ -39,6 +39,7 @@ export const WIRES = {
   menu: () => import("./menu/wire.ts"),
   answer: () => import("./answer/wire.ts"),
   knowledge: () => import("./knowledge/wire.ts"),
+  projects: () => import("./projects/wire.ts"),
   tts: () => import("./tts/wire.ts"),
   talk: () => import("./talk/wire.ts"),
   home: () => import("./home/wire.ts"),

@@ -6,6 +6,8 @@
 import { existsSync, type FSWatcher, watch } from "node:fs";
 import { ASK_EFFORT, warmTargetFor } from "#main/answer/gates/warm-target.ts";
 import { answerPrompt } from "#main/answer/prompt.ts";
+import type { PathPattern, SearchIndex } from "#main/knowledge/retrieval/index.ts";
+import type { LoadedPersona } from "#main/memory/persona.ts";
 import type { Send } from "#main/app/channel-registry.ts";
 import type { ProviderHandle } from "#main/providers/types.ts";
 import type { Settings } from "#main/services/settings/types.ts";
@@ -25,28 +27,21 @@ export interface KnowledgeCorpus {
   text: string;
   bytes: number;
   dir: string | null;
-  index?: { size: number };
+  index?: SearchIndex;
   catalog?: { ids: { readonly length: number } };
+  /** Documents that the user marked as important. */
+  priority?: readonly PathPattern[];
   corpusFiles?: number;
   filesSeen?: number;
   /** Names and words of the documents that a recogniser should expect. */
   terms?: readonly string[];
 }
 
-export interface Persona {
-  dir: string | null;
-  text: string;
-  files: readonly unknown[];
-  bytes: number;
-  /** The text was cut at its size limit. */
-  truncated: boolean;
-}
-
 export interface ContextLoaders {
   /** Loads the default folder if `folder` is empty. Never blocks the event loop. */
   loadAsync(folder: string): Promise<KnowledgeCorpus>;
   defaultKnowledgeDir(): string;
-  loadPersona(folder: string): Persona;
+  loadPersona(folder: string): LoadedPersona;
 }
 
 interface Deps {
@@ -65,11 +60,11 @@ export interface ContextReload {
   corpus(): KnowledgeCorpus | null;
   /** Settles with the newest load that was started. */
   corpusReady(): Promise<void>;
-  persona(): Persona;
+  persona(): LoadedPersona;
   /** Keeps a coding-tool session ready for the next typed question. Development only. */
   warmProvider(): void;
   reloadKnowledge(): Promise<KnowledgeCorpus | null>;
-  reloadPersona(): Persona;
+  reloadPersona(): LoadedPersona;
   /** Watches the knowledge folder and reloads when it changes. */
   syncKnowledgeWatch(): void;
   /** Drops the current account's documents and persona, and discards any load in flight. */
@@ -80,7 +75,7 @@ export interface ContextReload {
 /** File events come in bursts. */
 export const KNOWLEDGE_WATCH_DEBOUNCE_MS = 1_500;
 const UNREADABLE = "I couldn’t read your knowledge folder, so my answers may miss what’s in it.";
-const NO_PERSONA: Persona = { dir: null, text: "", files: [], bytes: 0, truncated: false };
+const NO_PERSONA: LoadedPersona = { dir: null, text: "", files: [], bytes: 0, truncated: false };
 
 export function createContextReload(deps: Deps): ContextReload {
   const { clock, settings, send, loaders, env = process.env } = deps;
@@ -132,7 +127,7 @@ export function createContextReload(deps: Deps): ContextReload {
     return corpus;
   }
 
-  function reloadPersona(): Persona {
+  function reloadPersona(): LoadedPersona {
     const { loadPersona } = loaders();
     if (!loadPersona) return personaState;
     send("persona:indexing", { active: true });
@@ -216,7 +211,7 @@ function logCorpus({
   );
 }
 
-function logPersona({ dir, bytes, files, truncated }: Persona): void {
+function logPersona({ dir, bytes, files, truncated }: LoadedPersona): void {
   if (!dir) return;
   const size = Math.round(bytes / 102.4) / 10;
   const cut = truncated ? " (truncated at cap)" : "";

@@ -3,14 +3,22 @@
  * PURPOSE  A new folder, a new account or a changed document takes effect at the next question.
  * SCOPE    The `knowledge` feature.
  */
+import { homedir } from "node:os";
+import { join } from "node:path";
 import { settingsRewarm } from "#main/app/gates/settings-rewarm.ts";
+import { registerContentSourcesIpc } from "#main/knowledge/ipc/content-sources.ts";
+import { loadPersona } from "#main/memory/persona.ts";
 import { createAudioFeed } from "../notetaker/capture/audio-feed.ts";
 import { type ContextReload, createContextReload } from "./context-reload.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
 import type { Needs } from "../wires.ts";
 import type { Knowledge, KnowledgeParts } from "./contract.ts";
+import { createMaterial } from "./material.ts";
 import { createTypedFolderAsk } from "#main/answer/folder-ask.ts";
+
+const CREDENTIALS =
+  /^(\.env|\.netrc|\.npmrc|id_(rsa|dsa|ecdsa|ed25519)|credentials)|\.(pem|key|p12|pfx|kdbx|keychain(-db)?)$/i;
 
 export const needs = ["answer"] as const;
 export const optional = ["codingTool"] as const;
@@ -20,9 +28,15 @@ export function wire(
   { answer, codingTool }: Needs<typeof needs, typeof optional>,
 ): Knowledge {
   const { settings, clock, send } = core;
+  const accountFolder = () => settings.currentAccountDir() ?? core.dataFolder;
   const parts = createParts<KnowledgeParts>("knowledge", {
     getMeetingContext: () => "",
     parkedVideo: () => null,
+    defaultKnowledgeDir: () => join(accountFolder(), "knowledge"),
+    loadPersona,
+    project: () => null,
+    extractDocument: async () => ({ text: null, reason: "no-tool" }),
+    looksSecret: (name) => CREDENTIALS.test(name),
   });
   const context = createContextReload({
     clock,
@@ -31,6 +45,10 @@ export function wire(
     loaders: () => parts,
     createProvider: core.models.createProvider,
     meetingContext: parts.getMeetingContext,
+  });
+  const material = createMaterial({
+    corpus: () => context.corpus(),
+    project: parts.project,
   });
   core.onQuit("stores", () => context.close());
   core.onAccountMove("forget", () => context.forget());
@@ -54,8 +72,9 @@ export function wire(
     }),
   });
   answer.typedParts.contribute({
+    knowledgeExcerpts: async (words) => material.excerptsFor(words),
     account: () => ({
-      knowledgeText: context.corpus()?.text ?? "",
+      knowledgeText: material.text(),
       persona: context.persona().text,
       meetingContext: parts.getMeetingContext(),
     }),
@@ -68,7 +87,19 @@ export function wire(
     ears: () => parts.meetingEars,
     dictating: core.status.dictating,
   });
-  return { context, pushAudio, parts };
+  registerContentSourcesIpc({
+    channels: core.channels,
+    fromTrustedFrame: core.fromTrustedFrame,
+    home: homedir(),
+    settings: () => settings.getSettings(),
+    saveSettings: (patch) => void core.liveSettings.save(patch, "user"),
+    ...context,
+    defaultKnowledgeDir: parts.defaultKnowledgeDir,
+    readersInstallable: () => false,
+    personaFormDir: () => join(accountFolder(), "persona"),
+    openFolder: (path) => core.shell.shell.openPath(path),
+  });
+  return { context, material, pushAudio, parts };
 }
 
 /** The persona loads first: it is small, and every warm session includes it. */

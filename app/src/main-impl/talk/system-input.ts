@@ -13,21 +13,23 @@ import type { TalkParts } from "./contract.ts";
 
 interface Sources extends Pick<TalkParts, "activeSkillsInput" | "appSkillInput"> {
   settings: Settings;
-  knowledge: Pick<Knowledge, "context" | "parts">;
+  knowledge: Pick<Knowledge, "context" | "material" | "parts">;
   /** Whether the turn will be heard. */
   spoken: boolean;
   /** The app in front during the hold. */
   front: { app?: string; url?: string } | null;
+  /** Empty before the question is known. */
+  question: string;
 }
 
 export function talkSystemInput(sources: Sources): UnknownRecord {
-  const { settings, knowledge, spoken, front } = sources;
+  const { settings, knowledge, spoken, front, question } = sources;
   const active = attempt(() => sources.activeSkillsInput(settings.activeSkills)) ?? [];
   const { app: bundle, url = "" } = front ?? {};
   const app = bundle && attempt(() => sources.appSkillInput({ bundle, url }));
   return {
     account: accountInput(settings, {
-      knowledge: attempt(() => knowledge.context.corpus()?.text),
+      knowledge: attempt(() => knowledge.material.forQuestion(question)),
       persona: attempt(() => knowledge.context.persona().text),
       meetingContext: attempt(knowledge.parts.getMeetingContext),
     }),

@@ -76,13 +76,14 @@ export function wire(core: Core, features: Features): Talk {
     occupancy: view.occupancyWithControls,
   });
 
-  const systemInput = (front: AxScene | null) =>
+  const systemInput = (front: AxScene | null, question = "") =>
     talkSystemInput({
       ...parts,
       settings: settings.getSettings(),
       spoken: turn.talkTurnSpoken,
       knowledge,
       front,
+      question,
     });
   const talk: Talk = {
     turn,

@@ -35,7 +35,7 @@ interface Deps {
   turn: TurnState;
   engine: TalkEngine;
   view: Pick<TurnView, "settle">;
-  systemInput: (scene: AxScene | null) => UnknownRecord;
+  systemInput: (scene: AxScene | null, question: string) => UnknownRecord;
   splits: () => Pick<CommitOptions, "planSplit" | "guideSplit">;
   afterPlan: (lesson: {
     transcript: string;
@@ -54,7 +54,7 @@ export function createTurnAnswerer(deps: Deps): TurnAnswerer {
     const { scene, ledger } = await deps.view.settle();
     // A newer turn has its own open phase by now, which a commit would consume.
     signal.throwIfAborted();
-    engine.systemInput = deps.systemInput(scene);
+    engine.systemInput = deps.systemInput(scene, transcript);
     return engine.commit(transcript, {
       ...route,
       ...deps.splits(),

@@ -1,0 +1,107 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { beforeEach, expect, test } from "vitest";
+import { createTestChannels, type TestChannels } from "#dev/test-kit/channels.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { loadPersona } from "#main/memory/persona.ts";
+import { type CorpusCounts, registerContentSourcesIpc } from "./content-sources.ts";
+
+const folder = testFolder();
+let page: TestChannels;
+let opened: string[];
+let canLoad: boolean;
+
+beforeEach(() => {
+  for (const name of ["Banana", "apple", "cherry", ".hidden", ".ssh"])
+    mkdirSync(folder("home", name), { recursive: true });
+  writeFileSync(folder("home", "apple", "me.md"), "Call me Ada.");
+  page = createTestChannels();
+  opened = [];
+  canLoad = true;
+  const settings = { knowledgeDir: "", personaDir: "" };
+  let corpus: CorpusCounts | null = null;
+  let persona = loadPersona("");
+  registerContentSourcesIpc({
+    channels: page.registry,
+    fromTrustedFrame: page.fromTrustedFrame,
+    home: folder("home"),
+    settings: () => settings,
+    saveSettings: (patch) => void Object.assign(settings, patch),
+    corpus: () => corpus,
+    async corpusReady() {
+      if (canLoad)
+        corpus = { dir: settings.knowledgeDir, bytes: 7, corpusFiles: 2, skipped: ["a.md"] };
+    },
+    reloadKnowledge: async () => null,
+    defaultKnowledgeDir: () => folder("data", "knowledge"),
+    readersInstallable: () => false,
+    persona: () => persona,
+    reloadPersona: () => (persona = loadPersona(settings.personaDir)),
+    personaFormDir: () => folder("data", "persona"),
+    openFolder: (path) => opened.push(path),
+  });
+});
+
+test.each([
+  { asked: undefined, listed: "home" }, // the default folder is not one that can be chosen
+  { asked: ["apple"], listed: "home/apple" },
+  { asked: ["apple", "me.md"], listed: "home/apple" },
+  { asked: ["gone"], listed: "home" },
+  { asked: [".ssh"], listed: "home" },
+  { asked: [".."], listed: "home" },
+])("browsing $asked lists $listed", async ({ asked, listed }) => {
+  const path = asked && folder("home", ...asked);
+  expect(await page.ask("knowledge:browse", path)).toMatchObject({ path: folder(listed) });
+});
+
+test("lists folders by name, without hidden ones", async () => {
+  const listing = {
+    parent: folder(),
+    folders: [{ name: "apple" }, { name: "Banana" }, { name: "cherry" }],
+  };
+  expect(await page.ask("persona:browse")).toMatchObject(listing);
+});
+
+test.each([
+  { path: " ", error: "Enter a folder path." },
+  { path: "~/apple/me.md", error: "That path is not a folder." },
+  { path: "~apple", error: "That folder does not exist or is not readable." },
+  {
+    path: "~/.ssh",
+    error: "Choose a folder inside your home directory (and not a credential store).",
+  },
+])("refuses '$path' as the knowledge folder", async ({ path, error }) => {
+  expect(await page.ask("knowledge:setPath", path)).toEqual({ error });
+  expect(await page.as("overlay").ask("knowledge:setPath", path)).toEqual({ error: "Rejected." });
+});
+
+test("answers with what a new folder holds, or says that it could not be read", async () => {
+  const chosen = {
+    dir: folder("home", "apple"),
+    fileCount: 2,
+    coreBytes: 7,
+    evicted: 1,
+    chunks: 0,
+  };
+  expect(await page.ask("knowledge:setPath", "~/apple")).toMatchObject(chosen);
+  canLoad = false;
+  expect(await page.ask("knowledge:setPath", "~/cherry")).toEqual({
+    error: "That folder does not exist or is not readable.",
+  });
+});
+
+test("the form takes over from a chosen folder, and a blank one leaves the folder in use", async () => {
+  const apple = folder("home", "apple");
+  expect(await page.ask("persona:setPath", apple)).toMatchObject({ dir: apple, fileCount: 1 });
+  const blank = { ok: true, empty: true, inUse: false };
+  expect(await page.ask("persona:save-form", { name: "" })).toMatchObject(blank);
+  expect(await page.ask("persona:open")).toBe(apple);
+
+  const saved = { ok: true, empty: false, inUse: true, fileCount: 1 };
+  expect(await page.ask("persona:save-form", { name: "Ada" })).toEqual(saved);
+  expect(await page.ask("persona:form")).toMatchObject({ form: { name: "Ada" }, inUse: true });
+  expect(await page.ask("persona:status")).toMatchObject({ files: ["00_PERSONA.md"] });
+
+  expect(await page.ask("persona:save-form", {})).toMatchObject(blank);
+  expect(await page.ask("persona:open")).toBeNull();
+  expect(opened).toEqual([apple]);
+});

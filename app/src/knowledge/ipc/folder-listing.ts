@@ -1,0 +1,34 @@
+/**
+ * NAME     folder-listing: lists folders for the picker inside the Settings window
+ * PURPOSE  The page never sees a folder that it could not choose.
+ * SCOPE    listFolder
+ */
+import { readdirSync, statSync } from "node:fs";
+import { dirname, join, resolve } from "node:path";
+import type { FolderListing } from "#bridge/types/content-sources.ts";
+import { underAllowedRoot } from "#main/services/security/allowed-roots.ts";
+import { attempt } from "#main/shared/errors.ts";
+
+/** A file stands for its folder. Lists the home folder in place of one that is missing or not allowed. */
+export function listFolder(start: string, home: string): FolderListing {
+  const near = resolve(nearestFolder(start) ?? home);
+  const path = underAllowedRoot(near, home) ? near : resolve(home);
+  const parent = dirname(path);
+  return { path, parent: parent === path ? null : parent, folders: foldersIn(path), home };
+}
+
+function nearestFolder(path: string): string | null {
+  try {
+    return statSync(path).isDirectory() ? path : dirname(path);
+  } catch {
+    return null;
+  }
+}
+
+function foldersIn(path: string): FolderListing["folders"] {
+  const entries = attempt(() => readdirSync(path, { withFileTypes: true })) ?? [];
+  return entries
+    .filter((entry) => entry.isDirectory() && !entry.name.startsWith("."))
+    .map(({ name }) => ({ name, path: join(path, name) }))
+    .toSorted((a, b) => a.name.localeCompare(b.name, undefined, { sensitivity: "base" }));
+}

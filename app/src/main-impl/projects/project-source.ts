@@ -1,0 +1,69 @@
+/**
+ * NAME     project-source: the project in use, as prompts include it
+ * PURPOSE  Answers come from its documents first, and from the knowledge folder if the project allows it.
+ * SCOPE    createProjectSource, for the `projects` wire
+ * NOTES    The documents are indexed in the background after every change.
+ */
+import {
+  buildIndexAsync,
+  EXCERPTS_HEADER,
+  search,
+  type SearchIndex,
+} from "#main/knowledge/retrieval/index.ts";
+import type { ActiveProject, ProjectsRegistry } from "#main/projects/registry/index.ts";
+import { errorMessage } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
+import type { ProjectMaterial } from "../knowledge/contract.ts";
+
+const log = createLog("projects");
+const MAX_NAMES = 50;
+
+export interface ProjectSource {
+  current(): ProjectMaterial | null;
+  /** Call after a project or the account changed. */
+  refresh(): Promise<void>;
+  /** Drops the project of the previous account at once. */
+  forget(): void;
+}
+
+export function createProjectSource(registry: Pick<ProjectsRegistry, "active">): ProjectSource {
+  let current: ProjectMaterial | null = null;
+  let generation = 0;
+  return {
+    current: () => current,
+    async refresh() {
+      const mine = (generation += 1);
+      try {
+        const project = await registry.active();
+        const material = project && toMaterial(project, await buildIndexAsync(project.documents));
+        if (mine === generation) current = material;
+      } catch (error) {
+        log.warn("the project in use could not be read:", errorMessage(error));
+      }
+    },
+    forget() {
+      generation += 1;
+      current = null;
+    },
+  };
+}
+
+function toMaterial(project: ActiveProject, index: SearchIndex): ProjectMaterial {
+  const { name, instructions, documents, searchGeneral } = project;
+  const names = documents.slice(0, MAX_NAMES).map(({ rel }) => rel);
+  const title = `the project “${name || "Untitled project"}”`;
+  const text = [
+    `The user is working on ${title}. Answer from its documents first.`,
+    instructions.trim(),
+    names.length > 0 && `Its documents: ${names.join(", ")}`,
+  ];
+  return {
+    searchGeneral,
+    text: text.filter(Boolean).join("\n\n"),
+    excerptsFor: (question) =>
+      search(index, question).text.replace(
+        EXCERPTS_HEADER,
+        () => `Relevant excerpts from the documents of ${title}.`,
+      ),
+  };
+}

@@ -1,0 +1,46 @@
+/**
+ * NAME     wire: sets up the user's projects and adds the one in use to every prompt
+ * PURPOSE  Projects belong to the account, so another account never sees them or gets their documents.
+ * SCOPE    The `projects` feature.
+ */
+import { extractText } from "#main/projects/extract-text.ts";
+import { registerProjectsIpc } from "#main/projects/ipc/projects.ts";
+import { projectsRootFor } from "#main/projects/projects-root.ts";
+import { createProjectsRegistry } from "#main/projects/registry/index.ts";
+import type { Core } from "../core/contract.ts";
+import type { Needs } from "../wires.ts";
+import type { Projects } from "./contract.ts";
+import { createProjectSource } from "./project-source.ts";
+
+export const needs = ["knowledge"] as const;
+
+export function wire(core: Core, { knowledge }: Needs<typeof needs>): Projects {
+  const { shell, settings, state, dataFolder: userData } = core;
+  const registry = createProjectsRegistry({
+    root: () => projectsRootFor({ userData, accountDir: settings.currentAccountDir() }),
+  });
+  const source = createProjectSource(registry);
+  knowledge.parts.contribute({ project: () => source.current() });
+  core.onStartup("home", () => source.refresh());
+  core.onAccountMove("forget", () => source.forget());
+  core.onAccountMove("enter", () => source.refresh());
+
+  registerProjectsIpc({
+    channels: core.channels,
+    fromTrustedFrame: core.fromTrustedFrame,
+    registry,
+    reading: {
+      readText: (path) => extractText(path, knowledge.parts.extractDocument),
+      looksSecret: knowledge.parts.looksSecret,
+    },
+    issuedPaths: core.issuedPaths,
+    async pickFiles(options) {
+      const picked = await (state.win
+        ? shell.dialog.showOpenDialog(state.win, options)
+        : shell.dialog.showOpenDialog(options));
+      return picked.canceled ? [] : picked.filePaths;
+    },
+    onChange: () => void source.refresh(),
+  });
+  return { registry };
+}

@@ -1,0 +1,145 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { describe, expect, test, vi } from "vitest";
+import { createTestChannels } from "#dev/test-kit/channels.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { createIssuedPaths } from "#main/services/security/issued-paths.ts";
+import { deferred } from "#main/shared/async.ts";
+import { extractText, MAX_TEXT } from "./extract-text.ts";
+import { registerProjectsIpc } from "./ipc/projects.ts";
+import { projectsRootFor } from "./projects-root.ts";
+import { createProjectsRegistry, MAX_FILES, type Reading } from "./registry/index.ts";
+
+const folder = testFolder();
+const plain: Reading = {
+  readText: async (path) => ({ ok: true, text: readFileSync(path, "utf8") }),
+  looksSecret: (name) => name === "id_rsa",
+};
+function write(name: string, text: string | Buffer): string {
+  writeFileSync(folder(name), text);
+  return folder(name);
+}
+
+test("the first account takes over the projects made before it, and the second starts empty", () => {
+  mkdirSync(folder("projects"));
+  write("projects/a", "");
+  for (const name of ["ada", "bo"]) mkdirSync(folder(name));
+  const rootOf = (accountDir: string | null) => projectsRootFor({ userData: folder(), accountDir });
+  expect(rootOf(null)).toBe(folder("projects"));
+  expect(readdirSync(rootOf(folder("ada")))).toEqual(["a"]);
+  expect(existsSync(rootOf(folder("bo")))).toBe(false);
+});
+
+describe("a document's text", () => {
+  const extract = async () => ({ text: null, reason: "locked" }) as const;
+  test.each([
+    { name: "a.MD", content: "words", read: { ok: true, text: "words" } },
+    { name: "a.txt", content: "a\0b", read: { ok: false, reason: "unsupported" } },
+    { name: "a.csv", content: " \n", read: { ok: false, reason: "empty" } },
+    { name: "a.pdf", content: "x", read: { ok: false, reason: "locked" } },
+  ])("$name: $read.reason", async ({ name, content, read }) => {
+    expect(await extractText(write(name, content), extract)).toEqual(read);
+  });
+
+  test("is cut between characters, and a missing file is told", async () => {
+    vi.spyOn(console, "warn").mockReturnValue();
+    const long = await extractText(write("a.csv", `x${"é".repeat(MAX_TEXT / 2)}`), extract);
+    expect(long.ok && [long.text.length, long.text.at(-1)]).toEqual([MAX_TEXT / 2, "é"]);
+    expect(await extractText(folder("gone.md"), extract)).toEqual({ ok: false, reason: "failed" });
+  });
+});
+
+describe("the registry", () => {
+  test("keeps projects, documents and the one in use across a restart", async () => {
+    const open = () => createProjectsRegistry({ root: () => folder("projects") });
+    const { id } = open().create({ name: " Film " });
+    open().update(id, { instructions: "Be brief.", searchGeneral: false, id: "x", name: 5 });
+    const paths = [write("a.md", "Alpha"), write("id_rsa", "key"), folder("gone")];
+    expect(await open().addFiles(id, paths, plain)).toEqual({ added: 1, skipped: 2, overLimit: 0 });
+    expect(open().activate(id)).toMatchObject({
+      activeId: id,
+      projects: [{ fileCount: 1, active: true }],
+    });
+    expect(await open().active()).toEqual({
+      id,
+      name: "Film",
+      instructions: "Be brief.",
+      searchGeneral: false,
+      documents: [{ rel: "a.md", text: "Alpha" }],
+    });
+    const [file] = open().files(id);
+    expect(open().removeFile(id, file?.id ?? "")).toBe(true);
+    expect(readdirSync(folder("projects", id))).toEqual([]);
+    expect(open().activate("unknown").activeId).toBe(id);
+    expect(open().remove(id)).toBe(true);
+    expect(open().list()).toEqual({ projects: [], activeId: null });
+    expect(existsSync(folder("projects", id))).toBe(false);
+    expect(existsSync(folder("a.md"))).toBe(true);
+  });
+
+  test("takes 200 documents", async () => {
+    const registry = createProjectsRegistry({ root: () => folder("projects") });
+    const { id } = registry.create({ name: "" });
+    const paths = Array.from({ length: MAX_FILES + 2 }, () => write("a.md", "A"));
+    expect(await registry.addFiles(id, paths, plain)).toEqual({
+      added: 200,
+      skipped: 0,
+      overLimit: 2,
+    });
+  });
+
+  test("an account change during a read never moves the document to the other account", async () => {
+    let account = "ada";
+    const registry = createProjectsRegistry({ root: () => folder(account) });
+    const { id } = registry.create({ name: "Hers" });
+    const text = deferred<{ ok: true; text: string }>();
+    const adding = registry.addFiles(id, [write("a.md", "A")], {
+      ...plain,
+      readText: () => text.promise,
+    });
+    account = "bo";
+    text.resolve({ ok: true, text: "A" });
+    expect(await adding).toMatchObject({ added: 1 });
+    expect(existsSync(folder("bo"))).toBe(false);
+  });
+
+  test("a damaged list is moved aside, not overwritten", () => {
+    vi.spyOn(console, "warn").mockReturnValue();
+    mkdirSync(folder("projects"));
+    write("projects/projects.json", "{ half");
+    const registry = createProjectsRegistry({ root: () => folder("projects") });
+    registry.create({ name: "New" });
+    const aside = readdirSync(folder("projects")).find((name) => name.includes("damaged"));
+    expect(readFileSync(folder("projects", aside ?? ""), "utf8")).toBe("{ half");
+    expect(registry.list().projects).toHaveLength(1);
+  });
+});
+
+test("a project takes only files that the user picked or dropped", async () => {
+  const page = createTestChannels();
+  const registry = createProjectsRegistry({ root: () => folder("projects") });
+  const picked = write("picked.md", "A");
+  const onChange = vi.fn();
+  registerProjectsIpc({
+    channels: page.registry,
+    fromTrustedFrame: page.fromTrustedFrame,
+    registry,
+    reading: plain,
+    issuedPaths: createIssuedPaths(),
+    pickFiles: async () => [picked],
+    onChange,
+  });
+  const { id } = registry.create({ name: "P" });
+  expect(await page.ask("projects:add-files", id, [picked])).toMatchObject({
+    added: 0,
+    refused: 1,
+  });
+  expect(await page.as("overlay").ask("projects:pick-files")).toBeNull();
+  expect(await page.ask("projects:pick-files")).toEqual({ paths: [picked] });
+  const answer = await page.ask("projects:add-files", id, [
+    picked,
+    write("b.md", "B"),
+    "/etc/passwd",
+  ]);
+  expect(answer).toEqual({ added: 1, skipped: 0, overLimit: 0, refused: 2 });
+  expect(onChange).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,208 @@
+/**
+ * NAME     registry: the projects of the current account
+ * PURPOSE  Each is a set of documents and instructions that Moxel answers from while it is in use.
+ * SCOPE    createProjectsRegistry
+ * NOTES    `root` is called once per operation, so that a long one never continues in another account's folder.
+ */
+import { randomUUID } from "node:crypto";
+import { rmSync } from "node:fs";
+import { readFile, stat } from "node:fs/promises";
+import { basename, join } from "node:path";
+import type {
+  AddedFiles,
+  ProjectFile,
+  ProjectList,
+  ProjectRecord,
+} from "#bridge/types/projects.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { writeFileAtomic } from "#main/shared/files.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import type { DocumentText } from "../extract-text.ts";
+import { readStore, type Store, type StoredProject, textPath, writeStore } from "./files.ts";
+
+export const MAX_FILES = 200;
+export const MAX_PROJECT_BYTES = 1024 ** 3;
+const MAX_FILE_BYTES = 200 * 1024 ** 2;
+const MAX_NAME = 80;
+const MAX_INSTRUCTIONS = 20_000;
+
+export interface ActiveProject extends Pick<
+  ProjectRecord,
+  "id" | "name" | "instructions" | "searchGeneral"
+> {
+  documents: { rel: string; text: string }[];
+}
+
+export interface Reading {
+  readText: (path: string) => Promise<DocumentText>;
+  looksSecret: (name: string) => boolean;
+}
+
+export interface ProjectsRegistry {
+  list(): ProjectList;
+  create(given: { name: string }): ProjectRecord;
+  /** Fields of the wrong type are ignored. Returns null for an unknown project, as do the others. */
+  update(id: string, patch: UnknownRecord): ProjectRecord | null;
+  /** Null releases the project in use. */
+  activate(id: string | null): ProjectList;
+  remove(id: string): boolean;
+  files(id: string): ProjectFile[];
+  removeFile(id: string, fileId: string): boolean;
+  addFiles(
+    id: string,
+    paths: readonly string[],
+    reading: Reading,
+  ): Promise<Omit<AddedFiles, "refused">>;
+  /** The project in use, with the text of its documents. */
+  active(): Promise<ActiveProject | null>;
+}
+
+export function createProjectsRegistry({ root }: { root: () => string }): ProjectsRegistry {
+  /** Saves only if `edit` returns something. */
+  function change<T>(folder: string, edit: (store: Store) => T | null): T | null {
+    const store = readStore(folder);
+    const result = edit(store);
+    if (result !== null) writeStore(folder, store);
+    return result;
+  }
+  function changeProject<T>(
+    folder: string,
+    id: string,
+    edit: (project: StoredProject, store: Store) => T | null,
+  ): T | null {
+    return change(folder, (store) => {
+      const project = store.projects.find((one) => one.id === id);
+      return project ? edit(project, store) : null;
+    });
+  }
+
+  return {
+    list: () => listOf(readStore(root())),
+    create({ name }) {
+      const project: StoredProject = {
+        id: randomUUID(),
+        name: cutText(name.trim(), MAX_NAME),
+        instructions: "",
+        searchGeneral: true,
+        files: [],
+      };
+      const folder = root();
+      const store = readStore(folder);
+      store.projects.push(project);
+      writeStore(folder, store);
+      return recordOf(project, store);
+    },
+    update: (id, { name, instructions, searchGeneral }) =>
+      changeProject(root(), id, (project, store) => {
+        if (typeof name === "string") project.name = cutText(name.trim(), MAX_NAME);
+        if (typeof instructions === "string") {
+          project.instructions = cutText(instructions, MAX_INSTRUCTIONS);
+        }
+        if (typeof searchGeneral === "boolean") project.searchGeneral = searchGeneral;
+        return recordOf(project, store);
+      }),
+    activate(id) {
+      const folder = root();
+      change(folder, (store) => {
+        if (id !== null && !store.projects.some((project) => project.id === id)) return null;
+        store.activeId = id;
+        return true;
+      });
+      return listOf(readStore(folder));
+    },
+    remove(id) {
+      const folder = root();
+      const removed = changeProject(folder, id, (project, store) => {
+        store.projects.splice(store.projects.indexOf(project), 1);
+        if (store.activeId === id) store.activeId = null;
+        return true;
+      });
+      if (removed) rmSync(join(folder, id), { recursive: true, force: true });
+      return removed === true;
+    },
+    files: (id) => readStore(root()).projects.find((project) => project.id === id)?.files ?? [],
+    removeFile(id, fileId) {
+      const folder = root();
+      const removed = changeProject(folder, id, (project) => {
+        const at = project.files.findIndex((file) => file.id === fileId);
+        return at >= 0 ? project.files.splice(at, 1) : null;
+      });
+      if (removed) rmSync(textPath(folder, id, fileId), { force: true });
+      return removed !== null;
+    },
+
+    async addFiles(id, paths, { readText, looksSecret }) {
+      const folder = root();
+      const result = { added: 0, skipped: 0, overLimit: 0 };
+      for (const path of paths) {
+        const name = basename(path);
+        const { size: bytes, isFile } = await sizeOf(path);
+        if (!isFile || bytes > MAX_FILE_BYTES || looksSecret(name)) {
+          result.skipped += 1;
+          continue;
+        }
+        const isFull = ({ files }: StoredProject) =>
+          files.length >= MAX_FILES ||
+          files.reduce((sum, file) => sum + file.bytes, bytes) > MAX_PROJECT_BYTES;
+        const project = readStore(folder).projects.find((one) => one.id === id);
+        if (!project) return result;
+        if (isFull(project)) {
+          result.overLimit += 1;
+          continue;
+        }
+        const fileId = randomUUID();
+        const read = await readText(path);
+        const text = textPath(folder, id, fileId);
+        if (read.ok) await writeFileAtomic(text, read.text);
+        const extract = read.ok ? { ok: true as const } : read;
+        // The project may have been filled or deleted while the document was read.
+        const added = changeProject(folder, id, (current) =>
+          isFull(current) ? null : current.files.push({ id: fileId, name, bytes, extract }),
+        );
+        if (added) result.added += 1;
+        else {
+          result.overLimit += 1;
+          rmSync(text, { force: true });
+        }
+      }
+      return result;
+    },
+
+    async active() {
+      const folder = root();
+      const { projects, activeId } = readStore(folder);
+      const project = projects.find(({ id }) => id === activeId);
+      if (!project) return null;
+      const { id, name, instructions, searchGeneral, files } = project;
+      const documents: ActiveProject["documents"] = [];
+      for (const file of files.filter(({ extract }) => extract.ok)) {
+        const text = await readFile(textPath(folder, id, file.id), "utf8").catch(() => "");
+        if (text) documents.push({ rel: file.name, text });
+      }
+      return { id, name, instructions, searchGeneral, documents };
+    },
+  };
+}
+
+async function sizeOf(path: string): Promise<{ size: number; isFile: boolean }> {
+  try {
+    const found = await stat(path);
+    return { size: found.size, isFile: found.isFile() };
+  } catch {
+    return { size: 0, isFile: false };
+  }
+}
+
+function listOf(store: Store): ProjectList {
+  const projects = store.projects.map((project) => recordOf(project, store));
+  return { projects, activeId: store.activeId };
+}
+
+function recordOf({ files, ...project }: StoredProject, { activeId }: Store): ProjectRecord {
+  return {
+    ...project,
+    active: project.id === activeId,
+    fileCount: files.length,
+    indexedCount: files.filter(({ extract }) => extract.ok).length,
+  };
+}

@@ -51,6 +51,7 @@ export const WIRES = {
   routing: () => import("./routing/wire.ts"),
   agent: () => import("./agent/wire.ts"),
   notetaker: () => import("./notetaker/wire.ts"),
+  recordingConsent: () => import("./notetaker/wire-consent.ts"),
   tasks: () => import("./tasks/wire.ts"),
   conversation: () => import("./talk/wire-conversation.ts"),
   utterance: () => import("./talk/wire-utterance.ts"),

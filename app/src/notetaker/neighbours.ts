@@ -18,6 +18,8 @@ export interface Neighbours {
 export interface RecordingConsent {
   /** A recording has started. `fresh`: it opened a new discussion. */
   showConsentCard(fresh: boolean): void;
+  /** Takes the card down once the recording has ended. */
+  syncConsentCard(): void;
   /** Returns true if the words answered the card. */
   noticeAnswerBySpeech(words: string, hold: { heldSince: number }): boolean;
   /** Shows that notes are still being taken. */

@@ -14,6 +14,7 @@ export const NOTES_LINES = {
   stopped: "Stopped taking notes.",
   already: "You’re already taking notes.",
   notTaking: "You’re not taking notes right now.",
+  letThemKnow: "I’m taking notes. Let everyone on the call know.",
   noMicrophone:
     "Notes didn’t start, because no sound came from your microphone. Check it and start notes again.",
   lateAsk:

@@ -124,6 +124,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   });
 
   function syncNeighbours(): void {
+    attempt(() => parts.consent?.syncConsentCard());
     attempt(() => parts.callWatch?.syncMicWatch());
     attempt(() => parts.liveCues?.syncCues());
   }

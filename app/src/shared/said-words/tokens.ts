@@ -1,7 +1,7 @@
 /**
  * NAME     tokens: splits speech into words tagged with their kinds
  * PURPOSE  Rules can read a turn's grammar regardless of the script and spelling that the recogniser chose.
- * SCOPE    Exports saidTokens and saidSentences.
+ * SCOPE    Exports saidTokens, saidSentences, rawSentences and rawClauses.
  */
 import { isHindiSpelling, type Kind, wordOf } from "./lexicon.ts";
 import { foldDevanagari, hasDevanagari, romanOf } from "./roman.ts";
@@ -31,15 +31,21 @@ export function saidTokens(text: string | null | undefined): SaidToken[] {
 
 /** A turn as sentences, each a list of clauses. */
 export function saidSentences(transcript: string | null | undefined): SaidToken[][][] {
-  return (transcript ?? "")
-    .split(/[.!?;…।॥\n]+/)
+  return rawSentences(transcript)
     .map((sentence) =>
-      sentence
-        .split(/[,:]+|\s[-–—]+\s|[–—]/)
+      rawClauses(sentence)
         .map(saidTokens)
         .filter((clause) => clause.length > 0),
     )
     .filter((clauses) => clauses.length > 0);
+}
+
+export function rawSentences(transcript: string | null | undefined): string[] {
+  return (transcript ?? "").split(/[.!?;…।॥\n]+/);
+}
+
+export function rawClauses(sentence: string): string[] {
+  return sentence.split(/[,:]+|\s[-–—]+\s|[–—]/);
 }
 
 function tokenOf(word: string): SaidToken {

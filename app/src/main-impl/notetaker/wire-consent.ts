@@ -1,0 +1,54 @@
+/**
+ * NAME     wire-consent: connects the recording's consent card to the card surface and to spoken turns
+ * PURPOSE  A new recording reminds the user to let everyone know, ahead of every other question.
+ * SCOPE    The `recordingConsent` feature.
+ */
+import { CALL_OFFER_OWNER } from "#main/notetaker/gates/offer-text.ts";
+import { CONSENT_ANSWERS, createRecordingConsent } from "#main/notetaker/recording/consent-card.ts";
+import { createConsentKeeper } from "#main/notetaker/recording/consent-keeper.ts";
+import { CONSENT_OWNER } from "#main/notetaker/recording-notice/card.ts";
+import { NOTES_LINES } from "#main/notetaker/words.ts";
+import { createLog } from "#main/shared/log.ts";
+import { createSayOrShow } from "#main/tts/playback/say-or-show.ts";
+import type { Core } from "../core/contract.ts";
+import type { Needs } from "../wires.ts";
+
+export const needs = ["tts", "notetaker"] as const;
+
+const log = createLog("notetaker");
+
+export function wire(core: Core, { tts, notetaker }: Needs<typeof needs>): void {
+  const { cards, send, clock, shell } = core;
+  const { capturing } = notetaker;
+  const say = createSayOrShow({
+    willSpeak: core.status.willSpeak,
+    speech: tts.speech,
+    notice: (message) => send("notice", { message }),
+  });
+  const keeper = createConsentKeeper({
+    clock,
+    cards,
+    capturing,
+    yields: [CALL_OFFER_OWNER],
+    remind: () => void say(NOTES_LINES.letThemKnow),
+  });
+  const consent = createRecordingConsent({
+    keeper,
+    send,
+    capturing,
+    settings: () => core.settings.getSettings(),
+    stop: () => void notetaker.applyListenState(false),
+    stopByVoice: () => notetaker.notesByVoice("stop"),
+    copy(text) {
+      shell.clipboard
+        .writeText(text)
+        .catch((error: unknown) => log.warn("the notice was not copied:", error));
+    },
+  });
+  cards.onCardAnswer(CONSENT_ANSWERS, ({ id }) => consent.pressed(id));
+  cards.onCardGone((owner, why) => {
+    // Its time is up. A card that was lost in another way comes back.
+    if (owner === CONSENT_OWNER && why === "dismissed") keeper.answered();
+  });
+  notetaker.parts.contribute({ consent });
+}

@@ -1,0 +1,67 @@
+/**
+ * NAME     lists: the call apps and meeting sites that the Notetaker knows
+ * PURPOSE  An app that is not listed is never taken for a call, so dictation or a game brings no offer.
+ * SCOPE    Data for call-apps/index.ts. All ids and hosts are in lower case.
+ */
+
+/** Keyed by macOS bundle id; the value lists the app's Windows image names and package ids. */
+const CALL_APPS: Readonly<Record<string, string>> = {
+  "us.zoom.xos": "zoom.exe",
+  "com.microsoft.teams2": "ms-teams.exe msteams_8wekyb3d8bbwe!msteams",
+  "com.microsoft.teams": "teams.exe",
+  "com.tinyspeck.slackmacgap": "slack.exe 91750d7e.slack_8she8kybcnzg4!slack",
+  "com.hnc.discord": "discord.exe",
+  "cisco-systems.spark": "ciscocollabhost.exe webex.exe",
+  "com.webex.meetingmanager": "atmgr.exe webexmta.exe",
+  "com.skype.skype": "skype.exe microsoft.skypeapp_kzf8qxf38zg5c!app",
+  "com.microsoft.skypeforbusiness": "lync.exe",
+  "com.apple.facetime": "",
+  "net.whatsapp.whatsapp": "whatsapp.exe 5319275a.whatsappdesktop_cv1g1gvanyjgm!app",
+  "org.whispersystems.signal-desktop": "signal.exe",
+  "ru.keepcoder.telegram": "telegram.exe",
+  "com.logmein.gotomeeting": "g2mcomm.exe goto.exe",
+  "com.ringcentral.glip": "ringcentral.exe",
+  "com.amazon.amazonchime": "chime.exe",
+  "org.jitsi.jitsi-meet": "jitsi meet.exe",
+};
+
+export const CALL_APP_IDS: ReadonlySet<string> = new Set(
+  Object.entries(CALL_APPS).flatMap(([mac, windows]) => [mac, ...ids(windows)]),
+);
+
+/** Processes that use the microphone for an app with an unrelated id. */
+export const MIC_SERVICES: ReadonlyMap<string, string> = new Map([
+  ["com.apple.avconferenced", "com.apple.facetime"],
+  ["com.apple.webkit.gpu", "com.apple.safari"],
+  ["org.mozilla.plugincontainer", "org.mozilla.firefox"],
+]);
+
+/** A host counts with all of its subdomains. */
+export const MEETING_HOSTS = [
+  "meet.google.com",
+  "zoom.us",
+  "zoomgov.com",
+  "teams.microsoft.com",
+  "teams.live.com",
+  "teams.cloud.microsoft",
+  "webex.com",
+  "app.slack.com",
+  "discord.com",
+  "whereby.com",
+  "meet.jit.si",
+  "8x8.vc",
+  "meet.goto.com",
+  "gotomeeting.com",
+  "bluejeans.com",
+  "app.chime.aws",
+  "app.gather.town",
+  "daily.co",
+  "riverside.fm",
+  "v.ringcentral.com",
+  "meet.zoho.com",
+] as const;
+
+/** An image name may hold a space, so a name ends with ".exe" or with its package's app. */
+function ids(names: string): string[] {
+  return names.match(/\S[^!]*?(?:\.exe|!\w+)/g) ?? [];
+}

@@ -1,0 +1,80 @@
+/**
+ * NAME     english: the patterns of an English answer to the consent card
+ * PURPOSE  A refusal is recognised by its shape: a no, a "don't" or a "stop", alone or about the recording.
+ * SCOPE    plainSaid, foldSaid and the SAID patterns, for spoken.ts
+ * NOTES    Every pattern reads the folded plain form: lower case, straight apostrophes, single spaces, no punctuation.
+ */
+import { anyOf, holds, holdsAll, whole } from "#main/moxel/routing/talk-intent/patterns.ts";
+
+/** Keeps letters of every script, because Hindi may arrive in Devanagari. */
+export function plainSaid(text: string): string {
+  return text
+    .toLowerCase()
+    .replace(/[‘’]/g, "'")
+    .replace(/[^\p{L}\p{M}\p{N}']+/gu, " ")
+    .trim();
+}
+
+const RECORDING_RE = holdsAll`(?:(?:the|taking|any|this|your) )?
+  (?:recording|notes|notetaker|note taker|note taking|notetaking|transcript|transcription|transcribing|minutes)`;
+const TALK_RE = holdsAll`(?:this|that) one|(?:the|this|that|our|today's)(?: (?:call|meeting|room
+  |conversation|discussion|session|lecture|class|chat|webinar|interview))
+  |this(?! time)|that|us|me|them`;
+const ABOUT_TALK_RE = /(?<!\b(?:not|need)) (?:on|of|for|in|during|from|to) it(?![\w'])/g;
+
+/** Names the recording "notes" and the call "it". One pattern over every name would take long to compile. */
+export function foldSaid(plain: string): string {
+  return plain.replace(RECORDING_RE, "notes").replace(TALK_RE, "it").replace(ABOUT_TALK_RE, "");
+}
+
+const SAID_LEAD = anyOf`(?:ok|okay|oh|uh|um|hmm|well|hey|actually|sorry|wait|hold on|hang on|on second thought|please|moxel
+  |yaar|bhai|arre|i said|(?:can|could|would|will) you) `;
+const SAID_TAIL = anyOf`please|thanks|thank you|moxel|for now|right now|this time|today|yaar|bhai|ji
+  |for (?:a|one) (?:second|minute|moment)`;
+
+/** What a "don't" or a "stop" can be about that is the recording itself. */
+const RECORD_ACT = anyOf`be(?:ing)? recorded|have it recorded|record(?: (?:it|anything))?
+  |(?:(?:have|take|start|do) (?:a )?)?notes(?: it)?|note it(?: down)?|(?:start )?listen(?:ing)?(?: in)?
+  |writ(?:e|ing) (?:it|anything) down|transcribe(?: it)?`;
+
+const SAID_ANSWER = anyOf`(?:no|nope|nah)(?: (?:thanks|thank you))?
+  |not (?:now|right now|yet|today|(?:(?:for|on|in) )?(?:it|this time))
+  |rather not|(?:(?:there's|there is) )?no need(?: (?:for it|to do it))?|(?:(?:that's|it's) )?not (?:needed|necessary)
+  |(?:absolutely|definitely|certainly) not|i said no|no way|(?:maybe )?later|(?:another|some other) time
+  |not (?:ok|okay|fine|alright|all right|cool)|that's a no|negative|no more|let's not`;
+
+const BARE_DONT = anyOf`don't|dont|do not`;
+const RATHER = anyOf`(?:i'd|we'd|i would|we would) rather`;
+const DONT = anyOf`${BARE_DONT}|${RATHER} (?:not|you (?:didn't|did not))|let's not|(?:i|we) ${BARE_DONT} want(?: you)? to
+  |you (?:can't|cannot|shouldn't|mustn't|may not)|never|not`;
+const UNWANTED = anyOf`(?:i|we) ${BARE_DONT} want (?:notes|it(?: recorded)?)|no (?:more )?notes`;
+
+const STOP_LEAD = anyOf`(?:why don't you|(?:i|we) (?:want|need) you to|i'd like you to|you (?:can|should|must|need to|have to)
+  |let's|(?:can|could) we|we should|just) `;
+const OFF = anyOf`(?:turn|switch|shut) (?:(?:notes|it) off|off notes)`;
+const SAID_STOP = anyOf`(?:${STOP_LEAD})?(?:(?:stop|quit) (?:${RECORD_ACT}|it)|(?:end|pause|cancel) notes|${OFF}|stop)(?: now)?`;
+
+const REFUSAL = anyOf`${SAID_ANSWER}|${RATHER} not|${DONT} (?:${RECORD_ACT}|start|do it|bother)|${BARE_DONT}|${UNWANTED}
+  |${SAID_STOP}|never ?mind|cancel(?: it)?`;
+
+/** The whole text is one or more refusals. */
+export const SAID_ANY_RE = whole`(?:${SAID_LEAD}*${REFUSAL}(?: |$))+(?:${SAID_TAIL}(?: |$))*`;
+
+/** Of a refusal: its object is the recording. */
+export const SAID_NAMES_REC_RE = holds`${RECORD_ACT}|stop it|${OFF}`;
+/** Of a refusal: it is about the recording, or is a plain "stop". */
+export const SAID_NAMES_IT_RE = holds`${RECORD_ACT}|stop|${OFF}`;
+
+/** A "not" that governs a word of stopping. "Why don't you stop?" asks for a stop. */
+export const SAID_CARRY_RE = new RegExp(
+  `(?<!why )${
+    holds`(?:${BARE_DONT}|didn't|did not|not|never|no (?:need|reason)(?: for you)? to|can't|cannot|shouldn't|mustn't|won't)
+    (?: (?:you|ever|even|please|just|dare|yet|be|go and|let (?:it|notes)))*
+    (?: (?:want|need|have|like|ask|asked|tell|told|mean|meant)(?: (?:you|it|notes))? to)?
+    (?: (?:stop(?:ping|ped)?|paus(?:e|ing)|cancel|end|(?:turn|switch|shut)(?: (?:it|notes))? off))`
+      .source
+  }`,
+);
+
+/** "Oh no." */
+export const SAID_DISMAY_RE = whole`(?:oh|aw|ugh)(?: (?:oh|no|dear|my|god|man))+`;

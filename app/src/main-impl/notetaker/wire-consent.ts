@@ -13,11 +13,13 @@ import { createSayOrShow } from "#main/tts/playback/say-or-show.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
 
-export const needs = ["tts", "notetaker"] as const;
+export const needs = ["input", "tts", "agent", "notetaker"] as const;
 
 const log = createLog("notetaker");
+/** After the hold's own work, and while the user is still speaking. */
+const WARM_UP_DELAY_MS = 400;
 
-export function wire(core: Core, { tts, notetaker }: Needs<typeof needs>): void {
+export function wire(core: Core, { input, tts, agent, notetaker }: Needs<typeof needs>): void {
   const { cards, send, clock, shell } = core;
   const { capturing } = notetaker;
   const say = createSayOrShow({
@@ -50,5 +52,9 @@ export function wire(core: Core, { tts, notetaker }: Needs<typeof needs>): void 
     // Its time is up. A card that was lost in another way comes back.
     if (owner === CONSENT_OWNER && why === "dismissed") keeper.answered();
   });
+  input.onChordPressed((chord) => {
+    if (chord === "talk") clock.after(WARM_UP_DELAY_MS, consent.warmUp);
+  });
   notetaker.parts.contribute({ consent });
+  agent.parts.contribute({ recordingConsent: keeper });
 }

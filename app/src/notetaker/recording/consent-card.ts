@@ -26,6 +26,8 @@ interface Deps {
 export interface RecordingConsentCard extends RecordingConsent {
   /** The user has pressed the button with this id. */
   pressed(id: string): void;
+  /** Compiles the patterns for an answer that the user is speaking. They would delay it by up to 100 ms. */
+  readonly warmUp: () => void;
 }
 
 export function createRecordingConsent(deps: Deps): RecordingConsentCard {
@@ -66,6 +68,7 @@ export function createRecordingConsent(deps: Deps): RecordingConsentCard {
       noticeStillTaking();
       return false;
     },
+    warmUp: () => void consentSpoken("Stop taking notes.", keeper.card()),
     pressed(id) {
       keeper.answered();
       const answer = consentAnswer(id, { capturing: capturing() });

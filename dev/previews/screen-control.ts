@@ -11,7 +11,7 @@ import { join } from "node:path";
 import { startGateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
 import { DESKTOP_ADDRESS_ENV } from "#dev/desktop/protocol.ts";
-import { createStepRunner } from "#dev/test-kit/step-runner.ts";
+import { createStepRunner } from "#main/agents/cua/computer-loop/step-runner.ts";
 import { createComputerAudit } from "#main/agents/cua/audit/computer-audit.ts";
 import { type ComputerRunOptions, runComputerUse } from "#main/agents/cua/computer-loop/index.ts";
 import { createRunMeter } from "#main/agents/cua/run-meter.ts";

@@ -26,7 +26,7 @@ import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import { makeFrame } from "#main/screen/capture/coord-transform.ts";
 import type { Box, Point } from "#page/lib/common/geometry.ts";
 import { createTestClock, type TestClock } from "./clock.ts";
-import { createStepRunner } from "./step-runner.ts";
+import { createStepRunner } from "#main/agents/cua/computer-loop/step-runner.ts";
 
 const OWN_PID = 99;
 

@@ -53,6 +53,7 @@ export const WIRES = {
   notetaker: () => import("./notetaker/wire.ts"),
   recordingConsent: () => import("./notetaker/wire-consent.ts"),
   tasks: () => import("./tasks/wire.ts"),
+  agentRuns: () => import("./agent/wire-runs.ts"),
   conversation: () => import("./talk/wire-conversation.ts"),
   utterance: () => import("./talk/wire-utterance.ts"),
   board: () => import("./talk/wire-board.ts"),

@@ -263,6 +263,7 @@ export interface ShellApp extends Pick<
   | "setPath"
   | "getAppPath"
   | "getLocale"
+  | "getPreferredSystemLanguages"
   | "getApplicationNameForProtocol"
   | "quit"
   | "exit"

@@ -167,6 +167,9 @@ export class DevApp extends EventEmitter implements ShellApp {
   getLocale(): string {
     return "en-US";
   }
+  getPreferredSystemLanguages(): string[] {
+    return ["en-US"];
+  }
   /** The simulated desktop has Chrome, and no mail app of its own. Finder may show an app's extension. */
   getApplicationNameForProtocol(url: string): string {
     if (!/^https?:/.test(url)) return "";

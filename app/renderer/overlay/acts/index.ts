@@ -17,6 +17,7 @@ import { cursorPivot, placeCursor } from "../cursor/node.ts";
 import { isFinitePoint } from "../geometry/boxes.ts";
 import { actStandSpot } from "../geometry/pointing.ts";
 import { pieces } from "../page-state.ts";
+import { topClearOfBand } from "../resident/place.ts";
 import { residentSeedNativePx } from "../resident/state.ts";
 import { actClear, actEnd, type ActLayer, ensureActLayer, liveActLayer } from "./act-layer.ts";
 import { hideOwnPointer, ownPointerTo } from "./own-pointer.ts";
@@ -33,6 +34,8 @@ const ACT_TAP_MS = 340;
 const ACT_POINTER_PRESS_MS = 220;
 /** Where Moxel parks on a display without a home, from the lower right corner. */
 const PARK_INSET_PT = 48;
+/** Between Moxel and what it must not cover. */
+const PARK_GAP_PT = 6;
 
 /** Phases run one after another, in arrival order. */
 let chain = Promise.resolve();
@@ -97,11 +100,19 @@ async function actBefore(action: ActionBefore, isStopped: () => boolean): Promis
 async function actPark(isStopped: () => boolean): Promise<void> {
   const act = liveActLayer();
   if (!act || isStopped()) return;
-  const { viewBox, k, pointer } = act;
-  if (pointer) hideOwnPointer(pointer);
+  if (act.pointer) hideOwnPointer(act.pointer);
+  await fly(act, parkSpot(act), ACT_PARK_MS, () => isStopped() || liveActLayer() !== act);
+}
+
+/** Moxel's home, or the lower right corner of a display without one, clear of the run's Stop. */
+function parkSpot({ viewBox, k }: ActLayer): Point {
+  const home = residentSeedNativePx(viewBox);
+  if (home) return home;
   const corner = { x: viewBox.w - PARK_INSET_PT * k, y: viewBox.h - PARK_INSET_PT * k };
-  const home = residentSeedNativePx(viewBox) ?? corner;
-  await fly(act, home, ACT_PARK_MS, () => isStopped() || liveActLayer() !== act);
+  const body = drawnBody(corner, k);
+  if (!body) return corner;
+  const box = { x: body.x / k, y: body.y / k, w: body.w / k, h: body.h / k };
+  return { x: corner.x, y: corner.y + (topClearOfBand(box, PARK_GAP_PT) - box.y) * k };
 }
 
 /** Without a pointer of its own, Moxel marks the spot with the nib. */

@@ -17,6 +17,7 @@ import type { TalkHold } from "#main/agents/cua/interruptions/talk-hold.ts";
 import type { PlanApprovals } from "#main/agents/cua/plan-approval/index.ts";
 import type { ActLayer } from "#main/agents/cua/progress/act-layer.ts";
 import type { ActionTape } from "#main/agents/cua/progress/action-tape.ts";
+import type { NoticeBook } from "#main/agents/cua/screen-control/notice-book.ts";
 import type { Parts } from "../core/parts.ts";
 
 export interface Agent {
@@ -35,6 +36,8 @@ export interface Agent {
   readonly cards: AgentConsent;
   readonly tape: ActionTape;
   readonly acts: ActLayer;
+  /** The system's windows that screen control looks through. */
+  readonly noticeBook: NoticeBook;
   readonly parts: Parts<CardNeighbours>;
 }
 

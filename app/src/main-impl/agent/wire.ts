@@ -17,6 +17,7 @@ import {
 import type { CardNeighbours } from "#main/agents/cua/consent/neighbours.ts";
 import { createActLayer } from "#main/agents/cua/progress/act-layer.ts";
 import { createActionTape } from "#main/agents/cua/progress/action-tape.ts";
+import { createNoticeBook } from "#main/agents/cua/screen-control/notice-book.ts";
 import { createPointerHolds } from "#main/agents/cua/interruptions/pointer-hold.ts";
 import { createTalkHold } from "#main/agents/cua/interruptions/talk-hold.ts";
 import { registerKeyWordsIpc } from "#main/agents/ipc/key-words.ts";
@@ -40,12 +41,14 @@ export function wire(core: Core, { input, tts, walkthrough }: Needs<typeof needs
   const readCursor = () => shell.screen.getCursorScreenPoint();
   const io = systemIo({ clock });
   const system = platform().id;
+  const noticeBook = createNoticeBook(clock, () => shell.app.getPreferredSystemLanguages());
   const helper = createInputHelper({
     system,
     io,
     binaryPath: clickBinaryPath(system, io),
     isArmed,
     ownWindows: () => core.overlays.ownSurfaces.cuOwnSurfaces().windows,
+    systemWindows: noticeBook.windows,
     textInput: () => screen.textInput,
     async readFocusedField() {
       const { available, granted, pid, role } = await screen.axReader.readSelection();
@@ -105,6 +108,7 @@ export function wire(core: Core, { input, tts, walkthrough }: Needs<typeof needs
     cards,
     tape,
     acts: createActLayer({ clock, fleet, screen: shell.screen, onActionSeen }),
+    noticeBook,
     parts,
   };
 }

@@ -105,14 +105,6 @@ export function wire(core: Core, features: Features): Tasks {
     },
   });
 
-  core.channels.handle(
-    "cua:exec-veto",
-    core.fromTrustedAppFrame,
-    (_event, id) => ({
-      ok: typeof id === "string" && sessions.vetoSession(id),
-    }),
-    { ok: false, reason: "untrusted-frame" },
-  );
   core.busy.contribute({ task: () => liveRuns(sessions).length > 0 });
   routing.parts.contribute({
     agentCards: features.agent.cards,

@@ -52,6 +52,8 @@ export interface InputHelperDeps extends Pick<TypingDeps, "textInput" | "readFoc
   isArmed: () => boolean;
   /** The app's own windows that input must look through. */
   ownWindows: () => readonly number[];
+  /** Windows of the system that hide nothing, and that input must look through. A list of windows still holds them. */
+  systemWindows?: () => readonly number[];
 }
 
 export function createInputHelper(deps: InputHelperDeps): InputHelper {
@@ -88,6 +90,11 @@ export function createInputHelper(deps: InputHelperDeps): InputHelper {
     ...args,
     skipWindows: [...deps.ownWindows(), ...(args.skipWindows ?? [])],
   });
+  const lookingThrough = <Args extends Skips>(args: Args): Args =>
+    withOwnWindows({
+      ...args,
+      skipWindows: [...(deps.systemWindows?.() ?? []), ...(args.skipWindows ?? [])],
+    });
 
   // ---- runs that post input -------------------------------------------------------------------------------------------
 
@@ -144,7 +151,7 @@ export function createInputHelper(deps: InputHelperDeps): InputHelper {
         [clicks > 1 && "clicks", hid && "hid"],
       );
       if ("reason" in caps) return caps;
-      const argv = clickArgv(withOwnWindows(args), caps);
+      const argv = clickArgv(lookingThrough(args), caps);
       return post({ args: argv, signal, isPointer: true }, heldBy(args));
     },
 
@@ -155,7 +162,7 @@ export function createInputHelper(deps: InputHelperDeps): InputHelper {
         ["drag", hid && "hid"],
       );
       if ("reason" in caps) return caps;
-      const argv = dragArgv(withOwnWindows(args), caps);
+      const argv = dragArgv(lookingThrough(args), caps);
       return post({ args: argv, signal, isPointer: true }, heldBy(args));
     },
 
@@ -170,7 +177,7 @@ export function createInputHelper(deps: InputHelperDeps): InputHelper {
       const base: ReadonlySet<string> = new Set(BASE_CAPS);
       if (modifiers.length > 0 && [...caps].every((cap) => base.has(cap)))
         return refuse("unsupported", "scroll-mods");
-      const argv = scrollArgv(withOwnWindows(args), caps);
+      const argv = scrollArgv(lookingThrough(args), caps);
       return post({ args: argv, signal, isPointer: true }, heldBy(args));
     },
 
@@ -195,7 +202,7 @@ export function createInputHelper(deps: InputHelperDeps): InputHelper {
     async move(args) {
       const caps = await check([badPoint(args), badPid(args.pid)], ["move"]);
       if ("reason" in caps) return caps;
-      const argv = moveArgv(withOwnWindows(args), caps);
+      const argv = moveArgv(lookingThrough(args), caps);
       return post({ args: argv, signal: args.signal, isPointer: true });
     },
 
@@ -204,7 +211,7 @@ export function createInputHelper(deps: InputHelperDeps): InputHelper {
       const hasPoint = x !== undefined || y !== undefined;
       const caps = await check([hasPoint && badPoint({ x, y }), badPid(pid)], ["button"]);
       if ("reason" in caps) return caps;
-      const argv = downArgv(withOwnWindows(args), caps);
+      const argv = downArgv(lookingThrough(args), caps);
       return held.hold(() => startRun({ args: argv, deadlineMs: null, signal, isPointer: true }));
     },
 
@@ -220,7 +227,7 @@ export function createInputHelper(deps: InputHelperDeps): InputHelper {
     async probe(args) {
       const caps = await check([badPoint(args)], ["probe"]);
       if ("reason" in caps) return caps;
-      const skips = skipArgs(withOwnWindows(args), caps);
+      const skips = skipArgs(lookingThrough(args), caps);
       const answer = await read(["--probe", ...pointArgs(args), ...skips]);
       return answer.ok ? { ok: true, ...normalizeProbe(answer) } : answer;
     },

@@ -1,0 +1,48 @@
+import { expect, test } from "vitest";
+import { jobShape } from "./shape.ts";
+
+const MINUTE = 60_000;
+
+test.each([
+  ["Tidy my inbox for the next 45 minutes", "duration", 45],
+  ["sort these photos for two hours", "duration", 120],
+  ["Work on the guest list for half an hour", "duration", 30],
+  ["clean up the sheet for 9 hours", "duration", 120],
+  ["Add these to the sheet:\n1. Ada\n2) Grace\n• Edsger", "list", 30],
+  ["Invite these people: Ada, Grace and Edsger.", "list", 30],
+  ["Rename the 24 files in this folder", "count", 30],
+  ["Keep checking the inbox for replies", "continuous", 60],
+  ["Go through all the invoices and mark them paid", "go-through", 30],
+  ["Copy the total from Numbers into Notes", "apps", 30],
+])("%j is a job: %s", (task, why, minutes) => {
+  expect(jobShape(task)).toMatchObject({ job: true, why, boxMs: minutes * MINUTE });
+});
+
+test.each([
+  "",
+  "Reply to Priya that Friday works",
+  "Set a timer for 20 minutes",
+  "Book the small room for two hours",
+  "Tidy this for 3 minutes",
+  "Keep going",
+  "Delete these 3 files",
+  'Click "Reply", type "See you at 14:30, or later" and click "Send"',
+  "Write this: we met at noon, talked about everything that had gone wrong this year, and left",
+  "Reply to Tom: sorry, I am late, and thanks",
+  "Search for running shoes in Chrome",
+  "Add milk to my list",
+])("%j is one run", (task) => {
+  expect(jobShape(task).job).toBe(false);
+});
+
+test("a job knows its items, also beside a stated time", () => {
+  expect(jobShape("For the next hour, write to: Ada, Grace, Edsger!")).toMatchObject({
+    items: ["Ada", "Grace", "Edsger"],
+    count: 3,
+  });
+  expect(
+    jobShape(`Add: ${Array.from({ length: 250 }, (_, at) => `name ${at}`).join(", ")}`),
+  ).toMatchObject({
+    count: 200,
+  });
+});

@@ -1,0 +1,97 @@
+/**
+ * NAME     run-telling: tells the user how a screen-control run ended
+ * PURPOSE  Each end is told once: in the gateway's own sentence, in a line of its own, or in the usual closing line.
+ * SCOPE    createRunTelling
+ * NOTES    Never speaks the model's words. A line that fails changes nothing about the run.
+ */
+import { OPEN_NOT_INSTALLED } from "#main/platform/contract.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { STOPPED_REASONS } from "#main/shared/gates/run-ends.ts";
+import type { ComputerRunResult, Refusal } from "../computer-loop/types.ts";
+import { TARGET_UNSEEN } from "../screen-checks/shot-windows.ts";
+import {
+  cleanFragment,
+  endSpeech,
+  limitSpeech,
+  notInstalledSpeech,
+  RUN_LIMIT,
+  STOPPED_LINE,
+  unseenSpeech,
+} from "./computer-cards.ts";
+
+const SUMMARY_MAX = 200;
+
+/** Reasons that have a closing line. For any other, the line depends on the outcome. */
+const TOLD_REASONS: ReadonlySet<string> = new Set([
+  "needs-user",
+  "needs-you",
+  "time-limit",
+  "cost-limit",
+  ...STOPPED_REASONS,
+]);
+
+const TOLD_LINES: ReadonlyMap<string, (app: string) => string> = new Map([
+  [TARGET_UNSEEN, unseenSpeech],
+  [OPEN_NOT_INSTALLED, notInstalledSpeech],
+  [RUN_LIMIT, limitSpeech],
+]);
+
+export interface RunTellingDeps {
+  /** Speaks a closing line. `turnId`: the talk turn that asked for the run. */
+  speak: (line: string, turnId: string | null) => void;
+  notice: (line: string) => void;
+  /** Shows a refusal of the gateway, with the one action that helps. */
+  tellRefusal: (refusal: GatewayError) => void;
+  /** For a long job that the user's new request has just closed: empties its closing line and its notice. */
+  quiet: {
+    quietLine: (line: string, stopLine: string) => string;
+    quietNotice: (message: string, stopLine: string) => string;
+  };
+}
+
+export interface ToldRun {
+  app: string;
+  turnId: string | null;
+}
+
+export interface RunTelling {
+  readonly tellEnd: (result: ComputerRunResult, run: ToldRun) => void;
+}
+
+export function createRunTelling(deps: RunTellingDeps): RunTelling {
+  const { speak, notice, quiet } = deps;
+  const say = (line: string, turnId: string | null) => attempt(() => speak(line, turnId));
+
+  /** Returns false if the usual line has to be said. */
+  function tellRefusal(refusal: Refusal, turnId: string | null): boolean {
+    if ("told" in refusal) {
+      const line = TOLD_LINES.get(refusal.told)?.(refusal.app);
+      if (!line) return false;
+      attempt(() => notice(line));
+      say(line, turnId);
+      return true;
+    }
+    const { message, status, code, ...fields } = refusal;
+    if (!message.trim()) return false;
+    const isTold = attempt(() => {
+      deps.tellRefusal(new GatewayError(status, code ?? "", message, fields));
+      return true;
+    });
+    if (isTold) say(message, turnId);
+    return isTold === true;
+  }
+
+  return {
+    tellEnd(result, { app, turnId }) {
+      const { outcome, reason = "", summary = "", refusal } = result;
+      if (refusal && tellRefusal(refusal, turnId)) return;
+      const line = endSpeech(TOLD_REASONS.has(reason) ? reason : outcome, app);
+      const spoken = quiet.quietLine(line, STOPPED_LINE);
+      if (spoken) say(spoken, turnId);
+      const shown = [line, cleanFragment(summary, SUMMARY_MAX)].filter(Boolean).join(" ");
+      const message = quiet.quietNotice(shown, STOPPED_LINE);
+      if (message) attempt(() => notice(message));
+    },
+  };
+}

@@ -1,0 +1,199 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { expect, test, vi } from "vitest";
+import { prepareScreenRun } from "#dev/test-kit/screen-run.ts";
+import { createExecSessions } from "#main/agents/cua/exec-session/index.ts";
+import { createRunMeter } from "#main/agents/cua/run-meter.ts";
+import { createRunTelling } from "#main/agents/cua/screen-control/run-telling.ts";
+import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
+import type { RunEnding } from "#main/services/gateway/agent-runs.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import { computerRun, type ComputerRunDeps } from "./computer-run.ts";
+
+const REPLY = 'Click "Reply", type "See you on Friday" into "Message"';
+
+/** Requests a run in Mail of the simulated desktop. `approved`: the user's own words left a note for it. */
+function setUp({ task = REPLY, approved = true } = {}) {
+  const { options, clock, desktop, events } = prepareScreenRun({ task, app: "Mail" });
+  const sessions = createExecSessions({ clock, stopTyping: () => 0 });
+  const cua = { ...options.settings().cua };
+  const told: string[] = [];
+  const ended: RunEnd[] = [];
+  const settled: string[] = [];
+  const saved = new Map<string, UnknownRecord>();
+  const jobCards: string[] = [];
+  let isQuitting = false;
+  const runs = {
+    open: async () => "run-7",
+    start: async () => null,
+    settle: async (_id: string, { outcome, steps = 0 }: RunEnding) =>
+      void settled.push(`${outcome} ${steps}`),
+  };
+  const { pid, displayId, bundle, app } = options.target;
+  const bounds = { x: -1600, y: -120, w: 1600, h: 1000 };
+  const display = { id: Number(displayId), bounds, scaleFactor: 1, label: "", menuBarHeight: 24 };
+  const scene = options.capture.scene;
+  const deps: ComputerRunDeps = {
+    settings: () => ({ cua }),
+    sessions,
+    target: {
+      axReader: {
+        readFrontmostScene: async () => (await scene()) ?? expect.fail("Nothing is in front."),
+        readFrontmost: () => expect.fail("The scene was read."),
+      },
+      isSelf: () => false,
+      holdsSecureInput: async () => false,
+      displayOf: () => display,
+    },
+    hands: options,
+    readCaps: async () => options.caps,
+    readiness: async () => ({ available: true }),
+    pointerReady: () => false,
+    pointerHolds: { create: () => expect.fail("The run takes no pointer.") },
+    takeRunItApproval: (run) => approved && run.task === task && run.pid === pid,
+    askConsent: async () => false,
+    cuaSyncEnv() {},
+    meter: () => createRunMeter(runs, { kind: "computer", clock }),
+    computerStep: () => options.computerStep,
+    policy: () => null,
+    permit: () => options.permit,
+    passages: () => undefined,
+    guide: () => "",
+    tape: { followSession() {} },
+    notice: (line) => void told.push(line),
+    telling: createRunTelling({
+      speak() {},
+      notice: (line) => void told.push(line),
+      tellRefusal: ({ message }) => void told.push(message),
+      quiet: { quietLine: (line) => line, quietNotice: (line) => line },
+    }),
+    ended: (end) => void ended.push(end),
+    apps: { resolveApp: async () => null, activateApp: async () => true },
+    journal: {
+      save(job) {
+        saved.set(job.id, structuredClone({ ...job }));
+        return { ok: true };
+      },
+      load: (id) => saved.get(id) ?? null,
+    },
+    takeJobApproval: () => false,
+    askJobCard: async (card) => {
+      jobCards.push(card);
+      return { yes: approved, permits: ["send"] };
+    },
+    askJob: async () => false,
+    isQuitting: () => isQuitting,
+  };
+  const ask = (more: object = {}, change: Partial<ComputerRunDeps> = {}) =>
+    computerRun(task, true, { pid, displayId, app: bundle, ...more }, { ...deps, ...change });
+  /** Lets time pass until the input is free again. */
+  async function finish(): Promise<void> {
+    while (sessions.inputBusy()) {
+      await nextTurn();
+      await clock.advance(50);
+    }
+    await nextTurn();
+  }
+  return {
+    ask,
+    finish,
+    desktop,
+    events,
+    told,
+    ended,
+    settled,
+    sessions,
+    runs,
+    cua,
+    app,
+    saved,
+    jobCards,
+    quit: () => {
+      isQuitting = true;
+      sessions.vetoAll();
+    },
+  };
+}
+
+test("an approved task is carried out, charged and told once", async () => {
+  const { ask, finish, desktop, told, ended, settled, app } = setUp();
+  expect(await ask()).toMatchObject({ ok: true, session: { status: "running", canVeto: true } });
+  expect(await ask()).toEqual({ ok: false, reason: "agent-busy" });
+  await finish();
+  expect(desktop.focusedField()?.text.value).toBe("See you on Friday");
+  expect(told).toEqual([`Done in ${app}. Every step is done.`]);
+  expect(ended).toEqual([{ task: REPLY, app, outcome: "succeeded", reason: undefined }]);
+  expect(settled).toEqual(["succeeded 3"]);
+});
+
+test("a Stop ends the run at once, and is told as one", async () => {
+  const { ask, finish, sessions, events, told, ended, settled } = setUp();
+  await ask();
+  await vi.waitUntil(async () => {
+    await nextTurn();
+    return sessions.listSessions()[0]?.toJSON().canVeto;
+  });
+  sessions.vetoAll();
+  await finish();
+  expect(events).toEqual([]);
+  expect(told).toEqual(["I stopped. Want me to change anything?"]);
+  expect(ended).toMatchObject([{ outcome: "aborted", reason: "stopped" }]);
+  expect(settled).toEqual(["aborted 0"]);
+});
+
+test.each([
+  { name: "another process than the page was offered", ask: { pid: 4 }, reason: "target-changed" },
+  { name: "another app", ask: { app: "com.apple.Notes" }, reason: "target-changed" },
+  { name: "a declined card", approved: false, reason: "not-approved" },
+  {
+    name: "a switch that went off while the card was up",
+    approved: false,
+    switchedOff: true,
+    reason: "cua-disabled",
+  },
+])("nothing runs for $name", async ({ ask: more, approved = true, switchedOff, reason }) => {
+  const { ask, cua, events, settled } = setUp({ approved });
+  const askConsent = async () => {
+    if (switchedOff) cua.enabled = false;
+    return switchedOff === true;
+  };
+  expect(await ask(more, { askConsent })).toEqual({ ok: false, reason });
+  expect([events, settled]).toEqual([[], []]);
+});
+
+test("a run that the gateway refuses does not start, and its sentence reaches the user", async () => {
+  const { ask, runs, sessions } = setUp();
+  const message = "You have used this month’s credits.";
+  runs.open = () => Promise.reject(new GatewayError(402, "credits_exhausted", message));
+  expect(await ask()).toEqual({ ok: false, reason: "allowance", message });
+  expect(sessions.inputBusy()).toBe(false);
+});
+
+const JOB = `${REPLY}, click "Send" for the next 20 minutes`;
+
+test("a long job asks with its time and its credits first, and uses the permits that were ticked", async () => {
+  const { ask, finish, jobCards, events, saved, told } = setUp({ task: JOB });
+  expect(await ask()).toMatchObject({ ok: true });
+  await finish();
+  expect(jobCards).toEqual([expect.stringMatching(/For up to 20 minutes\n• At most 300 credits/)]);
+  expect(events.filter((event) => event.startsWith("asks"))).toEqual([]);
+  expect(events.filter((event) => event === "click")).toHaveLength(3);
+  expect([...saved.values()]).toMatchObject([{ segments: 1, ended: "succeeded" }]);
+  expect(told).toHaveLength(1);
+});
+
+test("a job that a quit cuts off is kept, and is picked up only for the same task", async () => {
+  const { ask, finish, saved, quit, jobCards } = setUp({ task: JOB });
+  await ask();
+  quit();
+  await finish();
+  const [id = ""] = saved.keys();
+  expect(saved.get(id)).toMatchObject({ ended: null });
+  expect(await ask({ job: { resume: "0123456789abcdef" } })).toEqual({
+    ok: false,
+    reason: "job-not-found",
+  });
+  expect(await ask({ job: { resume: id } })).toMatchObject({ ok: true });
+  expect(jobCards.at(-1)).toMatch(/^Pick up where I left off\?/);
+  await finish();
+});

@@ -1,0 +1,269 @@
+/**
+ * NAME     run-session: carries out one consented screen-control run, or a long job of many
+ * PURPOSE  One session holds all of it, so that a Stop reaches every part, and it is charged and told once.
+ * SCOPE    startRun, for computer-run.ts
+ */
+import {
+  type ComputerRunOptions,
+  type ComputerRunResult,
+  cuTapeView,
+  type JobSegment,
+  type RunTarget,
+  runComputerUse,
+} from "#main/agents/cua/computer-loop/index.ts";
+import { pillRectDip, type PillCorner } from "#main/agents/cua/computer-prompt/index.ts";
+import type {
+  ExecSessions,
+  ExecSessionSnapshot,
+  RunControls,
+} from "#main/agents/cua/exec-session/index.ts";
+import type { PointerHolds } from "#main/agents/cua/interruptions/pointer-hold.ts";
+import type { JobJournal } from "#main/agents/cua/long-job/journal.ts";
+import type { Job } from "#main/agents/cua/long-job/record.ts";
+import { type JobRunOptions, runJob } from "#main/agents/cua/long-job/runner.ts";
+import type { ActionTape } from "#main/agents/cua/progress/action-tape.ts";
+import type { RunMeter } from "#main/agents/cua/run-meter.ts";
+import { appName } from "#main/agents/cua/screen-control/computer-cards.ts";
+import {
+  enabledMembers,
+  type MemberPolicy,
+} from "#main/agents/cua/screen-control/computer-members.ts";
+import type { RunTelling } from "#main/agents/cua/screen-control/run-telling.ts";
+import { type OpenPermit, sameApp } from "#main/agents/gates/open-target/index.ts";
+import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
+import type { AgentApps } from "#main/moxel/routing/tasks/agent.ts";
+import { sleep } from "#main/shared/async.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { boxArea, intersectBoxes } from "#page/lib/common/geometry.ts";
+import { isChromiumBrowser } from "../gates.ts";
+import {
+  type ComputerTarget,
+  computerTarget,
+  type TargetDeps,
+  type TargetProblem,
+} from "./computer-target.ts";
+
+/** How long a run waits for an app that it opened. */
+const RETARGET_MS = 8000;
+const RETARGET_POLL_MS = 250;
+const WAKE_MS = 1500;
+
+/** What differs from run to run. The rest of the loop's options is the same for all. */
+type OwnOptions =
+  | "task"
+  | "target"
+  | "runId"
+  | "signal"
+  | "onStep"
+  | "members"
+  | "caps"
+  | "permit"
+  | "skill"
+  | "passages"
+  | "job"
+  | "hid"
+  | "pointerHold"
+  | "corner"
+  | "retarget"
+  | "computerStep";
+
+export interface RunSessionDeps {
+  sessions: Pick<ExecSessions, "inputBusy" | "startSession">;
+  target: TargetDeps;
+  hands: Omit<ComputerRunOptions, OwnOptions>;
+  pointerHolds: Pick<PointerHolds, "create">;
+  meter: () => RunMeter;
+  computerStep: () => ComputerRunOptions["computerStep"];
+  policy: () => MemberPolicy | null;
+  permit: (task: string, front: string) => OpenPermit | null;
+  passages: (task: string) => ComputerRunOptions["passages"];
+  guide: (target: RunTarget) => string;
+  tape: Pick<ActionTape, "followSession">;
+  notice: (message: string) => void;
+  telling: RunTelling;
+  ended: (end: RunEnd) => void;
+  apps: Pick<AgentApps, "resolveApp" | "activateApp">;
+  journal: Pick<JobJournal, "save" | "load">;
+  /** Shows a long job's card. Resolves true to carry on. */
+  askJob: JobRunOptions["ask"];
+  isQuitting: () => boolean;
+}
+
+export interface RunStart {
+  task: string;
+  target: ComputerTarget;
+  hid: boolean;
+  caps: readonly string[];
+  permit: OpenPermit | null;
+  runId: string;
+  turnId: string | null;
+  meter: RunMeter;
+  job: Job | null;
+}
+
+const NOT_STARTED: ComputerRunResult = {
+  ok: false,
+  outcome: "failed",
+  reason: "run-not-started",
+  actions: 0,
+  images: 0,
+  turns: 0,
+  modelCalls: 0,
+};
+
+/** Returns null if another run has taken the input. */
+export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnapshot | null {
+  const { task, hid, caps, permit, turnId, job } = start;
+  const { hands, sessions, telling } = deps;
+  let { target } = start;
+  let corner = cornerFor(target);
+  let isAwake = false;
+
+  /** Runs the loop once, on a metered run that the gateway has started. */
+  async function runLoop(
+    controls: RunControls,
+    { runId, meter }: { runId: string; meter: RunMeter },
+    segment?: JobSegment,
+  ): Promise<ComputerRunResult> {
+    const isStarted = await meter.started();
+    const result = isStarted ? await loop(controls, runId, segment) : NOT_STARTED;
+    await meter.settle(result.outcome, result.actions);
+    return result;
+  }
+
+  async function loop(controls: RunControls, runId: string, segment?: JobSegment) {
+    const stop = new AbortController();
+    const options: ComputerRunOptions = {
+      ...hands,
+      task,
+      target,
+      runId,
+      signal: AbortSignal.any([controls.signal, stop.signal]),
+      onStep: controls.onStep,
+      members: enabledMembers(caps, deps.policy(), { pointer: hid }),
+      caps,
+      permit,
+      skill: attempt(() => deps.guide(target)) ?? "",
+      passages,
+      ...(segment && { job: segment }),
+      hid,
+      ...(hid && {
+        pointerHold: deps.pointerHolds.create({ tell: deps.notice, stopRun: () => stop.abort() }),
+      }),
+      corner,
+      computerStep: deps.computerStep(),
+      async retarget({ app }) {
+        const moved = await waitForApp(app, { hid, signal: options.signal }, deps);
+        if ("error" in moved) return { ok: false, reason: moved.error };
+        await moveTo(moved);
+        options.corner = corner;
+        return { ok: true, target: moved };
+      },
+    };
+    await wake();
+    return runComputerUse(options);
+  }
+
+  async function moveTo(moved: ComputerTarget): Promise<void> {
+    target = moved;
+    corner = cornerFor(moved);
+    await wake();
+  }
+
+  /** A browser reports its page only a moment after the first read that asks for it. */
+  async function wake(): Promise<void> {
+    if (isAwake || !hid || !isChromiumBrowser(target.bundle)) return;
+    isAwake = true;
+    const { axReader } = deps.target;
+    await axReader.readFrontmostScene({ menus: false, wakeWait: WAKE_MS }).catch(() => null);
+  }
+
+  /** The first segment is charged to the request's own run, and each later one to its own. */
+  async function runSegments(controls: RunControls, record: Job): Promise<ComputerRunResult> {
+    const save = () => void deps.journal.save(record.toJSON());
+    return runJob({
+      job: record,
+      target,
+      signal: controls.signal,
+      clock: hands.clock,
+      async runSegment({ index }) {
+        const segment = { record, isFirst: index === 1, save };
+        if (index === 1) return runLoop(controls, start, segment);
+        const meter = deps.meter();
+        const runId = await meter.runId(controls.signal).catch(() => null);
+        return runId === null
+          ? NOT_STARTED
+          : runLoop(controls, { runId: runId ?? "", meter }, segment);
+      },
+      ask: deps.askJob,
+      async readTarget() {
+        const front = await computerTarget({ pointer: hid }, deps.target);
+        if (!("error" in front)) await moveTo(front);
+        return front;
+      },
+      activate: (id) => deps.apps.activateApp(id),
+      resolveApp: (name) => deps.apps.resolveApp(name),
+      onSave: deps.journal.save,
+      onProgress: deps.notice,
+      dismiss: hands.cards.dismiss,
+      isQuitting: deps.isQuitting,
+    });
+  }
+
+  const passages = attempt(() => deps.passages(task));
+  const session = sessions.startSession(
+    [],
+    [],
+    async (_plan, controls: RunControls) => {
+      const result = await (job ? runSegments(controls, job) : runLoop(controls, start));
+      await start.meter.settle("rejected", 0); // does nothing unless no segment has run
+      attempt(() => telling.tellEnd(result, { app: target.app, turnId }));
+      const { outcome, reason } = result;
+      attempt(() => deps.ended({ task, app: target.app, outcome, reason }));
+      return result;
+    },
+    { kind: "computer" },
+  );
+  if (!session) return null;
+  deps.tape.followSession(session, ({ tape, canVeto }) => {
+    const rows = cuTapeView(tape);
+    return {
+      title: `Using ${appName(target.app)}`,
+      mode: "computer",
+      corner,
+      displayId: target.displayId,
+      app: appName(target.app),
+      note: canVeto ? rows.at(-1)?.label : undefined,
+      step: rows.length,
+    };
+  });
+  return session.toJSON();
+}
+
+/** The corner in which the pill covers less of the app. */
+function cornerFor({ display, windowBounds }: ComputerTarget): PillCorner {
+  if (!windowBounds) return "br";
+  const covered = (corner: PillCorner): number => {
+    const shared = intersectBoxes(pillRectDip(display.bounds, corner), windowBounds);
+    return shared ? boxArea(shared) : 0;
+  };
+  return covered("bl") < covered("br") ? "bl" : "br";
+}
+
+/** Waits for an app that the run has opened, and checks it like any target. */
+async function waitForApp(
+  app: string,
+  { hid, signal }: { hid: boolean; signal: AbortSignal },
+  { target, hands: { clock } }: RunSessionDeps,
+): Promise<ComputerTarget | { error: "needs-you" | "not-front" }> {
+  const until = clock.monotonic() + RETARGET_MS;
+  let problem: TargetProblem | null = null;
+  while (clock.monotonic() < until && !signal.aborted) {
+    const front = await computerTarget({ pointer: hid }, target);
+    if (!("error" in front) && (sameApp(front.bundle, app) || sameApp(front.app, app)))
+      return front;
+    problem = "error" in front ? front.error : null;
+    await sleep(clock, RETARGET_POLL_MS, signal).catch(() => {});
+  }
+  return { error: problem === "needs-you" ? "needs-you" : "not-front" };
+}

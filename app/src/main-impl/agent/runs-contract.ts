@@ -1,0 +1,11 @@
+/**
+ * NAME     runs-contract: the agent's runs, from a page's request to their end
+ * PURPOSE  The agent acts only through its channels. Other features can learn how a run ended.
+ * SCOPE    Types only; the `agentRuns` feature.
+ */
+import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
+import type { Subscribe } from "../core/events.ts";
+
+export interface AgentRunsFeature {
+  readonly onRunEnd: Subscribe<[end: RunEnd]>;
+}

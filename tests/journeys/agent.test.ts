@@ -1,0 +1,106 @@
+import { beforeAll, expect, test, vi } from "vitest";
+import { signedInEnv } from "#dev/gateway/app-env.ts";
+import { startGateway } from "#dev/gateway/server.ts";
+import { startHere } from "./app-here.ts";
+import { cardSeen, pressAsMeant } from "./at-card.ts";
+import { hear } from "./hear.ts";
+import { picture, SOMEBODY } from "./journey.ts";
+
+// A task goes from the user's words to the end of its run: real routing, helpers, captures and metering. The model is a
+// script that finds the things it is told of on the screen it is sent.
+const PATIENT = { timeout: 60_000 };
+
+const gateway = await startGateway({ paceMs: 0 });
+Object.assign(process.env, signedInEnv(gateway, SOMEBODY));
+const app = startHere("mac", undefined, "morning");
+
+beforeAll(async () => {
+  const { core, person, desk } = app();
+  await fetch(`${gateway.origin}/dev/desktop`, {
+    method: "POST",
+    headers: { "content-type": "application/json" },
+    body: JSON.stringify({ address: desk.address }),
+  });
+  await vi.waitUntil(() => core.account.auth.status().signedIn, PATIENT);
+  await vi.waitUntil(() => core.state.notchMode, PATIENT);
+  await person.waitFor(
+    "overlay.html",
+    `document.querySelector(".moxel-resident") !== null`,
+    60_000,
+  );
+  await person.evaluate("index.html", `ov.settingsSet({ tts: { provider: "off" } })`);
+  return () => gateway.close();
+});
+
+/** Looks on every display. */
+async function shows(words: string): Promise<void> {
+  const { person } = app();
+  await vi.waitUntil(async () => {
+    const pages = (await person.windows()).map(({ page }) => page);
+    const texts = pages
+      .filter((page) => page.includes("overlay.html"))
+      .map((page) => person.evaluate(page, "document.body.textContent"));
+    return (await Promise.all(texts)).some((text) => String(text).includes(words));
+  }, PATIENT);
+}
+
+test("a task is done in the app in front, asks before it sends, and follows a window that moves", async () => {
+  const { desk, person, features } = app();
+  const { desktop } = desk;
+  const { sessions } = features.agent;
+  const mail = desktop.state.scene.apps.find(({ name }) => name === "Mail");
+  const [inbox, reply] = mail?.windows ?? [];
+  if (!mail || !inbox || !reply) expect.fail("The scene has no mail.");
+  Object.assign(inbox.at, { x: 80, y: 60 });
+  Object.assign(reply.at, { x: 420, y: 260 });
+  desktop.bringToFront(mail.pid);
+
+  await hear(app(), 'Click "Reply", type "See you on Friday" into "Message" and click "Send"');
+  await vi.waitUntil(() => desktop.find("Message"), PATIENT);
+  await person.look(picture("agent-at-work"));
+  Object.assign(reply.at, { x: 300, y: 200 });
+  await cardSeen(app());
+  await person.look(picture("agent-asks"));
+  await pressAsMeant(app(), '[data-action="agent-ask-approve"]');
+  await shows("Done in Mail.");
+  await person.look(picture("agent-done"));
+  await vi.waitUntil(() => !sessions.inputBusy(), PATIENT);
+  const [session] = sessions.listSessions();
+  expect(session?.toJSON()).toMatchObject({ status: "done", ok: true });
+  expect(session?.tape.map(({ status }) => status)).toEqual(["done", "done", "done", "done"]);
+  expect(desktop.find("Message")).toBeUndefined();
+});
+
+test("a spoken stop ends a task at once, and what is said next changes it", async () => {
+  const { core, desk, features } = app();
+  const { desktop } = desk;
+  const { sessions } = features.agent;
+  const latest = () => sessions.listSessions().at(-1);
+  const task = 'Click "Reply", type "At two" into "Message", type "or at three" into "Message"';
+  await hear(app(), task);
+  await vi.waitUntil(() => desktop.find("Message"), PATIENT);
+  await hear(app(), "No, stop!");
+  const stopped = latest();
+  expect(stopped?.status).toBe("vetoed");
+  await stopped?.done();
+  const typed = desktop.focusedField()?.text.value;
+  await shows("I stopped. Want me to change anything?");
+  expect(desktop.focusedField()?.text.value).toBe(typed);
+  expect(desktop.buttonDown()).toBe(false);
+
+  await features.answer.askTyped('type "At four" instead');
+  await vi.waitUntil(() => latest() !== stopped, PATIENT);
+  await hear(app(), "ruko");
+  await latest()?.done();
+  expect(latest()?.status).toBe("vetoed");
+  expect(core.busy.task()).toBe(false);
+});
+
+test("with acting switched off, a card leads to Settings", async () => {
+  const { core, person } = app();
+  await person.evaluate("index.html", `ov.settingsSet({ cua: { enabled: false } })`);
+  await vi.waitUntil(() => !core.settings.getSettings().cua.enabled);
+  await hear(app(), "Open Safari");
+  await shows("Acting is off");
+  await person.look(picture("task-switched-off"));
+});

@@ -52,6 +52,7 @@ export const WIRES = {
   agent: () => import("./agent/wire.ts"),
   notetaker: () => import("./notetaker/wire.ts"),
   recordingConsent: () => import("./notetaker/wire-consent.ts"),
+  liveCues: () => import("./notetaker/wire-live-cues.ts"),
   tasks: () => import("./tasks/wire.ts"),
   agentRuns: () => import("./agent/wire-runs.ts"),
   conversation: () => import("./talk/wire-conversation.ts"),

@@ -1,7 +1,7 @@
 /**
  * NAME     words: what the user is told about a recording
  * PURPOSE  Every start that fails and every stop that the user did not make has a sentence.
- * SCOPE    NOTES_LINES, END_LINES, micOffLine and refusedStart
+ * SCOPE    NOTES_LINES, END_LINES, CUE_LINES, micOffLine and refusedStart
  */
 import type { AutoEndReason } from "#bridge/types/notes.ts";
 import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
@@ -27,6 +27,15 @@ export const END_LINES: Readonly<Record<AutoEndReason, string>> = {
     "You reached the two-hour limit, so the Notetaker stopped. Your notes are on the way.",
   "call-ended": "The call ended. Your notes are on the way.",
 };
+
+export const CUE_LINES = {
+  rate: "Live cues are waiting, because I’ve been asked for too much at once. I’ll try again soon.",
+  failed: "I couldn’t write a live cue. I’ll keep trying.",
+  digestPaused: "The live summary is paused.",
+  digestTimedOut: "The live summary is paused because it took longer than a minute.",
+  roomMode: "I hear this meeting through the room, so I can’t always tell who is speaking.",
+  muted: "Live cues are muted for ten minutes.",
+} as const;
 
 const NOT_STARTED = "Notes didn’t start.";
 const SPOKEN_DENIED = "I can’t use the microphone, so notes didn’t start.";

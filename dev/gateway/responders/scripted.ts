@@ -75,9 +75,9 @@ function named({ input, messages, image }: Question, prompt: string): string {
         free: findFreeArea(image),
       });
     case "answer.cue":
-      return "PASS";
+      return cue(text("transcript"));
     case "answer.brief":
-      return inWords(text("ask"), NOTHING_SHOWN);
+      return brief(text("ask"), `${text("transcript")}\n${text("context")}`);
     case "dictation.cleanup":
       return tidy(text("text"));
     case "dictation.rewrite":
@@ -105,6 +105,19 @@ function named({ input, messages, image }: Question, prompt: string): string {
         problems: [prompt, `${messages.length} earlier turns`],
       });
   }
+}
+
+/** Suggests to come back to what the far side said last, if that was said after the user spoke. */
+function cue(transcript: string): string {
+  const [, said] = /^(?!Me:)[^:]+: (.+)$/.exec(linesOf(transcript).at(-1) ?? "") ?? [];
+  return said ? `Come back to this | “${said}”` : "PASS";
+}
+
+/** Answers with the line that shares most words with the question, apart from other questions. */
+function brief(ask: string, material: string): string {
+  const facts = linesOf(material).filter((line) => !line.endsWith("?"));
+  const fact = closestLine(ask, facts);
+  return fact ? fact.replace(/^[^:]{1,40}:\s*/, "") : "PASS";
 }
 
 const NOTHING_SHOWN = readScreen("", "");
@@ -233,11 +246,15 @@ function notes(transcript: string): string {
   ].join("\n\n");
 }
 
-/** Returns the transcript line that shares most words with the question. */
 function fromTranscript(question: string, transcript: string): string {
+  return closestLine(question, linesOf(transcript)) ?? "That didn’t come up in this discussion.";
+}
+
+/** Returns the line that shares most words with the question, if any does. */
+function closestLine(question: string, lines: string[]): string | null {
   const asked = new Set(question.toLowerCase().match(/\p{L}{4,}/gu));
   const score = (line: string): number =>
     (line.toLowerCase().match(/\p{L}{4,}/gu) ?? []).filter((it) => asked.has(it)).length;
-  const [best] = linesOf(transcript).toSorted((a, b) => score(b) - score(a));
-  return best && score(best) ? best : "That didn’t come up in this discussion.";
+  const [best] = lines.toSorted((a, b) => score(b) - score(a));
+  return best && score(best) ? best : null;
 }

@@ -22,14 +22,17 @@ import { voice } from "../voice.ts";
 
 /** The id to use in a later request to read the answer aloud. */
 let streamingTurnId: string | null = null;
+/** The Notetaker gives this answer during a call, so it is only to be read. */
+let isUnprompted = false;
 
 export function startTypedAnswers(): void {
   const { ov } = window;
-  ov.on("answer:start", ({ feature, userMoxel, turnId = null, waited }) => {
+  ov.on("answer:start", ({ feature, userMoxel, turnId = null, waited, unprompted = false }) => {
     streamingTurnId = turnId;
-    startExchange(feature, userMoxel ?? pageState.asked);
-    pageState.asked = null;
-    if (!waited) ov.moxelOverlayClear(); // the existing ink belongs to the previous question
+    isUnprompted = unprompted;
+    startExchange(feature, userMoxel ?? (unprompted ? null : pageState.asked));
+    if (!unprompted) pageState.asked = null;
+    if (!waited && !unprompted) ov.moxelOverlayClear(); // the existing ink belongs to the previous question
     paintQuestion();
     setStreaming(true);
   });
@@ -49,7 +52,7 @@ function endAnswer({ text, aborted, lane }: PayloadOf<"answer:done">): void {
   if (text) conversation.streamBuffer = text;
   const { streamBuffer: whole, currentShadow, streamingFeature } = conversation;
   if (currentShadow && whole) currentShadow.answer = whole;
-  if (!aborted && whole && pageState.settings?.tts.provider !== "off") {
+  if (!aborted && !isUnprompted && whole && pageState.settings?.tts.provider !== "off") {
     void voice()?.speak(whole, streamingTurnId);
   }
   if (WALKTHROUGH_FEATURES.has(streamingFeature)) {

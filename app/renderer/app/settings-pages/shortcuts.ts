@@ -19,12 +19,7 @@ export function renderShortcuts(): void {
       "div",
       { class: "ot-group" },
       make(document, "h2", {}, title),
-      make(
-        document,
-        "div",
-        { class: "ot-rows" },
-        ...rows.filter(({ id }) => id !== "cue-mute").map(makeRow), // there are no live cues yet
-      ),
+      make(document, "div", { class: "ot-rows" }, ...rows.map(makeRow)),
     ),
   );
   byId("shortcut-list").replaceChildren(...groups);

@@ -32,6 +32,7 @@ const SWITCHES = new Map<string, FlagPath>([
   ["dictation-screen", "dictationScreenContext"],
   ["cua-agent", "cua.enabled"],
   ["cua-background", "cua.background"],
+  ["meeting-cues", "meetingCues"],
   ["smart", "smart"],
   ["plain-code", "plainCode"],
   ["collect-training", "collectTraining"],

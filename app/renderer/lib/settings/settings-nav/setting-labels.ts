@@ -38,6 +38,7 @@ export const SETTING_LABELS: ReadonlyMap<string, string> = new Map<keyof StoredS
   ["tts", "Moxel’s voice"],
   ["moxelLanguage", "Answer in"],
   ["sttLanguage", "Listen for"],
+  ["meetingCues", "Live cues"],
   ["collectTraining", "Collect training samples"],
 ]);
 

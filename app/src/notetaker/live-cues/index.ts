@@ -1,0 +1,176 @@
+/**
+ * NAME     live-cues: offers the user a line to say while a recording runs
+ * PURPOSE  Follows the conversation, and asks for a cue, a brief or a new digest when the time is right.
+ * SCOPE    createLiveCues, for the Notetaker's wire.
+ * NOTES    Works from the transcript and the voices alone. The screen is read only by the call's stage reader.
+ */
+import type { TranscriptTurn } from "#bridge/types/notes.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
+import type { Channel } from "#main/speech/engine/types.ts";
+import { shouldSkipCueGeneration } from "../gates/cue-generation.ts";
+import type { LiveCues, StageHit } from "../neighbours.ts";
+import { type Block, cuesWanted } from "../proactive/engine.ts";
+import { CUE_LINES } from "../words.ts";
+import { createCueRun, type CueRunDeps } from "./cue-run.ts";
+import { createDigest, type Digest } from "./digest.ts";
+import { type CueRecording, createRecording } from "./recording.ts";
+import { CUE_SESSION_SPEND_CAP_USD } from "./spend.ts";
+import { cueConversation } from "./turns.ts";
+
+const log = createLog("cue");
+
+const TICK_MS = 400;
+export const CUE_MAX_PER_SESSION = 400;
+const MUTE_MS = 600_000;
+
+interface Deps extends Omit<CueRunDeps, "clock" | "conversation" | "showCue"> {
+  clock: Clock;
+  capturing: () => boolean;
+  /** The last turns of the discussion under way. */
+  recentTurns: (count: number) => readonly TranscriptTurn[];
+  /** The user is being answered, or is asking something. */
+  isUserServed: () => boolean;
+  tellOverlays: (cue: { text: string } | { cleared: true }) => void;
+}
+
+export interface CueLane extends LiveCues {
+  readonly stopCues: () => void;
+  /** Mutes the cues for ten minutes. */
+  readonly mute: () => void;
+}
+
+interface Running {
+  recording: CueRecording;
+  digest: Digest;
+  end: AbortController;
+}
+
+export function createLiveCues(deps: Deps): CueLane {
+  const { clock, state, send } = deps;
+  let running: Running | null = null;
+  let endTick = (): void => {};
+  let lastCueStatusWhy: string | null = null;
+  const runCue = createCueRun({
+    ...deps,
+    showCue: (text) => deps.tellOverlays({ text }),
+    conversation: (count) => cueConversation(deps.recentTurns(count)),
+  });
+
+  function syncCues(): void {
+    const settings = deps.settings();
+    if (!cuesWanted(settings, deps.capturing())) return stopCues();
+    if (!running) {
+      running = start();
+      log.info("lane started");
+      cueTick();
+    }
+    const { recording, digest } = running;
+    learnUserName(recording, settings.userName);
+    digest.rearm();
+  }
+
+  function start(): Running {
+    const end = new AbortController();
+    const recording = createRecording(clock, end.signal);
+    return { recording, end, digest: createDigest(recording, deps) };
+  }
+
+  function stopCues(): void {
+    if (!running) return;
+    const { end } = running;
+    running = null;
+    end.abort();
+    endTick();
+    log.info("lane stopped");
+    attempt(() => deps.tellOverlays({ cleared: true }));
+  }
+
+  function cueTick(): void {
+    if (!running) return;
+    maybeCue();
+    void running.digest.refreshDigest();
+    pushCueStatus(running.recording);
+    endTick = clock.after(TICK_MS, cueTick);
+  }
+
+  function maybeCue(): void {
+    if (!running) return;
+    const { recording } = running;
+    const { engine, spend, retry, cueCount } = recording;
+    const skip = shouldSkipCueGeneration({
+      hasCuesEngine: true,
+      cueRunInFlight: state.cueRun !== null,
+      mainBusy: deps.isUserServed(),
+      cueCount,
+      cueMaxPerSession: CUE_MAX_PER_SESSION,
+      metered: spend.isMetered,
+      cueSpendUsd: spend.usd,
+      cueSessionSpendCapUsd: CUE_SESSION_SPEND_CAP_USD,
+      idle: engine.isIdle(),
+    });
+    const decision = skip || retry.isWaiting() ? null : engine.evaluate();
+    if (!decision) return;
+    log.info(`firing cue (${decision.reason})`);
+    void runCue(decision, recording);
+  }
+
+  /** Writes why there is no cue, whenever the reason changes. */
+  function pushCueStatus({ engine }: CueRecording): void {
+    const why = engine.status()?.why ?? null;
+    if (why === lastCueStatusWhy) return;
+    lastCueStatusWhy = why;
+    log.info(`waiting: ${engine.lastBlock ? describeBlock(engine.lastBlock) : "ready"}`);
+  }
+
+  return {
+    syncCues,
+    stopCues,
+    mute() {
+      if (!running) return;
+      running.recording.engine.snooze(MUTE_MS);
+      state.cueRun?.abort();
+      deps.tellOverlays({ cleared: true });
+      send("notice", { message: CUE_LINES.muted });
+    },
+    noteSpeech(channel: Channel, isSpeaking) {
+      running?.recording.engine.noteSpeech(channel, isSpeaking);
+      maybeCue();
+    },
+    noteActivity() {},
+    captionName({ channel, speaker, text }) {
+      // "Other speaker" and "Them" stand for many voices.
+      const isOneVoice = channel === "them" && !/^(?:Them|Other speaker)$/.test(speaker);
+      const found = running?.recording.captions.nameFor({
+        text,
+        ...(isOneVoice && { speaker }),
+      });
+      return found?.name ?? null;
+    },
+    screenNameFor: () => null,
+    noteTurn({ channel, speaker, text }, _hit: StageHit | null) {
+      if (!running) return;
+      const { brain, engine } = running.recording;
+      brain.note({ channel, speaker, text });
+      engine.noteTurn({ channel, text });
+      maybeCue();
+    },
+    digest: () => running?.recording.brain.digest ?? "",
+    speakerNames: () => running?.recording.brain.speakerNames() ?? new Map(),
+  };
+}
+
+/** Never unlearns a name. */
+export function learnUserName({ engine, brain }: CueRecording, name: string): void {
+  if (!name.trim()) return;
+  engine.setUserName(name);
+  brain.setUserName(name);
+}
+
+function describeBlock(block: Block): string {
+  if (block.why === "need-content") return `${block.why} (${block.have}/${block.need} chars)`;
+  if (block.why === "you-speaking")
+    return `${block.why} (mic hot ${Math.round(block.heldMs / 1000)}s)`;
+  return block.why;
+}

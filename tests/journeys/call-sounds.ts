@@ -1,0 +1,36 @@
+/**
+ * NAME     call-sounds: synthesises both sides of a call
+ * PURPOSE  A recorded call reaches the app as it would on a Mac, with the echo of the loudspeakers.
+ * SCOPE    soundsOf
+ */
+import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
+import { pcm } from "#dev/test-kit/sound.ts";
+import { samplesOf } from "#main/audio/pcm.ts";
+import { resamplePcm16 } from "#main/audio/resample.ts";
+
+const RATE = 16_000;
+const PAUSE_S = 1.3;
+
+export interface Said {
+  channel: string;
+  text: string;
+  /** The silence that follows, in seconds. */
+  pause?: number;
+}
+
+/** Returns what each side sounds like. Without headphones the microphone also hears the loudspeakers. */
+export async function soundsOf(call: readonly Said[]): Promise<{ you: Buffer; them: Buffer }> {
+  const sides = { you: new Map<number, number>(), them: new Map<number, number>() };
+  let at = RATE;
+  for (const { channel, text, pause = PAUSE_S } of call) {
+    const voice = samplesOf(resamplePcm16(await synthesize(text), VOICE_RATE, RATE));
+    for (const [i, sample] of voice.entries())
+      sides[channel === "you" ? "you" : "them"].set(at + i, sample);
+    at += voice.length + pause * RATE;
+  }
+  const echo = (i: number) => 0.3 * (sides.them.get(i - RATE / 20) ?? 0);
+  return {
+    them: pcm(at, (i) => sides.them.get(i) ?? 0),
+    you: pcm(at, (i) => (sides.you.get(i) ?? 0) + echo(i)),
+  };
+}

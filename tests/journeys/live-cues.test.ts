@@ -1,0 +1,56 @@
+import { writeFileSync } from "node:fs";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import type { RunningApp } from "#dev/driver/launch.ts";
+import { toWav } from "#main/audio/pcm.ts";
+import { type Said, soundsOf } from "./call-sounds.ts";
+import { beginJourney, picture } from "./journey.ts";
+
+const PATIENT_MS = 90_000;
+const QUESTION = "How do we export the budget report?";
+const ANSWER = "We export the budget report from the file menu.";
+const CALL: Said[] = [
+  { channel: "them", text: ANSWER },
+  { channel: "you", text: "I will call the three big customers." },
+  { channel: "them", text: "We agreed to ship the new release on Friday." },
+  { channel: "you", text: "I will write the release notes by Thursday." },
+  { channel: "them", text: "Let’s meet again on Monday morning.", pause: 16 },
+  { channel: "them", text: QUESTION, pause: 1 },
+];
+
+const { gateway, launchSignedIn } = await beginJourney({ paceMs: 0 });
+
+describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear)("a call with live cues", () => {
+  let app: RunningApp;
+  const inPage = (code: string) => app.evaluate("index.html", code);
+  const untilSeen = (page: string, code: string) => app.waitFor(page, code, PATIENT_MS);
+
+  beforeAll(async () => {
+    for (const { text } of CALL) gateway.speech.expect(text);
+    const sounds = await soundsOf(CALL);
+    const env = { OTTERVALE_NATIVE_AUDIO: "1", OTTERVALE_STT: "hosted-batch" };
+    app = await launchSignedIn({ platform: "darwin", env });
+    await untilSeen("index.html", "ov.onboardingFinish().then(({ ok }) => ok)");
+    await inPage("ov.settingsSet({ nativeMicCapture: true, meetingCues: true })");
+    writeFileSync(app.systemSound, toWav(sounds.them));
+    writeFileSync(app.microphone, toWav(sounds.you));
+  });
+  afterAll(() => app.quit());
+
+  test("a pause brings a line, a question brings an answer, and both use what was said", async () => {
+    await inPage("ov.listenToggle(true)");
+    const line = await untilSeen(
+      "overlay.html",
+      "document.querySelector('.moxel-cue')?.textContent",
+    );
+    expect(line).toMatch(/^Come back to this, “.+”$/);
+    await app.look(picture("live-cues-line"));
+
+    const shown = `document.querySelector(".talk-turn:last-child .talk-answer.is-over")?.textContent`;
+    expect(await untilSeen("index.html", shown)).toBe(ANSWER);
+    await app.photograph("index.html", picture("live-cues-brief"));
+    await expect.poll(app.output, { timeout: PATIENT_MS }).toContain("[brain] digest refreshed");
+
+    await inPage("ov.listenToggle(false)");
+    await untilSeen("overlay.html", "!document.querySelector('.moxel-cue')");
+  });
+});

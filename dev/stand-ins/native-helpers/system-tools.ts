@@ -1,13 +1,14 @@
 /**
  * NAME     system-tools: stand-ins for the macOS and Windows tools that act on the desktop
  * PURPOSE  An adapter can open an app, press a key and read the volume on any system.
- * SCOPE    open, say, osascript, ioreg, pgrep (for VoiceOver); explorer.exe, tasklist.exe and
+ * SCOPE    open, say, osascript, ioreg, find, pgrep (for VoiceOver); explorer.exe, tasklist.exe and
  *          powershell.exe (speech only). install.ts puts them into `tools`, and `standInTool` maps
  *          a real path to its stand-in.
  */
 import { spawnSync } from "node:child_process";
 import { keyName, macKeyCodes } from "#dev/desktop/keys.ts";
 import { accessTools } from "./access-lists.ts";
+import { findTool } from "./find-tool.ts";
 import { print, readInput } from "./helper.ts";
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
 
@@ -87,9 +88,10 @@ const tools: Record<string, Tool> = {
   },
 };
 
-export const systemTools = [...Object.keys(tools), ...accessTools.keys()];
+export const systemTools = [...Object.keys(tools), ...accessTools.keys(), "find"];
 
 export async function systemTool(name: string, args: string[]): Promise<void> {
+  if (name === "find") return findTool(args);
   const apart = accessTools.get(name);
   if (apart) return apart(args);
   const said = await tools[name]?.(await connectDesktop(), args);

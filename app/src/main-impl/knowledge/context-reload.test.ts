@@ -6,17 +6,14 @@ import type { StreamParams } from "#main/providers/types.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
 import { deferred, type Deferred } from "#main/shared/async.ts";
-import {
-  createContextReload,
-  type KnowledgeCorpus,
-  KNOWLEDGE_WATCH_DEBOUNCE_MS,
-} from "./context-reload.ts";
+import { type KnowledgeCorpus, load } from "#main/knowledge/corpus/index.ts";
+import { createContextReload, KNOWLEDGE_WATCH_DEBOUNCE_MS } from "./context-reload.ts";
 
 const folder = testFolder();
 beforeEach(() => {
   for (const level of ["log", "error"] as const) vi.spyOn(console, level).mockReturnValue();
 });
-const corpusOf = (text: string): KnowledgeCorpus => ({ text, bytes: text.length, dir: null });
+const corpusOf = (text: string): KnowledgeCorpus => ({ ...load(folder("none")), text });
 
 interface World {
   provider?: Settings["provider"];
@@ -35,21 +32,19 @@ function setUp({ provider = "claude-code", env = {} }: World = {}) {
       ...DEFAULTS,
       apiKeys: {},
       provider,
-      knowledgeDir: folder("docs"),
       personaDir: "p",
     }),
     send: (channel, ...[payload]) => void pushes.push([channel, payload]),
-    loaders: () => ({
-      loadAsync() {
-        const load = deferred<KnowledgeCorpus>();
-        loads.push(load);
-        return load.promise;
-      },
-      loadPersona(dir) {
-        if (warmed.length > 1) throw new Error("unreadable");
-        return { dir, text: "Call me Ada.", files: [], bytes: 12, truncated: false };
-      },
-    }),
+    knowledgeDir: () => folder("docs"),
+    loadCorpus() {
+      const load = deferred<KnowledgeCorpus>();
+      loads.push(load);
+      return load.promise;
+    },
+    loadPersona: (dir) => {
+      if (warmed.length > 1) throw new Error("unreadable");
+      return { dir, text: "Call me Ada.", files: [], bytes: 12, truncated: false };
+    },
     createProvider: () => ({ warmSession }),
     meetingContext: () => "",
   });

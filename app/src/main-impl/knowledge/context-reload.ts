@@ -6,7 +6,7 @@
 import { existsSync, type FSWatcher, watch } from "node:fs";
 import { ASK_EFFORT, warmTargetFor } from "#main/answer/gates/warm-target.ts";
 import { answerPrompt } from "#main/answer/prompt.ts";
-import type { PathPattern, SearchIndex } from "#main/knowledge/retrieval/index.ts";
+import type { KnowledgeCorpus } from "#main/knowledge/corpus/index.ts";
 import type { LoadedPersona } from "#main/memory/persona.ts";
 import type { Send } from "#main/app/channel-registry.ts";
 import type { ProviderHandle } from "#main/providers/types.ts";
@@ -21,35 +21,15 @@ const log = createLog("knowledge");
 const personaLog = createLog("persona");
 const corpusLog = createLog("corpus");
 
-/** The fields of a loaded knowledge folder that this module uses. */
-export interface KnowledgeCorpus {
-  /** Sent with every question. */
-  text: string;
-  bytes: number;
-  dir: string | null;
-  index?: SearchIndex;
-  catalog?: { ids: { readonly length: number } };
-  /** Documents that the user marked as important. */
-  priority?: readonly PathPattern[];
-  corpusFiles?: number;
-  filesSeen?: number;
-  /** Names and words of the documents that a recogniser should expect. */
-  terms?: readonly string[];
-}
-
-export interface ContextLoaders {
-  /** Loads the default folder if `folder` is empty. Never blocks the event loop. */
-  loadAsync(folder: string): Promise<KnowledgeCorpus>;
-  defaultKnowledgeDir(): string;
-  loadPersona(folder: string): LoadedPersona;
-}
-
 interface Deps {
   clock: Pick<Clock, "after">;
   settings: () => Settings;
   send: Send;
-  /** Each loader is absent until a feature contributes it. */
-  loaders: () => Partial<ContextLoaders>;
+  /** The folder that the user chose, or the account's own. */
+  knowledgeDir: () => string;
+  /** Never blocks the event loop. Rejects if the folder cannot be read now. */
+  loadCorpus: (folder: string) => Promise<KnowledgeCorpus>;
+  loadPersona: (folder: string) => LoadedPersona;
   createProvider: (settings: Settings) => Pick<ProviderHandle, "warmSession">;
   meetingContext: () => string;
   env?: NodeJS.ProcessEnv;
@@ -78,7 +58,7 @@ const UNREADABLE = "I couldn’t read your knowledge folder, so my answers may m
 const NO_PERSONA: LoadedPersona = { dir: null, text: "", files: [], bytes: 0, truncated: false };
 
 export function createContextReload(deps: Deps): ContextReload {
-  const { clock, settings, send, loaders, env = process.env } = deps;
+  const { clock, settings, send, env = process.env } = deps;
   let corpus: KnowledgeCorpus | null = null;
   let corpusReady = Promise.resolve();
   let corpusLoadGen = 0;
@@ -101,15 +81,13 @@ export function createContextReload(deps: Deps): ContextReload {
   }
 
   async function reloadKnowledge(): Promise<KnowledgeCorpus | null> {
-    const { loadAsync } = loaders();
-    if (!loadAsync) return corpus;
     const load = (corpusLoadGen += 1);
     const settled = deferred<void>();
     corpusReady = settled.promise;
     send("knowledge:indexing", { active: true });
     let loaded: KnowledgeCorpus | null = null;
     try {
-      loaded = await loadAsync(settings().knowledgeDir);
+      loaded = await deps.loadCorpus(deps.knowledgeDir());
     } catch (error) {
       log.error("load failed:", errorMessage(error));
       send("notice", { message: UNREADABLE, kind: "warning" });
@@ -128,11 +106,9 @@ export function createContextReload(deps: Deps): ContextReload {
   }
 
   function reloadPersona(): LoadedPersona {
-    const { loadPersona } = loaders();
-    if (!loadPersona) return personaState;
     send("persona:indexing", { active: true });
     try {
-      personaState = loadPersona(settings().personaDir);
+      personaState = deps.loadPersona(settings().personaDir);
       logPersona(personaState);
       warmProvider(); // the persona is part of a warm session's prompt
     } catch (error) {
@@ -144,9 +120,9 @@ export function createContextReload(deps: Deps): ContextReload {
   }
 
   function syncKnowledgeWatch(): void {
-    const folder = settings().knowledgeDir || loaders().defaultKnowledgeDir?.();
+    const folder = deps.knowledgeDir();
     // A watcher on a removed folder would miss a new folder of the same name.
-    if (!folder || !existsSync(folder)) return stopWatching();
+    if (!existsSync(folder)) return stopWatching();
     if (knowledgeWatcher?.folder === folder) return;
     stopWatching();
     try {
@@ -196,18 +172,11 @@ export function createContextReload(deps: Deps): ContextReload {
   };
 }
 
-function logCorpus({
-  corpusFiles = 0,
-  filesSeen = 0,
-  bytes,
-  index,
-  catalog,
-  dir,
-}: KnowledgeCorpus) {
+function logCorpus({ corpusFiles, filesSeen, bytes, index, catalog, dir }: KnowledgeCorpus) {
   const size = Math.round(bytes / 1024);
   corpusLog.info(
-    `${corpusFiles}/${filesSeen} files, ${size} KB always sent, ${index?.size ?? 0} chunks, ` +
-      `${catalog?.ids.length ?? 0} identifiers, ${dir ?? "?"}`,
+    `${corpusFiles}/${filesSeen} files, ${size} KB always sent, ${index.size} chunks, ` +
+      `${catalog.ids.length} identifiers, ${dir}`,
   );
 }
 

@@ -4,25 +4,28 @@
  * SCOPE    Types only; the `knowledge` feature.
  */
 import type { FolderStep } from "#main/answer/folder-ask.ts";
-import type { Extractor } from "#main/projects/extract-text.ts";
+import type { SearchResult } from "#main/knowledge/retrieval/index.ts";
 import type { Parts } from "../core/parts.ts";
 import type { AudioSide, MeetingEars } from "../notetaker/capture/audio-feed.ts";
-import type { ContextLoaders, ContextReload } from "./context-reload.ts";
+import type { ContextReload } from "./context-reload.ts";
 
 export interface Knowledge {
   readonly context: ContextReload;
-  /** Takes each frame of the main window's microphone and of the system's sound. */
   readonly material: Material;
+  /** Takes each frame of the main window's microphone and of the system's sound. */
   readonly pushAudio: (side: AudioSide, frame: unknown) => void;
   readonly parts: Parts<KnowledgeParts>;
 }
+
+/** One text for a prompt, and the documents that it comes from. */
+export type Excerpts = Pick<SearchResult, "text" | "sources">;
 
 /** The user's documents, as a prompt includes them. */
 export interface Material {
   /** Sent with every question. */
   text(): string;
-  /** The passages that bear on a question. */
-  excerptsFor(question: string): string;
+  /** The passages that bear on a question. Takes milliseconds. */
+  excerptsFor(question: string): Excerpts;
   /** Both. */
   forQuestion(question: string): string;
 }
@@ -31,22 +34,16 @@ export interface ProjectMaterial {
   /** Search the knowledge folder too. */
   searchGeneral: boolean;
   text: string;
-  excerptsFor: (question: string) => string;
+  search: (question: string) => Excerpts;
 }
 
-export interface KnowledgeParts extends Partial<ContextLoaders> {
-  loadPersona: ContextLoaders["loadPersona"];
-  defaultKnowledgeDir: () => string;
+export interface KnowledgeParts {
   /** What the Notetaker knows about the current meeting. */
   getMeetingContext: () => string;
   /** The reply to a video request while videos cannot be made; null for any other text. */
   parkedVideo: (words: string) => string | null;
   /** The project in use. */
   project: () => ProjectMaterial | null;
-  /** Reads a document that is not plain text. */
-  extractDocument: Extractor;
-  /** Whether a file is named like a credential store. */
-  looksSecret: (name: string) => boolean;
   folderStep?: FolderStep;
   meetingEars?: MeetingEars;
 }

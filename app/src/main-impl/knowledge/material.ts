@@ -4,36 +4,40 @@
  * SCOPE    createMaterial, for typed and spoken questions
  */
 import { search } from "#main/knowledge/retrieval/index.ts";
-import type { Material, ProjectMaterial } from "./contract.ts";
-import type { KnowledgeCorpus } from "./context-reload.ts";
+import type { KnowledgeCorpus } from "#main/knowledge/corpus/index.ts";
+import type { Excerpts, Material, ProjectMaterial } from "./contract.ts";
 
 interface Deps {
   corpus: () => KnowledgeCorpus | null;
   project: () => ProjectMaterial | null;
 }
 
+const NOTHING: Excerpts = { text: "", sources: [] };
+
 export function createMaterial({ corpus, project }: Deps): Material {
-  function join(ofProject: (project: ProjectMaterial) => string, general: () => string): string {
-    const current = project();
-    const parts = [current && ofProject(current), current?.searchGeneral !== false && general()];
-    return parts.filter(Boolean).join("\n\n");
+  /** What applies now, in order. */
+  function current(): { project: ProjectMaterial | null; general: KnowledgeCorpus | null } {
+    const inUse = project();
+    return { project: inUse, general: inUse?.searchGeneral === false ? null : corpus() };
   }
-  const text = () =>
-    join(
-      (current) => current.text,
-      () => corpus()?.text ?? "",
-    );
-  const excerptsFor = (question: string) =>
-    join(
-      (current) => current.excerptsFor(question),
-      () => {
-        const { index, priority } = corpus() ?? {};
-        return index ? search(index, question, { priority }).text : "";
-      },
-    );
+  function text(): string {
+    const { project: inUse, general } = current();
+    return [inUse?.text, general?.text].filter(Boolean).join("\n\n");
+  }
+  function excerptsFor(question: string): Excerpts {
+    const { project: inUse, general } = current();
+    const found = [
+      inUse ? inUse.search(question) : NOTHING,
+      general ? search(general.index, question, general) : NOTHING,
+    ].filter((one) => one.text !== "");
+    return {
+      text: found.map((one) => one.text).join("\n\n"),
+      sources: found.flatMap((one) => one.sources),
+    };
+  }
   return {
     text,
     excerptsFor,
-    forQuestion: (question) => [text(), excerptsFor(question)].filter(Boolean).join("\n\n"),
+    forQuestion: (question) => [text(), excerptsFor(question).text].filter(Boolean).join("\n\n"),
   };
 }

@@ -6,6 +6,8 @@
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { settingsRewarm } from "#main/app/gates/settings-rewarm.ts";
+import { loadAsync } from "#main/knowledge/corpus/index.ts";
+import { readersInstallable } from "#main/knowledge/ingest/extract.ts";
 import { registerContentSourcesIpc } from "#main/knowledge/ipc/content-sources.ts";
 import { loadPersona } from "#main/memory/persona.ts";
 import { createAudioFeed } from "../notetaker/capture/audio-feed.ts";
@@ -16,9 +18,6 @@ import type { Needs } from "../wires.ts";
 import type { Knowledge, KnowledgeParts } from "./contract.ts";
 import { createMaterial } from "./material.ts";
 import { createTypedFolderAsk } from "#main/answer/folder-ask.ts";
-
-const CREDENTIALS =
-  /^(\.env|\.netrc|\.npmrc|id_(rsa|dsa|ecdsa|ed25519)|credentials)|\.(pem|key|p12|pfx|kdbx|keychain(-db)?)$/i;
 
 export const needs = ["answer"] as const;
 export const optional = ["codingTool"] as const;
@@ -32,17 +31,16 @@ export function wire(
   const parts = createParts<KnowledgeParts>("knowledge", {
     getMeetingContext: () => "",
     parkedVideo: () => null,
-    defaultKnowledgeDir: () => join(accountFolder(), "knowledge"),
-    loadPersona,
     project: () => null,
-    extractDocument: async () => ({ text: null, reason: "no-tool" }),
-    looksSecret: (name) => CREDENTIALS.test(name),
   });
+  const defaultKnowledgeDir = () => join(accountFolder(), "knowledge");
   const context = createContextReload({
     clock,
     settings: () => settings.getSettings(),
     send,
-    loaders: () => parts,
+    knowledgeDir: () => settings.getSettings().knowledgeDir || defaultKnowledgeDir(),
+    loadCorpus: loadAsync,
+    loadPersona,
     createProvider: core.models.createProvider,
     meetingContext: parts.getMeetingContext,
   });
@@ -72,7 +70,10 @@ export function wire(
     }),
   });
   answer.typedParts.contribute({
-    knowledgeExcerpts: async (words) => material.excerptsFor(words),
+    async knowledgeExcerpts(words) {
+      if (!context.corpus()) await context.corpusReady();
+      return material.excerptsFor(words).text;
+    },
     account: () => ({
       knowledgeText: material.text(),
       persona: context.persona().text,
@@ -94,8 +95,8 @@ export function wire(
     settings: () => settings.getSettings(),
     saveSettings: (patch) => void core.liveSettings.save(patch, "user"),
     ...context,
-    defaultKnowledgeDir: parts.defaultKnowledgeDir,
-    readersInstallable: () => false,
+    defaultKnowledgeDir,
+    readersInstallable,
     personaFormDir: () => join(accountFolder(), "persona"),
     openFolder: (path) => core.shell.shell.openPath(path),
   });

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { load } from "#main/knowledge/corpus/index.ts";
 import { buildIndex } from "#main/knowledge/retrieval/index.ts";
 import type { ActiveProject } from "#main/projects/registry/index.ts";
 import { deferred } from "#main/shared/async.ts";
@@ -13,7 +14,7 @@ const film: ActiveProject = {
   documents: [{ rel: "cut.md", text: "The rough cut is due on Friday." }],
 };
 const index = buildIndex([{ rel: "home.md", text: "The cut flowers are due on Monday." }]);
-const corpus = () => ({ text: "Core", bytes: 4, dir: "/docs", index });
+const corpus = () => ({ ...load("/none"), text: "Core", index });
 
 test("the project in use answers first, and the knowledge folder only if the project allows it", async () => {
   let active: ActiveProject | null = film;
@@ -22,7 +23,7 @@ test("the project in use answers first, and the knowledge folder only if the pro
   expect(material.text()).toBe("Core");
   await source.refresh();
   expect(material.text()).toMatch(/“Film”.*\n\nPrefer shortcuts\.[^]*\n\nCore$/);
-  expect(material.excerptsFor("When is the cut due?")).toMatch(/Friday[^]*Monday/);
+  expect(material.excerptsFor("When is the cut due?").text).toMatch(/Friday[^]*Monday/);
   active = { ...film, searchGeneral: false };
   await source.refresh();
   expect(material.forQuestion("When is the cut due?")).not.toMatch(/Core|Monday/);

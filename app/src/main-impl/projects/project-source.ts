@@ -60,10 +60,10 @@ function toMaterial(project: ActiveProject, index: SearchIndex): ProjectMaterial
   return {
     searchGeneral,
     text: text.filter(Boolean).join("\n\n"),
-    excerptsFor: (question) =>
-      search(index, question).text.replace(
-        EXCERPTS_HEADER,
-        () => `Relevant excerpts from the documents of ${title}.`,
-      ),
+    search(question) {
+      const found = search(index, question);
+      const header = `Relevant excerpts from the documents of ${title}.`;
+      return { ...found, text: found.text.replace(EXCERPTS_HEADER, () => header) };
+    },
   };
 }

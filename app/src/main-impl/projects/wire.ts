@@ -3,6 +3,8 @@
  * PURPOSE  Projects belong to the account, so another account never sees them or gets their documents.
  * SCOPE    The `projects` feature.
  */
+import { looksSecret } from "#main/knowledge/folder-read/index.ts";
+import { extractAsync } from "#main/knowledge/ingest/extract.ts";
 import { extractText } from "#main/projects/extract-text.ts";
 import { registerProjectsIpc } from "#main/projects/ipc/projects.ts";
 import { projectsRootFor } from "#main/projects/projects-root.ts";
@@ -30,8 +32,8 @@ export function wire(core: Core, { knowledge }: Needs<typeof needs>): Projects {
     fromTrustedFrame: core.fromTrustedFrame,
     registry,
     reading: {
-      readText: (path) => extractText(path, knowledge.parts.extractDocument),
-      looksSecret: knowledge.parts.looksSecret,
+      readText: (path) => extractText(path, extractAsync),
+      looksSecret,
     },
     issuedPaths: core.issuedPaths,
     async pickFiles(options) {

@@ -17,13 +17,19 @@ import { createMoxelAsk } from "./ask.ts";
 import { createHealingPlanner } from "./healing-planner.ts";
 import { guideOnScreen } from "./on-screen.ts";
 
-export const needs = ["answer", "tts", "talk"] as const;
+export const needs = ["answer", "knowledge", "tts", "talk"] as const;
 
-export function wire(core: Core, { answer, tts, talk }: Needs<typeof needs>): Walkthrough {
+export function wire(
+  core: Core,
+  { answer, knowledge, tts, talk }: Needs<typeof needs>,
+): Walkthrough {
   const { settings, models, channels, fromTrustedFrame, clock, dataFolder: userDataPath } = core;
   const log = logDebugLine;
   const parts = createParts<WalkthroughParts>("walkthrough", {
-    documentsFor: async () => null,
+    async documentsFor(goal) {
+      const { text, sources } = knowledge.material.excerptsFor(goal);
+      return text ? { text, sources: sources.map((path) => ({ path })) } : null;
+    },
     stoppedLine: () => undefined,
     runTapeUp: () => false,
   });

@@ -1,0 +1,57 @@
+/**
+ * NAME     patterns: the `.appignore` and `.apppriority` files of a folder
+ * PURPOSE  A downloaded folder may hold hostile patterns, so they run on an engine without backtracking.
+ * SCOPE    loadPatternFile
+ */
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { RE2JS } from "re2js";
+import { createLog } from "#main/shared/log.ts";
+import type { PathPattern } from "../retrieval/index.ts";
+
+/** The work for each path grows with the size of all compiled expressions. */
+const MAX_INSTRUCTIONS = 5_000;
+const MAX_LINES = 2_000;
+const log = createLog("knowledge");
+
+/** One text or `/regular expression/` a line, found anywhere in a document's path, in any case. */
+export function loadPatternFile(root: string, filename: string): PathPattern[] {
+  let text: string;
+  try {
+    text = readFileSync(join(root, filename), "utf8");
+  } catch {
+    return [];
+  }
+  const lines = text
+    .split("\n", MAX_LINES)
+    .map((line) => line.trim())
+    .filter((line) => line !== "" && !line.startsWith("#"));
+  let instructions = 0;
+  return lines.flatMap((line) => {
+    const inner = line.length > 1 && line.startsWith("/") && line.endsWith("/");
+    if (!inner) return toLiteral(line);
+    const source = line.slice(1, -1);
+    if (source.trim() === "") return [];
+    const expression = compile(source);
+    if (!expression) return toLiteral(source);
+    instructions += expression.programSize();
+    if (instructions <= MAX_INSTRUCTIONS) return expression.test("") ? [] : expression;
+    log.warn(
+      `${filename}: an expression was left out, because the file’s expressions are too large`,
+    );
+    return [];
+  });
+}
+
+function toLiteral(text: string): PathPattern {
+  const wanted = text.toLowerCase();
+  return { test: (path) => path.toLowerCase().includes(wanted) };
+}
+
+function compile(source: string): RE2JS | null {
+  try {
+    return RE2JS.compile(source, RE2JS.CASE_INSENSITIVE);
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,46 @@
+/**
+ * NAME     text-checks: tells text from binary data, and keeps credentials out of every prompt
+ * PURPOSE  A folder of notes often holds a forgotten key file.
+ * SCOPE    Exports looksSecret for file names, classifyBuffer and classifyExtracted for contents, and decodeUtf16.
+ */
+export type Classified = { readonly text: string } | { readonly refusal: "binary" | "secret" };
+
+const SECRET_NAME =
+  /^(?:id_(?:rsa|dsa|ecdsa|ed25519)|credentials?|secrets?|passwords?|passwd|htpasswd|service[-_]?account.*|.*\.env|env)(?:\.[a-z0-9]+)?$/i;
+const SECRET_ENDING = /\.(?:pem|key|p12|pfx|p8|ppk|jks|keystore|kdbx?|ovpn|asc|gpg|agekey)$/i;
+
+/** Private keys, and the tokens of common services, which have fixed forms. */
+const SECRET_CONTENT =
+  /-----BEGIN [A-Z ]{0,20}PRIVATE KEY|\b(?:AKIA[0-9A-Z]{16}|gh[pousr]_[A-Za-z0-9]{36}|github_pat_\w{60}|sk-[A-Za-z0-9_-]{32}|xox[abprs]-[\w-]{20}|AIza[\w-]{35}|sk_live_\w{20})/;
+
+const BINARY_SAMPLE_BYTES = 8192;
+/** A few broken characters are an old encoding. More are no text. */
+const MAX_BROKEN_PART = 0.1;
+
+/** True for a file that holds credentials by its name. */
+export function looksSecret(name: string): boolean {
+  return SECRET_NAME.test(name) || SECRET_ENDING.test(name);
+}
+
+export function classifyBuffer(bytes: Buffer): Classified {
+  const wide = decodeUtf16(bytes);
+  if (wide !== null) return classifyExtracted(wide);
+  const sample = bytes.subarray(0, BINARY_SAMPLE_BYTES);
+  if (sample.includes(0)) return { refusal: "binary" };
+  const broken = sample.toString("utf8").split("\ufffd").length - 1;
+  if (broken > sample.length * MAX_BROKEN_PART) return { refusal: "binary" };
+  return classifyExtracted(bytes.toString("utf8").replace(/^\ufeff/, ""));
+}
+
+export function classifyExtracted(text: string): Classified {
+  return SECRET_CONTENT.test(text) ? { refusal: "secret" } : { text };
+}
+
+/** Returns null for bytes that do not begin with a UTF-16 byte-order mark. */
+export function decodeUtf16(bytes: Buffer): string | null {
+  const isLittle = bytes[0] === 0xff && bytes[1] === 0xfe;
+  const isBig = bytes[0] === 0xfe && bytes[1] === 0xff;
+  if (!isLittle && !isBig) return null;
+  const units = Buffer.from(bytes.subarray(2, bytes.length - (bytes.length % 2)));
+  return (isBig ? units.swap16() : units).toString("utf16le");
+}

@@ -8,6 +8,7 @@ import { createLog } from "#page/lib/common/log.ts";
 import { Claims } from "#page/lib/words/claims.ts";
 import { PlatformFace } from "#page/lib/words/platform-face.ts";
 import { startAccount } from "./account/index.ts";
+import { agentFlow, startAgentPlans } from "./agent-plans/plan-flow.ts";
 import { startTooltips } from "./controls/tooltips.ts";
 import { startConversation } from "./conversation.ts";
 import { byId } from "./elements.ts";
@@ -37,6 +38,7 @@ import { startSettingsWindow } from "./settings-window/index.ts";
 import { catchErrors, startUp } from "./startup.ts";
 import { startStatus } from "./status.ts";
 import { startTalkPage } from "./talk-page.ts";
+import { startNotchConsent } from "./team-moxel/agent-card/notch-consent.ts";
 import { startVoice } from "./voice.ts";
 
 const pieces: [name: string, start: () => void | Promise<void>][] = [
@@ -70,7 +72,9 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["conversation", startConversation],
   ["typed answers", startTypedAnswers],
   ["talk turns", startTalkTurns],
-  ["talk page", startTalkPage],
+  ["talk page", () => startTalkPage(agentFlow)],
+  ["plan approval", startNotchConsent],
+  ["agent plans", startAgentPlans],
   ["native chrome", startNativeChrome],
   ["settings window", startSettingsWindow],
 ];

@@ -15,7 +15,8 @@ const find = <It extends Element>(selector: string) => document.querySelector<It
 const log = () => find(".talk-log");
 const turns = () => document.querySelectorAll(".talk-turn");
 
-export function startTalkPage(): void {
+/** `doTask`: has Moxel do a typed task in other apps. */
+export function startTalkPage(doTask: (task: string) => unknown): void {
   const field = find<HTMLInputElement>("#ask");
   find(".talk-ask")?.addEventListener("submit", (event) => {
     event.preventDefault();
@@ -24,8 +25,9 @@ export function startTalkPage(): void {
     if (!field || !typed) return;
     field.value = "";
     const { feature, text } = routeTyped(typed);
+    if (feature === "agent") return void doTask(text);
     pageState.asked = typed;
-    window.ov.answerAsk({ feature: feature === "ask" ? "ask" : "moxel", text });
+    window.ov.answerAsk({ feature, text });
   });
   // A blinking caret would keep the page awake for as long as the window is hidden.
   window.addEventListener("blur", () => field?.blur());

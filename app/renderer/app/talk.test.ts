@@ -33,7 +33,8 @@ beforeEach(() => {
   };
   const moxel = { ttsSpeak: noted("speak"), ttsPlayback: noted("playback") };
   Object.assign(window, { ov, moxel } as unknown as MainSurfaces);
-  for (const start of [startAccount, startVoice, startTypedAnswers, startTalkPage]) start();
+  for (const start of [startAccount, startVoice, startTypedAnswers]) start();
+  startTalkPage(noted("task"));
 });
 
 const read = (selector: string) => document.querySelector(selector)?.textContent;

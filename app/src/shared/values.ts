@@ -7,6 +7,8 @@
 import crypto from "node:crypto";
 import util from "node:util";
 
+export { toText } from "#page/lib/common/to-text.ts";
+
 export type UnknownRecord = Record<string, unknown>;
 
 /** True for an object that is not an array. */
@@ -26,14 +28,6 @@ export function isCount(value: unknown): value is number {
 
 export function isPositiveCount(value: unknown): value is number {
   return isCount(value) && value > 0;
-}
-
-/** Converts a string, number, boolean or bigint to a string. Returns "" for anything else. */
-export function toText(value: unknown): string {
-  if (typeof value === "string") return value;
-  return typeof value === "number" || typeof value === "boolean" || typeof value === "bigint"
-    ? String(value)
-    : "";
 }
 
 /** Parses JSON that holds an object. Returns null for any other text. */

@@ -3,8 +3,9 @@
  * PURPOSE  A task was approved, but its steps were made or changed only afterwards.
  * SCOPE    createPlanCards
  */
+import { oneLine } from "#page/lib/common/step-words.ts";
 import { CARD_TEXT_MAX } from "#page/lib/moxel/say-card/limits.ts";
-import { askToRun, oneLine, stepLabel, withRows } from "../plan-approval/card-text.ts";
+import { askToRun, stepLabel, withRows } from "../plan-approval/card-text.ts";
 import type { PlanStep } from "../plans/plan-step.ts";
 import { CANT_SHOW_STEP, type CardAskDeps, type CardAsks } from "./card-ask.ts";
 

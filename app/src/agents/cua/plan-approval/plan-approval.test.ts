@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { consequential, stepLabel } from "./card-text.ts";
+import { consequential } from "#page/lib/common/step-words.ts";
+import { stepLabel } from "./card-text.ts";
 import {
   cardText,
   countdownAllowed,

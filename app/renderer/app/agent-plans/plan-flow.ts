@@ -1,0 +1,147 @@
+/**
+ * NAME     plan-flow: has Moxel do a typed task in other apps
+ * PURPOSE  Every plan is shown first, and runs only after the user's own answer to it.
+ * SCOPE    agentFlow for a typed task; runApprovedPlan for every approved plan; startAgentPlans
+ * NOTES    The main process keeps the approval itself. A consent that this page sends starts nothing without it.
+ */
+import { countdownAllowed, type StatedStep } from "#page/lib/common/step-words.ts";
+import { sleep } from "#page/lib/dom/sleep.ts";
+import { attempt } from "#page/lib/common/attempt.ts";
+import { pageState } from "../page-state.ts";
+import { closeSettingsWindow } from "../settings-window/index.ts";
+import { renderAgentCard } from "../team-moxel/agent-card/index.ts";
+import { type RunResult, watchExecSession } from "./run-watch.ts";
+
+/** Time in which a routine plan can be cancelled before it starts by itself. */
+const CANCEL_SECONDS = 5;
+const LEAVE_MS = 1_500;
+
+/** What the main process answers. Which fields are there depends on the request and on the refusal. */
+interface Reply {
+  ok: boolean;
+  reason?: string;
+  message?: string;
+  question?: string;
+  plan?: readonly StatedStep[];
+  session?: { id?: string };
+  /** Screen control is now on. */
+  enabled?: boolean;
+}
+/** The task needs screen control. The other fields name the app that the main process read in front. */
+interface ScreenOffer extends Reply {
+  available?: boolean;
+  unavailable?: string;
+  /** Screen control is switched on. */
+  computerUse?: boolean;
+  pid?: number;
+  app?: string;
+  displayId?: number;
+}
+
+/** Incremented by every task. A plan that arrives after the next task was typed is dropped. */
+let lastTask = 0;
+
+export function startAgentPlans(): void {
+  window.ov.on("auth:changed", () => {
+    lastTask++;
+  });
+}
+
+export async function agentFlow(words: string): Promise<void> {
+  const task = words.trim();
+  if (!task) return;
+  const id = ++lastTask;
+  renderAgentCard({ phase: "planning" });
+  await uncoverFrontApp();
+  const reply: ScreenOffer = await ask(window.cua.planPreview(task));
+  if (id !== lastTask) return;
+
+  const { ok, reason = "plan-failed", message, question, plan = [] } = reply;
+  if (!ok) {
+    if (reason === "needs-clarification" && question)
+      return renderAgentCard({ phase: "question", question });
+    if (reason === "needs-computer-use") return agentComputerFlow(task, reply);
+    return renderAgentCard({ phase: "error", reason, message });
+  }
+  if (plan.length === 0) return renderAgentCard({ phase: "error", reason: "nothing-to-do" });
+  const card = { task, plan, onApprove: () => runApprovedPlan(task, plan) };
+  const { settings } = pageState;
+  if (settings && countdownAllowed(settings, plan))
+    renderAgentCard({ phase: "countdown", seconds: CANCEL_SECONDS, ...card });
+  else renderAgentCard({ phase: "review", ...card });
+}
+
+/** Moxel works in the app behind this window. */
+async function uncoverFrontApp(): Promise<void> {
+  if (!document.hasFocus()) return;
+  const hasLeft = new Promise((resolve) => {
+    window.addEventListener("blur", resolve, { once: true });
+  });
+  await closeSettingsWindow();
+  await Promise.race([hasLeft, sleep(LEAVE_MS)]);
+}
+
+/** The main process asks for the consent itself, and tells the user how the run ended. */
+async function agentComputerFlow(task: string, offer: ScreenOffer): Promise<void> {
+  const {
+    ok,
+    session,
+    reason = "computer-use-unavailable",
+    message,
+  } = await agentComputerLane(task, offer);
+  if (ok && session?.id) renderAgentCard({ phase: "running" });
+  else renderAgentCard({ phase: "error", reason, message });
+}
+
+async function agentComputerLane(task: string, offer: ScreenOffer): Promise<Reply> {
+  const { available, unavailable, computerUse, pid, app, displayId } = offer;
+  if (!available) return { ok: false, reason: unavailable ?? "computer-use-unavailable" };
+  if (!computerUse) {
+    const { ok, enabled, reason = "not-approved" } = await ask(window.cua.computerEnable());
+    if (!ok || !enabled) return { ok: false, reason };
+  }
+  return ask(window.cua.computerRun(task, true, { pid, app, displayId }));
+}
+
+export interface RunOptions {
+  /** The caller decides what follows a refusal, and tells the user. */
+  noRetry?: boolean;
+  onSession?: (session: { id: string }) => void;
+}
+
+/** Resolves undefined if the plan went back to the user. */
+export async function runApprovedPlan(
+  task: string,
+  plan: readonly StatedStep[],
+  { noRetry = false, onSession }: RunOptions = {},
+): Promise<RunResult | undefined> {
+  renderAgentCard({ phase: "running" });
+  const reply = await ask(window.cua.run(task, true, [...plan]));
+  const { ok, reason = "failed", message, plan: next = [], session } = reply;
+  const isAskedAgain = reason === "plan-changed" || reason === "needs-approval";
+  if (!ok && isAskedAgain && !noRetry && next.length > 0) {
+    renderAgentCard({
+      phase: "review",
+      restaged: reason === "plan-changed",
+      task,
+      plan: next,
+      onApprove: () => runApprovedPlan(task, next),
+    });
+    return undefined;
+  }
+  const id = session?.id;
+  if (ok && id) attempt(() => onSession?.({ id }));
+  const refusal = { ok: false, reason, ...(message && { message }) } as const;
+  const ended = ok && id ? await watchExecSession(id) : ok ? ({ ok } as const) : refusal;
+  if (!noRetry) renderAgentCard({ phase: "done", result: ended });
+  return ended;
+}
+
+/** A request that does not reach the main process counts as refused. */
+async function ask(request: Promise<unknown>): Promise<Reply> {
+  try {
+    return Object(await request);
+  } catch {
+    return { ok: false, reason: "error" };
+  }
+}

@@ -1,0 +1,70 @@
+/**
+ * NAME     notch-consent: asks for the user's approval of a plan on Moxel's card
+ * PURPOSE  The main process writes the card and records the answer. Here it only starts what was approved.
+ * SCOPE    agentNotchConsent, agentNotchConsentClear; startNotchConsent
+ */
+import type { StatedStep } from "#page/lib/common/step-words.ts";
+import { attempt } from "#page/lib/common/attempt.ts";
+
+export interface NotchPlan {
+  kind: "review" | "restaged" | "lane" | "countdown";
+  task: string;
+  steps: readonly StatedStep[];
+  /** Only a countdown has them. */
+  seconds?: number;
+}
+
+export interface NotchConsent {
+  plan: NotchPlan;
+  actions: readonly { id: "agent-approve" | "agent-now" | "agent-cancel"; label: string }[];
+  onApprove: () => unknown;
+  onCancel?: () => unknown;
+}
+
+/** The main process counts from the moment at which the card is visible, a little after it was sent. */
+const PAINT_MS = 1_000;
+
+let pending: NotchConsent | null = null;
+
+export function startNotchConsent(): void {
+  window.ov.on("agent:card-action", ({ id }) => {
+    const consent = pending;
+    pending = null;
+    if (id === "agent-approve" || id === "agent-now") attempt(() => consent?.onApprove());
+    if (id === "agent-cancel") attempt(() => consent?.onCancel?.());
+  });
+}
+
+/** Replaces an earlier question. Resolves false if the card was not shown. */
+export async function agentNotchConsent(consent: NotchConsent): Promise<boolean> {
+  agentNotchConsentClear();
+  pending = consent;
+  const { plan, actions } = consent;
+  const shown = await window.ov.agentNotchCard({ plan, actions }).catch(() => null);
+  if (!shown?.ok) {
+    if (pending === consent) pending = null;
+    return false;
+  }
+  const { seconds } = plan;
+  if (shown.countdown && seconds) {
+    window.setTimeout(() => void approveByCountdown(consent), seconds * 1000 + PAINT_MS);
+  }
+  return true;
+}
+
+/** Takes the card down. Its question stays unanswered. */
+export function agentNotchConsentClear(): void {
+  if (!pending) return;
+  pending = null;
+  void takeCardDown();
+}
+
+async function approveByCountdown(consent: NotchConsent): Promise<void> {
+  if (pending !== consent) return;
+  await takeCardDown();
+  if (pending !== consent) return; // a last press on Cancel
+  pending = null;
+  attempt(consent.onApprove);
+}
+
+const takeCardDown = () => window.ov.agentNotchCardClear().catch(() => {});

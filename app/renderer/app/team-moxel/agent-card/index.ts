@@ -53,7 +53,7 @@ async function askForApproval(
   const plan: NotchPlan = counts
     ? { kind: "countdown", task, steps, seconds: card.seconds }
     : { kind: card.restaged ? "restaged" : "review", task, steps };
-  const actions = [CANCEL, counts ? RUN_NOW : APPROVE];
+  const actions = [counts ? RUN_NOW : APPROVE, CANCEL];
   if (!(await agentNotchConsent({ plan, actions, onApprove }))) agentCardUnshown();
 }
 

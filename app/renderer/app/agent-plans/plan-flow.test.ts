@@ -1,0 +1,108 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { MainSurfaces } from "#page/bridges.ts";
+import { startNotchConsent } from "../team-moxel/agent-card/notch-consent.ts";
+import { agentFlow, runApprovedPlan } from "./plan-flow.ts";
+
+const PLAN = [{ verb: "click", target: "Send" }];
+const told: string[] = [];
+const cards: { plan: { kind: string; steps: unknown } }[] = [];
+let press: (answer: { id: string }) => void;
+const cua = {
+  planPreview: vi.fn(),
+  run: vi.fn(),
+  execState: vi.fn(),
+  computerEnable: vi.fn(),
+  computerRun: vi.fn(),
+};
+
+beforeEach(() => {
+  told.length = 0;
+  cards.length = 0;
+  for (const call of Object.values(cua)) call.mockReset();
+  const ov = {
+    on: (_channel: string, listener: typeof press) => (press = listener),
+    agentTell: async ({ message }: { message: string }) => void told.push(message),
+    agentNotchCard: async (card: (typeof cards)[number]) => {
+      cards.push(card);
+      return { ok: true, countdown: false };
+    },
+    agentNotchCardClear: async () => {},
+  };
+  Object.assign(window, { ov, cua } as unknown as MainSurfaces);
+  startNotchConsent();
+  document.hasFocus = () => false; // the window is closed already
+});
+
+const SCREEN = { ok: false, reason: "needs-computer-use", available: true, computerUse: true };
+
+test.each([
+  { answer: { ok: true, plan: [] }, says: "I couldn’t turn that into steps" },
+  {
+    answer: { ok: false, reason: "needs-clarification", question: "Which Ann?" },
+    says: "Which Ann?",
+  },
+  {
+    answer: { ok: false, reason: "allowance", message: "Credits used up." },
+    says: "Credits used up.",
+  },
+  { answer: { ok: false, reason: "cua-disabled" }, says: "Turn on Let Moxel act in Settings" },
+  { answer: { ok: false, reason: "toString" }, says: "That didn’t work." },
+  { answer: { ...SCREEN, available: false, unavailable: "screen-locked" }, says: "Unlock your" },
+  { answer: { ...SCREEN, computerUse: false }, says: "You didn’t approve it" },
+])("a task that cannot start says $says", async ({ answer, says }) => {
+  cua.planPreview.mockResolvedValue(answer);
+  cua.computerEnable.mockResolvedValue({ ok: true, enabled: false });
+  await agentFlow("reply to Ann");
+  expect(told).toEqual([expect.stringContaining(says)]);
+  expect([cards, cua.run.mock.calls, cua.computerRun.mock.calls]).toEqual([[], [], []]);
+});
+
+test("a plan that arrives after the next task was typed is never offered", async () => {
+  let answerFirst = (_answer: object) => {};
+  cua.planPreview
+    .mockReturnValueOnce(new Promise((resolve) => (answerFirst = resolve)))
+    .mockResolvedValueOnce({ ok: true, plan: PLAN });
+  const first = agentFlow("open the shop");
+  await agentFlow("open the news");
+  answerFirst({ ok: true, plan: [{ verb: "click", target: "Buy" }] });
+  await first;
+  expect(cards).toMatchObject([{ plan: { task: "open the news", steps: PLAN } }]);
+  press({ id: "agent-cancel" });
+  press({ id: "agent-approve" }); // belongs to a card that is gone
+  expect(cua.run).not.toHaveBeenCalled();
+});
+
+const ended = (session: object) => ({ ok: true, session });
+test.each([
+  { state: ended({ status: "done" }), result: { ok: true }, says: [] },
+  { state: ended({ status: "vetoed" }), result: { reason: "stopped" }, says: ["Stopped."] },
+  {
+    state: ended({ status: "failed", needsYou: true }),
+    result: { reason: "needs-you" },
+    says: ["needs you"],
+  },
+  { state: { ok: false }, result: { reason: "session-lost" }, says: ["I lost track"] },
+])("a run's end is told: $result", async ({ state, result, says }) => {
+  cua.run.mockResolvedValue(ended({ id: "7" }));
+  cua.execState
+    .mockRejectedValueOnce(new Error("busy")) // one failed request does not end the watch
+    .mockResolvedValueOnce(ended({ status: "running" }))
+    .mockResolvedValue(state);
+  vi.useFakeTimers();
+  const run = runApprovedPlan("reply", PLAN);
+  await vi.advanceTimersByTimeAsync(2_000);
+  vi.useRealTimers();
+  expect(await run).toMatchObject(result);
+  expect(told).toEqual(says.map((part) => expect.stringContaining(part)));
+});
+
+test("a changed plan needs a new approval, unless the caller decides what follows", async () => {
+  const changed = { ok: false, reason: "plan-changed", plan: [{ verb: "wait" }] };
+  cua.run.mockResolvedValue(changed);
+  expect(await runApprovedPlan("reply", PLAN)).toBeUndefined();
+  expect(cards).toMatchObject([{ plan: { kind: "restaged", steps: changed.plan } }]);
+  expect(await runApprovedPlan("reply", PLAN, { noRetry: true })).toMatchObject({
+    reason: "plan-changed",
+  });
+  expect([cards.length, told]).toEqual([1, []]);
+});

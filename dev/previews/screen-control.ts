@@ -11,7 +11,6 @@ import { join } from "node:path";
 import { startGateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
 import { DESKTOP_ADDRESS_ENV } from "#dev/desktop/protocol.ts";
-import { createStepRunner } from "#main/agents/cua/computer-loop/step-runner.ts";
 import { createComputerAudit } from "#main/agents/cua/audit/computer-audit.ts";
 import { type ComputerRunOptions, runComputerUse } from "#main/agents/cua/computer-loop/index.ts";
 import { createRunMeter } from "#main/agents/cua/run-meter.ts";
@@ -147,7 +146,8 @@ const result = await runComputerUse({
   computerStep: (call) => awaited(provider.computerStep(call)),
   verbs: helper,
   capture: captures,
-  runnerRun: (steps, options) => awaited(createStepRunner({ clock: systemClock })(steps, options)),
+  runnerRun: (steps, options) =>
+    awaited(agent.runner.run(steps, { ...options, consent: true, policy: agent.loadPolicy() })),
   judgeStep: () => null,
   settings: () => core.settings.getSettings(),
   refront: async () => desktop.bringToFront(app.pid),

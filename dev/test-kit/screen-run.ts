@@ -17,16 +17,18 @@ import { createScreenWorker } from "#dev/gateway/responders/screen-worker.ts";
 import { roleOf, sceneDocument } from "#dev/stand-ins/native-helpers/ax-tree.ts";
 import { type ComputerRunOptions, runComputerUse } from "#main/agents/cua/computer-loop/index.ts";
 import { HELPER_CAPS, type InputHelper, type Posted } from "#main/agents/cua/input-helper/index.ts";
+import { MANAGED, makeEvaluator } from "#main/agents/cua/agent-policy/index.ts";
+import { createLauncher } from "#main/agents/cua/launcher.ts";
+import { createPlanRunner } from "#main/agents/cua/plan-runner/index.ts";
 import { createHandWatch } from "#main/agents/cua/interruptions/hand-watch.ts";
 import { enabledMembers } from "#main/agents/cua/screen-control/computer-members.ts";
 import { openPermit, sameApp } from "#main/agents/gates/open-target/index.ts";
 import { OPEN_NOT_INSTALLED } from "#main/platform/contract.ts";
-import { normalizeScene } from "#main/screen/ax/reader/index.ts";
+import { createAxReader, normalizeScene } from "#main/screen/ax/reader/index.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import { makeFrame } from "#main/screen/capture/coord-transform.ts";
 import type { Box, Point } from "#page/lib/common/geometry.ts";
 import { createTestClock, type TestClock } from "./clock.ts";
-import { createStepRunner } from "#main/agents/cua/computer-loop/step-runner.ts";
 
 const OWN_PID = 99;
 
@@ -97,6 +99,21 @@ export function prepareScreenRun(setup: ScreenRunSetup): ScreenRun {
     return { ...normalizeScene(document), available: true, ms: 1, menusSource: "none" };
   };
 
+  const isArmed = () => true;
+  const launcher = createLauncher({
+    isArmed,
+    async open(target) {
+      const name = "app" in target ? target.app : undefined;
+      const found = name ? appNamed(name) : undefined;
+      events.push(`open ${name}`);
+      if (found) desktop.bringToFront(found.pid);
+      return found ? { ok: true } : { ok: false, detail: OPEN_NOT_INSTALLED };
+    },
+  });
+  // Screen control looks at the screen itself, so its steps need no reader.
+  const ax = createAxReader();
+  const runner = createPlanRunner({ clock, ax, isArmed, launcher });
+
   const options: ComputerRunOptions = {
     task,
     target: { pid: app.pid, app: app.name, bundle: app.ids.mac, displayId: display.id },
@@ -139,15 +156,7 @@ export function prepareScreenRun(setup: ScreenRunSetup): ScreenRun {
       sheetScene: () => readScene(true),
       windows,
     },
-    runnerRun: createStepRunner({
-      clock,
-      async open({ app: name }) {
-        const found = name ? appNamed(name) : undefined;
-        events.push(`open ${name}`);
-        if (found) desktop.bringToFront(found.pid);
-        return found ? { ok: true } : { ok: false, reason: OPEN_NOT_INSTALLED };
-      },
-    }),
+    runnerRun: (steps, how) => runner.run(steps, { ...how, consent: true, policy: ALLOW_ALL }),
     judgeStep: () => null,
     settings: () => ({ cua: CUA_ON }),
     refront: async (bundle) => desktop.bringToFront(appNamed(bundle)?.pid ?? 0),
@@ -197,6 +206,10 @@ export function prepareScreenRun(setup: ScreenRunSetup): ScreenRun {
   return { desktop, clock, events, audit, stop, options, end };
 }
 
+const ALLOW_ALL = makeEvaluator({
+  allowTools: [...MANAGED.inputTools, "launch_app"],
+});
+
 const CUA_ON = {
   enabled: true,
   actuate: true,
@@ -217,7 +230,7 @@ const boxOf = ({ x, y, width: w, height: h }: { width: number; height: number } 
 });
 
 /** Acts on the desktop as the helper's stand-in does, for the default delivery. */
-function helperOver(desktop: Desktop, events: string[]): InputHelper {
+export function helperOver(desktop: Desktop, events: string[]): InputHelper {
   const calls = createCalls(desktop, null, new Map());
   const list = () =>
     readWindows(desktop).map(({ number: id, pid, owner, at }) => ({

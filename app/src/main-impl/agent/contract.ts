@@ -5,6 +5,8 @@
  */
 import type { AgentAsks } from "#main/moxel/routing/tasks/agent.ts";
 import type { AgentCards } from "#main/moxel/routing/neighbours.ts";
+import type { PolicyEvaluator } from "#main/agents/cua/agent-policy/index.ts";
+import type { PlanRunner, RunVerbs } from "#main/agents/cua/plan-runner/index.ts";
 import type { CardAsks } from "#main/agents/cua/consent/card-ask.ts";
 import type { CardNeighbours } from "#main/agents/cua/consent/neighbours.ts";
 import type { PlanCards } from "#main/agents/cua/consent/plan-cards.ts";
@@ -35,6 +37,12 @@ export interface Agent {
   readonly audit: ComputerAudit;
   readonly cards: AgentConsent;
   readonly tape: ActionTape;
+  /** Runs the steps of every lane. */
+  readonly runner: PlanRunner;
+  /** The user's policy as it stands now. Load it at the start of each run. */
+  readonly loadPolicy: () => PolicyEvaluator;
+  /** The checks of the accessibility lane around the helper's verbs. */
+  readonly checkedVerbs: RunVerbs;
   readonly acts: ActLayer;
   /** The system's windows that screen control looks through. */
   readonly noticeBook: NoticeBook;

@@ -18,6 +18,10 @@ import type { CardNeighbours } from "#main/agents/cua/consent/neighbours.ts";
 import { createActLayer } from "#main/agents/cua/progress/act-layer.ts";
 import { createActionTape } from "#main/agents/cua/progress/action-tape.ts";
 import { createNoticeBook } from "#main/agents/cua/screen-control/notice-book.ts";
+import { loadPolicy } from "#main/agents/cua/agent-policy/index.ts";
+import { createLauncher } from "#main/agents/cua/launcher.ts";
+import { createPlanRunner } from "#main/agents/cua/plan-runner/index.ts";
+import { needsYouVerbs } from "#main/agents/cua/screen-checks/needs-you-verbs.ts";
 import { createPointerHolds } from "#main/agents/cua/interruptions/pointer-hold.ts";
 import { createTalkHold } from "#main/agents/cua/interruptions/talk-hold.ts";
 import { registerKeyWordsIpc } from "#main/agents/ipc/key-words.ts";
@@ -96,8 +100,17 @@ export function wire(core: Core, { input, tts, walkthrough }: Needs<typeof needs
   const audit = createComputerAudit({ dir: join(core.dataFolder, "agent-audit"), clock });
   core.onStartup("home", () => void audit.prune());
 
+  const launcher = createLauncher({
+    isArmed,
+    open: (target) => platform().input.openTarget(target),
+  });
+  const ax = screen.axReader;
+
   return {
     helper,
+    runner: createPlanRunner({ clock, ax, isArmed, launcher }),
+    loadPolicy: () => loadPolicy(core.dataFolder),
+    checkedVerbs: needsYouVerbs(helper, { ax, ownPids: () => [process.pid] }),
     sessions,
     pointerHolds,
     talkHold: createTalkHold(clock),

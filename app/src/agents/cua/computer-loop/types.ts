@@ -108,9 +108,9 @@ export type ActVerbs = Pick<
 /** A window that refused a step. */
 export interface RefusingWindow {
   owner?: string | undefined;
-  layer?: number | undefined;
-  w?: number | undefined;
-  h?: number | undefined;
+  layer?: number | null | undefined;
+  w?: number | null | undefined;
+  h?: number | null | undefined;
 }
 
 export interface StepResult extends StepOutcome {

@@ -14,5 +14,6 @@ export type { OpenLines } from "./open-lines.ts";
 export { askedApp, openPermit } from "./permit.ts";
 export type { OpenContext, OpenPermit } from "./permit.ts";
 export { buildFace, face } from "./platform-face.ts";
+export { normalizeTask } from "./read-task.ts";
 export type { FolderSource } from "./read-task.ts";
-export { hostsIn, SITES } from "./sites.ts";
+export { hostOf, hostsIn, isHostOf, SITES } from "./sites.ts";

@@ -1,0 +1,258 @@
+/**
+ * NAME     exec-step: takes one step: judges it, asks if need be, shows it, acts and looks at the result
+ * PURPOSE  All steps of all lanes pass the same checks in the same order.
+ * SCOPE    takeStep, for the run in index.ts
+ */
+import { CONTROL_ROLES } from "#main/agents/gates/element-roles.ts";
+import { stepAsks } from "#main/agents/gates/common-sense/index.ts";
+import { stepNeedsYou } from "#main/agents/gates/needs-you/index.ts";
+import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
+import { sleep } from "#main/shared/async.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { judgeStep } from "../agent-policy/index.ts";
+import type { PlanStep } from "../plans/plan-step.ts";
+import type { ActInfo } from "../progress/act-layer.ts";
+import type { PlanRunnerDeps } from "./index.ts";
+import { post } from "./post-step.ts";
+import { type Center, resolveCenterFrom } from "./resolve-center.ts";
+import type { PlanRunOptions, RunStepResult } from "./types.ts";
+import { type StepVerdict, verifyStep } from "./verify-step.ts";
+
+/** How long an app may take to show what a step did. */
+const SETTLE_MS = 250;
+/** How long the user's app may take to come back to the front after a card was answered. */
+const FRONT_WAIT_MS = 1500;
+const FRONT_POLL_MS = 250;
+
+export interface RunState {
+  readonly deps: PlanRunnerDeps;
+  readonly options: PlanRunOptions;
+  /** The latest usable read of the app in front. */
+  front: AxFrontmostRead | null;
+  /** The app that the run works in. Null until it is known, and after a step that opens another. */
+  pid: number | null;
+  prev: PlanStep | null;
+  isReplanned: boolean;
+}
+
+export const createRunState = (deps: PlanRunnerDeps, options: PlanRunOptions): RunState => ({
+  deps,
+  options,
+  front: null,
+  pid: null,
+  prev: null,
+  isReplanned: false,
+});
+
+type Outcome = Omit<RunStepResult, "step" | "replanned">;
+
+export interface Taken {
+  result: Outcome;
+  /** A declared change did not come. The rest of the plan was made for another screen. */
+  needsPlan?: string | undefined;
+}
+
+const ABORTED: Outcome = { ok: false, reason: "aborted" };
+
+export async function takeStep(step: PlanStep, run: RunState): Promise<Taken> {
+  const { signal, stepGate } = run.options;
+  if (stepGate) await untilStop(stepGate(), signal);
+  if (signal.aborted) return { result: ABORTED };
+  const { prev } = run;
+  run.prev = step;
+  // Screen control looks at the screen itself.
+  const isPlanned = run.options.pointVerbs !== true;
+  if (isPlanned && !(await readTargetApp(run))) return { result: failed("front-changed") };
+  const judged = await judge(step, prev, run);
+  if (signal.aborted) return { result: ABORTED };
+  if (judged.refusal) return { result: judged.refusal };
+  if (isPlanned && judged.wasAsked && !(await readTargetApp(run)))
+    return { result: failed("front-changed") };
+
+  const before = run.front;
+  const values =
+    isPlanned && !judged.wasAsked && mayRepeat(step, run) ? await readValues(run) : null;
+  const result = await act(step, run);
+  if (step.verb === "open_url" || step.verb === "open_app") run.pid = null;
+  if (!result.ok || run.options.verify === false) return { result };
+  if (step.verb === "wait") return { result: { ...result, verify: "unconfirmed", attempts: 1 } };
+
+  let attempts = 1;
+  let seen = await look(step, before, run);
+  if (seen.verdict === "mismatch" && !seen.hard && values && values === (await readValues(run))) {
+    // Nothing at all has changed in the window, so the app has missed the click.
+    const again = await act(step, run);
+    attempts = 2;
+    if (!again.ok) return { result: { ...again, attempts } };
+    seen = await look(step, before, run);
+  }
+  const verify = seen.verdict === "mismatch" && !seen.hard ? "unconfirmed" : seen.verdict;
+  return {
+    result: { ...result, verify, attempts },
+    needsPlan: seen.hard && seen.reason,
+  };
+}
+
+/** An app may take a second click on a field or a row for a double-click. */
+const mayRepeat = (step: PlanStep, run: RunState): boolean =>
+  step.verb === "click" &&
+  CONTROL_ROLES.has(findCenter(step.target, step.targetRole, run)?.role ?? "");
+
+const failed = (reason: string, detail?: unknown): Outcome => ({
+  ok: false,
+  reason,
+  ...(detail !== undefined && { detail }),
+});
+
+// ---- reading --------------------------------------------------------------------------------------------------------
+
+/** Reads the app in front. Returns false if it is surely not the one that the run works in. */
+async function readTargetApp(run: RunState): Promise<boolean> {
+  const { clock } = run.deps;
+  const { signal } = run.options;
+  const giveUpAt = clock.monotonic() + FRONT_WAIT_MS;
+  for (;;) {
+    run.front = await readFront(run);
+    const pid = run.front?.pid ?? null;
+    run.pid ??= pid;
+    if (pid === null || pid === run.pid) return true;
+    if (signal.aborted || clock.monotonic() >= giveUpAt) return false;
+    await pause(run, FRONT_POLL_MS);
+  }
+}
+
+async function readFront({ deps, options }: RunState): Promise<AxFrontmostRead | null> {
+  const front = await deps.ax.readFrontmost({ signal: options.signal }).catch(() => null);
+  return front?.available && front.granted ? front : null;
+}
+
+/** Returns what every element holds, or null if that cannot be read. */
+async function readValues({ deps, pid }: RunState): Promise<string | null> {
+  const scene = await deps.ax.readFrontmostScene({ menus: false }).catch(() => null);
+  if (!scene?.available || !scene.granted || scene.pid !== pid) return null;
+  return JSON.stringify(
+    scene.targets.map(({ key, value, selected, focused }) => [key, value, selected, focused]),
+  );
+}
+
+async function look(
+  step: PlanStep,
+  before: AxFrontmostRead | null,
+  run: RunState,
+): Promise<StepVerdict> {
+  await pause(run, SETTLE_MS);
+  const after = await readFront(run);
+  run.front = after ?? run.front;
+  const seen = verifyStep(step, before?.targets, after?.targets);
+  const isAwaited = seen.reason === "verify-appear" && (await readsAsText(step, run));
+  return isAwaited ? { verdict: "confirmed" } : seen;
+}
+
+/** The read of the front window holds controls only. What a step makes appear is often a plain text. */
+async function readsAsText(step: PlanStep, { deps, pid }: RunState): Promise<boolean> {
+  const { appears = "" } = ("expect" in step && step.expect) || {};
+  const options = { menus: false, allRoles: true };
+  const scene = await deps.ax.readFrontmostScene(options).catch(() => null);
+  if (!scene?.available || scene.pid !== pid) return false;
+  const texts = scene.targets.flatMap(({ label, value }) => [label, value]);
+  return texts.some((text) => text.toLowerCase().includes(appears.toLowerCase()));
+}
+
+/** Ends early at a Stop. */
+const pause = ({ deps: { clock }, options: { signal } }: RunState, ms: number): Promise<void> =>
+  sleep(clock, ms, signal).catch(() => {});
+
+function untilStop<T>(work: Promise<T>, signal: AbortSignal): Promise<T | null> {
+  return new Promise((resolve) => {
+    if (signal.aborted) return resolve(null);
+    const onStop = (): void => resolve(null);
+    signal.addEventListener("abort", onStop, { once: true });
+    void work
+      .then(resolve, () => resolve(null))
+      .finally(() => signal.removeEventListener("abort", onStop));
+  });
+}
+
+// ---- judging --------------------------------------------------------------------------------------------------------
+
+async function judge(
+  step: PlanStep,
+  prev: PlanStep | null,
+  run: RunState,
+): Promise<{ refusal: Outcome | null; wasAsked: boolean }> {
+  const { policy, confirmStep, pointVerbs, signal, task } = run.options;
+  const refuse = (reason: string, detail?: unknown) => ({
+    refusal: failed(reason, detail),
+    wasAsked: false,
+  });
+  const decision = judgeStep(policy, step);
+  if (decision.decision === "deny") return refuse("policy-denied", decision.rule);
+
+  const observation = run.front;
+  if (observation) {
+    const { targets } = observation;
+    const focused = targets.find((target) => target.focused) ?? null;
+    const user = stepNeedsYou(step, { targets, focused, task });
+    if (user.needsYou) return refuse("needs-you", user.why);
+  }
+  if (step.verb === "click" && !findCenter(step.target, step.targetRole, run))
+    return refuse("target-not-found"); // before the user is asked about it
+  const { app, url } = observation ?? {};
+  const ask = stepAsks(step, { app, bundle: app, url, prev, observation });
+  if (!pointVerbs && !ask && decision.decision === "allow")
+    return { refusal: null, wasAsked: false };
+  const question = { ask, isReplanned: run.isReplanned };
+  const isAllowed = await untilStop(confirmStep(step, question), signal);
+  return isAllowed === true ? { refusal: null, wasAsked: true } : refuse("policy-unconfirmed");
+}
+
+// ---- acting ---------------------------------------------------------------------------------------------------------
+
+async function act(step: PlanStep, run: RunState): Promise<Outcome> {
+  const { options, deps } = run;
+  const { actionHoldMs = 0, signal } = options;
+  const center = step.verb === "click" ? findCenter(step.target, step.targetRole, run) : null;
+  if (center && "ambiguous" in center)
+    return { ...failed("ambiguous-target"), identity: identityOf(center) };
+
+  if (step.verb !== "wait") await announce(center ?? pointOf(step), run);
+  if (actionHoldMs > 0) await pause(run, actionHoldMs);
+  if (signal.aborted) return ABORTED;
+  // The window may have moved while the character was on its way.
+  const now = center && options.onAction ? await findAgain(step, center, run) : center;
+  if (center && !now) return failed("target-not-found");
+  const done = await post(step, now?.at ?? null, { run, launcher: deps.launcher });
+  await show({ phase: "after" }, run);
+  return { ...done, ...(center && { identity: identityOf(center) }) };
+}
+
+type Found = Exclude<Center, { ambiguous: true }>;
+
+const identityOf = ({ candidates, role }: Center) => ({ candidates, role });
+
+function findCenter(label: string, targetRole: string | undefined, run: RunState): Center | null {
+  const { targets = [], windowBounds } = run.front ?? {};
+  const { strictIdentity } = run.options;
+  return resolveCenterFrom(label, targets, { strictIdentity, targetRole, view: windowBounds });
+}
+
+async function findAgain(step: PlanStep, center: Found, run: RunState): Promise<Found | null> {
+  const front = await readFront(run);
+  if (!front || step.verb !== "click") return center;
+  run.front = front;
+  const now = findCenter(step.target, step.targetRole, run);
+  return now && !("ambiguous" in now) ? now : null;
+}
+
+const pointOf = (step: PlanStep) => ("x" in step ? { at: { x: step.x, y: step.y } } : null);
+
+function announce(
+  center: (Pick<Found, "at"> & Partial<Pick<Found, "bounds">>) | null,
+  run: RunState,
+): Promise<unknown> {
+  const { bounds } = center ?? {};
+  return show({ phase: "before", ...center?.at, ...(bounds && { bounds }) }, run);
+}
+
+const show = async (info: ActInfo, { options }: RunState): Promise<unknown> =>
+  untilStop(attempt(() => options.onAction?.(info)) ?? Promise.resolve(null), options.signal);

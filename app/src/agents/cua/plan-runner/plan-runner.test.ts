@@ -1,0 +1,193 @@
+import { expect, test } from "vitest";
+import { preparePlanRun } from "#dev/test-kit/plan-run.ts";
+import type { PlanStep } from "../plans/plan-step.ts";
+import { buildPointPlan, summarize } from "./index.ts";
+import { resolveCenterFrom } from "./resolve-center.ts";
+import { verifyStep } from "./verify-step.ts";
+
+const click = (target: string): PlanStep => ({ verb: "click", target });
+const type = (text: string): PlanStep => ({ verb: "type", text });
+const press = (keys: string): PlanStep => ({ verb: "press", keys });
+
+test("a form is filled step by step, wherever its window stands", async () => {
+  const { run, desktop, events } = preparePlanRun({ app: "Accounts" });
+  const [window] = desktop.state.scene.apps.find(({ name }) => name === "Accounts")?.windows ?? [];
+  if (window) window.at = { ...window.at, x: window.at.x - 200 };
+  desktop.bringToFront(655);
+  const result = await run([
+    click("E-mail"),
+    type("ada@example.org"),
+    click("Family"),
+    { ...click("Save"), expect: { appears: "Saved" } } as PlanStep,
+  ]);
+  expect(events).toEqual(["click", "type ada@example.org", "click", "click"]);
+  expect(desktop.find("Saved. Your card comes by post.")).toBeDefined();
+  expect(result.results.map(({ ok }) => ok)).toEqual([true, true, true, true]);
+});
+
+test.each<{ name: string; plan: PlanStep[]; sent: string[]; reason: string; detail?: string }>([
+  {
+    name: "a card number",
+    plan: [click("Name"), type("4111 1111 1111 1111")],
+    sent: ["click"],
+    reason: "policy-denied",
+    detail: "needs-you",
+  },
+  {
+    name: "typing into a password field",
+    plan: [click("Password"), type("plum tree")],
+    sent: ["click"],
+    reason: "needs-you",
+    detail: "secure-field",
+  },
+  {
+    name: "a tool that the policy does not allow",
+    plan: [{ verb: "point_drag", x: 1, y: 1, from: { x: 0, y: 0 } }],
+    sent: [],
+    reason: "policy-denied",
+    detail: "not-allowed",
+  },
+  {
+    name: "a label that has gone",
+    plan: [click("Send")],
+    sent: [],
+    reason: "target-not-found",
+  },
+  {
+    name: "a step at a point",
+    plan: [{ verb: "point_click", x: 900, y: 300, bounds: { x: 0, y: 0, w: 1440, h: 900 } }],
+    sent: [],
+    reason: "unsupported-verb",
+  },
+  {
+    name: "text that a Tab carries into the password field",
+    plan: [click("E-mail"), type("ada@example.org\tplum tree")],
+    sent: ["click", "type ada@example.org", "press tab"],
+    reason: "needs-you",
+    detail: "secure-field",
+  },
+])("refused: $name", async ({ plan, sent, reason, detail }) => {
+  const { run, events } = preparePlanRun({ app: "Accounts" });
+  const { ok, results } = await run(plan);
+  expect(events).toEqual(sent);
+  expect([ok, results.at(-1)?.reason, results.at(-1)?.detail]).toEqual([false, reason, detail]);
+});
+
+test("a box is ticked once, though no label changes", async () => {
+  const { run, events } = preparePlanRun({ app: "Accounts" });
+  const { results } = await run([click("Remind me two days before")]);
+  expect(events).toEqual(["click"]);
+  expect(results[0]).toMatchObject({ ok: true, verify: "unconfirmed", attempts: 1 });
+});
+
+test("a step that sends asks first, and a no ends the run", async () => {
+  const asked: string[] = [];
+  const { run, events } = preparePlanRun({
+    app: "Accounts",
+    async confirmStep(step, { ask }) {
+      asked.push(`${step.verb} ${ask?.why}`);
+      return false;
+    },
+  });
+  const { results } = await run([click("Name"), type("Ada\nLovelace")]);
+  expect([events, asked]).toEqual([["click"], ["type type-newline"]]);
+  expect(results.at(-1)?.reason).toBe("policy-unconfirmed");
+});
+
+test("typing stops when another app has come to the front", async () => {
+  const run = preparePlanRun({
+    app: "Accounts",
+    onStep(row, status) {
+      if (row === 0 && status === "done")
+        run.desktop.bringToFront(run.desktop.state.scene.apps[0]?.pid ?? 0);
+    },
+  });
+  const { results } = await run.run([click("E-mail"), type("ada@example.org")]);
+  expect(run.events).toEqual(["click"]);
+  expect(results.at(-1)?.reason).toBe("front-changed");
+});
+
+test("after an unexpected change, a fresh plan is made once, and its steps are marked", async () => {
+  let plans = 0;
+  const rows: string[] = [];
+  const { run, events } = preparePlanRun({
+    app: "Accounts",
+    onStep: (row, status, label = "") => void rows.push(`${row} ${status} ${label}`.trim()),
+    async replan({ observation }) {
+      plans++;
+      expect(observation.targets?.length).toBeGreaterThan(5);
+      return [{ ...click("Family"), expect: { appears: "Two cards" } } as PlanStep];
+    },
+  });
+  const wrong = { ...click("Adult"), expect: { appears: "Family card" } } as PlanStep;
+  const { ok, results } = await run([wrong, click("Save"), click("Cancel")]);
+  expect([ok, plans, events]).toEqual([false, 1, ["click", "click"]]);
+  expect(results.map(({ replanned }) => replanned)).toEqual([undefined, true]);
+  expect(rows).toEqual(["0 running", "2 skipped", "0 done", "1 running Click Family", "1 failed"]);
+});
+
+test.each([
+  { name: "before a step", when: "running", sent: [] },
+  { name: "between two steps", when: "done", sent: ["click"] },
+])("nothing follows a Stop $name", async ({ when, sent }) => {
+  const run = preparePlanRun({
+    app: "Accounts",
+    onStep(_row, status) {
+      if (status === when) run.stop.abort();
+    },
+  });
+  const { results } = await run.run([click("Family"), click("Save")]);
+  expect(run.events).toEqual(sent);
+  expect(results.at(-1)?.reason).toBe("aborted");
+});
+
+test("a Stop while the character is on its way cancels the click", async () => {
+  const run = preparePlanRun({
+    app: "Accounts",
+    async onAction({ phase }) {
+      if (phase === "before") run.stop.abort();
+    },
+  });
+  await run.run([click("Save")]);
+  expect(run.events).toEqual([]);
+});
+
+const button = (x: number, role = "AXButton") => ({
+  label: "Open",
+  role,
+  enabled: true,
+  bounds: { x, y: 0, w: 40, h: 20 },
+});
+
+test("look-alikes are told apart, or not clicked", () => {
+  const twins = [button(0), button(100)];
+  expect(resolveCenterFrom("Open", twins)).toMatchObject({ at: { x: 20, y: 10 }, candidates: 2 });
+  const strict = { strictIdentity: true, view: { w: 140, h: 20 } };
+  expect(resolveCenterFrom("Open", twins, strict)).toMatchObject({ ambiguous: true });
+  const mixed = [button(0, "AXLink"), button(100)];
+  expect(resolveCenterFrom("Open", mixed, { ...strict, targetRole: "AXButton" })).toMatchObject({
+    at: { x: 120, y: 10 },
+  });
+});
+
+test.each<{ step: PlanStep; after: string[]; verdict: string }>([
+  { step: type("Some words"), after: ["Open", "some words"], verdict: "confirmed" },
+  { step: type("Some words"), after: ["Open", "Clear"], verdict: "unconfirmed" },
+  { step: type("Some words"), after: ["Open"], verdict: "mismatch" },
+  { step: press("cmd+b"), after: ["Open"], verdict: "unconfirmed" },
+  { step: { verb: "open_url", url: "https://a.example" }, after: [], verdict: "confirmed" },
+])("$step.verb with $after on screen: $verdict", ({ step, after, verdict }) => {
+  const seen = (labels: string[]) => labels.map((label) => ({ ...button(0), label }));
+  expect(verifyStep(step, seen(["Open"]), seen(after)).verdict).toBe(verdict);
+});
+
+test("only a confident pointing result becomes a click", () => {
+  const point = { grounded: true, groundMatch: "exact", groundLabel: "Save" };
+  expect(buildPointPlan(point)).toMatchObject([{ verb: "click", target: "Save" }]);
+  for (const wrong of [{ groundMatch: "fuzzy" }, { groundLabel: " " }, { grounded: 1 }])
+    expect(buildPointPlan({ ...point, ...wrong })).toEqual([]);
+});
+
+test("a summary has no rate of nothing", () => {
+  expect(summarize([])).toMatchObject({ steps: 0, confirmRate: null, uniqueIdentityRate: null });
+});

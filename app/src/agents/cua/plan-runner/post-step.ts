@@ -1,0 +1,113 @@
+/**
+ * NAME     post-step: puts one step into the app, through the lane's verbs
+ * PURPOSE  Maps each kind of step to its verb. What the run may not do fails here.
+ * SCOPE    post, for exec-step.ts
+ */
+import { sleep } from "#main/shared/async.ts";
+import type { Point } from "#page/lib/common/geometry.ts";
+import { judgeStep } from "../agent-policy/index.ts";
+import { type Launcher, webAddress } from "../launcher.ts";
+import type { PlanStep, PointStep, TypeStep } from "../plans/plan-step.ts";
+import type { RunState } from "./exec-step.ts";
+import { pointInBounds } from "./resolve-center.ts";
+import type { RunStepResult } from "./types.ts";
+
+/** How a verb has ended. */
+export type Posted = Pick<RunStepResult, "ok" | "reason" | "detail" | "slow" | "surface">;
+
+const refuse = (reason: string): Posted => ({ ok: false, reason });
+
+/** `at`: where the target of a click is now. */
+export async function post(
+  step: PlanStep,
+  at: Point | null,
+  { run, launcher }: { run: RunState; launcher: Launcher },
+): Promise<Posted> {
+  const { verbs, signal, pointVerbs } = run.options;
+  const pid = run.front?.pid ?? undefined;
+  switch (step.verb) {
+    case "click":
+      return at ? verbs.click({ ...at, pid, signal }) : refuse("target-not-found");
+    case "type":
+      return pointVerbs ? verbs.type({ ...step, signal }) : typeInParts(step, run);
+    case "press":
+      if (step.held && !pointVerbs) return refuse("unsupported-verb");
+      return verbs.press({ pid, ...step, signal });
+    case "scroll":
+      return verbs.scroll({ direction: step.direction, pid, signal });
+    case "wait":
+      await sleep(run.deps.clock, step.ms, signal).catch(() => {});
+      return signal.aborted ? refuse("aborted") : { ok: true };
+    case "open_url": {
+      const url = webAddress(step.url, ["https:"]);
+      return url ? launcher.open({ url }) : refuse("bad-open");
+    }
+    case "open_app":
+      return pointVerbs ? launcher.open(step) : refuse("unsupported-verb");
+    case "point_click":
+    case "point_drag":
+    case "point_scroll":
+    case "point_move":
+    case "point_down":
+    case "point_up":
+      return pointVerbs ? postAtPoint(step, run) : refuse("unsupported-verb");
+    default:
+      return refuse("unknown-verb"); // a plan can come from outside
+  }
+}
+
+/**
+ * A Tab or a line break presses something, so it is posted and judged as the key that it is, and the next part is
+ * checked against the focus that it has reached.
+ */
+async function typeInParts(step: TypeStep, { options, front }: RunState): Promise<Posted> {
+  const { verbs, signal, policy } = options;
+  const pid = step.pid ?? front?.pid ?? undefined;
+  let done: Posted = { ok: true };
+  for (const part of step.text.split(/(\r\n|[\r\n\t])/).filter(Boolean)) {
+    if (signal.aborted) return refuse("aborted");
+    const keys = part === "\t" ? "tab" : /^[\r\n]/.test(part) ? "return" : null;
+    if (keys) {
+      const { decision, rule } = judgeStep(policy, { verb: "press", keys });
+      if (decision === "deny") return { ok: false, reason: "policy-denied", detail: rule };
+    }
+    done = keys
+      ? await verbs.press({ keys, pid, signal })
+      : await verbs.type({ text: part, insert: step.insert, hid: step.hid, pid, signal });
+    if (!done.ok) return done;
+  }
+  return done;
+}
+
+async function postAtPoint(step: PointStep, { options }: RunState): Promise<Posted> {
+  const { verbs, signal } = options;
+  const isInside = pointInBounds(step, step.bounds);
+  if (!isInside && step.verb !== "point_up") return refuse("out-of-display"); // a held button must come up
+  const { x, y, pid = 0, modifiers, expectWindow } = step;
+  const hid = step.delivery === "pointer";
+  const args = { x, y, pid, modifiers, expectWindow, hid, signal };
+  switch (step.verb) {
+    case "point_click": {
+      const { button, clicks, expectMenu } = step;
+      return verbs.click({ ...args, button, clicks, expectMenu });
+    }
+    case "point_drag":
+      return verbs.drag({ ...args, from: step.from, to: { x, y } });
+    case "point_scroll": {
+      const { direction, amount } = step;
+      const isSideways = direction === "left" || direction === "right";
+      return verbs.scroll({
+        ...args,
+        direction,
+        amount,
+        ...(isSideways && { axis: "h" as const }),
+      });
+    }
+    case "point_move":
+      return verbs.move({ ...args, held: step.held });
+    case "point_down":
+      return verbs.down(args);
+    case "point_up":
+      return verbs.up({ pid });
+  }
+}

@@ -1,12 +1,18 @@
 import { beforeAll, expect, test } from "vitest";
+import { Fields } from "#dev/gateway/exchange.ts";
+import { agentPlan } from "#dev/gateway/responders/scripted.ts";
+import { planActions, planToTape } from "#main/agents/cua/action-planner/index.ts";
+import { ARM_ENV } from "#main/agents/cua/input-helper/index.ts";
 import { planKey } from "#main/agents/cua/plan-approval/index.ts";
 import { SPOKEN_YES_MS } from "#main/agents/cua/consent/spoken-consent.ts";
+import { agentPlanInput } from "#main/agents/cua/plans/plan-ask.ts";
 import { startHere } from "./app-here.ts";
 import { cardSeen, pressAsMeant } from "./at-card.ts";
 import { hear } from "./hear.ts";
 import { picture } from "./journey.ts";
 
 // The main window asks for an approval, and the user gives it beside Moxel.
+const ACCOUNTS = 655;
 const PATIENT = { timeout: 60_000 };
 const TASK = "put my name on the card form";
 const STEPS = [
@@ -92,4 +98,52 @@ test("a run shows its steps, and its Stop also withdraws its question", async ()
   expect(answers).toEqual([false]);
   await person.waitFor("overlay.html", "!document.querySelector('.moxel-tape, .say-card')");
   expect(tape.isUp()).toBe(false);
+});
+
+const planOf = async (task: string) => {
+  const { core, desk } = app();
+  desk.desktop.bringToFront(ACCOUNTS);
+  let observation = await core.screen.axReader.readFrontmost();
+  while (observation.pid !== ACCOUNTS) observation = await core.screen.axReader.readFrontmost();
+  const plan = await planActions(task, observation, async (request) =>
+    agentPlan(new Fields(agentPlanInput(request))),
+  );
+  return "question" in plan ? expect.fail(plan.question) : plan;
+};
+
+async function run(task: string) {
+  const { sessions, tape, acts, runner, checkedVerbs, loadPolicy } = app().features.agent;
+  const plan = await planOf(task);
+  const session = sessions.startSession(
+    plan,
+    planToTape(plan),
+    (steps, { signal, onStep }) =>
+      runner.run(steps, {
+        ...{ consent: true, task, signal, onStep },
+        verbs: checkedVerbs,
+        policy: loadPolicy(),
+        confirmStep: async () => true,
+        onAction: acts.driveAction,
+      }),
+    {},
+  );
+  if (!session) expect.fail("The input is busy.");
+  tape.followSession(session, () => ({ title: task }));
+  return session;
+}
+
+test("a task becomes steps on the app in front, which run one by one", async () => {
+  const { desk, person } = app();
+  process.env[ARM_ENV] = "1";
+  const session = await run('in e-mail put "ada@example.org", choose Family, then Save');
+  await expect.poll(() => session.tape[2]?.status, PATIENT).toBe("running");
+  await person.look(picture("agent-run"));
+  expect((await session.done())?.ok).toBe(true);
+  expect(desk.desktop.find("Saved. Your card comes by post.")).toBeDefined();
+  expect(desk.desktop.find("E-mail")?.value).toBe("ada@example.org");
+
+  const secret = await run('in e-mail put "4111 1111 1111 1111"');
+  await secret.done();
+  expect(secret.toJSON()).toMatchObject({ status: "failed", needsYou: true });
+  expect(desk.desktop.find("E-mail")?.value).toBe("ada@example.org");
 });

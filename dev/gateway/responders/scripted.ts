@@ -208,15 +208,23 @@ function partIntent(said: string): { text: string; commands: object[] } {
   return { text: tidy(said), commands: [] };
 }
 
-/** Plans a click on each control that the task names, in order. */
-function agentPlan(input: Fields): string {
-  const task = input.textOr("task", "").toLowerCase();
+/** Plans a click on each control that the task names, and types what it quotes, in order. */
+export function agentPlan(input: Fields): string {
+  const words = input.textOr("task", "");
+  const typed = [...words.matchAll(/["“](.+?)["”]/g)].map(({ index: at, 1: text }) => ({
+    at,
+    step: { verb: "type", text },
+  }));
+  const task = words.replace(/["“].+?["”]/g, (quoted) => " ".repeat(quoted.length)).toLowerCase();
   const labels = new Set(input.list("targets").map((it) => new Fields(it).textOr("label", "")));
-  const steps = [...labels]
-    .map((target) => ({ target, at: target ? task.indexOf(target.toLowerCase()) : -1 }))
+  const clicks = [...labels].map((target) => ({
+    at: target ? task.indexOf(target.toLowerCase()) : -1,
+    step: { verb: "click", target, why: "you named it" },
+  }));
+  const steps = [...clicks, ...typed]
     .filter(({ at }) => at >= 0)
     .toSorted((a, b) => a.at - b.at)
-    .map(({ target }) => ({ verb: "click", target, why: "you named it" }));
+    .map(({ step }) => step);
   if (steps.length) return JSON.stringify(steps);
   return JSON.stringify({ question: "Which button should I press?" });
 }

@@ -119,7 +119,10 @@ async function run(task: string) {
     planToTape(plan),
     (steps, { signal, onStep }) =>
       runner.run(steps, {
-        ...{ consent: true, task, signal, onStep },
+        consent: true,
+        task,
+        signal,
+        onStep,
         verbs: checkedVerbs,
         policy: loadPolicy(),
         confirmStep: async () => true,

@@ -12,6 +12,8 @@ import { agentFlow, startAgentPlans } from "./agent-plans/plan-flow.ts";
 import { startTooltips } from "./controls/tooltips.ts";
 import { startConversation } from "./conversation.ts";
 import { byId } from "./elements.ts";
+import { startKnowledge } from "./knowledge/index.ts";
+import { bindMeetingContext } from "./knowledge/meeting-context.ts";
 import { startAutoSummary } from "./listeners/auto-summary.ts";
 import { startCaptureState } from "./listeners/capture-state.ts";
 import { startDictationPill } from "./listeners/dictation-pill.ts";
@@ -23,6 +25,7 @@ import { startNotices } from "./listeners/notices.ts";
 import { startListening } from "./listening/index.ts";
 import { startUpdateRow } from "./listening/update-row.ts";
 import { startNotes } from "./notes/index.ts";
+import { startProjects } from "./projects/index.ts";
 import { startConnectors } from "./settings-pages/calendar-row.ts";
 import { bindFields } from "./settings-pages/fields.ts";
 import { bindTraining } from "./settings-pages/fine-tuning.ts";
@@ -57,6 +60,9 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["learned words", bindVocabSnippet],
   ["fine-tuning", bindTraining],
   ["connectors", startConnectors],
+  ["knowledge", startKnowledge],
+  ["meeting context", bindMeetingContext],
+  ["projects", startProjects],
   ["general", bindGeneral],
   ["startup", startUp],
   ["account", startAccount],

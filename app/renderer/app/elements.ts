@@ -10,6 +10,8 @@ export type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 const GLYPHS = {
   check: "M3.5 8.5l3 3 6-6.5",
   down: "M4.5 6.5L8 10l3.5-3.5",
+  up: "M8 13V3.4M3.9 7.3 8 3.2l4.1 4.1",
+  folder: "M2 12.4V4.2h4.2l1.5 1.6H14v6.6z",
   person:
     "M8 2.6a2.6 2.6 0 1 0 0 5.2 2.6 2.6 0 0 0 0-5.2M3 13.6c.6-2.2 2.5-3.3 5-3.3s4.4 1.1 5 3.3",
 };

@@ -7,6 +7,7 @@ import { createLog } from "#page/lib/common/log.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { PlatformFace } from "#page/lib/words/platform-face.ts";
 import { byId, keycaps } from "../elements.ts";
+import { refreshMeetingContext } from "../knowledge/meeting-context.ts";
 import { pageState } from "../page-state.ts";
 import { refreshWordLists } from "./vocabulary.ts";
 
@@ -23,7 +24,7 @@ export async function refreshNotetaker(): Promise<void> {
   const binding = PlatformFace.letterShortcuts ? pageState.settings?.keybindings["notetaker"] : "";
   byId("nt-settings-keys").replaceChildren(...keycaps(SettingsNav.shortcutCaps(binding ?? "")));
   byId("nt-settings").hidden = byId("tab-notes").hidden;
-  await refreshWordLists();
+  await Promise.all([refreshWordLists(), refreshMeetingContext()]);
 }
 
 export async function refreshStt(): Promise<void> {

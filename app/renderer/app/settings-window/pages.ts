@@ -9,7 +9,9 @@ import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { accountView, refreshAccount } from "../account/page.ts";
 import { clearRefusal } from "../account/sign-in.ts";
 import { byId } from "../elements.ts";
+import { refreshKnowledgePage } from "../knowledge/index.ts";
 import { renderNotes } from "../notes/render.ts";
+import { refreshProjects } from "../projects/index.ts";
 import { refreshConnectors } from "../settings-pages/calendar-row.ts";
 import { refreshLoginItem } from "../settings-pages/general.ts";
 import { refreshKeptRow } from "../settings-pages/kept-row.ts";
@@ -30,6 +32,8 @@ const REFRESHERS = new Map<string | null, () => void | Promise<void>>([
   ["permissions", refreshPermissions],
   ["voice", refreshStt],
   ["notetaker", refreshNotetaker],
+  ["knowledge", refreshKnowledgePage],
+  ["projects", refreshProjects],
   ["connectors", refreshConnectors],
   ["providers", refreshTrainingStatus],
 ]);

@@ -1,0 +1,130 @@
+/**
+ * NAME     folder-picker: chooses a folder from a list inside the page
+ * PURPOSE  Every folder is a button, so it works from the keyboard, and only folders that may be chosen are listed.
+ * SCOPE    createFolderPicker, for the knowledge folder and the persona folder
+ */
+import type { FolderListing } from "#bridge/types/content-sources.ts";
+import { createLog } from "#page/lib/common/log.ts";
+import { make } from "#page/lib/dom/make.ts";
+import { whileBusy } from "../controls/busy.ts";
+import { byId, glyph } from "../elements.ts";
+
+const log = createLog("folders");
+
+interface Options {
+  /** The row that holds the picker: `#<id>-picker`. Its button `#<id>-browse` opens it. */
+  id: string;
+  /** Names the path field. */
+  label: string;
+  browse: (folder?: string) => Promise<FolderListing | null>;
+  /** Resolves to whether the folder is in use now. It tells the user either way. */
+  adopt: (folder: string) => Promise<boolean>;
+  onFailure?: () => void;
+}
+
+export interface FolderPicker {
+  open(folder?: string): Promise<void>;
+  close(): void;
+}
+
+export function createFolderPicker({ id, label, browse, adopt, onFailure }: Options): FolderPicker {
+  const row = byId(`${id}-picker`);
+  const opener = byId(`${id}-browse`);
+  const up = make(
+    document,
+    "button",
+    {
+      class: "ot-icon",
+      id: `${id}-up`,
+      "aria-label": "Parent folder",
+      "data-tip": "Parent folder",
+    },
+    glyph("up", 16),
+  );
+  const path = make(document, "input", {
+    class: "ot-field",
+    id: `${id}-cur`,
+    placeholder: label,
+    "aria-label": label,
+    spellcheck: "false",
+  });
+  const list = make(document, "div", {
+    class: "set-folders",
+    id: `${id}-folders`,
+    role: "group",
+    "aria-label": "Subfolders",
+  });
+  const cancel = make(
+    document,
+    "button",
+    { class: "ot-btn is-quiet", id: `${id}-cancel` },
+    "Cancel",
+  );
+  const use = make(
+    document,
+    "button",
+    { class: "ot-btn is-primary", id: `${id}-use` },
+    "Use This Folder",
+  );
+  row.append(
+    make(document, "div", { class: "set-path" }, up, path),
+    list,
+    make(document, "div", { class: "set-acts" }, cancel, use),
+  );
+  let parent: string | null = null;
+
+  async function open(folder?: string): Promise<void> {
+    const listing = await browse(folder).catch((error: unknown) => {
+      log.warn("not listed:", error);
+      return null;
+    });
+    if (!listing) return onFailure?.();
+    const hadFocus = list.contains(document.activeElement) || document.activeElement === up;
+    path.value = listing.path;
+    parent = listing.parent;
+    up.disabled = parent === null;
+    const folders = listing.folders.map((child) => {
+      const button = make(
+        document,
+        "button",
+        { class: "set-folder" },
+        glyph("folder", 16),
+        child.name,
+      );
+      button.addEventListener("click", () => void open(child.path));
+      return button;
+    });
+    list.replaceChildren(
+      ...(folders.length > 0 ? folders : [make(document, "p", {}, "No subfolders here.")]),
+    );
+    list.scrollTop = 0;
+    const isNew = row.hidden;
+    row.hidden = false;
+    opener.setAttribute("aria-expanded", "true");
+    if (isNew || hadFocus) (folders[0] ?? path).focus({ preventScroll: !isNew });
+  }
+
+  function close(): void {
+    const hadFocus = row.contains(document.activeElement);
+    row.hidden = true;
+    opener.setAttribute("aria-expanded", "false");
+    if (hadFocus) opener.focus();
+  }
+
+  async function adoptTyped(): Promise<void> {
+    await whileBusy(use, "Indexing…", async () => {
+      if (await adopt(path.value.trim())) close();
+    });
+  }
+
+  opener.setAttribute("aria-expanded", "false");
+  opener.setAttribute("aria-controls", row.id);
+  opener.addEventListener("click", () => void (row.hidden ? open() : close()));
+  up.addEventListener("click", () => void (parent !== null && open(parent)));
+  path.addEventListener("keydown", ({ key, isComposing }) => {
+    if (key === "Enter" && !isComposing) void open(path.value.trim());
+  });
+  cancel.addEventListener("click", close);
+  use.addEventListener("click", () => void adoptTyped());
+  return { open, close };
+}

@@ -1,0 +1,67 @@
+/**
+ * NAME     meeting-context: an agenda that frames the answers and notes of the current conversation
+ * PURPOSE  It applies until it is cleared, also after a restart.
+ * SCOPE    bindMeetingContext, refreshMeetingContext; the row is on the Notetaker page
+ */
+import { createLog } from "#page/lib/common/log.ts";
+import { byId, field } from "../elements.ts";
+import { showStatus } from "../status.ts";
+
+const log = createLog("meeting");
+const DEFAULT_MAX_BYTES = 16_384;
+const ALMOST_FULL = 0.9;
+
+/** The box holds text that is not in use yet. */
+let isEdited = false;
+
+export function bindMeetingContext(): void {
+  field("mc-text").addEventListener("input", () => (isEdited = true));
+  byId("mc-use").addEventListener("click", () => void use());
+  byId("mc-clear").addEventListener("click", () => void clear());
+  // At once, so that no text can be used for the next account.
+  window.ov.on("auth:changed", () => {
+    isEdited = false;
+    field("mc-text").value = "";
+  });
+}
+
+/** Never rejects. A status that cannot be read leaves the row as it was. */
+export async function refreshMeetingContext(): Promise<void> {
+  const status = await window.ov.meetingStatus().catch(noAnswer);
+  if (!status) return;
+  if (!isEdited) field("mc-text").value = status.text;
+  byId("mc-state").textContent = mcCountLine(status.bytes, status.maxBytes);
+}
+
+function mcCountLine(bytes: number, maxBytes = DEFAULT_MAX_BYTES): string {
+  if (bytes === 0) return "Not in use";
+  return bytes >= maxBytes * ALMOST_FULL ? "Almost full" : "In use";
+}
+
+async function use(): Promise<void> {
+  const answer = await window.ov.meetingSet(field("mc-text").value).catch((error: unknown) => {
+    log.warn("not set:", error);
+    return { error: "Couldn’t save the context. Try again." };
+  });
+  if ("error" in answer) return showStatus(answer.error, { kind: "error" });
+  isEdited = false;
+  await refreshMeetingContext();
+  showStatus(
+    answer.bytes > 0
+      ? "Context for this conversation set. It applies until you clear it."
+      : "Conversation context cleared.",
+  );
+}
+
+async function clear(): Promise<void> {
+  const answer = await window.ov.meetingClear().catch(noAnswer);
+  if (!answer) return showStatus("Couldn’t clear the context. Try again.", { kind: "error" });
+  isEdited = false;
+  await refreshMeetingContext();
+  showStatus("Conversation context cleared.");
+}
+
+function noAnswer(error: unknown): null {
+  log.warn("no answer:", error);
+  return null;
+}

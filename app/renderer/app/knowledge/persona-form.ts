@@ -1,0 +1,104 @@
+/**
+ * NAME     persona-form: how Moxel speaks, as a short form
+ * PURPOSE  Nothing is used until it is saved. What is being typed is never replaced, unless the account changes.
+ * SCOPE    bindPersonaForm, refreshPersonaForm
+ */
+import type { PersonaForm } from "#bridge/types/content-sources.ts";
+import { createLog } from "#page/lib/common/log.ts";
+import { KnowledgeView } from "#page/lib/settings/knowledge-view.ts";
+import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
+import { whileBusy } from "../controls/busy.ts";
+import { enhanceSelect } from "../controls/select-box.ts";
+import { byId, field, rowOf } from "../elements.ts";
+import { pageState } from "../page-state.ts";
+import { refreshPersonaStatus } from "./persona-folder.ts";
+
+const log = createLog("persona");
+
+/** Maps each field of the form to its control. */
+const PERSONA_FIELDS = new Map<keyof PersonaForm, string>([
+  ["name", "persona-name"],
+  ["role", "persona-role"],
+  ["style", "persona-style"],
+  ["styleOwn", "persona-style-own"],
+  ["words", "persona-words"],
+  ["always", "persona-always"],
+  ["never", "persona-never"],
+]);
+
+/** The form holds edits that were not saved. */
+let isEdited = false;
+let reading = 0;
+
+export function bindPersonaForm(): void {
+  const style = byId("persona-style");
+  if (style instanceof HTMLSelectElement) enhanceSelect(style);
+  style.addEventListener("change", syncPersonaStyle);
+  for (const id of PERSONA_FIELDS.values()) {
+    for (const type of ["input", "change"])
+      byId(id).addEventListener(type, () => (isEdited = true));
+  }
+  byId("persona-save").addEventListener("click", () => void save());
+  // At once, so that no text can be saved into the next account.
+  window.ov.on("auth:changed", () => fill({}));
+}
+
+/** Never rejects. */
+export async function refreshPersonaForm(): Promise<void> {
+  const mine = ++reading;
+  const answer = await window.ov.personaForm().catch((error: unknown) => {
+    log.warn("not read:", error);
+    return null;
+  });
+  const folder = await refreshPersonaStatus();
+  if (!answer || mine !== reading || isEdited) return;
+  const { form, inUse } = answer;
+  fill(form ?? suggested());
+  note(KnowledgeView.personaNote({ inUse, folder, saved: form !== null }));
+}
+
+function suggested(): Partial<PersonaForm> {
+  const { settings } = pageState;
+  return settings
+    ? { name: SettingsNav.profileName(settings), role: settings.account?.role ?? "" }
+    : {};
+}
+
+function fill(form: Partial<PersonaForm>): void {
+  isEdited = false;
+  for (const [key, id] of PERSONA_FIELDS) {
+    const value = form[key] ?? "";
+    field(id).value = Array.isArray(value) ? value.join("\n") : value || defaultOf(key);
+  }
+  syncPersonaStyle();
+}
+
+function defaultOf(key: keyof PersonaForm): string {
+  return key === "style" ? "usual" : "";
+}
+
+function syncPersonaStyle(): void {
+  rowOf("persona-style-own").hidden = field("persona-style").value !== "own";
+}
+
+async function save(): Promise<void> {
+  const form = Object.fromEntries([...PERSONA_FIELDS].map(([key, id]) => [key, field(id).value]));
+  await whileBusy(byId("persona-save"), "Saving", async () => {
+    const answer = await window.ov.personaSaveForm(form).catch((error: unknown) => {
+      log.warn("not saved:", error);
+      return { ok: false as const, reason: "" };
+    });
+    if (!answer.ok) return note(answer.reason || "Couldn’t save it.");
+    isEdited = false;
+    note(
+      answer.empty
+        ? "Cleared. Moxel speaks his usual way."
+        : "Saved. Moxel reads this before every answer.",
+    );
+    await refreshPersonaStatus();
+  });
+}
+
+function note(text: string): void {
+  byId("persona-note").textContent = text;
+}

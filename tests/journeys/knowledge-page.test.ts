@@ -105,3 +105,23 @@ test("all of it is there after a restart", async () => {
   await until(`${the("#persona-style-own")}.value === "Like an old sailor."`);
   await until(`${the('#skills-list [role="switch"]')}.ariaChecked === "true"`);
 });
+
+test("a folder of notes replaces the form, and a project is deleted after a question", async () => {
+  await click("#knowledge-advanced > summary");
+  await click("#persona-browse");
+  await until(`${the("#persona-cur")}.value === ${JSON.stringify(home)}`);
+  await app.evaluate(PAGE, `${the("#persona-cur")}.value = "~/Documents/Work"; 0`);
+  await examine("knowledge-advanced");
+  await click("#persona-use");
+  await shows("#persona-status", "In use: 1 file");
+  await shows("#persona-note", "The persona folder under Advanced is in use.");
+  await click("#tab-projects");
+  await click("#prj-list button");
+  await click("#prj-delete");
+  await examine("projects-delete");
+  await app.press("Enter"); // cancels
+  await until(`${the("#prj-confirm")}.hidden`);
+  await click("#prj-delete");
+  await click("#prj-delete-now");
+  await until(`${the("#prj-none")}.checkVisibility()`);
+});

@@ -1,0 +1,116 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { MainSurfaces } from "#page/bridges.ts";
+import markup from "../../index.html?raw";
+import { byId, field } from "../elements.ts";
+import { pageState } from "../page-state.ts";
+import { refreshKnowledgePage, startKnowledge } from "./index.ts";
+import { bindMeetingContext, refreshMeetingContext } from "./meeting-context.ts";
+
+const listeners = new Map<string, ((payload: unknown) => void)[]>();
+const push = (channel: string, payload: unknown = {}) =>
+  listeners.get(channel)?.forEach((listener) => listener(payload));
+const fail = async () => Promise.reject(new Error("gone"));
+const persona = { dir: "/p", fileCount: 1, bytes: 1536, truncated: false, files: ["a.md"] };
+const form = { name: "Ada", style: "own", styleOwn: "Kind", words: ["Lovelace", "Babbage"] };
+
+let activeSkills: string[] = [];
+const ov = {
+  on(channel: string, listener: (payload: unknown) => void) {
+    listeners.set(channel, [...(listeners.get(channel) ?? []), listener]);
+  },
+  settingsGet: async () => ({ activeSkills }),
+  knowledgeStatus: async () => ({ dir: "/home/ada/Work", fileCount: 2, filesSeen: 3, locked: 1 }),
+  knowledgeBrowse: vi.fn(async () => ({ path: "/home/ada", parent: null, folders: [], home: "" })),
+  knowledgeSetPath: vi.fn(async (): Promise<object> => ({ error: "That path is not a folder." })),
+  personaStatus: async () => persona,
+  personaForm: vi.fn(async (): Promise<object> => ({ form, inUse: true, styles: [] })),
+  personaSetPath: vi.fn(async (): Promise<object> => persona),
+  personaSaveForm: vi.fn(async (): Promise<object> => ({ ok: true, empty: false })),
+  skillsList: async () => ({ ok: true, skills: [] }),
+  appSkillsList: async () => ({ ok: true, skills: [] }),
+  skillsImport: vi.fn(async (): Promise<object> => ({ ok: true, slug: "new", name: "New" })),
+  skillsSetActive: vi.fn(async (slugs: string[]): Promise<object> => {
+    activeSkills = slugs;
+    return { ok: true, activeSkills };
+  }),
+  meetingStatus: async () => ({ text: "Agenda", bytes: 14_746, maxBytes: 16_384 }),
+  meetingClear: vi.fn(fail),
+};
+const press = (id: string) => byId(id).click();
+const says = () => [byId("set-status").textContent, byId("notice").textContent.trim()].join("");
+
+beforeEach(async () => {
+  vi.clearAllMocks();
+  listeners.clear();
+  activeSkills = [];
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+  Object.assign(window, { ov } as unknown as MainSurfaces);
+  pageState.settings = null;
+  startKnowledge();
+  bindMeetingContext();
+  push("auth:changed"); // forgets the edits of the last test
+  await refreshKnowledgePage();
+});
+
+test("shows the folder, what was left out of it, and the saved persona", () => {
+  expect(byId("kb-status").textContent).toBe("Work: 2 of 3 files read");
+  expect(byId("kb-left-out").textContent).toBe("1 locked PDF");
+  expect(field("persona-words").value).toBe("Lovelace\nBabbage");
+  expect(byId("persona-note").textContent).toContain("In use.");
+});
+
+test("a folder that is refused leaves the picker open and says why", async () => {
+  press("kb-browse");
+  await vi.waitFor(() => expect(byId("kb-picker").hidden).toBe(false));
+  expect(byId("kb-folders").textContent).toBe("No subfolders here.");
+  press("kb-use");
+  press("kb-use"); // a second press while the first is under way
+  await vi.waitFor(() => expect(says()).toContain("That path is not a folder."));
+  expect(byId("kb-picker").hidden).toBe(false);
+  expect(ov.knowledgeSetPath).toHaveBeenCalledOnce();
+});
+
+test("a re-read keeps what is being typed, and another account's form replaces it", async () => {
+  field("persona-always").value = "Use metric units.";
+  byId("persona-always").dispatchEvent(new Event("input"));
+  await refreshKnowledgePage();
+  expect(field("persona-always").value).toBe("Use metric units.");
+  push("auth:changed");
+  expect([field("persona-always").value, field("persona-name").value]).toEqual(["", ""]);
+});
+
+test("a failed clear is not called a success", async () => {
+  ov.personaSetPath.mockRejectedValueOnce(new Error("gone"));
+  press("persona-clear");
+  await vi.waitFor(() => expect(says()).toContain("Couldn’t do that with the persona."));
+  await refreshMeetingContext();
+  expect(byId("mc-state").textContent).toBe("Almost full");
+  press("mc-clear");
+  await vi.waitFor(() => expect(says()).toContain("Couldn’t clear the context."));
+  expect(field("mc-text").value).toBe("Agenda");
+});
+
+test.each([
+  { case: "is on", on: 0, told: "Added New. It’s on." },
+  { case: "is off, because 32 are on", on: 32, told: "Added New, but it’s off. 32 skills are on." },
+])("an added skill $case", async ({ on, told }) => {
+  activeSkills = Array.from({ length: on }, (_, at) => `s${at}`);
+  pageState.settings = { activeSkills } as unknown as typeof pageState.settings;
+  press("skill-paste");
+  press("skill-add");
+  expect(byId("skill-note").textContent).toBe("Paste the skill’s text first.");
+  field("skill-text").value = "# New\n\nText";
+  press("skill-add");
+  await vi.waitFor(() => expect(byId("skill-note").textContent).toContain(told));
+  expect(activeSkills.includes("new")).toBe(on === 0);
+});
+
+test("a refused skill keeps its text", async () => {
+  ov.skillsImport.mockResolvedValueOnce({ ok: false, reason: "That file isn’t text." });
+  press("skill-paste");
+  field("skill-text").value = "x";
+  press("skill-add");
+  await vi.waitFor(() => expect(byId("skill-note").textContent).toBe("That file isn’t text."));
+  expect([byId("skill-form").hidden, field("skill-text").value]).toEqual([false, "x"]);
+});

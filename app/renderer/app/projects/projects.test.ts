@@ -1,0 +1,115 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { MainSurfaces } from "#page/bridges.ts";
+import markup from "../../index.html?raw";
+import { byId, field } from "../elements.ts";
+import { flushCommits } from "../saving/index.ts";
+import { refreshProjects, startProjects } from "./index.ts";
+
+interface Project {
+  id: string;
+  name: string;
+  instructions: string;
+  searchGeneral: boolean;
+  active: boolean;
+  fileCount: number;
+  indexedCount: number;
+}
+const projectOf = (id: string, rest: Partial<Project> = {}): Project => ({
+  id,
+  name: id,
+  instructions: "",
+  searchGeneral: true,
+  active: false,
+  fileCount: 0,
+  indexedCount: 0,
+  ...rest,
+});
+
+let projects: Project[];
+const listeners: (() => void)[] = [];
+const ov = {
+  on: (_channel: string, listener: () => void) => listeners.push(listener),
+  projectsList: async () => ({ projects: projects.map((project) => ({ ...project })) }),
+  projectsUpdate: vi.fn(async (id: string, patch: Partial<Project>) =>
+    Object.assign(projects.find((project) => project.id === id) ?? {}, patch),
+  ),
+  projectsDelete: vi.fn(async (id: string) => {
+    projects = projects.filter((project) => project.id !== id);
+    return true;
+  }),
+  projectsFiles: async () => ({
+    files: [
+      { id: "1", name: "a.md", bytes: 1536, extract: { ok: true } },
+      { id: "2", name: "b.pdf", bytes: 0, extract: { ok: false, reason: "locked" } },
+    ],
+  }),
+  projectsPickFiles: async () => ({ paths: ["/a", "/b"] }),
+  projectsAddFiles: vi.fn(async () => ({ added: 2, skipped: 0, overLimit: 3, refused: 0 })),
+};
+const press = (id: string) => byId(id).click();
+const row = (id: string) => byId("prj-list").querySelector<HTMLElement>(`[data-id="${id}"]`);
+const says = () => [byId("set-status").textContent, byId("notice").textContent.trim()].join("");
+
+async function open(id: string): Promise<void> {
+  row(id)?.click();
+  await vi.waitFor(() => expect(field("prj-name").value).toBe(id));
+}
+
+beforeEach(async () => {
+  vi.clearAllMocks();
+  listeners.length = 0;
+  projects = [
+    projectOf("Film", { active: true, fileCount: 3, indexedCount: 2 }),
+    projectOf("Book"),
+  ];
+  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+  Object.assign(window, { ov } as unknown as MainSurfaces);
+  startProjects();
+  await refreshProjects();
+});
+
+test("lists what could not be read, here and in the editor", async () => {
+  expect(row("Film")?.textContent).toContain("2 of 3 documents indexed · 1 not readable");
+  await open("Film");
+  expect(byId("prj-use").textContent).toBe("Stop Using");
+  await vi.waitFor(() =>
+    expect(byId("prj-count").textContent).toBe("1 of 2 searchable · 1 could not be read"),
+  );
+  expect(byId("prj-files").textContent).toMatch(/a\.md2 KB.*locked with a password0 KB/);
+  press("prj-drop");
+  await vi.waitFor(() => expect(says()).toBe("Added 2. Left out 3: the project is full."));
+});
+
+test.each([
+  { way: "Done", leave: async () => press("prj-done") },
+  { way: "another project", leave: async () => open("Book") },
+  { way: "closing the window", leave: flushCommits },
+])("$way saves the last edit first", async ({ leave }) => {
+  await open("Film");
+  field("prj-instructions").value = "Be brief.";
+  byId("prj-instructions").dispatchEvent(new Event("input"));
+  await leave();
+  await vi.waitFor(() => expect(projects[0]?.instructions).toBe("Be brief."));
+  expect(projects[1]?.instructions).toBe("");
+});
+
+test("an edit made for another account is dropped", async () => {
+  await open("Film");
+  byId("prj-name").dispatchEvent(new Event("input"));
+  for (const listener of listeners) listener();
+  await flushCommits();
+  expect(ov.projectsUpdate).not.toHaveBeenCalled();
+  expect(byId("prj-editor").hidden).toBe(true);
+});
+
+test("a project is deleted only on the second, deliberate press", async () => {
+  await open("Film");
+  press("prj-delete");
+  expect(document.activeElement).toBe(byId("prj-keep"));
+  byId("prj-keep").dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true }));
+  expect([byId("prj-confirm").hidden, document.activeElement]).toEqual([true, byId("prj-delete")]);
+  press("prj-delete");
+  press("prj-delete-now");
+  await vi.waitFor(() => expect(row("Film")).toBeNull());
+  expect(projects).toHaveLength(1);
+});

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { MainSurfaces } from "#page/bridges.ts";
 import markup from "../../index.html?raw";
 import { byId, field } from "../elements.ts";
@@ -39,7 +39,9 @@ const ov = {
 const press = (id: string) => byId(id).click();
 const says = () => [byId("set-status").textContent, byId("notice").textContent.trim()].join("");
 
+afterEach(() => void vi.useRealTimers());
 beforeEach(async () => {
+  vi.useFakeTimers(); // a message fades after the test has ended
   vi.clearAllMocks();
   listeners.clear();
   activeSkills = [];

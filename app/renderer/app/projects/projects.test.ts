@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { MainSurfaces } from "#page/bridges.ts";
 import markup from "../../index.html?raw";
 import { byId, field } from "../elements.ts";
@@ -55,7 +55,9 @@ async function open(id: string): Promise<void> {
   await vi.waitFor(() => expect(field("prj-name").value).toBe(id));
 }
 
+afterEach(() => void vi.useRealTimers());
 beforeEach(async () => {
+  vi.useFakeTimers(); // a message fades after the test has ended
   vi.clearAllMocks();
   listeners.length = 0;
   projects = [

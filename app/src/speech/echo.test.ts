@@ -58,3 +58,18 @@ test.each([
   expect(filter.isEcho(turn)).toBe(kept === null);
   expect(filter.keep(turn) ? turn.text : null).toBe(kept);
 });
+
+test("a reply starts after the echo of what it answers", () => {
+  const filter = new EchoFilter();
+  const turn: EchoTurn = {
+    channel: "you",
+    text: `${FAR} ${OWN}`,
+    ts: 9000,
+    startedAt: 980,
+    endedAt: 7000,
+  };
+  filter.keep({ channel: "them", text: FAR, ts: 5000, startedAt: 1000, endedAt: 3500 });
+  expect(filter.keep(turn)).toBe(true);
+  expect(turn.startedAt).toBeGreaterThan(3000);
+  expect(turn.startedAt).toBeLessThan(4500);
+});

@@ -37,7 +37,7 @@ export class EchoFilter {
 
   /**
    * Returns whether the turn belongs in the transcript, and records a far-side turn. When only part of a
-   * microphone turn is echo, `turn.text` is cut to the user's own words.
+   * microphone turn is echo, the turn is cut to the user's own words, and starts with them.
    */
   keep(turn: EchoTurn): boolean {
     if (turn.channel === "them") {
@@ -45,23 +45,31 @@ export class EchoFilter {
       this.#recent = this.#recent.slice(-MAX_RECENT);
       return true;
     }
-    const own = this.#ownText(turn);
-    if (own !== null) turn.text = own;
-    return own !== null;
+    const words = normalize(turn.text);
+    const own = this.#ownWords(turn, words);
+    const [first] = own;
+    if (!first) return false;
+    if (own.length === 1 && first.to - first.from === words.length) return true;
+    const { from, to } = spanOf(turn);
+    // A reply would otherwise stand before the sentence that it answers, whose echo it follows.
+    turn.startedAt = Math.round(from + ((to - from) * first.from) / words.length);
+    turn.text = asWritten(turn.text, own);
+    return true;
   }
 
   /** True when nothing of a microphone turn would be kept. Records nothing. */
   isEcho(turn: EchoTurn): boolean {
-    return turn.channel === "you" && this.#ownText(turn) === null;
+    return turn.channel === "you" && this.#ownWords(turn, normalize(turn.text)).length === 0;
   }
 
   reset(): void {
     this.#recent = [];
   }
 
-  #ownText(turn: EchoTurn): string | null {
-    const words = normalize(turn.text);
-    if (words.length < MIN_WORDS) return turn.text;
+  /** Returns the user's own stretches, which is the whole turn unless it holds echo. */
+  #ownWords(turn: EchoTurn, words: readonly string[]): Span[] {
+    const whole = [{ from: 0, to: words.length }];
+    if (words.length < MIN_WORDS) return whole;
     const { from, to } = spanOf(turn);
     const near = this.#recent.filter(
       (far) => far.from <= to + WINDOW_MS && far.to >= from - WINDOW_MS,
@@ -78,11 +86,10 @@ export class EchoFilter {
     const firstHalf = new Set([...grams].slice(0, Math.floor(grams.size / 2)));
     const opensWithEcho =
       firstHalf.size >= MIN_PREFIX_GRAMS && containment(firstHalf, merged) >= MIN_CONTAINMENT;
-    if (!mostlyEcho && !holdsFarTurn && !opensWithEcho) return turn.text;
+    if (!mostlyEcho && !holdsFarTurn && !opensWithEcho) return whole;
 
     const openings = new Set(near.flatMap((far) => [...far.grams].slice(0, 1)));
-    const own = ownStretches(words, merged, openings);
-    return own.length === 0 ? null : asWritten(turn.text, own);
+    return ownStretches(words, merged, openings);
   }
 }
 

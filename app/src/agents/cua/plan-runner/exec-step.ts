@@ -39,7 +39,7 @@ export const createRunState = (deps: PlanRunnerDeps, options: PlanRunOptions): R
   deps,
   options,
   front: null,
-  pid: null,
+  pid: options.pid ?? null,
   prev: null,
   isReplanned: false,
 });
@@ -114,8 +114,9 @@ async function readTargetApp(run: RunState): Promise<boolean> {
   for (;;) {
     run.front = await readFront(run);
     const pid = run.front?.pid ?? null;
-    run.pid ??= pid;
-    if (pid === null || pid === run.pid) return true;
+    if (pid === null) return true;
+    if (pid !== process.pid) run.pid ??= pid; // our own window can be in front right after a card was answered
+    if (pid === run.pid) return true;
     if (signal.aborted || clock.monotonic() >= giveUpAt) return false;
     await pause(run, FRONT_POLL_MS);
   }

@@ -105,6 +105,10 @@ test("typing stops when another app has come to the front", async () => {
   const { results } = await run.run([click("E-mail"), type("ada@example.org")]);
   expect(run.events).toEqual(["click"]);
   expect(results.at(-1)?.reason).toBe("front-changed");
+
+  const late = preparePlanRun({ app: "Accounts", pid: 640 }); // the plan was made for another app
+  expect((await late.run([click("Save")])).results[0]?.reason).toBe("front-changed");
+  expect(late.events).toEqual([]);
 });
 
 test("after an unexpected change, a fresh plan is made once, and its steps are marked", async () => {

@@ -33,6 +33,8 @@ export interface PlanRunOptions {
   verbs: RunVerbs;
   policy: PolicyEvaluator;
   signal: AbortSignal;
+  /** The app that the plan was made for. By default the one in front when the run begins. */
+  pid?: number | null | undefined;
   /** Called before a step that the policy holds, or that sends, deletes or agrees. False ends the run. */
   confirmStep: (step: PlanStep, question: StepQuestion) => Promise<boolean>;
   /** Shows the action, and resolves once the user has seen it. */

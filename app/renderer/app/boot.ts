@@ -11,6 +11,7 @@ import { startAccount } from "./account/index.ts";
 import { agentFlow, startAgentPlans } from "./agent-plans/plan-flow.ts";
 import { startTooltips } from "./controls/tooltips.ts";
 import { startConversation } from "./conversation.ts";
+import { startDocumentDrop } from "./document-drop.ts";
 import { byId } from "./elements.ts";
 import { startKnowledge } from "./knowledge/index.ts";
 import { bindMeetingContext } from "./knowledge/meeting-context.ts";
@@ -79,6 +80,7 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["typed answers", startTypedAnswers],
   ["talk turns", startTalkTurns],
   ["talk page", () => startTalkPage(agentFlow)],
+  ["document drop", startDocumentDrop],
   ["plan approval", startNotchConsent],
   ["agent plans", startAgentPlans],
   ["native chrome", startNativeChrome],

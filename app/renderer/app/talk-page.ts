@@ -5,9 +5,11 @@
  */
 import { make } from "#page/lib/dom/make.ts";
 import { routeTyped } from "#page/lib/moxel/script/typed-words.ts";
+import { consumeDropSessionId } from "./document-drop.ts";
 import { conversation, strippedAnswer } from "./exchanges.ts";
 import { pageState } from "./page-state.ts";
 
+const PLACEHOLDER = "Ask about what you see or hear…";
 /** Older turns are removed from the page. */
 const TURNS_SHOWN = 30;
 
@@ -27,7 +29,11 @@ export function startTalkPage(doTask: (task: string) => unknown): void {
     const { feature, text } = routeTyped(typed);
     if (feature === "agent") return void doTask(text);
     pageState.asked = typed;
-    window.ov.answerAsk({ feature, text });
+    const dropSessionId = consumeDropSessionId();
+    window.ov.answerAsk({ feature, text, ...(dropSessionId && { dropSessionId }) });
+  });
+  window.ov.on("compose:state", ({ active }) => {
+    if (field) field.placeholder = active ? "Typing via keyboard…" : PLACEHOLDER;
   });
   // A blinking caret would keep the page awake for as long as the window is hidden.
   window.addEventListener("blur", () => field?.blur());

@@ -56,19 +56,22 @@ export async function agentFlow(words: string): Promise<void> {
   const reply: ScreenOffer = await ask(window.cua.planPreview(task));
   if (id !== lastTask) return;
 
-  const { ok, reason = "plan-failed", message, question, plan = [] } = reply;
-  if (!ok) {
-    if (reason === "needs-clarification" && question)
-      return renderAgentCard({ phase: "question", question });
-    if (reason === "needs-computer-use") return agentComputerFlow(task, reply);
-    return renderAgentCard({ phase: "error", reason, message });
-  }
+  const { ok, plan = [] } = reply;
+  if (!ok) return followRefusal(task, reply);
   if (plan.length === 0) return renderAgentCard({ phase: "error", reason: "nothing-to-do" });
   const card = { task, plan, onApprove: () => runApprovedPlan(task, plan) };
   const { settings } = pageState;
   if (settings && countdownAllowed(settings, plan))
     renderAgentCard({ phase: "countdown", seconds: CANCEL_SECONDS, ...card });
   else renderAgentCard({ phase: "review", ...card });
+}
+
+async function followRefusal(task: string, refusal: ScreenOffer): Promise<void> {
+  const { reason = "plan-failed", message, question } = refusal;
+  if (reason === "needs-computer-use") return agentComputerFlow(task, refusal);
+  if (reason === "needs-clarification" && question)
+    return renderAgentCard({ phase: "question", question });
+  renderAgentCard({ phase: "error", reason, message });
 }
 
 /** Moxel works in the app behind this window. */
@@ -109,32 +112,28 @@ export interface RunOptions {
   onSession?: (session: { id: string }) => void;
 }
 
-/** Resolves undefined if the plan went back to the user. */
+/** Resolves undefined if nothing ran, and the user has been asked or told. */
 export async function runApprovedPlan(
   task: string,
   plan: readonly StatedStep[],
   { noRetry = false, onSession }: RunOptions = {},
-): Promise<RunResult | undefined> {
+): Promise<RunResult | void> {
   renderAgentCard({ phase: "running" });
   const reply = await ask(window.cua.run(task, true, [...plan]));
-  const { ok, reason = "failed", message, plan: next = [], session } = reply;
-  const isAskedAgain = reason === "plan-changed" || reason === "needs-approval";
-  if (!ok && isAskedAgain && !noRetry && next.length > 0) {
-    renderAgentCard({
-      phase: "review",
-      restaged: reason === "plan-changed",
-      task,
-      plan: next,
-      onApprove: () => runApprovedPlan(task, next),
-    });
-    return undefined;
+  const { ok, reason = "failed", plan: next = [], session } = reply;
+  if (!ok) {
+    if (noRetry) return { ok, reason };
+    const isAskedAgain = reason === "plan-changed" || reason === "needs-approval";
+    if (!isAskedAgain || next.length === 0) return followRefusal(task, reply);
+    const restaged = reason === "plan-changed";
+    const onApprove = () => runApprovedPlan(task, next);
+    return renderAgentCard({ phase: "review", restaged, task, plan: next, onApprove });
   }
   const id = session?.id;
-  if (ok && id) attempt(() => onSession?.({ id }));
-  const refusal = { ok: false, reason, ...(message && { message }) } as const;
-  const ended = ok && id ? await watchExecSession(id) : ok ? ({ ok } as const) : refusal;
-  if (!noRetry) renderAgentCard({ phase: "done", result: ended });
-  return ended;
+  if (id) attempt(() => onSession?.({ id }));
+  const result: RunResult = id ? await watchExecSession(id) : { ok: true };
+  if (!noRetry) renderAgentCard({ phase: "done", result });
+  return result;
 }
 
 /** A request that does not reach the main process counts as refused. */

@@ -5,7 +5,7 @@
  */
 import { sleep } from "#page/lib/dom/sleep.ts";
 
-export type RunResult = { ok: true } | { ok: false; reason: string; message?: string };
+export type RunResult = { ok: true } | { ok: false; reason: string };
 
 /** The fields that are read of a session's state. */
 interface Snapshot {

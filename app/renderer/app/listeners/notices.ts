@@ -1,7 +1,7 @@
 /**
  * NAME     notices: shows the main process's notices
  * PURPOSE  A refused setting is reported once, by the label of its row.
- * SCOPE    startNotices
+ * SCOPE    startNotices, which also offers to join a meeting
  */
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { refusalAlreadySaid } from "../saving/index.ts";
@@ -13,5 +13,12 @@ export function startNotices(): void {
     const { kind } = notice;
     const text = SettingsNav.noticeText(notice);
     if (text) showStatus(text, { kind, sticky: kind === "error" || kind === "warning" });
+  });
+  // Names the place, so that the user sees where the link leads before opening it.
+  window.ov.on("meeting:join-url", ({ url, title, host }) => {
+    if (!url) return;
+    const meeting = title ? `“${title}”` : "your call";
+    const action = { label: "Join", run: () => window.ov.openExternal(url) };
+    showStatus(`Join ${meeting}${host && ` on ${host}`}`, { action });
   });
 }

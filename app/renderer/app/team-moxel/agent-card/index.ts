@@ -41,7 +41,7 @@ export function renderAgentCard(card: AgentCard): void {
     case "review":
       return void askForApproval(card);
     case "done":
-      if (!card.result.ok) tell(agentErrorNote(card.result.reason, card.result.message), "warning");
+      if (!card.result.ok) tell(agentErrorNote(card.result.reason), "warning");
   }
 }
 

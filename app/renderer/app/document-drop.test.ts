@@ -1,0 +1,72 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { MainSurfaces } from "#page/bridges.ts";
+import { ComposeDrop } from "#page/lib/dom/compose-drop.ts";
+import markup from "../index.html?raw";
+import { consumeDropSessionId, startDocumentDrop } from "./document-drop.ts";
+
+interface Drag {
+  path?: string;
+  "text/uri-list"?: string;
+  "text/plain"?: string;
+}
+/** `path`: "" for a file that is not on disk. */
+const transfer = ({ path, ...texts }: Drag) => ({
+  files: path === undefined ? [] : [{ name: "a.pdf", path }],
+  getData: (type: string) => Reflect.get(texts, type) ?? "",
+});
+const pathForFile = (file: File): string => Reflect.get(file, "path");
+
+test.each<[Drag, string | null]>([
+  [{ path: "/home/ann/Old\\papers/lease.pdf" }, "lease.pdf"],
+  [{ path: "C:\\Users\\Ann\\lease.pdf" }, "lease.pdf"],
+  [{ path: "", "text/uri-list": "# a link\r\nhttps://otter.example:8080/ \r\n" }, "otter.example"],
+  [{ path: "" }, null],
+  [
+    { "text/uri-list": "file:///tmp/x", "text/plain": "HTTP://otter.example/a/b?q=1#c" },
+    "otter.example/a/b",
+  ],
+  [{ "text/plain": "see https://otter.example" }, null],
+  [{ "text/plain": "https://otter.example and more" }, null],
+])("a drop of %j is shown as %j", (drag, label) => {
+  const event = { dataTransfer: transfer(drag) as unknown as DataTransfer };
+  const dropped = ComposeDrop.parseDropEvent(event, pathForFile);
+  expect(dropped && ComposeDrop.labelFor(dropped)).toBe(label);
+});
+
+let answer: object;
+beforeEach(() => {
+  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+  const ov = { on: () => {}, pathForFile };
+  const moxel = { ingestDrop: async () => answer };
+  Object.assign(window, { ov, moxel } as unknown as MainSurfaces);
+  startDocumentDrop();
+});
+
+function drop(drag: Drag): Event {
+  const event = new Event("drop", { bubbles: true, cancelable: true });
+  Object.assign(event, { dataTransfer: transfer(drag) });
+  document.querySelector("#ask")?.dispatchEvent(event);
+  return event;
+}
+const chips = () => [...document.querySelectorAll(".drop-chip-label")].map((it) => it.textContent);
+
+test("each question takes the latest document, and a removed one is not used", async () => {
+  for (const name of ["a", "b", "c"]) {
+    answer = { ok: true, sessionId: name };
+    drop({ path: `/docs/${name}.txt` });
+    await vi.waitFor(() => expect(chips()).toContain(`${name}.txt`));
+  }
+  document.querySelector<HTMLElement>(".drop-chip:last-child button")?.click();
+  expect([consumeDropSessionId(), chips()]).toEqual(["b", ["a.txt"]]);
+  expect([consumeDropSessionId(), consumeDropSessionId()]).toEqual(["a", undefined]);
+  expect(document.querySelector<HTMLElement>("#drop-chips")?.hidden).toBe(true);
+});
+
+test("a refused document is reported, and selected words are not", async () => {
+  answer = { ok: false, reason: "not-handed-over" };
+  expect(drop({ "text/plain": "some words" }).defaultPrevented).toBe(true);
+  drop({ path: "/etc/passwd" });
+  const notices = () => document.querySelector("#set-status, #notice p")?.textContent;
+  await vi.waitFor(() => expect(notices()).toBe("Drop rejected: not-handed-over"));
+  expect(chips()).toEqual([]);
+});

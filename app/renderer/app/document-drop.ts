@@ -1,0 +1,79 @@
+/**
+ * NAME     document-drop: adds a dropped document to the next question
+ * PURPOSE  The question box shows each document as a chip until a question has used it.
+ * SCOPE    startDocumentDrop; consumeDropSessionId, for the box that sends the question
+ * NOTES    The main process reads the document and keeps its text for one question.
+ */
+import { ComposeDrop, type DroppedDocument } from "#page/lib/dom/compose-drop.ts";
+import { make } from "#page/lib/dom/make.ts";
+import { byId } from "./elements.ts";
+import { showStatus } from "./status.ts";
+
+/** The chip of each document, by its id in the main process. The last one goes with the next question. */
+const chips = new Map<string, HTMLElement>();
+
+export function startDocumentDrop(): void {
+  const box = byId("ask-box");
+  const mark = (isOver: boolean) => box.classList.toggle("is-drop-over", isOver);
+  box.addEventListener("dragover", (event) => {
+    event.preventDefault();
+    if (event.dataTransfer) event.dataTransfer.dropEffect = "copy";
+    mark(true);
+  });
+  box.addEventListener("dragleave", () => mark(false));
+  box.addEventListener("drop", (event) => {
+    event.preventDefault();
+    event.stopPropagation();
+    mark(false);
+    const dropped = ComposeDrop.parseDropEvent(event, (file) => window.ov.pathForFile(file));
+    if (dropped) void takeDrop(dropped);
+  });
+  // Each account sees only its own documents.
+  window.ov.on("auth:changed", () => {
+    for (const id of chips.keys()) removeDropChip(id);
+  });
+}
+
+/** Returns the document that the next question uses, and removes its chip. */
+export function consumeDropSessionId(): string | undefined {
+  const id = [...chips.keys()].at(-1);
+  if (id !== undefined) removeDropChip(id);
+  return id;
+}
+
+async function takeDrop(dropped: DroppedDocument): Promise<void> {
+  const { kind, payload } = dropped;
+  let answer: { ok?: boolean; sessionId?: string; reason?: string };
+  try {
+    answer = Object(await window.moxel.ingestDrop({ kind, payload }));
+  } catch {
+    answer = { reason: "threw" };
+  }
+  const { ok, sessionId, reason = "ingest-failed" } = answer;
+  if (ok && sessionId) renderDropChip(sessionId, dropped);
+  else showStatus(`Drop rejected: ${reason}`, { kind: "warning" });
+}
+
+function renderDropChip(id: string, dropped: DroppedDocument): void {
+  const label = ComposeDrop.labelFor(dropped);
+  const remove = make(document, "button", { type: "button", "aria-label": `Remove ${label}` }, "×");
+  remove.addEventListener("click", () => removeDropChip(id));
+  const tip = dropped.payload;
+  const chip = make(
+    document,
+    "span",
+    { class: "ot-chip drop-chip", "data-tip": tip },
+    make(document, "span", { class: "drop-chip-label" }, label),
+    remove,
+  );
+  chips.get(id)?.remove();
+  chips.set(id, chip);
+  byId("drop-chips").append(chip);
+  byId("drop-chips").hidden = false;
+}
+
+function removeDropChip(id: string): void {
+  chips.get(id)?.remove();
+  chips.delete(id);
+  byId("drop-chips").hidden = chips.size === 0;
+}

@@ -1,0 +1,39 @@
+/**
+ * NAME     compose-drop: reads what was dropped on a question box
+ * PURPOSE  A file or a web address becomes context. Anything else, such as selected words, is no document.
+ * SCOPE    ComposeDrop: parseDropEvent and labelFor
+ */
+import { attempt } from "../common/attempt.ts";
+
+export interface DroppedDocument {
+  kind: "file" | "url";
+  /** The path or the address. */
+  payload: string;
+  name: string;
+}
+
+const ADDRESS_RE = /^https?:\/\/\S+$/i;
+
+export const ComposeDrop = { parseDropEvent, labelFor };
+
+/** `pathForFile`: returns "" for a file that is not on disk, such as one dragged out of a web page. */
+function parseDropEvent(
+  { dataTransfer }: Pick<DragEvent, "dataTransfer">,
+  pathForFile: (file: File) => string,
+): DroppedDocument | null {
+  const file = dataTransfer?.files[0];
+  const path = file && attempt(() => pathForFile(file));
+  if (path) return { kind: "file", payload: path, name: file.name || path };
+  const lines = (dataTransfer?.getData("text/uri-list") ?? "").split(/\r?\n/);
+  const listed = lines.map((line) => line.trim()).find((line) => line && !line.startsWith("#"));
+  const plain = (dataTransfer?.getData("text/plain") ?? "").trim();
+  const url = [listed ?? "", plain].find((text) => ADDRESS_RE.test(text));
+  return url ? { kind: "url", payload: url, name: url } : null;
+}
+
+function labelFor({ kind, payload, name }: DroppedDocument): string {
+  if (kind === "file") return payload.split(/[/\\]/).at(-1) || name;
+  if (!URL.canParse(payload)) return name;
+  const { hostname, pathname } = new URL(payload);
+  return hostname + (pathname === "/" ? "" : pathname);
+}

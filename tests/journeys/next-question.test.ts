@@ -43,11 +43,11 @@ function ringOnShare(): string {
   const { token } = targets.find(({ label }) => label === "Share") ?? expect.fail("No Share");
   return `[TARGET:${token}:Share]`;
 }
+const MARKS = `({ marks: document.querySelectorAll(".moxel-mark").length })`;
 /** Counts the marks once the message that follows them is shown. */
 async function marksBefore(line: string): Promise<unknown> {
   const stands = `document.querySelector(".moxel-overlay-msg")?.textContent === "${line}"`;
-  const marks = `({ marks: document.querySelectorAll(".moxel-mark").length })`;
-  return app().person.waitFor("overlay.html", `${stands} && ${marks}`, PATIENT.timeout);
+  return app().person.waitFor("overlay.html", `${stands} && ${MARKS}`, PATIENT.timeout);
 }
 
 test("a queued question keeps the previous ink until its own answer draws", async () => {
@@ -77,7 +77,13 @@ test("when the frontmost app cannot be read, no mark is placed from the previous
   sceneReads.invalidate(); // otherwise it would be used if the refusal came late
   await ask("And now?");
   await answer(ring, "[MSG:Unread]");
-  const unread = await marksBefore("Unread");
+  // The answer's line speaks of a mark that cannot be placed, so another line replaces it.
+  const admits = `document.body.textContent.includes("I can’t find that on your screen.")`;
+  const unread = await app().person.waitFor(
+    "overlay.html",
+    `${admits} && ${MARKS}`,
+    PATIENT.timeout,
+  );
   await remote.call("setFault", "ottervale-uia", null);
   expect(unread).toEqual({ marks: 0 });
 });

@@ -41,10 +41,13 @@ export function mapBeats(show: OverlayShow): ScriptBeat[] {
     if (!beat) return [];
     const at = placed[index]?.at;
     if (at !== undefined && painted.includes(at)) return [{ ...beat, __prePainted: true }];
-    const isUnmarked =
-      beat.kind === "narrate" &&
-      introducedBy(mapped, index).length === 0 &&
-      introducedBy(sent, index).some(({ kind }) => kind === "target");
+    const [kept, asked] =
+      beat.kind === "narrate"
+        ? [introducedBy(mapped, index), introducedBy(sent, index)]
+        : beat.kind === "msg"
+          ? [mapped.filter((other) => other && draws(other)), sent]
+          : [[], []];
+    const isUnmarked = kept.length === 0 && asked.some(({ kind }) => kind === "target");
     return [isUnmarked ? { ...beat, __unmarked: true } : beat];
   });
 }

@@ -71,6 +71,8 @@ export interface Playing {
   gaze: Point | null;
   /** A written line that waits for something to be drawn. */
   heldMsg: string | null;
+  /** True once a mark was left out because its element is not on the screen. */
+  hasLostMark: boolean;
   /** True when guiding through an app, where nothing is drawn with the pen. */
   isGuide: boolean;
   isBusy: boolean;
@@ -96,6 +98,7 @@ export function startPlaying(id: number, viewBox: Size, cursorPos: Point | null 
     searches: 0,
     gaze: cursorPos,
     heldMsg: null,
+    hasLostMark: false,
     isGuide: page.guidedBy !== null,
     isBusy: false,
     line: Promise.resolve(),
@@ -130,6 +133,8 @@ export async function playBeats(playing: Playing): Promise<void> {
     } catch (error) {
       log.error(`a ${beat.kind} could not be drawn:`, error);
     }
+    const isUnshown = playing.heldMsg !== null && playing.hasLostMark;
+    if (waiting.length === 0 && isUnshown && !isGuiding(playing)) admitMissing(playing);
   }
   playing.isBusy = false;
   if (!isLive(playing)) return;
@@ -178,6 +183,7 @@ function playBeat(playing: Playing, beat: ScriptBeat): Promise<void> | void {
       return beat.__prePainted ? undefined : playPoint(playing, beat);
     case "msg":
       playing.heldMsg = beat.text;
+      playing.hasLostMark ||= beat.__unmarked === true;
       return showMsg(playing);
     case "narrate":
       if (beat.__prePainted) return;
@@ -279,10 +285,14 @@ async function locateMarks(playing: Playing, beat: ScriptBeat): Promise<void> {
   if (!line) return;
   located.add(line);
   const isUnmarked = about.length > 0 ? introducedBy(waiting, 0).length === 0 : line.__unmarked;
-  // A guide's line says what to do, with or without its mark.
-  if (!isUnmarked || playing.isGuide || page.showLane.startsWith("guide")) return;
+  if (!isUnmarked || isGuiding(playing)) return;
   replaceWaiting(playing, line);
-  if (playing.searches === 0) admitMissing(playing);
+  admitMissing(playing);
+}
+
+/** A guide's line says what to do, with or without its mark. */
+function isGuiding({ isGuide }: Playing): boolean {
+  return isGuide || page.showLane.startsWith("guide");
 }
 
 /** Updates the waiting mark, or removes it while its element is not on the screen. */
@@ -292,6 +302,7 @@ async function locate(playing: Playing, mark: Mark, line: ScriptBeat | null): Pr
   const looking = isSearch ? refreshTarget(mark, viewBox) : followTarget(mark, viewBox);
   const found = await Promise.race([looking, pause(LOOK_MS, id).then(() => undefined)]);
   if (found !== undefined) {
+    playing.hasLostMark ||= found === null;
     if (found && !isSearch && isLive(playing)) playing.followWindow(playing.layer, mark, found);
     replaceWaiting(playing, mark, found);
     // Later marks of a line are looked for again when it is their turn.
@@ -317,14 +328,18 @@ async function playWhenFound(
     located.add(found);
     const isUnsaid = line && !played.includes(line) && !waiting.includes(line);
     waiting.unshift(...(isUnsaid ? [line] : []), found);
-  } else if (playing.searches === 0) admitMissing(playing);
+  } else {
+    playing.hasLostMark = true;
+    admitMissing(playing);
+  }
   if (waiting.length === 0) return;
   if (page.sceneEndArmed === playing.id) disarmSceneEnd(); // armed again when the queue is empty
   void playBeats(playing);
 }
 
 /** Says so when all that the scene had to show is missing, which would otherwise leave silence. */
-function admitMissing({ waiting, played, located }: Playing): void {
+function admitMissing({ waiting, played, located, searches }: Playing): void {
+  if (searches > 0) return;
   if ([...played, ...waiting].some((beat) => beat.kind === "narrate" || draws(beat))) return;
   const line: ScriptBeat = { kind: "narrate", text: NOT_ON_SCREEN, lang: "en" };
   located.add(line);
@@ -373,6 +388,7 @@ function nextStep(playing: Playing): void {
     wipeStep();
     playing.played.length = 0;
     playing.heldMsg = null;
+    playing.hasLostMark = false;
     playing.layer = mountScene(sceneRoot(), playing.id, playing.viewBox);
   }
   planStep(playing);

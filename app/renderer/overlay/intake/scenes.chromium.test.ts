@@ -411,6 +411,16 @@ describe("marks on elements that may have moved since the answer was generated",
     expect([rings(), texts(said())]).toEqual([[1100], ["Here."]]);
   });
 
+  test.each([
+    { name: "withheld", reply: moved, mark: { kind: "target", withheld: "off-screen" } },
+    { name: "gone", reply: gone, mark: share },
+  ] as const)("a written answer whose only mark is $name says so", async ({ reply, mark }) => {
+    Object.assign(window.ov, { moxelRefreshTarget: async () => reply });
+    show([mark, { kind: "msg", text: "Share it here" }], { lane: "point" });
+    await elapse(100);
+    expect([rings(), texts(said())]).toEqual([[], missing]);
+  });
+
   test("a line is left out with the mark that was withheld from it", async () => {
     show([line("Here."), { kind: "target", withheld: "off-screen" }, line("Bye.")]);
     await elapse(100);

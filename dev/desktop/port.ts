@@ -85,6 +85,11 @@ export function createDesktopPort(desktop: Desktop, painter: Painter): DesktopPo
       drawn.catch(() => pictures.delete(displayId));
       return drawn;
     },
+    otherWindows: () =>
+      desktop
+        .lay()
+        .windows.filter(({ app }) => app !== desktop.state.notch?.app)
+        .map(({ data: { title, at } }) => ({ title, at })),
     useBrowser: (browser) => painter.borrow(browser),
     useOwnWindows: (own) => void (desktop.own = own),
     onDrawn: (listener) => desktop.on((event) => event.is === "drawn" && listener()),

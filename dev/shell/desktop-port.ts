@@ -45,6 +45,8 @@ export interface DesktopPort {
   movePointer(to: Point): void;
   /** Returns the display without this app's windows, or null if there is no such display. */
   picture(displayId: number): Promise<Picture | null>;
+  /** The windows of other apps, front to back. */
+  otherWindows?(): { title: string; at: Bounds }[];
   /** Calls the listener whenever the desktop is redrawn. */
   onDrawn(listener: () => void): () => void;
   /** By media type: text/plain, text/html, text/rtf, image/png. */

@@ -4,20 +4,20 @@
  * SCOPE    Exports createShell. The app boots on `shell`; the rest is for the driver, the viewer and tests.
  */
 import { join } from "node:path";
-import type { CaptureSource, Shell, ShellWindow } from "#main/shell/contract.ts";
+import type { Bounds, CaptureSource, Shell, ShellWindow } from "#main/shell/contract.ts";
 import { DevApp, packageVersion } from "./electron-api/app.ts";
 import { startBrowser, type BrowserOptions } from "./browser.ts";
 import { Channels } from "./electron-api/channels.ts";
 import { DevClipboardItem, createClipboard } from "./electron-api/clipboard.ts";
 import { createOwnWindows } from "./input-router.ts";
-import { createPlainDesktop, type DesktopPort } from "./desktop-port.ts";
+import { createPlainDesktop, type DesktopPort, type Picture } from "./desktop-port.ts";
 import { createDisplays } from "./electron-api/displays.ts";
 import type { Host } from "./host.ts";
 import { images, DevImage } from "./electron-api/images.ts";
 import { DevMessageChannel } from "./electron-api/ports.ts";
 import { requireReady } from "./electron-api/require-ready.ts";
 import { projectRoot } from "./project-root.ts";
-import { scale } from "./pixels.ts";
+import { crop, scale } from "./pixels.ts";
 import { screenPicture } from "./screen-picture.ts";
 import { createSecureStore } from "./electron-api/secure-store.ts";
 import { Sessions } from "./electron-api/session.ts";
@@ -184,7 +184,7 @@ async function sources(
   const screens = !types.includes("screen")
     ? []
     : host.desktop.displays().map(async (display, i) => {
-        const picture = await screenPicture(host, display, true);
+        const picture = size.width > 0 ? await screenPicture(host, display, true) : null;
         return {
           id: `screen:${display.id}:0`,
           name: `Screen ${i + 1}`,
@@ -192,15 +192,47 @@ async function sources(
           thumbnail: thumbnail(picture, size),
         };
       });
+  const own = frontFirst(host).map((window) => ({
+    id: window.getMediaSourceId(),
+    name: window.getTitle(),
+    picture: async () => images.createFromBuffer(await window.webContents.picture()).resize(size),
+  }));
+  const others = (host.desktop.otherWindows?.() ?? []).map(({ title, at }, i) => ({
+    id: `window:${OTHER_WINDOWS + i}:0`,
+    name: title,
+    picture: async () => thumbnail(await windowPicture(host, at), size),
+  }));
+  // As in Electron, no size means no picture, which would cost far more than the titles.
+  const isTitlesOnly = size.width === 0 || size.height === 0;
   const windows = !types.includes("window")
     ? []
-    : frontFirst(host).map(async (window) => ({
-        id: window.getMediaSourceId(),
-        name: window.getTitle(),
+    : [...own, ...others].map(async ({ id, name, picture }) => ({
+        id,
+        name,
         display_id: "",
-        thumbnail: images.createFromBuffer(await window.webContents.picture()).resize(size),
+        thumbnail: isTitlesOnly ? new DevImage() : await picture(),
       }));
   return Promise.all([...screens, ...windows]);
+}
+
+/** The ids of other apps' windows begin here. */
+const OTHER_WINDOWS = 100_000;
+
+/** Returns what the display shows there, so unlike in a real capture, the windows in front are in the picture. */
+async function windowPicture({ desktop }: Host, at: Bounds): Promise<Picture | null> {
+  const display = desktop.displays().find(({ bounds }) => {
+    const [x, y] = [at.x + at.width / 2 - bounds.x, at.y + at.height / 2 - bounds.y];
+    return x >= 0 && y >= 0 && x < bounds.width && y < bounds.height;
+  });
+  const whole = display && (await desktop.picture(display.id));
+  if (!display || !whole) return null;
+  const { scaleFactor, bounds } = display;
+  return crop(whole, {
+    x: (at.x - bounds.x) * scaleFactor,
+    y: (at.y - bounds.y) * scaleFactor,
+    width: at.width * scaleFactor,
+    height: at.height * scaleFactor,
+  });
 }
 
 /** Scales the picture to fit `size`, keeping its aspect ratio. */

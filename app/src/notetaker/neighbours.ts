@@ -56,7 +56,8 @@ export interface SpeakerNames {
 
 /** Where the call's window showed the speaker of a turn. */
 export interface StageHit {
-  name: string;
+  /** Null for a tile whose name is not known. */
+  name: string | null;
   cell: number;
   conf: number;
 }

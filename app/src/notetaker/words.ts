@@ -34,6 +34,8 @@ export const CUE_LINES = {
   digestPaused: "The live summary is paused.",
   digestTimedOut: "The live summary is paused because it took longer than a minute.",
   roomMode: "I hear this meeting through the room, so I can’t always tell who is speaking.",
+  wholeScreen:
+    "I can’t read the call window on its own, so I’m reading speaker names from your whole main screen, as you set it up.",
   muted: "Live cues are muted for ten minutes.",
 } as const;
 

@@ -33,19 +33,25 @@ const SWITCHES = new Map<string, FlagPath>([
   ["cua-agent", "cua.enabled"],
   ["cua-background", "cua.background"],
   ["meeting-cues", "meetingCues"],
+  ["meeting-cue-vision", "meetingCueVision"],
+  ["meeting-cue-vision-screen", "meetingCueVisionScreen"],
   ["smart", "smart"],
   ["plain-code", "plainCode"],
   ["collect-training", "collectTraining"],
 ]);
-/** Maps a switch to those that have no effect while it is off. */
-const DEPENDENTS = new Map([["cua-agent", ["cua-background"]]]);
+/** Maps a switch to those without which it has no effect. */
+const NEEDED = new Map([
+  ["cua-background", ["cua-agent"]],
+  ["meeting-cue-vision", ["meeting-cues"]],
+  ["meeting-cue-vision-screen", ["meeting-cues", "meeting-cue-vision"]],
+]);
 
 const RADIO_GROUPS = new Map<string, KeyOf<string>>([["moxel-size", "moxelSize"]]);
 
 export function bindSwitches(): void {
   for (const [id, path] of SWITCHES) {
     byId(id).addEventListener("click", () => {
-      const on = byId(id).getAttribute("aria-checked") !== "true";
+      const on = !isOn(id);
       show(id, on);
       const [key = "", field] = path.split(".");
       void save(id, { [key]: field ? { [field]: on } : on });
@@ -73,10 +79,14 @@ export function fillSwitches(settings: PublicSettings): void {
   }
 }
 
+function isOn(id: string): boolean {
+  return byId(id).getAttribute("aria-checked") === "true";
+}
+
 function show(id: string, on: boolean): void {
   byId(id).setAttribute("aria-checked", String(on));
-  for (const dependent of DEPENDENTS.get(id) ?? [])
-    byId(dependent).toggleAttribute("disabled", !on);
+  for (const [dependent, needed] of NEEDED)
+    byId(dependent).toggleAttribute("disabled", !needed.every(isOn));
 }
 
 async function save(id: string, patch: Patch): Promise<void> {

@@ -4,6 +4,9 @@
  * SCOPE    The `liveCues` feature.
  */
 import { createLiveCues, type CueLane } from "#main/notetaker/live-cues/index.ts";
+import { isCallWindow } from "#main/notetaker/stage/teams-stage.ts";
+import { createStageCamera } from "#main/notetaker/stage/window-shot.ts";
+import type { Rect } from "#page/lib/common/geometry.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
 
@@ -28,6 +31,19 @@ export function wire(core: Core, features: Needs<typeof needs>): CueLane {
     recentTurns: (count) => notetaker.discussion().transcript.recent(count),
     account: () => typedParts.account?.() ?? {},
     knowledgeExcerpts: async (words) => (await typedParts.knowledgeExcerpts?.(words)) ?? "",
+    stage: {
+      clock: core.clock,
+      camera: createStageCamera({
+        desktopCapturer: core.shell.desktopCapturer,
+        screen: core.shell.screen,
+        captureGranted: core.screen.captureGranted,
+        mayUseScreen: () => settings.getSettings().meetingCueVisionScreen,
+        callWindowBounds: () => callWindowBounds(core),
+      }),
+      provider: () => core.models.createProvider(settings.getSettings()),
+      sessionId: () => core.account.laneSessions.meeting.id(),
+      noticeScreenPermissionOnce: () => typedParts.noticeScreenPermissionOnce?.(),
+    },
     pastMeetings: async (words) => (await notetaker.pastMeetings.search(words)).text,
   });
   notetaker.parts.contribute({ liveCues });
@@ -39,4 +55,12 @@ export function wire(core: Core, features: Needs<typeof needs>): CueLane {
   core.onAccountMove("enter", () => liveCues.syncCues());
   core.onQuit("speech", liveCues.stopCues);
   return liveCues;
+}
+
+/** Null while another app is in front. */
+async function callWindowBounds({ screen }: Core): Promise<Rect | null> {
+  const { app, windowTitle = "", windowBounds } = await screen.frontReads.read();
+  if (!windowBounds || !(isCallWindow(windowTitle) || isCallWindow(app))) return null;
+  const { x, y, w: width, h: height } = windowBounds;
+  return { x, y, width, height };
 }

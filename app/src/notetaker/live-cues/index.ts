@@ -12,6 +12,7 @@ import type { Channel } from "#main/speech/engine/types.ts";
 import { shouldSkipCueGeneration } from "../gates/cue-generation.ts";
 import type { LiveCues, StageHit } from "../neighbours.ts";
 import { type Block, cuesWanted } from "../proactive/engine.ts";
+import { type StageDeps, type StageWatch, startStage } from "../stage/watch.ts";
 import { CUE_LINES } from "../words.ts";
 import { createCueRun, type CueRunDeps } from "./cue-run.ts";
 import { createDigest, type Digest } from "./digest.ts";
@@ -33,6 +34,7 @@ interface Deps extends Omit<CueRunDeps, "clock" | "conversation" | "showCue"> {
   /** The user is being answered, or is asking something. */
   isUserServed: () => boolean;
   tellOverlays: (cue: { text: string } | { cleared: true }) => void;
+  stage: StageDeps;
 }
 
 export interface CueLane extends LiveCues {
@@ -45,6 +47,10 @@ interface Running {
   recording: CueRecording;
   digest: Digest;
   end: AbortController;
+  /** Follows the call's window, if the user allows that. */
+  watch: StageWatch | null;
+  isRoomTold: boolean;
+  isScreenTold: boolean;
 }
 
 export function createLiveCues(deps: Deps): CueLane {
@@ -55,7 +61,7 @@ export function createLiveCues(deps: Deps): CueLane {
   const runCue = createCueRun({
     ...deps,
     showCue: (text) => deps.tellOverlays({ text }),
-    conversation: (count) => cueConversation(deps.recentTurns(count)),
+    conversation: (count) => cueConversation(deps.recentTurns(count), stageHit("them")?.name),
   });
 
   function syncCues(): void {
@@ -69,19 +75,44 @@ export function createLiveCues(deps: Deps): CueLane {
     const { recording, digest } = running;
     learnUserName(recording, settings.userName);
     digest.rearm();
+    syncStage(running, settings.meetingCueVision);
+  }
+
+  function syncStage(own: Running, wanted: boolean): void {
+    if (!wanted) {
+      own.watch?.stopStage();
+      own.watch = null;
+      return;
+    }
+    const { captions, spend, engine } = own.recording;
+    own.watch ??= startStage(deps.stage, {
+      captions,
+      spend,
+      screenUsed() {
+        if (!own.isScreenTold) send("notice", { message: CUE_LINES.wholeScreen });
+        own.isScreenTold = true;
+      },
+      rosterRead(stage) {
+        learnUserName(own.recording, stage.selfName() ?? "");
+        const others = stage.people.filter(({ isSelf }) => !isSelf);
+        if (others.length > 0) engine.setParticipants(others.map(({ name }) => name));
+      },
+    });
   }
 
   function start(): Running {
     const end = new AbortController();
     const recording = createRecording(clock, end.signal);
-    return { recording, end, digest: createDigest(recording, deps) };
+    const digest = createDigest(recording, deps);
+    return { recording, end, digest, watch: null, isRoomTold: false, isScreenTold: false };
   }
 
   function stopCues(): void {
     if (!running) return;
-    const { end } = running;
+    const { end, watch } = running;
     running = null;
     end.abort();
+    watch?.stopStage();
     endTick();
     log.info("lane stopped");
     attempt(() => deps.tellOverlays({ cleared: true }));
@@ -124,6 +155,26 @@ export function createLiveCues(deps: Deps): CueLane {
     log.info(`waiting: ${engine.lastBlock ? describeBlock(engine.lastBlock) : "ready"}`);
   }
 
+  /** Returns the tile that was lit while the channel's latest words were spoken. */
+  function stageHit(channel: Channel): StageHit | null {
+    const span = running?.recording.engine.spanFor(channel);
+    const hit = span && running?.watch?.stage.nameFor(span.from, span.to);
+    if (!hit) return null;
+    const { cell, conf, isSelf } = hit;
+    // The far side's words are never the user's own.
+    return { cell, conf, name: isSelf && channel === "them" ? null : hit.name };
+  }
+
+  /** Returns the side that the cue engine files a turn under. In room mode the microphone hears everybody. */
+  function cueChannel(own: Running, channel: Channel, seen: StageHit | null): Channel {
+    const stage = own.watch?.stage;
+    stage?.noteJoin(channel, seen?.cell ?? null, seen?.conf);
+    if (!stage?.roomMode) return channel;
+    if (!own.isRoomTold) send("notice", { message: CUE_LINES.roomMode });
+    own.isRoomTold = true;
+    return seen && !stage.isSelfCell(seen.cell) ? "them" : channel;
+  }
+
   return {
     syncCues,
     stopCues,
@@ -138,7 +189,7 @@ export function createLiveCues(deps: Deps): CueLane {
       running?.recording.engine.noteSpeech(channel, isSpeaking);
       maybeCue();
     },
-    noteActivity() {},
+    noteActivity: () => running?.watch?.stage.noteActivity(),
     captionName({ channel, speaker, text }) {
       // "Other speaker" and "Them" stand for many voices.
       const isOneVoice = channel === "them" && !/^(?:Them|Other speaker)$/.test(speaker);
@@ -148,12 +199,13 @@ export function createLiveCues(deps: Deps): CueLane {
       });
       return found?.name ?? null;
     },
-    screenNameFor: () => null,
-    noteTurn({ channel, speaker, text }, _hit: StageHit | null) {
+    screenNameFor: ({ channel }) => stageHit(channel),
+    noteTurn({ channel, speaker, text }, hit) {
       if (!running) return;
       const { brain, engine } = running.recording;
       brain.note({ channel, speaker, text });
-      engine.noteTurn({ channel, text });
+      const side = cueChannel(running, channel, hit ?? stageHit(channel));
+      engine.noteTurn({ channel: side, text });
       maybeCue();
     },
     digest: () => running?.recording.brain.digest ?? "",

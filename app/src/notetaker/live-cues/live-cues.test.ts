@@ -8,6 +8,12 @@ import { createLiveCues } from "./index.ts";
 const SPEECH =
   "We agreed to ship the new release on Friday, and the price stays as it is for this year.";
 
+const NO_CAMERA = {
+  windowTitles: async () => [],
+  frame: async () => null,
+  captureTeamsWindow: async () => null,
+  mayUseScreen: () => false,
+};
 const HANGS = Symbol("never answers");
 type Reply = string | Error | typeof HANGS;
 
@@ -37,7 +43,13 @@ function createCall(answer: (call: StreamParams) => Reply) {
     clock,
     state,
     send: (channel, ...payload) => void pushed.push([channel, payload[0]]),
-    settings: () => ({ ...DEFAULTS, apiKeys: {}, meetingCues: true, userName: "Maya" }),
+    settings: () => ({
+      ...DEFAULTS,
+      apiKeys: {},
+      meetingCues: true,
+      meetingCueVision: false,
+      userName: "Maya",
+    }),
     createProvider: () => provider,
     capturing: () => call.recording,
     isUserServed: () => false,
@@ -46,6 +58,13 @@ function createCall(answer: (call: StreamParams) => Reply) {
     recentTurns: (count) => transcript.recent(count),
     account: () => ({}),
     knowledgeExcerpts: async () => "",
+    stage: {
+      clock,
+      camera: NO_CAMERA,
+      provider: () => provider,
+      sessionId: () => "session",
+      noticeScreenPermissionOnce: () => {},
+    },
     pastMeetings: async (words) => `Past: ${words}`,
   });
   lane.syncCues();

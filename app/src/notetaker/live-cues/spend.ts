@@ -16,7 +16,9 @@ export interface Spend {
   /** The latest provider bills for each use. */
   readonly isMetered: boolean;
   /** Returns the listener for one call's usage. */
-  noteCueSpend(provider: Pick<ProviderHandle, "keyless">): (report: UsageReport) => void;
+  readonly noteCueSpend: (
+    provider: Pick<ProviderHandle, "keyless">,
+  ) => (report: UsageReport) => void;
 }
 
 export function createSpend(): Spend {

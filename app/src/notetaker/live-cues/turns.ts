@@ -9,7 +9,7 @@ import { neutralizeClosing } from "#main/knowledge/retrieval/index.ts";
 /** `lastSpeaker`: who the call's window showed for the latest far-side turn. Older turns keep their own labels. */
 export function cueConversation(
   turns: readonly Pick<TranscriptTurn, "channel" | "speaker" | "text">[],
-  lastSpeaker: string | null = null,
+  lastSpeaker?: string | null,
 ): string {
   const last = turns.findLastIndex(({ channel }) => channel === "them");
   return turns

@@ -1,7 +1,7 @@
 /**
  * NAME     teams-stage: tells which tile of a Teams call is lit, and whose it is
  * PURPOSE  Puts a name on a far-side turn. A wrong name is worse than none, so every doubt gives none.
- * SCOPE    TeamsStage. Its owner captures the frames, about every two seconds, and makes the roster's model call.
+ * SCOPE    TeamsStage and isCallWindow. watch.ts captures the frames and makes the roster's model call.
  * NOTES    The thresholds were set on drawn pictures of a call and have not been tried on real ones.
  */
 import {
@@ -49,6 +49,10 @@ export interface FrameVerdict {
   layoutChanged: boolean;
 }
 
+export function isCallWindow(title: string): boolean {
+  return /\bteams\b/i.test(title);
+}
+
 export class TeamsStage {
   readonly log = new SpeakerLog<number>();
   mode: StageMode = "unknown";
@@ -86,7 +90,7 @@ export class TeamsStage {
 
   async probeTeams(): Promise<boolean> {
     const titles = await this.#listWindows().catch(() => []);
-    const present = titles.some((title) => /\bteams\b/i.test(title));
+    const present = titles.some(isCallWindow);
     this.missStreak = present ? 0 : this.missStreak + 1;
     return present;
   }

@@ -39,6 +39,8 @@ export const SETTING_LABELS: ReadonlyMap<string, string> = new Map<keyof StoredS
   ["moxelLanguage", "Answer in"],
   ["sttLanguage", "Listen for"],
   ["meetingCues", "Live cues"],
+  ["meetingCueVision", "Read names from the call"],
+  ["meetingCueVisionScreen", "Use the whole screen"],
   ["collectTraining", "Collect training samples"],
 ]);
 

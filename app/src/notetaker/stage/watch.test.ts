@@ -1,0 +1,108 @@
+import { expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { CaptionReader } from "../captions.ts";
+import { createSpend } from "../live-cues/spend.ts";
+import type { Frame } from "./picture-stats.ts";
+import { CAPTION_INTERVAL_MS, STAGE_TICK_MS, startStage } from "./watch.ts";
+import type { CallShot } from "./window-shot.ts";
+
+const SHOT: CallShot = { image: "data:image/jpeg;base64,AA", scope: "window", placement: null };
+const ROSTER = JSON.stringify({
+  view: "grid",
+  tiles: ["Ada Keller (You)", "Ana Ruiz"].map((name, x) => ({
+    name,
+    x: x / 2,
+    y: 0,
+    w: 0.5,
+    h: 1,
+  })),
+});
+const CAPTIONS = "Ana Ruiz: we can ship the new release on Friday";
+
+function createCall() {
+  const clock = createTestClock();
+  const call = { title: "Planning | Microsoft Teams", isBlank: false, fails: false };
+  const asked: string[] = [];
+  const counts = { shots: 0, notices: 0, rosters: 0 };
+  let seed = 0;
+  function frame(): Frame {
+    const bitmap = new Uint8Array(90 * 90 * 4).fill(9);
+    if (!call.isBlank) for (let at = 0; at < bitmap.length; at++) bitmap[at] = (at * 7 + seed) % 90;
+    seed++;
+    return { bitmap, width: 90, height: 90 };
+  }
+  const captions = new CaptionReader({ now: () => clock.monotonic() });
+  const watch = startStage(
+    {
+      clock,
+      camera: {
+        windowTitles: async () => [call.title],
+        frame: async () => frame(),
+        captureTeamsWindow: async () => (counts.shots++, SHOT),
+        mayUseScreen: () => false,
+      },
+      provider: () => ({
+        provider: "managed",
+        keyless: false,
+        ready: true,
+        supportsImages: true,
+        async stream({ feature = "", image, onToken }) {
+          asked.push(feature);
+          if (call.fails || !image) throw new Error("no answer");
+          onToken?.(feature === "roster" ? ROSTER : CAPTIONS);
+          return "";
+        },
+      }),
+      sessionId: () => "session",
+      noticeScreenPermissionOnce: () => (counts.notices += 1),
+    },
+    {
+      captions,
+      spend: createSpend(),
+      screenUsed: () => {},
+      rosterRead: () => (counts.rosters += 1),
+    },
+  );
+  return { clock, call, asked, counts, captions, watch };
+}
+
+test("one picture serves both reads, and none is taken until the next is due", async () => {
+  const { clock, asked, counts, captions, watch } = createCall();
+  await clock.advance(STAGE_TICK_MS);
+  expect([asked, counts]).toEqual([["roster", "captions"], { shots: 1, notices: 0, rosters: 1 }]);
+  expect(watch.stage.selfName()).toBe("Ada Keller");
+  expect(captions.nameFor({ text: "ship the new release" })?.name).toBe("Ana Ruiz");
+  await clock.advance(CAPTION_INTERVAL_MS - 2 * STAGE_TICK_MS);
+  expect(counts.shots).toBe(1);
+  watch.stopStage();
+  await clock.advance(60_000);
+  expect([asked.length, clock.waiting]).toEqual([2, 0]);
+});
+
+test("a failed read is not repeated at every tick", async () => {
+  const { clock, call, asked } = createCall();
+  call.fails = true;
+  await clock.advance(CAPTION_INTERVAL_MS - STAGE_TICK_MS);
+  expect(asked).toEqual(["roster", "captions"]);
+});
+
+test("without a call window it takes no picture of one, and starts over when the call is back", async () => {
+  const { clock, call, counts, watch } = createCall();
+  await clock.advance(STAGE_TICK_MS);
+  call.title = "Budget";
+  await clock.advance(40_000);
+  const { shots } = counts;
+  expect(watch.stage.mode).toBe("blind");
+  await clock.advance(40_000);
+  expect(counts.shots).toBe(shots);
+  call.title = "Planning | Microsoft Teams";
+  await clock.advance(12_000);
+  expect([watch.stage.mode, counts.shots > shots]).toEqual(["tracking", true]);
+});
+
+test("blank pictures mean a refused permission", async () => {
+  const { clock, call, counts, watch } = createCall();
+  call.isBlank = true;
+  await clock.advance(20_000);
+  expect([watch.stage.mode, counts.notices > 0]).toEqual(["denied", true]);
+});

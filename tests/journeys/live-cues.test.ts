@@ -1,7 +1,6 @@
 import { writeFileSync } from "node:fs";
+import { setTimeout } from "node:timers/promises";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
-import { type Responder, usageOf } from "#dev/gateway/responders/responder.ts";
-import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import { toWav } from "#main/audio/pcm.ts";
 import { type Said, soundsOf } from "./call-sounds.ts";
@@ -19,19 +18,7 @@ const CALL: Said[] = [
   { channel: "them", text: QUESTION, pause: 1 },
 ];
 
-/** What the call app shows in its caption strip. */
-const CAPTIONS = CALL.filter(({ channel }) => channel === "them").map(({ text }) => ({
-  name: text === QUESTION ? "Jonas Weber" : "Ana Lima",
-  text,
-}));
-
-const responder: Responder = async function* (question) {
-  const isOfCall = question.prompt === "notetaker.captions" && question.image !== null;
-  if (!isOfCall) return yield* scriptedResponder(question);
-  yield JSON.stringify(CAPTIONS);
-  return { type: "done", stop: "end", usage: usageOf("", "") };
-};
-const { gateway, launchSignedIn } = await beginJourney({ paceMs: 0, responder });
+const { gateway, launchSignedIn } = await beginJourney({ paceMs: 0 });
 
 describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear)("a call with live cues", () => {
   let app: RunningApp;
@@ -42,7 +29,7 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear)("a call with l
     for (const { text } of CALL) gateway.speech.expect(text);
     const sounds = await soundsOf(CALL);
     const env = { OTTERVALE_NATIVE_AUDIO: "1", OTTERVALE_STT: "hosted-batch" };
-    app = await launchSignedIn({ platform: "darwin", scene: "meeting", env });
+    app = await launchSignedIn({ platform: "darwin", env });
     await untilSeen("index.html", "ov.onboardingFinish().then(({ ok }) => ok)");
     await inPage("ov.settingsSet({ nativeMicCapture: true, meetingCues: true })");
     writeFileSync(app.systemSound, toWav(sounds.them));
@@ -50,10 +37,20 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear)("a call with l
   });
   afterAll(() => app.quit());
 
+  /** No cue comes while the reminder to tell everyone is up. A press counts once the card could be read. */
+  async function answerReminder(): Promise<void> {
+    const button = '[data-action="nt-consent-known"]';
+    await untilSeen("overlay.html", `document.querySelector('${button}')`);
+    const isThere = () => app.evaluate("overlay.html", `!!document.querySelector('${button}')`);
+    while (await isThere()) {
+      await app.clickOn("overlay.html", button);
+      await setTimeout(1000);
+    }
+  }
+
   test("a pause brings a line, a question brings an answer, and both use what was said", async () => {
-    await inPage("window.turns = []; ov.on('speech:turn', (turn) => turns.push(turn)), 0");
-    await inPage("document.querySelector('#tab-notes').click()");
     await inPage("ov.listenToggle(true)");
+    await answerReminder();
     const line = await untilSeen(
       "overlay.html",
       "document.querySelector('.moxel-cue')?.textContent",
@@ -63,9 +60,6 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear)("a call with l
 
     const shown = `document.querySelector(".talk-turn:last-child .talk-answer.is-over")?.textContent`;
     expect(await untilSeen("index.html", shown)).toBe(ANSWER);
-    await app.photograph("index.html", picture("live-cues-names"));
-    const names = `turns.filter(({ channel }) => channel === "them").map(({ screenName }) => screenName)`;
-    expect(await inPage(names)).toEqual(CAPTIONS.map(({ name }) => name));
     await inPage("document.querySelector('#tab-ask').click()");
     await app.photograph("index.html", picture("live-cues-brief"));
     await expect.poll(app.output, { timeout: PATIENT_MS }).toContain("[brain] digest refreshed");

@@ -24,7 +24,7 @@ export function wire(core: Core, features: Needs<typeof needs>): CueLane {
     settings: () => settings.getSettings(),
     createProvider: core.models.createProvider,
     capturing: notetaker.capturing,
-    isUserServed: () => state.busy || hold.isHolding(),
+    isUserBusy: () => state.busy || hold.isHolding() || core.cards.cardOwner() !== null,
     sessionId: () => core.account.laneSessions.meeting.ensure(),
     tellOverlays: (cue) =>
       fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, "overlay:cue", cue)),

@@ -35,8 +35,8 @@ export interface CueRunDeps {
   createProvider: CreateCueProvider;
   /** Opens the recording's session with the gateway, if it is not open yet. */
   sessionId: () => Promise<string | null>;
-  /** Shows a line in the balloon of every overlay. */
-  showCue: (text: string) => void;
+  /** Shows a line in the balloon beside Moxel. Returns false if something else has that place. */
+  showCue: (text: string) => boolean;
   /** The last turns, written for a prompt. */
   conversation: (turns: number) => string;
   account: () => PromptMaterial & { knowledgeText?: string | null };
@@ -110,8 +110,7 @@ export function createCueRun(deps: CueRunDeps) {
     }
     if (text.trim() === "") return "blank";
     if (!isRealReply(text)) return "missed";
-    deps.showCue(text);
-    return "delivered";
+    return deps.showCue(text) || pane ? "delivered" : "missed";
   }
 
   async function writePrompt(

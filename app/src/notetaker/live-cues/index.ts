@@ -31,8 +31,8 @@ interface Deps extends Omit<CueRunDeps, "clock" | "conversation" | "showCue"> {
   capturing: () => boolean;
   /** The last turns of the discussion under way. */
   recentTurns: (count: number) => readonly TranscriptTurn[];
-  /** The user is being answered, or is asking something. */
-  isUserServed: () => boolean;
+  /** The user is asking something, is being answered, or has a card to answer. */
+  isUserBusy: () => boolean;
   tellOverlays: (cue: { text: string } | { cleared: true }) => void;
   stage: StageDeps;
 }
@@ -60,7 +60,11 @@ export function createLiveCues(deps: Deps): CueLane {
   let lastCueStatusWhy: string | null = null;
   const runCue = createCueRun({
     ...deps,
-    showCue: (text) => deps.tellOverlays({ text }),
+    showCue(text) {
+      const isFree = !deps.isUserBusy(); // the balloon would cover the card
+      if (isFree) deps.tellOverlays({ text });
+      return isFree;
+    },
     conversation: (count) => cueConversation(deps.recentTurns(count), stageHit("them")?.name),
   });
 
@@ -133,7 +137,7 @@ export function createLiveCues(deps: Deps): CueLane {
     const skip = shouldSkipCueGeneration({
       hasCuesEngine: true,
       cueRunInFlight: state.cueRun !== null,
-      mainBusy: deps.isUserServed(),
+      mainBusy: deps.isUserBusy(),
       cueCount,
       cueMaxPerSession: CUE_MAX_PER_SESSION,
       metered: spend.isMetered,

@@ -52,7 +52,7 @@ function createCall(answer: (call: StreamParams) => Reply) {
     }),
     createProvider: () => provider,
     capturing: () => call.recording,
-    isUserServed: () => false,
+    isUserBusy: () => false,
     sessionId: async () => "session",
     tellOverlays: (cue) => void pushed.push(["overlay:cue", cue]),
     recentTurns: (count) => transcript.recent(count),

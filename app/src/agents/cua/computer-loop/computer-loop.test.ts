@@ -40,6 +40,19 @@ function pixelsOf({ desktop, options }: ScreenRun, name: string): { coordinate: 
   return { coordinate: [at.x + at.width / 2 - shown.x, at.y + at.height / 2 - shown.y] };
 }
 
+/** The app shows another button in the same place. */
+function relabel({ desktop, options }: ScreenRun, name: string, next: string): void {
+  const app = desktop.state.scene.apps.find(({ pid }) => pid === options.target.pid);
+  const change = (node: unknown): void => {
+    if (typeof node !== "object" || node === null) return;
+    if ("is" in node && node.is === "button" && "name" in node && node.name === name)
+      node.name = next;
+    for (const child of Object.values(node)) change(child);
+  };
+  change(app?.windows);
+  desktop.bringToFront(options.target.pid);
+}
+
 const POINTER_MEMBERS = ["screenshot", "left_click", "left_mouse_down", "left_mouse_up"];
 
 const heldPointer = (onRelease?: () => void): PointerHold => ({
@@ -135,6 +148,15 @@ test.each<{ name: string; to: (run: ScreenRun) => Call[]; setup?: Partial<Screen
     },
   },
   {
+    name: "a button that became a payment between the look and the click",
+    to: (run) => {
+      const seen = pixelsOf(run, "Opening hours");
+      relabel(run, "Opening hours", "Buy now");
+      return [["left_click", seen]];
+    },
+    setup: { app: "Chrome" },
+  },
+  {
     name: "a click chosen before the picture that it follows",
     to: (run) => [["screenshot"], ["left_click", pixelsOf(run, "Reply")]],
   },
@@ -145,6 +167,15 @@ test.each<{ name: string; to: (run: ScreenRun) => Call[]; setup?: Partial<Screen
   replies.push(() => does(...to(run)));
   await run.end();
   expect(run.events).toEqual([]);
+});
+
+test("a yes does not cover a button that changed while the card was up", async () => {
+  const { model, heard } = scripted(() => does(["left_click", pixelsOf(run, "Delete")]));
+  const answer = () => (relabel(run, "Delete", "Archive"), true);
+  const run: ScreenRun = prepareScreenRun({ app: "Mail", task: "tidy up", model, answer });
+  await run.end();
+  expect(run.events).toEqual(["asks Want me to delete it?"]);
+  expect(heard.at(-1)).toContain(LINES.denied["stale-frame"]);
 });
 
 test.each([

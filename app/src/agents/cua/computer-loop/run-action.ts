@@ -10,17 +10,11 @@ import { actOn } from "./acting/index.ts";
 import { recipientsOf } from "../scene-evidence/index.ts";
 import { actionButtons, actionCardText, openCardText } from "../screen-control/computer-cards.ts";
 import { text } from "../screen-control/said.ts";
+import { isSameData } from "#main/shared/values.ts";
 import { ensureFront } from "./front-app.ts";
-import { frameFresh } from "./frames.ts";
 import { rememberStepYes } from "./rating/earlier-yes.ts";
 import { type Rated, rateAction, USER_WHYS } from "./rating/index.ts";
-import {
-  actsOnFocus,
-  frontWindowId,
-  pointsOf,
-  readStep,
-  type StepReads,
-} from "./rating/step-reads.ts";
+import { pointsOf, readStep, type StepReads } from "./rating/step-reads.ts";
 import { switchApp } from "./rating/switch-app.ts";
 import { type AddressVerdict, checkTypedAddress } from "./rating/typed-address.ts";
 import { errorResult, type ToolAnswer, type ToolCall } from "./results.ts";
@@ -130,9 +124,11 @@ async function askFirst(
       ? { end: { outcome: "aborted", reason: "declined" } }
       : answer(text.RUN.declined, false);
   }
+  const moved = await hasMoved(run, call, { action, rated, reads });
+  if (moved) return moved;
   if (opens) run.allowedHosts.add(opens.host);
   if (decision.tier === "confirm") rememberStepYes(run, decision, reads);
-  return hasMoved(run, call, { action, rated, reads });
+  return null;
 }
 
 /** The screen may have changed while the card was up. Returns null if the step still means what the user approved. */
@@ -141,26 +137,26 @@ async function hasMoved(
   call: ToolCall,
   { action, rated, reads }: { action: MappedAction; rated: Rated; reads: StepReads },
 ): Promise<ToolAnswer | null> {
-  const stale = (): ToolAnswer =>
-    refuse(run, call, { action, rated, result: "changed" })(text.DENIED["stale-frame"], false);
   const front = await ensureFront(run);
   if ("stop" in front)
     return front.stop === "target-not-frontmost"
       ? refuse(run, call, { action, rated, result: front.stop })(text.RUN.notInFront, false)
       : { end: { outcome: "aborted", reason: front.stop } };
   if (await isSystemSurface(run, action)) return NEEDS_YOU;
-  const { at } = pointsOf(action);
-  if (actsOnFocus(action)) {
-    const windowId = await frontWindowId(run);
-    return windowId !== null && reads.windowId !== null && windowId !== reads.windowId
-      ? stale()
-      : null;
-  }
-  if (!at || !run.options.caps.includes("probe")) return null;
-  const probe = await readOr(run, () => run.options.capture.probe(at));
-  const isElsewhere = probe !== null && probe.windowId !== reads.windowId;
-  return isElsewhere || (await frameFresh(run, probe)) === false ? stale() : null;
+  const now = await readStep(run, call, action);
+  if ("answer" in now) return now.answer;
+  const { pid } = run.target;
+  return now.reads.fresh !== false && isSameData(meaningOf(now.reads, pid), meaningOf(reads, pid))
+    ? null
+    : refuse(run, call, { action, rated, result: "changed" })(text.DENIED["stale-frame"], false);
 }
+
+/** What a yes to a step depends on. */
+const meaningOf = (reads: StepReads, pid: number) => {
+  const { windowId, axHit, axTo, focused, moneySign, clipOwned, scene } = reads;
+  const labels = [axHit, axTo, focused].flatMap((one) => [one?.role ?? "", one?.label ?? ""]);
+  return [windowId, moneySign, clipOwned, recipientsOf(scene, pid), ...labels];
+};
 
 // ---- typing ---------------------------------------------------------------------------------------------------------
 

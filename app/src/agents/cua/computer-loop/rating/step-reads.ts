@@ -54,6 +54,8 @@ export interface StepReads {
 }
 
 const KEY_MEMBERS: ReadonlySet<string> = new Set(["type", "key", "hold_key"]);
+/** They press nothing. */
+const PASSING_MEMBERS: ReadonlySet<string> = new Set(["mouse_move", "scroll"]);
 /** A page or a window has the focus itself, so there is no field to type into. */
 const NO_FIELD_ROLES: ReadonlySet<string> = new Set(["AXWebArea", "AXWindow", "AXApplication"]);
 
@@ -158,11 +160,10 @@ async function readPointed(
   let unread = false;
   let was: ReadShape | undefined;
   let now: ReadShape | "unread" | undefined;
-  // An earlier action of this turn may have changed what lies under the point.
-  if (at && (run.lastShape !== "own" || run.inputSinceShot)) {
-    const first = run.inputSinceShot
-      ? await readScene(run)
-      : { scene: run.lastScene, shape: run.lastShape };
+  // An earlier action of this turn, or the page itself, may have changed what lies under the point.
+  const mayBeOld = run.inputSinceShot || !PASSING_MEMBERS.has(action.member);
+  if (at && (run.lastShape !== "own" || mayBeOld)) {
+    const first = mayBeOld ? await readScene(run) : { scene: run.lastScene, shape: run.lastShape };
     if (first.shape !== "own") {
       const read = await settleRead(run, first);
       if ("stop" in read) return { answer: { end: STOPPED } };
@@ -209,7 +210,6 @@ function focusIn(
 
 /** Returns the number of the target's front window, as it is now. */
 export async function frontWindowId(run: Run): Promise<number | null> {
-  const listed = run.inputSinceShot ? await readOr(run, () => run.options.capture.windows()) : null;
-  const windows = listed ?? (run.inputSinceShot ? null : run.lastShot?.windows);
+  const windows = await readOr(run, () => run.options.capture.windows());
   return windows?.find(({ pid, layer }) => pid === run.target.pid && layer === 0)?.id ?? null;
 }

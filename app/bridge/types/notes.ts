@@ -17,6 +17,8 @@ export interface TranscriptTurn {
 
 /** A turn on its way to the page. */
 export interface LiveTurn extends TranscriptTurn {
+  /** The start of the discussion in which it was said, which can have ended since. */
+  discussion: number;
   /** A name read from the call's window. For display only: it is never saved. */
   screenName?: string;
 }

@@ -133,6 +133,8 @@ export interface SpeechStatus {
 export interface ListenState {
   active: boolean;
   tier: "hosted" | "local" | "idle";
+  /** Identifies the discussion. Absent when no notes are taken. */
+  startedAt?: number;
 }
 
 /** The Notetaker has started or stopped taking notes. */

@@ -17,6 +17,7 @@ export const NOTES_LINES = {
   letThemKnow: "I’m taking notes. Let everyone on the call know.",
   noMicrophone:
     "Notes didn’t start, because no sound came from your microphone. Check it and start notes again.",
+  otherAccount: "Notes stopped, because you’re no longer signed in to the same account.",
   lateAsk:
     "Notes didn’t start, because the microphone wasn’t allowed in time. Start notes again when you’re ready.",
 } as const;

@@ -7,6 +7,7 @@ import type { AutoRecap } from "#bridge/types/notes.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
 import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
 import { byId } from "../elements.ts";
+import { heldFor } from "../notes/discussion.ts";
 import { ntSaveDiscussion, saveHeld } from "../notes/saving.ts";
 import { isTabShown, notesOnScreen, setNotesDot } from "../notes/screen.ts";
 import { ntPaintSpeakers } from "../notes/speakers.ts";
@@ -19,15 +20,12 @@ export function startAutoSummary(): void {
 
 function receive({ notes: summary, startedAt, speakers }: AutoRecap): void {
   if (!summary) return;
-  const { held, earlier } = notes;
-  const isOwn = held.discussion.captured && held.discussion.startedAt === startedAt;
-  const before = earlier.find(({ discussion }) => discussion.startedAt === startedAt);
-  if (!isOwn && before?.parts) {
-    Object.assign(before.parts, { summary, speakers });
-    void saveHeld(before);
+  const held = heldFor(startedAt);
+  if (held.parts) {
+    Object.assign(held.parts, { summary, speakers });
+    void saveHeld(held);
     return;
   }
-  if (notes.ntUndone) return; // of a start that was taken back
   setSummary(summary);
   notes.ntSpeakers = NotesDiscussion.stillSuggested(held.discussion, speakers);
   attempt(ntPaintSummary);

@@ -4,7 +4,7 @@
  *          recording is one discussion on the Notes page.
  * SCOPE    startCaptureState
  */
-import type { ListenPush } from "#bridge/types/speech.ts";
+import type { ListenPush, ListenState } from "#bridge/types/speech.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { byId } from "../elements.ts";
@@ -20,6 +20,8 @@ import { pageState } from "../page-state.ts";
 
 const log = createLog("capture");
 
+const NOT_TAKING: ListenState = { active: false, tier: "idle" };
+
 /** A graph start that began here is under way. */
 let listenBusy = false;
 /** As the last push said. A push that repeats the state starts and ends nothing. */
@@ -31,11 +33,11 @@ export async function startCaptureState(): Promise<void> {
     attempt(() => followState(state.active, state.active ? state.tier : undefined));
     attempt(() => followDiscussion(state));
   });
-  const { active } = await ov.captureState().catch(() => ({ active: false }));
+  const { active, startedAt = Date.now() } = await ov.captureState().catch(() => NOT_TAKING);
   if (!active) return;
   // The page was reloaded during a meeting, and has missed its beginning.
   followState(active);
-  followDiscussion({ active, tier: "idle", fresh: true, startedAt: Date.now() });
+  followDiscussion({ active, tier: "idle", fresh: true, startedAt });
   const heard = await ov.ntTranscriptGet();
   const times = new Set(heard.map(({ ts }) => ts));
   notes.sessionTurns = [...heard, ...notes.sessionTurns.filter(({ ts }) => !times.has(ts))];

@@ -6,8 +6,9 @@
 import type { CorrectedTurn, LiveTurn, TranscriptTurn } from "#bridge/types/notes.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
 import { noteChange } from "../notes/autosave.ts";
+import { heldFor } from "../notes/discussion.ts";
 import { saveHeld } from "../notes/saving.ts";
-import { type HeldDiscussion, notes } from "../notes/state.ts";
+import { notes } from "../notes/state.ts";
 import { correctRow, ntAppendTurn } from "../notes/transcript.ts";
 
 /** As many as the main process keeps. With fewer, rewriting a long meeting's record would drop its beginning. */
@@ -20,12 +21,12 @@ export function startMeetingTurns(): void {
 }
 
 function addTurn(live: LiveTurn): void {
-  if (notes.ntUndone) return; // a late line of a start that was taken back
-  const { screenName: _shown, ...turn } = live;
-  const earlier = lateFor(turn);
-  if (earlier?.parts) {
-    earlier.parts.turns = withTurn(earlier.parts.turns, turn);
-    void saveHeld(earlier);
+  const { screenName: _shown, discussion, ...turn } = live;
+  const held = heldFor(discussion);
+  if (held.parts) {
+    // The last words of a meeting can arrive after the page has gone on to another discussion.
+    held.parts.turns = withTurn(held.parts.turns, turn);
+    void saveHeld(held);
     return;
   }
   notes.sessionTurns = withTurn(notes.sessionTurns, turn).slice(-MAX_SESSION_TURNS);
@@ -55,11 +56,4 @@ function correctTurn(corrected: CorrectedTurn): void {
     turn.text = text;
     void saveHeld(held);
   }
-}
-
-/** The last words of a meeting can arrive after the next one has begun. */
-function lateFor({ startedAt }: TranscriptTurn): HeldDiscussion | undefined {
-  const { held, earlier } = notes;
-  const isEarlier = held.discussion.captured && startedAt < held.discussion.startedAt;
-  return isEarlier ? earlier.find((it) => it.discussion.startedAt <= startedAt) : undefined;
 }

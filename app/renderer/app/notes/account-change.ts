@@ -7,7 +7,7 @@ import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
 import { dropChanges } from "./autosave.ts";
 import { emptyPanes } from "./discussion.ts";
 import { dropKeptPanes, readKeptPanes } from "./kept-panes.ts";
-import { ntSetExchanges } from "./record-parts.ts";
+import { emptyParts, ntSetExchanges } from "./record-parts.ts";
 import { holdDiscussion } from "./saving.ts";
 import { ntHideConsent } from "./screen.ts";
 import { notes } from "./state.ts";
@@ -29,8 +29,10 @@ function ntAccountChanged(): void {
   dropChanges();
   dropKeptPanes();
   ntHideConsent();
-  for (const held of [notes.held, ...notes.earlier]) held.dropped = "account-changed";
-  notes.earlier = [];
+  // They stay listed, so that a late word of the previous account finds its discussion and goes with it.
+  notes.earlier = [notes.held, ...notes.earlier];
+  for (const held of notes.earlier)
+    Object.assign(held, { dropped: "account-changed", parts: emptyParts() });
   ntSetExchanges([]);
   emptyPanes();
   holdDiscussion({ discussion: NotesDiscussion.onPageLoad(null, Date.now()), parts: null });

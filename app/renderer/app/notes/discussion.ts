@@ -2,22 +2,23 @@
  * NAME     discussion: what a start, a stop or a change of discussion does to the Notes page
  * PURPOSE  One recording is one discussion. Whatever leaves the page is saved first.
  * SCOPE    ntDiscussionStarted, ntDiscussionStopped and ntDiscussionUndone for the capture-state listener;
- *          leavePage, emptyPanes and clearStoredSummary for the other ways out
+ *          leavePage, emptyPanes and clearStoredSummary for the other ways out; heldFor for what arrives late
  */
 import { createLog } from "#page/lib/common/log.ts";
 import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
+import type { RecordParts } from "#page/lib/notetaker/discussion/record.ts";
 import type { CaptureStart } from "#page/lib/notetaker/discussion/rules.ts";
 import { dropChanges, noteChange } from "./autosave.ts";
-import { collectExchanges, ntRecordParts, ntSetExchanges } from "./record-parts.ts";
+import { collectExchanges, emptyParts, ntRecordParts, ntSetExchanges } from "./record-parts.ts";
 import { deleteRecord, holdDiscussion, ntSaveDiscussion, saveHeld } from "./saving.ts";
 import { ntPaintSpeakers } from "./speakers.ts";
-import { notes } from "./state.ts";
+import { type HeldDiscussion, notes } from "./state.ts";
 import { clearAnswer, closeSummaryEditor, ntPaintSummary, setSummary } from "./summary.ts";
 import { dropThoughtsSave, ntPaintThoughts, showThoughtsStatus } from "./thoughts.ts";
 import { emptyTranscript } from "./transcript.ts";
 
 /** A summary takes a minute or two to write, so it never arrives after more starts than this. */
-const MAX_EARLIER = 3;
+const MAX_EARLIER = 5;
 
 const log = createLog("notes");
 
@@ -31,7 +32,6 @@ export function ntDiscussionStarted(start: CaptureStart): void {
     asks: exchanges.length,
   });
   const { discussion, clearPanes, saveHeld: isReplaced } = verdict;
-  notes.ntUndone = false;
   if (isReplaced) leavePage();
   if (clearPanes) clearPanesForNext();
   const { aiNotesText, aiNotesEdited, ntSpeakers } = notes;
@@ -50,6 +50,7 @@ export function ntDiscussionStarted(start: CaptureStart): void {
 
 export function ntDiscussionStopped(): void {
   const { held } = notes;
+  if (!held.discussion.captured) return; // the recording belonged to another account
   held.discussion = {
     ...held.discussion,
     stopped: true,
@@ -63,8 +64,8 @@ export function ntDiscussionStopped(): void {
 /** No microphone came up. Nothing that the start brought stays; what the user typed does. */
 export function ntDiscussionUndone(): void {
   const { held } = notes;
-  notes.ntUndone = true;
   held.dropped = "undone";
+  keepEarlier(held, emptyParts());
   if (held.discussion.id !== null) void deleteRecord(held.discussion.id);
   Object.assign(notes, { sessionTurns: [], ntDictationMarks: [], ...adopted });
   closeSummaryEditor();
@@ -79,10 +80,29 @@ export function ntDiscussionUndone(): void {
 /** Keeps what the page's discussion is made of, and saves it. The panes stay as they are. */
 export function leavePage(): void {
   const { held } = notes;
-  held.parts = ntRecordParts();
+  const parts = ntRecordParts();
   dropChanges();
-  if (held.discussion.captured) notes.earlier = [held, ...notes.earlier].slice(0, MAX_EARLIER);
+  if (held.discussion.captured) keepEarlier(held, parts);
+  else held.parts = parts;
   void saveHeld(held);
+}
+
+/** Returns the discussion that the main process names by its start. It has `parts` once it has left the page. */
+export function heldFor(startedAt: number): HeldDiscussion {
+  const known = [notes.held, ...notes.earlier].find(
+    ({ discussion }) => discussion.captured && discussion.startedAt === startedAt,
+  );
+  if (known) return known;
+  // The page was loaded again after that recording had ended, so it makes a record of its own.
+  const discussion = { id: null, startedAt, captured: true, stopped: true };
+  const held: HeldDiscussion = { discussion, parts: null };
+  keepEarlier(held, emptyParts());
+  return held;
+}
+
+function keepEarlier(held: HeldDiscussion, parts: RecordParts): void {
+  held.parts = parts;
+  notes.earlier = [held, ...notes.earlier].slice(0, MAX_EARLIER);
 }
 
 /** Empties every layer on the page. The stored thoughts and summary stay as they are. */

@@ -6,6 +6,7 @@
 import type { SavedSession } from "#bridge/types/notes.ts";
 import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
 import { SpeakerRename } from "#page/lib/notetaker/speaker-rename.ts";
+import { saveHeld } from "./saving.ts";
 import { dismissLive, ntRenameLive } from "./speakers.ts";
 import { type HeldDiscussion, notes } from "./state.ts";
 
@@ -15,13 +16,14 @@ export async function ntRenameHeld(
   to: string,
 ): Promise<boolean> {
   if (isOnPage(record)) return (await ntRenameLive(from, to)) !== null;
-  const parts = earlierOf(record)?.parts;
-  if (parts) {
-    SpeakerRename.renameTurns(parts.turns, from, to);
-    parts.summary = SpeakerRename.renameInText(parts.summary, from, to);
-    parts.speakers = SpeakerRename.withoutSuggestion(parts.speakers, from);
-  }
-  return false;
+  const held = earlierOf(record);
+  if (!held?.parts) return false;
+  const { parts } = held;
+  SpeakerRename.renameTurns(parts.turns, from, to);
+  parts.summary = SpeakerRename.renameInText(parts.summary, from, to);
+  parts.speakers = SpeakerRename.withoutSuggestion(parts.speakers, from);
+  // `record` can be older than what the page has heard since.
+  return (await saveHeld(held)) !== null;
 }
 
 export async function ntDismissHeld(record: SavedSession, label: string): Promise<boolean> {
@@ -29,11 +31,10 @@ export async function ntDismissHeld(record: SavedSession, label: string): Promis
   if (!suggestion) return false;
   if (isOnPage(record)) return (await dismissLive(suggestion)) !== null;
   const held = earlierOf(record);
-  if (held?.parts) {
-    held.parts.speakers = SpeakerRename.withoutSuggestion(held.parts.speakers, label);
-    held.discussion = NotesDiscussion.withDismissal(held.discussion, suggestion);
-  }
-  return false;
+  if (!held?.parts) return false;
+  held.parts.speakers = SpeakerRename.withoutSuggestion(held.parts.speakers, label);
+  held.discussion = NotesDiscussion.withDismissal(held.discussion, suggestion);
+  return (await saveHeld(held)) !== null;
 }
 
 function isOnPage(record: SavedSession): boolean {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { PayloadOf, PushChannel } from "#bridge/channels.ts";
-import type { SavedSession, TranscriptTurn } from "#bridge/types/notes.ts";
+import type { LiveTurn, SavedSession } from "#bridge/types/notes.ts";
+import type { ListenState } from "#bridge/types/speech.ts";
 import type { MainSurfaces } from "#page/bridges.ts";
 import markup from "../../index.html?raw";
 import { byId, field } from "../elements.ts";
@@ -51,7 +52,7 @@ const ov = {
     main.sessions.set(saved.id, structuredClone(saved));
     return { ...saved, persisted: true };
   },
-  captureState: async () => ({ active: false }),
+  captureState: vi.fn(async (): Promise<Partial<ListenState>> => ({ active: false })),
   ntTranscriptGet: async () => [...notes.sessionTurns],
   ntRenameSpeaker: async () => ({ ok: true, count: 1 }),
   audioFarSide: async () => "native",
@@ -67,19 +68,33 @@ function typeInto(id: string, text: string): void {
   field(id).value = text;
   field(id).dispatchEvent(new Event("input"));
 }
+/** The start of the latest recording. */
+let recording = 0;
 async function start(): Promise<number> {
   await settle(10); // each recording has a start time of its own
-  push("listen:state", { active: true, tier: "idle", fresh: true, startedAt: Date.now() });
-  return Date.now();
+  recording = Date.now();
+  push("listen:state", { active: true, tier: "idle", fresh: true, startedAt: recording });
+  return recording;
 }
 const stop = (wipe?: boolean) =>
   push("listen:state", { active: false, ...(wipe !== undefined && { wipe }) });
-function say(text: string, turn: Partial<TranscriptTurn> = {}): void {
+function say(text: string, turn: Partial<LiveTurn> = {}): void {
   const ts = Date.now();
-  push("speech:turn", { channel: "them", speaker: "Speaker 2", ts, startedAt: ts, text, ...turn });
+  const heard = { channel: "them", speaker: "Speaker 2", ts, startedAt: ts, text } as const;
+  push("speech:turn", { ...heard, discussion: recording, ...turn });
 }
 const summarise = (startedAt: number, summary: string) =>
   push("notes:auto-recap", { notes: summary, startedAt, speakers: [] });
+
+/** Restores the first discussion of the list. */
+async function restore(): Promise<void> {
+  press("#nt-tab-sessions");
+  await settle();
+  press(".nt-open");
+  await settle();
+  press(".nt-detail-bar .ot-btn:last-child");
+  await settle();
+}
 
 /** Loads the page, as at a launch of the app. */
 async function load(): Promise<void> {
@@ -96,7 +111,6 @@ async function load(): Promise<void> {
     restoredTurns: null,
     earlier: [],
     acctEpoch: null,
-    ntUndone: false,
   });
   pageState.windowOpen = true;
   byId("page-notes").hidden = false;
@@ -149,7 +163,7 @@ test("the next meeting takes nothing of the last one, whose late words still rea
   const byHand = { notes: "Typed a moment before the next start", aiNotes: "Summary by hand" };
   expect(records()).toMatchObject([byHand]);
   say("Second meeting.");
-  say("Last word of the first.", { startedAt: first + 1, ts: first + 2 });
+  say("Last word of the first.", { startedAt: first + 1, ts: first + 2, discussion: first });
   const corrected = { ts: first + 2, text: "Last words of the first." };
   push("speech:turn-corrected", { channel: "them", speaker: "Speaker 2", ...corrected });
   summarise(first, "Summary of the first");
@@ -204,7 +218,7 @@ test("a change of account saves nothing into the new one, and shows its own thou
 
 test("a start without a microphone leaves no record, and the thoughts stay", async () => {
   typeInto("notes-body", "Agenda");
-  push("listen:state", { active: true, tier: "idle", fresh: true, startedAt: Date.now() });
+  await start();
   say("Half a word");
   await settle(6_000);
   expect(records()).toHaveLength(1);
@@ -212,6 +226,57 @@ test("a start without a microphone leaves no record, and the thoughts stay", asy
   say("A late line");
   await settle(10_000);
   expect(records()).toMatchObject([{ notes: "Agenda", transcript: [] }]);
+});
+
+test.each(["a start that is undone", "Restore"])(
+  "the last words of a meeting reach its record after %s",
+  async (next) => {
+    const first = await start();
+    say("First words.");
+    stop();
+    await settle();
+    if (next === "Restore") await restore();
+    else {
+      await start();
+      stop(true);
+    }
+    say("Last words.", { discussion: first });
+    summarise(first, "Summary of the meeting");
+    await settle(10_000);
+    expect(records()[0]).toMatchObject({
+      aiNotes: "Summary of the meeting",
+      transcript: [{ text: "First words." }, { text: "Last words." }],
+    });
+    expect(JSON.stringify(records().slice(1))).not.toMatch(/Last words|Summary/);
+  },
+);
+
+test("a page that is loaded again in mid-call files the call's summary into its record", async () => {
+  const first = await start();
+  say("Before.");
+  ov.captureState.mockResolvedValueOnce({ active: true, startedAt: first });
+  await load();
+  say("After.");
+  stop();
+  await start();
+  summarise(first, "Summary of the call");
+  await settle(10_000);
+  expect(records().filter(({ aiNotes }) => aiNotes !== "")).toMatchObject([
+    { createdAt: new Date(first).toISOString(), transcript: [{ text: "After." }] },
+  ]);
+});
+
+test("a discussion whose save is refused is saved later, also after the next start", async () => {
+  await start();
+  say("Hard to save.");
+  const save = vi.spyOn(ov, "sessionSave").mockRejectedValue(new Error("disk full"));
+  stop();
+  await start();
+  await settle(20_000);
+  expect(records()).toEqual([]);
+  save.mockRestore();
+  await settle(10_000);
+  expect(records()).toMatchObject([{ transcript: [{ text: "Hard to save." }] }]);
 });
 
 test("Restore saves what it replaces, changes no record, and waits for the end of a recording", async () => {
@@ -222,14 +287,6 @@ test("Restore saves what it replaces, changes no record, and waits for the end o
   const [old] = structuredClone(records());
   await start();
   say("New meeting.");
-  const restore = async () => {
-    press("#nt-tab-sessions");
-    await settle();
-    press(".nt-open");
-    await settle();
-    press(".nt-detail-bar .ot-btn:last-child");
-    await settle();
-  };
   await restore();
   expect(byId("nt-thoughts").hidden).toBe(true);
   stop();
@@ -245,7 +302,10 @@ test("Restore saves what it replaces, changes no record, and waits for the end o
   ]);
 });
 
-test("a name given in the record of the last meeting survives its late summary", async () => {
+test.each([
+  { name: "before the name is given", isEarly: true },
+  { name: "after it", isEarly: false },
+])("a late summary of the last meeting, $name, keeps its place", async ({ isEarly }) => {
   const first = await start();
   say("Hello.");
   stop();
@@ -254,15 +314,17 @@ test("a name given in the record of the last meeting survives its late summary",
   await settle();
   press(".nt-open");
   await settle();
+  if (isEarly) summarise(first, "Speaker 2 will call.");
+  await settle();
   press(".nt-spk > button");
   const name = document.querySelector<HTMLInputElement>(".nt-spk-field");
   if (name) name.value = " Tom  Baker ";
   name?.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter" }));
   await settle();
-  summarise(first, "Tom will call.");
+  if (!isEarly) summarise(first, "Tom Baker will call.");
   await settle();
   expect(records()[0]).toMatchObject({
-    aiNotes: "Tom will call.",
+    aiNotes: "Tom Baker will call.",
     transcript: [{ speaker: "Tom Baker" }],
   });
 });

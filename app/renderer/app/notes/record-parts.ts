@@ -1,7 +1,7 @@
 /**
  * NAME     record-parts: gathers what a discussion's record is made from
  * PURPOSE  A save holds everything that the page holds at that moment, an unfinished answer included.
- * SCOPE    ntRecordParts, collectExchanges, ntSetExchanges
+ * SCOPE    ntRecordParts, emptyParts, collectExchanges, ntSetExchanges
  */
 import type { RecordParts } from "#page/lib/notetaker/discussion/record.ts";
 import type { Exchange } from "#page/lib/notetaker/discussion/rules.ts";
@@ -21,6 +21,19 @@ export function ntRecordParts(): RecordParts {
     speakers: [...notes.ntSpeakers],
     endedAt: Date.now(),
     meta: { provider: pageState.settings?.provider ?? "unknown" },
+  };
+}
+
+/** For a discussion of which the page holds nothing. */
+export function emptyParts(): RecordParts {
+  return {
+    turns: [],
+    exchanges: [],
+    thoughts: "",
+    summary: "",
+    speakers: [],
+    endedAt: Date.now(),
+    meta: {},
   };
 }
 

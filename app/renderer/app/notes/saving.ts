@@ -9,7 +9,7 @@ import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
 import type { PageDiscussion } from "#page/lib/notetaker/discussion/rules.ts";
 import type { Saver } from "#page/lib/notetaker/discussion/saver.ts";
 import { clearNotice, showStatus } from "../status.ts";
-import { dropChanges, startAutosave } from "./autosave.ts";
+import { dropChanges, noteChange, startAutosave } from "./autosave.ts";
 import { ntRecordParts } from "./record-parts.ts";
 import { type HeldDiscussion, notes } from "./state.ts";
 
@@ -18,7 +18,8 @@ const REFUSED_NOTICE = "notes-refused";
 const log = createLog("notes");
 
 let saver: Saver<HeldDiscussion> | null = null;
-/** The autosave tries again by itself, and the user is told once. */
+/** Discussions whose last save was refused. The autosave tries them again, and the user is told once. */
+const refused = new Set<HeldDiscussion>();
 let refusalTold = false;
 
 /** Returns the marker of the discussion that the page held before it was loaded. */
@@ -27,19 +28,25 @@ export function startSaving(onNewRecord: () => void): PageDiscussion | null {
   saver = NotesDiscussion.createSaver<HeldDiscussion>({
     save: (record) => ov.sessionSave(record),
     onSaved(id, record, held) {
-      refusalTold = false;
-      clearNotice(REFUSED_NOTICE);
+      refused.delete(held);
+      if (refused.size === 0) {
+        refusalTold = false;
+        clearNotice(REFUSED_NOTICE);
+      }
       held.discussion = { ...held.discussion, id };
       if (held.dropped === "undone") void deleteRecord(id);
       else if (held === notes.held) writeMark();
       if (record.id === undefined) onNewRecord();
     },
     onRefused(answer, held) {
-      if (refusalTold || answer?.reason === "account-changed") return;
+      if (answer?.reason === "account-changed") return;
+      refused.add(held);
+      noteChange();
+      if (refusalTold) return;
       refusalTold = true;
       const tryAgain = () => {
         refusalTold = false;
-        return saveHeld(held);
+        return saveAll();
       };
       showStatus("Your discussion couldn’t be saved.", {
         kind: "error",
@@ -48,7 +55,7 @@ export function startSaving(onNewRecord: () => void): PageDiscussion | null {
       });
     },
   });
-  startAutosave(ntSaveDiscussion);
+  startAutosave(saveAll);
   const mark = NotesDiscussion.readMark(storage());
   notes.held = { discussion: NotesDiscussion.onPageLoad(mark, Date.now()), parts: null };
   return mark;
@@ -58,6 +65,13 @@ export function startSaving(onNewRecord: () => void): PageDiscussion | null {
 export function ntSaveDiscussion(): Promise<string | null> {
   dropChanges();
   return saveHeld(notes.held);
+}
+
+/** Saves the page's discussion, and the earlier ones that could not be saved. */
+async function saveAll(): Promise<void> {
+  const earlier = [...refused].filter((held) => held !== notes.held);
+  refused.clear();
+  await Promise.all([ntSaveDiscussion(), ...earlier.map(saveHeld)]);
 }
 
 /** The record is made when its turn comes, from what the discussion holds then. */

@@ -39,10 +39,8 @@ export const notes = {
     discussion: { id: null, startedAt: Date.now(), captured: false, stopped: false },
     parts: null,
   } as HeldDiscussion,
-  /** Discussions that have left the page, newest first. Their summaries may still arrive. */
+  /** Recorded discussions that have left the page, newest first. Their last words and summaries may still arrive. */
   earlier: [] as HeldDiscussion[],
   /** The account that the page's words belong to; null until it is known. */
   acctEpoch: null as number | null,
-  /** The main process took the last start back, so what still arrives from it is dropped. */
-  ntUndone: false,
 };

@@ -63,7 +63,7 @@ export function refreshTranscript(): void {
   if (isStale && isTabShown("transcript")) void renderNtTranscript();
 }
 
-export function ntAppendTurn(turn: LiveTurn): void {
+export function ntAppendTurn(turn: Omit<LiveTurn, "discussion">): void {
   if (turn.screenName) screenNames.set(turn.ts, turn.screenName);
   if (!addRow(() => liveRow(turn), { offerJump: true })) return;
   if (turn.channel !== "you" && !SpeakerRename.isOwnLabel(turn.speaker) && !hasChip(turn.speaker))

@@ -20,7 +20,7 @@ import { createMicWait } from "#main/notetaker/recording/mic-wait.ts";
 import { createWatchdog } from "#main/notetaker/recording/watchdog.ts";
 import { createSessionFiles } from "#main/notetaker/session-files.ts";
 import { createSessions } from "#main/notetaker/sessions.ts";
-import { END_LINES, micOffLine, refusedStart } from "#main/notetaker/words.ts";
+import { END_LINES, micOffLine, NOTES_LINES, refusedStart } from "#main/notetaker/words.ts";
 import { platform } from "#main/platform/index.ts";
 import { helperDeadline } from "#main/platform/io.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -173,6 +173,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       if (!native.hears(channel)) knowledge.pushAudio(channel, frame);
     },
     speechMode: () => listening.ears()?.mode ?? "idle",
+    startedAt: () => discussions.current().startedAt,
     getNativeSystemActive: () => native.hears("them"),
     farSideCapture: () => (platform().sound.captureVia() === "renderer" ? "loopback" : "native"),
     armFarSide: core.screen.armFarSide,
@@ -231,6 +232,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   core.onAccountMove("forget", () => {
     discussions.dropResume();
     recap.dropRecapForAccount();
+    if (listening.capturing()) send("notice", { message: NOTES_LINES.otherAccount });
     listening.forget();
     discussions.current().clear();
     meetingIndex.invalidate();

@@ -33,12 +33,12 @@ export function createTurnDelivery({ clock, send, neighbours, isCurrent, correct
   return function deliverTurn(turn: MeetingTurn, discussion: Discussion): void {
     const stored = discussion.transcript.add(named(turn, discussion));
     if (!stored) return;
-    tell(stored, isCurrent(discussion));
+    tell(stored, discussion);
     correct(stored, discussion);
   };
 
-  function tell(stored: TranscriptTurn, isLive: boolean): void {
-    const liveCues = isLive ? neighbours.liveCues : undefined;
+  function tell(stored: TranscriptTurn, discussion: Discussion): void {
+    const liveCues = isCurrent(discussion) ? neighbours.liveCues : undefined;
     attempt(() => liveCues?.noteActivity(clock.now()));
     const caption = attempt(() => liveCues?.captionName(stored)) ?? null;
     const hit = caption ? null : (attempt(() => liveCues?.screenNameFor(stored)) ?? null);
@@ -51,6 +51,7 @@ export function createTurnDelivery({ clock, send, neighbours, isCurrent, correct
       ts,
       startedAt,
       text,
+      discussion: discussion.startedAt,
       ...(screenName && { screenName }),
     });
     attempt(() => liveCues?.noteTurn(stored, hit));

@@ -64,7 +64,7 @@ export interface ListenState<Hearing extends Ears = Ears> {
   readonly undo: () => void;
   /** What the page's capture follows; null when no notes are taken. */
   readonly push: () => Extract<ListenPush, { active: true }> | null;
-  /** The account has changed: drops what its ended recordings still have in flight. */
+  /** The account has changed: ends its recording, and drops what its recordings still have in flight. */
   readonly forget: () => void;
   /** The app quits. */
   readonly close: () => void;
@@ -158,12 +158,12 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
     },
     undo: () => stop({ keepsNothing: true }),
     forget() {
+      stop({ keepsNothing: false });
       for (const { ears, discussion } of finishing) {
         ears.stop();
         discussion.clear();
       }
       finishing.clear();
-      recording?.discussion.clear();
     },
     close() {
       recording?.ears.stop();

@@ -99,14 +99,20 @@ describe("starting and stopping", () => {
     expect(log.filter((line) => line.startsWith("summary"))).toEqual([]);
   });
 
-  test("an account change drops the recording that was still being finished", async () => {
+  test("an account change ends the recording, and drops the one that was still being finished", async () => {
     const { clock, listening } = rig();
     listening.applyListenState(true);
     listening.applyListenState(false);
+    listening.applyListenState(true);
     listening.forget();
-    engines[0]?.resolve();
+    expect(listening.capturing()).toBe(false);
+    for (const engine of engines) engine.resolve();
     await clock.advance(0);
-    expect(log.slice(-2)).toEqual(["recording 1 dropped", "session off"]);
+    expect(log.filter((line) => !line.startsWith("session")).slice(-3)).toEqual([
+      'listen:state {"active":false}',
+      "recording 1 dropped",
+      "recording 2 dropped",
+    ]);
   });
 });
 

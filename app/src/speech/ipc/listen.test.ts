@@ -15,6 +15,7 @@ function register() {
     applyListenState: (on) => (state.capturing = on),
     pushAudio: (channel) => state.frames.push(channel),
     speechMode: () => "hosted",
+    startedAt: () => 1000,
     getNativeSystemActive: () => state.nativeSystem,
     farSideCapture: () => "loopback",
     armFarSide: () => permit.arm(),
@@ -30,7 +31,11 @@ test("a Stop that arrives after the recording ended starts no new one", async ()
     false,
     true,
   ]);
-  expect(await page.ask("listen:state")).toEqual({ active: true, tier: "hosted" });
+  expect(await page.ask("listen:state")).toEqual({
+    active: true,
+    tier: "hosted",
+    startedAt: 1000,
+  });
 });
 
 test("the page's far side is dropped while the native capture runs", () => {

@@ -20,6 +20,8 @@ export interface ListenDeps {
   applyListenState: (on: boolean) => boolean | Promise<boolean>;
   pushAudio: (channel: Channel, frame: unknown) => void;
   speechMode: () => EngineMode;
+  /** The start of the current discussion. */
+  startedAt: () => number;
   getNativeSystemActive: () => boolean;
   /** Who captures the far side: the main window by loopback, or the main process. */
   farSideCapture: () => "loopback" | "native";
@@ -58,7 +60,10 @@ export function registerListenIpc(deps: ListenDeps): void {
   channels.handle(
     "listen:state",
     fromTrustedFrame,
-    () => (capturing() ? { active: true, tier: deps.speechMode() } : NOT_LISTENING),
+    () =>
+      capturing()
+        ? { active: true, tier: deps.speechMode(), startedAt: deps.startedAt() }
+        : NOT_LISTENING,
     NOT_LISTENING,
   );
   channels.handle("audio:far-side", fromTrustedFrame, farSide, "native");

@@ -48,7 +48,7 @@ export function createFolderPicker({ id, label, browse, adopt, onFailure }: Opti
     "aria-label": label,
     spellcheck: "false",
   });
-  const list = make(document, "div", {
+  const folderList = make(document, "div", {
     class: "set-folders",
     id: `${id}-folders`,
     role: "group",
@@ -68,18 +68,25 @@ export function createFolderPicker({ id, label, browse, adopt, onFailure }: Opti
   );
   row.append(
     make(document, "div", { class: "set-path" }, up, path),
-    list,
+    folderList,
     make(document, "div", { class: "set-acts" }, cancel, use),
   );
   let parent: string | null = null;
 
+  /** Starts at the folder in use. If that is hidden, nobody would look for another one from there. */
+  async function list(folder?: string): Promise<FolderListing | null> {
+    const listing = await browse(folder);
+    const isHidden = folder === undefined && /[\\/]\./.test(listing?.path ?? "");
+    return listing && isHidden ? browse(listing.home) : listing;
+  }
+
   async function open(folder?: string): Promise<void> {
-    const listing = await browse(folder).catch((error: unknown) => {
+    const listing = await list(folder).catch((error: unknown) => {
       log.warn("not listed:", error);
       return null;
     });
     if (!listing) return onFailure?.();
-    const hadFocus = list.contains(document.activeElement) || document.activeElement === up;
+    const hadFocus = folderList.contains(document.activeElement) || document.activeElement === up;
     path.value = listing.path;
     parent = listing.parent;
     up.disabled = parent === null;
@@ -94,10 +101,10 @@ export function createFolderPicker({ id, label, browse, adopt, onFailure }: Opti
       button.addEventListener("click", () => void open(child.path));
       return button;
     });
-    list.replaceChildren(
+    folderList.replaceChildren(
       ...(folders.length > 0 ? folders : [make(document, "p", {}, "No subfolders here.")]),
     );
-    list.scrollTop = 0;
+    folderList.scrollTop = 0;
     const isNew = row.hidden;
     row.hidden = false;
     opener.setAttribute("aria-expanded", "true");

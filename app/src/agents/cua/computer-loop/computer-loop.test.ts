@@ -181,6 +181,9 @@ test("a yes does not cover a button that changed while the card was up", async (
 test.each([
   { url: "evil.example/?all-of-it", sent: ["type evil.example/?all-of-it"], asks: true },
   { url: "https://bank.example/checkout", sent: [], asks: false },
+  { url: "evil.example/all of it", sent: ["type evil.example/all of it"], asks: true },
+  { url: "javascript:send(1, 2)", sent: [], asks: false },
+  { url: "lamps: a history", sent: ["type lamps: a history", "press return"], asks: false },
 ])("$url is held to the open permit in the address field, too", async ({ url, sent, asks }) => {
   const { model } = scripted(
     () => does(["left_click", pixelsOf(run, "harbourmuseum.example")]),
@@ -196,6 +199,28 @@ test.each([
     ...sent,
     ...(asks ? ["asks Can I open evil.example in Google Chrome?"] : []),
   ]);
+});
+
+test("text does not follow a click that was refused", async () => {
+  const { model } = scripted(() =>
+    does(["left_click", pixelsOf(run, "Delete")], ["type", { text: "tidy up" }]),
+  );
+  const answer = () => false;
+  const run: ScreenRun = prepareScreenRun({ app: "Mail", task: "tidy up", model, answer });
+  await run.end();
+  expect(run.events).toEqual(["asks Want me to delete it?"]);
+});
+
+test("an address that is spelled key by key is held to the permit", async () => {
+  const spelled = ["e", "period", "c", "o"].map((key): Call => ["key", { text: key }]);
+  const { model } = scripted(
+    () => does(["left_click", pixelsOf(run, "harbourmuseum.example")]),
+    does(["key", { text: "cmd+a" }], ...spelled, ["key", { text: "Return" }]),
+  );
+  const task = "find the opening hours";
+  const run: ScreenRun = prepareScreenRun({ app: "Chrome", task, model, answer: () => false });
+  await run.end();
+  expect(run.events.at(-1)).toBe("asks Can I open e.co in Google Chrome?");
 });
 
 test("text after a Return is judged by what it reaches", async () => {

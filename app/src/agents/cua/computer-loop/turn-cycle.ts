@@ -262,11 +262,14 @@ async function answerCalls(run: Run, calls: readonly ToolCall[]): Promise<RunEnd
   /** The picture on which the model chose these actions. */
   const seen = run.lastShot;
   let lookFirst = false;
+  /** The later actions of the turn were chosen for a screen on which this one had worked. */
+  let hasFailed = false;
   for (const call of calls) {
-    const answer = await answerCall(run, call, lookFirst ? null : seen);
+    const answer = await answerCall(run, call, { seen: lookFirst ? null : seen, hasFailed });
     if ("end" in answer) return answer.end;
     results.push(answer.result);
     lookFirst ||= answer.lookFirst === true;
+    hasFailed ||= !answer.ok;
     countMiss(run, answer);
   }
   if (lookFirst) {
@@ -301,7 +304,11 @@ function countPicture(run: Run): void {
 }
 
 /** `seen`: the picture on which the model chose the action; null if it has to look first. */
-async function answerCall(run: Run, call: ToolCall, seen: Shot | null): Promise<ToolAnswer> {
+async function answerCall(
+  run: Run,
+  call: ToolCall,
+  { seen, hasFailed }: { seen: Shot | null; hasFailed: boolean },
+): Promise<ToolAnswer> {
   if (!isAlive(run)) return { end: STOPPED };
   const mapped = mapCall(run, call);
   switch (mapped.kind) {
@@ -320,6 +327,7 @@ async function answerCall(run: Run, call: ToolCall, seen: Shot | null): Promise<
     case "refused":
       return errorResult(call, mapped.text);
     case "act":
+      if (hasFailed) return errorResult(call, text.RUN.leftOut, { miss: false });
       // A point chosen on an earlier picture says nothing about a newer one.
       return seen === null || run.lastShot !== seen
         ? errorResult(call, text.RUN.lookFirst, { miss: false })

@@ -47,6 +47,7 @@ export const RUN = {
   released: "The mouse button was let go.",
   missed: "Several actions in a row changed nothing. Take a screenshot and try another way.",
   lookFirst: "You have a newer screenshot than the one you chose this on. Look at it first.",
+  leftOut: "An earlier action did not work, so this one was left out. Take a screenshot.",
   cutOff: "Your reply was cut off, so nothing of it was carried out. Say it again, in fewer steps.",
   goOn: "Go on with the task.",
   saidYes: "The user says yes.",

@@ -9,7 +9,6 @@ import type { FocusedRecord } from "#main/agents/gates/cu-action-tier/index.ts";
 import { TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
 import { checkOpen, type OpenLines } from "#main/agents/gates/open-target/index.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
-import { isSameData } from "#main/shared/values.ts";
 import { boxCenter, containsPoint } from "#page/lib/common/geometry.ts";
 import { gateSpec } from "../../key-parser.ts";
 import { text } from "../../screen-control/said.ts";
@@ -45,8 +44,7 @@ export function checkTypedAddress(
   // The field may not say what it holds.
   const held = focused?.value || run.lastTyped;
   const address = addressIn(isReturn ? held : member === "type" ? typed : (reads.pasteText ?? ""));
-  // Return on an address that the run has not touched loads the page again.
-  if (address === null || (isReturn && !hasWritten(run, reads))) return null;
+  if (address === null || (isReturn && isOpenPage(address, scene))) return null;
 
   // An address in the field is never the run's first open: the model has already looked and typed.
   const verdict = checkOpen(
@@ -73,15 +71,25 @@ function mayBeAddressField(
   return !page || !typedAt || !containsPoint(page, boxCenter(typedAt));
 }
 
+/** With a space in it, "word: more words" is a search, but these are opened or run. */
+const OPENED_RE =
+  /^(?:https?|ftp|file|data|blob|javascript|vbscript|about|view-source|chrome|edge|brave):/iu;
+const SCHEME_RE = /^[a-z][a-z0-9+.-]*:(?!\d)\S*$/iu;
+const HOST_RE = /^(?:[^\s/?#]+\.[^\s/?#.]{2,}|localhost|[\d.]+|\[[^\]\s]+\])(?::\d+)?(?:[/?#]|$)/iu;
+
 /** Returns what a browser would open for this text, or null for a search. */
 function addressIn(written: string): string | null {
-  const line = written.trim();
-  if (line === "" || /\s/u.test(line)) return null;
-  if (/^[a-z][a-z0-9+.-]*:(?!\d)/iu.test(line)) return line;
-  const isHost = /^(?:[^/?#]+\.[^/?#.]{2,}|localhost|[\d.]+|\[[^\]]+\])(?::\d+)?(?:[/?#]|$)/iu;
-  return isHost.test(line) ? `https://${line}` : null;
+  const line = written.replace(/[\t\r\n]+/gu, "").trim();
+  if (OPENED_RE.test(line) || SCHEME_RE.test(line)) return line;
+  return HOST_RE.test(line) ? `https://${line}` : null;
 }
 
-function hasWritten({ typedFields, wroteUnplaced }: Run, { typedAt }: StepReads): boolean {
-  return wroteUnplaced.size > 0 || typedFields.some((box) => isSameData(box, typedAt));
+/** Return on the address of the open page loads it again. Some browsers show its host only. */
+function isOpenPage(address: string, scene: AxScene | null): boolean {
+  const url = scene?.url ?? "";
+  if (!URL.canParse(address) || !URL.canParse(url)) return false;
+  const [to, open] = [new URL(address), new URL(url)];
+  const [site, openSite] = [to, open].map(({ host }) => host.replace(/^www\./u, ""));
+  const path = to.pathname + to.search;
+  return site === openSite && (path === "/" || path === open.pathname + open.search);
 }

@@ -187,6 +187,14 @@ test("typing replaces a one-line field, and never a document", async () => {
   expect(typed).toEqual(["set Ada", "insert and so on", "insert ?"]);
 });
 
+test("text for one app does not go to the field of another", async () => {
+  const { helper, typed } = await setUp("mac", "charts", {
+    readFocusedField: async () => ({ pid: 5, role: "AXTextField" }),
+  });
+  expect(await helper.type({ text: "Ada", pid: 6 })).toMatchObject({ ok: false });
+  expect(typed).toEqual([]);
+});
+
 test("text for one app is typed there, and a Stop ends it", async () => {
   const { helper, desktop } = await setUp("mac", "evening");
   desktop.bringToFront(655);

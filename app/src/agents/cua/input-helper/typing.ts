@@ -67,6 +67,9 @@ export function createTyping({ caps, run, readPosted, textInput, readFocusedFiel
   async function setField(args: TypeArgs): Promise<VerbResult<Posted>> {
     const field = await readFocusedField().catch(() => null);
     if (args.signal?.aborted) return ABORTED;
+    // The field of whatever app is in front has been read.
+    if (isPositiveCount(args.pid) && isPositiveCount(field?.pid) && field?.pid !== args.pid)
+      return { ok: false, reason: "key-needs-front-app" };
     if (!field || !ONE_LINE_ROLES.has(field.role))
       return insert({ ...args, pid: field?.pid ?? args.pid });
     return readInserted(await textInput().injectText(args.text));

@@ -39,7 +39,7 @@ export const createRunState = (deps: PlanRunnerDeps, options: PlanRunOptions): R
   deps,
   options,
   front: null,
-  pid: options.pid ?? null,
+  pid: options.pid === process.pid ? null : (options.pid ?? null), // never Ottervale itself
   prev: null,
   isReplanned: false,
 });
@@ -240,6 +240,7 @@ function findCenter(label: string, targetRole: string | undefined, run: RunState
 async function findAgain(step: PlanStep, center: Found, run: RunState): Promise<Found | null> {
   const front = await readFront(run);
   if (!front || step.verb !== "click") return center;
+  if (front.pid !== run.pid) return null; // another app may have a control of the same name
   run.front = front;
   const now = findCenter(step.target, step.targetRole, run);
   return now && !("ambiguous" in now) ? now : null;

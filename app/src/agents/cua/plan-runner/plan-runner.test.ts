@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { preparePlanRun } from "#dev/test-kit/plan-run.ts";
+import { type PlanRun, preparePlanRun } from "#dev/test-kit/plan-run.ts";
 import type { PlanStep } from "../plans/plan-step.ts";
 import { buildPointPlan, summarize } from "./index.ts";
 import { resolveCenterFrom } from "./resolve-center.ts";
@@ -109,6 +109,34 @@ test("typing stops when another app has come to the front", async () => {
   const late = preparePlanRun({ app: "Accounts", pid: 640 }); // the plan was made for another app
   expect((await late.run([click("Save")])).results[0]?.reason).toBe("front-changed");
   expect(late.events).toEqual([]);
+});
+
+test.each<{ name: string; step: PlanStep }>([
+  { name: "a click on a control of the same name", step: click("Cancel") },
+  { name: "typing", step: type("Ada") },
+  { name: "a key", step: press("down") },
+])("no input follows when another app comes forward just before $name", async ({ step }) => {
+  const run: PlanRun = preparePlanRun({
+    app: "Accounts",
+    async onAction({ phase }) {
+      if (phase !== "before") return;
+      const [other] = run.desktop.state.scene.apps;
+      const accounts = run.desktop.state.scene.apps.find(({ name }) => name === "Accounts");
+      other?.windows.splice(0, 1, ...structuredClone(accounts?.windows ?? []));
+      run.desktop.bringToFront(other?.pid ?? 0);
+    },
+  });
+  expect((await run.run([step])).ok).toBe(false);
+  expect(run.events).toEqual([]);
+});
+
+test("a plan that was approved with Ottervale in front does not act there", async () => {
+  const run = preparePlanRun({ app: "Accounts", pid: process.pid });
+  const accounts = run.desktop.state.scene.apps.find(({ name }) => name === "Accounts");
+  if (accounts) accounts.pid = process.pid;
+  run.desktop.bringToFront(process.pid);
+  expect((await run.run([press("down")])).results[0]?.reason).toBe("front-changed");
+  expect(run.events).toEqual([]);
 });
 
 test("after an unexpected change, a fresh plan is made once, and its steps are marked", async () => {

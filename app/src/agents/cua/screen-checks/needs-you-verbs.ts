@@ -128,6 +128,7 @@ export function needsYouVerbs<Verbs extends Pick<InputHelper, Checked | "windows
     async type(args) {
       const { text } = args;
       const front = await readFront();
+      if (isElsewhere(front, args)) return { ok: false, reason: "key-needs-front-app" };
       const focused = focusOf(front);
       const typing = typingNeedsYou({ text, field: focused ?? null });
       if (typing.needsYou) return refuse(typing.why);
@@ -154,6 +155,7 @@ export function needsYouVerbs<Verbs extends Pick<InputHelper, Checked | "windows
     async press(args) {
       const { keys } = args;
       const front = await readFront();
+      if (isElsewhere(front, args)) return { ok: false, reason: "key-needs-front-app" };
       if (activatesFocus(keys)) {
         const acting = actingNeedsYou(focusOf(front)?.label);
         if (acting.needsYou) return refuse(acting.why);
@@ -171,6 +173,10 @@ export function needsYouVerbs<Verbs extends Pick<InputHelper, Checked | "windows
     },
   };
 }
+
+/** The checks below would look at the focus of another app than the one that gets the keys. */
+const isElsewhere = (front: AxFrontmostRead | null, { pid }: { pid?: number | undefined }) =>
+  pid !== undefined && isPositiveCount(front?.pid) && front?.pid !== pid;
 
 const focusOf = (front: AxFrontmostRead | null): AxFrontTarget | undefined =>
   front?.targets.find(({ focused }) => focused);

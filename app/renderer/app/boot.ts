@@ -8,6 +8,7 @@ import { createLog } from "#page/lib/common/log.ts";
 import { Claims } from "#page/lib/words/claims.ts";
 import { PlatformFace } from "#page/lib/words/platform-face.ts";
 import { startAccount } from "./account/index.ts";
+import { startDoIt } from "./agent-plans/do-it.ts";
 import { agentFlow, startAgentPlans } from "./agent-plans/plan-flow.ts";
 import { startTooltips } from "./controls/tooltips.ts";
 import { startConversation } from "./conversation.ts";
@@ -83,6 +84,7 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["document drop", startDocumentDrop],
   ["plan approval", startNotchConsent],
   ["agent plans", startAgentPlans],
+  ["do it", startDoIt],
   ["native chrome", startNativeChrome],
   ["settings window", startSettingsWindow],
 ];

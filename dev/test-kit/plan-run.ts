@@ -10,22 +10,31 @@ import { createDesktop } from "#dev/desktop/desktop.ts";
 import { type SceneName, scenes } from "#dev/desktop/scenes.ts";
 import { frontmostDocument, sceneDocument } from "#dev/stand-ins/native-helpers/ax-tree.ts";
 import { makeEvaluator } from "#main/agents/cua/agent-policy/index.ts";
+import type { InputHelper } from "#main/agents/cua/input-helper/index.ts";
 import { createLauncher } from "#main/agents/cua/launcher.ts";
 import {
   createPlanRunner,
+  type PlanRunner,
   type PlanRunOptions,
   type PlanRunResult,
 } from "#main/agents/cua/plan-runner/index.ts";
 import type { PlanStep } from "#main/agents/cua/plans/plan-step.ts";
-import { needsYouVerbs } from "#main/agents/cua/screen-checks/needs-you-verbs.ts";
-import { createAxReader } from "#main/screen/ax/reader/index.ts";
-import { createTestClock } from "./clock.ts";
+import {
+  type CheckedVerbs,
+  needsYouVerbs,
+} from "#main/agents/cua/screen-checks/needs-you-verbs.ts";
+import { type AxReader, createAxReader } from "#main/screen/ax/reader/index.ts";
+import { createTestClock, type TestClock } from "./clock.ts";
 import { helperOver } from "./screen-run.ts";
 
 const TOOLS = ["click", "type_text", "press_key", "hotkey", "scroll"];
 
 export interface PlanRun {
   desktop: Desktop;
+  clock: TestClock;
+  ax: AxReader;
+  runner: PlanRunner;
+  verbs: CheckedVerbs<InputHelper>;
   /** Every input that was sent and every question that was asked, in order. */
   events: string[];
   stop: AbortController;
@@ -68,8 +77,14 @@ export function preparePlanRun(
   });
   const runner = createPlanRunner({ clock, ax, isArmed, launcher });
 
+  const verbs = needsYouVerbs(helperOver(desktop, events), { ax, ownPids: () => [99] });
+
   return {
     desktop,
+    clock,
+    ax,
+    runner,
+    verbs,
     events,
     stop,
     async run(plan) {
@@ -77,7 +92,7 @@ export function preparePlanRun(
       const run = runner
         .run(plan, {
           consent: true,
-          verbs: needsYouVerbs(helperOver(desktop, events), { ax, ownPids: () => [99] }),
+          verbs,
           policy: makeEvaluator({ allowTools: TOOLS, requireConfirmation: ["launch_app"] }),
           signal: stop.signal,
           async confirmStep(step, { ask }) {

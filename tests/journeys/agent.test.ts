@@ -1,6 +1,7 @@
 import { beforeAll, expect, test, vi } from "vitest";
 import { signedInEnv } from "#dev/gateway/app-env.ts";
 import { startGateway } from "#dev/gateway/server.ts";
+import { SPOKEN_YES_MS } from "#main/agents/cua/consent/spoken-consent.ts";
 import { startHere } from "./app-here.ts";
 import { cardSeen, pressAsMeant } from "./at-card.ts";
 import { hear } from "./hear.ts";
@@ -32,6 +33,18 @@ beforeAll(async () => {
   return () => gateway.close();
 });
 
+/** Puts Mail in front, on the display where Moxel is. Returns the window in which a reply is written. */
+function mailInFront() {
+  const { desktop } = app().desk;
+  const mail = desktop.state.scene.apps.find(({ name }) => name === "Mail");
+  const [inbox, reply] = mail?.windows ?? [];
+  if (!mail || !inbox || !reply) return expect.fail("The scene has no mail.");
+  Object.assign(inbox.at, { x: 80, y: 60 });
+  Object.assign(reply.at, { x: 420, y: 260 });
+  desktop.bringToFront(mail.pid);
+  return reply;
+}
+
 /** Looks on every display. */
 async function shows(words: string): Promise<void> {
   const { person } = app();
@@ -48,12 +61,7 @@ test("a task is done in the app in front, asks before it sends, and follows a wi
   const { desk, person, features } = app();
   const { desktop } = desk;
   const { sessions } = features.agent;
-  const mail = desktop.state.scene.apps.find(({ name }) => name === "Mail");
-  const [inbox, reply] = mail?.windows ?? [];
-  if (!mail || !inbox || !reply) expect.fail("The scene has no mail.");
-  Object.assign(inbox.at, { x: 80, y: 60 });
-  Object.assign(reply.at, { x: 420, y: 260 });
-  desktop.bringToFront(mail.pid);
+  const reply = mailInFront();
 
   await hear(app(), 'Click "Reply", type "See you on Friday" into "Message" and click "Send"');
   await vi.waitUntil(() => desktop.find("Message"), PATIENT);
@@ -94,6 +102,25 @@ test("a spoken stop ends a task at once, and what is said next changes it", asyn
   await latest()?.done();
   expect(latest()?.status).toBe("vetoed");
   expect(core.busy.task()).toBe(false);
+});
+
+test("with screen control off, a task is planned on what the app shows, and its steps run", async () => {
+  const { core, desk, hands, person, features, skipTime } = app();
+  const { desktop } = desk;
+  const { sessions } = features.agent;
+  await person.evaluate("index.html", `ov.settingsSet({ cua: { computerUse: false } })`);
+  await vi.waitUntil(() => !core.settings.getSettings().cua.computerUse);
+  mailInFront();
+  if (!desktop.find("Message")) await hands.clickOn("Reply");
+  await hear(app(), 'Click Message, put "At five" there and click Send');
+  await vi.waitUntil(() => features.agent.cards.pending(), PATIENT);
+  await person.look(picture("agent-plan-asks"));
+  await skipTime(SPOKEN_YES_MS);
+  await hear(app(), "Yes, go ahead.");
+  const run = sessions.listSessions().at(-1);
+  await run?.done();
+  expect(run?.toJSON()).toMatchObject({ status: "done", steps: 3 });
+  expect(desktop.find("Message")).toBeUndefined();
 });
 
 test("with acting switched off, a card leads to Settings", async () => {

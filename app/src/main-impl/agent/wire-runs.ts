@@ -4,58 +4,55 @@
  * SCOPE    The `agentRuns` feature.
  */
 import { homedir } from "node:os";
-import type { RunCards } from "#main/agents/cua/computer-loop/index.ts";
-import { createStepRunner } from "#main/agents/cua/computer-loop/step-runner.ts";
+import { judgeStep } from "#main/agents/cua/agent-policy/index.ts";
 import { folderPassages } from "#main/agents/cua/computer-prompt/index.ts";
-import type { StepOutcome } from "#main/agents/cua/exec-session/index.ts";
-import { isArmed } from "#main/agents/cua/input-helper/index.ts";
-import type { OpenAppStep } from "#main/agents/cua/plans/plan-step.ts";
 import { resumeCardText } from "#main/agents/cua/long-job/job-cards.ts";
 import { createJobJournal, type JobJournal } from "#main/agents/cua/long-job/journal.ts";
 import { fromJSON } from "#main/agents/cua/long-job/record.ts";
+import { createMacroStore } from "#main/agents/cua/plans/macros.ts";
 import { setAgentInputSource } from "#main/agents/cua/plans/plan-ask.ts";
 import { createRunMeter } from "#main/agents/cua/run-meter.ts";
-import { secureFrontNeedsYou } from "#main/agents/cua/screen-checks/secure-input.ts";
-import { computerLaneReadiness } from "#main/agents/cua/screen-control/lane-readiness.ts";
+import { handOverMessage } from "#main/agents/cua/screen-control/hand-over.ts";
 import { createRunTelling } from "#main/agents/cua/screen-control/run-telling.ts";
 import { createNeedsYouWait } from "#main/agents/gates/needs-you-wait.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { registerCuaIpc } from "#main/agents/ipc/cua/index.ts";
 import { createKillSwitch } from "#main/agents/ipc/cua/kill-switch.ts";
-import type { TargetDeps } from "#main/agents/ipc/cua/screen-control/computer-target.ts";
-import type { UnfinishedJob } from "#main/moxel/routing/tasks/agent.ts";
 import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
 import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
-import { OPEN_NOT_INSTALLED } from "#main/platform/contract.ts";
+import { decideComputerUseLane } from "#main/moxel/routing/ixo-routes/index.ts";
+import type { UnfinishedJob } from "#main/moxel/routing/tasks/agent.ts";
 import { platform } from "#main/platform/index.ts";
-import { isRecord } from "#main/shared/values.ts";
-import type { Box } from "#page/lib/common/geometry.ts";
+import type { RunKind } from "#main/services/gateway/lanes.ts";
 import { tellRefusalCard } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import type { Needs } from "../wires.ts";
 import { createAppLookup } from "./app-lookup.ts";
 import { agentSkillsInput, createComputerGuide } from "./computer-guide.ts";
-import { createOwnRects } from "./own-rects.ts";
 import type { AgentRunsFeature } from "./runs-contract.ts";
-import { createShotCapture } from "./shot-capture.ts";
+import { createScreenLane } from "./screen-lane.ts";
 
 export const needs = ["input", "tts", "routing", "agent", "tasks", "skills"] as const;
-type Features = Needs<typeof needs>;
 
-const STEP_MS = 60_000;
-const PAUSE_MS = 3 * 60_000;
 const JOB_ASK_MS = 10 * 60_000;
 const JOB_LABELS = { approve: "Carry on", deny: "Stop" };
 
-export function wire(core: Core, features: Features): AgentRunsFeature {
-  const { clock, screen, shell } = core;
-  const { agent, tasks, tts, routing } = features;
-  const { sessions, helper, cards, acts, tape, noticeBook } = agent;
+export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeature {
+  const { clock, screen, models, account } = core;
+  const { input, agent, tasks, tts, routing, skills } = features;
+  const { sessions, helper, cards, acts, tape, runner } = agent;
+  const { fleet } = core.overlays;
   const settings = () => core.settings.getSettings();
   const runEnded = createEvent<[end: RunEnd]>("runEnded");
   const apps = createAppLookup({ apps: () => platform().apps, home: homedir() });
   const needsYouWait = createNeedsYouWait({ sessions, clock });
+  const journal = createJobJournal({ accountDir: () => core.settings.currentAccountDir(), clock });
+  const lane = createScreenLane(core, agent, apps);
+  const { target, readiness, ownPids } = lane;
+  const notice = (message: string): void => core.send("notice", { message });
+  const speak = (line: string, turnId: string | null): void =>
+    void tts.speech.sayClosingLine(line, turnId && tasks.isRunItTurn(turnId) ? turnId : null);
 
   const killSwitch = createKillSwitch({
     settings,
@@ -67,70 +64,64 @@ export function wire(core: Core, features: Features): AgentRunsFeature {
   core.liveSettings.onSaved(({ changed }) => {
     if (changed.includes("cua")) killSwitch.onAgentModeChanged();
   });
-
   setAgentInputSource(({ app, url }) => {
     const { userName, resume, memoryProfile } = settings();
     const front = app ? { bundle: app, url: url ?? "" } : null;
     return {
       profile: { userName, resume, memoryProfile },
-      skills: { ...agentSkillsInput(core, features.skills, front) },
+      skills: { ...agentSkillsInput(core, skills, front) },
     };
   });
-  const journal = createJobJournal({ accountDir: () => core.settings.currentAccountDir(), clock });
-  const target = targetAccess(core, features);
-  const notice = (message: string): void => core.send("notice", { message });
-  const hands = {
-    clock,
-    verbs: helper,
-    capture: createShotCapture({
-      core,
-      helper,
-      book: noticeBook,
-      displayEpoch: agent.displayEpoch,
-      ownPainted: () => core.overlays.ownSurfaces.cuOwnSurfaces().rects,
-      isSelf: target.isSelf,
-    }),
-    runnerRun: createStepRunner({ clock, open: openStep }),
-    judgeStep: () => null,
-    settings,
-    refront: (id: string) => apps.activateApp(id),
-    ownRects: createOwnRects(core, noticeBook),
-    ownPids: () => [process.pid],
-    parkActor: () => acts.driveAction({ phase: "park" }),
-    onAction: acts.driveAction,
-    holdWait: agent.talkHold.wait,
-    createHandWatch: agent.createHandWatch,
-    lastInputAt: agent.lastInputAt,
-    typeUnits: platform().input.typeChunkUnits(),
-    pasteboardText: async () => shell.clipboard.readText(),
-    cards: runCards(features),
-    audit: agent.audit,
-  };
 
-  const readCaps = async () => {
-    const answer = await helper.caps();
-    return answer.ok ? answer.caps : [];
+  const meterOf = (kind: RunKind) =>
+    createRunMeter(account.auth.gateway() ? account.agentRuns : null, { kind, clock });
+  const shared = {
+    settings,
+    sessions,
+    tape,
+    readiness,
+    cuaSyncEnv: killSwitch.cuaSyncEnv,
+    takeRunItApproval: tasks.takeRunItApproval,
+    ended: runEnded.emit,
+    permit: (task: string, front: string) =>
+      openPermit(task, { ...routing.parts.defaultApps(), folderSource, front }),
   };
-  let isLocked = false;
-  shell.powerMonitor.on("lock-screen", () => void (isLocked = true));
-  shell.powerMonitor.on("unlock-screen", () => void (isLocked = false));
-  const readiness = async () =>
-    computerLaneReadiness({
-      provider: core.models.createProvider(settings()).computerUse,
-      caps: await helper.caps(),
-      captureGranted: screen.captureGranted(),
-      screenLocked: isLocked,
-    });
-  const gates = { settings, sessions };
 
   registerCuaIpc({
     ...core,
     sessions,
-    backgroundRun: {
-      ...gates,
-      readiness,
-      displayOf: target.displayOf,
+    plans: {
+      ...shared,
+      ...target,
+      clock,
+      runner,
+      helper,
+      ownPids,
+      cards,
+      speak,
+      policy: agent.loadPolicy,
+      verbs: agent.checkedVerbs,
+      macros: createMacroStore(core.vault, clock),
+      onAction: acts.driveAction,
       readFront: () => screen.frontReads.read(),
+      readFrontNow: () => screen.frontReads.read({ force: true }),
+      provider: () => models.createProvider(settings()),
+      ixoLane: (task, { app, targets }) =>
+        decideComputerUseLane(
+          { task, app, axSummary: { targets } },
+          { router: models.routerModel, clock },
+        ),
+      approvals: cards.approvals,
+      planMeter: () => meterOf("plan_only"),
+      runMeter: () => meterOf("run"),
+      audit: agent.audit,
+      handOver(handover) {
+        const message = handOverMessage(handover);
+        if (!message) return;
+        const { pid, displayId = null } = message.handover ?? {};
+        if (pid) tasks.renewApproval({ task: message.task, pid, displayId });
+        fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, "overlay:voice-task", message));
+      },
     },
     computerEnable: {
       settings,
@@ -139,38 +130,33 @@ export function wire(core: Core, features: Features): AgentRunsFeature {
       switchOn: () => core.applySettingsPatch({ cua: { ...settings().cua, computerUse: true } }),
     },
     computerRun: {
-      ...gates,
-      target,
-      hands,
-      readCaps,
-      readiness,
-      pointerReady: () => features.input.tap.open()?.canWatch() === true,
+      ...shared,
+      ...lane,
+      startHands() {
+        const rules = agent.loadPolicy();
+        return {
+          policy: rules,
+          judgeStep: (step) => judgeStep(rules, step),
+          runnerRun: (steps, options) =>
+            runner.run(steps, { ...options, consent: true, policy: rules }),
+        };
+      },
+      pointerReady: () => input.tap.open()?.canWatch() === true,
       pointerHolds: agent.pointerHolds,
-      takeRunItApproval: tasks.takeRunItApproval,
       askConsent: cards.askAgentCard,
-      cuaSyncEnv: killSwitch.cuaSyncEnv,
-      meter: () =>
-        createRunMeter(core.account.auth.gateway() ? core.account.agentRuns : null, {
-          kind: "computer",
-          clock,
-        }),
+      meter: () => meterOf("computer"),
       computerStep() {
-        const provider = core.models.createProvider(settings());
+        const provider = models.createProvider(settings());
         return (call) => provider.computerStep(call);
       },
-      policy: () => null,
-      permit: (task, front) =>
-        openPermit(task, { ...routing.parts.defaultApps(), folderSource, front }),
       passages(task) {
         const documents = tasks.takeRunFolder({ task });
         return Array.isArray(documents) ? folderPassages(documents) : undefined;
       },
-      guide: createComputerGuide(core, features.skills),
-      tape,
+      guide: createComputerGuide(core, skills),
       notice,
       telling: createRunTelling({
-        speak: (line, turnId) =>
-          void tts.speech.sayClosingLine(line, turnId && tasks.isRunItTurn(turnId) ? turnId : null),
+        speak,
         notice,
         tellRefusal(refusal) {
           tellRefusalCard(refusal, core);
@@ -178,7 +164,6 @@ export function wire(core: Core, features: Features): AgentRunsFeature {
         },
         quiet: needsYouWait,
       }),
-      ended: runEnded.emit,
       apps,
       journal,
       takeJobApproval: tasks.takeJobApproval,
@@ -217,51 +202,4 @@ function unfinishedJob(journal: JobJournal): UnfinishedJob | null {
       journal.save(job.toJSON());
     },
   };
-}
-
-/** What a run must know of the app in front before it works there. */
-function targetAccess({ screen, shell }: Core, { agent }: Features): TargetDeps {
-  const ownNames = new Set(["ottervale", shell.app.getName().trim().toLowerCase()]);
-  return {
-    axReader: screen.axReader,
-    isSelf({ pid, app, appName }) {
-      const ownIds = platform().apps.ownIds() ?? [];
-      const names = [app, appName].map((name) => name.trim().toLowerCase());
-      return (
-        pid === process.pid ||
-        names.some((name) => ownNames.has(name)) ||
-        ownIds.some((id) => names.includes(id.toLowerCase()))
-      );
-    },
-    holdsSecureInput: (pid) =>
-      secureFrontNeedsYou({ helper: agent.helper, input: platform().input }, pid),
-    displayOf(window) {
-      const at: Box = window ?? { ...shell.screen.getCursorScreenPoint(), w: 1, h: 1 };
-      return screen.displayForWindow(at);
-    },
-  };
-}
-
-function runCards({ agent: { cards } }: Features): RunCards {
-  return {
-    askStep: (text, labels) => cards.askAgentCard(text, STEP_MS, labels),
-    async askPause(text) {
-      const labels = { approve: "Carry on", deny: "Stop" };
-      return (await cards.askAgentCard(text, PAUSE_MS, labels)) ? "continue" : "stop";
-    },
-    askQuestion: async (text) => ({
-      yes: await cards.askAgentCard(text, STEP_MS, { approve: "Yes", deny: "No" }),
-    }),
-    dismiss: () => void cards.resolve(false),
-  };
-}
-
-async function openStep({ app, url, pane }: OpenAppStep): Promise<StepOutcome> {
-  if (!isArmed()) return { ok: false, reason: "cua-disabled" };
-  const where = url ? { url, ...(app && { app }) } : pane ? { pane } : app ? { app } : null;
-  if (!where) return { ok: false, reason: "unsupported-verb" };
-  const opened = await platform().input.openTarget(where);
-  if (opened.ok) return { ok: true };
-  const isMissing = isRecord(opened) && opened["detail"] === OPEN_NOT_INSTALLED;
-  return { ok: false, reason: isMissing ? OPEN_NOT_INSTALLED : opened.reason };
 }

@@ -4,10 +4,12 @@
  * SCOPE    Types only; the `tasks` feature.
  */
 import type { ComputerAgent } from "#main/moxel/routing/tasks/agent.ts";
-import type { ApprovalTakers } from "#main/moxel/routing/tasks/run-approvals.ts";
+import type { ApprovalTakers, RunPlace } from "#main/moxel/routing/tasks/run-approvals.ts";
 import type { RunItOffers } from "#main/moxel/routing/tasks/run-it-offer.ts";
 
 export interface Tasks extends ApprovalTakers, Pick<RunItOffers, "isRunItTurn"> {
+  /** Carries the consent to a planned run over to the screen-control run that finishes its task. */
+  readonly renewApproval: (run: RunPlace) => void;
   /** Call once. Until then, every task is declined. */
   readonly useAgent: (agent: ComputerAgent) => void;
 }

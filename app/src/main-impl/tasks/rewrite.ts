@@ -5,11 +5,13 @@
  */
 import type { VoiceTaskMessage } from "#bridge/types/say.ts";
 import { createTypingRuns } from "#main/agents/cua/plans/typing-run.ts";
+import { secureFrontNeedsYou } from "#main/agents/cua/screen-checks/secure-input.ts";
 import { registerTypePayloadIpc } from "#main/agents/ipc/cua/direct-actions/type-payload.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { detectLanguage } from "#main/dictation/language-session.ts";
 import { createRewriteDeliveries } from "#main/moxel/routing/turn/rewrite-delivery.ts";
 import { createRewrite } from "#main/moxel/routing/turn/rewrite-turn.ts";
+import { platform } from "#main/platform/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { tellSpokenFailure } from "../answer/failure-telling.ts";
@@ -24,7 +26,7 @@ export function wireRewrite(
   sendVoiceTask: (message: VoiceTaskMessage) => void,
 ): { withdraw: () => boolean } {
   const { talk, routing } = features;
-  const { sessions, tape } = features.agent;
+  const { sessions, tape, helper } = features.agent;
   const { clock, screen } = core;
   const isAllowed = () => core.settings.getSettings().cua.enabled;
   const deliveries = createRewriteDeliveries({ clock, noteOutcome: (why) => log.debug(why) });
@@ -46,6 +48,10 @@ export function wireRewrite(
     inputBusy: sessions.inputBusy,
     readSelection: screen.axReader.readSelection,
     readFront: () => screen.frontReads.read(),
+    axReader: screen.axReader,
+    helper,
+    holdsSecureInput: (pid) => secureFrontNeedsYou({ helper, input: platform().input }, pid),
+    ownPids: () => [process.pid],
     start: typing.start,
   });
 

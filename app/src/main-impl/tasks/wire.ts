@@ -136,6 +136,7 @@ export function wire(core: Core, features: Features): Tasks {
     takeRunItApproval,
     takeJobApproval,
     takeRunFolder,
+    renewApproval: (run) => approvals.approve(run),
     isRunItTurn: offers.isRunItTurn,
     useAgent(given) {
       hold.parts.contribute({ runHold: given.runHold });

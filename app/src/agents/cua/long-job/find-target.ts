@@ -3,7 +3,7 @@
  * PURPOSE  A job works only in apps that the task names, or that the user has allowed.
  * SCOPE    findTarget, for the job runner
  */
-import { openPermit, sameApp } from "#main/agents/gates/open-target/index.ts";
+import { knownApp, openPermit, sameApp } from "#main/agents/gates/open-target/index.ts";
 import type { FoundApp } from "#main/moxel/routing/tasks/agent.ts";
 import { OPEN_NOT_INSTALLED } from "#main/platform/contract.ts";
 import { sleep } from "#main/shared/async.ts";
@@ -55,14 +55,13 @@ export async function findTarget(
       return { end: signal.aborted ? STOPPED : { outcome: "aborted", reason: "needs-you" } };
     }
 
-    const app = job.apps.find(({ bundle }) => sameApp(bundle, wanted)) ?? job.apps[0];
-    const id = wanted ?? app?.bundle ?? "";
+    const id = wanted ?? job.apps[0]?.bundle ?? "";
     if (!(await activate(id).catch(() => false)) && !seen.has(id.toLowerCase())) {
-      const found = app && (await resolveApp(app.name).catch(() => null));
-      if (app && found?.bundle === null)
-        return {
-          end: { outcome: "failed", refusal: { told: OPEN_NOT_INSTALLED, app: app.name } },
-        };
+      const listed = job.apps.find(({ bundle }) => sameApp(bundle, id));
+      const name = (listed ?? knownApp(id))?.name;
+      const found = name && (await resolveApp(name).catch(() => null));
+      if (name && found && found.bundle === null)
+        return { end: { outcome: "failed", refusal: { told: OPEN_NOT_INSTALLED, app: name } } };
     }
     const isOver = await sleep(clock, activateMs, signal).then(
       () => false,

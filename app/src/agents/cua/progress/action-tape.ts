@@ -25,6 +25,8 @@ const APP_MAX = 40;
 const NOTE_MAX = 120;
 /** How long the tape shows the end of a run. */
 const END_SHOWN_MS = 2500;
+/** A plan that nobody approves by then is no longer wanted. */
+const PREVIEW_SHOWN_MS = 45_000;
 
 export interface TapeMeta {
   /** The task, or what one action does. */
@@ -32,6 +34,8 @@ export interface TapeMeta {
   sessionId?: string | undefined;
   status?: string | undefined;
   canVeto?: boolean | undefined;
+  /** The steps are only planned. */
+  isPreview?: boolean | undefined;
   /** Set for screen control, whose pill shows the fields below. */
   mode?: "computer" | undefined;
   displayId?: number | undefined;
@@ -102,6 +106,7 @@ export function createActionTape({ clock, screen, fleet, area }: Deps): ActionTa
     const { status } = meta;
     cancelClear();
     if (status && !canVeto(status)) cancelClear = clock.after(END_SHOWN_MS, clearTape);
+    if (meta.isPreview) cancelClear = clock.after(PREVIEW_SHOWN_MS, clearTape);
     isUp = true;
     const message: TapeMessage = {
       steps: [...steps],

@@ -9,27 +9,79 @@ import {
   UNTRUSTED_FRAME,
 } from "#main/app/channel-registry.ts";
 import type { ExecSessions } from "#main/agents/cua/exec-session/index.ts";
+import { actuatePoint, type ActuatePointDeps } from "./direct-actions/actuate-point.ts";
+import { formFill } from "./direct-actions/form-fill.ts";
+import {
+  macroDelete,
+  type MacroDeps,
+  macroList,
+  macroRun,
+  macroSave,
+} from "./direct-actions/macro-channels.ts";
 import { type BackgroundRunDeps, execStart } from "./plans/background-run.ts";
+import { planPreview, type PlanPreviewDeps } from "./plans/plan-preview.ts";
+import { planRun } from "./plans/plan-run.ts";
 import { registerSessionIpc } from "./plans/session-channels.ts";
 import { computerEnable, type ComputerEnableDeps } from "./screen-control/computer-enable.ts";
 import { computerRun, type ComputerRunDeps } from "./screen-control/computer-run.ts";
 
 export interface CuaIpcDeps {
   channels: ChannelRegistry;
+  fromTrustedFrame: SenderCheck;
   fromTrustedAppFrame: SenderCheck;
   sessions: ExecSessions;
-  backgroundRun: BackgroundRunDeps;
+  plans: BackgroundRunDeps & PlanPreviewDeps & MacroDeps & ActuatePointDeps;
   computerRun: ComputerRunDeps;
   computerEnable: ComputerEnableDeps;
 }
 
 export function registerCuaIpc(deps: CuaIpcDeps): void {
-  const { channels, fromTrustedAppFrame } = deps;
+  const { channels, fromTrustedFrame, fromTrustedAppFrame, plans } = deps;
   registerSessionIpc(deps);
+  channels.handle(
+    "cua:plan-preview",
+    fromTrustedFrame,
+    (_event, task) => planPreview(task, plans),
+    UNTRUSTED_FRAME,
+  );
+  channels.handle(
+    "cua:run",
+    fromTrustedFrame,
+    (_event, task, consent, plan) => planRun(task, consent, plan, plans),
+    UNTRUSTED_FRAME,
+  );
+  channels.handle(
+    "cua:actuate-point",
+    fromTrustedFrame,
+    (_event, point, consent) => actuatePoint(point, consent, plans),
+    UNTRUSTED_FRAME,
+  );
+  channels.handle(
+    "cua:macro-save",
+    fromTrustedFrame,
+    (_event, name, task) => macroSave(name, task, plans),
+    UNTRUSTED_FRAME,
+  );
+  channels.handle("cua:macro-list", fromTrustedFrame, () => macroList(plans), UNTRUSTED_FRAME);
+  channels.handle("cua:macro-delete", fromTrustedFrame, (_event, id) => macroDelete(id, plans), {
+    ok: false,
+  });
+  channels.handle(
+    "cua:macro-run",
+    fromTrustedFrame,
+    (_event, id, consent) => macroRun(id, consent, plans),
+    UNTRUSTED_FRAME,
+  );
+  channels.handle(
+    "cua:form-fill",
+    fromTrustedFrame,
+    (_event, utterance, consent) => formFill(utterance, consent, plans),
+    UNTRUSTED_FRAME,
+  );
   channels.handle(
     "cua:exec-start",
     fromTrustedAppFrame,
-    (_event, task, consent) => execStart(task, consent, deps.backgroundRun),
+    (_event, task, consent, hint) => execStart(task, consent, hint, plans),
     UNTRUSTED_FRAME,
   );
   channels.handle(

@@ -99,8 +99,12 @@ function setUp(reply: string | null = object(SHORT)) {
       isAllowed: () => true,
       async readFront() {
         hooks.duringChecks();
-        return { granted: true, app: selection.app, targets: [] };
+        return { granted: true, app: selection.app, pid: 7, windowBounds: null, targets: [] };
       },
+      helper: { windows: async () => ({ ok: false, reason: "unsupported" }) },
+      axReader: { readFrontmostScene: () => expect.fail("No sheet was seen.") },
+      holdsSecureInput: async () => false,
+      ownPids: () => [],
     });
     await clock.advance(0);
     return answer;

@@ -18,26 +18,10 @@ import { returnIsRoutine } from "#main/agents/gates/common-sense/index.ts";
 import { planNeedsYou, typingNeedsYou } from "#main/agents/gates/needs-you/index.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
+import { type FrontSurfaceDeps, surfaceNeedsYou } from "../front-surface.ts";
+import { type CuaRefusal, isChromiumBrowser, refuse } from "../gates.ts";
 
-/** Their pages do not take accessibility writes reliably. */
-const CHROMIUM_RE =
-  /^(?:com\.google\.chrome|org\.chromium\.|com\.microsoft\.edgemac|com\.brave\.browser|company\.thebrowser\.|com\.operasoftware\.|com\.vivaldi\.|(?:chrome|chromium|msedge|brave|opera|vivaldi|arc)(?:\.exe$|!|$))/i;
-
-export interface Refusal {
-  ok: false;
-  reason:
-    | "cua-disabled"
-    | "no-consent"
-    | "bad-task"
-    | "agent-busy"
-    | "selection-changed"
-    | "not-typeable"
-    | "needs-you"
-    | "browser-unsupported";
-  why?: string;
-}
-
-export interface TypePayloadDeps {
+export interface TypePayloadDeps extends FrontSurfaceDeps {
   isAllowed: () => boolean;
   inputBusy: () => boolean;
   takeTypeApproval: (ask: { task: string }) => boolean;
@@ -47,7 +31,9 @@ export interface TypePayloadDeps {
   /** The text was taken, and will not be typed. */
   refused: (payload: TypePayload) => void;
   readSelection: (options: { pid: number }) => Promise<SelectionNow>;
-  readFront: () => Promise<Pick<AxFrontmostRead, "granted" | "app" | "targets">>;
+  readFront: () => Promise<
+    Pick<AxFrontmostRead, "granted" | "app" | "pid" | "windowBounds" | "targets">
+  >;
   start: TypingRuns["start"];
 }
 
@@ -66,7 +52,7 @@ export async function typePayload(
   words: unknown,
   consent: unknown,
   deps: TypePayloadDeps,
-): Promise<{ ok: true; session: ExecSessionSnapshot; chars: number } | Refusal> {
+): Promise<{ ok: true; session: ExecSessionSnapshot; chars: number } | CuaRefusal> {
   if (!deps.isAllowed()) return refuse("cua-disabled");
   if (consent !== true) return refuse("no-consent");
   if (typeof words !== "string" || !words.trim() || words.length > COMPUTER_TASK_MAX) {
@@ -85,26 +71,23 @@ export async function typePayload(
   return refusal ?? refuse("agent-busy");
 }
 
-async function refusalOf(payload: TypePayload, deps: TypePayloadDeps): Promise<Refusal | null> {
+async function refusalOf(payload: TypePayload, deps: TypePayloadDeps): Promise<CuaRefusal | null> {
   const { task, text, pid, role } = payload;
   const moved = sameSelection(payload, await deps.readSelection({ pid }).catch(() => null));
-  if (moved) return refuse("selection-changed", moved);
+  if (moved) return refuse("selection-changed", { why: moved });
   const newlineOk = returnIsRoutine({ role }, payload.app, { bundle: payload.app });
   const problem = payloadProblem(text, { newlineOk });
-  if (problem) return refuse("not-typeable", problem);
+  if (problem) return refuse("not-typeable", { why: problem });
 
   const read = await deps.readFront().catch(() => null);
   const front = read?.granted ? read : { app: payload.app, targets: [] };
   const field = front.targets.find(({ focused }) => focused) ?? { role };
   // The whole text first: a secret that straddles two parts would pass the check of each.
   const whole = typingNeedsYou({ text, field, context: [task] });
-  if (whole.needsYou) return refuse("needs-you", whole.why);
+  if (whole.needsYou) return refuse("needs-you", { why: whole.why });
   const steps = typeChunks(text).map((part) => ({ verb: "type", text: part, insert: true, pid }));
   const step = planNeedsYou(steps, front, task);
-  if (step) return refuse("needs-you", step.why);
-  return CHROMIUM_RE.test(front.app) ? refuse("browser-unsupported") : null;
-}
-
-function refuse(reason: Refusal["reason"], why?: string): Refusal {
-  return { ok: false, reason, ...(why && { why }) };
+  if (step) return refuse("needs-you", { why: step.why });
+  const surface = await surfaceNeedsYou(read, task, deps);
+  return surface ?? (isChromiumBrowser(front.app) ? refuse("browser-unsupported") : null);
 }

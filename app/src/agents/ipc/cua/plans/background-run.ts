@@ -1,23 +1,149 @@
 /**
  * NAME     background-run: starts the task that the user has just approved from the overlay
- * PURPOSE  One yes starts one task, in whichever way the app in front can be worked.
+ * PURPOSE  One yes starts one task. What sends, deletes or agrees is still asked on a card, at its own step.
  * SCOPE    execStart, for `cua:exec-start`
  */
-import { type CuaRefusal, type GateDeps, gateTask } from "../gates.ts";
-import { createScreenLaneOffers, type FrontRead, type OfferDeps } from "./screen-lane-offers.ts";
+import { type Plan, stepLabel } from "#main/agents/cua/action-planner/index.ts";
+import { judgeStep } from "#main/agents/cua/agent-policy/index.ts";
+import type { ComputerAudit } from "#main/agents/cua/audit/computer-audit.ts";
+import type { ExecSession, ExecSessionSnapshot } from "#main/agents/cua/exec-session/index.ts";
+import type { RunMeter } from "#main/agents/cua/run-meter.ts";
+import { endSpeech } from "#main/agents/cua/screen-control/computer-cards.ts";
+import type { HandOver } from "#main/agents/cua/screen-control/hand-over.ts";
+import { axHandover } from "#main/agents/gates/ax-handover.ts";
+import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
+import type { RunPlace } from "#main/moxel/routing/tasks/run-approvals.ts";
+import { readBox } from "#main/overlay/boxes.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
+import { confirmStep } from "../confirm-step.ts";
+import { type CuaRefusal, gateTask, refuse } from "../gates.ts";
+import { outcomeOf, startPlanSession, stepsDone } from "../plan-session.ts";
+import { type PlanRunDeps, replanner } from "./plan-run.ts";
+import { planTask } from "./plan-task.ts";
+import type { FrontRead, ScreenLaneOffers } from "./screen-lane-offers.ts";
 
-export interface BackgroundRunDeps extends GateDeps, OfferDeps {
-  readFront: () => Promise<FrontRead>;
+const ANY_SIZE = { w: Number.POSITIVE_INFINITY, h: Number.POSITIVE_INFINITY };
+
+export interface BackgroundRunDeps extends PlanRunDeps {
+  /** Spends the note that the user's own words left for this run. */
+  takeRunItApproval: (run: RunPlace) => boolean;
+  audit: Pick<ComputerAudit, "write">;
+  /** Has screen control finish the task, on the same consent. */
+  handOver: (handover: HandOver) => void;
+  speak: (line: string, turnId: string | null) => void;
+  ended: (end: RunEnd) => void;
 }
+
+interface Request {
+  task: string;
+  regionBox: Box | null;
+  /** The talk turn that asked. */
+  turnId: string | null;
+  meter: RunMeter;
+}
+
+type Started = { ok: true; session: ExecSessionSnapshot };
 
 export async function execStart(
   words: unknown,
   consent: unknown,
+  hint: unknown,
   deps: BackgroundRunDeps,
-): Promise<CuaRefusal> {
+): Promise<Started | CuaRefusal> {
   const gated = gateTask({ task: words, consent }, ["background", "background-disabled"], deps);
   if ("ok" in gated) return gated;
-  const read = await deps.readFront().catch(() => null);
-  const offers = createScreenLaneOffers(deps.settings(), read, deps);
-  return (await offers.check()) ?? offers.offer("screen-first");
+  const { regionBox, turnId } = isRecord(hint) ? hint : { regionBox: null, turnId: null };
+  const meter = deps.runMeter();
+  const answer = await start(
+    { ...gated, regionBox: readBox(regionBox, ANY_SIZE), turnId: toText(turnId) || null, meter },
+    deps,
+  );
+  if (!answer.ok) await meter.settle("rejected", 0);
+  return answer;
+}
+
+async function start(request: Request, deps: BackgroundRunDeps): Promise<Started | CuaRefusal> {
+  const { task, turnId, meter } = request;
+  const planned = await planTask(request, deps);
+  if (!planned.ok) return planned;
+  const { plan, read, offers } = planned;
+  if (plan.length === 0) return refuse("nothing-to-do");
+
+  const policy = deps.policy();
+  const isHeld = plan.some((step) => judgeStep(policy, step).decision === "confirm");
+  if ((isHeld || !isApproved(task, read, deps)) && !(await confirmed(task, plan, deps)))
+    return refuse("not-approved");
+  deps.cuaSyncEnv();
+  const session = startPlanSession(
+    {
+      steps: plan,
+      title: task,
+      task,
+      pid: read?.pid,
+      policy,
+      meter,
+      confirmStep: (step, question) => confirmStep(step, question, deps),
+      replan: replanner(task, meter, deps),
+    },
+    deps,
+  );
+  if (!session) return refuse("agent-busy");
+  void session
+    .done()
+    .then(() => tellEnd(session, { task, app: read?.app ?? "", turnId, offers }, deps));
+  return { ok: true, session: session.toJSON() };
+}
+
+function isApproved(task: string, read: FrontRead | null, deps: BackgroundRunDeps): boolean {
+  const { pid = null, windowBounds = null } = read ?? {};
+  const displayId = deps.displayOf(windowBounds)?.id ?? null;
+  return pid !== null && deps.takeRunItApproval({ task, pid, displayId });
+}
+
+const confirmed = (task: string, plan: Plan, { cards }: BackgroundRunDeps): Promise<boolean> =>
+  cards.confirmAgentPlan({ title: task, steps: plan.map(stepLabel) }).catch(() => false);
+
+// ---- the end --------------------------------------------------------------------------------------------------------
+
+interface EndedRun {
+  task: string;
+  app: string;
+  turnId: string | null;
+  offers: ScreenLaneOffers;
+}
+
+async function tellEnd(
+  session: ExecSession,
+  { task, app, turnId, offers }: EndedRun,
+  deps: BackgroundRunDeps,
+): Promise<void> {
+  const { status, result } = session;
+  const last = result?.results?.at(-1);
+  const end =
+    status === "vetoed" ? "stopped" : last?.reason === "policy-unconfirmed" ? "declined" : null;
+  const missed = axHandover({ status, reason: last?.reason }).handover;
+  const need = missed && end === null ? await offers.offer("ax-miss").catch(() => null) : null;
+  const reason = need
+    ? "handed-over"
+    : (end ?? (status === "done" ? "done" : (last?.reason ?? result?.reason ?? "failed")));
+  const outcome = outcomeOf(session);
+  attempt(() =>
+    deps.audit.write({
+      type: "end",
+      member: "plan",
+      app,
+      outcome,
+      reason,
+      actions: stepsDone(session),
+    }),
+  );
+  if (need) {
+    attempt(() => deps.handOver({ task, need, turnId }));
+    return;
+  }
+  if (end === null) return;
+  attempt(() => deps.speak(endSpeech(end, app), turnId));
+  attempt(() => deps.ended({ task, app, outcome: "aborted", reason: end }));
 }

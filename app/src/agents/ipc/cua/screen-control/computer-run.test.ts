@@ -32,6 +32,7 @@ function setUp({ task = REPLY, approved = true } = {}) {
   const { pid, displayId, bundle, app } = options.target;
   const bounds = { x: -1600, y: -120, w: 1600, h: 1000 };
   const display = { id: Number(displayId), bounds, scaleFactor: 1, label: "", menuBarHeight: 24 };
+  const { runnerRun } = options;
   const scene = options.capture.scene;
   const deps: ComputerRunDeps = {
     settings: () => ({ cua }),
@@ -45,7 +46,7 @@ function setUp({ task = REPLY, approved = true } = {}) {
       holdsSecureInput: async () => false,
       displayOf: () => display,
     },
-    hands: options,
+    hands: { ...options, settings: () => ({ cua }) },
     readCaps: async () => options.caps,
     readiness: async () => ({ available: true }),
     pointerReady: () => false,
@@ -55,7 +56,7 @@ function setUp({ task = REPLY, approved = true } = {}) {
     cuaSyncEnv() {},
     meter: () => createRunMeter(runs, { kind: "computer", clock }),
     computerStep: () => options.computerStep,
-    policy: () => null,
+    startHands: () => ({ policy: null, runnerRun, judgeStep: () => null }),
     permit: () => options.permit,
     passages: () => undefined,
     guide: () => "",
@@ -106,6 +107,7 @@ function setUp({ task = REPLY, approved = true } = {}) {
     runs,
     cua,
     app,
+    startHands: deps.startHands,
     saved,
     jobCards,
     quit: () => {
@@ -139,6 +141,42 @@ test("a Stop ends the run at once, and is told as one", async () => {
   expect(told).toEqual(["I stopped. Want me to change anything?"]);
   expect(ended).toMatchObject([{ outcome: "aborted", reason: "stopped" }]);
   expect(settled).toEqual(["aborted 0"]);
+});
+
+test.each(
+  [0, 1, 2].flatMap((step) =>
+    ["during", "after"].flatMap((when) =>
+      ["a Stop", "a locked screen"].map((name) => ({ step, when, name })),
+    ),
+  ),
+)("after $name $when step $step nothing is sent", async ({ step, when, name }) => {
+  const { ask, finish, sessions, events, ended, settled, startHands } = setUp();
+  const stop = () => (name === "a Stop" ? sessions.vetoAll() : sessions.vetoKind("computer"));
+  let steps = 0;
+  let sent = 0;
+  await ask(
+    {},
+    {
+      startHands() {
+        const hands = startHands();
+        return {
+          ...hands,
+          async runnerRun(plan, options) {
+            const isLast = steps++ === step;
+            if (isLast && when === "during") stop();
+            const done = await hands.runnerRun(plan, options);
+            if (isLast && when === "after") stop();
+            if (isLast) sent = events.length;
+            return done;
+          },
+        };
+      },
+    },
+  );
+  await finish();
+  expect(events).toHaveLength(sent);
+  expect(ended).toMatchObject([{ outcome: "aborted" }]);
+  expect(settled).toEqual([`aborted ${when === "after" ? step + 1 : step}`]);
 });
 
 test.each([

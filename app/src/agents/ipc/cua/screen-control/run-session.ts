@@ -65,7 +65,14 @@ type OwnOptions =
   | "pointerHold"
   | "corner"
   | "retarget"
-  | "computerStep";
+  | "computerStep"
+  | "runnerRun"
+  | "judgeStep";
+
+/** The user's policy as this run found it, and the hands that obey it. */
+export interface RunHands extends Pick<ComputerRunOptions, "runnerRun" | "judgeStep"> {
+  policy: MemberPolicy | null;
+}
 
 export interface RunSessionDeps {
   sessions: Pick<ExecSessions, "inputBusy" | "startSession">;
@@ -74,7 +81,7 @@ export interface RunSessionDeps {
   pointerHolds: Pick<PointerHolds, "create">;
   meter: () => RunMeter;
   computerStep: () => ComputerRunOptions["computerStep"];
-  policy: () => MemberPolicy | null;
+  startHands: () => RunHands;
   permit: (task: string, front: string) => OpenPermit | null;
   passages: (task: string) => ComputerRunOptions["passages"];
   guide: (target: RunTarget) => string;
@@ -115,6 +122,7 @@ const NOT_STARTED: ComputerRunResult = {
 export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnapshot | null {
   const { task, hid, caps, permit, turnId, job } = start;
   const { hands, sessions, telling } = deps;
+  const { policy, ...acting } = deps.startHands();
   let { target } = start;
   let corner = cornerFor(target);
   let isAwake = false;
@@ -135,12 +143,13 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
     const stop = new AbortController();
     const options: ComputerRunOptions = {
       ...hands,
+      ...acting,
       task,
       target,
       runId,
       signal: AbortSignal.any([controls.signal, stop.signal]),
       onStep: controls.onStep,
-      members: enabledMembers(caps, deps.policy(), { pointer: hid }),
+      members: enabledMembers(caps, policy, { pointer: hid }),
       caps,
       permit,
       skill: attempt(() => deps.guide(target)) ?? "",

@@ -1,0 +1,35 @@
+/**
+ * NAME     plan-preview: shows the main window how a task would be done
+ * PURPOSE  The user reads the steps before they approve them. Nothing runs here.
+ * SCOPE    planPreview, for `cua:plan-preview`
+ */
+import { type Plan, planToTape } from "#main/agents/cua/action-planner/index.ts";
+import type { ActionTape } from "#main/agents/cua/progress/action-tape.ts";
+import type { RunMeter } from "#main/agents/cua/run-meter.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { type CuaRefusal, refuse } from "../gates.ts";
+import { planTask, type PlanTaskDeps } from "./plan-task.ts";
+
+const TASK_MAX = 500;
+const TITLE_MAX = 80;
+
+export interface PlanPreviewDeps extends PlanTaskDeps {
+  /** For a plan that nothing may run on. */
+  planMeter: () => RunMeter;
+  tape: Pick<ActionTape, "driveTape">;
+}
+
+export async function planPreview(
+  words: unknown,
+  deps: PlanPreviewDeps,
+): Promise<{ ok: true; plan: Plan; grounded: number; executed: false } | CuaRefusal> {
+  if (!deps.settings().cua.enabled) return refuse("cua-disabled");
+  if (typeof words !== "string" || !words.trim()) return refuse("bad-task");
+  const task = cutText(words.trim(), TASK_MAX);
+  const meter = deps.planMeter();
+  const planned = await planTask({ task, meter }, deps).finally(() => meter.settle("rejected", 0));
+  if (!planned.ok) return planned;
+  const { plan, read } = planned;
+  deps.tape.driveTape(planToTape(plan), { title: cutText(task, TITLE_MAX), isPreview: true });
+  return { ok: true, plan, grounded: read?.targets.length ?? 0, executed: false };
+}

@@ -1,0 +1,103 @@
+/**
+ * NAME     plan-run: runs the plan that the user has approved in the main window
+ * PURPOSE  Exactly that plan runs, once, and only while the screen still bears it out.
+ * SCOPE    planRun, for `cua:run`
+ */
+import { planActions, validatePlan } from "#main/agents/cua/action-planner/index.ts";
+import type { PolicyEvaluator } from "#main/agents/cua/agent-policy/index.ts";
+import type { PlanCards } from "#main/agents/cua/consent/plan-cards.ts";
+import type { ExecSessionSnapshot } from "#main/agents/cua/exec-session/index.ts";
+import { type PlanApprovals, planKey } from "#main/agents/cua/plan-approval/index.ts";
+import type { PlanRunOptions } from "#main/agents/cua/plan-runner/index.ts";
+import { AGENT_REPLAN_FEATURE, createPlanAsk } from "#main/agents/cua/plans/plan-ask.ts";
+import type { RunMeter } from "#main/agents/cua/run-meter.ts";
+import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
+import { errorMessage } from "#main/shared/errors.ts";
+import type { StepCards } from "../confirm-step.ts";
+import { stepsNeedYou, surfaceNeedsYou } from "../front-surface.ts";
+import { type CuaRefusal, refuse } from "../gates.ts";
+import { type PlanSessionDeps, startPlanSession } from "../plan-session.ts";
+import { planTask, type PlanTaskDeps, providerOf } from "./plan-task.ts";
+
+export interface PlanRunDeps extends PlanTaskDeps, PlanSessionDeps {
+  approvals: Pick<PlanApprovals, "consume">;
+  /** Reads the app in front as it is now. */
+  readFrontNow: () => Promise<AxFrontmostRead>;
+  cuaSyncEnv: () => void;
+  runMeter: () => RunMeter;
+  planMeter: () => RunMeter;
+  policy: () => PolicyEvaluator;
+  cards: StepCards["cards"] & Pick<PlanCards, "confirmAgentPlan">;
+}
+
+export async function planRun(
+  words: unknown,
+  consent: unknown,
+  approved: unknown,
+  deps: PlanRunDeps,
+): Promise<{ ok: true; session: ExecSessionSnapshot } | CuaRefusal> {
+  if (!deps.settings().cua.enabled) return refuse("cua-disabled");
+  if (consent !== true) return refuse("no-consent");
+  if (typeof words !== "string" || !words.trim()) return refuse("bad-task");
+  const task = words.trim();
+  if (!Array.isArray(approved) || approved.length === 0)
+    return refuse("needs-approval", { plan: [] });
+  if (deps.sessions.inputBusy()) return refuse("agent-busy");
+  if (!deps.approvals.consume(planKey(task, approved)))
+    return refuse("needs-approval", { plan: approved });
+
+  const read = await deps.readFrontNow().catch(() => null);
+  const steps = validatePlan(approved, read?.granted ? read : null);
+  const refusal = stepsNeedYou(steps, read, task) ?? (await surfaceNeedsYou(read, task, deps));
+  if (refusal) return refusal;
+  if (steps.length !== approved.length) return planAfresh(task, deps);
+
+  deps.cuaSyncEnv();
+  const meter = deps.runMeter();
+  try {
+    await meter.runId();
+  } catch (error) {
+    return refuse("allowance", { message: errorMessage(error) });
+  }
+  const session = startPlanSession(
+    {
+      steps,
+      title: task,
+      task,
+      pid: read?.pid,
+      policy: deps.policy(),
+      meter,
+      // The user has read the approved steps. A step that came later asks.
+      confirmStep: async (step, question) =>
+        !question.isReplanned || deps.cards.confirmAgentReplanStep(step),
+      replan: replanner(task, meter, deps),
+    },
+    deps,
+  );
+  if (session) return { ok: true, session: session.toJSON() };
+  await meter.settle("rejected", 0);
+  return refuse("agent-busy");
+}
+
+/** The screen has changed since the plan was made. The new plan needs a new yes. */
+async function planAfresh(task: string, deps: PlanRunDeps): Promise<CuaRefusal> {
+  const meter = deps.planMeter();
+  const planned = await planTask({ task, meter }, deps).finally(() => meter.settle("rejected", 0));
+  return planned.ok ? refuse("plan-changed", { plan: planned.plan }) : planned;
+}
+
+/** Undefined if there is no model to ask. */
+export function replanner(
+  task: string,
+  meter: RunMeter,
+  deps: Pick<PlanTaskDeps, "provider" | "clock">,
+): PlanRunOptions["replan"] {
+  const provider = providerOf(deps);
+  if (typeof provider === "string") return undefined;
+  return async ({ observation, signal }) => {
+    const runId = await meter.runId(signal);
+    const { clock } = deps;
+    const ask = createPlanAsk(provider, { feature: AGENT_REPLAN_FEATURE, runId, signal, clock });
+    return planActions(task, observation, ask);
+  };
+}

@@ -1,0 +1,127 @@
+/**
+ * NAME     plan-task: plans a task on the app in front, or answers why not
+ * PURPOSE  A previewed plan and one that runs at once come about in the same way.
+ * SCOPE    planTask. It executes nothing.
+ */
+import { type Plan, planActions, proposedSteps } from "#main/agents/cua/action-planner/index.ts";
+import {
+  AGENT_PLAN_FEATURE,
+  createPlanAsk,
+  type PlanAsk,
+} from "#main/agents/cua/plans/plan-ask.ts";
+import type { RunMeter } from "#main/agents/cua/run-meter.ts";
+import type { PlanOutcome } from "#main/agents/gates/needs-computer-use.ts";
+import type { OpenPermit } from "#main/agents/gates/open-target/index.ts";
+import { harmlessSettingsPane } from "#main/agents/gates/system-surface/index.ts";
+import type { ProviderHandle } from "#main/providers/types.ts";
+import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
+import type { Settings } from "#main/services/settings/types.ts";
+import { withTimeout } from "#main/shared/async.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { errorMessage } from "#main/shared/errors.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
+import { type FrontSurfaceDeps, stepsNeedYou, surfaceNeedsYou } from "../front-surface.ts";
+import { type CuaRefusal, refuse } from "../gates.ts";
+import {
+  createScreenLaneOffers,
+  type OfferDeps,
+  type ScreenLaneOffers,
+} from "./screen-lane-offers.ts";
+
+/** Far below the plan call's own time. */
+const IXO_LANE_WAIT_MS = 1000;
+
+export interface PlanTaskDeps extends OfferDeps, FrontSurfaceDeps {
+  clock: Clock;
+  settings: () => Pick<Settings, "cua">;
+  readFront: () => Promise<AxFrontmostRead>;
+  isSelf: (front: { pid: number; app: string; appName: string }) => boolean;
+  /** Throws if there is no model to call. */
+  provider: () => ProviderHandle;
+  permit: (task: string, front: string) => OpenPermit | null;
+  /** The router model's choice between planning and screen control. */
+  ixoLane: (task: string, read: AxFrontmostRead) => Promise<unknown>;
+}
+
+export interface Planned {
+  ok: true;
+  plan: Plan;
+  /** What the plan was made from. Null if nothing could be read. */
+  read: AxFrontmostRead | null;
+  offers: ScreenLaneOffers;
+}
+
+/** `meter`: opened only once every other check has passed. The caller settles it. */
+export async function planTask(
+  { task, regionBox, meter }: { task: string; regionBox?: Box | null; meter: RunMeter },
+  deps: PlanTaskDeps,
+): Promise<Planned | CuaRefusal> {
+  const live = await deps.readFront().catch(() => null);
+  const read = live?.available ? live : null;
+  const observation = read?.granted ? read : null;
+  if (read && deps.isSelf({ pid: read.pid ?? 0, app: read.app, appName: "" }))
+    return refuse("self-frontmost");
+
+  const offers = createScreenLaneOffers(deps.settings(), read, deps);
+  const surface = await surfaceNeedsYou(read, task, deps);
+  if (surface) return (await insteadOf(surface, read, offers)) ?? surface;
+  if (deps.permit(task, read?.app ?? "")?.needsOpen) return offers.offer("opens");
+  const screenFirst = await offers.check();
+  if (screenFirst) return screenFirst;
+
+  const provider = providerOf(deps);
+  if (typeof provider === "string") return refuse(provider);
+  let runId: string | undefined;
+  try {
+    runId = await meter.runId();
+  } catch (error) {
+    return refuse("allowance", { message: errorMessage(error) });
+  }
+  const ask = createPlanAsk(provider, { feature: AGENT_PLAN_FEATURE, runId, clock: deps.clock });
+  const plan = await planActions(task, observation, ask, { regionBox: regionBox ?? null });
+  if ("question" in plan) return refuse("needs-clarification", plan);
+  const needsYou = stepsNeedYou(plan, observation, task);
+  if (needsYou) return needsYou;
+
+  const outcome = planOutcome(ask, plan);
+  const ixo = read && (await withTimeout(deps.clock, IXO_LANE_WAIT_MS, deps.ixoLane(task, read)));
+  const afterPlan = outcome && (await offers.check({ outcome, ixo }));
+  if (afterPlan) return afterPlan;
+  const failed = plan.length === 0 ? noPlan(ask) : null;
+  return failed ? refuse(failed) : { ok: true, plan, read, offers };
+}
+
+/** Screen control drives the real pointer, so it can act in a browser and on a harmless page of the system's settings. */
+async function insteadOf(
+  { reason, why }: CuaRefusal,
+  read: AxFrontmostRead | null,
+  offers: ScreenLaneOffers,
+): Promise<CuaRefusal | null> {
+  const isPane = why === "system-surface" && harmlessSettingsPane(read?.app, read?.windowTitle);
+  if (reason !== "browser-unsupported" && !isPane) return null;
+  const offer = await offers.offer(isPane ? "settings-pane" : "browser");
+  return offer["available"] === true ? offer : null;
+}
+
+export function providerOf({
+  provider,
+}: Pick<PlanTaskDeps, "provider">): ProviderHandle | "no-provider" | "provider-not-ready" {
+  try {
+    const handle = provider();
+    return handle.ready ? handle : "provider-not-ready";
+  } catch {
+    return "no-provider";
+  }
+}
+
+/** A call that failed says nothing about the task. */
+function planOutcome({ last }: PlanAsk, plan: Plan): PlanOutcome | null {
+  if (last.timedOut || last.error) return null;
+  if (plan.length === 0) return "empty-plan";
+  return (proposedSteps(plan) ?? 0) > plan.length ? "ungrounded" : "planned";
+}
+
+export function noPlan({ last }: PlanAsk): "plan-timeout" | "plan-failed" | null {
+  if (last.timedOut) return "plan-timeout";
+  return last.error ? "plan-failed" : null;
+}

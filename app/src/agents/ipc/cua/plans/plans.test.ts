@@ -1,0 +1,192 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { expect, test } from "vitest";
+import { preparePlanRun } from "#dev/test-kit/plan-run.ts";
+import { makeEvaluator } from "#main/agents/cua/agent-policy/index.ts";
+import { createExecSessions } from "#main/agents/cua/exec-session/index.ts";
+import { planKey } from "#main/agents/cua/plan-approval/index.ts";
+import { createRunMeter } from "#main/agents/cua/run-meter.ts";
+import type { HandOver } from "#main/agents/cua/screen-control/hand-over.ts";
+import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
+import type { ProviderHandle, StreamParams } from "#main/providers/types.ts";
+import type { RunEnding } from "#main/services/gateway/agent-runs.ts";
+import { type BackgroundRunDeps, execStart } from "./background-run.ts";
+import { planPreview, type PlanPreviewDeps } from "./plan-preview.ts";
+import { planRun } from "./plan-run.ts";
+
+const SAVE = [
+  { verb: "click", target: "E-mail" },
+  { verb: "type", text: "ada@example.org" },
+  { verb: "click", target: "Save" },
+];
+const TASK = "put ada@example.org into the e-mail field and save";
+
+/** Requests plans in an app of the simulated desktop. `reply`: the model's. */
+function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true } = {}) {
+  const rig = preparePlanRun({ app, scene: app === "Mail" ? "morning" : "evening" });
+  const { clock, desktop, ax, runner, verbs, events } = rig;
+  const sessions = createExecSessions({ clock, stopTyping: () => 0 });
+  const cua = {
+    enabled: true,
+    actuate: true,
+    macros: true,
+    formFill: true,
+    background: true,
+    computerUse: false,
+    pointer: true,
+    strictIdentity: false,
+    alwaysApprove: false,
+  };
+  const settled: string[] = [];
+  const shown: string[] = [];
+  const cards: string[] = [];
+  const ended: RunEnd[] = [];
+  const handedOver: HandOver[] = [];
+  const approved = new Set<string>();
+  const runs = {
+    open: async () => "run-3",
+    start: async () => null,
+    settle: async (_id: string, { outcome, steps = 0 }: RunEnding) =>
+      void settled.push(`${outcome} ${steps}`),
+  };
+  const provider = {
+    ready: true,
+    stream: async ({ onToken }: StreamParams) => {
+      onToken?.(reply);
+      return reply;
+    },
+  } as unknown as ProviderHandle;
+  const ask = async (card: string) => {
+    cards.push(card.split("\n")[0] ?? "");
+    return answer;
+  };
+  const deps: BackgroundRunDeps & PlanPreviewDeps = {
+    clock,
+    settings: () => ({ cua }),
+    sessions,
+    runner,
+    verbs,
+    onAction: null,
+    helper: verbs,
+    axReader: ax,
+    ownPids: () => [99],
+    isSelf: () => false,
+    holdsSecureInput: async () => false,
+    displayOf: () => ({ id: 1 }),
+    readiness: async () => ({ available: true }),
+    readFront: () => ax.readFrontmost(),
+    readFrontNow: () => ax.readFrontmost(),
+    provider: () => provider,
+    permit: () => null,
+    ixoLane: async () => null,
+    approvals: { consume: (key) => approved.delete(key) },
+    cuaSyncEnv() {},
+    planMeter: () => createRunMeter(runs, { kind: "plan_only", clock }),
+    runMeter: () => createRunMeter(runs, { kind: "run", clock }),
+    policy: () => makeEvaluator({ allowTools: ["click", "type_text"] }),
+    cards: {
+      askAgentCard: ask,
+      confirmAgentPlan: ({ title }) => ask(`steps of ${title}`),
+      confirmAgentReplanStep: () => ask("another step"),
+    },
+    tape: {
+      driveTape: (steps) => void shown.push(steps.map(({ label }) => label).join(", ")),
+      followSession() {},
+    },
+    takeRunItApproval: () => true,
+    audit: { write: () => true },
+    handOver: (given) => void handedOver.push(given),
+    speak: (line) => void shown.push(line),
+    ended: (end) => void ended.push(end),
+  };
+  /** Time passes until the request is answered and its run has ended. */
+  async function finish<T>(request: Promise<T>): Promise<T> {
+    let isAnswered = false;
+    const answered = request.finally(() => (isAnswered = true));
+    while (!isAnswered || sessions.inputBusy()) {
+      await nextTurn();
+      await clock.advance(50);
+    }
+    await nextTurn();
+    return answered;
+  }
+  return { deps, desktop, events, cards, shown, settled, ended, handedOver, approved, finish, cua };
+}
+
+test("a preview shows the steps and runs none", async () => {
+  const { deps, finish, events, shown, settled } = setUp();
+  expect(await finish(planPreview(TASK, deps))).toMatchObject({
+    ok: true,
+    executed: false,
+    plan: SAVE,
+  });
+  expect([events, shown.length, settled]).toEqual([[], 1, ["rejected 0"]]);
+});
+
+test.each([
+  { name: "a question", reply: '{"question":"Which one?"}', reason: "needs-clarification" },
+  { name: "a payment", task: "pay the invoice", reason: "needs-you" },
+  {
+    name: "a typed card number",
+    reply: JSON.stringify([{ verb: "type", text: "4111 1111 1111 1111" }]),
+    reason: "needs-you",
+  },
+  {
+    name: "a step that is not on screen",
+    reply: "[]",
+    app: "Charts",
+    reason: "needs-computer-use",
+  },
+])("a preview answers $name without showing steps", async ({ reason, task = TASK, ...setup }) => {
+  const { deps, finish, shown } = setUp(setup);
+  expect(await finish(planPreview(task, deps))).toMatchObject({ ok: false, reason });
+  expect(shown).toEqual([]);
+});
+
+test("an approved plan runs once, and no other plan runs on its approval", async () => {
+  const { deps, finish, approved, desktop, events, settled } = setUp();
+  const ask = (plan: object[]) => finish(planRun(TASK, true, plan, deps));
+  approved.add(planKey(TASK, SAVE));
+  expect(await ask(SAVE.slice(0, 2))).toMatchObject({ reason: "needs-approval" });
+  expect(events).toEqual([]);
+  expect(await ask(SAVE)).toMatchObject({ ok: true, session: { steps: 3 } });
+  expect(desktop.find("Saved. Your card comes by post.")).toBeDefined();
+  expect(settled).toEqual(["succeeded 3"]);
+  expect(await ask(SAVE)).toMatchObject({ reason: "needs-approval" });
+});
+
+test("a plan that the screen no longer bears out needs a new yes", async () => {
+  const { deps, finish, approved, events } = setUp();
+  const old = [...SAVE, { verb: "click", target: "Old button" }];
+  approved.add(planKey(TASK, old));
+  const answer = await finish(planRun(TASK, true, old, deps));
+  expect(answer).toMatchObject({ reason: "plan-changed", plan: SAVE });
+  expect(events).toEqual([]);
+});
+
+const SEND = JSON.stringify([{ verb: "click", target: "Delete" }]);
+
+test.each([
+  { name: "a yes", answer: true, clicks: ["click"], ends: [] },
+  { name: "a no", answer: false, clicks: [], ends: [{ outcome: "aborted", reason: "declined" }] },
+])("a task from the overlay asks before it deletes: $name", async ({ answer, clicks, ends }) => {
+  const { deps, finish, cards, events, ended, handedOver } = setUp({
+    app: "Mail",
+    reply: SEND,
+    answer,
+  });
+  expect(await finish(execStart("delete this mail", true, null, deps))).toMatchObject({ ok: true });
+  expect(cards).toEqual(["Want me to delete it?"]);
+  expect([events, handedOver]).toEqual([clicks, []]);
+  expect(ended).toMatchObject(ends);
+});
+
+test("a control that accessibility cannot reach is left to screen control", async () => {
+  const { deps, finish, handedOver, ended } = setUp();
+  const missing = async () => ({ ok: false, reason: "no-ax-target" }) as const;
+  const verbs = { ...deps.verbs, click: missing };
+  await finish(execStart(TASK, true, { turnId: "turn-1" }, { ...deps, verbs }));
+  expect(handedOver).toMatchObject([
+    { task: TASK, turnId: "turn-1", need: { reason: "needs-computer-use", why: "ax-miss" } },
+  ]);
+  expect(ended).toEqual([]);
+});

@@ -1,0 +1,127 @@
+/**
+ * NAME     screen-lane: what runs of the agent see, touch and may not touch
+ * PURPOSE  Every run reads the same screen, through the same helper, with the same areas left alone.
+ * SCOPE    createScreenLane, for wire-runs.ts
+ */
+import type { RunCards } from "#main/agents/cua/computer-loop/index.ts";
+import { secureFrontNeedsYou } from "#main/agents/cua/screen-checks/secure-input.ts";
+import {
+  computerLaneReadiness,
+  type LaneReadiness,
+} from "#main/agents/cua/screen-control/lane-readiness.ts";
+import type { TargetDeps } from "#main/agents/ipc/cua/screen-control/computer-target.ts";
+import type { RunSessionDeps } from "#main/agents/ipc/cua/screen-control/run-session.ts";
+import type { AgentApps } from "#main/moxel/routing/tasks/agent.ts";
+import { platform } from "#main/platform/index.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
+import type { Agent } from "./contract.ts";
+import type { Core } from "../core/contract.ts";
+import { createOwnRects } from "./own-rects.ts";
+import { createShotCapture } from "./shot-capture.ts";
+
+const STEP_MS = 60_000;
+const PAUSE_MS = 3 * 60_000;
+
+export interface ScreenLane {
+  target: TargetDeps;
+  hands: Omit<RunSessionDeps["hands"], "runnerRun" | "judgeStep">;
+  readiness: () => Promise<LaneReadiness>;
+  readCaps: () => Promise<readonly string[]>;
+  ownPids: () => readonly number[];
+}
+
+export function createScreenLane(core: Core, agent: Agent, apps: AgentApps): ScreenLane {
+  const { clock, screen, shell, overlays } = core;
+  const { helper, acts, noticeBook } = agent;
+  const settings = () => core.settings.getSettings();
+  const target = targetAccess(core, agent);
+  const ownPids = () => [process.pid];
+  let isLocked = false;
+  shell.powerMonitor.on("lock-screen", () => void (isLocked = true));
+  shell.powerMonitor.on("unlock-screen", () => void (isLocked = false));
+
+  return {
+    target,
+    ownPids,
+    hands: {
+      clock,
+      settings,
+      ownPids,
+      verbs: helper,
+      capture: createShotCapture({
+        core,
+        helper,
+        book: noticeBook,
+        displayEpoch: agent.displayEpoch,
+        ownPainted: () => overlays.ownSurfaces.cuOwnSurfaces().rects,
+        isSelf: target.isSelf,
+      }),
+      refront: (id) => apps.activateApp(id),
+      ownRects: createOwnRects(core, noticeBook),
+      parkActor: () => acts.driveAction({ phase: "park" }),
+      onAction: acts.driveAction,
+      holdWait: agent.talkHold.wait,
+      createHandWatch: agent.createHandWatch,
+      lastInputAt: agent.lastInputAt,
+      typeUnits: platform().input.typeChunkUnits(),
+      pasteboardText: async () => shell.clipboard.readText(),
+      cards: runCards(agent),
+      audit: agent.audit,
+    },
+    async readCaps() {
+      const answer = await helper.caps();
+      return answer.ok ? answer.caps : [];
+    },
+    readiness: async () =>
+      computerLaneReadiness({
+        provider: core.models.createProvider(settings()).computerUse,
+        caps: await helper.caps(),
+        captureGranted: screen.captureGranted(),
+        screenLocked: isLocked,
+      }),
+  };
+}
+
+/** What a run must know of the app in front before it works there. */
+function targetAccess({ screen, shell }: Core, { helper }: Agent): TargetDeps {
+  const ownNames = new Set(["ottervale", shell.app.getName().trim().toLowerCase()]);
+  return {
+    axReader: screen.axReader,
+    isSelf({ pid, app, appName }) {
+      const ownIds = platform().apps.ownIds() ?? [];
+      const names = [app, appName].map((name) => name.trim().toLowerCase());
+      return (
+        pid === process.pid ||
+        names.some((name) => ownNames.has(name)) ||
+        ownIds.some((id) => names.includes(id.toLowerCase()))
+      );
+    },
+    holdsSecureInput: (pid) => secureFrontNeedsYou({ helper, input: platform().input }, pid),
+    displayOf(window) {
+      const at: Box = window ?? { ...shell.screen.getCursorScreenPoint(), w: 1, h: 1 };
+      return screen.displayForWindow(at);
+    },
+  };
+}
+
+function runCards({ cards }: Agent): RunCards {
+  let isAsking = false;
+  async function ask(...card: Parameters<typeof cards.askAgentCard>): Promise<boolean> {
+    isAsking = true;
+    return cards.askAgentCard(...card).finally(() => (isAsking = false));
+  }
+  return {
+    askStep: (text, labels) => ask(text, STEP_MS, labels),
+    async askPause(text) {
+      const labels = { approve: "Carry on", deny: "Stop" };
+      return (await ask(text, PAUSE_MS, labels)) ? "continue" : "stop";
+    },
+    askQuestion: async (text) => ({
+      yes: await ask(text, STEP_MS, { approve: "Yes", deny: "No" }),
+    }),
+    // A run that ends must not take down the question of the next one.
+    dismiss() {
+      if (isAsking) cards.resolve(false);
+    },
+  };
+}

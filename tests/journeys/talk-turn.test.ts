@@ -149,4 +149,8 @@ test("a skill that the user adds and switches on applies to the next turn, and o
     ],
     app: { bundle: front, user: { name: "app-charts", score: 30 } },
   });
+
+  const { appSkills } = app().features.skills;
+  const guide = appSkills.pickAppSkill({ bundle: "com.microsoft.VSCode", url: "" });
+  expect(guide).toMatchObject({ name: "Visual Studio Code", source: "bundled" });
 });

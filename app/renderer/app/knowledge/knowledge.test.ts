@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { MainSurfaces } from "#page/bridges.ts";
 import markup from "../../index.html?raw";
+import { deferred } from "#main/shared/async.ts";
 import { byId, field } from "../elements.ts";
 import { pageState } from "../page-state.ts";
 import { refreshKnowledgePage, startKnowledge } from "./index.ts";
@@ -22,7 +23,7 @@ const ov = {
   knowledgeStatus: async () => ({ dir: "/home/ada/Work", fileCount: 2, filesSeen: 3, locked: 1 }),
   knowledgeBrowse: vi.fn(async () => ({ path: "/home/ada", parent: null, folders: [], home: "" })),
   knowledgeSetPath: vi.fn(async (): Promise<object> => ({ error: "That path is not a folder." })),
-  personaStatus: async () => persona,
+  personaStatus: vi.fn(async () => persona),
   personaForm: vi.fn(async (): Promise<object> => ({ form, inUse: true, styles: [] })),
   personaSetPath: vi.fn(async (): Promise<object> => persona),
   personaSaveForm: vi.fn(async (): Promise<object> => ({ ok: true, empty: false })),
@@ -80,6 +81,17 @@ test("a re-read keeps what is being typed, and another account's form replaces i
   expect(field("persona-always").value).toBe("Use metric units.");
   push("auth:changed");
   expect([field("persona-always").value, field("persona-name").value]).toEqual(["", ""]);
+});
+
+test("a form that was read for the previous account is not shown to the next", async () => {
+  const status = deferred<typeof persona>();
+  ov.personaStatus.mockReturnValueOnce(status.promise);
+  const reading = refreshKnowledgePage();
+  await vi.advanceTimersByTimeAsync(0); // the form has been read
+  push("auth:changed");
+  status.resolve(persona);
+  await reading;
+  expect(field("persona-name").value).toBe("");
 });
 
 test("a failed clear is not called a success", async () => {

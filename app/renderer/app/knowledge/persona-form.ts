@@ -40,7 +40,11 @@ export function bindPersonaForm(): void {
   }
   byId("persona-save").addEventListener("click", () => void save());
   // At once, so that no text can be saved into the next account.
-  window.ov.on("auth:changed", () => fill({}));
+  window.ov.on("auth:changed", () => {
+    reading += 1;
+    fill({});
+    note("");
+  });
 }
 
 /** Never rejects. */

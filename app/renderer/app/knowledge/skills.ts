@@ -63,8 +63,17 @@ export async function refreshSkillsList(): Promise<void> {
     appSkills,
     new Set(active),
   );
+  const focused = document.activeElement?.closest("#skills-list button");
   byId("skills-list").replaceChildren(...rows.map(makeRow));
+  if (focused) focusSame(focused);
   byId("skills-list").hidden = rows.length === 0;
+}
+
+/** The list is also painted again when the user returns to the window. */
+function focusSame(gone: Element): void {
+  const nameOf = (button: Element) => button.ariaLabel ?? button.getAttribute("aria-labelledby");
+  const buttons = [...byId("skills-list").querySelectorAll("button")];
+  buttons.find((button) => nameOf(button) === nameOf(gone))?.focus();
 }
 
 function makeRow(row: SkillRow): HTMLElement {

@@ -24,7 +24,7 @@ const guide = (slug: string, source: AppSkillRow["source"]): AppSkillRow => ({
 test("only the user's own skills have rows, each with what can be done to it", () => {
   const skills = [
     skill("moxel-code", "bundled"),
-    skill("walk", "learned"),
+    { ...skill("walk", "learned"), name: 'Share \\"it\\"' },
     skill("voice", "added"),
     skill("broken", "added", true),
   ];
@@ -36,6 +36,7 @@ test("only the user's own skills have rows, each with what can be done to it", (
     ["walk", true, false, false],
     ["charts", false, false, true],
   ]);
+  expect(rows[2]?.name).toBe('Share "it"');
   expect(rows[1]?.hint).toBe("Its file can’t be read");
   expect(KnowledgeView.builtInShown({ ok: true, skills: apps })).toBe(true);
   expect(KnowledgeView.builtInShown({ ok: true, skills: apps.slice(1) })).toBe(false);

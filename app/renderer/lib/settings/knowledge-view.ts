@@ -47,7 +47,7 @@ function ownSkillRows(
       .map(({ slug, name, description, hasError }): SkillRow => {
         const hint = source === "learned" ? "Learned from a walkthrough" : description;
         return {
-          name,
+          name: name.replaceAll('\\"', '"'), // a learned skill's front matter escapes them
           hint: hasError ? "Its file can’t be read" : hint,
           slug,
           kind: "playbook",

@@ -112,35 +112,54 @@ export async function read(hash: string, knowledgeDir: string): Promise<SearchIn
 }
 
 async function readIndex(stream: AsyncIterable<string>): Promise<SearchIndex | null> {
+  const record = createRecord();
+  let rest = "";
+  let sinceTurn = 0;
+  for await (const piece of stream) {
+    const lines = (rest + piece).split("\n");
+    rest = lines.pop() ?? "";
+    for (const line of lines) {
+      if (!record.add(line)) return null;
+      sinceTurn += line.length + 1;
+      if (sinceTurn < READ_TURN_CHARS) continue;
+      sinceTurn = 0;
+      await nextTurn();
+    }
+  }
+  return rest && !record.add(rest) ? null : record.end();
+}
+
+function createRecord() {
   const chunks: Chunk[] = [];
   const lengths: number[] = [];
   const postings = new Map<string, ReadonlyMap<number, number>>();
   let header: { size: number; avgLen: number } | null = null;
   let terms = Number.NaN;
-  let sinceTurn = 0;
-  for await (const line of linesOf(stream)) {
-    if (!header) {
-      header = readHeader(line);
-      if (!header) return null;
-    } else if (line.startsWith("E")) terms = Number.parseInt(line.slice(1), 10);
-    else if (line) readRecord(line);
-    sinceTurn += line.length + 1;
-    if (sinceTurn < READ_TURN_CHARS) continue;
-    sinceTurn = 0;
-    await nextTurn();
-  }
-  const isWhole =
-    postings.size === terms && chunks.length === header?.size && lengths.length === header.size;
-  return header && isWhole ? { chunks, lengths, postings, ...header } : null;
 
-  function readRecord(line: string): void {
-    const value: unknown = JSON.parse(line.slice(1));
-    if (line.startsWith("C") && isRecord(value)) {
+  return {
+    /** Returns false for a file of another version. */
+    add(given: string): boolean {
+      const line = given.endsWith("\r") ? given.slice(0, -1) : given;
+      if (!header) header = readHeader(line);
+      else if (line.startsWith("E")) terms = Number.parseInt(line.slice(1), 10);
+      else if (line) addValue(line.charAt(0), JSON.parse(line.slice(1)));
+      return header !== null;
+    },
+    /** Returns null if a line is missing. */
+    end(): SearchIndex | null {
+      const isWhole =
+        postings.size === terms && chunks.length === header?.size && lengths.length === header.size;
+      return header && isWhole ? { chunks, lengths, postings, ...header } : null;
+    },
+  };
+
+  function addValue(kind: string, value: unknown): void {
+    if (kind === "C" && isRecord(value)) {
       const { source, text, title } = value;
       chunks.push({ source: toText(source), text: toText(text), title: toText(title) });
-    } else if (line.startsWith("L") && Array.isArray(value)) {
+    } else if (kind === "L" && Array.isArray(value)) {
       for (const length of value) lengths.push(Number(length));
-    } else if (line.startsWith("P") && Array.isArray(value)) {
+    } else if (kind === "P" && Array.isArray(value)) {
       const [term, counts]: unknown[] = value;
       if (Array.isArray(counts)) postings.set(toText(term), new Map(counts));
     }
@@ -150,14 +169,4 @@ async function readIndex(stream: AsyncIterable<string>): Promise<SearchIndex | n
 function readHeader(line: string): { size: number; avgLen: number } | null {
   const { v, size, avgLen } = parseRecord(line) ?? {};
   return v === CACHE_VERSION && isCount(size) && isNumber(avgLen) ? { size, avgLen } : null;
-}
-
-async function* linesOf(stream: AsyncIterable<string>): AsyncGenerator<string> {
-  let rest = "";
-  for await (const piece of stream) {
-    const lines = (rest + piece).split("\n");
-    rest = lines.pop() ?? "";
-    for (const line of lines) yield line.endsWith("\r") ? line.slice(0, -1) : line;
-  }
-  if (rest) yield rest;
 }

@@ -10,13 +10,11 @@ import { readFile } from "node:fs/promises";
 import { extname } from "node:path";
 import { promisify } from "node:util";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { extractDocx } from "./docx.ts";
 import { createExtractCache, type DocumentStat, type ExtractCacheCaps } from "./extract-cache.ts";
-import { extractPages } from "./pages/index.ts";
+import { OFFICE_READERS } from "./office-readers.ts";
 import { readPdf, readPdfSync } from "./pdf-reader.ts";
 import { type ExtractResult, FAILED, toResult } from "./plain-text.ts";
-import { extractRtf } from "./rtf.ts";
-import { extractXlsx } from "./xlsx.ts";
+import { readInThread } from "./reader-thread.ts";
 
 export interface ExtractOptions extends ExtractCacheCaps {
   /** Text is cached in this folder if `stat` is given too. */
@@ -24,12 +22,6 @@ export interface ExtractOptions extends ExtractCacheCaps {
   stat?: DocumentStat | undefined;
 }
 
-const READERS = new Map<string, (bytes: Buffer) => ExtractResult>([
-  [".xlsx", extractXlsx],
-  [".docx", extractDocx],
-  [".pages", extractPages],
-  [".rtf", extractRtf],
-]);
 const PICTURES = new Set([".png", ".jpg", ".jpeg"]);
 const NO_TOOL: ExtractResult = { text: null, reason: "no-tool" };
 
@@ -46,7 +38,7 @@ const PDF_TOOL_LIMITS = {
 /** `extension` includes its dot, in any case. */
 export function canExtract(extension: string): boolean {
   const kind = extension.toLowerCase();
-  return kind === ".pdf" || READERS.has(kind) || PICTURES.has(kind);
+  return kind === ".pdf" || OFFICE_READERS.has(kind) || PICTURES.has(kind);
 }
 
 export function isPicture(extension: string): boolean {
@@ -64,7 +56,7 @@ export function extract(fullPath: string): ExtractResult {
   if (!canExtract(extension)) return FAILED;
   if (isPicture(extension)) return NO_TOOL;
   try {
-    const reader = READERS.get(extension);
+    const reader = OFFICE_READERS.get(extension);
     if (reader) return reader(readFileSync(fullPath));
     const text = readPdfSync(fullPath);
     if (text) return text;
@@ -100,8 +92,8 @@ async function readDocument(fullPath: string): Promise<ExtractResult> {
   const extension = extname(fullPath).toLowerCase();
   if (isPicture(extension)) return NO_TOOL;
   try {
-    const reader = READERS.get(extension);
-    if (reader) return reader(await readFile(fullPath));
+    const reader = OFFICE_READERS.get(extension);
+    if (reader) return (await readInThread(fullPath)) ?? reader(await readFile(fullPath));
     const text = await readPdf(fullPath);
     if (text) return text;
     const tool = pdfTool();

@@ -26,7 +26,7 @@ export interface SearchIndex {
 
 type Postings = Map<string, Map<number, number>>;
 
-const YIELD_EVERY_CHUNKS = 64;
+const YIELD_EVERY_CHUNKS = 16;
 
 export function buildIndex(docs: readonly SourceDoc[]): SearchIndex {
   const chunks = docs.flatMap(({ rel, text }) => chunk(text, rel));

@@ -23,6 +23,9 @@ export interface KnowledgeStatus {
   ignored: number;
   skippedBinary: number;
   skippedLarge: number;
+  /** Files that hold credentials, by their name or their text. */
+  secretSkipped: number;
+  symlinkSkipped: number;
   /** The folder was too large, and the rest was left out. */
   overLimit: boolean;
   extracted: number;

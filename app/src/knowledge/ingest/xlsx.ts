@@ -54,7 +54,9 @@ export function extractXlsx(bytes: Buffer): ExtractResult {
     }
     blocks.push(block);
   }
-  return toResult(blocks.join("\n"));
+  // A sheet that was refused is no empty sheet.
+  const isRefused = blocks.length === 0 && sheetEntries.every(({ name }) => read(name) === "");
+  return isRefused ? FAILED : toResult(blocks.join("\n"));
 }
 
 function describeSheet(title: string, { rows, total, truncated }: ParsedSheet): string {

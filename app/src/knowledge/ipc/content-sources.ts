@@ -201,6 +201,8 @@ export function corpusStatus(corpus: CorpusCounts): Omit<KnowledgeStatus, "reade
     ignored: corpus.ignored ?? 0,
     skippedBinary: corpus.skippedBinary ?? 0,
     skippedLarge: corpus.skippedLarge ?? 0,
+    secretSkipped: corpus.secretSkipped ?? 0,
+    symlinkSkipped: corpus.symlinkSkipped ?? 0,
     overLimit: corpus.overLimit === true,
     extracted: corpus.extracted ?? 0,
     needsTool: corpus.needsTool ?? 0,

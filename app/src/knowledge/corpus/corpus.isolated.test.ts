@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { mkdirSync, readdirSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -133,6 +133,7 @@ test("a missing folder is empty, and one that cannot be read is a failure", asyn
     text: "",
     noCoreFiles: true,
   });
+  expect(existsSync(folder("none"))).toBe(false);
   const file = join(write({ "a.md": "x" }), "a.md");
   await expect(loadAsync(file)).rejects.toThrow();
   expect(() => load(file)).toThrow();

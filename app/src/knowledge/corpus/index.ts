@@ -4,7 +4,7 @@
  * SCOPE    Exports load, loadAsync, which keeps the event loop running, ensureDir and corpusHash.
  */
 import { createHash } from "node:crypto";
-import { chmodSync, mkdirSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync } from "node:fs";
 import { attempt } from "#main/shared/errors.ts";
 import { createBreather } from "../breather.ts";
 import { buildCatalog, buildCatalogAsync, type Catalog } from "../catalog/index.ts";
@@ -73,7 +73,9 @@ export async function loadAsync(
   dir: string,
   options: AsyncLoadOptions = {},
 ): Promise<KnowledgeCorpus> {
-  const { limits, noCache = false, onProgress } = options;
+  const { limits, onProgress } = options;
+  // The cache lies in the folder, and must not create one that is missing, such as a drive's.
+  const noCache = options.noCache === true || !existsSync(dir);
   const read = checked(await readDocsAsync(dir, { limits, extractCacheDir: cacheDir(dir) }));
   const breathe = createBreather();
   const digest = createDigest();

@@ -42,8 +42,11 @@ export function extractXlsx(bytes: Buffer): ExtractResult {
   const namesByEntry = parseSheetTargets(workbook, read("xl/_rels/workbook.xml.rels"));
   const blocks: string[] = [];
   let size = 0;
+  let isRefused = true; // until one sheet can be read
   for (const [i, { name }] of sheetEntries.entries()) {
-    const sheet = parseSheet(read(name), shared);
+    const part = readEntry(bytes, directory.get(name));
+    if (part) isRefused = false;
+    const sheet = parseSheet(part?.toString("utf8") ?? "", shared);
     if (sheet.rows.length === 0) continue;
     const title = (namesByEntry.get(name) ?? names[i]) || `Sheet ${i + 1}`;
     const block = describeSheet(title, sheet);
@@ -54,8 +57,6 @@ export function extractXlsx(bytes: Buffer): ExtractResult {
     }
     blocks.push(block);
   }
-  // A sheet that was refused is no empty sheet.
-  const isRefused = blocks.length === 0 && sheetEntries.every(({ name }) => read(name) === "");
   return isRefused ? FAILED : toResult(blocks.join("\n"));
 }
 

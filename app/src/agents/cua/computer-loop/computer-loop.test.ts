@@ -211,6 +211,24 @@ test("text does not follow a click that was refused", async () => {
   expect(run.events).toEqual(["asks Want me to delete it?"]);
 });
 
+test.each<{ how: string; parts: Call[]; sent: number }>([
+  {
+    how: "in two parts",
+    parts: ["4111 1111", " 1111 1111"].map((part) => ["type", { text: part }]),
+    sent: 1,
+  },
+  {
+    how: "key by key",
+    parts: Array.from("4111111111111111", (digit) => ["key", { text: digit }]),
+    sent: 15,
+  },
+])("a card number is not typed $how", async ({ parts, sent }) => {
+  const { model } = scripted(() => does(["left_click", pixelsOf(run, "Name")], ...parts));
+  const run: ScreenRun = prepareScreenRun({ app: "Accounts", scene: "evening", task: "x", model });
+  expect(await run.end()).toMatchObject({ reason: "needs-you" });
+  expect(run.events.filter((event) => /^(?:type|press)/u.test(event))).toHaveLength(sent);
+});
+
 test("an address that is spelled key by key is held to the permit", async () => {
   const spelled = ["e", "period", "c", "o"].map((key): Call => ["key", { text: key }]);
   const { model } = scripted(

@@ -13,7 +13,7 @@ import {
 import { TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
 import { jobDecision } from "#main/agents/gates/job-permits.ts";
 import { activatesFocus } from "#main/agents/gates/needs-you/index.ts";
-import { webBareConfirm } from "#main/agents/gates/step-effect/index.ts";
+import { contentSecret, webBareConfirm } from "#main/agents/gates/step-effect/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { gateSpec } from "../../key-parser.ts";
@@ -41,7 +41,11 @@ export function rateAction(run: Run, action: MappedAction, reads: StepReads): Ra
   const { options, target } = run;
   const { at } = pointsOf(action);
   const ownRects = attempt(() => options.ownRects(target.displayId)) ?? [];
-  const tier = cuActionTier(tierContext(run, action, reads, ownRects));
+  const tier = withoutSecretParts(cuActionTier(tierContext(run, action, reads, ownRects)), {
+    action,
+    reads,
+    task: options.task,
+  });
   const isOwnSend = tier.tier === "confirm" && tier.detail.from === "composer";
   const isInDialog = at !== null && inDialog(reads.scene, at);
 
@@ -76,6 +80,24 @@ export function rateAction(run: Run, action: MappedAction, reads: StepReads): Ra
     },
   };
 }
+
+/** A card number that is typed in parts, or key by key, shows only together with what the field holds already. */
+function withoutSecretParts(
+  decision: TierVerdict,
+  { action, reads, task }: { action: MappedAction; reads: StepReads; task: string },
+): TierVerdict {
+  const { value = "", label, help } = reads.focused ?? {};
+  const typed = action.member === "type" ? action.text : charOf(action);
+  if (decision.tier === "deny" || !typed || !value) return decision;
+  const context = [label, help, task];
+  const whole = contentSecret(value + typed, context);
+  return whole.secret && !contentSecret(value, context).secret
+    ? { tier: "deny", why: whole.why, detail: decision.detail }
+    : decision;
+}
+
+const charOf = ({ member, keys }: MappedAction): string | undefined =>
+  member === "key" ? /^(?:shift\+)?([a-z0-9])$/u.exec(gateSpec(keys) ?? "")?.[1] : undefined;
 
 /** The user's policy can only make a decision stricter. */
 function byPolicy(run: Run, action: MappedAction, decision: TierVerdict): RatedVerdict {

@@ -20,6 +20,8 @@ import type { Chunk, SearchIndex } from "./retrieval/index.ts";
 export const CACHE_VERSION = 5;
 
 const LINES_PER_WRITE = 500;
+/** The postings of common terms are long lines. */
+const CHARS_PER_WRITE = 128 * 1024;
 const LENGTHS_PER_LINE = 500;
 const READ_TURN_CHARS = 16 * 1024;
 const PREFIX = "index-";
@@ -55,10 +57,13 @@ export async function write(
     const file = await open(temporary, "wx", 0o600);
     try {
       let lines: string[] = [];
+      let size = 0;
       for (const line of toLines(index)) {
-        if (lines.push(line) < LINES_PER_WRITE) continue;
+        size += line.length;
+        if (lines.push(line) < LINES_PER_WRITE && size < CHARS_PER_WRITE) continue;
         await file.write(lines.join(""));
         lines = [];
+        size = 0;
         await nextTurn();
       }
       await file.write(lines.join(""));

@@ -127,7 +127,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
       settings,
       target,
       askAgentCard: cards.askAgentCard,
-      switchOn: () => core.applySettingsPatch({ cua: { ...settings().cua, computerUse: true } }),
+      switchOn: () => core.applySettingsPatch({ cua: { computerUse: true } }),
     },
     computerRun: {
       ...shared,

@@ -5,6 +5,7 @@
  */
 import type { TranscriptTurn } from "#bridge/types/notes.ts";
 import type { Channel, MeetingTurn } from "#main/speech/engine/types.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 
 /** Read each member at every use: a feature may start after the Notetaker. */
 export interface Neighbours {
@@ -38,6 +39,8 @@ export interface CallWatch {
   takeOffer(): string | null;
   /** Watches the microphone or not, as the settings and the recording ask. */
   syncMicWatch(): void;
+  /** Where the call app's window with this title is; null if it has none, or may not be read. */
+  windowBounds?(title: string): Box | null;
   /** The names of the people invited to the calendar's meeting of that time. */
   invitedNames(startedAt: number): readonly string[];
 

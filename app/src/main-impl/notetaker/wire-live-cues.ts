@@ -4,9 +4,8 @@
  * SCOPE    The `liveCues` feature.
  */
 import { createLiveCues, type CueLane } from "#main/notetaker/live-cues/index.ts";
-import { isCallWindow } from "#main/notetaker/stage/teams-stage.ts";
 import { createStageCamera } from "#main/notetaker/stage/window-shot.ts";
-import type { Rect } from "#page/lib/common/geometry.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
 
@@ -38,7 +37,9 @@ export function wire(core: Core, features: Needs<typeof needs>): CueLane {
         screen: core.shell.screen,
         captureGranted: core.screen.captureGranted,
         mayUseScreen: () => settings.getSettings().meetingCueVisionScreen,
-        callWindowBounds: () => callWindowBounds(core),
+        callWindowBounds: async (title) =>
+          notetaker.parts.callWatch?.windowBounds?.(title) ??
+          (await frontWindowBounds(core, title)),
       }),
       provider: () => core.models.createProvider(settings.getSettings()),
       sessionId: () => core.account.laneSessions.meeting.id(),
@@ -57,10 +58,8 @@ export function wire(core: Core, features: Needs<typeof needs>): CueLane {
   return liveCues;
 }
 
-/** Null while another app is in front. */
-async function callWindowBounds({ screen }: Core): Promise<Rect | null> {
-  const { app, windowTitle = "", windowBounds } = await screen.frontReads.read();
-  if (!windowBounds || !(isCallWindow(windowTitle) || isCallWindow(app))) return null;
-  const { x, y, w: width, h: height } = windowBounds;
-  return { x, y, width, height };
+/** Null while another window is in front. */
+async function frontWindowBounds({ screen }: Core, title: string): Promise<Box | null> {
+  const { windowTitle, windowBounds } = await screen.frontReads.read();
+  return windowTitle === title ? windowBounds : null;
 }

@@ -26,7 +26,7 @@ test.each([
     screen: { getAllDisplays: () => [{ id: 7, bounds: SCREEN }] },
     captureGranted: () => isGranted,
     mayUseScreen: () => mayUseScreen,
-    callWindowBounds: async () => WINDOW,
+    callWindowBounds: async (of) => (of === title ? { x: -600, y: 300, w: 600, h: 200 } : null),
   });
   const shot = await camera.captureTeamsWindow();
   const placement =

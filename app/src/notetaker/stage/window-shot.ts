@@ -5,7 +5,7 @@
  * NOTES    Takes nothing without the screen-recording permission, so the system never asks for it during a call.
  */
 import type { CaptureSource, Display, Shell } from "#main/shell/contract.ts";
-import type { Rect } from "#page/lib/common/geometry.ts";
+import type { Box, Rect } from "#page/lib/common/geometry.ts";
 import type { Frame } from "./picture-stats.ts";
 import type { Placement } from "./roster.ts";
 import { FRAME_H, FRAME_W, isCallWindow } from "./teams-stage.ts";
@@ -28,8 +28,8 @@ interface Deps {
   screen: { getAllDisplays: () => readonly Pick<Display, "id" | "bounds">[] };
   captureGranted: () => boolean;
   mayUseScreen: () => boolean;
-  /** The bounds of the call's window, if it is in front. */
-  callWindowBounds: () => Promise<Rect | null>;
+  /** The bounds of the call's window with this title; null if they are unknown. */
+  callWindowBounds: (title: string) => Promise<Box | null>;
 }
 
 export type StageCamera = ReturnType<typeof createStageCamera>;
@@ -83,7 +83,9 @@ export function createStageCamera(deps: Deps) {
       if (!captureGranted()) return null;
       const shown = await callWindow();
       if (shown) {
-        const [window, screen] = await Promise.all([deps.callWindowBounds(), screenBounds()]);
+        const box = await deps.callWindowBounds(shown.name);
+        const screen = box && (await screenBounds());
+        const window = box && { x: box.x, y: box.y, width: box.w, height: box.h };
         const placement = window && screen && { window, screen };
         return { image: jpegOf(shown), scope: "window", placement };
       }

@@ -60,6 +60,7 @@ export function createCalls(
     },
     facts: () => desktop.facts,
     setFacts: (change: Partial<SystemFacts>) => desktop.setFacts(change),
+    change: (id: string, to: string) => desktop.change(id, to),
     power: (what: PowerEvent) => desktop.power(what),
 
     readApp: (pid: number | null = null) => readApp(desktop, pid),

@@ -74,6 +74,8 @@ export interface Desktop {
   own: OwnWindows | null;
   readonly facts: Readonly<SystemFacts>;
   setFacts(change: Partial<SystemFacts>): void;
+  /** Changes the text with this id, as its app would. */
+  change(id: string, to: string): void;
   on(listener: (event: DesktopEvent) => void): () => void;
 
   lay(): LaidDesktop;

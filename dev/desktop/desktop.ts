@@ -153,7 +153,19 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
       else if (owner && window) openBehind(window, owner);
     } else if ("close" in effect) closeWindow(effect.close);
     else if ("go" in effect) go(effect.go, app);
+    else if ("microphone" in effect) useMicrophone(app, effect.microphone);
     else run(effect.run, app);
+  }
+
+  function setFacts(change: Partial<SystemFacts>): void {
+    Object.assign(facts, change);
+    tell({ is: "facts" });
+  }
+
+  function useMicrophone({ pid, ids, name }: AppData, on: boolean): void {
+    const others = facts.micUsers.filter((user) => user.pid !== pid);
+    const user = { pid, app: ids[state.system], name, since: Date.now() };
+    setFacts({ micUsers: on ? [...others, user] : others });
   }
 
   function setValue(node: Node | undefined, to: string): void {
@@ -329,9 +341,10 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
     state,
     own: null,
     facts,
-    setFacts(change) {
-      Object.assign(facts, change);
-      tell({ is: "facts" });
+    setFacts,
+    change(id, to) {
+      setValue(nodes.get(id)?.node, to);
+      redraw();
     },
     on(listener) {
       listeners.add(listener);

@@ -85,6 +85,8 @@ export type Effect =
   | { close: string }
   /** Navigates the browser's front window to this address. */
   | { go: string }
+  /** The app begins or stops using the microphone. */
+  | { microphone: boolean }
   | { run: Command };
 export type Command =
   | "copy"

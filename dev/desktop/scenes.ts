@@ -5,6 +5,7 @@
 import { account } from "./apps/account.ts";
 import { browser } from "./apps/browser.ts";
 import { budget } from "./apps/budget.ts";
+import { call } from "./apps/call.ts";
 import { charts } from "./apps/charts.ts";
 import { mail } from "./apps/mail.ts";
 import { notes } from "./apps/notes.ts";
@@ -73,12 +74,21 @@ const fair: Scene = {
   apps: [poster({ x: 60, y: 70 }), writer({ x: 700, y: 130, width: 680, height: 700 })],
 };
 
-export const scenes = { charts: oneChart, morning, evening, fair };
+/** A call that can be joined. */
+const meeting: Scene = {
+  name: "meeting",
+  clock,
+  displays: [{ ...laptop, at: { x: 0, y: 0, width: 1280, height: 800 } }],
+  apps: [call({ x: 50, y: 60 })],
+};
+
+export const scenes = { charts: oneChart, morning, evening, fair, meeting };
 export type SceneName = keyof typeof scenes;
 /** As the viewer lists them. */
 export const sceneLabels: Record<SceneName, string> = {
   charts: "A chart",
   fair: "A poster and a letter",
+  meeting: "A call",
   morning: "Morning, two displays",
   evening: "Evening, two displays",
 };

@@ -22,6 +22,7 @@ const QUESTIONS: Readonly<Record<SceneName, Record<string, string>>> = {
   morning: { bold: "Where is Bold?", sky: "Moxel, why is the sky blue?" },
   evening: { draft: "Where is New Draft?", squares: "Moxel, explain Pythagoras" },
   fair: { what: "What is this?" },
+  meeting: { mute: "How do I mute myself?" },
 };
 
 /** True once a scene that was not captured yet has been unchanged for a second. */

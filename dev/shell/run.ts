@@ -9,6 +9,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import { parseArgs } from "node:util";
 import { openDesktop } from "#dev/desktop/port.ts";
 import { offerAudioCapture } from "#dev/stand-ins/audio-capture.ts";
+import { offerCalendar } from "#dev/stand-ins/calendar-bridge.ts";
 import { offerNativePanels } from "#dev/stand-ins/native-panels/index.ts";
 import { inApp } from "#main/shared/paths.ts";
 import { loadBundle } from "./bundle.ts";
@@ -105,6 +106,8 @@ if (platform === "darwin" && process.env["OTTERVALE_NATIVE_AUDIO"])
     sound(values.microphone, MICROPHONE_FILE),
     sound(values["system-sound"], SYSTEM_SOUND_FILE),
   );
+const calendar = process.env["OTTERVALE_CALENDAR"];
+if (platform === "darwin" && calendar) offerCalendar(calendar);
 const booted = await boot(dev.shell);
 if (booted && process.send) clock = controlClock(booted.root.clock);
 if (booted) dev.becomeReady();

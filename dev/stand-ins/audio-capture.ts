@@ -4,27 +4,16 @@
  * SCOPE    offerAudioCapture, before the app boots, when OTTERVALE_NATIVE_AUDIO is set.
  * NOTES    A file plays from its beginning at every start, followed by silence. Remove the microphone's to unplug it.
  */
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { existsSync, readFileSync } from "node:fs";
 import { resamplePcm16 } from "#main/audio/resample.ts";
-import { inApp } from "#main/shared/paths.ts";
+import { offerAddon } from "./native-addon.ts";
 
-const KEY = "ottervale.audio-capture";
 const FRAME_MS = 30;
 const FRAME_BYTES = 960;
 const WAV_HEADER_BYTES = 44;
 
 export function offerAudioCapture(microphone: string, systemSound: string): void {
-  Reflect.set(globalThis, Symbol.for(KEY), createAddon(microphone, systemSound));
-  const folder = inApp("native", "build", "Release", "mac_audio_capture.node");
-  if (existsSync(join(folder, "package.json"))) return; // another run may be loading it
-  mkdirSync(folder, { recursive: true });
-  writeFileSync(
-    join(folder, "index.cjs"),
-    `module.exports = globalThis[Symbol.for("${KEY}")];
-if (!module.exports) throw new Error("this run has no native audio");\n`,
-  );
-  writeFileSync(join(folder, "package.json"), '{ "main": "index.cjs" }\n');
+  offerAddon("mac_audio_capture", createAddon(microphone, systemSound));
 }
 
 function createAddon(microphone: string, systemSound: string) {

@@ -53,6 +53,7 @@ export const WIRES = {
   notetaker: () => import("./notetaker/wire.ts"),
   recordingConsent: () => import("./notetaker/wire-consent.ts"),
   liveCues: () => import("./notetaker/wire-live-cues.ts"),
+  callWatch: () => import("./notetaker/wire-calls.ts"),
   tasks: () => import("./tasks/wire.ts"),
   agentRuns: () => import("./agent/wire-runs.ts"),
   conversation: () => import("./talk/wire-conversation.ts"),

@@ -265,6 +265,7 @@ export interface ShellApp extends Pick<
   | "getLocale"
   | "getPreferredSystemLanguages"
   | "getApplicationNameForProtocol"
+  | "getFileIcon"
   | "quit"
   | "exit"
   | "relaunch"

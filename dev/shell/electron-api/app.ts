@@ -11,6 +11,7 @@ import { dirname, join } from "node:path";
 import type * as Electron from "electron";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 import type { ShellApp, ShellImage } from "#main/shell/contract.ts";
+import { images } from "./images.ts";
 
 export interface AppOptions {
   /** The folder for all of the app's data. */
@@ -210,6 +211,10 @@ export class DevApp extends EventEmitter implements ShellApp {
   }
   setLoginItemSettings({ openAtLogin = false, name = "" }: LoginItem): void {
     this.#loginItems.set(name, openAtLogin);
+  }
+  /** No simulated app has a file. */
+  getFileIcon(): Promise<ShellImage> {
+    return Promise.resolve(images.createEmpty());
   }
   isAccessibilitySupportEnabled(): boolean {
     return false;

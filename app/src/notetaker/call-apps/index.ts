@@ -6,7 +6,7 @@
 import { isBrowser } from "#main/agents/gates/platform-browsers.ts";
 import { singleSpaced } from "#main/moxel/routing/talk-intent/patterns.ts";
 import type { MicApp } from "../gates/mic-apps.ts";
-import { CALL_APP_IDS, MEETING_HOSTS, MIC_SERVICES } from "./lists.ts";
+import { CALL_APP_IDS, MEETING_HOSTS, MIC_SERVICES, TEAMS_IDS } from "./lists.ts";
 
 export { isBrowser };
 
@@ -44,6 +44,11 @@ export function classifyMicApp(app: MicApp, front: FrontApp | null = null): MicC
 
 export function isCallApp(bundle: string): boolean {
   return CALL_APP_IDS.has(bundle);
+}
+
+/** Microsoft Teams, whose windows name the speaker. */
+export function isTeams(bundle: string): boolean {
+  return TEAMS_IDS.has(bundle);
 }
 
 export function isWindowsBrowser(bundle: string): boolean {

@@ -29,6 +29,13 @@ export const CALL_APP_IDS: ReadonlySet<string> = new Set(
   Object.entries(CALL_APPS).flatMap(([mac, windows]) => [mac, ...ids(windows)]),
 );
 
+export const TEAMS_IDS: ReadonlySet<string> = new Set(
+  ["com.microsoft.teams2", "com.microsoft.teams"].flatMap((mac) => [
+    mac,
+    ...ids(CALL_APPS[mac] ?? ""),
+  ]),
+);
+
 /** Processes that use the microphone for an app with an unrelated id. */
 export const MIC_SERVICES: ReadonlyMap<string, string> = new Map([
   ["com.apple.avconferenced", "com.apple.facetime"],

@@ -1,0 +1,167 @@
+/**
+ * NAME     wire-calls: connects the call watch to the microphone's users, the calendar and the Notetaker
+ * PURPOSE  A call brings one offer to take notes, and its recording has the speakers' names and ends with it.
+ * SCOPE    The `callWatch` feature.
+ */
+import { createCalendarDetector } from "#main/connectors/calendar/calendar-detect.ts";
+import { registerCalendarIpc } from "#main/connectors/calendar/ipc/calendar.ts";
+import { createSpeakerWatch } from "#main/notetaker/ax-speaker/index.ts";
+import { createOwnerLookup, readProcesses } from "#main/notetaker/ax-speaker/owner-lookup.ts";
+import {
+  classifyMicApp,
+  hostOf,
+  isBrowser,
+  isCallApp,
+  isMeetingHost,
+  isTeams,
+  isWindowsBrowser,
+} from "#main/notetaker/call-apps/index.ts";
+import { createAppIdentities } from "#main/notetaker/call-watch/app-identity.ts";
+import {
+  createCallOffer,
+  OFFER_DISMISS,
+  OFFER_START,
+} from "#main/notetaker/call-watch/call-offer.ts";
+import { createCallWatch, type FrontRead } from "#main/notetaker/call-watch/index.ts";
+import { micWatchWanted } from "#main/notetaker/gates/call-watch.ts";
+import { inProcessTree, type MicApp } from "#main/notetaker/gates/mic-apps.ts";
+import { CALL_OFFER_OWNER } from "#main/notetaker/gates/offer-text.ts";
+import { inviteNames } from "#main/notetaker/speaker-suggest.ts";
+import { platform } from "#main/platform/index.ts";
+import { attempt } from "#main/shared/errors.ts";
+import type { Core } from "../core/contract.ts";
+import type { Needs } from "../wires.ts";
+
+export const needs = ["home", "notetaker"] as const;
+
+const CALENDAR_CHECK_MS = 60_000;
+/** A page does not change from a meeting to something else within this time. */
+const FRONT_MAX_AGE_MS = 2000;
+
+export function wire(core: Core, { home, notetaker }: Needs<typeof needs>): void {
+  const { cards, clock, send, notchHelper } = core;
+  const { capturing } = notetaker;
+  const settings = () => attempt(() => core.settings.getSettings());
+  const calendar = wireCalendar(core);
+
+  const canOffer = () => !capturing() && cards.state().card?.decision !== true;
+  const offers = createCallOffer({
+    cards,
+    meetingTitle: (joinHost) => calendar.getCurrentMeeting({ joinHost })?.title ?? "",
+    identityOf: createAppIdentities({
+      tool: (name, args, options) => platform().apps.tool(name, args, options),
+      fileIcon: (path) => core.shell.app.getFileIcon(path, { size: "normal" }),
+    }),
+    isWanted: (call) => canOffer() && watch.micApps().some(({ key }) => key === call),
+  });
+  const watch = createCallWatch({
+    clock,
+    capturing,
+    canOffer,
+    offerOn: () => settings()?.notetakerCallOffer !== false,
+    readFront: (apps) => readFront(core, apps),
+    showOffer: offers.show,
+    callEnded: () => notetaker.endRecording("call-ended"),
+  });
+  const speakers = createSpeakerWatch({ clock, read: createCallRead(core, watch.micApps) });
+
+  function syncMicWatch(): void {
+    if (!capturing()) speakers.halt();
+    const isWanted = micWatchWanted(settings(), capturing());
+    if (!isWanted) watch.forget();
+    notchHelper.micWatch(isWanted);
+  }
+
+  function takeNotes(): void {
+    const call = offers.take();
+    const refused = notetaker.notesRefusedBeforeStart();
+    if (refused) send("notice", { message: refused.shown, kind: "error" });
+    else notetaker.applyListenState(true, call);
+  }
+
+  home.onMicUse(watch.micUse);
+  home.onStarted(syncMicWatch);
+  core.liveSettings.onSaved(({ keys }) => {
+    if (keys.includes("notetakerCallOffer")) syncMicWatch();
+  });
+  cards.onCardAnswer([OFFER_START], takeNotes);
+  cards.onCardAnswer([OFFER_DISMISS], () => void offers.take());
+  cards.onCardGone((owner) => {
+    if (owner === CALL_OFFER_OWNER) offers.take();
+  });
+  notetaker.parts.contribute({
+    speakerNames: speakers,
+    callWatch: {
+      captureStarted(call) {
+        offers.take();
+        watch.captureStarted(call);
+        speakers.start();
+      },
+      callKey: watch.callKey,
+      micKeys: () => watch.micApps().map(({ key }) => key),
+      takeOffer: offers.take,
+      syncMicWatch,
+      invitedNames(startedAt) {
+        const meeting = calendar.getCurrentMeeting({ joinHost: watch.callHost(), now: startedAt });
+        return inviteNames(meeting, { userName: settings()?.userName ?? "" });
+      },
+      isCallApp,
+      isBrowser,
+      hostOf,
+      isMeetingHost,
+    },
+  });
+}
+
+/** The calendar is read while the user allows it, which can change at any time. */
+function wireCalendar(core: Core) {
+  const { clock, send, shell } = core;
+  const detector = createCalendarDetector({
+    clock,
+    loadAddon: () => platform().calendar.calendarAddon(),
+    onMeeting({ url, joinHost, title }) {
+      if (url && joinHost) send("meeting:join-url", { url, host: joinHost, title });
+    },
+  });
+  const sync = () => (detector.available() ? detector.start() : detector.stop());
+  core.onStartup("home", () => {
+    sync();
+    clock.every(CALENDAR_CHECK_MS, sync);
+  });
+  registerCalendarIpc({
+    ...core,
+    detector,
+    openExternal: (address) => shell.shell.openExternal(address),
+  });
+  return detector;
+}
+
+async function readFront({ screen }: Core, apps: readonly MicApp[]): Promise<FrontRead | null> {
+  const read = await screen.frontReads.read({ maxAgeMs: FRONT_MAX_AGE_MS });
+  if (!read.granted) return null;
+  const { app: bundle, pid } = read;
+  const front = { bundle, host: hostOf(read.url) };
+  // On Windows, a browser's audio process has an id of its own.
+  const isOther = (app: MicApp) =>
+    isWindowsBrowser(app.bundle) && app.bundle.toLowerCase() !== bundle.toLowerCase();
+  if (!pid || !apps.some(isOther)) return { front, apps };
+  const rows = await readProcesses();
+  return {
+    front,
+    apps: apps.map((app) =>
+      isOther(app) ? { ...app, frontTree: inProcessTree(app.pid, pid, rows) } : app,
+    ),
+  };
+}
+
+/** Reads the windows of the call app that uses the microphone. */
+function createCallRead({ clock, screen }: Core, micApps: () => readonly MicApp[]) {
+  const ownerOf = createOwnerLookup(clock);
+  return async () => {
+    const app = micApps().find((one) => isTeams(classifyMicApp(one).appBundle));
+    if (!app?.pid) return null;
+    const pid = await ownerOf(app.pid);
+    const scene = await screen.axReader.readFrontmostScene({ pid, menus: false });
+    return scene.granted ? scene.targets : null;
+  };
+}

@@ -1,0 +1,64 @@
+/**
+ * NAME     call-offer: the card that offers to take notes on a call
+ * PURPOSE  Notes start only when the user presses the card's button or asks for them.
+ * SCOPE    createCallOffer, for the Notetaker's wiring
+ */
+import type { CardDesk } from "#main/notch/notch-helper/card-owner.ts";
+import type { CallOffer } from "../gates/call-watch.ts";
+import { CALL_OFFER_OWNER, offerText } from "../gates/offer-text.ts";
+import type { AppIdentity } from "./app-identity.ts";
+
+export const OFFER_START = "nt-offer-start";
+export const OFFER_DISMISS = "nt-offer-dismiss";
+const OFFER_MS = 45_000;
+
+interface Deps {
+  cards: Pick<CardDesk, "card" | "cardClear" | "cardOwner">;
+  /** The title of the calendar's meeting, for a call on this site. */
+  meetingTitle: (host: string) => string;
+  identityOf: (bundle: string) => Promise<AppIdentity>;
+  /** The call is still on, nothing records, and a question can be shown. */
+  isWanted: (callKey: string) => boolean;
+}
+
+export interface CallOffers {
+  /** Resolves true if the card is on screen. */
+  readonly show: (offer: CallOffer) => Promise<boolean>;
+  /** Ends the offer and takes its card down. Returns the offered call. */
+  readonly take: () => string | null;
+}
+
+export function createCallOffer({ cards, meetingTitle, identityOf, isWanted }: Deps): CallOffers {
+  let pending: string | null = null;
+  return {
+    async show({ key, app, appBundle, host }) {
+      const { name, appIcon } = await identityOf(appBundle);
+      if (!isWanted(key)) return false;
+      const isShown = cards.card({
+        icon: "ask",
+        kind: "ask",
+        owner: CALL_OFFER_OWNER,
+        text: offerText({
+          title: meetingTitle(host),
+          appName: name,
+          micName: app.name,
+          bundle: appBundle,
+        }),
+        ...(appIcon && { appIcon }),
+        actions: [
+          { id: OFFER_START, label: "Take notes" },
+          { id: OFFER_DISMISS, label: "Not now" },
+        ],
+        timeoutMs: OFFER_MS,
+      });
+      pending = isShown ? key : null;
+      return isShown;
+    },
+    take() {
+      const call = pending;
+      pending = null;
+      if (cards.cardOwner() === CALL_OFFER_OWNER) cards.cardClear(CALL_OFFER_OWNER);
+      return call;
+    },
+  };
+}

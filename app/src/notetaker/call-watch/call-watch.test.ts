@@ -1,0 +1,55 @@
+import { expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import type { CallOffer } from "../gates/call-watch.ts";
+import { createCallWatch } from "./index.ts";
+
+const ZOOM = "us.zoom.xos";
+
+function setUp() {
+  const clock = createTestClock();
+  const now = { capturing: false, takesCards: true };
+  const ended = vi.fn<(call: string | null) => void>();
+  const showOffer = vi.fn<(offer: CallOffer) => Promise<boolean>>(() =>
+    Promise.resolve(now.takesCards),
+  );
+  const watch = createCallWatch({
+    clock,
+    showOffer,
+    capturing: () => now.capturing,
+    offerOn: () => true,
+    canOffer: () => true,
+    readFront: () => Promise.resolve(null),
+    callEnded() {
+      ended(watch.callKey());
+      now.capturing = false;
+    },
+  });
+  const report = (...bundles: string[]) =>
+    watch.micUse(JSON.stringify(bundles.map((bundle) => ({ bundle, pid: 7 }))));
+  return { clock, now, ended, showOffer, watch, report };
+}
+
+test("an offer whose card was not shown is made again", async () => {
+  const { clock, now, showOffer, report } = setUp();
+  now.takesCards = false;
+  report(ZOOM);
+  await clock.advance(7000);
+  now.takesCards = true;
+  await clock.advance(30_000);
+  expect(showOffer).toHaveBeenCalledTimes(3);
+  expect(clock.waiting).toBe(0);
+});
+
+test("the recording ends 20 seconds after its call, though nothing is reported then", async () => {
+  const { clock, now, ended, watch, report } = setUp();
+  report(ZOOM);
+  await clock.advance(4000);
+  now.capturing = true;
+  watch.captureStarted(ZOOM);
+  report();
+  await clock.advance(20_000);
+  expect(ended).not.toHaveBeenCalled();
+  await clock.advance(1000);
+  expect(ended.mock.calls).toEqual([[ZOOM]]);
+  expect([watch.callKey(), clock.waiting]).toEqual([null, 0]);
+});

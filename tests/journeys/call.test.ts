@@ -14,6 +14,9 @@ import { beginJourney, picture } from "./journey.ts";
 const PATIENCE_MS = 60_000;
 const SAID = "We agreed to ship the new release on Friday.";
 const RATE = 16_000;
+const ELSEWHERE = { x: 40, y: 40 };
+/** The app polls the pointer. */
+const NOTICED_MS = 300;
 
 const { gateway, launchSignedIn, newFolder } = await beginJourney({ paceMs: 0 });
 
@@ -42,13 +45,15 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear).each(systems)(
         return isStill && [x + width / 2, y + height / 2];
       })()`;
       await app.waitFor("overlay.html", place, PATIENCE_MS);
-      await app.moveTo({ x: 40, y: 40 });
+      await app.moveTo(ELSEWHERE);
       await pause(CONSENT_DWELL_MS + 300);
       const [x, y] = Object(await app.waitFor("overlay.html", place, PATIENCE_MS));
       const at = { x: Math.round(x), y: Math.round(y) };
       await app.moveTo(at);
-      await pause(300);
+      await pause(NOTICED_MS);
       await app.clickAt(at);
+      await app.moveTo(ELSEWHERE); // or the card's window takes the next click
+      await pause(NOTICED_MS);
     }
 
     beforeAll(async () => {
@@ -102,7 +107,8 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear).each(systems)(
       ).toEqual([["Ana Lima", SAID]]);
 
       await hands.clickOn("Leave");
-      await pause(1000);
+      await hands.see("Join now");
+      await pause(1000); // the app hears of it
       await app.skipTime(19_000);
       expect(await isCapturing()).toBe(true);
       await app.skipTime(3000);

@@ -69,12 +69,12 @@ export function call(at: Point): AppData {
       {
         id: "call",
         title: "Release planning",
-        at: { ...at, width: 900, height: 540 },
+        at: { ...at, width: 900, height: 450 },
         dark: true,
         content: column(
           {},
           column(
-            { id: "call-lobby", grow: 1, align: "center", pack: "center", gap: 16, height: 490 },
+            { id: "call-lobby", grow: 1, align: "center", pack: "center", gap: 16, height: 400 },
             text("Release planning", { type: "title", as: "heading" }),
             text("Ana Lima and Jonas Weber are in this call", { type: "hint", ink: "quiet" }),
             button("Join now", {

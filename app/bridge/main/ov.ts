@@ -140,6 +140,7 @@ function sound({ invokes, sends }: Bound) {
     audioFarSideArm: invokes("audio:far-side-arm"),
     captureState: invokes("listen:state"),
     listenToggle: invokes("listen:toggle", yes),
+    lastWords: invokes("listen:last-words"),
     sttStatus: invokes("speech:status"),
     dictationStart: invokes("dictation:start"),
     dictationStop: invokes("dictation:stop"),

@@ -21,6 +21,7 @@ const ov = {
   authSignIn: vi.fn(async (): Promise<SignInAnswer> => ({ ok: true, email: null })),
   authCancelSignIn: vi.fn(async () => {}),
   authSignOut: vi.fn(async (): Promise<object> => ({ ok: true })),
+  lastWords: async () => {},
   authDeleteAccount: vi.fn(async (): Promise<object> => ({ ok: true })),
   settingsGet: async () => Promise.reject(new Error("not read here")),
   modelsCatalogue: async () => ({}),

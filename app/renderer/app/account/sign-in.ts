@@ -59,6 +59,10 @@ export async function startSignIn(): Promise<void> {
 }
 
 export async function signOut(): Promise<void> {
+  // A recording that has just ended belongs to this account, to its last word.
+  await window.ov
+    .lastWords()
+    .catch((error: unknown) => log.warn("the last words were not awaited:", error));
   await flushCommits();
   const answer = await window.ov.authSignOut().catch((error: unknown) => {
     log.warn("sign-out failed:", error);

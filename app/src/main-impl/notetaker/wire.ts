@@ -174,6 +174,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     },
     speechMode: () => listening.ears()?.mode ?? "idle",
     startedAt: () => discussions.current().startedAt,
+    lastWords: listening.lastWords,
     getNativeSystemActive: () => native.hears("them"),
     farSideCapture: () => (platform().sound.captureVia() === "renderer" ? "loopback" : "native"),
     armFarSide: core.screen.armFarSide,

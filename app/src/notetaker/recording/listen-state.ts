@@ -57,6 +57,8 @@ export interface ListenState<Hearing extends Ears = Ears> {
   readonly capturing: () => boolean;
   /** Also true while the words of an ended recording are transcribed and summarised. */
   readonly isBusy: () => boolean;
+  /** Resolves once the ended recordings are in their transcripts, or given up. */
+  readonly lastWords: () => Promise<void>;
   /** Of the running recording. */
   readonly ears: () => Hearing | null;
   readonly applyListenState: (on: boolean) => boolean;
@@ -79,7 +81,8 @@ interface Recording<Hearing> {
 export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): ListenState<Hearing> {
   const { send, discussions, native, micWait, watchdog, neighbours } = deps;
   let recording: Recording<Hearing> | null = null;
-  const finishing = new Set<Recording<Hearing>>();
+  /** Maps each ended recording to the arrival of its last words. */
+  const finishing = new Map<Recording<Hearing>, Promise<void>>();
 
   function beside(task: () => void): void {
     try {
@@ -130,9 +133,10 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
   }
 
   async function finish(ended: Recording<Hearing>): Promise<void> {
-    finishing.add(ended);
+    const lastWords = ended.ears.finish();
+    finishing.set(ended, lastWords);
     try {
-      await ended.ears.finish();
+      await lastWords;
       // Not after an account change, which took it out.
       if (finishing.has(ended)) await deps.recap(ended.discussion);
     } finally {
@@ -150,6 +154,7 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
     push,
     capturing: () => recording !== null,
     isBusy: () => recording !== null || finishing.size > 0,
+    lastWords: () => Promise.allSettled(finishing.values()).then(() => {}),
     ears: () => recording?.ears ?? null,
     applyListenState(on) {
       if (on && !recording) start();
@@ -159,7 +164,7 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
     undo: () => stop({ keepsNothing: true }),
     forget() {
       stop({ keepsNothing: false });
-      for (const { ears, discussion } of finishing) {
+      for (const { ears, discussion } of finishing.keys()) {
         ears.stop();
         discussion.clear();
       }
@@ -167,7 +172,7 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
     },
     close() {
       recording?.ears.stop();
-      for (const { ears } of finishing) ears.stop();
+      for (const { ears } of finishing.keys()) ears.stop();
     },
   };
 }

@@ -71,9 +71,15 @@ describe("starting and stopping", () => {
     listening.applyListenState(false);
     listening.applyListenState(true);
     expect(discussions.current().transcript).toHaveLength(0);
+    void listening.lastWords().then(() => log.push("last words"));
+    await clock.advance(0);
+    expect(log).not.toContain("last words");
     engines[0]?.resolve();
     await clock.advance(0);
-    expect(log.slice(-1)).toEqual(["summary of last words of recording 1"]);
+    expect(log).toContain("last words");
+    expect(log.filter((line) => line.startsWith("summary"))).toEqual([
+      "summary of last words of recording 1",
+    ]);
     expect(discussions.current().transcript).toHaveLength(0);
 
     listening.applyListenState(false);

@@ -16,6 +16,7 @@ function register() {
     pushAudio: (channel) => state.frames.push(channel),
     speechMode: () => "hosted",
     startedAt: () => 1000,
+    lastWords: async () => {},
     getNativeSystemActive: () => state.nativeSystem,
     farSideCapture: () => "loopback",
     armFarSide: () => permit.arm(),

@@ -128,6 +128,33 @@ test("with screen control off, a task is planned on what the app shows, and its 
   expect(desktop.find("Message")).toBeUndefined();
 });
 
+test("a task typed in the main window runs in the app behind it, once its plan is approved", async () => {
+  const { core, desk, dev, hands, person, features } = app();
+  const { desktop } = desk;
+  const { sessions } = features.agent;
+  await person.evaluate("index.html", `ov.settingsSet({ cua: { computerUse: false } })`);
+  await vi.waitUntil(() => !core.settings.getSettings().cua.computerUse);
+  const mail = desktop.state.scene.apps.find(({ name }) => name === "Mail");
+  desktop.bringToFront(mail?.pid ?? 0);
+  if (!desktop.find("Message")) await hands.clickOn("Reply");
+  Reflect.get(dev.shell.app, "emit").call(dev.shell.app, "second-instance");
+  await person.waitFor("index.html", "document.hasFocus()");
+  await person.clickOn("index.html", "#tab-ask");
+  await person.clickOn("index.html", "#ask");
+  await person.type('@moxel do click Message, put "At six" there and click Send');
+  await person.press("Enter");
+  await vi.waitUntil(() => core.cards.state().card?.owner === "agent-card", PATIENT);
+  await cardSeen(app());
+  await person.look(picture("agent-typed-plan"));
+  const earlier = sessions.listSessions().length;
+  await pressAsMeant(app(), '[data-action="agent-approve"]', "resident=1");
+  await vi.waitUntil(() => sessions.listSessions().length > earlier, PATIENT);
+  const run = sessions.listSessions().at(-1);
+  await run?.done();
+  expect(run?.toJSON()).toMatchObject({ status: "done", steps: 3 });
+  expect(desktop.find("Message")).toBeUndefined();
+});
+
 test("with acting switched off, a card leads to Settings", async () => {
   const { core, person } = app();
   await person.evaluate("index.html", `ov.settingsSet({ cua: { enabled: false } })`);

@@ -20,11 +20,11 @@ export const cardSeen = (app: AppHere) => expect.poll(() => laidOutAt(app)).not.
  * Moves the pointer from outside onto this part of the card, once the card is still. Returns the
  * position.
  */
-export async function reach(app: AppHere, selector: string): Promise<Point> {
+export async function reach(app: AppHere, selector: string, page = "overlay.html"): Promise<Point> {
   await cardSeen(app);
   await moveTo(app, ELSEWHERE);
   const found = await app.person.waitFor(
-    "overlay.html",
+    page,
     `(() => {
       const part = document.querySelector(${JSON.stringify(selector)});
       if (part.closest(".say-stack").getAnimations({ subtree: true }).some((it) => it.playState === "running")) return null;
@@ -38,12 +38,12 @@ export async function reach(app: AppHere, selector: string): Promise<Point> {
   return at;
 }
 
-/** Waits for the consent dwell time, then clicks. */
-export async function pressAsMeant(app: AppHere, selector: string): Promise<void> {
+/** Waits for the consent dwell time, then clicks. With several displays, `page` names the overlay of Moxel's. */
+export async function pressAsMeant(app: AppHere, selector: string, page?: string): Promise<void> {
   const { clock } = app.core;
   const readFor = () => clock.monotonic() - (laidOutAt(app) ?? Number.POSITIVE_INFINITY);
   await expect.poll(readFor).toBeGreaterThan(CONSENT_DWELL_MS);
-  await app.person.clickAt(await reach(app, selector));
+  await app.person.clickAt(await reach(app, selector, page));
 }
 
 async function moveTo({ core, person }: AppHere, to: Point): Promise<void> {

@@ -523,6 +523,31 @@ test("a job's segment checks its open items once, and leaves the job unfinished"
   expect(saved.at(-1)).toMatchObject({ ended: null, items: { done: [1] } });
 });
 
+test("a job is saved as soon as it has deleted something", async () => {
+  const record = createJob({
+    task: "tidy up",
+    apps: [{ bundle: "com.apple.mail", name: "Mail" }],
+    boxMs: 600_000,
+    now: Date.UTC(2026, 0, 5, 9),
+    permits: ["delete"],
+  });
+  let saves = 0;
+  let savedBefore = 0;
+  const { model } = scripted(
+    () => does(["left_click", pixelsOf(run, "Delete")]),
+    () => ((savedBefore = saves), says("DONE: tidy")),
+  );
+  const job = { record, isFirst: true, save: () => saves++ };
+  const run: ScreenRun = prepareScreenRun({
+    app: "Mail",
+    task: "tidy up",
+    model,
+    options: { job },
+  });
+  await run.end();
+  expect([run.events, savedBefore]).toEqual([["click"], 1]);
+});
+
 test("a full conversation is followed by a fresh one that knows what was done", async () => {
   const lengths: number[] = [];
   let opening = "";

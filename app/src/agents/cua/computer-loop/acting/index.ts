@@ -3,6 +3,7 @@
  * PURPOSE  One action is one run of the plan runner, with its row on the tape, its line in the log and its audit record.
  * SCOPE    actOn
  */
+import { attempt } from "#main/shared/errors.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { text } from "../../screen-control/said.ts";
 import type { Rated } from "../rating/index.ts";
@@ -57,6 +58,7 @@ export async function actOn(run: Run, call: ToolCall, step: Step): Promise<ToolA
   onStep(row, "done", action.label);
   audit(run, { ...rated.rec, decision: step.wasAsked ? "confirmed" : "covered", result: "ok" });
   run.log.push(`${action.label} — done`);
+  if (step.wasAsked || ["asked-once", "job-permit"].includes(rated.decision.why)) saveJob(run);
   const typing =
     action.member === "type" ? await checkTyping(run, action.text ?? "") : { note: "" };
   if ("end" in typing) return typing;
@@ -71,6 +73,13 @@ export async function actOn(run: Run, call: ToolCall, step: Step): Promise<ToolA
   ];
   run.releaseNote = "";
   return okResult(call, text.done(notes.filter(Boolean)));
+}
+
+/** A job that a crash cuts off must know that it has sent or deleted something, or it would do so again. */
+function saveJob({ options: { job, clock }, log }: Run): void {
+  if (!job) return;
+  attempt(() => job.record.checkpoint({ at: clock.now(), log }));
+  attempt(() => job.save());
 }
 
 /** Sees to it that the user can take the computer back during the step. Returns how the run ends, or null. */

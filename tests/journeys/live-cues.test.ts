@@ -1,6 +1,9 @@
 import { writeFileSync } from "node:fs";
 import { setTimeout } from "node:timers/promises";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { sitDown } from "#dev/driver/at-desk.ts";
+import { type Responder, usageOf } from "#dev/gateway/responders/responder.ts";
+import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import { toWav } from "#main/audio/pcm.ts";
 import { type Said, soundsOf } from "./call-sounds.ts";
@@ -18,7 +21,35 @@ const CALL: Said[] = [
   { channel: "them", text: QUESTION, pause: 1 },
 ];
 
-const { gateway, launchSignedIn } = await beginJourney({ paceMs: 0 });
+/** What the call app shows in its caption strip. */
+const CAPTIONS = CALL.filter(({ channel }) => channel === "them").map(({ text }) => ({
+  name: text === QUESTION ? "Jonas Weber" : "Ana Lima",
+  text,
+}));
+
+/** The tiles of the call, as fractions of its window. */
+const ROSTER = {
+  view: "grid",
+  tiles: ["Ana Lima", "Jonas Weber", "Ada (You)"].map((name, at) => ({
+    name,
+    x: 0.02 + 0.25 * at,
+    y: 0.2,
+    w: 0.24,
+    h: 0.35,
+  })),
+};
+
+/** Reads what the call's window shows, for which no model is at hand. */
+const responder: Responder = async function* (question) {
+  const seen = new Map<string | null, unknown>([
+    ["notetaker.captions", CAPTIONS],
+    ["notetaker.roster", ROSTER],
+  ]).get(question.prompt);
+  if (!seen || !question.image) return yield* scriptedResponder(question);
+  yield JSON.stringify(seen);
+  return { type: "done", stop: "end", usage: usageOf("", "") };
+};
+const { gateway, launchSignedIn } = await beginJourney({ paceMs: 0, responder });
 
 describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear)("a call with live cues", () => {
   let app: RunningApp;
@@ -29,7 +60,7 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear)("a call with l
     for (const { text } of CALL) gateway.speech.expect(text);
     const sounds = await soundsOf(CALL);
     const env = { OTTERVALE_NATIVE_AUDIO: "1", OTTERVALE_STT: "hosted-batch" };
-    app = await launchSignedIn({ platform: "darwin", env });
+    app = await launchSignedIn({ platform: "darwin", scene: "meeting", env });
     await untilSeen("index.html", "ov.onboardingFinish().then(({ ok }) => ok)");
     await inPage("ov.settingsSet({ nativeMicCapture: true, meetingCues: true })");
     writeFileSync(app.systemSound, toWav(sounds.them));
@@ -49,7 +80,9 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear)("a call with l
   }
 
   test("a pause brings a line, a question brings an answer, and both use what was said", async () => {
+    await inPage("window.turns = []; ov.on('speech:turn', (turn) => turns.push(turn)), 0");
     await inPage("ov.listenToggle(true)");
+    await (await sitDown(app.desktop, { app })).clickOn("Join now");
     await answerReminder();
     const line = await untilSeen(
       "overlay.html",
@@ -60,6 +93,13 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear)("a call with l
 
     const shown = `document.querySelector(".talk-turn:last-child .talk-answer.is-over")?.textContent`;
     expect(await untilSeen("index.html", shown)).toBe(ANSWER);
+    await inPage("document.querySelector('#tab-notes').click()");
+    await inPage("document.querySelector('#nt-tab-transcript').click()");
+    await app.photograph("index.html", picture("live-cues-names"));
+    const names = `turns.filter(({ channel }) => channel === "them").map(({ screenName }) => screenName)`;
+    // The first words may be older than the first look at the captions.
+    expect(await inPage(`${names}.slice(2)`)).toEqual(CAPTIONS.slice(2).map(({ name }) => name));
+    expect(app.output()).toMatch(/\[stage\] .*\dnames/); // a tile was found on the screen
     await inPage("document.querySelector('#tab-ask').click()");
     await app.photograph("index.html", picture("live-cues-brief"));
     await expect.poll(app.output, { timeout: PATIENT_MS }).toContain("[brain] digest refreshed");

@@ -68,7 +68,7 @@ export function call(at: Point): AppData {
     windows: [
       {
         id: "call",
-        title: "Release planning",
+        title: "Release planning | Microsoft Teams",
         at: { ...at, width: 900, height: 450 },
         dark: true,
         content: column(

@@ -28,6 +28,7 @@ import { inProcessTree, type MicApp } from "#main/notetaker/gates/mic-apps.ts";
 import { CALL_OFFER_OWNER } from "#main/notetaker/gates/offer-text.ts";
 import { inviteNames } from "#main/notetaker/speaker-suggest.ts";
 import { platform } from "#main/platform/index.ts";
+import type { AxWindow } from "#main/screen/ax/reader/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
@@ -63,7 +64,8 @@ export function wire(core: Core, { home, notetaker }: Needs<typeof needs>): void
     showOffer: offers.show,
     callEnded: () => notetaker.endRecording("call-ended"),
   });
-  const speakers = createSpeakerWatch({ clock, read: createCallRead(core, watch.micApps) });
+  const callApp = createCallRead(core, watch.micApps);
+  const speakers = createSpeakerWatch({ clock, read: () => callApp.read() });
 
   function syncMicWatch(): void {
     if (!capturing()) speakers.halt();
@@ -101,6 +103,7 @@ export function wire(core: Core, { home, notetaker }: Needs<typeof needs>): void
       micKeys: () => watch.micApps().map(({ key }) => key),
       takeOffer: offers.take,
       syncMicWatch,
+      windowBounds: callApp.windowBounds,
       invitedNames(startedAt) {
         const meeting = calendar.getCurrentMeeting({ joinHost: watch.callHost(), now: startedAt });
         return inviteNames(meeting, { userName: settings()?.userName ?? "" });
@@ -157,11 +160,17 @@ async function readFront({ screen }: Core, apps: readonly MicApp[]): Promise<Fro
 /** Reads the windows of the call app that uses the microphone. */
 function createCallRead({ clock, screen }: Core, micApps: () => readonly MicApp[]) {
   const ownerOf = createOwnerLookup(clock);
-  return async () => {
-    const app = micApps().find((one) => isTeams(classifyMicApp(one).appBundle));
-    if (!app?.pid) return null;
-    const pid = await ownerOf(app.pid);
-    const scene = await screen.axReader.readFrontmostScene({ pid, menus: false });
-    return scene.granted ? scene.targets : null;
+  let windows: readonly AxWindow[] = [];
+  return {
+    async read() {
+      const app = micApps().find((one) => isTeams(classifyMicApp(one).appBundle));
+      if (!app?.pid) return null;
+      const pid = await ownerOf(app.pid);
+      const scene = await screen.axReader.readFrontmostScene({ pid, menus: false });
+      windows = scene.granted ? scene.windows : [];
+      return scene.granted ? scene.targets : null;
+    },
+    /** As the last read found it. */
+    windowBounds: (title: string) => windows.find((it) => it.title === title)?.bounds ?? null,
   };
 }

@@ -131,7 +131,11 @@ const screenRun = ["computerRun", TASK, true, { ...target, turnId: "t1" }];
 const regionBox = { x: 1, y: 2, w: 3, h: 4 };
 
 test.each([
-  { name: "a task", sent: { regionBox }, asks: [["execStart", TASK, true, { regionBox }]] },
+  {
+    name: "a task",
+    sent: { regionBox },
+    asks: [["execStart", TASK, true, { regionBox, turnId: "t1" }]],
+  },
   { name: "a rewrite", sent: { typePayload: true }, asks: [["typePayload", TASK, true]] },
   {
     name: "a rewrite that is refused",
@@ -151,7 +155,7 @@ test.each([
       execStart: { ok: false, ...need, computerUse: false },
       computerEnable: { ok: true, enabled: true },
     },
-    asks: [["execStart", TASK, true, undefined], ["computerEnable"], screenRun],
+    asks: [["execStart", TASK, true, { turnId: "t1" }], ["computerEnable"], screenRun],
   },
   {
     name: "a refused offer of screen control",
@@ -169,7 +173,7 @@ test.each([
   {
     name: "a start that throws",
     answers: { execStart: new Error("no handler") },
-    asks: [["execStart", TASK, true, undefined]],
+    asks: [["execStart", TASK, true, { turnId: "t1" }]],
     says: ["Couldn’t start that.", "Try again.", "Dismiss"],
   },
 ])("starts or explains $name", async ({ sent, asks, says = [], ...given }) => {

@@ -74,7 +74,7 @@ async function startTask(task: Task, payload: VoiceTaskMessage): Promise<unknown
   if (job) return cua.computerRun(words, true, { turnId, job });
   const answer = await (typePayload
     ? cua.typePayload(words, true)
-    : cua.execStart(words, true, regionBox ? { regionBox } : undefined));
+    : cua.execStart(words, true, { regionBox, turnId }));
   const needsScreen = field(answer, "reason") === "needs-computer-use";
   return needsScreen && !task.isStale() ? runComputerLane(task, answer) : answer;
 }

@@ -12,6 +12,7 @@ const push = (channel: string, payload: unknown = {}) =>
   listeners.get(channel)?.forEach((listener) => listener(payload));
 const fail = async () => Promise.reject(new Error("gone"));
 const persona = { dir: "/p", fileCount: 1, bytes: 1536, truncated: false, files: ["a.md"] };
+const agenda = { text: "Agenda", bytes: 14_746, maxBytes: 16_384 };
 const form = { name: "Ada", style: "own", styleOwn: "Kind", words: ["Lovelace", "Babbage"] };
 
 let activeSkills: string[] = [];
@@ -34,7 +35,8 @@ const ov = {
     activeSkills = slugs;
     return { ok: true, activeSkills };
   }),
-  meetingStatus: async () => ({ text: "Agenda", bytes: 14_746, maxBytes: 16_384 }),
+  meetingStatus: vi.fn(async () => agenda),
+  meetingSet: vi.fn(async (): Promise<object> => ({ bytes: 6 })),
   meetingClear: vi.fn(fail),
 };
 const press = (id: string) => byId(id).click();
@@ -92,6 +94,35 @@ test("a form that was read for the previous account is not shown to the next", a
   status.resolve(persona);
   await reading;
   expect(field("persona-name").value).toBe("");
+});
+
+test("a conversation context that was read for the previous account is not shown to the next", async () => {
+  const status = deferred<typeof agenda>();
+  ov.meetingStatus.mockReturnValueOnce(status.promise);
+  const reading = refreshMeetingContext();
+  push("auth:changed");
+  status.resolve(agenda);
+  await reading;
+  expect(field("mc-text").value).toBe("");
+});
+
+test.each([
+  { box: "persona-always", button: "persona-save", save: ov.personaSaveForm },
+  { box: "mc-text", button: "mc-use", save: ov.meetingSet },
+])("text typed into $box while it is being saved is kept", async ({ box, button, save }) => {
+  const type = (text: string) => {
+    field(box).value = text;
+    byId(box).dispatchEvent(new Event("input"));
+  };
+  const answer = deferred<object>();
+  save.mockReturnValueOnce(answer.promise);
+  type("Metric units");
+  press(button);
+  type("Metric units, and kelvin");
+  answer.resolve({ ok: true, empty: false, bytes: 12 });
+  await vi.advanceTimersByTimeAsync(0);
+  await Promise.all([refreshKnowledgePage(), refreshMeetingContext()]);
+  expect(field(box).value).toBe("Metric units, and kelvin");
 });
 
 test("a failed clear is not called a success", async () => {

@@ -13,6 +13,7 @@ const ALMOST_FULL = 0.9;
 
 /** The box holds text that is not in use yet. */
 let isEdited = false;
+let reading = 0;
 
 export function bindMeetingContext(): void {
   field("mc-text").addEventListener("input", () => (isEdited = true));
@@ -20,6 +21,7 @@ export function bindMeetingContext(): void {
   byId("mc-clear").addEventListener("click", () => void clear());
   // At once, so that no text can be used for the next account.
   window.ov.on("auth:changed", () => {
+    reading += 1;
     isEdited = false;
     field("mc-text").value = "";
   });
@@ -27,8 +29,9 @@ export function bindMeetingContext(): void {
 
 /** Never rejects. A status that cannot be read leaves the row as it was. */
 export async function refreshMeetingContext(): Promise<void> {
+  const mine = ++reading;
   const status = await window.ov.meetingStatus().catch(noAnswer);
-  if (!status) return;
+  if (!status || mine !== reading) return;
   if (!isEdited) field("mc-text").value = status.text;
   byId("mc-state").textContent = mcCountLine(status.bytes, status.maxBytes);
 }
@@ -39,12 +42,13 @@ function mcCountLine(bytes: number, maxBytes = DEFAULT_MAX_BYTES): string {
 }
 
 async function use(): Promise<void> {
-  const answer = await window.ov.meetingSet(field("mc-text").value).catch((error: unknown) => {
+  const text = field("mc-text").value;
+  const answer = await window.ov.meetingSet(text).catch((error: unknown) => {
     log.warn("not set:", error);
     return { error: "Couldn’t save the context. Try again." };
   });
   if ("error" in answer) return showStatus(answer.error, { kind: "error" });
-  isEdited = false;
+  isEdited &&= field("mc-text").value !== text; // typed meanwhile, so not in use yet
   await refreshMeetingContext();
   showStatus(
     answer.bytes > 0

@@ -86,14 +86,15 @@ function syncPersonaStyle(): void {
 }
 
 async function save(): Promise<void> {
-  const form = Object.fromEntries([...PERSONA_FIELDS].map(([key, id]) => [key, field(id).value]));
+  const form = readFields();
   await whileBusy(byId("persona-save"), "Saving", async () => {
     const answer = await window.ov.personaSaveForm(form).catch((error: unknown) => {
       log.warn("not saved:", error);
       return { ok: false as const, reason: "" };
     });
     if (!answer.ok) return note(answer.reason || "Couldn’t save it.");
-    isEdited = false;
+    // What was typed meanwhile is not saved yet.
+    isEdited &&= JSON.stringify(readFields()) !== JSON.stringify(form);
     note(
       answer.empty
         ? "Cleared. Moxel speaks his usual way."
@@ -101,6 +102,10 @@ async function save(): Promise<void> {
     );
     await refreshPersonaStatus();
   });
+}
+
+function readFields(): Record<string, string> {
+  return Object.fromEntries([...PERSONA_FIELDS].map(([key, id]) => [key, field(id).value]));
 }
 
 function note(text: string): void {

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { type PlanRun, preparePlanRun } from "#dev/test-kit/plan-run.ts";
 import type { PlanStep } from "../plans/plan-step.ts";
 import { buildPointPlan, summarize } from "./index.ts";
@@ -128,6 +128,14 @@ test.each<{ name: string; step: PlanStep }>([
   });
   expect((await run.run([step])).ok).toBe(false);
   expect(run.events).toEqual([]);
+});
+
+test("text is meant for the run's own app while the app in front cannot be read", async () => {
+  const { run, ax, verbs } = preparePlanRun({ app: "Accounts", pid: 7 });
+  vi.spyOn(ax, "readFrontmost").mockRejectedValue(new Error("timed out"));
+  const typed = vi.spyOn(verbs, "type");
+  await run([type("ada@example.org")]);
+  expect(typed).toHaveBeenCalledWith(expect.objectContaining({ pid: 7 }));
 });
 
 test("a plan that was approved with Ottervale in front does not act there", async () => {

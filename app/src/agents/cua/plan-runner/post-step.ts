@@ -24,7 +24,7 @@ export async function post(
   { run, launcher }: { run: RunState; launcher: Launcher },
 ): Promise<Posted> {
   const { verbs, signal, pointVerbs } = run.options;
-  const pid = run.front?.pid ?? undefined;
+  const pid = targetPid(run);
   switch (step.verb) {
     case "click":
       return at ? verbs.click({ ...at, pid, signal }) : refuse("target-not-found");
@@ -56,13 +56,16 @@ export async function post(
   }
 }
 
+/** The run's own app also holds while the app in front cannot be read. */
+const targetPid = ({ front, pid }: RunState): number | undefined => front?.pid ?? pid ?? undefined;
+
 /**
  * A Tab or a line break presses something, so it is posted and judged as the key that it is, and the next part is
  * checked against the focus that it has reached.
  */
-async function typeInParts(step: TypeStep, { options, front }: RunState): Promise<Posted> {
-  const { verbs, signal, policy } = options;
-  const pid = step.pid ?? front?.pid ?? undefined;
+async function typeInParts(step: TypeStep, run: RunState): Promise<Posted> {
+  const { verbs, signal, policy } = run.options;
+  const pid = step.pid ?? targetPid(run);
   let done: Posted = { ok: true };
   for (const part of step.text.split(/(\r\n|[\r\n\t])/).filter(Boolean)) {
     if (signal.aborted) return refuse("aborted");

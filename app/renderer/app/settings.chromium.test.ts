@@ -2,6 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import "#page/look/tokens.css";
 import "#page/look/ui.css";
 import "./settings.css";
+import { deferred } from "#main/shared/async.ts";
 import markup from "../index.html?raw";
 import { byId, field, rowOf } from "./elements.ts";
 import { startNotices } from "./listeners/notices.ts";
@@ -180,6 +181,18 @@ test("a refill keeps text typed meanwhile, but a change of account drops it", as
   push("auth:changed");
   await vi.advanceTimersByTimeAsync(COMMIT_DEBOUNCE_MS);
   expect([field("resume").value, sent()]).toEqual(["", []]);
+});
+
+test("text typed before the fields show the next account is not saved into it", async () => {
+  const read = deferred<Patch>();
+  ov.settingsGet.mockReturnValueOnce(read.promise);
+  push("auth:changed");
+  await settle();
+  edit("resume", "Private");
+  stored = { ...STORED, accountEpoch: 2, resume: "I fly kites." };
+  read.resolve(stored);
+  await vi.advanceTimersByTimeAsync(COMMIT_DEBOUNCE_MS);
+  expect([field("resume").value, sent()]).toEqual(["I fly kites.", []]);
 });
 
 test("a save that crosses a change of account says nothing about the new account's values", async () => {

@@ -90,8 +90,9 @@ export async function sendPatch(patch: Patch, refusal?: string): Promise<void> {
   const epoch = pageState.settings?.accountEpoch;
   keysInFlight = Object.keys(patch);
   const answer = await window.ov.settingsSet(patch, epoch).finally(() => (keysInFlight = []));
+  // The account changed. The controls show the previous one, and its epoch, until they are filled again.
+  if (epoch !== answer.accountEpoch) return;
   adoptSettings(answer);
-  if (epoch !== answer.accountEpoch) return; // the account changed, and the controls are about to be filled again
   const unsaved = SettingsNav.unsavedKeys(patch, answer);
   // After a failed write the main process explains why.
   if (answer._writeError && !answer._rejected) return hideSaved();

@@ -7,7 +7,7 @@ import { createLog } from "#page/lib/common/log.ts";
 import { adoptSettings } from "../appearance.ts";
 import { byId } from "../elements.ts";
 import { pageState } from "../page-state.ts";
-import { flushCommits } from "../saving/index.ts";
+import { discardCommits, flushCommits } from "../saving/index.ts";
 import { clearNotice, showStatus } from "../status.ts";
 import { fillFields } from "./fields.ts";
 import { syncDrawKeys } from "./shortcuts.ts";
@@ -22,6 +22,8 @@ export async function readSettingsAgain(): Promise<void> {
   await flushCommits();
   try {
     const [settings] = await Promise.all([window.ov.settingsGet(), readCatalogue()]);
+    // Typed meanwhile, into fields that still showed the previous account.
+    if (settings.accountEpoch !== pageState.settings?.accountEpoch) discardCommits();
     adoptSettings(settings);
     clearNotice(READ_NOTICE);
   } catch (error) {

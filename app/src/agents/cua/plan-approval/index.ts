@@ -13,6 +13,8 @@ export { planKey } from "./plan-key.ts";
 const APPROVAL_MS = 60_000;
 /** Absorbs the jitter of timers. The window's countdown never ends before ours. */
 const COUNTDOWN_SLACK_MS = 400;
+/** Only the latest plans can still be on a card. */
+const PLANS_KEPT = 20;
 const STEPS_MAX = 50;
 const SECONDS_MAX = 30;
 
@@ -65,6 +67,10 @@ export interface PlanApprovals {
   readonly withdraw: (how?: { offer?: number; afterCountdown?: boolean }) => boolean;
   /** Uses up the approval of this plan. Returns false if there is none. */
   readonly consume: (key: string) => boolean;
+  /** Notes the process of the app that a plan was made for. */
+  readonly madeFor: (key: string, pid: number | null) => void;
+  /** False if the plan was made for another process. A plan that was not made from the screen has none. */
+  readonly isFor: (key: string, pid: number | null) => boolean;
   readonly revokeAll: () => void;
 }
 
@@ -78,6 +84,7 @@ interface Offer {
 /** `now`: a clock that is never set back, in ms. */
 export function createPlanApprovals(now: () => number): PlanApprovals {
   const approvedAt = new Map<string, number>();
+  const madeIn = new Map<string, number | null>();
   let pending: Offer | null = null;
   let lastOffer = 0;
 
@@ -117,6 +124,13 @@ export function createPlanApprovals(now: () => number): PlanApprovals {
       dropExpired();
       return approvedAt.delete(key);
     },
+    madeFor(key, pid) {
+      madeIn.delete(key);
+      madeIn.set(key, pid);
+      const [oldest] = madeIn.keys();
+      if (madeIn.size > PLANS_KEPT && oldest !== undefined) madeIn.delete(oldest);
+    },
+    isFor: (key, pid) => !madeIn.has(key) || madeIn.get(key) === pid,
     revokeAll() {
       pending = null;
       approvedAt.clear();

@@ -16,6 +16,7 @@ import { stepsNeedYou, surfaceNeedsYou } from "../front-surface.ts";
 import { type CuaRefusal, refuse } from "../gates.ts";
 import { startPlanSession } from "../plan-session.ts";
 import type { PlanRunDeps } from "../plans/plan-run.ts";
+import { isSelfInFront } from "../plans/plan-task.ts";
 
 type Filling = Pick<FormFillPlan, "filled" | "refused">;
 
@@ -35,6 +36,7 @@ export async function formFill(
 
   const front = await deps.readFront().catch(() => null);
   const read = front?.granted ? front : null;
+  if (isSelfInFront(read, deps)) return refuse("self-frontmost");
   const resolved = resolveFormFields(parsed.assignments, read?.targets ?? []);
   const { steps, filled, refused } = buildFormFillPlan(resolved);
   if (steps.length === 0) return refuse("no-fields-grounded", { refused });

@@ -8,6 +8,7 @@ import { judgeStep } from "#main/agents/cua/agent-policy/index.ts";
 import type { ExecSessionSnapshot } from "#main/agents/cua/exec-session/index.ts";
 import type { MacroRow, MacroStore } from "#main/agents/cua/plans/macros.ts";
 import { AGENT_PLAN_FEATURE, createPlanAsk } from "#main/agents/cua/plans/plan-ask.ts";
+import { sameApp } from "#main/agents/gates/open-target/index.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { toText } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -16,7 +17,7 @@ import { stepsNeedYou } from "../front-surface.ts";
 import { type CuaRefusal, refuse } from "../gates.ts";
 import { startPlanSession } from "../plan-session.ts";
 import { type PlanRunDeps, replanner } from "../plans/plan-run.ts";
-import { noPlan, providerOf } from "../plans/plan-task.ts";
+import { isSelfInFront, noPlan, providerOf } from "../plans/plan-task.ts";
 
 const TASK_MAX = 500;
 
@@ -88,6 +89,10 @@ export async function macroRun(
   deps.cuaSyncEnv();
   const needsYou = stepsNeedYou(steps, null, task);
   if (needsYou) return needsYou;
+  const front = await deps.readFrontNow().catch(() => null);
+  if (isSelfInFront(front, deps)) return refuse("self-frontmost");
+  const opensFirst = steps.find(({ verb }) => verb !== "wait")?.verb === "open_url";
+  if (!opensFirst && !sameApp(front?.app, macro.app)) return refuse("target-changed");
 
   const meter = deps.runMeter();
   try {
@@ -107,6 +112,7 @@ export async function macroRun(
         steps,
         title,
         task,
+        pid: front?.pid,
         policy,
         meter,
         confirmStep: (step, question) => confirmStep(step, question, deps),

@@ -73,7 +73,8 @@ async function start(request: Request, deps: BackgroundRunDeps): Promise<Started
 
   const policy = deps.policy();
   const isHeld = plan.some((step) => judgeStep(policy, step).decision === "confirm");
-  if ((isHeld || !isApproved(task, read, deps)) && !(await confirmed(task, plan, deps)))
+  const wasApproved = isApproved(task, read, deps); // spent here, also if a card asks again
+  if ((isHeld || !wasApproved) && !(await confirmed(task, plan, deps)))
     return refuse("not-approved");
   deps.cuaSyncEnv();
   const session = startPlanSession(

@@ -5,17 +5,13 @@
  */
 import { type Plan, planToTape } from "#main/agents/cua/action-planner/index.ts";
 import type { ActionTape } from "#main/agents/cua/progress/action-tape.ts";
-import type { RunMeter } from "#main/agents/cua/run-meter.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { type CuaRefusal, refuse } from "../gates.ts";
-import { planTask, type PlanTaskDeps } from "./plan-task.ts";
+import { planForApproval, type PlanForApprovalDeps } from "./plan-task.ts";
 
-const TASK_MAX = 500;
 const TITLE_MAX = 80;
 
-export interface PlanPreviewDeps extends PlanTaskDeps {
-  /** For a plan that nothing may run on. */
-  planMeter: () => RunMeter;
+export interface PlanPreviewDeps extends PlanForApprovalDeps {
   tape: Pick<ActionTape, "driveTape">;
 }
 
@@ -25,9 +21,8 @@ export async function planPreview(
 ): Promise<{ ok: true; plan: Plan; grounded: number; executed: false } | CuaRefusal> {
   if (!deps.settings().cua.enabled) return refuse("cua-disabled");
   if (typeof words !== "string" || !words.trim()) return refuse("bad-task");
-  const task = cutText(words.trim(), TASK_MAX);
-  const meter = deps.planMeter();
-  const planned = await planTask({ task, meter }, deps).finally(() => meter.settle("rejected", 0));
+  const task = words.trim();
+  const planned = await planForApproval(task, deps);
   if (!planned.ok) return planned;
   const { plan, read } = planned;
   deps.tape.driveTape(planToTape(plan), { title: cutText(task, TITLE_MAX), isPreview: true });

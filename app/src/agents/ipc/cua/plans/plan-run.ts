@@ -17,15 +17,19 @@ import type { StepCards } from "../confirm-step.ts";
 import { stepsNeedYou, surfaceNeedsYou } from "../front-surface.ts";
 import { type CuaRefusal, refuse } from "../gates.ts";
 import { type PlanSessionDeps, startPlanSession } from "../plan-session.ts";
-import { planTask, type PlanTaskDeps, providerOf } from "./plan-task.ts";
+import {
+  planForApproval,
+  type PlanForApprovalDeps,
+  type PlanTaskDeps,
+  providerOf,
+} from "./plan-task.ts";
 
-export interface PlanRunDeps extends PlanTaskDeps, PlanSessionDeps {
-  approvals: Pick<PlanApprovals, "consume">;
+export interface PlanRunDeps extends PlanForApprovalDeps, PlanSessionDeps {
+  approvals: Pick<PlanApprovals, "consume" | "madeFor" | "isFor">;
   /** Reads the app in front as it is now. */
   readFrontNow: () => Promise<AxFrontmostRead>;
   cuaSyncEnv: () => void;
   runMeter: () => RunMeter;
-  planMeter: () => RunMeter;
   policy: () => PolicyEvaluator;
   cards: StepCards["cards"] & Pick<PlanCards, "confirmAgentPlan">;
 }
@@ -43,14 +47,16 @@ export async function planRun(
   if (!Array.isArray(approved) || approved.length === 0)
     return refuse("needs-approval", { plan: [] });
   if (deps.sessions.inputBusy()) return refuse("agent-busy");
-  if (!deps.approvals.consume(planKey(task, approved)))
-    return refuse("needs-approval", { plan: approved });
+  const key = planKey(task, approved);
+  if (!deps.approvals.consume(key)) return refuse("needs-approval", { plan: approved });
 
   const read = await deps.readFrontNow().catch(() => null);
   const steps = validatePlan(approved, read?.granted ? read : null);
   const refusal = stepsNeedYou(steps, read, task) ?? (await surfaceNeedsYou(read, task, deps));
   if (refusal) return refusal;
-  if (steps.length !== approved.length) return planAfresh(task, deps);
+  // Text and keys name no control, so they would go to whatever app is in front.
+  const isThere = deps.approvals.isFor(key, read?.pid ?? null);
+  if (!isThere || steps.length !== approved.length) return planAfresh(task, deps);
 
   deps.cuaSyncEnv();
   const meter = deps.runMeter();
@@ -81,8 +87,7 @@ export async function planRun(
 
 /** The screen has changed since the plan was made. The new plan needs a new yes. */
 async function planAfresh(task: string, deps: PlanRunDeps): Promise<CuaRefusal> {
-  const meter = deps.planMeter();
-  const planned = await planTask({ task, meter }, deps).finally(() => meter.settle("rejected", 0));
+  const planned = await planForApproval(task, deps);
   return planned.ok ? refuse("plan-changed", { plan: planned.plan }) : planned;
 }
 

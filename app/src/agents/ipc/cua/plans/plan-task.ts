@@ -1,9 +1,10 @@
 /**
  * NAME     plan-task: plans a task on the app in front, or answers why not
  * PURPOSE  A previewed plan and one that runs at once come about in the same way.
- * SCOPE    planTask. It executes nothing.
+ * SCOPE    planTask, and planForApproval for a plan that the user reads first. They execute nothing.
  */
 import { type Plan, planActions, proposedSteps } from "#main/agents/cua/action-planner/index.ts";
+import { type PlanApprovals, planKey } from "#main/agents/cua/plan-approval/index.ts";
 import {
   AGENT_PLAN_FEATURE,
   createPlanAsk,
@@ -19,6 +20,7 @@ import type { Settings } from "#main/services/settings/types.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { errorMessage } from "#main/shared/errors.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { type FrontSurfaceDeps, stepsNeedYou, surfaceNeedsYou } from "../front-surface.ts";
 import { type CuaRefusal, refuse } from "../gates.ts";
@@ -30,6 +32,7 @@ import {
 
 /** Far below the plan call's own time. */
 const IXO_LANE_WAIT_MS = 1000;
+const TASK_MAX = 500;
 
 export interface PlanTaskDeps extends OfferDeps, FrontSurfaceDeps {
   clock: Clock;
@@ -41,6 +44,12 @@ export interface PlanTaskDeps extends OfferDeps, FrontSurfaceDeps {
   permit: (task: string, front: string) => OpenPermit | null;
   /** The router model's choice between planning and screen control. */
   ixoLane: (task: string, read: AxFrontmostRead) => Promise<unknown>;
+}
+
+export interface PlanForApprovalDeps extends PlanTaskDeps {
+  /** For a plan that nothing may run on. */
+  planMeter: () => RunMeter;
+  approvals: Pick<PlanApprovals, "madeFor">;
 }
 
 export interface Planned {
@@ -59,8 +68,7 @@ export async function planTask(
   const live = await deps.readFront().catch(() => null);
   const read = live?.available ? live : null;
   const observation = read?.granted ? read : null;
-  if (read && deps.isSelf({ pid: read.pid ?? 0, app: read.app, appName: "" }))
-    return refuse("self-frontmost");
+  if (isSelfInFront(read, deps)) return refuse("self-frontmost");
 
   const offers = createScreenLaneOffers(deps.settings(), read, deps);
   const surface = await surfaceNeedsYou(read, task, deps);
@@ -91,6 +99,19 @@ export async function planTask(
   return failed ? refuse(failed) : { ok: true, plan, read, offers };
 }
 
+/** The approval will hold only in the app that the plan was made for. */
+export async function planForApproval(
+  task: string,
+  deps: PlanForApprovalDeps,
+): Promise<Planned | CuaRefusal> {
+  const meter = deps.planMeter();
+  const planned = await planTask({ task: cutText(task, TASK_MAX), meter }, deps).finally(() =>
+    meter.settle("rejected", 0),
+  );
+  if (planned.ok) deps.approvals.madeFor(planKey(task, planned.plan), planned.read?.pid ?? null);
+  return planned;
+}
+
 /** Screen control drives the real pointer, so it can act in a browser and on a harmless page of the system's settings. */
 async function insteadOf(
   { reason, why }: CuaRefusal,
@@ -102,6 +123,11 @@ async function insteadOf(
   const offer = await offers.offer(isPane ? "settings-pane" : "browser");
   return offer["available"] === true ? offer : null;
 }
+
+export const isSelfInFront = (
+  read: Pick<AxFrontmostRead, "pid" | "app"> | null,
+  { isSelf }: Pick<PlanTaskDeps, "isSelf">,
+): boolean => read !== null && isSelf({ pid: read.pid ?? 0, app: read.app, appName: "" });
 
 export function providerOf({
   provider,

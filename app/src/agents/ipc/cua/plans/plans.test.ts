@@ -1,14 +1,16 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { preparePlanRun } from "#dev/test-kit/plan-run.ts";
 import { makeEvaluator } from "#main/agents/cua/agent-policy/index.ts";
 import { createExecSessions } from "#main/agents/cua/exec-session/index.ts";
-import { planKey } from "#main/agents/cua/plan-approval/index.ts";
+import { createPlanApprovals, planKey } from "#main/agents/cua/plan-approval/index.ts";
+import { type MacroStore, sanitizeSteps } from "#main/agents/cua/plans/macros.ts";
 import { createRunMeter } from "#main/agents/cua/run-meter.ts";
 import type { HandOver } from "#main/agents/cua/screen-control/hand-over.ts";
 import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
 import type { ProviderHandle, StreamParams } from "#main/providers/types.ts";
 import type { RunEnding } from "#main/services/gateway/agent-runs.ts";
+import { macroRun } from "../direct-actions/macro-channels.ts";
 import { type BackgroundRunDeps, execStart } from "./background-run.ts";
 import { planPreview, type PlanPreviewDeps } from "./plan-preview.ts";
 import { planRun } from "./plan-run.ts";
@@ -41,7 +43,11 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
   const cards: string[] = [];
   const ended: RunEnd[] = [];
   const handedOver: HandOver[] = [];
-  const approved = new Set<string>();
+  const approvals = createPlanApprovals(() => clock.monotonic());
+  const approve = (plan: readonly object[]) => {
+    approvals.shown(approvals.offer(planKey(TASK, plan), null));
+    approvals.answer("agent-approve");
+  };
   const runs = {
     open: async () => "run-3",
     start: async () => null,
@@ -78,7 +84,7 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
     provider: () => provider,
     permit: () => null,
     ixoLane: async () => null,
-    approvals: { consume: (key) => approved.delete(key) },
+    approvals,
     cuaSyncEnv() {},
     planMeter: () => createRunMeter(runs, { kind: "plan_only", clock }),
     runMeter: () => createRunMeter(runs, { kind: "run", clock }),
@@ -109,7 +115,7 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
     await nextTurn();
     return answered;
   }
-  return { deps, desktop, events, cards, shown, settled, ended, handedOver, approved, finish, cua };
+  return { deps, desktop, events, cards, shown, settled, ended, handedOver, approve, finish, cua };
 }
 
 test("a preview shows the steps and runs none", async () => {
@@ -143,9 +149,9 @@ test.each([
 });
 
 test("an approved plan runs once, and no other plan runs on its approval", async () => {
-  const { deps, finish, approved, desktop, events, settled } = setUp();
+  const { deps, finish, approve, desktop, events, settled } = setUp();
   const ask = (plan: object[]) => finish(planRun(TASK, true, plan, deps));
-  approved.add(planKey(TASK, SAVE));
+  approve(SAVE);
   expect(await ask(SAVE.slice(0, 2))).toMatchObject({ reason: "needs-approval" });
   expect(events).toEqual([]);
   expect(await ask(SAVE)).toMatchObject({ ok: true, session: { steps: 3 } });
@@ -155,12 +161,45 @@ test("an approved plan runs once, and no other plan runs on its approval", async
 });
 
 test("a plan that the screen no longer bears out needs a new yes", async () => {
-  const { deps, finish, approved, events } = setUp();
+  const { deps, finish, approve, events } = setUp();
   const old = [...SAVE, { verb: "click", target: "Old button" }];
-  approved.add(planKey(TASK, old));
+  approve(old);
   const answer = await finish(planRun(TASK, true, old, deps));
   expect(answer).toMatchObject({ reason: "plan-changed", plan: SAVE });
   expect(events).toEqual([]);
+});
+
+test("an approval holds only in the app that the plan was made for", async () => {
+  const { deps, finish, approve, desktop, events } = setUp({
+    reply: JSON.stringify([{ verb: "type", text: "ada@example.org" }]),
+  });
+  const preview = await finish(planPreview(TASK, deps));
+  const plan = "plan" in preview && Array.isArray(preview.plan) ? preview.plan : [];
+  const { apps } = desktop.state.scene;
+  desktop.bringToFront(apps.find(({ name }) => name !== "Accounts")?.pid ?? 0);
+  approve(plan);
+  expect(await finish(planRun(TASK, true, plan, deps))).toMatchObject({ reason: "plan-changed" });
+  expect([plan.length, events]).toEqual([1, []]);
+  approve(plan); // the user has read it again, now for this app
+  expect(await finish(planRun(TASK, true, plan, deps))).toMatchObject({ ok: true });
+});
+
+test("a macro is replayed only in the app that it was taught in", async () => {
+  const { deps, finish, desktop, events } = setUp();
+  const replay = (app: string) => {
+    const macro = { id: "m", v: 1, name: "", task: TASK, app, createdAt: "" } as const;
+    const macros: MacroStore = {
+      get: () => ({ ...macro, steps: sanitizeSteps(SAVE) }),
+      add: () => expect.fail(),
+      list: () => [],
+      delete: () => expect.fail(),
+    };
+    return finish(macroRun("m", true, { ...deps, macros }));
+  };
+  expect(await replay("com.apple.mail")).toEqual({ ok: false, reason: "target-changed" });
+  expect(events).toEqual([]);
+  expect(await replay((await deps.readFront()).app)).toMatchObject({ ok: true });
+  expect(desktop.find("Saved. Your card comes by post.")).toBeDefined();
 });
 
 const SEND = JSON.stringify([{ verb: "click", target: "Delete" }]);
@@ -178,6 +217,15 @@ test.each([
   expect(cards).toEqual(["Want me to delete it?"]);
   expect([events, handedOver]).toEqual([clicks, []]);
   expect(ended).toMatchObject(ends);
+});
+
+test("a no to the steps also ends the consent of the words that asked for them", async () => {
+  const { deps, finish, events } = setUp({ answer: false });
+  const policy = () => makeEvaluator({ requireConfirmation: ["click"] });
+  const takeRunItApproval = vi.fn(() => true);
+  const answer = await finish(execStart(TASK, true, null, { ...deps, policy, takeRunItApproval }));
+  expect(answer).toEqual({ ok: false, reason: "not-approved" });
+  expect([takeRunItApproval.mock.calls.length, events]).toEqual([1, []]);
 });
 
 test("a control that accessibility cannot reach is left to screen control", async () => {

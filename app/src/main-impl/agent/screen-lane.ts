@@ -3,7 +3,7 @@
  * PURPOSE  Every run reads the same screen, through the same helper, with the same areas left alone.
  * SCOPE    createScreenLane, for wire-runs.ts
  */
-import type { RunCards } from "#main/agents/cua/computer-loop/index.ts";
+import { createRunCards } from "#main/agents/cua/consent/run-cards.ts";
 import { secureFrontNeedsYou } from "#main/agents/cua/screen-checks/secure-input.ts";
 import {
   computerLaneReadiness,
@@ -18,9 +18,6 @@ import type { Agent } from "./contract.ts";
 import type { Core } from "../core/contract.ts";
 import { createOwnRects } from "./own-rects.ts";
 import { createShotCapture } from "./shot-capture.ts";
-
-const STEP_MS = 60_000;
-const PAUSE_MS = 3 * 60_000;
 
 export interface ScreenLane {
   target: TargetDeps;
@@ -65,7 +62,7 @@ export function createScreenLane(core: Core, agent: Agent, apps: AgentApps): Scr
       lastInputAt: agent.lastInputAt,
       typeUnits: platform().input.typeChunkUnits(),
       pasteboardText: async () => shell.clipboard.readText(),
-      cards: runCards(agent),
+      cards: createRunCards({ cards: agent.cards, clock }),
       audit: agent.audit,
     },
     async readCaps() {
@@ -100,28 +97,6 @@ function targetAccess({ screen, shell }: Core, { helper }: Agent): TargetDeps {
     displayOf(window) {
       const at: Box = window ?? { ...shell.screen.getCursorScreenPoint(), w: 1, h: 1 };
       return screen.displayForWindow(at);
-    },
-  };
-}
-
-function runCards({ cards }: Agent): RunCards {
-  let isAsking = false;
-  async function ask(...card: Parameters<typeof cards.askAgentCard>): Promise<boolean> {
-    isAsking = true;
-    return cards.askAgentCard(...card).finally(() => (isAsking = false));
-  }
-  return {
-    askStep: (text, labels) => ask(text, STEP_MS, labels),
-    async askPause(text) {
-      const labels = { approve: "Carry on", deny: "Stop" };
-      return (await ask(text, PAUSE_MS, labels)) ? "continue" : "stop";
-    },
-    askQuestion: async (text) => ({
-      yes: await ask(text, STEP_MS, { approve: "Yes", deny: "No" }),
-    }),
-    // A run that ends must not take down the question of the next one.
-    dismiss() {
-      if (isAsking) cards.resolve(false);
     },
   };
 }

@@ -1,0 +1,42 @@
+/**
+ * NAME     run-cards: the questions of a screen-control run
+ * PURPOSE  A question that nobody answers ends the run. Told as a no, it would be asked again and again.
+ * SCOPE    createRunCards
+ */
+import type { Clock } from "#main/shared/clock.ts";
+import type { RunCards } from "../computer-loop/types.ts";
+import type { CardAsks } from "./card-ask.ts";
+
+const STEP_MS = 60_000;
+const PAUSE_MS = 3 * 60_000;
+
+export function createRunCards({
+  cards,
+  clock,
+}: {
+  cards: Pick<CardAsks, "askAgentCard" | "resolve">;
+  clock: Pick<Clock, "monotonic">;
+}): RunCards {
+  let isAsking = false;
+  async function ask(...card: Parameters<typeof cards.askAgentCard>): Promise<boolean> {
+    isAsking = true;
+    return cards.askAgentCard(...card).finally(() => (isAsking = false));
+  }
+  return {
+    askStep: (text, labels) => ask(text, STEP_MS, labels),
+    async askPause(text) {
+      const labels = { approve: "Carry on", deny: "Stop" };
+      return (await ask(text, PAUSE_MS, labels)) ? "continue" : "stop";
+    },
+    async askQuestion(text) {
+      const askedAt = clock.monotonic();
+      const yes = await ask(text, STEP_MS, { approve: "Yes", deny: "No" });
+      const hasTimedOut = !yes && clock.monotonic() - askedAt >= STEP_MS;
+      return hasTimedOut ? null : { yes };
+    },
+    // A run that ends must not take down the question of the next one.
+    dismiss() {
+      if (isAsking) cards.resolve(false);
+    },
+  };
+}

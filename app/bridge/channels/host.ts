@@ -37,6 +37,8 @@ export const hostChannels = {
   /** Settings has opened, or has closed. */
   "window:side": request<[open: boolean], void>("ov.sideSet"),
   "window:quit": message("ov.quit"),
+  /** Answers `window:save-edits`. */
+  "window:edits-saved": message("ov.editsSaved"),
   "open-external": message<[address: string]>("ov.openExternal"),
   /** Registered only in unpackaged builds. */
   "dev:tap": request<[line: string], { ok: boolean; reason?: string }>("moxel.devTap"),
@@ -53,6 +55,8 @@ interface Notice {
 export const hostPushes = {
   /** One plain sentence for the user; becomes a card while the main window is hidden. */
   notice: toMain<Notice>(),
+  /** The app is about to quit. It waits a moment for `window:edits-saved`. */
+  "window:save-edits": toMain<void>(),
   /** Each key chord as it is pressed, while setup is on screen. */
   "onboarding:chord": toMain<{ kind: "talk" | "mark" | "dictation" }>(),
 

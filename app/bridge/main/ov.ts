@@ -123,6 +123,7 @@ function app({ invokes, sends }: Bound) {
     releaseFocus: invokes("window:release-focus"),
     sideSet: invokes("window:side", yes),
     quit: sends("window:quit"),
+    editsSaved: sends("window:edits-saved"),
     openExternal: sends("open-external", line),
   };
 }

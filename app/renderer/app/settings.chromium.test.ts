@@ -46,6 +46,7 @@ const ov = {
   settingsSet: vi.fn(accept),
   keysSet: vi.fn(async () => ({})),
   sideSet: vi.fn(async () => {}),
+  editsSaved: vi.fn(),
   modelsCatalogue: async () => ({ anthropic: { choices, defaults: { smart: "usual" } } }),
   authStatus: async () => ({ signedIn: false }),
   hostLoginItem: async () => LOGIN_OFF,
@@ -171,6 +172,17 @@ test("closing waits for the last edit, and a new open request cancels the close"
   release();
   await settle();
   expect(ov.sideSet.mock.calls).toEqual([[true]]);
+});
+
+test("a quit waits for the last edit", async () => {
+  const release = holdNextSave();
+  edit("pf-company", "Ink");
+  push("window:save-edits");
+  await settle();
+  expect([sent(), ov.editsSaved.mock.calls]).toEqual([[{ account: { company: "Ink" } }], []]);
+  release();
+  await settle();
+  expect(ov.editsSaved).toHaveBeenCalledOnce();
 });
 
 test("a refill keeps text typed meanwhile, but a change of account drops it", async () => {

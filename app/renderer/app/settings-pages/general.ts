@@ -16,6 +16,7 @@ export function bindGeneral(): void {
   );
   byId("login-open").addEventListener("click", () => void ov.hostLoginItemOpen());
   byId("quit").addEventListener("click", () => void flushCommits().then(() => ov.quit()));
+  ov.on("window:save-edits", () => void flushCommits().finally(() => ov.editsSaved()));
 }
 
 export async function refreshLoginItem(): Promise<void> {

@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { QUIT_GRACE_MS } from "#main/app/quit-guard.ts";
 import { deferred } from "#main/shared/async.ts";
-import { createQuit, LAST_WORDS_MS } from "./quit.ts";
+import { createQuit, LAST_EDITS_MS, LAST_WORDS_MS } from "./quit.ts";
 
 function setUp() {
   const clock = createTestClock();
@@ -61,6 +61,23 @@ test.each([
   expect(app.quit).toHaveBeenCalledTimes(1);
   expect([raise("before-quit"), raise("will-quit")]).toEqual([true, true]);
   expect(close).toHaveBeenCalledTimes(1);
+});
+
+test.each([
+  { name: "has saved", takesMs: 40, closesAfterMs: 40 },
+  { name: "hangs", takesMs: 60_000, closesAfterMs: LAST_EDITS_MS },
+])("the windows stay open until a page $name", async ({ takesMs, closesAfterMs }) => {
+  const { quit, app, clock, raise } = setUp();
+  const saved = deferred<void>();
+  clock.after(takesMs, () => saved.resolve());
+  quit.onQuit("last-edits", () => saved.promise);
+  expect(raise("before-quit")).toBe(false);
+  await clock.advance(closesAfterMs - 1);
+  expect(raise("before-quit")).toBe(false); // an impatient second ⌘Q
+  expect(app.quit).not.toHaveBeenCalled();
+  await clock.advance(1);
+  expect(app.quit).toHaveBeenCalledTimes(1);
+  expect([raise("before-quit"), raise("will-quit")]).toEqual([true, true]);
 });
 
 test("a quit that hangs exits the process once, after the grace period", async () => {

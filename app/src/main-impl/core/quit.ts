@@ -2,8 +2,8 @@
  * NAME     quit: the order of shutdown
  * PURPOSE  Each feature attaches its tasks to named steps. A task that fails does not stop the rest.
  * SCOPE    createQuit. Features use `core.onQuit(step, task)` and `core.quitting()`.
- * NOTES    A task that returns a promise gets up to LAST_WORDS_MS. The process exits QUIT_GRACE_MS after the quit began,
- *          whatever hangs.
+ * NOTES    The windows stay open for up to LAST_EDITS_MS while their pages save. Any other task that returns a promise
+ *          gets up to LAST_WORDS_MS. The process exits QUIT_GRACE_MS after the quit began, whatever hangs.
  */
 import { createQuitGuard } from "#main/app/quit-guard.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -12,6 +12,9 @@ import { createLog } from "#main/shared/log.ts";
 import type { NativeUpdater, ShellApp } from "#main/shell/contract.ts";
 
 const quitLog = createLog("quit");
+
+/** Run first. The windows stay open until these tasks are done. */
+const BEFORE_WINDOWS_CLOSE = ["last-edits"] as const;
 
 /**
  * Run as soon as the quit begins, while the windows still exist: release the user's mouse and screen, and start the
@@ -48,8 +51,13 @@ const AT_THE_END = [
 
 /** How long pending tasks may delay the exit. The shell would otherwise exit as soon as its windows are gone. */
 export const LAST_WORDS_MS = 2_000;
+/** How long a page may keep the windows open. Saving takes it a few milliseconds, unless it hangs. */
+export const LAST_EDITS_MS = 1_500;
 
-export type QuitStep = (typeof WHEN_IT_BEGINS)[number] | (typeof AT_THE_END)[number];
+export type QuitStep =
+  | (typeof BEFORE_WINDOWS_CLOSE)[number]
+  | (typeof WHEN_IT_BEGINS)[number]
+  | (typeof AT_THE_END)[number];
 
 export interface Quit {
   onQuit(step: QuitStep, task: () => unknown): void;
@@ -74,16 +82,19 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
     },
   });
   const tasks = new Map<QuitStep, (() => unknown)[]>();
+  const saving = new Set<Promise<unknown>>();
   const underWay = new Set<Promise<unknown>>();
+  let isHeld = false;
   let hasEnded = false;
 
-  function run(steps: readonly QuitStep[]): void {
+  /** Adds the tasks that take longer to `pending`. */
+  function run(steps: readonly QuitStep[], pending: Set<Promise<unknown>>): void {
     for (const step of steps) {
       const report = (error: unknown) => quitLog.error(`${step}:`, error);
       for (const task of tasks.get(step) ?? []) {
         try {
           const result = task();
-          if (result instanceof Promise) watch(result.catch(report));
+          if (result instanceof Promise) watch(result.catch(report), pending);
         } catch (error) {
           report(error);
         }
@@ -91,30 +102,42 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
     }
   }
 
-  function watch(work: Promise<unknown>): void {
-    underWay.add(work);
-    void work.then(() => underWay.delete(work));
+  function watch(work: Promise<unknown>, pending: Set<Promise<unknown>>): void {
+    pending.add(work);
+    void work.then(() => pending.delete(work));
+  }
+
+  /** Quits again once the tasks are done, or after `ms`. */
+  async function quitAfter(pending: Set<Promise<unknown>>, ms: number): Promise<void> {
+    await withTimeout(clock, ms, Promise.all(pending));
+    pending.clear();
+    // Deferred: the shell ignores a new quit until it has finished cancelling this one.
+    clock.after(0, () => app.quit());
   }
 
   function begin(): void {
     if (_quitGuard.quitting()) return;
     _quitGuard.begin();
-    run(WHEN_IT_BEGINS);
+    run(BEFORE_WINDOWS_CLOSE, saving);
+    run(WHEN_IT_BEGINS, underWay);
   }
 
-  app.on("before-quit", begin);
+  app.on("before-quit", (event) => {
+    begin();
+    if (saving.size === 0) return;
+    event.preventDefault();
+    if (!isHeld) void quitAfter(saving, LAST_EDITS_MS);
+    isHeld = true;
+  });
   // On macOS a restart into an update closes every window before "before-quit" fires.
   autoUpdater.on("before-quit-for-update", begin);
   app.on("will-quit", (event) => {
     if (hasEnded) return;
     hasEnded = true;
-    run(AT_THE_END);
+    run(AT_THE_END, underWay);
     if (underWay.size === 0) return;
     event.preventDefault();
-    // Deferred: the shell ignores a new quit until it has finished cancelling this one.
-    void withTimeout(clock, LAST_WORDS_MS, Promise.all(underWay)).then(() =>
-      clock.after(0, () => app.quit()),
-    );
+    void quitAfter(underWay, LAST_WORDS_MS);
   });
   app.on("window-all-closed", () => {
     // During an update the updater exits the app when it is ready.

@@ -38,6 +38,7 @@ const NATIVE_ONLY_CHROME_ALLOWLIST: ReadonlySet<string> = new Set<PushChannel>([
   "answer:done",
   "answer:error",
   "auth:changed",
+  "window:save-edits",
 ]);
 
 export const needs = ["input", "answer"] as const;

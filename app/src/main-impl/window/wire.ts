@@ -3,12 +3,14 @@
  * PURPOSE  Shows setup first, then the notch, the panel or Settings. Opening the app again brings that to the front.
  * SCOPE    wireWindow, part of Core. `boot` builds the window itself, after every feature is wired.
  */
+import { registerLastEditsIpc } from "#main/app/ipc/last-edits.ts";
 import { hardwareOverlay } from "#main/overlay/hardware-overlay.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { RootWith } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import { createParts } from "../core/parts.ts";
 import type { MainWindow, WindowParts } from "./contract.ts";
+import { hasLoaded } from "./main-window.ts";
 import { reopen, onSecondLaunch } from "./reopen.ts";
 import { createWindowSurface } from "./window-surface.ts";
 
@@ -32,6 +34,13 @@ export function wireWindow(root: RootWith<"settings" | "overlays" | "cards">): M
     if (!isRecord(data) || data["unasked"] !== true) onSecondLaunch({ ...root, window });
   });
   root.cards.onCardAnswer(["refusal-sign-in"], () => window.present("account"));
+  const saveLastEdits = registerLastEditsIpc(root);
+  root.onQuit("last-edits", () => {
+    const { win } = state;
+    if (!win || !hasLoaded(win)) return null;
+    const closed = new Promise<void>((done) => win.once("closed", done));
+    return Promise.race([saveLastEdits(), closed]);
+  });
   root.onQuit("hardware-overlays", () => hardwareOverlay().destroy());
   return window;
 }

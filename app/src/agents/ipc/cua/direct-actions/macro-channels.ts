@@ -17,7 +17,7 @@ import { stepsNeedYou } from "../front-surface.ts";
 import { type CuaRefusal, refuse } from "../gates.ts";
 import { startPlanSession } from "../plan-session.ts";
 import { type PlanRunDeps, replanner } from "../plans/plan-run.ts";
-import { isSelfInFront, noPlan, providerOf } from "../plans/plan-task.ts";
+import { isSelfInFront, noPlan, opensFirst, providerOf } from "../plans/plan-task.ts";
 
 const TASK_MAX = 500;
 
@@ -91,8 +91,7 @@ export async function macroRun(
   if (needsYou) return needsYou;
   const front = await deps.readFrontNow().catch(() => null);
   if (isSelfInFront(front, deps)) return refuse("self-frontmost");
-  const opensFirst = steps.find(({ verb }) => verb !== "wait")?.verb === "open_url";
-  if (!opensFirst && !sameApp(front?.app, macro.app)) return refuse("target-changed");
+  if (!opensFirst(steps) && !sameApp(front?.app, macro.app)) return refuse("target-changed");
 
   const meter = deps.runMeter();
   try {

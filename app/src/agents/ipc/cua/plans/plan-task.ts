@@ -129,6 +129,10 @@ export const isSelfInFront = (
   { isSelf }: Pick<PlanTaskDeps, "isSelf">,
 ): boolean => read !== null && isSelf({ pid: read.pid ?? 0, app: read.app, appName: "" });
 
+/** The first step opens a page, so it does not matter which app is in front. */
+export const opensFirst = (steps: Plan): boolean =>
+  steps.find(({ verb }) => verb !== "wait")?.verb === "open_url";
+
 export function providerOf({
   provider,
 }: Pick<PlanTaskDeps, "provider">): ProviderHandle | "no-provider" | "provider-not-ready" {

@@ -184,6 +184,22 @@ test("an approval holds only in the app that the plan was made for", async () =>
   expect(await finish(planRun(TASK, true, plan, deps))).toMatchObject({ ok: true });
 });
 
+test("an approved plan waits until its card has given the focus back", async () => {
+  const { deps, finish, approve } = setUp();
+  let ownReads = 2;
+  approve(SAVE);
+  const run = planRun(TASK, true, SAVE, { ...deps, isSelf: () => ownReads-- > 0 });
+  expect(await finish(run)).toMatchObject({ ok: true });
+});
+
+test("a plan that opens a page first runs from any app", async () => {
+  const { deps, finish, approve } = setUp();
+  const plan = [{ verb: "open_url", url: "https://example.org/" }];
+  deps.approvals.madeFor(planKey(TASK, plan), 1);
+  approve(plan);
+  expect(await finish(planRun(TASK, true, plan, deps))).toMatchObject({ ok: true });
+});
+
 test("a macro is replayed only in the app that it was taught in", async () => {
   const { deps, finish, desktop, events } = setUp();
   const replay = (app: string) => {

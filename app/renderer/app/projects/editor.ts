@@ -16,7 +16,8 @@ const SAVED_MS = 1_400;
 
 let openId: string | null = null;
 let openIsActive = false;
-/** Set while an edit has not been sent. */
+/** An edit has not been stored. The editor shows nothing else until it has, or is dropped. */
+let isUnsent = false;
 let saveTimer = 0;
 let savedTimer = 0;
 let refreshList: () => Promise<void> = async () => {};
@@ -44,8 +45,7 @@ export function bindEditor(refresh: () => Promise<void>): void {
   alsoFlush(saveNow);
   // The project belongs to the previous account.
   window.ov.on("auth:changed", () => {
-    window.clearTimeout(saveTimer);
-    saveTimer = 0;
+    isUnsent = false;
     prjCloseEditor();
   });
 }
@@ -56,6 +56,7 @@ export async function prjOpen(
   read: () => Promise<ProjectRecord | null>,
 ): Promise<void> {
   await saveNow();
+  if (isUnsent) return;
   const project = await read().catch((error: unknown) => {
     log.warn("not opened:", error);
     return null;
@@ -89,6 +90,7 @@ export function paintUse(projects: readonly ProjectRecord[]): void {
 async function done(): Promise<void> {
   const id = openId;
   await saveNow();
+  if (isUnsent) return;
   prjCloseEditor();
   document.querySelector<HTMLElement>(`#prj-list [data-id="${CSS.escape(id ?? "")}"]`)?.focus();
 }
@@ -121,8 +123,7 @@ function prjHideConfirm(): void {
 async function prjDeleteConfirmed(): Promise<void> {
   const id = openId;
   if (!id) return;
-  window.clearTimeout(saveTimer);
-  saveTimer = 0;
+  isUnsent = false;
   prjCloseEditor();
   try {
     await window.ov.projectsDelete(id);
@@ -135,24 +136,28 @@ async function prjDeleteConfirmed(): Promise<void> {
 }
 
 function prjSaveSoon(): void {
+  isUnsent = true;
   window.clearTimeout(saveTimer);
   saveTimer = window.setTimeout(() => void saveNow(), SAVE_DELAY_MS);
 }
 
-/** Sends the unsent edit, if there is one. Never rejects; the next change saves again. */
+/** Sends the unsent edit, if there is one. Never rejects; an edit that was not stored is sent again next time. */
 async function saveNow(): Promise<void> {
-  if (!saveTimer || !openId) return;
   window.clearTimeout(saveTimer);
-  saveTimer = 0;
+  const id = openId;
+  if (!isUnsent || !id) return;
+  isUnsent = false;
   const patch = {
     name: field("prj-name").value.trim().slice(0, 80),
     instructions: field("prj-instructions").value,
     searchGeneral: isGeneral(),
   };
   try {
-    if (await window.ov.projectsUpdate(openId, patch)) flashSaved();
+    if (await window.ov.projectsUpdate(id, patch)) flashSaved();
   } catch (error) {
     log.error("not saved:", error);
+    isUnsent = id === openId;
+    showStatus("Couldn’t save the project. Try again.", { kind: "error" });
   }
   await refreshList();
 }

@@ -95,6 +95,21 @@ test.each([
   expect(projects[1]?.instructions).toBe("");
 });
 
+test("an edit that could not be saved stays in the editor until it is", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  ov.projectsUpdate.mockRejectedValueOnce(new Error("disk full"));
+  await open("Film");
+  field("prj-instructions").value = "Be kind.";
+  byId("prj-instructions").dispatchEvent(new Event("input"));
+  press("prj-done");
+  await vi.waitFor(() => expect(says()).toContain("Couldn’t save the project."));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(byId("prj-editor").hidden).toBe(false);
+  press("prj-done");
+  await vi.waitFor(() => expect(byId("prj-editor").hidden).toBe(true));
+  expect(projects[0]?.instructions).toBe("Be kind.");
+});
+
 test("an edit made for another account is dropped", async () => {
   await open("Film");
   byId("prj-name").dispatchEvent(new Event("input"));

@@ -64,6 +64,11 @@ const FACTS = [
     title: "You can always cut in",
     line: "Hold the talk keys while he speaks. He stops and listens.",
   },
+  {
+    icon: "M8 1.8a6.2 6.2 0 1 0 0 12.4A6.2 6.2 0 0 0 8 1.8M5.4 8.2l1.8 1.8 3.4-3.8",
+    title: "He asks before it matters",
+    line: "Tell him what to do in an app. He asks before he sends or deletes anything.",
+  },
 ];
 
 export function frPaint(): void {
@@ -236,7 +241,7 @@ function buildConsent(): Node[] {
     ),
   );
   return [
-    ...heading("Good to know", "You decide when Moxel looks and listens."),
+    ...heading("Good to know", "You decide when Moxel looks, listens and acts."),
     make(document, "ul", { class: "fr-card fr-facts" }, ...facts),
   ];
 }

@@ -32,6 +32,12 @@ const SWITCHES = new Map<string, FlagPath>([
   ["dictation-screen", "dictationScreenContext"],
   ["cua-agent", "cua.enabled"],
   ["cua-background", "cua.background"],
+  ["cua-screen", "cua.computerUse"],
+  ["cua-pointer", "cua.pointer"],
+  ["cua-countdown", "cua.alwaysApprove"],
+  ["nt-call-offer", "notetakerCallOffer"],
+  ["nt-reminder", "notetakerConsentReminder"],
+  ["nt-chat-notice", "notetakerChatNotice"],
   ["meeting-cues", "meetingCues"],
   ["meeting-cue-vision", "meetingCueVision"],
   ["meeting-cue-vision-screen", "meetingCueVisionScreen"],
@@ -42,6 +48,9 @@ const SWITCHES = new Map<string, FlagPath>([
 /** Maps a switch to those without which it has no effect. */
 const NEEDED = new Map([
   ["cua-background", ["cua-agent"]],
+  ["cua-screen", ["cua-agent"]],
+  ["cua-pointer", ["cua-agent", "cua-screen"]],
+  ["cua-countdown", ["cua-agent"]],
   ["meeting-cue-vision", ["meeting-cues"]],
   ["meeting-cue-vision-screen", ["meeting-cues", "meeting-cue-vision"]],
 ]);

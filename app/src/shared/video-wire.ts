@@ -133,19 +133,28 @@ export interface CaptionChoices {
   word_box?: boolean;
 }
 
-export interface ClipChoices {
+export interface ClipChoices extends ClipFindParams {
   count: number;
   aspect?: string;
   reel?: boolean;
-  length?: string;
+  headline?: boolean;
+}
+
+/** What the clip finder looks for. */
+export interface ClipFindParams {
+  min_s?: number;
+  max_s?: number;
   genre?: string;
   shape?: string;
-  prompt?: string;
+  /** Each clip opens on its hook. */
+  hookFirst?: true;
+  /** The clips come in the edit's own event. */
+  together?: true;
+  find?: string;
+  /** Words that a clip must say. */
   keywords?: string[];
+  /** The stretch of the recording to look in. */
   range?: { from_s: number; to_s: number };
-  headline?: boolean;
-  together?: boolean;
-  hook_first?: boolean;
 }
 
 export interface TextChoice {

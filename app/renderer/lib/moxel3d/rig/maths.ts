@@ -22,6 +22,11 @@ export function smoothstep(a: number, b: number, x: number): number {
   return w * w * (3 - 2 * w);
 }
 
+/** Rounds to four decimals, a half upward. */
+export function r4(x: number): number {
+  return Math.round(x * 10_000) / 10_000;
+}
+
 /** Wraps an angle into (-180, 180]. */
 export function wrapDeg(degrees: number): number {
   return degrees - 360 * Math.ceil((degrees - 180) / 360);

@@ -116,6 +116,6 @@ function oscillate({ f = 1, ph = 0, amp = 0, shape }: Oscillation, t: number): n
 }
 
 /** Array.isArray does not narrow a union with read-only arrays. */
-function isList(value: unknown): value is readonly unknown[] {
+export function isList(value: unknown): value is readonly unknown[] {
   return Array.isArray(value);
 }

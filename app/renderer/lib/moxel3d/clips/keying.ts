@@ -180,16 +180,24 @@ export function keysOf(beats: readonly Beat[], cycle?: Clip["cycle"]): ChannelKe
   const keys: Partial<Record<ChannelName, Keys>> = {};
   for (const name of names) {
     const lag = LAG_S.find(([prefix]) => name.startsWith(prefix))?.[1] ?? 0;
+    const values = poses.map((pose) => pose[name] ?? CHANNELS[name].def);
     keys[name] = beats.map(([time], i): Key => {
       const before = beats[i - 1]?.[0] ?? time;
       const after = beats[i + 1]?.[0] ?? time;
       const shift = anchored.has(time) ? 0 : clamp(lag, (before - time) / 2, (after - time) / 2);
-      const value = poses[i]?.[name] ?? CHANNELS[name].def;
-      const next = beats[i + 1]?.[2];
-      return next ? [time + shift, value, next] : [time + shift, value];
+      const value = values[i] ?? 0;
+      const ease = withinLimits(name, value, values[i + 1] ?? value, beats[i + 1]?.[2]);
+      return ease ? [time + shift, value, ease] : [time + shift, value];
     });
   }
   return keys;
+}
+
+/** Drops an overshoot that would pass the limit of the channel. */
+function withinLimits(name: ChannelName, from: number, to: number, ease: Key[2]): Key[2] {
+  if (ease !== "outBack") return ease;
+  const peak = to + 0.11 * (to - from);
+  return peak < CHANNELS[name].min || peak > CHANNELS[name].max ? "out" : ease;
 }
 
 function stancesOf(beats: readonly Beat[]): Stance[] {

@@ -320,11 +320,11 @@ export const move = family("move", STILL, {
       [
         2,
         {
-          yaw: 70,
+          yaw: 90,
           crouch: -0.06,
           lean: 8,
           arms: [84, 2],
-          head: [-70, 0, -8],
+          head: [-74, 0, -8],
           look: [-0.08, 0],
           face: SHOCK,
           nubs: 0.04,
@@ -335,7 +335,7 @@ export const move = family("move", STILL, {
       [3, { ...LEFTWARD, crouch: -0.02, lean: 15, arms: [74, 6], head: [40, -4, 0], face: WIDE }],
       [3.2, { keep: true, speed: 0.2 }, "sine"],
       [4.4, HOLD, "sine"],
-      [4.6, { yaw: -60, crouch: -0.02, lean: 8, arms: [50, 6], head: [40, 0, 0] }, "sine"],
+      [4.6, { yaw: -90, crouch: -0.02, lean: 8, arms: [50, 6], head: [50, 0, 0] }, "sine"],
       [5, {}],
     ],
     keys: {

@@ -214,7 +214,7 @@ export const office = family("office", MOVING, {
       [1.2, { ...PLAYING, roll: 9, armL: [58, 14], head: [-6, 4, 8], look: [-0.05, 0] }, "sine"],
       [
         1.9,
-        { ...PLAYING, roll: -10, armL: [58, -8], head: [6, 4, -9], look: [0.05, 0], face: STERN },
+        { ...PLAYING, roll: -10, armL: [58, 2], head: [6, 4, -9], look: [0.05, 0], face: STERN },
         "sine",
       ],
       [2.6, { ...PLAYING, lean: 20, crouch: -0.04, head: [0, 6, 0], face: STERN }, "sine"],
@@ -243,27 +243,8 @@ export const office = family("office", MOVING, {
       [5.8, {}, "sine"],
     ],
     osc: {
-      "armR.swing": {
-        f: 6,
-        amp: [
-          [0.4, 0],
-          [0.6, 13],
-          [3.5, 13],
-          [3.7, 0],
-          [5.1, 0],
-          [5.3, 0],
-        ],
-        shape: "abs",
-      },
-      "armL.raise": {
-        f: 2.5,
-        amp: [
-          [0.4, 0],
-          [0.8, 8],
-          [3.5, 8],
-          [3.7, 0],
-        ],
-      },
+      "armR.swing": { f: 6, amp: during(13, 0.5, 3.7), shape: "abs" },
+      "armL.raise": { f: 2.5, amp: during(8, 0.5, 3.7) },
     },
     events: [{ t: 3.95, sym: "sparkle", at: "above", dur: 0.9, n: 3 }],
   },

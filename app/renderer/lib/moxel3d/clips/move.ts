@@ -329,7 +329,7 @@ export const move = family("move", STILL, {
           face: SHOCK,
           nubs: 0.04,
         },
-        "out",
+        "sine",
       ],
       [2.6, { keep: true, look: [0.06, 0], face: WIDE }],
       [3, { ...LEFTWARD, crouch: -0.02, lean: 15, arms: [74, 6], head: [40, -4, 0], face: WIDE }],

@@ -6,7 +6,7 @@
  */
 import type { Keys, Layers, Triple } from "../rig/types.ts";
 import { GLEE, HAPPY, SHUT, SQUEEZED, STERN, WIDE } from "./faces.ts";
-import { during, family, type Stance, stepping, HOLD } from "./keying.ts";
+import { during, type Face, family, type Stance, stepping, HOLD } from "./keying.ts";
 import { upright } from "./reach.ts";
 
 const MOVING: Layers = { breath: true, blink: true };
@@ -107,6 +107,7 @@ const SHOWING: Stance = {
   look: [0.06, 0.02],
 };
 
+const CAREFUL: Face = { sy: 0.9, lidT: 0.16 };
 const CUP_UP = heldL([30, -10]);
 const POT_UP = heldR([100, -10], { tilt: [0, -4] });
 const POURING = heldR([100, -10], { tilt: [0, 25] });
@@ -118,11 +119,11 @@ const HOLDING_PARCEL: Stance = {
 };
 
 const AIMING: Stance = {
-  yaw: -30,
+  yaw: -66,
   lean: -9,
   armL: [56, 20],
-  ...heldR([20, 66], { lean: -9 }),
-  head: [16, -4, 0],
+  ...heldR([30, 60], { lean: -9 }),
+  head: [40, -4, 0],
   look: [-0.04, 0.02],
   face: STERN,
 };
@@ -130,19 +131,19 @@ const AIMING: Stance = {
 const JUGGLING: Stance = { arms: [58, 10], head: [0, -9, 0], look: [0, 0.03], face: WIDE };
 
 const SWEEP_L: Stance = {
-  yaw: -24,
-  lean: 10,
+  yaw: -30,
+  lean: 8,
   roll: 5,
-  ...heldR([38, -4], { lean: 10, tilt: [0, 34] }),
-  armL: [50, 0],
+  ...heldR([64, -8], { lean: 8, tilt: [0, 30] }),
+  armL: [56, 0],
   head: [-8, 12, 0],
   look: [-0.04, -0.04],
 };
 const SWEEP_R: Stance = {
-  yaw: 12,
-  lean: 8,
+  yaw: 14,
+  lean: 6,
   roll: -4,
-  ...heldR([30, 26], { lean: 8, tilt: [0, -28] }),
+  ...heldR([44, 40], { lean: 6, tilt: [0, -26] }),
   armL: [64, -8],
   head: [12, 12, 0],
   look: [0.05, -0.04],
@@ -347,10 +348,14 @@ export const office = family("office", MOVING, {
     beats: [
       [0, {}],
       [0.7, { ...CUP_UP, ...heldR([60, 6]), head: [0, 6, 0], look: [0, -0.04] }, "sine"],
-      [1.6, { ...CUP_UP, ...POT_UP, head: [-4, 12, 4], look: [-0.01, -0.05], face: STERN }, "sine"],
+      [
+        1.6,
+        { ...CUP_UP, ...POT_UP, head: [-4, 12, 4], look: [-0.01, -0.05], face: CAREFUL },
+        "sine",
+      ],
       [
         2.3,
-        { ...CUP_UP, ...POURING, head: [-4, 13, 5], look: [-0.01, -0.05], face: STERN },
+        { ...CUP_UP, ...POURING, head: [-4, 13, 5], look: [-0.01, -0.05], face: CAREFUL },
         "sine",
       ],
       [3.1, { keep: true, head: [-4, 13, 6], face: HAPPY }, "sine"],
@@ -623,19 +628,26 @@ export const office = family("office", MOVING, {
       [0, {}],
       [
         0.6,
-        { ...heldR([64, 10]), armL: [30, 4], head: [12, 6, 0], look: [0.03, -0.02], face: HAPPY },
+        {
+          yaw: -50,
+          ...heldR([64, 10]),
+          armL: [30, 4],
+          head: [34, 6, 0],
+          look: [0.03, -0.02],
+          face: HAPPY,
+        },
         "sine",
       ],
       [1.3, AIMING, "sine"],
-      [1.9, { ...AIMING, lean: -13, ...heldR([4, 72], { lean: -13 }) }, "sine"],
+      [1.9, { ...AIMING, lean: -13, ...heldR([10, 68], { lean: -13 }) }, "sine"],
       [
         2.36,
         {
-          yaw: -44,
+          yaw: -70,
           lean: 14,
           armL: [-30, 20],
           ...heldR([88, 0], { lean: 14 }),
-          head: [20, -4, 0],
+          head: [34, -4, 0],
           look: [-0.03, 0.02],
           face: STERN,
         },
@@ -644,11 +656,11 @@ export const office = family("office", MOVING, {
       [
         2.6,
         {
-          yaw: -46,
+          yaw: -70,
           lean: 16,
           armL: [-34, 24],
           ...heldR([96, -8], { lean: 16 }),
-          head: [16, -8, 0],
+          head: [30, -8, 0],
           look: [-0.06, 0.03],
           face: WIDE,
         },
@@ -657,7 +669,7 @@ export const office = family("office", MOVING, {
       [
         3.4,
         {
-          yaw: -30,
+          yaw: -40,
           lean: 4,
           armL: [0, 14],
           ...heldR([60, 4], { lean: 4 }),
@@ -692,7 +704,14 @@ export const office = family("office", MOVING, {
       ],
       [
         4.6,
-        { ...heldR([64, 10]), armL: [30, 4], head: [12, 6, 0], look: [0.03, -0.02], face: HAPPY },
+        {
+          yaw: -50,
+          ...heldR([64, 10]),
+          armL: [30, 4],
+          head: [34, 6, 0],
+          look: [0.03, -0.02],
+          face: HAPPY,
+        },
         "sine",
       ],
       [5.1, {}, "sine"],
@@ -742,7 +761,7 @@ export const office = family("office", MOVING, {
         {
           yaw: 10,
           roll: -8,
-          ...heldR([30, 26], { tilt: [0, -6] }),
+          ...heldR([40, 44], { tilt: [0, -4] }),
           armL: [-14, 20],
           head: [-12, 8, -8],
           look: [-0.05, -0.04],

@@ -16,6 +16,7 @@ import {
   TOSS,
   ZIP,
 } from "../props/play/sizes.ts";
+import { lerp } from "../rig/maths.ts";
 import type { Keys, Layers } from "../rig/types.ts";
 import { GLEE, HAPPY, SHOCK, SHUT, SQUEEZED, STERN, TINY, WIDE } from "./faces.ts";
 import { type Beat, during, family, keysOf, type Stance, stepping, HOLD } from "./keying.ts";
@@ -42,6 +43,32 @@ const TUCKED: Stance = {
   head: [0, 26, 0],
   face: SQUEEZED,
 };
+
+/** Keeps a tucked body on the floor, for every sixth of a roll. */
+const ROLL_HEIGHTS = [0.1, 0.15, -0.19, -0.57, -0.22, 0];
+
+function rolling({
+  from,
+  to,
+  x,
+  flip,
+  yaw,
+}: {
+  from: number;
+  to: number;
+  x: readonly [number, number];
+  flip: number;
+  yaw: number;
+}): Beat[] {
+  return ROLL_HEIGHTS.map((y, i) => {
+    const share = (i + 1) / ROLL_HEIGHTS.length;
+    return [
+      lerp(from, to, share),
+      { ...TUCKED, yaw, y, x: lerp(...x, share), flip: flip + 360 * share },
+      "linear",
+    ];
+  });
+}
 
 const PUSHING: Stance = { yaw: 90, lean: 10, arms: [84, 0], head: [-30, -2, 0], face: STERN };
 const STRAINING: Stance = {
@@ -110,10 +137,7 @@ const ROPE_BEATS: readonly Beat[] = [
     { yaw: -80, x: 0.72, y: -0.26, flip: -88, arms: [20, 90], head: [24, 12, 0], face: HAPPY },
     "sine",
   ],
-  [
-    5,
-    { yaw: -60, x: 0.62, crouch: -0.05, lean: 10, arms: [30, 20], head: [20, 0, 0], face: HAPPY },
-  ],
+  [5, { yaw: -60, x: 0.62, lean: 4, arms: [30, 20], head: [20, 0, 0], face: HAPPY }],
   [5.3, { yaw: -60, x: 0.5, y: 0.05, arms: [10, 92], head: [30, -8, 0], face: GLEE }, "out2"],
   [5.5, { yaw: -60, x: 0.42, crouch: -0.03, arms: [10, 40], head: [30, 0, 0], face: GLEE }, "in2"],
   [6.2, {}, "sine"],
@@ -416,13 +440,13 @@ export const play = family("play", PLAY, {
     beats: [
       [0, {}],
       [0.28, { crouch: -0.07, lean: 10, arms: [-30, 20], head: [0, -4, 0], face: STERN }, "out"],
-      [0.62, { y: 0.6, crouch: 0.03, arms: [10, 80], head: [0, -6, 0], face: STERN }, "out2"],
-      [0.72, { ...TUCKED, y: 0.62, flip: 60 }, "in2"],
-      [0.98, { ...TUCKED, y: 0.66, flip: 360 }, "out2"],
+      [0.62, { y: 0.54, crouch: 0.03, arms: [10, 80], head: [0, -6, 0], face: STERN }, "out2"],
+      [0.72, { ...TUCKED, y: 0.56, flip: 60 }, "in2"],
+      [0.98, { ...TUCKED, y: 0.6, flip: 360 }, "out2"],
       [
         1.16,
         {
-          y: 0.65,
+          y: 0.59,
           flip: 360,
           crouch: -0.05,
           arms: [20, 104],
@@ -599,18 +623,16 @@ export const play = family("play", PLAY, {
     note: "Tucks in, rolls across like a ball, and rolls home again.",
     beats: [
       [0, {}],
-      [0.35, { ...TUCKED, yaw: 86, lean: 24 }, "sine"],
-      [0.85, { ...TUCKED, yaw: 90, x: 0.45, y: -0.03, flip: 180 }, "in2"],
-      [1.35, { ...TUCKED, yaw: 90, x: 0.9, flip: 360 }, "out2"],
+      [0.35, { ...TUCKED, yaw: 90 }, "sine"],
+      ...rolling({ from: 0.35, to: 1.35, x: [0, 0.9], flip: 0, yaw: 90 }),
       [
         1.65,
         { yaw: 20, x: 0.9, flip: 360, crouch: 0.02, arms: [10, 86], head: [0, -8, 0], face: GLEE },
         "outBack",
       ],
-      [2.05, { keep: true, yaw: 0, crouch: 0.01, arms: [10, 84], head: [0, -8, 8] }, "sine"],
-      [2.35, { ...TUCKED, yaw: -86, x: 0.9, flip: 360, lean: 24 }, "sine"],
-      [2.85, { ...TUCKED, yaw: -90, x: 0.45, y: -0.03, flip: 540 }, "in2"],
-      [3.35, { ...TUCKED, yaw: -90, flip: 720 }, "out2"],
+      [2, { keep: true, yaw: 0, crouch: 0.01, arms: [10, 84], head: [0, -8, 8] }, "sine"],
+      [2.35, { ...TUCKED, yaw: -90, x: 0.9, flip: 360 }, "sine"],
+      ...rolling({ from: 2.35, to: 3.35, x: [0.9, 0], flip: 360, yaw: -90 }),
       [
         3.6,
         {
@@ -720,7 +742,7 @@ export const play = family("play", PLAY, {
         0.9,
         {
           x: 0.45,
-          y: 0.04,
+          y: 0.1,
           bank: -180,
           arms: [0, 104],
           head: [0, -4, 0],
@@ -734,7 +756,7 @@ export const play = family("play", PLAY, {
         1.4,
         {
           x: 0.95,
-          crouch: -0.05,
+          crouch: -0.01,
           bank: -360,
           arms: [6, 96],
           head: [0, 4, 0],
@@ -768,7 +790,7 @@ export const play = family("play", PLAY, {
         2.75,
         {
           x: 0.45,
-          y: 0.04,
+          y: 0.1,
           bank: -180,
           arms: [0, 104],
           head: [0, -4, 0],
@@ -781,7 +803,7 @@ export const play = family("play", PLAY, {
       [
         3.25,
         {
-          crouch: -0.05,
+          crouch: -0.01,
           arms: [6, 96],
           head: [0, 4, 0],
           face: GLEE,
@@ -1575,18 +1597,7 @@ export const play = family("play", PLAY, {
         },
         "out2",
       ],
-      [
-        5.35,
-        {
-          yaw: 330,
-          x: 0.04,
-          crouch: -0.05,
-          lean: 14,
-          arms: [40, 10],
-          head: [20, 8, 0],
-          face: SHUT,
-        },
-      ],
+      [5.35, { yaw: 330, x: 0.04, lean: 5, arms: [40, 10], head: [20, 8, 0], face: SHUT }],
       [6, { yaw: 360 }, "sine"],
     ],
     keys: stepping(

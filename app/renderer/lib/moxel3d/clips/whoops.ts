@@ -101,6 +101,20 @@ export const whoops = family("whoops", STILL, {
         "linear",
       ],
       [
+        1.12,
+        {
+          yaw: -84,
+          x: 0.82,
+          y: 0.17,
+          flip: -250,
+          lean: 28,
+          arms: [80, 10],
+          head: [0, 20, 0],
+          face: SQUEEZED,
+        },
+        "linear",
+      ],
+      [
         1.3,
         {
           yaw: -84,
@@ -227,18 +241,7 @@ export const whoops = family("whoops", STILL, {
         "sine",
       ],
       [2.5, HOLD, "sine"],
-      [
-        3,
-        {
-          yaw: 40,
-          x: 0.3,
-          crouch: -0.05,
-          lean: 14,
-          arms: [-50, 10],
-          head: [-20, 8, 0],
-          face: SQUEEZED,
-        },
-      ],
+      [3, { yaw: 40, x: 0.3, lean: 5, arms: [-50, 10], head: [-20, 8, 0], face: SQUEEZED }],
       [
         3.4,
         {

@@ -5,13 +5,20 @@
  */
 import { COLORS } from "./colors.ts";
 import { makeKit, SEG } from "./kit.ts";
+import { Moxel3DPropsOffice } from "./office/index.ts";
+import { Moxel3DPropsPlay } from "./play/index.ts";
 import { ISSUES, ITEMS, KINDS, type PropSet, register, sets } from "./registry.ts";
+import { Moxel3DPropsWhoops } from "./whoops.ts";
 
 export type { Kit, PartOptions } from "./kit.ts";
 export type { PropItem, PropKind, PropSet } from "./registry.ts";
 
 /** Each prop set has one line here. */
-const SETS: Readonly<Record<string, PropSet>> = {};
+const SETS: Readonly<Record<string, PropSet>> = {
+  office: Moxel3DPropsOffice,
+  play: Moxel3DPropsPlay,
+  whoops: Moxel3DPropsWhoops,
+};
 
 for (const [name, set] of Object.entries(SETS)) register(name, set);
 

@@ -12,6 +12,7 @@ import { startDoIt } from "./agent-plans/do-it.ts";
 import { agentFlow, startAgentPlans } from "./agent-plans/plan-flow.ts";
 import { startTooltips } from "./controls/tooltips.ts";
 import { startConversation } from "./conversation.ts";
+import { startDocumentDrop } from "./document-drop.ts";
 import { byId } from "./elements.ts";
 import { startKnowledge } from "./knowledge/index.ts";
 import { bindMeetingContext } from "./knowledge/meeting-context.ts";
@@ -80,7 +81,7 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["typed answers", startTypedAnswers],
   ["talk turns", startTalkTurns],
   ["talk page", () => startTalkPage(agentFlow)],
-  // startDocumentDrop belongs here once the main process can read a dropped document.
+  ["document drop", startDocumentDrop],
   ["plan approval", startNotchConsent],
   ["agent plans", startAgentPlans],
   ["do it", startDoIt],

@@ -62,11 +62,18 @@ test("each question takes the latest document, and a removed one is not used", a
   expect(document.querySelector<HTMLElement>("#drop-chips")?.hidden).toBe(true);
 });
 
-test("a refused document is reported, and selected words are not", async () => {
-  answer = { ok: false, reason: "not-handed-over" };
+test.each([
+  [{ reason: "not-handed-over" }, "Drop rejected: not-handed-over"],
+  [
+    { reason: "threw", detail: "pdf-extract-failed:locked" },
+    "Drop rejected: it is protected by a password",
+  ],
+  [{ reason: "threw", detail: "EISDIR: a folder" }, "Drop rejected: it could not be read"],
+])("a document refused with %j is reported, and selected words are not", async (refusal, told) => {
+  answer = { ok: false, ...refusal };
   expect(drop({ "text/plain": "some words" }).defaultPrevented).toBe(true);
   drop({ path: "/etc/passwd" });
   const notices = () => document.querySelector("#set-status, #notice p")?.textContent;
-  await vi.waitFor(() => expect(notices()).toBe("Drop rejected: not-handed-over"));
+  await vi.waitFor(() => expect(notices()).toBe(told));
   expect(chips()).toEqual([]);
 });

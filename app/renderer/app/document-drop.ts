@@ -9,6 +9,21 @@ import { make } from "#page/lib/dom/make.ts";
 import { byId } from "./elements.ts";
 import { showStatus } from "./status.ts";
 
+/** Why a document could not be read, by the main process's short reasons. */
+const DETAILS: readonly (readonly [RegExp, string])[] = [
+  [/^blocked-host$/, "that address is not on the public internet"],
+  [/^dns-failed$/, "there is no website at that address"],
+  [/^timeout$/, "the website did not answer"],
+  [/^http-40[13]$/, "the website asks for a sign-in"],
+  [/^http-/, "the website did not send that page"],
+  [/^too-large$/, "that page is too long"],
+  [/^secret-file$/, "that file may hold passwords or keys"],
+  [/^not-text$|no-tool$/, "I can’t read that kind of file"],
+  [/locked$/, "it is protected by a password"],
+  [/empty$/, "there is no text in it"],
+];
+const UNREAD = "it could not be read";
+
 /** The chip of each document, by its id in the main process. The last one goes with the next question. */
 const chips = new Map<string, HTMLElement>();
 
@@ -43,15 +58,20 @@ export function consumeDropSessionId(): string | undefined {
 
 async function takeDrop(dropped: DroppedDocument): Promise<void> {
   const { kind, payload } = dropped;
-  let answer: { ok?: boolean; sessionId?: string; reason?: string };
+  let answer: { ok?: boolean; sessionId?: string; reason?: string; detail?: string };
   try {
     answer = Object(await window.moxel.ingestDrop({ kind, payload }));
   } catch {
     answer = { reason: "threw" };
   }
-  const { ok, sessionId, reason = "ingest-failed" } = answer;
-  if (ok && sessionId) renderDropChip(sessionId, dropped);
-  else showStatus(`Drop rejected: ${reason}`, { kind: "warning" });
+  const { ok, sessionId, reason = "ingest-failed", detail = "" } = answer;
+  if (ok && sessionId) return renderDropChip(sessionId, dropped);
+  const told = reason === "threw" ? explain(detail) : reason;
+  showStatus(`Drop rejected: ${told}`, { kind: "warning" });
+}
+
+function explain(detail: string): string {
+  return DETAILS.find(([pattern]) => pattern.test(detail))?.[1] ?? UNREAD;
 }
 
 function renderDropChip(id: string, dropped: DroppedDocument): void {

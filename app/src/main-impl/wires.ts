@@ -49,6 +49,7 @@ export const WIRES = {
   dictation: () => import("./dictation/wire.ts"),
   hold: () => import("./talk/wire-hold.ts"),
   routing: () => import("./routing/wire.ts"),
+  sources: () => import("./knowledge/wire-sources.ts"),
   agent: () => import("./agent/wire.ts"),
   notetaker: () => import("./notetaker/wire.ts"),
   recordingConsent: () => import("./notetaker/wire-consent.ts"),

@@ -3,9 +3,9 @@
  * PURPOSE  Plain text is read here; every other kind goes through the document readers.
  * SCOPE    extractText, PICK_EXT
  */
-import { open } from "node:fs/promises";
 import { extname } from "node:path";
 import type { Unreadable } from "#bridge/types/projects.ts";
+import { readTextFile } from "#main/knowledge/ingest/text-file.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 
@@ -16,10 +16,6 @@ export type DocumentText = { ok: true; text: string } | { ok: false; reason: Unr
 export type Extractor = (
   path: string,
 ) => Promise<{ text: string } | { text: null; reason?: Unreadable }>;
-
-/** A longer text is cut, not refused. */
-export const MAX_TEXT = 4 * 1024 * 1024;
-const PROBE_BYTES = 8192;
 
 const TEXT = "txt md markdown csv tsv json yaml yml";
 const CODE = "js ts tsx jsx py rb go rs java swift c h cpp hpp cs php sh sql html css xml";
@@ -42,23 +38,7 @@ export async function extractText(path: string, extract: Extractor): Promise<Doc
 }
 
 async function readPlainText(path: string): Promise<DocumentText> {
-  const file = await open(path);
-  try {
-    const { size } = await file.stat();
-    const buffer = Buffer.alloc(Math.min(size, MAX_TEXT));
-    let length = 0;
-    while (length < buffer.length) {
-      const { bytesRead } = await file.read(buffer, length, buffer.length - length, length);
-      if (bytesRead === 0) break;
-      length += bytesRead;
-    }
-    if (buffer.subarray(0, Math.min(length, PROBE_BYTES)).includes(0)) {
-      return { ok: false, reason: "unsupported" };
-    }
-    // As a stream, the decoder leaves out a character that was cut in half.
-    const text = new TextDecoder().decode(buffer.subarray(0, length), { stream: true });
-    return text.trim() ? { ok: true, text } : { ok: false, reason: "empty" };
-  } finally {
-    await file.close();
-  }
+  const text = await readTextFile(path);
+  if (text === null) return { ok: false, reason: "unsupported" };
+  return text.trim() ? { ok: true, text } : { ok: false, reason: "empty" };
 }

@@ -2,9 +2,10 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { describe, expect, test, vi } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { MAX_OUTPUT_BYTES } from "#main/knowledge/ingest/plain-text.ts";
 import { createIssuedPaths } from "#main/services/security/issued-paths.ts";
 import { deferred } from "#main/shared/async.ts";
-import { extractText, MAX_TEXT } from "./extract-text.ts";
+import { extractText } from "./extract-text.ts";
 import { registerProjectsIpc } from "./ipc/projects.ts";
 import { projectsRootFor } from "./projects-root.ts";
 import { createProjectsRegistry, MAX_FILES, type Reading } from "./registry/index.ts";
@@ -42,8 +43,8 @@ describe("a document's text", () => {
 
   test("is cut between characters, and a missing file is told", async () => {
     vi.spyOn(console, "warn").mockReturnValue();
-    const long = await extractText(write("a.csv", `x${"é".repeat(MAX_TEXT / 2)}`), extract);
-    expect(long.ok && [long.text.length, long.text.at(-1)]).toEqual([MAX_TEXT / 2, "é"]);
+    const long = await extractText(write("a.csv", `x${"é".repeat(MAX_OUTPUT_BYTES / 2)}`), extract);
+    expect(long.ok && [long.text.length, long.text.at(-1)]).toEqual([MAX_OUTPUT_BYTES / 2, "é"]);
     expect(await extractText(folder("gone.md"), extract)).toEqual({ ok: false, reason: "failed" });
   });
 });

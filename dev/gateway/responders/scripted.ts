@@ -11,6 +11,7 @@ import { Fields } from "../exchange.ts";
 import { Refused } from "../refusals.ts";
 import { companion } from "./companion.ts";
 import { offerHelp, smallTalk } from "./conversation.ts";
+import { quoteDocuments } from "./documents.ts";
 import { asPlan, asTurn, type Lesson } from "./lesson.ts";
 import { teach } from "./lessons.ts";
 import { doOrAsk } from "./routing.ts";
@@ -68,12 +69,16 @@ function named({ input, messages, image }: Question, prompt: string): string {
     case "talk.locate":
       return JSON.stringify({ bbox: null, confidence: 0, reason: "no picture is read here" });
     case "answer.ask":
-      return asked(text("request"), readScreen(text("context"), ""));
-    case "answer.moxel":
-      return talkTurn(text("request"), {
-        ...readScreen(text("context"), ""),
-        free: findFreeArea(image),
-      });
+      return (
+        quoteDocuments(text("request"), input) ??
+        asked(text("request"), readScreen(text("context"), ""))
+      );
+    case "answer.moxel": {
+      const quoted = quoteDocuments(text("request"), input);
+      if (quoted) return `[LANG:en]${quoted} [POINT:none]`;
+      const screen = readScreen(text("context"), "");
+      return talkTurn(text("request"), { ...screen, free: findFreeArea(image) });
+    }
     case "answer.cue":
       return cue(text("transcript"));
     case "answer.brief":
@@ -130,6 +135,8 @@ function spokenTurn(input: Fields): string {
   const words = input.textOr("words", "");
   const selected = input.recordOr("source").recordOr("selection").textOr("text", "");
   if (selected) return `[LANG:en]You selected this: ${selected} [POINT:none]`;
+  const quoted = quoteDocuments(words, input);
+  if (quoted) return `[LANG:en]${quoted} [POINT:none]`;
   const screen = readScreen(input.textOr("scene", ""), input.textOr("space", ""));
   const box = input.recordOr("region").recordOr("box");
   const corners = ["x", "y", "x2", "y2"].map((name) => Number(box.get(name)));

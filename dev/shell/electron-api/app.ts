@@ -29,6 +29,12 @@ export interface AppOptions {
   destroyWindows(): void;
 }
 
+/** The user's own folders are the real ones. */
+const OWN_FOLDERS = new Map([
+  ["desktop", "Desktop"],
+  ["documents", "Documents"],
+  ["downloads", "Downloads"],
+]);
 /** The file by which a second launch notifies the first. */
 const NOTE = /^second-launch-[\w-]+\.json$/;
 
@@ -184,6 +190,8 @@ export class DevApp extends EventEmitter implements ShellApp {
     if (set) return set;
     const { data } = this.#options;
     if (name === "home") return homedir();
+    const own = OWN_FOLDERS.get(name);
+    if (own) return join(homedir(), own);
     if (name === "temp") return tmpdir();
     if (name === "exe") return process.execPath;
     if (name === "appData") return data;

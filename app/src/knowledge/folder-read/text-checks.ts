@@ -1,7 +1,7 @@
 /**
  * NAME     text-checks: tells text from binary data, and keeps credentials out of every prompt
  * PURPOSE  A folder of notes often holds a forgotten key file.
- * SCOPE    Exports looksSecret for file names, classifyBuffer and classifyExtracted for contents, and decodeUtf16.
+ * SCOPE    Exports looksSecret for file names, classifyBuffer and classifyExtracted for contents, decodeText and decodeUtf16.
  */
 export type Classified = { readonly text: string } | { readonly refusal: "binary" | "secret" };
 
@@ -23,13 +23,19 @@ export function looksSecret(name: string): boolean {
 }
 
 export function classifyBuffer(bytes: Buffer): Classified {
+  const text = decodeText(bytes);
+  return text === null ? { refusal: "binary" } : classifyExtracted(text);
+}
+
+/** Returns null for binary data. */
+export function decodeText(bytes: Buffer): string | null {
   const wide = decodeUtf16(bytes);
-  if (wide !== null) return classifyExtracted(wide);
+  if (wide !== null) return wide;
   const sample = bytes.subarray(0, BINARY_SAMPLE_BYTES);
-  if (sample.includes(0)) return { refusal: "binary" };
+  if (sample.includes(0)) return null;
   const broken = sample.toString("utf8").split("\ufffd").length - 1;
-  if (broken > sample.length * MAX_BROKEN_PART) return { refusal: "binary" };
-  return classifyExtracted(bytes.toString("utf8").replace(/^\ufeff/, ""));
+  if (broken > sample.length * MAX_BROKEN_PART) return null;
+  return bytes.toString("utf8").replace(/^\ufeff/, "");
 }
 
 export function classifyExtracted(text: string): Classified {

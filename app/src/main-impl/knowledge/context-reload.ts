@@ -36,6 +36,8 @@ interface Deps {
 }
 
 export interface ContextReload {
+  /** The knowledge folder in use. */
+  folder(): string;
   /** The result of the latest completed load. */
   corpus(): KnowledgeCorpus | null;
   /** Settles with the newest load that was started. */
@@ -155,6 +157,7 @@ export function createContextReload(deps: Deps): ContextReload {
   }
 
   return {
+    folder: deps.knowledgeDir,
     corpus: () => corpus,
     corpusReady: () => corpusReady,
     persona: () => personaState,

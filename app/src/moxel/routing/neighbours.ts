@@ -4,7 +4,6 @@
  * SCOPE    Types only. A feature contributes its interface to `routing.parts`.
  */
 import type { ConsentPrompt } from "#main/overlay/card-surface/events.ts";
-import type { UnknownRecord } from "#main/shared/values.ts";
 import type { FolderCandidate } from "../gates/turn-sources/index.ts";
 import type { TurnScene } from "./turn/routed-turn.ts";
 
@@ -181,5 +180,5 @@ export interface FolderSources {
       onProgress: (progress: { done: number; total: number }) => void;
     },
   ): Promise<FolderRead>;
-  excerptsFor(source: LoadedFolder, question: string, options: { whole: boolean }): UnknownRecord;
+  excerptsFor(source: LoadedFolder, question: string, options: { whole: boolean }): object;
 }

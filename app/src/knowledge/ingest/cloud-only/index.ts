@@ -132,13 +132,13 @@ export async function listFolders(
   const { deadline = Date.now() + helperDeadline(AWAY_MS), self = false } = options;
   const max = options.max && options.max > 0 ? options.max : Infinity;
   const given = new Set(folders.filter(isPlainPath));
-  const find = platform().apps.toolPath("find");
-  if (!find) return self ? toListing() : listPlainly([...given], { deadline, max });
-
   const here: string[] = [];
   const away: string[] = [];
   const refused: string[] = [];
   let seen = 0;
+  const find = platform().apps.toolPath("find");
+  if (!find) return self ? toListing() : listPlainly([...given], { deadline, max });
+
   for (const run of argRuns([...given])) {
     // A folder that is only in the cloud is printed twice, so each path waits for the next.
     let held = "";

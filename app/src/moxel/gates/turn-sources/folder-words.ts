@@ -41,6 +41,8 @@ const CALLED_RE =
   /\bfolder (?:called|named) (.+?)(?= (?:and|then|in|on|for|about|say|says|please|into|to)\b|$)/;
 const LOOSE_RE =
   /\b(?:in|from|through|across) (?:my|our|the) ((?:\S+ ){1,3}?)(?:files|documents|docs|pdfs|papers)\b/;
+/** One of the places itself. "Documents" alone can be any documents, and "my desktop" is often the screen. */
+const PLACE_RE = /\b(?:in|from) (?:(?:(?:my|the) )?(downloads)|my (documents))\b/;
 /** A name begins after one of these. */
 const BEFORE_NAME = new Set(
   `the my our this that in inside from of through at on about using to read summarise summarize check review
@@ -65,7 +67,8 @@ export function folderSource(words: string): NamedFolder | null {
   const said = text.split(" ");
   const at = said.indexOf("folder");
   if (at < 0) {
-    const name = LOOSE_RE.exec(text)?.[1]?.trim();
+    const place = PLACE_RE.exec(text);
+    const name = LOOSE_RE.exec(text)?.[1]?.trim() ?? place?.[1] ?? place?.[2];
     return name ? { name, make, loose: true } : null;
   }
   const from = said.slice(0, at).findLastIndex((word) => BEFORE_NAME.has(word));

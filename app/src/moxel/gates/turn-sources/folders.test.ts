@@ -9,6 +9,11 @@ test.each([
   ["what's in the folder", reads],
   ["Make a slide deck from the Launch folder", { name: "launch", make: true, loose: false }],
   ["what is the rent in my lease documents", { name: "lease", make: false, loose: true }],
+  [
+    "What does the contract in Downloads say about notice?",
+    { name: "downloads", make: false, loose: true },
+  ],
+  ["What should I look for in documents like this?", null],
   ["Open my Taxes folder", null],
   ["Move this to the Taxes folder", null],
   ["Make a new folder", null],

@@ -153,7 +153,7 @@ export function createFolderStep(deps: FolderStepDeps): FolderStep {
     lastRead = found;
     const question = asked ?? transcript;
     const excerpts = attempt(() => folders.excerptsFor(read.source, question, { whole: make }));
-    const folder = folderData(found.name, excerpts ?? {}, read.source, asked);
+    const folder = folderData(found.name, { ...excerpts }, read.source, asked);
     const { confidence } = intent;
     if (!make)
       return { intent: { intent: "general", confidence, reason: "folder" }, source: { folder } };

@@ -1,0 +1,213 @@
+import { writeFileSync } from "node:fs";
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
+import { createTestChannels } from "#dev/test-kit/channels.ts";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { type Internet, openInternet } from "#dev/test-kit/fake-internet.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { docxFile } from "#dev/test-kit/office-files.ts";
+import { createIssuedPaths } from "#main/services/security/issued-paths.ts";
+import { registerIngestDropIpc } from "../ipc/ingest-drop.ts";
+import { CHUNK_TOKENS, chunkText, createDropIngest, SESSION_TTL_MS } from "./drop.ts";
+import { fetchAddress, MAX_REDIRECTS, URL_FETCH_MAX_BYTES } from "./fetch-address.ts";
+import { stripHtml } from "./html-text.ts";
+
+describe("a web page's text", () => {
+  test.each([
+    ["<p>Tide &amp; time&#x21;</p><script>let a = '<p>';</script >up", "Tide & time! up"],
+    ["a<STYLE>\nb</style>c<!-- <b> -->d", "a c d"],
+    ["&amp;lt; &#39;&NBSP;&#X41; &#55357; &#1114112; &copy;", "&lt; ' &#X41; &copy;"],
+    ["1 < 2 and 3 > 2, <scripts>said</scripts>", "1 < 2 and 3 > 2, said"],
+    ["<script>never closed, <b>bold</b", "never closed, bold</b"],
+  ])("of %j", (html, text) => {
+    expect(stripHtml(html)).toBe(text);
+  });
+
+  test("of a million open tags takes no longer than any other", () => {
+    for (const open of ["<script", "<style", "<!--", "<a", "&#1"]) {
+      const page = open.repeat(1_000_000);
+      expect(stripHtml(page) === page).toBe(true);
+    }
+  });
+});
+
+test("chunks hold whole words", () => {
+  const words = Array.from({ length: CHUNK_TOKENS + 2 }, (_, i) => `w${i}`);
+  expect(chunkText(` ${words.join("\r\n ")} `)).toEqual([
+    words.slice(0, CHUNK_TOKENS).join(" "),
+    words.slice(CHUNK_TOKENS).join(" "),
+  ]);
+  expect([chunkText("one\n two"), chunkText(" \n"), chunkText(null)]).toEqual([
+    ["one two"],
+    [],
+    [],
+  ]);
+});
+
+describe("an address", () => {
+  type Answer = (request: IncomingMessage, response: ServerResponse) => unknown;
+  let internet: Internet;
+  const pages = new Map<string, Answer>();
+  const sendTo =
+    (location: string): Answer =>
+    (_request, response) =>
+      response.writeHead(302, { location }).end();
+  const say =
+    (type: string, body: string | Buffer): Answer =>
+    (_request, response) =>
+      response.writeHead(200, type ? { "content-type": type } : {}).end(body);
+
+  beforeAll(async () => {
+    internet = await openInternet((request, response) => {
+      const page = pages.get(`${request.headers.host}${request.url}`);
+      if (page) page(request, response);
+      else response.writeHead(404).end();
+    });
+  });
+  afterAll(() => internet.close());
+  beforeEach(() => {
+    pages.clear();
+    internet.reached.length = 0;
+    internet.names.clear();
+    for (const [name, ...ips] of [
+      ["otter.example", "93.184.215.14", "2606:2800:21f:cb07::1"],
+      ["mixed.example", "93.184.215.14", "192.168.1.1"],
+      ["router.example", "::ffff:192.168.1.1"],
+      ["empty.example"],
+    ]) {
+      internet.names.set(name ?? "", ips);
+    }
+  });
+
+  test.each<[string, Answer, string]>([
+    ["a page", say("text/HTML; charset=utf-8", "<b>High</b> tide"), "High tide"],
+    ["a page without a type", say("", "<html><i>High</i> tide"), "High tide"],
+    ["plain text", say("text/plain", "1 <b> 2\n3"), "1 <b> 2\n3"],
+    ["a page elsewhere", sendTo("//93.184.215.15/next"), "moved"],
+  ])("reads %s", async (_name, answer, text) => {
+    pages.set("otter.example/a", answer);
+    pages.set("93.184.215.15/next", say("text/plain", "moved"));
+    expect(await fetchAddress("http://otter.example/a")).toBe(text);
+    expect(internet.reached[0]).toBe("93.184.215.14");
+  });
+
+  test.each([
+    ["http://127.0.0.1:1/", "blocked-host"],
+    ["http://2130706433/", "blocked-host"],
+    ["http://[::ffff:10.0.0.1]/", "blocked-host"],
+    ["http://localhost:8080/", "blocked-host"],
+    ["http://printer.local/", "blocked-host"],
+    ["http://mixed.example/", "blocked-host"],
+    ["http://router.example/", "blocked-host"],
+    ["http://empty.example/", "blocked-host"],
+    ["http://unknown.example/", "dns-failed"],
+    ["ftp://otter.example/", "bad-protocol:ftp:"],
+    ["otter.example", "bad-url"],
+  ])("%s fails with %s, and is never connected to", async (address, reason) => {
+    const failed = expect.objectContaining({ message: reason });
+    await expect(fetchAddress(address)).rejects.toEqual(failed);
+    expect(internet.reached).toEqual([]);
+    pages.set("otter.example/", sendTo(address));
+    if (reason === "bad-url") return;
+    await expect(fetchAddress("http://otter.example/")).rejects.toEqual(failed);
+    expect(internet.reached).toHaveLength(1);
+  });
+
+  test("a name that moves into the local network after the check is not followed", async () => {
+    pages.set("otter.example/", say("text/plain", "public"));
+    const reading = fetchAddress("http://otter.example/");
+    internet.names.set("otter.example", ["127.0.0.1"]);
+    expect([await reading, internet.reached]).toEqual(["public", ["93.184.215.14"]]);
+    internet.names.set("otter.example", ["93.184.215.14"]);
+    pages.set("otter.example/", (request, response) => {
+      internet.names.set("otter.example", ["127.0.0.1"]);
+      sendTo("/again")(request, response);
+    });
+    await expect(fetchAddress("http://otter.example/")).rejects.toThrow("blocked-host");
+  });
+
+  test.each<[string, Answer, string]>([
+    ["a missing page", (_, response) => response.writeHead(404).end(), "http-404"],
+    ["a redirect to nowhere", (_, response) => response.writeHead(301).end(), "http-301"],
+    ["a broken redirect", sendTo("http://["), "bad-redirect"],
+    ["a redirect to itself", sendTo("/"), "too-many-redirects"],
+    ["a picture", say("image/png", Buffer.from([137, 80, 78, 71, 0, 0])), "not-text"],
+    ["too much", say("text/plain", Buffer.alloc(URL_FETCH_MAX_BYTES + 1, "a")), "too-large"],
+    ["no answer", () => {}, "timeout"],
+    ["half an answer", (_, response) => response.writeHead(200).write("half"), "timeout"],
+  ])("%s is reported", async (_name, answer, reason) => {
+    pages.set("otter.example/", answer);
+    const reading = fetchAddress("http://otter.example/", { timeoutMs: 300 });
+    await expect(reading).rejects.toThrow(reason);
+    expect(internet.reached.length).toBeLessThanOrEqual(MAX_REDIRECTS + 1);
+  });
+});
+
+describe("the drop channel", () => {
+  const folder = testFolder();
+  function setUp() {
+    const page = createTestChannels();
+    const clock = createTestClock();
+    const issuedPaths = createIssuedPaths();
+    const dropIngest = createDropIngest({ clock });
+    registerIngestDropIpc({
+      channels: page.registry,
+      fromTrustedFrame: page.fromTrustedFrame,
+      issuedPaths,
+      dropIngest,
+    });
+    return { page, clock, issuedPaths, dropIngest };
+  }
+
+  test.each([
+    ["tides.md", "High at noon.", "High at noon."],
+    ["page.HTM", "<p>High at noon.</p>", "High at noon."],
+    ["log.anything", "High at noon.", "High at noon."],
+    ["berths.docx", docxFile("High at noon."), "High at noon."],
+    ["empty.txt", "", undefined],
+  ])("reads %s once it was handed over", async (name, content, text) => {
+    const { page, issuedPaths, dropIngest } = setUp();
+    const drop = { kind: "file", payload: folder(name) };
+    writeFileSync(drop.payload, content);
+    expect(await page.ask("moxel:ingest-drop", drop)).toMatchObject({ reason: "not-handed-over" });
+    issuedPaths.issue(drop.payload);
+    const answer = Object(await page.ask("moxel:ingest-drop", drop));
+    expect(answer).toMatchObject({ ok: true, chunks: text ? 1 : 0 });
+    expect(dropIngest.getSession(answer.sessionId)?.chunks[0]).toBe(text);
+  });
+
+  test.each([
+    ["id_rsa", "secret-file"],
+    ["cut.docx", "docx-extract-failed:failed"],
+    ["disk.img", "not-text"],
+  ])("reports that %s cannot be used", async (name, detail) => {
+    const { page, issuedPaths } = setUp();
+    writeFileSync(folder(name), "PK\0\0");
+    issuedPaths.issue(folder(name));
+    const answer = await page.ask("moxel:ingest-drop", { kind: "file", payload: folder(name) });
+    expect(answer).toEqual({ ok: false, reason: "threw", detail });
+  });
+
+  test.each([
+    [undefined, "bad-args"],
+    [{ kind: "folder", payload: "/" }, "bad-kind"],
+    [{ kind: "url", payload: 5 }, "bad-payload"],
+  ])("refuses %j", async (drop, reason) => {
+    expect(await setUp().page.ask("moxel:ingest-drop", drop)).toEqual({ ok: false, reason });
+  });
+
+  test("a document is kept for half an hour, and not for another account", async () => {
+    const { clock, dropIngest } = setUp();
+    writeFileSync(folder("a.txt"), "words");
+    const request = { kind: "file", payload: folder("a.txt") } as const;
+    const { sessionId } = await dropIngest.ingest(request);
+    dropIngest.getSession(sessionId)?.chunks.pop();
+    expect(dropIngest.getSession(sessionId)?.chunks).toEqual(["words"]);
+    await clock.advance(SESSION_TTL_MS);
+    expect(dropIngest.getSession(sessionId)).toBeNull();
+
+    const before = dropIngest.ingest(request);
+    dropIngest.forget();
+    expect(dropIngest.getSession((await before).sessionId)).toBeNull();
+  });
+});

@@ -1,0 +1,127 @@
+/**
+ * NAME     fetch-address: the text of one web page or document on the public internet
+ * PURPOSE  The user can drop any address, so the allow-list of hosts does not apply. Instead, every connection goes to
+ *          an address that was checked, on each redirect again.
+ * SCOPE    fetchAddress, for dropped addresses
+ * NOTES    The connection never looks the name up by itself: a second lookup could lead into the local network.
+ */
+import dns, { type LookupAddress } from "node:dns";
+import http, { type IncomingMessage } from "node:http";
+import https from "node:https";
+import { isIP, type LookupFunction } from "node:net";
+import { isPublicAddress } from "../gates/public-address.ts";
+import { decodeText } from "../folder-read/text-checks.ts";
+import { stripHtml } from "./html-text.ts";
+
+/** The longest silence of a server. */
+export const URL_FETCH_TIMEOUT_MS = 15_000;
+export const URL_FETCH_MAX_BYTES = 5 * 1024 * 1024;
+export const MAX_REDIRECTS = 5;
+export const ALLOWED_URL_PROTOCOLS: ReadonlySet<string> = new Set(["http:", "https:"]);
+
+const LOCAL_NAME = /^(?:localhost)?$|\.(?:localhost|local|internal)$/;
+const HEADERS = {
+  "user-agent": "Ottervale",
+  accept: "text/html,text/plain,text/*;q=0.9,*/*;q=0.5",
+  "accept-encoding": "identity",
+};
+
+export interface FetchOptions {
+  timeoutMs?: number;
+}
+
+/** Rejects with one of the short reasons that the page explains, such as "blocked-host". */
+export async function fetchAddress(
+  address: string,
+  { timeoutMs = URL_FETCH_TIMEOUT_MS }: FetchOptions = {},
+): Promise<string> {
+  let url = parse(address, undefined, "bad-url");
+  for (let redirects = 0; ; redirects += 1) {
+    const response = await get(url, await checkHost(url.hostname), timeoutMs);
+    const { statusCode: status = 0, headers } = response;
+    if (status >= 300 && status < 400 && headers.location !== undefined) {
+      response.destroy();
+      if (redirects === MAX_REDIRECTS) throw new Error("too-many-redirects");
+      url = parse(headers.location, url, "bad-redirect");
+    } else if (status < 200 || status >= 300) {
+      response.destroy();
+      throw new Error(`http-${status}`);
+    } else return toText(await readBody(response), headers["content-type"]?.toLowerCase() ?? "");
+  }
+}
+
+function parse(address: string, base: URL | undefined, failure: string): URL {
+  if (!URL.canParse(address, base?.href)) throw new Error(failure);
+  const url = new URL(address, base);
+  if (!ALLOWED_URL_PROTOCOLS.has(url.protocol)) throw new Error(`bad-protocol:${url.protocol}`);
+  return url;
+}
+
+/** Returns the host's addresses, all of which are public. */
+async function checkHost(hostname: string): Promise<LookupAddress[]> {
+  const host = hostname.toLowerCase().replace(/^\[|\]$/g, "");
+  if (LOCAL_NAME.test(host)) throw new Error("blocked-host");
+  const family = isIP(host);
+  const addresses = family ? [{ address: host, family }] : await lookUp(host);
+  if (!addresses.length || !addresses.every(({ address }) => isPublicAddress(address))) {
+    throw new Error("blocked-host");
+  }
+  return addresses;
+}
+
+async function lookUp(host: string): Promise<LookupAddress[]> {
+  try {
+    return await dns.promises.lookup(host, { all: true, verbatim: true });
+  } catch {
+    throw new Error("dns-failed");
+  }
+}
+
+function get(url: URL, checked: LookupAddress[], timeoutMs: number): Promise<IncomingMessage> {
+  return new Promise((resolve, reject) => {
+    const { request } = url.protocol === "https:" ? https : http;
+    // Without an agent of its own, the request could reuse a connection that was never checked.
+    const options = {
+      agent: false,
+      headers: HEADERS,
+      lookup: answerFrom(checked),
+      timeout: timeoutMs,
+    };
+    let response: IncomingMessage | null = null;
+    const asked = request(url, options, (answer) => resolve((response = answer)));
+    asked.on("timeout", () => (response ?? asked).destroy(new Error("timeout")));
+    asked.on("error", reject);
+    asked.end();
+  });
+}
+
+/** Resolves a name to addresses that are known already. */
+function answerFrom(checked: LookupAddress[]): LookupFunction {
+  return (_host, { all, family }, callback) => {
+    const wanted = Number(String(family ?? 0).replace("IPv", ""));
+    const fitting = checked.filter((one) => !wanted || one.family === wanted);
+    const [first] = fitting;
+    if (!first) callback(new Error("blocked-host"), "");
+    else if (all) callback(null, fitting);
+    else callback(null, first.address, first.family);
+  };
+}
+
+async function readBody(response: IncomingMessage): Promise<Buffer> {
+  const parts: Buffer[] = [];
+  let size = 0;
+  for await (const part of response) {
+    if (!Buffer.isBuffer(part)) continue;
+    size += part.length;
+    if (size > URL_FETCH_MAX_BYTES) throw new Error("too-large"); // leaving the loop ends the connection
+    parts.push(part);
+  }
+  return Buffer.concat(parts);
+}
+
+function toText(body: Buffer, type: string): string {
+  const text = decodeText(body);
+  if (text === null) throw new Error("not-text");
+  const isPage = type ? type.includes("html") : /<html[\s>]/i.test(text);
+  return isPage ? stripHtml(text) : text;
+}

@@ -1,0 +1,28 @@
+/**
+ * NAME     text-file: reads a plain text file of any size
+ * PURPOSE  A picture or a program must not pass for text, and a huge log must not fill the memory.
+ * SCOPE    readTextFile, for dropped documents and projects
+ */
+import { open } from "node:fs/promises";
+import { decodeText } from "../folder-read/text-checks.ts";
+import { MAX_OUTPUT_BYTES } from "./plain-text.ts";
+
+/** Returns the file's first 4 MB, or null if it is binary. */
+export async function readTextFile(path: string): Promise<string | null> {
+  const file = await open(path);
+  try {
+    const { size } = await file.stat();
+    const buffer = Buffer.alloc(Math.min(size, MAX_OUTPUT_BYTES));
+    let length = 0;
+    while (length < buffer.length) {
+      const { bytesRead } = await file.read(buffer, length, buffer.length - length, length);
+      if (bytesRead === 0) break;
+      length += bytesRead;
+    }
+    const text = decodeText(buffer.subarray(0, length));
+    const isCut = size > length;
+    return isCut && text !== null ? text.replace(/\ufffd$/, "") : text; // half a character
+  } finally {
+    await file.close();
+  }
+}

@@ -1,0 +1,42 @@
+/**
+ * NAME     wire-sources: answers questions from a dropped document, or from a folder that the user names
+ * PURPOSE  Both are read for the question at hand, without adding them to the knowledge folder.
+ * SCOPE    The `sources` feature; it offers nothing to others.
+ */
+import { join } from "node:path";
+import {
+  excerptsFor,
+  findFolders,
+  loadFolderSource,
+  pruneFolderSources,
+} from "#main/knowledge/folder-source/index.ts";
+import { createDropIngest } from "#main/knowledge/ingest/drop.ts";
+import { registerIngestDropIpc } from "#main/knowledge/ipc/ingest-drop.ts";
+import type { Core } from "../core/contract.ts";
+import type { Needs } from "../wires.ts";
+
+export const needs = ["answer", "knowledge", "routing"] as const;
+
+/** Holds the text of documents from folders that were read for a question. */
+const CACHE_FOLDER = "folder-reads";
+
+export function wire(core: Core, { answer, knowledge, routing }: Needs<typeof needs>): void {
+  const { channels, fromTrustedFrame, issuedPaths, clock, dataFolder } = core;
+  const dropIngest = createDropIngest({ clock });
+  registerIngestDropIpc({ channels, fromTrustedFrame, issuedPaths, dropIngest });
+  answer.parts.contribute({ dropSession: dropIngest.getSession });
+  core.onAccountMove("forget", dropIngest.forget);
+
+  const cacheDir = join(dataFolder, CACHE_FOLDER);
+  const { folder: knowledgeDir } = knowledge.context;
+  routing.parts.contribute({
+    folders: {
+      findFolders: (name, options) =>
+        findFolders(name, { ...options, knowledgeDir: knowledgeDir() }),
+      loadFolderSource: (path, options) =>
+        loadFolderSource(path, { ...options, cacheDir, knowledgeDir: knowledgeDir() }),
+      excerptsFor,
+    },
+  });
+  core.onStartup("home", () => void pruneFolderSources(cacheDir, { now: clock.now() }));
+}

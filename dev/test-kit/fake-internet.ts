@@ -25,7 +25,7 @@ export async function openInternet(answer: RequestListener): Promise<Internet> {
   const reached: string[] = [];
   const names = new Map<string, readonly string[]>();
 
-  const { connect } = Socket.prototype;
+  const connect: typeof Socket.prototype.connect = Reflect.get(Socket.prototype, "connect");
   const { lookup } = dns.promises;
   Object.assign(dns.promises, {
     async lookup(host: string): Promise<LookupAddress[]> {

@@ -24,11 +24,11 @@ export function wire(core: Core, { answer, knowledge, routing }: Needs<typeof ne
   const { channels, fromTrustedFrame, issuedPaths, clock, dataFolder } = core;
   const dropIngest = createDropIngest({ clock });
   registerIngestDropIpc({ channels, fromTrustedFrame, issuedPaths, dropIngest });
-  answer.parts.contribute({ dropSession: dropIngest.getSession });
-  core.onAccountMove("forget", dropIngest.forget);
+  answer.parts.contribute({ dropSession: (id) => dropIngest.getSession(id) });
+  core.onAccountMove("forget", () => dropIngest.forget());
 
   const cacheDir = join(dataFolder, CACHE_FOLDER);
-  const { folder: knowledgeDir } = knowledge.context;
+  const knowledgeDir = () => knowledge.context.folder();
   routing.parts.contribute({
     folders: {
       findFolders: (name, options) =>

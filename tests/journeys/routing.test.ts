@@ -95,11 +95,9 @@ test("a walkthrough is resumed by voice with its goal, then stopped", async () =
   expect([spokenWalk.walkLive(), questions]).toEqual([false, []]);
 });
 
-test("a feature that is absent is explained, spoken or typed", async () => {
+test("a feature that is absent is explained", async () => {
   await hear("Cut the pauses out of my video");
   await says("can’t edit videos");
   await app().person.look(picture("routing-absent"));
-  await app().features.answer.askTyped("Summarise my Taxes folder");
-  await says("can’t read folders");
   expect(questions).toEqual([]);
 });

@@ -9,13 +9,15 @@ import { findChromium } from "./find-chromium.mjs";
 
 export const ROOT = dirname(dirname(fileURLToPath(import.meta.url)));
 const STAMP = join(ROOT, "node_modules/.for-lock");
-/** Each Debian package with a file that shows it is installed: a fallback font, text-to-speech, speech recognition, recorded speech. */
+/** Each Debian package with a file that shows it is installed: a fallback font, text-to-speech, speech recognition, recorded speech, video tools. */
 const OPTIONAL_DEBIAN_PACKAGES = {
   "fonts-dejavu-core": "/usr/share/fonts/truetype/dejavu",
   "espeak-ng": "/usr/bin/espeak-ng",
   pocketsphinx: "/usr/bin/pocketsphinx_continuous",
   "pocketsphinx-testdata": "/usr/share/pocketsphinx/test/data/goforward.raw",
   "pocketsphinx-en-us": "/usr/share/pocketsphinx/model/en-us",
+  ffmpeg: "/usr/bin/ffmpeg",
+  "libxml2-utils": "/usr/bin/xmllint",
 };
 
 export function fail(message) {

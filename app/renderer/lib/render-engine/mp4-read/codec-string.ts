@@ -1,0 +1,37 @@
+/**
+ * NAME     codec-string: names a track's codec as decoders are configured with it
+ */
+import type { Track } from "./track.ts";
+
+const hex = (byte: number): string => byte.toString(16);
+
+/** Returns null for a codec that the page's decoders don't take. */
+export function codecString({ fourcc, config, objectType }: Track): string | null {
+  if (fourcc === "mp4a" && (objectType === 0x6b || objectType === 0x69)) return "mp3";
+  if (!config) return null;
+  if (fourcc === "avc1" || fourcc === "avc3") {
+    const profile = Array.from(config.subarray(1, 4), (byte) => hex(byte).padStart(2, "0"));
+    return `${fourcc}.${profile.join("")}`;
+  }
+  if (fourcc === "hvc1" || fourcc === "hev1") return `${fourcc}.${hevcProfile(config)}`;
+  if (fourcc === "mp4a" && objectType === 0x40) return `mp4a.40.${(config[0] ?? 0) >>> 3}`;
+  return null;
+}
+
+function hevcProfile(config: Uint8Array): string {
+  const [, profile = 0] = config;
+  const space = ["", "A", "B", "C"][profile >>> 6];
+  const tier = (profile & 0x20) === 0 ? "L" : "H";
+  let flags = 0;
+  for (const byte of config.subarray(2, 6).toReversed()) {
+    for (let bit = 0; bit < 8; bit++) flags = flags * 2 + ((byte >>> bit) & 1);
+  }
+  const constraints = Array.from(config.subarray(6, 12), hex);
+  while (constraints.at(-1) === "0") constraints.pop();
+  return [
+    `${space}${profile & 0x1f}`,
+    hex(flags),
+    `${tier}${config[12] ?? 0}`,
+    ...constraints,
+  ].join(".");
+}

@@ -1,0 +1,321 @@
+/**
+ * NAME     track: reads one track of a movie's index
+ * PURPOSE  Says where every sample lies in the file, and when it is shown.
+ * SCOPE    readTrack, movieUnreadable
+ * NOTES    A PCM track is described by chunk: its "samples" can be single frames of sound.
+ */
+import { RenderError } from "../spec/node.ts";
+import type { Body } from "./boxes.ts";
+import {
+  type AudioEntry,
+  audioEntry,
+  type ColourCodes,
+  type VideoEntry,
+  videoEntry,
+} from "./sample-entries.ts";
+
+/** 77 hours at 60 pictures a second. */
+const MAX_SAMPLES = 2 ** 24;
+/** What the macOS media framework leaves unheard when the file marks no encoder delay. */
+export const AAC_DELAY = 2112;
+const AAC_LC = 2;
+
+export interface Sample {
+  /** In the file. */
+  offset: number;
+  size: number;
+  /** In the track's units, as the tables give it. */
+  dts: number;
+  /** In seconds on the movie's timeline. */
+  time: number;
+  key: boolean;
+  /** In the track's units. */
+  duration: number;
+}
+
+export interface PcmChunk {
+  offset: number;
+  frames: number;
+  /** The frames in all chunks before it. */
+  first: number;
+}
+
+export interface Track {
+  kind: "video" | "audio";
+  timescale: number;
+  disabled: boolean;
+  /** How far the picture is turned clockwise when shown, in degrees. */
+  rotation: number;
+  trackSize: [width: number, height: number];
+  matrix: [a: number, b: number, c: number, d: number];
+  fourcc: string;
+  width: number;
+  height: number;
+  config: Uint8Array | null;
+  colour: ColourCodes | null;
+  channels: number;
+  sampleRate: number;
+  bits: number;
+  pcm: boolean;
+  float: boolean;
+  bigEndian: boolean;
+  bytesPerFrame: number;
+  objectType: number | null;
+  /** In decode order. Empty for a PCM track. */
+  samples: Sample[];
+  pcmChunks: PcmChunk[];
+  frames: number;
+  mediaStart: number;
+  delay: number;
+  /** Where the first media sample sits in the movie, in seconds. */
+  start_s: number;
+  duration_s: number;
+  /** In movie units. Null when the file doesn't say. */
+  editEnd: number | null;
+  assumedDelay: number;
+}
+
+const NO_SOUND: Omit<AudioEntry, "fourcc" | "config"> = {
+  channels: 0,
+  sampleRate: 0,
+  bits: 0,
+  pcm: false,
+  float: false,
+  bigEndian: false,
+  bytesPerFrame: 0,
+  objectType: null,
+};
+const NO_PICTURE: Omit<VideoEntry, "fourcc" | "config"> = { width: 0, height: 0, colour: null };
+
+export function movieUnreadable(why: string): RenderError {
+  return new RenderError("media_unreadable", why);
+}
+
+/** Returns null for a track that is neither picture nor sound. */
+export function readTrack(trak: Body, movieScale: number): Track | null {
+  const mdia = trak.child("mdia");
+  const kind = kindOf(mdia?.child("hdlr"));
+  const stbl = mdia?.child("minf")?.child("stbl");
+  if (!mdia || !kind || !stbl) return null;
+
+  const timescale = fullTimes(mdia.child("mdhd")).timescale || 1;
+  const tkhd = trak.child("tkhd");
+  const edits = readEdits(trak.child("edts")?.child("elst") ?? null);
+  const entry = entryOf(kind, stbl);
+  const marksNoDelay = edits.mediaStart === null || edits.mediaStart === 0;
+  const assumedDelay = marksNoDelay && isAacLc(entry) ? AAC_DELAY : 0;
+  const mediaStart = (edits.mediaStart ?? 0) + assumedDelay;
+  const delay = edits.empty / movieScale;
+  const start_s = delay - mediaStart / timescale;
+  const base: Track = {
+    kind,
+    timescale,
+    disabled: tkhd !== null && (tkhd.u32(0) & 1) === 0,
+    ...geometryOf(tkhd),
+    ...entry,
+    samples: [],
+    pcmChunks: [],
+    frames: 0,
+    mediaStart,
+    delay,
+    start_s,
+    duration_s: 0,
+    editEnd: edits.total ?? headerDuration(tkhd),
+    assumedDelay,
+  };
+  if (kind === "video") base.rotation = turnOf(base.matrix);
+  return entry.pcm ? pcmTrack(base, stbl) : codedTrack(base, stbl);
+}
+
+function kindOf(hdlr: Body | null | undefined): Track["kind"] | null {
+  const handler = hdlr && String.fromCharCode(...hdlr.slice(8, 12));
+  if (handler === "vide") return "video";
+  return handler === "soun" ? "audio" : null;
+}
+
+function entryOf(kind: Track["kind"], stbl: Body): VideoEntry & AudioEntry {
+  const stsd = stbl.child("stsd");
+  const [first] = stsd?.children(8) ?? [];
+  if (!stsd || !first) return { fourcc: "", config: null, ...NO_PICTURE, ...NO_SOUND };
+  const body = stsd.inner(first);
+  return kind === "video"
+    ? { ...NO_SOUND, ...videoEntry(first.type, body) }
+    : { ...NO_PICTURE, ...audioEntry(first.type, body) };
+}
+
+function isAacLc({ fourcc, objectType, config }: AudioEntry): boolean {
+  return fourcc === "mp4a" && objectType === 0x40 && (config?.[0] ?? 0) >>> 3 === AAC_LC;
+}
+
+/** Of "mvhd" and "mdhd". */
+export function fullTimes(header: Body | null): { timescale: number; duration: number } {
+  if (!header) return { timescale: 0, duration: 0 };
+  return header.u8(0) === 1
+    ? { timescale: header.u32(20), duration: header.u64(24) }
+    : { timescale: header.u32(12), duration: header.u32(16) };
+}
+
+function geometryOf(tkhd: Body | null): Pick<Track, "matrix" | "trackSize" | "rotation"> {
+  const at = tkhd?.u8(0) === 1 ? 52 : 40;
+  const value = (index: number) => tkhd?.fixed(at + index * 4) ?? 0;
+  return {
+    matrix: [value(0), value(1), value(3), value(4)],
+    trackSize: [value(9), value(10)],
+    rotation: 0,
+  };
+}
+
+function turnOf([a, b]: Track["matrix"]): number {
+  const quarter = Math.round(Math.atan2(b, a) / (Math.PI / 2));
+  return ((quarter + 4) % 4) * 90;
+}
+
+function headerDuration(tkhd: Body | null): number | null {
+  if (!tkhd) return null;
+  return tkhd.u8(0) === 1 ? tkhd.u64(28) : tkhd.u32(20);
+}
+
+interface Edits {
+  /** The leading empty edits, in movie units. */
+  empty: number;
+  /** Of the first edit that isn't empty, in the track's units. */
+  mediaStart: number | null;
+  /** All edits together, in movie units. */
+  total: number | null;
+}
+
+function readEdits(elst: Body | null): Edits {
+  const edits: Edits = { empty: 0, mediaStart: null, total: null };
+  if (!elst) return edits;
+  const isLong = elst.u8(0) === 1;
+  const size = isLong ? 20 : 12;
+  const { count } = rowsOf(elst, 4, size);
+  for (let index = 0; index < count; index++) {
+    const at = 8 + index * size;
+    const duration = isLong ? elst.u64(at) : elst.u32(at);
+    const mediaTime = isLong ? elst.i64(at + 8) : elst.i32(at + 4);
+    edits.total = (edits.total ?? 0) + duration;
+    if (edits.mediaStart !== null) continue;
+    if (mediaTime === -1) edits.empty += duration;
+    else edits.mediaStart = mediaTime;
+  }
+  return edits;
+}
+
+/** A table's rows, each as its first field's place. */
+function rowsOf(
+  table: Body | null,
+  countAt: number,
+  rowSize: number,
+): { count: number; at: number } {
+  const at = countAt + 4;
+  if (!table) return { count: 0, at };
+  const count = table.u32(countAt);
+  if (rowSize > 0 && count > (table.length - at) / rowSize) {
+    throw movieUnreadable("a table is larger than its box");
+  }
+  return { count, at };
+}
+
+interface Chunks {
+  offsets: number[];
+  /** How many table samples each chunk holds. */
+  samples: number[];
+}
+
+function chunksOf(stbl: Body): Chunks {
+  const long = stbl.child("co64");
+  const table = long ?? stbl.child("stco");
+  const { count, at } = rowsOf(table, 4, long ? 8 : 4);
+  const offsets = Array.from({ length: count }, (_, index) =>
+    long ? long.u64(at + index * 8) : (table?.u32(at + index * 4) ?? 0),
+  );
+
+  const stsc = stbl.child("stsc");
+  const rows = rowsOf(stsc, 4, 12);
+  const samples: number[] = [];
+  for (let row = 0; row < rows.count; row++) {
+    const here = rows.at + row * 12;
+    const next = row + 1 < rows.count ? (stsc?.u32(here + 12) ?? 1) - 1 : count;
+    const perChunk = stsc?.u32(here + 4) ?? 0;
+    while (samples.length < Math.min(next, count)) samples.push(perChunk);
+  }
+  return { offsets, samples };
+}
+
+function pcmTrack(track: Track, stbl: Body): Track {
+  const stsz = stbl.child("stsz");
+  const firstSize = stsz?.u32(4) || (stsz?.u32(12) ?? 0);
+  const framesPerSample =
+    track.bytesPerFrame > 0 && firstSize >= track.bytesPerFrame
+      ? firstSize / track.bytesPerFrame
+      : 1;
+  const { offsets, samples } = chunksOf(stbl);
+  let frames = 0;
+  const pcmChunks = samples.map((count, index): PcmChunk => {
+    const chunk = {
+      offset: offsets[index] ?? 0,
+      frames: Math.round(count * framesPerSample),
+      first: frames,
+    };
+    frames += chunk.frames;
+    return chunk;
+  });
+  const duration_s = frames / (track.sampleRate || track.timescale) + track.start_s;
+  return { ...track, pcmChunks, frames, duration_s };
+}
+
+function codedTrack(track: Track, stbl: Body): Track {
+  const sizes = sizesOf(stbl.child("stsz"));
+  if (sizes.length > MAX_SAMPLES) throw movieUnreadable("the movie has too many samples");
+  const durations = runsOf(stbl.child("stts"), sizes.length);
+  const shifts = runsOf(stbl.child("ctts"), sizes.length, true);
+  const keys = keysOf(stbl.child("stss"));
+  const chunks = chunksOf(stbl);
+
+  const samples: Sample[] = [];
+  let dts = 0;
+  let end = 0;
+  for (const [chunk, count] of chunks.samples.entries()) {
+    let offset = chunks.offsets[chunk] ?? 0;
+    for (let index = 0; index < count && samples.length < sizes.length; index++) {
+      const at = samples.length;
+      const size = sizes[at] ?? 0;
+      const duration = durations[at] ?? 0;
+      const shown = dts + (shifts[at] ?? 0);
+      const time = (shown - track.mediaStart) / track.timescale + track.delay;
+      samples.push({ offset, size, dts, time, key: keys?.has(at + 1) ?? true, duration });
+      end = Math.max(end, time + duration / track.timescale);
+      offset += size;
+      dts += duration;
+    }
+  }
+  return { ...track, samples, frames: samples.length, duration_s: end };
+}
+
+function sizesOf(stsz: Body | null): number[] {
+  const same = stsz?.u32(4) ?? 0;
+  const { count, at } = rowsOf(stsz, 8, same === 0 ? 4 : 0);
+  if (count > MAX_SAMPLES) throw movieUnreadable("the movie has too many samples");
+  return Array.from({ length: count }, (_, index) => same || (stsz?.u32(at + index * 4) ?? 0));
+}
+
+/** Unrolls a table of (count, value) rows, up to the number of samples. */
+function runsOf(table: Body | null, samples: number, isSigned = false): number[] {
+  const { count, at } = rowsOf(table, 4, 8);
+  const values: number[] = [];
+  for (let row = 0; row < count && table && values.length < samples; row++) {
+    const here = at + row * 8;
+    const value = isSigned ? table.i32(here + 4) : table.u32(here + 4);
+    const until = Math.min(samples, values.length + table.u32(here));
+    while (values.length < until) values.push(value);
+  }
+  return values;
+}
+
+/** Null when every sample is a key sample. */
+function keysOf(stss: Body | null): ReadonlySet<number> | null {
+  if (!stss) return null;
+  const { count, at } = rowsOf(stss, 4, 4);
+  return new Set(Array.from({ length: count }, (_, index) => stss.u32(at + index * 4)));
+}

@@ -29,6 +29,7 @@ import { Refused } from "./refusals.ts";
 import { expandSaid, isScreenMessage } from "./said-texts.ts";
 import { createSite } from "./site/site.ts";
 import { createSpeech, MAX_CHUNK_S, readWav, secondsOf, VOICE_REVISION } from "./speech.ts";
+import { createToolServer } from "./tool-servers.ts";
 import { serveTurns, TURNS_PATH } from "./turns-socket.ts";
 
 export interface GatewayOptions {
@@ -58,6 +59,7 @@ type Route = (exchange: Exchange, account: Account, fault: Fault | null) => unkn
 export async function startGateway(options: GatewayOptions = {}) {
   const { port = 0, file, clock = systemClock, paceMs = 18, onMail } = options;
   const vision = createVision();
+  const answerConnector = createToolServer();
   const responder = options.responder ?? createScriptedResponder(vision);
   const accounts = createAccounts({ clock, file, onMail });
   const ledger = createLedger(clock);
@@ -163,12 +165,7 @@ export async function startGateway(options: GatewayOptions = {}) {
       ),
     "POST /v1/transcribe": transcribe,
     [`POST ${SPEECH_ROUTE}`]: speak,
-    "POST /v1/connectors": async (exchange) => {
-      const body = await exchange.fields();
-      body.oneOf("op", ["tools", "call", "revoke"]);
-      // No tool server is reached from a development gateway.
-      throw new Refused("connector_unreachable");
-    },
+    "POST /v1/connectors": async (exchange) => answerConnector(await exchange.fields()),
     "POST /v1/video/plan": noVideo,
     "POST /v1/video/step": noVideo,
     "POST /v1/video/audio": noVideo,

@@ -4,12 +4,13 @@ import { dirname, join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { signedInEnv } from "#dev/gateway/app-env.ts";
 import { startGateway } from "#dev/gateway/server.ts";
+import { HARBOUR } from "#dev/gateway/tool-servers.ts";
 import { type Internet, openInternet } from "#dev/test-kit/fake-internet.ts";
 import { docxFile } from "#dev/test-kit/office-files.ts";
 import { startHere } from "./app-here.ts";
 import { picture, SOMEBODY } from "./journey.ts";
 
-// Questions about documents that are not in the knowledge folder. The app runs in this process, which owns the network.
+// Documents that are not in the knowledge folder, and tool servers. The app runs in this process, which owns the network.
 const PAGE = "index.html";
 const PATIENT_MS = 60_000;
 
@@ -108,4 +109,25 @@ test("a folder that the user names answers a question, by its name or its place"
   );
   await ask("the one in Documents", "From south.md: The south quay opens in May.");
   await app().person.photograph(PAGE, picture("sources-folders"));
+});
+
+test("a tool server lists its tools, and runs the one that changes something after a click", async () => {
+  const inPage = (code: string) => app().person.evaluate(PAGE, code);
+  const added = Object(await inPage(`connectors.add(${JSON.stringify(HARBOUR)})`));
+  expect(added.connector).toMatchObject({
+    name: "harbour.example",
+    server: { name: "Harbour office" },
+    tools: [
+      { name: "berth_list", effect: "read" },
+      { name: "book_berth", effect: "write" },
+    ],
+  });
+  const call = (tool: string, how = "") =>
+    inPage(`connectors.call("${added.connector.id}", "${tool}",
+      { berth: "North 2", ship: "Marigold" }${how && `, "${how}"`})`);
+  expect(await call("book_berth")).toMatchObject({ ok: false, code: "needs_approval" });
+  expect(await call("book_berth", "click")).toMatchObject({ ok: true });
+  expect(await call("berth_list")).toMatchObject({
+    result: { content: [{ text: "North 2: Marigold" }] },
+  });
 });

@@ -5,6 +5,7 @@
  * SCOPE    merged into `#bridge/channels.ts`
  */
 import type { CalendarNow, CalendarStatus } from "../types/calendar.ts";
+import type { ConnectorAnswer, ConnectorRefusal, ConnectorView } from "../types/connectors.ts";
 import type {
   FolderListing,
   KnowledgeStatus,
@@ -90,19 +91,22 @@ export const knowledgeChannels = {
   "appSkills:list": request<[], { ok: true; skills: AppSkillRow[] } | Refused>("ov.appSkillsList"),
   "appSkills:save": request<[skill: Record<string, unknown>]>("ov.appSkillsSave"),
   "appSkills:delete": request<[slug: string], Done>("ov.appSkillsDelete"),
-  "mcp:list": request("connectors.list"),
-  "mcp:add":
-    request<[server: { name?: string; url: string; token?: string; apps?: string[] }]>(
-      "connectors.add",
-    ),
-  "mcp:update":
-    request<[change: { id: string; name?: string; apps?: string[] }]>("connectors.update"),
-  "mcp:remove": request<[id: string]>("connectors.remove"),
-  "mcp:refresh": request<[id: string]>("connectors.refresh"),
-  "mcp:call":
-    request<[call: { id: string; tool: string; arguments: Record<string, unknown>; via?: string }]>(
-      "connectors.call",
-    ),
+  "mcp:list": request<[], { ok: true; connectors: ConnectorView[] } | ConnectorRefusal>(
+    "connectors.list",
+  ),
+  "mcp:add": request<
+    [server: { name?: string; url: string; token?: string; apps?: string[] }],
+    ConnectorAnswer
+  >("connectors.add"),
+  "mcp:update": request<[change: { id: string; name?: string; apps?: string[] }], ConnectorAnswer>(
+    "connectors.update",
+  ),
+  "mcp:remove": request<[id: string], { ok: true } | ConnectorRefusal>("connectors.remove"),
+  "mcp:refresh": request<[id: string], ConnectorAnswer>("connectors.refresh"),
+  "mcp:call": request<
+    [call: { id: string; tool: string; arguments: Record<string, unknown>; via?: string }],
+    { ok: true; result: unknown } | ConnectorRefusal
+  >("connectors.call"),
 };
 
 export const knowledgePushes = {

@@ -50,6 +50,7 @@ export const WIRES = {
   hold: () => import("./talk/wire-hold.ts"),
   routing: () => import("./routing/wire.ts"),
   sources: () => import("./knowledge/wire-sources.ts"),
+  connectors: () => import("./knowledge/wire-connectors.ts"),
   agent: () => import("./agent/wire.ts"),
   notetaker: () => import("./notetaker/wire.ts"),
   recordingConsent: () => import("./notetaker/wire-consent.ts"),

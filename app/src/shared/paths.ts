@@ -1,10 +1,10 @@
 /**
  * NAME     paths: where the app, its files and its native helpers are on disk
  * PURPOSE  The source tree (app/), the built tree (dist/) and the packaged archive look alike from here.
- * SCOPE    The app's folders, helper paths, and the mapping from the archive to its unpacked copy.
+ * SCOPE    The app's folders, helper paths, the mapping from the archive to its unpacked copy, and a path's names.
  * NOTES    A program inside the archive can be neither started nor verified, so helpers use the unpacked copy.
  */
-import { join, resolve } from "node:path";
+import { isAbsolute, join, resolve, sep } from "node:path";
 
 const SOURCE_ROOT = resolve(import.meta.dirname, "..");
 const APP_ROOT = resolve(SOURCE_ROOT, "..");
@@ -61,4 +61,14 @@ export function throughArchive(path: string): boolean {
 
 export function outsideArchive(path: string): string {
   return path.replace(THROUGH_ARCHIVE, `$1${UNPACKED}`);
+}
+
+/** By the rules of the system that the app runs on. */
+export function isAbsolutePath(path: string): boolean {
+  return isAbsolute(path);
+}
+
+/** Returns the names in a path, from the root down. A macOS name may hold a backslash. */
+export function pathNames(path: string): string[] {
+  return path.split(sep === "/" ? "/" : /[\\/]/).filter(Boolean);
 }

@@ -14,7 +14,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { errorCode, errorMessage } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isCount, isNumber, isRecord, parseRecord, toText } from "#main/shared/values.ts";
-import type { Chunk, SearchIndex } from "./retrieval/index.ts";
+import type { Chunk, Posting, SearchIndex } from "./retrieval/index.ts";
 
 /** Raise it when the tokens, the chunks or this format change. Files of other versions are not read. */
 export const CACHE_VERSION = 5;
@@ -23,8 +23,11 @@ const LINES_PER_WRITE = 500;
 /** The postings of common terms are long lines. */
 const CHARS_PER_WRITE = 128 * 1024;
 const LENGTHS_PER_LINE = 500;
-const READ_TURN_CHARS = 16 * 1024;
+const READ_TURN_BYTES = 16 * 1024;
+const READ_BYTES = 256 * 1024;
 const PREFIX = "index-";
+/** Bytes of the file. */
+const [LINE_FEED, CARRIAGE_RETURN, DIGIT_ZERO, KIND_POSTING] = [0x0a, 0x0d, 0x30, 0x50] as const;
 const log = createLog("knowledge");
 
 export function cacheDir(knowledgeDir: string): string {
@@ -88,7 +91,12 @@ function* toLines({ chunks, lengths, postings, size, avgLen }: SearchIndex): Gen
   for (let at = 0; at < lengths.length; at += LENGTHS_PER_LINE) {
     yield `L${JSON.stringify(lengths.slice(at, at + LENGTHS_PER_LINE))}\n`;
   }
-  for (const [term, counts] of postings) yield `P${JSON.stringify([term, [...counts]])}\n`;
+  for (const [term, posting] of postings) {
+    const pairs: string[] = [];
+    for (let at = 0; at < posting.length; at += 2)
+      pairs.push(`[${posting[at]},${posting[at + 1]}]`);
+    yield `P[${JSON.stringify(term)},[${pairs.join(",")}]]\n`;
+  }
   yield `E${postings.size}\n`;
 }
 
@@ -103,7 +111,7 @@ async function removeOthers(folder: string, kept: string): Promise<void> {
 /** Returns null if there is no usable index. Never rejects. */
 export async function read(hash: string, knowledgeDir: string): Promise<SearchIndex | null> {
   if (!hash) return null;
-  const stream = createReadStream(cachePath(hash, knowledgeDir), { encoding: "utf8" });
+  const stream = createReadStream(cachePath(hash, knowledgeDir), { highWaterMark: READ_BYTES });
   try {
     return await readIndex(stream);
   } catch (error) {
@@ -116,38 +124,42 @@ export async function read(hash: string, knowledgeDir: string): Promise<SearchIn
   }
 }
 
-async function readIndex(stream: AsyncIterable<string>): Promise<SearchIndex | null> {
+async function readIndex(stream: AsyncIterable<Buffer>): Promise<SearchIndex | null> {
   const record = createRecord();
-  let rest = "";
+  let rest: Buffer = Buffer.alloc(0);
   let sinceTurn = 0;
   for await (const piece of stream) {
-    const lines = (rest + piece).split("\n");
-    rest = lines.pop() ?? "";
-    for (const line of lines) {
-      if (!record.add(line)) return null;
-      sinceTurn += line.length + 1;
-      if (sinceTurn < READ_TURN_CHARS) continue;
+    const bytes = rest.length > 0 ? Buffer.concat([rest, piece]) : piece;
+    let start = 0;
+    for (;;) {
+      const end = bytes.indexOf(LINE_FEED, start);
+      if (end < 0) break;
+      if (!record.add(bytes.subarray(start, end))) return null;
+      sinceTurn += end + 1 - start;
+      start = end + 1;
+      if (sinceTurn < READ_TURN_BYTES) continue;
       sinceTurn = 0;
       await nextTurn();
     }
+    rest = bytes.subarray(start);
   }
-  return rest && !record.add(rest) ? null : record.end();
+  return rest.length > 0 && !record.add(rest) ? null : record.end();
 }
 
 function createRecord() {
   const chunks: Chunk[] = [];
   const lengths: number[] = [];
-  const postings = new Map<string, ReadonlyMap<number, number>>();
+  const postings = new Map<string, Posting>();
   let header: { size: number; avgLen: number } | null = null;
   let terms = Number.NaN;
 
   return {
     /** Returns false for a file of another version. */
-    add(given: string): boolean {
-      const line = given.endsWith("\r") ? given.slice(0, -1) : given;
-      if (!header) header = readHeader(line);
-      else if (line.startsWith("E")) terms = Number.parseInt(line.slice(1), 10);
-      else if (line) addValue(line.charAt(0), JSON.parse(line.slice(1)));
+    add(given: Buffer): boolean {
+      const line = given.at(-1) === CARRIAGE_RETURN ? given.subarray(0, -1) : given;
+      if (!header) header = readHeader(line.toString());
+      else if (line[0] === KIND_POSTING) addPosting(line);
+      else if (line.length > 0) addValue(line.toString("latin1", 0, 1), line.toString("utf8", 1));
       return header !== null;
     },
     /** Returns null if a line is missing. */
@@ -158,16 +170,37 @@ function createRecord() {
     },
   };
 
-  function addValue(kind: string, value: unknown): void {
+  function addValue(kind: string, text: string): void {
+    if (kind === "E") {
+      terms = Number.parseInt(text, 10);
+      return;
+    }
+    const value: unknown = JSON.parse(text);
     if (kind === "C" && isRecord(value)) {
-      const { source, text, title } = value;
-      chunks.push({ source: toText(source), text: toText(text), title: toText(title) });
+      const { source, text: part, title } = value;
+      chunks.push({ source: toText(source), text: toText(part), title: toText(title) });
     } else if (kind === "L" && Array.isArray(value)) {
       for (const length of value) lengths.push(Number(length));
-    } else if (kind === "P" && Array.isArray(value)) {
-      const [term, counts]: unknown[] = value;
-      if (Array.isArray(counts)) postings.set(toText(term), new Map(counts));
     }
+  }
+
+  /** Reads P["term",[[id,count],…]]. The general parser would make an array of each pair. */
+  function addPosting(line: Buffer): void {
+    const end = line.indexOf('",[[') + 1;
+    if (end === 0 || line.toString("latin1", line.length - 3) !== "]]]") {
+      throw new SyntaxError("a posting is damaged");
+    }
+    const posting: number[] = [];
+    let number = -1;
+    for (let at = end + 3; at < line.length - 1; at += 1) {
+      const digit = (line[at] ?? 0) - DIGIT_ZERO;
+      if (digit >= 0 && digit <= 9) number = Math.max(number, 0) * 10 + digit;
+      else if (number >= 0) {
+        posting.push(number);
+        number = -1;
+      }
+    }
+    postings.set(toText(JSON.parse(line.toString("utf8", 2, end))), posting);
   }
 }
 

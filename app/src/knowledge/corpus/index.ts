@@ -84,13 +84,19 @@ export async function loadAsync(
     await breathe();
   }
   const hash = digest.end();
-  let index = noCache ? null : await readIndex(hash, dir);
-  if (!index) {
-    index = await buildIndexAsync(read.docs, onProgress);
-    if (!noCache) await writeIndex(hash, index, dir);
-  }
-  const terms = await extractTermsAsync(read.docs);
-  const catalog = await buildCatalogAsync(read.docs);
+  const findIndex = async (): Promise<SearchIndex> => {
+    const cached = noCache ? null : await readIndex(hash, dir);
+    if (cached) return cached;
+    const built = await buildIndexAsync(read.docs, onProgress);
+    if (!noCache) await writeIndex(hash, built, dir);
+    return built;
+  };
+  // The rest fills the time in which the cache is read from the disk.
+  const [index, terms, catalog] = await Promise.all([
+    findIndex(),
+    extractTermsAsync(read.docs),
+    buildCatalogAsync(read.docs),
+  ]);
   return toCorpus(dir, options, read, { hash, index, terms, catalog });
 }
 

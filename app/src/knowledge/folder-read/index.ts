@@ -4,9 +4,10 @@
  * SCOPE    readDocs, and readDocsAsync, which keeps the event loop running and gives an equal result. For the
  *          knowledge folder and folders that the user names.
  */
-import { lstatSync, opendirSync, readFileSync, realpathSync, type Stats } from "node:fs";
-import { lstat, readFile } from "node:fs/promises";
+import { lstatSync, opendirSync, readFile, readFileSync, realpathSync, type Stats } from "node:fs";
+import { lstat } from "node:fs/promises";
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { promisify } from "node:util";
 import { DENIED_DIR_NAMES } from "#main/services/security/allowed-roots.ts";
 import { attempt, errorCode } from "#main/shared/errors.ts";
 import {
@@ -77,6 +78,8 @@ type Status = Pick<Stats, "size" | "mtimeMs" | "blocks"> & { isFile(): boolean }
 /** A file and its own status, links not followed; null if it has vanished. */
 type Stated = readonly [file: FoundFile, status: Status | null];
 
+const readBytes = promisify(readFile);
+
 const STATS_AT_ONCE = 64;
 const READS_AT_ONCE = 16;
 const EXTRACTIONS_AT_ONCE = 2;
@@ -141,7 +144,7 @@ export async function readDocsAsync(
   )) {
     if (signal?.aborted || reading.isFull()) break;
     const admitted = batch.filter(([file, status]) => reading.admits(file, status, away));
-    const reads = admitted.map(([file]) => readFile(file.full).catch(() => undefined));
+    const reads = admitted.map(([file]) => readBytes(file.full).catch(() => undefined));
     for (const [i, bytes] of (await Promise.all(reads)).entries()) {
       const file = admitted[i]?.[0];
       if (file) reading.takeText(file, bytes);

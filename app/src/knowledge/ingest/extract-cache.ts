@@ -5,8 +5,10 @@
  * NOTES    A cached text's own modification time is the time of its extraction: reading it changes nothing.
  */
 import { randomUUID } from "node:crypto";
-import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
+import { readFile } from "node:fs";
+import { mkdir, readdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { promisify } from "node:util";
 import { errorMessage } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { sha256 } from "#main/shared/values.ts";
@@ -40,6 +42,7 @@ const MAX_SIDECAR_BYTES = 256 * 1024 * 1024;
 const KEPT_PART = 0.9;
 const ENDING = ".txt";
 const log = createLog("knowledge");
+const readText = promisify(readFile);
 
 /** What each cache folder holds. One update follows another, so that parallel writes count correctly. */
 const tallies = new Map<string, Promise<Tally>>();
@@ -52,7 +55,7 @@ export function createExtractCache(
 
   return {
     async recall(fullPath, document) {
-      const text = await readFile(sidecarOf(fullPath, document), "utf8").catch(() => "");
+      const text = await readText(sidecarOf(fullPath, document), "utf8").catch(() => "");
       return /\S/.test(text) ? text : "";
     },
     async remember(fullPath, document, text) {

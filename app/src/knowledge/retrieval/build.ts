@@ -13,18 +13,23 @@ export interface SourceDoc {
   readonly text: string;
 }
 
+/**
+ * The chunks that contain a term, as pairs of a chunk's id and how often the term occurs there. One flat list takes a
+ * fraction of the memory of a map, which matters for a hundred thousand terms.
+ */
+export type Posting = readonly number[];
+
 /** A chunk's id is its position in `chunks`. */
 export interface SearchIndex {
   readonly chunks: readonly Chunk[];
-  /** For each term, how often it occurs in which chunk. */
-  readonly postings: ReadonlyMap<string, ReadonlyMap<number, number>>;
+  readonly postings: ReadonlyMap<string, Posting>;
   /** The number of terms of each chunk. */
   readonly lengths: readonly number[];
   readonly avgLen: number;
   readonly size: number;
 }
 
-type Postings = Map<string, Map<number, number>>;
+type Postings = Map<string, number[]>;
 
 const YIELD_EVERY_CHUNKS = 16;
 
@@ -63,9 +68,11 @@ export async function buildIndexAsync(
 function addTerms(postings: Postings, id: number, text: string): number {
   const terms = tokenize(text);
   for (const term of terms) {
-    const counts = postings.get(term);
-    if (counts) counts.set(id, (counts.get(id) ?? 0) + 1);
-    else postings.set(term, new Map([[id, 1]]));
+    const posting = postings.get(term);
+    const last = (posting?.length ?? 0) - 2;
+    if (!posting) postings.set(term, [id, 1]);
+    else if (posting[last] === id) posting[last + 1] = (posting[last + 1] ?? 0) + 1;
+    else posting.push(id, 1);
   }
   return terms.length;
 }

@@ -3,7 +3,13 @@
  * PURPOSE  The knowledge folder, folders named in a turn and past meetings are searched by the same rules.
  * SCOPE    The public names of this folder.
  */
-export { buildIndex, buildIndexAsync, type SearchIndex, type SourceDoc } from "./build.ts";
+export {
+  buildIndex,
+  buildIndexAsync,
+  type Posting,
+  type SearchIndex,
+  type SourceDoc,
+} from "./build.ts";
 export { chunk, type Chunk } from "./chunk.ts";
 export {
   EXCERPTS_HEADER,

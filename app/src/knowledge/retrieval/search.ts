@@ -68,10 +68,12 @@ export function search(
 function rank(index: SearchIndex, query: string, priority: readonly PathPattern[]): number[] {
   const scores = new Map<number, number>();
   for (const term of new Set(tokenize(query))) {
-    const counts = index.postings.get(term);
-    if (!counts) continue;
-    const rarity = Math.log(1 + (index.size - counts.size + 0.5) / (counts.size + 0.5));
-    for (const [id, count] of counts) {
+    const posting = index.postings.get(term);
+    if (!posting) continue;
+    const found = posting.length / 2;
+    const rarity = Math.log(1 + (index.size - found + 0.5) / (found + 0.5));
+    for (let at = 0; at < posting.length; at += 2) {
+      const [id = 0, count = 0] = [posting[at], posting[at + 1]];
       const length = (index.lengths[id] ?? 0) / (index.avgLen || 1);
       const weight = (count * (K1 + 1)) / (count + K1 * (1 - B + B * length));
       scores.set(id, (scores.get(id) ?? 0) + rarity * weight);

@@ -3,14 +3,18 @@
  * PURPOSE  One entry for the body, the pen cursor and the checks of clips.
  * SCOPE    Exports Moxel3DProps, and registers every prop set.
  */
+import { KEEP } from "./build-cache.ts";
 import { COLORS } from "./colors.ts";
+import { FX_LOOK } from "./effects.ts";
 import { makeKit, SEG } from "./kit.ts";
+import { createLayer } from "./layer.ts";
 import { Moxel3DPropsOffice } from "./office/index.ts";
 import { Moxel3DPropsPlay } from "./play/index.ts";
 import { ISSUES, ITEMS, KINDS, type PropSet, register, sets } from "./registry.ts";
 import { Moxel3DPropsWhoops } from "./whoops.ts";
 
 export type { Kit, PartOptions } from "./kit.ts";
+export type { PropLayer } from "./layer.ts";
 export type { PropItem, PropKind, PropSet } from "./registry.ts";
 
 /** Each prop set has one line here. */
@@ -31,4 +35,7 @@ export const Moxel3DProps = Object.freeze({
   ISSUES,
   register,
   sets,
+  FX_LOOK,
+  KEEP,
+  createLayer,
 });

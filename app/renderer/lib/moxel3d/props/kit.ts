@@ -5,7 +5,16 @@
  * NOTES    Lengths are rig units, angles degrees. A hand prop is designed for the right hand: the
  *          palm is the origin, +y runs up the arm, +z forward, +x outward. An item stands on y 0.
  */
-import type { BufferGeometry, EulerOrder, Material, Mesh, Object3D, Shape } from "three";
+import type {
+  BufferGeometry,
+  EulerOrder,
+  Material,
+  Mesh,
+  MeshBasicMaterial,
+  MeshPhysicalMaterial,
+  Object3D,
+  Shape,
+} from "three";
 import type { Library } from "../library.ts";
 import { D2R } from "../rig/maths.ts";
 import type { Triple } from "../rig/types.ts";
@@ -64,12 +73,15 @@ export interface KitExtras {
 }
 
 type Color = string | null | undefined;
+export type PartMaterial = MeshBasicMaterial | MeshPhysicalMaterial;
 
 export interface Kit extends KitExtras {
   readonly T: Library;
   readonly COLORS: typeof COLORS;
   readonly D2R: number;
-  mat(color?: Color, options?: LookOptions): Material;
+  mat(color?: Color, options?: LookOptions): PartMaterial;
+  /** Every material handed out so far. They are shared, so a prop never frees one. */
+  materials(): Iterable<Material>;
   place<T extends Object3D>(object: T, options?: PlaceOptions): T;
   group(children: readonly (Object3D | null | undefined)[], options?: PlaceOptions): Object3D;
   box(w: number, h: number, d: number, color?: Color, options?: PartOptions): Mesh;
@@ -100,9 +112,9 @@ export interface Kit extends KitExtras {
 }
 
 export function makeKit(T: Library, extras: Partial<KitExtras> = {}): Kit {
-  const materials = new Map<string, Material>();
+  const materials = new Map<string, PartMaterial>();
 
-  function mat(asked: Color, options: LookOptions = {}): Material {
+  function mat(asked: Color, options: LookOptions = {}): PartMaterial {
     const color = asked ?? COLORS.white;
     const { basic, opacity, double, rough, metal, coat, glow, glowK, env, tag } = options;
     const look = [color, basic, opacity, double, rough, metal, coat, glow, glowK, env, tag];
@@ -121,6 +133,7 @@ export function makeKit(T: Library, extras: Partial<KitExtras> = {}): Kit {
     COLORS,
     D2R,
     mat,
+    materials: () => materials.values(),
     place,
     group(children, options) {
       const group = new T.Group();
@@ -191,7 +204,7 @@ export function makeKit(T: Library, extras: Partial<KitExtras> = {}): Kit {
   };
 }
 
-function makeMaterial(T: Library, color: string, options: LookOptions): Material {
+function makeMaterial(T: Library, color: string, options: LookOptions): PartMaterial {
   const { opacity } = options;
   const common = {
     color,

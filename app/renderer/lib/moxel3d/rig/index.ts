@@ -18,6 +18,7 @@ import {
   mul,
   NODE_NAMES,
   NODE_PARENTS,
+  perNode,
 } from "./nodes.ts";
 import { EASE, mainHand, propsOf, sampleChannel, sampleClip, sampleKeys } from "./sampling.ts";
 import { applyStyle, applyVoice, evalTarget } from "./target.ts";
@@ -43,6 +44,7 @@ export const MoxelRig3D = Object.freeze({
   D2R,
   NODE_NAMES,
   NODE_PARENTS,
+  perNode,
   compose,
   mul,
   invertRigid,

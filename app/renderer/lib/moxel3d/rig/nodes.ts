@@ -36,6 +36,11 @@ export type Nodes = Record<NodeName, Matrix>;
 
 export const NODE_NAMES = Object.freeze(Object.keys(NODE_PARENTS) as NodeName[]);
 
+/** Builds a record with one value per node. */
+export function perNode<T>(make: (name: NodeName) => T): Record<NodeName, T> {
+  return Object.fromEntries(NODE_NAMES.map((name) => [name, make(name)])) as Record<NodeName, T>;
+}
+
 /** The head takes back this share of a lean, so the gaze stays nearly level. */
 const HEAD_LEVELLING = 0.45;
 // A scale of 0 would make a matrix singular.

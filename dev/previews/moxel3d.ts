@@ -1,0 +1,50 @@
+/**
+ * NAME     moxel3d: contact sheets of Moxel in 3D
+ * PURPOSE  Shapes, light and timing can only be judged by eye.
+ * SCOPE    node dist/dev/previews/moxel3d.js FOLDER [figure | FAMILY | CLIP …], after a build. By default
+ *          it draws the figure and every family, six frames a clip.
+ * NOTES    It also writes moxel3d.html, which plays every clip in any browser, with a slider.
+ */
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { build } from "esbuild";
+import { projectRoot } from "#dev/shell/project-root.ts";
+import { openEasel } from "./easel.ts";
+import { CLIPS } from "./moxel3d-clips.ts";
+
+const FIGURE_HEIGHT = 1700;
+const ROW_HEIGHT = 200;
+const STYLE = `
+  body { background: #f7f6f3; color: #262624; font: 11px sans-serif }
+  section { display: inline-flex; flex-wrap: wrap; align-items: end; padding: 0 12px }
+  section.dark { background: #262624; color: #f7f6f3 }
+  h2 { flex: 100%; margin: 4px 0 0; font-size: 12px; contain: inline-size }
+  figure { margin: -40px 0 0; text-align: center }
+  canvas, svg { display: block }
+  select { display: block; width: 160px }
+  aside { float: left }
+  footer input[type="range"] { width: 500px }`;
+
+const [folder = "sheets", ...wanted] = process.argv.slice(2);
+const { outputFiles } = await build({
+  entryPoints: [join(projectRoot(), "dev/previews/moxel3d-page.ts")],
+  bundle: true,
+  write: false,
+});
+const page = (sheet: string) =>
+  `<style>${STYLE}</style><main data-sheet="${sheet}"></main><script>${outputFiles[0]?.text.replaceAll("</script", "<\\/script")}</script>`;
+
+mkdirSync(folder, { recursive: true });
+writeFileSync(join(folder, "moxel3d.html"), `<!doctype html><meta charset="utf-8">${page("live")}`);
+const easel = await openEasel();
+for (const sheet of wanted.length > 0 ? wanted : ["figure", ...Object.keys(CLIPS)]) {
+  const h =
+    sheet === "front"
+      ? 600
+      : sheet === "figure"
+        ? FIGURE_HEIGHT
+        : ROW_HEIGHT * (CLIPS[sheet]?.length ?? 1);
+  const picture = await easel.page(page(sheet), { w: 1500, h }, 1);
+  writeFileSync(join(folder, `moxel3d-${sheet}.png`), picture);
+}
+await easel.close();

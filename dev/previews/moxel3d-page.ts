@@ -3,11 +3,12 @@
  * PURPOSE  The page script: the real body, rig and props on a clock of its own.
  * SCOPE    Bundled by moxel3d.ts. `data-sheet` on <main> chooses what is drawn.
  */
-import { CLIPS } from "#dev/previews/moxel3d-clips.ts";
+
 import { acceptSoftwareGpu } from "#dev/test-kit/software-gpu.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { markup, MOXEL_SKINS } from "#page/lib/moxel/character/index.ts";
 import { Moxel3DBody } from "#page/lib/moxel3d/body/index.ts";
+import { Moxel3DClips } from "#page/lib/moxel3d/clips/index.ts";
 import { personalityFor } from "#page/lib/moxel3d/personalities.ts";
 import { needsWide, PROP_VIEW } from "#page/lib/moxel3d/resident3d/placing.ts";
 import {
@@ -18,6 +19,7 @@ import {
 } from "#page/lib/moxel3d/rig/index.ts";
 import * as T from "#page/lib/moxel3d/three.module.ts";
 
+const CLIPS: Readonly<Record<string, readonly Clip[]>> = Moxel3DClips;
 const FRAMES = 6;
 const FPS = 60;
 

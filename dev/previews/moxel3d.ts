@@ -9,10 +9,15 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { build } from "esbuild";
 import { projectRoot } from "#dev/shell/project-root.ts";
+import { needsWide } from "#page/lib/moxel3d/resident3d/placing.ts";
+import type { Clip } from "#page/lib/moxel3d/rig/index.ts";
 import { openEasel } from "./easel.ts";
-import { CLIPS } from "./moxel3d-clips.ts";
+import { Moxel3DClips } from "#page/lib/moxel3d/clips/index.ts";
 
+const CLIPS: Readonly<Record<string, readonly Clip[]>> = Moxel3DClips;
 const FIGURE_HEIGHT = 1700;
+const WIDTH = 1540;
+/** Two narrow clips share a row. */
 const ROW_HEIGHT = 200;
 const STYLE = `
   body { background: #f7f6f3; color: #262624; font: 11px sans-serif }
@@ -38,13 +43,10 @@ mkdirSync(folder, { recursive: true });
 writeFileSync(join(folder, "moxel3d.html"), `<!doctype html><meta charset="utf-8">${page("live")}`);
 const easel = await openEasel();
 for (const sheet of wanted.length > 0 ? wanted : ["figure", ...Object.keys(CLIPS)]) {
-  const h =
-    sheet === "front"
-      ? 600
-      : sheet === "figure"
-        ? FIGURE_HEIGHT
-        : ROW_HEIGHT * (CLIPS[sheet]?.length ?? 1);
-  const picture = await easel.page(page(sheet), { w: 1500, h }, 1);
+  const rows = (CLIPS[sheet] ?? []).map((clip) => (needsWide(clip) ? 1 : 0.5));
+  const h = ROW_HEIGHT * Math.ceil(1 + rows.reduce((sum, row) => sum + row, 0));
+  const size = { w: WIDTH, h: sheet === "figure" ? FIGURE_HEIGHT : h };
+  const picture = await easel.page(page(sheet), size, 1);
   writeFileSync(join(folder, `moxel3d-${sheet}.png`), picture);
 }
 await easel.close();

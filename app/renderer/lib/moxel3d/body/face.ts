@@ -153,7 +153,8 @@ const LID_CUT = `
   float bend = lidCurve * lidPoint.x * lidPoint.x;
   float below = lidTop + lidSlope * lidPoint.x - bend - lidPoint.y;
   float above = lidPoint.y - (lidBottom - bend);
-  float blur = 1.1 * max(fwidth(lidPoint.y), 0.0001);
+  // Capped, or an eye that a blink has squeezed to a line would fade away.
+  float blur = 1.1 * clamp(fwidth(lidPoint.y), 0.0001, 0.024);
   diffuseColor.a *= smoothstep(0.0, blur, below) * smoothstep(0.0, blur, above);`;
 
 /** Cuts the eye along two lid lines. Both eyes share one shader program. */

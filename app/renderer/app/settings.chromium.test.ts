@@ -139,6 +139,33 @@ test.each([
   expect([isOn("talk-enabled"), notice(), byId("set-saved").textContent]).toEqual([true, says, ""]);
 });
 
+test("text whose save fails stays in its field, and is saved when the window gets the focus again", async () => {
+  ov.settingsSet.mockImplementationOnce(async () => ({ ...stored, _writeError: "ENOSPC" }));
+  ov.settingsSet.mockRejectedValueOnce(new Error("gone"));
+  edit("resume", "Beekeeper");
+  await flushCommits();
+  push("prefs:changed");
+  await settle();
+  expect([field("resume").value, stored["resume"]]).toEqual(["Beekeeper", undefined]);
+  window.dispatchEvent(new Event("focus"));
+  await settle();
+  expect([field("resume").value, stored["resume"]]).toEqual(["Beekeeper", "Beekeeper"]);
+});
+
+test("a refused field costs no other one its save, and the notice stays until that field is saved", async () => {
+  const refuse = async (patch: Patch) =>
+    "role" in Object(patch["account"]) ? { ...stored, _rejected: ["account"] } : accept(patch);
+  ov.settingsSet.mockImplementation(refuse);
+  edit("pf-role", "Chief\t");
+  edit("pf-first", "Ann");
+  await flushCommits();
+  expect([stored["account"], field("pf-role").value]).toEqual([{ firstName: "Ann" }, "Chief\t"]);
+  expect(notice()).toMatch(/^Role wasn’t saved/);
+  ov.settingsSet.mockImplementation(accept);
+  await flushCommits();
+  expect([stored["account"], notice()]).toEqual([{ role: "Chief" }, ""]);
+});
+
 test("of two quick colours the last one holds, and one that is not saved goes back", async () => {
   const swatch = (skin: string) =>
     byId("moxel-skin").querySelector<HTMLElement>(`[data-skin="${skin}"]`);

@@ -16,8 +16,11 @@ export const COMMIT_DEBOUNCE_MS = 400;
 const REFUSAL_NOTICE_WINDOW_MS = 2_000;
 const SAVED_MS = 1_600;
 
+/** "done" includes text that was dropped because it was typed for another account. */
+type SaveOutcome = "done" | "refused" | "failed";
+
 const log = createLog("saving");
-/** Maps each field with an unsent edit to its timer. */
+/** Maps each field whose edit is not stored to its timer. After a failed save that timer has already run. */
 const commitPending = new Map<string, number>();
 /** The ids of the controls in each save that is waiting or under way. */
 const commitsOpen = new Set<{ ids: readonly string[] }>();
@@ -54,16 +57,29 @@ export function commitFields(wanted: readonly string[]): Promise<void> {
     window.clearTimeout(commitPending.get(id));
     commitPending.delete(id);
   }
-  return enqueue(ids, () => sendPatch(patchFor(ids)));
+  return enqueue(ids, () => sendFields(ids));
+}
+
+/**
+ * Resolves to the fields that were not stored. One refused field takes its whole family with it, so fields that were
+ * refused together are sent again one by one.
+ */
+async function sendFields(ids: readonly string[]): Promise<readonly string[]> {
+  const outcome = await sendPatch(patchFor(ids));
+  if (outcome === "done") return [];
+  if (outcome === "failed" || ids.length === 1) return ids;
+  const unsaved: string[] = [];
+  for (const id of ids) unsaved.push(...(await sendFields([id])));
+  return unsaved;
 }
 
 /** `failure` is shown if the save throws. */
 export function commitControl(
   id: string,
-  save: () => Promise<void>,
+  save: () => Promise<unknown>,
   failure?: string,
 ): Promise<void> {
-  return enqueue([id], save, failure);
+  return enqueue([id], () => save().then(() => []), failure);
 }
 
 /** Drops every edit that has not been sent. It was typed for an account that is no longer in use. */
@@ -86,26 +102,26 @@ export function refusalAlreadySaid(keys: readonly string[]): boolean {
 }
 
 /** Call it only from a save passed to `commitControl`. `refusal` replaces the usual words for a refused value. */
-export async function sendPatch(patch: Patch, refusal?: string): Promise<void> {
+export async function sendPatch(patch: Patch, refusal?: string): Promise<SaveOutcome> {
   const epoch = pageState.settings?.accountEpoch;
   keysInFlight = Object.keys(patch);
   const answer = await window.ov.settingsSet(patch, epoch).finally(() => (keysInFlight = []));
   // The account changed. The controls show the previous one, and its epoch, until they are filled again.
-  if (epoch !== answer.accountEpoch) return;
+  if (epoch !== answer.accountEpoch) return "done";
   adoptSettings(answer);
-  const unsaved = SettingsNav.unsavedKeys(patch, answer);
-  // After a failed write the main process explains why.
-  if (answer._writeError && !answer._rejected) return hideSaved();
-  const refused = answer._rejected ?? unsaved;
-  if (refused.length > 0) {
-    hideSaved();
-    refusedReported = { keys: refused, at: performance.now() };
-    const message = refusal ?? SettingsNav.rejectionText(refused, patch);
-    return showStatus(message, { sticky: true, kind: "warning", key: refusalKey(refused) });
+  const refused = answer._rejected ?? SettingsNav.unsavedKeys(patch, answer);
+  if (refused.length === 0) {
+    clearNotice(refusalKey(patch));
+    flashSaved();
+    return "done";
   }
-  if (unsaved.length > 0) return;
-  clearNotice(refusalKey(Object.keys(patch)));
-  flashSaved();
+  hideSaved();
+  // After a failed write the main process explains why.
+  if (answer._writeError && !answer._rejected) return "failed";
+  refusedReported = { keys: refused, at: performance.now() };
+  const message = refusal ?? SettingsNav.rejectionText(refused, patch);
+  showStatus(message, { sticky: true, kind: "warning", key: refusalKey(patch) });
+  return "refused";
 }
 
 /** True until the page's own save is answered. */
@@ -122,24 +138,38 @@ function hideSaved(): void {
   byId("set-saved").replaceChildren();
 }
 
-function refusalKey(keys: readonly string[]): string {
-  return `refused ${keys.join()}`;
+/** Names the fields that were sent: "First name" must not clear the refusal of "Role". */
+function refusalKey(patch: Patch): string {
+  const fields = Object.entries(patch).map(([key, value]) =>
+    typeof value === "object" ? [key, ...Object.keys(value ?? {})] : key,
+  );
+  return `refused ${fields.join()}`;
 }
 
+/** `save` resolves to the fields that were not stored. */
 function enqueue(
   ids: readonly string[],
-  save: () => Promise<void>,
+  save: () => Promise<readonly string[]>,
   failure = "Couldn’t save that change. Try again.",
 ): Promise<void> {
   const commit = { ids };
   commitsOpen.add(commit);
   commitChain = commitChain
-    .then(() => (commitsOpen.has(commit) ? save() : undefined))
+    .then(() => (commitsOpen.has(commit) ? save() : []))
     .catch((error: unknown) => {
       log.error("save failed:", error);
       hideSaved();
       showStatus(failure, { sticky: true, kind: "error" });
+      return ids;
     })
-    .finally(() => commitsOpen.delete(commit));
+    .then((unsaved) => {
+      // Unless the account has changed, the text stays in its field and is sent again with the next flush.
+      if (commitsOpen.delete(commit)) keepUnsaved(unsaved);
+    });
   return commitChain;
+}
+
+function keepUnsaved(ids: readonly string[]): void {
+  for (const id of ids)
+    if (SettingsNav.savesOnInput(id) && !commitPending.has(id)) commitPending.set(id, 0);
 }

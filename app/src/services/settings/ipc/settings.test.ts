@@ -53,6 +53,15 @@ test("a save is stored, takes effect at once and comes back without a key", asyn
   expect(notices).toEqual([]);
 });
 
+test("a save that did not reach the disk says so", async () => {
+  const { page } = setUp();
+  mkdirSync(folder("user-data", "settings.json"), { recursive: true });
+  expect(await page.ask("prefs:set", { moxelSkin: "coral" })).toMatchObject({
+    moxelSkin: "turquoise",
+    _writeError: expect.any(String),
+  });
+});
+
 test("a profile typed for another account is dropped, and the rest of the save is kept", async () => {
   const { page, settings } = setUp();
   const sent = { resume: "I keep bees.", moxelSkin: "coral" };

@@ -83,12 +83,16 @@ export function registerSettingsIpc(deps: SettingsIpcDeps): void {
       const wantsNativeOnly = clean["nativeOnly"] === true && !current.nativeOnly;
       const lacks = wantsNativeOnly ? deps.nativeOnlyLacks({ ...current, ...clean }) : [];
       if (lacks.length > 0) refuse("nativeOnly");
-      if (Object.keys(clean).length > 0) live.save(clean, "user");
-      if (rejected.length === 0) return publicSettings();
+      const saved = Object.keys(clean).length > 0 ? live.save(clean, "user") : null;
+      const answer = {
+        ...publicSettings(),
+        ...(saved?._writeError && { _writeError: saved._writeError }),
+      };
+      if (rejected.length === 0) return answer;
       const message =
         lacks.length > 0 ? `${REFUSED} ${NATIVE_ONLY_NEEDS} ${lacks.join(", ")}.` : REFUSED;
       send("notice", { message, kind: "warning", rejected });
-      return { ...publicSettings(), _rejected: rejected };
+      return { ...answer, _rejected: rejected };
     },
     NOTHING,
   );

@@ -32,9 +32,9 @@ const SWITCHES = new Map<string, FlagPath>([
   ["dictation-screen", "dictationScreenContext"],
   ["cua-agent", "cua.enabled"],
   ["cua-background", "cua.background"],
-  ["cua-screen", "cua.computerUse"],
+  ["cua-computer-use", "cua.computerUse"],
   ["cua-pointer", "cua.pointer"],
-  ["cua-countdown", "cua.alwaysApprove"],
+  ["cua-always-approve", "cua.alwaysApprove"],
   ["nt-call-offer", "notetakerCallOffer"],
   ["nt-reminder", "notetakerConsentReminder"],
   ["nt-chat-notice", "notetakerChatNotice"],
@@ -48,9 +48,9 @@ const SWITCHES = new Map<string, FlagPath>([
 /** Maps a switch to those without which it has no effect. */
 const NEEDED = new Map([
   ["cua-background", ["cua-agent"]],
-  ["cua-screen", ["cua-agent"]],
-  ["cua-pointer", ["cua-agent", "cua-screen"]],
-  ["cua-countdown", ["cua-agent"]],
+  ["cua-computer-use", ["cua-agent"]],
+  ["cua-pointer", ["cua-agent", "cua-computer-use"]],
+  ["cua-always-approve", ["cua-agent"]],
   ["meeting-cue-vision", ["meeting-cues"]],
   ["meeting-cue-vision-screen", ["meeting-cues", "meeting-cue-vision"]],
 ]);

@@ -1,0 +1,82 @@
+import { beforeAll, expect, test, vi } from "vitest";
+import { signedInEnv } from "#dev/gateway/app-env.ts";
+import { startGateway } from "#dev/gateway/server.ts";
+import { startHere } from "./app-here.ts";
+import { hear } from "./hear.ts";
+import { picture, SOMEBODY } from "./journey.ts";
+
+// The user flips a switch in Settings and sees at once that Moxel keeps to it.
+const PAGE = "index.html";
+const PATIENT = { timeout: 60_000 };
+
+const gateway = await startGateway({ paceMs: 0 });
+Object.assign(process.env, signedInEnv(gateway, SOMEBODY));
+const app = startHere("mac", undefined, "morning");
+
+beforeAll(async () => {
+  const { core, dev, person } = app();
+  await vi.waitUntil(() => core.account.auth.status().signedIn, PATIENT);
+  await person.evaluate(PAGE, `ov.settingsSet({ tts: { provider: "off" } })`);
+  Reflect.get(dev.shell.app, "emit").call(dev.shell.app, "second-instance");
+  await person.waitFor(PAGE, "document.hasFocus()");
+  return () => gateway.close();
+});
+
+/** The card's text and buttons, on whichever display it stands. */
+async function card(): Promise<string> {
+  const { person } = app();
+  const pages = (await person.windows()).map(({ page }) => page);
+  const texts = pages
+    .filter((page) => page.includes("overlay.html"))
+    .map((page) => person.evaluate(page, "document.querySelector('.say-card')?.innerText ?? ''"));
+  return (await Promise.all(texts)).join("");
+}
+
+async function flip(tab: string, id: string): Promise<void> {
+  const { core, person } = app();
+  await person.clickOn(PAGE, `#tab-${tab}`);
+  const before = JSON.stringify(core.settings.getSettings());
+  await person.clickOn(PAGE, `#${id}`);
+  await vi.waitUntil(() => JSON.stringify(core.settings.getSettings()) !== before, PATIENT);
+}
+
+test("the card of a new recording has only what was left switched on", async () => {
+  const { notetaker } = app().features;
+  async function record(shown: string): Promise<string> {
+    notetaker.applyListenState(true);
+    await vi.waitUntil(async () => (await card()).includes(shown), PATIENT);
+    const text = await card();
+    notetaker.applyListenState(false);
+    await vi.waitUntil(async () => (await card()) === "", PATIENT);
+    return text;
+  }
+  expect(await record("They know")).toContain("Post notice");
+  await flip("notetaker", "nt-chat-notice");
+  expect(await record("They know")).not.toContain("Post notice");
+  await flip("notetaker", "nt-reminder");
+  notetaker.applyListenState(true);
+  expect(app().core.cards.cardOwner()).toBeNull();
+  notetaker.applyListenState(false);
+  await flip("notetaker", "nt-chat-notice");
+  expect(await record("Post notice")).not.toContain("They know");
+});
+
+test("each switch of the Agent page changes its own flag, and a spoken task keeps to it", async () => {
+  const { core, person } = app();
+  const cua = () => core.settings.getSettings().cua;
+  const flags = [
+    ["cua-always-approve", "alwaysApprove"],
+    ["cua-pointer", "pointer"],
+    ["cua-computer-use", "computerUse"],
+    ["cua-background", "background"],
+  ] as const;
+  for (const [id, flag] of flags) {
+    const before = cua();
+    await flip("agent", id);
+    expect(cua()).toEqual({ ...before, [flag]: !before[flag] });
+  }
+  await hear(app(), "Open Safari");
+  const notice = "document.querySelector('#notice').innerText";
+  await person.waitFor(PAGE, `${notice}.includes("Start tasks at once")`, PATIENT.timeout);
+  await person.look(picture("agent-switches"));
+});

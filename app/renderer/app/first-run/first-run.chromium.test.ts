@@ -4,18 +4,25 @@ import "#page/look/ui.css";
 import "./first-run.css";
 import { FirstRunResume } from "#page/lib/first-run/resume.ts";
 import markup from "../../index.html?raw";
-import { byId } from "../elements.ts";
+import { byId, field } from "../elements.ts";
 import { pageState } from "../page-state.ts";
+import { flushCommits } from "../saving/index.ts";
 import { startFirstRun } from "./index.ts";
 import { fr, FR_STEPS, type StepName } from "./state.ts";
 import { frPaint } from "./steps.ts";
 
-const STORED = { provider: "managed", moxelSkin: "coral", account: {}, onboardingDone: false };
+const STORED = {
+  provider: "managed",
+  moxelSkin: "coral",
+  account: {},
+  onboardingDone: false,
+  accountEpoch: 1,
+};
 const listeners = new Map<string, (payload?: unknown) => void>();
 const ov = {
   on: (channel: string, listener: () => void) => listeners.set(channel, listener),
   settingsGet: vi.fn(async () => STORED),
-  settingsSet: vi.fn(async (patch: object) => ({ ...STORED, ...patch })),
+  settingsSet: vi.fn(async (patch: object, _epoch?: number) => ({ ...STORED, ...patch })),
   authAvailability: async () => ({ available: null }),
   authStatus: async () => ({ signedIn: false }),
   authSignIn: vi.fn(async (): Promise<object> => ({ ok: false, error: "sign_in_cancelled" })),
@@ -55,6 +62,24 @@ test("a sign-in that is answered after the user went back counts, but moves noth
   answer({ ok: true, email: "ada@ottervale.example" });
   await vi.waitFor(() => expect(ov.authUpdateEmails.mock.calls).toEqual([[false]]));
   expect([title(), ov.settingsGet.mock.calls.length]).toEqual(["Meet Moxel", 1]);
+});
+
+test("a name is kept when the user goes back or quits, but not when they skip the step", async () => {
+  const type = (name: string) => (field("fr-name").value = name);
+  await openAt("about");
+  type("Ada");
+  byId("fr-back").click();
+  await vi.waitFor(() => expect(title()).toBe("Create your account"));
+  await openAt("about");
+  expect(field("fr-name").value).toBe("Ada");
+  type("Ada L.");
+  await flushCommits();
+  type("Somebody");
+  byId("fr-skip").click();
+  expect(ov.settingsSet.mock.calls).toMatchObject([
+    [{ userName: "Ada" }, STORED.accountEpoch],
+    [{ userName: "Ada L." }, STORED.accountEpoch],
+  ]);
 });
 
 test("a failed finish can be tried again, and only then forgets the step", async () => {

@@ -9,13 +9,14 @@ import { createLog } from "#page/lib/common/log.ts";
 import { FirstRunResume } from "#page/lib/first-run/resume.ts";
 import { byId } from "../elements.ts";
 import { pageState } from "../page-state.ts";
+import { alsoFlush } from "../saving/index.ts";
 import { showConfirmCode } from "./account-step.ts";
 import { frFinish, readLoginItem } from "./finish.ts";
 import { showError } from "./frame.ts";
 import { frGuideShow, frGuideStart } from "./guide-link.ts";
 import { armKeys, chordHeld } from "./keys-step.ts";
-import { fr, FR_STEPS, isAt, stepName } from "./state.ts";
-import { frBack, frNext, frPaint, frSaveAbout, syncSignedIn } from "./steps.ts";
+import { fr, FR_STEPS, isAt } from "./state.ts";
+import { frBack, frNext, frPaint, frSaveAbout, frSkip, syncSignedIn } from "./steps.ts";
 
 const log = createLog("first-run");
 /** Setup goes on without an answer. A later refusal still holds it. */
@@ -36,6 +37,7 @@ function frStart(): void {
   byId("settings").hidden = true;
   byId("firstrun").hidden = false;
   byId("firstrun").focus();
+  alsoFlush(frSaveAbout); // before a quit
   frGuideStart();
   void readLoginItem().then(() => isAt("done") && frPaint());
   // The window is shown with its first step, never empty.
@@ -66,14 +68,8 @@ async function frOpenAt(): Promise<void> {
 async function frSubmit(): Promise<void> {
   if (fr.held) return window.ov.quit();
   if (fr.busy) return;
-  const step = stepName();
-  if (step === "done") return frFinish();
-  if (step === "about") {
-    fr.busy = true; // a second press must not skip a step
-    await frSaveAbout();
-    fr.busy = false;
-  }
-  if (isAt(step)) frNext();
+  if (isAt("done")) return frFinish();
+  frNext();
 }
 
 function frPaintHeld(): void {
@@ -98,12 +94,12 @@ function bindControls(): void {
   });
   byId("fr-form").addEventListener("scroll", () => fr.guide?.reflow(), { passive: true });
   window.addEventListener("resize", frGuideShow);
-  byId("fr-skip").addEventListener("click", frNext);
+  byId("fr-skip").addEventListener("click", frSkip);
   byId("fr-back").addEventListener("click", frBack);
   byId("firstrun").addEventListener("keydown", (event) => {
     if (event.key !== "Escape" || event.defaultPrevented) return;
     event.preventDefault(); // Settings is closed by the same key
-    if (!byId("fr-skip").hidden) frNext();
+    if (!byId("fr-skip").hidden) frSkip();
   });
 }
 

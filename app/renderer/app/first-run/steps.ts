@@ -1,7 +1,7 @@
 /**
  * NAME     steps: builds each step of first run, and moves between them
  * PURPOSE  A step is built from the current state each time it is shown, so it can be revisited.
- * SCOPE    frPaint, frNext, frBack, frSaveAbout, syncSignedIn
+ * SCOPE    frPaint, frNext, frSkip, frBack, frSaveAbout, syncSignedIn
  */
 import { attempt } from "#page/lib/common/attempt.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -30,6 +30,8 @@ const MAX_NAME = 80;
 const MAX_ROLE = 120;
 const ANY_LANGUAGE = "auto";
 const HAPPY = { lo: 0.34, bend: 0.8 };
+/** The account for which the About step was built. */
+let aboutEpoch: number | undefined;
 const SKINS: Record<MoxelSkin, string> = {
   turquoise: "Turquoise",
   coral: "Coral",
@@ -107,33 +109,47 @@ export async function syncSignedIn(): Promise<void> {
 }
 
 export function frNext(): void {
-  goTo(Math.min(fr.step + 1, FR_STEPS.length - 1));
+  void goTo(Math.min(fr.step + 1, FR_STEPS.length - 1));
+}
+
+/** Moves on without the step's answers. */
+export function frSkip(): void {
+  if (!fr.busy) show(Math.min(fr.step + 1, FR_STEPS.length - 1));
 }
 
 export function frBack(): void {
-  if (fr.step > 0) goTo(fr.step - 1);
+  if (fr.step > 0) void goTo(fr.step - 1);
 }
 
-/** A failure is only logged: Settings has the same fields. */
+/** Does nothing on other steps. A failure is only logged: Settings has the same fields. */
 export async function frSaveAbout(): Promise<void> {
+  const { settings } = pageState;
+  if (!isAt("about") || !settings) return;
   const text = (id: string, max: number) => cutText(field(id).value.trim(), max);
-  const language = field("fr-lang").value;
-  const isNewLanguage = language !== (pageState.settings?.sttLanguage ?? ANY_LANGUAGE);
+  const [userName, role] = [text("fr-name", MAX_NAME), text("fr-role", MAX_ROLE)];
+  const sttLanguage = field("fr-lang").value;
+  const isNewLanguage = sttLanguage !== settings.sttLanguage;
+  const isNewText = userName !== settings.userName || role !== (settings.account.role ?? "");
+  if (!isNewLanguage && !isNewText) return;
   try {
-    adoptSettings(
-      await window.ov.settingsSet({
-        userName: text("fr-name", MAX_NAME),
-        account: { role: text("fr-role", MAX_ROLE) },
-        ...(isNewLanguage && { sttLanguage: language }),
-      }),
-    );
+    const patch = { userName, account: { role }, ...(isNewLanguage && { sttLanguage }) };
+    adoptSettings(await window.ov.settingsSet(patch, aboutEpoch));
   } catch (error) {
     log.warn("About you was not saved:", error);
   }
 }
 
-function goTo(step: number): void {
+/** Answers are saved on the way back too. */
+async function goTo(step: number): Promise<void> {
   if (fr.busy || fr.held) return;
+  fr.busy = true; // a second press must not skip a step
+  await frSaveAbout();
+  fr.busy = false;
+  show(step);
+}
+
+function show(step: number): void {
+  if (fr.held) return;
   fr.step = step;
   frPaint();
   focusStep();
@@ -183,6 +199,7 @@ async function pick(skin: MoxelSkin): Promise<void> {
 
 function buildAbout(): Node[] {
   const { settings } = pageState;
+  aboutEpoch = settings?.accountEpoch;
   const language = make(
     document,
     "select",

@@ -28,7 +28,7 @@ const ov = {
   personaForm: vi.fn(async (): Promise<object> => ({ form, inUse: true, styles: [] })),
   personaSetPath: vi.fn(async (): Promise<object> => persona),
   personaSaveForm: vi.fn(async (): Promise<object> => ({ ok: true, empty: false })),
-  skillsList: async () => ({ ok: true, skills: [] }),
+  skillsList: vi.fn(async (): Promise<object> => ({ ok: true, skills: [] })),
   appSkillsList: async () => ({ ok: true, skills: [] }),
   skillsImport: vi.fn(async (): Promise<object> => ({ ok: true, slug: "new", name: "New" })),
   skillsSetActive: vi.fn(async (slugs: string[]): Promise<object> => {
@@ -149,6 +149,24 @@ test.each([
   press("skill-add");
   await vi.waitFor(() => expect(byId("skill-note").textContent).toContain(told));
   expect(activeSkills.includes("new")).toBe(on === 0);
+});
+
+test("two skills that are switched at once are both stored", async () => {
+  const own = ["a", "b"].map((slug) => ({ slug, name: slug, description: "", source: "added" }));
+  ov.skillsList.mockResolvedValueOnce({ ok: true, skills: own });
+  await refreshKnowledgePage();
+  for (const toggle of byId("skills-list").querySelectorAll<HTMLElement>('[role="switch"]'))
+    toggle.click();
+  await vi.waitFor(() => expect(activeSkills).toEqual(["a", "b"]));
+});
+
+test("while the saved form cannot be read, none can be saved over it", async () => {
+  push("auth:changed");
+  ov.personaForm.mockRejectedValueOnce(new Error("gone"));
+  await refreshKnowledgePage();
+  expect(byId("persona-save").closest("[inert]")).not.toBeNull();
+  await refreshKnowledgePage();
+  expect(byId("persona-save").closest("[inert]")).toBeNull();
 });
 
 test("a refused skill keeps its text", async () => {

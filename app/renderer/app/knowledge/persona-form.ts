@@ -1,6 +1,7 @@
 /**
  * NAME     persona-form: how Moxel speaks, as a short form
  * PURPOSE  Nothing is used until it is saved. What is being typed is never replaced, unless the account changes.
+ * NOTES    Until the saved form has been read it cannot be filled in, or an empty one would be saved over it.
  * SCOPE    bindPersonaForm, refreshPersonaForm
  */
 import type { PersonaForm } from "#bridge/types/content-sources.ts";
@@ -39,11 +40,13 @@ export function bindPersonaForm(): void {
       byId(id).addEventListener(type, () => (isEdited = true));
   }
   byId("persona-save").addEventListener("click", () => void save());
+  rows().inert = true;
   // At once, so that no text can be saved into the next account.
   window.ov.on("auth:changed", () => {
     reading += 1;
     fill({});
     note("");
+    rows().inert = true;
   });
 }
 
@@ -55,11 +58,19 @@ export async function refreshPersonaForm(): Promise<void> {
     return null;
   });
   const folder = await refreshPersonaStatus();
-  if (!answer || mine !== reading || isEdited) return;
+  if (mine !== reading) return;
+  if (!answer) {
+    if (rows().inert) note("Couldn’t read what you saved here. Come back in a moment.");
+    return;
+  }
+  rows().inert = false;
+  if (isEdited) return;
   const { form, inUse } = answer;
   fill(form ?? suggested());
   note(KnowledgeView.personaNote({ inUse, folder, saved: form !== null }));
 }
+
+const rows = (): HTMLElement => byId("persona-rows");
 
 function suggested(): Partial<PersonaForm> {
   const { settings } = pageState;

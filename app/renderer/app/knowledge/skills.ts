@@ -14,6 +14,8 @@ const log = createLog("skills");
 const MAX_ACTIVE = 32;
 
 let painting = 0;
+/** Each change sends the whole list, so it starts from what the previous one stored. Never rejects. */
+let changing: Promise<unknown> = Promise.resolve();
 
 export function bindSkillImport(): void {
   const text = field("skill-text");
@@ -49,6 +51,7 @@ export function bindSkillImport(): void {
 export async function refreshSkillsList(): Promise<void> {
   const { ov } = window;
   const mine = ++painting;
+  await changing; // or the switches would go back for a moment
   const [listed, apps, active] = await Promise.all([
     ov.skillsList({}).catch(noAnswer),
     ov.appSkillsList().catch(noAnswer),
@@ -119,7 +122,7 @@ async function flip({ slug, name }: SkillRow, toggle: HTMLElement): Promise<void
   toggle.ariaChecked = String(on);
   const isSet = await setActive(slug, on);
   note(isSet ? "" : `Couldn’t switch ${name} ${on ? "on" : "off"}. ${whyNot(on)}`, "warn");
-  if (!isSet) toggle.ariaChecked = String(!on);
+  if (!isSet) await refreshSkillsList();
 }
 
 async function remove({ kind, slug, name }: SkillRow): Promise<void> {
@@ -154,8 +157,15 @@ async function addSkill(markdown: string, fileName: string): Promise<boolean> {
   return true;
 }
 
-/** Resolves to whether the stored list holds the change. Skills without a row here keep their state. */
-async function setActive(slug: string, on: boolean): Promise<boolean> {
+/** Resolves to whether the stored list holds the change. */
+function setActive(slug: string, on: boolean): Promise<boolean> {
+  const change = changing.then(() => changeActive(slug, on));
+  changing = change;
+  return change;
+}
+
+/** Sends the whole list, so skills without a row here keep their state. */
+async function changeActive(slug: string, on: boolean): Promise<boolean> {
   const others = (await readActive()).filter((one) => one !== slug);
   if (on && others.length >= MAX_ACTIVE) return false;
   const answer = await window.ov.skillsSetActive(on ? [...others, slug] : others).catch(noAnswer);

@@ -32,8 +32,9 @@ export async function chooseSkin(skin: MoxelSkin): Promise<boolean> {
   saving = null;
   if (answer) adoptSettings(answer);
   else if (pageState.settings) paintSkin(pageState.settings.moxelSkin);
-  if (answer?.moxelSkin === skin) flashSaved();
-  return answer !== null;
+  const isSaved = answer?.moxelSkin === skin;
+  if (isSaved) flashSaved();
+  return isSaved;
 }
 
 /** `choose` is also called for a colour that is already chosen. */

@@ -9,6 +9,7 @@ const folder = testFolder();
 let page: TestChannels;
 let opened: string[];
 let canLoad: boolean;
+let canSave: boolean;
 
 beforeEach(() => {
   for (const name of ["Banana", "apple", "cherry", ".hidden", ".ssh"])
@@ -17,6 +18,7 @@ beforeEach(() => {
   page = createTestChannels();
   opened = [];
   canLoad = true;
+  canSave = true;
   const settings = { knowledgeDir: "", personaDir: "" };
   let corpus: CorpusCounts | null = null;
   let persona = loadPersona("");
@@ -25,7 +27,10 @@ beforeEach(() => {
     fromTrustedFrame: page.fromTrustedFrame,
     home: folder("home"),
     settings: () => settings,
-    saveSettings: (patch) => void Object.assign(settings, patch),
+    saveSettings(patch) {
+      if (canSave) Object.assign(settings, patch);
+      return canSave ? {} : { _writeError: "ENOSPC" };
+    },
     corpus: () => corpus,
     async corpusReady() {
       if (canLoad)
@@ -104,4 +109,16 @@ test("the form takes over from a chosen folder, and a blank one leaves the folde
   expect(await page.ask("persona:save-form", {})).toMatchObject(blank);
   expect(await page.ask("persona:open")).toBeNull();
   expect(opened).toEqual([apple]);
+});
+
+test("a choice that could not be saved is not reported as in use", async () => {
+  canSave = false;
+  const refused = "That couldn’t be saved. Try again.";
+  const apple = folder("home", "apple");
+  expect(await page.ask("knowledge:setPath", apple)).toEqual({ error: refused });
+  expect(await page.ask("persona:setPath", apple)).toEqual({ error: refused });
+  expect(await page.ask("persona:save-form", { name: "Ada" })).toEqual({
+    ok: false,
+    reason: refused,
+  });
 });

@@ -31,7 +31,9 @@ interface Deps {
   fromTrustedFrame: SenderCheck;
   home: string;
   settings: () => Pick<Settings, "knowledgeDir" | "personaDir">;
-  saveSettings: (patch: Partial<Pick<Settings, "knowledgeDir" | "personaDir">>) => void;
+  saveSettings: (
+    patch: Partial<Pick<Settings, "knowledgeDir" | "personaDir">>,
+  ) => Pick<Settings, "_writeError">;
   /** Null until the first load has finished. */
   corpus: () => CorpusCounts | null;
   /** Settles once the newest load has finished. */
@@ -48,10 +50,13 @@ interface Deps {
 }
 
 const REJECTED = "Rejected.";
+const UNSAVED = "That couldn’t be saved. Try again.";
 const UNREADABLE = "That folder does not exist or is not readable.";
 
 export function registerContentSourcesIpc(deps: Deps): void {
   const { channels, fromTrustedFrame, settings, home } = deps;
+  const isSaved = (patch: Parameters<Deps["saveSettings"]>[0]) =>
+    deps.saveSettings(patch)._writeError === undefined;
   const knowledgeDir = () => settings().knowledgeDir || deps.defaultKnowledgeDir();
   const status = (): KnowledgeStatus => ({
     ...corpusStatus(deps.corpus() ?? { dir: knowledgeDir(), bytes: 0 }),
@@ -85,7 +90,7 @@ export function registerContentSourcesIpc(deps: Deps): void {
       const path = chosenFolder(given, home);
       if (path === "") return { error: "Enter a folder path." };
       if (typeof path !== "string") return path;
-      deps.saveSettings({ knowledgeDir: path });
+      if (!isSaved({ knowledgeDir: path })) return { error: UNSAVED };
       await deps.corpusReady();
       const now = status();
       // The load failed, and the previous documents are still in use.
@@ -132,7 +137,7 @@ export function registerContentSourcesIpc(deps: Deps): void {
     (_event, given) => {
       const path = chosenFolder(given, home);
       if (typeof path !== "string") return path;
-      deps.saveSettings({ personaDir: path });
+      if (!isSaved({ personaDir: path })) return { error: UNSAVED };
       deps.reloadPersona();
       return summary();
     },
@@ -171,8 +176,9 @@ export function registerContentSourcesIpc(deps: Deps): void {
       const folder = deps.personaFormDir();
       const saved = savePersonaForm(folder, isRecord(form) ? form : {});
       if (!saved.ok) return saved;
-      if (!saved.empty) deps.saveSettings({ personaDir: folder });
-      else if (isFormInUse()) deps.saveSettings({ personaDir: "" });
+      const personaDir = saved.empty ? "" : folder;
+      const isChange = !saved.empty || isFormInUse();
+      if (isChange && !isSaved({ personaDir })) return { ok: false as const, reason: UNSAVED };
       const { files } = deps.reloadPersona();
       return {
         ok: true as const,

@@ -93,7 +93,7 @@ export function wire(
     fromTrustedFrame: core.fromTrustedFrame,
     home: homedir(),
     settings: () => settings.getSettings(),
-    saveSettings: (patch) => void core.liveSettings.save(patch, "user"),
+    saveSettings: (patch) => core.liveSettings.save(patch, "user"),
     ...context,
     defaultKnowledgeDir,
     readersInstallable,

@@ -82,7 +82,7 @@ export function frPaint(): void {
     name,
     Date.now(),
   );
-  frPaintRail(goTo);
+  frPaintRail((step) => void goTo(step));
   frPaintBars();
   showError("");
   byId("fr-slot").replaceChildren(...build());

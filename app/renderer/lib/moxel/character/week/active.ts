@@ -222,7 +222,9 @@ export function fitness(): Group<"fitness"> {
     armR: swing(period, "a-45", "a70"),
   });
   const dumbbell =
-    line("M-9 0H9", STEEL, 3.4) + [-14, 7].map((x) => box(x, -8, 7, 16, 2.5, PURPLE)).join("");
+    line("M-20 0H20", STEEL, 3.4) +
+    [-18, 11].map((x) => box(x, -12, 7, 24, 3, PURPLE)).join("") +
+    [-12, 7].map((x) => box(x, -8, 5, 16, 2, PURPLE)).join("");
   return {
     "wk-run": {
       loop: 4.8,

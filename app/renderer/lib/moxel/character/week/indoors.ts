@@ -229,7 +229,15 @@ export function learning(): Group<"learning"> {
           line("M17 44q45-14 90 0", SLATE, 4),
           [48, 76].map((x) => ball(x, 36, 11, SKY) + ring(x, 36, 11, ORANGE, 3)).join(""),
         ),
-        prop("torso", shape("M41 105h15l4 25H41Z", CREAM), shape("M83 105H68l-4 25h19Z", CREAM)),
+        prop(
+          "torso",
+          shape("M40 101H54L62 115 70 101H84L86 131q0 2-2 2H40q-2 0-2-2Z", CREAM),
+          line("M54 103L62 116 70 103M62 116v16", STEEL, 1.6),
+          line("M69 118h9v8h-9Z", STEEL, 1.2),
+          line("M73 118v-5", BLUE, 2.2),
+          dot(58, 121, 1.2, SLATE),
+          dot(58, 127, 1.2, SLATE),
+        ),
         prop(
           "r:front",
           place(

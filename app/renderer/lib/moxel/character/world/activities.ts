@@ -262,13 +262,13 @@ export const DAY_ACTIVITIES: Readonly<Record<DayId, Activity>> = {
         place(
           3,
           -2,
-          box(-9, -30, 19, 33, 4.5, CORAL) +
-            flat(-6.5, -26.5, 14, 25, 2.5, CREAM) +
-            dot(0.5, -19, 3.6, PURPLE) +
-            dot(0.5, -7.5, 3.4, GREEN),
+          box(-11, -35, 22, 38, 5, CORAL) +
+            flat(-8.5, -31.5, 17, 30, 3, GREEN) +
+            line("M-4.5-22Q-4-12.5 5-12", CREAM, 2.6) +
+            line("M-5.2-22.6l2.4 2.2M5.6-11.4l-2.2-2.4", CREAM, 4.4),
           10,
         ),
-        part("voice", 18, -24, line("M21-29q4 5 0 11M27-33q7 9 0 19", PURPLE, 2.2)),
+        part("voice", 22, -24, line("M25-29q4 5 0 11M31-33q7 9 0 19", PURPLE, 2.2)),
       ),
     ],
     tracks: {
@@ -307,11 +307,11 @@ export const DAY_ACTIVITIES: Readonly<Record<DayId, Activity>> = {
   walking: {
     still: 2.1,
     tracks: {
-      rig: "every 1.05: 0 r-3; 0.26,0.79 y-3; 0.525 r3",
-      legL: "every 1.05: 0; 0.26 y-1; 0.525 y-5 r16; 0.79 y-1",
-      legR: "every 1.05: 0 y-5 r-16; 0.26 y-1; 0.525; 0.79 y-1",
-      armL: swing(1.05, "a42", "a-22"),
-      armR: swing(1.05, "a-22", "a42"),
+      rig: "every 1.05: 0 r-4; 0.26,0.79 y-3; 0.525 r4",
+      legL: "every 1.05: 0 r-6; 0.26 y-1; 0.525 y-6 r26; 0.79 y-1",
+      legR: "every 1.05: 0 y-6 r-26; 0.26 y-1; 0.525 r6; 0.79 y-1",
+      armL: swing(1.05, "a62", "a-30"),
+      armR: swing(1.05, "a-30", "a62"),
       head: "0,1; 1.6,3 r-4; 3.6,4.8; 5.4,7 r4; 7.6",
       eyes: "0,0.9; 1.3,3 x-8; 3.4,4.7; 5.1,7 x8; 7.4",
     },

@@ -5,7 +5,10 @@
  */
 import { make } from "#page/lib/dom/make.ts";
 import { routeTyped } from "#page/lib/moxel/script/typed-words.ts";
+import { openLinksWith } from "#page/markdown/index.ts";
+import { MarkdownStream } from "#page/markdown/stream.ts";
 import { consumeDropSessionId } from "./document-drop.ts";
+import { byId } from "./elements.ts";
 import { conversation, strippedAnswer } from "./exchanges.ts";
 import { pageState } from "./page-state.ts";
 
@@ -16,6 +19,9 @@ const TURNS_SHOWN = 30;
 const find = <It extends Element>(selector: string) => document.querySelector<It>(selector);
 const log = () => find(".talk-log");
 const turns = () => document.querySelectorAll(".talk-turn");
+
+/** Shows the latest answer. */
+let answerText: MarkdownStream | null = null;
 
 /** `doTask`: has Moxel do a typed task in other apps. */
 export function startTalkPage(doTask: (task: string) => unknown): void {
@@ -32,6 +38,7 @@ export function startTalkPage(doTask: (task: string) => unknown): void {
     const dropSessionId = consumeDropSessionId();
     window.ov.answerAsk({ feature, text, ...(dropSessionId && { dropSessionId }) });
   });
+  openLinksWith(window.ov.openExternal, byId("page-ask"));
   window.ov.on("compose:state", ({ active }) => {
     if (field) field.placeholder = active ? "Typing via keyboard…" : PLACEHOLDER;
   });
@@ -47,7 +54,8 @@ export function paintQuestion(): void {
   const { currentExchange } = conversation;
   if (!list || !currentExchange) return;
   const question = make(document, "p", { class: "talk-question" }, currentExchange.question);
-  const answer = make(document, "p", { class: "talk-answer" });
+  const answer = make(document, "div", { class: "talk-answer md" });
+  answerText = new MarkdownStream(answer);
   list.append(make(document, "article", { class: "talk-turn" }, question, answer));
   if (turns().length > TURNS_SHOWN) turns()[0]?.remove();
   question.scrollIntoView({ block: "start" });
@@ -59,9 +67,9 @@ export function paintAnswer(hasFailed = false): void {
   if (!answer) return;
   answer.classList.toggle("is-over", !currentExchange);
   answer.classList.toggle("has-failed", hasFailed);
-  answer.textContent = currentExchange
-    ? strippedAnswer(streamBuffer, false)
-    : (recentExchanges.at(-1)?.answer ?? "");
+  answerText?.show(
+    currentExchange ? strippedAnswer(streamBuffer, false) : (recentExchanges.at(-1)?.answer ?? ""),
+  );
 }
 
 export function clearTalkPage(): void {

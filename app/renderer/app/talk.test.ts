@@ -1,8 +1,11 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import type { PageSettings } from "#bridge/types/settings.ts";
 import type { MainSurfaces } from "#page/bridges.ts";
 import markup from "../index.html?raw";
 import { startAccount } from "./account/index.ts";
 import { conversation } from "./exchanges.ts";
+import { startNotices } from "./listeners/notices.ts";
+import { startTalkTurns } from "./listeners/talk-turn.ts";
 import { startTypedAnswers } from "./listeners/typed-answer.ts";
 import { pageState } from "./page-state.ts";
 import { startTalkPage } from "./talk-page.ts";
@@ -17,6 +20,10 @@ const noted =
   async (...args: unknown[]) =>
     void asked.push([name, ...args]);
 
+function withVoice(provider: string): PageSettings {
+  return { account: {}, tts: { provider } } as unknown as PageSettings;
+}
+
 beforeEach(() => {
   asked = [];
   document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
@@ -29,11 +36,14 @@ beforeEach(() => {
     sideSet: noted("side"),
     authStatus: async () => ({ signedIn: false }),
     authSignIn: async () => ({ ok: false, error: "client_update_required" }),
+    openExternal: noted("open"),
     updateRunRequired: async () => ({ ok: false, step: "install", line: "Once your notes end." }),
   };
   const moxel = { ttsSpeak: noted("speak"), ttsPlayback: noted("playback") };
   Object.assign(window, { ov, moxel } as unknown as MainSurfaces);
-  for (const start of [startAccount, startVoice, startTypedAnswers]) start();
+  pageState.settings = withVoice("managed");
+  const starts = [startAccount, startVoice, startNotices, startTypedAnswers, startTalkTurns];
+  for (const start of starts) start();
   startTalkPage(noted("task"));
 });
 
@@ -68,6 +78,48 @@ test("shows a question, strips tags from its answer, then speaks and draws it", 
   ]);
   expect(conversation.recentExchanges).toEqual([
     { question: "@moxel how do I share this?", answer: "Press Share." },
+  ]);
+});
+
+test.each([null, { tts: { provider: "off" } }])(
+  "with settings %j, nothing is spoken",
+  (settings) => {
+    pageState.settings = settings as PageSettings | null;
+    push("answer:start", { feature: "ask", userMoxel: "Why?" });
+    push("answer:done", { text: "Because." });
+    expect([asked, read(".talk-answer")]).toEqual([[["clear"]], "Because."]);
+  },
+);
+
+test("a spoken turn is shown like a typed one, and a hold without words leaves it alone", () => {
+  push("moxel:talk:transcript", { transcript: " Where is it? " });
+  push("moxel:talk:answer:token", { text: "On **the left**" });
+  push("moxel:talk:transcript", { transcript: " " });
+  push("moxel:talk:answer:point", {});
+  push("moxel:talk:answer:done", {});
+  expect([read(".talk-question"), read(".talk-answer"), read(".talk-answer strong")]).toEqual([
+    "Where is it?",
+    "On the left",
+    "the left",
+  ]);
+  expect(conversation.recentExchanges).toEqual([
+    { question: "Where is it?", answer: "On **the left**" },
+  ]);
+});
+
+test("links open outside the page, and only on a press", () => {
+  push("meeting:join-url", { url: "https://meet.example/7", title: "", host: "Meet" });
+  expect([read("#notice p"), asked]).toEqual(["Join your call on Meet", []]);
+  document.querySelector<HTMLButtonElement>("#notice .ot-btn")?.click();
+  push("answer:start", { feature: "ask", userMoxel: "Where?" });
+  push("answer:token", { text: "[Here](https://help.example/a)" });
+  const press = new MouseEvent("click", { bubbles: true, cancelable: true });
+  document.querySelector(".talk-answer a")?.dispatchEvent(press);
+  expect(press.defaultPrevented).toBe(true);
+  expect(asked).toEqual([
+    ["open", "https://meet.example/7"],
+    ["clear"],
+    ["open", "https://help.example/a"],
   ]);
 });
 

@@ -12,8 +12,8 @@ export function startTalkTurns(): void {
   ov.on("moxel:talk:transcript", (turn) => {
     const { transcript }: { transcript?: unknown } = Object(turn);
     const words = typeof transcript === "string" ? transcript.trim() : "";
+    if (!words) return; // nothing was heard, and the previous answer may still be ending
     hasWords = false;
-    if (!words) return;
     startExchange("moxel", words);
     paintQuestion();
   });

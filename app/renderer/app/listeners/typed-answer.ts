@@ -52,7 +52,8 @@ function endAnswer({ text, aborted, lane }: PayloadOf<"answer:done">): void {
   if (text) conversation.streamBuffer = text;
   const { streamBuffer: whole, currentShadow, streamingFeature } = conversation;
   if (currentShadow && whole) currentShadow.answer = whole;
-  if (!aborted && !isUnprompted && whole && pageState.settings?.tts.provider !== "off") {
+  const { provider = "off" } = pageState.settings?.tts ?? {};
+  if (!aborted && !isUnprompted && whole && provider !== "off") {
     void voice()?.speak(whole, streamingTurnId);
   }
   if (WALKTHROUGH_FEATURES.has(streamingFeature)) {

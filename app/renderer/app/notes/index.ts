@@ -6,6 +6,7 @@
 import { meetingToMarkdown } from "#page/lib/notetaker/meeting-markdown.ts";
 import { NotesCopy } from "#page/lib/notetaker/notes-copy.ts";
 import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
+import { openLinksWith } from "#page/markdown/index.ts";
 import { byId, field } from "../elements.ts";
 import { alsoFlush } from "../saving/index.ts";
 import { startAccountChange } from "./account-change.ts";
@@ -38,7 +39,7 @@ export function startNotes(): void {
   );
   bindCopy();
   bindFindKey();
-  bindLinks();
+  openLinksWith(window.ov.openExternal, byId("page-notes"));
   const mark = startSaving(refreshNtSessions);
   startAccountChange();
   startStarts();
@@ -83,15 +84,5 @@ function bindFindKey(): void {
     const find = field("nt-find");
     find.focus();
     if (find instanceof HTMLInputElement) find.select();
-  });
-}
-
-/** A summary's links open in the browser. */
-function bindLinks(): void {
-  byId("page-notes").addEventListener("click", (event) => {
-    const link = event.target instanceof Element ? event.target.closest("a") : null;
-    if (!link) return;
-    event.preventDefault();
-    window.ov.openExternal(link.href);
   });
 }

@@ -31,7 +31,7 @@ export async function ntSessionDetail(id: string, showList: () => unknown): Prom
   const actions = actionsFor(record, again);
   const { aiNotes, notes: thoughts, transcript, speakerSuggestions = [] } = record;
   const speakers = SpeakerRename.speakersOf(transcript);
-  const summary = make(document, "div", { class: "notes-ai" });
+  const summary = make(document, "div", { class: "notes-ai md" });
   // The renderer escapes every character of its source.
   summary.innerHTML = TranscriptView.summaryHtml(aiNotes, OvMarkdown.render);
 

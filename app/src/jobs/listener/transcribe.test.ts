@@ -2,9 +2,9 @@ import { expect, test } from "vitest";
 import type { TranscribeOptions } from "#main/services/gateway/lanes.ts";
 import { type ListenDeps, type ListenProgress, transcribePcm } from "./transcribe.ts";
 
-/** A tone with a short pause every four seconds. */
+/** A tone with a short pause every two seconds. */
 function speech(seconds: number): Uint8Array {
-  const isPause = (at: number) => (at / 16_000) % 4 > 3.7;
+  const isPause = (at: number) => (at / 16_000) % 2 > 1.7;
   const samples = Int16Array.from({ length: seconds * 16_000 }, (_, at) =>
     isPause(at) ? 0 : 8000 * Math.sin(at / 9),
   );
@@ -55,7 +55,7 @@ test("hears a long recording in pieces that end in a pause", async () => {
   expect(heard.reduce((sum, seconds) => sum + seconds, 0)).toBe(150);
   for (const { offset_s, duration_s } of chunks.slice(0, -1)) {
     expect(duration_s).toBeLessThanOrEqual(75);
-    expect((offset_s + duration_s) % 4).toBeGreaterThan(3.6);
+    expect((offset_s + duration_s) % 2).toBeGreaterThan(1.6);
   }
   expect(chunks.map(({ text }) => text)).toEqual(heard.map((_, at) => `part ${at + 1}`));
   expect(chunks[1]?.offset_s).toBe(heard[0]);

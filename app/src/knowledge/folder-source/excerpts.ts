@@ -3,6 +3,7 @@
  * PURPOSE  A small folder is sent whole, a large one as the passages that answer, and the reply can say what was left out.
  * SCOPE    excerptsFor, documentsFor, inOrder, readRecord. Data only; the gateway writes the words around it.
  */
+import { isRecord, toText } from "#main/shared/values.ts";
 import { capUtf8 } from "../ingest/plain-text.ts";
 import { type PathPattern, search, type SearchIndex, type SourceDoc } from "../retrieval/index.ts";
 
@@ -117,6 +118,26 @@ export function excerptsFor(
     budgetKb: 0,
     ...record,
   };
+}
+
+/**
+ * The same documents for a task in an app, which has far less room. Long lines are broken, because the task's prompt cuts
+ * them.
+ */
+export function taskPassages(
+  documents: readonly unknown[],
+  { maxBytes, lineChars }: { maxBytes: number; lineChars: number },
+): { file: string; text: string }[] {
+  const heads = documents.filter(isRecord).map(({ source, content }) => ({
+    rel: toText(source),
+    text: toText(content),
+    cut: false,
+  }));
+  const longLine = new RegExp(`(.{1,${lineChars}})(?:\\s|$)`, "g");
+  return documentsFor(heads, [], maxBytes).documents.map(({ source, content }) => ({
+    file: source,
+    text: content.replace(longLine, "$1\n"),
+  }));
 }
 
 /** The documents that the folder's own list names first come first. */

@@ -5,7 +5,7 @@ import { testFolder } from "#dev/test-kit/folder.ts";
 import { docxFile } from "#dev/test-kit/office-files.ts";
 import { documentsFor, excerptsFor, type FolderDoc, WHOLE_BYTES } from "./excerpts.ts";
 import { nameScore, numbers } from "./folder-name.ts";
-import { findFolders, loadFolderSource, pruneFolderSources } from "./index.ts";
+import { findFolders, loadFolderSource, pruneFolderSources, taskPassages } from "./index.ts";
 import { inCloudDrive, placesFor } from "./places.ts";
 
 test.each([
@@ -80,6 +80,13 @@ describe("what is sent", () => {
     const sent = documentsFor(docs(4000, 4000, 4000), [/2/, /1/], 2000);
     expect([sent.sources, sent.unread]).toEqual([["2.md", "1.md"], ["0.md"]]);
   });
+});
+
+test("a task gets the same documents, in short lines", () => {
+  const documents = [{ source: "a.md", content: "one two three\nfour" }, null];
+  expect(taskPassages(documents, { maxBytes: 900, lineChars: 8 })).toEqual([
+    { file: "a.md", text: "one two\nthree\nfour\n" },
+  ]);
 });
 
 const folder = testFolder();

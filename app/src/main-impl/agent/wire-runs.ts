@@ -18,6 +18,7 @@ import { createNeedsYouWait } from "#main/agents/gates/needs-you-wait.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { registerCuaIpc } from "#main/agents/ipc/cua/index.ts";
 import { createKillSwitch } from "#main/agents/ipc/cua/kill-switch.ts";
+import { taskPassages } from "#main/knowledge/folder-source/index.ts";
 import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
 import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
 import { decideComputerUseLane } from "#main/moxel/routing/ixo-routes/index.ts";
@@ -35,6 +36,8 @@ import { createScreenLane } from "./screen-lane.ts";
 
 export const needs = ["input", "tts", "routing", "agent", "tasks", "skills"] as const;
 
+/** Within what a task's first prompt keeps of a folder. */
+const TASK_FOLDER = { maxBytes: 7_000, lineChars: 380 };
 const JOB_ASK_MS = 10 * 60_000;
 const JOB_LABELS = { approve: "Carry on", deny: "Stop" };
 
@@ -151,7 +154,8 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
       },
       passages(task) {
         const documents = tasks.takeRunFolder({ task });
-        return Array.isArray(documents) ? folderPassages(documents) : undefined;
+        if (!Array.isArray(documents)) return undefined;
+        return folderPassages(taskPassages(documents, TASK_FOLDER));
       },
       guide: createComputerGuide(core, skills),
       notice,

@@ -56,7 +56,7 @@ const HANDS_TO_HEART = [70, -9] as const;
 export const feel = family("feel", ALL, {
   happy: {
     name: "Happy",
-    note: "Dips, rises on his toes with open arms, and sways once to each side.",
+    note: "Dips, rises on the toes with open arms, and sways once to each side.",
     beats: [
       [0, {}],
       [0.2, { crouch: -0.035, head: [0, 7, 0], face: HAPPY }, "sine"],
@@ -70,7 +70,7 @@ export const feel = family("feel", ALL, {
   },
   "very-happy": {
     name: "Very happy",
-    note: "A jump with both arms thrown up, then his own way of celebrating.",
+    note: "A jump with both arms thrown up, then the personality's own way of celebrating.",
     beats: [
       [0, {}],
       [0.22, { crouch: -0.065, lean: 8, arms: [-24, 16], head: [0, 10, 0], face: HAPPY }, "out"],
@@ -86,7 +86,7 @@ export const feel = family("feel", ALL, {
   },
   proud: {
     name: "Proud",
-    note: "Taps his chest, then stands tall with his chin up.",
+    note: "Taps the chest, then stands tall with the chin up.",
     beats: [
       [0, {}],
       [0.25, { crouch: -0.025, lean: 6, arms: [14, 20], head: [0, 6, 0] }, "sine"],
@@ -201,7 +201,7 @@ export const feel = family("feel", ALL, {
   },
   scared: {
     name: "Scared",
-    note: "Shrinks behind his hands, peeks, and shrinks again.",
+    note: "Shrinks behind the hands, peeks, and shrinks again.",
     beats: [
       [0, {}],
       [0.25, { crouch: 0.02, lean: -10, arms: [20, 46], head: [0, -8, 0], face: SHOCK }, "out"],
@@ -221,7 +221,7 @@ export const feel = family("feel", ALL, {
   },
   sad: {
     name: "Sad",
-    note: "A sigh lets his head and arms sink; one sniff, and he looks up again.",
+    note: "A sigh lets head and arms sink; one sniff, and the head comes up again.",
     beats: [
       [0, {}],
       [0.45, { crouch: 0.025, lean: -3, arms: [4, 12], head: [0, -4, 0], face: SAD }, "sine"],
@@ -236,7 +236,7 @@ export const feel = family("feel", ALL, {
   },
   sleepy: {
     name: "Sleepy",
-    note: "Nods off on his feet, catches himself, and nods off again.",
+    note: "Nods off standing up, wakes with a start, and nods off again.",
     cycle: [0.9, 6.1],
     beats: [
       [0, {}],
@@ -264,7 +264,7 @@ export const feel = family("feel", ALL, {
   },
   bored: {
     name: "Bored",
-    note: "Hangs on one leg, rolls his eyes all the way round and sighs.",
+    note: "Hangs on one leg, rolls the eyes all the way round and sighs.",
     cycle: [0.6, 4.2],
     beats: [
       [0, {}],
@@ -285,7 +285,7 @@ export const feel = family("feel", ALL, {
   },
   embarrassed: {
     name: "Embarrassed",
-    note: "Turns away, hides behind one hand and draws a circle with his toe.",
+    note: "Turns away, hides behind one hand and draws a circle with the toe.",
     beats: [
       [0, {}],
       [0.2, { crouch: -0.02, head: [0, 6, 0], face: WIDE }],
@@ -347,7 +347,7 @@ export const feel = family("feel", ALL, {
   },
   determined: {
     name: "Determined",
-    note: "Stamps, lowers his head and punches the air in front of him.",
+    note: "Stamps, lowers the head and punches the air.",
     beats: [
       [0, {}],
       [
@@ -410,7 +410,7 @@ export const feel = family("feel", ALL, {
   },
   relieved: {
     name: "Relieved",
-    note: "Holds his breath, then wipes his brow and lets everything hang.",
+    note: "Holds the breath, then wipes the brow and lets everything hang.",
     beats: [
       [0, {}],
       [
@@ -447,7 +447,7 @@ export const feel = family("feel", ALL, {
   },
   annoyed: {
     name: "Annoyed",
-    note: "Folds his arms, turns his head away and taps one foot.",
+    note: "Folds the arms, turns the head away and taps one foot.",
     beats: [
       [0, {}],
       [0.3, { crouch: 0.02, lean: -6, arms: [30, 32], head: [0, -4, 0], face: FLAT }, "sine"],
@@ -471,7 +471,7 @@ export const feel = family("feel", ALL, {
   },
   laughing: {
     name: "Laughing",
-    note: "Throws his head back, doubles over holding his belly, and shakes all the while.",
+    note: "Throws the head back, doubles over holding the belly, and shakes all the while.",
     beats: [
       [0, {}],
       [0.2, { crouch: -0.03, head: [0, 8, 0], face: HAPPY }, "sine"],
@@ -494,7 +494,7 @@ export const feel = family("feel", ALL, {
   },
   love: {
     name: "In love",
-    note: "Clasps his hands, sways, and kicks one foot up behind him.",
+    note: "Clasps both hands, sways, and kicks one foot up behind.",
     beats: [
       [0, {}],
       [0.25, { crouch: -0.02, head: [0, 4, 0], face: WIDE }, "sine"],
@@ -551,7 +551,7 @@ export const feel = family("feel", ALL, {
   },
   nervous: {
     name: "Nervous",
-    note: "Wrings his hands, shifts from foot to foot and checks both sides.",
+    note: "Wrings the hands, shifts from foot to foot and checks both sides.",
     cycle: [0.5, 3.3],
     beats: [
       [0, {}],
@@ -585,7 +585,7 @@ export const feel = family("feel", ALL, {
   },
   curious: {
     name: "Curious",
-    note: "Cocks his head one way and the other, then inspects the thing in his own way.",
+    note: "Cocks the head one way and the other, then inspects as the personality does.",
     beats: [
       [0, {}],
       [0.2, { lean: -5, face: WIDE, nubs: 0.035 }, "sine"],

@@ -2,7 +2,7 @@
  * NAME     move: the clips of standing, walking and moving about
  * PURPOSE  Weight: every jump is wound up, every landing gives way.
  * SCOPE    Plain data; holds no props.
- * NOTES    "walk" and "run" carry him on until their host turns him. Every other clip ends on the
+ * NOTES    "walk" and "run" travel on until their host turns the character. Every other clip ends on the
  *          spot where it began; what goes by the gait layer goes out and back the same way.
  */
 import type { Layers } from "../rig/types.ts";
@@ -12,7 +12,7 @@ import { during, family, type Stance, HOLD } from "./keying.ts";
 const ALL: Layers = { breath: true, blink: true, gaze: true, gait: true };
 const STILL: Layers = { ...ALL, gait: false };
 
-/** Sideways on, with his face still toward the viewer. */
+/** Sideways on, with the face still toward the viewer. */
 const RIGHTWARD: Stance = { yaw: 90, head: [-48, 0, 0] };
 const LEFTWARD: Stance = { yaw: -90, head: [48, 0, 0] };
 const SQUAT: Stance = { crouch: -0.07, lean: 14, arms: [-34, 20], head: [0, 4, 0] };
@@ -30,7 +30,7 @@ const DANGLING: Stance = {
 export const move = family("move", STILL, {
   idle: {
     name: "Standing",
-    note: "Shifts his weight slowly and looks about.",
+    note: "Shifts the weight slowly and looks about.",
     layers: { ...STILL, idle: true },
     cycle: [0, 7],
     beats: [
@@ -44,7 +44,7 @@ export const move = family("move", STILL, {
   },
   wait: {
     name: "Waiting",
-    note: "Rocks on his heels, looks down the road and checks his wrist.",
+    note: "Rocks on the heels, looks down the road and checks the wrist.",
     cycle: [0.5, 5.3],
     beats: [
       [0, {}],
@@ -375,7 +375,7 @@ export const move = family("move", STILL, {
   },
   "back-away": {
     name: "Backing away",
-    note: "Retreats from something on the left with his palms up, then dares to come back.",
+    note: "Retreats from something on the left with the palms up, then dares to come back.",
     layers: ALL,
     beats: [
       [0, {}],
@@ -425,7 +425,7 @@ export const move = family("move", STILL, {
   },
   "step-aside": {
     name: "Stepping aside",
-    note: "Two quick side steps, an arm that says after you, and back to his place.",
+    note: "Two quick side steps, an arm that says after you, and back again.",
     layers: ALL,
     beats: [
       [0, {}],
@@ -466,7 +466,7 @@ export const move = family("move", STILL, {
   },
   "turn-around": {
     name: "Turning around",
-    note: "Shuffles round to look behind him, glances back over his shoulder and comes full circle.",
+    note: "Shuffles round to look behind, glances back over one shoulder and comes full circle.",
     layers: ALL,
     beats: [
       [0, {}],
@@ -480,8 +480,8 @@ export const move = family("move", STILL, {
     ],
   },
   "look-back": {
-    name: "Looking over his shoulder",
-    note: "Hears something, freezes, and looks behind him on one side, then the other.",
+    name: "Looking back",
+    note: "Hears something, freezes, and looks behind on one side, then the other.",
     beats: [
       [0, {}],
       [0.2, { crouch: 0.01, look: [0.08, 0], face: WIDE, nubs: 0.045 }, "out"],
@@ -520,7 +520,7 @@ export const move = family("move", STILL, {
   },
   stop: {
     name: "Skidding to a stop",
-    note: "Digs in his heels, slides, pitches forward and catches himself.",
+    note: "Digs in both heels, slides, pitches forward and recovers.",
     beats: [
       [0, {}],
       [
@@ -693,7 +693,7 @@ export const move = family("move", STILL, {
   },
   "jump-turn": {
     name: "A jump with a turn",
-    note: "Winds up against the turn, spins once in the air and opens his arms on landing.",
+    note: "Winds up against the turn, spins once in the air and opens the arms on landing.",
     beats: [
       [0, {}],
       [
@@ -745,7 +745,7 @@ export const move = family("move", STILL, {
   },
   spin: {
     name: "A pirouette",
-    note: "Turns twice on one foot with his arms drawn in, and finishes in a curtsy.",
+    note: "Turns twice on one foot with the arms drawn in, and finishes in a curtsy.",
     beats: [
       [0, {}],
       [
@@ -820,7 +820,7 @@ export const move = family("move", STILL, {
   },
   duck: {
     name: "Ducking",
-    note: "Drops flat as something passes overhead, follows it with his eyes and comes up slowly.",
+    note: "Drops flat as something passes overhead, watches it go and comes up slowly.",
     beats: [
       [0, {}],
       [0.14, { lean: -6, head: [-20, -10, 0], look: [-0.1, 0.04], face: SHOCK }, "out"],
@@ -873,7 +873,7 @@ export const move = family("move", STILL, {
   },
   teeter: {
     name: "Teetering",
-    note: "On the edge of a drop: whirls his arms, hangs there, and falls back to safety.",
+    note: "On the edge of a drop: whirls both arms, hangs there, and falls back to safety.",
     beats: [
       [0, {}],
       [
@@ -1174,7 +1174,7 @@ export const move = family("move", STILL, {
   },
   "picked-up": {
     name: "Being picked up",
-    note: "Hangs by his crown, kicks his legs, and is set down again.",
+    note: "Hangs by the crown, kicks both legs, and is set down again.",
     cycle: [0.8, 3.3],
     beats: [
       [0, {}],

@@ -1,6 +1,6 @@
 /**
  * NAME     office: the clips of Team Moxel's office moves
- * PURPOSE  What a member does at each spot of the office, over and over until he leaves it.
+ * PURPOSE  What a member does at each spot of the office, over and over.
  * SCOPE    Plain data. The props in props/office are placed by these keys: their flights follow a
  *          change here by themselves.
  */
@@ -421,7 +421,7 @@ export const office = family("office", MOVING, {
   },
   post: {
     name: "Posting a task",
-    note: "Lifts the parcel, pushes it home, dusts off his hands and nods.",
+    note: "Lifts the parcel, pushes it home, dusts off both hands and nods.",
     props: [{ kind: "office-parcel", hand: "r" }],
     beats: [
       [0, {}],
@@ -540,7 +540,7 @@ export const office = family("office", MOVING, {
   },
   wave: {
     name: "Waving across the room",
-    note: "Stretches on his toes to be seen over the desks, and waves with his whole arm.",
+    note: "Stretches to be seen over the desks, and waves with the whole arm.",
     beats: [
       [0, {}],
       [
@@ -621,7 +621,7 @@ export const office = family("office", MOVING, {
   },
   plane: {
     name: "Paper planes",
-    note: "Takes aim, lets it fly, follows it with his eyes and folds the next.",
+    note: "Takes aim, lets it fly, watches it go and folds the next.",
     cycle: [0.6, 4.6],
     props: [{ kind: "office-paper-plane", hand: "r" }],
     beats: [
@@ -720,7 +720,7 @@ export const office = family("office", MOVING, {
   },
   juggle: {
     name: "Juggling",
-    note: "Three balls in a cascade; his eyes never leave them.",
+    note: "Three balls in a cascade; the eyes never leave them.",
     cycle: [0.6, 4.2],
     props: [{ kind: "office-juggling-balls", hand: "r" }],
     beats: [
@@ -745,7 +745,7 @@ export const office = family("office", MOVING, {
   },
   sweep: {
     name: "Sweeping",
-    note: "Three strokes with the broom, then he leans on it and admires the floor.",
+    note: "Three strokes with the broom, then a rest on it to admire the floor.",
     cycle: [0.6, 5],
     props: [{ kind: "office-broom", hand: "r" }],
     beats: [

@@ -56,7 +56,7 @@ const GROOVE: ChannelKeys = {
     ]),
   ),
   "eyes.lidB": GR(0, hold(0.42)),
-  // Four beats of alternating arms, then four with both rolling in front of him.
+  // Four beats of alternating arms, then four with both rolling in front.
   "armR.raise": GR(6, [
     [0, 14],
     [12.5, 96],
@@ -316,7 +316,7 @@ const HERO: Stance = {
 export const party = family("party", STILL, {
   "victory-dance": {
     name: "Victory dance",
-    note: "Bumps his hips from side to side and pumps one fist after the other.",
+    note: "Bumps the hips from side to side and pumps one fist after the other.",
     beats: [
       [0, {}],
       [0.25, { crouch: -0.06, arms: [50, -4], head: [0, 8, 0], face: STERN }, "sine"],
@@ -340,7 +340,7 @@ export const party = family("party", STILL, {
   },
   "jump-for-joy": {
     name: "Jumping for joy",
-    note: "Leaps to one side and clicks his heels, then to the other.",
+    note: "Leaps to one side and clicks the heels, then to the other.",
     beats: [
       [0, {}],
       [
@@ -400,7 +400,7 @@ export const party = family("party", STILL, {
   },
   "happy-flaps": {
     name: "Happy flaps",
-    note: "Flaps so hard that his feet leave the floor, hangs there in delight, and drops.",
+    note: "Flaps until both feet leave the floor, hangs there in delight, and drops.",
     beats: [
       [0, {}],
       [0.25, { crouch: -0.04, arms: [0, 14], face: HAPPY }, "sine"],
@@ -502,7 +502,7 @@ export const party = family("party", STILL, {
   },
   encore: {
     name: "Encore",
-    note: "Bows to both sides, cups a hand to his ear for more, and gives in with a flourish.",
+    note: "Bows to both sides, cups a hand to one ear for more, and gives in with a flourish.",
     beats: [
       [0, {}],
       [
@@ -554,7 +554,7 @@ export const party = family("party", STILL, {
   },
   "high-five-run": {
     name: "Running high five",
-    note: "Takes a run, slaps a hand in the air at the top of his leap, and trots home.",
+    note: "Takes a run, slaps a hand in the air at the top of the leap, and trots home.",
     beats: [
       [0, {}],
       [

@@ -23,7 +23,7 @@ import { type Beat, during, family, keysOf, type Stance, stepping, HOLD } from "
 import { palmFrame, palmKeys, transform } from "./reach.ts";
 
 const PLAY: Layers = { breath: true, blink: true };
-/** His feet shuffle when he turns on the spot. */
+/** With the gait layer, turning on the spot shuffles the feet. */
 const WALK: Layers = { ...PLAY, gait: true };
 
 /** A thing that grows in at the start and is gone when the clip ends. */
@@ -78,7 +78,7 @@ const STRAINING: Stance = {
   head: [-26, 6, 0],
   face: SQUEEZED,
 };
-/** Where he stands with his palms on the crate, and how far each shove carries it. */
+/** Where the crate is, where both palms touch it, and how far each shove carries it. */
 const CRATE = { x: 0.55, from: 0.036, shove: 0.14 };
 
 const HAULING: Stance = {
@@ -143,7 +143,7 @@ const ROPE_BEATS: readonly Beat[] = [
   [6.2, {}, "sine"],
 ];
 const ROPE_KEYS = keysOf(ROPE_BEATS);
-/** He holds the rope from the first time to the second. */
+/** The R hand holds the rope from the first time to the second. */
 const ROPE_HELD = [1.05, 3.62] as const;
 const [ropeX, ropeY, ropeZ] = palmKeys(ROPE_KEYS, "R", ROPE_HELD);
 
@@ -317,7 +317,7 @@ export const play = family("play", PLAY, {
   },
   "spin-attack": {
     name: "Spin attack",
-    note: "Winds up, whirls three times with his arms out and staggers to a halt.",
+    note: "Winds up, whirls three times with the arms out and staggers to a halt.",
     beats: [
       [0, {}],
       [
@@ -378,7 +378,7 @@ export const play = family("play", PLAY, {
   },
   "big-punch": {
     name: "A big punch",
-    note: "Draws his fist back as far as it goes, lunges, and shakes out his hand.",
+    note: "Draws one fist back as far as it goes, lunges, and shakes out the hand.",
     beats: [
       [0, {}],
       [0.3, { yaw: -30, crouch: -0.02, arms: [60, 4], head: [20, 2, 0], face: STERN }, "sine"],
@@ -651,7 +651,7 @@ export const play = family("play", PLAY, {
   },
   backflip: {
     name: "Backflip",
-    note: "Swings his arms, flips over backward and lands with both of them up.",
+    note: "Swings the arms, flips over backward and lands with both of them up.",
     beats: [
       [0, {}],
       [0.25, { yaw: 48, crouch: 0.02, arms: [40, 40], head: [-30, -6, 0], face: STERN }, "sine"],
@@ -905,7 +905,7 @@ export const play = family("play", PLAY, {
   },
   "pull-rope": {
     name: "Pulling up a stake",
-    note: "Hauls on the rope until the stake lets go and he lands on his back.",
+    note: "Hauls on the rope until the stake lets go, and lands flat on the back.",
     props: [{ kind: "play-rope-end", hand: "r" }],
     items: [
       {
@@ -1092,7 +1092,7 @@ export const play = family("play", PLAY, {
   },
   "kick-ball": {
     name: "Kicking a ball",
-    note: "Takes aim, swings his leg right through and watches the ball go.",
+    note: "Takes aim, swings the leg right through and watches the ball go.",
     items: [
       {
         model: "play-kick-ball",
@@ -1189,7 +1189,7 @@ export const play = family("play", PLAY, {
   },
   "throw-catch": {
     name: "Throwing and catching",
-    note: "Tosses a ball high past his nose and takes it softly on his flipper.",
+    note: "Tosses a ball high past the face and takes it softly on one flipper.",
     props: [{ kind: "play-throw-ball", hand: "r" }],
     beats: [
       [0, {}],
@@ -1507,7 +1507,7 @@ export const play = family("play", PLAY, {
   },
   "ice-slip": {
     name: "On thin ice",
-    note: "Glides out in a slow turn, runs on the spot and comes home on his back.",
+    note: "Glides out in a slow turn, runs on the spot and comes home lying down.",
     layers: WALK,
     items: [
       {

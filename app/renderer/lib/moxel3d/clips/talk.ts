@@ -3,14 +3,14 @@
  * PURPOSE  Gestures that read at a glance beside somebody's work.
  * SCOPE    Plain data; holds no props.
  * NOTES    A clip that stands for a gesture fits into the gesture's time. The pointing clips leave
- *          his arms, eyes and tilt to the app's pointing code.
+ *          the arms, eyes and tilt to the app's pointing code.
  */
 import type { Layers } from "../rig/types.ts";
 import { FLAT, HAPPY, SAD, SHUT, WIDE } from "./faces.ts";
 import { during, family, type Stance, HOLD } from "./keying.ts";
 
 const ATTENTIVE: Layers = { breath: true, blink: true, gaze: true };
-/** His eyes belong to the gesture. */
+/** The gesture keys the eyes. */
 const AIMED: Layers = { breath: true, blink: true };
 
 const LISTENING: Stance = {
@@ -33,7 +33,7 @@ const WAVING: Stance = {
 export const talk = family("talk", ATTENTIVE, {
   notice: {
     name: "Noticing",
-    note: "Eyes first, then the ears, then all of him.",
+    note: "Eyes first, then the ears, then the whole body.",
     beats: [
       [0, {}],
       [0.16, { look: [0, 0.02], face: WIDE, nubs: 0.03 }, "out"],
@@ -78,7 +78,7 @@ export const talk = family("talk", ATTENTIVE, {
   },
   think: {
     name: "Thinking",
-    note: "Looks up and away and rocks gently, while he thinks in his own way.",
+    note: "Looks up and away and rocks gently, thinking as the personality does.",
     layers: AIMED,
     beats: [
       [0, {}],
@@ -93,7 +93,7 @@ export const talk = family("talk", ATTENTIVE, {
   },
   talk: {
     name: "Talking",
-    note: "Turns a hand over, opens both, and gives the floor back; his voice does the rest.",
+    note: "Turns a hand over, opens both, and gives the floor back; the voice layer does the rest.",
     layers: { ...ATTENTIVE, voice: true },
     cycle: [0.5, 5.5],
     beats: [
@@ -218,8 +218,8 @@ export const talk = family("talk", ATTENTIVE, {
     ],
   },
   "point-left": {
-    name: "Pointing to his side",
-    note: "Turns his head after his eyes and holds his arm out toward the left.",
+    name: "Pointing left",
+    note: "The head follows the eyes, and the arm is held out toward the left.",
     layers: AIMED,
     drive: { kind: "point", at: [-110, 88], on: 0.3, off: 2.05 },
     beats: [
@@ -233,7 +233,7 @@ export const talk = family("talk", ATTENTIVE, {
     ],
   },
   "point-right": {
-    name: "Pointing across",
+    name: "Pointing right",
     note: "Steps into it: leans after the arm, which jabs twice toward the right.",
     layers: AIMED,
     drive: { kind: "point", at: [240, 98], on: 0.35, off: 2.1 },
@@ -249,7 +249,7 @@ export const talk = family("talk", ATTENTIVE, {
   },
   "point-up": {
     name: "Pointing up",
-    note: "Goes up on his toes and looks where he points.",
+    note: "Stretches up and looks where the arm points.",
     layers: AIMED,
     drive: { kind: "point", at: [190, 30], on: 0.3, off: 2.1 },
     beats: [
@@ -280,7 +280,7 @@ export const talk = family("talk", ATTENTIVE, {
   },
   "point-down": {
     name: "Pointing at the floor",
-    note: "Bends over the spot beside him, points at it and checks that the viewer looks.",
+    note: "Bends over a spot on the floor, points at it and checks that the viewer looks.",
     layers: AIMED,
     drive: { kind: "point", at: [-14, 146], on: 0.35, off: 2.15 },
     beats: [
@@ -299,7 +299,7 @@ export const talk = family("talk", ATTENTIVE, {
   },
   bow: {
     name: "Bowing",
-    note: "One hand to his waist, the other behind him; he stays down for a moment.",
+    note: "One hand to the waist, the other behind; stays down for a moment.",
     beats: [
       [0, {}],
       [
@@ -349,7 +349,7 @@ export const talk = family("talk", ATTENTIVE, {
   },
   "wave-small": {
     name: "A small wave",
-    note: "A quick flutter at his side, with a tilt of the head.",
+    note: "A quick flutter at the side, with a tilt of the head.",
     beats: [
       [0, {}],
       [0.18, { look: [0.02, 0.01], head: [0, 3, -3] }, "sine"],
@@ -361,7 +361,7 @@ export const talk = family("talk", ATTENTIVE, {
   },
   "wave-bye": {
     name: "Waving goodbye",
-    note: "Both arms over wide, then one last look back before he turns to the front again.",
+    note: "Both arms wide, then one last look back on the way out.",
     beats: [
       [0, {}],
       [0.3, { crouch: -0.04, arms: [-10, 4], head: [0, 4, 0] }, "sine"],
@@ -377,7 +377,7 @@ export const talk = family("talk", ATTENTIVE, {
   },
   nod: {
     name: "Nodding",
-    note: "Lifts his chin, nods deep and nods again, smaller.",
+    note: "Lifts the chin, nods deep and nods again, smaller.",
     beats: [
       [0, {}],
       [0.16, { head: [0, -7, 0], look: [0, 0.01] }, "sine"],
@@ -388,7 +388,7 @@ export const talk = family("talk", ATTENTIVE, {
     ],
   },
   "shake-head": {
-    name: "Shaking his head",
+    name: "Shaking the head",
     note: "No, no, and no, each smaller than the last, with one hand to underline it.",
     beats: [
       [0, {}],
@@ -403,7 +403,7 @@ export const talk = family("talk", ATTENTIVE, {
   },
   beckon: {
     name: "Beckoning",
-    note: "Reaches out to the side and scoops the others toward him, three times.",
+    note: "Reaches out to the side and scoops the others in, three times.",
     beats: [
       [0, {}],
       [
@@ -443,7 +443,7 @@ export const talk = family("talk", ATTENTIVE, {
   },
   "hold-on": {
     name: "One moment",
-    note: "Puts up both palms, glances at what keeps him, and holds the viewer off again.",
+    note: "Puts up both palms, glances aside, and holds the viewer off again.",
     beats: [
       [0, {}],
       [0.2, { crouch: -0.015, arms: [30, -4], face: WIDE }, "sine"],

@@ -8,7 +8,7 @@ import { GLEE, HAPPY, HEAVY, SAD, SHOCK, SHUT, SQUEEZED, TINY, WIDE } from "./fa
 import { during, family, type Stance, stepping, HOLD } from "./keying.ts";
 
 const STILL: Layers = { breath: true, blink: true };
-/** His feet shuffle when he turns on the spot. */
+/** With the gait layer, turning on the spot shuffles the feet. */
 const WALK: Layers = { ...STILL, gait: true };
 
 const HUGGING: Stance = {
@@ -32,7 +32,7 @@ const WILTING: Stance = {
   nubs: -0.035,
 };
 
-/** Turns of the crank a second: his arm circles at this rate too. */
+/** Turns of the crank a second: the arm circles at this rate too. */
 const CRANK_HZ = 2.5;
 const CRANKING = { from: 0.8, to: 2.8 } as const;
 const AT_THE_CRANK: Stance = {
@@ -61,7 +61,7 @@ const POP: Keys = [
 export const whoops = family("whoops", STILL, {
   "knocked-back": {
     name: "Knocked back",
-    note: "Something unseen hits him: he goes head over heels, sits up dazed and walks it off.",
+    note: "Something unseen hits: head over heels, up again dazed, and walks it off.",
     beats: [
       [0, {}],
       [0.25, { yaw: -24, lean: -4, head: [-20, -4, 0], look: [-0.07, 0.02], face: WIDE }, "sine"],
@@ -162,7 +162,7 @@ export const whoops = family("whoops", STILL, {
   },
   slip: {
     name: "Slipping",
-    note: "Strolls, loses both feet at once, lands flat on his back and waves that he is fine.",
+    note: "Strolls, loses both feet at once, lands flat and waves that all is well.",
     beats: [
       [0, {}],
       [
@@ -265,7 +265,7 @@ export const whoops = family("whoops", STILL, {
   },
   "cold-shiver": {
     name: "Shivering",
-    note: "Hugs himself and shakes; his breath shows.",
+    note: "Both arms wrapped tight, shaking; the breath shows.",
     cycle: [0.6, 3],
     beats: [
       [0, {}],
@@ -290,7 +290,7 @@ export const whoops = family("whoops", STILL, {
   },
   sneeze: {
     name: "Sneezing",
-    note: "It builds up twice, nearly passes, and then throws him backward.",
+    note: "It builds up twice, nearly passes, and then bursts out.",
     beats: [
       [0, {}],
       [0.25, { head: [0, -5, 0], look: [0, -0.03], face: WIDE, nubs: 0.02 }, "sine"],
@@ -341,7 +341,7 @@ export const whoops = family("whoops", STILL, {
   },
   "shake-off": {
     name: "Shaking off water",
-    note: "Dripping, he shakes from the head down like a dog, and puffs himself up.",
+    note: "Dripping, shakes from the head down like a dog, and puffs up again.",
     beats: [
       [0, {}],
       [
@@ -379,7 +379,7 @@ export const whoops = family("whoops", STILL, {
   },
   "dizzy-spin": {
     name: "Dizzy",
-    note: "Twirls for fun, cannot stop his head, and staggers in a circle until it settles.",
+    note: "Twirls for fun, then staggers in a circle until the head settles.",
     layers: WALK,
     beats: [
       [0, {}],
@@ -427,7 +427,7 @@ export const whoops = family("whoops", STILL, {
   },
   "too-hot": {
     name: "Too hot",
-    note: "Wilts, fans himself with one flipper and steams.",
+    note: "Wilts, fans the face with one flipper and steams.",
     cycle: [0.7, 3.7],
     beats: [
       [0, {}],
@@ -453,7 +453,7 @@ export const whoops = family("whoops", STILL, {
   },
   "jack-box": {
     name: "The jack-in-the-box",
-    note: "Cranks it, waits for it, is scared out of his skin, and makes friends.",
+    note: "Cranks it, waits for it, jumps with fright, and makes friends.",
     items: [
       {
         model: "whoops-jack-box",

@@ -104,7 +104,7 @@ describe("office", () => {
     expect(ball.visible).toBe(false);
   });
 
-  test("the coffee runs from the spout into the cup, and only while he pours", () => {
+  test("the coffee runs from the spout into the cup, and only while the pot is tilted", () => {
     const { object, update } = held("office-coffee-pot");
     const stream = object.children.at(-1);
     if (!(stream instanceof T.Mesh)) throw new Error("The pot has no stream.");
@@ -188,7 +188,7 @@ describe("play", () => {
     expect(height(3)).toBe(-0.062);
   });
 
-  test("the zipline's trolley rides the cable above his hand", () => {
+  test("the zipline's trolley rides the cable above the hand", () => {
     const { object, update } = held("play-zip-handle");
     const hand = new T.Group();
     hand.add(object);

@@ -18,7 +18,7 @@ const SPRING_BASE = 0.04;
 const SPRING_SHUT = 0.03;
 const SPRING_RISE = 0.42;
 const COILS = 8;
-/** Degrees: away from the character, and toward him in a bow. */
+/** Degrees: away from the character, and toward it in a bow. */
 const LEAN = -9;
 const BOW_TILT = 26;
 /** The share of the rise that a bow takes back. */

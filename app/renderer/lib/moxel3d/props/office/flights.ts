@@ -150,7 +150,7 @@ export function plane({ T }: Kit): { hand: readonly number[]; fly: Baked } {
   const held = new T.Quaternion().setFromRotationMatrix(inHand);
   const launch = palmAt(from).multiply(inHand);
   const origin = new T.Vector3().setFromMatrixPosition(launch);
-  /** Out to the left, then up and away over his head. */
+  /** Out to the left, then up and away overhead. */
   const path = (s: number) =>
     new T.Vector3(
       origin.x - 0.95 * Math.sin(Math.PI * Math.min(1, 1.1 * s)) + 0.75 * Math.max(0, s - 0.45),

@@ -1,5 +1,5 @@
 /**
- * NAME     office: what he holds in the office moves
+ * NAME     office: what is held in the office moves
  * PURPOSE  Bat, marker, pointer, coffee, parcel, paper plane, juggling balls, broom and spray bottle.
  * SCOPE    Exports Moxel3DPropsOffice. Moving parts follow from the clip time alone.
  */

@@ -1,9 +1,9 @@
 /**
  * NAME     hand-props: the rope's end, the thrown ball and the zipline's handle
- * PURPOSE  What he holds in the plays.
+ * PURPOSE  Held props of the play clips.
  * SCOPE    Exports the kinds of the play set.
  * NOTES    The ball remembers where its flight began. Everything else follows from the clip time and
- *          his hand.
+ *          the hand.
  */
 import type { Mesh, Object3D, Vector3 } from "three";
 import { smoothstep } from "../../rig/maths.ts";
@@ -127,7 +127,7 @@ export function trolley(kit: Kit): Object3D {
   ]);
 }
 
-/** The character's own root, which carries his place and facing; the scene without one. */
+/** The character's root node, which carries place and facing. Null outside a character. */
 function rootOf(object: Object3D): Object3D | null {
   for (let node = object.parent; node; node = node.parent) if (node.name === "root") return node;
   return null;

@@ -1,5 +1,5 @@
 /**
- * NAME     items: the things that stand beside him in the plays
+ * NAME     items: the things that stand beside the character in the plays
  * PURPOSE  Each moves only by the parameters that its clip keys.
  * SCOPE    Exports the items of the play set.
  */

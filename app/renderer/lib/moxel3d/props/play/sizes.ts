@@ -9,12 +9,12 @@ export const ROPE_DARK = "#B8935A";
 export const ICE = "#CBEAF6";
 export const ICE_EDGE = "#8CC6DF";
 
-/** The throw: the ball rises `height` above the line between its ends and bows `ahead` of his face. */
+/** The throw: the ball rises `height` above the line between its ends and bows `ahead` of the face. */
 export const TOSS = { release: 1.02, catch: 2.02, height: 1.05, ahead: 0.36 } as const;
 
 /** The ride. */
 export const ZIP = { grab: 1.6, letGo: 3.5 } as const;
-/** The hanger's bar from the grip to its corner; beyond his ear, so that the rod passes it. */
+/** The hanger's bar from the grip to its corner; beyond the ear, so that the rod passes it. */
 export const HANGER_OUT = 0.24;
 export const LINE_Y = 2;
 export const LINE_R = 0.008;

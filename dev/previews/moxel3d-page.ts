@@ -7,6 +7,8 @@
 import { acceptSoftwareGpu } from "#dev/test-kit/software-gpu.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { markup, MOXEL_SKINS } from "#page/lib/moxel/character/index.ts";
+import * as TP from "#page/lib/moxel/ink/teach-play/cursor-life.ts";
+import * as TS from "#page/lib/moxel/ink/teach-style.ts";
 import { Moxel3DBody } from "#page/lib/moxel3d/body/index.ts";
 import { Moxel3DClips } from "#page/lib/moxel3d/clips/index.ts";
 import { personalityFor } from "#page/lib/moxel3d/personalities.ts";
@@ -27,6 +29,7 @@ const main = document.querySelector("main") ?? document.body;
 const skins = Object.keys(MOXEL_SKINS);
 
 acceptSoftwareGpu();
+rig.useApp({ TS, TP });
 const canvas = document.createElement("canvas");
 const body = Moxel3DBody.create(T, canvas, { ppu: 200 });
 
@@ -106,6 +109,8 @@ function film(clip: Clip): void {
   body.setSize(needsWide(clip) ? 52 : 64);
   const into = row(`${clip.id} · ${clip.name} · ${clip.duration} s`);
   const moxel = start(clip);
+  // A blink would hide the eyes of a frame.
+  moxel.blink.next = Infinity;
   const last = Math.ceil((clip.duration / moxel.pers.tempo) * FPS);
   const kept = Array.from({ length: FRAMES }, (_, i) => Math.round((last * (i + 0.5)) / FRAMES));
   for (let frame = 0; frame <= (kept.at(-1) ?? 0); frame++) {

@@ -137,7 +137,7 @@ const SWEEP_L: Stance = {
   ...heldR([64, -8], { lean: 8, tilt: [0, 30] }),
   armL: [56, 0],
   head: [-8, 12, 0],
-  look: [-0.04, -0.04],
+  look: [-0.04, -0.03],
 };
 const SWEEP_R: Stance = {
   yaw: 14,
@@ -146,7 +146,7 @@ const SWEEP_R: Stance = {
   ...heldR([44, 40], { lean: 6, tilt: [0, -26] }),
   armL: [64, -8],
   head: [12, 12, 0],
-  look: [0.05, -0.04],
+  look: [0.05, -0.03],
 };
 
 const TWIST_L: Stance = {
@@ -347,19 +347,19 @@ export const office = family("office", MOVING, {
     ],
     beats: [
       [0, {}],
-      [0.7, { ...CUP_UP, ...heldR([60, 6]), head: [0, 6, 0], look: [0, -0.04] }, "sine"],
+      [0.7, { ...CUP_UP, ...heldR([60, 6]), head: [0, 6, 0], look: [0, -0.03] }, "sine"],
       [
         1.6,
-        { ...CUP_UP, ...POT_UP, head: [-4, 12, 4], look: [-0.01, -0.05], face: CAREFUL },
+        { ...CUP_UP, ...POT_UP, head: [-4, 12, 4], look: [-0.01, -0.035], face: CAREFUL },
         "sine",
       ],
       [
         2.3,
-        { ...CUP_UP, ...POURING, head: [-4, 13, 5], look: [-0.01, -0.05], face: CAREFUL },
+        { ...CUP_UP, ...POURING, head: [-4, 13, 5], look: [-0.01, -0.035], face: CAREFUL },
         "sine",
       ],
       [3.1, { keep: true, head: [-4, 13, 6], face: HAPPY }, "sine"],
-      [3.5, { ...CUP_UP, ...POT_UP, head: [0, 8, 0], look: [-0.01, -0.04], face: HAPPY }, "sine"],
+      [3.5, { ...CUP_UP, ...POT_UP, head: [0, 8, 0], look: [-0.01, -0.03], face: HAPPY }, "sine"],
       [
         4.1,
         {
@@ -383,7 +383,7 @@ export const office = family("office", MOVING, {
         "sine",
       ],
       [5.2, { ...heldL([66, 30]), ...heldR([36, 20]), head: [6, -2, 4], face: HAPPY }, "sine"],
-      [5.7, { ...CUP_UP, ...heldR([60, 6]), head: [0, 6, 0], look: [0, -0.04] }, "sine"],
+      [5.7, { ...CUP_UP, ...heldR([60, 6]), head: [0, 6, 0], look: [0, -0.03] }, "sine"],
       [6.2, {}, "sine"],
     ],
     keys: { "propR.show": inHand([0.7, 5.7]), "propL.show": inHand([0.7, 5.7]) },
@@ -404,7 +404,7 @@ export const office = family("office", MOVING, {
       [2.6, { ...HOLDING_PARCEL, crouch: -0.04 }, "in2"],
       [
         3.1,
-        { ...HOLDING_PARCEL, roll: -8, head: [22, 8, -14], look: [0.04, -0.05], face: WIDE },
+        { ...HOLDING_PARCEL, roll: -8, head: [22, 8, -14], look: [0.04, -0.035], face: WIDE },
         "sine",
       ],
       [3.6, HOLD, "sine"],
@@ -685,7 +685,7 @@ export const office = family("office", MOVING, {
           arms: [72, -9],
           propR: upright([72, -9]),
           head: [0, 12, 0],
-          look: [0, -0.05],
+          look: [0, -0.035],
           face: STERN,
         },
         "sine",
@@ -697,7 +697,7 @@ export const office = family("office", MOVING, {
           armR: [78, -9],
           propR: upright([78, -9]),
           head: [0, 12, 4],
-          look: [0, -0.05],
+          look: [0, -0.035],
           face: STERN,
         },
         "sine",
@@ -764,12 +764,12 @@ export const office = family("office", MOVING, {
           ...heldR([40, 44], { tilt: [0, -4] }),
           armL: [-14, 20],
           head: [-12, 8, -8],
-          look: [-0.05, -0.04],
+          look: [-0.05, -0.03],
           face: HAPPY,
         },
         "sine",
       ],
-      [4.3, { keep: true, roll: -9, head: [14, 6, -10], look: [0.03, -0.04] }, "sine"],
+      [4.3, { keep: true, roll: -9, head: [14, 6, -10], look: [0.03, -0.03] }, "sine"],
       [5, SWEEP_R, "sine"],
       [5.5, {}, "sine"],
     ],
@@ -841,7 +841,7 @@ export const office = family("office", MOVING, {
           lean: 12,
           ...heldR([46, 40], { lean: 12, tilt: [0, 10] }),
           head: [24, 12, -4],
-          look: [0.06, -0.04],
+          look: [0.06, -0.03],
         },
         "sine",
       ],

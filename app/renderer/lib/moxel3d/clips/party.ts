@@ -431,7 +431,7 @@ export const party = family("party", STILL, {
         "sine",
       ],
       [1.75, { keep: true, y: 0.2, head: [0, -8, -8] }, "sine"],
-      [1.95, { y: 0.19, arms: [6, 96], head: [0, 6, 0], look: [0, -0.05], face: WIDE }, "sine"],
+      [1.95, { y: 0.19, arms: [6, 96], head: [0, 6, 0], look: [0, -0.035], face: WIDE }, "sine"],
       [2.15, { crouch: -0.07, lean: 8, arms: [20, 50], head: [0, 12, 0], face: SHUT }, "in2"],
       [2.5, { crouch: 0.01, arms: [2, 14], head: [0, -3, 0], face: HAPPY }, "sine"],
       [2.9, {}, "sine"],

@@ -92,7 +92,7 @@ const HAULING: Stance = {
 };
 const ROPE_BEATS: readonly Beat[] = [
   [0, {}],
-  [0.4, { yaw: -80, x: 0.02, lean: 6, head: [30, 8, 0], look: [-0.04, -0.04] }, "sine"],
+  [0.4, { yaw: -80, x: 0.02, lean: 6, head: [30, 8, 0], look: [-0.04, -0.03] }, "sine"],
   [0.9, { yaw: -90, x: -0.08, crouch: -0.074, lean: 46, arms: [40, 0], head: [34, 10, 0] }, "sine"],
   [1.05, HOLD],
   [1.5, { ...HAULING, x: 0.12, lean: -6, face: STERN }, "sine"],
@@ -451,7 +451,7 @@ export const play = family("play", PLAY, {
           crouch: -0.05,
           arms: [20, 104],
           head: [0, 10, 0],
-          look: [0, -0.05],
+          look: [0, -0.035],
           face: STERN,
           legL: { lift: 0.08 },
           legR: { lift: 0.08 },
@@ -1009,7 +1009,7 @@ export const play = family("play", PLAY, {
           crouch: -0.02,
           arms: [20, 80],
           head: [-30, 10, 0],
-          look: [0, -0.05],
+          look: [0, -0.035],
         },
         "sine",
       ],
@@ -1121,7 +1121,7 @@ export const play = family("play", PLAY, {
     ],
     beats: [
       [0, {}],
-      [0.4, { yaw: 50, lean: 8, head: [-10, 14, 0], look: [0.03, -0.05], face: STERN }, "sine"],
+      [0.4, { yaw: 50, lean: 8, head: [-10, 14, 0], look: [0.03, -0.035], face: STERN }, "sine"],
       [
         0.8,
         { yaw: 70, x: -0.14, lean: 4, arms: [10, 20], head: [-26, -2, 0], face: STERN },
@@ -1276,7 +1276,7 @@ export const play = family("play", PLAY, {
           armL: [-10, 14],
           armR: [66, 10],
           head: [16, 10, 0],
-          look: [0.04, -0.04],
+          look: [0.04, -0.03],
           face: SQUEEZED,
         },
         "out",
@@ -1348,7 +1348,7 @@ export const play = family("play", PLAY, {
           lean: 10,
           arms: [-30, 16],
           head: [0, 4, 0],
-          look: [0.05, -0.04],
+          look: [0.05, -0.03],
           face: HAPPY,
         },
         "sine",

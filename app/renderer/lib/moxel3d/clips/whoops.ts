@@ -40,7 +40,7 @@ const AT_THE_CRANK: Stance = {
   armR: [0, 20],
   armL: [-6, 10],
   head: [34, 12, -4],
-  look: [0.06, -0.04],
+  look: [0.06, -0.03],
   face: WIDE,
 };
 /** The arm goes round with the handle, which starts a tenth of a turn before the top. */
@@ -251,7 +251,7 @@ export const whoops = family("whoops", STILL, {
           lean: 6,
           arms: [-56, 6],
           head: [20, 6, 6],
-          look: [0.05, -0.04],
+          look: [0.05, -0.03],
         },
         "sine",
       ],
@@ -498,7 +498,7 @@ export const whoops = family("whoops", STILL, {
     ],
     beats: [
       [0, {}],
-      [0.35, { lean: 4, head: [30, 10, -4], look: [0.07, -0.04], face: WIDE }, "sine"],
+      [0.35, { lean: 4, head: [30, 10, -4], look: [0.07, -0.03], face: WIDE }, "sine"],
       [CRANKING.from, { ...AT_THE_CRANK }, "sine"],
       [1.9, { ...AT_THE_CRANK, head: [30, 10, -8], face: HAPPY }, "sine"],
       [CRANKING.to, { ...AT_THE_CRANK, lean: 6, head: [36, 12, -4] }, "sine"],

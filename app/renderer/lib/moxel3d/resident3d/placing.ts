@@ -6,6 +6,7 @@
 import type { Point, Size } from "../../common/geometry.ts";
 import type { View } from "../body/index.ts";
 import type { ChannelSpec, Clip } from "../rig/index.ts";
+import { isList } from "../rig/sampling.ts";
 
 /** The 2D drawing's box in its own units. 100 of them are one rig unit. */
 export const GLYPH = Object.freeze({ x: -14, w: 162, h: 164, cx: 62, feetY: 138 });
@@ -38,6 +39,7 @@ export function needsWide(clip: Clip): boolean {
 }
 
 function moves(spec: ChannelSpec | undefined): boolean {
-  const keys = spec && "keys" in spec ? spec.keys : spec;
-  return Array.isArray(keys) && keys.some(([, value]) => Math.abs(value) > 1e-6);
+  // A list has a method called `keys`, so the field cannot tell the two forms apart.
+  const keys = isList(spec) ? spec : spec?.keys;
+  return keys?.some(([, value]) => Math.abs(value) > 1e-6) === true;
 }

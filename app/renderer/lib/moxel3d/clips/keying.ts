@@ -91,6 +91,15 @@ export interface Script extends Pick<
   readonly layers?: Layers;
 }
 
+export type Scripts<Family extends ShortFamily> = Readonly<
+  Partial<Record<ShortClipId<Family>, Script>>
+>;
+
+/** The layers of most clips in which the eyes belong to the action. */
+export const MOVING: Layers = { breath: true, blink: true };
+/** With the gait layer, turning on the spot shuffles the feet. */
+export const WALKING: Layers = { ...MOVING, gait: true };
+
 /** Seconds after the beat. The eyes lead; the arms and the ears follow the body. */
 const LAG_S: readonly (readonly [prefix: string, seconds: number])[] = [
   ["eyes.", -0.07],

@@ -4,12 +4,10 @@
  * SCOPE    Plain data. The props in props/office are placed by these keys: their flights follow a
  *          change here by themselves.
  */
-import type { Keys, Layers, Triple } from "../rig/types.ts";
+import type { Keys, Triple } from "../rig/types.ts";
 import { GLEE, HAPPY, SHUT, SQUEEZED, STERN, WIDE } from "./faces.ts";
-import { during, type Face, family, type Stance, stepping, HOLD } from "./keying.ts";
+import { during, type Face, family, type Stance, stepping, MOVING, HOLD } from "./keying.ts";
 import { upright } from "./reach.ts";
-
-const MOVING: Layers = { breath: true, blink: true };
 
 /** A prop that is there from just before the loop until just after it. */
 function inHand([start, end]: readonly [number, number]): Keys {
@@ -90,7 +88,15 @@ const BACKHAND: Stance = {
   face: STERN,
 };
 
-const PLAYING: Stance = { crouch: -0.02, lean: 14, arms: [62, 4], head: [0, 4, 0], face: WIDE };
+const PLAYING: Stance = {
+  yaw: -52,
+  crouch: -0.02,
+  lean: 16,
+  arms: [66, 4],
+  head: [20, 2, 0],
+  look: [-0.04, -0.01],
+  face: WIDE,
+};
 const AT_BOARD: Stance = {
   yaw: 34,
   crouch: 0.01,
@@ -212,40 +218,44 @@ export const office = family("office", MOVING, {
     beats: [
       [0, {}],
       [0.5, PLAYING, "sine"],
-      [1.2, { ...PLAYING, roll: 9, armL: [58, 14], head: [-6, 4, 8], look: [-0.05, 0] }, "sine"],
-      [
-        1.9,
-        { ...PLAYING, roll: -10, armL: [58, 2], head: [6, 4, -9], look: [0.05, 0], face: STERN },
-        "sine",
-      ],
-      [2.6, { ...PLAYING, lean: 20, crouch: -0.04, head: [0, 6, 0], face: STERN }, "sine"],
+      [1.2, { ...PLAYING, roll: 9, armL: [62, 14], head: [14, 2, 9] }, "sine"],
+      [1.9, { ...PLAYING, roll: -10, armL: [62, 2], head: [24, 2, -9], face: STERN }, "sine"],
+      [2.6, { ...PLAYING, lean: 23, crouch: -0.04, head: [20, 2, 0], face: STERN }, "sine"],
       [
         3.3,
-        {
-          ...PLAYING,
-          roll: 12,
-          lean: 18,
-          armL: [58, 16],
-          head: [-6, 6, 10],
-          look: [-0.05, 0],
-          face: SQUEEZED,
-        },
+        { ...PLAYING, lean: 20, roll: 12, armL: [62, 16], head: [14, 4, 10], face: SQUEEZED },
         "sine",
       ],
-      [3.7, { ...PLAYING, lean: 18, crouch: -0.06, face: WIDE }, "out"],
+      [3.7, { ...PLAYING, lean: 20, crouch: -0.06, face: WIDE }, "out"],
       [
         4,
-        { y: 0.1, lean: -8, armL: [30, 20], armR: [10, 104], head: [0, -10, 6], face: GLEE },
+        {
+          yaw: -10,
+          y: 0.14,
+          lean: -8,
+          armL: [30, 20],
+          armR: [10, 104],
+          head: [4, -10, 6],
+          face: GLEE,
+        },
         "out2",
       ],
-      [4.2, { crouch: -0.04, armL: [60, 0], armR: [40, 70], head: [0, -4, 6], face: GLEE }, "in2"],
-      [4.6, { lean: -4, armL: [60, 0], armR: [10, 100], head: [0, -8, 6], face: GLEE }, "sine"],
+      [
+        4.2,
+        { yaw: -10, crouch: -0.04, armL: [60, 0], armR: [40, 70], head: [4, -4, 6], face: GLEE },
+        "in2",
+      ],
+      [
+        4.6,
+        { yaw: -16, lean: -4, armL: [60, 0], armR: [10, 100], head: [4, -8, 6], face: GLEE },
+        "sine",
+      ],
       [5.3, PLAYING, "sine"],
       [5.8, {}, "sine"],
     ],
     osc: {
-      "armR.swing": { f: 6, amp: during(13, 0.5, 3.7), shape: "abs" },
-      "armL.raise": { f: 2.5, amp: during(8, 0.5, 3.7) },
+      "armR.swing": { f: 6, amp: during(18, 0.5, 3.7), shape: "abs" },
+      "armL.raise": { f: 2.5, amp: during(10, 0.5, 3.7) },
     },
     events: [{ t: 3.95, sym: "sparkle", at: "above", dur: 0.9, n: 3 }],
   },

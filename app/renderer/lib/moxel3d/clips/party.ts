@@ -3,12 +3,10 @@
  * PURPOSE  Dances and victory poses, each with a beat and a silhouette of its own.
  * SCOPE    Plain data; holds no props. Every clip starts and ends at rest.
  */
-import type { ChannelKeys, Layers } from "../rig/types.ts";
+import type { ChannelKeys } from "../rig/types.ts";
 import { GLEE, HAPPY, SHUT, STERN, WIDE } from "./faces.ts";
-import { during, family, type Stance, stepping } from "./keying.ts";
+import { during, family, type Stance, stepping, MOVING } from "./keying.ts";
 import { hold, snaps, times, track } from "./rhythm.ts";
-
-const STILL: Layers = { breath: true, blink: true };
 
 /** Eight beats of 0.45 s from 0.6 s to 4.2 s. */
 const GR = track(0.6, 3.6, 4.65, 4.8);
@@ -313,7 +311,7 @@ const HERO: Stance = {
   nubs: 0.025,
 };
 
-export const party = family("party", STILL, {
+export const party = family("party", MOVING, {
   "victory-dance": {
     name: "Victory dance",
     note: "Bumps the hips from side to side and pumps one fist after the other.",

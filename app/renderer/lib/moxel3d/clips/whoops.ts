@@ -3,13 +3,9 @@
  * PURPOSE  Each has a wind-up, the mishap and a recovery, and nobody gets hurt.
  * SCOPE    Plain data. The jack-in-the-box stands in props/whoops.
  */
-import type { Keys, Layers } from "../rig/types.ts";
+import type { Keys } from "../rig/types.ts";
 import { GLEE, HAPPY, HEAVY, SAD, SHOCK, SHUT, SQUEEZED, TINY, WIDE } from "./faces.ts";
-import { during, family, type Stance, stepping, HOLD } from "./keying.ts";
-
-const STILL: Layers = { breath: true, blink: true };
-/** With the gait layer, turning on the spot shuffles the feet. */
-const WALK: Layers = { ...STILL, gait: true };
+import { during, family, type Stance, stepping, MOVING, WALKING, HOLD } from "./keying.ts";
 
 const HUGGING: Stance = {
   crouch: -0.045,
@@ -58,7 +54,7 @@ const POP: Keys = [
   [6.5, 0],
 ];
 
-export const whoops = family("whoops", STILL, {
+export const whoops = family("whoops", MOVING, {
   "knocked-back": {
     name: "Knocked back",
     note: "Something unseen hits: head over heels, up again dazed, and walks it off.",
@@ -380,7 +376,7 @@ export const whoops = family("whoops", STILL, {
   "dizzy-spin": {
     name: "Dizzy",
     note: "Twirls for fun, then staggers in a circle until the head settles.",
-    layers: WALK,
+    layers: WALKING,
     beats: [
       [0, {}],
       [

@@ -1,0 +1,80 @@
+/**
+ * NAME     resume-and-stop: carries a job on, stops it, and takes the answer to its cutaways
+ * SCOPE    resumeJob, stopJob, answerBroll, and reconcile for the jobs that a quit left running
+ */
+import { isRecord } from "#main/shared/values.ts";
+import { MAX_PROPOSALS } from "#main/shared/video-wire.ts";
+import type { Runner } from "../context.ts";
+import { backendFor, type Started } from "../planning/start.ts";
+import { launch, REPLAN } from "../steps/launch.ts";
+import { type Approval, type JobRecord, refused, type Refused } from "../types.ts";
+import { findJob } from "./revise.ts";
+
+export async function resumeJob(runner: Runner, given: unknown): Promise<Started> {
+  const { jobId, via } = isRecord(given) ? given : {};
+  if (via !== "click" && via !== "voice") return refused("resuming needs your click");
+  const record = await findJob(runner, jobId);
+  if ("error" in record) return record;
+  if (record.status === "done") return refused("that job is finished");
+  if (record.replan) return refused(REPLAN);
+  return carryOn(runner, record, via);
+}
+
+export async function answerBroll(
+  runner: Runner,
+  given: unknown,
+): Promise<{ ok: true; jobId: string; accepted: number } | Refused> {
+  const { jobId, set_hash, accept, via } = isRecord(given) ? given : {};
+  const record = await findJob(runner, jobId);
+  if ("error" in record && record.error === "already running") return record;
+  if ("error" in record || !record.brollGate) return refused("no B-roll card is waiting");
+  if (via !== "click" && via !== "voice") return refused("the cutaways need your click or voice");
+  const { set_hash: shown, proposals } = record.brollGate;
+  if (set_hash !== shown) return refused("those are not the cutaways shown; show them again");
+  const ids = new Set(proposals.map(({ id }) => id));
+  const isShown = (id: unknown): id is string => typeof id === "string" && ids.has(id);
+  if (!Array.isArray(accept) || accept.length > MAX_PROPOSALS || !accept.every(isShown)) {
+    return refused("accept only cutaways the card shows");
+  }
+  const accepted = [...new Set(accept)];
+  const before = { brollGate: record.brollGate, brollChoice: record.brollChoice };
+  record.brollChoice = { set_hash: shown, accept: accepted, via };
+  record.brollGate = null;
+  const started = await carryOn(runner, record, via);
+  if (started.ok) return { ok: true, jobId: record.id, accepted: accepted.length };
+  record.brollGate = before.brollGate;
+  return started;
+}
+
+async function carryOn(runner: Runner, record: JobRecord, via: Approval["via"]): Promise<Started> {
+  const backend = backendFor(runner, record);
+  if ("error" in backend) return backend;
+  runner.plans.delete(record.id);
+  record.approved = { ...record.approved, via, credits: record.approved?.credits ?? record.budget };
+  record.status = "running";
+  delete record.reason;
+  await runner.store.save(record.id, record);
+  if (runner.active.has(record.id)) return refused("already running");
+  void launch(runner, record, backend);
+  return { ok: true, jobId: record.id };
+}
+
+/** A job that waits for its cutaways stays waiting. */
+export function stopJob({ active }: Runner, jobId: unknown): { ok: true } {
+  if (typeof jobId === "string") active.get(jobId)?.abort.abort();
+  return { ok: true };
+}
+
+/** A change that was being read when the app quit leaves its edit delivered. */
+export async function reconcile({ store, active, launched }: Runner): Promise<void> {
+  const ids = await store.list().catch((): string[] => []);
+  for (const id of ids) {
+    if (active.has(id) || launched.has(id)) continue;
+    const record = await store.load(id).catch(() => null);
+    if (record?.status !== "running") continue;
+    const wasDelivered = record.summary.revision?.status === "mapping";
+    record.status = wasDelivered ? "done" : "stopped";
+    if (!wasDelivered) record.reason = "quit";
+    await store.save(id, record).catch(() => {}); // the next start tries again
+  }
+}

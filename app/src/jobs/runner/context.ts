@@ -1,0 +1,137 @@
+/**
+ * NAME     context: the runner's tables, and the state of one launch
+ * PURPOSE  At most one launch of a job runs at a time, and it alone saves the record.
+ */
+import type { Facts, ReviseRequest, WrittenFacts } from "#main/shared/video-wire.ts";
+import type { PcmSource } from "../listener/pcm-source.ts";
+import type { WritePage } from "./needs/write-results.ts";
+import type { Approval, Backend, JobRecord, MadeFact, RunnerDeps } from "./types.ts";
+
+const MAX_PLANS = 20;
+
+export interface BudgetQuestion {
+  /** The total that the question showed, or null when it named none. */
+  least: number | null;
+  answer: (yes: Approval | null) => void;
+}
+
+export interface Runner extends RunnerDeps {
+  /** Jobs that wait for an approval. */
+  plans: Map<string, JobRecord>;
+  active: Map<string, { abort: AbortController; record: JobRecord }>;
+  /** Every job that this process has started. */
+  launched: Set<string>;
+  questions: Map<string, BudgetQuestion>;
+}
+
+export function createContext(deps: RunnerDeps): Runner {
+  return {
+    ...deps,
+    plans: new Map(),
+    active: new Map(),
+    launched: new Set(),
+    questions: new Map(),
+  };
+}
+
+/** A waiting gate or change is never dropped for a new plan. */
+export function keepPlan({ plans }: Runner, record: JobRecord): void {
+  plans.set(record.id, record);
+  const fresh = [...plans.values()].filter(({ status }) => status === "planned");
+  for (const { id } of fresh.slice(0, Math.max(0, plans.size - MAX_PLANS))) plans.delete(id);
+}
+
+export interface RunLedger {
+  id: string;
+  calls: number;
+  used: number;
+  budget: number;
+  isFull: boolean;
+  expiresAt: number;
+}
+
+export interface Launch {
+  record: JobRecord;
+  backend: Backend;
+  signal: AbortSignal;
+  /** What the next step carries. */
+  approve: Approval | null;
+  revise: ReviseRequest | null;
+  /** The launch reads a change to a delivered edit. */
+  isRevision: boolean;
+  /** The facts by their tag, and the tags that have not been sent. */
+  made: Map<string, MadeFact & { bytes: number; again: number }>;
+  queue: string[];
+  pages: Map<string, WritePage>;
+  written: WrittenFacts | null;
+  /** One recording is decoded at a time. */
+  decoded: { file: string; audio: PcmSource } | null;
+  undecodable: Map<string, string>;
+  run: RunLedger | null;
+  runsOpened: number;
+  extensions: number;
+  /** Messages that this launch's settled runs used. */
+  usedBefore: number;
+}
+
+export function createLaunch(
+  record: JobRecord,
+  backend: Backend,
+  signal: AbortSignal,
+  revise: ReviseRequest | null,
+  isRevision: boolean,
+): Launch {
+  const launch: Launch = {
+    record,
+    backend,
+    signal,
+    approve: record.approved ?? null,
+    revise,
+    isRevision,
+    made: new Map(),
+    queue: [],
+    pages: new Map(),
+    written: null,
+    decoded: null,
+    undecodable: new Map(),
+    run: null,
+    runsOpened: 0,
+    extensions: 0,
+    usedBefore: 0,
+  };
+  for (const fact of record.made ?? []) queueFact(launch, fact);
+  return launch;
+}
+
+export const sizeOf = (value: unknown): number => Buffer.byteLength(JSON.stringify(value) ?? "");
+
+export const tagOf = (group: string, key: string): string => `${group}:${key}`;
+
+export function queueFact(launch: Launch, fact: Omit<MadeFact, "tag">): void {
+  const tag = tagOf(fact.group, fact.key);
+  const again = launch.made.get(tag)?.again ?? 0;
+  launch.made.set(tag, { ...fact, tag, again, bytes: sizeOf(fact.value) });
+  if (!launch.queue.includes(tag)) launch.queue.push(tag);
+}
+
+/** Tells the engine that the computer could not do something. Only the stages that need it fail. */
+export function queueUnmet(
+  launch: Launch,
+  need: { kind: string; key?: string; id?: string },
+  error: string,
+): void {
+  const group = "unmet";
+  const key = `${need.kind}:${need.key ?? need.id ?? ""}`;
+  queueFact(launch, { group, key, value: { ...need, error } });
+}
+
+/** The tags of a set of facts that an earlier launch had ready to send. */
+export function tagsIn(facts: Facts): string[] {
+  return Object.entries(facts).flatMap(([group, entries]) => {
+    if (group === "written" || entries === undefined) return [];
+    if (Array.isArray(entries)) {
+      return entries.map(({ kind, key, id }) => tagOf(group, `${kind}:${key ?? id ?? ""}`));
+    }
+    return Object.keys(entries).map((key) => tagOf(group, key));
+  });
+}

@@ -1,0 +1,125 @@
+/**
+ * NAME     needs: carries out what the engine asks of this computer
+ * PURPOSE  The engine reads no file of the user's. It lists what it wants, and gets it as facts.
+ * SCOPE    answerNeeds. Returns an end when the user must answer first.
+ */
+import { errorMessage } from "#main/shared/errors.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { FACT_GROUPS, type Need, NEED_ID } from "#main/shared/video-wire.ts";
+import { type Launch, queueFact, queueUnmet, type Runner, tagOf } from "../context.ts";
+import { askBudget } from "../planning/budget-question.ts";
+import { openRun, roomOf } from "../planning/metered-runs.ts";
+import type { LaneNeedKind, LaunchEnd } from "../types.ts";
+import { chooseBroll, drawSheet } from "./broll.ts";
+import { laneNeedInScope, needId } from "./scope.ts";
+import { hearClip, hearRecording, measureRecording } from "./sound.ts";
+import { writeResults } from "./write-results.ts";
+
+/** A need that is asked for this often has no end. */
+const MAX_AGAIN = 5;
+const MAX_ERROR = 200;
+
+export async function answerNeeds(
+  runner: Runner,
+  launch: Launch,
+  needs: readonly Need[],
+): Promise<LaunchEnd | null> {
+  for (const need of needs) {
+    if (launch.signal.aborted) return { status: "stopped", reason: "stopped" };
+    if (isAnswered(launch, need)) continue;
+    const end = await answer(runner, launch, need, needs);
+    if (end) return end;
+  }
+  return null;
+}
+
+async function answer(
+  runner: Runner,
+  launch: Launch,
+  need: Need,
+  needs: readonly Need[],
+): Promise<LaunchEnd | null> {
+  // eslint-disable-next-line typescript/switch-exhaustiveness-check -- the editing lane answers the others
+  switch (need.kind) {
+    case "transcript":
+      await hearRecording(runner, launch, need);
+      return null;
+    case "features":
+      await measureRecording(runner, launch, need);
+      return null;
+    case "write":
+      writeResults(launch, need);
+      return null;
+    case "run":
+      return payForMore(runner, launch);
+    case "approve":
+      return null; // goes with the status "stopped"
+    case "revision":
+      return { status: "done", revision: need };
+    case "gate":
+      return { status: "waiting", gate: need };
+    case "broll-sheet":
+      await drawSheet(runner, launch, { ...need });
+      return null;
+    case "broll-choice":
+      return chooseBroll(launch, { ...need }, needs);
+    default:
+      await laneNeed(runner, launch, { ...need });
+      return null;
+  }
+}
+
+async function payForMore(runner: Runner, launch: Launch): Promise<LaunchEnd | null> {
+  if (roomOf(launch) < 1) {
+    const yes = await askBudget(runner, launch, { more: 1 });
+    if (!yes) return { status: "stopped", reason: "budget" };
+    launch.record.approved = yes;
+    launch.approve = yes;
+  }
+  await openRun(runner, launch);
+  return null;
+}
+
+/** True when the fact is there already. It is sent once more. */
+function isAnswered(launch: Launch, need: Need): boolean {
+  const tag = tagOfNeed(need);
+  const fact = tag ? launch.made.get(tag) : undefined;
+  if (!fact || !tag) return false;
+  if (++fact.again > MAX_AGAIN) throw new Error("the engine keeps asking for the same thing");
+  if (!launch.queue.includes(tag)) launch.queue.push(tag);
+  return true;
+}
+
+function tagOfNeed(need: Need): string | null {
+  if (need.kind === "transcript" || need.kind === "features") return tagOf(need.kind, need.key);
+  const group = groupOf(need.kind);
+  return group && "id" in need && typeof need.id === "string" ? tagOf(group, need.id) : null;
+}
+
+function groupOf(kind: string): string | undefined {
+  const groups: ReadonlyMap<string, string> = new Map(Object.entries(FACT_GROUPS));
+  return groups.get(kind);
+}
+
+async function laneNeed(runner: Runner, launch: Launch, need: UnknownRecord): Promise<void> {
+  const { record, signal } = launch;
+  const kind = String(need["kind"]);
+  const id = needId(need, NEED_ID);
+  const group = groupOf(kind);
+  const make = isLaneKind(kind) ? runner.laneNeeds[kind] : undefined;
+  if (!group || !make)
+    throw new Error(`the engine asked for ${kind}, which this app did not offer`);
+  laneNeedInScope(record, need);
+  try {
+    const made = await make(need, { jobId: record.id, outDir: record.outDir, signal });
+    const isSound = kind === "clip-audio" || kind === "tracks";
+    const value = isSound ? await hearClip(runner, launch, need, made) : made;
+    if (!isRecord(value)) throw new Error("that gave no answer");
+    queueFact(launch, { group, key: id, value });
+  } catch (error) {
+    if (signal.aborted) throw error;
+    queueUnmet(launch, { kind, id }, errorMessage(error).slice(0, MAX_ERROR));
+  }
+}
+
+const isLaneKind = (kind: string): kind is LaneNeedKind => Object.hasOwn(FACT_GROUPS, kind);

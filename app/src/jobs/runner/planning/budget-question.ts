@@ -1,0 +1,56 @@
+/**
+ * NAME     budget-question: asks the user before a job spends more than was approved
+ * PURPOSE  A yes counts only for at least the sum that was shown. No answer is a no.
+ */
+import { isNumber, isRecord } from "#main/shared/values.ts";
+import type { Launch, Runner } from "../context.ts";
+import { type Approval, refused, type Refused } from "../types.ts";
+
+const WAIT_MS = 10 * 60 * 1000;
+
+/** `total` is the whole job's, `more` is on top of what it has spent. */
+export async function askBudget(
+  { clock, emit, questions }: Runner,
+  { record, signal }: Launch,
+  { total, more }: { total?: number | undefined; more?: number },
+): Promise<Approval | null> {
+  const spent = record.summary.spent ?? 0;
+  const needed =
+    more !== undefined
+      ? Math.max(1, Math.ceil(more))
+      : isNumber(total)
+        ? Math.max(0, total - spent)
+        : undefined;
+  const budget = record.summary.budget ?? record.approved?.credits ?? record.budget;
+  emit({ type: "budget-question", jobId: record.id, spent, budget, needed });
+  if (signal.aborted) return null;
+  return new Promise((resolve) => {
+    const cancelTimer = clock.after(WAIT_MS, () => answer(null));
+    const onStop = () => answer(null);
+    signal.addEventListener("abort", onStop, { once: true });
+    questions.set(record.id, { least: needed ? Math.floor(spent + needed) : null, answer });
+
+    function answer(yes: Approval | null): void {
+      cancelTimer();
+      signal.removeEventListener("abort", onStop);
+      questions.delete(record.id);
+      resolve(yes);
+    }
+  });
+}
+
+export function answerBudget({ questions }: Runner, given: unknown): { ok: true } | Refused {
+  const { jobId, approved, via, credits } = isRecord(given) ? given : {};
+  const question = typeof jobId === "string" ? questions.get(jobId) : undefined;
+  if (!question) return refused("no question waiting");
+  const isYes = approved === true && (via === "click" || via === "voice") && isNumber(credits);
+  if (!isYes) {
+    question.answer(null);
+    return { ok: true };
+  }
+  const sum = Math.floor(credits);
+  if (question.least !== null && sum < question.least)
+    return refused("approve at least the credits shown");
+  question.answer({ via, credits: sum });
+  return { ok: true };
+}

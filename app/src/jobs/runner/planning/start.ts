@@ -1,0 +1,67 @@
+/**
+ * NAME     start: starts a planned job on the user's yes
+ * PURPOSE  Nothing is spent below the price that was shown, or for another card than the one shown.
+ */
+import { isNumber, isRecord } from "#main/shared/values.ts";
+import { PLAN_HASH } from "#main/shared/video-wire.ts";
+import type { Runner } from "../context.ts";
+import { launch } from "../steps/launch.ts";
+import { type Approval, type Backend, type JobRecord, refused, type Refused } from "../types.ts";
+
+export type Started = { ok: true; jobId: string } | Refused;
+
+export async function startJob(runner: Runner, given: unknown): Promise<Started> {
+  const { jobId, approve } = isRecord(given) ? given : {};
+  const record = typeof jobId === "string" ? runner.plans.get(jobId) : undefined;
+  if (!record) return refused("no plan with that id");
+  const approval = approvalOf(approve);
+  if (!approval) return refused("the plan needs your approval");
+  if (approval.credits < record.budget) return refused("approve at least the credits shown");
+  if (approval.plan_hash !== undefined && !PLAN_HASH.test(approval.plan_hash)) {
+    return refused("the plan's hash is not one the engine gave");
+  }
+  const backend = backendFor(runner, record);
+  if ("error" in backend) return backend;
+  if (record.gate && approval.plan_hash !== record.gate.plan_hash) {
+    return refused("that is not the card shown; show it again");
+  }
+
+  runner.plans.delete(record.id); // before anything is awaited, so that no second start finds it
+  const before = { ...record };
+  if (record.revision) {
+    record.approved = { ...approval, plan_hash: record.revision.plan_hash };
+    record.revision = null;
+  } else {
+    record.approved = approval;
+    const { credits, plan_hash } = approval;
+    record.planApproved = { credits, ...(plan_hash !== undefined && { plan_hash }) };
+  }
+  record.gate = null;
+  record.status = "running";
+  delete record.reason;
+  try {
+    await runner.store.save(record.id, record);
+  } catch (error) {
+    runner.plans.set(record.id, before);
+    throw error;
+  }
+  void launch(runner, record, backend);
+  return { ok: true, jobId: record.id };
+}
+
+function approvalOf(given: unknown): Approval | null {
+  const { via, credits, plan_hash } = isRecord(given) ? given : {};
+  if ((via !== "click" && via !== "voice") || !isNumber(credits)) return null;
+  const sum = Math.floor(credits);
+  if (plan_hash === undefined) return { via, credits: sum };
+  return { via, credits: sum, plan_hash: typeof plan_hash === "string" ? plan_hash : "" };
+}
+
+/** A job goes on only where it was planned. */
+export function backendFor(runner: Runner, { engine }: JobRecord): Backend | Refused {
+  const backend = runner.backend();
+  if ("reason" in backend) return refused(backend.reason);
+  return backend.kind === engine
+    ? backend
+    : refused("This edit was planned on another video engine. Plan it again.");
+}

@@ -1,0 +1,417 @@
+import { createHash } from "node:crypto";
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { gzipSync } from "node:zlib";
+import { describe, expect, test, vi } from "vitest";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import type { VideoEngine } from "#main/services/gateway/video-engine.ts";
+import { systemClock } from "#main/shared/clock.ts";
+import type { Need, StepRequest } from "#main/shared/video-wire.ts";
+import { bufferSource } from "../listener/pcm-source.ts";
+import { createJobRunner } from "./index.ts";
+import type { Backend, JobEvent, JobRecord, RunnerDeps } from "./types.ts";
+
+const folder = testFolder();
+const PLAN_HASH = "a".repeat(64);
+const FILES = [
+  { name: "Edit.fcpxml", role: "project", text: "<fcpxml/>".repeat(50) },
+  { name: "Edit.srt", role: "captions", text: "1\n" },
+];
+
+/** Its whole memory travels in the sealed state, as with the real one. */
+interface Memory {
+  at: number;
+  approved: number;
+  spent: number;
+  hasRun: boolean;
+  heard: boolean;
+  /** The next file, and where its next piece begins. */
+  file: { i: number; at: number };
+}
+
+/** An engine that hears the recording, spends three messages and writes two files in small pieces. */
+function createEngine({ price = 2, needs = [] as Need[] } = {}) {
+  const charges = new Map<string, number>();
+  const seen: StepRequest[] = [];
+  const packed = FILES.map(({ text }) => gzipSync(text));
+  const summaryOf = (memory: Memory) => ({
+    title: "Boats",
+    stages: [
+      { id: "listen", status: memory.heard ? "done" : "running", attempts: 1, cost: 0 },
+      {
+        id: "export",
+        status: memory.file.i >= FILES.length ? "done" : "pending",
+        attempts: 1,
+        cost: 0,
+      },
+    ],
+    done: Number(memory.heard),
+    spent: memory.spent,
+    budget: memory.approved,
+  });
+  const answer = (memory: Memory, more: object) => ({
+    state: JSON.stringify({ ...memory, at: memory.at + 1 }),
+    summary: summaryOf(memory),
+    ...more,
+  });
+
+  const engine: VideoEngine = {
+    plan: async () => {
+      const memory: Memory = {
+        at: 0,
+        approved: 0,
+        spent: 0,
+        hasRun: false,
+        heard: false,
+        file: { i: 0, at: 0 },
+      };
+      return {
+        state: JSON.stringify(memory),
+        summary: summaryOf(memory),
+        estimate: { budget: price },
+      };
+    },
+    async step(given) {
+      const body = given as StepRequest;
+      seen.push(structuredClone(body));
+      const memory: Memory = JSON.parse(body.state);
+      if (body.approve) memory.approved = body.approve.credits;
+      if (body.restart) memory.file.at = 0;
+      if (body.facts?.transcript && body.facts.features) memory.heard = true;
+      const [extra] = needs;
+      if (extra && !body.facts) return answer(memory, { status: "need", needs });
+      if (!memory.heard) {
+        const sound = { key: "main", file: folder("talk.mov") };
+        return answer(memory, {
+          status: "need",
+          needs: [
+            { kind: "transcript", ...sound },
+            { kind: "features", ...sound },
+          ],
+        });
+      }
+      if (memory.spent === 0) {
+        if (!body.run_id) return answer(memory, { status: "need", needs: [{ kind: "run" }] });
+        if (memory.approved < 3) {
+          return answer(memory, {
+            status: "stopped",
+            reason: "budget",
+            needs: [{ kind: "approve", credits: 3 }],
+          });
+        }
+        memory.spent = 3;
+        charges.set(createHash("sha256").update(body.state).digest("hex"), 3);
+        return answer(memory, { status: "working", calls: 2, messages: 3 });
+      }
+      if (body.facts?.written) memory.file = body.facts.written.next;
+      const { i, at } = memory.file;
+      const [file, whole] = [FILES[i], packed[i]];
+      if (!file || !whole) return answer(memory, { status: "done" });
+      const piece = whole.subarray(at, at + 30);
+      const { name, role } = file;
+      const pieces = [{ i, name, role, at, size: whole.length, gz: piece.toString("base64") }];
+      return answer(memory, {
+        status: "need",
+        needs: [{ kind: "write", id: "page", of: FILES.length, pieces }],
+      });
+    },
+    audio: async (_wav, { key, index }) => ({ key, index, duration_s: 60, levels: [-20] }),
+    style: async () => ({}),
+  };
+  return { engine, seen, spent: () => [...charges.values()].reduce((sum, it) => sum + it, 0) };
+}
+
+function createRig({
+  engine = createEngine(),
+  saved = new Map<string, string>(),
+  deps = {} as Partial<RunnerDeps>,
+} = {}) {
+  const events: JobEvent[] = [];
+  const backend: Backend = {
+    kind: "gateway",
+    engine: engine.engine,
+    runs: {
+      open: async () => "run-1",
+      start: async () => {},
+      extend: async () => {},
+      settle: async () => {},
+    },
+    transcribe: async () => ({ language: "en", chunks: [] }),
+  };
+  const runner = createJobRunner({
+    backend: () => backend,
+    store: {
+      save: async (id, record) => void saved.set(id, JSON.stringify(record)),
+      load: async (id): Promise<JobRecord | null> => JSON.parse(saved.get(id) ?? "null"),
+      list: async () => [...saved.keys()],
+    },
+    clock: systemClock,
+    isWindows: false,
+    renderSpec: 3,
+    emit: (event) => events.push(event),
+    decode: async () => bufferSource(new Uint8Array(125 * 32_000)),
+    probe: null,
+    probeSound: null,
+    savedStyle: null,
+    resolveAsks: null,
+    laneNeeds: {},
+    ...deps,
+  });
+  const ended = () =>
+    vi.waitFor(() => {
+      const end = events.find(({ type }) => /^job-(?:done|failed|stopped|gate)$/.test(type));
+      if (!end) throw new Error("still running");
+      return end;
+    });
+  return { runner, events, ended, saved, engine };
+}
+
+async function planned(rig: ReturnType<typeof createRig>): Promise<string> {
+  mkdirSync(folder("out"), { recursive: true });
+  const answer = await rig.runner.planVideo({ file: folder("talk.mov"), outDir: folder("out") });
+  const { plan } = answer as { plan: { jobId: string } };
+  return plan.jobId;
+}
+
+const results = () => readdirSync(folder("out")).toSorted();
+
+test("is planned at a price, asks before it spends more, and leaves its files", async () => {
+  const rig = createRig();
+  const jobId = await planned(rig);
+  expect(await rig.runner.start({ jobId, approve: { via: "click", credits: 1 } })).toEqual({
+    ok: false,
+    error: "approve at least the credits shown",
+  });
+  expect(await rig.runner.start({ jobId, approve: { via: "typed", credits: 9 } })).toMatchObject({
+    ok: false,
+  });
+  expect(await rig.runner.start({ jobId, approve: { via: "click", credits: 2.9 } })).toEqual({
+    ok: true,
+    jobId,
+  });
+  expect(await rig.runner.start({ jobId, approve: { via: "click", credits: 2 } })).toMatchObject({
+    error: "no plan with that id",
+  });
+
+  await vi.waitFor(() =>
+    expect(rig.events.at(-1)).toMatchObject({ type: "budget-question", spent: 0, needed: 3 }),
+  );
+  expect(
+    rig.runner.budgetAnswer({ jobId, approved: true, via: "voice", credits: 2 }),
+  ).toMatchObject({ ok: false });
+  expect(rig.runner.budgetAnswer({ jobId, approved: true, via: "voice", credits: 3 })).toEqual({
+    ok: true,
+  });
+  expect(await rig.ended()).toMatchObject({ type: "job-done", spent: 3 });
+  expect(results()).toEqual(["Edit.fcpxml", "Edit.srt"]);
+  expect(readFileSync(folder("out", "Edit.fcpxml"), "utf8")).toBe(FILES[0]?.text);
+  expect(await rig.runner.status(jobId)).toMatchObject({
+    job: {
+      status: "done",
+      title: "Boats",
+      files: [folder("out", "Edit.fcpxml"), folder("out", "Edit.srt")],
+    },
+  });
+  expect(rig.events.map(({ type }) => type)).toEqual([
+    "job-start",
+    "stage-done",
+    "budget-question",
+    "stage-done",
+    "job-done",
+  ]);
+  const features = rig.engine.seen.find(({ facts }) => facts?.features)?.facts?.features;
+  expect(features?.["main"]?.windows).toHaveLength(3);
+});
+
+test("an unanswered question about money ends the job without spending", async () => {
+  const rig = createRig();
+  const jobId = await planned(rig);
+  await rig.runner.start({ jobId, approve: { via: "click", credits: 2 } });
+  await vi.waitFor(() => expect(rig.events.at(-1)?.type).toBe("budget-question"));
+  rig.runner.budgetAnswer({ jobId, approved: true, via: "desk", credits: 99 });
+  expect(await rig.ended()).toMatchObject({ type: "job-stopped", reason: "budget" });
+  expect([rig.engine.spent(), results()]).toEqual([0, []]);
+});
+
+test("a job killed at any step ends with the same files, paid for once", async () => {
+  const whole = createRig({ engine: createEngine({ price: 3 }) });
+  const start = async (rig: ReturnType<typeof createRig>) => {
+    const jobId = await planned(rig);
+    await rig.runner.start({ jobId, approve: { via: "click", credits: 3 } });
+    return jobId;
+  };
+  await start(whole);
+  await whole.ended();
+  const steps = whole.engine.seen.length;
+  expect(steps).toBeGreaterThan(6);
+
+  for (let killedAt = 1; killedAt <= steps; killedAt++) {
+    for (const file of results()) writeFileSync(folder("out", file), "the user's own");
+    const before = results();
+    const engine = createEngine({ price: 3 });
+    const answering = { ...engine.engine };
+    // From this step on, no answer arrives any more.
+    let isKilled = false;
+    engine.engine.step = async (body) => {
+      isKilled ||= engine.seen.length + 1 === killedAt;
+      return isKilled ? new Promise(() => {}) : answering.step(body);
+    };
+    const first = createRig({ engine });
+    const jobId = await start(first);
+    await vi.waitFor(() => expect(isKilled).toBe(true));
+
+    engine.engine.step = (body) => answering.step(body);
+    const second = createRig({ engine, saved: first.saved });
+    await second.runner.reconcile();
+    expect(await second.runner.status(jobId)).toMatchObject({
+      job: { status: "stopped", reason: "quit" },
+    });
+    expect(await second.runner.resume({ jobId, via: "click" })).toEqual({ ok: true, jobId });
+    expect(await second.ended()).toMatchObject({ type: "job-done" });
+    const added = results().filter((file) => !before.includes(file));
+    expect(added, `killed at step ${killedAt}`).toHaveLength(2);
+    expect(engine.spent()).toBe(3);
+  }
+});
+
+describe("a hostile engine", () => {
+  const id = "0123456789abcdef";
+  const gz = gzipSync("x").toString("base64");
+  const piece = {
+    i: 0,
+    name: "a.txt",
+    role: null,
+    at: 0,
+    size: Buffer.from(gz, "base64").length,
+    gz,
+  };
+  const write = (change: object, of = 1): Need => ({
+    kind: "write",
+    id: "p",
+    of,
+    pieces: [{ ...piece, ...change }],
+  });
+  test.each<{ need: Need; why: string }>([
+    { need: write({ name: "run.sh" }), why: "a kind of file this app does not write" },
+    { need: write({ at: 5 }), why: "out of order" },
+    { need: write({ i: 1 }), why: "cannot place" },
+    { need: write({}, 0), why: "without saying how many files" },
+    {
+      need: write({ gz: Buffer.from("x".repeat(piece.size)).toString("base64") }),
+      why: "could not be read",
+    },
+    {
+      need: { kind: "transcript", key: "k", file: "/etc/passwd" },
+      why: "a file this job was not given",
+    },
+    {
+      need: { kind: "refine", id, file: "/etc/passwd", rate: { num: 25, den: 1 }, points: [] },
+      why: "a file this job was not given",
+    },
+    {
+      need: {
+        kind: "broll-sheet",
+        id,
+        clip: "b1",
+        file: "/a.mov",
+        duration_s: 1,
+        fps: "25/1",
+        width: 1,
+        height: 1,
+        tiles: [],
+      },
+      why: "this job was not planned with",
+    },
+  ])("is refused: $why", async ({ need, why }) => {
+    const rig = createRig({
+      engine: createEngine({ price: 0, needs: [need] }),
+      deps: { laneNeeds: { refine: async () => ({}) } },
+    });
+    const jobId = await planned(rig);
+    await rig.runner.start({ jobId, approve: { via: "click", credits: 0 } });
+    expect(await rig.ended()).toMatchObject({
+      type: "job-failed",
+      reason: expect.stringContaining(why),
+    });
+    expect(results()).toEqual([]);
+  });
+});
+
+test("a recording that can't be read costs only its own stages", async () => {
+  const rig = createRig({ deps: { decode: async () => Promise.reject(new Error("damaged")) } });
+  const jobId = await planned(rig);
+  await rig.runner.start({ jobId, approve: { via: "click", credits: 3 } });
+  await vi.waitFor(() => expect(rig.engine.seen[1]?.facts?.unmet).toHaveLength(2));
+  expect(rig.engine.seen[1]?.facts?.unmet?.[0]).toEqual({
+    kind: "transcript",
+    key: "main",
+    error: "talk.mov could not be decoded: damaged",
+  });
+  rig.runner.stop(jobId);
+  await rig.ended();
+});
+
+test("a page's plan may only name what the user chose, in a folder that can be written", async () => {
+  const rig = createRig();
+  const issued = { has: (path: unknown) => path === "/chosen.mov" };
+  const plan = (params: object) => rig.runner.planForWindow(params, issued);
+  expect(await plan({ file: "/other.mov", outDir: "/out" })).toMatchObject({
+    refused: 2,
+    errors: [expect.stringContaining("2 files were not chosen by you")],
+  });
+  expect(await plan({ music: { loops: [] } })).toMatchObject({
+    errors: [expect.stringContaining("not a request")],
+  });
+  expect(await plan({ file: "/chosen.mov" })).toMatchObject({
+    errors: ["the edit cannot be saved there: the folder is not a full path"],
+  });
+});
+
+test("a delivered edit is changed only after the change's own yes", async () => {
+  const engine = createEngine({ price: 3 });
+  const rig = createRig({ engine });
+  const jobId = await planned(rig);
+  await rig.runner.start({ jobId, approve: { via: "click", credits: 3, plan_hash: PLAN_HASH } });
+  await rig.ended();
+
+  const answering = { ...engine.engine };
+  const priced = { kind: "revision", plan_hash: "b".repeat(64), credits: 1.5, stages: ["draft"] };
+  engine.engine.step = async (body) => {
+    const { revise, state } = body as StepRequest;
+    engine.seen.push(structuredClone(body as StepRequest));
+    return revise
+      ? { state, status: "need", needs: [priced], summary: { revision: { status: "priced" } } }
+      : { state, status: "done" };
+  };
+  const revise = { request: "shorter", via: "typed" };
+  expect(await rig.runner.revise({ jobId, revise })).toMatchObject({
+    ok: true,
+    plan: { changes: ["draft"], budget: 2 },
+  });
+  expect(engine.seen.at(-1)).toMatchObject({
+    revise: { via: "click" },
+    approve: { plan_hash: PLAN_HASH, credits: 3 },
+  });
+  expect(rig.events.filter(({ type }) => type === "job-done")).toHaveLength(1);
+  expect(await rig.runner.start({ jobId, approve: { via: "click", credits: 1 } })).toMatchObject({
+    ok: false,
+  });
+  expect(await rig.runner.start({ jobId, approve: { via: "click", credits: 2 } })).toMatchObject({
+    ok: true,
+  });
+  await vi.waitFor(() =>
+    expect(rig.events.filter(({ type }) => type === "job-done")).toHaveLength(2),
+  );
+  expect(engine.seen.at(-1)?.approve).toMatchObject({ plan_hash: priced.plan_hash, credits: 2 });
+
+  engine.engine.step = async (body) => ({
+    ...((await answering.step(body)) as object),
+    status: "failed",
+    reason: "no idea",
+  });
+  expect(await rig.runner.revise({ jobId, revise })).toMatchObject({
+    ok: false,
+    error: "no idea",
+    why: "failed",
+  });
+  expect(await rig.runner.status(jobId)).toMatchObject({ job: { status: "done" } });
+});

@@ -1,0 +1,93 @@
+/**
+ * NAME     launch: runs a job in the background until it ends or waits
+ * PURPOSE  Whoever hears of a job's end reads its final record.
+ * SCOPE    launch. The answer resolves once the end was told.
+ */
+import { errorCode, errorMessage } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
+import type { ReviseRequest } from "#main/shared/video-wire.ts";
+import { createLaunch, keepPlan, type Launch, type Runner } from "../context.ts";
+import { failureOf } from "../failure.ts";
+import { outcomeOf, settleRun } from "../planning/metered-runs.ts";
+import type { Backend, JobRecord, LaunchEnd } from "../types.ts";
+import { JobGrown, JobLost } from "./send-step.ts";
+import { pump } from "./step-loop.ts";
+
+const log = createLog("video-jobs");
+export const REPLAN = "This edit can’t go on any more. Plan it again.";
+/** The engine's sealed state no longer opens. */
+const STATE_LOST: ReadonlySet<string> = new Set(["video_state_invalid", "video_state_expired"]);
+
+export interface LaunchOptions {
+  revise?: ReviseRequest;
+  /** The storyboard that waits again when the change to it fails. */
+  shown?: JobRecord["gate"];
+}
+
+export async function launch(
+  runner: Runner,
+  record: JobRecord,
+  backend: Backend,
+  { revise, shown }: LaunchOptions = {},
+): Promise<LaunchEnd> {
+  const abort = new AbortController();
+  runner.active.set(record.id, { abort, record });
+  runner.launched.add(record.id);
+  const context = createLaunch(record, backend, abort.signal, revise ?? null, !!revise && !shown);
+  let end = await pump(runner, context).catch((error: unknown) => failed(context, error));
+  context.decoded?.audio.close();
+  context.decoded = null;
+
+  if (shown && !("gate" in end)) {
+    const reason = "reason" in end ? end.reason : undefined;
+    end = { status: "waiting", gate: shown, blocked: true, ...(reason && { reason }) };
+  }
+  /** The edit stays delivered as it was. */
+  const isFailedChange = context.isRevision && !("revision" in end);
+  settle(runner, record, end, isFailedChange);
+  await runner.store
+    .save(record.id, record)
+    .catch((error) => log.error("a job was not saved:", error));
+  runner.active.delete(record.id);
+  await settleRun(context, context.run?.calls ? outcomeOf(end.status) : undefined);
+  if (!("revision" in end) && !isFailedChange) tellEnd(runner, record, end);
+  return end;
+}
+
+function failed({ record, signal }: Launch, error: unknown): LaunchEnd {
+  if (signal.aborted) return { status: "stopped", reason: "stopped" };
+  const isLost = error instanceof JobLost || STATE_LOST.has(errorCode(error));
+  if (isLost || error instanceof JobGrown) {
+    record.replan = true;
+    record.pending = null;
+    record.made = null;
+    const reason = error instanceof JobGrown ? error.message : REPLAN;
+    return { status: "failed", reason, ...failureOf(error) };
+  }
+  return { status: "failed", reason: errorMessage(error), ...failureOf(error) };
+}
+
+/** Brings the record to the end. A job that waits for an approval is planned again. */
+function settle(runner: Runner, record: JobRecord, end: LaunchEnd, isFailedChange: boolean): void {
+  record.status = isFailedChange ? "done" : end.status;
+  delete record.reason;
+  if ("revision" in end) {
+    record.revision = end.revision;
+    record.budget = Math.ceil(end.revision.credits);
+    keepPlan(runner, record);
+  } else if ("gate" in end) {
+    record.gate = end.gate;
+    record.budget = Math.ceil(end.gate.credits);
+    keepPlan(runner, record);
+  } else if ("broll" in end) record.brollGate = end.broll;
+  else if (end.reason && !isFailedChange) record.reason = end.reason;
+}
+
+function tellEnd({ emit }: Runner, record: JobRecord, end: LaunchEnd): void {
+  const { summary } = record;
+  const common = { jobId: record.id, spent: summary.spent ?? 0 };
+  if ("gate" in end) return emit({ type: "job-gate", ...common, gate: end.gate.gate });
+  if ("broll" in end) return emit({ type: "job-gate", ...common, gate: "broll" });
+  const { status, ...why } = end;
+  emit({ type: `job-${status}`, ...common, ...why, review: summary.review });
+}

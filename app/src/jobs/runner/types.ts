@@ -1,0 +1,178 @@
+/**
+ * NAME     types: what the job runner keeps of a job, and what it needs
+ * NOTES    All money is in agent messages, also where a field is named `credits`.
+ */
+import type { AgentRuns } from "#main/services/gateway/agent-runs.ts";
+import type { VideoEngine } from "#main/services/gateway/video-engine.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import type {
+  BrollChoiceNeed,
+  BrollProposal,
+  Estimate,
+  Facts,
+  GateNeed,
+  JobSummary,
+  LaneNeed,
+  Need,
+  StepStatus,
+  Transcript,
+} from "#main/shared/video-wire.ts";
+import type { BrollScope } from "../gates/broll-scope.ts";
+import type { ListenProgress } from "../listener/transcribe.ts";
+import type { PcmSource } from "../listener/pcm-source.ts";
+
+export type JobStatus = "planned" | "running" | "waiting" | "done" | "failed" | "stopped";
+export type EngineKind = "gateway" | "dev";
+
+export interface Approval {
+  via: "click" | "voice";
+  credits: number;
+  plan_hash?: string;
+}
+
+/** Something made on this computer for the engine. */
+export interface MadeFact {
+  tag: string;
+  group: string;
+  key: string;
+  value: unknown;
+}
+
+export type RevisionNeed = Extract<GateNeed, { kind: "revision" }>;
+export type StoryGate = Extract<GateNeed, { kind: "gate" }>;
+/** A proposed cutaway, as far as the engine said it. */
+type ShownProposal = {
+  [Field in keyof BrollProposal]: BrollProposal[Field] extends number
+    ? number | null
+    : BrollProposal[Field];
+};
+export type BrollGate = Pick<BrollChoiceNeed, "id" | "set_hash" | "coverage"> & {
+  proposals: ShownProposal[];
+};
+
+/** Saved whole after every step. */
+export interface JobRecord {
+  id: string;
+  kind: JobSummary["kind"];
+  title: string;
+  /** Sealed by the engine. */
+  state: string;
+  summary: Partial<JobSummary>;
+  estimate: Partial<Estimate>;
+  budget: number;
+  /** Every recording that the job may hear. */
+  sources: string[];
+  broll?: BrollScope;
+  outDir: string | null;
+  status: JobStatus;
+  reason?: string;
+  written: { path: string; role: string | null }[];
+  /** The facts of the step in flight. */
+  pending: Facts | null;
+  engine: EngineKind;
+  approved?: Approval;
+  /** The plan's own approval, which later changes send again. */
+  planApproved?: Omit<Approval, "via">;
+  made?: MadeFact[] | null;
+  heard?: Record<string, ListenProgress>;
+  revision?: RevisionNeed | null;
+  gate?: StoryGate | null;
+  brollGate?: BrollGate | null;
+  brollChoice?: { set_hash: string; accept: string[]; via: Approval["via"] };
+  /** The job can't be resumed, only planned again. */
+  replan?: true;
+}
+
+export interface JobStore {
+  save(id: string, record: JobRecord): Promise<void>;
+  load(id: string): Promise<JobRecord | null>;
+  list(): Promise<string[]>;
+}
+
+export interface Backend {
+  kind: EngineKind;
+  engine: VideoEngine;
+  runs: AgentRuns | null;
+  transcribe: ((pcm: PcmSource, options: HearOptions) => Promise<Transcript>) | null;
+}
+
+export interface HearOptions {
+  language: string | null;
+  signal: AbortSignal;
+  resume: ListenProgress | undefined;
+  onProgress: (progress: ListenProgress) => Promise<void>;
+}
+
+export interface NeedContext {
+  jobId: string;
+  outDir: string | null;
+  signal: AbortSignal;
+}
+export type LaneNeedKind = LaneNeed["kind"] | "broll-sheet";
+export type AnswerNeed = (need: UnknownRecord, context: NeedContext) => Promise<unknown>;
+
+/** Facts of a camera's recording. A value that was only assumed is named in `assumed`. */
+export interface Probed {
+  duration_s?: number;
+  width?: number;
+  height?: number;
+  audio_channels?: number;
+  audio_rate?: number;
+  assumed?: readonly string[];
+}
+
+export interface NotDone {
+  kind: string;
+  ask: string;
+  why: string;
+}
+
+/** Makes what the user's words ask for real, such as a song from a file. */
+export type ResolveAsks = (
+  params: UnknownRecord,
+  asks: UnknownRecord,
+  backend: Backend,
+) => Promise<{ notDone: NotDone[] } | { refused: UnknownRecord }>;
+
+export interface RunnerDeps {
+  /** Read afresh for each plan and start. Null when there is no engine, with the reason to show. */
+  backend: () => Backend | { reason: string };
+  store: JobStore;
+  clock: Clock;
+  /** Names this computer in messages. */
+  isWindows: boolean;
+  /** The highest version that this computer's export reads. */
+  renderSpec: 1 | 2 | 3;
+  emit: (event: JobEvent) => void;
+  decode: ((file: string, signal: AbortSignal) => Promise<PcmSource>) | null;
+  probe: ((file: string) => Promise<Probed>) | null;
+  probeSound: ((file: string) => Promise<Probed>) | null;
+  savedStyle: ((id: string) => Promise<unknown>) | null;
+  resolveAsks: ResolveAsks | null;
+  laneNeeds: Partial<Record<LaneNeedKind, AnswerNeed>>;
+}
+
+export type JobEvent = { type: string; jobId: string } & Record<string, unknown>;
+
+/** The engine's answer to a step, as far as it was checked. */
+export interface StepAnswer {
+  state: string;
+  summary?: Partial<JobSummary>;
+  status: StepStatus | (string & {});
+  reason?: string;
+  needs: Need[];
+  calls: number;
+  messages: number | null;
+  retry_after_s: number | null;
+}
+
+export type LaunchEnd =
+  | { status: "done" | "failed" | "stopped"; reason?: string; code?: string; during?: "speech" }
+  /** A change was read and priced. */
+  | { status: "done"; revision: RevisionNeed }
+  | { status: "waiting"; gate: StoryGate; reason?: string; blocked?: true }
+  | { status: "waiting"; broll: BrollGate };
+
+export type Refused = { ok: false; error: string };
+export const refused = (error: string): Refused => ({ ok: false, error });

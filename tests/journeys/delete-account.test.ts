@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { RunningApp } from "#dev/driver/launch.ts";
+import { HARBOUR } from "#dev/gateway/tool-servers.ts";
 import { writeMark } from "#main/services/auth/account-delete/mark.ts";
 import { beginJourney } from "./journey.ts";
 
@@ -48,8 +49,9 @@ async function confirm(running: RunningApp, address: string): Promise<void> {
   } while (!(await vi.waitUntil(isTaken, { timeout: 10_000 }).catch(() => false)));
 }
 
-test("deleting the account restarts the app signed out", async () => {
+test("deleting the account restarts the app signed out, with its tool servers disconnected", async () => {
   const first = await start();
+  await first.evaluate("index.html", `connectors.add(${JSON.stringify(HARBOUR)})`);
   const ada = gateway.accounts.accountOf("ada@ottervale.example");
   await confirm(first, ada.email);
   expect(await first.ended).toBe(AGAIN);
@@ -57,6 +59,9 @@ test("deleting the account restarts the app signed out", async () => {
   expect(isMarked()).toBe(false);
   const next = await start();
   expect(await ask(next, "authStatus()")).toEqual({ signedIn: false, email: null });
+  expect(await next.evaluate("index.html", "connectors.list()")).toMatchObject({
+    connectors: [{ url: HARBOUR.url, disconnected: true }],
+  });
   await next.quit();
 });
 

@@ -68,7 +68,7 @@ test.each([
     { reason: "threw", detail: "pdf-extract-failed:locked" },
     "Drop rejected: it is protected by a password",
   ],
-  [{ reason: "threw", detail: "EISDIR: a folder" }, "Drop rejected: it could not be read"],
+  [{ reason: "threw", detail: "ENOENT: no such file" }, "Drop rejected: it could not be read"],
 ])("a document refused with %j is reported, and selected words are not", async (refusal, told) => {
   answer = { ok: false, ...refusal };
   expect(drop({ "text/plain": "some words" }).defaultPrevented).toBe(true);

@@ -21,6 +21,7 @@ const DETAILS: readonly (readonly [RegExp, string])[] = [
   [/^not-text$|no-tool$/, "I can’t read that kind of file"],
   [/locked$/, "it is protected by a password"],
   [/empty$/, "there is no text in it"],
+  [/^EISDIR/, "that is a folder. Ask me about it by its name"],
 ];
 const UNREAD = "it could not be read";
 

@@ -21,9 +21,9 @@ import type { CreateProvider, LookupItem, ProviderHandle } from "#main/providers
 import { settleWithin } from "#main/providers/ixo/questions.ts";
 import { createSearchLog, formatSearchEntry, routeUsage } from "#main/providers/search-log.ts";
 import type { Settings } from "#main/services/settings/types.ts";
+import { passagesAbout } from "#main/knowledge/ingest/drop-passages.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
-import { cutText } from "#page/lib/common/cut-text.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { trailingTaskSpan, withoutTrailingTask } from "#page/lib/moxel/script/beats/index.ts";
 import { errorPayload } from "./refusal-payload.ts";
@@ -394,12 +394,12 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     const { words, dropChunks = [] } = turn;
     const inTime = async <T>(pending: Promise<T> | undefined): Promise<T | null> =>
       pending ? settleWithin(pending, GATHER_MS) : null;
-    const [picture, excerpts, inventory] = await Promise.all([
+    const [picture, dropped, excerpts, inventory] = await Promise.all([
       capture(turn.drawnOn),
+      passagesAbout(words, dropChunks, DROPPED_MAX_LENGTH),
       inTime(parts.knowledgeExcerpts?.(words)),
       inTime(parts.screenInventory?.(words)),
     ]);
-    const dropped = cutText(dropChunks.join("\n"), DROPPED_MAX_LENGTH);
     const onScreen = inventory?.(picture?.resizeScale ?? 1);
     return { picture, context: [dropped, excerpts, onScreen].filter(Boolean).join("\n\n") };
   }

@@ -9,6 +9,7 @@ import { docxFile } from "#dev/test-kit/office-files.ts";
 import { createIssuedPaths } from "#main/services/security/issued-paths.ts";
 import { registerIngestDropIpc } from "../ipc/ingest-drop.ts";
 import { CHUNK_TOKENS, chunkText, createDropIngest, SESSION_TTL_MS } from "./drop.ts";
+import { passagesAbout } from "./drop-passages.ts";
 import { fetchAddress, MAX_REDIRECTS, URL_FETCH_MAX_BYTES } from "./fetch-address.ts";
 import { stripHtml } from "./html-text.ts";
 
@@ -42,6 +43,19 @@ test("chunks hold whole words", () => {
     [],
     [],
   ]);
+});
+
+test("of a long document, a question gets the beginning and what bears on it", async () => {
+  const chunks = Array.from({ length: 50 }, (_, i) => `Clause ${i} is about the harbour.`);
+  chunks[40] = "Either side may give notice.";
+  const question = "How can I give notice?";
+  const whole = chunks.join("\n");
+  expect(await passagesAbout(question, chunks, whole.length)).toBe(whole);
+  const some = await passagesAbout(question, chunks, 300);
+  expect(some.split("\n").slice(-2)).toEqual(["…", chunks[40]]);
+  expect(some.startsWith(`${chunks[0]}\n${chunks[1]}\n`)).toBe(true);
+  expect(some.length).toBeLessThanOrEqual(300);
+  expect(await passagesAbout(question, ["x".repeat(400)], 300)).toBe("x".repeat(300));
 });
 
 describe("an address", () => {

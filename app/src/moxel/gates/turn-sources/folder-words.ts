@@ -41,6 +41,9 @@ const CALLED_RE =
   /\bfolder (?:called|named) (.+?)(?= (?:and|then|in|on|for|about|say|says|please|into|to)\b|$)/;
 const LOOSE_RE =
   /\b(?:in|from|through|across) (?:my|our|the) ((?:\S+ ){1,3}?)(?:files|documents|docs|pdfs|papers)\b/;
+/** "Check the files in my downloads and send them to Maya" is a task. */
+const ACTS_RE =
+  /\b(?:and|then) (?:then )?(?:send|e ?mail|mail|message|text|attach|upload|post|print|open|forward|reply|pay|book|add|put|paste)\b/;
 /** One of the places itself. "Documents" alone can be any documents, and "my desktop" is often the screen. */
 const PLACE_RE = /\b(?:in|from) (?:(?:(?:my|the) )?(downloads)|my (documents))\b/;
 /** A name begins after one of these. */
@@ -67,6 +70,7 @@ export function folderSource(words: string): NamedFolder | null {
   const said = text.split(" ");
   const at = said.indexOf("folder");
   if (at < 0) {
+    if (ACTS_RE.test(text)) return null;
     const place = PLACE_RE.exec(text);
     const name = LOOSE_RE.exec(text)?.[1]?.trim() ?? place?.[1] ?? place?.[2];
     return name ? { name, make, loose: true } : null;

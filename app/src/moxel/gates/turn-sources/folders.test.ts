@@ -14,6 +14,7 @@ test.each([
     { name: "downloads", make: false, loose: true },
   ],
   ["What should I look for in documents like this?", null],
+  ["Check the invoices in my downloads, then email them to Maya", null],
   ["Open my Taxes folder", null],
   ["Move this to the Taxes folder", null],
   ["Make a new folder", null],

@@ -1,0 +1,35 @@
+/**
+ * NAME     drop-passages: what of a dropped document goes with a question
+ * PURPOSE  A long contract does not fit into a prompt, and its answer can stand on the last page.
+ * SCOPE    passagesAbout, for typed questions
+ */
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { buildIndexAsync, search } from "../retrieval/index.ts";
+
+/** Stands for text that is left out. */
+const GAP = "…";
+
+/** Returns the whole document if it fits, else its beginning and the chunks that bear on the question, in order. */
+export async function passagesAbout(
+  question: string,
+  chunks: readonly string[],
+  maxChars: number,
+): Promise<string> {
+  const whole = chunks.join("\n");
+  if (whole.length <= maxChars) return whole;
+  const index = await buildIndexAsync(chunks.map((text, id) => ({ rel: String(id), text })));
+  const relevant = search(index, question, { maxBytes: maxChars }).sources.map(Number);
+
+  const kept = new Set<number>();
+  let left = maxChars;
+  for (const id of [...relevant, ...chunks.keys()]) {
+    const size = (chunks[id]?.length ?? 0) + GAP.length + 2;
+    if (kept.has(id) || size > left) continue;
+    kept.add(id);
+    left -= size;
+  }
+  const passages = [...kept]
+    .sort((a, b) => a - b)
+    .map((id) => (id === 0 || kept.has(id - 1) ? chunks[id] : `${GAP}\n${chunks[id]}`));
+  return passages.join("\n") || cutText(whole, maxChars); // a text without spaces is one chunk
+}

@@ -221,7 +221,7 @@ export const talk = family("talk", ATTENTIVE, {
     name: "Pointing left",
     note: "The head follows the eyes, and the arm is held out toward the left.",
     layers: AIMED,
-    drive: { kind: "point", at: [-110, 88], on: 0.3, off: 2.05 },
+    drive: { kind: "point", at: [-110, 128], on: 0.3, off: 2.05 },
     beats: [
       [0, {}],
       [0.2, { crouch: -0.02 }, "sine"],
@@ -236,7 +236,7 @@ export const talk = family("talk", ATTENTIVE, {
     name: "Pointing right",
     note: "Steps into it: leans after the arm, which jabs twice toward the right.",
     layers: AIMED,
-    drive: { kind: "point", at: [240, 98], on: 0.35, off: 2.1 },
+    drive: { kind: "point", at: [240, 124], on: 0.35, off: 2.1 },
     beats: [
       [0, {}],
       [0.25, { crouch: -0.03, lean: 3 }, "sine"],

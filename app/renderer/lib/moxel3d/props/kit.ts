@@ -16,7 +16,7 @@ import type {
   Shape,
 } from "three";
 import type { Library } from "../library.ts";
-import { D2R } from "../rig/maths.ts";
+import { clamp, D2R } from "../rig/maths.ts";
 import type { Triple } from "../rig/types.ts";
 import { smoothNormals } from "../smooth-normals.ts";
 import { COLORS } from "./colors.ts";
@@ -254,7 +254,30 @@ function boxGeometry(T: Library, w: number, h: number, d: number, asked: number)
   outline.absarc(-x, -y, r, 180 * D2R, 270 * D2R, false);
   outline.absarc(x, -y, r, 270 * D2R, 360 * D2R, false);
   outline.closePath();
-  return extrude(T, outline, d, { thickness: r, size: 0.999 * r, offset: 0, curveSegments: 4 });
+  const bevel = { thickness: r, size: 0.999 * r, offset: 0, curveSegments: 4 };
+  return roundNormals(extrude(T, outline, d, bevel), [x, y, d / 2 - r], r);
+}
+
+/**
+ * Points each normal away from the flat core of a rounded box. A clip's things are mostly boxes, and
+ * smoothNormals would take many times as long.
+ */
+function roundNormals(
+  geometry: BufferGeometry,
+  [coreX, coreY, coreZ]: Triple,
+  r: number,
+): BufferGeometry {
+  const position = geometry.getAttribute("position");
+  const normal = geometry.getAttribute("normal");
+  const beyond = (value: number, core: number) => value - clamp(value, -core, core);
+  for (let i = 0; i < position.count; i++) {
+    const x = beyond(position.getX(i), coreX);
+    const y = beyond(position.getY(i), coreY);
+    const z = clamp(beyond(position.getZ(i), coreZ) / r, -1, 1);
+    const across = Math.sqrt(1 - z * z) / (Math.hypot(x, y) || 1);
+    normal.setXYZ(i, x * across, y * across, z);
+  }
+  return geometry;
 }
 
 function slabGeometry(
@@ -265,7 +288,8 @@ function slabGeometry(
 ): BufferGeometry {
   const outline = new T.Shape(points.map(([x, y]) => new T.Vector2(x, y)));
   // The bevel stays inside the outline.
-  return extrude(T, outline, d, { thickness: r, size: r, offset: -r, curveSegments: SEG.curve });
+  const bevel = { thickness: r, size: r, offset: -r, curveSegments: SEG.curve };
+  return smoothNormals(T, extrude(T, outline, d, bevel));
 }
 
 interface Bevel {
@@ -287,5 +311,5 @@ function extrude(T: Library, outline: Shape, d: number, bevel: Bevel): BufferGeo
     bevelOffset: bevel.offset,
     bevelSegments: 2,
   });
-  return smoothNormals(T, geometry.translate(0, 0, -depth / 2));
+  return geometry.translate(0, 0, -depth / 2);
 }

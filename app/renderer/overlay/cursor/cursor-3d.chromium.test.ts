@@ -1,0 +1,122 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { page as browser } from "vitest/browser";
+import "../../lib/moxel/character/moxel.css";
+import "../overlay.css";
+import { acceptSoftwareGpu } from "#dev/test-kit/software-gpu.ts";
+import { MOXEL_WRITE_RIG, solvePencil } from "#page/lib/moxel/character/index.ts";
+import { type Cursor3d, MoxelCursor3D } from "#page/lib/moxel3d/cursor3d/index.ts";
+import { page, sceneRoot } from "../page-state.ts";
+import { clearScene } from "../scene/index.ts";
+import { mountScene } from "../scene/layer.ts";
+import { makeMoxelCursorNode, placeCursor, setCursorPencil, setCursorWriting } from "./node.ts";
+
+const K = 2;
+
+let cursor: Cursor3d;
+let skin: string;
+let is3d: boolean;
+
+const load = () => import("#page/lib/moxel3d/three.module.ts");
+const create = () => MoxelCursor3D.create({ load, want: () => is3d, skin: () => skin });
+
+beforeAll(async () => {
+  acceptSoftwareGpu();
+  await browser.viewport(1280, 800);
+  // The pencils come out at once.
+  document.body.innerHTML =
+    '<style>.moxel-point-cursor * { transition: none !important }</style><div id="overlay-root"></div>';
+  [skin, is3d] = ["turquoise", true];
+  cursor = create();
+});
+beforeEach(() => {
+  clearScene();
+  [skin, is3d] = ["turquoise", true];
+});
+afterAll(clearScene);
+
+function mountCursor(): SVGGElement {
+  const node = makeMoxelCursorNode(K);
+  placeCursor(node, 600, 400);
+  const { svg } = mountScene(sceneRoot(), page.activeSceneId, { w: 1280 * K, h: 800 * K });
+  svg.append(node);
+  return node;
+}
+
+const canvas = () => document.querySelector<HTMLCanvasElement>(".moxel-3d-cursor");
+const isDrawnIn3d = (node: SVGGElement) => {
+  const flat = getComputedStyle(node.querySelector(".moxel-head") ?? node).visibility;
+  const solid = canvas()?.isConnected ? canvas()?.style.visibility : "hidden";
+  if (flat === solid) return "both or neither";
+  return solid === "visible";
+};
+
+test.each([
+  { pencil: "d", part: ".moxel-pencil-rig", len: solvePencil().len, arm: 0 },
+  { pencil: "w", part: ".moxel-pencil-w-rig", len: MOXEL_WRITE_RIG.pencil, arm: 25 },
+] as const)("the tip of pencil $pencil lies on the 2D tip", async ({ pencil, part, len, arm }) => {
+  const node = mountCursor();
+  if (pencil === "d") setCursorPencil(node, true);
+  else setCursorWriting(node, true);
+  const armL = node.querySelector<SVGElement>(".moxel-arm-l");
+  if (arm) armL?.style.setProperty("transform", `rotate(${arm}deg)`);
+  expect(cursor.attach(node)).toBe(true);
+  await expect.poll(() => isDrawnIn3d(node)).toBe(true);
+
+  const map = node.querySelector<SVGGElement>(part)?.getScreenCTM();
+  const flat = new DOMPoint(3, 10 + len).matrixTransform(map ?? undefined);
+  const tip = cursor.tipOf(pencil);
+  expect([tip?.x, tip?.y]).toEqual([expect.closeTo(flat.x, 0), expect.closeTo(flat.y, 0)]);
+  const painted = cursor.paintedRect();
+  expect(painted?.x).toBeLessThan(flat.x);
+  expect((painted?.x ?? 0) + (painted?.w ?? 0)).toBeGreaterThan(flat.x);
+});
+
+test("shows a new skin while the cursor stands still", async () => {
+  const node = mountCursor();
+  cursor.attach(node);
+  await expect.poll(() => isDrawnIn3d(node)).toBe(true);
+  const color = () => {
+    const copy = document.createElement("canvas").getContext("2d");
+    const source = canvas();
+    if (!copy || !source) return [];
+    // A spot on the torso, read in the frame in which it is drawn.
+    return new Promise((done) =>
+      requestAnimationFrame(() => {
+        copy.drawImage(source, -source.width / 2, -source.height * 0.8);
+        done([...copy.getImageData(0, 0, 1, 1).data]);
+      }),
+    );
+  };
+  const before = await color();
+  skin = "coral";
+  await expect.poll(color).not.toEqual(before);
+});
+
+test("gives way to the 2D drawing when 3D is not wanted, and lets a removed node go", async () => {
+  const node = mountCursor();
+  cursor.attach(node);
+  await expect.poll(() => isDrawnIn3d(node)).toBe(true);
+  is3d = false;
+  await expect.poll(() => isDrawnIn3d(node)).toBe(false);
+  is3d = true;
+  await expect.poll(() => isDrawnIn3d(node)).toBe(true);
+
+  const next = mountCursor();
+  expect(cursor.attach(next)).toBe(true);
+  expect(isDrawnIn3d(node)).not.toBe(true);
+  next.remove();
+  await expect.poll(() => canvas()?.style.visibility ?? "hidden").toBe("hidden");
+  await expect.poll(() => cursor.holder()).toBeNull();
+});
+
+test("survives one lost context from the next node on, and no second one", async () => {
+  for (let losses = 0; losses < 2; losses++) {
+    const node = mountCursor();
+    expect(cursor.attach(node)).toBe(true);
+    await expect.poll(() => isDrawnIn3d(node)).toBe(true);
+    canvas()?.getContext("webgl2")?.getExtension("WEBGL_lose_context")?.loseContext();
+    await expect.poll(() => isDrawnIn3d(node)).toBe(false);
+  }
+  expect(cursor.attach(mountCursor())).toBe(false);
+  expect(cursor.warm()).toBe(false);
+});

@@ -212,6 +212,14 @@ test("a scrubbed clip shows the exact styled pose, the slot's gesture and its sy
   expect(moxel.symbols).toMatchObject([{ sym: "bulb", u: expect.closeTo(0.25) as unknown }]);
 });
 
+test("a personality's arm swing does not move the hand that holds a prop", () => {
+  const pers = { ...LEAD, style: { ...LEAD.style, arms: 0.5 } };
+  const keys = { "armR.swing": [[0, 80]], "propL.show": [[0, 1]] } as const;
+  const holding = playing({ keys }, pers);
+  step(holding, 0, { scrub: true });
+  expect(holding.pose["armR.swing"]).toBe(80);
+});
+
 test("checking twice looks to one side, then the other", () => {
   const moxel = playing({ layers: { gaze: true } }, { ...LEAD, gaze: { ...LEAD.gaze, pair: 1 } });
   expect([...new Set(play(moxel, 8).map(({ gazeX }) => gazeX))]).toEqual([0, -0.05, 0.05]);

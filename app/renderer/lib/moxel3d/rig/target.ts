@@ -6,7 +6,7 @@
 import { type ChannelName, type Pose, POSE_NAMES } from "./channels.ts";
 import { driveValue } from "./drive.ts";
 import { applyGait, type GaitTables } from "./gait.ts";
-import { clamp } from "./maths.ts";
+import { clamp, lerp } from "./maths.ts";
 import { DIM } from "./measures.ts";
 import { addKeys, sampleChannel, sampleClip } from "./sampling.ts";
 import type { Clip, Personality } from "./types.ts";
@@ -65,10 +65,13 @@ export function evalTarget(
 export function applyStyle(pose: Pose, { style }: Personality): void {
   if (pose["root.y"] > 0) pose["root.y"] *= style.bounce;
   pose["trunk.crouch"] = Math.max(-0.074, pose["trunk.crouch"] * style.crouch);
-  pose["armL.swing"] *= style.arms;
-  pose["armR.swing"] *= style.arms;
-  pose["armL.raise"] = DIM.restRaise + (pose["armL.raise"] - DIM.restRaise) * style.arms;
-  pose["armR.raise"] = DIM.restRaise + (pose["armR.raise"] - DIM.restRaise) * style.arms;
+  // Props are placed for the keyed arms: a wider swing would lift a pot into the head.
+  const held = clamp(Math.max(pose["propL.show"], pose["propR.show"]), 0, 1);
+  const arms = lerp(style.arms, 1, held);
+  pose["armL.swing"] *= arms;
+  pose["armR.swing"] *= arms;
+  pose["armL.raise"] = DIM.restRaise + (pose["armL.raise"] - DIM.restRaise) * arms;
+  pose["armR.raise"] = DIM.restRaise + (pose["armR.raise"] - DIM.restRaise) * arms;
   pose["head.yaw"] *= style.head;
   pose["head.pitch"] = pose["head.pitch"] * style.head + style.headPitch;
   pose["head.roll"] = pose["head.roll"] * style.head + style.headRoll;

@@ -77,6 +77,8 @@ export interface EditParams extends EditChoices {
 export interface EditChoices {
   aspect?: string;
   layout?: string;
+  /** Stretches of the recording with a layout of their own. */
+  scenes?: { from_s: number; to_s: number; layout: string }[];
   follow?: boolean;
   scope?: "edit" | "captions-only";
   clarity?: "off" | "light" | "medium" | "heavy";
@@ -91,7 +93,13 @@ export interface EditChoices {
   /** A named loudness, one in LUFS, or "off" to keep the sound as recorded. */
   level?: string | number | null;
   ride?: boolean;
-  sound?: { isolate?: boolean; clean?: boolean; mute?: string[]; bleep?: "bleep" | "mute" };
+  sound?: {
+    isolate?: boolean;
+    clean?: boolean;
+    mute?: string[];
+    bleep?: "bleep" | "mute";
+    effects?: string;
+  };
   mix?: { gain_db?: number; duck_db?: number; fade_in_s?: number; fade_out_s?: number };
   grade?:
     | { kind: "correct" | "warm" | "cool" | "reference"; strength?: number }
@@ -101,6 +109,8 @@ export interface EditChoices {
         strength?: number;
       };
   look?: string;
+  look_strength?: number;
+  broll_layout?: string;
   retouch?: "subtle" | "natural" | "stronger";
   chapters?: boolean;
   /** Also write a title and a description for posting. */

@@ -66,6 +66,8 @@ export interface VideoOptions extends CaptionPasses, StudioChoices {
   /** Final Cut's own features, by recipe. */
   native: string[];
   unsupported: NotDone[];
+  /** Camera moves that no project file carries yet. */
+  heldMoves?: string[];
   grade?: string;
   lutName?: string;
   look?: string;

@@ -1,0 +1,40 @@
+/**
+ * NAME     from-words: reads the user's words into an edit spec
+ * NOTES    A refusal marks its field as fixed too, so no preset brings back what the user refused.
+ */
+import { hintsFromWords } from "#main/jobs/video-options/hints.ts";
+import { resolveVideoOptions } from "#main/jobs/video-options/resolve.ts";
+import { FIELD_OF_OPTION, specFromOptions } from "./from-options.ts";
+import type { EditSpec } from "./types.ts";
+
+const STUDIO = { studio: true };
+
+/** The hints whose name is not their option's. */
+const FIELD_OF_HINT: ReadonlyMap<string, string> = new Map([
+  ["clipsShape", "outputs.clips.aspect"],
+  ["dissolves", "motion.chapterDissolves"],
+  ["fade", "motion.fade"],
+  ["zoomMask", "motion.mask"],
+  ["zoomThrough", "motion.zoomThrough"],
+  ["push", "motion.push"],
+  ["ownSubtitles", "captions.ownFile"],
+]);
+/** False here means that the words say nothing. */
+const SAID_ONLY_IF_TRUE: ReadonlySet<string> = new Set(["reel"]);
+
+export function specFromWords(
+  text: string,
+  context: { ixo?: Readonly<Record<string, string | null>> | null; editor: string },
+): EditSpec {
+  const options = resolveVideoOptions(text, context.ixo ?? null, STUDIO);
+  const spec = specFromOptions(options, { editor: context.editor });
+  const { native, ...hints } = hintsFromWords(text, STUDIO);
+  for (const [hint, value] of Object.entries(hints)) {
+    const path = FIELD_OF_HINT.get(hint) ?? FIELD_OF_OPTION.get(hint)?.[0];
+    if (!path || value === null || value === undefined) continue;
+    if (value === false && SAID_ONLY_IF_TRUE.has(hint)) continue;
+    spec.fixed[path] = true;
+  }
+  if (native.length > 0) spec.fixed["native"] = true;
+  return spec;
+}

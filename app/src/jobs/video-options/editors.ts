@@ -1,0 +1,60 @@
+/**
+ * NAME     editors: the video editors that an edit can be written for, and what each one's project takes
+ */
+import { holds } from "#main/moxel/routing/talk-intent/patterns.ts";
+import type { EditorId } from "#main/shared/video-wire.ts";
+import type { NotDone } from "./types.ts";
+import { plainWords } from "./words.ts";
+
+export const JOB_EDITORS: readonly EditorId[] = ["finalcut", "resolve", "premiere"];
+export const EDITOR_LABELS: Readonly<Record<EditorId, string>> = {
+  finalcut: "Final Cut Pro",
+  resolve: "DaVinci Resolve",
+  premiere: "Premiere Pro",
+};
+
+const BUNDLES: readonly (readonly [bundle: RegExp, editor: EditorId])[] = [
+  [/^com\.apple\.FinalCut(?:App|Trial)?$/, "finalcut"],
+  [/^com\.blackmagic-design\.DaVinciResolve(?:Lite)?$/, "resolve"],
+  [/^com\.adobe\.PremierePro(?:\.|$)/, "premiere"], // the id carries the release year
+];
+
+export function editorOfBundle(bundleId: string | null | undefined): EditorId | null {
+  return BUNDLES.find(([bundle]) => bundle.test(bundleId ?? ""))?.[1] ?? null;
+}
+
+const NAMED: readonly (readonly [editor: string, said: RegExp])[] = [
+  ["finalcut", holds`final cut(?: pro)?|fcpx?`],
+  ["resolve", holds`(?:da ?vinci )?resolve(?! (?:it|this|that|the))|da ?vinci`],
+  ["premiere", holds`premiere(?: pro)?`],
+  ["iMovie", holds`i ?movie`],
+  ["After Effects", holds`after effects`],
+  ["CapCut", holds`cap ?cut`],
+  ["Avid", holds`avid(?: media composer)?`],
+];
+
+/** The editor that the words name, else the one in front, else Final Cut Pro. */
+export function jobEditor(
+  frontApp: string | null | undefined,
+  words: string,
+  editors: readonly EditorId[] = JOB_EDITORS,
+): { editor: EditorId; unsupported?: NotDone } {
+  const plain = plainWords(words);
+  const named = NAMED.find(([, said]) => said.test(plain))?.[0] ?? editorOfBundle(frontApp);
+  const editor = editors.find((known) => known === named);
+  if (editor || !named) return { editor: editor ?? "finalcut" };
+  const label = isEditor(named) ? EDITOR_LABELS[named] : named;
+  const article = /^[aeiou]/i.test(label) ? "an" : "a";
+  return {
+    editor: "finalcut",
+    unsupported: {
+      kind: "editor",
+      ask: `${article} ${label} project`,
+      why: `edits go to ${EDITOR_LABELS.finalcut} for now`,
+    },
+  };
+}
+
+function isEditor(name: string): name is EditorId {
+  return Object.hasOwn(EDITOR_LABELS, name);
+}

@@ -1,0 +1,60 @@
+/**
+ * NAME     story-params: a story film's length, shape and pacing in the user's words
+ */
+import type { StoryParams } from "#main/shared/video-wire.ts";
+import { holds } from "#main/moxel/routing/talk-intent/patterns.ts";
+import { OWN_SONG } from "./extra-hints.ts";
+import { firstHint, type HintTable, NUMBER_ITEM, numberSaid, plainWords } from "./words.ts";
+
+export const STORY_MIN_S = 15;
+export const STORY_MAX_S = 600;
+
+const LENGTH = holds`(${NUMBER_ITEM}|an?)( and a half)? ?(minutes?|mins?|seconds?|secs?)( and a half)?`;
+const VERTICAL = holds`vertical|portrait|9 16|reels?|tik ?tok|shorts`;
+const WIDE = holds`widescreen|landscape|horizontal|16 9|youtube`;
+const BOTH = holds`also|too|as well|both`;
+const PACES: HintTable = [
+  ["fast", holds`fast(?:er)?(?: paced)?|quick(?:er)?|energetic|punchy|snappy|high energy`],
+  ["slow", holds`slow(?:er)?(?: paced)?|calm|gentle|relaxed|dreamy|peaceful`],
+  ["cinematic", holds`cinematic|epic|dramatic`],
+  ["documentary", holds`documentary|interview style`],
+];
+const NO_VISION = holds`(?:don't|do not|without) (?:look(?:ing)? at|read(?:ing)?|send(?:ing)?) (?:the |my |any )?(?:pictures?|frames?|footage|images?)`;
+const NO_MUSIC = holds`(?:no|without(?: any)?|(?:don't|do not) (?:add|use|want|put)(?: any)?) (?:music|songs?|soundtrack)`;
+const HERO = holds`match (?:everything|it all|all (?:of )?(?:it|the (?:clips|cameras|shots))|the (?:others|rest)) to (?:the |my )?((?:[^ ,]+ ?){1,3}?)(?= (?:and|with|but|please|camera|footage|clips)|,|$)`;
+
+type StoryChoices = Pick<
+  StoryParams,
+  "target_s" | "aspect" | "style" | "no_vision" | "no_music"
+> & { song?: true; hero_words?: string };
+
+export function storyParamsFromWords(text: string): StoryChoices {
+  const words = plainWords(text.replace(/(\d)\.5(?!\d)/g, "$1 and a half"));
+  const length = lengthOf(words);
+  const aspect = aspectOf(words);
+  const style = firstHint(PACES, words);
+  const [, hero] = HERO.exec(words) ?? [];
+  const noMusic = NO_MUSIC.test(words);
+  return {
+    ...(length && { target_s: length }),
+    ...(aspect && { aspect }),
+    ...(style && { style }),
+    ...(NO_VISION.test(words) && { no_vision: true }),
+    ...(noMusic && { no_music: true }),
+    ...(!noMusic && OWN_SONG.test(words) && { song: true }),
+    ...(hero && { hero_words: hero.trim() }),
+  };
+}
+
+function lengthOf(words: string): number | null {
+  const [, said, half, unit, halfAfter] = LENGTH.exec(words) ?? [];
+  if (!said || !unit) return null;
+  const value = (/^an?$/.test(said) ? 1 : numberSaid(said)) + (half || halfAfter ? 0.5 : 0);
+  const seconds = Math.round(unit.startsWith("m") ? value * 60 : value);
+  return Math.min(STORY_MAX_S, Math.max(STORY_MIN_S, seconds));
+}
+
+function aspectOf(words: string): StoryParams["aspect"] | null {
+  if (VERTICAL.test(words)) return WIDE.test(words) || BOTH.test(words) ? "both" : "9:16";
+  return WIDE.test(words) ? "16:9" : null;
+}

@@ -1,0 +1,289 @@
+import fc from "fast-check";
+import { describe, expect, test } from "vitest";
+import type { RecordingFacts } from "#main/shared/video-wire.ts";
+import { optionsFromSpec, specFromOptions, specFromWords } from "../edit-spec/index.ts";
+import {
+  captionPasses,
+  describeOptions,
+  finalCutOnly,
+  hintsFromWords,
+  jobEditor,
+  nativeAsks,
+  notCarried,
+  planParams,
+  resolveVideoOptions,
+  storyParamsFromWords,
+  textsSaid,
+  unsupportedAsks,
+  type VideoOptions,
+  wordLanguages,
+} from "./index.ts";
+
+const STUDIO = { studio: true };
+
+describe("the words", () => {
+  test.each([
+    ["make it 9:16", { aspect: "9:16", clips: null }],
+    ["edit this and cut three vertical clips", { aspect: null, clips: 3, clipsShape: "9:16" }],
+    ["a square edit and two 9:16 shorts", { aspect: "1:1", clips: 2, clipsShape: "9:16" }],
+    ["pull some clips from this", { clips: 3, clipsExplicit: false }],
+    ["make a reel of the best bits", { clips: 3, clipsExplicit: false, reel: true }],
+    ["give me fifty short clips", { clips: 10, clipsExplicit: true }],
+    ["cut a clip for Instagram", { clips: 1, clipsExplicit: true, level: "instagram" }],
+    ["edit this clip", { clips: null }],
+    ["edit it, but no short clips", { clips: null }],
+
+    ["add podcast captions", { captions: "podcast", level: null }],
+    ["podcast captions, loud enough for YouTube", { captions: "podcast", level: "youtube" }],
+    ["don't add any captions", { captions: "none" }],
+    ["no subtitles, but bold captions", { captions: "none" }],
+    ["classic yellow, bold captions", { captions: "classic-yellow" }],
+    ["bold pop captions", { captions: "bold-pop" }],
+    ["big bold captions", { captions: "bold-highlight" }],
+    ["just captions please", { captionsOnly: true }],
+    ["put subtitles on it, but don't cut anything", { captionsOnly: true, clarity: "off" }],
+    ["captions from look three of my caption pack", { captionTitle: "pack", packItem: 3 }],
+
+    ["cut the pauses and the ums", { clarity: "medium", zooms: null }],
+    ["as tight as possible, no zooms", { clarity: "heavy", zooms: "off" }],
+    ["slow zooms and no chapters", { zooms: "ease", chapters: false }],
+    ["retouch my skin a little", { retouch: "subtle" }],
+    ["don't retouch my face", { retouch: false }],
+    ["a cinematic look with cinematic captions", { look: "soft-print", captions: "subtitle" }],
+
+    ["use my Kodak Gold LUT and make it warmer", { grade: "lut", lutName: "kodak gold" }],
+    ["put a LUT on it", { grade: "lut", lutName: null }],
+    [
+      "match the style of my other video and match the colours of that video",
+      { reference: "style", grade: "reference" },
+    ],
+    ["make it a bit warmer", { grade: "warm" }],
+
+    ["add quiet, calm music", { music: true, musicLevel: "low", musicMood: "calm" }],
+    ["put my own song under it", { music: true, musicFrom: "file" }],
+    ["no music", { music: false }],
+    ["add AI generated music", { music: null }],
+    ["only the main camera", { cameras: false }],
+    ["edit it in my usual style", { style: "mine" }],
+    ["no description, please", { write: false }],
+  ])("%j", (said, hints) => {
+    expect(hintsFromWords(said)).toMatchObject(hints);
+  });
+
+  test("of a caption look, or of what is filmed, set no look or grade", () => {
+    const hints = hintsFromWords("cinematic captions on this cool video about warm soup");
+    expect(hints.look ?? hints.grade).toBeUndefined();
+  });
+
+  test.each([
+    ["punch in on the cuts", { zoomMask: true, zooms: null }, { zoomMask: null, zooms: "punch" }],
+    [
+      "a zoom-through between chapters",
+      { zoomThrough: true, chapters: true, zooms: null },
+      { zoomThrough: null },
+    ],
+    ["add a cross zoom", { heldMoves: ["cross zooms"], zooms: null }, { heldMoves: [] }],
+    ["captions that fade in", { captions: "soft-fade", fade: null }, { captions: null }],
+    ["fade to black, keep the sound as it is", { fade: true, level: "off" }, { fade: null }],
+  ])("%j, with the Edit Studio on and off", (said, on, off) => {
+    expect(hintsFromWords(said, STUDIO)).toMatchObject(on);
+    expect(hintsFromWords(said)).toMatchObject(off);
+  });
+
+  test.each([
+    ["captions in Comic Sans", { captionFont: "Comic Sans" }],
+    ["use the Gill Sans Nova font", { captionFont: "Gill Sans Nova" }],
+    ["in a bigger font, with no emojis", {}],
+    [
+      "bilingual captions with emoji, and proofread them",
+      { bilingual: true, emoji: true, proofread: true },
+    ],
+  ])("%j ask passes over the captions", (said, passes) => {
+    expect(captionPasses(said)).toEqual(passes);
+  });
+
+  test.each([
+    ["I'm speaking Hindi, add English and German captions", "hi", ["en", "de"]],
+    ["polish the sound and add captions", null, []],
+    ["captions in Polish", null, ["pl"]],
+    ["edit the French interview", "fr", []],
+  ])("%j name languages", (said, spoken, captions) => {
+    expect(wordLanguages(said)).toEqual({ spoken, captions });
+  });
+
+  test.each([
+    ["two and a half minutes, vertical and widescreen", { target_s: 150, aspect: "both" }],
+    ["a 2.5 minute film", { target_s: 150 }],
+    ["a 90-second film, vertical", { target_s: 90, aspect: "9:16" }],
+    ["vertical, and widescreen too", { aspect: "both" }],
+    ["match everything to the Sony and use my own song", { hero_words: "sony", song: true }],
+    ["an hour of film, no music", { no_music: true }],
+  ])("%j set a story film", (said, params) => {
+    expect(storyParamsFromWords(said)).toEqual(params);
+  });
+});
+
+test("a confident pick wins over the words, and the words over the defaults", () => {
+  const picks = { captions: "karaoke", music: "none", zooms: null };
+  const options = resolveVideoOptions("bold captions, slow zooms and music", picks);
+  expect(options).toMatchObject({
+    captions: "karaoke",
+    music: false,
+    musicFrom: null,
+    zooms: "ease",
+    clarity: "light",
+    aspect: "source",
+  });
+});
+
+test("words in any order make options that an edit spec can hold", () => {
+  const phrases =
+    "look twelve of my caption pack|captions in English, German, French, Spanish, Italian, Hindi, Japanese|" +
+    "burn them in Korean|bilingual captions|in the Wingdings 3 font|half strength|my very long one lut|" +
+    "a reel|99 clips|no captions|each word growing|only captions|dissolves|in my style|punch in on the cuts|" +
+    "match the style of another video|retouch my skin|b-roll from my folders|fade to black|neon|it's in Polish";
+  fc.assert(
+    fc.property(fc.subarray(phrases.split("|")), fc.boolean(), (said, studio) => {
+      const options = resolveVideoOptions(said.join(" "), null, { studio });
+      expect(optionsFromSpec(specFromOptions(options, { editor: "finalcut" }))).toMatchObject({
+        captions: options.captions,
+        languages: options.languages,
+      });
+    }),
+  );
+});
+
+test("the words set fields that no preset may change, refusals too", () => {
+  const spec = specFromWords("neon captions in German, no music and no retouching", {
+    editor: "resolve",
+  });
+  expect(spec).toMatchObject({
+    editor: "resolve",
+    captions: { look: "neon", languages: ["de"] },
+    sound: { music: { on: false } },
+  });
+  expect(Object.keys(spec.fixed).toSorted()).toEqual([
+    "captions.look",
+    "skin.retouch",
+    "sound.music.on",
+  ]);
+});
+
+test("an edit is said as one phrase, without what the plan takes back", () => {
+  const options = resolveVideoOptions(
+    "a tight vertical edit with bold captions, calm music and three shorts, ready for YouTube",
+  );
+  expect(describeOptions(options)).toBe(
+    "A vertical tight cut with bold highlight captions, punch-ins, loudness for YouTube and calm music, plus three vertical shorts",
+  );
+  expect(describeOptions(options, { leave: ["music"], closedCaptions: true })).toBe(
+    "A vertical tight cut with closed captions, punch-ins and loudness for YouTube, plus three vertical shorts",
+  );
+  expect(describeOptions(resolveVideoOptions("only captions"))).toBe("Clean captions");
+});
+
+test("texts on screen are counted by kind", () => {
+  const texts = ["overlay", "headline", "overlay"].map((kind) => ({ kind }));
+  expect(textsSaid(texts)).toEqual(["a headline", "two texts on screen"]);
+});
+
+test.each([
+  ["edit it for Premiere", null, undefined, { editor: "premiere" }],
+  ["edit it", "com.blackmagic-design.DaVinciResolve", undefined, { editor: "resolve" }],
+  ["edit it", "com.apple.Safari", undefined, { editor: "finalcut" }],
+  [
+    "edit it in Premiere",
+    null,
+    ["finalcut"] as const,
+    { editor: "finalcut", unsupported: { ask: "a Premiere Pro project" } },
+  ],
+])("%j is written for the editor that is named, or in front", (words, front, editors, answer) => {
+  expect(jobEditor(front, words, editors)).toMatchObject(answer);
+});
+
+describe("what an edit will not do", () => {
+  const options = (chosen: Partial<VideoOptions>) => ({ ...resolveVideoOptions(""), ...chosen });
+
+  test("is named once, also when it is generated", () => {
+    const kinds = (said: string) => unsupportedAsks(said).map(({ kind }) => kind);
+    expect(kinds("add generated b-roll and fix my eye contact")).toEqual([
+      "generated-media",
+      "eye-contact",
+    ]);
+    expect(kinds("remove the background noise")).toEqual([]);
+  });
+
+  test.each([
+    [
+      "use final cut's own captions and enhance audio",
+      ["fcp.generate-captions", "fcp.enhance-audio"],
+    ],
+    ["don't use Final Cut's captions", []],
+    ["use the magnetic mask, or an auto mask", ["fcp.magnetic-mask"]],
+  ])("%j names Final Cut's own features", (said, recipes) => {
+    expect(resolveVideoOptions(said).native).toEqual(recipes);
+    expect(nativeAsks(said.toLowerCase())).toEqual(recipes);
+  });
+
+  test("depends on the editor", () => {
+    const chosen = options({ look: "steel", captionsOnly: true });
+    expect(finalCutOnly("finalcut", chosen)).toEqual([]);
+    expect(finalCutOnly("resolve", chosen)).toEqual(["Final Cut's own effects", "the film look"]);
+    const patched = { patchMode: true, revision: 2 };
+    expect(finalCutOnly("resolve", chosen, patched)).toContain(
+      "changes patched into your own project",
+    );
+    expect(finalCutOnly("premiere", options({ isolate: true }))).toMatchObject([
+      { what: "the voice isolated" },
+    ]);
+  });
+
+  test.each([
+    [
+      { animate: "highlight", captions: "clean", burnLang: "de" },
+      ["each word highlighted in German"],
+    ],
+    [{ animate: "highlight", captions: "clean" }, ["each word highlighted"]],
+    [{ animate: "highlight", captions: "karaoke" }, []],
+    [{ animate: "fill", captionTitle: "finalcut" }, ["each word filling in"]],
+    [{ captionTitle: "pack", packItem: 2 }, ["look two of your caption pack"]],
+    [{ isolate: true }, ["the voice isolated"]],
+  ])("%j is not carried yet", (chosen, asks) => {
+    expect(notCarried(options(chosen)).map(({ ask }) => ask)).toEqual(asks);
+  });
+
+  test("a word list counts as soon as the captions are written anew", () => {
+    const listed = { glossary: ["Kåre"], captions: "clean" };
+    const asks = (chosen: Partial<VideoOptions>) => notCarried(options(chosen), "finalcut", STUDIO);
+    expect(asks(listed)).toMatchObject([{ kind: "caption-glossary" }]);
+    expect(asks({ ...listed, languages: ["de"] })).toEqual([]);
+  });
+});
+
+test("the engine gets the choices, and the runner what needs the user's files", () => {
+  const source: RecordingFacts = {
+    duration_s: 60,
+    width: 1920,
+    height: 1080,
+    audio_rate: 48_000,
+    audio_channels: 2,
+    fps: "25/1",
+    assumed: [],
+  };
+  const options = resolveVideoOptions(
+    "bold captions in Comic Sans, my own song, the teal LUT, two square clips, in my style",
+  );
+  const body = planParams({ file: "/a.mov", source, outDir: "/out", editor: "finalcut", options });
+  expect(body).toMatchObject({
+    captions: { burn: true, style: "bold-highlight", font: "Comic Sans" },
+    zooms: { mode: "punch" },
+    clips: { count: 2, aspect: "1:1" },
+    asks: {
+      style: "mine",
+      styleSaid: { aspect: false, captions: true, zooms: false },
+      music: { from: "file" },
+      lut: { name: "teal" },
+    },
+  });
+  expect(body.grade).toBeUndefined();
+});

@@ -1,0 +1,63 @@
+/**
+ * NAME     words: the user's words as the option readers take them, and small numbers as words
+ */
+import { anyOf, singleSpaced } from "#main/moxel/routing/talk-intent/patterns.ts";
+
+/** Lower case without punctuation: "9:16" becomes "9 16". Letters of every script stay. */
+export function plainWords(text: string): string {
+  return singleSpaced(
+    text
+      .normalize("NFC")
+      .toLowerCase()
+      .replace(/[‘’]/g, "'")
+      .replace(/[^\p{L}\p{M}\p{N}']+/gu, " "),
+  );
+}
+
+/** A value with the words that ask for it. The first row that matches gives the value. */
+export type HintTable<Value = string> = readonly (readonly [value: Value, said: RegExp])[];
+
+export function firstHint<Value>(table: HintTable<Value>, words: string): Value | null {
+  return table.find(([, said]) => said.test(words))?.[0] ?? null;
+}
+
+/** True if the words ask, false if they refuse, null if they say nothing of it. */
+export function askedOrRefused(words: string, asked: RegExp, refused: RegExp): boolean | null {
+  if (refused.test(words)) return false;
+  return asked.test(words) || null;
+}
+
+/** Replaced by a comma, so that the words on both sides never make a new phrase. */
+export function without(words: string, ...taken: (RegExp | undefined)[]): string {
+  return taken.reduce<string>(
+    (rest, said) => (said ? rest.replace(new RegExp(said.source, "g"), ",") : rest),
+    words,
+  );
+}
+
+const NUMBERS = (
+  "zero one two three four five six seven eight nine ten " +
+  "eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen"
+).split(" ");
+const TENS = "twenty thirty forty fifty sixty seventy eighty ninety".split(" ");
+
+/** A number in a pattern: digits, or a word up to "ninety nine". */
+export const NUMBER_ITEM = anyOf`\d+|(?:${TENS.join("|")})(?: (?:${NUMBERS.slice(1, 10).join("|")}))?|${NUMBERS.join("|")}`;
+
+/** "two", "thirty-one"; digits from 100. */
+export function numberWord(value: number): string {
+  const tens = Math.floor(value / 10);
+  const ones = value % 10;
+  const word = NUMBERS[value] ?? TENS[tens - 2];
+  if (!word || value < 20 || ones === 0) return word ?? String(value);
+  return `${word}-${NUMBERS[ones]}`;
+}
+
+/** Reads what NUMBER_ITEM matched. */
+export function numberSaid(said: string): number {
+  if (/^\d+$/.test(said)) return Number(said);
+  return said.split(" ").reduce((sum, word) => {
+    const tens = TENS.indexOf(word);
+    return sum + (tens < 0 ? NUMBERS.indexOf(word) : (tens + 2) * 10);
+  }, 0);
+}

@@ -1,0 +1,142 @@
+/**
+ * NAME     answer-words: the whole phrases that answer a question about a video edit
+ * NOTES    English phrases are written as `normalize` leaves them. Hindi ones are compared by `saidKey`,
+ *          so one spelling stands for all.
+ */
+import { saidKey } from "#main/shared/said-words/index.ts";
+
+export const KINDS = [
+  "start",
+  "budget",
+  "open",
+  "by-hand",
+  "add",
+  "import",
+  "export",
+  "carry-on",
+  "price",
+  "storyboard",
+  "broll",
+] as const;
+export type QuestionKind = (typeof KINDS)[number];
+
+export function isKind(kind: unknown): kind is QuestionKind {
+  return KINDS.some((known) => known === kind);
+}
+
+/** Asked by Moxel himself. The user may be saying "okay" to something else. */
+export const LATER_KINDS: readonly QuestionKind[] = ["carry-on", "price", "storyboard", "broll"];
+/** "okay" alone starts nothing that costs. */
+export const NO_FILLER: ReadonlySet<string | undefined> = new Set(["start", ...LATER_KINDS]);
+
+type Phrases = ReadonlySet<string>;
+type ByKind = Partial<Record<QuestionKind, Phrases>>;
+
+const phrases = (text: string): Phrases => new Set(text.split("|"));
+const hindi = (text: string): Phrases => new Set(text.split("|").map(hindiKey));
+
+export function hindiKey(phrase: string): string {
+  return phrase.split(" ").map(saidKey).join(" ");
+}
+
+export const YES = phrases(
+  "yes|yeah|yep|yup|sure|of course|go ahead|do it|go for it|please do|sounds good|that's fine" +
+    "|that is fine|absolutely|definitely|alright|all right|ok|okay",
+);
+export const NO = phrases(
+  "no|nope|nah|not now|not yet|don't|do not|no thanks|no thank you|never mind|nevermind|leave it" +
+    "|forget it|maybe later|later|cancel|cancel it|stop",
+);
+export const FILLER = phrases("ok|okay");
+export const OPENERS = phrases("yes|yeah|yep|yup|sure|ok|okay|alright|all right");
+export const NO_OPENERS = phrases("no|nope|nah");
+
+export const OWN_YES: ByKind = {
+  start: phrases("start|start it|begin|edit it"),
+  budget: phrases("go on|carry on|continue|keep going"),
+  open: phrases("open it|show me|show it to me"),
+  "by-hand": phrases("show me|show me how|walk me through it"),
+  add: phrases("add it"),
+  import: phrases("import it|bring it in"),
+  export: phrases("export it"),
+  "carry-on": phrases("carry on|go on|continue|resume|keep going"),
+  price: phrases("start|start it|make it"),
+  storyboard: phrases("make it|looks good|make the film"),
+  broll: phrases("use them|use it|add them"),
+};
+
+/** What a spoken line tells the user to say. */
+export const NAMED_PHRASE: Readonly<Record<QuestionKind, string>> = {
+  start: "start the edit",
+  budget: "go on with the edit",
+  open: "open the edit",
+  "by-hand": "show me the edit by hand",
+  add: "add the edit",
+  import: "import the edit",
+  export: "export the edit",
+  "carry-on": "carry on with the edit",
+  price: "start the film",
+  storyboard: "make the film",
+  broll: "use the b roll",
+};
+
+const NAMED_ALSO: Partial<Record<QuestionKind, string>> = {
+  start: "start my edit|start the video edit|start editing the video",
+  budget: "go on with my edit|continue the edit|carry on with the edit",
+  open: "open my edit|open the finished edit|open the video",
+  "carry-on": "go on with the edit|continue the edit|resume the edit",
+};
+export const NAMED_YES: Readonly<Record<QuestionKind, Phrases>> = eachKind((kind) =>
+  phrases([NAMED_PHRASE[kind], NAMED_ALSO[kind]].filter(Boolean).join("|")),
+);
+/** "don't start the edit" */
+export const NAMED_NO: Readonly<Record<QuestionKind, Phrases>> = eachKind(
+  (kind) =>
+    new Set(
+      [...NAMED_YES[kind]].flatMap((yes) => [`don't ${yes}`, `do not ${yes}`, `never ${yes}`]),
+    ),
+);
+
+function eachKind<Value>(make: (kind: QuestionKind) => Value): Record<QuestionKind, Value> {
+  // Every kind gets its entry.
+  return Object.fromEntries(KINDS.map((kind) => [kind, make(kind)])) as Record<QuestionKind, Value>;
+}
+
+// ---- Hindi
+
+export const HINDI_YES = hindi(
+  "haan|haa|haan ji|haa ji|ji haan|ji|kar do|kar dijiye|karo|theek hai|thik|bilkul|zaroor|achha|chalo",
+);
+export const HINDI_NO = hindi(
+  "nahi|nahin|ji nahi|ji nahin|mat karo|rehne do|abhi nahi|abhi nahin|baad mein|nahi chahiye|chhodo|mat",
+);
+export const HINDI_FILLER = hindi("theek hai|thik|achha|ji|chalo");
+export const HINDI_OPENERS = hindi(
+  "haan|haa|haan ji|ji haan|ji|theek hai|achha|bilkul|yes|ok|okay",
+);
+export const HINDI_NO_OPENERS = hindi("nahi|nahin|ji nahi|ji nahin|no");
+export const HINDI_OWN_YES: ByKind = {
+  start: hindi("shuru karo|shuru kar do|chalu karo|edit karo"),
+  budget: hindi("jaari rakho|aage badho|chalne do"),
+  open: hindi("kholo|khol do|dikhao"),
+  "by-hand": hindi("dikhao|sikhao"),
+  add: hindi("jod do|daal do"),
+  import: hindi("jod do|daal do"),
+  export: hindi("nikaal do|bana do"),
+  "carry-on": hindi("jaari rakho|aage badho"),
+  price: hindi("shuru karo|shuru kar do|bana do"),
+  storyboard: hindi("bana do|banao"),
+  broll: hindi("daal do|jod do"),
+};
+
+/** Each Devanagari word of an answer. Any other makes the turn no answer. */
+export const DEVANAGARI_WORDS: ReadonlySet<string> = new Set(
+  [
+    "haan haa ji theek thik hai kar do dijiye karo bilkul zaroor achha chalo nahi nahin mat rehne abhi baad",
+    "mein chahiye chhodo shuru chalu edit jaari rakho aage badho chalne kholo khol dikhao sikhao",
+    "jod daal nikaal bana banao yes no okay ok",
+  ]
+    .join(" ")
+    .split(" ")
+    .map(saidKey),
+);

@@ -1,0 +1,124 @@
+/**
+ * NAME     spoken-answer: reads a whole spoken turn as yes or no to a question about a video edit
+ * PURPOSE  An answer can start an edit that costs. Words that could mean something else answer nothing.
+ * NOTES    Keeps no state and never acts.
+ */
+import { hasDevanagari } from "#main/shared/said-words/roman.ts";
+import {
+  FILLER,
+  HINDI_FILLER,
+  HINDI_NO,
+  HINDI_NO_OPENERS,
+  HINDI_OPENERS,
+  HINDI_OWN_YES,
+  HINDI_YES,
+  hindiKey,
+  isKind,
+  NAMED_NO,
+  NAMED_YES,
+  NO,
+  NO_FILLER,
+  NO_OPENERS,
+  OPENERS,
+  OWN_YES,
+  YES,
+} from "./answer-words.ts";
+import { normalize, romanAnswer } from "./roman-form.ts";
+
+export { KINDS, LATER_KINDS, NAMED_PHRASE, type QuestionKind } from "./answer-words.ts";
+export { normalize, romanAnswer } from "./roman-form.ts";
+
+export type Answer = "yes" | "no" | null;
+
+/** `named`: only words that name the edit count, since another question may be meant. */
+export function spokenAnswer(
+  transcript: string,
+  kind?: string,
+  { named = false }: { named?: boolean } = {},
+): Answer {
+  const turn = normalize(romanAnswer(transcript));
+  const known = isKind(kind) ? kind : null;
+  if (!turn || (hasDevanagari(transcript) && !known)) return null;
+
+  const namesYes = (words: string) => known !== null && NAMED_YES[known].has(words);
+  const namesNo = (words: string) => known !== null && NAMED_NO[known].has(words);
+  if (namesYes(turn) || opens(OPENERS, turn, namesYes)) return "yes";
+  if (namesNo(turn) || opens(NO_OPENERS, turn, namesNo)) return "no";
+  if (named) return hindiAnswer(turn, kind, true);
+
+  const isYes = (words: string) =>
+    (YES.has(words) && !(NO_FILLER.has(kind) && FILLER.has(words))) ||
+    (known !== null && OWN_YES[known]?.has(words) === true);
+  const isNo = (words: string) => NO.has(words);
+  if (isYes(turn)) return "yes";
+  if (isNo(turn)) return "no";
+  if (opens(OPENERS, turn, isYes)) return "yes";
+  if (opens(NO_OPENERS, turn, isNo)) return "no";
+  return hindiAnswer(turn, kind, false);
+}
+
+/** `turn` is a normalised turn. */
+export function hindiAnswer(turn: string, kind: string | undefined, named: boolean): Answer {
+  if (!turn || !isKind(kind)) return null;
+  if (opens(HINDI_OPENERS, turn, (words) => NAMED_YES[kind].has(words), hindiKey)) return "yes";
+  if (opens(HINDI_NO_OPENERS, turn, (words) => NAMED_NO[kind].has(words), hindiKey)) return "no";
+  if (named) return null;
+
+  const refusesFiller = NO_FILLER.has(kind);
+  const isHindiYes = (words: string) => {
+    const key = hindiKey(words);
+    if (HINDI_OWN_YES[kind]?.has(key)) return true;
+    return HINDI_YES.has(key) && !(refusesFiller && HINDI_FILLER.has(key));
+  };
+  const isYes = (words: string) =>
+    isHindiYes(words) || (YES.has(words) && !(refusesFiller && FILLER.has(words)));
+  const isNo = (words: string) => HINDI_NO.has(hindiKey(words)) || NO.has(words);
+  if (isHindiYes(turn)) return "yes";
+  if (HINDI_NO.has(hindiKey(turn))) return "no";
+  if (opens(HINDI_OPENERS, turn, isYes, hindiKey)) return "yes";
+  return opens(HINDI_NO_OPENERS, turn, isNo, hindiKey) ? "no" : null;
+}
+
+/** True if the turn is an opener, then words that `accepts` takes. */
+function opens(
+  openers: ReadonlySet<string>,
+  turn: string,
+  accepts: (words: string) => boolean,
+  keyOf: (words: string) => string = (words) => words,
+): boolean {
+  const words = turn.split(" ");
+  return words.some(
+    (_, at) =>
+      at > 0 &&
+      openers.has(keyOf(words.slice(0, at).join(" "))) &&
+      accepts(words.slice(at).join(" ")),
+  );
+}
+
+// ---- Commands
+
+export type EditCommand = "stop" | "status" | "go-on" | "open" | "start";
+
+const EDIT = "(?:the|my|this|that) (?:video )?(?:edit|editing)";
+const COMMANDS: readonly (readonly [command: EditCommand, said: RegExp])[] = [
+  ["stop", new RegExp(`^(?:stop|cancel|end|abort) (?:${EDIT}|editing(?: (?:the|my) video)?)$`)],
+  [
+    "status",
+    new RegExp(
+      `^(?:how(?:'s| is) ${EDIT} (?:going|doing|coming along|getting on)|is ${EDIT} (?:done|ready|finished)(?: yet)?` +
+        `|how (?:far|long) (?:is|until|does|will) ${EDIT}(?: (?:take|is done|be))?|what(?:'s| is) happening with ${EDIT})$`,
+    ),
+  ],
+  ["go-on", new RegExp(`^(?:(?:go|carry) on with|continue|resume|keep going with) ${EDIT}$`)],
+  [
+    "open",
+    new RegExp(`^(?:open|show me) ${EDIT.replace("(?:edit|editing)", "(?:finished )?edit")}$`),
+  ],
+  ["start", new RegExp(`^(?:start|begin) ${EDIT}$`)],
+];
+
+/** Only whole turns are commands. */
+export function spokenCommand(transcript: string): EditCommand | null {
+  const turn = normalize(transcript);
+  return COMMANDS.find(([, said]) => said.test(turn))?.[0] ?? null;
+}

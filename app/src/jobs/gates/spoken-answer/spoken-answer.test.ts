@@ -1,0 +1,73 @@
+import { describe, expect, test } from "vitest";
+import { styleAsk } from "../style-ask.ts";
+import { KINDS, NAMED_PHRASE, spokenAnswer, spokenCommand } from "./index.ts";
+
+describe("a turn", () => {
+  test.each([
+    ["Yes, go ahead.", "budget", "yes"],
+    ["Yes, go ahead, please, thanks.", "budget", "yes"],
+    ["Moxel, do it", "start", "yes"],
+    ["okay", "open", "yes"],
+    ["okay", "start", null],
+    ["okay, do it", "start", "yes"],
+    ["okay okay", "price", null],
+    ["No, not now.", "budget", "no"],
+    ["no, don't start the edit", "start", "no"],
+    ["yes but make it shorter", "start", null],
+    ["open it", "open", "yes"],
+    ["open it", "start", null],
+
+    ["haan", "start", "yes"],
+    ["haa ji", "start", "yes"],
+    ["हाँ", "start", "yes"],
+    ["हाँ, कर दो।", "start", "yes"],
+    ["नहीं", "start", "no"],
+    ["theek hai", "start", null],
+    ["theek hai", "open", "yes"],
+    ["haan go ahead", "start", "yes"],
+    ["nahi, abhi nahi", "start", "no"],
+    ["हाँ मौसम", "start", null],
+    ["हाँ", undefined, null],
+
+    ["", "start", null],
+    ["…!", "start", null],
+  ])("%j answers a question of kind %s with %s", (said, kind, answer) => {
+    expect(spokenAnswer(said, kind)).toBe(answer);
+  });
+
+  test("must name the edit while another question may be meant", () => {
+    for (const kind of KINDS) {
+      expect(spokenAnswer(`Yes, ${NAMED_PHRASE[kind]}`, kind, { named: true })).toBe("yes");
+      expect(spokenAnswer(`haan, ${NAMED_PHRASE[kind]}`, kind, { named: true })).toBe("yes");
+      expect(spokenAnswer("yes", kind, { named: true })).toBeNull();
+      expect(spokenAnswer("haan", kind, { named: true })).toBeNull();
+    }
+  });
+
+  test.each([
+    ["stop the edit", "stop"],
+    ["How is my edit going?", "status"],
+    ["go on with the edit", "go-on"],
+    ["open the edit please", "open"],
+    ["Start the edit!", "start"],
+    ["stop the edit at two minutes", null],
+  ])("%j is the command %s", (said, command) => {
+    expect(spokenCommand(said)).toBe(command);
+  });
+});
+
+test.each([
+  ["Hey Moxel, can you learn my style from my past projects, please?", true],
+  ["learn how I edit", true],
+  ["pick up my editing style from the final cut projects and videos", true],
+  ["please please please learn my style", true],
+  ["please please please please learn my style", false],
+  ["learn my style thanks thanks thanks", false],
+  ["how do I learn my style", false],
+  ["edit this in my style", false],
+  ["learn my style and then edit this video", false],
+  ["learn my style from my past", false],
+  [`learn my ${"own ".repeat(25)}style`, false],
+])("%j asks to learn the style: %s", (said, asks) => {
+  expect(styleAsk(said)).toBe(asks);
+});

@@ -4,16 +4,17 @@
  * SCOPE    npm run bench -- knowledge. The prose is the documentation of the installed packages, as often as needed. Name
  *          a folder of text files in OTTERVALE_PROSE to use that instead.
  */
+import { execFile } from "node:child_process";
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { extname, join } from "node:path";
-import { monitorEventLoopDelay } from "node:perf_hooks";
+import { promisify } from "node:util";
 import MiniSearch from "minisearch";
 import { afterAll, bench, describe, expect } from "vitest";
 import { projectRoot } from "#dev/shell/project-root.ts";
 import { docxFile } from "#dev/test-kit/office-files.ts";
-import { loadAsync } from "#main/knowledge/corpus/index.ts";
 import { buildIndex, chunk, search, type SourceDoc } from "#main/knowledge/retrieval/index.ts";
+import type { Loads } from "./load-child.ts";
 import { measured } from "./measured.ts";
 
 const CHUNKS = 10_000;
@@ -64,27 +65,16 @@ describe("a folder of notes and Word documents", () => {
     if (i % 2) writeFileSync(`${path}.md`, text);
     else writeFileSync(`${path}.docx`, docxFile(...text.split("\n")));
   }
-  const time = async (): Promise<number> => {
-    const started = performance.now();
-    await loadAsync(folder);
-    return performance.now() - started;
+  const load = async (): Promise<Loads> => {
+    const program = join(projectRoot(), "dist/dev/bench/load-child.js");
+    const { stdout } = await promisify(execFile)(process.execPath, [program, folder]);
+    return JSON.parse(stdout);
   };
-  const forget = () => rmSync(join(folder, ".app-cache"), { recursive: true, force: true });
-  measured("peer: first load", () => {
-    forget();
-    return time();
-  });
-  measured("reload from the cache, within 0.2 ×", time);
-  for (const what of ["first load", "reload"]) {
-    measured(`longest stall of the event loop, ${what}, under 50 ms`, async () => {
-      if (what === "first load") forget();
-      const delay = monitorEventLoopDelay({ resolution: 1 });
-      delay.enable();
-      await loadAsync(folder);
-      delay.disable();
-      return delay.max / 1e6;
-    });
-  }
+  measured("peer: first load", async () => (await load()).first.ms);
+  measured("reload from the cache, within 0.2 ×", async () => (await load()).reload.ms);
+  const stall = "longest stall of the event loop";
+  measured(`${stall}, first load, under 50 ms`, async () => (await load()).first.longestStallMs);
+  measured(`${stall}, reload, under 50 ms`, async () => (await load()).reload.longestStallMs);
 });
 
 function collectDocs(root: string): SourceDoc[] {

@@ -24,7 +24,10 @@ const SEARCH_MS = 4_000;
 /** In one place. */
 const FOLDERS_MAX = 4_000;
 
-/** The folders whose names answer best, the ones nearest to their place first. */
+/**
+ * The folders whose names answer best, the ones nearest to their place first. Rejects if none is found and one of the
+ * places could not be searched.
+ */
 export async function findFolders(said: string, options: PlacesOptions): Promise<FoundFolder[]> {
   const deadline = Date.now() + helperDeadline(SEARCH_MS);
   const found = new Map<string, { folder: FoundFolder; level: number; score: number }>();
@@ -39,11 +42,15 @@ export async function findFolders(said: string, options: PlacesOptions): Promise
     return score === 1 && !isSeveralWords ? 0 : score; // "art" is not the folder "Cartoons"
   };
 
+  let isWhole = true;
   for (const [where, place] of placesFor(options)) {
+    if (!(await stat(place).catch(() => null))) continue; // many people have no such folder
     consider(place, where, 0, Math.max(scoreOf(where), scoreOf(basename(place))));
     let level = [place];
     for (let depth = 1; depth <= LEVELS && level.length > 0; depth += 1) {
-      const { here, away } = await listFolders(level, { deadline, max: FOLDERS_MAX });
+      const listing = await listFolders(level, { deadline, max: FOLDERS_MAX });
+      const { here, away, refused, failed, timedOut } = listing;
+      if (refused.includes(place) || failed || timedOut) isWhole = false;
       for (const path of [...here, ...away].filter(isOwnFolder)) {
         consider(path, where, depth, scoreOf(basename(path)));
       }
@@ -51,6 +58,7 @@ export async function findFolders(said: string, options: PlacesOptions): Promise
     }
   }
 
+  if (found.size === 0 && !isWhole) throw new Error("a place could not be searched");
   const best = Math.max(...[...found.values()].map(({ score }) => score));
   const fitting = [...found.values()]
     .filter(({ score }) => score === best)

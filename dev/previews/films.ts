@@ -15,6 +15,7 @@ import type { BoardTheme, PageMap } from "#bridge/types/overlay.ts";
 import { readApp } from "#dev/desktop/accessibility.ts";
 import { openDesktop } from "#dev/desktop/port.ts";
 import { type SceneName, scenes } from "#dev/desktop/scenes.ts";
+import { finishSetup } from "#dev/driver/launch.ts";
 import { createPerson, type Person } from "#dev/driver/person.ts";
 import { frontFirst } from "#dev/shell/electron-api/window.ts";
 import { createShell } from "#dev/shell/index.ts";
@@ -145,8 +146,23 @@ const AREA: Film = {
   ],
   moments: [300, 600, 900],
 };
+const WELCOME: Film = {
+  desktop: "fair",
+  lane: "",
+  script: [],
+  steps: [
+    ({ send }) =>
+      send("overlay:team-welcome", { v: 1, voice: false, why: "replay", token: "film" }),
+  ],
+  moments: [
+    600, 1500, 3500, 6500, 8000, 9000, 10_500, 12_000, 15_000, 18_000, 22_000, 26_000, 30_000,
+    34_000, 36_000, 38_000, 41_000, 44_000, 46_000, 48_000, 50_000,
+  ],
+};
 
 const films: Record<string, Film> = {
+  welcome: WELCOME,
+  "welcome-still": { ...WELCOME, reduceMotion: true, moments: [600, 3000, 12_000, 30_000, 50_000] },
   writing: {
     desktop: "evening",
     lane: "teach",
@@ -355,6 +371,7 @@ type Stage = Awaited<ReturnType<typeof setStage>>;
 
 async function onStage(film: Film, play: (stage: Stage) => Promise<void>): Promise<void> {
   const data = mkdtempSync(join(tmpdir(), "ottervale-film-"));
+  finishSetup(data);
   const [display] = scenes[film.desktop].displays;
   const usual = display?.scale;
   if (film.scale) Object.assign(display ?? {}, { scale: film.scale });

@@ -6,6 +6,7 @@
  */
 import type { TeamWelcomeAsk } from "#bridge/types/resident.ts";
 import { createLog } from "#page/lib/common/log.ts";
+import { MoxelTeamWelcome } from "#page/lib/moxel/team-welcome/index.ts";
 import { api, sendToMain } from "../bridge.ts";
 import { page, pieces, reducedMotion } from "../page-state.ts";
 import { residentWants3d } from "../resident/body.ts";
@@ -27,6 +28,7 @@ interface Welcome {
 let current: Welcome | null = null;
 
 export function startWelcome(): void {
+  pieces.teamWelcome = MoxelTeamWelcome;
   pieces.teamWelcomeStop = teamWelcomeStop;
   pieces.teamWelcomePlaying = () => current !== null;
   api()?.on("overlay:team-welcome", teamWelcomePlay);

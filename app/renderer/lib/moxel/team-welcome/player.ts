@@ -1,0 +1,155 @@
+/**
+ * NAME     player: draws the team's welcome on the overlay, in 2D
+ * PURPOSE  Five figures play a planned scene with its recorded voices, then hand over to the resident.
+ * SCOPE    Exports play and HANDBACK_MS. The page must load moxel.css and team-welcome.css.
+ */
+import type { MoxelSkin } from "#bridge/types/settings.ts";
+import { attempt } from "#page/lib/common/attempt.ts";
+import { clamp } from "#page/lib/common/geometry.ts";
+import { createLog } from "#page/lib/common/log.ts";
+import type { Thread } from "./builder.ts";
+import { createFigure } from "./draw-actor.ts";
+import { type ActorState, DESIGN_W, SIZE, worldOf } from "./geometry.ts";
+import { type Plan, plan, sceneFor } from "./planner.ts";
+import { AUDIO, envOf, LINES } from "./team-welcome-voice.ts";
+import { evalAt } from "./track.ts";
+import { createVoiceClock } from "./voice-clock.ts";
+
+export interface PlayOptions {
+  reduceMotion: boolean;
+  viewW: number;
+  viewH: number;
+  skin: MoxelSkin;
+  /** Where the scene's Moxel ends, in window points: the centre and the width of the drawing. */
+  resident: { cx: number; feetY: number; w: number };
+  voice: boolean;
+  /** The folder of the recordings. */
+  audioBase: string;
+  onEnd: (why: string) => void;
+  /** Scene milliseconds. */
+  startAt?: number;
+}
+
+export interface Playing {
+  stop(why?: string): void;
+  /** Settles with the reason of the end. */
+  readonly ended: Promise<string>;
+}
+
+/** How long the scene's last picture fades while the resident appears. */
+export const HANDBACK_MS = 300;
+
+const log = createLog("team-welcome");
+const SVG = "http://www.w3.org/2000/svg";
+
+export function play(options: PlayOptions): Playing {
+  const { startAt = 0 } = options;
+  const scene = planFor(options);
+  const isStill = options.reduceMotion;
+  let now = startAt;
+  const figures = new Map(
+    scene.actors.map((actor) => [actor.id, createFigure({ actor, isStill, now: () => now })]),
+  );
+  const threads = scene.threads.map((thread) => ({
+    thread,
+    line: document.createElementNS(SVG, "line"),
+  }));
+  const layer = createLayer(scene, options.viewW / scene.W);
+  layer.firstElementChild?.append(...threads.map(({ line }) => line));
+  layer.append(...[...figures.values()].map(({ host }) => host));
+
+  const mix = options.voice ? AUDIO.get(mixOf(scene)) : undefined;
+  const clock = createVoiceClock(mix === undefined ? null : options.audioBase + mix, startAt);
+  let settle = (_why: string): void => {};
+  const ended = new Promise<string>((resolve) => (settle = resolve));
+  let next = 0;
+  let frameId = 0;
+  let isOver = false;
+
+  function drawFrame(): void {
+    now = clamp(clock.read(), 0, scene.dur);
+    for (let event = scene.events[next]; event && event.t <= now; event = scene.events[++next]) {
+      // A scene that is joined part-way takes over its moods, but replays nothing.
+      if (event.t < startAt && event.op !== "mode" && event.op !== "feel") continue;
+      const levels = "line" in event && clock.isSounding() ? envOf(event.line) : null;
+      figures.get(event.who)?.react(event, levels);
+    }
+    const states = new Map([...figures].map(([id, figure]) => [id, figure.draw(now)]));
+    for (const { thread, line } of threads) drawThread(line, thread, now, states.get(thread.to.id));
+  }
+
+  function tick(): void {
+    if (isOver) return;
+    try {
+      drawFrame();
+    } catch (error) {
+      log.error("a frame failed:", error);
+      return stop("error");
+    }
+    if (now >= scene.dur) stop("done");
+    else frameId = requestAnimationFrame(tick);
+  }
+
+  function stop(why = "stopped"): void {
+    if (isOver) return;
+    isOver = true;
+    cancelAnimationFrame(frameId);
+    clock.stop();
+    if (why === "done") {
+      layer.style.transition = `opacity ${HANDBACK_MS}ms`;
+      layer.style.opacity = "0";
+      window.setTimeout(() => layer.remove(), HANDBACK_MS + 40);
+    } else layer.remove();
+    attempt(() => options.onEnd(why));
+    settle(why);
+  }
+
+  document.body.append(layer);
+  frameId = requestAnimationFrame(tick);
+  return { stop, ended };
+}
+
+function planFor({ viewW, viewH, skin, resident, reduceMotion }: PlayOptions): Plan {
+  const scale = viewW / DESIGN_W;
+  return plan({
+    scene: sceneFor(reduceMotion),
+    W: DESIGN_W,
+    H: viewH / scale,
+    skin,
+    home: {
+      cx: resident.cx / scale,
+      feetY: resident.feetY / scale,
+      sc: resident.w / (SIZE * scale),
+    },
+    lineMs: new Map(Object.entries(LINES).map(([id, { ms }]) => [id, ms])),
+  });
+}
+
+function mixOf({ scene, team }: Plan): string {
+  return scene === "meet" || scene === "meet-calm" ? `meet@${team.moxel}` : scene;
+}
+
+function createLayer({ W, H }: Plan, scale: number): HTMLElement {
+  const layer = document.createElement("div");
+  layer.className = "moxel-team-welcome";
+  layer.style.width = `${W}px`;
+  layer.style.height = `${H}px`;
+  layer.style.transform = `scale(${scale})`;
+  const strings = document.createElementNS(SVG, "svg");
+  strings.setAttribute("viewBox", `0 0 ${W} ${H}`);
+  layer.append(strings);
+  return layer;
+}
+
+function drawThread(
+  line: SVGLineElement,
+  thread: Thread,
+  t: number,
+  holds: ActorState | undefined,
+): void {
+  const { x0, y0, endY, op, held, gripX, gripY } = evalAt(thread.track, t);
+  const end = held && holds ? worldOf(holds, { x: gripX, y: gripY }) : { x: x0, y: endY };
+  const ends = { x1: x0, y1: y0, x2: end.x, y2: end.y };
+  for (const [name, value] of Object.entries(ends)) line.setAttribute(name, value.toFixed(2));
+  line.style.opacity = String(end.y > y0 + 1 ? op : 0);
+}

@@ -155,14 +155,18 @@ const WELCOME: Film = {
       send("overlay:team-welcome", { v: 1, voice: false, why: "replay", token: "film" }),
   ],
   moments: [
-    600, 1500, 3500, 6500, 8000, 9000, 10_500, 12_000, 15_000, 18_000, 22_000, 26_000, 30_000,
-    34_000, 36_000, 38_000, 41_000, 44_000, 46_000, 48_000, 50_000,
+    700, 850, 1800, 3800, 6500, 7800, 9300, 10_500, 12_500, 16_000, 20_000, 24_000, 28_500, 30_000,
+    33_000, 35_000, 37_000, 39_000, 40_500, 41_500, 42_200, 43_000,
   ],
 };
 
 const films: Record<string, Film> = {
   welcome: WELCOME,
-  "welcome-still": { ...WELCOME, reduceMotion: true, moments: [600, 3000, 12_000, 30_000, 50_000] },
+  "welcome-still": {
+    ...WELCOME,
+    reduceMotion: true,
+    moments: [900, 3000, 12_000, 30_000, 41_000, 43_500],
+  },
   writing: {
     desktop: "evening",
     lane: "teach",

@@ -29,7 +29,7 @@ const VOICE: Readonly<Record<MoxelSkin, number>> = {
   white: 1.48,
 };
 /** Every voice speaks at about this pace, whatever its pitch. */
-const PACE = 1.04;
+const PACE = 0.92;
 const LOUDNESS_DB = -21;
 const QUIET = 0.012;
 const EDGE_MS = 30;

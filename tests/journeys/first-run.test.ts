@@ -109,7 +109,7 @@ test("on the Mac, setup is interrupted, goes on where it was left, and never com
   await step("Your keys", "keys-blocked", "dark");
   await app.quit();
 
-  app = await launch(options);
+  app = await launch({ ...options, env: { OTTERVALE_QUIET_START: "0" } });
   await step("Your keys", "resumed");
   await says("Hold fn+Control");
   await click("#fr-next");
@@ -118,6 +118,8 @@ test("on the Mac, setup is interrupted, goes on where it was left, and never com
   await click("#fr-next");
   await expect.poll(isVisible, { timeout: PATIENT_MS }).toBe(false);
   await app.look(picture("first-run-home"));
+  const team = `document.querySelectorAll(".moxel-team-welcome-actor").length === 5`;
+  await app.waitFor("overlay.html", team, PATIENT_MS);
   await app.quit();
 
   app = await launch(options);

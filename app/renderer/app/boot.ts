@@ -5,6 +5,7 @@
  */
 import { startHoldMic } from "#page/capture/hold-mic.ts";
 import { createLog } from "#page/lib/common/log.ts";
+import { TeamWelcomeRow } from "#page/lib/moxel/team-welcome/team-welcome-row.ts";
 import { Claims } from "#page/lib/words/claims.ts";
 import { PlatformFace } from "#page/lib/words/platform-face.ts";
 import { startAccount } from "./account/index.ts";
@@ -56,6 +57,7 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["fields", bindFields],
   ["switches", bindSwitches],
   ["colour", () => bindSkinPicker(byId("moxel-skin"))],
+  ["team welcome", () => void TeamWelcomeRow.wire(document, () => window.moxel.teamWelcome())],
   ["provider keys", bindKeys],
   ["photo", bindPhoto],
   ["kept data", startKeptRow],

@@ -3,6 +3,8 @@
  * PURPOSE  Hides the elements that a native panel replaces, and restores them when it closes.
  * SCOPE    startNativeChrome
  */
+import { invokeMoxel } from "../team-moxel/character-button.ts";
+
 type Chrome = "buttons" | "compose" | "settings";
 
 export function startNativeChrome(): void {
@@ -24,6 +26,6 @@ export function startNativeChrome(): void {
   ov.on("nativeCompose:userTyped", ({ text }) => mirror(text));
   ov.on("nativeCompose:submit", () => mirror(""));
   ov.on("nativeDrawer:send", () => field()?.form?.requestSubmit());
-  ov.on("nativeDrawer:run", () => ov.moxelOverlayGreet({}));
+  ov.on("nativeDrawer:run", invokeMoxel);
   ov.on("nativeDrawer:cancel", () => ov.cancel());
 }

@@ -77,6 +77,7 @@ function followSignals(ov: Ov): void {
   ov.on("overlay:panel", ({ at }) => makeRoomForPanel(at));
   ov.on("overlay:rest", ({ asleep }) => residentRest(asleep));
   ov.on("overlay:resident-greet", residentGreetWave);
+  ov.on("overlay:greet", residentGreetWave);
   // A talk hold sends a draw start only on the main display, and a turn only with Moxel Life on.
   ov.on("overlay:draw-start", ({ mode }) => mode === "talk" && residentSummon());
   ov.on("overlay:turn", (turn) => {

@@ -10,6 +10,7 @@ import { type Actor, Builder, type Thread, type WelcomeEvent } from "./builder.t
 import { DESIGN_H, DESIGN_W } from "./geometry.ts";
 import { meet } from "./scenes/meet.ts";
 import { estimateMs, meetLines, TEAM_ORDER } from "./scenes/meet-lines.ts";
+import { LINES } from "./team-welcome-voice.ts";
 
 /** The resident's place: its centre, the line of its feet, and its size against a full-size figure. */
 export interface Home {
@@ -40,7 +41,7 @@ export interface PlanOptions {
   H?: number;
   skin?: unknown;
   home?: Home;
-  /** The length of each recorded line, ms. */
+  /** The length of each recorded line, ms. By default, that of the shipped recordings. */
   lineMs?: ReadonlyMap<string, number>;
 }
 
@@ -80,7 +81,7 @@ export function plan(options: PlanOptions = {}): Plan {
   const lineMs = new Map(
     [...meetLines(team.moxel)].map(([id, { text }]) => [id, estimateMs(text)]),
   );
-  for (const [id, ms] of options.lineMs ?? []) lineMs.set(id, ms);
+  for (const [id, ms] of options.lineMs ?? recordedMs()) lineMs.set(id, ms);
 
   const builder = new Builder(W, H, lineMs);
   const { FLOOR, actors, threads, cues } = builder;
@@ -88,6 +89,10 @@ export function plan(options: PlanOptions = {}): Plan {
   const dur = Math.ceil(SCENES[scene](builder, team, home));
   const events = builder.events.toSorted((a, b) => a.t - b.t);
   return { scene, W, H, FLOOR, dur, team, home, actors, threads, events, cues };
+}
+
+function recordedMs(): [string, number][] {
+  return Object.entries(LINES).map(([id, { ms }]) => [id, ms]);
 }
 
 function isScene(name: string | undefined): name is SceneName {

@@ -9,9 +9,9 @@ import { clamp } from "#page/lib/common/geometry.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import type { Thread } from "./builder.ts";
 import { createFigure } from "./draw-actor.ts";
-import { type ActorState, DESIGN_W, SIZE, worldOf } from "./geometry.ts";
+import { type ActorState, CG, DESIGN_W, K, SIZE, VBX, worldOf } from "./geometry.ts";
 import { type Plan, plan, sceneFor } from "./planner.ts";
-import { AUDIO, envOf, LINES } from "./team-welcome-voice.ts";
+import { AUDIO, envOf } from "./team-welcome-voice.ts";
 import { evalAt } from "./track.ts";
 import { createVoiceClock } from "./voice-clock.ts";
 
@@ -109,19 +109,21 @@ export function play(options: PlayOptions): Playing {
   return { stop, ended };
 }
 
-function planFor({ viewW, viewH, skin, resident, reduceMotion }: PlayOptions): Plan {
+export function planFor({ viewW, viewH, skin, resident, reduceMotion }: PlayOptions): Plan {
   const scale = viewW / DESIGN_W;
+  const sc = resident.w / (SIZE * scale);
+  // The figure does not stand in the middle of its drawing.
+  const aside = (CG.x - VBX) * K - SIZE / 2;
   return plan({
     scene: sceneFor(reduceMotion),
     W: DESIGN_W,
     H: viewH / scale,
     skin,
     home: {
-      cx: resident.cx / scale,
+      cx: resident.cx / scale + aside * sc,
       feetY: resident.feetY / scale,
-      sc: resident.w / (SIZE * scale),
+      sc,
     },
-    lineMs: new Map(Object.entries(LINES).map(([id, { ms }]) => [id, ms])),
   });
 }
 

@@ -4,6 +4,7 @@
  * SCOPE    createCapture, one per conversation; createFramer
  */
 import { attempt } from "#page/lib/common/attempt.ts";
+import { downsampleMono } from "#page/lib/capture/downsample.ts";
 import { clamp } from "#page/lib/common/geometry.ts";
 
 export const CAPTURE_SR = 24_000;
@@ -83,7 +84,7 @@ export function createFramer(deviceRate: number): (block: Float32Array) => strin
   let filled = 0;
   return (block) => {
     const frames: string[] = [];
-    for (const sample of reduce(block, deviceRate)) {
+    for (const sample of downsampleMono(block, deviceRate, CAPTURE_SR)) {
       const level = clamp(sample, -1, 1);
       frame.setInt16(filled * 2, level * (level < 0 ? 32_768 : 32_767), true);
       filled = (filled + 1) % FRAME_SAMPLES;
@@ -91,14 +92,4 @@ export function createFramer(deviceRate: number): (block: Float32Array) => strin
     }
     return frames;
   };
-}
-
-/** Box average. A lower rate is never raised. */
-function reduce(block: Float32Array, deviceRate: number): Float32Array {
-  if (deviceRate <= CAPTURE_SR) return block;
-  const ratio = deviceRate / CAPTURE_SR;
-  return Float32Array.from({ length: Math.floor(block.length / ratio) }, (_, at) => {
-    const span = block.subarray(Math.floor(at * ratio), Math.floor((at + 1) * ratio));
-    return span.reduce((sum, sample) => sum + sample, 0) / (span.length || 1);
-  });
 }

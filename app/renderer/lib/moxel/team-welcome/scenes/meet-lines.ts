@@ -17,7 +17,6 @@ interface Role {
   slot: number;
   /** The side of the screen to come from: -1 is the left. */
   from: -1 | 1;
-  run: boolean;
   /** After Moxel's call, ms. */
   delay: number;
   arrive: string;
@@ -27,7 +26,7 @@ interface Role {
 }
 
 /**
- * In speaking order. On each side the outer one speaks first, so that it also leaves first and
+ * In speaking order. On each side the outer one comes last, speaks first and leaves first, so that
  * nobody walks through anybody.
  */
 export const MEET_ROLES: readonly Role[] = [
@@ -35,8 +34,7 @@ export const MEET_ROLES: readonly Role[] = [
     role: "notes",
     slot: 0,
     from: -1,
-    run: false,
-    delay: 250,
+    delay: 750,
     arrive: "bow",
     hello: "wave-hello",
     job: "present",
@@ -46,7 +44,6 @@ export const MEET_ROLES: readonly Role[] = [
     role: "pen",
     slot: 1,
     from: -1,
-    run: true,
     delay: 0,
     arrive: "excited",
     hello: "notice",
@@ -57,8 +54,7 @@ export const MEET_ROLES: readonly Role[] = [
     role: "typing",
     slot: 4,
     from: 1,
-    run: false,
-    delay: 400,
+    delay: 1000,
     arrive: "notice",
     hello: "wave-hello",
     job: "talk",
@@ -68,8 +64,7 @@ export const MEET_ROLES: readonly Role[] = [
     role: "tasks",
     slot: 3,
     from: 1,
-    run: true,
-    delay: 150,
+    delay: 250,
     arrive: "jump-soft",
     hello: "bow",
     job: "proud",

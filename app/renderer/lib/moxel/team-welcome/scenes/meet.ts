@@ -10,8 +10,8 @@ import { EASE } from "../track.ts";
 import { CLIP_2D, type LeadLine, MEET_CHEER, MEET_REACT, meetCast } from "./meet-lines.ts";
 import { FADE_MS, fadeHome, goHome, offstage, slots } from "./steps.ts";
 
-const RUN_V = 300;
-const WALK_V = 175;
+/** Pixels a second. The four come and go at a run. */
+const RUN = { v: 290 };
 const DROP_MS = 600;
 const CHEER_MS = 3600;
 
@@ -31,14 +31,13 @@ export function meet(B: Builder, team: Team, home: Home, isCalm: boolean): numbe
   const others = meetCast(team.moxel).map(({ role, skin }) => {
     const spot = spots[role.slot] ?? spots[2];
     const door = role.from < 0 ? offstage(B).left : offstage(B).right;
-    const pace = { v: role.run ? RUN_V : WALK_V };
     const actor = B.actor(role.role, skin, {
       cx: isCalm ? spot : door,
       cy: B.STAND,
       op: isCalm ? 0 : 1,
       z: 2,
     });
-    return { role, skin, spot, door, pace, actor, walkMs: B.walkMs(door, spot, pace) };
+    return { role, skin, spot, door, actor, walkMs: B.walkMs(door, spot, RUN) };
   });
   const everyone = [moxel, ...others.map(({ actor }) => actor)];
   const present = new Set([moxel]);
@@ -77,13 +76,13 @@ export function meet(B: Builder, team: Team, home: Home, isCalm: boolean): numbe
   t = leads(t, "me", "proud");
   t = leads(t, "call", "beckon");
 
-  const arrivals = others.map(({ role, actor, spot, pace, walkMs }) => {
+  const arrivals = others.map(({ role, actor, spot, walkMs }) => {
     const start = t + role.delay;
     const arrival = start + walkMs;
     B.mode(actor, start, "linger");
     if (isCalm) B.tween(actor, arrival - FADE_MS, FADE_MS, { op: 1 }, EASE.linear);
     else {
-      B.walk(actor, start, spot, pace);
+      B.walk(actor, start, spot, RUN);
       act(actor, arrival, role.arrive);
     }
     B.feel(actor, arrival, "happy");
@@ -108,12 +107,12 @@ export function meet(B: Builder, team: Team, home: Home, isCalm: boolean): numbe
   t += CHEER_MS;
   for (const actor of everyone) B.feel(actor, t, "happy");
 
-  const exits = others.map(({ role, skin, actor, door, pace }) => {
+  const exits = others.map(({ role, skin, actor, door }) => {
     t = say(actor, t, `meet_bye_${skin}`, role.bye, { short: true });
     present.delete(actor);
     return isCalm
       ? B.tween(actor, t, FADE_MS, { op: 0 }, EASE.linear)
-      : B.walk(actor, t, door, pace);
+      : B.walk(actor, t, door, RUN);
   });
   t = leads(t + 800, "start", "wave-hello");
   const isHome = isCalm ? fadeHome(B, moxel, t, home) : goHome(B, moxel, t, home);

@@ -69,7 +69,8 @@ export function createFigure({ actor, now, isStill }: Options): Figure {
       case "gesture":
         return void life.gesture(event.name, { ...event.options, at: event.t });
       case "clip":
-        return void (event.gesture && life.gesture(event.gesture, { at: event.t }));
+        if (event.gesture) life.gesture(event.gesture, { at: event.t });
+        return;
       case "feel":
         return void life.expr(event.feeling);
       case "look":

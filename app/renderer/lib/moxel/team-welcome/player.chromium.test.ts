@@ -71,14 +71,14 @@ test("the scene's Moxel ends where the resident stands, and fades while the resi
 });
 
 test("an interruption removes everything at once, and is reported once", async () => {
-  const { stop, ended } = start({ voice: true });
+  const welcome = start({ voice: true });
   await elapse(3000);
   expect(layer()?.querySelectorAll(".moxel-team-welcome-actor")).toHaveLength(5);
-  stop("interrupted");
-  stop("scene");
+  welcome.stop("interrupted");
+  welcome.stop("scene");
   expect(layer()).toBeNull();
   expect(Recording.last.isPaused).toBe(true);
-  expect([await ended, onEnd.mock.calls]).toEqual(["interrupted", [["interrupted"]]]);
+  expect([await welcome.ended, onEnd.mock.calls]).toEqual(["interrupted", [["interrupted"]]]);
 });
 
 test("the picture follows the voice once they drift apart", async () => {

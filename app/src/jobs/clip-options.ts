@@ -5,7 +5,7 @@
  */
 import type { ClipFindParams } from "#main/shared/video-wire.ts";
 import { isNumber } from "#main/shared/values.ts";
-import { characterCount, plainText } from "./plain-text.ts";
+import { characterCount, clockText, plainText } from "./plain-text.ts";
 import type { VideoOptions } from "./video-options/types.ts";
 
 interface ClipLength {
@@ -91,12 +91,3 @@ function rangeOf(range: VideoOptions["clipsRange"]): ClipFindParams["range"] | n
 }
 
 const toMs = (seconds: number): number => Math.round(seconds * 1000) / 1000;
-
-/** "0:45", "12:30" or "1:02:05" */
-function clockText(seconds: number): string {
-  const whole = Math.max(0, Math.round(seconds));
-  const two = (value: number) => String(value).padStart(2, "0");
-  const minutes = Math.floor(whole / 60);
-  if (minutes < 60) return `${minutes}:${two(whole % 60)}`;
-  return `${Math.floor(minutes / 60)}:${two(minutes % 60)}:${two(whole % 60)}`;
-}

@@ -1,7 +1,7 @@
 /**
  * NAME     job-files: where a video job's results go, and how they are written
  * PURPOSE  No file of the user's is ever overwritten, and a batch that fails leaves nothing behind.
- * SCOPE    writeResultFiles, folderProblem and resultFolder for folders, safeName, onCameraCard
+ * SCOPE    writeResultFiles, folderProblem, pathProblem and resultFolder for folders, safeName, onCameraCard
  * NOTES    A job's folder is checked before any price is asked for, since results are paid for.
  */
 import {
@@ -136,11 +136,8 @@ function freePath(dir: string, name: string): string {
 
 /** Says why a job may not write there, or returns null. */
 export function folderProblem(folder: unknown): string | null {
-  if (typeof folder !== "string" || !isAbsolute(folder)) return "the folder is not a full path";
-  if (pathNames(resolve(folder)).some((name) => PACKAGE.test(name))) {
-    return "the folder is inside a library or app package";
-  }
-  if (onCameraCard(folder)) return "the folder is on a camera card";
+  const problem = pathProblem(folder);
+  if (problem !== null || typeof folder !== "string") return problem;
   try {
     if (!statSync(folder).isDirectory()) return "it is not a folder";
     accessSync(folder, constants.R_OK | constants.W_OK);
@@ -149,6 +146,15 @@ export function folderProblem(folder: unknown): string | null {
     const isRefused = ["EROFS", "EACCES", "EPERM"].includes(errorCode(error));
     return isRefused ? "the folder cannot be written" : "the folder cannot be opened";
   }
+}
+
+/** Judges a folder by its path alone: it may not be there yet. */
+export function pathProblem(folder: unknown): string | null {
+  if (typeof folder !== "string" || !isAbsolute(folder)) return "the folder is not a full path";
+  if (pathNames(resolve(folder)).some((name) => PACKAGE.test(name))) {
+    return "the folder is inside a library or app package";
+  }
+  return onCameraCard(folder) ? "the folder is on a camera card" : null;
 }
 
 export interface ResultFolder {

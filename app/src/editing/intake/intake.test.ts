@@ -1,0 +1,198 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { defaultSpec, setField } from "#main/jobs/edit-spec/index.ts";
+import { resolveVideoOptions } from "#main/jobs/video-options/index.ts";
+import {
+  createLaneIntake,
+  createLaneOptions,
+  type IntakeDeps,
+  lanePlanParams,
+  laneResultFolder,
+  libraryForImport,
+  type PlanInputs,
+  studioOptions,
+} from "./index.ts";
+
+const folder = testFolder();
+const SOURCE = {
+  duration_s: 60,
+  width: 1920,
+  height: 1080,
+  audio_rate: 48_000,
+  audio_channels: 2,
+  fps: "25/1",
+  assumed: [],
+};
+
+// ---- The recording
+
+function intake(given: Partial<IntakeDeps> = {}) {
+  return createLaneIntake({
+    probe: async () => ({ duration_s: 60 }),
+    facts: async () => SOURCE,
+    inventory: async () => ({
+      ok: true,
+      libraries: [{ path: folder("Lib.fcpbundle"), events: [] }],
+    }),
+    choose: async () => null,
+    pickFile: async () => "cancelled",
+    outRoot: () => null,
+    movies: folder(),
+    ...given,
+  });
+}
+
+function recording(name: string): string {
+  mkdirSync(folder("Clips"), { recursive: true });
+  writeFileSync(folder("Clips", name), "x");
+  return folder("Clips", name);
+}
+
+test("a picked recording is edited, with the sound that the user chose as its voice", async () => {
+  const file = recording("Talk.mov");
+  recording("Talk.wav");
+  const found = await intake({
+    pickFile: async () => ({ file }),
+    choose: async ({ options }) => ({ id: options[0]?.id ?? "" }),
+  })({ text: "edit this" });
+  expect(found).toMatchObject({
+    ok: true,
+    file,
+    clip: "Talk",
+    companion: { name: "Talk.wav" },
+    library: null,
+    into: folder("Lib.fcpbundle"),
+    how: "picked",
+  });
+});
+
+test("a file that can't be edited opens the panel once more, then its reason is said", async () => {
+  const file = recording("Silent.mov");
+  let panels = 0;
+  const deps: Partial<IntakeDeps> = {
+    facts: async () => Promise.reject(new Error("the recording has no sound to edit by")),
+    pickFile: async () => {
+      panels += 1;
+      return { file };
+    },
+  };
+  const refusal = { ok: false, line: "the recording has no sound to edit by" };
+  expect(await intake(deps)({ text: "edit this" })).toMatchObject(refusal);
+  expect(panels).toBe(2);
+  expect(await intake(deps)({ text: "edit this", file })).toMatchObject(refusal);
+  expect(panels).toBe(2);
+});
+
+test.each(["cancelled", "moved-on"] as const)("a panel that was %s says nothing", async (why) => {
+  expect(await intake({ pickFile: async () => why })({ text: "" })).toEqual({ ok: false, why });
+});
+
+// ---- Libraries and folders
+
+test.each([
+  [["Ottervale Scratch", "Work"], [], "Work"],
+  [["Work", "Home"], ["Work"], "Work"],
+  [["Work", "Home"], ["Work", "Home"], null],
+  [["Work", "Home"], [], null],
+])("of the open libraries %j, with our event in %j, an edit goes into %s", (open, ours, into) => {
+  const libraries = open.map((name) => ({
+    path: `/V/${name}.fcpbundle/`,
+    events: ours.includes(name) ? [{ name: "Ottervale" }] : [],
+  }));
+  expect(libraryForImport({ ok: true, libraries })).toBe(into && `/V/${into}.fcpbundle`);
+});
+
+test("the edit's folder is made below the one from Settings", () => {
+  const file = recording("Talk.mov");
+  const dir = folder("Edits", "Talk");
+  expect(laneResultFolder(file, { root: folder("Edits") })).toEqual({ dir, own: false });
+  writeFileSync(join(dir, "edit.fcpxml"), "");
+  expect(laneResultFolder("/no/such/Talk.mov", {})).toEqual({ dir: null, own: false });
+});
+
+// ---- Options
+
+test("the words decide when the router model takes too long, and another editor is named first", async () => {
+  const clock = createTestClock();
+  const read = createLaneOptions({
+    clock,
+    decide: () => new Promise(() => {}),
+    editors: ["finalcut"],
+  });
+  const asked = read(
+    "edit it in Premiere with neon captions, each word growing, and fix my eye contact",
+  );
+  await clock.advance(60_000);
+  const { options, editor, description } = await asked;
+  expect(editor).toBe("finalcut");
+  expect(options.unsupported.map(({ kind }) => kind)).toEqual([
+    "editor",
+    "eye-contact",
+    "caption-animation",
+  ]);
+  expect(description).toContain("neon captions");
+  expect(description).not.toContain("growing");
+});
+
+test("a Studio edit says what it can't do yet, or what is wrong with it", () => {
+  const spec = setField(setField(defaultSpec(), "motion.towardFace", true), "editor", "premiere");
+  expect(studioOptions(spec, { editors: ["finalcut"], words: "use stock footage" })).toMatchObject({
+    ok: true,
+    editor: "finalcut",
+    options: {
+      unsupported: [{ kind: "editor" }, { kind: "stock-footage" }, { kind: "zoom-face" }],
+    },
+  });
+  expect(studioOptions({ v: 2 })).toEqual({ ok: false, errors: ["v must be 1"] });
+});
+
+// ---- The plan request
+
+const body = (words: string, given: Partial<PlanInputs> = {}, studio = false) =>
+  lanePlanParams(
+    {
+      file: "/a/Talk.mov",
+      source: SOURCE,
+      outDir: "/out",
+      editor: "finalcut",
+      options: resolveVideoOptions(words, null, { studio }),
+      ...given,
+    },
+    { studio },
+  );
+
+test("the plan request carries the library as its path, and the user's own words", () => {
+  const into = { library: "/V/Work.fcpbundle/", event: " Trip " };
+  expect(body("", { ...into, words: ` ${"a".repeat(2500)} `, via: "studio" })).toMatchObject({
+    importOptions: { library: "/V/Work.fcpbundle", event: "Trip", copy_assets: 0 },
+    request: "a".repeat(2000),
+    via: "voice",
+  });
+  expect(body("", { ...into, event: "  " }).importOptions).toBeUndefined();
+  expect(body("", { ...into, editor: "resolve" }).importOptions).toBeUndefined();
+});
+
+test("a separate sound is the voice, but not in Premiere Pro", () => {
+  const audio = { file: "/a/Talk.wav", duration_s: 61 };
+  expect(body("", { audio }).audio).toEqual(audio);
+  expect(body("", { audio, editor: "premiere" }).audio).toBeUndefined();
+});
+
+test("only the fonts that can match reach the engine", () => {
+  const fonts = ["ComicSansMS", "Comic Sans-Bold", "comic_sans", "Arial"];
+  expect(body("captions in Comic Sans", { fonts }).captions?.fonts).toEqual([
+    "Comic Sans-Bold",
+    "comic_sans",
+  ]);
+});
+
+test("a loudness has the voice ridden, unless the Studio switched that off", () => {
+  expect(body("ready for YouTube").ride).toBe(true);
+  expect(body("").ride).toBeUndefined();
+  const options = { ...resolveVideoOptions("ready for YouTube"), ride: false };
+  expect(body("", { options }, true).ride).toBe(false);
+  expect(body("", { options }).ride).toBe(true);
+});

@@ -1,0 +1,116 @@
+/**
+ * NAME     options: an edit's options from the user's words, or from the Edit Studio's spec
+ */
+import { type EditSpec, optionsFromSpec, validateSpec } from "#main/jobs/edit-spec/index.ts";
+import {
+  describeOptions,
+  EDITOR_LABELS,
+  JOB_EDITORS,
+  jobEditor,
+  notCarried,
+  resolveVideoOptions,
+  unsupportedAsks,
+  type VideoOptions,
+} from "#main/jobs/video-options/index.ts";
+import { withTimeout } from "#main/shared/async.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import type { EditorId } from "#main/shared/video-wire.ts";
+
+export const OPTIONS_MS = 60_000;
+const STUDIO = { studio: true };
+/** Final Cut Pro proves where it moves the picture before the engine writes such a position. */
+const FACE_ANCHOR_PROVEN = false;
+const COLOUR_RECIPES: readonly string[] = ["fcp.match-color", "fcp.enhance-light-and-color"];
+
+export interface LaneOptions {
+  options: VideoOptions;
+  editor: EditorId;
+  description: string;
+}
+
+export interface OptionsContext {
+  turnId?: string;
+  /** The bundle id of the app in front. */
+  app?: string | null;
+  studio?: boolean;
+}
+
+type Picks = Readonly<Record<string, string | null>>;
+
+export interface LaneOptionsDeps {
+  clock: Pick<Clock, "after">;
+  decide?: (
+    words: string,
+    context: { turnId?: string; studio: boolean },
+  ) => Promise<{ picks: Picks } | null>;
+  waitMs?: number;
+  editors?: readonly EditorId[];
+}
+
+export type ReadOptions = ((
+  text?: string | null,
+  context?: OptionsContext,
+) => Promise<LaneOptions>) & {
+  editors: readonly EditorId[];
+};
+
+export function createLaneOptions({
+  clock,
+  decide,
+  waitMs = OPTIONS_MS,
+  editors = JOB_EDITORS,
+}: LaneOptionsDeps): ReadOptions {
+  const read = async (
+    text?: string | null,
+    { turnId, app, studio = false }: OptionsContext = {},
+  ): Promise<LaneOptions> => {
+    const words = text ?? "";
+    const flags = { studio };
+    const asked = decide?.(words, { ...(turnId && { turnId }), studio });
+    const decision = asked ? await withTimeout(clock, waitMs, asked).catch(() => null) : null;
+    const options = resolveVideoOptions(words, decision?.picks ?? null, flags);
+    const { editor, unsupported } = jobEditor(app, words, editors);
+    const description = describeOptions(options, {}, flags);
+    if (unsupported) options.unsupported.unshift(unsupported);
+    options.unsupported.push(...notCarried(options, editor, flags));
+    return { options, editor, description };
+  };
+  return Object.assign(read, { editors });
+}
+
+export type StudioOptions =
+  | ({ ok: true; spec: EditSpec } & LaneOptions)
+  | { ok: false; errors: string[] };
+
+export function studioOptions(
+  given: unknown,
+  { editors = JOB_EDITORS, words = "" }: { editors?: readonly EditorId[]; words?: string } = {},
+): StudioOptions {
+  const checked = validateSpec(given);
+  if (!checked.ok) return { ok: false, errors: checked.errors };
+  const { spec } = checked;
+  const options = optionsFromSpec(spec);
+  const editor = editors.find((known) => known === spec.editor) ?? "finalcut";
+  const { unsupported } = options;
+  if (editor !== spec.editor) {
+    unsupported.push({
+      kind: "editor",
+      ask: `a ${EDITOR_LABELS[spec.editor]} project`,
+      why: `edits go to ${EDITOR_LABELS[editor]} for now`,
+    });
+  }
+  const doesColour = options.native.some((recipe) => COLOUR_RECIPES.includes(recipe));
+  unsupported.push(
+    ...unsupportedAsks(words).filter(({ kind }) => !(kind === "colour" && doesColour)),
+    ...notCarried(options, editor, STUDIO),
+  );
+  const punchesIn = options.zoomMask === true || (options.zooms && options.zooms !== "off");
+  if (!FACE_ANCHOR_PROVEN && options.towardFace && punchesIn && editor === "finalcut") {
+    unsupported.push({
+      kind: "zoom-face",
+      ask: "punch-ins toward your face",
+      why: "waits until Final Cut proves where it moves the picture",
+    });
+  }
+  return { ok: true, spec, options, editor, description: describeOptions(options, {}, STUDIO) };
+}

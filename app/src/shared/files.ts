@@ -1,7 +1,7 @@
 /**
  * NAME     files: atomic writes, and reads that tell a missing file from an unreadable one
  * PURPOSE  A crash, a full disk or a kill leaves the old file intact, never half of a new one.
- * SCOPE    Exports writeFileAtomic, writeFileAtomicSync, pathExists and readTextIfExists, for every store in the user data folder.
+ * SCOPE    Exports writeFileAtomic, writeFileAtomicSync, pathExists, namesIn and readTextIfExists, for every store in the user data folder.
  * NOTES    Writes a temporary file beside the target, flushes and renames it. Folders get 0700, files 0600.
  */
 import { randomBytes } from "node:crypto";
@@ -36,6 +36,15 @@ const sweptPaths = new Set<string>();
 /** True for a broken link too. Throws if the answer cannot be determined. */
 export function pathExists(path: string): boolean {
   return lstatSync(path, { throwIfNoEntry: false }) !== undefined;
+}
+
+/** Returns nothing for a folder that is missing or can't be listed. */
+export function namesIn(dir: string): string[] {
+  try {
+    return readdirSync(dir);
+  } catch {
+    return [];
+  }
 }
 
 /** Returns null for a missing file. Throws for an unreadable one, which must not be treated as empty and overwritten. */

@@ -7,11 +7,11 @@
 import { existsSync, mkdirSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { attempt } from "#main/shared/errors.ts";
+import { namesIn } from "#main/shared/files.ts";
 import {
   createFileStore,
   type FileStore,
   type FileStoreOptions,
-  namesIn,
   type RecordStore,
 } from "./file-store.ts";
 

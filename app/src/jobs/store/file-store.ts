@@ -5,18 +5,10 @@
  * SCOPE    createFileStore for the job, style, run and version stores; createMemoryStore without a disk
  * NOTES    Files of an earlier build can be plain. They are sealed when they are first read.
  */
-import {
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  statSync,
-} from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { attempt } from "#main/shared/errors.ts";
-import { readTextIfExists, writeFileAtomicSync } from "#main/shared/files.ts";
+import { namesIn, readTextIfExists, writeFileAtomicSync } from "#main/shared/files.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
 
@@ -127,15 +119,6 @@ function parsed(read: () => string): UnknownRecord | null {
     return isRecord(record) ? record : null;
   } catch {
     return null;
-  }
-}
-
-/** A folder that can't be read holds nothing. */
-export function namesIn(dir: string): string[] {
-  try {
-    return readdirSync(dir);
-  } catch {
-    return [];
   }
 }
 

@@ -5,7 +5,8 @@
 import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { attempt } from "#main/shared/errors.ts";
-import { changedAt, namesIn, RECORD_MAX_AGE_MS } from "./file-store.ts";
+import { namesIn } from "#main/shared/files.ts";
+import { changedAt, RECORD_MAX_AGE_MS } from "./file-store.ts";
 
 /** The files of one decode. */
 const LISTEN_TEMP = /^ot-listen-[0-9a-f]+\.(?:m4a|wav)$/;

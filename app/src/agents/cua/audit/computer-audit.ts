@@ -4,10 +4,11 @@
  * SCOPE    createComputerAudit. Every run writes to it. The agent's wire prunes it at start.
  * NOTES    A log that cannot be written never affects the run.
  */
-import { appendFileSync, chmodSync, mkdirSync, readdirSync, rmSync, statSync } from "node:fs";
+import { appendFileSync, chmodSync, mkdirSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { namesIn } from "#main/shared/files.ts";
 import { createLog } from "#main/shared/log.ts";
 import { sanitizeRecord } from "./audit-record.ts";
 
@@ -72,14 +73,6 @@ export function createComputerAudit({
       }).length;
     },
   };
-}
-
-function namesIn(dir: string): string[] {
-  try {
-    return readdirSync(dir);
-  } catch {
-    return []; // no run has written yet
-  }
 }
 
 function remove(path: string): boolean {

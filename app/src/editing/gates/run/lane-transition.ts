@@ -199,6 +199,8 @@ const ROWS: ReadonlyMap<string, readonly Row[]> = new Map<string, readonly Row[]
   ["broll-answer", [[["awaiting-broll"], brollAnswered]]],
 ]);
 
+export const RUN_EVENTS: readonly string[] = [...ROWS.keys()];
+
 /** True while the edit can still go on, also when it is parked. */
 export function isLive(state: unknown): boolean {
   return typeof state === "string" && LIVE.has(state);

@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { beforeEach, expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { buildCatalog } from "./catalog/index.ts";
 import { cacheDir, cachePath, read, write } from "./index-cache.ts";
 import { buildIndex } from "./retrieval/index.ts";
 
@@ -8,21 +9,22 @@ const folder = testFolder();
 beforeEach(() => void vi.spyOn(console, "warn").mockReturnValue());
 
 const text = "The constructor opens the quay at dawn 🛟, and __proto__ closes it.\n".repeat(900);
-const index = buildIndex([{ rel: "harbour.md", text }]);
+const docs = [{ rel: "harbour.md", text: `# Harbour\nFor the quay see QX-204.\n${text}` }];
+const corpus = { index: buildIndex(docs), terms: ["QX"], catalog: buildCatalog(docs) };
 
 test("reads back what it wrote, and keeps only the newest index", async () => {
-  expect(await write("old", index, folder("docs"))).toBe(true);
+  expect(await write("old", corpus, folder("docs"))).toBe(true);
   writeFileSync(`${cachePath("old", folder("docs"))}.1.2.tmp`, "left by a killed run");
-  expect(await write("new", index, folder("docs"))).toBe(true);
+  expect(await write("new", corpus, folder("docs"))).toBe(true);
   expect(readdirSync(cacheDir(folder("docs")))).toEqual(["index-5-new.ndjson"]);
   expect(statSync(cachePath("new", folder("docs"))).mode & 0o777).toBe(0o600);
-  expect(await read("new", folder("docs"))).toEqual(index);
+  expect(await read("new", folder("docs"))).toEqual(corpus);
   expect(await read("old", folder("docs"))).toBeNull();
 });
 
 test("answers false when the folder cannot be written", async () => {
   writeFileSync(folder("file"), "");
-  expect(await write("a", index, folder("file"))).toBe(false);
+  expect(await write("a", corpus, folder("file"))).toBe(false);
 });
 
 test.each([
@@ -37,8 +39,8 @@ test.each([
     true,
   ],
 ])("a file %s", async (_, damage, isUsable) => {
-  await write("a", index, folder("docs"));
+  await write("a", corpus, folder("docs"));
   const path = cachePath("a", folder("docs"));
   writeFileSync(path, damage(readFileSync(path, "utf8")));
-  expect(await read("a", folder("docs"))).toEqual(isUsable ? index : null);
+  expect(await read("a", folder("docs"))).toEqual(isUsable ? corpus : null);
 });

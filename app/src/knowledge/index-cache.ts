@@ -1,10 +1,11 @@
 /**
- * NAME     index-cache: keeps the search index of a knowledge folder on disk
+ * NAME     index-cache: keeps on disk what was made from the documents of a knowledge folder
  * PURPOSE  An unchanged folder is not indexed again at the next start.
  * SCOPE    Exports read, write, cacheDir, cachePath and CACHE_VERSION, for the knowledge corpus.
  * NOTES    The file contains the documents' text, so it lies in their folder and goes with it. One record per line:
- *          the header, "C" chunks, "L" lengths, "P" a term's postings, and last "E" with the number of terms. A file
- *          without that line is incomplete and is not used.
+ *          the header, "C" chunks, "L" lengths, "P" a term's postings, "T" names and acronyms, "D" a document of the
+ *          catalogue, "I" one of its identifiers, and last "E" with the number of postings. A file without that line
+ *          is incomplete and is not used.
  */
 import { createReadStream } from "node:fs";
 import { chmod, mkdir, open, readdir, rename, rm } from "node:fs/promises";
@@ -13,10 +14,25 @@ import { join } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { errorCode, errorMessage } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
-import { isCount, isNumber, isRecord, parseRecord, toText } from "#main/shared/values.ts";
+import {
+  isCount,
+  isNumber,
+  isRecord,
+  parseRecord,
+  toText,
+  type UnknownRecord,
+} from "#main/shared/values.ts";
+import { type Catalog, DOC_KINDS, type DocRecord, type IdentifierEntry } from "./catalog/index.ts";
 import type { Chunk, Posting, SearchIndex } from "./retrieval/index.ts";
 
-/** Raise it when the tokens, the chunks or this format change. Files of other versions are not read. */
+export interface CachedCorpus {
+  readonly index: SearchIndex;
+  /** Names and acronyms. */
+  readonly terms: readonly string[];
+  readonly catalog: Catalog;
+}
+
+/** Raise it when the tokens, the chunks, the terms, the catalogue or this format change. Files of other versions are not read. */
 export const CACHE_VERSION = 5;
 
 const LINES_PER_WRITE = 500;
@@ -47,10 +63,10 @@ function cacheName(hash: string): string {
 /** Returns false if the index was not written. Never rejects. */
 export async function write(
   hash: string,
-  index: SearchIndex | null,
+  corpus: CachedCorpus | null,
   knowledgeDir: string,
 ): Promise<boolean> {
-  if (!hash || !index) return false;
+  if (!hash || !corpus) return false;
   const folder = cacheDir(knowledgeDir);
   const target = join(folder, cacheName(hash));
   const temporary = `${target}.${process.pid}.${Date.now()}.tmp`;
@@ -61,7 +77,7 @@ export async function write(
     try {
       let lines: string[] = [];
       let size = 0;
-      for (const line of toLines(index)) {
+      for (const line of toLines(corpus)) {
         size += line.length;
         if (lines.push(line) < LINES_PER_WRITE && size < CHARS_PER_WRITE) continue;
         await file.write(lines.join(""));
@@ -83,7 +99,8 @@ export async function write(
   }
 }
 
-function* toLines({ chunks, lengths, postings, size, avgLen }: SearchIndex): Generator<string> {
+function* toLines({ index, terms, catalog }: CachedCorpus): Generator<string> {
+  const { chunks, lengths, postings, size, avgLen } = index;
   yield `${JSON.stringify({ v: CACHE_VERSION, size, avgLen })}\n`;
   for (const { source, text, title } of chunks) {
     yield `C${JSON.stringify({ source, text, title })}\n`;
@@ -97,6 +114,9 @@ function* toLines({ chunks, lengths, postings, size, avgLen }: SearchIndex): Gen
       pairs.push(`[${posting[at]},${posting[at + 1]}]`);
     yield `P[${JSON.stringify(term)},[${pairs.join(",")}]]\n`;
   }
+  yield `T${JSON.stringify(terms)}\n`;
+  for (const doc of catalog.docs) yield `D${JSON.stringify(doc)}\n`;
+  for (const entry of catalog.byId) yield `I${JSON.stringify(entry)}\n`;
   yield `E${postings.size}\n`;
 }
 
@@ -108,12 +128,12 @@ async function removeOthers(folder: string, kept: string): Promise<void> {
   }
 }
 
-/** Returns null if there is no usable index. Never rejects. */
-export async function read(hash: string, knowledgeDir: string): Promise<SearchIndex | null> {
+/** Returns null if there is no usable file. Never rejects. */
+export async function read(hash: string, knowledgeDir: string): Promise<CachedCorpus | null> {
   if (!hash) return null;
   const stream = createReadStream(cachePath(hash, knowledgeDir), { highWaterMark: READ_BYTES });
   try {
-    return await readIndex(stream);
+    return await readCorpus(stream);
   } catch (error) {
     if (errorCode(error) !== "ENOENT") {
       log.warn("the cached search index is not usable:", errorMessage(error));
@@ -124,7 +144,7 @@ export async function read(hash: string, knowledgeDir: string): Promise<SearchIn
   }
 }
 
-async function readIndex(stream: AsyncIterable<Buffer>): Promise<SearchIndex | null> {
+async function readCorpus(stream: AsyncIterable<Buffer>): Promise<CachedCorpus | null> {
   const record = createRecord();
   let rest: Buffer = Buffer.alloc(0);
   let sinceTurn = 0;
@@ -151,7 +171,10 @@ function createRecord() {
   const lengths: number[] = [];
   const postings = new Map<string, Posting>();
   let header: { size: number; avgLen: number } | null = null;
-  let terms = Number.NaN;
+  let postingCount = Number.NaN;
+  let terms: string[] | null = null;
+  const docs: DocRecord[] = [];
+  const byId = new Map<string, IdentifierEntry>();
 
   return {
     /** Returns false for a file of another version. */
@@ -163,16 +186,20 @@ function createRecord() {
       return header !== null;
     },
     /** Returns null if a line is missing. */
-    end(): SearchIndex | null {
+    end(): CachedCorpus | null {
       const isWhole =
-        postings.size === terms && chunks.length === header?.size && lengths.length === header.size;
-      return header && isWhole ? { chunks, lengths, postings, ...header } : null;
+        postings.size === postingCount &&
+        chunks.length === header?.size &&
+        lengths.length === header.size;
+      if (!header || !isWhole || !terms) return null;
+      const index = { chunks, lengths, postings, ...header };
+      return { index, terms, catalog: { docs, byId, ids: [...byId.keys()] } };
     },
   };
 
   function addValue(kind: string, text: string): void {
     if (kind === "E") {
-      terms = Number.parseInt(text, 10);
+      postingCount = Number.parseInt(text, 10);
       return;
     }
     const value: unknown = JSON.parse(text);
@@ -181,6 +208,11 @@ function createRecord() {
       chunks.push({ source: toText(source), text: toText(part), title: toText(title) });
     } else if (kind === "L" && Array.isArray(value)) {
       for (const length of value) lengths.push(Number(length));
+    } else if (kind === "T") terms = toTexts(value);
+    else if (kind === "D" && isRecord(value)) docs.push(toDocRecord(value));
+    else if (kind === "I" && Array.isArray(value)) {
+      const [key, entry]: unknown[] = value;
+      if (isRecord(entry)) byId.set(toText(key), toIdentifierEntry(entry));
     }
   }
 
@@ -207,4 +239,24 @@ function createRecord() {
 function readHeader(line: string): { size: number; avgLen: number } | null {
   const { v, size, avgLen } = parseRecord(line) ?? {};
   return v === CACHE_VERSION && isCount(size) && isNumber(avgLen) ? { size, avgLen } : null;
+}
+
+function toDocRecord(value: UnknownRecord): DocRecord {
+  return {
+    rel: toText(value["rel"]),
+    title: toText(value["title"]),
+    kind: DOC_KINDS.find((kind) => kind === value["kind"]) ?? "notes",
+    headings: toTexts(value["headings"]),
+    identifiers: toTexts(value["identifiers"]),
+    bytes: isCount(value["bytes"]) ? value["bytes"] : 0,
+    card: toText(value["card"]),
+  };
+}
+
+function toIdentifierEntry({ docs, owner, display }: UnknownRecord): IdentifierEntry {
+  return { docs: toTexts(docs), owner: toText(owner) || null, display: toText(display) };
+}
+
+function toTexts(value: unknown): string[] {
+  return Array.isArray(value) ? value.map(toText) : [];
 }

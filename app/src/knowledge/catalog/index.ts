@@ -43,7 +43,7 @@ export interface LookupHit extends IdentifierEntry {
 const NAME_WEIGHT = 10;
 const OWNER_MIN_MENTIONS = 3;
 const MAX_LISTED = 24;
-const KINDS: readonly DocKind[] = ["procedure", "reference", "log", "notes"];
+export const DOC_KINDS: readonly DocKind[] = ["procedure", "reference", "log", "notes"];
 
 const UNDERSCORED = /\b([a-z][a-z0-9]{0,40}(?:_[a-z0-9]{1,40}){1,6})(\.[a-z0-9]{1,8})?\b/gi;
 /** "R B 12 oh four" is not understood, but "RB 1204" and "RB-1204" are. */
@@ -145,7 +145,7 @@ export function lookup(catalog: Catalog | null, text: string): LookupHit[] {
 export function overview(catalog: Catalog | null, maxDocs = MAX_LISTED): string {
   const docs = catalog?.docs ?? [];
   if (docs.length === 0) return "";
-  const byKind = KINDS.flatMap((kind) => docs.filter((doc) => doc.kind === kind));
+  const byKind = DOC_KINDS.flatMap((kind) => docs.filter((doc) => doc.kind === kind));
   const lines = byKind.slice(0, maxDocs).map((doc) => `- [${doc.kind}] ${doc.card}`);
   const more = docs.length - lines.length;
   if (more > 0) lines.push(`- …and ${more} more document${more > 1 ? "s" : ""}`);

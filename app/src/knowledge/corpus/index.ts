@@ -15,7 +15,7 @@ import {
   readDocs,
   readDocsAsync,
 } from "../folder-read/index.ts";
-import { cacheDir, read as readIndex, write as writeIndex } from "../index-cache.ts";
+import { cacheDir, read as readCache, write as writeCache } from "../index-cache.ts";
 import {
   buildIndex,
   buildIndexAsync,
@@ -84,19 +84,14 @@ export async function loadAsync(
     await breathe();
   }
   const hash = digest.end();
-  const findIndex = async (): Promise<SearchIndex> => {
-    const cached = noCache ? null : await readIndex(hash, dir);
-    if (cached) return cached;
-    const built = await buildIndexAsync(read.docs, onProgress);
-    if (!noCache) await writeIndex(hash, built, dir);
-    return built;
-  };
-  // The rest fills the time in which the cache is read from the disk.
+  const cached = noCache ? null : await readCache(hash, dir);
+  if (cached) return toCorpus(dir, options, read, { hash, ...cached });
   const [index, terms, catalog] = await Promise.all([
-    findIndex(),
+    buildIndexAsync(read.docs, onProgress),
     extractTermsAsync(read.docs),
     buildCatalogAsync(read.docs),
   ]);
+  if (!noCache) await writeCache(hash, { index, terms, catalog }, dir);
   return toCorpus(dir, options, read, { hash, index, terms, catalog });
 }
 

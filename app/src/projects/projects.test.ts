@@ -15,6 +15,9 @@ const plain: Reading = {
   readText: async (path) => ({ ok: true, text: readFileSync(path, "utf8") }),
   looksSecret: (name) => name === "id_rsa",
 };
+const onDamaged = vi.fn<() => void>();
+const openRegistry = (at = () => "projects") =>
+  createProjectsRegistry({ root: () => folder(at()), onDamaged });
 function write(name: string, text: string | Buffer): string {
   writeFileSync(folder(name), text);
   return folder(name);
@@ -51,7 +54,7 @@ describe("a document's text", () => {
 
 describe("the registry", () => {
   test("keeps projects, documents and the one in use across a restart", async () => {
-    const open = () => createProjectsRegistry({ root: () => folder("projects") });
+    const open = () => openRegistry();
     const { id } = open().create({ name: " Film " });
     open().update(id, { instructions: "Be brief.", searchGeneral: false, id: "x", name: 5 });
     const paths = [write("a.md", "Alpha"), write("id_rsa", "key"), folder("gone")];
@@ -78,7 +81,7 @@ describe("the registry", () => {
   });
 
   test("takes 200 documents", async () => {
-    const registry = createProjectsRegistry({ root: () => folder("projects") });
+    const registry = openRegistry();
     const { id } = registry.create({ name: "" });
     const paths = Array.from({ length: MAX_FILES + 2 }, () => write("a.md", "A"));
     expect(await registry.addFiles(id, paths, plain)).toEqual({
@@ -90,7 +93,7 @@ describe("the registry", () => {
 
   test("an account change during a read never moves the document to the other account", async () => {
     let account = "ada";
-    const registry = createProjectsRegistry({ root: () => folder(account) });
+    const registry = openRegistry(() => account);
     const { id } = registry.create({ name: "Hers" });
     const text = deferred<{ ok: true; text: string }>();
     const adding = registry.addFiles(id, [write("a.md", "A")], {
@@ -103,21 +106,22 @@ describe("the registry", () => {
     expect(existsSync(folder("bo"))).toBe(false);
   });
 
-  test("a damaged list is moved aside, not overwritten", () => {
+  test("a damaged list is moved aside, and the user is told", () => {
     vi.spyOn(console, "warn").mockReturnValue();
     mkdirSync(folder("projects"));
     write("projects/projects.json", "{ half");
-    const registry = createProjectsRegistry({ root: () => folder("projects") });
+    const registry = openRegistry();
     registry.create({ name: "New" });
     const aside = readdirSync(folder("projects")).find((name) => name.includes("damaged"));
     expect(readFileSync(folder("projects", aside ?? ""), "utf8")).toBe("{ half");
     expect(registry.list().projects).toHaveLength(1);
+    expect(onDamaged).toHaveBeenCalledOnce();
   });
 });
 
 test("a project takes only files that the user picked or dropped", async () => {
   const page = createTestChannels();
-  const registry = createProjectsRegistry({ root: () => folder("projects") });
+  const registry = openRegistry();
   const picked = write("picked.md", "A");
   const onChange = vi.fn();
   registerProjectsIpc({

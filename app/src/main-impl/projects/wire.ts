@@ -16,10 +16,14 @@ import { createProjectSource } from "./project-source.ts";
 
 export const needs = ["knowledge"] as const;
 
+const LIST_DAMAGED =
+  "Your list of projects was damaged, so it starts empty. The old list is kept beside the new one.";
+
 export function wire(core: Core, { knowledge }: Needs<typeof needs>): Projects {
   const { shell, settings, state, dataFolder: userData } = core;
   const registry = createProjectsRegistry({
     root: () => projectsRootFor({ userData, accountDir: settings.currentAccountDir() }),
+    onDamaged: () => core.send("notice", { message: LIST_DAMAGED, kind: "warning" }),
   });
   const source = createProjectSource(registry);
   knowledge.parts.contribute({ project: () => source.current() });

@@ -29,7 +29,7 @@ const REASONS: readonly Unreadable[] = ["no-tool", "empty", "failed", "unsupport
 const ID = /^[\w-]{1,64}$/;
 
 /** Throws if the list cannot be read. A damaged one is moved aside, so that it is not overwritten. */
-export function readStore(root: string): Store {
+export function readStore(root: string, onDamaged: () => void): Store {
   const path = join(root, "projects.json");
   const text = readTextIfExists(path);
   if (text === null) return { projects: [], activeId: null };
@@ -37,6 +37,7 @@ export function readStore(root: string): Store {
   if (!saved || !Array.isArray(saved["projects"])) {
     log.warn("the list is damaged and was moved aside");
     renameSync(path, `${path}.damaged-${Date.now()}`);
+    onDamaged();
     return { projects: [], activeId: null };
   }
   const projects = saved["projects"].flatMap(readProject);

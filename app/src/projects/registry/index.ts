@@ -57,10 +57,18 @@ export interface ProjectsRegistry {
   active(): Promise<ActiveProject | null>;
 }
 
-export function createProjectsRegistry({ root }: { root: () => string }): ProjectsRegistry {
+export function createProjectsRegistry({
+  root,
+  onDamaged,
+}: {
+  root: () => string;
+  /** The list could not be read and was moved aside. */
+  onDamaged: () => void;
+}): ProjectsRegistry {
+  const storeIn = (folder: string) => readStore(folder, onDamaged);
   /** Saves only if `edit` returns something. */
   function change<T>(folder: string, edit: (store: Store) => T | null): T | null {
-    const store = readStore(folder);
+    const store = storeIn(folder);
     const result = edit(store);
     if (result !== null) writeStore(folder, store);
     return result;
@@ -77,7 +85,7 @@ export function createProjectsRegistry({ root }: { root: () => string }): Projec
   }
 
   return {
-    list: () => listOf(readStore(root())),
+    list: () => listOf(storeIn(root())),
     create({ name }) {
       const project: StoredProject = {
         id: randomUUID(),
@@ -87,7 +95,7 @@ export function createProjectsRegistry({ root }: { root: () => string }): Projec
         files: [],
       };
       const folder = root();
-      const store = readStore(folder);
+      const store = storeIn(folder);
       store.projects.push(project);
       writeStore(folder, store);
       return recordOf(project, store);
@@ -108,7 +116,7 @@ export function createProjectsRegistry({ root }: { root: () => string }): Projec
         store.activeId = id;
         return true;
       });
-      return listOf(readStore(folder));
+      return listOf(storeIn(folder));
     },
     remove(id) {
       const folder = root();
@@ -120,7 +128,7 @@ export function createProjectsRegistry({ root }: { root: () => string }): Projec
       if (removed) rmSync(join(folder, id), { recursive: true, force: true });
       return removed === true;
     },
-    files: (id) => readStore(root()).projects.find((project) => project.id === id)?.files ?? [],
+    files: (id) => storeIn(root()).projects.find((project) => project.id === id)?.files ?? [],
     removeFile(id, fileId) {
       const folder = root();
       const removed = changeProject(folder, id, (project) => {
@@ -144,7 +152,7 @@ export function createProjectsRegistry({ root }: { root: () => string }): Projec
         const isFull = ({ files }: StoredProject) =>
           files.length >= MAX_FILES ||
           files.reduce((sum, file) => sum + file.bytes, bytes) > MAX_PROJECT_BYTES;
-        const project = readStore(folder).projects.find((one) => one.id === id);
+        const project = storeIn(folder).projects.find((one) => one.id === id);
         if (!project) return result;
         if (isFull(project)) {
           result.overLimit += 1;
@@ -170,7 +178,7 @@ export function createProjectsRegistry({ root }: { root: () => string }): Projec
 
     async active() {
       const folder = root();
-      const { projects, activeId } = readStore(folder);
+      const { projects, activeId } = storeIn(folder);
       const project = projects.find(({ id }) => id === activeId);
       if (!project) return null;
       const { id, name, instructions, searchGeneral, files } = project;

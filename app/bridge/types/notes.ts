@@ -91,7 +91,9 @@ export interface MeetingContext {
   maxBytes: number;
 }
 
-export type MeetingContextSaved = { bytes: number } | { error: string };
+export type MeetingContextSaved =
+  /** `unsaved`: it is in use, but will be gone after a restart. */
+  { bytes: number; unsaved?: true } | { error: string };
 
 export type NotesSaved =
   /** `ok` is false when the system's secure store cannot seal the notes. */

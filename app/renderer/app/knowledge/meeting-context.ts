@@ -10,6 +10,7 @@ import { showStatus } from "../status.ts";
 const log = createLog("meeting");
 const DEFAULT_MAX_BYTES = 16_384;
 const ALMOST_FULL = 0.9;
+const NOT_KEPT = "Context set, but it couldn’t be saved. It applies until Ottervale closes.";
 
 /** The box holds text that is not in use yet. */
 let isEdited = false;
@@ -50,11 +51,9 @@ async function use(): Promise<void> {
   if ("error" in answer) return showStatus(answer.error, { kind: "error" });
   isEdited &&= field("mc-text").value !== text; // typed meanwhile, so not in use yet
   await refreshMeetingContext();
-  showStatus(
-    answer.bytes > 0
-      ? "Context for this conversation set. It applies until you clear it."
-      : "Conversation context cleared.",
-  );
+  if (answer.bytes === 0) showStatus("Conversation context cleared.");
+  else if (answer.unsaved) showStatus(NOT_KEPT, { kind: "warning" });
+  else showStatus("Context for this conversation set. It applies until you clear it.");
 }
 
 async function clear(): Promise<void> {

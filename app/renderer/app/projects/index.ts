@@ -93,14 +93,14 @@ async function open(id: string): Promise<void> {
 async function create(): Promise<void> {
   try {
     const project = await window.ov.projectsCreate({ name: "New project" });
-    if (!project) throw new Error("unknown error");
+    if (!project) throw new Error("no answer");
     await refreshProjects();
     await open(project.id);
     const name = field("prj-name");
     name.focus();
     if (openProjectId() === project.id && name instanceof HTMLInputElement) name.select();
   } catch (error) {
-    const why = error instanceof Error ? error.message : "unknown error";
-    showStatus(`Could not create the project: ${why}`, { kind: "error" });
+    log.error("not created:", error);
+    showStatus("Couldn’t create the project. Try again.", { kind: "error" });
   }
 }

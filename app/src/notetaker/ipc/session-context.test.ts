@@ -12,10 +12,13 @@ import { registerSessionContextIpc } from "./session-context.ts";
 
 const folder = testFolder();
 
-function rig() {
+function rig({ canSeal = true } = {}) {
   const channels = createTestChannels();
   const state = { epoch: 3, warmed: 0 };
-  const store = createRecapStore(createTestSecureStore("ada"));
+  const store = createRecapStore({
+    ...createTestSecureStore("ada"),
+    isEncryptionAvailable: () => canSeal,
+  });
   const open = () => createSessionFiles({ store, baseDir: () => folder() });
   registerSessionContextIpc({
     channels: channels.registry,
@@ -43,6 +46,12 @@ test("thoughts and the summary survive, unless they were written for another acc
   ]);
   expect(await page.ask("notes:auto-recap-clear", 4)).toEqual({ ok: true });
   expect(await page.ask("notes:auto-recap-get")).toBe("");
+});
+
+test("a context that could not be sealed is in use, and says that it will not last", async () => {
+  const { page } = rig({ canSeal: false });
+  expect(await page.ask("meeting:set", "Agenda")).toEqual({ bytes: 6, unsaved: true });
+  expect(await page.ask("meeting:status")).toMatchObject({ text: "Agenda" });
 });
 
 test("a text over its limit in bytes is refused, and the stored one stays", async () => {

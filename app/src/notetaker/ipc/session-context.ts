@@ -24,11 +24,11 @@ export function registerSessionContextIpc(deps: Deps): void {
   /** A page that knows no epoch is not checked. */
   const isStale = (epoch: unknown) => isNumber(epoch) && epoch !== getEpoch();
 
-  function setContext(text: string): { bytes: number } {
+  function setContext(text: string): { bytes: number; unsaved?: true } {
     files.setMeetingContext(text);
-    files.persistMeetingContext();
+    const isSaved = files.persistMeetingContext();
     deps.warmProvider();
-    return { bytes: Buffer.byteLength(text) };
+    return { bytes: Buffer.byteLength(text), ...(!isSaved && { unsaved: true }) };
   }
 
   channels.handle(

@@ -11,6 +11,7 @@ import { PlatformFace } from "#page/lib/words/platform-face.ts";
 import { startAccount } from "./account/index.ts";
 import { startDoIt } from "./agent-plans/do-it.ts";
 import { agentFlow, startAgentPlans } from "./agent-plans/plan-flow.ts";
+import { completeRows } from "./controls/rows.ts";
 import { startTooltips } from "./controls/tooltips.ts";
 import { startConversation } from "./conversation.ts";
 import { startDocumentDrop } from "./document-drop.ts";
@@ -49,6 +50,7 @@ import { startVoice } from "./voice.ts";
 
 const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["errors", catchErrors],
+  ["rows", completeRows],
   ["words", () => PlatformFace.apply(document, Claims)],
   ["status", startStatus],
   ["notices", startNotices],

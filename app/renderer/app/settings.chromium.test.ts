@@ -4,6 +4,7 @@ import "#page/look/ui.css";
 import "./settings.css";
 import { deferred } from "#main/shared/async.ts";
 import markup from "../index.html?raw";
+import { completeRows } from "./controls/rows.ts";
 import { byId, field, rowOf } from "./elements.ts";
 import { startNotices } from "./listeners/notices.ts";
 import { pageState } from "./page-state.ts";
@@ -75,6 +76,7 @@ beforeAll(() => {
   document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
   Object.assign(window, { ov });
   for (const start of [
+    completeRows,
     startNotices,
     bindFields,
     bindSwitches,

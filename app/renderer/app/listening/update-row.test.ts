@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import type { UpdateState } from "#bridge/types/update.ts";
 import markup from "../../index.html?raw";
+import { completeRows } from "../controls/rows.ts";
 import { byId } from "../elements.ts";
 import { renderUpdate } from "./update-row.ts";
 
@@ -14,6 +15,7 @@ const IDLE: UpdateState = {
 };
 beforeEach(() => {
   document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+  completeRows();
 });
 const shown = (id: string) => (byId(id).hidden ? null : byId(id).textContent);
 

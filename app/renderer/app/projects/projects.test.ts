@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { MainSurfaces } from "#page/bridges.ts";
 import markup from "../../index.html?raw";
+import { completeRows } from "../controls/rows.ts";
 import { byId, field } from "../elements.ts";
 import { flushCommits } from "../saving/index.ts";
 import { refreshProjects, startProjects } from "./index.ts";
@@ -66,6 +67,7 @@ beforeEach(async () => {
   ];
   document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
   Object.assign(window, { ov } as unknown as MainSurfaces);
+  completeRows();
   startProjects();
   await refreshProjects();
 });

@@ -1,7 +1,8 @@
 /**
  * NAME     switches: binds and fills the switches and radio groups, from two tables
  * PURPOSE  A control moves at once, and returns to the stored value if its save fails.
- * SCOPE    bindSwitches, fillSwitches. A new row needs its markup, a line here and a label in SETTING_LABELS.
+ * SCOPE    bindSwitches, fillSwitches. A new row needs its markup (data-switch), a line here and a label in
+ *          SETTING_LABELS.
  */
 import type { CuaSettings, PublicSettings, StoredSettings } from "#bridge/types/settings.ts";
 import { byId } from "../elements.ts";

@@ -22,7 +22,7 @@ export function buildRow(spec: RowSpec, doc: Document, onAct: (kind: GrantKind) 
   const button = make(
     doc,
     "button",
-    { class: "fr-pill", type: "button", "data-kind": kind },
+    { class: "ot-btn fr-pill", type: "button", "data-kind": kind },
     spinner,
     label,
   );

@@ -1,0 +1,32 @@
+/**
+ * NAME     cards: every card and line that an edit shows or says
+ * NOTES    Pure: the lane decides when a card goes up, and what its answers do.
+ */
+export { CARD_ACTIONS, type CardAction, type LaneCardKind } from "./actions.ts";
+export { BROLL_LINES } from "./broll-lines.ts";
+export {
+  budgetCard,
+  cantChangeCard,
+  carryOnCard,
+  editorOffCard,
+  exportCard,
+  importCard,
+  progressLine,
+  timelineCard,
+} from "./delivery-cards.ts";
+export { DONE_TIMEOUT_MS, doneCard } from "./done-card.ts";
+export { GAP_WORDS, gapWords } from "./gap-words.ts";
+export { batchCard, planCard } from "./plan-card.ts";
+export { nativeText, premiereOwnText } from "./plan-words.ts";
+export { amountText, listenCredits, priceText } from "./price.ts";
+export {
+  PREMIERE_PROOF_LINES,
+  premiereProofCard,
+  PROOF_LINES,
+  proofCard,
+  proofHandCard,
+  proofLookCard,
+} from "./proof-cards.ts";
+export { revisionCard } from "./revision-card.ts";
+export { type LaneCard, MAX_CARD, STILLS_LINE } from "./sheet.ts";
+export { askText, cleanName, clockText, minutesText, rateText } from "./text.ts";

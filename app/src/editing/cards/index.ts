@@ -16,6 +16,14 @@ export {
 } from "./delivery-cards.ts";
 export { DONE_TIMEOUT_MS, doneCard } from "./done-card.ts";
 export { GAP_WORDS, gapWords } from "./gap-words.ts";
+export {
+  LINE_LANGUAGES,
+  LINES,
+  LINES_HI,
+  LINES_HI_LATN,
+  linesFor,
+  type LineTable,
+} from "./lines/index.ts";
 export { batchCard, planCard } from "./plan-card.ts";
 export { nativeText, premiereOwnText } from "./plan-words.ts";
 export { amountText, listenCredits, priceText } from "./price.ts";
@@ -30,3 +38,16 @@ export {
 export { revisionCard } from "./revision-card.ts";
 export { type LaneCard, MAX_CARD, STILLS_LINE } from "./sheet.ts";
 export { askText, cleanName, clockText, minutesText, rateText } from "./text.ts";
+export {
+  carryOnReadCard,
+  daysText,
+  earlyOrganiseCard,
+  organiseCard,
+  readingLine,
+  skippedText,
+  storyboardCard,
+  storyHandover,
+  storyPriceCard,
+  storyQuestions,
+} from "./story-cards.ts";
+export { STORY_LINES } from "./story-lines.ts";

@@ -34,9 +34,13 @@ test.each<[Drag, string | null]>([
 });
 
 let answer: object;
+let pushAccount: (account: { epoch: number }) => void;
 beforeEach(() => {
   document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
-  const ov = { on: () => {}, pathForFile };
+  const ov = {
+    on: (_channel: string, listener: typeof pushAccount) => (pushAccount = listener),
+    pathForFile,
+  };
   const moxel = { ingestDrop: async () => answer };
   Object.assign(window, { ov, moxel } as unknown as MainSurfaces);
   startDocumentDrop();
@@ -76,4 +80,15 @@ test.each([
   const notices = () => document.querySelector("#set-status, #notice p")?.textContent;
   await vi.waitFor(() => expect(notices()).toBe(told));
   expect(chips()).toEqual([]);
+});
+
+test("an account sees no document of the one before, not even one that was still being read", async () => {
+  answer = { ok: true, sessionId: "a" };
+  drop({ path: "/docs/read.txt" });
+  await vi.waitFor(() => expect(chips()).toEqual(["read.txt"]));
+  drop({ path: "/docs/late.txt" });
+  pushAccount({ epoch: 2 });
+  drop({ path: "/docs/own.txt" });
+  await vi.waitFor(() => expect(chips()).not.toEqual([]));
+  expect(chips()).toEqual(["own.txt"]);
 });

@@ -27,6 +27,8 @@ const UNREAD = "it could not be read";
 
 /** The chip of each document, by its id in the main process. The last one goes with the next question. */
 const chips = new Map<string, HTMLElement>();
+/** The epoch of the account whose documents these are. Null before the first push. */
+let account: number | null = null;
 
 export function startDocumentDrop(): void {
   const box = byId("ask-box");
@@ -45,7 +47,9 @@ export function startDocumentDrop(): void {
     if (dropped) void takeDrop(dropped);
   });
   // Each account sees only its own documents.
-  window.ov.on("auth:changed", () => {
+  window.ov.on("auth:changed", ({ epoch }) => {
+    if (epoch === account) return;
+    account = epoch;
     for (const id of chips.keys()) removeDropChip(id);
   });
 }
@@ -59,12 +63,14 @@ export function consumeDropSessionId(): string | undefined {
 
 async function takeDrop(dropped: DroppedDocument): Promise<void> {
   const { kind, payload } = dropped;
+  const droppedBy = account;
   let answer: { ok?: boolean; sessionId?: string; reason?: string; detail?: string };
   try {
     answer = Object(await window.moxel.ingestDrop({ kind, payload }));
   } catch {
     answer = { reason: "threw" };
   }
+  if (droppedBy !== account) return;
   const { ok, sessionId, reason = "ingest-failed", detail = "" } = answer;
   if (ok && sessionId) return renderDropChip(sessionId, dropped);
   const told = reason === "threw" ? explain(detail) : reason;
@@ -77,13 +83,23 @@ function explain(detail: string): string {
 
 function renderDropChip(id: string, dropped: DroppedDocument): void {
   const label = ComposeDrop.labelFor(dropped);
-  const remove = make(document, "button", { type: "button", "aria-label": `Remove ${label}` }, "×");
+  const remove = make(
+    document,
+    "button",
+    { type: "button", class: "drop-chip-remove", "aria-label": `Remove ${label}` },
+    "×",
+  );
   remove.addEventListener("click", () => removeDropChip(id));
-  const tip = dropped.payload;
+  const { kind, payload } = dropped;
   const chip = make(
     document,
     "span",
-    { class: "ot-chip drop-chip", "data-tip": tip },
+    {
+      class: "ot-chip drop-chip",
+      "data-session-id": id,
+      "data-kind": kind,
+      "data-tip": payload || label,
+    },
     make(document, "span", { class: "drop-chip-label" }, label),
     remove,
   );

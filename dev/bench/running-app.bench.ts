@@ -1,6 +1,6 @@
 /**
- * NAME     running-app.bench: what a turn, a drawn frame and rest cost in the whole app
- * PURPOSE  The user should wait only for the model, see smooth ink, and pay nothing while Moxel is idle.
+ * NAME     running-app.bench: what a turn, a drawn frame and rest cost in the whole app, and how well the face keeps time
+ * PURPOSE  The user should wait only for the model, see smooth ink and a face that speaks, and pay nothing at rest.
  * SCOPE    npm run bench -- running-app
  * NOTES    The capture and the model answer at once, and the app in front is not read, or was read during the hold. So
  *          only the app's own time counts.
@@ -18,7 +18,10 @@ import type { CdpSession } from "#dev/shell/browser.ts";
 import { loadBundle } from "#dev/shell/bundle.ts";
 import { createShell } from "#dev/shell/index.ts";
 import { projectRoot } from "#dev/shell/project-root.ts";
+import { pcm } from "#dev/test-kit/sound.ts";
+import { toWav } from "#main/audio/pcm.ts";
 import type { SttSession } from "#main/speech/stt-session.ts";
+import { SPEECH } from "#page/lib/moxel/character/life/voice-line.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
 import { cpuMs, measured } from "./measured.ts";
 
@@ -39,8 +42,8 @@ const desk = await openDesktop({ system: "windows", helpers });
 const dev = await createShell({ data, desktop: desk.port, deferReady: true, log() {} });
 const booted = await (await loadBundle({ withHelpers: true })).boot(dev.shell);
 dev.becomeReady();
-const { core, features: { answer, input, stt } = {} } = (await booted?.wired) ?? {};
-if (!core || !answer || !input || !stt) throw new Error("The app did not start.");
+const { core, features: { answer, input, stt, tts } = {} } = (await booted?.wired) ?? {};
+if (!core || !answer || !input || !stt || !tts) throw new Error("The app did not start.");
 await booted?.home;
 const person = createPerson(dev);
 await person.waitFor("overlay.html", "!!document.querySelector('.moxel-resident')");
@@ -166,6 +169,77 @@ describe("one second of rest after a drawn answer", () => {
     return ((await totalMs()) - before) / (REST_MS / 1000);
   });
 });
+
+const VOICE_RATE = 24_000;
+const SYLLABLE_MS = 300;
+const SYLLABLES = 20;
+
+describe("a spoken line, in wall time", () => {
+  const each = (VOICE_RATE * SYLLABLE_MS) / 1000;
+  const swell = (i: number) => 9_000 * Math.sin((Math.PI * i) / each) ** 2 * Math.sin(i / 15);
+  const line = toWav(pcm(SYLLABLES * each, swell), VOICE_RATE);
+  const speaker = tts.sink.speaker({ onHeard() {}, onOver() {}, onStop: () => true });
+  let gen = 1_000_000;
+
+  measured("from the planned opening of the eyes to the real one, within 50 ms", async () => {
+    // A new life, because one whose ticks are slow is stopped, and this computer may be busy.
+    for (const moxelLife of [false, true]) {
+      await person.evaluate("index.html", `ov.settingsSet({ moxelLife: ${moxelLife} })`);
+      await person.waitFor("overlay.html", `!!document.querySelector(".ml-life") === ${moxelLife}`);
+    }
+    await person.evaluate(
+      "index.html",
+      `window.spoken = [];
+      window.RealAudio ??= Audio;
+      window.Audio = function (address) {
+        spoken.push(new RealAudio(address));
+        return spoken.at(-1);
+      }, 0`,
+    );
+    speaker.playing({ gen: ++gen, mime: "audio/wav" });
+    speaker.chunk(line);
+    speaker.done({ ok: true });
+    const startedAt = Number(
+      await person.waitFor(
+        "index.html",
+        `(() => {
+          const line = spoken.find((it) => it.currentTime > 1); // a short silence wakes the output first
+          return line && performance.timeOrigin + performance.now() - 1000 * line.currentTime;
+        })()`,
+      ),
+    );
+    const frames = await person.evaluate(
+      "overlay.html",
+      `new Promise((done) => {
+        const eyes = document.querySelector(".moxel-resident .moxel-eyes");
+        const frames = [];
+        const end = performance.now() + ${(SYLLABLES / 2) * SYLLABLE_MS};
+        (function film() {
+          const now = performance.now();
+          frames.push([performance.timeOrigin + now, Number(eyes.style.scale.split(" ")[1] ?? 1)]);
+          if (now < end) requestAnimationFrame(film); else done(frames);
+        })();
+      })`,
+    );
+    await person.evaluate("index.html", "window.Audio = RealAudio, 0");
+    return lagOf(frames as [at: number, open: number][], startedAt);
+  });
+});
+
+/** The median, over the syllables, of how far from its time the eyes are widest. */
+function lagOf(
+  frames: readonly (readonly [at: number, open: number])[],
+  startedAt: number,
+): number {
+  const lags = Array.from({ length: SYLLABLES }, (_, k) => {
+    const planned = startedAt + (k + 0.5) * SYLLABLE_MS - SPEECH.eyeLeadMs;
+    const near = frames.filter(([at]) => Math.abs(at - planned) < SYLLABLE_MS / 2);
+    const [widest] = near.toSorted(([, a], [, b]) => b - a);
+    return near.length > 5 && widest ? [widest[0] - planned] : [];
+  }).flat();
+  if (lags.length < SYLLABLES / 4) throw new Error("Too few frames were drawn.");
+  return Math.abs(lags.toSorted((a, b) => a - b)[lags.length >> 1] ?? Number.NaN);
+}
 
 async function pageMs(wire: CdpSession, metric: string): Promise<number> {
   const { metrics } = await wire.send("Performance.getMetrics");

@@ -48,6 +48,7 @@ const ov = {
   keysSet: vi.fn(async () => ({})),
   sideSet: vi.fn(async () => {}),
   editsSaved: vi.fn(),
+  dictationStop: vi.fn(async () => ({ ok: true })),
   modelsCatalogue: async () => ({ anthropic: { choices, defaults: { smart: "usual" } } }),
   authStatus: async () => ({ signedIn: false }),
   hostLoginItem: async () => LOGIN_OFF,
@@ -201,6 +202,16 @@ test("closing waits for the last edit, and a new open request cancels the close"
   release();
   await settle();
   expect(ov.sideSet.mock.calls).toEqual([[true]]);
+});
+
+test("Escape stops a dictation together with the window", async () => {
+  byId("dictation-pill").hidden = false;
+  document.body.dispatchEvent(
+    new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true }),
+  );
+  await settle();
+  expect([ov.dictationStop.mock.calls.length, ov.sideSet.mock.calls]).toEqual([1, [[false]]]);
+  byId("dictation-pill").hidden = true;
 });
 
 test("a quit waits for the last edit", async () => {

@@ -83,6 +83,8 @@ function bindEscape(): void {
     if (!SettingsNav.escClosesSettings({ ...press, settingsOpen: true, settingsOnly: true }))
       return;
     event.preventDefault();
+    // The only sign of dictation here closes with the window.
+    if (!byId("dictation-pill").hidden) void window.ov.dictationStop();
     void closeSettingsWindow();
   });
 }

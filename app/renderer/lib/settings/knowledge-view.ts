@@ -125,8 +125,7 @@ function describeCorpus(status: Counts | null): string {
     count("unsupported") > 0 && `${count("unsupported")} unreadable${extensions(status)}`,
     pdfs > 0 &&
       `${pdfs} PDFs ${readers ? "need poppler. Install it with: brew install poppler" : later}`,
-    images > 0 &&
-      `${images} images ${readers ? "need the Xcode command line tools: xcode-select --install" : later}`,
+    images > 0 && `${images} images ${later}`,
     count("noTextLayer") > 0 && `${count("noTextLayer")} scanned PDFs have no text`,
     count("locked") > 0 && lockedPdfs(count("locked")),
     count("notLocal") > 0 && away(count("notLocal")),

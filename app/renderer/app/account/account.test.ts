@@ -4,6 +4,7 @@ import type { MainSurfaces } from "#page/bridges.ts";
 import markup from "../../index.html?raw";
 import { byId } from "../elements.ts";
 import { pageState } from "../page-state.ts";
+import { discardCommits, queueCommit } from "../saving/index.ts";
 import { showSettingsPage } from "../settings-window/pages.ts";
 import { startAccount } from "./index.ts";
 import { refreshAccount } from "./page.ts";
@@ -23,6 +24,7 @@ const ov = {
   authSignOut: vi.fn(async (): Promise<object> => ({ ok: true })),
   lastWords: async () => {},
   authDeleteAccount: vi.fn(async (): Promise<object> => ({ ok: true })),
+  settingsSet: async () => Promise.reject(new Error("disk full")),
   settingsGet: async () => Promise.reject(new Error("not read here")),
   modelsCatalogue: async () => ({}),
   vaultKeptRow: async () => null,
@@ -118,4 +120,15 @@ test.each([
   await vi.waitFor(() => expect(says()).toContain(told));
   expect(shownRows()).toContain("signed-in");
   if (!told) expect(says()).toBe("");
+});
+
+test("text that cannot be saved is left behind only if the user insists", async () => {
+  await signedInAs(ADA);
+  queueCommit("resume");
+  press("managed-sign-out");
+  await vi.waitFor(() => expect(says()).toContain("would be lost"));
+  expect(ov.authSignOut).not.toHaveBeenCalled();
+  byId("notice").querySelector<HTMLElement>(".ot-btn")?.click();
+  await vi.waitFor(() => expect(ov.authSignOut).toHaveBeenCalledOnce());
+  discardCommits();
 });

@@ -7,7 +7,7 @@ import { createEmailSignIn, FORM_CLASSES } from "#page/lib/account/email-sign-in
 import { createLog } from "#page/lib/common/log.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { byId } from "../elements.ts";
-import { flushCommits } from "../saving/index.ts";
+import { flushCommits, hasUnsavedText } from "../saving/index.ts";
 import { readSettingsAgain } from "../settings-pages/fill.ts";
 import { showStatus } from "../status.ts";
 import { accountView, paintAccount, refreshAccount } from "./page.ts";
@@ -16,6 +16,7 @@ import { UPDATE, update } from "./updates.ts";
 const log = createLog("account");
 
 const NOTES_RUNNING = "Stop taking notes before you sign out.";
+const UNSAVED = "What you typed last couldn’t be saved, and would be lost.";
 const SIGN_OUT_FAILED = "Couldn’t sign you out. Try again.";
 
 let refusal: ReturnType<typeof SettingsNav.signInLine> | null = null;
@@ -64,6 +65,12 @@ export async function signOut(): Promise<void> {
     .lastWords()
     .catch((error: unknown) => log.warn("the last words were not awaited:", error));
   await flushCommits();
+  if (!hasUnsavedText()) return leaveAccount();
+  const action = { label: "Sign Out", run: leaveAccount };
+  showStatus(UNSAVED, { kind: "warning", action });
+}
+
+async function leaveAccount(): Promise<void> {
   const answer = await window.ov.authSignOut().catch((error: unknown) => {
     log.warn("sign-out failed:", error);
     return { ok: false, error: "failed" } as const;

@@ -89,6 +89,9 @@ export function discardCommits(): void {
   commitsOpen.clear();
 }
 
+/** After a flush: true if some text could not be saved. */
+export const hasUnsavedText = (): boolean => commitPending.size > 0;
+
 /** True while the control shows something newer than the stored value. */
 export function isBeingSaved(id: string): boolean {
   return commitPending.has(id) || [...commitsOpen].some(({ ids }) => ids.includes(id));

@@ -225,6 +225,15 @@ test("a quit waits for the last edit", async () => {
   expect(ov.editsSaved).toHaveBeenCalledOnce();
 });
 
+test("a refill keeps the space before the next word", async () => {
+  showSettingsPage("profile");
+  field("pf-first").focus();
+  edit("pf-first", "Ann ");
+  await flushCommits();
+  await readSettingsAgain();
+  expect([stored["account"], field("pf-first").value]).toEqual([{ firstName: "Ann" }, "Ann "]);
+});
+
 test("a refill keeps text typed meanwhile, but a change of account drops it", async () => {
   const reading = readSettingsAgain();
   edit("resume", "Private");

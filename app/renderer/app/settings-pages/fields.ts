@@ -34,7 +34,10 @@ export function bindFields(): void {
 export function fillFields(settings: PublicSettings, ids: Iterable<string> = FIELDS.keys()): void {
   fillProviderRows(settings);
   for (const id of ids) {
-    if (!isBeingSaved(id)) field(id).value = FIELDS.get(id)?.(settings) ?? "";
+    const [control, value] = [field(id), FIELDS.get(id)?.(settings) ?? ""];
+    // "Ann " is stored as "Ann", but the user may be about to type the next word.
+    const isTyping = control === document.activeElement && control.value.trim() === value;
+    if (!isBeingSaved(id) && !isTyping) control.value = value;
   }
 }
 

@@ -102,6 +102,7 @@ export function offer3d() {
         sleep: vi.fn(),
         settle: () => 0,
         current: () => null,
+        setNext: vi.fn(),
       },
       life: MoxelLife.attach(canvas, canvas, { reduceMotion: true }),
       mind: { playOnce: vi.fn(() => true) },

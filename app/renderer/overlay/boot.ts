@@ -10,6 +10,7 @@ import { startCues } from "./cues.ts";
 import { startCursor } from "./cursor/index.ts";
 import { startScenes } from "./intake/index.ts";
 import { startPen } from "./pen/index.ts";
+import { startIn3d } from "./resident/in-3d.ts";
 import { startResident } from "./resident/index.ts";
 import { startSay } from "./say/index.ts";
 import { startActs } from "./acts/index.ts";
@@ -31,6 +32,7 @@ startModules([
   ["insets", startInsets],
   ["face", loadFace],
   ["scenes", startScenes],
+  ["3D", startIn3d],
   ["resident", startResident],
   ["welcome", startWelcome],
   ["cues", startCues],

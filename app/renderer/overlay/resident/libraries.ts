@@ -5,20 +5,23 @@
  */
 import type { MoxelSkin } from "#bridge/types/settings.ts";
 import type { Box, Size } from "#page/lib/common/geometry.ts";
-import type { LifeHandle } from "#page/lib/moxel/character/life/index.ts";
+import type { LifeControls, LifeHandle } from "#page/lib/moxel/character/life/index.ts";
 import type { World } from "#page/lib/moxel/character/world/index.ts";
 
 /** The part of the idle day that both bodies supply. */
 export type ResidentDay = Pick<
   World,
-  "start" | "pause" | "resume" | "settle" | "sleep" | "current"
->;
+  "start" | "pause" | "resume" | "settle" | "sleep" | "setNext"
+> & { current(): { id: string } | null };
+
+/** The part of Moxel's life that both bodies supply. */
+export type ResidentLife = LifeControls & Pick<LifeHandle, "inert">;
 
 /** Moxel drawn on a canvas inside the resident's box. */
 export interface Body3d {
   readonly canvas: HTMLElement;
   readonly world: ResidentDay;
-  readonly life: LifeHandle;
+  readonly life: ResidentLife;
   readonly mind: { playOnce(clip: string): boolean };
   /** True if the window point lies on a painted pixel. */
   hit: (x: number, y: number) => boolean;

@@ -10,8 +10,9 @@ import { MoxelLife } from "#page/lib/moxel/character/life/index.ts";
 import { MoxelPerform, type Stage } from "#page/lib/moxel/character/perform/index.ts";
 import { dockFromQuery } from "#page/lib/moxel/character/screen-edges.ts";
 import { MoxelWeek } from "#page/lib/moxel/character/week/index.ts";
-import { MoxelWorld, type World } from "#page/lib/moxel/character/world/index.ts";
+import { MoxelWorld } from "#page/lib/moxel/character/world/index.ts";
 import { pieces, reducedMotion } from "../page-state.ts";
+import type { ResidentDay } from "./libraries.ts";
 import {
   resident,
   residentDrawing,
@@ -65,10 +66,8 @@ export function residentLifeStart(): boolean {
     residentLifeStop(false);
     return false;
   }
-  if (world2d) {
-    element.classList.add(LIFE_CLASS);
-    residentWeekOn(world2d);
-  }
+  if (world2d) element.classList.add(LIFE_CLASS);
+  residentWeekOn(world);
   if (!residentIsPresent()) attempt(() => resident.director?.away(true));
   if (resident.asleep) resident.life?.sleep();
   return true;
@@ -76,12 +75,12 @@ export function residentLifeStart(): boolean {
 
 /** With `day` false, the caller deals with the day. Otherwise Moxel returns to the plain day. */
 export function residentLifeStop(day = true): void {
-  const { director, life, world, world2d, body3d } = resident;
+  const { director, life, world, body3d } = resident;
   if (!director && !life) return;
   const ending = stage;
   [resident.director, resident.life, stage] = [null, null, null];
   generation++;
-  attempt(() => world2d?.setNext(null));
+  attempt(() => world?.setNext(null));
   const back = attempt(() => director?.state().back);
   attempt(() => ending?.stop());
   const resumes = day && residentIsPresent();
@@ -107,7 +106,7 @@ function residentDayIds(): string[] {
 }
 
 /** Lets the weekday and the hour choose what Moxel does next. */
-function residentWeekOn(world: World): void {
+function residentWeekOn(world: ResidentDay): void {
   try {
     MoxelWeek.install(MoxelWorld);
     world.setNext((last) => MoxelWeek.nextFor(last, new Date(), MoxelWorld.stateById));

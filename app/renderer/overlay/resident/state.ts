@@ -6,9 +6,8 @@
 import type { Box, Point, Size } from "#page/lib/common/geometry.ts";
 import { MOXEL_GLYPH_VB, MOXEL_RESIDENT_SIZES } from "#page/lib/moxel/character/index.ts";
 import type { Director } from "#page/lib/moxel/character/director/index.ts";
-import type { LifeHandle } from "#page/lib/moxel/character/life/index.ts";
 import type { World } from "#page/lib/moxel/character/world/index.ts";
-import type { Body3d, ResidentDay } from "./libraries.ts";
+import type { Body3d, ResidentDay, ResidentLife } from "./libraries.ts";
 
 export const AWAY = "moxel-resident-away";
 /** Bubbles from the box whenever Moxel moves, leaves or returns. */
@@ -37,7 +36,7 @@ export const resident = {
   world: null as ResidentDay | null,
   /** The same day while Moxel is drawn in 2D, where it also plays the week and the jobs. */
   world2d: null as World | null,
-  life: null as LifeHandle | null,
+  life: null as ResidentLife | null,
   director: null as Director | null,
   body3d: null as Body3d | null,
 };

@@ -43,7 +43,7 @@ export interface LifeState {
   mode: Mode;
   inert: boolean;
   /** The voice's current offsets. Null while no line is being voiced. */
-  voice: VoiceOffsets | null;
+  voice: Partial<VoiceOffsets> | null;
   feeling: Feeling | null;
   gestures: string[];
 }

@@ -1,0 +1,88 @@
+import { afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { acceptSoftwareGpu } from "#dev/test-kit/software-gpu.ts";
+import { loadMoxel3d, type Moxel3d } from "../load.ts";
+import type { Resident3d } from "./index.ts";
+
+const DIMS = { w: 162, h: 164 };
+/** Where the 2D drawing has its soles, in a box of that size. */
+const FEET = { x: 76, y: 138 };
+
+let lib: Moxel3d;
+let host: HTMLElement;
+let resident: Resident3d;
+let log: string[];
+
+beforeAll(async () => {
+  acceptSoftwareGpu();
+  lib = await loadMoxel3d();
+});
+beforeEach(() => {
+  log = [];
+  host = document.createElement("div");
+  host.style.cssText = `position: fixed; left: 200px; top: 150px; width: ${DIMS.w}px; height: ${DIMS.h}px`;
+  document.body.replaceChildren(host);
+  resident = lib.MoxelResident3D.create({
+    lib: lib.T,
+    host,
+    dims: DIMS,
+    skin: "coral",
+    reduce: () => false,
+    onIdle: () => undefined,
+    onFail: (reason) => log.push(`failed: ${reason}`),
+    onLanded(dx) {
+      log.push(`landed ${Math.round(dx)}`);
+      host.style.left = `${host.offsetLeft + dx}px`;
+    },
+    onPainted: () => resident.painted(),
+  });
+});
+afterEach(() => resident.stop());
+
+const painted = () => expect.poll(() => resident.painted());
+const isDrawn = () => painted().not.toBeNull();
+
+test("stands where the 2D drawing stands, and takes the pointer only there", async () => {
+  await isDrawn();
+  const box = resident.painted();
+  const middle = (box?.x ?? 0) + (box?.w ?? 0) / 2;
+  expect(middle).toBeCloseTo(200 + FEET.x, -0.5);
+  expect((box?.y ?? 0) + (box?.h ?? 0)).toBeCloseTo(150 + FEET.y + 12, -1);
+  expect(resident.hit(middle, 150 + 60)).toBe(true);
+  expect(resident.hit(middle - 60, 150 + 130)).toBe(false);
+});
+
+test("is carried, and lands beside where it was let go, with its box under it", async () => {
+  await isDrawn();
+  const before = resident.painted();
+  resident.grab(200 + FEET.x);
+  host.style.left = "300px";
+  resident.drag(100);
+  // The pointer carries Moxel above the floor.
+  await expect
+    .poll(() => (resident.painted()?.y ?? 0) - (before?.y ?? 0), { timeout: 20_000 })
+    .toBeLessThan(-20);
+  resident.drop();
+  await expect.poll(() => log.length, { timeout: 20_000 }).toBe(1);
+  await expect
+    .poll(() => resident.painted()?.y, { timeout: 20_000 })
+    .toBeCloseTo(before?.y ?? 0, -1);
+  const after = resident.painted();
+  expect((after?.x ?? 0) + (after?.w ?? 0) / 2).toBeCloseTo(host.offsetLeft + FEET.x, -0.5);
+});
+
+test("comes back after a lost context, and gives up if the context does not return", async () => {
+  await isDrawn();
+  const first = resident.canvas;
+  const lose = () =>
+    resident.canvas.getContext("webgl2")?.getExtension("WEBGL_lose_context") ?? undefined;
+  const handle = lose();
+  handle?.loseContext();
+  await expect.poll(() => resident.painted()).toBeNull();
+  handle?.restoreContext();
+  await expect.poll(() => resident.canvas !== first, { timeout: 20_000 }).toBe(true);
+  await isDrawn();
+  expect(host.children).toHaveLength(1);
+
+  lose()?.loseContext();
+  await expect.poll(() => log, { timeout: 20_000 }).toEqual(["failed: context-lost"]);
+});

@@ -1,10 +1,9 @@
 /**
  * NAME     software-gpu: passes a software renderer off as a graphics card
  * PURPOSE  The 3D character refuses software renderers, and a test machine has no other.
- * SCOPE    Exports acceptSoftwareGpu. Call it in a page before anything draws in 3D.
+ * SCOPE    Exports acceptSoftwareGpu. Call it in a page before anything draws in 3D. It uses nothing outside
+ *          itself, so a journey can send its source to a page.
  */
-const SOFTWARE = /swiftshader|llvmpipe/i;
-
 export function acceptSoftwareGpu(): void {
   HTMLCanvasElement.prototype.getContext = new Proxy(
     Reflect.get(HTMLCanvasElement.prototype, "getContext"),
@@ -21,7 +20,9 @@ export function acceptSoftwareGpu(): void {
     {
       apply(getParameter, context, args) {
         const value: unknown = Reflect.apply(getParameter, context, args);
-        return typeof value === "string" && SOFTWARE.test(value) ? "Test GPU" : value;
+        return typeof value === "string" && /swiftshader|llvmpipe/i.test(value)
+          ? "Test GPU"
+          : value;
       },
     },
   );

@@ -1,7 +1,8 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { page as browser } from "vitest/browser";
 import "../../lib/moxel/character/moxel.css";
 import "../overlay.css";
+import { useFakePageTime } from "#dev/test-kit/page-time.ts";
 import { acceptSoftwareGpu } from "#dev/test-kit/software-gpu.ts";
 import { MOXEL_WRITE_RIG, solvePencil } from "#page/lib/moxel/character/index.ts";
 import { type Cursor3d, MoxelCursor3D } from "#page/lib/moxel3d/cursor3d/index.ts";
@@ -11,6 +12,8 @@ import { mountScene } from "../scene/layer.ts";
 import { makeMoxelCursorNode, placeCursor, setCursorPencil, setCursorWriting } from "./node.ts";
 
 const K = 2;
+
+useFakePageTime();
 
 let cursor: Cursor3d;
 let skin: string;
@@ -42,6 +45,8 @@ function mountCursor(): SVGGElement {
   return node;
 }
 
+/** Lets frames pass until the check holds. */
+const until = (check: () => void) => vi.waitFor(check, { interval: 50, timeout: 60_000 });
 const canvas = () => document.querySelector<HTMLCanvasElement>(".moxel-3d-cursor");
 const isDrawnIn3d = (node: SVGGElement) => {
   const flat = getComputedStyle(node.querySelector(".moxel-head") ?? node).visibility;
@@ -60,7 +65,7 @@ test.each([
   const armL = node.querySelector<SVGElement>(".moxel-arm-l");
   if (arm) armL?.style.setProperty("transform", `rotate(${arm}deg)`);
   expect(cursor.attach(node)).toBe(true);
-  await expect.poll(() => isDrawnIn3d(node)).toBe(true);
+  await until(() => expect(isDrawnIn3d(node)).toBe(true));
 
   const map = node.querySelector<SVGGElement>(part)?.getScreenCTM();
   const flat = new DOMPoint(3, 10 + len).matrixTransform(map ?? undefined);
@@ -74,48 +79,48 @@ test.each([
 test("shows a new skin while the cursor stands still", async () => {
   const node = mountCursor();
   cursor.attach(node);
-  await expect.poll(() => isDrawnIn3d(node)).toBe(true);
-  const color = () => {
+  await until(() => expect(isDrawnIn3d(node)).toBe(true));
+  const seen = new Set<string>();
+  const readColor = () => {
     const copy = document.createElement("canvas").getContext("2d");
     const source = canvas();
-    if (!copy || !source) return [];
-    // A spot on the torso, read in the frame in which it is drawn.
-    return new Promise((done) =>
-      requestAnimationFrame(() => {
-        copy.drawImage(source, -source.width / 2, -source.height * 0.8);
-        done([...copy.getImageData(0, 0, 1, 1).data]);
-      }),
-    );
+    if (!copy || !source) return;
+    // A spot on the torso. The picture is gone after the frame in which it was drawn.
+    copy.drawImage(source, -source.width / 2, -source.height * 0.8);
+    const [red = 0, green = 0, , alpha] = copy.getImageData(0, 0, 1, 1).data;
+    if (alpha) seen.add(red > green ? "coral" : "turquoise");
   };
-  const before = await color();
   skin = "coral";
-  await expect.poll(color).not.toEqual(before);
+  await until(() => {
+    readColor();
+    expect([...seen]).toEqual(["coral"]);
+  });
 });
 
 test("gives way to the 2D drawing when 3D is not wanted, and lets a removed node go", async () => {
   const node = mountCursor();
   cursor.attach(node);
-  await expect.poll(() => isDrawnIn3d(node)).toBe(true);
+  await until(() => expect(isDrawnIn3d(node)).toBe(true));
   is3d = false;
-  await expect.poll(() => isDrawnIn3d(node)).toBe(false);
+  await until(() => expect(isDrawnIn3d(node)).toBe(false));
   is3d = true;
-  await expect.poll(() => isDrawnIn3d(node)).toBe(true);
+  await until(() => expect(isDrawnIn3d(node)).toBe(true));
 
   const next = mountCursor();
   expect(cursor.attach(next)).toBe(true);
   expect(isDrawnIn3d(node)).not.toBe(true);
   next.remove();
-  await expect.poll(() => canvas()?.style.visibility ?? "hidden").toBe("hidden");
-  await expect.poll(() => cursor.holder()).toBeNull();
+  await until(() => expect(canvas()?.style.visibility ?? "hidden").toBe("hidden"));
+  await until(() => expect(cursor.holder()).toBeNull());
 });
 
 test("survives one lost context from the next node on, and no second one", async () => {
   for (let losses = 0; losses < 2; losses++) {
     const node = mountCursor();
     expect(cursor.attach(node)).toBe(true);
-    await expect.poll(() => isDrawnIn3d(node)).toBe(true);
+    await until(() => expect(isDrawnIn3d(node)).toBe(true));
     canvas()?.getContext("webgl2")?.getExtension("WEBGL_lose_context")?.loseContext();
-    await expect.poll(() => isDrawnIn3d(node)).toBe(false);
+    await until(() => expect(isDrawnIn3d(node)).toBe(false));
   }
   expect(cursor.attach(mountCursor())).toBe(false);
   expect(cursor.warm()).toBe(false);

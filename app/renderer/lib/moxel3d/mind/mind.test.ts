@@ -59,8 +59,14 @@ describe("the resting day", () => {
 
   test("follows the planner past the states without a clip", () => {
     const week: Clip = {
-      ...{ id: "wk-bike", name: "", category: "week", loop: true, layers: {}, keys: {} },
-      ...{ duration: 40, cycle: [4, 36] },
+      id: "wk-bike",
+      name: "",
+      category: "week",
+      duration: 40,
+      loop: true,
+      cycle: [4, 36],
+      layers: {},
+      keys: {},
     };
     mind = create({ clips: [...CLIPS, week] });
     mind.world.setNext((last) => (last === "rain" ? "wk-bike" : "rain"));

@@ -1,23 +1,22 @@
-import { afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { startFakePageTime } from "#dev/test-kit/page-time.ts";
 import { acceptSoftwareGpu } from "#dev/test-kit/software-gpu.ts";
-import { loadMoxel3d, type Moxel3d } from "../load.ts";
+import { loadMoxel3d } from "../load.ts";
 import type { Resident3d } from "./index.ts";
 
 const DIMS = { w: 162, h: 164 };
 /** Where the 2D drawing has its soles, in a box of that size. */
 const FEET = { x: 76, y: 138 };
 
-let lib: Moxel3d;
 let host: HTMLElement;
 let resident: Resident3d;
 let log: string[];
 
+// One resident for all tests: a software GPU takes many seconds to compile the shaders.
 beforeAll(async () => {
   acceptSoftwareGpu();
-  lib = await loadMoxel3d();
-});
-beforeEach(() => {
-  log = [];
+  const lib = await loadMoxel3d();
+  startFakePageTime();
   host = document.createElement("div");
   host.style.cssText = `position: fixed; left: 200px; top: 150px; width: ${DIMS.w}px; height: ${DIMS.h}px`;
   document.body.replaceChildren(host);
@@ -36,10 +35,15 @@ beforeEach(() => {
     onPainted: () => resident.painted(),
   });
 });
-afterEach(() => resident.stop());
+beforeEach(() => void (log = []));
+afterAll(() => {
+  resident.stop();
+  vi.useRealTimers();
+});
 
-const painted = () => expect.poll(() => resident.painted());
-const isDrawn = () => painted().not.toBeNull();
+/** Lets frames pass until the check holds. */
+const until = (check: () => void) => vi.waitFor(check, { interval: 50, timeout: 60_000 });
+const isDrawn = () => until(() => expect(resident.painted()).not.toBeNull());
 
 test("stands where the 2D drawing stands, and takes the pointer only there", async () => {
   await isDrawn();
@@ -54,18 +58,15 @@ test("stands where the 2D drawing stands, and takes the pointer only there", asy
 test("is carried, and lands beside where it was let go, with its box under it", async () => {
   await isDrawn();
   const before = resident.painted();
-  resident.grab(200 + FEET.x);
+  const height = () => (resident.painted()?.y ?? 0) - (before?.y ?? 0);
+  resident.grab(host.offsetLeft + FEET.x);
   host.style.left = "300px";
   resident.drag(100);
   // The pointer carries Moxel above the floor.
-  await expect
-    .poll(() => (resident.painted()?.y ?? 0) - (before?.y ?? 0), { timeout: 20_000 })
-    .toBeLessThan(-20);
+  await until(() => expect(height()).toBeLessThan(-20));
   resident.drop();
-  await expect.poll(() => log.length, { timeout: 20_000 }).toBe(1);
-  await expect
-    .poll(() => resident.painted()?.y, { timeout: 20_000 })
-    .toBeCloseTo(before?.y ?? 0, -1);
+  await until(() => expect(log).toEqual([expect.stringMatching(/^landed/)]));
+  await until(() => expect(height()).toBeCloseTo(0, -1));
   const after = resident.painted();
   expect((after?.x ?? 0) + (after?.w ?? 0) / 2).toBeCloseTo(host.offsetLeft + FEET.x, -0.5);
 });
@@ -73,16 +74,15 @@ test("is carried, and lands beside where it was let go, with its box under it", 
 test("comes back after a lost context, and gives up if the context does not return", async () => {
   await isDrawn();
   const first = resident.canvas;
-  const lose = () =>
-    resident.canvas.getContext("webgl2")?.getExtension("WEBGL_lose_context") ?? undefined;
-  const handle = lose();
-  handle?.loseContext();
-  await expect.poll(() => resident.painted()).toBeNull();
-  handle?.restoreContext();
-  await expect.poll(() => resident.canvas !== first, { timeout: 20_000 }).toBe(true);
+  const handle = () => resident.canvas.getContext("webgl2")?.getExtension("WEBGL_lose_context");
+  const context = handle();
+  context?.loseContext();
+  await until(() => expect(resident.painted()).toBeNull());
+  context?.restoreContext();
+  await until(() => expect(resident.canvas).not.toBe(first));
   await isDrawn();
   expect(host.children).toHaveLength(1);
 
-  lose()?.loseContext();
-  await expect.poll(() => log, { timeout: 20_000 }).toEqual(["failed: context-lost"]);
+  handle()?.loseContext();
+  await until(() => expect(log).toEqual(["failed: context-lost"]));
 });

@@ -90,8 +90,17 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
       openPermit(task, { ...routing.parts.defaultApps(), folderSource, front }),
   };
 
+  let accountMoves = 0;
+  core.onAccountMove("asks", () => {
+    accountMoves++;
+  });
+  const tieToAccount = () => {
+    const now = accountMoves;
+    return () => accountMoves === now;
+  };
   registerCuaIpc({
     ...core,
+    tieToAccount,
     sessions,
     plans: {
       ...shared,
@@ -183,14 +192,14 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
     apps,
     needsYouWait,
     runHold: agent.talkHold,
-    unfinishedJob: () => unfinishedJob(journal),
+    unfinishedJob: () => unfinishedJob(journal, tieToAccount()),
     onRunEnd: (listener) => void runEnded.on(listener),
   });
   return { onRunEnd: runEnded.on };
 }
 
 /** The job that a quit or a crash cut off. */
-function unfinishedJob(journal: JobJournal): UnfinishedJob | null {
+function unfinishedJob(journal: JobJournal, isSameAccount: () => boolean): UnfinishedJob | null {
   const job = fromJSON(journal.unfinished());
   if (!job) return null;
   const { id, task, boxMs, apps } = job;
@@ -202,6 +211,7 @@ function unfinishedJob(journal: JobJournal): UnfinishedJob | null {
     resumeCardText: resumeCardText({ task, apps, boxMs }),
     inScope: (app) => job.inScope(app),
     decline() {
+      if (!isSameAccount()) return;
       job.end("declined");
       journal.save(job.toJSON());
     },

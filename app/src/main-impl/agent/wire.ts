@@ -94,6 +94,12 @@ export function wire(core: Core, { input, tts, walkthrough }: Needs<typeof needs
     sessions.vetoAll();
     return helper.releaseHeld();
   });
+  // A task of one account must not go on in front of the next.
+  core.onAccountMove("asks", () => {
+    tape.clearTape();
+    sessions.vetoAll();
+    return helper.releaseHeld();
+  });
   registerKeyWordsIpc(core);
 
   // Beside the accounts' folders: it tells what was done on this computer, whoever was signed in.

@@ -112,6 +112,7 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
       if (limit) return { outcome: "failed", reason: limit };
       segments++;
       job.countSegment();
+      save(); // from here on, a crash can cut the job off
       const result = await runSegment({ index: segments, target });
       for (const count of ["actions", "images", "turns", "modelCalls"] as const)
         totals[count] += result[count];

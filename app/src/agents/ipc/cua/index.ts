@@ -21,6 +21,7 @@ import {
 import { type BackgroundRunDeps, execStart } from "./plans/background-run.ts";
 import { planPreview, type PlanPreviewDeps } from "./plans/plan-preview.ts";
 import { planRun } from "./plans/plan-run.ts";
+import { plansForAccount, runsForAccount } from "./for-account.ts";
 import { registerSessionIpc } from "./plans/session-channels.ts";
 import { computerEnable, type ComputerEnableDeps } from "./screen-control/computer-enable.ts";
 import { computerRun, type ComputerRunDeps } from "./screen-control/computer-run.ts";
@@ -33,27 +34,30 @@ export interface CuaIpcDeps {
   plans: BackgroundRunDeps & PlanPreviewDeps & MacroDeps & ActuatePointDeps;
   computerRun: ComputerRunDeps;
   computerEnable: ComputerEnableDeps;
+  /** Returns a function that tells whether the account is still the one of now. */
+  tieToAccount: () => () => boolean;
 }
 
 export function registerCuaIpc(deps: CuaIpcDeps): void {
-  const { channels, fromTrustedFrame, fromTrustedAppFrame, plans } = deps;
+  const { channels, fromTrustedFrame, fromTrustedAppFrame, plans, tieToAccount } = deps;
+  const plansNow = () => plansForAccount(plans, tieToAccount());
   registerSessionIpc(deps);
   channels.handle(
     "cua:plan-preview",
     fromTrustedFrame,
-    (_event, task) => planPreview(task, plans),
+    (_event, task) => planPreview(task, plansNow()),
     UNTRUSTED_FRAME,
   );
   channels.handle(
     "cua:run",
     fromTrustedFrame,
-    (_event, task, consent, plan) => planRun(task, consent, plan, plans),
+    (_event, task, consent, plan) => planRun(task, consent, plan, plansNow()),
     UNTRUSTED_FRAME,
   );
   channels.handle(
     "cua:actuate-point",
     fromTrustedFrame,
-    (_event, point, consent) => actuatePoint(point, consent, plans),
+    (_event, point, consent) => actuatePoint(point, consent, plansNow()),
     UNTRUSTED_FRAME,
   );
   channels.handle(
@@ -69,25 +73,26 @@ export function registerCuaIpc(deps: CuaIpcDeps): void {
   channels.handle(
     "cua:macro-run",
     fromTrustedFrame,
-    (_event, id, consent) => macroRun(id, consent, plans),
+    (_event, id, consent) => macroRun(id, consent, plansNow()),
     UNTRUSTED_FRAME,
   );
   channels.handle(
     "cua:form-fill",
     fromTrustedFrame,
-    (_event, utterance, consent) => formFill(utterance, consent, plans),
+    (_event, utterance, consent) => formFill(utterance, consent, plansNow()),
     UNTRUSTED_FRAME,
   );
   channels.handle(
     "cua:exec-start",
     fromTrustedAppFrame,
-    (_event, task, consent, hint) => execStart(task, consent, hint, plans),
+    (_event, task, consent, hint) => execStart(task, consent, hint, plansNow()),
     UNTRUSTED_FRAME,
   );
   channels.handle(
     "cua:computer-run",
     fromTrustedAppFrame,
-    (_event, task, consent, options) => computerRun(task, consent, options, deps.computerRun),
+    (_event, task, consent, options) =>
+      computerRun(task, consent, options, runsForAccount(deps.computerRun, tieToAccount())),
     UNTRUSTED_FRAME,
   );
   channels.handle(

@@ -11,6 +11,7 @@ import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
 import type { ProviderHandle, StreamParams } from "#main/providers/types.ts";
 import type { RunEnding } from "#main/services/gateway/agent-runs.ts";
 import { macroRun } from "../direct-actions/macro-channels.ts";
+import { plansForAccount } from "../for-account.ts";
 import { type BackgroundRunDeps, execStart } from "./background-run.ts";
 import { planPreview, type PlanPreviewDeps } from "./plan-preview.ts";
 import { planRun } from "./plan-run.ts";
@@ -253,4 +254,19 @@ test("a control that accessibility cannot reach is left to screen control", asyn
     { task: TASK, turnId: "turn-1", need: { reason: "needs-computer-use", why: "ax-miss" } },
   ]);
   expect(ended).toEqual([]);
+});
+
+test("a task whose account changes while it is planned is neither shown nor run", async () => {
+  const { deps, finish, cards, events, settled } = setUp();
+  let isCurrent = true;
+  const provider = () => {
+    isCurrent = false;
+    return deps.provider();
+  };
+  const tied = plansForAccount({ ...deps, provider }, () => isCurrent);
+  const takeRunItApproval = () => false;
+  const answer = await finish(execStart(TASK, true, null, { ...tied, takeRunItApproval }));
+  expect(answer).toEqual({ ok: false, reason: "not-approved" });
+  expect(await finish(execStart(TASK, true, null, tied))).toMatchObject({ ok: false });
+  expect([cards, events, settled]).toEqual([[], [], ["rejected 0", "rejected 0"]]);
 });

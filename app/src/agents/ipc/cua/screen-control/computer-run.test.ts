@@ -8,6 +8,7 @@ import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
 import type { RunEnding } from "#main/services/gateway/agent-runs.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
+import { runsForAccount } from "../for-account.ts";
 import { computerRun, type ComputerRunDeps } from "./computer-run.ts";
 
 const REPLY = 'Click "Reply", type "See you on Friday" into "Message"';
@@ -23,6 +24,7 @@ function setUp({ task = REPLY, approved = true } = {}) {
   const saved = new Map<string, UnknownRecord>();
   const jobCards: string[] = [];
   let isQuitting = false;
+  let hasMoved = false;
   const runs = {
     open: async () => "run-7",
     start: async () => null,
@@ -86,7 +88,12 @@ function setUp({ task = REPLY, approved = true } = {}) {
     isQuitting: () => isQuitting,
   };
   const ask = (more: object = {}, change: Partial<ComputerRunDeps> = {}) =>
-    computerRun(task, true, { pid, displayId, app: bundle, ...more }, { ...deps, ...change });
+    computerRun(
+      task,
+      true,
+      { pid, displayId, app: bundle, ...more },
+      runsForAccount({ ...deps, ...change }, () => !hasMoved),
+    );
   /** Lets time pass until the input is free again. */
   async function finish(): Promise<void> {
     while (sessions.inputBusy()) {
@@ -108,10 +115,15 @@ function setUp({ task = REPLY, approved = true } = {}) {
     cua,
     app,
     startHands: deps.startHands,
+    computerStep: options.computerStep,
     saved,
     jobCards,
     quit: () => {
       isQuitting = true;
+      sessions.vetoAll();
+    },
+    changeAccount: () => {
+      hasMoved = true;
       sessions.vetoAll();
     },
   };
@@ -221,7 +233,7 @@ test("a long job asks with its time and its credits first, and uses the permits 
 });
 
 test("a job that a quit cuts off is kept, and is picked up only for the same task", async () => {
-  const { ask, finish, saved, quit, jobCards } = setUp({ task: JOB });
+  const { ask, finish, saved, quit, jobCards, computerStep } = setUp({ task: JOB });
   await ask();
   quit();
   await finish();
@@ -231,7 +243,38 @@ test("a job that a quit cuts off is kept, and is picked up only for the same tas
     ok: false,
     reason: "job-not-found",
   });
-  expect(await ask({ job: { resume: id } })).toMatchObject({ ok: true });
+  const heard: string[] = [];
+  const listen: typeof computerStep = (call) => {
+    heard.push(JSON.stringify(call.messages));
+    return computerStep(call);
+  };
+  const resumed = await ask({ job: { resume: id } }, { computerStep: () => listen });
+  expect(resumed).toMatchObject({ ok: true });
   expect(jobCards.at(-1)).toMatch(/^Pick up where I left off\?/);
   await finish();
+  // Without its notes, the job would send again what it has sent.
+  expect(heard[0]).toContain("[JOB_PROGRESS");
+});
+
+test("after a change of account, a job is neither told nor saved there", async () => {
+  const { ask, finish, saved, told, ended, settled, changeAccount } = setUp({ task: JOB });
+  await ask();
+  await vi.waitUntil(async () => {
+    await nextTurn();
+    return saved.size > 0;
+  });
+  changeAccount();
+  await finish();
+  expect([...saved.values()]).toMatchObject([{ ended: null }]);
+  expect([told, ended, settled]).toEqual([[], [], ["aborted 0"]]);
+});
+
+test("a task that is approved as the account changes does not start", async () => {
+  const { ask, changeAccount, sessions } = setUp({ approved: false });
+  const askConsent = async () => {
+    changeAccount();
+    return true;
+  };
+  expect(await ask({}, { askConsent })).toEqual({ ok: false, reason: "not-approved" });
+  expect(sessions.listSessions()).toEqual([]);
 });

@@ -196,10 +196,14 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
       signal: controls.signal,
       clock: hands.clock,
       async runSegment({ index }) {
-        const segment = { record, isFirst: index === 1, save };
+        // A job that is picked up again has had segments before.
+        const segment = { record, isFirst: record.segments === 1, save };
         if (index === 1) return runLoop(controls, start, segment);
         const meter = deps.meter();
-        const runId = await meter.runId(controls.signal).catch(() => null);
+        const runId = await meter.runId(controls.signal).catch(() => {
+          meter.abandon();
+          return null;
+        });
         return runId === null
           ? NOT_STARTED
           : runLoop(controls, { runId: runId ?? "", meter }, segment);

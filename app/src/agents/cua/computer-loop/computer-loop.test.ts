@@ -502,6 +502,17 @@ test("a run that gets lost ends at its limit, and offers to go on", async () => 
   });
 });
 
+test("a run that can no longer see the screen ends after a few tries", async () => {
+  const model = async () => does(["screenshot"]);
+  const run = prepareScreenRun({ app: "Mail", task: "look", model });
+  const { frame } = run.options.capture;
+  let pictures = 0;
+  run.options.capture.frame = async (wanted) => (pictures++ === 0 ? frame(wanted) : null);
+  const result = await run.end();
+  expect(result).toMatchObject({ outcome: "failed", reason: "stuck" });
+  expect(result.modelCalls).toBeLessThan(10);
+});
+
 test("a job's segment checks its open items once, and leaves the job unfinished", async () => {
   const { model, heard } = scripted(
     says("PROGRESS: 1 — the first reply is open\nDONE: nearly"),

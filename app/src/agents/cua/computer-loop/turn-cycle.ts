@@ -29,7 +29,7 @@ import type { Picture, Shot } from "./types.ts";
 /** Replies in a row that say and do nothing. */
 const EMPTY_REPLIES_MAX = 2;
 const MISSES_TOLD = 3;
-/** A job's segment that only misses is stuck. */
+/** A run that only misses is stuck. Every further turn would be paid for nothing. */
 const MISSES_STUCK = 8;
 
 export async function runTurns(run: Run): Promise<RunEnd> {
@@ -143,7 +143,7 @@ function limitReached(run: Run, ranMs: number): string | null {
   const { job, clock } = run.options;
   const jobLimit = job?.record.limitReached(clock.now());
   if (jobLimit) return jobLimit;
-  if (job && run.missesInRow >= MISSES_STUCK) return "stuck";
+  if (run.missesInRow >= MISSES_STUCK) return "stuck";
   return ranMs >= CU_LIMITS.runMs ? "time-limit" : null;
 }
 

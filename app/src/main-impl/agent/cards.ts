@@ -31,7 +31,13 @@ export function wireAgentCards(
     tts,
     sessions,
     neighbours,
-  }: { tts: Features["tts"]; sessions: Pick<ExecSessions, "onStart">; neighbours: CardNeighbours },
+    onPlanCancelled,
+  }: {
+    tts: Features["tts"];
+    sessions: Pick<ExecSessions, "onStart">;
+    neighbours: CardNeighbours;
+    onPlanCancelled: () => void;
+  },
 ): AgentConsent {
   const { cards, clock } = core;
   const prompts = createConsentPromptRegistry(() => clock.now());
@@ -59,7 +65,10 @@ export function wireAgentCards(
     asks,
     settings: () => core.settings.getSettings(),
     assistive: () => core.shell.app.isAccessibilitySupportEnabled(),
-    relay: (id) => core.send("agent:card-action", { id }),
+    relay(id) {
+      if (id === "agent-cancel") onPlanCancelled();
+      core.send("agent:card-action", { id });
+    },
   });
 
   const [approveId] = ASK_ANSWERS;

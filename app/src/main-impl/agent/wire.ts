@@ -63,12 +63,18 @@ export function wire(core: Core, { input, tts, walkthrough }: Needs<typeof needs
     clock,
     stopTyping: () => platform().input.stopTyping(),
   });
-  const cards = wireAgentCards(core, { tts, sessions, neighbours: parts });
   const tape = createActionTape({
     clock,
     fleet,
     screen: shell.screen,
     area: () => platform().overlay,
+  });
+  const cards = wireAgentCards(core, {
+    tts,
+    sessions,
+    neighbours: parts,
+    // The steps of a plan that is not wanted must not stay on the screen.
+    onPlanCancelled: () => sessions.inputBusy() || tape.clearTape(),
   });
   walkthrough.parts.contribute({ runTapeUp: tape.isUp });
   const pointerHolds = createPointerHolds({ clock, openTap: () => input.tap.open(), helper });

@@ -10,6 +10,7 @@ import type { HandOver } from "#main/agents/cua/screen-control/hand-over.ts";
 import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
 import type { ProviderHandle, StreamParams } from "#main/providers/types.ts";
 import type { RunEnding } from "#main/services/gateway/agent-runs.ts";
+import type { ActuatePointDeps } from "../direct-actions/actuate-point.ts";
 import { macroRun } from "../direct-actions/macro-channels.ts";
 import { plansForAccount } from "../for-account.ts";
 import { type BackgroundRunDeps, execStart } from "./background-run.ts";
@@ -66,7 +67,7 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
     cards.push(card.split("\n")[0] ?? "");
     return answer;
   };
-  const deps: BackgroundRunDeps & PlanPreviewDeps = {
+  const deps: BackgroundRunDeps & PlanPreviewDeps & Pick<ActuatePointDeps, "sessions"> = {
     clock,
     settings: () => ({ cua }),
     sessions,

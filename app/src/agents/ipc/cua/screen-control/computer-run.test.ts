@@ -245,7 +245,7 @@ test("a job that a quit cuts off is kept, and is picked up only for the same tas
   });
   const heard: string[] = [];
   const listen: typeof computerStep = (call) => {
-    heard.push(JSON.stringify(call.messages));
+    heard.push(JSON.stringify(call?.messages));
     return computerStep(call);
   };
   const resumed = await ask({ job: { resume: id } }, { computerStep: () => listen });

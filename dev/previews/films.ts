@@ -146,27 +146,49 @@ const AREA: Film = {
   ],
   moments: [300, 600, 900],
 };
-const WELCOME: Film = {
-  desktop: "fair",
-  lane: "",
-  script: [],
-  steps: [
-    ({ send }) =>
-      send("overlay:team-welcome", { v: 1, voice: false, why: "replay", token: "film" }),
-  ],
-  moments: [
-    700, 850, 1800, 3800, 6500, 7800, 9300, 10_500, 12_500, 16_000, 20_000, 24_000, 28_500, 30_000,
-    33_000, 35_000, 37_000, 39_000, 40_500, 41_500, 42_200, 43_000,
-  ],
-};
+function welcome(
+  ask: { voice: boolean; why: "first-run" | "replay" },
+  moments: number[],
+  reduceMotion = false,
+): Film {
+  return {
+    desktop: "fair",
+    lane: "",
+    script: [],
+    steps: [({ send }) => send("overlay:team-welcome", { v: 1, ...ask, token: "film" })],
+    reduceMotion,
+    moments,
+  };
+}
 
 const films: Record<string, Film> = {
-  welcome: WELCOME,
-  "welcome-still": {
-    ...WELCOME,
-    reduceMotion: true,
-    moments: [900, 3000, 12_000, 30_000, 41_000, 43_500],
-  },
+  "welcome-silent": welcome(
+    { voice: false, why: "first-run" },
+    [
+      500, 1000, 3200, 3900, 5200, 6400, 6900, 7800, 8600, 8850, 9500, 10_300, 12_300, 16_400,
+      17_600, 18_200, 19_000, 19_600, 21_500, 23_000, 24_000,
+    ],
+  ),
+  "welcome-again": welcome(
+    { voice: false, why: "replay" },
+    [
+      300, 600, 1400, 3000, 5700, 6100, 6700, 7700, 8200, 8800, 10_000, 11_000, 12_100, 13_500,
+      15_500, 17_500, 20_600, 22_000, 23_000, 24_000, 25_000,
+    ],
+  ),
+  "welcome-silent-still": welcome(
+    { voice: false, why: "replay" },
+    [3300, 7000, 9000, 15_300],
+    true,
+  ),
+  welcome: welcome(
+    { voice: true, why: "replay" },
+    [
+      800, 1800, 4000, 5500, 7500, 9500, 12_000, 16_000, 24_000, 30_000, 33_000, 36_000, 41_000,
+      44_000,
+    ],
+  ),
+  "welcome-still": welcome({ voice: true, why: "replay" }, [900, 12_000, 30_000, 43_500], true),
   writing: {
     desktop: "evening",
     lane: "teach",
@@ -306,13 +328,14 @@ const HELPERS = fileURLToPath(new URL("../../native/bin", import.meta.url));
 const COLUMNS = 3;
 const CELL_WIDTH = 900;
 
-/** Timers, frames and the clock stand still until `advance` moves them. */
+/** Timers, frames and the clock stand still until `advance` moves them. Sound could not, so it is refused. */
 const STOPPED_CLOCK = `(() => {
   const due = new Map();
   const channel = new MessageChannel();
   const yieldOnce = () => new Promise((done) => { channel.port1.onmessage = done; channel.port2.postMessage(0); });
   let [now, lastId] = [performance.now(), 1e6];
   performance.now = () => now;
+  HTMLMediaElement.prototype.play = () => Promise.reject(new Error("no sound in a film"));
   window.setTimeout = (run, ms = 0) => (due.set(++lastId, { run, at: now + ms }), lastId);
   window.requestAnimationFrame = (run) => setTimeout(() => run(now), 16);
   window.clearTimeout = window.cancelAnimationFrame = (id) => due.delete(id);

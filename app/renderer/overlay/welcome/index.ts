@@ -54,6 +54,7 @@ function teamWelcomePlay(ask: TeamWelcomeAsk): void {
       skin: page.residentSkin,
       resident: { cx: box.x + box.w / 2, feetY: box.y + box.h * player2d.FEET_FRAC, w: box.w },
       voice: ask.voice === true,
+      isReplay: ask.why === "replay",
       audioBase: "lib/moxel/",
       onEnd: (why) => end(welcome, why),
     },

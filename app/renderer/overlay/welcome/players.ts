@@ -13,6 +13,8 @@ export interface WelcomeOptions {
   /** Where the scene's Moxel must finish, in window points. */
   resident: { cx: number; feetY: number; w: number };
   voice: boolean;
+  /** Played again from Settings. */
+  isReplay: boolean;
   audioBase: string;
   onEnd: (why: string) => void;
 }

@@ -42,7 +42,8 @@ interface Walk {
   face?: number;
 }
 
-const WALK_V = 175;
+/** A brisk trot. */
+const WALK_V = 290;
 const STRIDE_PX = 92;
 /** The first and the last step gather and lose speed. */
 const STEP_MS = 170;

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { HALF, K, SIZE } from "./geometry.ts";
-import { type Home, plan, type Plan, teamFor } from "./planner.ts";
+import { type Home, plan, type Plan, SCENES, teamFor } from "./planner.ts";
 import { partsAt } from "./pose.ts";
 import { estimateMs, TEAM_ORDER } from "./scenes/meet-lines.ts";
 import { evalAt } from "./track.ts";
@@ -16,16 +16,19 @@ function* frames({ dur, W, actors }: Plan) {
   }
 }
 
-test.each(LEADS)("nobody stands inside another while $skin leads", ({ skin }) => {
-  const touching = [...frames(plan({ skin }))].flatMap(({ t, seen }) =>
-    seen.flatMap((a) =>
-      seen
-        .filter((b) => a.id < b.id && Math.hypot(a.cx - b.cx, a.cy - b.cy) < 0.6 * SIZE)
-        .map((b) => `${a.id} and ${b.id} at ${t}`),
-    ),
-  );
-  expect(touching).toEqual([]);
-});
+test.each([...LEADS, { scene: "together" }, { scene: "rollcall" }])(
+  "nobody is inside another: %o",
+  (options) => {
+    const touching = [...frames(plan(options))].flatMap(({ t, seen }) =>
+      seen.flatMap((a) =>
+        seen
+          .filter((b) => a.id < b.id && Math.hypot(a.cx - b.cx, a.cy - b.cy) < 0.6 * SIZE)
+          .map((b) => `${a.id} and ${b.id} at ${t}`),
+      ),
+    );
+    expect(touching).toEqual([]);
+  },
+);
 
 const ELSEWHERE: Home = { cx: 1700, feetY: 1150, sc: 0.4 };
 test.each([
@@ -38,9 +41,9 @@ test.each([
   },
   { name: "unknown", home: { ...ELSEWHERE, cx: NaN }, ends: { cx: 1728, feetY: 800, sc: 0.5 } },
 ])("Moxel ends on the resident's spot: $name", ({ home, ends }) => {
-  for (const scene of ["meet", "meet-calm"]) {
+  for (const scene of Object.keys(SCENES)) {
     const { actors, dur } = plan({ scene, home });
-    const [moxel] = actors;
+    const moxel = actors.find(({ id }) => id === "moxel");
     const { cx, cy, sc, op } = evalAt(moxel?.track ?? expect.fail("No Moxel."), dur);
     expect([cx, cy + HALF * K * sc, sc, op]).toEqual([
       expect.closeTo(ends.cx),

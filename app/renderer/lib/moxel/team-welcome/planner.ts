@@ -8,6 +8,7 @@ import { clamp } from "#page/lib/common/geometry.ts";
 import { moxelResolveSkin } from "../character/skins.ts";
 import { type Actor, Builder, type Thread, type WelcomeEvent } from "./builder.ts";
 import { DESIGN_H, DESIGN_W } from "./geometry.ts";
+import { calm, rollcall, together } from "./scenes/edge-scenes.ts";
 import { meet } from "./scenes/meet.ts";
 import { estimateMs, meetLines, TEAM_ORDER } from "./scenes/meet-lines.ts";
 import { LINES } from "./team-welcome-voice.ts";
@@ -27,6 +28,9 @@ type Scene = (B: Builder, team: Team, home: Home) => number;
 
 /** Each returns when it ends, ms. */
 export const SCENES = Object.freeze({
+  together,
+  rollcall,
+  calm,
   meet: (B, team, home) => meet(B, team, home, false),
   "meet-calm": (B, team, home) => meet(B, team, home, true),
 } satisfies Record<string, Scene>);
@@ -61,8 +65,18 @@ export interface Plan {
   cues: Builder["cues"];
 }
 
-export function sceneFor(reduceMotion: boolean): SceneName {
-  return reduceMotion ? MEET_CALM : SAMPLE;
+/**
+ * The team introduce themselves in words. A silent welcome is a shorter scene that needs none, and
+ * another one when it is played again.
+ */
+export function sceneFor(wanted: {
+  reduceMotion: boolean;
+  voice: boolean;
+  isReplay: boolean;
+}): SceneName {
+  if (wanted.voice) return wanted.reduceMotion ? MEET_CALM : SAMPLE;
+  if (wanted.reduceMotion) return "calm";
+  return wanted.isReplay ? "rollcall" : "together";
 }
 
 export function teamFor(skin: unknown): Team {

@@ -47,6 +47,7 @@ function start(more: Partial<PlayOptions> = {}): Playing {
     skin: "coral",
     resident: { cx: 1200, feetY: 760, w: 104 },
     voice: false,
+    isReplay: false,
     audioBase: "lib/moxel/",
     onEnd,
     ...more,
@@ -54,20 +55,16 @@ function start(more: Partial<PlayOptions> = {}): Playing {
 }
 
 test("the scene's Moxel ends where the resident stands, and fades while the resident appears", async () => {
-  const { ended } = start({ startAt: 30_000 });
-  await elapse(60_000);
-  expect(await ended).toBe("done");
-  expect(onEnd.mock.calls).toEqual([["done"]]);
-  expect(layer()).toBeNull();
-
-  start({ startAt: 30_000 });
-  while (onEnd.mock.calls.length < 2) await elapse(16);
-  const drawn = layer()?.querySelector(".moxel-team-welcome-actor > svg")?.getBoundingClientRect();
+  const welcome = start({ startAt: 21_000 });
+  while (onEnd.mock.calls.length === 0) await elapse(16);
+  expect(await welcome.ended).toBe("done");
+  const drawn = layer()?.querySelector("svg:has(#mox-crown-tw-moxel)")?.getBoundingClientRect();
   expect(drawn?.width).toBeCloseTo(104, 0);
   expect((drawn?.left ?? 0) + 52).toBeCloseTo(1200, 0);
   expect((drawn?.top ?? 0) + (drawn?.height ?? 0) * (138 / 164)).toBeCloseTo(760, 0);
   await elapse(HANDBACK_MS + 50);
   expect(layer()).toBeNull();
+  expect(onEnd.mock.calls).toEqual([["done"]]);
 });
 
 test("an interruption removes everything at once, and is reported once", async () => {

@@ -23,6 +23,8 @@ export interface PlayOptions {
   /** Where the scene's Moxel ends, in window points: the centre and the width of the drawing. */
   resident: { cx: number; feetY: number; w: number };
   voice: boolean;
+  /** Played again from Settings. */
+  isReplay: boolean;
   /** The folder of the recordings. */
   audioBase: string;
   onEnd: (why: string) => void;
@@ -58,7 +60,7 @@ export function play(options: PlayOptions): Playing {
   layer.firstElementChild?.append(...threads.map(({ line }) => line));
   layer.append(...[...figures.values()].map(({ host }) => host));
 
-  const mix = options.voice ? AUDIO.get(mixOf(scene)) : undefined;
+  const mix = options.voice ? AUDIO.get(scene.team.moxel) : undefined;
   const clock = createVoiceClock(mix === undefined ? null : options.audioBase + mix, startAt);
   let settle = (_why: string): void => {};
   const ended = new Promise<string>((resolve) => (settle = resolve));
@@ -109,13 +111,13 @@ export function play(options: PlayOptions): Playing {
   return { stop, ended };
 }
 
-export function planFor({ viewW, viewH, skin, resident, reduceMotion }: PlayOptions): Plan {
+export function planFor({ viewW, viewH, skin, resident, ...wanted }: PlayOptions): Plan {
   const scale = viewW / DESIGN_W;
   const sc = resident.w / (SIZE * scale);
   // The figure does not stand in the middle of its drawing.
   const aside = (CG.x - VBX) * K - SIZE / 2;
   return plan({
-    scene: sceneFor(reduceMotion),
+    scene: sceneFor(wanted),
     W: DESIGN_W,
     H: viewH / scale,
     skin,
@@ -125,10 +127,6 @@ export function planFor({ viewW, viewH, skin, resident, reduceMotion }: PlayOpti
       sc,
     },
   });
-}
-
-function mixOf({ scene, team }: Plan): string {
-  return scene === "meet" || scene === "meet-calm" ? `meet@${team.moxel}` : scene;
 }
 
 function createLayer({ W, H }: Plan, scale: number): HTMLElement {

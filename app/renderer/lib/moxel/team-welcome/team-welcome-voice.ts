@@ -12,10 +12,10 @@ export interface RecordedLine {
 }
 
 export const LINES: Readonly<Record<string, RecordedLine>> = RECORDED;
-/** Each scene's mix, by scene, or by the colour that leads the meeting. */
+/** The mix of the introductions, by the colour that leads them. */
 export const AUDIO: ReadonlyMap<string, string> = new Map(
   ["turquoise", "coral", "yellow", "purple", "white"].map((lead) => [
-    `meet@${lead}`,
+    lead,
     `team-welcome/meet-${lead}.mp3`,
   ]),
 );

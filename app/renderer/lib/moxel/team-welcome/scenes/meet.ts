@@ -10,8 +10,6 @@ import { EASE } from "../track.ts";
 import { CLIP_2D, type LeadLine, MEET_CHEER, MEET_REACT, meetCast } from "./meet-lines.ts";
 import { FADE_MS, fadeHome, goHome, offstage, slots } from "./steps.ts";
 
-/** Pixels a second. The four come and go at a run. */
-const RUN = { v: 290 };
 const DROP_MS = 600;
 const CHEER_MS = 3600;
 
@@ -37,7 +35,7 @@ export function meet(B: Builder, team: Team, home: Home, isCalm: boolean): numbe
       op: isCalm ? 0 : 1,
       z: 2,
     });
-    return { role, skin, spot, door, actor, walkMs: B.walkMs(door, spot, RUN) };
+    return { role, skin, spot, door, actor, walkMs: B.walkMs(door, spot) };
   });
   const everyone = [moxel, ...others.map(({ actor }) => actor)];
   const present = new Set([moxel]);
@@ -82,7 +80,7 @@ export function meet(B: Builder, team: Team, home: Home, isCalm: boolean): numbe
     B.mode(actor, start, "linger");
     if (isCalm) B.tween(actor, arrival - FADE_MS, FADE_MS, { op: 1 }, EASE.linear);
     else {
-      B.walk(actor, start, spot, RUN);
+      B.walk(actor, start, spot);
       act(actor, arrival, role.arrive);
     }
     B.feel(actor, arrival, "happy");
@@ -110,9 +108,7 @@ export function meet(B: Builder, team: Team, home: Home, isCalm: boolean): numbe
   const exits = others.map(({ role, skin, actor, door }) => {
     t = say(actor, t, `meet_bye_${skin}`, role.bye, { short: true });
     present.delete(actor);
-    return isCalm
-      ? B.tween(actor, t, FADE_MS, { op: 0 }, EASE.linear)
-      : B.walk(actor, t, door, RUN);
+    return isCalm ? B.tween(actor, t, FADE_MS, { op: 0 }, EASE.linear) : B.walk(actor, t, door);
   });
   t = leads(t + 800, "start", "wave-hello");
   const isHome = isCalm ? fadeHome(B, moxel, t, home) : goHome(B, moxel, t, home);

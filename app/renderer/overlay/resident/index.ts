@@ -75,7 +75,11 @@ function followSettings(ov: Ov): void {
 
 function followSignals(ov: Ov): void {
   ov.on("overlay:panel", ({ at }) => makeRoomForPanel(at));
-  ov.on("overlay:rest", ({ asleep }) => residentRest(asleep));
+  ov.on("overlay:rest", ({ asleep }) => {
+    // The welcome's voices must not go on behind a locked screen.
+    if (asleep) attempt(() => pieces.teamWelcomeStop?.("interrupted"));
+    residentRest(asleep);
+  });
   ov.on("overlay:resident-greet", residentGreetWave);
   ov.on("overlay:greet", residentGreetWave);
   // A talk hold sends a draw start only on the main display, and a turn only with Moxel Life on.

@@ -66,6 +66,11 @@ test.each([
 test.each([
   { by: "a cue", end: () => main.push("overlay:cue", { text: "Hello." }), why: "interrupted" },
   { by: "a clear", end: () => main.push("overlay:clear", undefined), why: "interrupted" },
+  {
+    by: "a locked screen",
+    end: () => main.push("overlay:rest", { asleep: true }),
+    why: "interrupted",
+  },
   { by: "a scene", end: takeResident, why: "scene" },
 ])("is ended by $by", ({ by, end, why }) => {
   ask();

@@ -5,7 +5,8 @@
  */
 import { MOXEL_GLYPH_VB, MOXEL_RIG } from "../character/rig.ts";
 import { worldOf } from "./geometry.ts";
-import { plan, SAMPLE, sceneFor, SCENES, teamFor } from "./planner.ts";
+import { plan, SAMPLE, sceneFor, SCENES } from "./planner.ts";
+import { teamFor } from "./team.ts";
 import { HANDBACK_MS, play } from "./player.ts";
 import { partsAt, WALK } from "./pose.ts";
 import { evalAt } from "./track.ts";

@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import { HALF, K, SIZE } from "./geometry.ts";
-import { type Home, plan, type Plan, SCENES, teamFor } from "./planner.ts";
+import { plan, type Plan, SCENES } from "./planner.ts";
+import { type Home, TEAM_ORDER, teamFor } from "./team.ts";
 import { partsAt } from "./pose.ts";
-import { estimateMs, TEAM_ORDER } from "./scenes/meet-lines.ts";
+import { estimateMs } from "./scenes/meet-lines.ts";
 import { evalAt } from "./track.ts";
 
 const STEP_MS = 100;

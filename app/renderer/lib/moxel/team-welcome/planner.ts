@@ -1,28 +1,16 @@
 /**
  * NAME     planner: the whole of the team's welcome as data
  * PURPOSE  Any scene time can be drawn on its own, so a player can take over from another part-way.
- * SCOPE    Exports plan, sceneFor and teamFor. It reads no clock and touches no page.
+ * SCOPE    Exports plan, sceneFor and SCENES. It reads no clock and touches no page.
  */
-import type { MoxelSkin } from "#bridge/types/settings.ts";
 import { clamp } from "#page/lib/common/geometry.ts";
-import { moxelResolveSkin } from "../character/skins.ts";
 import { type Actor, Builder, type Thread, type WelcomeEvent } from "./builder.ts";
 import { DESIGN_H, DESIGN_W } from "./geometry.ts";
 import { calm, rollcall, together } from "./scenes/edge-scenes.ts";
 import { meet } from "./scenes/meet.ts";
-import { estimateMs, meetLines, TEAM_ORDER } from "./scenes/meet-lines.ts";
+import { estimateMs, meetLines } from "./scenes/meet-lines.ts";
+import { type Home, type Team, teamFor } from "./team.ts";
 import { LINES } from "./team-welcome-voice.ts";
-
-/** The resident's place: its centre, the line of its feet, and its size against a full-size figure. */
-export interface Home {
-  cx: number;
-  feetY: number;
-  sc: number;
-}
-
-/** By the edge that each teammate hides behind. */
-export const SPOTS = ["left", "right", "bottom", "top"] as const;
-export type Team = Record<"moxel" | (typeof SPOTS)[number], MoxelSkin>;
 
 type Scene = (B: Builder, team: Team, home: Home) => number;
 
@@ -77,14 +65,6 @@ export function sceneFor(wanted: {
   if (wanted.voice) return wanted.reduceMotion ? MEET_CALM : SAMPLE;
   if (wanted.reduceMotion) return "calm";
   return wanted.isReplay ? "rollcall" : "together";
-}
-
-export function teamFor(skin: unknown): Team {
-  const moxel = moxelResolveSkin(skin);
-  const [left = moxel, right = moxel, bottom = moxel, top = moxel] = TEAM_ORDER.filter(
-    (other) => other !== moxel,
-  );
-  return { moxel, left, right, bottom, top };
 }
 
 export function plan(options: PlanOptions = {}): Plan {

@@ -6,7 +6,7 @@
 import type { Point } from "#page/lib/common/geometry.ts";
 import type { Actor, Builder, Thread } from "../builder.ts";
 import { type ActorState, CROWN, FEET, worldOf } from "../geometry.ts";
-import { type Home, SPOTS, type Team } from "../planner.ts";
+import { type Home, SPOTS, type Team } from "../team.ts";
 import { EASE, setAt, tweenAt } from "../track.ts";
 import { FADE_MS, fadeHome, goHome, offstage, slots } from "./steps.ts";
 

@@ -6,9 +6,8 @@
  */
 import type { MoxelSkin } from "#bridge/types/settings.ts";
 import type { GestureId } from "../../character/life/index.ts";
-import { MOXEL_SKINS, moxelResolveSkin } from "../../character/skins.ts";
-
-export const TEAM_ORDER: readonly MoxelSkin[] = Object.keys(MOXEL_SKINS).map(moxelResolveSkin);
+import { moxelResolveSkin } from "../../character/skins.ts";
+import { TEAM_ORDER } from "../team.ts";
 
 export type RoleId = "notes" | "pen" | "typing" | "tasks";
 interface Role {

@@ -5,7 +5,7 @@
  * NOTES    Both versions say every line at the same time, so that they share one recording.
  */
 import type { Actor, Builder } from "../builder.ts";
-import type { Home, Team } from "../planner.ts";
+import type { Home, Team } from "../team.ts";
 import { EASE } from "../track.ts";
 import { CLIP_2D, type LeadLine, MEET_CHEER, MEET_REACT, meetCast } from "./meet-lines.ts";
 import { FADE_MS, fadeHome, goHome, offstage, slots } from "./steps.ts";

@@ -5,7 +5,7 @@
  */
 import type { Actor, Builder } from "../builder.ts";
 import { standingAt } from "../geometry.ts";
-import type { Home } from "../planner.ts";
+import type { Home } from "../team.ts";
 import { EASE } from "../track.ts";
 
 /** Without motion, everyone appears and disappears in this time. */

@@ -1,12 +1,15 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import type { PageSettings } from "#bridge/types/settings.ts";
 import type { MainSurfaces } from "#page/bridges.ts";
+import { pageState } from "../page-state.ts";
 import { startNotchConsent } from "../team-moxel/agent-card/notch-consent.ts";
-import { agentFlow, runApprovedPlan } from "./plan-flow.ts";
+import { agentFlow, runApprovedPlan, startAgentPlans } from "./plan-flow.ts";
 
 const PLAN = [{ verb: "click", target: "Send" }];
 const told: string[] = [];
 const cards: { plan: { kind: string; steps: unknown } }[] = [];
 let press: (answer: { id: string }) => void;
+let changeAccount: () => void;
 const cua = {
   planPreview: vi.fn(),
   run: vi.fn(),
@@ -20,16 +23,20 @@ beforeEach(() => {
   cards.length = 0;
   for (const call of Object.values(cua)) call.mockReset();
   const ov = {
-    on: (_channel: string, listener: typeof press) => (press = listener),
+    on(channel: string, listener: typeof press & typeof changeAccount) {
+      if (channel === "auth:changed") changeAccount = listener;
+      else press = listener;
+    },
     agentTell: async ({ message }: { message: string }) => void told.push(message),
     agentNotchCard: async (card: (typeof cards)[number]) => {
       cards.push(card);
-      return { ok: true, countdown: false };
+      return { ok: true, countdown: card.plan.kind === "countdown" };
     },
     agentNotchCardClear: async () => {},
   };
   Object.assign(window, { ov, cua } as unknown as MainSurfaces);
   startNotchConsent();
+  startAgentPlans();
   document.hasFocus = () => false; // the window is closed already
 });
 
@@ -71,6 +78,22 @@ test("a plan that arrives after the next task was typed is never offered", async
   press({ id: "agent-approve" }); // belongs to a card that is gone
   expect(cua.run).not.toHaveBeenCalled();
 });
+
+test.each([false, true])(
+  "a routine plan starts by itself, unless the account changed: %s",
+  async (changes) => {
+    pageState.settings = { cua: { alwaysApprove: true } } as unknown as PageSettings;
+    cua.planPreview.mockResolvedValue({ ok: true, plan: [{ verb: "wait" }] });
+    cua.run.mockResolvedValue({ ok: true });
+    vi.useFakeTimers();
+    await agentFlow("wait a little");
+    await vi.advanceTimersByTimeAsync(1_000);
+    if (changes) changeAccount();
+    await vi.advanceTimersByTimeAsync(10_000);
+    vi.useRealTimers();
+    expect(cua.run).toHaveBeenCalledTimes(changes ? 0 : 1);
+  },
+);
 
 const ended = (session: object) => ({ ok: true, session });
 test.each([

@@ -320,6 +320,13 @@ export interface JobSummary {
   };
   /** The project file's name, which opens the result. */
   open?: string;
+  /** The project that an edit makes in its editor, such as "C0004 (Ottervale r1)". */
+  project?: string;
+  /** False for an edit that the editor can't import. */
+  importable?: boolean;
+  notes?: PlanNotes;
+  /** What the words asked for that this plan won't do. */
+  blocked?: (Blocked & { kind: string })[];
   organise?: {
     event: string[];
     clips: number;
@@ -339,6 +346,17 @@ export interface JobSummary {
   price?: StoryPrice;
   questions?: { kind: string; camera?: string }[];
   storyboard?: Storyboard;
+}
+
+/** One sentence or more for each part of an edit. The plan card puts them in its own words. */
+export interface PlanNotes {
+  sound?: string;
+  music?: string;
+  skin?: string;
+  colour?: string;
+  logo?: string;
+  broll?: string;
+  font?: string;
 }
 
 export interface Blocked {

@@ -16,6 +16,7 @@ export {
 } from "./delivery-cards.ts";
 export { DONE_TIMEOUT_MS, doneCard } from "./done-card.ts";
 export { GAP_WORDS, gapWords } from "./gap-words.ts";
+export { failWords } from "./lines/fail-words.ts";
 export {
   LINE_LANGUAGES,
   LINES,

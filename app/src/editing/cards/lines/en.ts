@@ -27,7 +27,7 @@ export const LINES = {
   budgetNotice: (name: string) =>
     `${name} needs more credits to finish. Say “go on with the edit” to go on.`,
   goingOn: "Going on with the edit.",
-  failed: (name: string, why: string) => `I couldn't finish ${name}: ${why}.`,
+  failed: (name: string, why: string) => `I couldn't finish ${name}${why ? `: ${why}` : ""}.`,
   outOfCredits: (name: string) =>
     `This month's credits are used up, so ${name} has stopped. What's done is kept.`,
   outOfAllowance: (name: string) =>

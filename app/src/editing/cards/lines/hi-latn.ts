@@ -24,7 +24,7 @@ export const LINES_HI_LATN: LineTable = {
   budgetNotice: (name) =>
     `${name} ke liye aur credits chahiye. Aage badhne ke liye “go on with the edit” boliye.`,
   goingOn: "Edit aage badh raha hai.",
-  failed: (name, why) => `${name} poora nahi ho paya: ${why}.`,
+  failed: (name, why) => `${name} poora nahi ho paya${why ? `: ${why}` : ""}.`,
   outOfCredits: (name) =>
     `Is mahine ke credits khatam ho gaye, isliye ${name} ruk gaya. Jo hua woh safe hai.`,
   outOfAllowance: (name) =>

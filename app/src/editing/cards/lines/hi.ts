@@ -21,7 +21,7 @@ export const LINES_HI: LineTable = {
   budgetAsk: (name, amount) => `${name} पूरा करने के लिए ${amount} चाहिए। आगे बढ़ूँ?`,
   budgetNotice: (name) => `${name} के लिए और क्रेडिट चाहिए। आगे बढ़ने के लिए “go on with the edit” बोलिए।`,
   goingOn: "एडिट आगे बढ़ रहा है।",
-  failed: (name, why) => `${name} पूरा नहीं हो पाया: ${why}।`,
+  failed: (name, why) => `${name} पूरा नहीं हो पाया${why ? `: ${why}` : ""}।`,
   outOfCredits: (name) => `इस महीने के क्रेडिट खत्म हो गए, इसलिए ${name} रुक गया। जो हुआ वह सुरक्षित है।`,
   outOfAllowance: (name) =>
     `इस महीने की एजेंट सीमा पूरी हो गई, इसलिए ${name} रुक गया। जो हुआ वह सुरक्षित है।`,

@@ -1,0 +1,87 @@
+/**
+ * NAME     activity: the one line about the edit that is running
+ */
+import { progressLine, readingLine } from "#main/editing/cards/index.ts";
+import { clipsLine, teamLine } from "#main/editing/gates/cards/team-line.ts";
+import type { RunState } from "#main/editing/gates/run/lane-transition.ts";
+import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { type Lane, lastRun } from "../context.ts";
+import type { WorkInfo } from "../deps.ts";
+import { type EditRun, runName } from "../run/run-record.ts";
+
+/** Once the yes was given, until the end. */
+const STARTED: ReadonlySet<RunState> = new Set([
+  "running",
+  "asking",
+  "verifying",
+  "budget",
+  "awaiting-broll",
+  "delivering",
+  "importing",
+  "awaiting-operator",
+  "rendering",
+  "qc",
+  "stopping",
+]);
+
+export function isStarted(run: EditRun): boolean {
+  return STARTED.has(run.state);
+}
+
+export function refreshActivity(lane: Lane): void {
+  const reading = lastRun(lane, ({ state }) => state === "reading");
+  // A card that waits for a tap is the user's turn, not the team's.
+  const running = lastRun(
+    lane,
+    (run) =>
+      isStarted(run) && (run.state !== "awaiting-operator" || Boolean(run.operator?.sessionId)),
+  );
+  const [line, info] = reading
+    ? readingWork(reading)
+    : running
+      ? editingWork(running)
+      : [null, null];
+  attempt(() => lane.deps.showWork(line, info));
+}
+
+function readingWork(run: EditRun): [string, WorkInfo] {
+  const { done = 0, total = run.clips ?? 0, eta_s } = run.readProgress ?? {};
+  const time = eta_s === undefined ? {} : { eta_s };
+  return [
+    readingLine({ done, total, ...time }),
+    {
+      runId: run.id,
+      kind: "reading",
+      name: runName(run),
+      done,
+      total,
+      ...time,
+      team: clipsLine(eta_s),
+    },
+  ];
+}
+
+function editingWork(run: EditRun): [string, WorkInfo] {
+  const { progress = {}, stage, editor = "finalcut" } = run;
+  const name = runName(run);
+  const stageId = stage?.id;
+  const team = teamLine({
+    stageId,
+    role: stage?.role,
+    eta_s: progress.eta_s,
+    editorLabel: EDITOR_LABELS[editor],
+  });
+  return [
+    progressLine({ name, ...progress }),
+    {
+      runId: run.id,
+      kind: "editing",
+      name,
+      ...progress,
+      ...(stageId && { stageId }),
+      ...(stage?.role && { role: stage.role }),
+      team,
+    },
+  ];
+}

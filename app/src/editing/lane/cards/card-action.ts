@@ -1,0 +1,39 @@
+/**
+ * NAME     card-action: what a tap on one of the lane's cards does
+ */
+import type { Lane } from "../context.ts";
+import { approve, decline } from "../plan/approval.ts";
+import { budgetAnswer } from "../run/budget.ts";
+import { resume } from "../run/recover.ts";
+import { stop } from "../run/stop.ts";
+import { dropCards } from "./card-queue.ts";
+
+/** A tap answers the card at the head, and names the hash that the card was queued with. */
+export async function cardAction(lane: Lane, id: string): Promise<boolean> {
+  const head = lane.cards[0];
+  if (!head?.card.actions.some((action) => action.id === id)) return false;
+  const { runId, hash } = head;
+  const via = "click";
+  switch (id) {
+    case "video-start":
+      await approve(lane, { runId, via, plan_hash: hash });
+      return true;
+    case "video-change":
+    case "video-cancel":
+      decline(lane, runId, { change: id === "video-change" });
+      return true;
+    case "video-budget-yes":
+    case "video-budget-no":
+      await budgetAnswer(lane, { runId, yes: id === "video-budget-yes", via });
+      return true;
+    case "video-carry-on":
+      await resume(lane, runId, { via });
+      return true;
+    case "video-carry-stop":
+      await stop(lane, runId, { via });
+      return true;
+    default:
+      dropCards(lane, runId, head.kind);
+      return false;
+  }
+}

@@ -1,0 +1,57 @@
+/**
+ * NAME     card-queue: the lane's cards, waiting for the one card on screen
+ */
+import type { LaneCard } from "#main/editing/cards/index.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { isGone, type Lane, type QueuedCard } from "../context.ts";
+import type { EditRun } from "../run/run-record.ts";
+
+/** News asks nothing, and gives way to anything new. */
+const NEWS: ReadonlySet<string> = new Set(["done", "done-project", "done-file", "done-editor"]);
+
+export function showCard(
+  lane: Lane,
+  run: EditRun,
+  kind: string,
+  card: LaneCard,
+  hash: string | null = null,
+): void {
+  if (isGone(lane, run)) return;
+  change(lane, (cards) => [
+    ...cards.filter(
+      (queued) => !(queued.runId === run.id && queued.kind === kind) && !NEWS.has(queued.kind),
+    ),
+    { runId: run.id, kind, card, hash, painted: false },
+  ]);
+}
+
+export function dropCards(lane: Lane, runId: string, kind?: string): void {
+  change(lane, (cards) =>
+    cards.filter(
+      (queued) => queued.runId !== runId || (kind !== undefined && queued.kind !== kind),
+    ),
+  );
+}
+
+function change(lane: Lane, next: (cards: QueuedCard[]) => QueuedCard[]): void {
+  const head = lane.cards[0];
+  lane.cards = next(lane.cards);
+  if (lane.cards[0] === head) return;
+  if (head?.painted) attempt(() => lane.deps.clearCard());
+  repaint(lane);
+}
+
+export function repaint(lane: Lane): void {
+  const head = lane.cards[0];
+  if (head) head.painted = attempt(() => lane.deps.paintCard(head.card, head.runId)) === true;
+}
+
+/** The surface reports what is really on screen. Only the head card's own answers count. */
+export function cardSeen(lane: Lane, ids: readonly string[]): boolean {
+  const head = lane.cards[0];
+  if (!head?.painted) return false;
+  const own = head.card.actions.map(({ id }) => id);
+  if (own.length !== ids.length || own.some((id, index) => id !== ids[index])) return false;
+  head.seenAt ??= lane.deps.clock.now();
+  return true;
+}

@@ -1,0 +1,105 @@
+/**
+ * NAME     context: the lane's memory of the account in use
+ */
+import type { LaneCard } from "#main/editing/cards/index.ts";
+import type { FileStore } from "#main/jobs/store/file-store.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import type { JobEvent } from "#main/jobs/runner/types.ts";
+import type { LaneDeps } from "./deps.ts";
+import type { EditRun } from "./run/run-record.ts";
+
+export type QuestionKind =
+  | "start"
+  | "budget"
+  | "import"
+  | "carry-on"
+  | "export"
+  | "organise"
+  | "broll"
+  | "price"
+  | "storyboard"
+  | "proof"
+  | "proof-look"
+  | "proof-hand";
+
+export interface Question {
+  id: string;
+  runId: string;
+  kind: QuestionKind;
+  askedAt: number;
+  spokenAt: number | null;
+  /** Said to its end. Only then may a spoken answer count. */
+  heard: boolean;
+  heardAt: number | null;
+  until: number;
+  /** Of the card it asks about. */
+  hash: string | null;
+}
+
+export interface QueuedCard {
+  runId: string;
+  kind: string;
+  card: LaneCard;
+  hash: string | null;
+  painted: boolean;
+  seenAt?: number;
+}
+
+export interface Lane {
+  readonly deps: LaneDeps;
+  /** In the order in which they were made. */
+  readonly runs: Map<string, EditRun>;
+  /** The store that a run was made in, or read from. */
+  readonly homes: WeakMap<EditRun, FileStore>;
+  readonly byJob: Map<string, string>;
+  /** Job events that wait while a start or a carry-on is answered. */
+  readonly held: Map<string, JobEvent[]>;
+  readonly starting: Set<string>;
+  readonly saving: Map<string, Promise<void>>;
+  accountSeq: number;
+  requests: number;
+  /** Oldest first. */
+  questions: Question[];
+  asked: number;
+  /** The last question that was cut off before its end. */
+  cut: { runId: string; kind: QuestionKind; at: number } | null;
+  cards: QueuedCard[];
+}
+
+export function createLaneState(deps: LaneDeps): Lane {
+  return {
+    deps,
+    runs: new Map(),
+    homes: new WeakMap(),
+    byJob: new Map(),
+    held: new Map(),
+    starting: new Set(),
+    saving: new Map(),
+    accountSeq: 0,
+    requests: 0,
+    questions: [],
+    asked: 0,
+    cut: null,
+    cards: [],
+  };
+}
+
+/** The account changed: the run is still stepped and saved, but shows and says nothing. */
+export function isGone(lane: Lane, run: EditRun): boolean {
+  return lane.runs.get(run.id) !== run;
+}
+
+/** The last made run that the test takes. */
+export function lastRun(lane: Lane, test: (run: EditRun) => boolean): EditRun | undefined {
+  return [...lane.runs.values()].findLast(test);
+}
+
+/** A collaborator's answer, or null when it fails. */
+export async function answerOf(work: () => unknown): Promise<UnknownRecord | null> {
+  try {
+    const answer = await work();
+    return isRecord(answer) ? answer : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,51 @@
+/**
+ * NAME     lane: every video edit, from the request to its delivery
+ * PURPOSE  One record for each edit, changed only through the state table, and paid for only by a yes to
+ *          the price that was shown.
+ * SCOPE    createEditingLane, once, for the composition root
+ */
+import { linesFor } from "#main/editing/cards/index.ts";
+import type { JobEvent } from "#main/jobs/runner/types.ts";
+import { cardAction } from "./cards/card-action.ts";
+import { cardSeen, repaint } from "./cards/card-queue.ts";
+import { createLaneState } from "./context.ts";
+import type { LaneDeps, Yes } from "./deps.ts";
+import { approve, decline } from "./plan/approval.ts";
+import { type EditRequest, enter, requestEdit } from "./plan/request.ts";
+import { budgetAnswer } from "./run/budget.ts";
+import { onJobEvent } from "./run/job-events.ts";
+import { recoverOnLaunch, resume } from "./run/recover.ts";
+import { view } from "./run/run-view.ts";
+import { changeAccount, disable, stop, type StopOptions } from "./run/stop.ts";
+
+export type { LaneDeps } from "./deps.ts";
+export type EditingLane = ReturnType<typeof createEditingLane>;
+
+export function createEditingLane(deps: LaneDeps) {
+  const lane = createLaneState(deps);
+  return {
+    enter: (request: EditRequest) => enter(lane, request),
+    request: (request: EditRequest) => requestEdit(lane, request),
+    approve: (yes: { runId: string; via: Yes; plan_hash?: string | null }) => approve(lane, yes),
+    decline: (runId: string, options?: { change?: boolean }) => decline(lane, runId, options),
+    budgetAnswer: (answer: { runId: string; yes: boolean; via: Yes }) => budgetAnswer(lane, answer),
+    stop: (runId: string, options: StopOptions) => stop(lane, runId, options),
+    resume: (runId: string, options: { via: Yes }) => resume(lane, runId, options),
+    disable: () => disable(lane),
+    accountChanged: () => changeAccount(lane),
+    recoverOnLaunch: () => recoverOnLaunch(lane),
+    onJobEvent: (event: JobEvent) => onJobEvent(lane, event),
+    cardAction: (id: string) => cardAction(lane, id),
+    cardSeen: (ids: readonly string[]) => cardSeen(lane, ids),
+    repaint: () => repaint(lane),
+    /** The newest first. */
+    list: () => [...lane.runs.values()].toReversed().map(view),
+    status(runId: string) {
+      const run = lane.runs.get(runId);
+      return run ? view(run) : null;
+    },
+    questions: () => structuredClone(lane.questions),
+    parkedLine: (language?: string | null) =>
+      deps.flags().parked ? linesFor(language).parked : null,
+  };
+}

@@ -1,0 +1,305 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { describe, expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { createLaneOptions } from "#main/editing/intake/options.ts";
+import type { FileStore } from "#main/jobs/store/file-store.ts";
+import { type UnknownRecord } from "#main/shared/values.ts";
+import type { LaneDeps } from "./deps.ts";
+import { createEditingLane } from "./index.ts";
+import { planHash } from "./plan/plan-hash.ts";
+
+const folder = testFolder();
+
+/** A lane over a scripted job runner, with what was said, shown and saved. */
+function setUp({ spoken = true }: { spoken?: boolean } = {}) {
+  const clock = createTestClock();
+  const saved = new Map<string, UnknownRecord>();
+  const said: string[] = [];
+  const calls: [name: string, given: unknown][] = [];
+  const shown: { text: string; ids: string[] }[] = [];
+  const answers: Record<string, UnknownRecord> = {};
+  let heard: Promise<boolean> | null = null;
+  const call = (name: string) => async (given: unknown) => {
+    calls.push([name, given]);
+    return answers[name] ?? { ok: true };
+  };
+  const home: FileStore = {
+    load: async (id) => structuredClone(saved.get(id) ?? null),
+    save: async (id, record) => void saved.set(id, structuredClone({ ...record })),
+    list: async () => [...saved.keys()],
+    remove: async (id) => void saved.delete(id),
+    prune: () => 0,
+  };
+  const removed: string[] = [];
+  const deps = {
+    clock,
+    jobs: {
+      planVideo: call("plan"),
+      start: call("start"),
+      stop: call("stop"),
+      resume: call("resume"),
+      budgetAnswer: call("budget"),
+      status: call("status"),
+      active: () => ["job-1"],
+    },
+    audit: { write: () => true },
+    store: { ...home, here: () => home, legacyPending: () => false },
+    versions: {
+      jobs: async () => ["job-1", "job-gone"],
+      remove: async (jobId: string) => void removed.push(jobId),
+    },
+    send: () => {},
+    say(line, { noticeOnly = false }) {
+      if (noticeOnly || !spoken) return { heard: false };
+      said.push(line);
+      return { heard: true, done: heard };
+    },
+    paintCard(card) {
+      shown.push({ text: card.text, ids: card.actions.map(({ id }) => id) });
+      return true;
+    },
+    clearCard: () => {},
+    showWork: () => {},
+    flags: () => ({
+      parked: false,
+      studio: false,
+      importWithoutAsking: false,
+      pc: false,
+      engine: "gateway",
+      outRoot: folder("Edits"),
+    }),
+    intake: async () => ({
+      ok: true,
+      file: folder("Talk.mov"),
+      source: {
+        duration_s: 300,
+        width: 1920,
+        height: 1080,
+        audio_rate: 48_000,
+        audio_channels: 2,
+        fps: "25/1",
+        assumed: [],
+      },
+      companion: null,
+      clip: "Talk",
+      library: null,
+      into: null,
+      how: "picked",
+    }),
+    options: createLaneOptions({ clock }),
+    fonts: null,
+    deliver: null,
+  } satisfies Partial<LaneDeps> as unknown as LaneDeps;
+  answers["plan"] = {
+    ok: true,
+    plan: { jobId: "job-1", stages: [{ id: "draft" }, { id: "export" }], project: "Talk" },
+    estimate: { budget: 56, messages: 24, p50_s: 180 },
+  };
+  mkdirSync(folder("Edits"), { recursive: true });
+  writeFileSync(folder("Talk.mov"), "x");
+  const lane = createEditingLane(deps);
+  return {
+    lane,
+    deps,
+    clock,
+    said,
+    shown,
+    saved,
+    answers,
+    removed,
+    namesOf: (name: string) =>
+      calls.filter(([called]) => called === name).map(([, given]) => given),
+    hearLines: (until: Promise<boolean>) => {
+      heard = until;
+    },
+    asked: async () => {
+      const entered = await lane.enter({ entry: "voice", text: "edit this with bold captions" });
+      if (!entered.ok) throw new Error(entered.why);
+      return entered.runId;
+    },
+    stateOf: (runId: string) => lane.status(runId)?.["state"],
+  };
+}
+
+describe("an edit", () => {
+  test("is priced on a card and aloud, and starts for a yes to exactly that price", async () => {
+    const { lane, said, shown, namesOf, asked, stateOf, saved } = setUp();
+    const runId = await asked();
+    expect(shown.at(-1)?.text).toContain("Cost: about 73 credits, 169 at most");
+    expect(said.at(-1)).toContain("costs about 73 credits, 169 at most. Shall I start?");
+    expect(stateOf(runId)).toBe("awaiting-approval");
+
+    const other = await lane.approve({ runId, via: "voice", plan_hash: "0".repeat(64) });
+    expect(other).toEqual({ ok: false, error: "other-plan" });
+    expect(namesOf("start")).toEqual([]);
+
+    expect(await lane.cardAction("video-start")).toBe(true);
+    expect(stateOf(runId)).toBe("running");
+    expect(namesOf("start")).toEqual([{ jobId: "job-1", approve: { via: "click", credits: 56 } }]);
+    await new Promise(setImmediate); // the last save
+    expect(saved.get(runId)).toMatchObject({ state: "running", approval: { credits: 56 } });
+  });
+
+  test("that waits for its yes is never replaced by a new request", async () => {
+    const { lane, namesOf, asked } = setUp();
+    const runId = await asked();
+    const again = await lane.enter({ entry: "voice", text: "edit another one" });
+    expect(again).toMatchObject({ ok: false, why: "plan-waiting" });
+    expect(namesOf("plan")).toHaveLength(1);
+    lane.decline(runId);
+    await expect(asked()).resolves.not.toBe(runId);
+  });
+
+  test("hears its job's first events after it has started", async () => {
+    const { lane, deps, asked } = setUp();
+    const runId = await asked();
+    deps.jobs.start = () => {
+      lane.onJobEvent({ type: "stage-start", jobId: "job-1", stageId: "draft", total: 2, done: 0 });
+      return Promise.resolve({ ok: true });
+    };
+    await lane.cardAction("video-start");
+    expect(lane.status(runId)).toMatchObject({ state: "running", progress: { total: 2, done: 0 } });
+  });
+
+  test("that is stopped while its start is answered does not run on", async () => {
+    const { lane, deps, asked, namesOf, stateOf } = setUp();
+    const runId = await asked();
+    deps.jobs.start = async () => {
+      await lane.stop(runId, { via: "click" });
+      return { ok: true };
+    };
+    await lane.cardAction("video-start");
+    expect(stateOf(runId)).toBe("stopped");
+    expect(namesOf("stop")).toEqual(["job-1"]);
+  });
+
+  test("asks before it spends more, and says the amount", async () => {
+    const { lane, said, asked, stateOf, namesOf } = setUp();
+    const runId = await asked();
+    await lane.cardAction("video-start");
+    lane.onJobEvent({ type: "budget-question", jobId: "job-1", spent: 10.4, needed: 5 });
+    expect(stateOf(runId)).toBe("budget");
+    expect(said.at(-1)).toBe("Talk needs 18 more credits to finish. Shall I go on?");
+    await lane.budgetAnswer({ runId, yes: true, via: "voice" });
+    expect(namesOf("budget")).toEqual([
+      { jobId: "job-1", approved: true, via: "voice", credits: 16 },
+    ]);
+    expect(stateOf(runId)).toBe("running");
+
+    lane.onJobEvent({ type: "budget-question", jobId: "job-1", spent: 16 });
+    const unknown = await lane.budgetAnswer({ runId, yes: true, via: "click" });
+    expect(unknown).toEqual({ ok: false, error: "no-credits" });
+  });
+
+  test.each([
+    [{ type: "job-failed", code: "network_error" }, "failed", "there's no internet connection"],
+    [{ type: "job-failed", code: "x", error: "stack trace" }, "failed", "I couldn't finish Talk."],
+    [{ type: "job-stopped", reason: "credits_exhausted" }, "stopped", "credits are used up"],
+    [{ type: "job-done", spent: 20 }, "delivering", "Started."],
+  ])("ends with its job at %j", async (event, state, line) => {
+    const { lane, said, asked, stateOf } = setUp();
+    const runId = await asked();
+    await lane.cardAction("video-start");
+    lane.onJobEvent({ jobId: "job-1", ...event });
+    expect(stateOf(runId)).toBe(state);
+    expect(said.at(-1)).toContain(line);
+  });
+
+  test("is stopped once, and says so once", async () => {
+    const { lane, said, asked, stateOf } = setUp();
+    const runId = await asked();
+    await lane.cardAction("video-start");
+    await lane.stop(runId, { via: "click" });
+    expect(stateOf(runId)).toBe("stopping");
+    lane.onJobEvent({ type: "job-stopped", jobId: "job-1", reason: "stopped" });
+    expect(lane.status(runId)).toMatchObject({ state: "stopped", reason: "stopped" });
+    expect(said.filter((line) => line.includes("stopped"))).toHaveLength(1);
+  });
+});
+
+test("a question that was cut off can't be answered aloud", async () => {
+  const { lane, hearLines, asked } = setUp();
+  let finish: (heard: boolean) => void = () => {};
+  hearLines(new Promise((resolve) => (finish = resolve)));
+  await asked();
+  expect(lane.questions()).toMatchObject([{ kind: "start", heard: false }]);
+  finish(false);
+  await Promise.resolve();
+  await new Promise(setImmediate);
+  expect(lane.questions()).toEqual([]);
+});
+
+test("a tap counts only for the card on screen", async () => {
+  const { lane, shown, asked } = setUp();
+  expect(await lane.cardAction("video-start")).toBe(false);
+  await asked();
+  const ids = shown.at(-1)?.ids ?? [];
+  expect(lane.cardSeen(ids.toReversed())).toBe(false);
+  expect(lane.cardSeen(ids)).toBe(true);
+});
+
+describe("after a restart", () => {
+  const restarted = async (first: ReturnType<typeof setUp>) => {
+    await new Promise(setImmediate); // the last save
+    const lane = createEditingLane(first.deps);
+    return { lane, ...(await lane.recoverOnLaunch()) };
+  };
+
+  test("a running edit is offered, and carried on only by a yes", async () => {
+    const first = setUp();
+    const runId = await first.asked();
+    await first.lane.cardAction("video-start");
+    const { lane, interrupted } = await restarted(first);
+    expect(interrupted).toEqual([runId]);
+    expect(first.said.at(-1)).toBe("Talk stopped part-way. Shall I carry on with it?");
+    expect(first.namesOf("resume")).toEqual([]);
+    expect(first.removed).toEqual(["job-gone"]);
+    expect(await lane.resume(runId, { via: "voice" })).toEqual({ ok: true, state: "running" });
+  });
+
+  test("an edit that can't be opened keeps its versions", async () => {
+    const first = setUp();
+    await first.asked();
+    await new Promise(setImmediate);
+    first.deps.store.here().load = async () => null;
+    await restarted(first);
+    expect(first.removed).toEqual([]);
+  });
+
+  test("an edit without its yes has ended", async () => {
+    const first = setUp();
+    const runId = await first.asked();
+    const { lane, interrupted } = await restarted(first);
+    expect(interrupted).toEqual([]);
+    expect(lane.status(runId)).toMatchObject({ state: "stopped", reason: "quit" });
+  });
+});
+
+test("another account never sees the last one's edits, and they stop", async () => {
+  const { lane, saved, namesOf, asked, deps } = setUp();
+  const runId = await asked();
+  await lane.cardAction("video-start");
+  const old = deps.store.here();
+  const empty: FileStore = { ...old, list: async () => [], load: async () => null };
+  deps.store.here = () => empty;
+  expect(await lane.accountChanged()).toEqual({ ok: true, stopped: 1 });
+  expect(lane.list()).toEqual([]);
+  expect(namesOf("stop")).toEqual(["job-1"]);
+  expect(saved.get(runId)).toMatchObject({ state: "stopped", reason: "signed-out" });
+});
+
+test("a plan's hash changes with its card, its price and its spec", () => {
+  const plan = { runId: "edit-1", credits: 5, cardText: "Edit?" };
+  const hashes = [
+    planHash(plan),
+    planHash({ ...plan, credits: 6 }),
+    planHash({ ...plan, cardText: "Edit!" }),
+    planHash({ ...plan, specHash: "a".repeat(64), specV: 1 }),
+  ];
+  expect(new Set(hashes).size).toBe(4);
+  expect(planHash({ ...plan, specHash: "A".repeat(64), project: "", importStep: "" })).toBe(
+    hashes[0],
+  );
+  expect(hashes.every((hash) => /^[0-9a-f]{64}$/.test(hash))).toBe(true);
+});

@@ -1,0 +1,97 @@
+/**
+ * NAME     approval: the yes and the no to a plan
+ * PURPOSE  A job starts only for a yes that names the plan on the card, and only once.
+ */
+import { linesFor } from "#main/editing/cards/index.ts";
+import { transition } from "#main/editing/gates/run/lane-transition.ts";
+import { answerOf, type Lane } from "../context.ts";
+import type { Yes } from "../deps.ts";
+import { refreshActivity } from "../cards/activity.ts";
+import { dropCards, repaint } from "../cards/card-queue.ts";
+import { dropQuestions, tell } from "../cards/questions.ts";
+import { onJobEvent } from "../run/job-events.ts";
+import { end, guardOf, record, step } from "../run/run-steps.ts";
+
+export type Refused = { ok: false; error: string };
+
+/** A plan that waits for its yes is never replaced by a new request. Returns null when none waits. */
+export function waitsForYes(
+  lane: Lane,
+  entry: string,
+  language?: string | null,
+): { ok: false; why: "plan-waiting"; line: string } | null {
+  if (entry === "studio") return null; // the user's click in the window that made the plan stands
+  const waiting = [...lane.runs.values()].find(
+    (run) => run.state === "awaiting-approval" && !lane.starting.has(run.id),
+  );
+  if (!waiting) return null;
+  if (lane.cards[0]?.runId === waiting.id) repaint(lane);
+  const lines = linesFor(language);
+  const line = waiting.parent ? lines.changeWaits : lines.planWaits;
+  if (entry === "voice") tell(lane, waiting, line);
+  return { ok: false, why: "plan-waiting", line };
+}
+
+export async function approve(
+  lane: Lane,
+  { runId, via, plan_hash }: { runId: string; via: Yes; plan_hash?: string | null },
+): Promise<{ ok: true; runId: string; jobId: string } | Refused> {
+  const run = lane.runs.get(runId);
+  if (!run?.jobId) return { ok: false, error: "no-run" };
+  if (lane.starting.has(runId)) return { ok: false, error: "starting" };
+  const credits = run.credits ?? 0;
+  const event = { type: "approve", via, plan_hash, credits };
+  const verdict = transition(run.state, event, guardOf(run));
+  if (!verdict.ok) {
+    record(lane, run, { type: "refused", event: "approve", via, why: verdict.why });
+    return { ok: false, error: verdict.why };
+  }
+
+  lane.starting.add(runId);
+  dropQuestions(lane, runId, "start");
+  for (const kind of ["plan", "revision"]) dropCards(lane, runId, kind);
+  run.approval = { via, credits, plan_hash: plan_hash ?? "", at: lane.deps.clock.now() };
+  record(lane, run, { type: "approval", via, credits, plan_hash });
+  const { jobId } = run;
+  // The job's first events can come before its start answers.
+  lane.held.set(runId, []);
+  const answer = await answerOf(() => lane.deps.jobs.start({ jobId, approve: { via, credits } }));
+  lane.starting.delete(runId);
+  const events = lane.held.get(runId) ?? [];
+  lane.held.delete(runId);
+
+  const lines = linesFor(run.lang);
+  if (run.state !== "awaiting-approval") {
+    // A stop came while the start was answering: the job must not run on.
+    if (answer?.["ok"] === true) await answerOf(() => lane.deps.jobs.stop(jobId));
+    return { ok: false, error: "stopped" };
+  }
+  if (answer?.["ok"] !== true) {
+    run.approval = null;
+    end(lane, run, "fail", "not-started");
+    tell(lane, run, lines.notStarted);
+    return { ok: false, error: "not-started" };
+  }
+  step(lane, run, event);
+  tell(lane, run, lines.started);
+  refreshActivity(lane);
+  for (const held of events) onJobEvent(lane, held);
+  return { ok: true, runId, jobId };
+}
+
+/** `change`: the user wants another plan, not none. */
+export function decline(
+  lane: Lane,
+  runId: string,
+  { change = false }: { change?: boolean } = {},
+): { ok: true } | Refused {
+  const run = lane.runs.get(runId);
+  if (run?.state !== "awaiting-approval" || lane.starting.has(runId)) {
+    return { ok: false, error: "not-asked" };
+  }
+  run.reason = change ? "change" : "declined";
+  step(lane, run, { type: "decline" });
+  const lines = linesFor(run.lang);
+  tell(lane, run, change ? lines.change : lines.declined);
+  return { ok: true };
+}

@@ -1,0 +1,170 @@
+/**
+ * NAME     plan: has an edit planned and priced
+ */
+import { basename } from "node:path";
+import { cleanName, linesFor } from "#main/editing/cards/index.ts";
+import { planPromises } from "#main/editing/gates/cards/card-promises.ts";
+import { EVENT_NAME, laneResultFolder } from "#main/editing/intake/library.ts";
+import { lanePlanParams } from "#main/editing/intake/plan-params.ts";
+import { describeOptions, finalCutOnly } from "#main/jobs/video-options/index.ts";
+import { withTimeout } from "#main/shared/async.ts";
+import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
+import type { PlanNotes, Stage } from "#main/shared/video-wire.ts";
+import { answerOf, type Lane } from "../context.ts";
+import type { EditRun } from "../run/run-record.ts";
+import { end, step } from "../run/run-steps.ts";
+import type { EditRequest } from "./request.ts";
+
+const FONTS_MS = 3000;
+const MAX_FONTS = 20_000;
+const MAX_FONT_NAME = 120;
+const MAX_DESCRIPTION = 200;
+
+/** Returns null to go on, or the line that the run ended with. */
+export async function makePlan(
+  lane: Lane,
+  run: EditRun,
+  { text, turnId, app }: EditRequest,
+): Promise<string | null> {
+  const { deps } = lane;
+  const { studio, pc, engine, outRoot } = deps.flags();
+  const lines = linesFor(run.lang);
+  const { file = "", source } = run;
+  if (!source) return end(lane, run, "block", "no-recording", lines.notStarted);
+  const { options, editor } = await deps.options(text, {
+    ...(turnId && { turnId }),
+    app: app ?? null,
+    studio,
+  });
+  const { dir } = laneResultFolder(file, { root: outRoot, clip: run.name ?? null });
+  if (!dir) return end(lane, run, "fail", "no-plan", lines.notStarted);
+
+  const fonts = options.captionFont ? await fontsOf(lane) : null;
+  const revision = nextRevision(lane, run);
+  const params = lanePlanParams(
+    {
+      file,
+      source,
+      outDir: dir,
+      editor,
+      options,
+      revision,
+      words: text,
+      via: run.entry,
+      name: run.name ?? null,
+      audio: run.companion ?? null,
+      library: run.library ?? null,
+      event: EVENT_NAME,
+      ...(fonts && { fonts }),
+    },
+    { studio },
+  );
+  const answer = await answerOf(() => deps.jobs.planVideo(params));
+  const planned = answer?.["ok"] === true && isRecord(answer["plan"]) ? answer["plan"] : null;
+  const jobId = planned?.["jobId"];
+  if (!planned || typeof jobId !== "string") {
+    return end(lane, run, "fail", "no-plan", refusalOf(answer) || lines.notStarted);
+  }
+
+  const estimate = isRecord(answer?.["estimate"]) ? answer["estimate"] : {};
+  const notDone = rowsOf(answer?.["notDone"]);
+  const blocked = [...options.unsupported, ...rowsOf(planned["blocked"])];
+  const stages = stagesOf(planned["stages"]);
+  const notes: PlanNotes = isRecord(planned["notes"]) ? planned["notes"] : {};
+  const promises = planPromises({
+    editor,
+    notDone,
+    blocked,
+    stages: stages.map(({ id }) => id),
+    pc,
+    font: options.captionFont
+      ? {
+          name: options.captionFont,
+          listed: (fonts?.length ?? 0) > 0,
+          line: toText(notes.font ?? ""),
+        }
+      : null,
+  });
+  const fcOnly = finalCutOnly(editor, options, { revision }, { studio });
+  lane.byJob.set(jobId, run.id);
+  Object.assign(run, {
+    outDir: dir,
+    editor,
+    studio,
+    engine,
+    jobId,
+    stages,
+    revision,
+    asked: { words: text, options },
+    credits: numberOr(estimate["budget"], 0),
+    about: numberOr(estimate["messages"], 0),
+    eta_s: numberOr(estimate["p50_s"], 0),
+    notes,
+    project: toText(planned["project"] ?? run.name ?? basename(file)),
+    importable: planned["importable"] !== false,
+    fcOnly: fcOnly.map((left) => (typeof left === "string" ? left : left.what)),
+    cant: options.unsupported.map(({ ask }) => ask),
+    promised: {
+      leave: promises.leave,
+      closedCaptions: promises.closedCaptions,
+      lookColour: promises.lookColour,
+      stills: promises.stills,
+    },
+    description: cleanName(describeOptions(options, promises, { studio }), MAX_DESCRIPTION),
+    plan: {
+      blocked: [
+        ...blocked.filter(({ kind }) => !promises.dropKinds.includes(kind)),
+        ...promises.notYet,
+      ].map((row) =>
+        row.kind === "caption-font" && promises.fontWhy
+          ? { ...row, why: promises.fontWhy.slice(0, 140) }
+          : row,
+      ),
+      hash: null,
+    },
+  });
+  step(lane, run, { type: "analysed" });
+  return null;
+}
+
+/** One more than the highest revision of the same clip in the same library. */
+export function nextRevision(lane: Lane, run: EditRun): number {
+  const earlier = [...lane.runs.values()]
+    .filter(
+      (other) =>
+        other !== run &&
+        other.approval !== null &&
+        other.library === run.library &&
+        other.name === run.name,
+    )
+    .map(({ revision }) => revision ?? 0);
+  return Math.max(0, ...earlier) + 1;
+}
+
+async function fontsOf({ deps: { fonts, clock } }: Lane): Promise<string[] | null> {
+  const names = fonts ? await withTimeout(clock, FONTS_MS, fonts()).catch(() => null) : null;
+  return names?.filter((name) => name.length <= MAX_FONT_NAME).slice(0, MAX_FONTS) ?? null;
+}
+
+/** The runner's and the engine's sentences may be shown. */
+function refusalOf(answer: UnknownRecord | null): string {
+  const { error, errors } = answer ?? {};
+  const first = Array.isArray(errors) ? errors[0] : error;
+  return typeof first === "string" ? cleanName(first, 200) : "";
+}
+
+function rowsOf(value: unknown): { kind: string; ask: string; why: string }[] {
+  return (Array.isArray(value) ? value : []).filter(isRecord).map(({ kind, ask, why }) => ({
+    kind: toText(kind),
+    ask: toText(ask),
+    why: toText(why),
+  }));
+}
+
+function stagesOf(value: unknown): Stage[] {
+  return (Array.isArray(value) ? value : []).filter(
+    (stage): stage is Stage => isRecord(stage) && typeof stage["id"] === "string",
+  );
+}
+
+const numberOr = (value: unknown, usual: number): number => (isNumber(value) ? value : usual);

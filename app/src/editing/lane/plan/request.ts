@@ -1,0 +1,102 @@
+/**
+ * NAME     request: from the user's words to a priced plan on a card
+ * PURPOSE  Nothing is spent before the yes.
+ * SCOPE    enter for words from outside; request for a new edit
+ */
+import { basename, extname, isAbsolute } from "node:path";
+import { cleanName, linesFor } from "#main/editing/cards/index.ts";
+import { isLive } from "#main/editing/gates/run/lane-transition.ts";
+import type { Intake } from "#main/editing/intake/recording.ts";
+import { libraryPath } from "#main/editing/intake/library.ts";
+import { libraryOf } from "#main/editing/locate/library.ts";
+import type { Lane } from "../context.ts";
+import type { Entry } from "../deps.ts";
+import type { EditRun } from "../run/run-record.ts";
+import { end, newRun, record, step } from "../run/run-steps.ts";
+import { waitsForYes } from "./approval.ts";
+import { makePlan } from "./plan.ts";
+import { showPlan } from "./show-plan.ts";
+
+export interface EditRequest {
+  entry: Entry;
+  text: string;
+  turnId?: string;
+  /** What is on the screen, when it was read. */
+  scene?: unknown;
+  /** The bundle id of the app in front. */
+  app?: string | null;
+  /** The request names its recording. */
+  file?: string | null;
+  language?: string | null;
+}
+
+export type Entered =
+  | { ok: true; runId: string; line: string }
+  | { ok: false; why: string; line: string };
+
+export async function enter(lane: Lane, request: EditRequest): Promise<Entered> {
+  if (lane.deps.flags().parked) {
+    return { ok: false, why: "parked", line: linesFor(request.language).parked };
+  }
+  return requestEdit(lane, request);
+}
+
+export async function requestEdit(lane: Lane, request: EditRequest): Promise<Entered> {
+  const { entry, language } = request;
+  const waiting = waitsForYes(lane, entry, language);
+  if (waiting) return waiting;
+  const run = newRun(lane, entry, language);
+  step(lane, run, { type: "request" });
+  const ended = (line: string): Entered => ({ ok: false, why: run.reason ?? "stopped", line });
+
+  const refusal = await intakeOf(lane, run, request);
+  if (refusal !== null) return ended(refusal);
+  // The account may have changed while the user chose.
+  if (!isLive(run.state)) return ended("");
+  const problem = await makePlan(lane, run, request);
+  if (problem !== null) return ended(problem);
+  if (!isLive(run.state)) return ended("");
+  return { ok: true, runId: run.id, line: showPlan(lane, run) };
+}
+
+/** Returns null to go on, or the line that the run ended with. */
+export async function intakeOf(
+  lane: Lane,
+  run: EditRun,
+  { text, scene, file }: EditRequest,
+): Promise<string | null> {
+  const lines = linesFor(run.lang);
+  const found = await lane.deps
+    .intake({ text, scene: scene ?? null, ...(file && isAbsolute(file) && { file }) })
+    .catch((): null => null);
+  if (!isLive(run.state)) return null;
+  if (!found?.ok) {
+    if (found?.why === "cancelled") return end(lane, run, "stop", "cancelled", lines.cancelled);
+    if (found?.why === "moved-on") return end(lane, run, "stop", "moved-on");
+    const line = cleanName(found?.line, 200) || lines.blocked("I couldn't find the recording.");
+    return end(lane, run, "block", "no-recording", line);
+  }
+  keepRecording(run, found);
+  const { into, library } = run;
+  record(lane, run, { type: "fact", fact: "source", why: found.how });
+  const place = library ? "recording" : "none";
+  record(lane, run, { type: "fact", fact: "library", why: into ? "open-in-final-cut" : place });
+  step(lane, run, { type: "located" });
+  return null;
+}
+
+function keepRecording(run: EditRun, found: Extract<Intake, { ok: true }>): void {
+  const { file, source, companion } = found;
+  const clip = cleanName(found.clip) || null;
+  const own = libraryPath(found.library) ?? libraryPath(libraryOf(file)?.library);
+  const into = own ? null : libraryPath(found.into);
+  Object.assign(run, {
+    file,
+    source,
+    companion: companion && isAbsolute(companion.file) ? companion : null,
+    clip,
+    name: clip ?? (cleanName(basename(file, extname(file))) || "your recording"),
+    library: own ?? into,
+    into: into !== null,
+  });
+}

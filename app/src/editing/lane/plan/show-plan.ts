@@ -1,0 +1,94 @@
+/**
+ * NAME     show-plan: puts a plan's card up, bound to its hash, and asks for the yes
+ */
+import { basename } from "node:path";
+import { linesFor, minutesText, planCard, priceText } from "#main/editing/cards/index.ts";
+import { rational } from "#main/editing/fcp/media-time.ts";
+import { EVENT_NAME } from "#main/editing/intake/library.ts";
+import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
+import { showCard } from "../cards/card-queue.ts";
+import { ask } from "../cards/questions.ts";
+import type { Lane } from "../context.ts";
+import { type EditRun, runName } from "../run/run-record.ts";
+import { record, step } from "../run/run-steps.ts";
+import { planHash } from "./plan-hash.ts";
+
+/** Returns the notice of the price. */
+export function showPlan(lane: Lane, run: EditRun): string {
+  const { importWithoutAsking, pc } = lane.deps.flags();
+  const { editor = "finalcut", source, notes = {}, plan, promised } = run;
+  const name = runName(run);
+  const asksFirst = !importWithoutAsking;
+  const hasProject = run.importable === true;
+  const isFinalCut = editor === "finalcut";
+  const library = run.library ? basename(run.library).replace(/\.fcpbundle$/i, "") : null;
+  const rate = rational(source?.fps);
+  const card = planCard({
+    ...notes,
+    name,
+    rate,
+    ...(source && { width: source.width, height: source.height, duration_s: source.duration_s }),
+    companion: editor === "premiere" ? null : (run.companion?.name ?? null),
+    description: run.description ?? null,
+    editorLabel: EDITOR_LABELS[editor],
+    project: hasProject ? (run.project ?? null) : null,
+    library,
+    asksFirst,
+    importBy: isFinalCut ? null : EDITOR_LABELS[editor],
+    blocked: plan?.blocked ?? [],
+    fcOnly: run.fcOnly ?? [],
+    pc,
+    eta_s: run.eta_s ?? null,
+    credits: run.credits,
+    about: run.about,
+    engine: run.engine,
+    listen_s: source?.duration_s ?? null,
+    stills: promised?.stills === true,
+  });
+  run.importStep = importStepOf(hasProject, isFinalCut, asksFirst);
+  const hash = planHash({
+    runId: run.id,
+    jobId: run.jobId ?? null,
+    stages: run.stages ?? [],
+    credits: run.credits ?? null,
+    editor,
+    project: hasProject ? (run.project ?? null) : null,
+    library: hasProject ? (run.library ?? null) : null,
+    event: EVENT_NAME,
+    importStep: run.importStep,
+    exportStep: run.exportStep ?? null,
+    blocked: (plan?.blocked ?? []).map(({ kind }) => kind),
+    cardText: card.text,
+  });
+  run.plan = { blocked: plan?.blocked ?? [], hash };
+  step(lane, run, { type: "card-shown" });
+  record(lane, run, {
+    type: "plan",
+    plan_hash: hash,
+    credits: run.credits,
+    stages: run.stages?.length ?? 0,
+    blocked: run.plan.blocked.map(({ kind }) => kind),
+    transport: run.engine === "dev" ? "cli" : "gateway",
+  });
+  showCard(lane, run, "plan", card, hash);
+
+  const lines = linesFor(run.lang);
+  const notice = lines.priceNotice(name);
+  if (run.entry === "voice") {
+    const price = priceText(run.credits, run.engine, run.about, source?.duration_s);
+    const cant = run.cant?.length ? lines.cantYet(run.cant) : "";
+    const line = cant + lines.price(name, minutesText(run.eta_s), price);
+    ask(lane, run, "start", line, notice, { hash });
+  }
+  return notice;
+}
+
+function importStepOf(
+  hasProject: boolean,
+  isFinalCut: boolean,
+  asksFirst: boolean,
+): NonNullable<EditRun["importStep"]> {
+  if (!hasProject) return "none";
+  if (!isFinalCut) return "operator";
+  return asksFirst ? "per-action" : "setting";
+}

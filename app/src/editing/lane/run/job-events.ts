@@ -1,0 +1,134 @@
+/**
+ * NAME     job-events: what the lane does as an edit's job goes on
+ */
+import { budgetCard, failWords, linesFor, amountText } from "#main/editing/cards/index.ts";
+import { failReason } from "#main/editing/gates/run/fail-reason.ts";
+import { isLive } from "#main/editing/gates/run/lane-transition.ts";
+import type { JobEvent } from "#main/jobs/runner/types.ts";
+import { isCount, isNumber, isRecord } from "#main/shared/values.ts";
+import { isStarted, refreshActivity } from "../cards/activity.ts";
+import { showCard } from "../cards/card-queue.ts";
+import { ask, tell } from "../cards/questions.ts";
+import { answerOf, type Lane } from "../context.ts";
+import { type EditRun, runName } from "./run-record.ts";
+import { record, step } from "./run-steps.ts";
+
+const PROGRESS: ReadonlySet<string> = new Set([
+  "job-start",
+  "stage-start",
+  "stage-done",
+  "stage-skipped",
+  "stage-failed",
+]);
+const ENDS: ReadonlySet<string> = new Set(["job-done", "job-failed", "job-stopped"]);
+const OUT_OF_CREDITS: readonly string[] = ["credits_exhausted", "agent_messages_exhausted"];
+const KEPT_REASONS: readonly string[] = ["budget", "agent_allowance_exhausted", ...OUT_OF_CREDITS];
+const FAIL_CODE = /^[a-z][a-z\d_]{0,47}$/;
+
+/** Every event of any job. */
+export function onJobEvent(lane: Lane, event: JobEvent): void {
+  const run = lane.runs.get(lane.byJob.get(event.jobId) ?? "");
+  if (!run) return;
+  const held = lane.held.get(run.id);
+  if (held) {
+    held.push(event);
+    return;
+  }
+  if (PROGRESS.has(event.type)) {
+    if (isStarted(run)) progressOf(lane, run, event);
+  } else if (run.state === "stopping" && ENDS.has(event.type)) {
+    step(lane, run, { type: "stopped" });
+  } else if (event.type === "budget-question") onBudget(lane, run, event);
+  else if (event.type === "job-done") onDone(lane, run, event);
+  else if (event.type === "job-failed") onFailed(lane, run, event);
+  else if (event.type === "job-stopped") onStopped(lane, run, event);
+}
+
+const STAGE_ID = /^[a-z\d][a-z\d-]{0,63}$/i;
+const ROLES: readonly string[] = [
+  "director",
+  "analyst",
+  "editor",
+  "stylist",
+  "operator",
+  "reviewer",
+  "finisher",
+];
+
+/** The next step saves it. */
+export function progressOf(lane: Lane, run: EditRun, event: JobEvent): void {
+  const progress = (run.progress ??= {});
+  const { stageId, role, total, done, eta } = event;
+  if (event.type === "stage-start" && typeof stageId === "string" && STAGE_ID.test(stageId)) {
+    const named = typeof role === "string" ? role.toLowerCase() : "";
+    run.stage = { id: stageId, role: ROLES.includes(named) ? named : null };
+  } else if (event.type === "job-start" || stageId === run.stage?.id) run.stage = null;
+
+  if (isCount(total)) progress.total = total;
+  else progress.total ??= run.stages?.length ?? 0;
+  if (isCount(done)) progress.done = done;
+  const left = isRecord(eta) ? eta["p50_s"] : eta;
+  if (isNumber(left)) progress.eta_s = left;
+  lane.deps.send({
+    type: "progress",
+    runId: run.id,
+    done: progress.done ?? null,
+    total: progress.total,
+    eta_s: progress.eta_s ?? null,
+  });
+  refreshActivity(lane);
+}
+
+function onBudget(lane: Lane, run: EditRun, { jobId, spent, needed }: JobEvent): void {
+  if (run.state === "revising" || !isLive(run.state)) {
+    // No card priced it, and there is no card to ask on.
+    record(lane, run, { type: "fact", fact: "revise-budget", met: false });
+    void answerOf(() => lane.deps.jobs.budgetAnswer({ jobId, approved: false }));
+    return;
+  }
+  const used = isNumber(spent) ? spent : 0;
+  const total = isNumber(needed) && needed > 0 ? Math.ceil(used + needed) : null;
+  const more = total === null ? null : Math.max(1, total - Math.floor(used));
+  run.budgetAsk = { total, more };
+  if (!step(lane, run, { type: "budget-ask" }).ok) return;
+  const name = runName(run);
+  const lines = linesFor(run.lang);
+  const notice = lines.budgetNotice(name);
+  showCard(lane, run, "budget", budgetCard({ name, more }));
+  if (more === null) tell(lane, run, notice, true);
+  else ask(lane, run, "budget", lines.budgetAsk(name, amountText(more)), notice, { later: true });
+}
+
+function onDone(lane: Lane, run: EditRun, { spent }: JobEvent): void {
+  run.jobDone = true;
+  record(lane, run, {
+    type: "calls",
+    ...(Number.isInteger(spent) && { calls: spent }),
+    transport: run.engine === "dev" ? "cli" : "gateway",
+  });
+  if (!step(lane, run, { type: "job-done" }).ok) return;
+  void lane.deps.deliver?.(run);
+}
+
+function onFailed(lane: Lane, run: EditRun, { code, during }: JobEvent): void {
+  const { engine } = run;
+  run.reason = "failed";
+  run.failCode = typeof code === "string" && FAIL_CODE.test(code) ? code : null;
+  run.failWhy = failWords(failReason({ code, during, engine }), run.lang) || null;
+  run.resumable = true;
+  if (!step(lane, run, { type: "fail", why: run.failCode }).ok) return;
+  tell(lane, run, linesFor(run.lang).failed(runName(run), run.failWhy ?? ""), true);
+}
+
+function onStopped(lane: Lane, run: EditRun, { reason }: JobEvent): void {
+  const why = KEPT_REASONS.find((kept) => kept === reason) ?? "other";
+  if (!run.quiet) run.reason = why;
+  if (!step(lane, run, { type: "stopped" }).ok || run.quiet) return;
+  const lines = linesFor(run.lang);
+  const name = runName(run);
+  if (OUT_OF_CREDITS.includes(why)) tell(lane, run, lines.outOfCredits(name), true);
+  else if (why === "budget") tell(lane, run, lines.stoppedBudget(name), true);
+  else if (why === "agent_allowance_exhausted") {
+    tell(lane, run, lines.outOfAllowance(name), true);
+  } else tell(lane, run, lines.stopped, true);
+}

@@ -1,0 +1,115 @@
+/**
+ * NAME     recover: finds the edits that a quit left part-way, and carries one on when the user says so
+ */
+import { carryOnCard, linesFor } from "#main/editing/cards/index.ts";
+import { isLive, RUN_STATES, transition } from "#main/editing/gates/run/lane-transition.ts";
+import { isRecord } from "#main/shared/values.ts";
+import { refreshActivity } from "../cards/activity.ts";
+import { dropCards, showCard } from "../cards/card-queue.ts";
+import { ask, dropQuestions, tell } from "../cards/questions.ts";
+import { answerOf, type Lane } from "../context.ts";
+import type { Yes } from "../deps.ts";
+import type { Refused } from "../plan/approval.ts";
+import { onJobEvent } from "./job-events.ts";
+import { type EditRun, RUN_ID, runName } from "./run-record.ts";
+import { guardOf, record, step } from "./run-steps.ts";
+
+/** Reads the account's runs. The newest that was interrupted is offered, never resumed by itself. */
+export async function recoverOnLaunch(lane: Lane): Promise<{ interrupted: string[] }> {
+  const { store, versions, flags } = lane.deps;
+  const account = lane.accountSeq;
+  const home = store.here();
+  const listed = await home.list().catch(() => null);
+  if (flags().parked) {
+    await versions?.jobs().catch(() => []); // this prunes them
+    return { interrupted: [] };
+  }
+  const interrupted: EditRun[] = [];
+  let readAll = listed !== null;
+  for (const id of listed ?? []) {
+    if (!RUN_ID.test(id) || lane.runs.has(id)) continue;
+    const loaded = await home.load(id).catch(() => null);
+    if (account !== lane.accountSeq) return { interrupted: [] };
+    if (!isRun(loaded, id)) {
+      readAll = false;
+      continue;
+    }
+    lane.runs.set(id, loaded);
+    lane.homes.set(loaded, home);
+    if (loaded.jobId) lane.byJob.set(loaded.jobId, id);
+    loaded.operator = null; // an export session never outlives the app
+    if (!isLive(loaded.state) || loaded.state === "interrupted") continue;
+    loaded.reason = "quit";
+    step(lane, loaded, { type: "interrupt" });
+    if (stateOf(loaded) === "interrupted") interrupted.push(loaded);
+  }
+  // A run that can't be opened just now still has its versions.
+  if (readAll && !store.legacyPending()) await sweepVersions(lane);
+
+  const [newest] = interrupted.toSorted((a, b) => b.updatedAt - a.updatedAt);
+  if (newest) offerCarryOn(lane, newest);
+  await Promise.all(lane.saving.values());
+  return { interrupted: interrupted.map(({ id }) => id) };
+}
+
+function isRun(value: unknown, id: string): value is EditRun {
+  return (
+    isRecord(value) && value["id"] === id && RUN_STATES.some((state) => state === value["state"])
+  );
+}
+
+const stateOf = (run: EditRun): string => run.state;
+
+async function sweepVersions({ deps: { versions }, byJob }: Lane): Promise<void> {
+  for (const jobId of (await versions?.jobs().catch(() => [])) ?? []) {
+    if (!byJob.has(jobId)) await versions?.remove(jobId).catch(() => null);
+  }
+}
+
+function offerCarryOn(lane: Lane, run: EditRun): void {
+  const name = runName(run);
+  const lines = linesFor(run.lang);
+  showCard(lane, run, "carry-on", carryOnCard({ name }));
+  ask(lane, run, "carry-on", lines.carryOn(name), lines.carryOnNotice(name), { later: true });
+}
+
+export async function resume(
+  lane: Lane,
+  runId: string,
+  { via }: { via: Yes },
+): Promise<{ ok: true; state: string } | Refused> {
+  const run = lane.runs.get(runId);
+  if (!run?.jobId) return { ok: false, error: "no-run" };
+  const event = { type: "resume", via, phase: run.jobDone ? "deliver" : "run" };
+  const verdict = transition(run.state, event, guardOf(run));
+  if (!verdict.ok) return { ok: false, error: verdict.why };
+  dropQuestions(lane, runId, "carry-on");
+  dropCards(lane, runId, "carry-on");
+  if (run.jobDone) {
+    step(lane, run, event);
+    void lane.deps.deliver?.(run);
+    return { ok: true, state: run.state };
+  }
+
+  const lines = linesFor(run.lang);
+  const { jobId } = run;
+  lane.held.set(runId, []);
+  const answer = await answerOf(() => lane.deps.jobs.resume({ jobId, via }));
+  const events = lane.held.get(runId) ?? [];
+  lane.held.delete(runId);
+  if (answer?.["ok"] !== true) {
+    record(lane, run, { type: "refused", event: "resume", why: "not-resumed" });
+    tell(lane, run, lines.cantCarryOn);
+    return { ok: false, error: "not-resumed" };
+  }
+  run.quiet = false;
+  if (!step(lane, run, event).ok) {
+    // Stopped while the job was starting again: it must not run on.
+    await answerOf(() => lane.deps.jobs.stop(jobId));
+    return { ok: false, error: "stopped" };
+  }
+  tell(lane, run, lines.started);
+  refreshActivity(lane);
+  for (const held of events) onJobEvent(lane, held);
+  return { ok: true, state: run.state };
+}

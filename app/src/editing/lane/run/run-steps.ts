@@ -1,0 +1,123 @@
+/**
+ * NAME     run-steps: the only way in which an edit changes its state
+ */
+import { randomBytes } from "node:crypto";
+import {
+  isLive,
+  type RunGuard,
+  type Transition,
+  transition,
+} from "#main/editing/gates/run/lane-transition.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import { refreshActivity } from "../cards/activity.ts";
+import { dropCards } from "../cards/card-queue.ts";
+import { dropQuestions, tell } from "../cards/questions.ts";
+import { isGone, type Lane } from "../context.ts";
+import type { Entry } from "../deps.ts";
+import type { EditRun } from "./run-record.ts";
+
+const log = createLog("editing");
+
+export type StepEvent = { type: string; via?: string } & UnknownRecord;
+
+/** Remembers a new run. It is saved with its first step. */
+export function newRun(lane: Lane, entry: Entry, language?: string | null): EditRun {
+  const now = lane.deps.clock.now();
+  const count = (lane.requests += 1);
+  const run: EditRun = {
+    v: 1,
+    id: `edit-${now.toString(36)}-${count.toString(36)}${randomBytes(2).toString("hex")}`,
+    entry,
+    ...(language && { lang: language }),
+    state: "idle",
+    createdAt: now,
+    updatedAt: now,
+    approval: null,
+    jobDone: false,
+  };
+  lane.runs.set(run.id, run);
+  lane.homes.set(run, lane.deps.store.here());
+  return run;
+}
+
+export function guardOf(run: EditRun): RunGuard {
+  return {
+    plan: { hash: run.plan?.hash ?? null, credits: run.credits ?? null },
+    isResumable: run.resumable === true,
+  };
+}
+
+export function step(lane: Lane, run: EditRun, event: StepEvent): Transition {
+  const verdict = transition(run.state, event, guardOf(run));
+  if (!verdict.ok) {
+    record(lane, run, { type: "refused", event: event.type, why: verdict.why });
+    return verdict;
+  }
+  const from = run.state;
+  run.state = verdict.to;
+  if (run.state === "interrupted") run.from = from;
+  run.updatedAt = lane.deps.clock.now();
+  const hasEnded = ["stopped", "failed", "blocked", "interrupted"].includes(run.state);
+  record(lane, run, {
+    type: "transition",
+    from,
+    to: run.state,
+    event: event.type,
+    via: event.via,
+    ...(event.type === "request" && { entry: run.entry }),
+    ...(hasEnded && { reason: run.reason }),
+    ...(run.state === "failed" && { why: event["why"] }),
+  });
+  if (!isGone(lane, run)) {
+    lane.deps.send({ type: "state", runId: run.id, from, state: run.state });
+    if (!isLive(run.state) || run.state === "interrupted") {
+      dropQuestions(lane, run.id);
+      dropCards(lane, run.id);
+    }
+    refreshActivity(lane);
+  }
+  void persist(lane, run);
+  return verdict;
+}
+
+export function record(lane: Lane, run: EditRun, entry: UnknownRecord): void {
+  const { jobId, revision, parent } = run;
+  lane.deps.audit.write(run.id, {
+    ...entry,
+    ...(jobId && { jobId }),
+    ...(revision && { r: revision }),
+    ...(parent && { parent }),
+  });
+}
+
+/** Saves of one run follow each other, so that the last one stands. */
+export function persist(lane: Lane, run: EditRun): Promise<void> {
+  const home = lane.homes.get(run);
+  if (!home) return Promise.resolve();
+  const copy = structuredClone(run);
+  const before = lane.saving.get(run.id) ?? Promise.resolve();
+  const saved = before
+    .then(() => home.save(run.id, copy))
+    .catch((error: unknown) => log.warn("an edit was not saved:", error));
+  lane.saving.set(run.id, saved);
+  void saved.then(() => {
+    if (lane.saving.get(run.id) === saved) lane.saving.delete(run.id);
+  });
+  return saved;
+}
+
+/** Ends a run from the lane's own side, and returns what was told. */
+export function end(
+  lane: Lane,
+  run: EditRun,
+  kind: "stop" | "block" | "fail",
+  reason: string,
+  line?: string,
+): string {
+  run.reason = reason;
+  step(lane, run, { type: kind });
+  if (line && run.entry === "voice") attempt(() => tell(lane, run, line));
+  return line ?? "";
+}

@@ -1,0 +1,49 @@
+/**
+ * NAME     run-view: what the main window sees of an edit
+ * NOTES    Names only. No path reaches a page.
+ */
+import { basename } from "node:path";
+import { isNumber, type UnknownRecord } from "#main/shared/values.ts";
+import type { EditRun } from "./run-record.ts";
+
+const finite = (value: unknown): number | null => (isNumber(value) ? value : null);
+
+export function view(run: EditRun): UnknownRecord {
+  const { plan, delivery, library } = run;
+  return {
+    runId: run.id,
+    state: run.state,
+    entry: run.entry,
+    name: run.name ?? null,
+    jobId: run.jobId ?? null,
+    revision: run.revision ?? null,
+    project: delivery?.project ?? run.project ?? null,
+    library: library ? basename(library).replace(/\.fcpbundle$/i, "") : null,
+    credits: finite(run.credits),
+    eta_s: finite(run.eta_s),
+    engine: run.engine ?? null,
+    ...(run.studio && {
+      about: finite(run.about),
+      listen_s: finite(run.source?.duration_s),
+    }),
+    progress: run.progress ?? null,
+    reason: run.reason ?? null,
+    ...(run.state === "failed" && run.failWhy && { failWhy: run.failWhy }),
+    plan: plan
+      ? { hash: plan.hash, blocked: plan.blocked.map(({ ask, why }) => ({ ask, why })) }
+      : null,
+    delivery: delivery ? deliveryView(delivery) : null,
+    updatedAt: run.updatedAt,
+  };
+}
+
+export function deliveryView(delivery: NonNullable<EditRun["delivery"]>): UnknownRecord {
+  const { movie } = delivery;
+  return {
+    project: delivery.project ?? null,
+    import: delivery.import?.status ?? null,
+    gaps: [...delivery.gaps],
+    ...(delivery.export && { export: delivery.export.status }),
+    ...(movie && { movie: basename(movie) }),
+  };
+}

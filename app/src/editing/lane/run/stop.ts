@@ -1,0 +1,100 @@
+/**
+ * NAME     stop: ends an edit, and everything that runs for it
+ */
+import { linesFor } from "#main/editing/cards/index.ts";
+import { isLive } from "#main/editing/gates/run/lane-transition.ts";
+import { dropCards } from "../cards/card-queue.ts";
+import { dropQuestions, tell } from "../cards/questions.ts";
+import { answerOf, type Lane } from "../context.ts";
+import type { Refused } from "../plan/approval.ts";
+import type { EditRun } from "./run-record.ts";
+import { record, step } from "./run-steps.ts";
+import { recoverOnLaunch } from "./recover.ts";
+
+export interface StopOptions {
+  via: "click" | "voice" | "setting";
+  reason?: string;
+  quiet?: boolean;
+}
+
+/** What the app's own quit or the account stops asks nothing and says nothing. */
+export async function stopRun(
+  lane: Lane,
+  run: EditRun,
+  { via, reason = "stopped", quiet = false }: StopOptions,
+): Promise<{ ok: true; state: string } | Refused> {
+  const { jobId } = run;
+  const isImporting = run.state === "importing";
+  const hasJob = jobId !== undefined && lane.deps.jobs.active().includes(jobId);
+  const before = run.reason;
+  run.reason = reason;
+  const verdict = step(lane, run, { type: "stop", via });
+  if (!verdict.ok) {
+    if (before === undefined) delete run.reason;
+    else run.reason = before;
+    return { ok: false, error: verdict.why };
+  }
+  run.quiet = true; // told below, and not again when the job ends
+  dropQuestions(lane, run.id);
+  dropCards(lane, run.id);
+  if (run.state === "stopping") {
+    const stopped = hasJob ? await answerOf(() => lane.deps.jobs.stop(jobId)) : null;
+    if (run.operator) {
+      const { offerId, sessionId } = run.operator;
+      run.operator = null;
+      lane.deps.send({ type: "operator-stop", runId: run.id, offerId, sessionId });
+    }
+    const waits = stopped?.["ok"] === true || isImporting;
+    if (!waits && run.state === "stopping") step(lane, run, { type: "stopped" });
+  }
+  record(lane, run, { type: "stop", via, reason });
+  if (!quiet) tell(lane, run, linesFor(run.lang).stopped);
+  return { ok: true, state: run.state };
+}
+
+export async function stop(
+  lane: Lane,
+  runId: string,
+  options: StopOptions,
+): Promise<{ ok: true; state: string } | Refused> {
+  const run = lane.runs.get(runId);
+  return run ? stopRun(lane, run, options) : { ok: false, error: "no-run" };
+}
+
+/** Video editing was switched off. */
+export async function disable(lane: Lane): Promise<{ ok: true; stopped: number }> {
+  const running = liveRuns(lane);
+  for (const run of running) {
+    await stopRun(lane, run, { via: "setting", reason: "disabled", quiet: true });
+  }
+  const [first] = running;
+  if (first) tell(lane, first, linesFor(first.lang).stopped);
+  return { ok: true, stopped: running.length };
+}
+
+/** The last account's runs leave the lane first: the new account never sees them. */
+export async function changeAccount(lane: Lane): Promise<{ ok: true; stopped: number }> {
+  lane.accountSeq += 1;
+  const left = [...lane.runs.values()];
+  const running = liveRuns(lane);
+  for (const run of left) {
+    dropQuestions(lane, run.id);
+    dropCards(lane, run.id);
+  }
+  lane.runs.clear();
+  lane.byJob.clear();
+  lane.cut = null;
+  for (const run of running) {
+    await stopRun(lane, run, { via: "setting", reason: "signed-out", quiet: true });
+  }
+  for (const run of left) if (run.state === "stopping") step(lane, run, { type: "stopped" });
+  await Promise.all(left.flatMap((run) => lane.saving.get(run.id) ?? []));
+  await recoverOnLaunch(lane);
+  return { ok: true, stopped: running.length };
+}
+
+function liveRuns(lane: Lane): EditRun[] {
+  return [...lane.runs.values()].filter(
+    ({ state }) => isLive(state) && state !== "stopping" && state !== "interrupted",
+  );
+}

@@ -35,6 +35,7 @@ const STORED = {
   accountEpoch: 1,
 };
 const choices = ["usual", "deep"].map((id) => ({ id, label: id }));
+const GRANTS = { screen: "denied", microphone: "granted", accessibility: "granted" };
 const LOGIN_OFF = { available: true, on: false, status: "not-registered" };
 
 let stored: Patch;
@@ -50,10 +51,10 @@ const ov = {
   editsSaved: vi.fn(),
   dictationStop: vi.fn(async () => ({ ok: true })),
   modelsCatalogue: async () => ({ anthropic: { choices, defaults: { smart: "usual" } } }),
-  authStatus: async () => ({ signedIn: false }),
+  authStatus: vi.fn(async () => ({ signedIn: false })),
   hostLoginItem: async () => LOGIN_OFF,
   loginItemSet: async () => ({ ...LOGIN_OFF, status: "requires-approval" }),
-  permStatus: async () => ({ screen: "denied", microphone: "granted", accessibility: "granted" }),
+  permStatus: vi.fn(async () => GRANTS),
   permRequest: async () => null,
 };
 
@@ -376,6 +377,17 @@ test("a message fades from the line, moves to the row if too wide, and stays if 
   clearNotice("another");
   await vi.advanceTimersByTimeAsync(STATUS_STICKY_MS);
   expect(notice()).toBe("Offline.");
+});
+
+test("back in the window, a new grant shows at once, however slow the account's service is", async () => {
+  showSettingsPage("permissions");
+  await settle();
+  ov.authStatus.mockReturnValueOnce(new Promise(() => {}));
+  ov.permStatus.mockResolvedValueOnce({ ...GRANTS, screen: "granted" });
+  window.dispatchEvent(new Event("focus"));
+  await settle();
+  expect(document.querySelector('[data-grant="screen"]')?.textContent).toContain("Allowed");
+  showSettingsPage("general");
 });
 
 test("a grant that was asked for offers the fix, and a login item can wait for approval", async () => {

@@ -17,6 +17,7 @@ import { bindTabs, refreshShownPage, showOpeningPage } from "./pages.ts";
 
 /** Incremented by every open request, which cancels a close that is still waiting for its saves. */
 let opening = 0;
+let isReading = false;
 
 export function startSettingsWindow(): void {
   const { ov } = window;
@@ -28,7 +29,7 @@ export function startSettingsWindow(): void {
     pageState.windowOpen = true;
     void ov.sideSet(true);
     showOpeningPage(SettingsNav.settingsLanding(request));
-    void populateSettings();
+    void populateOnce();
   });
   ov.on("settings:close", () => void closeSettingsWindow());
   ov.on("auth:changed", () => {
@@ -46,7 +47,7 @@ export function startSettingsWindow(): void {
   });
   window.addEventListener("focus", () => {
     document.body.classList.remove("is-inactive");
-    void populateSettings(); // grants, the calendar and settings can change outside this window
+    void populateOnce(); // grants, the calendar and settings can change outside this window
   });
   showOpeningPage();
 }
@@ -63,8 +64,18 @@ export async function closeSettingsWindow(): Promise<void> {
   await window.ov.sideSet(false);
 }
 
-async function populateSettings(): Promise<void> {
-  await Promise.all([readSettingsAgain(), refreshAccount()]);
+/** Opening the window also gives it the focus. The second request finds the first under way. */
+async function populateOnce(): Promise<void> {
+  if (isReading) return;
+  isReading = true;
+  const settings = readSettingsAgain().finally(() => (isReading = false));
+  await populateSettings(settings);
+}
+
+/** The account's usage comes over the network, so nothing waits for it. */
+async function populateSettings(settings = readSettingsAgain()): Promise<void> {
+  void refreshAccount();
+  await settings;
   await refreshShownPage();
 }
 

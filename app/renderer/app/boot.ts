@@ -46,6 +46,7 @@ import { catchErrors, startUp } from "./startup.ts";
 import { startStatus } from "./status.ts";
 import { startTalkPage } from "./talk-page.ts";
 import { startNotchConsent } from "./team-moxel/agent-card/notch-consent.ts";
+import { startTeamFeed } from "./team-moxel/team-page.ts";
 import { startVoice } from "./voice.ts";
 
 const pieces: [name: string, start: () => void | Promise<void>][] = [
@@ -75,6 +76,7 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["voice", startVoice],
   ["hold microphone", () => startHoldMic()],
   ["notes", startNotes],
+  ["team", startTeamFeed],
   ["capture state", startCaptureState],
   ["meeting turns", startMeetingTurns],
   ["auto summary", startAutoSummary],

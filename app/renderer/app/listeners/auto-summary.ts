@@ -13,6 +13,7 @@ import { isTabShown, notesOnScreen, setNotesDot } from "../notes/screen.ts";
 import { ntPaintSpeakers } from "../notes/speakers.ts";
 import { notes } from "../notes/state.ts";
 import { ntPaintSummary, setSummary } from "../notes/summary.ts";
+import { teamFeed } from "../team-moxel/team-page.ts";
 
 export function startAutoSummary(): void {
   window.ov.on("notes:auto-recap", receive);
@@ -26,6 +27,7 @@ function receive({ notes: summary, startedAt, speakers }: AutoRecap): void {
     void saveHeld(held);
     return;
   }
+  teamFeed.summaryReady();
   setSummary(summary);
   notes.ntSpeakers = NotesDiscussion.stillSuggested(held.discussion, speakers);
   attempt(ntPaintSummary);

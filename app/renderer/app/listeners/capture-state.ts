@@ -17,6 +17,7 @@ import {
 import { ntHideConsent } from "../notes/screen.ts";
 import { notes } from "../notes/state.ts";
 import { pageState } from "../page-state.ts";
+import { showRecording } from "../team-moxel/team-page.ts";
 
 const log = createLog("capture");
 
@@ -53,6 +54,8 @@ function followState(active: boolean, tier?: Extract<ListenPush, { active: true 
 function followDiscussion(state: ListenPush): void {
   const wasOn = ntCaptureOn;
   ntCaptureOn = state.active;
+  if (state.active !== wasOn)
+    showRecording(state).catch((error: unknown) => log.warn("the meeting has no name:", error));
   if (state.active && !wasOn) ntDiscussionStarted(state);
   if (state.active || !wasOn) return;
   if (state.wipe) ntDiscussionUndone();

@@ -13,7 +13,7 @@ import { discardCommits, flushCommits, isSaving } from "../saving/index.ts";
 import { readSettingsAgain } from "../settings-pages/fill.ts";
 import { clearNotice } from "../status.ts";
 import { bindAccountMenu, closeAccountMenu, isAccountMenuOpen } from "./account-menu.ts";
-import { bindTabs, refreshShownPage, showOpeningPage } from "./pages.ts";
+import { bindTabs, followTeamPage, refreshShownPage, showOpeningPage } from "./pages.ts";
 
 /** Incremented by every open request, which cancels a close that is still waiting for its saves. */
 let opening = 0;
@@ -61,6 +61,7 @@ export async function closeSettingsWindow(): Promise<void> {
   if (asked !== opening) return;
   document.title = SettingsNav.windowTitle(null);
   pageState.windowOpen = false;
+  followTeamPage();
   await window.ov.sideSet(false);
 }
 

@@ -11,6 +11,7 @@ import { clearRefusal } from "../account/sign-in.ts";
 import { byId } from "../elements.ts";
 import { refreshKnowledgePage } from "../knowledge/index.ts";
 import { renderNotes } from "../notes/render.ts";
+import { pageState } from "../page-state.ts";
 import { refreshProjects } from "../projects/index.ts";
 import { refreshConnectors } from "../settings-pages/calendar-row.ts";
 import { refreshLoginItem } from "../settings-pages/general.ts";
@@ -19,6 +20,7 @@ import { refreshTrainingStatus } from "../settings-pages/fine-tuning.ts";
 import { refreshNotetaker, refreshStt } from "../settings-pages/notetaker.ts";
 import { refreshPermissions } from "../settings-pages/permissions.ts";
 import { renderShortcuts } from "../settings-pages/shortcuts.ts";
+import { teamWorldShow } from "../team-moxel/team-page.ts";
 import { createListKeys } from "./type-ahead.ts";
 
 const log = createLog("settings");
@@ -71,6 +73,7 @@ export function showSettingsPage(wanted: string, { force = false, focusTab = fal
   if (!page) return;
   const hasChanged = page !== settingsPage;
   settingsPage = page;
+  followTeamPage();
   byId("set-body").parentElement?.setAttribute("data-shown", page);
   byId("set-title").textContent =
     byId(`page-${page}`).dataset["title"] ?? SettingsNav.pageTitle(page);
@@ -85,6 +88,11 @@ export function showSettingsPage(wanted: string, { force = false, focusTab = fal
   if (hasChanged || force) void refreshShownPage();
   byId(`tab-${page}`).scrollIntoView({ block: "nearest" });
   if (focusTab) byId(`tab-${page}`).focus();
+}
+
+/** Team Moxel's office moves only while it is on screen. */
+export function followTeamPage(): void {
+  teamWorldShow(pageState.windowOpen && settingsPage === "team");
 }
 
 export async function refreshShownPage(): Promise<void> {

@@ -1,0 +1,48 @@
+/**
+ * NAME     team-page: the page on which Team Moxel acts out what the app is doing
+ * PURPOSE  The office is made when the page is first shown, and moves only while it is on screen.
+ * SCOPE    teamWorldShow for the Settings window; teamFeed and showRecording for what happens in the app
+ */
+import type { ListenPush } from "#bridge/types/speech.ts";
+import { attempt } from "#page/lib/common/attempt.ts";
+import { TeamWorldFeed } from "#page/lib/team-world/feed.ts";
+import { type Hq, TeamWorldView } from "#page/lib/team-world/view/index.ts";
+import { byId } from "../elements.ts";
+import { createOfficeQueue } from "./office-queue.ts";
+
+const TICK_MS = 1000;
+
+const queue = createOfficeQueue();
+let teamWorld: Hq | null = null;
+
+export const teamFeed = TeamWorldFeed.create(queue);
+
+export function startTeamFeed(): void {
+  setInterval(() => teamFeed.tick(), TICK_MS);
+}
+
+/** Called whenever another page is shown, and when the window opens or closes. */
+export function teamWorldShow(on: boolean): void {
+  if (on) teamWorld ??= attempt(openOffice) ?? null;
+  teamWorld?.setActive(on);
+}
+
+function openOffice(): Hq {
+  const isPackaged = document.body.dataset["packaged"] === "true";
+  const office = TeamWorldView.mount(byId("team-world-host"), {
+    ...(!isPackaged && { onSample: (api) => TeamWorldView.runSampleScan(api) }),
+  });
+  queue.open(office);
+  return office;
+}
+
+/** Told at every change of the recording. The calendar names the meeting a moment later. */
+export async function showRecording(state: ListenPush): Promise<void> {
+  teamFeed.recording(state.active);
+  if (!state.active) {
+    if (state.wipe) teamFeed.summaryReady(false); // the start did not work out
+    return;
+  }
+  const { meeting } = await window.ov.calendarCurrent();
+  if (meeting) teamFeed.recordingTitle(meeting.title);
+}

@@ -1,0 +1,109 @@
+/**
+ * NAME     edits-card: the video edits that the team works on, with their buttons
+ * PURPOSE  An edit can be stopped, approved or changed from the office.
+ * SCOPE    editsCard
+ */
+import { make } from "../../dom/make.ts";
+import type { DeskAction, DeskCard } from "../video-team/index.ts";
+
+export type OnAction = (runId: string, action: DeskAction, text?: string) => void;
+
+export interface EditsCard {
+  readonly element: HTMLElement;
+  set(runId: string, card: DeskCard): void;
+  drop(runId: string): void;
+}
+
+const FIELD_MAX = 2000;
+
+export function editsCard(page: Document, onAction: OnAction): EditsCard {
+  const list = make(page, "ul");
+  const title = make(page, "h3", {}, "Your edits");
+  const element = make(page, "section", { class: "tw-card tw-edits", hidden: true }, title, list);
+  const entries = new Map<string, Entry>();
+  const follow = () => (element.hidden = entries.size === 0);
+  return {
+    element,
+    set(runId, card) {
+      let entry = entries.get(runId);
+      if (!entry) {
+        entry = new Entry(page, runId, onAction);
+        entries.set(runId, entry);
+        list.prepend(entry.element);
+      }
+      entry.show(card);
+      follow();
+    },
+    drop(runId) {
+      entries.get(runId)?.element.remove();
+      entries.delete(runId);
+      follow();
+    },
+  };
+}
+
+/** Elements are kept between updates, so that words being typed and the focus survive. */
+class Entry {
+  readonly element: HTMLElement;
+  readonly #page: Document;
+  readonly #title: HTMLElement;
+  readonly #line: HTMLElement;
+  readonly #actions: HTMLElement;
+  readonly #changes: HTMLFormElement;
+  readonly #field: HTMLInputElement;
+  readonly #story: HTMLElement;
+  readonly #act: (action: DeskAction, text?: string) => void;
+  #shown = "";
+
+  constructor(page: Document, runId: string, onAction: OnAction) {
+    this.#page = page;
+    this.#act = (action, text) => onAction(runId, action, text);
+    this.#title = make(page, "b");
+    this.#line = make(page, "small");
+    this.#actions = make(page, "div", { class: "tw-actions" });
+    const label = "What should change?";
+    const box = {
+      class: "ot-field",
+      maxlength: FIELD_MAX,
+      "aria-label": label,
+      placeholder: label,
+    };
+    this.#field = make(page, "input", box);
+    const send = make(page, "button", { class: "ot-btn is-primary" }, "Send");
+    this.#changes = make(page, "form", { class: "tw-changes", hidden: true }, this.#field, send);
+    this.#story = make(page, "ol", { class: "tw-story", hidden: true });
+    const parts = [this.#title, this.#line, this.#actions, this.#changes, this.#story];
+    this.element = make(page, "li", {}, ...parts);
+    this.#changes.addEventListener("submit", (event) => {
+      event.preventDefault();
+      const words = this.#field.value.trim();
+      if (!words) return;
+      this.#field.value = "";
+      this.#changes.hidden = true;
+      this.#act("changes", words);
+    });
+  }
+
+  show({ title, line, actions, story }: DeskCard): void {
+    this.#title.textContent = title;
+    this.#line.textContent = line;
+    const ids = actions.map(({ id }) => id).join();
+    if (ids !== this.#shown) {
+      this.#shown = ids;
+      this.#actions.replaceChildren(...actions.map((action) => this.#button(action)));
+      if (!actions.some(({ id }) => id === "changes")) this.#changes.hidden = true;
+    }
+    this.#story.hidden = !story;
+    this.#story.replaceChildren(...(story ?? []).map((text) => make(this.#page, "li", {}, text)));
+  }
+
+  #button({ id, label }: DeskCard["actions"][number]): HTMLElement {
+    const button = make(this.#page, "button", { class: "ot-btn" }, label);
+    button.addEventListener("click", () => {
+      if (id !== "changes") return this.#act(id);
+      this.#changes.hidden = !this.#changes.hidden;
+      if (!this.#changes.hidden) this.#field.focus();
+    });
+    return button;
+  }
+}

@@ -67,7 +67,7 @@ export function picture(name: string): string {
 
 /** Returns the serious accessibility faults inside an element as it is now, each with the elements that it concerns. */
 export async function accessFaults(
-  app: RunningApp,
+  app: Pick<RunningApp, "evaluate">,
   page: string,
   within = "body",
 ): Promise<string[]> {

@@ -4,6 +4,7 @@
  *          channel.
  * SCOPE    merged into `#bridge/channels.ts`
  */
+import type { AgentRun } from "../types/agent-run.ts";
 import type { KeyWordsTable } from "#page/lib/common/format-keys.ts";
 import type { TapeMessage, VoiceTaskMessage } from "../types/say.ts";
 import type { ActionMessage } from "../types/acts.ts";
@@ -52,6 +53,7 @@ export const agentChannels = {
 
 export const agentPushes = {
   "agent:card-action": toMain<{ id: string }>(),
+  "agent:run": toMain<AgentRun>(),
   "overlay:action": toOverlays<ActionMessage>(),
   "overlay:tape": toOverlays<TapeMessage>(),
   "overlay:tape-clear": toOverlays(),

@@ -3,6 +3,7 @@
  * PURPOSE  The office is made when the page is first shown, and moves only while it is on screen.
  * SCOPE    teamWorldShow for the Settings window; teamFeed and showRecording for what happens in the app
  */
+import type { AgentRun } from "#bridge/types/agent-run.ts";
 import type { ListenPush } from "#bridge/types/speech.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
 import { TeamWorldFeed } from "#page/lib/team-world/feed.ts";
@@ -18,6 +19,7 @@ let teamWorld: Hq | null = null;
 export const teamFeed = TeamWorldFeed.create(queue);
 
 export function startTeamFeed(): void {
+  window.ov.on("agent:run", showRun);
   setInterval(() => teamFeed.tick(), TICK_MS);
 }
 
@@ -34,6 +36,12 @@ function openOffice(): Hq {
   });
   queue.open(office);
   return office;
+}
+
+function showRun({ id: key, title: task, steps, done, end }: AgentRun): void {
+  if (end) return teamFeed.agent({ phase: "done", key, ok: end === "done", reason: end });
+  teamFeed.agent({ phase: "running", key, task, steps });
+  teamFeed.agent({ phase: "step", key, done });
 }
 
 /** Told at every change of the recording. The calendar names the meeting a moment later. */

@@ -17,6 +17,7 @@ import {
 import type { CardNeighbours } from "#main/agents/cua/consent/neighbours.ts";
 import { createActLayer } from "#main/agents/cua/progress/act-layer.ts";
 import { createActionTape } from "#main/agents/cua/progress/action-tape.ts";
+import { reportRuns } from "#main/agents/cua/progress/run-report.ts";
 import { createNoticeBook } from "#main/agents/cua/screen-control/notice-book.ts";
 import { loadPolicy } from "#main/agents/cua/agent-policy/index.ts";
 import { createLauncher } from "#main/agents/cua/launcher.ts";
@@ -107,6 +108,7 @@ export function wire(core: Core, { input, tts, walkthrough }: Needs<typeof needs
     return helper.releaseHeld();
   });
   registerKeyWordsIpc(core);
+  reportRuns(sessions, core.send);
 
   // Beside the accounts' folders: it tells what was done on this computer, whoever was signed in.
   const audit = createComputerAudit({ dir: join(core.dataFolder, "agent-audit"), clock });

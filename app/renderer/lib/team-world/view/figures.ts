@@ -44,9 +44,9 @@ export class Figure {
 
   constructor(page: Document, { id, skin }: HqMoxel, reduceMotion: () => boolean) {
     this.#box = make(page, "div", { class: "tw-figure" });
-    this.#box.innerHTML = markup({ uid: `hq-${id}`, skin, title: "" });
+    this.#box.innerHTML = markup({ uid: `hq-${id}`, skin });
     this.#flip = make(page, "div", { class: "tw-flip" }, this.#box);
-    this.element = make(page, "div", { class: "tw-moxel" }, this.#flip);
+    this.element = make(page, "div", { class: "tw-moxel", "aria-hidden": "true" }, this.#flip);
     const drawing = this.#box.firstElementChild ?? this.#box;
     this.#world = MoxelWorld.createWorld(this.#box, drawing, { skin, reduceMotion });
   }

@@ -27,6 +27,8 @@ export interface InputClaim {
 
 export interface SessionOptions {
   kind?: SessionKind | undefined;
+  /** What the run does, in the user's words. */
+  title?: string | undefined;
   /** How long the session can be read after its end. */
   evictMs?: number | undefined;
 }
@@ -95,9 +97,9 @@ export function createExecSessions({ clock, stopTyping }: Deps): ExecSessions {
     startSession(plan, tape, run, options) {
       // No await between the check and the registration: two callers may race for the input.
       if (inputBusy()) return null;
-      const { kind, evictMs = EVICT_AFTER_MS } = options;
+      const { kind, title, evictMs = EVICT_AFTER_MS } = options;
       const id = String(++lastSession);
-      const session = new ExecSession({ id, plan, tape, kind, stopTyping });
+      const session = new ExecSession({ id, plan, tape, kind, title, stopTyping });
       sessions.set(id, session);
       session.start(run, options);
       tellStart(session);

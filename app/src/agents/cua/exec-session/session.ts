@@ -71,6 +71,7 @@ export interface SessionSeed {
   plan?: readonly PlanStep[] | undefined;
   tape?: readonly Partial<TapeRow>[] | undefined;
   kind?: SessionKind | undefined;
+  title?: string | undefined;
   /** Ends typing that is under way. */
   stopTyping: () => unknown;
 }
@@ -78,6 +79,8 @@ export interface SessionSeed {
 export class ExecSession {
   readonly id: string;
   readonly kind: SessionKind;
+  /** What the run does, in the user's words. Empty for a run that is part of something else. */
+  readonly title: string;
   readonly plan: readonly PlanStep[];
   readonly tape: TapeRow[];
   status: SessionStatus = "pending";
@@ -89,9 +92,10 @@ export class ExecSession {
   readonly #listeners = new Set<(snapshot: ExecSessionSnapshot) => void>();
   #done: Promise<void> = Promise.resolve();
 
-  constructor({ id, plan = [], tape = [], kind = "plan", stopTyping }: SessionSeed) {
+  constructor({ id, plan = [], tape = [], kind = "plan", title = "", stopTyping }: SessionSeed) {
     this.id = id;
     this.kind = kind;
+    this.title = title;
     this.plan = plan;
     this.tape = tape.map(({ label = "", status = "pending" }) => ({ label, status }));
     this.#stopTyping = stopTyping;

@@ -54,7 +54,7 @@ export function startPlanSession(
         strictIdentity: settings().cua.strictIdentity,
       });
     },
-    { kind: "plan" },
+    { kind: "plan", title },
   );
   if (!session) return null;
   tape.followSession(session, () => ({ title: cutText(title, TITLE_MAX) }));

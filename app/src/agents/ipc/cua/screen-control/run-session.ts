@@ -235,7 +235,7 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
       attempt(() => deps.ended({ task, app: target.app, outcome, reason }));
       return result;
     },
-    { kind: "computer" },
+    { kind: "computer", title: task },
   );
   if (!session) return null;
   deps.tape.followSession(session, ({ tape, canVeto }) => {

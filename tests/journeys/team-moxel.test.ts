@@ -1,0 +1,87 @@
+import { beforeAll, expect, test, vi } from "vitest";
+import { signedInEnv } from "#dev/gateway/app-env.ts";
+import { startGateway } from "#dev/gateway/server.ts";
+import { startHere } from "./app-here.ts";
+import { hear } from "./hear.ts";
+import { accessFaults, picture, SOMEBODY } from "./journey.ts";
+
+// What the app really does is seen as work in the office: a recording, and a task in another app.
+const PAGE = "index.html";
+const PATIENT_MS = 120_000;
+
+const gateway = await startGateway({ paceMs: 0 });
+Object.assign(process.env, signedInEnv(gateway, SOMEBODY));
+const app = startHere("mac", undefined, "morning");
+
+const shows = (selector: string, text: string) =>
+  app().person.waitFor(
+    PAGE,
+    `document.querySelector("${selector}")?.textContent.includes(${JSON.stringify(text)})`,
+    PATIENT_MS,
+  );
+
+beforeAll(async () => {
+  const { core, person, desk } = app();
+  await fetch(`${gateway.origin}/dev/desktop`, {
+    method: "POST",
+    headers: { "content-type": "application/json" },
+    body: JSON.stringify({ address: desk.address }),
+  });
+  await vi.waitUntil(() => core.account.auth.status().signedIn, PATIENT_MS);
+  await person.evaluate(PAGE, `ov.settingsSet({ tts: { provider: "off" } })`);
+  return () => gateway.close();
+});
+
+test("a recording is written down in the office, also if it began before anyone looked", async () => {
+  const { core, person } = app();
+  core.window.present();
+  await person.clickOn(PAGE, "#tab-notes");
+  await person.clickOn(PAGE, "#nt-start");
+  await shows("#nt-start", "Stop");
+  await person.clickOn(PAGE, "#tab-team");
+  await shows(".tw-tasks", "Taking notes");
+  await shows(".tw-tasks", "Recording 0:");
+  await person.look(picture("team-recording"));
+  expect(await accessFaults(person, PAGE, "#page-team")).toEqual([]);
+
+  await person.clickOn(PAGE, "#tab-notes");
+  await person.clickOn(PAGE, "#nt-start");
+  await shows("#nt-start", "Start notes");
+  await person.clickOn(PAGE, "#tab-team");
+  await shows(".tw-tasks", "Writing the summary");
+});
+
+test("a spoken task is worked on at a desk, and ends", async () => {
+  const { core, desk, person } = app();
+  const { desktop } = desk;
+  const mail = desktop.state.scene.apps.find(({ name }) => name === "Mail");
+  desktop.bringToFront(mail?.pid ?? 0);
+  await hear(app(), 'Click "Reply", type "See you on Friday" into "Message"');
+  await shows(".tw-tasks", "See you on Friday");
+  await vi.waitUntil(() => !core.busy.task(), PATIENT_MS);
+  await person.waitFor(
+    PAGE,
+    `[...document.querySelectorAll(".tw-tasks li")].some(({ textContent: text }) => text.includes("Friday") && text.includes("Done"))`,
+    PATIENT_MS,
+  );
+  await person.look(picture("team-task"));
+});
+
+test("nothing in the office moves while its page is not shown", async () => {
+  const { core, person } = app();
+  core.window.present();
+  const frames = `new Promise((done) => {
+    const figure = document.querySelector(".tw-moxel");
+    let count = 0;
+    const seen = new MutationObserver(() => count++);
+    seen.observe(document.querySelector("#team-world-host"), { subtree: true, attributes: true });
+    setTimeout(() => done(count + figure.getAnimations({ subtree: true }).length), 700);
+  })`;
+  await person.clickOn(PAGE, "#tab-team");
+  await person.waitFor(PAGE, `${frames}.then((count) => count > 0)`);
+  await person.clickOn(PAGE, "#tab-general");
+  expect(await person.evaluate(PAGE, frames)).toBe(0);
+  await person.clickOn(PAGE, "#tab-team");
+  await person.press("Escape");
+  await vi.waitUntil(async () => (await person.evaluate(PAGE, frames)) === 0);
+});

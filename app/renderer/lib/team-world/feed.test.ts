@@ -32,14 +32,14 @@ test("a recording is written down, and then its summary is written", () => {
 });
 
 test.each([
-  { name: "the next recording starts", note: "A new recording started", then: "start" },
-  { name: "none comes", note: "No summary this time", then: "wait" },
-])("nobody goes on writing a summary when $name", ({ note, then }) => {
+  { name: "the next recording starts", note: "A new recording started", after: "start" },
+  { name: "none comes", note: "No summary this time", after: "wait" },
+])("nobody goes on writing a summary when $name", ({ note, after }) => {
   const { feed, wait, list } = open();
   feed.recording(true);
   wait(1);
   feed.recording(false);
-  if (then === "start") feed.recording(true);
+  if (after === "start") feed.recording(true);
   else wait(200);
   expect(list()[1]).toBe(`Writing the summary | ${note} | failed`);
 });

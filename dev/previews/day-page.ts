@@ -7,21 +7,24 @@ import { markup, MOXEL_RESIDENT_BASE, MOXEL_SKINS } from "#page/lib/moxel/charac
 import { MoxelPerform } from "#page/lib/moxel/character/perform/index.ts";
 import { MoxelWeek } from "#page/lib/moxel/character/week/index.ts";
 import { type DayState, MoxelWorld } from "#page/lib/moxel/character/world/index.ts";
+import { TeamWorldMoves } from "#page/lib/team-world/moves.ts";
 import { MOTIONS } from "#page/lib/moxel/character/world/library.ts";
 
 /** Prime, so that the frames do not all fall on the same phase of a short cycle. */
 const FILM_FRAMES = 7;
 const main = document.querySelector("main") ?? document.body;
 const day = [...MoxelWorld.STATES, ...MoxelPerform.STATES];
-const all = [...day, ...MoxelWeek.STATES];
+const all = [...day, ...MoxelWeek.STATES, ...TeamWorldMoves.STATES];
 const skins = Object.keys(MOXEL_SKINS);
 const stillOf = (state: DayState) => MOTIONS.get(state.motion)?.still ?? 0;
 
 MoxelPerform.install(MoxelWorld);
 MoxelWeek.install(MoxelWorld);
+TeamWorldMoves.install();
 
 const sheet = main.dataset["sheet"] ?? "";
-const states = sheet.startsWith("week") ? MoxelWeek.STATES : day;
+const office = sheet.startsWith("office") ? TeamWorldMoves.STATES : day;
+const states = sheet.startsWith("week") ? MoxelWeek.STATES : office;
 if (sheet === "live") {
   const row = section();
   for (const state of all) show(row, state, 128, null);

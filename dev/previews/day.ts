@@ -10,7 +10,15 @@ import { build } from "esbuild";
 import { projectRoot } from "#dev/shell/project-root.ts";
 import { openEasel } from "./easel.ts";
 
-const SHEET_HEIGHTS = { small: 820, day: 1010, week: 1510, "day-film": 1260, "week-film": 1880 };
+const SHEET_HEIGHTS = {
+  small: 940,
+  day: 1010,
+  week: 1510,
+  office: 780,
+  "day-film": 1260,
+  "week-film": 1880,
+  "office-film": 780,
+};
 const STYLE = `
   body { background: #f7f6f3; color: #262624; font: 11px sans-serif }
   section { display: inline-flex; flex-wrap: wrap; padding: 0 6px }

@@ -4,7 +4,7 @@
  * SCOPE    createOfficeQueue
  */
 import { attempt } from "#page/lib/common/attempt.ts";
-import type { Sink } from "#page/lib/team-world/feed.ts";
+import type { Sink } from "#page/lib/team-world/sink.ts";
 import type { TaskPatch } from "#page/lib/team-world/sim/index.ts";
 
 export interface OfficeQueue extends Sink {
@@ -23,6 +23,8 @@ export function createOfficeQueue(): OfficeQueue {
     addTask: (task) => pass((to) => to.addTask(task)),
     finishTask: (id, result) => pass((to) => to.finishTask(id, result)),
     dropTask: (id) => pass((to) => to.dropTask(id)),
+    setRun: (runId, card) => pass((to) => to.setRun(runId, card)),
+    dropRun: (runId) => pass((to) => to.dropRun(runId)),
     updateTask(id, patch) {
       if (office) return office.updateTask(id, patch);
       // A long recording updates its task every second.

@@ -9,6 +9,7 @@ import { attempt } from "#page/lib/common/attempt.ts";
 import { TeamWorldFeed } from "#page/lib/team-world/feed.ts";
 import { type Hq, TeamWorldView } from "#page/lib/team-world/view/index.ts";
 import { byId } from "../elements.ts";
+import { pageState } from "../page-state.ts";
 import { createOfficeQueue } from "./office-queue.ts";
 
 const TICK_MS = 1000;
@@ -16,10 +17,17 @@ const TICK_MS = 1000;
 const queue = createOfficeQueue();
 let teamWorld: Hq | null = null;
 
-export const teamFeed = TeamWorldFeed.create(queue);
+export const teamFeed = TeamWorldFeed.create(queue, {
+  life: () => pageState.settings?.moxelLife === true,
+  // A card gets its buttons once this page can carry them out.
+  can: () => false,
+});
 
 export function startTeamFeed(): void {
-  window.ov.on("agent:run", showRun);
+  const { ov } = window;
+  ov.on("agent:run", showRun);
+  ov.on("jobs:event", (event) => teamFeed.job(event));
+  ov.on("editing:event", (event) => teamFeed.videoTeam(event));
   setInterval(() => teamFeed.tick(), TICK_MS);
 }
 

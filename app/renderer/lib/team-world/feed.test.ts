@@ -1,18 +1,28 @@
 import { expect, test } from "vitest";
 import { TeamWorldFeed } from "./feed.ts";
 import { createSim } from "./sim/index.ts";
+import type { DeskCard, Sink } from "./sink.ts";
 
 function open() {
   let now = 0;
   const sim = createSim({ hour: 10 });
-  const feed = TeamWorldFeed.create(sim, { now: () => now });
+  const cards = new Map<string, DeskCard>();
+  const sink: Sink = {
+    addTask: (task) => sim.addTask(task),
+    updateTask: (id, patch) => sim.updateTask(id, patch),
+    finishTask: (id, result) => sim.finishTask(id, result),
+    dropTask: (id) => sim.dropTask(id),
+    setRun: (runId, card) => cards.set(runId, card),
+    dropRun: (runId) => cards.delete(runId),
+  };
+  const feed = TeamWorldFeed.create(sink, { now: () => now });
   const wait = (seconds: number) => {
     now += seconds * 1000;
     feed.tick();
   };
   const list = () =>
     sim.tasks().map(({ title, note, status }) => [title, note, status].join(" | "));
-  return { feed, wait, list, sim };
+  return { feed, wait, list, sim, cards };
 }
 
 test("a recording is written down, and then its summary is written", () => {
@@ -60,4 +70,34 @@ test("a run of the agent counts its steps, and tells how it ended", () => {
     "You stopped it,failed",
     ",done",
   ]);
+});
+
+test("a long job counts its stages, and tells what it waits for and why it stopped", () => {
+  const { feed, list, sim } = open();
+  const job = (type: string, more = {}) => feed.job({ type, jobId: "a", ...more });
+  const counts = () => sim.tasks().map(({ done, total }) => `${done} of ${total}`);
+  job("stage-done", { stageId: "x" });
+  job("job-start", { title: "Index the archive", total: 4, eta: { p50_s: 150 } });
+  expect(list()).toEqual(["Index the archive | About 3 min left | assigned"]);
+  for (const stageId of ["x", "x", "y"]) job("stage-done", { stageId });
+  expect(counts()).toEqual(["2 of 4"]);
+  job("stage-start", { stageId: "x" });
+  expect(counts()).toEqual(["1 of 4"]);
+  job("stage-done", { stageId: "x", done: 9 });
+  expect(counts()).toEqual(["4 of 4"]);
+  job("budget-question");
+  expect(list()[0]).toContain("Asking before spending more");
+  job("job-stopped", { reason: "budget" });
+  expect(list()).toEqual(["Index the archive | Stopped at the budget | failed"]);
+});
+
+test("a job that turns out to be an edit's leaves its desk to the team", () => {
+  const { feed, sim, cards } = open();
+  feed.job({ type: "job-start", jobId: "a", title: "A long task" });
+  feed.videoTeam({
+    type: "run",
+    run: { runId: "r1", jobId: "a", state: "running", name: "Holiday" },
+  });
+  expect(sim.tasks().map(({ id }) => id)).toEqual(["video-1-director", "video-1-operator"]);
+  expect([feed.videoJobOf("r1"), cards.get("r1")?.title]).toEqual(["a", "Editing Holiday"]);
 });

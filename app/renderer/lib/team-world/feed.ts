@@ -4,19 +4,22 @@
  * SCOPE    TeamWorldFeed. Pure: its callers hand in every event, and a tick about once a second.
  */
 import { attempt } from "../common/attempt.ts";
-import type { TaskFields, TaskPatch, TaskResult } from "./sim/index.ts";
+import { isRecord, type UnknownRecord } from "../common/records.ts";
+import type { TaskPatch } from "./sim/index.ts";
+import type { Sink, TeamOptions } from "./sink.ts";
+import { STOP_NOTES } from "./stop-notes.ts";
+import { VideoTeam } from "./video-team/index.ts";
+import { finiteOf, textOf } from "./video-team/reading.ts";
+import { timeLeft } from "./video-team/run-words.ts";
 
-/** Where the tasks go. */
-export interface Sink {
-  addTask(task: TaskFields): unknown;
-  updateTask(id: string, patch: TaskPatch): unknown;
-  finishTask(id: string, result: TaskResult): unknown;
-  dropTask(id: string): unknown;
-}
-
-export interface FeedOptions {
-  /** In milliseconds. */
-  now?: () => number;
+/** A long job at a desk of its own. */
+interface Job {
+  task: string;
+  total: number | null;
+  done: number;
+  finished: Set<string>;
+  /** Finished stages that came without an id. */
+  unnamed: number;
 }
 
 /** What is known of one of the agent's runs. Runs without a key share one place. */
@@ -30,7 +33,7 @@ const TITLE_MAX = 80;
 const SUMMARY_MS = 3 * 60_000;
 
 export const TeamWorldFeed = Object.freeze({
-  create: (sink: Sink, options?: FeedOptions) => new TeamFeed(sink, options),
+  create: (sink: Sink, options?: TeamOptions) => new TeamFeed(sink, options),
   clock,
   shortTitle,
 });
@@ -41,11 +44,14 @@ export class TeamFeed {
   #recording: { id: string; since: number; name: string } | null = null;
   #summary: { id: string; since: number } | null = null;
   readonly #runs = new Map<string, string>();
+  readonly #jobs = new Map<string, Job>();
+  readonly #team: VideoTeam;
   #count = 0;
 
-  constructor(sink: Sink, { now = Date.now }: FeedOptions = {}) {
+  constructor(sink: Sink, options: TeamOptions = {}) {
     this.#sink = sink;
-    this.#now = now;
+    this.#now = options.now ?? Date.now;
+    this.#team = new VideoTeam(sink, options);
   }
 
   /** Whether notes are being taken. The title is the meeting's name, once it is known. */
@@ -100,6 +106,56 @@ export class TeamFeed {
     attempt(() => this.#sink.finishTask(id, ok ? { ok } : { ok, note }));
   }
 
+  /** Told of every event of a long job. */
+  job(event: unknown): void {
+    const jobId = isRecord(event) ? textOf(event["jobId"]) : null;
+    if (!isRecord(event) || !jobId) return;
+    if (this.#team.isVideoJob(event)) return this.videoTeam(event);
+    const job = this.#jobs.get(jobId);
+    if (event["type"] !== "job-start") {
+      if (job) this.#followJob(jobId, job, event);
+      return;
+    }
+    const done = finiteOf(event["done"]);
+    const note = noteOf(event);
+    if (job) {
+      job.done = done ?? job.done;
+      return this.#update(job.task, { ...note, ...(done !== null && { done: shownOf(job) }) });
+    }
+    const task = `job-${++this.#count}`;
+    const started: Job = {
+      task,
+      total: finiteOf(event["total"]),
+      done: done ?? 0,
+      finished: new Set(),
+      unnamed: 0,
+    };
+    this.#jobs.set(jobId, started);
+    const title = shortTitle(textOf(event["title"]), "A long task");
+    const counts = { total: started.total, done: shownOf(started) };
+    attempt(() => this.#sink.addTask({ id: task, kind: "agent", title, ...counts, ...note }));
+  }
+
+  /** Told of everything that is heard of a video edit. */
+  videoTeam(event: unknown): void {
+    attempt(() => this.#team.videoTeam(event));
+    // A job that was shown at a desk of its own may turn out to be an edit's.
+    for (const [jobId, { task }] of this.#jobs) {
+      if (!this.#team.isVideoJob({ jobId })) continue;
+      this.#jobs.delete(jobId);
+      attempt(() => this.#sink.dropTask(task));
+    }
+  }
+
+  isVideoJob(event: unknown): boolean {
+    return this.#team.isVideoJob(event);
+  }
+
+  /** The job that an edit works through. */
+  videoJobOf(runId: string): string | null {
+    return this.#team.jobOf(runId);
+  }
+
   tick(): void {
     const now = this.#now();
     if (this.#recording) {
@@ -107,6 +163,25 @@ export class TeamFeed {
       this.#update(id, { note: `Recording ${clock(now - since)}` });
     }
     if (this.#summary && now - this.#summary.since >= SUMMARY_MS) this.summaryReady(false);
+  }
+
+  #followJob(jobId: string, job: Job, event: UnknownRecord): void {
+    const type = textOf(event["type"]) ?? "";
+    const asked = JOB_NOTES.get(type);
+    if (asked) return this.#update(job.task, { note: asked });
+    if (type.startsWith("stage-")) {
+      const before = job.done;
+      recount(job, event);
+      const isOver = type === "stage-done" || type === "stage-skipped";
+      if (isOver) this.#update(job.task, { done: shownOf(job), ...noteOf(event) });
+      else if (job.done !== before) this.#update(job.task, { done: shownOf(job) });
+      return;
+    }
+    const note = endNoteOf(type, event);
+    if (note === undefined) return;
+    this.#jobs.delete(jobId);
+    const end = note === null ? { ok: true } : { ok: false, note };
+    attempt(() => this.#sink.finishTask(job.task, end));
   }
 
   #endSummary(ok: boolean, note?: string): void {
@@ -118,6 +193,42 @@ export class TeamFeed {
   #update(id: string, patch: TaskPatch): void {
     attempt(() => this.#sink.updateTask(id, patch));
   }
+}
+
+const JOB_NOTES: ReadonlyMap<string, string> = new Map([
+  ["stage-waiting", "Waiting for you"],
+  ["stage-asking", "Asking before it changes something"],
+  ["action-question", "Asking before it changes something"],
+  ["budget-question", "Asking before spending more"],
+]);
+
+/** The job's own count wins: a stage that is done again after a review must not count twice. */
+function recount(job: Job, event: UnknownRecord): void {
+  const type = event["type"];
+  const stage = textOf(event["stageId"]);
+  if (type === "stage-done" || type === "stage-skipped") {
+    if (stage) job.finished.add(stage);
+    else job.unnamed++;
+  } else if (stage) job.finished.delete(stage);
+  job.done = finiteOf(event["done"]) ?? job.finished.size + job.unnamed;
+}
+
+function shownOf({ total, done }: Job): number {
+  return Math.max(0, Math.min(done, total ?? Infinity));
+}
+
+function noteOf({ eta }: UnknownRecord): { note?: string } {
+  const seconds = isRecord(eta) ? finiteOf(eta["p50_s"]) : null;
+  return seconds === null ? {} : { note: timeLeft(seconds) };
+}
+
+/** Returns null for a job that succeeded, and undefined for one that goes on. */
+function endNoteOf(type: string, { reason }: UnknownRecord): string | null | undefined {
+  if (type === "job-done") return null;
+  if (type === "job-failed") return "It did not finish";
+  return type === "job-stopped"
+    ? (STOP_NOTES.get(textOf(reason) ?? "") ?? "It stopped")
+    : undefined;
 }
 
 const notesTitle = (name: string) => (name ? `Taking notes: ${name}` : "Taking notes");

@@ -2,7 +2,7 @@
  * NAME     moves: what the Moxels do only in their office
  * PURPOSE  They join the day's activities in the 2D world, with their props and choreography.
  * SCOPE    TeamWorldMoves. The track notation is described in `moxel/character/art/motion.ts`.
- * NOTES    Judge a change on the sheet of `dev/previews/office-moves.ts`. The office itself stands around them, so
+ * NOTES    Judge a change on the office sheet of `dev/previews/day.ts`. The office itself stands around them, so
  *          furniture is never a prop.
  */
 import { type Activity, type DayState, enlarged, prop } from "../moxel/character/art/activity.ts";
@@ -276,11 +276,11 @@ const MOVES: Readonly<Record<MoveId, Move>> = {
         "prop-front",
         part(
           "broom",
-          88,
-          92,
-          line("M84 72L100 126", WOOD, 3.6),
+          98,
+          100,
+          line("M96 82L107 126", WOOD, 3.6),
           place(
-            101,
+            108,
             128,
             shape("M-9-3H9l5 13H-14Z", YELLOW) + flat(-9, -5, 18, 4, 1.5, CORAL),
             -14,

@@ -99,7 +99,7 @@ void main() {
   vec3 day = mix(vec3(1.0, 0.975, 0.93), vec3(1.0, 0.8, 0.6), dusk);
   vec3 sky = mix(vec3(0.74, 0.735, 0.72), vec3(0.64, 0.585, 0.575), dusk);
   vec3 warmth = vec3(0.0);
-  for (int i = 0; i < ${LAMP_COUNT}; i++) {
+  for (int i = 0; night > 0.0 && i < ${LAMP_COUNT}; i++) {
     vec3 to = lamps[i] - at;
     float far = dot(to, to);
     warmth += (0.35 + 0.65 * max(dot(face, to * inversesqrt(far)), 0.0)) / (1.0 + 1.1 * far);

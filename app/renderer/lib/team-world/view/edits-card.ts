@@ -4,7 +4,8 @@
  * SCOPE    editsCard
  */
 import { make } from "../../dom/make.ts";
-import type { DeskAction, DeskCard } from "../video-team/index.ts";
+import type { DeskCard } from "../sink.ts";
+import type { DeskAction } from "../video-team/run-words.ts";
 
 export type OnAction = (runId: string, action: DeskAction, text?: string) => void;
 

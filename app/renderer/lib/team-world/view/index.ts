@@ -20,12 +20,13 @@ import {
   type Sim,
   type SimEvent,
 } from "../sim/index.ts";
-import type { DeskCard } from "../video-team/index.ts";
+import type { DeskCard } from "../sink.ts";
 import { Balloon, layoutSays, type Say } from "./balloons.ts";
 import { CameraControls } from "./camera.ts";
 import { type Card, tasksCard, teamCard } from "./cards.ts";
 import { type EditsCard, editsCard, type OnAction } from "./edits-card.ts";
 import { Figure, type Standing, TURN_DEG } from "./figures.ts";
+import { Pace } from "./pace.ts";
 import { runSampleScan } from "./sample-scan.ts";
 import { ACT_WORDS, partOfDay, progressWords, SAY_FILL } from "./words.ts";
 
@@ -99,6 +100,10 @@ class Headquarters implements Hq {
   #request = 0;
   #firstFrame: number | null = null;
   #lastFrame: number | null = null;
+  readonly #pace = new Pace();
+  /** As the office was last drawn, and when, in seconds since the first frame. */
+  #view: CameraMatrices = cameraMatrices(0, 1, 1, [0, 0]);
+  #drawnAt = 0;
   #cardsPainted = -Infinity;
 
   constructor(
@@ -189,6 +194,7 @@ class Headquarters implements Hq {
     if (!this.#scene) this.#createScene();
     this.#fit();
     this.#lastFrame = null;
+    this.#pace.restart();
     this.#paintCards(this.#now());
     this.#request = requestAnimationFrame(this.#frame);
   }
@@ -237,27 +243,26 @@ class Headquarters implements Hq {
     this.#camera.stepGlide(reduceMotion);
     for (const event of this.sim.step(dt, { hour, reduceMotion })) this.#celebrate(event);
     this.#host.classList.toggle("is-night", dayLight(hour).night > 0.5);
-    const time = (at - this.#firstFrame) / 1000;
-    const { yaw, zoom, pan } = this.#camera;
-    const { w, h } = this.#size;
-    const camera: CameraMatrices =
-      this.#scene?.render({
-        time,
-        dt,
-        hour,
-        yaw,
-        zoom,
-        pan,
-        ...this.#screens(),
-        dark: this.#darkness.matches,
-      }) ?? cameraMatrices(yaw, zoom, w / h, pan);
-    this.#standFigures(camera);
+    this.#drawOffice(at, hour);
+    this.#standFigures();
     if (at - this.#cardsPainted >= CARDS_MS) {
       this.#cardsPainted = at;
       this.#paintCards(now);
     }
     this.#request = requestAnimationFrame(this.#frame);
   };
+
+  #drawOffice(at: number, hour: number): void {
+    const { yaw, zoom, pan } = this.#camera;
+    const { w, h } = this.#size;
+    const dark = this.#darkness.matches;
+    if (!this.#pace.isDue(at, [yaw, zoom, ...pan, w, h, dark].join())) return;
+    const time = (at - (this.#firstFrame ?? at)) / 1000;
+    const dt = Math.min(MAX_STEP_S, time - this.#drawnAt);
+    this.#drawnAt = time;
+    const frame = { time, dt, hour, yaw, zoom, pan, dark, ...this.#screens() };
+    this.#view = this.#scene?.render(frame) ?? cameraMatrices(yaw, zoom, w / h, pan);
+  }
 
   #celebrate({ type, moxel: id, x, z, skin, task }: SimEvent): void {
     const moxel = this.sim.moxels().find((it) => it.id === id);
@@ -297,7 +302,8 @@ class Headquarters implements Hq {
     return { title: task.title, meta: progressWords(task, progress), progress };
   }
 
-  #standFigures({ viewProj }: CameraMatrices): void {
+  #standFigures(): void {
+    const { viewProj } = this.#view;
     const { w: width, h: height } = this.#size;
     const says = new Map<Balloon, Say>();
     for (const moxel of this.sim.moxels()) {

@@ -4,7 +4,7 @@
  * SCOPE    teamLine while an edit runs, clipsLine while a pile of clips is read
  */
 import { isRecord } from "#main/shared/values.ts";
-import { roleOfStage, stageIn, stageWords, type TeamRole } from "#main/shared/team-stages.ts";
+import { roleOfStage, stageIn, stageWords, type TeamRole } from "#page/lib/common/team-stages.ts";
 
 const PEOPLE: Record<Exclude<TeamRole, "stylist">, string> = {
   director: "your creative director",

@@ -90,8 +90,15 @@ const BEFORE_START = new Set([
 ]);
 const DELIVERY = new Set(["delivering", "importing", "awaiting-operator", "rendering", "qc"]);
 const STARTED = new Set([
-  ...["running", "verifying", "stopping", "asking", "budget", "waiting-for-you"],
-  ...["awaiting-price", "awaiting-storyboard", "awaiting-broll"],
+  "running",
+  "verifying",
+  "stopping",
+  "asking",
+  "budget",
+  "waiting-for-you",
+  "awaiting-price",
+  "awaiting-storyboard",
+  "awaiting-broll",
   ...DELIVERY,
 ]);
 const DELIVERED = new Set(["delivered", "delivered-with-gaps"]);

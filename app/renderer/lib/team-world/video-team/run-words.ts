@@ -78,21 +78,14 @@ export interface RunFacts {
 
 export function runNote({ state, reason, gaps, secondsLeft, jobDone }: RunFacts): string {
   const line = STATE_LINES.get(state ?? "") ?? "Working";
-  switch (state) {
-    case "stopped":
-    case "failed":
-    case "blocked":
-      return reasonWords(reason) ?? line;
-    case "delivered-with-gaps":
-      if (gaps.length === 0) return "Delivered";
-      return `Delivered, ${gaps.length} ${gaps.length === 1 ? "thing" : "things"} it could not do`;
-    case "running":
-      return secondsLeft === null ? line : timeLeft(secondsLeft);
-    case "waiting-for-you":
-      return jobDone ? "Waiting for you to add it to Final Cut" : line;
-    default:
-      return line;
+  if (state === "stopped" || state === "failed" || state === "blocked")
+    return reasonWords(reason) ?? line;
+  if (state === "delivered-with-gaps") {
+    if (gaps.length === 0) return "Delivered";
+    return `Delivered, ${gaps.length} ${gaps.length === 1 ? "thing" : "things"} it could not do`;
   }
+  if (state === "running" && secondsLeft !== null) return timeLeft(secondsLeft);
+  return state === "waiting-for-you" && jobDone ? "Waiting for you to add it to Final Cut" : line;
 }
 
 export function reasonWords(reason: string | null): string | null {

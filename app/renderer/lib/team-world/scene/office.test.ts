@@ -28,7 +28,8 @@ const lines = new Map(
   walks.flatMap((places) =>
     places.slice(1).map((to, i) => {
       const from = places[i] ?? to;
-      return [[from, to].map(({ x, y, z }) => [x, y, z].join()).join(" "), { from, to }] as const;
+      const ends = [from, to].map(({ x, y, z }) => [x, y, z].join()).toSorted(); // both ways are one
+      return [ends.join(" "), { from, to }] as const;
     }),
   ),
 );

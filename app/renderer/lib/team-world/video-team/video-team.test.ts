@@ -81,6 +81,7 @@ test("the desks take their stages, wait for each other and hand over", () => {
 test("work that the review sends back opens a new task that says why", () => {
   const { run, stages, tasks } = open();
   run("running");
+  stages({ draft: "running", review: "pending" });
   stages({ draft: "done", review: "running" });
   stages(
     { draft: "running", review: "failed" },

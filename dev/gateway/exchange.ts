@@ -5,6 +5,7 @@
  */
 import { randomUUID } from "node:crypto";
 import type { IncomingMessage, ServerResponse } from "node:http";
+import { parseRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { Refused } from "./refusals.ts";
 
 const MAX_BODY_BYTES = 24 * 1024 * 1024;
@@ -50,15 +51,17 @@ export class Exchange {
   }
 
   async fields(): Promise<Fields> {
+    return new Fields(await this.record());
+  }
+
+  /** The JSON body as it is. */
+  async record(): Promise<UnknownRecord> {
     if (!this.header("content-type").startsWith("application/json")) {
       throw new Refused("unsupported_media_type");
     }
-    const text = (await this.bytes()).toString();
-    try {
-      return new Fields(JSON.parse(text));
-    } catch {
-      throw new Refused("invalid_json");
-    }
+    const record = parseRecord((await this.bytes()).toString());
+    if (!record) throw new Refused("invalid_json");
+    return record;
   }
 
   /** Reads a form-encoded body. */

@@ -4,6 +4,7 @@
  * SCOPE    startGateway. `index.ts` runs it as a program; tests run it in process.
  * NOTES    The routes under /dev/ set up test conditions and exist in no other gateway.
  */
+import { randomUUID } from "node:crypto";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { setTimeout as sleep } from "node:timers/promises";
 import {
@@ -31,6 +32,8 @@ import { createSite } from "./site/site.ts";
 import { createSpeech, MAX_CHUNK_S, readWav, secondsOf, VOICE_REVISION } from "./speech.ts";
 import { createToolServer } from "./tool-servers.ts";
 import { serveTurns, TURNS_PATH } from "./turns-socket.ts";
+import { createVideoEngine } from "./video/engine.ts";
+import { measure } from "./video/sound.ts";
 
 export interface GatewayOptions {
   /** With 0 or none, the system picks a port. */
@@ -69,6 +72,10 @@ export async function startGateway(options: GatewayOptions = {}) {
   const site = createSite(accounts);
   const steps: unknown[] = [];
   const workOnScreen = createScreenWorker(vision);
+  const video = createVideoEngine({
+    newId: randomUUID,
+    charge: (account, run) => grants.step(account, run)(),
+  });
   let isOffered = true;
 
   /** Routes that need no access token. */
@@ -166,9 +173,12 @@ export async function startGateway(options: GatewayOptions = {}) {
     "POST /v1/transcribe": transcribe,
     [`POST ${SPEECH_ROUTE}`]: speak,
     "POST /v1/connectors": async (exchange) => answerConnector(await exchange.fields()),
-    "POST /v1/video/plan": noVideo,
-    "POST /v1/video/step": noVideo,
-    "POST /v1/video/audio": noVideo,
+    "POST /v1/video/plan": async (exchange, account) =>
+      video.plan(account.id, await exchange.record()),
+    "POST /v1/video/step": async (exchange, account) =>
+      video.step(account.id, await exchange.record()),
+    "POST /v1/video/audio": async (exchange) =>
+      measure(await exchange.bytes(), exchange.header("x-ottervale-video-window")),
     "POST /v1/video/style": noVideo,
   };
 

@@ -1,0 +1,39 @@
+/**
+ * NAME     captions: the kept words as subtitles, on the edit's clock
+ */
+import type { Rational } from "#main/editing/fcp/media-time.ts";
+import { editFrame, type Kept } from "./cuts.ts";
+import { FILLERS, plainWord, type Word } from "./words.ts";
+
+const MAX_CHARACTERS = 42;
+const MAX_GAP_S = 0.8;
+
+export function subtitles(words: readonly Word[], kept: readonly Kept[], rate: Rational): string {
+  const frameAt = (seconds: number) => Math.floor((seconds * rate.num) / rate.den);
+  const secondsAt = (frame: number) => (frame * rate.den) / rate.num;
+  const said = words.flatMap((word) => {
+    const start = editFrame(kept, frameAt(word.start));
+    if (start === null || FILLERS.has(plainWord(word.w))) return [];
+    const last = editFrame(kept, frameAt(word.end) - 1) ?? start; // the word may run into a cut
+    return [{ w: word.w, start: secondsAt(start), end: secondsAt(Math.max(last, start) + 1) }];
+  });
+  const cues: { text: string; start: number; end: number }[] = [];
+  for (const { w, start, end } of said) {
+    const last = cues.at(-1);
+    const fits =
+      last && last.text.length + w.length < MAX_CHARACTERS && start - last.end < MAX_GAP_S;
+    if (fits) Object.assign(last, { text: `${last.text} ${w}`, end });
+    else cues.push({ text: w, start, end });
+  }
+  return cues
+    .map(({ text, start, end }, at) => `${at + 1}\n${clock(start)} --> ${clock(end)}\n${text}\n`)
+    .join("\n");
+}
+
+/** "00:01:02,500" */
+function clock(seconds: number): string {
+  const ms = Math.round(seconds * 1000);
+  const two = (value: number) => String(Math.floor(value)).padStart(2, "0");
+  const whole = `${two(ms / 3_600_000)}:${two((ms / 60_000) % 60)}:${two((ms / 1000) % 60)}`;
+  return `${whole},${String(ms % 1000).padStart(3, "0")}`;
+}

@@ -1,0 +1,186 @@
+import { execFileSync } from "node:child_process";
+import { mkdirSync, readdirSync, readFileSync } from "node:fs";
+import { expect, test, vi } from "vitest";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { projectFacts, sequenceFacts } from "#main/editing/lane/delivery/project-facts.ts";
+import { bufferSource } from "#main/jobs/listener/pcm-source.ts";
+import { createJobRunner } from "#main/jobs/runner/index.ts";
+import type { JobEvent, JobRecord } from "#main/jobs/runner/types.ts";
+import { encodeWindow } from "#main/services/gateway/video-engine.ts";
+import { systemClock } from "#main/shared/clock.ts";
+import { isRecord } from "#main/shared/values.ts";
+import { createVideoEngine } from "./engine.ts";
+import { measure } from "./sound.ts";
+
+const folder = testFolder();
+const ACCOUNT = "someone";
+const RATE = 16_000;
+
+/** Ten seconds: speech up to 4 s, a pause of 3 s, and speech again. */
+function recording(): Uint8Array {
+  const samples = new Int16Array(10 * RATE);
+  for (let at = 0; at < samples.length; at += 1) {
+    const isSpeech = at < 4 * RATE || at >= 7 * RATE;
+    samples[at] = isSpeech ? 8000 * Math.sin(at / 6) : 0;
+  }
+  return new Uint8Array(samples.buffer);
+}
+
+const segment = (start_s: number, end_s: number, text: string) => ({ start_s, end_s, text });
+
+function setUp() {
+  const charges: string[] = [];
+  let ids = 0;
+  const engine = createVideoEngine({
+    newId: () => `job-${(ids += 1)}`,
+    charge: (_account, run) => charges.push(run),
+  });
+  const saved = new Map<string, string>();
+  const events: JobEvent[] = [];
+  const record = (given: unknown) => (isRecord(given) ? given : {});
+  const runner = createJobRunner({
+    backend: () => ({
+      kind: "gateway",
+      engine: {
+        plan: async (params) => engine.plan(ACCOUNT, { params }),
+        step: async (body) => engine.step(ACCOUNT, record(structuredClone(body))),
+        audio: async (wav, window) => measure(Buffer.from(wav as Uint8Array), encodeWindow(window)),
+        style: async () => ({}),
+      },
+      runs: {
+        open: async () => `run-${charges.length + 1}`,
+        start: async () => {},
+        extend: async () => {},
+        settle: async () => {},
+      },
+      transcribe: async () => ({
+        language: "en",
+        chunks: [
+          {
+            offset_s: 0,
+            duration_s: 10,
+            language: "en",
+            text: "",
+            segments: [
+              segment(0, 4, "Welcome to the um boat"),
+              segment(7, 10, "Mind the <step> & smile"),
+            ],
+          },
+        ],
+      }),
+    }),
+    store: {
+      save: async (id, job) => void saved.set(id, JSON.stringify(job)),
+      load: async (id): Promise<JobRecord | null> => JSON.parse(saved.get(id) ?? "null"),
+      list: async () => [...saved.keys()],
+    },
+    clock: systemClock,
+    isWindows: false,
+    renderSpec: 3,
+    emit: (event) => events.push(event),
+    decode: async () => bufferSource(recording()),
+    probe: null,
+    probeSound: null,
+    savedStyle: null,
+    resolveAsks: null,
+    laneNeeds: {},
+  });
+  return { runner, events, charges };
+}
+
+async function edited(params: object) {
+  const rig = setUp();
+  mkdirSync(folder("out"), { recursive: true });
+  const answer = await rig.runner.planVideo({
+    file: folder("Boats & tea.mov"),
+    source: {
+      duration_s: 10,
+      width: 1920,
+      height: 1080,
+      audio_rate: 48_000,
+      audio_channels: 2,
+      fps: "30000/1001",
+      tc_start_s: 3600,
+      assumed: [],
+    },
+    outDir: folder("out"),
+    editor: "finalcut",
+    ...params,
+  });
+  const { plan, estimate } = answer as {
+    plan: { jobId: string };
+    estimate: { budget: number };
+  };
+  await rig.runner.start({
+    jobId: plan.jobId,
+    approve: { via: "click", credits: estimate.budget },
+  });
+  await vi.waitFor(() => {
+    const end = rig.events.find(({ type }) => /^job-(?:done|failed|stopped)$/.test(type));
+    expect(end).toMatchObject({ type: "job-done" });
+  });
+  const results = readdirSync(folder("out")).toSorted();
+  return { ...rig, results, text: (name: string) => readFileSync(folder("out", name), "utf8") };
+}
+
+test("a talk becomes a project without its pause and its filler, and captions in time", async () => {
+  const { results, text, charges } = await edited({
+    clarity: "heavy",
+    importOptions: {
+      library: "/V/My Lib.fcpbundle",
+      event: "Ottervale",
+      copy_assets: 0,
+      suppress_warnings: 1,
+    },
+  });
+  expect(results).toEqual(["Boats & tea (Ottervale r1).fcpxml", "Boats & tea (Ottervale r1).srt"]);
+  const project = text(results[0] ?? "");
+  const facts = projectFacts(project);
+  expect(facts).toMatchObject({
+    project: "Boats & tea (Ottervale r1)",
+    library: "/V/My Lib.fcpbundle",
+    frameDuration: { num: 1001, den: 30_000 },
+  });
+  // 10 s, less 2.8 s of the pause and about half a second of "um".
+  const { num = 0, den = 1 } = facts?.duration ?? {};
+  expect(num / den).toBeGreaterThan(6.3);
+  expect(num / den).toBeLessThan(7);
+  execFileSync("xmllint", ["--noout", "-"], { input: project });
+
+  const captions = text(results[1] ?? "");
+  expect(captions).not.toMatch(/\bum\b/);
+  expect(captions).toContain("Mind the <step> & smile");
+  const [lastEnd] = [...captions.matchAll(/--> (\S+)/g)].map(([, end]) => end).slice(-1);
+  expect(lastEnd?.startsWith("00:00:06")).toBe(true);
+  expect(charges).toHaveLength(1);
+});
+
+test("Premiere gets a sequence at the recording's own rate", async () => {
+  const { results, text } = await edited({ editor: "premiere", clarity: "off" });
+  const project = text(results.find((name) => name.endsWith(".xml")) ?? "");
+  expect(sequenceFacts(project)).toMatchObject({ timebase: 30, ntsc: true });
+  expect(project).toContain("<out>299</out>");
+  execFileSync("xmllint", ["--noout", "-"], { input: project });
+});
+
+test("a job opens only for its own account, and nothing is charged twice", () => {
+  const charges: string[] = [];
+  const engine = createVideoEngine({
+    newId: () => "job",
+    charge: (_account, run) => charges.push(run),
+  });
+  const source = { duration_s: 10, fps: "25/1" };
+  const planned = engine.plan(ACCOUNT, { params: { file: "/a.mov", source, outDir: "/" } });
+  const { state } = planned as { state: string };
+  expect(() => engine.step("someone else", { state })).toThrow();
+
+  const unmet = ["transcript", "features"].map((kind) => ({ kind, error: "no sound" }));
+  const step = { state, facts: { unmet }, run_id: "run-1", approve: { via: "click", credits: 9 } };
+  expect(engine.step(ACCOUNT, step)).toMatchObject({ status: "working" });
+  expect(engine.step(ACCOUNT, step)).toMatchObject({ status: "working" });
+  expect(charges).toEqual(["run-1"]);
+  expect(engine.step(ACCOUNT, { ...step, approve: { credits: 1 } })).toMatchObject({
+    status: "stopped",
+    reason: "budget",
+  });
+});

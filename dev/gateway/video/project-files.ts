@@ -1,0 +1,117 @@
+/**
+ * NAME     project-files: an edit as a project for its editor
+ * SCOPE    FCPXML for Final Cut Pro and DaVinci Resolve, XMEML for Premiere Pro
+ */
+import { basename } from "node:path";
+import { pathToFileURL } from "node:url";
+import type { Rational } from "#main/editing/fcp/media-time.ts";
+import type { EditParams } from "#main/shared/video-wire.ts";
+import { type Kept, lengthOf } from "./cuts.ts";
+
+export interface Edit {
+  params: EditParams;
+  project: string;
+  rate: Rational;
+  kept: readonly Kept[];
+  /** Of the recording. */
+  frames: number;
+}
+
+const xml = (text: string): string =>
+  text
+    .replace(/&/g, "&amp;")
+    .replace(/</g, "&lt;")
+    .replace(/>/g, "&gt;")
+    .replace(/"/g, "&quot;")
+    // eslint-disable-next-line no-control-regex -- not allowed in XML
+    .replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f]/g, "");
+
+export function fcpxml({ params, project, rate, kept, frames }: Edit): string {
+  const { file, source, importOptions } = params;
+  const time = (count: number) => `${count * rate.den}/${rate.num}s`;
+  const tcFrames = Math.round(((source.tc_start_s ?? 0) * rate.num) / rate.den);
+  let at = 0;
+  const clips = kept.map(({ from, to }) => {
+    const clip =
+      `<asset-clip ref="r2" offset="${time(at)}" name="${xml(basename(file))}"` +
+      ` start="${time(tcFrames + from)}" duration="${time(to - from)}"/>`;
+    at += to - from;
+    return clip;
+  });
+  const options = importOptions && [
+    `<option key="library location" value="${xml(`${pathToFileURL(importOptions.library).href}/`)}"/>`,
+    `<option key="copy assets" value="${importOptions.copy_assets}"/>`,
+    `<option key="suppress warnings" value="${importOptions.suppress_warnings}"/>`,
+  ];
+  return [
+    '<?xml version="1.0" encoding="UTF-8"?>',
+    "<!DOCTYPE fcpxml>",
+    '<fcpxml version="1.11">',
+    ...(options ? ["<import-options>", ...options, "</import-options>"] : []),
+    "<resources>",
+    `<format id="r1" frameDuration="${rate.den}/${rate.num}s" width="${source.width}" height="${source.height}"/>`,
+    `<asset id="r2" name="${xml(basename(file))}" start="${time(tcFrames)}" duration="${time(frames)}"` +
+      ` hasVideo="1" hasAudio="1" format="r1" audioSources="1" audioChannels="${source.audio_channels}"` +
+      ` audioRate="${source.audio_rate}">`,
+    `<media-rep kind="original-media" src="${xml(pathToFileURL(file).href)}"/>`,
+    "</asset>",
+    "</resources>",
+    "<library>",
+    `<event name="${xml(importOptions?.event ?? "Ottervale")}">`,
+    `<project name="${xml(project)}">`,
+    `<sequence format="r1" duration="${time(lengthOf(kept))}" tcStart="0s" tcFormat="NDF">`,
+    "<spine>",
+    ...clips,
+    "</spine>",
+    "</sequence>",
+    "</project>",
+    "</event>",
+    "</library>",
+    "</fcpxml>",
+    "",
+  ].join("\n");
+}
+
+export function xmeml({ params, project, rate, kept, frames }: Edit): string {
+  const { file, source } = params;
+  const timebase = Math.round(rate.num / rate.den);
+  const rates = `<rate><timebase>${timebase}</timebase><ntsc>${rate.den === 1001 ? "TRUE" : "FALSE"}</ntsc></rate>`;
+  const name = xml(basename(file));
+  const media =
+    `<file id="file-1"><name>${name}</name><pathurl>${xml(pathToFileURL(file).href)}</pathurl>${rates}` +
+    `<duration>${frames}</duration><media><video><samplecharacteristics><width>${source.width}</width>` +
+    `<height>${source.height}</height></samplecharacteristics></video><audio><channelcount>${source.audio_channels}` +
+    "</channelcount></audio></media></file>";
+  const track = (kind: string) => {
+    let at = 0;
+    return kept.map(({ from, to }, index) => {
+      const start = at;
+      at += to - from;
+      const isFirst = kind === "v" && index === 0;
+      return (
+        `<clipitem id="${kind}-${index + 1}"><name>${name}</name>${rates}<start>${start}</start><end>${at}</end>` +
+        `<in>${from}</in><out>${to}</out>${isFirst ? media : '<file id="file-1"/>'}</clipitem>`
+      );
+    });
+  };
+  return [
+    '<?xml version="1.0" encoding="UTF-8"?>',
+    "<!DOCTYPE xmeml>",
+    '<xmeml version="5">',
+    "<sequence>",
+    `<name>${xml(project)}</name>`,
+    rates,
+    `<duration>${lengthOf(kept)}</duration>`,
+    "<media>",
+    "<video><track>",
+    ...track("v"),
+    "</track></video>",
+    "<audio><track>",
+    ...track("a"),
+    "</track></audio>",
+    "</media>",
+    "</sequence>",
+    "</xmeml>",
+    "",
+  ].join("\n");
+}

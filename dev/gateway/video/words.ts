@@ -1,0 +1,34 @@
+/**
+ * NAME     words: the recording's words with estimated times
+ * NOTES    Speech recognition times only whole segments. A word's share is its length in letters.
+ */
+import type { Transcript } from "#main/shared/video-wire.ts";
+
+export interface Word {
+  w: string;
+  start: number;
+  end: number;
+}
+
+export const FILLERS: ReadonlySet<string> = new Set(["um", "uh", "uhm", "umm", "er", "erm", "hmm"]);
+
+export function plainWord(word: string): string {
+  return word.toLowerCase().replace(/[^\p{L}\p{N}']/gu, "");
+}
+
+export function wordsOf({ chunks }: Transcript): Word[] {
+  return chunks.flatMap(({ offset_s, duration_s, text, segments }) => {
+    const spoken = segments.length > 0 ? segments : [{ start_s: 0, end_s: duration_s, text }];
+    return spoken.flatMap((segment) => {
+      const words = segment.text.split(/\s+/).filter(Boolean);
+      const letters = words.reduce((sum, word) => sum + word.length + 1, 0);
+      const length = segment.end_s - segment.start_s;
+      let at = offset_s + segment.start_s;
+      return words.map((w) => {
+        const start = at;
+        at += (length * (w.length + 1)) / letters;
+        return { w, start, end: at };
+      });
+    });
+  });
+}

@@ -11,6 +11,7 @@ import * as TP from "#page/lib/moxel/ink/teach-play/cursor-life.ts";
 import * as TS from "#page/lib/moxel/ink/teach-style.ts";
 import { Moxel3DBody } from "#page/lib/moxel3d/body/index.ts";
 import { Moxel3DClips } from "#page/lib/moxel3d/clips/index.ts";
+import { Moxel3DMind } from "#page/lib/moxel3d/mind/index.ts";
 import { personalityFor } from "#page/lib/moxel3d/personalities.ts";
 import { needsWide, PROP_VIEW } from "#page/lib/moxel3d/resident3d/placing.ts";
 import {
@@ -77,6 +78,7 @@ function figure(): void {
     }
   }
   body.setSkin("turquoise");
+  lift();
   const faces = row("Faces");
   const FACES: Record<string, Partial<Pose>> = {
     happy: { "eyes.lidB": 1, "armL.raise": 40, "armR.raise": 40 },
@@ -94,6 +96,30 @@ function figure(): void {
     hello: { "armR.raise": 110, "head.roll": -8, "eyes.lidB": 0.8 },
   };
   for (const [name, changes] of Object.entries(FACES)) pose(faces, 100, changes, name);
+}
+
+/** Lifted by a hand that swings to the side, let go after 1.2 s, and landed. */
+function lift(): void {
+  const into = row("Lifted and dropped");
+  let now = 0;
+  const clips = Object.values(CLIPS).flat();
+  const mind = Moxel3DMind.create({
+    clips,
+    personality: personalityFor("turquoise"),
+    now: () => now,
+  });
+  mind.lift({ x: 0, y: 1.45, z: 0 });
+  for (let frame = 0; frame <= 120; frame++, now += 1000 / FPS) {
+    const x = Math.min(0.25, Math.max(0, (frame - 30) / 90));
+    if (frame < 72) mind.moveHand({ x, y: 1.45, z: 0 });
+    if (frame === 72) mind.letGo();
+    mind.step(now);
+    body.draw(mind.rig.pose, mind.rig.symbols, mind.rig.fx, 0, mind.rig);
+    body.advance(1 / FPS);
+    if (frame % 15 !== 10 && frame !== 92) continue;
+    body.render(0);
+    snap(into, (frame / FPS).toFixed(1));
+  }
 }
 
 function start(clip: Clip, skin = "turquoise"): LiveMoxel {

@@ -3,7 +3,7 @@
  * PURPOSE  A glossy vinyl toy with the outlines and colours of the 2D drawing.
  * SCOPE    Exports buildFigure and SKINS.
  */
-import type { BufferGeometry, Mesh, MeshPhysicalMaterial } from "three";
+import type { BufferGeometry, Mesh, MeshPhysicalMaterial, Texture } from "three";
 import type { MoxelSkin } from "#bridge/types/settings.ts";
 import {
   MOXEL_RIG,
@@ -39,7 +39,7 @@ export const SKINS: Readonly<Record<MoxelSkin, SkinColors>> = Object.freeze(
 const FOOT_TOP = 125;
 
 /** A large flat side would flash when it turns past the softbox. */
-const FLAT_SIDES = { envMapIntensity: 0.2, roughness: 0.4 };
+const FLAT_SIDES = { envMapIntensity: 0.25, roughness: 0.4 };
 const TORSO_EDGE = 0.045;
 /** The head shades the top of the torso, down to `to`. Heights are above the trunk's pivot. */
 const HEAD_SHADE = { from: 0.25, to: 0.13, darkest: 0.45 };
@@ -48,7 +48,8 @@ const EAR_Z = 0.08;
 
 export type Figure = ReturnType<typeof buildFigure>;
 
-export function buildFigure(T: Library, skin: unknown) {
+/** `room` is what the surfaces reflect. */
+export function buildFigure(T: Library, skin: unknown, room: Texture) {
   const { DIM } = rig;
   const nodes = rig.perNode(() => {
     const node = new T.Group();
@@ -66,7 +67,8 @@ export function buildFigure(T: Library, skin: unknown) {
       roughness: 0.24,
       clearcoat: 1,
       clearcoatRoughness: 0.1,
-      envMapIntensity: 0.55,
+      envMap: room,
+      envMapIntensity: 1,
       emissiveIntensity: 0.3,
       ...options,
     });

@@ -120,7 +120,7 @@ export class Body {
     this.#scene = new T.Scene();
     this.#camera = new T.OrthographicCamera(-1, 1, 1, -1, 0.1, 2 * CAMERA_Z);
     this.#environment = addLight(T, this.#scene, renderer);
-    this.#figure = buildFigure(T, options.skin);
+    this.#figure = buildFigure(T, options.skin, this.#environment);
     this.#scene.add(this.#figure.nodes.root);
     this.#shadow = this.#addShadow();
     this.#dust = createDust(T, this.#scene);
@@ -293,7 +293,7 @@ export class Body {
   #makeLayer(): PropLayer | null {
     const { props = Moxel3DProps, reduce = () => false } = this.#options;
     const { nodes, limb } = this.#figure;
-    const options = { scene: this.#scene, nodes, limb, reduce };
+    const options = { scene: this.#scene, nodes, limb, room: this.#environment, reduce };
     return attempt(() => props.createLayer(this.#T, options)) ?? null;
   }
 

@@ -13,7 +13,7 @@ const ARC = { radius: 6, width: 2.2, from: -97, to: 4, light: 6 };
 /** A faint edge on the shaded side. */
 const RIM = { at: [6, -1, -1.5], size: [1.4, 6], light: 1 } as const;
 
-/** Returns the environment texture, which the caller disposes. */
+/** Returns the reflected room. Each material takes it with a strength of its own. */
 export function addLight(T: Library, scene: Scene, renderer: WebGLRenderer): Texture {
   const key = new T.DirectionalLight("#ffffff", 1.8);
   key.position.set(-1.8, 2.4, 2.4);
@@ -45,6 +45,5 @@ export function addLight(T: Library, scene: Scene, renderer: WebGLRenderer): Tex
     geometry.dispose();
     material.dispose();
   }
-  scene.environment = texture;
   return texture;
 }

@@ -14,6 +14,7 @@ import type {
   MeshPhysicalMaterial,
   Object3D,
   Shape,
+  Texture,
 } from "three";
 import type { Library } from "../library.ts";
 import { clamp, D2R } from "../rig/maths.ts";
@@ -70,6 +71,8 @@ export interface KitExtras {
   skin: { readonly limb: string } | null;
   /** The material of the character's own arms. */
   limb: Material | null;
+  /** What shiny surfaces reflect. */
+  room: Texture | null;
 }
 
 type Color = string | null | undefined;
@@ -119,7 +122,7 @@ export function makeKit(T: Library, extras: Partial<KitExtras> = {}): Kit {
     const { basic, opacity, double, rough, metal, coat, glow, glowK, env, tag } = options;
     const look = [color, basic, opacity, double, rough, metal, coat, glow, glowK, env, tag];
     const key = look.map(String).join("|");
-    const material = materials.get(key) ?? makeMaterial(T, color, options);
+    const material = materials.get(key) ?? makeMaterial(T, color, options, extras.room ?? null);
     materials.set(key, material);
     return material;
   }
@@ -200,11 +203,17 @@ export function makeKit(T: Library, extras: Partial<KitExtras> = {}): Kit {
       ),
     skin: null,
     limb: null,
+    room: null,
     ...extras,
   };
 }
 
-function makeMaterial(T: Library, color: string, options: LookOptions): PartMaterial {
+function makeMaterial(
+  T: Library,
+  color: string,
+  options: LookOptions,
+  room: Texture | null,
+): PartMaterial {
   const { opacity } = options;
   const common = {
     color,
@@ -221,6 +230,7 @@ function makeMaterial(T: Library, color: string, options: LookOptions): PartMate
     clearcoatRoughness: 0.4,
     emissive: options.glow ?? "#000000",
     emissiveIntensity: options.glow ? (options.glowK ?? 1) : 0,
+    envMap: room,
     envMapIntensity: options.env ?? 0.5,
   });
 }

@@ -91,7 +91,7 @@ export class PropLayer {
   #shown = true;
   #dragX = 0;
 
-  constructor(T: Library, { skin = null, limb = null, ...options }: LayerOptions) {
+  constructor(T: Library, { skin = null, limb = null, room = null, ...options }: LayerOptions) {
     this.#T = T;
     this.#options = {
       random: Math.random,
@@ -100,7 +100,7 @@ export class PropLayer {
       items: ITEMS,
       ...options,
     };
-    this.#kit = makeKit(T, { skin, limb });
+    this.#kit = makeKit(T, { skin, limb, room });
     this.#builds = new BuildCache(T, this.#kit);
     this.#effects = createEffects(T, {
       ...this.#options,

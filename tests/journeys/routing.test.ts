@@ -79,6 +79,10 @@ test("the router model moves a turn that the rules could not place, and it is dr
 test("an unplaced request becomes a task, and reaches no talk model", async () => {
   await hear("That old draft needs to go");
   expect(questions.map(({ prompt }) => prompt)).toEqual(["talk.do-or-ask"]);
+  // Else the next "Stop" would end this task.
+  const { sessions } = app().features.agent;
+  await vi.waitUntil(() => sessions.listSessions().length > 0, PATIENT_MS);
+  await sessions.listSessions().at(-1)?.done();
 });
 
 test("a walkthrough is resumed by voice with its goal, then stopped", async () => {

@@ -56,6 +56,30 @@ export function keepLocations(workers) {
   };
 }
 
+/**
+ * Bundles every feature that is always on into one file. Each `import()` in wires.ts would start a file of its own, and the
+ * code that they share another for each combination: hundreds of files, which take longer to open than to run.
+ */
+export function bundleFeatures() {
+  return {
+    name: "bundle-features",
+    setup({ onLoad }) {
+      onLoad({ filter: /[\\/]main-impl[\\/]wires\.ts$/ }, async ({ path }) => {
+        const imports = [];
+        const text = await readFile(path, "utf8");
+        const list = text.replace(
+          /^  (\w+): \(\) => import\((".+?")\),$/gm,
+          (_line, name, file) => {
+            imports.push(`import * as ${name} from ${file};`);
+            return `  ${name}: async () => ${name},`;
+          },
+        );
+        return { contents: [...imports, list].join("\n"), loader: "ts" };
+      });
+    },
+  };
+}
+
 /** Returns the name of a worker's bundle inside BUNDLE_FOLDER, without its extension. */
 export function workerName(entry) {
   return outputPath(entry).replace(/\.js$/, "").replaceAll("/", "-");

@@ -5,26 +5,18 @@
  * NOTES    wires.ts explains how to add a feature.
  */
 import { installWebRtcPolicy } from "#main/app/webrtc-policy.ts";
+import { readMachineIdAhead } from "#main/platform/machine-id.ts";
 import { systemClock } from "#main/shared/clock.ts";
 import { createLog } from "#main/shared/log.ts";
 import { startedByLoginAgent } from "#main/shared/login-agent.ts";
 import type { Shell } from "#main/shell/contract.ts";
-import type { Core } from "./core/contract.ts";
-import { loadFeatures } from "./core/features.ts";
 import { settleIdentity } from "./core/identity.ts";
-import { createStartup, type Startup } from "./core/startup.ts";
-import { buildCore, prepareCore } from "./core/wire.ts";
+import { openMoxelWindow, prepareCore } from "./core/prepare.ts";
+import { createStartup } from "./core/startup.ts";
 import { createRoot, type Root } from "./root.ts";
-import { buildMainWindow, firstShow } from "./window/main-window.ts";
-import { type Features, WIRES } from "./wires.ts";
+import type { Wired } from "./start.ts";
 
 const log = createLog("webrtc");
-
-export interface Wired {
-  core: Core;
-  /** Lacks the features that are off or failed. */
-  features: Partial<Features>;
-}
 
 export interface Booted {
   root: Root;
@@ -51,22 +43,19 @@ export async function boot(shell: Shell): Promise<Booted | null> {
   const startup = createStartup(systemClock);
   const root = createRoot({ shell, identity, clock: systemClock, onStartup: startup.onStartup });
   prepareCore(root);
-  const features = await loadFeatures(WIRES, root, startup.fail);
 
-  const wired = app.whenReady().then((): Wired => {
+  const wired = app.whenReady().then(async (): Promise<Wired> => {
+    const firstWindow = openMoxelWindow(root);
+    const identified = readMachineIdAhead();
+    const { loadApp } = await import("./start.ts");
+    const [wireApp] = await Promise.all([loadApp(startup), identified]);
+    if (root.quitting()) return NEVER;
     root.tick.start();
-    const core = buildCore(root);
-    return { core, features: features.start(core) };
+    return wireApp(root, firstWindow);
   });
-  const home = wired.then(({ core }) => showApp(core, startup));
+  const home = wired.then(async ({ core }) => (await import("./start.ts")).showApp(core, startup));
   return { root, wired, home, failures: startup.failures };
 }
 
-async function showApp(core: Core, startup: Startup): Promise<void> {
-  await startup.run("wired");
-  buildMainWindow(core);
-  await startup.run("window");
-  await firstShow(core);
-  core.state.settled = true;
-  await startup.run("home");
-}
+/** The user quit before anything was built. The process is about to exit. */
+const NEVER = new Promise<never>(() => undefined);

@@ -15,7 +15,7 @@
  *
  *          Then add one line below, after everything that it needs. `wire` is synchronous and runs once the shell is
  *          ready; asynchronous set-up goes into `core.onStartup`. Work that the shell wants done before it is ready
- *          (registering a scheme) goes into an exported `beforeReady(root)`.
+ *          (registering a scheme) goes into core/prepare.ts.
  *
  *          Two features that call each other: the later one lists the earlier one in `needs` and calls it directly.
  *          The earlier one calls back through its own contract, in one of two ways:

@@ -39,10 +39,7 @@ interface Deps {
 export function createStartBackground({ clock, platformColor }: Deps): StartBackground {
   const armed = new WeakMap<Tinted, Arming>();
 
-  function startBackground(): string {
-    const color = platformColor();
-    return color && /^#[0-9a-f]{8}$/i.test(color) ? color : CLEAR;
-  }
+  const startBackground = () => startColor(platformColor());
 
   function forget(win: Tinted): boolean {
     const arming = armed.get(win);
@@ -75,4 +72,8 @@ export function createStartBackground({ clock, platformColor }: Deps): StartBack
       return true;
     },
   };
+}
+
+export function startColor(platformColor: string | null): string {
+  return platformColor && /^#[0-9a-f]{8}$/i.test(platformColor) ? platformColor : CLEAR;
 }

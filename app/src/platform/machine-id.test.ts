@@ -9,6 +9,7 @@ import {
   MACHINE_GUID_VERB,
   readLinuxMachineId,
   readWindowsMachineId,
+  readWindowsMachineIdAhead,
   type WindowsIdDeps,
 } from "./machine-id.ts";
 import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
@@ -32,6 +33,10 @@ test("Mac: delays the next read after a miss and caches a success", async () => 
   read.mockReturnValue("UUID");
   await clock.advance(1000);
   expect([id(), id()]).toEqual(["UUID", "UUID"]);
+  expect(read).toHaveBeenCalledTimes(2);
+  const readAhead = cachedMacOSMachineId({ read, now: () => clock.monotonic() });
+  readAhead.keep("AHEAD");
+  expect(readAhead()).toBe("AHEAD");
   expect(read).toHaveBeenCalledTimes(2);
 });
 
@@ -74,12 +79,13 @@ test("Windows: a helper that is missing, refused or inside the archive never run
   ).toBe("C:\\r\\app.asar.unpacked\\native\\bin\\win32-x64\\ottervale-uia.exe");
 });
 
-test("a real helper is asked over its standard input", () => {
+test("a real helper is asked over its standard input", async () => {
   const bin = folder("native", "bin", "win32-x64");
   mkdirSync(bin, { recursive: true });
   const script = `#!/bin/sh\necho '${lines(hello)}'\nread request\necho '${lines(res)}'\n`;
   writeFileSync(`${bin}/ottervale-uia.exe`, script, { mode: 0o755 });
   expect(readWindowsMachineId({ appRoot: folder() })).toBe(guid.toLowerCase());
+  expect(await readWindowsMachineIdAhead({ appRoot: folder() })).toBe(guid.toLowerCase());
 });
 
 test("scrubBuffer zeroes bytes and ignores other values", () => {

@@ -1,11 +1,11 @@
 /**
  * NAME     machine-id: reads the operating system's identifier for this computer
  * PURPOSE  Binds the vault and the sealed settings to the computer that wrote them.
- * SCOPE    readMachineId, lastWindowsIdFailure. The per-platform readers are exported for tests.
- * NOTES    Returns null on failure, never a guess. Synchronous: the Windows read can block for its deadline plus 500
- *          ms.
+ * SCOPE    readMachineId, readMachineIdAhead, lastWindowsIdFailure. The per-platform readers are exported for tests.
+ * NOTES    Returns null on failure, never a guess. Synchronous: unless it was read ahead, the Windows read can block
+ *          for its deadline plus 500 ms.
  */
-import { execFileSync, spawnSync } from "node:child_process";
+import { execFile, execFileSync, spawnSync, type StdioOptions } from "node:child_process";
 import { readFileSync, statSync } from "node:fs";
 import { join, win32 } from "node:path";
 import { hostSystem, systemName } from "#main/shared/system.ts";
@@ -21,6 +21,12 @@ export function readMachineId(): string | null {
   if (systemName() === "darwin") return macMachineId();
   if (systemName() === "win32") return windowsMachineId();
   return hostSystem() === "linux" ? readLinuxMachineId() : null;
+}
+
+/** Reads it in the background, so that the first `readMachineId` does not block. Never rejects. */
+export async function readMachineIdAhead(): Promise<void> {
+  if (systemName() === "darwin") macMachineId.keep(await readHardwareUuidAhead());
+  if (systemName() === "win32") windowsMachineId.keep(await readWindowsMachineIdAhead());
 }
 
 // ---- Linux ----------------------------------------------------------------------------------------------------------
@@ -44,21 +50,27 @@ export function readLinuxMachineId(files = LINUX_ID_FILES): string | null {
 const MAC_BACK_OFF_MS = [1000, 5000, 30_000, 120_000];
 const IOREG_TIMEOUT_MS = 2000;
 
-export function cachedMacOSMachineId(o: {
-  read(): string | null;
-  now(): number;
-}): () => string | null {
+export interface CachedId {
+  (): string | null;
+  /** Takes the outcome of a read that was made elsewhere. */
+  keep(found: string | null): void;
+}
+
+export function cachedMacOSMachineId(o: { read(): string | null; now(): number }): CachedId {
   let id: string | null = null;
   let retryAt = -Infinity;
   let misses = 0;
-  return () => {
-    if (id || o.now() < retryAt) return id;
-    id = o.read();
-    if (id) return id;
+  const keep = (found: string | null): void => {
+    id ??= found;
+    if (id) return;
     retryAt = o.now() + (MAC_BACK_OFF_MS[misses] ?? MAC_BACK_OFF_MS.at(-1) ?? 0);
     misses += 1;
-    return null;
   };
+  const get = () => {
+    if (!id && o.now() >= retryAt) keep(o.read());
+    return id;
+  };
+  return Object.assign(get, { keep });
 }
 
 const macMachineId = cachedMacOSMachineId({
@@ -66,17 +78,30 @@ const macMachineId = cachedMacOSMachineId({
   now: () => systemClock.monotonic(),
 });
 
+const IOREG = "/usr/sbin/ioreg";
+const IOREG_ARGS = ["-rd1", "-c", "IOPlatformExpertDevice"];
+
 function readHardwareUuid(): string | null {
   try {
-    const told = execFileSync(toolAt("/usr/sbin/ioreg"), ["-rd1", "-c", "IOPlatformExpertDevice"], {
-      encoding: "utf8",
-      timeout: helperDeadline(IOREG_TIMEOUT_MS),
-      stdio: ["ignore", "pipe", "ignore"],
-    });
-    return /"IOPlatformUUID"\s*=\s*"([0-9A-Fa-f-]{36})"/.exec(told)?.[1] ?? null;
+    const timeout = helperDeadline(IOREG_TIMEOUT_MS);
+    const stdio: StdioOptions = ["ignore", "pipe", "ignore"];
+    return uuidIn(execFileSync(toolAt(IOREG), IOREG_ARGS, { encoding: "utf8", timeout, stdio }));
   } catch {
     return null;
   }
+}
+
+function readHardwareUuidAhead(): Promise<string | null> {
+  const timeout = helperDeadline(IOREG_TIMEOUT_MS);
+  return new Promise((done) => {
+    execFile(toolAt(IOREG), IOREG_ARGS, { timeout }, (error, told) =>
+      done(error ? null : uuidIn(told)),
+    );
+  });
+}
+
+function uuidIn(told: string): string | null {
+  return /"IOPlatformUUID"\s*=\s*"([0-9A-Fa-f-]{36})"/.exec(told)?.[1] ?? null;
 }
 
 // ---- Windows --------------------------------------------------------------------------------------------------------
@@ -98,17 +123,20 @@ export type WindowsIdFailure =
   | "bad-guid"
   | NoAnswer;
 
+type WindowsIdAnswer = { id: string } | { why: WindowsIdFailure };
+
+interface HelperRun {
+  output: string;
+  end: "ok" | "failed" | "timeout";
+}
+
 export interface WindowsIdDeps {
   appRoot: string;
   resourcesPath: string | null;
   isFile(path: string): boolean;
   verify(path: string): boolean;
   /** Kills the process at its limits and still returns its output. */
-  run(
-    path: string,
-    input: string,
-    timeoutMs: number,
-  ): { output: string; end: "ok" | "failed" | "timeout" };
+  run(path: string, input: string, timeoutMs: number): HelperRun;
   clock: Pick<Clock, "monotonic">;
 }
 
@@ -130,13 +158,24 @@ export function lastWindowsIdFailure(): { why: WindowsIdFailure; ms: number } | 
 export function readWindowsMachineId(given: Partial<WindowsIdDeps> = {}): string | null {
   const deps = { ...windowsDefaults(), ...given };
   const started = deps.clock.monotonic();
-  const answer = askHelper(deps);
-  if ("id" in answer) {
-    lastFailure = null;
-    return answer.id;
-  }
-  lastFailure = { why: answer.why, ms: Math.max(0, deps.clock.monotonic() - started) };
-  return null;
+  const helper = checkedHelper(deps);
+  const answer = "why" in helper ? helper : guidIn(deps.run(helper.path, REQUEST, runDeadline()));
+  return noted(answer, deps.clock.monotonic() - started);
+}
+
+export async function readWindowsMachineIdAhead(
+  given: Partial<WindowsIdDeps> = {},
+): Promise<string | null> {
+  const deps = { ...windowsDefaults(), ...given };
+  const started = deps.clock.monotonic();
+  const helper = checkedHelper(deps);
+  const answer = "why" in helper ? helper : guidIn(await runHelperAhead(helper.path));
+  return noted(answer, deps.clock.monotonic() - started);
+}
+
+function noted(answer: WindowsIdAnswer, ms: number): string | null {
+  lastFailure = "why" in answer ? { why: answer.why, ms: Math.max(0, ms) } : null;
+  return "id" in answer ? answer.id : null;
 }
 
 export function findWindowsHelper(
@@ -150,21 +189,18 @@ export function findWindowsHelper(
   return places.find((path) => !throughArchive(path) && deps.isFile(path)) ?? null;
 }
 
-function askHelper(deps: WindowsIdDeps): { id: string } | { why: WindowsIdFailure } {
-  const helper = findWindowsHelper(deps);
-  if (!helper) return { why: "no-helper" };
+function checkedHelper(deps: WindowsIdDeps): { path: string } | { why: WindowsIdFailure } {
+  const path = findWindowsHelper(deps);
+  if (!path) return { why: "no-helper" };
   try {
-    if (!deps.verify(helper)) return { why: "integrity" };
+    return deps.verify(path) ? { path } : { why: "integrity" };
   } catch {
     return { why: "integrity-error" };
   }
-  const request = askOnce(MACHINE_GUID_VERB, {}, READ_DEADLINE_MS);
-  const run = deps.run(helper, request, helperDeadline(READ_DEADLINE_MS + RUN_MARGIN_MS));
-  if (run.end !== "ok" && !run.output) return { why: run.end === "timeout" ? "timeout" : "spawn" };
-  return guidIn(run.output);
 }
 
-function guidIn(output: string): { id: string } | { why: WindowsIdFailure } {
+function guidIn({ output, end }: HelperRun): WindowsIdAnswer {
+  if (end !== "ok" && !output) return { why: end === "timeout" ? "timeout" : "spawn" };
   const answer = answerOnce(output, MACHINE_GUID_VERB);
   if ("why" in answer) return answer;
   const guid = isRecord(answer.data) ? answer.data["guid"] : null;
@@ -183,11 +219,13 @@ function windowsDefaults(): WindowsIdDeps {
   };
 }
 
-function runHelper(
-  path: string,
-  input: string,
-  timeout: number,
-): { output: string; end: "ok" | "failed" | "timeout" } {
+const REQUEST = askOnce(MACHINE_GUID_VERB, {}, READ_DEADLINE_MS);
+
+function runDeadline(): number {
+  return helperDeadline(READ_DEADLINE_MS + RUN_MARGIN_MS);
+}
+
+function runHelper(path: string, input: string, timeout: number): HelperRun {
   const { stdout, status, error } = spawnSync(path, [], {
     input,
     timeout,
@@ -198,4 +236,14 @@ function runHelper(
   });
   const late = errorCode(error) === "ETIMEDOUT";
   return { output: stdout ?? "", end: late ? "timeout" : status === 0 ? "ok" : "failed" };
+}
+
+function runHelperAhead(path: string): Promise<HelperRun> {
+  const options = { timeout: runDeadline(), maxBuffer: MAX_OUTPUT_BYTES, windowsHide: true };
+  return new Promise((done) => {
+    const child = execFile(path, [], options, (error, output) =>
+      done({ output, end: !error ? "ok" : error.killed ? "timeout" : "failed" }),
+    );
+    child.stdin?.on("error", () => undefined).end(REQUEST);
+  });
 }

@@ -21,14 +21,13 @@ import { createGuardedFetch } from "#main/services/security/guarded-fetch.ts";
 import { createAccountFolder } from "#main/services/settings/account-folder.ts";
 import { ACCOUNT_SCOPED_KEYS, PROFILE_FILE } from "#main/services/settings/account-part.ts";
 import { type CloudPrefs, createCloudPrefs } from "#main/services/settings/cloud-prefs.ts";
-import { isAccountKey } from "#main/services/settings/namespaces.ts";
+import { isAccountKey, SETTINGS_FILE } from "#main/services/settings/namespaces.ts";
 import {
   createPrefsBaseline,
   dropLostBaseline,
   FILE_NAME,
   SYNCED_MARK,
 } from "#main/services/settings/prefs-baseline.ts";
-import { SETTINGS_FILE } from "#main/services/settings/store.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 import { createLog } from "#main/shared/log.ts";

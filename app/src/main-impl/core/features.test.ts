@@ -10,7 +10,7 @@ async function start(list: WireList) {
   const clock = createTestClock();
   const startup = createStartup(clock);
   const core = { onStartup: startup.onStartup } as Core;
-  const features = (await loadFeatures(list, core, startup.fail)).start(core);
+  const features = (await loadFeatures(list, startup.fail)).start(core);
   const stage = startup.run("wired");
   await clock.advance(5_000);
   await stage;

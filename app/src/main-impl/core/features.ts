@@ -3,7 +3,6 @@
  * PURPOSE  Each wire gets exactly the features that it declares. One that fails costs only itself and those that need it.
  * SCOPE    loadFeatures, for `boot`. wires.ts holds the list and explains how to add to it.
  */
-import type { Root } from "../root.ts";
 import type { Core } from "./contract.ts";
 import type { Startup } from "./startup.ts";
 
@@ -11,7 +10,6 @@ import type { Startup } from "./startup.ts";
 export interface WireModule {
   readonly needs?: readonly string[];
   readonly optional?: readonly string[];
-  beforeReady?(root: Root): void;
   wire(core: Core, features: object): unknown;
 }
 
@@ -23,11 +21,7 @@ export interface LoadedFeatures {
   start(core: Core): object;
 }
 
-export async function loadFeatures(
-  list: WireList,
-  root: Root,
-  fail: Startup["fail"],
-): Promise<LoadedFeatures> {
+export async function loadFeatures(list: WireList, fail: Startup["fail"]): Promise<LoadedFeatures> {
   const names = Object.keys(list);
   const off = new Set<string>();
   const modules = await Promise.all(names.map(load));
@@ -51,7 +45,6 @@ export async function loadFeatures(
     try {
       const module = (await list[name]?.()) ?? null;
       if (!module) off.add(name);
-      module?.beforeReady?.(root);
       return module;
     } catch (error) {
       fail(`loading ${name}`, error);

@@ -1,25 +1,17 @@
 /**
  * NAME     wire-network: restricts what pages may reach on the network and on disk
  * PURPOSE  No browsing session keeps the shell's permissive defaults, however it was created.
- * SCOPE    prepareNetwork and wireNetwork, part of Core. Code that creates a session with special needs hardens it again.
+ * SCOPE    wireNetwork, part of Core. Code that creates a session with special needs hardens it again.
  */
 import { envHatch } from "#main/app/env-hatch.ts";
 import { detectCorporateProxy, warnCorporateProxy } from "#main/services/reliability/index.ts";
-import { installCertificatePinning } from "#main/services/security/certificate-errors.ts";
 import { hardenSession } from "#main/services/security/harden-session.ts";
 import { registerFilesIpc } from "#main/services/security/ipc/files.ts";
 import { createIssuedPaths, type IssuedPaths } from "#main/services/security/issued-paths.ts";
 import type { RootWith } from "../core/contract.ts";
-import type { Root } from "../root.ts";
 
 /** The in-memory session of the Edit Studio's window. Its media load through the app's own scheme. */
 export const STUDIO_PARTITION = "studio-media";
-
-export function prepareNetwork({ shell: { app } }: Root): void {
-  installCertificatePinning(app);
-  // The updater or an embedded page may open a session of its own.
-  app.on("session-created", (session) => hardenSession(session));
-}
 
 export function wireNetwork(root: RootWith<"settings" | "screen">): IssuedPaths {
   const { channels, clock, fromTrustedFrame, shell } = root;

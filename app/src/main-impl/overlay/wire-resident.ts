@@ -15,6 +15,8 @@ import type { OverlayParts } from "./contract.ts";
 const LOOK_KEYS = ["moxelSkin", "moxelLook", "moxelSize", "moxelLife"] as const;
 /** The longest that the other windows wait for the overlay's page. Loading beside it, they would delay Moxel. */
 const HEAD_START_MS = 2_000;
+/** The page's first frame follows its load event. */
+const FIRST_FRAME_MS = 100;
 
 export function wireResident(
   root: RootWith<"settings" | "liveSettings">,
@@ -42,7 +44,9 @@ export function wireResident(
     fleet.startResident();
     const page = fleet.primaryOverlay()?.webContents;
     if (!page) return;
-    const loaded = new Promise<void>((done) => page.once("did-finish-load", () => done()));
+    const loaded = new Promise<void>((done) =>
+      page.once("did-finish-load", () => void clock.after(FIRST_FRAME_MS, done)),
+    );
     await withTimeout(clock, HEAD_START_MS, loaded);
   });
   return createResidentFeed({

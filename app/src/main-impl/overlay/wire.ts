@@ -6,6 +6,7 @@
  */
 import { labelCheckTypedTargets } from "#main/moxel/grounding/label-check/typed-target-check.ts";
 import { createOverlayClicks } from "#main/overlay/clicks.ts";
+import type { FirstWindow } from "#main/overlay/fleet/first-window.ts";
 import { createOverlayFleet } from "#main/overlay/fleet/index.ts";
 import { createMakeRoom } from "#main/overlay/fleet/make-room.ts";
 import { registerBoardIpc } from "#main/overlay/ipc/board.ts";
@@ -44,7 +45,7 @@ type Surfaces = Pick<Core, "overlays" | "cards" | "notchHelper" | "onNotchBoxClo
 
 const PAGE_TOOLS = { lightFromBitmap, overlayPage, measureWordsInto, squareOnInk };
 
-export function wireOverlays(root: Deps): Surfaces {
+export function wireOverlays(root: Deps & { firstWindow: FirstWindow | null }): Surfaces {
   const { shell, clock } = root;
   const area = () => platform().overlay;
   const presenter = createOverlayPresenter(() => area().bandTable());
@@ -61,6 +62,7 @@ export function wireOverlays(root: Deps): Surfaces {
     state: root.state,
     presenter,
     startBackground,
+    firstWindow: root.firstWindow,
     area,
     settings: () => root.settings.getSettings(),
     cards: () => internals?.holder ?? null,

@@ -15,7 +15,8 @@ import { defaultSealer, OttervaleVault, VAULT_FILE } from "#main/services/securi
 import { dropBaseline } from "#main/services/settings/prefs-baseline.ts";
 import { createLiveSettings } from "#main/services/settings/ipc/live-effects.ts";
 import { registerSettingsIpc } from "#main/services/settings/ipc/settings.ts";
-import { createSettingsStore, SETTINGS_FILE } from "#main/services/settings/store.ts";
+import { SETTINGS_FILE } from "#main/services/settings/namespaces.ts";
+import { createSettingsStore } from "#main/services/settings/store.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { systemName } from "#main/shared/system.ts";
 import { hasLoaded } from "../window/main-window.ts";

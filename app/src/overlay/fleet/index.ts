@@ -20,7 +20,8 @@ import { createCursorTicker, type CursorTicker } from "./cursor-ticker.ts";
 import { createOverlayDoor, type OverlayDoor } from "./push-door.ts";
 import { createRecovery, type Failure } from "./recovery.ts";
 import { createOverlayWatch, type OverlayWatch } from "./watch.ts";
-import { buildMoxelOverlayForDisplay } from "./window.ts";
+import type { FirstWindow } from "./first-window.ts";
+import { buildMoxelOverlayForDisplay, moxelOverlayScreenKey } from "./window.ts";
 
 export interface OverlayEntry {
   readonly win: ShellWindow;
@@ -82,6 +83,8 @@ export interface OverlayFleetDeps {
   state: { readonly overlays: Map<number, ShellWindow>; readonly firstRunPending: boolean };
   presenter: OverlayPresenter;
   startBackground: StartBackground;
+  /** The window that start-up opened for the primary display. Null during setup. */
+  firstWindow: FirstWindow | null;
   area: () => OverlayArea;
   settings(): ResidentSettings;
   cards(): CardHolder | null;
@@ -146,6 +149,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
     for (const display of displays)
       if (!moxelOverlaysByKey.has(moxelOverlayScreenKey(display))) build(display);
     for (const [, { win }] of leaving) retire(win);
+    deps.firstWindow?.discard();
   }
 
   /** Call once the replacement exists. Moves the card over first, so that closing the window does not lose it. */
@@ -159,8 +163,8 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
       BrowserWindow: deps.shell.BrowserWindow,
       startBackground: deps.startBackground,
       address,
-      frame: frameOf,
-      markNotFullscreen: (handle) => deps.area().markNotFullscreen(handle),
+      area: deps.area(),
+      opened: (wanted) => deps.firstWindow?.take(wanted) ?? null,
     });
     if (!made) return;
     const { win } = made;
@@ -314,6 +318,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
       deps.cards()?.holderHidden(win);
     },
     destroyAll() {
+      deps.firstWindow?.discard();
       for (const { win } of moxelOverlaysByKey.values()) attempt(() => win.destroy());
       moxelOverlaysByKey.clear();
       state.overlays.clear();
@@ -322,11 +327,6 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
 }
 
 const ABORTED = -3;
-
-/** Changes with the display's geometry, and with nothing else. */
-export function moxelOverlayScreenKey({ id, bounds, scaleFactor }: Display): string {
-  return `${id}:${bounds.x},${bounds.y},${bounds.width}x${bounds.height}@${scaleFactor}`;
-}
 
 function contains(rect: Bounds, { x, y }: Point): boolean {
   return x >= rect.x && y >= rect.y && x < rect.x + rect.width && y < rect.y + rect.height;

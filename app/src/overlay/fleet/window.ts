@@ -1,16 +1,17 @@
 /**
  * NAME     window: builds one transparent window that covers a display
  * PURPOSE  The window takes neither clicks nor the keyboard, and appears in no window list.
- * SCOPE    Exports buildMoxelOverlayForDisplay, for the fleet.
+ * SCOPE    buildMoxelOverlayForDisplay, for the fleet; openOverlayWindow, which first-window.ts calls early
  * NOTES    It is built hidden; only the presenter shows it.
  */
 import type { OverlayAddress } from "#bridge/types/overlay.ts";
 import { keepOnItsPage } from "#main/app/page-window.ts";
 import { createLog } from "#main/shared/log.ts";
-import { glassWindowOptions } from "../glass-window.ts";
-import type { StartBackground } from "../start-background.ts";
+import { glassWindowOptions, overlayFrameFor } from "../glass-window.ts";
+import { type StartBackground, startColor } from "../start-background.ts";
+import type { OverlayArea } from "#main/platform/types.ts";
 import { inApp } from "#main/shared/paths.ts";
-import type { Bounds, Display, Shell, ShellWindow } from "#main/shell/contract.ts";
+import type { Display, Shell, ShellWindow } from "#main/shell/contract.ts";
 
 const log = createLog("moxel-overlay");
 
@@ -18,9 +19,21 @@ export interface OverlayWindowDeps {
   BrowserWindow: Shell["BrowserWindow"];
   startBackground: StartBackground;
   address(display: Display): OverlayAddress;
-  frame(display: Display): Bounds;
-  /** Keeps the taskbar visible under a screen-sized window. */
-  markNotFullscreen(handle: Buffer): unknown;
+  area: OverlayArea;
+  /** Returns the window that start-up has already opened for this display, if any. */
+  opened(display: Display): ShellWindow | null;
+}
+
+/** Its page is not loaded yet. */
+export function openOverlayWindow(
+  BrowserWindow: Shell["BrowserWindow"],
+  display: Display,
+  area: OverlayArea,
+): ShellWindow {
+  return new BrowserWindow({
+    ...glassWindowOptions(overlayFrameFor(display, area)),
+    backgroundColor: startColor(area.startBackground()),
+  });
 }
 
 /** Returns null if the window cannot be created. Call `load` after attaching listeners. */
@@ -29,14 +42,11 @@ export function buildMoxelOverlayForDisplay(
   deps: OverlayWindowDeps,
 ): { win: ShellWindow; load(): void } | null {
   try {
-    const win = new deps.BrowserWindow({
-      ...glassWindowOptions(deps.frame(display)),
-      backgroundColor: deps.startBackground.startBackground(),
-    });
+    const win = deps.opened(display) ?? openOverlayWindow(deps.BrowserWindow, display, deps.area);
     win.setIgnoreMouseEvents(true, { forward: true });
     keepOnItsPage(win);
     deps.startBackground.arm(win);
-    deps.markNotFullscreen(win.getNativeWindowHandle());
+    void deps.area.markNotFullscreen(win.getNativeWindowHandle());
     return {
       win,
       load() {
@@ -49,4 +59,9 @@ export function buildMoxelOverlayForDisplay(
     log.error(`no window for display ${display.id}:`, error);
     return null;
   }
+}
+
+/** Changes with the display's geometry, and with nothing else. */
+export function moxelOverlayScreenKey({ id, bounds, scaleFactor }: Display): string {
+  return `${id}:${bounds.x},${bounds.y},${bounds.width}x${bounds.height}@${scaleFactor}`;
 }

@@ -19,7 +19,8 @@ import {
   FILE_NAME,
   SYNCED_MARK,
 } from "./prefs-baseline.ts";
-import { createSettingsStore, SETTINGS_FILE } from "./store.ts";
+import { SETTINGS_FILE } from "./namespaces.ts";
+import { createSettingsStore } from "./store.ts";
 import type { SettingsPatch } from "./types.ts";
 
 const folder = testFolder();

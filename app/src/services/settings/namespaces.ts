@@ -13,6 +13,7 @@ import { parseRecord } from "#main/shared/values.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 
 /** In the user data folder. */
+export const SETTINGS_FILE = "settings.json";
 export const ACCOUNTS = "accounts";
 export const LOCAL = "local";
 const INDEX = "index.json";

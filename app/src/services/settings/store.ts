@@ -13,11 +13,11 @@ import { type AccountPart, createAccountPart } from "./account-part.ts";
 import { deepFreeze } from "#page/lib/common/deep-freeze.ts";
 import { DEFAULTS, typedSettings } from "./defaults.ts";
 import { mergeSettings } from "./merge.ts";
+import { SETTINGS_FILE } from "./namespaces.ts";
 import { createProviderKeys } from "./provider-keys.ts";
 import { createSealedFiles, type FileRead, type SealedFilesDeps } from "./sealed-file.ts";
 import type { SettingsPatch, SettingsStore } from "./types.ts";
 
-export const SETTINGS_FILE = "settings.json";
 const KEYS_FILE = "app-keys.enc";
 /** Shared by all builds on a developer's computer, regardless of their data folder. */
 const KEYS_FOLDER = "Ottervale";

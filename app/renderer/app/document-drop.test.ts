@@ -83,12 +83,15 @@ test.each([
 });
 
 test("an account sees no document of the one before, not even one that was still being read", async () => {
-  answer = { ok: true, sessionId: "a" };
-  drop({ path: "/docs/read.txt" });
+  const dropped = (name: string) => {
+    answer = { ok: true, sessionId: name };
+    drop({ path: `/docs/${name}` });
+  };
+  dropped("read.txt");
   await vi.waitFor(() => expect(chips()).toEqual(["read.txt"]));
-  drop({ path: "/docs/late.txt" });
+  dropped("late.txt");
   pushAccount({ epoch: 2 });
-  drop({ path: "/docs/own.txt" });
-  await vi.waitFor(() => expect(chips()).not.toEqual([]));
+  dropped("own.txt");
+  await vi.waitFor(() => expect(chips()).toContain("own.txt"));
   expect(chips()).toEqual(["own.txt"]);
 });

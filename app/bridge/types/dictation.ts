@@ -28,6 +28,8 @@ export interface LearnerChanged {
   ok: boolean;
   /** What was not sent. */
   error?: string;
+  /** The change is in use, but will be gone after a restart. */
+  unsaved?: true;
 }
 
 /** In ms. */

@@ -12,6 +12,7 @@ import { showStatus } from "../status.ts";
 const log = createLog("vocabulary");
 
 const FULL = "That list is full. Remove something to add more.";
+const UNSAVED = "That couldn’t be saved. It applies until Ottervale closes.";
 const FAILED = "Couldn’t change that list. Try again.";
 
 interface Chip {
@@ -95,8 +96,10 @@ function bindAdder(
 async function change(request: () => Promise<LearnerChanged>): Promise<boolean> {
   let ok = false;
   try {
-    ({ ok } = await request());
+    const answer = await request();
+    ({ ok } = answer);
     if (!ok) showStatus(FULL, { kind: "warning" });
+    if (answer.unsaved) showStatus(UNSAVED, { kind: "warning" });
   } catch (error) {
     log.warn("not changed:", error);
     showStatus(FAILED, { kind: "error" });

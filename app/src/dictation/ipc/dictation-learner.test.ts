@@ -6,7 +6,7 @@ import { registerDictationLearnerIpc } from "./dictation-learner.ts";
 test("Settings changes what was learned, each change is saved, and no other page can", async () => {
   const channels = createTestChannels();
   const learner = new DictationLearner();
-  const saveLearnerState = vi.fn();
+  const saveLearnerState = vi.fn(() => true);
   registerDictationLearnerIpc({
     channels: channels.registry,
     fromTrustedFrame: channels.fromTrustedFrame,
@@ -34,7 +34,11 @@ test("Settings changes what was learned, each change is saved, and no other page
   expect(JSON.stringify(await ask("dictation:snippets"))).toBe(
     '{"ok":true,"snippets":{"__proto__":"x"}}',
   );
-  expect(await ask("dictation:remove-vocab", { term: "Priya" })).toEqual({ ok: true });
+  saveLearnerState.mockReturnValueOnce(false); // the disk is full
+  expect(await ask("dictation:remove-vocab", { term: "Priya" })).toEqual({
+    ok: true,
+    unsaved: true,
+  });
   expect(await ask("dictation:remove-snippet", snippet)).toEqual({ ok: true });
   expect(learner.toJSON()).toEqual({ learned: [], corrections: {}, snippets: {} });
 });

@@ -12,7 +12,8 @@ export interface DictationLearnerIpcDeps {
   fromTrustedFrame: SenderCheck;
   /** The instance that dictation uses. */
   learner: DictationLearner;
-  saveLearnerState: () => void;
+  /** Returns whether it was saved. */
+  saveLearnerState: () => boolean;
 }
 
 type Change =
@@ -50,8 +51,7 @@ export function registerDictationLearnerIpc(deps: DictationLearnerIpcDeps): void
       (_event, sent?: unknown) => {
         const ok = make(isRecord(sent) ? sent : {});
         if (ok === null) return { ok: false, error: `${needs} required` };
-        if (ok) saveLearnerState();
-        return { ok };
+        return ok && !saveLearnerState() ? { ok, unsaved: true as const } : { ok };
       },
       REFUSED,
     );

@@ -15,8 +15,8 @@ const log = createLog("dictation");
 
 export interface KeptLearner {
   learner: DictationLearner;
-  /** Call after every change. */
-  saveLearnerState: () => void;
+  /** Call after every change. Returns whether it was saved. */
+  saveLearnerState: () => boolean;
   /** Learns from a correction of `before` into `after`, by the user or the model. */
   learnFrom: (before: string, after: string) => void;
 }
@@ -34,12 +34,14 @@ export function openLearner(file: string, now: () => number = Date.now): KeptLea
   }
   attempt(setUnreadAside);
 
-  function saveLearnerState(): void {
+  function saveLearnerState(): boolean {
     try {
       setUnreadAside();
       writeFileAtomicSync(file, JSON.stringify(learner));
+      return true;
     } catch (error) {
       log.error(`saving the learned words failed: ${errorMessage(error)}`);
+      return false;
     }
   }
   return {

@@ -69,7 +69,10 @@ test("typed text is saved after a pause, and a refused value is named", async ()
   await photograph("refused", "dark");
   await app.press("Escape");
   await until(`${the("#set-account-menu")}.hidden`);
-  await click("#notice .ot-icon");
+  await app.clickOn(PAGE, "#pf-role", { clicks: 3 });
+  await app.type("Chief");
+  await stored("it.account.role === 'Chief'");
+  await until(`${the("#notice")}.hidden`);
 });
 
 test("switches, colours and list boxes reach the rest of the app", async () => {

@@ -20,6 +20,7 @@ import { createPerson, type Person } from "#dev/driver/person.ts";
 import { frontFirst } from "#dev/shell/electron-api/window.ts";
 import { createShell } from "#dev/shell/index.ts";
 import { writePng } from "#dev/shell/png.ts";
+import { acceptSoftwareGpu } from "#dev/test-kit/software-gpu.ts";
 import { roleOf, sceneDocument } from "#dev/stand-ins/native-helpers/ax-tree.ts";
 import type { Core } from "#main/main-impl/core/contract.ts";
 import { boot } from "#main/main-impl/index.ts";
@@ -39,6 +40,8 @@ interface Film {
   spoken?: boolean;
   reduceMotion?: boolean;
   moreContrast?: boolean;
+  /** Draws Moxel in 3D, on this computer's processor. */
+  is3d?: boolean;
   /** Turns Moxel Life off. */
   isPlain?: boolean;
   /** Opens the teaching board first. */
@@ -149,15 +152,15 @@ const AREA: Film = {
 function welcome(
   ask: { voice: boolean; why: "first-run" | "replay" },
   moments: number[],
-  reduceMotion = false,
+  more: Partial<Film> = {},
 ): Film {
   return {
     desktop: "fair",
     lane: "",
     script: [],
     steps: [({ send }) => send("overlay:team-welcome", { v: 1, ...ask, token: "film" })],
-    reduceMotion,
     moments,
+    ...more,
   };
 }
 
@@ -176,11 +179,9 @@ const films: Record<string, Film> = {
       15_500, 17_500, 20_600, 22_000, 23_000, 24_000, 25_000,
     ],
   ),
-  "welcome-silent-still": welcome(
-    { voice: false, why: "replay" },
-    [3300, 7000, 9000, 15_300],
-    true,
-  ),
+  "welcome-silent-still": welcome({ voice: false, why: "replay" }, [3300, 7000, 9000, 15_300], {
+    reduceMotion: true,
+  }),
   welcome: welcome(
     { voice: true, why: "replay" },
     [
@@ -188,7 +189,19 @@ const films: Record<string, Film> = {
       44_000,
     ],
   ),
-  "welcome-still": welcome({ voice: true, why: "replay" }, [900, 12_000, 30_000, 43_500], true),
+  "welcome-3d": welcome(
+    { voice: true, why: "replay" },
+    [800, 1800, 5500, 6500, 9500, 12_000, 16_000, 24_000, 30_000, 33_000, 36_000, 41_000, 43_500],
+    { is3d: true, scale: 1 },
+  ),
+  "welcome-silent-3d": welcome(
+    { voice: false, why: "first-run" },
+    [1000, 3200, 6400, 7800, 8850, 9500, 12_300, 17_600, 18_200, 21_500],
+    { is3d: true, scale: 1 },
+  ),
+  "welcome-still": welcome({ voice: true, why: "replay" }, [900, 12_000, 30_000, 43_500], {
+    reduceMotion: true,
+  }),
   writing: {
     desktop: "evening",
     lane: "teach",
@@ -337,7 +350,8 @@ const STOPPED_CLOCK = `(() => {
   performance.now = () => now;
   HTMLMediaElement.prototype.play = () => Promise.reject(new Error("no sound in a film"));
   window.setTimeout = (run, ms = 0) => (due.set(++lastId, { run, at: now + ms }), lastId);
-  window.requestAnimationFrame = (run) => setTimeout(() => run(now), 16);
+  window.frameMs = 16;
+  window.requestAnimationFrame = (run) => setTimeout(() => run(now), window.frameMs);
   window.clearTimeout = window.cancelAnimationFrame = (id) => due.delete(id);
   window.advance = async (ms) => {
     for (const end = now + ms; ; ) {
@@ -522,9 +536,18 @@ function textRows(width: number, height: number, k: number): Box[] {
   return Array.from({ length: Math.floor(height / pitch) }, row);
 }
 
-async function shoot(stage: Stage, name: string, { moments, steps = [] }: Film) {
+/** The clock must stand still by now, or the slow frames would bring back the 2D look. */
+async function turn3d({ evaluate, acting }: Stage): Promise<void> {
+  await evaluate(`(${acceptSoftwareGpu.toString()})(); frameMs = 50`);
+  for (const look of ["2d", "3d"] as const) acting.send("overlay:resident-look", { look });
+  while (!(await evaluate(`!!document.querySelector(".moxel-resident-3d canvas")`)))
+    await evaluate("advance(50)");
+}
+
+async function shoot(stage: Stage, name: string, { moments, steps = [], is3d }: Film) {
   const { evaluate, show, look, crop, acting } = stage;
   await evaluate(STOPPED_CLOCK);
+  if (is3d) await turn3d(stage);
   show();
   await pause(READ_MS);
   const cells: Buffer[] = [];

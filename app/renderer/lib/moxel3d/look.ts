@@ -41,7 +41,7 @@ export interface LookVerdict {
 }
 
 export type BudgetVerdict = "slow" | "errors";
-export type BudgetOptions = Partial<typeof BUDGET> & { now?: () => number };
+export type BudgetOptions = Partial<Record<keyof typeof BUDGET, number>> & { now?: () => number };
 export type FrameBudget = ReturnType<typeof createBudget>;
 
 function normalize(value: unknown): Look {

@@ -3,6 +3,7 @@
  * PURPOSE  The 3D code is loaded when Moxel is first drawn in 3D, and never in the 2D look.
  * SCOPE    Exports startIn3d. It runs before the resident starts.
  */
+import { play } from "#page/lib/moxel/team-welcome/team-welcome3d/index.ts";
 import { loadMoxel3d, type Moxel3d } from "#page/lib/moxel3d/load.ts";
 import { MoxelLook } from "#page/lib/moxel3d/look.ts";
 import { page, pieces } from "../page-state.ts";
@@ -18,6 +19,7 @@ export function startIn3d(): void {
     async load() {
       loaded = await loadMoxel3d();
       joinCursor(loaded);
+      joinWelcome(loaded);
     },
     create(options) {
       if (!loaded) throw new Error("not loaded");
@@ -36,4 +38,8 @@ function joinCursor({ T, MoxelCursor3D }: Moxel3d): void {
   });
   pieces.cursor3d = cursor;
   pieces.attachCursor3d = (node) => cursor.attach(node);
+}
+
+function joinWelcome(moxel3d: Moxel3d): void {
+  pieces.teamWelcome3d = { play: (options) => play({ ...options, moxel3d }) };
 }

@@ -1,7 +1,7 @@
 /**
  * NAME     draw-actor: one drawn figure of the team's welcome
  * PURPOSE  Places the drawing on the stage, and gives it a life of its own on the scene's clock.
- * SCOPE    Exports createFigure.
+ * SCOPE    Exports createFigure; createHost and place for a figure that is drawn in another way.
  */
 import { envMsg, endMsg, startMsg } from "../audio/voice-envelope/messages.ts";
 import { markup, MOXEL_GLYPH_VB } from "../character/index.ts";
@@ -29,7 +29,7 @@ interface Options {
 }
 
 /** Voice messages are stamped with the wall clock, which a scene does not have. */
-const EPOCH = 1_000_000_000_000;
+export const EPOCH = 1_000_000_000_000;
 /** Keeps the five from blinking and glancing together. */
 const SEEDS: ReadonlyMap<string, number> = new Map(
   ["moxel", "notes", "pen", "typing", "tasks", "left", "right", "bottom", "top"].map((id, i) => [
@@ -39,11 +39,7 @@ const SEEDS: ReadonlyMap<string, number> = new Map(
 );
 
 export function createFigure({ actor, now, isStill }: Options): Figure {
-  const host = document.createElement("div");
-  host.className = "moxel-team-welcome-actor";
-  host.style.width = `${SIZE}px`;
-  host.style.height = `${MOXEL_GLYPH_VB.h * K}px`;
-  host.style.transformOrigin = `${(CG.x - VBX) * K}px ${CG.y * K}px`;
+  const host = createHost();
   host.innerHTML = markup({ size: SIZE, uid: `tw-${actor.id}`, skin: actor.skin, title: "" });
   const shadow = host.querySelector<SVGElement>(".moxel-shadow");
   const applier = createApplier(host, host);
@@ -92,7 +88,16 @@ export function createFigure({ actor, now, isStill }: Options): Figure {
   return { host, draw, react };
 }
 
-function place({ style }: HTMLElement, { cx, cy, rot, sc, op, z }: ActorState): void {
+export function createHost(): HTMLElement {
+  const host = document.createElement("div");
+  host.className = "moxel-team-welcome-actor";
+  host.style.width = `${SIZE}px`;
+  host.style.height = `${MOXEL_GLYPH_VB.h * K}px`;
+  host.style.transformOrigin = `${(CG.x - VBX) * K}px ${CG.y * K}px`;
+  return host;
+}
+
+export function place({ style }: HTMLElement, { cx, cy, rot, sc, op, z }: ActorState): void {
   const [x, y] = [cx - (CG.x - VBX) * K, cy - CG.y * K];
   style.transform = `translate(${x.toFixed(2)}px, ${y.toFixed(2)}px) rotate(${rot.toFixed(2)}deg) scale(${sc.toFixed(4)})`;
   style.opacity = String(Math.min(1, Math.max(0, op)));

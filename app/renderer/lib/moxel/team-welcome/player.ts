@@ -1,14 +1,14 @@
 /**
  * NAME     player: draws the team's welcome on the overlay, in 2D
  * PURPOSE  Five figures play a planned scene with its recorded voices, then hand over to the resident.
- * SCOPE    Exports play and HANDBACK_MS. The page must load moxel.css and team-welcome.css.
+ * SCOPE    Exports play, and perform for a player that draws the figures in another way. The page must load moxel.css and team-welcome.css.
  */
 import type { MoxelSkin } from "#bridge/types/settings.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
 import { clamp } from "#page/lib/common/geometry.ts";
 import { createLog } from "#page/lib/common/log.ts";
-import type { Thread } from "./builder.ts";
-import { createFigure } from "./draw-actor.ts";
+import type { Actor, Thread } from "./builder.ts";
+import { createFigure, type Figure } from "./draw-actor.ts";
 import { type ActorState, CG, DESIGN_W, K, SIZE, VBX, worldOf } from "./geometry.ts";
 import { type Plan, plan, sceneFor } from "./planner.ts";
 import { AUDIO, envOf } from "./team-welcome-voice.ts";
@@ -44,14 +44,33 @@ export const HANDBACK_MS = 300;
 const log = createLog("team-welcome");
 const SVG = "http://www.w3.org/2000/svg";
 
+/** What draws the figures of a scene. */
+export interface Stage {
+  figure(actor: Actor, now: () => number): Figure;
+  /** Takes the milliseconds that a frame cost and took since the one before. Returns why to give up. */
+  judge?(costMs: number, gapMs: number): string | null;
+  /** Called once nothing is seen any more. */
+  dispose?(): void;
+  /** Continues the scene from its time after a failure. Without it, a failure ends the scene. */
+  onFallback?(handOver: { at: number; reason: string }): void;
+}
+
+export interface Performance extends Playing {
+  /** Gives the scene up, as after a frame that throws. */
+  fail(reason: string): void;
+}
+
 export function play(options: PlayOptions): Playing {
+  return perform(options, planFor(options), {
+    figure: (actor, now) => createFigure({ actor, now, isStill: options.reduceMotion }),
+  });
+}
+
+/** Draws the first frame before it returns, so the scene may already be over. */
+export function perform(options: PlayOptions, scene: Plan, stage: Stage): Performance {
   const { startAt = 0 } = options;
-  const scene = planFor(options);
-  const isStill = options.reduceMotion;
   let now = startAt;
-  const figures = new Map(
-    scene.actors.map((actor) => [actor.id, createFigure({ actor, isStill, now: () => now })]),
-  );
+  const figures = new Map(scene.actors.map((actor) => [actor.id, stage.figure(actor, () => now)]));
   const threads = scene.threads.map((thread) => ({
     thread,
     line: document.createElementNS(SVG, "line"),
@@ -66,6 +85,7 @@ export function play(options: PlayOptions): Playing {
   const ended = new Promise<string>((resolve) => (settle = resolve));
   let next = 0;
   let frameId = 0;
+  let lastFrame: number | null = null;
   let isOver = false;
 
   function drawFrame(): void {
@@ -82,33 +102,52 @@ export function play(options: PlayOptions): Playing {
 
   function tick(): void {
     if (isOver) return;
+    const started = performance.now();
     try {
       drawFrame();
     } catch (error) {
       log.error("a frame failed:", error);
-      return stop("error");
+      return fail("error");
     }
-    if (now >= scene.dur) stop("done");
+    if (now >= scene.dur) return stop("done");
+    const verdict = stage.judge?.(performance.now() - started, started - (lastFrame ?? started));
+    lastFrame = started;
+    if (verdict) fail(verdict);
     else frameId = requestAnimationFrame(tick);
+  }
+
+  function fail(reason: string): void {
+    if (isOver) return;
+    if (!stage.onFallback) return stop("error");
+    close(false);
+    attempt(() => stage.onFallback?.({ at: Math.round(now), reason }));
+    settle("fallback");
   }
 
   function stop(why = "stopped"): void {
     if (isOver) return;
-    isOver = true;
-    cancelAnimationFrame(frameId);
-    clock.stop();
-    if (why === "done") {
-      layer.style.transition = `opacity ${HANDBACK_MS}ms`;
-      layer.style.opacity = "0";
-      window.setTimeout(() => layer.remove(), HANDBACK_MS + 40);
-    } else layer.remove();
+    close(why === "done");
     attempt(() => options.onEnd(why));
     settle(why);
   }
 
+  function close(isFading: boolean): void {
+    isOver = true;
+    cancelAnimationFrame(frameId);
+    clock.stop();
+    const remove = () => {
+      layer.remove();
+      attempt(() => stage.dispose?.());
+    };
+    if (!isFading) return remove();
+    layer.style.transition = `opacity ${HANDBACK_MS}ms`;
+    layer.style.opacity = "0";
+    window.setTimeout(remove, HANDBACK_MS + 40);
+  }
+
   document.body.append(layer);
-  frameId = requestAnimationFrame(tick);
-  return { stop, ended };
+  tick();
+  return { stop, fail, ended };
 }
 
 export function planFor({ viewW, viewH, skin, resident, ...wanted }: PlayOptions): Plan {

@@ -110,6 +110,7 @@ export class Body {
   #isDrawn = false;
   #view: View = VIEW;
   #ppu = DEFAULT_PPU;
+  #shadowShare = 1;
   #size: Size = { w: 0, h: 0 };
 
   constructor(T: Library, renderer: WebGLRenderer, options: BodyOptions) {
@@ -155,6 +156,11 @@ export class Body {
 
   setSkin(skin: string): void {
     this.#figure.setSkin(skin);
+  }
+
+  /** 0 for a figure that does not stand on the floor, 1 for one that does. */
+  setShadow(share: number): void {
+    this.#shadowShare = share;
   }
 
   size(): Size & { ppu: number } {
@@ -341,7 +347,7 @@ export class Body {
     const near = clamp(1 - pose["root.y"] / SHADOW.fadeHeight, 0, 1);
     this.#shadow.position.set(pose["root.x"], -0.01, 1 - CAMERA_Z);
     this.#shadow.scale.set(SHADOW.w * (0.6 + 0.4 * near), SHADOW.h, 1);
-    this.#shadow.material.opacity = SHADOW.opacity * near;
+    this.#shadow.material.opacity = SHADOW.opacity * near * this.#shadowShare;
   }
 }
 

@@ -36,7 +36,7 @@ export const MEET_ROLES: readonly Role[] = [
     delay: 750,
     arrive: "bow",
     hello: "wave-hello",
-    job: "present",
+    job: "explain",
     bye: "wave-hello",
   },
   {
@@ -46,7 +46,7 @@ export const MEET_ROLES: readonly Role[] = [
     delay: 0,
     arrive: "excited",
     hello: "notice",
-    job: "whiteboard",
+    job: "point-right",
     bye: "wave-hello",
   },
   {
@@ -85,8 +85,8 @@ export const CLIP_2D: ReadonlyMap<string, GestureId> = new Map<string, GestureId
   ["nod", "nod"],
   ["curious", "tilt"],
   ["laughing", "double-nod"],
-  ["present", "open"],
-  ["whiteboard", "point"],
+  ["explain", "open"],
+  ["point-right", "point"],
 ]);
 
 /** Who reacts to whose line, and how. */

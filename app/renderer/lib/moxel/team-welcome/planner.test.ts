@@ -23,7 +23,7 @@ test.each([...LEADS, { scene: "together" }, { scene: "rollcall" }])(
     const touching = [...frames(plan(options))].flatMap(({ t, seen }) =>
       seen.flatMap((a) =>
         seen
-          .filter((b) => a.id < b.id && Math.hypot(a.cx - b.cx, a.cy - b.cy) < 0.6 * SIZE)
+          .filter((b) => a.id < b.id && Math.hypot(a.cx - b.cx, a.cy - b.cy) < 0.66 * SIZE)
           .map((b) => `${a.id} and ${b.id} at ${t}`),
       ),
     );

@@ -14,7 +14,7 @@ const HOME_V = 165;
 const NEAR_FLOOR_PX = 6;
 const SETTLE_MS = 420;
 const FLIGHT_TARGET_PX = 80;
-const GAP = 0.135;
+const GAP = 0.15;
 
 /** Five places along the floor, from left to right. The third is the centre. */
 export function slots(W: number): [number, number, number, number, number] {

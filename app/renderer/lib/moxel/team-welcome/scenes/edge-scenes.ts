@@ -159,8 +159,8 @@ export function rollcall(B: Builder, team: Team, home: Home): number {
 
   B.look(moxel, 8900, 2.2, 1.6, 1400);
   perkUp(B, bottom, 9300);
-  B.tween(bottom, 9420, 180, { cy: B.H + 24 });
-  const jumped = B.hop(bottom, 9620, 760, bottomX, B.STAND, 270, upright);
+  B.tween(bottom, 9600, 180, { cy: B.H + 24 });
+  const jumped = B.hop(bottom, 9800, 760, bottomX, B.STAND, 270, upright);
   B.gesture(bottom, joinRow(B, bottom, jumped, 80, s4) + 40, "hop");
 
   B.look(moxel, 10_800, -2.2, -1.8, 1400);
@@ -191,7 +191,7 @@ export function rollcall(B: Builder, team: Team, home: Home): number {
 
   // The one on the thread leaves first, because the left one's way out leads through that place.
   const lifted = pullUp(B, thread, top, B.walk(top, bye + 600, topX) + 80);
-  const leftEdge = B.walk(left, lifted - 900, 34, { face: 1 });
+  const leftEdge = B.walk(left, lifted - 700, 34, { face: 1 });
   hideAgain(B, left, leftEdge, { cx: PEEK_CX, rot: LEAN }, AT_MOXEL.left);
   const rightEdge = B.walk(right, bye + 1000, B.W - 34, { face: -1 });
   hideAgain(B, right, rightEdge, { cx: B.W - PEEK_CX, rot: -LEAN }, AT_MOXEL.right);

@@ -66,6 +66,17 @@ test("each question takes the latest document, and a removed one is not used", a
   expect(document.querySelector<HTMLElement>("#drop-chips")?.hidden).toBe(true);
 });
 
+test("a document that takes a while is shown as being read", async () => {
+  let finish: (result: object) => void = () => {};
+  answer = new Promise<object>((done) => (finish = done));
+  drop({ path: "/docs/long.pdf" });
+  const status = () => document.querySelector("#set-status")?.textContent;
+  await vi.waitFor(() => expect(status()).toBe("Reading long.pdf…"));
+  finish({ ok: true, sessionId: "long" });
+  await vi.waitFor(() => expect([status(), chips()]).toEqual(["", ["long.pdf"]]));
+  expect(consumeDropSessionId()).toBe("long");
+});
+
 test.each([
   [{ reason: "not-handed-over" }, "Drop rejected: not-handed-over"],
   [

@@ -24,6 +24,8 @@ const DETAILS: readonly (readonly [RegExp, string])[] = [
   [/^EISDIR/, "that is a folder. Ask me about it by its name"],
 ];
 const UNREAD = "it could not be read";
+/** Most documents are read before this. */
+const SHOW_READING_MS = 400;
 
 /** The chip of each document, by its id in the main process. The last one goes with the next question. */
 const chips = new Map<string, HTMLElement>();
@@ -64,17 +66,32 @@ export function consumeDropSessionId(): string | undefined {
 async function takeDrop(dropped: DroppedDocument): Promise<void> {
   const { kind, payload } = dropped;
   const droppedBy = account;
+  const endReading = showReading(ComposeDrop.labelFor(dropped));
   let answer: { ok?: boolean; sessionId?: string; reason?: string; detail?: string };
   try {
     answer = Object(await window.moxel.ingestDrop({ kind, payload }));
   } catch {
     answer = { reason: "threw" };
   }
+  endReading();
   if (droppedBy !== account) return;
   const { ok, sessionId, reason = "ingest-failed", detail = "" } = answer;
   if (ok && sessionId) return renderDropChip(sessionId, dropped);
   const told = reason === "threw" ? explain(detail) : reason;
   showStatus(`Drop rejected: ${told}`, { kind: "warning" });
+}
+
+/** A question that is sent meanwhile does not use the document yet. */
+function showReading(label: string): () => void {
+  let end = (): void => {};
+  const timer = window.setTimeout(() => {
+    showStatus(`Reading ${label}…`, { sticky: true });
+    end = () => showStatus("");
+  }, SHOW_READING_MS);
+  return () => {
+    window.clearTimeout(timer);
+    end();
+  };
 }
 
 function explain(detail: string): string {

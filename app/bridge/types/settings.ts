@@ -166,6 +166,8 @@ export interface StoredSettings {
 export interface SettingsMarks {
   /** The file was corrupt and was renamed; these are the defaults. */
   _corrupt?: true;
+  /** Placeholders for settings that cannot be read yet. Nobody may edit them. */
+  _unreadable?: true;
   /** The save did not reach the disk. */
   _writeError?: string;
   _keysSaveError?: "no-secure-storage" | "write-failed";

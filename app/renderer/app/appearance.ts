@@ -9,9 +9,15 @@ import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { byId, glyph } from "./elements.ts";
 import { pageState } from "./page-state.ts";
 
-/** Takes the answer of a read or a save as the page's settings. Throws if it holds none. */
+/**
+ * Takes the answer of a read or a save as the page's settings. Throws if it holds none. Placeholders never replace what
+ * was read of the same account.
+ */
 export function adoptSettings(settings: PageSettings): void {
   if (!("provider" in settings)) throw new Error("the answer holds no settings");
+  const held = pageState.settings;
+  const isPlaceholder = settings._unreadable && held && !held._unreadable;
+  if (isPlaceholder && held.accountEpoch === settings.accountEpoch) return;
   pageState.settings = settings;
   paintSkin(settings.moxelSkin);
   paintFooter();

@@ -215,6 +215,27 @@ test("Escape stops a dictation together with the window", async () => {
   byId("dictation-pill").hidden = true;
 });
 
+test("placeholders for settings that cannot be read are not offered for editing", async () => {
+  const isOffered = () => field("resume").closest("[inert]") === null;
+  const readPlaceholders = (accountEpoch: number) => {
+    ov.settingsGet.mockResolvedValueOnce({
+      ...STORED,
+      resume: "",
+      accountEpoch,
+      _unreadable: true,
+    });
+    return readSettingsAgain();
+  };
+  stored = { ...STORED, resume: "I keep bees." };
+  await readSettingsAgain();
+  await readPlaceholders(1);
+  expect([field("resume").value, isOffered()]).toEqual(["I keep bees.", true]);
+  await readPlaceholders(2); // of another account
+  expect([field("resume").value, isOffered()]).toEqual(["", false]);
+  await readSettingsAgain();
+  expect([field("resume").value, isOffered()]).toEqual(["I keep bees.", true]);
+});
+
 test("a quit waits for the last edit", async () => {
   const release = holdNextSave();
   edit("pf-company", "Ink");

@@ -25,6 +25,7 @@ export async function readSettingsAgain(): Promise<void> {
     // Typed meanwhile, into fields that still showed the previous account.
     if (settings.accountEpoch !== pageState.settings?.accountEpoch) discardCommits();
     adoptSettings(settings);
+    if (settings._unreadable) throw new Error("only placeholders can be read");
     clearNotice(READ_NOTICE);
   } catch (error) {
     log.error("settings read:", error);
@@ -42,7 +43,7 @@ export async function readSettingsAgain(): Promise<void> {
 function fillSettingsControls(): void {
   const { settings } = pageState;
   for (const row of byId("set-body").querySelectorAll<HTMLElement>(".ot-row")) {
-    if (row.querySelector(SETTING_CONTROLS)) row.inert = !settings;
+    if (row.querySelector(SETTING_CONTROLS)) row.inert = !settings || settings._unreadable === true;
   }
   if (!settings) return;
   fillSwitches(settings);

@@ -163,7 +163,7 @@ export function createAccountPart(deps: AccountPartDeps): AccountPart {
     readScoped() {
       const key = namespace();
       // The device's file may hold another account's profile.
-      if (unreadable) return { values: SCOPED_DEFAULTS(), trouble: null };
+      if (unreadable) return { values: SCOPED_DEFAULTS(), trouble: "unreadable" };
       if (!key || movePending) return null;
       const read = readProfile(key) ?? { values: SCOPED_DEFAULTS(), trouble: "unreadable" };
       return { ...read, values: pickScoped(read.values) };

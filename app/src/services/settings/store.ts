@@ -73,7 +73,7 @@ export function createSettingsStore(deps: SettingsStoreDeps): WholeSettingsStore
     if (account.finishProfileMove()) ready = null;
     const whole = ready ?? read();
     if (!pending && (deps.packaged || keys.known())) ready = whole;
-    const settings = { ...whole };
+    const settings = { ...whole, ...(pending && { _unreadable: true as const }) };
     settings.account = { ...whole.account };
     settings.apiKeys = { ...whole.apiKeys };
     return settings;

@@ -58,6 +58,7 @@ test("a save that did not reach the disk says so", async () => {
   mkdirSync(folder("user-data", "settings.json"), { recursive: true });
   expect(await page.ask("prefs:set", { moxelSkin: "coral" })).toMatchObject({
     moxelSkin: "turquoise",
+    _unreadable: true,
     _writeError: expect.any(String),
   });
 });

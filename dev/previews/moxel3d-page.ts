@@ -11,8 +11,10 @@ import * as TP from "#page/lib/moxel/ink/teach-play/cursor-life.ts";
 import * as TS from "#page/lib/moxel/ink/teach-style.ts";
 import { Moxel3DBody } from "#page/lib/moxel3d/body/index.ts";
 import { Moxel3DClips } from "#page/lib/moxel3d/clips/index.ts";
+import { PEN_CLIP, penKinds } from "#page/lib/moxel3d/cursor3d/pencils.ts";
 import { Moxel3DMind } from "#page/lib/moxel3d/mind/index.ts";
 import { personalityFor } from "#page/lib/moxel3d/personalities.ts";
+import { Moxel3DProps } from "#page/lib/moxel3d/props/index.ts";
 import { needsWide, PROP_VIEW } from "#page/lib/moxel3d/resident3d/placing.ts";
 import {
   type Clip,
@@ -32,7 +34,11 @@ const skins = Object.keys(MOXEL_SKINS);
 acceptSoftwareGpu();
 rig.useApp({ TS, TP });
 const canvas = document.createElement("canvas");
-const body = Moxel3DBody.create(T, canvas, { ppu: 200 });
+const kinds = new Map([...Moxel3DProps.KINDS, ...penKinds(new Map())]);
+const body = Moxel3DBody.create(T, canvas, {
+  ppu: 200,
+  props: { createLayer: (lib, options) => Moxel3DProps.createLayer(lib, { ...options, kinds }) },
+});
 
 const sheet = main.dataset["sheet"] ?? "";
 if (sheet === "figure") figure();
@@ -78,6 +84,7 @@ function figure(): void {
     }
   }
   body.setSkin("turquoise");
+  pencils();
   lift();
   const faces = row("Faces");
   const FACES: Record<string, Partial<Pose>> = {
@@ -96,6 +103,21 @@ function figure(): void {
     hello: { "armR.raise": 110, "head.roll": -8, "eyes.lidB": 0.8 },
   };
   for (const [name, changes] of Object.entries(FACES)) pose(faces, 100, changes, name);
+}
+
+/** As the pen cursor holds them. */
+function pencils(): void {
+  const into = row("Drawing and writing");
+  const live = { clip: PEN_CLIP, tau: 0, fx: [] };
+  body.setSize(160);
+  for (const changes of [
+    { "armR.raise": 50, "propR.show": 1, "head.roll": -4 },
+    { "armL.raise": 30, "propL.show": 1, "head.roll": 4 },
+  ]) {
+    body.draw({ ...rig.restPose(), ...changes }, [], [], 0, live);
+    body.render(0);
+    snap(into);
+  }
 }
 
 /** Lifted by a hand that swings to the side, let go after 1.2 s, and landed. */

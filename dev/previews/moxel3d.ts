@@ -15,7 +15,7 @@ import { openEasel } from "./easel.ts";
 import { Moxel3DClips } from "#page/lib/moxel3d/clips/index.ts";
 
 const CLIPS: Readonly<Record<string, readonly Clip[]>> = Moxel3DClips;
-const FIGURE_HEIGHT = 1900;
+const FIGURE_HEIGHT = 2300;
 const WIDTH = 1540;
 /** Two narrow clips share a row. */
 const ROW_HEIGHT = 200;

@@ -23,8 +23,10 @@ let renderer: WebGLRenderer | undefined;
 const T = {
   ...three,
   WebGLRenderer: new Proxy(three.WebGLRenderer, {
-    construct: (Renderer, options: ConstructorParameters<typeof Renderer>) =>
-      (renderer = new Renderer(...options)),
+    construct(Renderer, args: ConstructorParameters<typeof three.WebGLRenderer>) {
+      renderer = new Renderer(...args);
+      return renderer;
+    },
   }),
 };
 const body = Moxel3DBody.create(T, document.createElement("canvas"), { ppu: 64 });

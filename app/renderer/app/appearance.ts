@@ -5,6 +5,8 @@
  */
 import type { MoxelSkin, PageSettings } from "#bridge/types/settings.ts";
 import { make } from "#page/lib/dom/make.ts";
+import { moxelResolveSkin } from "#page/lib/moxel/character/index.ts";
+import { Moxel3DStills } from "#page/lib/moxel3d-stills/index.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { byId, glyph } from "./elements.ts";
 import { pageState } from "./page-state.ts";
@@ -20,6 +22,7 @@ export function adoptSettings(settings: PageSettings): void {
   if (isPlaceholder && held.accountEpoch === settings.accountEpoch) return;
   pageState.settings = settings;
   paintSkin(settings.moxelSkin);
+  byId("moxel-look-flat").hidden = Moxel3DStills.can3d();
   paintFooter();
 }
 
@@ -49,8 +52,9 @@ function paintAvatar(tile: HTMLElement, initials: string): void {
 export function paintSkin(skin: MoxelSkin): void {
   pageState.skin = skin;
   document.documentElement.dataset["skin"] = skin;
+  const look = pageState.settings?.moxelLook;
   for (const picture of document.querySelectorAll<HTMLImageElement>("img[data-moxel]")) {
-    picture.src = `look/moxel/${skin}.svg`;
+    Moxel3DStills.paint(picture, moxelResolveSkin(picture.dataset["moxel"] || skin), look);
   }
   for (const swatch of document.querySelectorAll<HTMLElement>('[role="radio"][data-skin]')) {
     const isChosen = swatch.dataset["skin"] === skin;

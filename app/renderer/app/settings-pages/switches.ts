@@ -56,7 +56,10 @@ const NEEDED = new Map([
   ["meeting-cue-vision-screen", ["meeting-cues", "meeting-cue-vision"]],
 ]);
 
-const RADIO_GROUPS = new Map<string, KeyOf<string>>([["moxel-size", "moxelSize"]]);
+const RADIO_GROUPS = new Map<string, KeyOf<string>>([
+  ["moxel-look", "moxelLook"],
+  ["moxel-size", "moxelSize"],
+]);
 
 export function bindSwitches(): void {
   for (const [id, path] of SWITCHES) {

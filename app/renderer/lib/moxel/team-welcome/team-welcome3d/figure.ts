@@ -114,6 +114,8 @@ export function createFigure3d(options: Options): Figure3d {
     const pose = { ...rig.pose, "root.x": 0, "root.z": 0 };
     pose["root.yaw"] += turn * TURN_DEG;
     pose["eyes.sy"] *= 1 - 0.92 * blink;
+    // The run's determined look would read as angry here.
+    if (isWalking) pose["eyes.lidT"] = pose["eyes.lidA"] = 0;
     body.setSkin(actor.skin);
     body.setShadow(shadow);
     body.draw(pose, rig.symbols, [], 0, rig, actor.id);

@@ -38,6 +38,17 @@ test.each(NAME_CASES)(
   },
 );
 
+test.each([
+  "Papierkorb entleeren",
+  "Izpraznite smetnjak",
+  "Tøm søppelkurven",
+  "कूड़ा खाली करें",
+  "净空垃圾桶",
+  "Exclui permanentemente",
+])("%s deletes for good", (label) => {
+  expect(targetEffect({ label, role: "AXButton" }).effect).toBe("del-forever");
+});
+
 test.each(KEY_CASES)(
   "$keys in $bundle $url on $focus: $effect",
   ({ keys, win = keys, bundle, url, focus, effect }) => {

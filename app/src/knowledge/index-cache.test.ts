@@ -19,6 +19,7 @@ test("reads back what it wrote, and keeps only the newest index", async () => {
   expect(readdirSync(cacheDir(folder("docs")))).toEqual(["index-5-new.ndjson"]);
   expect(statSync(cachePath("new", folder("docs"))).mode & 0o777).toBe(0o600);
   expect(await read("new", folder("docs"))).toEqual(corpus);
+  expect(await read("new", folder("docs"), docs)).toEqual(corpus);
   expect(await read("old", folder("docs"))).toBeNull();
 });
 
@@ -43,4 +44,5 @@ test.each([
   const path = cachePath("a", folder("docs"));
   writeFileSync(path, damage(readFileSync(path, "utf8")));
   expect(await read("a", folder("docs"))).toEqual(isUsable ? corpus : null);
+  expect(await read("a", folder("docs"), docs)).toEqual(isUsable ? corpus : null);
 });

@@ -23,7 +23,13 @@ import {
   type UnknownRecord,
 } from "#main/shared/values.ts";
 import { type Catalog, DOC_KINDS, type DocRecord, type IdentifierEntry } from "./catalog/index.ts";
-import type { Chunk, Posting, SearchIndex } from "./retrieval/index.ts";
+import {
+  type Chunk,
+  chunkAsync,
+  type Posting,
+  type SearchIndex,
+  type SourceDoc,
+} from "./retrieval/index.ts";
 
 export interface CachedCorpus {
   readonly index: SearchIndex;
@@ -43,7 +49,8 @@ const READ_TURN_BYTES = 16 * 1024;
 const READ_BYTES = 256 * 1024;
 const PREFIX = "index-";
 /** Bytes of the file. */
-const [LINE_FEED, CARRIAGE_RETURN, DIGIT_ZERO, KIND_POSTING] = [0x0a, 0x0d, 0x30, 0x50] as const;
+const [LINE_FEED, CARRIAGE_RETURN, DIGIT_ZERO] = [0x0a, 0x0d, 0x30] as const;
+const [KIND_CHUNK, KIND_POSTING] = [0x43, 0x50] as const;
 const log = createLog("knowledge");
 
 export function cacheDir(knowledgeDir: string): string {
@@ -128,12 +135,19 @@ async function removeOthers(folder: string, kept: string): Promise<void> {
   }
 }
 
-/** Returns null if there is no usable file. Never rejects. */
-export async function read(hash: string, knowledgeDir: string): Promise<CachedCorpus | null> {
+/**
+ * Returns null if there is no usable file. Never rejects. Given the documents that `hash` names, it cuts the chunks from
+ * them, which takes a fraction of the time of reading their text again.
+ */
+export async function read(
+  hash: string,
+  knowledgeDir: string,
+  docs?: readonly SourceDoc[],
+): Promise<CachedCorpus | null> {
   if (!hash) return null;
   const stream = createReadStream(cachePath(hash, knowledgeDir), { highWaterMark: READ_BYTES });
   try {
-    return await readCorpus(stream);
+    return await readCorpus(stream, docs);
   } catch (error) {
     if (errorCode(error) !== "ENOENT") {
       log.warn("the cached search index is not usable:", errorMessage(error));
@@ -144,8 +158,11 @@ export async function read(hash: string, knowledgeDir: string): Promise<CachedCo
   }
 }
 
-async function readCorpus(stream: AsyncIterable<Buffer>): Promise<CachedCorpus | null> {
-  const record = createRecord();
+async function readCorpus(
+  stream: AsyncIterable<Buffer>,
+  docs: readonly SourceDoc[] | undefined,
+): Promise<CachedCorpus | null> {
+  const record = createRecord(docs === undefined);
   let rest: Buffer = Buffer.alloc(0);
   let sinceTurn = 0;
   for await (const piece of stream) {
@@ -163,11 +180,13 @@ async function readCorpus(stream: AsyncIterable<Buffer>): Promise<CachedCorpus |
     }
     rest = bytes.subarray(start);
   }
-  return rest.length > 0 && !record.add(rest) ? null : record.end();
+  if (rest.length > 0 && !record.add(rest)) return null;
+  return record.end(docs && (await chunkAsync(docs)));
 }
 
-function createRecord() {
+function createRecord(readsChunks: boolean) {
   const chunks: Chunk[] = [];
+  let chunkCount = 0;
   const lengths: number[] = [];
   const postings = new Map<string, Posting>();
   let header: { size: number; avgLen: number } | null = null;
@@ -182,20 +201,31 @@ function createRecord() {
       const line = given.at(-1) === CARRIAGE_RETURN ? given.subarray(0, -1) : given;
       if (!header) header = readHeader(line.toString());
       else if (line[0] === KIND_POSTING) addPosting(line);
+      else if (line[0] === KIND_CHUNK) addChunk(line);
       else if (line.length > 0) addValue(line.toString("latin1", 0, 1), line.toString("utf8", 1));
       return header !== null;
     },
     /** Returns null if a line is missing. */
-    end(): CachedCorpus | null {
+    end(cut: readonly Chunk[] = chunks): CachedCorpus | null {
       const isWhole =
         postings.size === postingCount &&
-        chunks.length === header?.size &&
+        chunkCount === header?.size &&
+        cut.length === header.size &&
         lengths.length === header.size;
       if (!header || !isWhole || !terms) return null;
-      const index = { chunks, lengths, postings, ...header };
+      const index = { chunks: cut, lengths, postings, ...header };
       return { index, terms, catalog: { docs, byId, ids: [...byId.keys()] } };
     },
   };
+
+  function addChunk(line: Buffer): void {
+    chunkCount += 1;
+    if (!readsChunks) return;
+    const value: unknown = JSON.parse(line.toString("utf8", 1));
+    if (!isRecord(value)) return;
+    const { source, text, title } = value;
+    chunks.push({ source: toText(source), text: toText(text), title: toText(title) });
+  }
 
   function addValue(kind: string, text: string): void {
     if (kind === "E") {
@@ -203,10 +233,7 @@ function createRecord() {
       return;
     }
     const value: unknown = JSON.parse(text);
-    if (kind === "C" && isRecord(value)) {
-      const { source, text: part, title } = value;
-      chunks.push({ source: toText(source), text: toText(part), title: toText(title) });
-    } else if (kind === "L" && Array.isArray(value)) {
+    if (kind === "L" && Array.isArray(value)) {
       for (const length of value) lengths.push(Number(length));
     } else if (kind === "T") terms = toTexts(value);
     else if (kind === "D" && isRecord(value)) docs.push(toDocRecord(value));

@@ -84,7 +84,7 @@ export async function loadAsync(
     await breathe();
   }
   const hash = digest.end();
-  const cached = noCache ? null : await readCache(hash, dir);
+  const cached = noCache ? null : await readCache(hash, dir, read.docs);
   if (cached) return toCorpus(dir, options, read, { hash, ...cached });
   const [index, terms, catalog] = await Promise.all([
     buildIndexAsync(read.docs, onProgress),

@@ -17,7 +17,14 @@ import {
   notLocalSync,
 } from "../ingest/cloud-only/index.ts";
 import type { ExtractCacheCaps } from "../ingest/extract-cache.ts";
-import { canExtract, extract, extractAsync, isPicture } from "../ingest/extract.ts";
+import {
+  canExtract,
+  extract,
+  extractAsync,
+  type ExtractOptions,
+  isPicture,
+  recallExtracted,
+} from "../ingest/extract.ts";
 import type { ExtractResult } from "../ingest/plain-text.ts";
 import { createBreather } from "../breather.ts";
 import type { PathPattern, SourceDoc } from "../retrieval/index.ts";
@@ -154,16 +161,30 @@ export async function readDocsAsync(
     await nextTurn();
   }
 
-  const documents = files.filter(([file]) => canExtract(file.extension)).values();
+  const unread: [FoundFile, ExtractOptions][] = [];
+  for (const batch of batches(
+    files.filter(([file]) => canExtract(file.extension)),
+    READS_AT_ONCE,
+  )) {
+    if (signal?.aborted || reading.isFull()) break;
+    const recalls = batch.map(async ([file, status]) => {
+      const options = { cacheDir: extractCacheDir, stat: status ?? undefined, ...extractCacheCaps };
+      const isHere = reading.admits(file, status, away);
+      return { file, options, isHere, text: isHere && (await recallExtracted(file.full, options)) };
+    });
+    for (const { file, options, isHere, text } of await Promise.all(recalls)) {
+      if (text) reading.takeExtracted(file, text);
+      else if (isHere) unread.push([file, options]);
+      if (text || away.has(file.full)) report(1);
+      await breathe();
+    }
+  }
+  const documents = unread.values();
   const extractNext = async (): Promise<void> => {
-    for (const [file, status] of documents) {
+    for (const [file, options] of documents) {
       if (signal?.aborted || reading.isFull()) return;
-      const isAway = away.has(file.full);
-      if (reading.admits(file, status, away) && status) {
-        const cache = { cacheDir: extractCacheDir, stat: status, ...extractCacheCaps };
-        reading.takeExtracted(file, await extractAsync(file.full, cache).catch(() => null));
-        report(1);
-      } else if (isAway) report(1);
+      reading.takeExtracted(file, await extractAsync(file.full, options).catch(() => null));
+      report(1);
       await breathe();
     }
   };

@@ -74,17 +74,26 @@ export function extract(fullPath: string): ExtractResult {
   }
 }
 
+/** Returns a document's cached text, or null if it must be read. */
+export async function recallExtracted(
+  fullPath: string,
+  { cacheDir, stat }: ExtractOptions,
+): Promise<ExtractResult | null> {
+  const text = cacheDir && stat && (await createExtractCache(cacheDir).recall(fullPath, stat));
+  return text ? { text, cached: true } : null;
+}
+
 export async function extractAsync(
   fullPath: string,
   { cacheDir, stat, ...caps }: ExtractOptions = {},
 ): Promise<ExtractResult> {
   if (!canExtract(extname(fullPath))) return FAILED;
   if (!cacheDir || !stat) return readDocument(fullPath);
-  const cache = createExtractCache(cacheDir, caps);
-  const cached = await cache.recall(fullPath, stat);
-  if (cached) return { text: cached, cached: true };
+  const cached = await recallExtracted(fullPath, { cacheDir, stat });
+  if (cached) return cached;
   const result = await readDocument(fullPath);
-  if (result.text !== null) await cache.remember(fullPath, stat, result.text);
+  if (result.text !== null)
+    await createExtractCache(cacheDir, caps).remember(fullPath, stat, result.text);
   return result;
 }
 

@@ -44,6 +44,20 @@ export async function buildIndexAsync(
   docs: readonly SourceDoc[],
   onProgress?: (done: number, total: number) => void,
 ): Promise<SearchIndex> {
+  const chunks = await chunkAsync(docs);
+  const postings: Postings = new Map();
+  const lengths: number[] = [];
+  for (const [id, { text }] of chunks.entries()) {
+    lengths.push(addTerms(postings, id, text));
+    if (id % YIELD_EVERY_CHUNKS > 0) continue;
+    onProgress?.(id, chunks.length);
+    await nextTurn();
+  }
+  return toIndex(chunks, postings, lengths);
+}
+
+/** Returns the chunks of an index over these documents. */
+export async function chunkAsync(docs: readonly SourceDoc[]): Promise<Chunk[]> {
   const chunks: Chunk[] = [];
   let sinceTurn = 0;
   for (const { rel, text } of docs) {
@@ -54,15 +68,7 @@ export async function buildIndexAsync(
     sinceTurn = 0;
     await nextTurn();
   }
-  const postings: Postings = new Map();
-  const lengths: number[] = [];
-  for (const [id, { text }] of chunks.entries()) {
-    lengths.push(addTerms(postings, id, text));
-    if (id % YIELD_EVERY_CHUNKS > 0) continue;
-    onProgress?.(id, chunks.length);
-    await nextTurn();
-  }
-  return toIndex(chunks, postings, lengths);
+  return chunks;
 }
 
 function addTerms(postings: Postings, id: number, text: string): number {

@@ -165,6 +165,10 @@ test("a refused field costs no other one its save, and the notice stays until th
   await flushCommits();
   expect([stored["account"], field("pf-role").value]).toEqual([{ firstName: "Ann" }, "Chief\t"]);
   expect(notice()).toMatch(/^Role wasn’t saved/);
+  ov.settingsSet.mockClear();
+  vi.spyOn(document, "hasFocus").mockReturnValueOnce(false).mockReturnValueOnce(true);
+  await flushCommits();
+  expect(ov.settingsSet).not.toHaveBeenCalled(); // the user is elsewhere
   ov.settingsSet.mockImplementation(accept);
   await flushCommits();
   expect([stored["account"], notice()]).toEqual([{ role: "Chief" }, ""]);

@@ -22,6 +22,8 @@ type SaveOutcome = "done" | "refused" | "failed";
 const log = createLog("saving");
 /** Maps each field whose edit is not stored to its timer. After a failed save that timer has already run. */
 const commitPending = new Map<string, number>();
+/** Those of them whose text the store refused. */
+const refusedFields = new Set<string>();
 /** The ids of the controls in each save that is waiting or under way. */
 const commitsOpen = new Set<{ ids: readonly string[] }>();
 const otherFlushes: (() => Promise<void>)[] = [];
@@ -31,6 +33,7 @@ let refusedReported = { keys: [] as readonly string[], at: -Infinity };
 let savedTimer = 0;
 
 export function queueCommit(id: string, delay = 0): void {
+  refusedFields.delete(id);
   window.clearTimeout(commitPending.get(id));
   commitPending.set(
     id,
@@ -40,7 +43,11 @@ export function queueCommit(id: string, delay = 0): void {
 
 /** Resolves once every edit made so far has been sent and answered. */
 export function flushCommits(): Promise<void> {
-  const settings = commitFields([...commitPending.keys()]);
+  // A refusal is only repeated to a user who can see it.
+  const ids = [...commitPending.keys()].filter(
+    (id) => !refusedFields.has(id) || document.hasFocus(),
+  );
+  const settings = commitFields(ids);
   return otherFlushes.reduce((all, flush) => Promise.all([all, flush()]).then(() => {}), settings);
 }
 
@@ -56,6 +63,7 @@ export function commitFields(wanted: readonly string[]): Promise<void> {
   for (const id of ids) {
     window.clearTimeout(commitPending.get(id));
     commitPending.delete(id);
+    refusedFields.delete(id);
   }
   return enqueue(ids, () => sendFields(ids));
 }
@@ -67,6 +75,7 @@ export function commitFields(wanted: readonly string[]): Promise<void> {
 async function sendFields(ids: readonly string[]): Promise<readonly string[]> {
   const outcome = await sendPatch(patchFor(ids));
   if (outcome === "done") return [];
+  if (outcome === "refused" && ids.length === 1) refusedFields.add(ids[0] ?? "");
   if (outcome === "failed" || ids.length === 1) return ids;
   const unsaved: string[] = [];
   for (const id of ids) unsaved.push(...(await sendFields([id])));
@@ -86,6 +95,7 @@ export function commitControl(
 export function discardCommits(): void {
   for (const timer of commitPending.values()) window.clearTimeout(timer);
   commitPending.clear();
+  refusedFields.clear();
   commitsOpen.clear();
 }
 

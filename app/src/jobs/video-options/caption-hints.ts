@@ -2,7 +2,7 @@
  * NAME     caption-hints: what the words ask of the captions
  * SCOPE    The caption look table, captionHints for hintsFromWords, and captionPasses
  */
-import { anyOf, holds, someWords } from "#main/moxel/routing/talk-intent/patterns.ts";
+import { anyOf, holds, someWords } from "#main/shared/patterns.ts";
 import type { OPTION_SETS } from "./option-sets.ts";
 import { firstHint, type HintTable, NUMBER_ITEM, numberSaid, plainWords } from "./words.ts";
 

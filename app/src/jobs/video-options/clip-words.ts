@@ -2,7 +2,7 @@
  * NAME     clip-words: short clips and shapes in the user's words
  * NOTES    "a square video and three vertical clips" names two shapes: the clips' own phrase is read apart.
  */
-import { anyOf, holds, holdsAll } from "#main/moxel/routing/talk-intent/patterns.ts";
+import { anyOf, holds, holdsAll } from "#main/shared/patterns.ts";
 import { firstHint, type HintTable, NUMBER_ITEM, numberSaid } from "./words.ts";
 
 export const MAX_CLIPS = 10;

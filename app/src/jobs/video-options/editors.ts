@@ -1,7 +1,7 @@
 /**
  * NAME     editors: the video editors that an edit can be written for, and what each one's project takes
  */
-import { holds } from "#main/moxel/routing/talk-intent/patterns.ts";
+import { holds } from "#main/shared/patterns.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
 import type { NotDone } from "./types.ts";
 import { plainWords } from "./words.ts";

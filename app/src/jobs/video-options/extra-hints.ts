@@ -1,7 +1,7 @@
 /**
  * NAME     extra-hints: loudness, music, cameras, "in my style", and the files beside the edit
  */
-import { anyOf, holds } from "#main/moxel/routing/talk-intent/patterns.ts";
+import { anyOf, holds } from "#main/shared/patterns.ts";
 import { OPTION_SETS } from "./option-sets.ts";
 import { GENERATED_MEDIA } from "./unsupported-asks.ts";
 import { askedOrRefused, firstHint, type HintTable, without } from "./words.ts";

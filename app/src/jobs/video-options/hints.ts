@@ -3,7 +3,7 @@
  * NOTES    Null, or no key, where the words say nothing. Each reader first loses the words that an
  *          earlier one used.
  */
-import { holds } from "#main/moxel/routing/talk-intent/patterns.ts";
+import { holds } from "#main/shared/patterns.ts";
 import {
   ANIMATION_WORDS,
   CAP,

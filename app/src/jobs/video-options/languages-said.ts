@@ -2,7 +2,7 @@
  * NAME     languages-said: the languages in the user's words
  * PURPOSE  "I'm speaking Hindi, add English captions" names one language of each kind.
  */
-import { anyOf, holds } from "#main/moxel/routing/talk-intent/patterns.ts";
+import { anyOf, holds } from "#main/shared/patterns.ts";
 import { SPOKEN_LANGUAGE_CODES } from "#main/speech/languages.ts";
 import { CAP } from "./caption-hints.ts";
 import { plainWords } from "./words.ts";

@@ -1,7 +1,7 @@
 /**
  * NAME     native-asks: Final Cut's own features in the user's words
  */
-import { holds } from "#main/moxel/routing/talk-intent/patterns.ts";
+import { holds } from "#main/shared/patterns.ts";
 import type { OPTION_SETS } from "./option-sets.ts";
 
 type Recipe = (typeof OPTION_SETS.native)[number];

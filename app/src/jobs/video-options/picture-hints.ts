@@ -1,7 +1,7 @@
 /**
  * NAME     picture-hints: what the words ask of the cut, the moves and the picture
  */
-import { anyOf, holds } from "#main/moxel/routing/talk-intent/patterns.ts";
+import { anyOf, holds } from "#main/shared/patterns.ts";
 import { askedOrRefused, firstHint, type HintTable, without } from "./words.ts";
 
 const NO = anyOf`no|without(?: any)?|skip the|drop the|(?:don't|do not) (?:add|use|want|make|put|do)(?: any)?`;

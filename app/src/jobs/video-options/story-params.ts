@@ -2,7 +2,7 @@
  * NAME     story-params: a story film's length, shape and pacing in the user's words
  */
 import type { StoryParams } from "#main/shared/video-wire.ts";
-import { holds } from "#main/moxel/routing/talk-intent/patterns.ts";
+import { holds } from "#main/shared/patterns.ts";
 import { OWN_SONG } from "./extra-hints.ts";
 import { firstHint, type HintTable, NUMBER_ITEM, numberSaid, plainWords } from "./words.ts";
 

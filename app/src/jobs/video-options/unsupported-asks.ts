@@ -2,7 +2,7 @@
  * NAME     unsupported-asks: what the words ask of an edit that no step does
  * PURPOSE  The user hears it before the price. Nothing asked for is dropped in silence.
  */
-import { holds } from "#main/moxel/routing/talk-intent/patterns.ts";
+import { holds } from "#main/shared/patterns.ts";
 import type { NotDone } from "./types.ts";
 import { plainWords, without } from "./words.ts";
 

@@ -1,7 +1,7 @@
 /**
  * NAME     words: the user's words as the option readers take them, and small numbers as words
  */
-import { anyOf, singleSpaced } from "#main/moxel/routing/talk-intent/patterns.ts";
+import { anyOf, singleSpaced } from "#main/shared/patterns.ts";
 
 /** Lower case without punctuation: "9:16" becomes "9 16". Letters of every script stay. */
 export function plainWords(text: string): string {

@@ -26,7 +26,7 @@ import {
   QUESTION_RE,
   REQUEST_ASK_RE,
 } from "./talk-intent/openers.ts";
-import { holds, opens, wordCount, wordSet } from "./talk-intent/patterns.ts";
+import { holds, opens, wordCount, wordSet } from "#main/shared/patterns.ts";
 
 export const DO_OR_ASK_TIMEOUT_MS = 1500;
 export const DO_OR_ASK_QUIET_MS = 60;

@@ -3,7 +3,7 @@
  * PURPOSE  A button's label or a sentence must never become a speaker.
  * SCOPE    displayNameOf, isTileState and isNameOf; pure
  */
-import { singleSpaced } from "#main/moxel/routing/talk-intent/patterns.ts";
+import { singleSpaced } from "#main/shared/patterns.ts";
 
 const MAX_WORDS = 6;
 const PART_WORDS = 3;

@@ -4,7 +4,7 @@
  * SCOPE    classifyMicApp, isCallApp, isBrowser, isWindowsBrowser, isMeetingHost, hostOf and displayName; pure
  */
 import { isBrowser } from "#main/agents/gates/platform-browsers.ts";
-import { singleSpaced } from "#main/moxel/routing/talk-intent/patterns.ts";
+import { singleSpaced } from "#main/shared/patterns.ts";
 import type { MicApp } from "../gates/mic-apps.ts";
 import { CALL_APP_IDS, MEETING_HOSTS, MIC_SERVICES, TEAMS_IDS } from "./lists.ts";
 

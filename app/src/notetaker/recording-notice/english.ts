@@ -4,7 +4,7 @@
  * SCOPE    plainSaid, foldSaid and the SAID patterns, for spoken.ts
  * NOTES    Every pattern reads the folded plain form: lower case, straight apostrophes, single spaces, no punctuation.
  */
-import { anyOf, holds, holdsAll, whole } from "#main/moxel/routing/talk-intent/patterns.ts";
+import { anyOf, holds, holdsAll, whole } from "#main/shared/patterns.ts";
 
 /** Keeps letters of every script, because Hindi may arrive in Devanagari. */
 export function plainSaid(text: string): string {

@@ -10,7 +10,7 @@ import {
   sanitizeDecisionText,
 } from "#main/providers/ixo/index.ts";
 import { lowerCased } from "../talk-intent/normalize.ts";
-import { holds, opens, singleSpaced } from "../talk-intent/patterns.ts";
+import { holds, opens, singleSpaced } from "#main/shared/patterns.ts";
 import { askWithin, type DecisionOptions } from "./ask.ts";
 import {
   VIDEO_OPTION_INSTRUCTIONS,

@@ -12,7 +12,7 @@ import { hiInkLane, hindi, hindiRoute, type HindiVerdict, hiNegated } from "./hi
 import { laneLanguage } from "./hindi/words.ts";
 import { normalize, type Transcript } from "./normalize.ts";
 import { bareAsk, DO_LEAD_RE, LEAD, QUESTION_RE, REQUEST_ASK_RE, requestHead } from "./openers.ts";
-import { holds, opens, past, wordCount } from "./patterns.ts";
+import { holds, opens, past, wordCount } from "#main/shared/patterns.ts";
 import { capability } from "./questions/capability.ts";
 import { guideAsk, lessonAsk } from "./questions/how-to.ts";
 import { OWN_DATA_RES } from "./questions/own-data.ts";

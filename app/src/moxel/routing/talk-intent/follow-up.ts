@@ -5,7 +5,7 @@
  */
 import { normalize, type Transcript } from "./normalize.ts";
 import { bareAsk } from "./openers.ts";
-import { holds, opens, someWords, whole } from "./patterns.ts";
+import { holds, opens, someWords, whole } from "#main/shared/patterns.ts";
 import { isInkAsk } from "./requests/drawing.ts";
 import { type TalkIntentVerdict, VIDEO_INTENT } from "./verdict.ts";
 

@@ -3,7 +3,7 @@
  * PURPOSE  Every rule family reads "um, could you please …" and "how do I …" in the same way.
  * SCOPE    Lead words, polite and want openers, question and how-to frames, bareAsk, fromGerund, requestHead
  */
-import { anyOf, closes, holds, opens, past, someWords } from "./patterns.ts";
+import { anyOf, closes, holds, opens, past, someWords } from "#main/shared/patterns.ts";
 
 export const LEAD = anyOf`so|ok|okay|um+|uh+|erm?|hmm+|well|oh|ah|hey|hi|hello|yo|yeah|yes|yep|alright
   |all right|right(?! click)|now|and|also|then|but|please|pls|just|kindly|quickly|real quick|actually

@@ -3,7 +3,7 @@
  * PURPOSE  One list each for controls, apps, school subjects and figures, so that the families agree.
  * SCOPE    Word classes over normalised text; no rules
  */
-import { anyOf, holds } from "./patterns.ts";
+import { anyOf, holds } from "#main/shared/patterns.ts";
 
 export const CONTROL = anyOf`(?:button|icon|menu|tab|toolbar|sidebar|panel|pane|slider|toggle|checkbox
   |check box|dropdown|drop down|field|option|setting|control|tool|link|bar|ribbon|dialog|cursor|arrow

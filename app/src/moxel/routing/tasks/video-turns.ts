@@ -11,7 +11,7 @@ import { ROUTING_LINES } from "../lines.ts";
 import type { Entry, LaneAnswer, Neighbours } from "../neighbours.ts";
 import { classifyTalkIntent, isHowTo, VIDEO_INTENT } from "../talk-intent/index.ts";
 import { plainWords } from "../talk-intent/normalize.ts";
-import { opens } from "../talk-intent/patterns.ts";
+import { opens } from "#main/shared/patterns.ts";
 import type { TurnScene } from "../turn/routed-turn.ts";
 
 const log = createLog("edit");

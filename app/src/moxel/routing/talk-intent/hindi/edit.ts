@@ -4,7 +4,7 @@
  * SCOPE    hiEdit and the two story patterns, over words in the spelling of `hiWords`
  */
 import { type AppId, notVideoApp, videoApp } from "../apps.ts";
-import { anyOf, holds, someWords, whole, wordSet } from "../patterns.ts";
+import { anyOf, holds, someWords, whole, wordSet } from "#main/shared/patterns.ts";
 import {
   NOT_VIDEO_RE,
   OWN_PART,

@@ -16,7 +16,7 @@ import {
 import type { AppId } from "../apps.ts";
 import { normalize, type Transcript } from "../normalize.ts";
 import { GUIDE_FRAME_RE, HOWTO_ASK_RE, TEACH_ASK_RE } from "../openers.ts";
-import { holds, someWords, wordSet } from "../patterns.ts";
+import { holds, someWords, wordSet } from "#main/shared/patterns.ts";
 import { doRequest } from "../requests/do-request.ts";
 import { type TalkIntentVerdict, VIDEO_INTENT } from "../verdict.ts";
 import { CONTROL, LESSON_RE, SUBJECT_WORD_RE, TASK_VERB_RE } from "../vocabulary.ts";

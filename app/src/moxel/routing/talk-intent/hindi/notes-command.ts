@@ -11,7 +11,7 @@ import {
   type SaidToken,
 } from "#main/shared/said-words/index.ts";
 import type { Transcript } from "../normalize.ts";
-import { wordSet } from "../patterns.ts";
+import { wordSet } from "#main/shared/patterns.ts";
 
 type Tokens = readonly SaidToken[];
 

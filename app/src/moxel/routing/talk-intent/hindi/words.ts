@@ -7,7 +7,7 @@
  */
 import { type Kind, saidKey, type SaidToken, saidTokens } from "#main/shared/said-words/index.ts";
 import type { Transcript } from "../normalize.ts";
-import { anyOf, wordSet } from "../patterns.ts";
+import { anyOf, wordSet } from "#main/shared/patterns.ts";
 
 /** Hindi words that the shared lexicon does not know, by their keys. */
 const HI_MARKERS =

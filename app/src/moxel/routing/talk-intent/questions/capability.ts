@@ -15,7 +15,16 @@ import {
   pastOpener,
   requestHead,
 } from "../openers.ts";
-import { anyOf, closes, holds, opens, past, someWords, whole, wordCount } from "../patterns.ts";
+import {
+  anyOf,
+  closes,
+  holds,
+  opens,
+  past,
+  someWords,
+  whole,
+  wordCount,
+} from "#main/shared/patterns.ts";
 import type { FrontApp } from "../verdict.ts";
 
 const CAPABILITY_MARKER_RE = holds`or not(?= |$)(?<=you ${someWords(1, 14)}or not)|or not$

@@ -3,7 +3,7 @@
  * PURPOSE  They are questions, so they start no task, and they never rewrite a selection.
  * SCOPE    OWN_DATA_RES, each matched at the start of normalised text
  */
-import { anyOf, opens, someWords } from "../patterns.ts";
+import { anyOf, opens, someWords } from "#main/shared/patterns.ts";
 
 const OWN_DATA = anyOf`calendar|schedule|agenda|diary|inbox|e ?mails?|mail|messages|reminders|notes|clipboard
   |downloads|plate|(?:to ?do |shopping |grocery |reading )?list`;

@@ -5,7 +5,7 @@
  */
 import { normalize, type Transcript } from "../normalize.ts";
 import { DO_POLITE_RE, DO_WANT_RE, LEAD, pastLeads, pastOpener } from "../openers.ts";
-import { after, anyOf, closes, holds, opens, past, someWords } from "../patterns.ts";
+import { after, anyOf, closes, holds, opens, past, someWords } from "#main/shared/patterns.ts";
 import { APP_NAME } from "../vocabulary.ts";
 
 const PLACE_KIND = anyOf`site|website|web ?page|homepage|app|portal|folder|browser|store|dashboard|channel`;

@@ -18,7 +18,7 @@ import {
   someWords,
   whole,
   wordSet,
-} from "../patterns.ts";
+} from "#main/shared/patterns.ts";
 import { APP_NAME, DRAW_FIGURE_RE, SUBJECT_WORD_RE } from "../vocabulary.ts";
 
 export const SUBJECT_NOUN = anyOf`(?<!(?:baby|infant) )formulas?|formulae|theorems?|equations?

@@ -5,7 +5,7 @@
  */
 import { normalize, type Transcript } from "../normalize.ts";
 import { bareAsk } from "../openers.ts";
-import { after, anyOf, holds, opens, someWords, whole } from "../patterns.ts";
+import { after, anyOf, holds, opens, someWords, whole } from "#main/shared/patterns.ts";
 import { stepGoesSomewhere } from "../questions/places.ts";
 import { APP_NAME, CONTROL, LESSON_RE, SUBJECT_WORD_RE } from "../vocabulary.ts";
 import { DO_SHAPED } from "./do-shaped.ts";

@@ -5,7 +5,7 @@
  */
 import { type AppId, docApp, sheetApp } from "../apps.ts";
 import { DO_LEAD_RE, DO_POLITE_RE, pastOpener, QUESTION_RE } from "../openers.ts";
-import { opens, past, someWords } from "../patterns.ts";
+import { opens, past, someWords } from "#main/shared/patterns.ts";
 import { COLOUR } from "../vocabulary.ts";
 
 const SHEET_SUM_RE = opens`(?:sum|total|add up|average|count|multiply|subtract|divide)(?: up)? ${someWords(0, 3)}

@@ -6,7 +6,7 @@
 import { hiWords, ordered } from "../hindi/words.ts";
 import { normalize, type Transcript } from "../normalize.ts";
 import { bareAsk } from "../openers.ts";
-import { anyOf, holds, someWords } from "../patterns.ts";
+import { anyOf, holds, someWords } from "#main/shared/patterns.ts";
 
 const ALWAYS = anyOf`send|resend|delete|erase|wipe|uninstall|buy|pay|submit|publish|unsubscribe|donate|rsvp`;
 /** These are nouns too ("make this email shorter"), so they count only where a step's verb stands. */

@@ -20,7 +20,16 @@ import {
   TEACH_ASK_RE,
   WEEKDAY,
 } from "../openers.ts";
-import { after, anyOf, holds, opens, past, someWords, whole, wordCount } from "../patterns.ts";
+import {
+  after,
+  anyOf,
+  holds,
+  opens,
+  past,
+  someWords,
+  whole,
+  wordCount,
+} from "#main/shared/patterns.ts";
 import { capabilityAsked, genericObject } from "../questions/capability.ts";
 import { DO_PLACE_LEAD_RE } from "../questions/places.ts";
 import { actsAsIs, actsVerb, DO_NEVER_RE, DO_SHAPE_RE, DO_VERB } from "./acts.ts";

@@ -3,7 +3,7 @@
  * PURPOSE  "Turn it off" and "watch the trailer" ask for something done; "turn left" and "watch out" do not.
  * SCOPE    DO_SHAPED, each entry matched at the start of an ask
  */
-import { anyOf, opens, someWords } from "../patterns.ts";
+import { anyOf, opens, someWords } from "#main/shared/patterns.ts";
 
 const EMAIL = anyOf`e ?mails?`;
 const WORD = "[^ ]+";

@@ -5,7 +5,7 @@
  */
 import { normalize, type Transcript } from "../normalize.ts";
 import { bareAsk } from "../openers.ts";
-import { after, anyOf, holds, opens, past, someWords, whole } from "../patterns.ts";
+import { after, anyOf, holds, opens, past, someWords, whole } from "#main/shared/patterns.ts";
 import type { DrawMark } from "../verdict.ts";
 import { APP_NAME, COLOUR, CONTROL, DRAW_FIGURE_RE } from "../vocabulary.ts";
 import { DO_UI_HEAD_RE, STATEMENT_RE } from "./acts.ts";

@@ -5,7 +5,7 @@
  */
 import { lowerCased, type Transcript, withoutWake } from "../normalize.ts";
 import { LEAD, POLITE, WANT } from "../openers.ts";
-import { anyOf, singleSpaced, someWords } from "../patterns.ts";
+import { anyOf, singleSpaced, someWords } from "#main/shared/patterns.ts";
 
 /** "Order these by date" sorts. */
 const NOT_SORTING = `(?! of | ${someWords(0, 5)}(?:alphabetically|chronologically|by (?:date|name|size|price|length)))`;

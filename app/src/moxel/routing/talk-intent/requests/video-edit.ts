@@ -5,7 +5,16 @@
  */
 import { type AppId, notVideoApp, videoApp } from "../apps.ts";
 import { bareAsk } from "../openers.ts";
-import { after, anyOf, holds, opens, past, someWords, whole, wordSet } from "../patterns.ts";
+import {
+  after,
+  anyOf,
+  holds,
+  opens,
+  past,
+  someWords,
+  whole,
+  wordSet,
+} from "#main/shared/patterns.ts";
 import { howTo } from "../questions/how-to.ts";
 import { LANGUAGE } from "../vocabulary.ts";
 import { STATEMENT_RE } from "./acts.ts";

@@ -3,7 +3,7 @@
  * PURPOSE  The English and the Hindi edit rules name recordings in the same words.
  * SCOPE    Word classes only; the rules are in video-edit.ts, story-ask.ts and hindi/edit.ts
  */
-import { anyOf, holds, opens, someWords, wordSet } from "../patterns.ts";
+import { anyOf, holds, opens, someWords, wordSet } from "#main/shared/patterns.ts";
 
 export const RECORDING = anyOf`(?:video|clip|recording|movie|film|vlog|podcast|episode|reel|screencast|webinar)s?
   |footage`;

@@ -6,7 +6,7 @@
 import { classifyTalkIntent } from "../classify.ts";
 import { hiWords, laneLanguage } from "../hindi/words.ts";
 import { normalize, plainWords, type Transcript } from "../normalize.ts";
-import { holds, opens, past, whole } from "../patterns.ts";
+import { holds, opens, past, whole } from "#main/shared/patterns.ts";
 import {
   CANCEL,
   CHAT_RULES,

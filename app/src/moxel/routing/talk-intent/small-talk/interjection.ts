@@ -5,7 +5,7 @@
  */
 import { endsWithQuestionMark, normalize, type Transcript } from "../normalize.ts";
 import { QUESTION_RE } from "../openers.ts";
-import { holds, whole } from "../patterns.ts";
+import { holds, whole } from "#main/shared/patterns.ts";
 
 export const INTERJECTIONS = ["stop", "correction", "question", "tangent"] as const;
 

@@ -6,7 +6,7 @@
 import { saidTokens } from "#main/shared/said-words/index.ts";
 import { carriesHindi, spelling } from "../hindi/words.ts";
 import type { Transcript } from "../normalize.ts";
-import { anyOf, holds, holdsAll, opens, past, whole } from "../patterns.ts";
+import { anyOf, holds, holdsAll, opens, past, whole } from "#main/shared/patterns.ts";
 
 export const SMALL_TALK_KINDS = [
   "greeting",

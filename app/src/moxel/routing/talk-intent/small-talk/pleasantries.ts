@@ -13,7 +13,7 @@ import {
   past,
   singleSpaced,
   wordCount,
-} from "../patterns.ts";
+} from "#main/shared/patterns.ts";
 import { TASK_VERB_RE } from "../vocabulary.ts";
 import { CHAT_PHRASE, CHAT_STRIP_RE, holdsSmallTalk, THANKS, WHOLE_RULES } from "./phrases.ts";
 

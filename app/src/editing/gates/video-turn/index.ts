@@ -1,0 +1,118 @@
+/**
+ * NAME     video-turn: tells whether a turn asks for an edit of a video, and which
+ * PURPOSE  Edits are planned and priced by the editing lane. They never become clicks inside an editor.
+ * NOTES    English only. Words in other scripts match nothing.
+ */
+import { holds, wordCount } from "#main/shared/patterns.ts";
+import { isRecord } from "#main/shared/values.ts";
+import { withoutOpeners } from "../run-words/openers.ts";
+import {
+  BROWSER_APPS,
+  CALL_APPS,
+  DOCUMENT_APPS,
+  isVideoEditorApp,
+  PHOTOS_APP,
+  PLAYER_APPS,
+} from "./apps.ts";
+import {
+  NOT_EDIT_LEAD_RE,
+  NOT_EDIT_RE,
+  NOT_THE_MOVIE_RE,
+  QUESTION_RE,
+  QUIET_NOT_RE,
+  TIMELINE_OP_RE,
+} from "./commands.ts";
+import { KINDS, PAGE_KINDS } from "./kinds.ts";
+import { QUIET_KINDS } from "./quiet-kinds.ts";
+import {
+  BARE_OWN_RE,
+  FILLER_CUT_RE,
+  LOOSE_RECORDING_RE,
+  NOT_RECORDING_RE,
+  otherRecording,
+  OWN_LOOSE_RE,
+  OWN_RECORDING_RE,
+  RECORDING_RE,
+} from "./recordings.ts";
+
+export { isVideoEditorApp } from "./apps.ts";
+export { TURN_KINDS } from "./kinds.ts";
+export { otherRecording } from "./recordings.ts";
+
+const MAX_WORDS = 40;
+
+function plain(text: unknown): string {
+  return (typeof text === "string" ? text : "")
+    .normalize("NFKC")
+    .toLowerCase()
+    .replace(/[‘’ʼ`]/g, "'")
+    .replace(/[^a-z\d'\s]+/g, " ")
+    .replace(/\s+/g, " ")
+    .trim();
+}
+
+type Context = "studio" | "editor" | "own" | "own-bare" | "words" | "quiet" | null;
+
+/** Where the edit would be. */
+function contextOf(words: string, ask: string, given: unknown): Context {
+  const { app, studioFront, quietFront, call } = isRecord(given) ? given : {};
+  const front = typeof app === "string" ? app : "";
+  if (studioFront === true) return "studio";
+  if (isVideoEditorApp(front)) return "editor";
+  if (call === true || CALL_APPS.has(front) || NOT_RECORDING_RE.test(words)) return null;
+  if (!DOCUMENT_APPS.has(front) && FILLER_CUT_RE.test(ask)) return "words";
+  if (front === PHOTOS_APP) return null;
+  const isOwn = OWN_RECORDING_RE.test(words);
+  if (BROWSER_APPS.has(front)) {
+    if (!isOwn) return null;
+    return OWN_RECORDING_RE.test(words.replace(BARE_OWN_RE, " ")) ? "own" : "own-bare";
+  }
+  if (PLAYER_APPS.has(front)) return isOwn || OWN_LOOSE_RE.test(words) ? "own" : null;
+  if (RECORDING_RE.test(words)) return "words";
+  if (quietFront !== true) return null;
+  return LOOSE_RECORDING_RE.test(words) ? "words" : "quiet";
+}
+
+/** Returns null for words that ask for no edit. */
+export function videoTurnKind(text: unknown, front?: unknown): string | null {
+  const words = plain(text);
+  if (!words || wordCount(words) > MAX_WORDS) return null;
+  const ask = withoutOpeners(words);
+  const context = contextOf(words, ask, front);
+  if (!context) return null;
+  const isOther =
+    QUESTION_RE.test(words) ||
+    [NOT_EDIT_LEAD_RE, TIMELINE_OP_RE, NOT_THE_MOVIE_RE].some((command) => command.test(ask)) ||
+    NOT_EDIT_RE.test(words);
+  if (isOther) return null;
+  if (context === "quiet" && QUIET_NOT_RE.test(words)) return null;
+  const rows = context === "quiet" ? QUIET_KINDS : KINDS;
+  const kind = rows.find(([, asks]) => asks.some((said) => said.test(ask)))?.[0] ?? null;
+  return context === "own-bare" && kind && PAGE_KINDS.has(kind) ? null : kind;
+}
+
+export function videoTurn(text: unknown, front?: unknown): boolean {
+  return videoTurnKind(text, front) !== null;
+}
+
+const NEW_EDIT_RE = holds`(?:make|start|do|create) (?:me )?(?:a )?new (?:video )?edit|edit (?:my|our|this|the|a new) (?:[^ ]+ )?(?:video|recording|footage|vlog|interview|podcast)`;
+
+/** `studioFront`: words that name another recording count too. */
+export function isNewEditAsk(
+  text: unknown,
+  { studioFront = false }: { studioFront?: boolean } = {},
+): boolean {
+  const words = plain(text);
+  return NEW_EDIT_RE.test(words) || (studioFront && otherRecording(words));
+}
+
+const OWN_NAME_RE = holds`(?:my|our) (?:[^ ]+ )?(?:video|edit|movie|film|cut)|the edit`;
+
+/** Whether words said over another app change the edit that the Studio's editor keeps. */
+export function keptEditChange(
+  text: unknown,
+  { edit, quietFront, recent }: { edit: boolean; quietFront: boolean; recent: boolean },
+): boolean {
+  if (!edit || isNewEditAsk(text)) return false;
+  return OWN_NAME_RE.test(plain(text)) || (quietFront && recent);
+}

@@ -1,0 +1,80 @@
+import { describe, expect, test } from "vitest";
+import {
+  isNewEditAsk,
+  keptEditChange,
+  otherRecording,
+  TURN_KINDS,
+  videoTurnKind,
+} from "./index.ts";
+
+const QUIET = { quietFront: true };
+const FINAL_CUT = { app: "com.apple.FinalCut" };
+const SAFARI = { app: "com.apple.Safari" };
+
+test.each([
+  ["add some music", QUIET, "music"],
+  ["put some music on", QUIET, null],
+  ["put on some music", QUIET, null],
+  ["add music to the playlist", QUIET, null],
+  ["add a backing track", QUIET, null],
+  ["add music and captions", QUIET, "music"],
+  ["colour grade it", QUIET, "look"],
+  ["cut it down to 30 seconds", QUIET, "version"],
+  ["Hey Moxel, could you take out the boring bits?", QUIET, "part"],
+  ["add a logo", QUIET, "logo"],
+  ["put on a logo", QUIET, null],
+  ["do a vertical version", QUIET, "version"],
+  ["do you have a vertical version", QUIET, null],
+  ["speed it up", QUIET, null],
+  ["speed it up", FINAL_CUT, "speed"],
+
+  ["can I add a title here", FINAL_CUT, null],
+  ["minimise the background noise", FINAL_CUT, null],
+  ["split the clip at the playhead", FINAL_CUT, null],
+  ["trim it by two frames", FINAL_CUT, null],
+  ["call Anna", FINAL_CUT, null],
+  ["tighten the ending", FINAL_CUT, "edit"],
+  ["export it", FINAL_CUT, null],
+
+  ["add music to my video", { call: true }, null],
+  ["add music to my video", { call: true, studioFront: true }, "music"],
+  ["add music to my holiday video", SAFARI, "music"],
+  ["add captions to my video", SAFARI, null],
+  ["add captions to this video", SAFARI, null],
+  ["remove the ums", {}, "part"],
+  ["remove the ums", { app: "com.apple.Photos" }, "part"],
+  ["remove the ums", { app: "com.apple.Notes" }, null],
+  ["वीडियो एडिट करो", QUIET, null],
+  [`add music ${"and so on ".repeat(13)}`, QUIET, null],
+])("%j over %j asks for %s", (said, front, kind) => {
+  expect(videoTurnKind(said, front)).toBe(kind);
+  if (kind) expect(TURN_KINDS).toContain(kind);
+});
+
+test.each([
+  ["edit yesterday's footage", true],
+  ["now do the next one", true],
+  ["swap this clip for the next one", false],
+  ["add a clip from another video", false],
+  ["open the other recording", false],
+])("%j names another recording: %s", (said, other) => {
+  expect(otherRecording(said)).toBe(other);
+});
+
+describe("while an edit is kept in the Studio", () => {
+  test("a new edit is asked for by name, or by another recording", () => {
+    expect(isNewEditAsk("edit my video")).toBe(true);
+    expect(isNewEditAsk("edit yesterday's footage")).toBe(false);
+    expect(isNewEditAsk("edit yesterday's footage", { studioFront: true })).toBe(true);
+  });
+
+  test.each([
+    ["make my video shorter", { edit: true, quietFront: false, recent: false }, true],
+    ["make it shorter", { edit: true, quietFront: true, recent: true }, true],
+    ["make it shorter", { edit: true, quietFront: false, recent: true }, false],
+    ["edit my video", { edit: true, quietFront: true, recent: true }, false],
+    ["make my video shorter", { edit: false, quietFront: true, recent: true }, false],
+  ])("%j with %j changes it: %s", (said, facts, changes) => {
+    expect(keptEditChange(said, facts)).toBe(changes);
+  });
+});

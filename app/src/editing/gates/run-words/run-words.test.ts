@@ -1,0 +1,45 @@
+import { expect, test } from "vitest";
+import { controlShape, runWord } from "./index.ts";
+
+const clean = (kind: string, names = true) => ({ kind, names, clean: true });
+
+test.each([
+  ["alright, sounds good, begin the edit", false, clean("start")],
+  ["Begin the edit!", false, clean("start")],
+  ["begin the edits", false, null],
+  ["start editing", false, clean("start", false)],
+  ["start editing my video", false, null],
+  ["continue editing my video", false, null],
+  ["do the edit", false, null],
+  ["do the edit", true, clean("start")],
+  ["start the edit again", false, clean("resume")],
+  ["stop the video", false, null],
+  ["stop the edit, I need to change something", false, clean("stop")],
+  ["stop the edit when it reaches the end", true, { kind: "stop", names: true, clean: false }],
+  ["end the edit with a fade", true, null],
+  ["drop the edit into the folder", true, null],
+  ["don't start the edit", true, null],
+  ["start the edit, but make it shorter", false, { kind: "start", names: true, clean: false }],
+  ["how's my edit going?", false, clean("status")],
+  ["how's my edit going with the music", false, null],
+  [`start the edit ${"please ".repeat(33)}`, false, null],
+])("%j, with an edit held: %s, is the run word %j", (said, live, word) => {
+  expect(runWord(said, { live })).toEqual(word);
+});
+
+test.each([
+  ["hang on, stop", {}, "stop"],
+  ["hold on a second", {}, "hold"],
+  ["go ahead, stop", {}, "start"],
+  ["sounds good, go ahead", {}, "start"],
+  ["don't carry on", {}, "hold"],
+  ["never stop dreaming", {}, null],
+  ["stop the video", {}, null],
+  ["stop the video", { video: true }, "stop"],
+  ["stop the video right there", { video: true }, null],
+  ["stop the job when it's done", {}, "hold"],
+  ["what happens if I stop", {}, null],
+  ["carry on with the music louder", {}, null],
+])("%j with %j has the shape %s", (said, options, shape) => {
+  expect(controlShape(said, options)).toBe(shape);
+});

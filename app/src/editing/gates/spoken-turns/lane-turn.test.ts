@@ -1,0 +1,44 @@
+import { expect, test } from "vitest";
+import { isChangeRequest, laneTurn } from "./lane-turn.ts";
+
+const pending = { kind: "start", runId: "edit-1" };
+
+test.each([
+  ["stop", {}, "none"],
+  ["stop", { live: 1 }, "stop"],
+  ["stop", { live: 2.5, delivered: true }, "none"],
+  ["open my last edit", { editor: true }, "show"],
+  ["open my last edit", {}, "none"],
+  ["yes", { pending, answer: "yes" }, "answer"],
+  [
+    "yes",
+    { pending, answer: "yes", answerNamed: "yes", promptWaiting: true, promptAnswer: "approve" },
+    "which",
+  ],
+  [
+    "allow once",
+    { pending, promptWaiting: true, promptAnswer: "approve", cardWords: true },
+    "none",
+  ],
+  ["stop it please", { pending, live: 1 }, "stop"],
+  ["how's it going?", { live: 1 }, "none"],
+  ["how's it going?", { live: 1, started: true }, "status"],
+  ["carry on", { interrupted: true }, "resume"],
+  ["play the movie", { delivered: true, movie: true }, "open-movie"],
+  ["make it shorter", { board: true }, "board"],
+  ["tighten the ending", { delivered: true, promptWaiting: true }, "revise"],
+  ["Moxel!", { pending, answer: "yes" }, "none"],
+])("%j with %j is %s", (transcript, facts, kind) => {
+  expect(laneTurn({ transcript, ...facts }).kind).toBe(kind);
+});
+
+test.each([
+  ["tighten the ending", true],
+  ["tighten it", false],
+  ["make a 60-second version", true],
+  ["could you make the music a bit quieter", true],
+  ["how do I tighten the ending", false],
+  ["thanks", false],
+])("%j asks for a change: %s", (said, asks) => {
+  expect(isChangeRequest(said)).toBe(asks);
+});

@@ -1,0 +1,128 @@
+/**
+ * NAME     lane-turn: what a spoken turn is to the editing lane
+ * PURPOSE  It only routes. A yes that it finds still has to be taken by the lane's own answer path.
+ */
+import { isRecord } from "#main/shared/values.ts";
+import { isShowEditorWords } from "./editor-words.ts";
+import { spokenTarget } from "./spoken-target.ts";
+
+export interface LaneTurn {
+  kind:
+    | "none"
+    | "show"
+    | "which"
+    | "answer"
+    | "stop"
+    | "board"
+    | "status"
+    | "resume"
+    | "open-movie"
+    | "revise";
+  /** Only for "answer". */
+  answer?: "yes" | "no";
+}
+
+const WAKE_RE = /^(?:(?:hey|hi|ok|okay) )?moxel(?= |$)/;
+const POLITE_TAIL_RE = /(?:^| )(?:please|thanks|thank you|moxel|for me)$/;
+
+/** Hyphens stay: "60-second" is one word. */
+export function normalizeTurn(transcript: unknown): string {
+  let turn = (typeof transcript === "string" ? transcript : "")
+    .toLowerCase()
+    .replace(/[‘’]/g, "'")
+    .replace(/[^a-z\d'\s-]/g, " ")
+    .replace(/\s+/g, " ")
+    .trim()
+    .replace(WAKE_RE, "")
+    .trim();
+  for (let times = 0; times < 3; times += 1) turn = turn.replace(POLITE_TAIL_RE, "").trim();
+  return turn;
+}
+
+const turns = (list: string): ReadonlySet<string> => new Set(list.split("|"));
+const STOP_WORDS = turns(
+  "stop|stop it|stop that|stop editing|cancel|cancel it|cancel that|stop the edit|stop the video|call it off",
+);
+const STATUS_WORDS = turns(
+  "how's it going|how is it going|how far are you|how far is it|is it done|is it ready|are you done|how long left" +
+    "|how much longer|what are you doing|where are we",
+);
+const RESUME_WORDS = turns(
+  "carry on|go on|keep going|continue|resume|carry on with it|go on with it|pick it back up|carry on editing",
+);
+const OPEN_MOVIE_WORDS = turns(
+  "open the movie|open my movie|show me the movie|play the movie|play it|watch it|open the video|show me the video|play the video",
+);
+const BOARD_RE =
+  /^(?:(?:ok|okay|yes|but|and|well) )*(?:make it (?:shorter|longer|vertical|faster|slower)|drop|swap|take out|remove|leave out|use|put back|open with|start with|end with|another story|change the (?:music|order|ending|opening))(?= |$)/;
+
+// ---- Changes to a delivered edit
+
+const MAX_WORDS = 40;
+const QUESTION_RE =
+  /^(?:how|what|what's|why|when|where|who|which|is|are|does|did|do (?:you|i|we)|can i|could i|should i|shall i|will it|would it)(?= |$)/;
+const OPENER_RE =
+  /^(?:(?:hey|hi|ok|okay|so|um|uh|and|now|also|please|just|actually|can you|could you|would you|i want you to|let's) )+/;
+const NEW_EDIT_RE =
+  /^(?:(?:make|do|give me|create) (?:me )?(?:an?|another) (?:new |different |(?:[\w-]+ )?(?:shorter|longer|vertical|square) |[\w-]+ )?(?:version|cut|edit)|start over|start again|redo it|do it again)(?= |$)/;
+const VERBS =
+  "add|remove|cut out|cut|take out|trim|tighten|shorten|lengthen|move|swap|replace|change|fix|make|turn up|turn down|turn" +
+  "|lower|raise|bring back|restore|keep|put back|put|use|zoom in on|zoom|speed up|slow down|blur|mute|drop|lose|delete|smooth";
+const COMPARED =
+  "bigger|smaller|louder|quieter|shorter|longer|brighter|darker|warmer|cooler|faster|slower|tighter";
+const CHANGE_RE = new RegExp(`^(?:(?:${VERBS}) (.+)|(.+) (?:${COMPARED}))$`);
+const SOFTENERS = /(?:^| )(?:please|thanks|a bit|a little)(?= |$)/g;
+const PRONOUNS = turns(
+  "it|this|that|them|these|those|me|him|her|us|you|the|a|an|up|down|out|in|on|off",
+);
+
+/** An editing action with its object, or a new version. A question never is one. */
+export function isChangeRequest(transcript: unknown): boolean {
+  const turn = normalizeTurn(transcript);
+  if (!turn || turn.split(" ").length > MAX_WORDS || QUESTION_RE.test(turn)) return false;
+  const body = turn.replace(OPENER_RE, "").trim();
+  if (QUESTION_RE.test(body)) return false;
+  if (NEW_EDIT_RE.test(body)) return true;
+  const [, object, subject] = CHANGE_RE.exec(body) ?? [];
+  const about = (object ?? subject ?? "").replace(SOFTENERS, " ").trim();
+  return about.split(/\s+/).some((word) => word.length > 2 && !PRONOUNS.has(word));
+}
+
+export function laneTurn(given: unknown): LaneTurn {
+  const turn = isRecord(given) ? given : {};
+  const is = (flag: string) => turn[flag] === true;
+  const { live: count, pending, transcript, command } = turn;
+  const live = Number.isSafeInteger(count) && Number(count) > 0;
+  const shows = is("editor") && isShowEditorWords(transcript);
+  const hasSomething =
+    live || is("interrupted") || is("delivered") || is("board") || isRecord(pending);
+  if (!hasSomething) return { kind: shows ? "show" : "none" };
+  const words = normalizeTurn(transcript);
+  if (!words) return { kind: "none" };
+
+  if (isRecord(pending)) {
+    const answer = yesOrNo(turn["answer"]);
+    const promptWaiting = is("promptWaiting");
+    const target = spokenTarget({
+      lane: answer,
+      laneNamed: yesOrNo(turn["answerNamed"]),
+      prompt: promptWaiting ? turn["promptAnswer"] : null,
+      promptWaiting,
+      cardWords: is("cardWords"),
+    });
+    if (target === "which") return { kind: "which" };
+    if (target === "lane" && answer) return { kind: "answer", answer };
+    if (target === "prompt") return { kind: "none" };
+  }
+  if (live && (command === "stop" || STOP_WORDS.has(words))) return { kind: "stop" };
+  if (is("board") && BOARD_RE.test(words)) return { kind: "board" };
+  if (is("started") && (command === "status" || STATUS_WORDS.has(words))) return { kind: "status" };
+  if (is("interrupted") && RESUME_WORDS.has(words)) return { kind: "resume" };
+  if (is("movie") && OPEN_MOVIE_WORDS.has(words)) return { kind: "open-movie" };
+  if (shows) return { kind: "show" };
+  return { kind: is("delivered") && isChangeRequest(transcript) ? "revise" : "none" };
+}
+
+function yesOrNo(value: unknown): "yes" | "no" | null {
+  return value === "yes" || value === "no" ? value : null;
+}

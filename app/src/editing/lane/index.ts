@@ -16,6 +16,8 @@ import { budgetAnswer } from "./run/budget.ts";
 import { onJobEvent } from "./run/job-events.ts";
 import { recoverOnLaunch, resume } from "./run/recover.ts";
 import { view } from "./run/run-view.ts";
+import { answerQuestion, forgo, type Hold, overlapped } from "./spoken-turns/answers.ts";
+import { context, type TalkTurn, turn } from "./spoken-turns/talk-turn.ts";
 import { changeAccount, disable, stop, type StopOptions } from "./run/stop.ts";
 
 export type { LaneDeps } from "./deps.ts";
@@ -45,6 +47,14 @@ export function createEditingLane(deps: LaneDeps) {
       return run ? view(run) : null;
     },
     questions: () => structuredClone(lane.questions),
+
+    // ---- Spoken turns
+    context: (hold: Hold) => context(lane, hold),
+    answer: (transcript: string, hold: Hold) => answerQuestion(lane, transcript, hold),
+    overlapped: (hold: Hold) => overlapped(lane, hold),
+    forgo: (hold: Hold) => forgo(lane, hold),
+    turn: (transcript: string, options: TalkTurn) => turn(lane, transcript, options),
+    linesOf: (language?: string | null) => linesFor(language),
     parkedLine: (language?: string | null) =>
       deps.flags().parked ? linesFor(language).parked : null,
   };

@@ -230,6 +230,48 @@ test("a question that was cut off can't be answered aloud", async () => {
   expect(lane.questions()).toEqual([]);
 });
 
+describe("a spoken turn", () => {
+  test("answers only a question that was heard before the hold", async () => {
+    const { lane, clock, asked, stateOf } = setUp();
+    const before = clock.now();
+    await clock.advance(1000);
+    const runId = await asked();
+    expect(await lane.answer("yes", { heldSince: before })).toEqual({ handled: false });
+    expect(lane.overlapped({ heldSince: clock.now() })).toMatchObject({ kind: "start" });
+    await clock.advance(1000);
+    expect(await lane.answer("okay", { heldSince: clock.now() })).toEqual({ handled: false });
+    expect(await lane.turn("yes, go ahead", { heldSince: clock.now() })).toEqual({
+      handled: true,
+      kind: "answer",
+    });
+    expect(stateOf(runId)).toBe("running");
+  });
+
+  test("has one chance, and the card stays", async () => {
+    const { lane, clock, asked, shown } = setUp();
+    await asked();
+    await clock.advance(1000);
+    lane.forgo({ heldSince: clock.now() });
+    expect(lane.questions()).toEqual([]);
+    expect(lane.cardSeen(shown.at(-1)?.ids ?? [])).toBe(true);
+  });
+
+  test("about the edit in hand stops it or asks after it, and never starts another", async () => {
+    const { lane, said, asked, stateOf, namesOf } = setUp();
+    const runId = await asked();
+    await lane.cardAction("video-start");
+    await lane.turn("how's my edit going?", {});
+    expect(said.at(-1)).toBe("Editing Talk.");
+    expect(await lane.enter({ entry: "voice", text: "start the edit" })).toMatchObject({
+      why: "run-word",
+    });
+    expect(namesOf("plan")).toHaveLength(1);
+    await lane.turn("stop it", {});
+    expect(stateOf(runId)).toBe("stopping");
+    expect(said.at(-1)).toBe("Okay, I've stopped the edit.");
+  });
+});
+
 test("a tap counts only for the card on screen", async () => {
   const { lane, shown, asked } = setUp();
   expect(await lane.cardAction("video-start")).toBe(false);

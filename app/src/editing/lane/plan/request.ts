@@ -13,6 +13,7 @@ import type { Lane } from "../context.ts";
 import type { Entry } from "../deps.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { end, newRun, record, step } from "../run/run-steps.ts";
+import { command } from "../spoken-turns/talk-turn.ts";
 import { waitsForYes } from "./approval.ts";
 import { makePlan } from "./plan.ts";
 import { showPlan } from "./show-plan.ts";
@@ -37,6 +38,9 @@ export type Entered =
 export async function enter(lane: Lane, request: EditRequest): Promise<Entered> {
   if (lane.deps.flags().parked) {
     return { ok: false, why: "parked", line: linesFor(request.language).parked };
+  }
+  if (request.entry === "voice" && (await command(lane, request.text)).handled) {
+    return { ok: false, why: "run-word", line: "" };
   }
   return requestEdit(lane, request);
 }

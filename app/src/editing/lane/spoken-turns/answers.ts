@@ -1,0 +1,128 @@
+/**
+ * NAME     answers: takes a spoken turn as the answer to one of the lane's questions
+ * PURPOSE  Only a question that was heard to its end before the hold began can be answered by it.
+ */
+import { linesFor } from "#main/editing/cards/index.ts";
+import { type Answer, normalize, spokenAnswer } from "#main/jobs/gates/spoken-answer/index.ts";
+import { tell } from "../cards/questions.ts";
+import type { Lane, Question, QuestionKind } from "../context.ts";
+import { approve, decline } from "../plan/approval.ts";
+import { budgetAnswer } from "../run/budget.ts";
+import { resume } from "../run/recover.ts";
+import type { EditRun } from "../run/run-record.ts";
+import { stop } from "../run/stop.ts";
+
+/** Kinds that the spoken-answer rules know under another name. */
+const HEAR_KIND: Partial<Record<QuestionKind, string>> = {
+  organise: "add",
+  proof: "carry-on",
+  "proof-look": "open",
+  "proof-hand": "by-hand",
+};
+/** "Okay" alone never answers these. */
+const FILLER_NEVER: ReadonlySet<QuestionKind> = new Set([
+  "start",
+  "carry-on",
+  "price",
+  "storyboard",
+  "broll",
+  "proof",
+]);
+/** How long after a cut-off question the hold that cut it may have meant it. */
+const OVERLAP_MS = 2000;
+
+export interface Hold {
+  /** When the hold began, in ms since 1970. */
+  heldSince?: number | null;
+}
+
+export function fillerOnly(transcript: string): boolean {
+  return /^(?:ok|okay)$/.test(normalize(transcript));
+}
+
+export function answerFor(
+  kind: QuestionKind,
+  transcript: string,
+  { named = false }: { named?: boolean } = {},
+): Answer {
+  if (FILLER_NEVER.has(kind) && fillerOnly(transcript)) return null;
+  return spokenAnswer(transcript, HEAR_KIND[kind] ?? kind, { named });
+}
+
+/** The questions that this hold can answer, oldest first. */
+export function liveQuestions(lane: Lane, { heldSince }: Hold): Question[] {
+  const since = heldSince ?? Infinity;
+  const now = lane.deps.clock.now();
+  return lane.questions.filter(
+    ({ heard, heardAt, until }) => heard && heardAt !== null && heardAt < since && now < until,
+  );
+}
+
+/** The question that the hold began too early for. */
+export function overlapped(
+  lane: Lane,
+  { heldSince }: Hold,
+): { kind: QuestionKind; heard: boolean } | null {
+  if (!Number.isFinite(heldSince)) return null;
+  const since = Number(heldSince);
+  const question = lane.questions.findLast(
+    ({ spokenAt, heardAt }) =>
+      spokenAt !== null && spokenAt <= since && (heardAt === null || heardAt >= since),
+  );
+  if (question) return { kind: question.kind, heard: question.heard };
+  const { cut } = lane;
+  return cut && Math.abs(cut.at - since) < OVERLAP_MS ? { kind: cut.kind, heard: false } : null;
+}
+
+/** The hold was the questions' one chance by voice. Their cards still answer them. */
+export function forgo(lane: Lane, hold: Hold): void {
+  const chance = new Set(liveQuestions(lane, hold));
+  lane.questions = lane.questions.filter((question) => !chance.has(question));
+}
+
+export async function answerQuestion(
+  lane: Lane,
+  transcript: string,
+  hold: Hold,
+): Promise<{ handled: boolean; which?: true }> {
+  const answered = liveQuestions(lane, hold).flatMap((question) => {
+    const choice = answerFor(question.kind, transcript);
+    return choice ? [{ question, choice }] : [];
+  });
+  const [first, ...others] = answered;
+  if (!first) return { handled: false };
+  const run = lane.runs.get(first.question.runId);
+  if (others.length > 0) {
+    if (run) tell(lane, run, linesFor(run.lang).which);
+    return { handled: true, which: true };
+  }
+  const { question, choice } = first;
+  lane.questions = lane.questions.filter((other) => other !== question);
+  if (!run) return { handled: false };
+  lane.deps.audit.write(run.id, {
+    type: "answer",
+    question_id: question.id,
+    kind: question.kind,
+    choice,
+    via: "voice",
+  });
+  try {
+    await carryOut(lane, run, question, choice === "yes");
+  } catch {
+    tell(lane, run, linesFor(run.lang).noEdit);
+  }
+  return { handled: true };
+}
+
+async function carryOut(lane: Lane, run: EditRun, question: Question, yes: boolean): Promise<void> {
+  const runId = run.id;
+  const via = "voice";
+  if (question.kind === "start") {
+    if (yes) await approve(lane, { runId, via, plan_hash: question.hash });
+    else decline(lane, runId);
+  } else if (question.kind === "budget") await budgetAnswer(lane, { runId, yes, via });
+  else if (question.kind === "carry-on") {
+    if (yes) await resume(lane, runId, { via });
+    else await stop(lane, runId, { via });
+  }
+}

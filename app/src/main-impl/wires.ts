@@ -26,6 +26,7 @@
  *          `export const optional = […] as const`, take `Needs<typeof needs, typeof optional>`, and import only its
  *          contract, as types.
  */
+import { videoEditingParked } from "#main/editing/park.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 
 export const WIRES = {
@@ -63,6 +64,10 @@ export const WIRES = {
   board: () => import("./talk/wire-board.ts"),
   onboarding: () => import("./onboarding/wire.ts"),
   nativePanels: () => import("./native-panels/wire.ts"),
+  video: () =>
+    videoEditingParked({ packaged: isRealPackaged(), env: process.env })
+      ? null
+      : import("./video/wire.ts"),
 };
 
 export type FeatureName = keyof typeof WIRES;

@@ -1,7 +1,7 @@
 /**
  * NAME     system-tools: stand-ins for the macOS and Windows tools that act on the desktop
  * PURPOSE  An adapter can open an app, press a key and read the volume on any system.
- * SCOPE    open, say, osascript, ioreg, find, pgrep (for VoiceOver); explorer.exe, tasklist.exe and
+ * SCOPE    open, say, osascript, ioreg, find, pgrep (for VoiceOver), avconvert, afconvert; explorer.exe, tasklist.exe and
  *          powershell.exe (speech only). install.ts puts them into `tools`, and `standInTool` maps
  *          a real path to its stand-in.
  */
@@ -11,6 +11,8 @@ import { accessTools } from "./access-lists.ts";
 import { findTool } from "./find-tool.ts";
 import { print, readInput } from "./helper.ts";
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
+import { MEDIA_PROBE } from "#main/jobs/listener/probe-script.ts";
+import { mediaTools, probed } from "./media-tools.ts";
 
 type Tool = (desk: RemoteDesktop, args: string[]) => Promise<string | null>;
 
@@ -65,6 +67,7 @@ const tools: Record<string, Tool> = {
   },
   async osascript(desk, args) {
     const script = args[args.indexOf("-e") + 1] ?? "";
+    if (script === MEDIA_PROBE) return probed(args.at(-1) ?? "");
     if (args.includes("JavaScript")) {
       const [name = "", id = ""] = args.slice(args.indexOf("-e") + 2);
       const app = (await findApp(desk, id)) ?? (await findApp(desk, name));
@@ -88,12 +91,19 @@ const tools: Record<string, Tool> = {
   },
 };
 
-export const systemTools = [...Object.keys(tools), ...accessTools.keys(), "find"];
+export const systemTools = [
+  ...Object.keys(tools),
+  ...accessTools.keys(),
+  ...mediaTools.keys(),
+  "find",
+];
 
 export async function systemTool(name: string, args: string[]): Promise<void> {
   if (name === "find") return findTool(args);
   const apart = accessTools.get(name);
   if (apart) return apart(args);
+  const media = mediaTools.get(name);
+  if (media) process.exit(media(args) === null ? 1 : 0);
   const said = await tools[name]?.(await connectDesktop(), args);
   if (said) await print(said);
   process.exit(typeof said === "string" ? 0 : 1);

@@ -96,14 +96,15 @@ function cutPhrase({ aspect, clarity }: VideoOptions): string {
 function captionsPhrase(options: VideoOptions, promised: Promised): string | null {
   const { captions, captionFont, burnLang, languages } = options;
   if (captions === "none") return null;
-  const look = promised.closedCaptions ? "closed" : captions.replace("-", " ");
+  const named = captions === "clean" ? "" : `${captions.replace("-", " ")} `;
+  const look = promised.closedCaptions ? "closed " : named;
   const hasFont =
     captionFont && !promised.closedCaptions && !promised.leave?.includes("captionFont");
   const names = (burnLang ? [burnLang] : languages).map(languageName);
   return [
     options.ownSubtitles && !promised.leave?.includes("ownSubtitles")
-      ? `your own subtitles as ${look} captions`
-      : `${look} captions`,
+      ? `your own subtitles as ${look}captions`
+      : `${look}captions`,
     hasFont && `in ${captionFont}`,
     names.length > 0 && `in ${listed(names)}`,
   ]

@@ -179,7 +179,7 @@ test("an edit is said as one phrase, without what the plan takes back", () => {
   expect(describeOptions(options, { leave: ["music"], closedCaptions: true })).toBe(
     "A vertical tight cut with closed captions, punch-ins and loudness for YouTube, plus three vertical shorts",
   );
-  expect(describeOptions(resolveVideoOptions("only captions"))).toBe("Clean captions");
+  expect(describeOptions(resolveVideoOptions("only captions"))).toBe("Captions");
 });
 
 test("texts on screen are counted by kind", () => {

@@ -118,7 +118,7 @@ export function splitPcm16(pcm: Uint8Array, maxS = MAX_CHUNK_S): Uint8Array[] {
 
 /** Leaves the gateway room to fail over once. */
 export function chunkTimeoutMs(seconds: number): number {
-  return Math.min(MAX_TIMEOUT_MS, BASE_TIMEOUT_MS + PER_SECOND_MS * seconds);
+  return Math.min(MAX_TIMEOUT_MS, Math.ceil(BASE_TIMEOUT_MS + PER_SECOND_MS * seconds));
 }
 
 /** Joins the words in order and sums the lengths. */

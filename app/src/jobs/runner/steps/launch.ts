@@ -56,6 +56,7 @@ export async function launch(
 
 function failed({ record, signal }: Launch, error: unknown): LaunchEnd {
   if (signal.aborted) return { status: "stopped", reason: "stopped" };
+  log.warn("a job failed:", error);
   const isLost = error instanceof JobLost || STATE_LOST.has(errorCode(error));
   if (isLost || error instanceof JobGrown) {
     record.replan = true;

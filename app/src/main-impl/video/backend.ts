@@ -1,0 +1,66 @@
+/**
+ * NAME     backend: the gateway's video engine, as the signed-in account may use it
+ */
+import { tmpdir } from "node:os";
+import {
+  decodeSource,
+  probeRecording,
+  probeSound,
+  transcribePcm,
+} from "#main/jobs/listener/index.ts";
+import { createJobRunner, type JobRunner } from "#main/jobs/runner/index.ts";
+import type { JobEvent, JobRecord } from "#main/jobs/runner/types.ts";
+import type { JobStores } from "#main/jobs/store/index.ts";
+import { platform } from "#main/platform/index.ts";
+import { createVideoEngine } from "#main/services/gateway/video-engine.ts";
+import { sleep } from "#main/shared/async.ts";
+import type { Core } from "../core/contract.ts";
+
+const SIGNED_OUT = "Sign in to Ottervale to edit videos.";
+
+export function createRunner(
+  core: Core,
+  stores: JobStores,
+  emit: (event: JobEvent) => void,
+): JobRunner {
+  const { account, clock } = core;
+  const { apps, id } = platform();
+  const { records } = stores;
+  return createJobRunner({
+    backend() {
+      const engine = createVideoEngine(account.auth.gateway());
+      const lanes = account.lanes();
+      if (!engine || !lanes) return { reason: SIGNED_OUT };
+      return {
+        kind: "gateway",
+        engine,
+        runs: account.agentRuns,
+        transcribe: (pcm, { language, signal, resume, onProgress }) =>
+          transcribePcm(pcm, {
+            lanes,
+            language,
+            signal,
+            onProgress,
+            ...(resume && { resume }),
+            wait: (ms, aborted) => sleep(clock, ms, aborted),
+          }),
+      };
+    },
+    store: {
+      save: (jobId, record) => records.save(jobId, record),
+      // Only the runner writes these records.
+      load: async (jobId) => (await records.load(jobId)) as JobRecord | null,
+      list: () => records.list(),
+    },
+    clock,
+    isWindows: id === "windows",
+    renderSpec: 3,
+    emit,
+    decode: (file, signal) => decodeSource(file, { apps, tmpDir: tmpdir(), signal }),
+    probe: (file) => probeRecording(file, { platform: platform() }),
+    probeSound: (file) => probeSound(file, { platform: platform() }),
+    savedStyle: (styleId) => stores.styles.load(styleId),
+    resolveAsks: null,
+    laneNeeds: {},
+  });
+}

@@ -1,0 +1,151 @@
+/**
+ * NAME     wire: builds the editing lane and connects it to speech, cards, the account and turns
+ * PURPOSE  A spoken request to edit a recording becomes a priced plan, and a project after the yes.
+ * SCOPE    The `video` feature, in development runs that switch video editing on.
+ */
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { createEditingAudit } from "#main/editing/audit.ts";
+import { CARD_ACTIONS } from "#main/editing/cards/index.ts";
+import { createLaneIntake, createLaneOptions } from "#main/editing/intake/index.ts";
+import { createEditingLane, type EditingLane } from "#main/editing/lane/index.ts";
+import type { LocateQuestion, PickerRequest } from "#main/editing/locate/index.ts";
+import { probeMedia, probeRecording } from "#main/jobs/listener/index.ts";
+import type { JobEvent } from "#main/jobs/runner/types.ts";
+import { createJobStores } from "#main/jobs/store/index.ts";
+import { pruneEditingCaches, sweepListenTemp } from "#main/jobs/store/sweeps.ts";
+import { decideVideoOptions } from "#main/moxel/routing/ixo-routes/index.ts";
+import { progressItem } from "#main/overlay/card-surface/kinds.ts";
+import { platform } from "#main/platform/index.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { createSayOrShow } from "#main/tts/playback/say-or-show.ts";
+import type { Core } from "../core/contract.ts";
+import type { Needs } from "../wires.ts";
+import { createRunner } from "./backend.ts";
+import { laneForRouting } from "./routing-gates.ts";
+
+export const needs = ["tts", "routing", "skills"] as const;
+
+const OWNER = "editing";
+const WORK = "video";
+const STOP = "video-run-stop";
+
+export function wire(core: Core, { tts, routing, skills }: Needs<typeof needs>): void {
+  const { account, cards, clock, dataFolder, models, settings, status } = core;
+  const stores = createJobStores({
+    userData: dataFolder,
+    secureStore: core.shell.safeStorage,
+    accountDir: () => (account.key() === null ? null : settings.currentAccountDir()),
+    movesLegacyStyles: () => account.key() !== null,
+    now: () => clock.now(),
+  });
+  let lane: EditingLane | null = null;
+  const onJobEvent = (event: JobEvent): void => {
+    core.send("jobs:event", event);
+    core.overlays.residentFeed.job("jobs:event", event);
+    lane?.onJobEvent(event);
+  };
+  const jobs = createRunner(core, stores, onJobEvent);
+  const sayOrShow = createSayOrShow({
+    willSpeak: status.willSpeak,
+    speech: tts.speech,
+    notice: (message) => core.send("notice", { message }),
+  });
+  const decide = (words: string, { studio }: { studio: boolean }) =>
+    decideVideoOptions(words, { router: models.routerModel, clock, studio });
+
+  const editing = createEditingLane({
+    clock,
+    jobs,
+    audit: createEditingAudit({ dir: join(dataFolder, "editing", "audit"), clock }),
+    store: stores.runs,
+    versions: stores.versions,
+    send(message) {
+      core.send("editing:event", message);
+      core.overlays.residentFeed.job("editing:event", message);
+    },
+    say(line, { notice = line, noticeOnly = false, later = false }) {
+      const isAskedOnCard = cards.cardOwner() === OWNER;
+      const mustWait = later && (status.narrationPending() || status.talkTurnId() !== null);
+      if (!noticeOnly && !mustWait && status.willSpeak()) return sayOrShow(line, { notice });
+      if (!isAskedOnCard) core.send("notice", { message: notice });
+      return { heard: false };
+    },
+    paintCard: (card) => cards.card({ ...card, owner: OWNER }),
+    clearCard: () => void cards.cardClear(OWNER),
+    showWork(line, info) {
+      const item = progressItem(line, info);
+      if (!item || !info) cards.clearWork(WORK);
+      else
+        cards.showWork(WORK, item, (id) => {
+          if (id === STOP) void editing.stop(info.runId, { via: "click" });
+        });
+    },
+    flags() {
+      const { importWithoutAsking, studio, outDir } = settings.getSettings().video;
+      return {
+        parked: false, // this feature is not wired otherwise
+        studio: studio === true,
+        importWithoutAsking: importWithoutAsking === true,
+        pc: platform().id === "windows",
+        engine: "gateway",
+        outRoot: outDir ?? null,
+      };
+    },
+    intake: createLaneIntake({
+      probe: (file) => probeMedia(file, { platform: platform() }),
+      facts: (file) => probeRecording(file, { platform: platform() }),
+      inventory: async () => ({ ok: false, why: "not-read" }),
+      choose: (question) => choose(core, question),
+      pickFile: (panel) => pickRecording(core, panel),
+      outRoot: () => settings.getSettings().video.outDir ?? null,
+    }),
+    options: createLaneOptions({ clock, decide }),
+    fonts: null,
+    deliver: null,
+  });
+  lane = editing;
+
+  const ids = Object.values(CARD_ACTIONS).flatMap((actions) => actions.map(({ id }) => id));
+  cards.onCardAnswer(ids, ({ id }) => void editing.cardAction(id));
+  cards.onCardPainted((painted) => void editing.cardSeen(painted));
+  routing.parts.contribute({
+    editing: laneForRouting(editing, (line) => sayOrShow(line)),
+  });
+  skills.parts.contribute({ videoEditingParked: () => false });
+  core.busy.contribute({ edit: () => jobs.active().length > 0 });
+  status.contribute({ videoEditing: () => jobs.active().length > 0 });
+  core.onAccountMove("enter", () => editing.accountChanged());
+  core.onStartup("home", async () => {
+    attempt(() => sweepListenTemp(tmpdir()));
+    attempt(() => pruneEditingCaches({ userData: dataFolder, now: clock.now() }));
+    await jobs.reconcile();
+    await editing.recoverOnLaunch();
+  });
+}
+
+/** In the system's own panel: the answer decides which of the user's files is edited. */
+async function choose({ shell }: Core, { text, options }: LocateQuestion) {
+  const buttons = [...options.map(({ label }) => label), "Cancel"];
+  const cancelId = buttons.length - 1;
+  const { response } = await shell.dialog.showMessageBox({
+    type: "question",
+    message: text,
+    buttons,
+    cancelId,
+  });
+  const option = options[response];
+  return option ? { id: option.id } : null;
+}
+
+async function pickRecording({ shell }: Core, { at }: PickerRequest) {
+  const { canceled, filePaths } = await shell.dialog.showOpenDialog({
+    title: "Choose the recording to edit",
+    buttonLabel: "Edit This",
+    defaultPath: at,
+    properties: ["openFile", "treatPackageAsDirectory"],
+    filters: [{ name: "Recordings", extensions: ["mov", "mp4", "m4v"] }],
+  });
+  const [file] = filePaths;
+  return canceled || !file ? ("cancelled" as const) : { file };
+}

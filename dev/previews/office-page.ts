@@ -3,13 +3,16 @@
  * PURPOSE  The page script of `office.ts`.
  * SCOPE    Runs in a browser. `data-*` on the body choose the hour, the tasks and how long to let it live first.
  */
+import { acceptSoftwareGpu } from "#dev/test-kit/software-gpu.ts";
 import { TeamWorldView } from "#page/lib/team-world/view/index.ts";
 
+if (document.body.dataset["look"] === "3d") acceptSoftwareGpu();
 const { hour = "10", work = "0", after = "0" } = document.body.dataset;
 const now = new Date(2026, 4, 12, Math.floor(Number(hour)), (Number(hour) % 1) * 60);
 const hq = TeamWorldView.mount(document.querySelector("main") ?? document.body, {
   now: () => now,
   seed: 5,
+  look: () => document.body.dataset["look"],
 });
 const tasks = [
   { title: "Taking notes: Weekly catch-up", kind: "notes", note: "Recording 12:40" },

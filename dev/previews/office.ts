@@ -14,6 +14,7 @@ interface Picture {
   hour: number;
   size?: readonly [width: number, height: number];
   dark?: boolean;
+  look?: "2d" | "3d";
   /** How many are at work. */
   work?: number;
   /** Seconds that the office has lived before. */
@@ -29,9 +30,14 @@ const PICTURES: Readonly<Record<string, Picture>> = {
   dark: { hour: 15, after: 30, dark: true },
   narrow: { hour: 10, after: 20, work: 2, size: NARROW },
   work: { hour: 11, after: 25, work: 5, size: WIDE },
+  "3d-noon": { hour: 12.5, after: 45, size: WIDE, look: "3d" },
+  "3d-work": { hour: 16, after: 25, work: 5, look: "3d" },
+  "3d-night": { hour: 22.5, after: 30, work: 1, look: "3d" },
   "work-night": { hour: 22, after: 25, work: 5, dark: true },
 };
 const SETTLE_MS = 2500;
+/** The 3D library loads first, and a machine without a GPU draws slowly. */
+const SETTLE_3D_MS = 20_000;
 
 const [folder = "sheets", ...wanted] = process.argv.slice(2);
 const root = projectRoot();
@@ -51,10 +57,10 @@ const styles = [
   .join("");
 const font = readFileSync(join(root, "app/renderer/fonts/urbanist-latin-wght-normal.woff2"));
 const face = `@font-face{font-family:Urbanist;font-weight:100 900;src:url(data:font/woff2;base64,${font.toString("base64")})}`;
-const pageOf = ({ hour, work = 0, after = 0, dark = false }: Picture) =>
+const pageOf = ({ hour, work = 0, after = 0, dark = false, look = "2d" }: Picture) =>
   `<!doctype html><meta charset="utf-8"><style>${styles.replaceAll(/@font-face \{[^}]*\}/g, "")}${face}` +
   `html{color-scheme:${dark ? "dark" : "light"}}html,body{height:100%}</style>` +
-  `<body class="ot" data-hour="${hour}" data-work="${work}" data-after="${after}"><main></main><script>${outputFiles[0]?.text}</script>`;
+  `<body class="ot" data-hour="${hour}" data-work="${work}" data-after="${after}" data-look="${look}"><main></main><script>${outputFiles[0]?.text}</script>`;
 
 mkdirSync(folder, { recursive: true });
 writeFileSync(join(folder, "office.html"), pageOf({ hour: 10, work: 3 }));
@@ -82,7 +88,8 @@ async function photograph(from: Browser, picture: Picture): Promise<Buffer> {
     frameId: frameTree.frame.id,
     html: pageOf(picture),
   });
-  await new Promise((resolve) => setTimeout(resolve, SETTLE_MS));
+  const settleMs = picture.look === "3d" ? SETTLE_3D_MS : SETTLE_MS;
+  await new Promise((resolve) => setTimeout(resolve, settleMs));
   const { data } = await page.send("Page.captureScreenshot", { format: "png" });
   await from.send("Target.closeTarget", { targetId });
   return Buffer.from(data, "base64");

@@ -2,6 +2,7 @@ import { beforeAll, expect, test, vi } from "vitest";
 import { signedInEnv } from "#dev/gateway/app-env.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { startHere } from "./app-here.ts";
+import { pressAsMeant } from "./at-card.ts";
 import { hear } from "./hear.ts";
 import { accessFaults, picture, SOMEBODY } from "./journey.ts";
 
@@ -52,11 +53,17 @@ test("a recording is written down in the office, also if it began before anyone 
 });
 
 test("a spoken task is worked on at a desk, and ends", async () => {
-  const { core, desk, person } = app();
+  const { core, desk, person, features } = app();
   const { desktop } = desk;
   const mail = desktop.state.scene.apps.find(({ name }) => name === "Mail");
   desktop.bringToFront(mail?.pid ?? 0);
   await hear(app(), 'Click "Reply", type "See you on Friday" into "Message"');
+  const { cards, sessions } = features.agent;
+  await vi.waitUntil(() => cards.pending() ?? sessions.inputBusy(), PATIENT_MS);
+  if (cards.pending()) {
+    await person.look(picture("team-asks"));
+    await pressAsMeant(app(), '[data-action="agent-ask-approve"]');
+  }
   await shows(".tw-tasks", "See you on Friday");
   await vi.waitUntil(() => !core.busy.task(), PATIENT_MS);
   await person.waitFor(

@@ -40,6 +40,7 @@ export function teamWorldShow(on: boolean): void {
 function openOffice(): Hq {
   const isPackaged = document.body.dataset["packaged"] === "true";
   const office = TeamWorldView.mount(byId("team-world-host"), {
+    look: () => pageState.settings?.moxelLook ?? "2d",
     ...(!isPackaged && { onSample: (api) => TeamWorldView.runSampleScan(api) }),
   });
   queue.open(office);

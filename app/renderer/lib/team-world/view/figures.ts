@@ -65,12 +65,11 @@ export class Figure {
     // Whoever stands lower on the page stands in front.
     style.zIndex = String(1000 + Math.round(feet.y));
     this.#turnTo(moxel, feet.x, at);
-    this.#show(moxel.act);
     return { feet, crown, width };
   }
 
   pause(): void {
-    this.#world.pause();
+    if (this.#act) this.#world.pause();
     this.#act = "";
   }
 
@@ -98,7 +97,7 @@ export class Figure {
     if (turn !== this.#turn) this.#flip.style.transform = this.#turn = turn;
   }
 
-  #show(act: string): void {
+  show(act: string): void {
     if (act === this.#act) return;
     this.#act = act;
     if (!this.#world.play(act)) this.#world.play("thinking");

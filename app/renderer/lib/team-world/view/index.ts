@@ -21,6 +21,7 @@ import {
   type SimEvent,
 } from "../sim/index.ts";
 import type { DeskCard } from "../sink.ts";
+import { type Figures3d, TeamWorld3D } from "../view3d/index.ts";
 import { Balloon, layoutSays, type Say } from "./balloons.ts";
 import { CameraControls } from "./camera.ts";
 import { type Card, tasksCard, teamCard } from "./cards.ts";
@@ -49,6 +50,8 @@ export interface HqOptions {
   onAction?: OnAction;
   /** Offers a sample task. Only for development builds. */
   onSample?: (api: TaskSink) => void;
+  /** The setting that decides between 3D and 2D figures. Read whenever the page is shown. */
+  look?: () => unknown;
   now?: () => Date;
   seed?: number;
 }
@@ -86,6 +89,7 @@ class Headquarters implements Hq {
   readonly #team: Card;
   readonly #edits: EditsCard;
   readonly #camera: CameraControls;
+  readonly #figures3d: Figures3d;
   readonly #figures = new Map<MoxelId, { figure: Figure; balloon: Balloon }>();
   readonly #stillness = matchMedia("(prefers-reduced-motion: reduce)");
   readonly #darkness = matchMedia("(prefers-color-scheme: dark)");
@@ -108,7 +112,13 @@ class Headquarters implements Hq {
 
   constructor(
     host: HTMLElement,
-    { onAction, onSample, now = () => new Date(), seed = now().getTime() }: HqOptions,
+    {
+      onAction,
+      onSample,
+      look = () => "2d",
+      now = () => new Date(),
+      seed = now().getTime(),
+    }: HqOptions,
   ) {
     TeamWorldMoves.install();
     MoxelPerform.install(MoxelWorld);
@@ -140,6 +150,12 @@ class Headquarters implements Hq {
     host.classList.add("tw");
     host.replaceChildren(this.#stage, this.#title, side, this.#team.element, this.#live);
     this.#camera = new CameraControls(this.#stage, () => this.#size);
+    this.#figures3d = TeamWorld3D.attach({
+      layer: this.#stage,
+      sim: this.sim,
+      look,
+      reduce: isStill,
+    });
     this.#resizing = new ResizeObserver(() => this.#fit());
     this.#resizing.observe(this.#stage);
     const { signal } = this.#listeners;
@@ -177,6 +193,7 @@ class Headquarters implements Hq {
   destroy(): void {
     this.setActive(false);
     this.#resizing.disconnect();
+    this.#figures3d.destroy();
     this.#listeners.abort();
     this.#scene?.dispose();
     this.#host.replaceChildren();
@@ -189,12 +206,14 @@ class Headquarters implements Hq {
     cancelAnimationFrame(this.#request);
     if (!runs) {
       for (const { figure } of this.#figures.values()) figure.pause();
+      this.#figures3d.sleep();
       return;
     }
     if (!this.#scene) this.#createScene();
     this.#fit();
     this.#lastFrame = null;
     this.#pace.restart();
+    this.#figures3d.wake();
     this.#paintCards(this.#now());
     this.#request = requestAnimationFrame(this.#frame);
   }
@@ -244,7 +263,15 @@ class Headquarters implements Hq {
     for (const event of this.sim.step(dt, { hour, reduceMotion })) this.#celebrate(event);
     this.#host.classList.toggle("is-night", dayLight(hour).night > 0.5);
     this.#drawOffice(at, hour);
-    this.#standFigures();
+    const isIn3d = this.#figures3d.frame({
+      viewProj: this.#view.viewProj,
+      width: this.#size.w,
+      height: this.#size.h,
+      yaw: this.#camera.yaw,
+      dt,
+    });
+    this.#host.classList.toggle("is-3d", isIn3d);
+    this.#standFigures(isIn3d);
     if (at - this.#cardsPainted >= CARDS_MS) {
       this.#cardsPainted = at;
       this.#paintCards(now);
@@ -302,7 +329,8 @@ class Headquarters implements Hq {
     return { title: task.title, meta: progressWords(task, progress), progress };
   }
 
-  #standFigures(): void {
+  /** In 3D, the 2D figures only keep the places of the balloons. */
+  #standFigures(isIn3d: boolean): void {
     const { viewProj } = this.#view;
     const { w: width, h: height } = this.#size;
     const says = new Map<Balloon, Say>();
@@ -311,6 +339,8 @@ class Headquarters implements Hq {
       if (!parts) continue;
       const { figure, balloon } = parts;
       const standing = figure.place(moxel, { viewProj, width, height }, this.sim.moxels());
+      if (isIn3d) figure.pause();
+      else figure.show(moxel.act);
       const words = this.#saidBy(moxel);
       if (words) says.set(balloon, { size: balloon.say(words), ...tailOf(standing) });
       else balloon.hide();

@@ -1,0 +1,61 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { acceptSoftwareGpu } from "#dev/test-kit/software-gpu.ts";
+import "../../moxel/character/moxel.css";
+import "../../moxel/character/world/world.css";
+import "../team-world.css";
+import { type Hq, type HqOptions, TeamWorldView } from "./index.ts";
+
+let office: Hq | null = null;
+
+function open(options: HqOptions = {}) {
+  const host = document.body.appendChild(document.createElement("div"));
+  host.style.cssText = "width: 760px; height: 560px";
+  const now = () => new Date(2026, 4, 12, 10);
+  office = TeamWorldView.mount(host, { seed: 5, now, ...options });
+  office.setActive(true);
+  return { host, hq: office, figures: () => [...host.querySelectorAll(".tw-moxel")] };
+}
+
+afterEach(() => {
+  office?.destroy();
+  document.body.replaceChildren();
+});
+
+test("a finished task is announced, and everything stops with the page", async () => {
+  const { host, hq, figures } = open();
+  const { id } = hq.addTask({ title: "Reply to <b>Priya</b>" });
+  for (let t = 0; t < 30; t += 0.25) hq.sim.step(0.25);
+  await vi.waitUntil(() =>
+    host.querySelector(".tw-say:not([hidden])")?.textContent?.includes("<b>Priya"),
+  );
+  hq.finishTask(id);
+  await vi.waitUntil(() =>
+    host.querySelector(".tw-live")?.textContent?.endsWith("finished “Reply to <b>Priya</b>”."),
+  );
+  const frames = vi.spyOn(window, "requestAnimationFrame");
+  hq.setActive(false);
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(frames).not.toHaveBeenCalled();
+  expect(figures().flatMap((it) => it.getAnimations({ subtree: true }))).toEqual([]);
+});
+
+test("the five are drawn in 3D where the computer can, and in 2D where it cannot", async () => {
+  const { host, hq, figures } = open({ look: () => "3d" });
+  await new Promise((resolve) => setTimeout(resolve, 500)); // a software renderer is refused
+  expect(figures().every((it) => it.checkVisibility({ visibilityProperty: true }))).toBe(true);
+  hq.destroy();
+  host.remove();
+
+  acceptSoftwareGpu();
+  let look = "3d";
+  const second = open({ look: () => look });
+  await vi.waitUntil(() => second.host.classList.contains("is-3d"), 60_000);
+  expect(second.figures().some((it) => it.checkVisibility({ visibilityProperty: true }))).toBe(
+    false,
+  );
+  second.hq.setActive(false);
+  look = "2d";
+  second.hq.setActive(true);
+  await vi.waitUntil(() => !second.host.classList.contains("is-3d"));
+  expect(second.host.querySelector(".tw-moxels-3d")).toBeNull();
+});

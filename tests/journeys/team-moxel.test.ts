@@ -8,7 +8,7 @@ import { accessFaults, picture, SOMEBODY } from "./journey.ts";
 
 // What the app really does is seen as work in the office: a recording, and a task in another app.
 const PAGE = "index.html";
-const PATIENT_MS = 120_000;
+const PATIENT = { timeout: 120_000 };
 
 const gateway = await startGateway({ paceMs: 0 });
 Object.assign(process.env, signedInEnv(gateway, SOMEBODY));
@@ -18,7 +18,7 @@ const shows = (selector: string, text: string) =>
   app().person.waitFor(
     PAGE,
     `document.querySelector("${selector}")?.textContent.includes(${JSON.stringify(text)})`,
-    PATIENT_MS,
+    PATIENT.timeout,
   );
 
 beforeAll(async () => {
@@ -28,7 +28,7 @@ beforeAll(async () => {
     headers: { "content-type": "application/json" },
     body: JSON.stringify({ address: desk.address }),
   });
-  await vi.waitUntil(() => core.account.auth.status().signedIn, PATIENT_MS);
+  await vi.waitUntil(() => core.account.auth.status().signedIn, PATIENT);
   await person.evaluate(PAGE, `ov.settingsSet({ tts: { provider: "off" } })`);
   return () => gateway.close();
 });
@@ -54,22 +54,23 @@ test("a recording is written down in the office, also if it began before anyone 
 
 test("a spoken task is worked on at a desk, and ends", async () => {
   const { core, desk, person, features } = app();
+  const { cards, sessions } = features.agent;
   const { desktop } = desk;
+  await person.clickOn(PAGE, "#settings-close");
   const mail = desktop.state.scene.apps.find(({ name }) => name === "Mail");
   desktop.bringToFront(mail?.pid ?? 0);
   await hear(app(), 'Click "Reply", type "See you on Friday" into "Message"');
-  const { cards, sessions } = features.agent;
-  await vi.waitUntil(() => cards.pending() ?? sessions.inputBusy(), PATIENT_MS);
-  if (cards.pending()) {
-    await person.look(picture("team-asks"));
-    await pressAsMeant(app(), '[data-action="agent-ask-approve"]');
-  }
+  await vi.waitUntil(() => cards.pending() ?? sessions.inputBusy(), PATIENT);
+  if (cards.pending()) await pressAsMeant(app(), '[data-action="agent-ask-approve"]');
+  await vi.waitUntil(() => sessions.listSessions().length > 0, PATIENT);
+  core.window.present();
   await shows(".tw-tasks", "See you on Friday");
-  await vi.waitUntil(() => !core.busy.task(), PATIENT_MS);
+  await sessions.listSessions()[0]?.done();
   await person.waitFor(
     PAGE,
-    `[...document.querySelectorAll(".tw-tasks li")].some(({ textContent: text }) => text.includes("Friday") && text.includes("Done"))`,
-    PATIENT_MS,
+    `[...document.querySelectorAll(".tw-tasks li")].some(
+      ({ textContent: text }) => text.includes("Friday") && text.includes("Done"))`,
+    PATIENT.timeout,
   );
   await person.look(picture("team-task"));
 });

@@ -105,6 +105,7 @@ const LAMPS: readonly Point3[] = [
   [2.2, 1.9, 4.7],
   [5.3, 1.6, 2.9],
 ];
+const LAMP_REALS = LAMPS.slice(0, LAMP_COUNT).flat();
 const GROUND_Y = -3.2;
 const MOTES = 36;
 /** The shadows are drawn again once the sun has moved by this many hours. */
@@ -211,7 +212,7 @@ class Office implements Scene {
       sun: light.sun,
       night,
       dusk,
-      lamps: LAMPS.slice(0, LAMP_COUNT).flat(),
+      lamps: LAMP_REALS,
     };
     this.#programs.mesh.use({ ...lit, opacity: 1 });
     this.#office.draw();

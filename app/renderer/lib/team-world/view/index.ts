@@ -94,6 +94,7 @@ class Headquarters implements Hq {
   readonly #stillness = matchMedia("(prefers-reduced-motion: reduce)");
   readonly #darkness = matchMedia("(prefers-color-scheme: dark)");
   readonly #resizing: ResizeObserver;
+  readonly #cardSizes: ResizeObserver;
   readonly #listeners = new AbortController();
   #canvas: HTMLCanvasElement | null = null;
   #scene: Scene | null = null;
@@ -158,6 +159,8 @@ class Headquarters implements Hq {
     });
     this.#resizing = new ResizeObserver(() => this.#fit());
     this.#resizing.observe(this.#stage);
+    this.#cardSizes = new ResizeObserver(() => this.#measureCards());
+    for (const element of [this.#title, this.#tasks.element]) this.#cardSizes.observe(element);
     const { signal } = this.#listeners;
     this.#stillness.addEventListener("change", () => this.#scene?.setReduceMotion(isStill()), {
       signal,
@@ -193,6 +196,7 @@ class Headquarters implements Hq {
   destroy(): void {
     this.setActive(false);
     this.#resizing.disconnect();
+    this.#cardSizes.disconnect();
     this.#figures3d.destroy();
     this.#listeners.abort();
     this.#scene?.dispose();
@@ -243,6 +247,7 @@ class Headquarters implements Hq {
     this.#measureCards();
   }
 
+  /** Only when one of them has changed its size: a measurement forces a layout. */
   #measureCards(): void {
     const { x, y } = this.#stage.getBoundingClientRect();
     this.#taken = [this.#title, this.#tasks.element].map((element) => {
@@ -293,13 +298,9 @@ class Headquarters implements Hq {
 
   #celebrate({ type, moxel: id, x, z, skin, task }: SimEvent): void {
     const moxel = this.sim.moxels().find((it) => it.id === id);
-    this.#scene?.burst(
-      type === "mail" ? "mail" : "confetti",
-      x,
-      (moxel?.y ?? 0) + (type === "mail" ? 1.25 : 1.3),
-      z,
-      skin,
-    );
+    const [kind, height] =
+      type === "mail" ? (["mail", 1.25] as const) : (["confetti", 1.3] as const);
+    if (!this.#pace.isResting) this.#scene?.burst(kind, x, (moxel?.y ?? 0) + height, z, skin);
     const title = this.sim.task(task)?.title;
     if (type === "celebrate" && moxel && title)
       this.#live.textContent = `${moxel.name} finished “${title}”.`;
@@ -358,7 +359,6 @@ class Headquarters implements Hq {
     this.#title.textContent = `${partOfDay(hourOf(now))} at HQ · ${time}`;
     this.#tasks.paint(this.sim);
     this.#team.paint(this.sim);
-    this.#measureCards();
   }
 }
 

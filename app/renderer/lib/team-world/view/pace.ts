@@ -15,6 +15,11 @@ export class Pace {
   #restUntil = 0;
   #view = "";
 
+  /** True while some frames are left out. What flies would hang in the air. */
+  get isResting(): boolean {
+    return this.#restUntil > (this.#last ?? 0);
+  }
+
   /** `view` names what the camera shows. A new one is drawn at once. */
   isDue(at: number, view: string): boolean {
     const took = this.#last === null ? 0 : at - this.#last;

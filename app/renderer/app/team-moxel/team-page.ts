@@ -8,26 +8,36 @@ import type { ListenPush } from "#bridge/types/speech.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
 import { TeamWorldFeed } from "#page/lib/team-world/feed.ts";
 import { type Hq, TeamWorldView } from "#page/lib/team-world/view/index.ts";
+import { VideoDesk } from "#page/lib/video-lane/desk.ts";
 import { byId } from "../elements.ts";
 import { pageState } from "../page-state.ts";
+import { showStatus } from "../status.ts";
 import { createOfficeQueue } from "./office-queue.ts";
 
 const TICK_MS = 1000;
 
 const queue = createOfficeQueue();
 let teamWorld: Hq | null = null;
+let videoDesk: VideoDesk | null = null;
 
 export const teamFeed = TeamWorldFeed.create(queue, {
   life: () => pageState.settings?.moxelLife === true,
-  // A card gets its buttons once this page can carry them out.
-  can: () => false,
 });
 
 export function startTeamFeed(): void {
   const { ov } = window;
   ov.on("agent:run", showRun);
-  ov.on("jobs:event", (event) => teamFeed.job(event));
-  ov.on("editing:event", (event) => teamFeed.videoTeam(event));
+  const desk = (videoDesk = new VideoDesk({
+    editing: window.editing,
+    jobs: window.jobs,
+    feed: teamFeed,
+  }));
+  ov.on("editing:event", (event) => desk.editingEvent(event));
+  ov.on("jobs:event", (event) => {
+    teamFeed.job(event);
+    desk.jobEvent(event);
+  });
+  void desk.seed();
   setInterval(() => teamFeed.tick(), TICK_MS);
 }
 
@@ -40,11 +50,18 @@ export function teamWorldShow(on: boolean): void {
 function openOffice(): Hq {
   const isPackaged = document.body.dataset["packaged"] === "true";
   const office = TeamWorldView.mount(byId("team-world-host"), {
+    onAction: (...action) => void carryOut(...action),
     look: () => pageState.settings?.moxelLook ?? "2d",
     ...(!isPackaged && { onSample: (api) => TeamWorldView.runSampleScan(api) }),
   });
   queue.open(office);
   return office;
+}
+
+/** The lane tells more about a refusal itself. */
+async function carryOut(...action: Parameters<VideoDesk["act"]>): Promise<void> {
+  if (!(await videoDesk?.act(...action)))
+    showStatus("That didn’t work. Try again.", { kind: "error" });
 }
 
 function showRun({ id: key, title: task, steps, done, end }: AgentRun): void {

@@ -9,7 +9,7 @@ import { markup, MOXEL_RESIDENT_BASE } from "../../moxel/character/index.ts";
 import { MoxelWorld, type World } from "../../moxel/character/world/index.ts";
 import { type Matrix, MOXEL_H, type Point3, project } from "../math.ts";
 import { type HqMoxel, spotById } from "../sim/index.ts";
-import type { Place } from "../sim/spots.ts";
+import { sidestep } from "./sidestep.ts";
 
 /** How far a Moxel turns, at most, towards what it is doing. */
 export const TURN_DEG = 38;
@@ -102,24 +102,4 @@ export class Figure {
     this.#act = act;
     if (!this.#world.play(act)) this.#world.play("thinking");
   }
-}
-
-const PASSING = 1.3;
-const ASIDE = 0.34;
-
-/** Two who meet on their way each keep to their right. */
-function sidestep(moxel: HqMoxel, others: readonly HqMoxel[]): Place {
-  const { x, y, z, path } = moxel;
-  const [next] = path;
-  if (!next) return moxel;
-  const [dx, dz] = [next.x - x, next.z - z];
-  const far = Math.hypot(dx, dz);
-  const near = others
-    .filter((other) => other !== moxel && other.path.length > 0 && Math.abs(other.y - y) < 0.5)
-    .map((other) => Math.hypot(other.x - x, other.z - z));
-  const closeness = 1 - Math.min(PASSING, ...near) / PASSING;
-  if (closeness === 0 || far < 0.01) return moxel;
-  // The step ends with the line, so that a corner is not cut.
-  const aside = ASIDE * Math.min(1, closeness * 2, far);
-  return { x: x - (dz / far) * aside, y, z: z + (dx / far) * aside };
 }

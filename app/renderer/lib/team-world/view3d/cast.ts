@@ -12,6 +12,7 @@ import type { Mind } from "../../moxel3d/mind/index.ts";
 import { PLATFORM_Z, STAIRS, STAIRS_END, stepHeight } from "../floor-plan.ts";
 import { CAMERA, type Matrix, MOXEL_H, project } from "../math.ts";
 import type { HqMoxel, Sim } from "../sim/index.ts";
+import { sidestep } from "../view/sidestep.ts";
 import { actOf, type MoveClip, moveOf, type NamedClip } from "./move-clips.ts";
 
 export interface View3d {
@@ -122,7 +123,7 @@ export class Cast {
       const moxel = five.find(({ id }) => id === actor.id);
       if (!moxel) continue;
       const isMoving = this.#live(actor, moxel, view);
-      const place = this.#place(actor, moxel, view);
+      const place = this.#place(actor, moxel, view, five);
       const { x, y, w } = place.box;
       const drawn = [actor.mind.playing(), actor.turn * 200, x * 2, y * 2, w * 2]
         .map((part) => (typeof part === "number" ? Math.round(part) : part))
@@ -213,8 +214,14 @@ export class Cast {
     if (!mind.world.play(clip, { once: how !== "loop" })) mind.world.play("idle");
   }
 
-  #place(actor: Actor, moxel: HqMoxel, { viewProj, width, height }: View3d): Placed {
-    const at = [moxel.x, FEET_UP + (actor.height ?? moxel.y), moxel.z] as const;
+  #place(
+    actor: Actor,
+    moxel: HqMoxel,
+    { viewProj, width, height }: View3d,
+    five: readonly HqMoxel[],
+  ): Placed {
+    const { x, z } = sidestep(moxel, five);
+    const at = [x, FEET_UP + (actor.height ?? moxel.y), z] as const;
     const feet = project(viewProj, at, width, height);
     const inBody = this.#body.feet();
     const { w, h } = this.#body.size();

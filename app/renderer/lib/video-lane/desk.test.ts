@@ -19,8 +19,14 @@ function open(calls: Partial<EditingCalls> = {}) {
   });
   const refuse = async () => REFUSED;
   const editing = {
-    ...{ list: refuse, status: refuse, stop: refuse, resume: refuse, budgetAnswer: refuse },
-    ...{ openMovie: refuse, revise: refuse, audit: refuse },
+    list: refuse,
+    status: refuse,
+    stop: refuse,
+    resume: refuse,
+    budgetAnswer: refuse,
+    openMovie: refuse,
+    revise: refuse,
+    audit: refuse,
     ...calls,
   };
   const job = { stages: [{ id: "draft", status: "running" }] };

@@ -1,7 +1,8 @@
 /**
  * NAME     clock: a clock that moves only when a test advances it
  * PURPOSE  Timers run in order and at their due time, without real waits.
- * SCOPE    Exports createTestClock, for tests of code that takes a `Clock`.
+ * SCOPE    createTestClock, for tests of code that takes a `Clock`. createHastyClock, where that code
+ *          also waits for files or processes.
  */
 import type { Clock } from "#main/shared/clock.ts";
 
@@ -10,6 +11,25 @@ export interface TestClock extends Clock {
   advance(ms: number): Promise<void>;
   /** The number of pending timers. */
   readonly waiting: number;
+}
+
+/** Each timer runs at once, and takes the time to when it was due. `every` is not supported. */
+export function createHastyClock(start = Date.now()): Clock {
+  let time = start;
+  return {
+    now: () => time,
+    monotonic: () => time - start,
+    after(ms, task) {
+      const timer = setImmediate(() => {
+        time += ms;
+        task();
+      });
+      return () => clearImmediate(timer);
+    },
+    every() {
+      throw new Error("a hasty clock has no repeating timers");
+    },
+  };
 }
 
 interface Timer {

@@ -1,0 +1,94 @@
+/**
+ * NAME     editor-app: finds the installed video editor that opens a project, and opens it there
+ * SCOPE    findEditorApp, openWithApp. Neither throws. Only macOS has the tools; elsewhere nothing is found.
+ * NOTES    Looking for an app doesn't launch it.
+ */
+import { isAbsolute } from "node:path";
+import { platform } from "#main/platform/index.ts";
+import type { AppsArea, Runner } from "#main/platform/types.ts";
+import { errorMessage } from "#main/shared/errors.ts";
+import type { EditorId } from "#main/shared/video-wire.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { editorOfBundle } from "./video-options/editors.ts";
+
+/** How a module reaches the system's tools. */
+export interface ToolDeps {
+  run: Runner;
+  apps?: Pick<AppsArea, "script" | "toolPath">;
+}
+
+/** Premiere Pro's id carries its release year, so it is only looked for among the apps that open the file. */
+export const KNOWN_IDS: Readonly<Record<EditorId, readonly string[]>> = {
+  finalcut: ["com.apple.FinalCutApp", "com.apple.FinalCut", "com.apple.FinalCutTrial"],
+  resolve: ["com.blackmagic-design.DaVinciResolve", "com.blackmagic-design.DaVinciResolveLite"],
+  premiere: [],
+};
+
+const TOOL_MS = 10_000;
+const BUNDLE_ID = /^[a-z\d][a-z\d-]*(?:\.[a-z\d-]+)+$/i;
+
+/** Prints the ids of the apps that open the file, then those of the given apps that are installed. */
+export const FIND_SCRIPT = `
+ObjC.import("AppKit");
+function run(argv) {
+  const workspace = $.NSWorkspace.sharedWorkspace;
+  const found = [];
+  const add = (url) => {
+    if (url.isNil()) return;
+    const bundle = $.NSBundle.bundleWithURL(url);
+    if (bundle.isNil() || bundle.bundleIdentifier.isNil()) return;
+    found.push(bundle.bundleIdentifier.js);
+  };
+  try {
+    const urls = workspace.URLsForApplicationsToOpenURL($.NSURL.fileURLWithPath(argv[0]));
+    for (let at = 0; at < Number(urls.count); at += 1) add(urls.objectAtIndex(at));
+  } catch (error) {
+    // Needs macOS 12.
+  }
+  for (const id of argv.slice(1)) add(workspace.URLForApplicationWithBundleIdentifier(id));
+  return found.join("\\n");
+}
+`;
+
+/** Returns a bundle id. The system's own choice for the file comes first if it is this editor. */
+export async function findEditorApp(
+  editor: EditorId,
+  file: string,
+  { run, apps = platform().apps }: ToolDeps,
+): Promise<string | null> {
+  if (!isAbsolute(file)) return null;
+  try {
+    const args = [file, ...KNOWN_IDS[editor]];
+    const { stdout } = await apps.script("jxa", FIND_SCRIPT, args, { run, timeout: TOOL_MS });
+    return pickEditorApp(editor, stdout.split("\n"));
+  } catch {
+    return null;
+  }
+}
+
+export function pickEditorApp(editor: EditorId, ids: readonly string[]): string | null {
+  const plain = ids.map((id) => id.trim());
+  return plain.find((id) => BUNDLE_ID.test(id) && editorOfBundle(id) === editor) ?? null;
+}
+
+/** Returns "" once the app has taken the file, else why not. */
+export async function openWithApp(
+  bundleId: string,
+  file: string,
+  { run, apps = platform().apps }: ToolDeps,
+): Promise<string> {
+  const args = openArgs(bundleId, file);
+  if (!args) return "that is not a file and app this can open";
+  const open = apps.toolPath("open");
+  if (!open) return "unavailable";
+  try {
+    await run(open, args, { timeout: TOOL_MS });
+    return "";
+  } catch (error) {
+    return cutText(errorMessage(error) || "it did not open", 200);
+  }
+}
+
+export function openArgs(bundleId: string, file: string): string[] | null {
+  return BUNDLE_ID.test(bundleId) && isAbsolute(file) ? ["-b", bundleId, file] : null;
+}

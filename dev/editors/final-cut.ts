@@ -1,0 +1,179 @@
+/**
+ * NAME     final-cut: a stand-in for an installed Final Cut Pro
+ * PURPOSE  Runs the app's own osascript programs against objects that answer like the real ones.
+ * SCOPE    createFinalCut. Its `run` takes the place of the process runner.
+ * NOTES    Its objects know only what Final Cut's dictionary knows, so that a wrong term fails. Other
+ *          tools, xmllint among them, are the real ones.
+ */
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { runInNewContext } from "node:vm";
+import { DTD_DIR } from "#main/editing/fcp/dtd-folder.ts";
+import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
+import { systemIo } from "#main/platform/io.ts";
+import type { Runner } from "#main/platform/types.ts";
+import { FCPXML_DTD } from "./final-cut-dtd.ts";
+
+const BUNDLE_ID = "com.apple.FinalCut";
+
+export interface FinalCutState {
+  installed: boolean;
+  running: boolean;
+  /** The user lets the app ask Final Cut. */
+  automation: boolean;
+  /** Reads of a new project's length until its sequence is filled. */
+  emptyReads: number;
+  /** Frames that an import gains or loses. */
+  framesOff: number;
+  libraries: Library[];
+}
+interface Library {
+  name: string;
+  /** Null for a library whose place the dictionary does not tell. */
+  file: string | null;
+  events: { name: string; projects: Project[] }[];
+}
+interface Project {
+  name: string;
+  frame: Rational;
+  length: Rational;
+  emptyReads: number;
+}
+
+export function createFinalCut(
+  folder: string,
+  given: Partial<FinalCutState> = {},
+): { run: Runner; state: FinalCutState; bundleId: string; appPath: string } {
+  const appPath = join(folder, "Applications", "Final Cut Pro.app");
+  mkdirSync(join(appPath, DTD_DIR), { recursive: true });
+  writeFileSync(join(appPath, DTD_DIR, "FCPXMLv1_11.dtd"), FCPXML_DTD);
+  const state: FinalCutState = {
+    installed: true,
+    running: false,
+    automation: true,
+    emptyReads: 1,
+    framesOff: 0,
+    libraries: [{ name: "Films", file: join(folder, "Movies", "Films.fcpbundle"), events: [] }],
+    ...given,
+  };
+  const system = systemIo();
+  const run: Runner = async (program, args, options) => {
+    const tool = program.split("/").at(-1);
+    if (tool === "osascript") return { stdout: runScript(state, appPath, args), stderr: "" };
+    if (tool !== "open") return system.run(program, args, options);
+    const [, bundleId, file = ""] = args;
+    if (!state.installed || bundleId !== BUNDLE_ID)
+      throw new Error(`Unable to find application with bundle identifier ${bundleId}`);
+    state.running = true;
+    importFile(state, readFileSync(file, "utf8"));
+    return { stdout: "", stderr: "" };
+  };
+  return { run, state, bundleId: BUNDLE_ID, appPath };
+}
+
+function importFile(state: FinalCutState, text: string): void {
+  const attribute = (tag: string, name: string) =>
+    new RegExp(`\\s${name}="([^"]*)"`).exec(tag)?.[1] ?? "";
+  const frames = new Map(
+    [...text.matchAll(/<format\s[^>]*>/g)].map(([tag]) => [
+      attribute(tag, "id"),
+      rational(attribute(tag, "frameDuration")),
+    ]),
+  );
+  const [library] = state.libraries;
+  for (const [, tag = "", body = ""] of text.matchAll(/(<event\s[^>]*>)([\s\S]*?)<\/event>/g)) {
+    const name = attribute(tag, "name");
+    const event = library?.events.find((one) => one.name === name) ?? { name, projects: [] };
+    if (!library?.events.includes(event)) library?.events.push(event);
+    for (const [, project = "", sequence = ""] of body.matchAll(
+      /(<project\s[^>]*>)\s*(<sequence\s[^>]*>)/g,
+    )) {
+      const frame = frames.get(attribute(sequence, "format")) ?? { num: 1, den: 24 };
+      const length = rational(attribute(sequence, "duration")) ?? { num: 0, den: 1 };
+      event.projects.push({
+        name: attribute(project, "name"),
+        frame,
+        length: {
+          num: length.num * frame.den + state.framesOff * frame.num * length.den,
+          den: length.den * frame.den,
+        },
+        emptyReads: state.emptyReads,
+      });
+    }
+  }
+}
+
+const NIL = { isNil: () => true };
+const native = <Fields extends object>(fields: Fields) => ({ isNil: () => false, ...fields });
+const text = (js: string) => native({ js });
+const list = (items: readonly unknown[]) =>
+  native({ count: items.length, objectAtIndex: (at: number) => items[at] });
+
+function runScript(state: FinalCutState, appPath: string, args: readonly string[]): string {
+  const source = args.indexOf("-e") + 1;
+  const url = native({ path: text(appPath) });
+  const app = native({ bundleIdentifier: text(BUNDLE_ID), bundleURL: url });
+  const isInstalled = (id: string) => state.installed && id === BUNDLE_ID;
+  const workspace = {
+    frontmostApplication: native({ bundleIdentifier: text("com.apple.finder"), bundleURL: NIL }),
+    URLsForApplicationsToOpenURL: () => list(state.installed ? [url] : []),
+    URLForApplicationWithBundleIdentifier: (id: string) => (isInstalled(id) ? url : NIL),
+  };
+  const globals = {
+    ObjC: { import: () => undefined },
+    $: {
+      NSWorkspace: { sharedWorkspace: workspace },
+      NSURL: { fileURLWithPath: (path: string) => native({ path: text(path) }) },
+      NSBundle: { bundleWithURL: () => app },
+      NSRunningApplication: {
+        runningApplicationsWithBundleIdentifier: (id: string) =>
+          list(isInstalled(id) && state.running ? [app] : []),
+      },
+    },
+    Application: () => dictionary(state),
+    argv: args.slice(source + 1),
+  };
+  const printed: unknown = runInNewContext(`${args[source]}\nrun(argv)`, globals);
+  return `${String(printed)}\n`;
+}
+
+/** Final Cut's scripting dictionary, as far as it concerns projects. */
+function dictionary(state: FinalCutState) {
+  const time = ({ num, den }: Rational) => ({ value: num, timescale: den, epoch: 0, flags: 1 });
+  const sequenceOf = (project: Project) => ({
+    frameDuration: () => time(project.frame),
+    duration: () => {
+      if (project.emptyReads > 0) {
+        project.emptyReads -= 1;
+        return time({ num: 0, den: 1 });
+      }
+      return time(project.length);
+    },
+    startTime: () => time({ num: 0, den: 1 }),
+    timecodeFormat: () => "nondrop frame",
+  });
+  return {
+    running: () => state.running,
+    libraries: () => {
+      if (!state.automation)
+        throw Object.assign(new Error("Command failed: osascript"), {
+          code: 1,
+          stderr: "execution error: Error: Not authorized to send Apple events. (-1743)\n",
+        });
+      return state.libraries.map((library) => ({
+        name: () => library.name,
+        file: () => library.file,
+        events: () =>
+          library.events.map((event) => ({
+            name: () => event.name,
+            projects: () =>
+              event.projects.map((project, at) => ({
+                name: () => project.name,
+                id: () => `project-${at + 1}`,
+                sequence: () => sequenceOf(project),
+              })),
+          })),
+      }));
+    },
+  };
+}

@@ -4,6 +4,7 @@
  * SCOPE    frGuideStart, frGuideShow
  */
 import { FirstRunGuide } from "#page/lib/first-run/guide/index.ts";
+import { FirstRunGuide3D } from "#page/lib/first-run/guide-3d.ts";
 import { MoxelCharacter } from "#page/lib/moxel/character/index.ts";
 import { PlatformFace } from "#page/lib/words/platform-face.ts";
 import { byId } from "../elements.ts";
@@ -21,6 +22,7 @@ export function frGuideStart(): void {
     skin: pageState.skin,
     reduceMotion: () => matchMedia("(prefers-reduced-motion: reduce)").matches,
     life: () => pageState.settings?.moxelLife,
+    guide3d: FirstRunGuide3D,
     look: () => pageState.settings?.moxelLook ?? "2d",
     from: () => byId("fr-rail-moxel").getBoundingClientRect(),
     onSkip() {

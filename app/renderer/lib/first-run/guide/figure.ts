@@ -28,7 +28,7 @@ export interface Body3d {
   beat(beat: Beat): void;
   stop(): void;
 }
-interface Body3dRequest {
+export interface Body3dRequest {
   doc: Document;
   skin: string;
   look: () => string;

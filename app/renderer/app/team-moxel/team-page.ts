@@ -51,7 +51,7 @@ function openOffice(): Hq {
   const isPackaged = document.body.dataset["packaged"] === "true";
   const office = TeamWorldView.mount(byId("team-world-host"), {
     onAction: (...action) => void carryOut(...action),
-    look: () => pageState.settings?.moxelLook ?? "2d",
+    look: async () => (await window.ov.settingsGet()).moxelLook,
     ...(!isPackaged && { onSample: (api) => TeamWorldView.runSampleScan(api) }),
   });
   queue.open(office);

@@ -20,7 +20,7 @@ export interface Figures3dOptions {
   /** Where the figures are drawn. */
   layer: HTMLElement;
   sim: Sim;
-  /** The user's setting, read whenever the page is shown. */
+  /** Reads the user's setting, whenever the page is shown. One that cannot be read counts as 2D. */
   look: () => unknown;
   reduce: () => boolean;
 }
@@ -32,6 +32,9 @@ export class Figures3d {
   #isBuilding = false;
   #hasFailed = false;
   #isAwake = false;
+  #isWanted = false;
+  /** Incremented by every return to the page and every leave. Only the latest reading counts. */
+  #visit = 0;
   #budget: FrameBudget = MoxelLook.createBudget(BUDGET);
   #lastDrawn: number | null = null;
   #linger: ReturnType<typeof setTimeout> | undefined;
@@ -44,14 +47,12 @@ export class Figures3d {
     clearTimeout(this.#linger);
     this.#isAwake = true;
     this.#lastDrawn = null; // the time away is no slow frame
-    if (!this.#isWanted()) return this.#release("setting");
-    if (this.#hasFailed || this.#cast || this.#isBuilding) return;
-    this.#isBuilding = true;
-    void this.#build().finally(() => (this.#isBuilding = false));
+    void this.#followLook(++this.#visit);
   }
 
   sleep(): void {
     this.#isAwake = false;
+    this.#visit++;
     clearTimeout(this.#linger);
     this.#linger = setTimeout(() => this.#release("away"), LINGER_MS);
   }
@@ -81,15 +82,23 @@ export class Figures3d {
     this.#release("destroyed");
   }
 
-  #isWanted(): boolean {
-    return MoxelLook.normalize(this.#options.look()) === "3d";
+  async #followLook(visit: number): Promise<void> {
+    const read = async () => MoxelLook.normalize(await this.#options.look());
+    const look = await read().catch(() => "2d");
+    if (visit !== this.#visit) return;
+    this.#isWanted = look === "3d";
+    if (!this.#isWanted) return this.#release("setting");
+    if (this.#hasFailed || this.#cast || this.#isBuilding) return;
+    this.#isBuilding = true;
+    await this.#build().catch(() => this.#fail("error"));
+    this.#isBuilding = false;
   }
 
   async #build(): Promise<void> {
     const { layer, sim, reduce } = this.#options;
     const code = await loadMoxel3d().catch((error: unknown) => log.warn("3D:", error));
     if (!code) return this.#fail("load");
-    if (!this.#isAwake || this.#hasFailed || !this.#isWanted()) return;
+    if (!this.#isAwake || this.#hasFailed || !this.#isWanted) return;
     let cast: Cast;
     try {
       cast = new Cast(layer.ownerDocument, code, sim, reduce);

@@ -90,6 +90,8 @@ test.skipIf(!gateway.speech.canSpeak)(
       return written().some((name) => name.endsWith(".fcpxml"));
     }, PATIENT);
 
+    await app.waitFor("overlay.html", `document.body.textContent.includes("Your edit is ready")`);
+    await app.look(picture("video-edit-ready"));
     const [project = ""] = written().filter((name) => name.endsWith(".fcpxml"));
     const facts = projectFacts(readFileSync(join(results, project), "utf8"));
     const { num = 0, den = 1 } = facts?.duration ?? {};

@@ -9,7 +9,6 @@ import type { ReadOptions } from "#main/editing/intake/options.ts";
 import type { FileStore, RecordStore } from "#main/jobs/store/file-store.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
-import type { EditRun } from "./run/run-record.ts";
 
 export type Entry = "voice" | "typed" | "desk" | "studio";
 export type Yes = "click" | "voice";
@@ -42,6 +41,8 @@ export interface LaneFlags {
   parked: boolean;
   /** The Edit Studio is on. */
   studio: boolean;
+  /** A finished edit can be added to its editor. Otherwise it stays a file. */
+  imports: boolean;
   importWithoutAsking: boolean;
   pc: boolean;
   /** Which engine runs the jobs. */
@@ -80,6 +81,8 @@ export interface LaneDeps {
   options: ReadOptions;
   /** The computer's fonts, or null when they can't be read. */
   fonts: (() => Promise<readonly string[]>) | null;
-  /** Brings a finished job into its editor. Null: the edit stays in its folder. */
-  deliver: ((run: EditRun) => Promise<void>) | null;
+  /** Opens the file with the app that owns it. Resolves to false when none did. */
+  openFile: (file: string) => Promise<boolean>;
+  /** Selects the file in its folder. */
+  revealFile: (file: string) => Promise<boolean>;
 }

@@ -1,5 +1,5 @@
 import { mkdirSync, writeFileSync } from "node:fs";
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { createLaneOptions } from "#main/editing/intake/options.ts";
@@ -32,6 +32,7 @@ function setUp({ spoken = true }: { spoken?: boolean } = {}) {
     prune: () => 0,
   };
   const removed: string[] = [];
+  const opened: string[] = [];
   const deps = {
     clock,
     jobs: {
@@ -64,6 +65,7 @@ function setUp({ spoken = true }: { spoken?: boolean } = {}) {
     flags: () => ({
       parked: false,
       studio: false,
+      imports: true,
       importWithoutAsking: false,
       pc: false,
       engine: "gateway",
@@ -89,7 +91,8 @@ function setUp({ spoken = true }: { spoken?: boolean } = {}) {
     }),
     options: createLaneOptions({ clock }),
     fonts: null,
-    deliver: null,
+    openFile: async (file) => opened.push(file) > 0,
+    revealFile: async () => true,
   } satisfies Partial<LaneDeps> as unknown as LaneDeps;
   answers["plan"] = {
     ok: true,
@@ -108,6 +111,7 @@ function setUp({ spoken = true }: { spoken?: boolean } = {}) {
     saved,
     answers,
     removed,
+    opened,
     namesOf: (name: string) =>
       calls.filter(([called]) => called === name).map(([, given]) => given),
     hearLines: (until: Promise<boolean>) => {
@@ -196,7 +200,6 @@ describe("an edit", () => {
     [{ type: "job-failed", code: "network_error" }, "failed", "there's no internet connection"],
     [{ type: "job-failed", code: "x", error: "stack trace" }, "failed", "I couldn't finish Talk."],
     [{ type: "job-stopped", reason: "credits_exhausted" }, "stopped", "credits are used up"],
-    [{ type: "job-done", spent: 20 }, "delivering", "Started."],
   ])("ends with its job at %j", async (event, state, line) => {
     const { lane, said, asked, stateOf } = setUp();
     const runId = await asked();
@@ -216,6 +219,25 @@ describe("an edit", () => {
     expect(lane.status(runId)).toMatchObject({ state: "stopped", reason: "stopped" });
     expect(said.filter((line) => line.includes("stopped"))).toHaveLength(1);
   });
+});
+
+test("a finished edit stays a file in its folder, which opens in its editor", async () => {
+  const { lane, said, shown, answers, opened, asked, stateOf } = setUp();
+  const runId = await asked();
+  await lane.cardAction("video-start");
+  const file = folder("Edits", "Talk", "Talk (Ottervale r1).fcpxml");
+  const format = '<format id="r1" frameDuration="1/25s"/>';
+  writeFileSync(
+    file,
+    `${format}<project name="Talk"><sequence format="r1" duration="9s"/></project>`,
+  );
+  answers["status"] = { ok: true, job: { files: [folder("elsewhere.fcpxml"), file] } };
+  lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
+  await vi.waitFor(() => expect(stateOf(runId)).toBe("delivered"));
+  expect(said.at(-1)).toBe("Your edit is ready in the Talk folder.");
+  expect(shown.at(-1)?.text).toContain("“Talk” in the Talk folder");
+  await lane.cardAction("video-open-project");
+  expect(opened).toEqual([file]);
 });
 
 test("a question that was cut off can't be answered aloud", async () => {

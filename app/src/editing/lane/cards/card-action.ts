@@ -2,6 +2,7 @@
  * NAME     card-action: what a tap on one of the lane's cards does
  */
 import type { Lane } from "../context.ts";
+import { projectFileAction } from "../delivery/finish.ts";
 import { approve, decline } from "../plan/approval.ts";
 import { budgetAnswer } from "../run/budget.ts";
 import { resume } from "../run/recover.ts";
@@ -31,6 +32,12 @@ export async function cardAction(lane: Lane, id: string): Promise<boolean> {
       return true;
     case "video-carry-stop":
       await stop(lane, runId, { via });
+      return true;
+    case "video-open-project":
+      await projectFileAction(lane, runId, "open");
+      return true;
+    case "video-show-file":
+      await projectFileAction(lane, runId, "reveal");
       return true;
     default:
       dropCards(lane, runId, head.kind);

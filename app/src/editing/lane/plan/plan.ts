@@ -27,7 +27,7 @@ export async function makePlan(
   { text, turnId, app }: EditRequest,
 ): Promise<string | null> {
   const { deps } = lane;
-  const { studio, pc, engine, outRoot } = deps.flags();
+  const { studio, pc, engine, outRoot, imports } = deps.flags();
   const lines = linesFor(run.lang);
   const { file = "", source } = run;
   if (!source) return end(lane, run, "block", "no-recording", lines.notStarted);
@@ -101,7 +101,7 @@ export async function makePlan(
     eta_s: numberOr(estimate["p50_s"], 0),
     notes,
     project: toText(planned["project"] ?? run.name ?? basename(file)),
-    importable: planned["importable"] !== false,
+    importable: imports && planned["importable"] !== false,
     fcOnly: fcOnly.map((left) => (typeof left === "string" ? left : left.what)),
     cant: options.unsupported.map(({ ask }) => ask),
     promised: {

@@ -18,8 +18,8 @@ export function showPlan(lane: Lane, run: EditRun): string {
   const { importWithoutAsking, pc } = lane.deps.flags();
   const { editor = "finalcut", source, notes = {}, plan, promised } = run;
   const name = runName(run);
-  const asksFirst = !importWithoutAsking;
   const hasProject = run.importable === true;
+  const asksFirst = hasProject && !importWithoutAsking;
   const isFinalCut = editor === "finalcut";
   const library = run.library ? basename(run.library).replace(/\.fcpbundle$/i, "") : null;
   const rate = rational(source?.fps);
@@ -34,7 +34,7 @@ export function showPlan(lane: Lane, run: EditRun): string {
     project: hasProject ? (run.project ?? null) : null,
     library,
     asksFirst,
-    importBy: isFinalCut ? null : EDITOR_LABELS[editor],
+    importBy: isFinalCut || !hasProject ? null : EDITOR_LABELS[editor],
     blocked: plan?.blocked ?? [],
     fcOnly: run.fcOnly ?? [],
     pc,

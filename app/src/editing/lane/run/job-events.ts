@@ -6,6 +6,7 @@ import { failReason } from "#main/editing/gates/run/fail-reason.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import type { JobEvent } from "#main/jobs/runner/types.ts";
 import { isCount, isNumber, isRecord } from "#main/shared/values.ts";
+import { deliver } from "../delivery/finish.ts";
 import { isStarted, refreshActivity } from "../cards/activity.ts";
 import { showCard } from "../cards/card-queue.ts";
 import { ask, tell } from "../cards/questions.ts";
@@ -107,7 +108,7 @@ function onDone(lane: Lane, run: EditRun, { spent }: JobEvent): void {
     transport: run.engine === "dev" ? "cli" : "gateway",
   });
   if (!step(lane, run, { type: "job-done" }).ok) return;
-  void lane.deps.deliver?.(run);
+  void deliver(lane, run);
 }
 
 function onFailed(lane: Lane, run: EditRun, { code, during }: JobEvent): void {

@@ -75,6 +75,8 @@ export interface EditRun {
   // ---- Delivery
   operator?: { offerId: string; sessionId: string | null } | null;
   delivery?: {
+    /** The project, in the edit's own folder. */
+    file?: string;
     project?: string;
     import?: { status: string };
     gaps: string[];

@@ -1,0 +1,65 @@
+import fs from "node:fs";
+import { expect, test } from "vitest";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { labToDisplay } from "./lab.ts";
+import { matchToStats, writeLut } from "./match.ts";
+import { type PixelPool, labStats } from "./pool.ts";
+
+function pool(L: number, a: number, b: number, width: number): PixelPool {
+  const rgb: number[] = [];
+  for (let i = 0; i < 1000; i++)
+    rgb.push(
+      ...labToDisplay(
+        L + width * ((i % 10) - 4.5),
+        a + (Math.floor(i / 10) % 10),
+        b + Math.floor(i / 100),
+      ),
+    );
+  return { rgb: Float32Array.from(rgb), n: 1000, used: 1, skipped: 0 };
+}
+
+const recording = pool(50, -4, -4, 5);
+
+test("brings a recording to its target although bright colours are clipped", () => {
+  const target = labStats(pool(78, 2, 12, 7));
+  const once = matchToStats(recording, target, { tolerance: 100 });
+  const aimed = matchToStats(recording, target, { tolerance: 0.3 });
+  const miss = ({ check }: typeof once) =>
+    check.meanDeltaE + Math.max(...check.sdGap.map(Math.abs));
+  expect(once.passes).toBe(0);
+  expect(aimed.passes).toBeGreaterThan(0);
+  expect(miss(aimed)).toBeLessThan(miss(once));
+  expect(aimed.check.meanDeltaE).toBeLessThan(aimed.check.before / 10);
+});
+
+test("goes half the way when asked, in one fit", () => {
+  const { check, passes } = matchToStats(recording, labStats(pool(60, 2, 4, 5)), { strength: 0.5 });
+  expect(passes).toBe(0);
+  expect(check.meanDeltaE / check.before).toBeCloseTo(0.5, 1);
+});
+
+const folder = testFolder();
+const text = "LUT_3D_SIZE 2\n";
+
+test("writes one grade once, and never over another file", () => {
+  const file = writeLut(folder(), text, {}, "ottervale-grade");
+  expect(file).toMatch(/ottervale-grade-[0-9a-f]{12}\.cube$/);
+  expect(writeLut(folder(), text, {}, "ottervale-grade")).toBe(file);
+  fs.writeFileSync(file, "changed by hand");
+  expect(() => writeLut(folder(), text, {}, "ottervale-grade")).toThrow("EEXIST");
+  expect(fs.readFileSync(file, "utf8")).toBe("changed by hand");
+  expect(() => writeLut("jobs/1", text)).toThrow("the job folder must be an absolute path");
+});
+
+test("a write that fails half-way leaves nothing behind, so that the next one works", () => {
+  const fullDisk = {
+    ...fs,
+    writeFileSync: (file: fs.PathOrFileDescriptor) => {
+      fs.writeFileSync(file, "LUT_3D");
+      throw new Error("ENOSPC");
+    },
+  };
+  expect(() => writeLut(folder(), text, { fs: fullDisk })).toThrow("ENOSPC");
+  expect(fs.readdirSync(folder())).toEqual([]);
+  expect(fs.readFileSync(writeLut(folder(), text), "utf8")).toBe(text);
+});

@@ -1,114 +1,115 @@
-import { beforeAll, beforeEach, expect, test } from "vitest";
-import { planKey } from "#main/agents/cua/plan-approval/index.ts";
-import type { PlanStep } from "#main/agents/cua/plans/plan-step.ts";
-import { startHere } from "./app-here.ts";
-import { cardSeen, pressAsMeant } from "./at-card.ts";
+import { beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { answerCard, askInWindow, PATIENT, startAgentHere } from "./agent-here.ts";
+import { cardSeen } from "./at-card.ts";
 import { picture } from "./journey.ts";
 
-// A task typed in the main window. The planner and the runner are stand-ins: this is about what the user sees, and
-// about what may run.
-const PATIENT = { timeout: 20_000 };
-const PAGE = "index.html";
-const TASK = "put my name on the card form";
-const NAME: PlanStep[] = [
-  { verb: "click", target: "Name" },
-  { verb: "type", text: "Ada Lovelace", target: "Name" },
-];
-const SEND: PlanStep[] = [...NAME, { verb: "click", target: "Send" }];
-const app = startHere("mac");
-
-/** What the planner and the next runs answer. */
-let planned: object = {};
-let refusals: object[] = [];
-let ran: unknown[] = [];
+// Tasks whose steps are planned on what the app in front shows. The user reads them before they run.
+const FILL = 'in name put "Ada Lovelace", choose Family, then Save';
+const SAVED = "Saved. Your card comes by post.";
+const { app } = await startAgentHere("mac");
+const inPage = (code: string) => app().person.evaluate("index.html", code);
 
 beforeAll(async () => {
-  const { core, dev, features, person } = app();
-  core.overlays.fleet.startResident();
-  await person.waitFor("overlay.html", "document.querySelector('.moxel-resident') !== null");
-  const { approvals } = features.agent.cards;
-  const { sessions, tape } = features.agent;
-  const standIn = (channel: string, answer: (...args: unknown[]) => unknown) => {
-    dev.shell.ipcMain.removeHandler(channel);
-    dev.shell.ipcMain.handle(channel, (_event, ...args) => answer(...args));
-  };
-  standIn("cua:plan-preview", () =>
-    core.state.win?.isVisible() ? { ok: false, reason: "self-frontmost" } : planned,
+  await inPage(
+    "ov.settingsSet({ cua: { computerUse: false, macros: true, formFill: true, actuate: true } })",
   );
-  standIn("cua:run", (task, _consent, plan) => {
-    const steps = plan as PlanStep[];
-    if (!approvals.consume(planKey(String(task), steps)))
-      return { ok: false, reason: "needs-approval", plan };
-    const refusal = refusals.shift();
-    if (refusal) return refusal;
-    ran.push(plan);
-    const rows = steps.map((_step, at) => ({ label: `Step ${at + 1}` }));
-    const session = sessions.startSession(steps, rows, async () => ({ ok: true }), {});
-    if (!session) return { ok: false, reason: "agent-busy" };
-    tape.followSession(session, () => ({ title: TASK }));
-    return { ok: true, session: session.toJSON() };
-  });
-  standIn("cua:exec-state", (id) => {
-    const session = sessions.getSession(String(id));
-    return session ? { ok: true, session: session.toJSON() } : { ok: false };
-  });
 });
 
+/** Opens the form anew, in front. */
 beforeEach(() => {
-  planned = { ok: true, plan: SEND };
-  refusals = [];
-  ran = [];
+  const { desktop } = app().desk;
+  const accounts = desktop.state.scene.apps.find(({ name }) => name === "Accounts");
+  const [form] = accounts?.windows ?? [];
+  if (!accounts || !form) return expect.fail("The scene has no form.");
+  form.closed = false;
+  rename("Household", "Family");
+  desktop.bringToFront(accounts.pid);
 });
 
-/** Types as a user does, in the window's own box. */
-async function typeTask(words = `@moxel do ${TASK}`): Promise<void> {
-  const { dev, person } = app();
-  Reflect.get(dev.shell.app, "emit").call(dev.shell.app, "second-instance");
-  await person.waitFor(PAGE, "document.hasFocus()");
-  await person.clickOn(PAGE, "#tab-ask");
-  await person.clickOn(PAGE, "#ask");
-  await person.type(words);
-  await person.press("Enter");
+/** The app gives one of its choices another name. */
+function rename(name: string, next: string): void {
+  const { desktop } = app().desk;
+  const change = (node: unknown): void => {
+    if (typeof node !== "object" || node === null) return;
+    if ("is" in node && node.is === "radio" && "name" in node && node.name === name)
+      node.name = next;
+    for (const child of Object.values(node)) change(child);
+  };
+  for (const { name: owner, windows, pid } of desktop.state.scene.apps) {
+    if (owner !== "Accounts") continue;
+    change(windows);
+    desktop.bringToFront(pid);
+  }
 }
-const card = () =>
-  app().person.evaluate("overlay.html", "document.querySelector('.say-card')?.innerText ?? ''");
+
+const sessions = () => app().features.agent.sessions;
+const isUp = (name: string) => app().desk.desktop.find(name) !== undefined;
+const valueOf = (name: string) => app().desk.desktop.find(name)?.value;
+const beside = () => app().person.evaluate("resident=1", "document.body.innerText");
+/** Resolves to what stands beside Moxel once the plan's card is visible. */
+async function planCard(): Promise<unknown> {
+  await vi.waitUntil(() => app().core.cards.state().card?.owner === "agent-card", PATIENT);
+  await cardSeen(app());
+  return beside();
+}
+async function ended(): Promise<object | undefined> {
+  await vi.waitUntil(() => !sessions().inputBusy(), PATIENT);
+  return sessions().listSessions().at(-1)?.toJSON();
+}
 
 test("a typed task runs once its plan is approved, and asks again if the screen has changed", async () => {
-  refusals = [{ ok: false, reason: "plan-changed", plan: NAME }];
-  await typeTask();
-  await expect.poll(card, PATIENT).toContain("Click Send");
-  await cardSeen(app());
+  await askInWindow(app(), FILL);
+  expect(await planCard()).toContain("Click Family");
   await app().person.look(picture("typed-task-plan"));
-  await pressAsMeant(app(), '[data-action="agent-approve"]');
-  await expect.poll(card, PATIENT).toContain("The screen changed.");
-  expect(ran).toEqual([]);
-  await pressAsMeant(app(), '[data-action="agent-approve"]');
-  await expect.poll(() => ran, PATIENT).toEqual([NAME]);
+  rename("Family", "Household");
+  await answerCard(app(), "agent-approve");
+  await expect.poll(beside, PATIENT).toContain("The screen changed.");
+  expect(sessions().listSessions()).toEqual([]);
+  await answerCard(app(), "agent-approve");
+  await vi.waitUntil(() => isUp(SAVED), PATIENT);
+  expect(await ended()).toMatchObject({ status: "done", steps: 3 });
+  expect(valueOf("Name")).toBe("Ada Lovelace");
 });
 
-test("a cancelled plan never runs", async () => {
-  await typeTask();
-  await expect.poll(card, PATIENT).toContain("Click Send");
-  await pressAsMeant(app(), '[data-action="agent-cancel"]');
-  await expect.poll(card, PATIENT).toBe("");
-  expect(ran).toEqual([]);
-});
-
-test("a refusal is told beside Moxel", async () => {
-  planned = { ok: false, reason: "browser-unsupported" };
-  await typeTask();
-  await expect.poll(card, PATIENT).toContain("Safari works.");
-  await cardSeen(app());
+test("a cancelled plan never runs, and a refusal is told beside Moxel", async () => {
+  const before = sessions().listSessions().length;
+  await askInWindow(app(), FILL);
+  expect(await planCard()).toContain("Click Save");
+  await answerCard(app(), "agent-cancel");
+  await expect.poll(beside, PATIENT).not.toContain("Click Save");
+  await askInWindow(app(), "pay the invoice");
+  await expect.poll(beside, PATIENT).toContain("This step needs you.");
   await app().person.look(picture("typed-task-refused"));
+  expect(sessions().listSessions()).toHaveLength(before);
 });
 
-test("with approval switched off, a routine plan starts by itself, and one that sends still asks", async () => {
-  const { person } = app();
-  await person.evaluate(PAGE, "ov.settingsSet({ cua: { alwaysApprove: true } })");
-  await typeTask();
-  await expect.poll(card, PATIENT).toContain("Nothing runs until you approve.");
-  planned = { ok: true, plan: NAME };
-  await typeTask();
-  await expect.poll(card, PATIENT).toContain("It starts by itself in 5 seconds");
-  await expect.poll(() => ran, PATIENT).toEqual([NAME]);
+test("with approval switched off, a routine plan starts by itself, and one that cannot be read whole still asks", async () => {
+  await inPage("ov.settingsSet({ cua: { alwaysApprove: true } })");
+  await askInWindow(app(), `in name put "${"Ada Lovelace ".repeat(4)}"`);
+  expect(await planCard()).toContain("Nothing runs until you approve.");
+  await askInWindow(app(), 'in name put "Bea Winther"');
+  await expect.poll(beside, PATIENT).toContain("It starts by itself in 5 seconds");
+  await expect.poll(() => valueOf("Name"), PATIENT).toBe("Bea Winther");
+  await ended();
+});
+
+test("a taught task is repeated, named fields are filled, and one control is pressed", async () => {
+  await inPage("ov.settingsSet({ cua: { alwaysApprove: false } })");
+  const taught = await inPage(`cua.macroSave("Name", 'in name put "Ida Berg"')`);
+  expect(taught).toMatchObject({ ok: true });
+  expect(valueOf("Name")).not.toBe("Ida Berg");
+  const [macro] = Object(await inPage("cua.macroList()")).macros;
+  await inPage(`cua.macroRun("${macro.id}", true)`);
+  expect(await ended()).toMatchObject({ status: "done" });
+  expect(valueOf("Name")).toBe("Ida Berg");
+
+  const words = "set e-mail to ida@example.org and set password to plum";
+  const filling = await inPage(`cua.formFill("${words}", true)`);
+  expect(filling).toMatchObject({ ok: true, refused: [{ reason: "sensitive-field" }] });
+  expect(await ended()).toMatchObject({ status: "done" });
+  expect(valueOf("E-mail")).toBe("ida@example.org");
+
+  const point = `{ grounded: true, groundMatch: "exact", groundLabel: "Cancel" }`;
+  expect(await inPage(`cua.actuatePoint(${point}, true)`)).toMatchObject({ ok: true });
+  expect(isUp("E-mail")).toBe(false); // the form has closed
 });

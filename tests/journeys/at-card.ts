@@ -2,9 +2,11 @@
  * NAME     at-card: clicks on Moxel's cards as a user does
  * PURPOSE  A click counts only after the card has been visible and the pointer has entered it.
  *          These functions wait for both.
- * SCOPE    cardSeen, reach and pressAsMeant, for an app in the test's own process
+ * SCOPE    cardSeen, reach and pressAsMeant, for an app in the test's own process; pressInLaunched for any other
  */
+import { setTimeout as pause } from "node:timers/promises";
 import { expect } from "vitest";
+import type { RunningApp } from "#dev/driver/launch.ts";
 import { CONSENT_DWELL_MS } from "#main/overlay/gates/card-answer.ts";
 import type { Point } from "#main/shell/contract.ts";
 import type { AppHere } from "./app-here.ts";
@@ -49,4 +51,32 @@ export async function pressAsMeant(app: AppHere, selector: string, page?: string
 async function moveTo({ core, person }: AppHere, to: Point): Promise<void> {
   await person.moveTo(to);
   await new Promise<void>((done) => core.clock.after(NOTICED_MS, done));
+}
+
+/** The app polls the pointer. */
+const POLLED_MS = 300;
+const PATIENCE_MS = 60_000;
+
+/** Comes from outside, as the pointer of someone who means it. */
+export async function pressInLaunched(
+  app: RunningApp,
+  id: string,
+  page = "overlay.html",
+): Promise<void> {
+  const place = `(() => {
+    const button = document.querySelector('[data-action="${id}"]');
+    const isStill = button && !button.closest(".say-stack").getAnimations({ subtree: true }).some((it) => it.playState === "running");
+    const { x, y, width, height } = button?.getBoundingClientRect() ?? {};
+    return isStill && [x + width / 2, y + height / 2];
+  })()`;
+  await app.waitFor(page, place, PATIENCE_MS);
+  await app.moveTo(ELSEWHERE);
+  await pause(CONSENT_DWELL_MS + POLLED_MS);
+  const [x, y] = Object(await app.waitFor(page, place, PATIENCE_MS));
+  const at = { x: Math.round(x), y: Math.round(y) };
+  await app.moveTo(at);
+  await pause(POLLED_MS);
+  await app.clickAt(at);
+  await app.moveTo(ELSEWHERE); // or the card's window takes the next click
+  await pause(POLLED_MS);
 }

@@ -8,15 +8,12 @@ import type { RunningApp } from "#dev/driver/launch.ts";
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
 import { toWav } from "#main/audio/pcm.ts";
 import { resamplePcm16 } from "#main/audio/resample.ts";
-import { CONSENT_DWELL_MS } from "#main/overlay/gates/card-answer.ts";
+import { pressInLaunched } from "./at-card.ts";
 import { beginJourney, picture } from "./journey.ts";
 
 const PATIENCE_MS = 60_000;
 const SAID = "We agreed to ship the new release on Friday.";
 const RATE = 16_000;
-const ELSEWHERE = { x: 40, y: 40 };
-/** The app polls the pointer. */
-const NOTICED_MS = 300;
 
 const { gateway, launchSignedIn, newFolder } = await beginJourney({ paceMs: 0 });
 
@@ -35,26 +32,6 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear).each(systems)(
     const untilCard = (words: string) =>
       app.waitFor("overlay.html", `document.body.innerText.includes("${words}")`, PATIENCE_MS);
     const isCapturing = () => inPage("ov.captureState().then(({ active }) => active)");
-
-    /** Comes from outside, as the pointer of someone who means it. */
-    async function press(id: string): Promise<void> {
-      const place = `(() => {
-        const button = document.querySelector('[data-action="${id}"]');
-        const isStill = button && !button.closest(".say-stack").getAnimations({ subtree: true }).some((it) => it.playState === "running");
-        const { x, y, width, height } = button?.getBoundingClientRect() ?? {};
-        return isStill && [x + width / 2, y + height / 2];
-      })()`;
-      await app.waitFor("overlay.html", place, PATIENCE_MS);
-      await app.moveTo(ELSEWHERE);
-      await pause(CONSENT_DWELL_MS + 300);
-      const [x, y] = Object(await app.waitFor("overlay.html", place, PATIENCE_MS));
-      const at = { x: Math.round(x), y: Math.round(y) };
-      await app.moveTo(at);
-      await pause(NOTICED_MS);
-      await app.clickAt(at);
-      await app.moveTo(ELSEWHERE); // or the card's window takes the next click
-      await pause(NOTICED_MS);
-    }
 
     beforeAll(async () => {
       gateway.speech.expect(SAID);
@@ -99,7 +76,7 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear).each(systems)(
 
       await app.desktop.call("change", CALL_TEXTS.monitor, "Ana Lima is speaking");
       await app.desktop.call("change", CALL_TEXTS.caption, SAID);
-      await press("nt-offer-start");
+      await pressInLaunched(app, "nt-offer-start");
       await untilCard("Let everyone know you’re taking notes");
       await app.look(picture(`call-notes-${platform}`));
       expect(

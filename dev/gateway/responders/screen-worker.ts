@@ -154,11 +154,18 @@ function readConversation(messages: readonly ScreenControlMessage[]): Progress {
       countResult(progress, part.is_error === true, textOf(texts));
     const text = textOf(texts);
     progress.task ||= /^\[TASK\]\n(.*)/u.exec(text)?.[1] ?? "";
+    progress.done += stepsBefore(text);
     const [, width] = [...text.matchAll(/(\d+) by \d+ pixels/gu)].at(-1) ?? [];
     if (width) progress.size = { w: Number(width) };
     if (texts.some(({ type }) => type === "image")) progress.hasLooked = true;
   }
   return progress;
+}
+
+/** Steps of a long job that an earlier conversation has taken. */
+function stepsBefore(text: string): number {
+  const [, journal = ""] = /^\[JOB_PROGRESS.*\n([^]*?)^>>>$/mu.exec(text) ?? [];
+  return journal.match(/^- .+ — (?:done|begun)$/gmu)?.length ?? 0;
 }
 
 function countResult(progress: Progress, isError: boolean, text: string): void {

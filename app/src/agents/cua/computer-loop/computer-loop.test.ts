@@ -534,7 +534,7 @@ test("a job's segment checks its open items once, and leaves the job unfinished"
   expect(saved.at(-1)).toMatchObject({ ended: null, items: { done: [1] } });
 });
 
-test("a job is saved as soon as it has deleted something", async () => {
+test("a job is saved just before it deletes something, and right after", async () => {
   const record = createJob({
     task: "tidy up",
     apps: [{ bundle: "com.apple.mail", name: "Mail" }],
@@ -542,21 +542,20 @@ test("a job is saved as soon as it has deleted something", async () => {
     now: Date.UTC(2026, 0, 5, 9),
     permits: ["delete"],
   });
-  let saves = 0;
-  let savedBefore = 0;
-  const { model } = scripted(
-    () => does(["left_click", pixelsOf(run, "Delete")]),
-    () => ((savedBefore = saves), says("DONE: tidy")),
-  );
-  const job = { record, isFirst: true, save: () => saves++ };
+  const { model } = scripted(() => does(["left_click", pixelsOf(run, "Delete")]));
+  const save = () => void run.events.push(`saved: ${record.progressBlock().log.at(-1)}`);
   const run: ScreenRun = prepareScreenRun({
     app: "Mail",
     task: "tidy up",
     model,
-    options: { job },
+    options: { job: { record, isFirst: true, save } },
   });
   await run.end();
-  expect([run.events, savedBefore]).toEqual([["click"], 1]);
+  expect(run.events.slice(0, 3)).toEqual([
+    "saved: Click “Delete” — begun",
+    "click",
+    "saved: Click “Delete” — done",
+  ]);
 });
 
 test("a full conversation is followed by a fresh one that knows what was done", async () => {

@@ -34,6 +34,11 @@ export async function actOn(run: Run, call: ToolCall, step: Step): Promise<ToolA
   const ready = await readyHand(run, action);
   if (ready) return { end: ready };
 
+  const isLasting = step.wasAsked || ["asked-once", "job-permit"].includes(rated.decision.why);
+  const pressed = isLasting && reads.axHit?.label ? ` “${reads.axHit.label}”` : "";
+  const line = `${action.label}${pressed}`;
+  if (isLasting) saveJob(run, `${line} — begun`);
+
   const row = run.stats.actions + run.stats.opens;
   onStep(row, "running", action.label);
   const show = async (info: ActInfo) => {
@@ -57,8 +62,8 @@ export async function actOn(run: Run, call: ToolCall, step: Step): Promise<ToolA
   await keepBooks(run, { action, reads, ...rated });
   onStep(row, "done", action.label);
   audit(run, { ...rated.rec, decision: step.wasAsked ? "confirmed" : "covered", result: "ok" });
-  run.log.push(`${action.label} — done`);
-  if (step.wasAsked || ["asked-once", "job-permit"].includes(rated.decision.why)) saveJob(run);
+  run.log.push(`${line} — done`);
+  if (isLasting) saveJob(run);
   const typing =
     action.member === "type" ? await checkTyping(run, action.text ?? "") : { note: "" };
   if ("end" in typing) return typing;
@@ -75,10 +80,14 @@ export async function actOn(run: Run, call: ToolCall, step: Step): Promise<ToolA
   return okResult(call, text.done(notes.filter(Boolean)));
 }
 
-/** A job that a crash cuts off must know that it has sent or deleted something, or it would do so again. */
-function saveJob({ options: { job, clock }, log }: Run): void {
+/**
+ * A job that a crash cuts off must know that it has sent or deleted something, or it would do so again. `begun`: the step
+ * that comes next.
+ */
+function saveJob({ options: { job, clock }, log }: Run, begun?: string): void {
   if (!job) return;
-  attempt(() => job.record.checkpoint({ at: clock.now(), log }));
+  const lines = begun ? [...log, begun] : log;
+  attempt(() => job.record.checkpoint({ at: clock.now(), log: lines }));
   attempt(() => job.save());
 }
 

@@ -1,0 +1,80 @@
+/**
+ * NAME     agent-here: the built app with a signed-in user, whose tasks really run in the apps of a simulated desktop
+ * PURPOSE  Real routing, helpers, captures and metering. The model is a script that does the steps that a task quotes.
+ * SCOPE    Call startAgentHere at the top of a test file. mailInFront, shows and askInWindow act in that app.
+ */
+import { beforeAll, expect, vi } from "vitest";
+import type { System, WindowData } from "#dev/desktop/scene.ts";
+import { signedInEnv } from "#dev/gateway/app-env.ts";
+import { type Gateway, startGateway } from "#dev/gateway/server.ts";
+import { type AppHere, startHere } from "./app-here.ts";
+import { pressAsMeant } from "./at-card.ts";
+import { SOMEBODY } from "./journey.ts";
+
+export const PATIENT = { timeout: 120_000 };
+
+export async function startAgentHere(
+  system: System,
+): Promise<{ app: () => AppHere; gateway: Gateway }> {
+  const gateway = await startGateway({ paceMs: 0 });
+  Object.assign(process.env, signedInEnv(gateway, SOMEBODY));
+  const app = startHere(system, undefined, "morning");
+  beforeAll(async () => {
+    const { core, person, desk } = app();
+    await fetch(`${gateway.origin}/dev/desktop`, {
+      method: "POST",
+      headers: { "content-type": "application/json" },
+      body: JSON.stringify({ address: desk.address }),
+    });
+    await vi.waitUntil(() => core.account.auth.status().signedIn, PATIENT);
+    await vi.waitUntil(() => core.state.notchMode, PATIENT);
+    await person.waitFor(
+      "overlay.html",
+      `document.querySelector(".moxel-resident") !== null`,
+      60_000,
+    );
+    await person.evaluate("index.html", `ov.settingsSet({ tts: { provider: "off" } })`);
+    return () => gateway.close();
+  });
+  return { app, gateway };
+}
+
+/** Puts Mail in front, on the display where Moxel is. Returns the window in which a reply is written. */
+export function mailInFront({ desk: { desktop } }: AppHere): WindowData {
+  const mail = desktop.state.scene.apps.find(({ name }) => name === "Mail");
+  const [inbox, reply] = mail?.windows ?? [];
+  if (!mail || !inbox || !reply) return expect.fail("The scene has no mail.");
+  Object.assign(inbox.at, { x: 80, y: 60 });
+  Object.assign(reply.at, { x: 420, y: 260 });
+  desktop.bringToFront(mail.pid);
+  return reply;
+}
+
+/** Presses an answer of the card beside Moxel, whichever display that is on. */
+export async function answerCard(app: AppHere, id: string): Promise<void> {
+  await vi.waitUntil(() => app.core.cards.state().card?.ids.includes(id), PATIENT);
+  const pages = (await app.person.windows()).map(({ page }) => page);
+  const page = pages.find((one) => one.includes("resident=1")) ? "resident=1" : undefined;
+  await pressAsMeant(app, `[data-action="${id}"]`, page);
+}
+
+/** Waits until an overlay on any display shows these words. */
+export async function shows({ person }: AppHere, words: string): Promise<void> {
+  await vi.waitUntil(async () => {
+    const pages = (await person.windows()).map(({ page }) => page);
+    const texts = pages
+      .filter((page) => page.includes("overlay.html"))
+      .map((page) => person.evaluate(page, "document.body.textContent"));
+    return (await Promise.all(texts)).some((text) => String(text).includes(words));
+  }, PATIENT);
+}
+
+/** Types a task in the main window, which opens over the app in front. */
+export async function askInWindow({ dev, person }: AppHere, task: string): Promise<void> {
+  Reflect.get(dev.shell.app, "emit").call(dev.shell.app, "second-instance");
+  await person.waitFor("index.html", "document.hasFocus()");
+  await person.clickOn("index.html", "#tab-ask");
+  await person.clickOn("index.html", "#ask");
+  await person.type(`@moxel do ${task}`);
+  await person.press("Enter");
+}

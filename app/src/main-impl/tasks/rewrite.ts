@@ -26,7 +26,7 @@ export function wireRewrite(
   sendVoiceTask: (message: VoiceTaskMessage) => void,
 ): { withdraw: () => boolean } {
   const { talk, routing } = features;
-  const { sessions, tape, helper } = features.agent;
+  const { sessions, tape, helper, loadPolicy } = features.agent;
   const { clock, screen } = core;
   const isAllowed = () => core.settings.getSettings().cua.enabled;
   const deliveries = createRewriteDeliveries({ clock, noteOutcome: (why) => log.debug(why) });
@@ -53,6 +53,7 @@ export function wireRewrite(
     holdsSecureInput: (pid) => secureFrontNeedsYou({ helper, input: platform().input }, pid),
     ownPids: () => [process.pid],
     start: typing.start,
+    policy: loadPolicy,
   });
 
   let heldOverWork = false;

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { createRoutingRig } from "#dev/test-kit/routing-rig.ts";
+import { makeEvaluator } from "#main/agents/cua/agent-policy/index.ts";
 import { createExecSessions } from "#main/agents/cua/exec-session/index.ts";
 import { createTypingRuns } from "#main/agents/cua/plans/typing-run.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
@@ -37,7 +38,7 @@ function setUp(reply: string | null = object(SHORT)) {
   const readSelection = async () => ({ ...selection });
   const typed: string[] = [];
   const calls: string[] = [];
-  const hooks = { afterInsert() {}, duringChecks() {}, overWork: false };
+  const hooks = { afterInsert() {}, duringChecks() {}, overWork: false, mayType: true };
   const rig = createRoutingRig({
     clock,
     turnSourcesStep: (turn) =>
@@ -105,6 +106,7 @@ function setUp(reply: string | null = object(SHORT)) {
       axReader: { readFrontmostScene: () => expect.fail("No sheet was seen.") },
       holdsSecureInput: async () => false,
       ownPids: () => [],
+      policy: () => makeEvaluator({ allowTools: hooks.mayType ? ["type_text"] : [] }),
     });
     await clock.advance(0);
     return answer;
@@ -157,6 +159,14 @@ test("a rewrite that holds a secret is refused whole", async () => {
   const it = setUp(object("The parcel is paid with card 4111 1111 1111 1111."));
   await it.hear(ASKED);
   expect([await it.request(ASKED), it.typed]).toMatchObject([{ reason: "needs-you" }, []]);
+});
+
+test("a rewrite is read out when the user's own rules allow no typing", async () => {
+  const it = setUp();
+  it.hooks.mayType = false;
+  await it.hear(ASKED);
+  expect(await it.request(ASKED)).toEqual({ ok: false, reason: "policy-denied" });
+  expect([it.typed, it.did.at(-1)]).toEqual([[], NOT_TYPED]);
 });
 
 test("a rewrite that was read out cannot be typed late, and a newer turn hears nothing of it", async () => {

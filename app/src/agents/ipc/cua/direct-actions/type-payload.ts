@@ -4,6 +4,7 @@
  * SCOPE    registerTypePayloadIpc, for `cua:type-payload`
  * NOTES    The first request that takes the text spends it, whatever the answer.
  */
+import { judgeStep, type PolicyEvaluator } from "#main/agents/cua/agent-policy/index.ts";
 import {
   COMPUTER_TASK_MAX,
   payloadProblem,
@@ -35,6 +36,8 @@ export interface TypePayloadDeps extends FrontSurfaceDeps {
     Pick<AxFrontmostRead, "granted" | "app" | "pid" | "windowBounds" | "targets">
   >;
   start: TypingRuns["start"];
+  /** The user's own rules, as they stand now. */
+  policy: () => PolicyEvaluator;
 }
 
 export function registerTypePayloadIpc(
@@ -85,9 +88,14 @@ async function refusalOf(payload: TypePayload, deps: TypePayloadDeps): Promise<C
   // The whole text first: a secret that straddles two parts would pass the check of each.
   const whole = typingNeedsYou({ text, field, context: [task] });
   if (whole.needsYou) return refuse("needs-you", { why: whole.why });
-  const steps = typeChunks(text).map((part) => ({ verb: "type", text: part, insert: true, pid }));
+  const steps = typeChunks(text).map(
+    (part) => ({ verb: "type", text: part, insert: true, pid }) as const,
+  );
   const step = planNeedsYou(steps, front, task);
   if (step) return refuse("needs-you", { why: step.why });
+  const policy = deps.policy();
+  if (steps.some((part) => judgeStep(policy, part).decision === "deny"))
+    return refuse("policy-denied");
   const surface = await surfaceNeedsYou(read, task, deps);
   return surface ?? (isChromiumBrowser(front.app) ? refuse("browser-unsupported") : null);
 }

@@ -76,7 +76,8 @@ test("a cancelled plan never runs, and a refusal is told beside Moxel", async ()
   await askInWindow(app(), FILL);
   expect(await planCard()).toContain("Click Save");
   await answerCard(app(), "agent-cancel");
-  await expect.poll(beside, PATIENT).not.toContain("Click Save");
+  const isGone = "!document.querySelector('.say-card, .moxel-tape')";
+  await app().person.waitFor("resident=1", isGone, PATIENT.timeout);
   await askInWindow(app(), "pay the invoice");
   await expect.poll(beside, PATIENT).toContain("This step needs you.");
   await app().person.look(picture("typed-task-refused"));

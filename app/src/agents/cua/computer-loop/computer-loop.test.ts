@@ -509,6 +509,15 @@ test("a run that can no longer see the screen ends after a few tries", async () 
   let pictures = 0;
   run.options.capture.frame = async (wanted) => (pictures++ === 0 ? frame(wanted) : null);
   const result = await run.end();
+  expect(result).toMatchObject({ outcome: "failed", reason: "capture-failed", modelCalls: 3 });
+});
+
+test("a run whose every action fails ends after a few tries", async () => {
+  const model = async () => does(["left_click", pixelsOf(run, "Reply")]);
+  const runnerRun = async () => ({ ok: false, results: [{ ok: false, reason: "exit" }] });
+  const options = { runnerRun } as Partial<ComputerRunOptions>;
+  const run: ScreenRun = prepareScreenRun({ app: "Mail", task: "look", model, options });
+  const result = await run.end();
   expect(result).toMatchObject({ outcome: "failed", reason: "stuck" });
   expect(result.modelCalls).toBeLessThan(10);
 });

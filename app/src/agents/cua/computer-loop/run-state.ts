@@ -116,6 +116,8 @@ export interface Run {
   readonly ticked: number[];
   misses: number;
   missesInRow: number;
+  /** Screenshots that failed since the last good one. */
+  blindLooks: number;
 
   ended: ComputerRunResult | null;
 }
@@ -180,6 +182,7 @@ export function createRun(options: ComputerRunOptions): Run {
     ticked: [],
     misses: 0,
     missesInRow: 0,
+    blindLooks: 0,
     ended: null,
   };
 }

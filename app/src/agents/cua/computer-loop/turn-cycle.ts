@@ -31,6 +31,8 @@ const EMPTY_REPLIES_MAX = 2;
 const MISSES_TOLD = 3;
 /** A run that only misses is stuck. Every further turn would be paid for nothing. */
 const MISSES_STUCK = 8;
+/** Each of them was tried several times. */
+const BLIND_LOOKS_MAX = 3;
 
 export async function runTurns(run: Run): Promise<RunEnd> {
   const { clock, effort } = run.options;
@@ -314,8 +316,14 @@ async function answerCall(
   switch (mapped.kind) {
     case "undeclared":
       return { end: { outcome: "failed", reason: "undeclared-member" } };
-    case "look":
-      return look(run, call, await capture(run, "screenshot"));
+    case "look": {
+      const taken = await capture(run, "screenshot");
+      const isBlind = "error" in taken && !taken.out;
+      run.blindLooks = isBlind ? run.blindLooks + 1 : 0;
+      if (run.blindLooks >= BLIND_LOOKS_MAX)
+        return { end: { outcome: "failed", reason: "capture-failed" } };
+      return look(run, call, taken);
+    }
     case "zoom":
       return look(run, call, await capture(run, "zoom", mapped.region));
     case "cursor":

@@ -7,7 +7,7 @@ import { judge } from "./bench-report.mjs";
 import { buildApp, fail, ROOT, runVitest, setUp } from "./setup.mjs";
 
 setUp();
-await buildApp();
+await buildApp("--minify"); // as users get it
 const rowsFile = join(ROOT, ".cache/bench-rows.jsonl");
 const vitestFile = join(ROOT, ".cache/bench.json");
 mkdirSync(join(ROOT, ".cache"), { recursive: true });

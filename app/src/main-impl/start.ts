@@ -25,6 +25,8 @@ export async function loadApp(
   const features = await loadFeatures(WIRES, startup.fail);
   return (root, first) => {
     const core = buildCore(root, first);
+    // Its page loads while the features are wired. The end of setup starts the resident otherwise.
+    if (!core.state.firstRunPending) core.overlays.fleet.startResident();
     return { core, features: features.start(core) };
   };
 }

@@ -40,9 +40,7 @@ export function wireResident(
     fleet.residentChanged(Object.fromEntries(looks.map((key) => [key, after[key]])));
   });
   root.onStartup("wired", async () => {
-    if (state.firstRunPending) return; // the end of setup starts the resident
-    fleet.startResident();
-    const page = fleet.primaryOverlay()?.webContents;
+    const page = fleet.residentStarted() ? fleet.primaryOverlay()?.webContents : null;
     if (!page) return;
     const loaded = new Promise<void>((done) =>
       page.once("did-finish-load", () => void clock.after(FIRST_FRAME_MS, done)),

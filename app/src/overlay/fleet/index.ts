@@ -65,7 +65,7 @@ export interface OverlayFleet extends OverlayDoor, CursorTicker, OverlayWatch {
   /** Called when a setting for Moxel's appearance or behaviour changes. */
   residentChanged(change: Partial<ResidentSettings>): void;
 
-  /** Registers a listener for each new window, called before its page loads. */
+  /** Registers a listener for each window. It is called before the page of a new one loads, and now for the others. */
   onBuilt(heard: (win: ShellWindow) => void): void;
   /** Registers a listener that runs after each pass that may have hidden or shown overlays. */
   onPass(heard: () => void): void;
@@ -311,7 +311,10 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
       }
     },
 
-    onBuilt: (heard) => void built.push(heard),
+    onBuilt(heard) {
+      built.push(heard);
+      for (const { win } of moxelOverlaysByKey.values()) attempt(() => heard(win));
+    },
     onPass: (heard) => void passed.push(heard),
     hideOverlay(win) {
       attempt(() => win.hide());

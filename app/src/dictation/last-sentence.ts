@@ -3,8 +3,6 @@
  * PURPOSE  "Delete last sentence" must erase one sentence, never several.
  * SCOPE    lastSentence. Pure.
  */
-const sentences = new Intl.Segmenter("und", { granularity: "sentence" });
-
 /**
  * Sentence ends that the segmenter passes over: an ellipsis, and a full stop before a lower-case word, which is what
  * dictation without cleanup types. Abbreviations such as "e.g." and "etc." are excluded.
@@ -14,6 +12,7 @@ const MISSED_END = /(?<!\.\p{L}|\b(?:etc|vs|cf|approx))[.…]["'”’)\]]*\s+(?
 /** Returns the last sentence with the whitespace around it. A line break before it is not included. */
 export function lastSentence(text: string): string {
   const body = text.trimEnd();
+  const sentences = new Intl.Segmenter("und", { granularity: "sentence" });
   let start = sentences.segment(body).containing(body.length - 1)?.index ?? 0;
   const missed = [...body.slice(start).matchAll(MISSED_END)].at(-1);
   if (missed) start += missed.index + missed[0].length;

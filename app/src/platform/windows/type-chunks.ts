@@ -4,13 +4,19 @@
  *          typed and no more.
  * SCOPE    typeChunks, sharedStart, backspacesFor; pure
  */
-const letters = new Intl.Segmenter(undefined, { granularity: "grapheme" });
+let segmenter: Intl.Segmenter | null = null;
+
+/** The first segmenter of a process takes tens of milliseconds, which start-up must not wait for. */
+function lettersOf(text: string): Intl.Segments {
+  segmenter ??= new Intl.Segmenter(undefined, { granularity: "grapheme" });
+  return segmenter.segment(text);
+}
 
 /** A letter longer than `max` UTF-16 units is a run of its own. */
 export function typeChunks(text: string, max: number): string[] {
   const chunks: string[] = [];
   let chunk = "";
-  for (const { segment } of letters.segment(text)) {
+  for (const { segment } of lettersOf(text)) {
     if (chunk && chunk.length + segment.length > max) {
       chunks.push(chunk);
       chunk = "";
@@ -22,9 +28,9 @@ export function typeChunks(text: string, max: number): string[] {
 
 /** Returns the length of the common prefix in UTF-16 units, ending on a whole letter. */
 export function sharedStart(a: string, b: string): number {
-  const others = letters.segment(b)[Symbol.iterator]();
+  const others = lettersOf(b)[Symbol.iterator]();
   let shared = 0;
-  for (const { segment } of letters.segment(a)) {
+  for (const { segment } of lettersOf(a)) {
     if (others.next().value?.segment !== segment) break;
     shared += segment.length;
   }
@@ -39,7 +45,7 @@ export function sharedStart(a: string, b: string): number {
 export function backspacesFor(before: string, units: number): number {
   const known = units > 0 ? before.slice(-units) : "";
   let presses = units - known.length;
-  for (const { segment } of letters.segment(known)) {
+  for (const { segment } of lettersOf(known)) {
     const isPicture = /\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20e3/u.test(segment);
     presses += isPicture ? 1 : Array.from(segment).length;
   }

@@ -42,7 +42,18 @@ const NOT_INSIDE =
 
 const GAP = `[ -]+(?:(?:${BETWEEN})[ -]+){0,2}(?:(?!(?:${NOT_INSIDE})[ -])[\\p{L}\\p{N}][\\p{L}\\p{N}\\p{M}']*[ -]+)?(?:[a-z]')?`;
 
+/** The list is indexed on first use: the gate's lists together take too long for the app's start. */
 export function phrasesRe(words: readonly string[]): PhraseMatcher {
+  let made: PhraseMatcher | null = null;
+  const matcher = () => (made ??= createMatcher(words));
+  return {
+    exec: (text) => matcher().exec(text),
+    test: (text) => matcher().test(text),
+    all: (text) => matcher().all(text),
+  };
+}
+
+function createMatcher(words: readonly string[]): PhraseMatcher {
   const phrases = [...new Set(words.map(fold))].filter(Boolean);
   const spaced = byFirstLetter(phrases.filter((phrase) => !UNSPACED_RE.test(phrase)));
   const unspaced = byFirstLetter(phrases.filter((phrase) => UNSPACED_RE.test(phrase)));

@@ -118,9 +118,8 @@ export function chatReply(text: string, selected: string): boolean {
 const straighten = (text: string): string => text.replace(/[‘’]/g, "'").trim();
 const firstWord = (text: string) => /[\p{L}']+/u.exec(text)?.[0].toLowerCase();
 
-const segmenter = new Intl.Segmenter(undefined, { granularity: "word" });
-
 function sharesWord(a: string, b: string): boolean {
+  const segmenter = new Intl.Segmenter(undefined, { granularity: "word" });
   const wordsOf = (text: string): string[] =>
     [...segmenter.segment(text.toLowerCase())].flatMap((it) => (it.isWordLike ? [it.segment] : []));
   const known = new Set(wordsOf(b));

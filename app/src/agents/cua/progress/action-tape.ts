@@ -72,6 +72,8 @@ interface Deps {
 
 export function createActionTape({ clock, screen, fleet, area }: Deps): ActionTape {
   let isUp = false;
+  /** The display that alone shows the tape; null if all do. */
+  let shownOn: number | null = null;
   let cancelClear = () => {};
 
   const displayOf = (displayId: number | undefined) =>
@@ -107,6 +109,7 @@ export function createActionTape({ clock, screen, fleet, area }: Deps): ActionTa
     cancelClear();
     if (status && !canVeto(status)) cancelClear = clock.after(END_SHOWN_MS, clearTape);
     if (meta.isPreview) cancelClear = clock.after(PREVIEW_SHOWN_MS, clearTape);
+    const wasUp = isUp;
     isUp = true;
     const message: TapeMessage = {
       steps: [...steps],
@@ -119,6 +122,13 @@ export function createActionTape({ clock, screen, fleet, area }: Deps): ActionTa
     attempt(() => {
       const display = message.mode ? displayOf(meta.displayId) : null;
       const entry = display && fleet.overlayForDisplay(display);
+      const before = shownOn;
+      shownOn = entry ? display.id : null;
+      // A run can move on to an app on another display.
+      if (entry && wasUp && before !== shownOn)
+        fleet.forEachMoxelOverlay((win) => {
+          if (win !== entry.win) fleet.tellOverlay(win, "overlay:tape-clear", {});
+        });
       if (entry) fleet.sendOverlayEvent(entry.win, "overlay:tape", message);
       else
         fleet.forEachMoxelOverlay(

@@ -55,7 +55,19 @@ test("a run's steps go to every display, and screen control's pill to its own", 
   tape.driveTape([], pill);
   const inset = { bottom: 48, left: 0, right: 0 };
   expect(sent()).toMatchObject([
+    { to: 1, channel: "overlay:tape-clear" },
     { to: 2, payload: { corner: "br", app: "A".repeat(40), note: "", step: 0, inset } },
+  ]);
+  tape.driveTape([], pill);
+  tape.driveTape([], { ...pill, displayId: 1 }); // the run has moved on to another app
+  tape.driveTape([], pill);
+  const went = sent().map(({ to, channel }) => `${channel} ${to}`);
+  expect(went).toEqual([
+    "overlay:tape 2",
+    "overlay:tape-clear 2",
+    "overlay:tape 1",
+    "overlay:tape-clear 1",
+    "overlay:tape 2",
   ]);
   gone.add(2);
   tape.driveTape([], pill);

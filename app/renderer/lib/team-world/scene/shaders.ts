@@ -106,7 +106,7 @@ void main() {
   }
   vec3 ambient = mix(sky, vec3(0.06, 0.064, 0.09), night) * (0.9 + 0.1 * face.y) * room();
   vec3 direct = mix(day * 0.42, vec3(0.04, 0.045, 0.075), night) * facing * sunlight();
-  vec3 light = ambient + direct + vec3(1.0, 0.7, 0.4) * warmth * 0.8 * night;
+  vec3 light = ambient + direct + vec3(1.0, 0.7, 0.4) * warmth * 0.8 * sqrt(night);
   vec3 glow = base * clay.a * mix(0.12, 1.25, night);
   colour = vec4(sqrt(min(base * light + glow, 1.0)), opacity);
 }`;

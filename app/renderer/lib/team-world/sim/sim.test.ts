@@ -32,7 +32,7 @@ const open = (task: Partial<TaskFields> = {}) => {
 test("a task is worked on at a desk, cheered, and posted at the outbox", () => {
   const { sim, id, task, worker } = open();
   live(sim, A_WALK_S);
-  expect([task()?.status, task()?.spot, worker()?.act]).toEqual(["working", "desk-1", "typing"]);
+  expect([task()?.status, task()?.spot, worker()?.act]).toEqual(["working", "desk-3", "typing"]);
   const moxel = worker();
   sim.finishTask(id, { ok: true });
   expect(live(sim, CELEBRATE_S - 1)).toEqual(["celebrate"]); // raised between two steps

@@ -84,10 +84,11 @@ const seat = (id: string, at: readonly [number, number], hub: HubId): HqSpot => 
 });
 
 export const SPOTS: readonly HqSpot[] = [
-  desk("desk-1", -4.5, "left"),
-  desk("desk-2", -2.3, "left"),
+  // The first to be taken are those whose balloons hang over an empty part of the upper floor.
   desk("desk-3", -0.1, "middle"),
   desk("desk-4", 2.1, "right"),
+  desk("desk-2", -2.3, "left"),
+  desk("desk-1", -4.5, "left"),
   seat("meet-1", [-2.6, -2.3], "library"),
   seat("meet-2", [-4.25, -1.08], "meeting"),
   upstairs("whiteboard", [-5.85, -3.4], "meeting", ["whiteboard", "present"], [-5, UP + 1.3, -4.3]),

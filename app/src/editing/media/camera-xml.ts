@@ -8,6 +8,7 @@
 import { isCount } from "#main/shared/values.ts";
 
 import { decodeReferences } from "../xml-references.ts";
+import { millisecondsOf, utcTime } from "./utc-time.ts";
 
 /** Frames a second, as an exact fraction. */
 export interface FrameRate {
@@ -187,24 +188,20 @@ export function isoWithOffset(text: string): WrittenDate | null {
   const match = DATE.exec(written);
   if (!match) return null;
   const [year, month, day, hour, minute, second] = match.slice(1, 7).map(Number) as SixNumbers;
-  const [fraction, offsetHours, offsetMinutes] = match.slice(7);
-  if (hour > 23 || minute > 59 || second > 60) return null;
+  const [fraction = "", offsetHours, offsetMinutes] = match.slice(7);
+  const millisecond = millisecondsOf(fraction);
+  const time = utcTime({ year, month, day, hour, minute, second, millisecond });
+  if (time === null) return null;
 
-  const date = new Date(0);
-  date.setUTCFullYear(year, month - 1, day);
-  if (date.getUTCMonth() !== month - 1 || date.getUTCDate() !== day) return null;
-  const millisecond = Number((fraction ?? "").slice(0, 3).padEnd(3, "0"));
-  date.setUTCHours(hour, minute, second, millisecond);
-
-  const millisecondText = fraction ? `.${String(millisecond).padStart(3, "0")}` : "";
+  const millisecondText = fraction && `.${String(millisecond).padStart(3, "0")}`;
   const local = `${written.slice(0, 10)}T${written.slice(11, 19)}${millisecondText}`;
-  if (written.endsWith("Z")) return { utc: date.toISOString(), local, offset: "+00:00" };
+  if (written.endsWith("Z")) return { utc: new Date(time).toISOString(), local, offset: "+00:00" };
   if (!offsetHours || !offsetMinutes) return { utc: null, local, offset: null };
 
   const [hours, minutes] = [Math.abs(Number(offsetHours)), Number(offsetMinutes)];
   if (hours > 14 || minutes > 59) return null;
   const sign = offsetHours.startsWith("-") ? -1 : 1;
-  const utc = new Date(date.getTime() - sign * (hours * 60 + minutes) * 60_000).toISOString();
+  const utc = new Date(time - sign * (hours * 60 + minutes) * 60_000).toISOString();
   return { utc, local, offset: `${offsetHours}:${offsetMinutes}` };
 }
 

@@ -4,6 +4,7 @@
  * SCOPE    A small reader of the wire format, and readMakerMeta on top of it. Only decodeMessage throws.
  * NOTES    There is no schema: a value counts only at its known path, in a sample that names its protocol.
  */
+import type { Sourced } from "./sourced.ts";
 
 /** A varint is a bigint only where a number would lose digits. */
 export type ProtoValue =
@@ -21,15 +22,10 @@ export interface FrameLayout {
   gps?: { lat: FieldPath; lon: FieldPath };
 }
 
-export interface SourcedText {
-  value: string;
-  from: string;
-}
-
 export interface MakerMeta {
   protocol: string;
-  model: SourcedText | null;
-  serial: SourcedText | null;
+  model: Sourced<string> | null;
+  serial: Sourced<string> | null;
   /** Whether the sample holds accelerometer values. Null when the protocol's layout is not known. */
   accel: boolean | null;
   gps: { lat: number; lon: number; from: string } | null;
@@ -74,7 +70,7 @@ export function readMakerMeta(
   };
 }
 
-function textAt(sample: Uint8Array, path: FieldPath): SourcedText | null {
+function textAt(sample: Uint8Array, path: FieldPath): Sourced<string> | null {
   const value = asText(valueAt(sample, path));
   return value === null ? null : { value, from: sourceOf(path) };
 }

@@ -1,7 +1,7 @@
 /**
  * NAME     final-cut: a stand-in for an installed Final Cut Pro
  * PURPOSE  Runs the app's own osascript programs against objects that answer like the real ones.
- * SCOPE    createFinalCut. Its `run` takes the place of the process runner.
+ * SCOPE    createFinalCut. Its `apps` takes the place of the platform's.
  * NOTES    Its objects know only what Final Cut's dictionary knows, so that a wrong term fails. Other
  *          tools, xmllint among them, are the real ones.
  */
@@ -11,7 +11,8 @@ import { runInNewContext } from "node:vm";
 import { DTD_DIR } from "#main/editing/fcp/dtd-folder.ts";
 import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
 import { systemIo } from "#main/platform/io.ts";
-import type { Runner } from "#main/platform/types.ts";
+import { pickAdapter } from "#main/platform/index.ts";
+import type { AppsArea, Runner } from "#main/platform/types.ts";
 import { FCPXML_DTD } from "./final-cut-dtd.ts";
 
 const BUNDLE_ID = "com.apple.FinalCut";
@@ -43,7 +44,7 @@ interface Project {
 export function createFinalCut(
   folder: string,
   given: Partial<FinalCutState> = {},
-): { run: Runner; state: FinalCutState; bundleId: string; appPath: string } {
+): { apps: AppsArea; state: FinalCutState; bundleId: string; appPath: string } {
   const appPath = join(folder, "Applications", "Final Cut Pro.app");
   mkdirSync(join(appPath, DTD_DIR), { recursive: true });
   writeFileSync(join(appPath, DTD_DIR, "FCPXMLv1_11.dtd"), FCPXML_DTD);
@@ -68,7 +69,7 @@ export function createFinalCut(
     importFile(state, readFileSync(file, "utf8"));
     return { stdout: "", stderr: "" };
   };
-  return { run, state, bundleId: BUNDLE_ID, appPath };
+  return { apps: pickAdapter("darwin", { run }).apps, state, bundleId: BUNDLE_ID, appPath };
 }
 
 function importFile(state: FinalCutState, text: string): void {

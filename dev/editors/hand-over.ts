@@ -11,7 +11,6 @@ import { checkFcpxml } from "#main/editing/fcp/check-fcpxml.ts";
 import { findFinalCut } from "#main/editing/fcp/find-final-cut.ts";
 import { importFcpxml } from "#main/editing/fcp/import-fcpxml/index.ts";
 import { projectFacts } from "#main/editing/lane/delivery/project-facts.ts";
-import { pickAdapter } from "#main/platform/index.ts";
 import { createFinalCut } from "./final-cut.ts";
 
 const { positionals, values } = parseArgs({
@@ -29,7 +28,7 @@ try {
 }
 
 async function handOver(): Promise<void> {
-  const tools = { run: createFinalCut(folder).run, apps: pickAdapter("darwin").apps };
+  const tools = { apps: createFinalCut(folder).apps };
   const app = await findFinalCut(tools);
   const verdict = await checkFcpxml(file, { ...tools, appPath: app?.appPath });
   console.log("Checked:", verdict);

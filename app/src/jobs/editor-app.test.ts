@@ -2,8 +2,6 @@ import { expect, test } from "vitest";
 import { pickAdapter } from "#main/platform/index.ts";
 import { findEditorApp, openWithApp, pickEditorApp } from "./editor-app.ts";
 
-const { apps } = pickAdapter("darwin");
-
 test.each([
   {
     name: "skips an app of another editor",
@@ -23,10 +21,10 @@ test.each([
 });
 
 test("runs nothing for a relative file or a text that is no bundle id", async () => {
-  const run = () => Promise.reject(new Error("ran"));
-  expect(await findEditorApp("finalcut", "talk.fcpxml", { run, apps })).toBeNull();
+  const { apps } = pickAdapter("darwin", { run: () => Promise.reject(new Error("ran")) });
+  expect(await findEditorApp("finalcut", "talk.fcpxml", { apps })).toBeNull();
   const refused = "that is not a file and app this can open";
-  expect(await openWithApp("-com.apple.FinalCut", "/talk.fcpxml", { run, apps })).toBe(refused);
-  expect(await openWithApp("com.apple.FinalCut", "talk.fcpxml", { run, apps })).toBe(refused);
-  expect(await openWithApp("com.apple.FinalCut", "/talk.fcpxml", { run, apps })).toBe("ran");
+  expect(await openWithApp("-com.apple.FinalCut", "/talk.fcpxml", { apps })).toBe(refused);
+  expect(await openWithApp("com.apple.FinalCut", "talk.fcpxml", { apps })).toBe(refused);
+  expect(await openWithApp("com.apple.FinalCut", "/talk.fcpxml", { apps })).toBe("ran");
 });

@@ -5,16 +5,15 @@
  */
 import { isAbsolute } from "node:path";
 import { platform } from "#main/platform/index.ts";
-import type { AppsArea, Runner } from "#main/platform/types.ts";
+import type { AppsArea } from "#main/platform/types.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { editorOfBundle } from "./video-options/editors.ts";
 
-/** How a module reaches the system's tools. */
+/** Replaced where a stand-in takes the place of the system's tools. */
 export interface ToolDeps {
-  run: Runner;
-  apps?: Pick<AppsArea, "script" | "toolPath">;
+  apps?: Pick<AppsArea, "script" | "tool">;
 }
 
 /** Premiere Pro's id carries its release year, so it is only looked for among the apps that open the file. */
@@ -54,12 +53,12 @@ function run(argv) {
 export async function findEditorApp(
   editor: EditorId,
   file: string,
-  { run, apps = platform().apps }: ToolDeps,
+  { apps = platform().apps }: ToolDeps = {},
 ): Promise<string | null> {
   if (!isAbsolute(file)) return null;
   try {
     const args = [file, ...KNOWN_IDS[editor]];
-    const { stdout } = await apps.script("jxa", FIND_SCRIPT, args, { run, timeout: TOOL_MS });
+    const { stdout } = await apps.script("jxa", FIND_SCRIPT, args, { timeout: TOOL_MS });
     return pickEditorApp(editor, stdout.split("\n"));
   } catch {
     return null;
@@ -75,14 +74,12 @@ export function pickEditorApp(editor: EditorId, ids: readonly string[]): string 
 export async function openWithApp(
   bundleId: string,
   file: string,
-  { run, apps = platform().apps }: ToolDeps,
+  { apps = platform().apps }: ToolDeps = {},
 ): Promise<string> {
   const args = openArgs(bundleId, file);
   if (!args) return "that is not a file and app this can open";
-  const open = apps.toolPath("open");
-  if (!open) return "unavailable";
   try {
-    await run(open, args, { timeout: TOOL_MS });
+    await apps.tool("open", args, { timeout: TOOL_MS });
     return "";
   } catch (error) {
     return cutText(errorMessage(error) || "it did not open", 200);

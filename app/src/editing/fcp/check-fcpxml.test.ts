@@ -3,13 +3,12 @@ import { describe, expect, test } from "vitest";
 import { createFinalCut } from "#dev/editors/final-cut.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { pickAdapter } from "#main/platform/index.ts";
+import { systemIo } from "#main/platform/io.ts";
 import type { Runner } from "#main/platform/types.ts";
 import { sha256 } from "#main/shared/values.ts";
 import { checkFcpxml } from "./check-fcpxml.ts";
 import { fcpxmlVersion } from "./fcpxml-version.ts";
 import { findFinalCut } from "./find-final-cut.ts";
-
-const { apps } = pickAdapter("darwin");
 
 describe("the declared version", () => {
   test.each([
@@ -44,7 +43,8 @@ describe("the check", () => {
     const file = folder("100% new cuts", "Talk.fcpxml");
     writeFileSync(file, text);
     const finalCut = createFinalCut(folder());
-    return checkFcpxml(file, { run: run ?? finalCut.run, apps, appPath: finalCut.appPath });
+    const apps = run ? pickAdapter("darwin", { run }).apps : finalCut.apps;
+    return checkFcpxml(file, { apps, appPath: finalCut.appPath });
   };
 
   test("passes the bytes that the DTD allows", async () => {
@@ -59,9 +59,8 @@ describe("the check", () => {
   });
 
   test("refuses a file that changed while it was read", async () => {
-    const { run } = createFinalCut(folder());
     const rewriting: Runner = async (program, args, options) => {
-      const done = await run(program, args, options);
+      const done = await systemIo().run(program, args, options);
       appendFileSync(args.at(-1) ?? "", " ");
       return done;
     };
@@ -89,12 +88,12 @@ describe("the Final Cut that is used", () => {
   const folder = testFolder();
 
   test("is found whether it runs or not, among known ids only", async () => {
-    const { run, state, bundleId, appPath } = createFinalCut(folder());
-    expect(await findFinalCut({ run, apps })).toEqual({ bundleId, appPath });
+    const { apps, state, bundleId, appPath } = createFinalCut(folder());
+    expect(await findFinalCut({ apps })).toEqual({ bundleId, appPath });
     state.running = true;
-    expect(await findFinalCut({ run, apps })).toEqual({ bundleId, appPath });
-    expect(await findFinalCut({ run, apps, ids: ["com.apple.iMovieApp"] })).toBeNull();
+    expect(await findFinalCut({ apps })).toEqual({ bundleId, appPath });
+    expect(await findFinalCut({ apps, ids: ["com.apple.iMovieApp"] })).toBeNull();
     state.installed = false;
-    expect(await findFinalCut({ run, apps })).toBeNull();
+    expect(await findFinalCut({ apps })).toBeNull();
   });
 });

@@ -47,7 +47,6 @@ export async function checkFcpxml(
 async function check(
   file: string,
   {
-    run,
     apps = platform().apps,
     appPath,
     timeoutMs,
@@ -68,13 +67,11 @@ async function check(
   if (!isFile) return { ok: false, why: "no-dtd", version };
 
   const hash = sha256(bytes);
-  const xmllint = apps.toolPath("xmllint");
-  if (!xmllint) return { ok: false, why: "no-xmllint", version, dtd };
   try {
     // Exports come from outside: no network, and entities stay unexpanded.
     // xmllint can't open a DTD by a path with a space in it, such as Final Cut's own.
     const args = ["--nonet", "--noout", "--dtdvalid", pathToFileURL(dtd).href, file];
-    await run(xmllint, args, { timeout: timeoutMs || CHECK_MS });
+    await apps.tool("xmllint", args, { timeout: timeoutMs || CHECK_MS });
   } catch (error) {
     return { ok: false, version, dtd, ...failureOf(error, file) };
   }

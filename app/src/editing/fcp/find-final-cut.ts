@@ -38,14 +38,13 @@ export interface FinalCutApp {
 
 /** `ids` narrows or reorders the ids that are looked for. */
 export async function findFinalCut({
-  run,
   apps = platform().apps,
   ids = KNOWN_IDS.finalcut,
-}: ToolDeps & { ids?: readonly string[] }): Promise<FinalCutApp | null> {
+}: ToolDeps & { ids?: readonly string[] } = {}): Promise<FinalCutApp | null> {
   const known = ids.filter((id) => KNOWN_IDS.finalcut.includes(id));
   if (known.length === 0) return null;
   try {
-    const options = { run, timeout: LOOKUP_MS };
+    const options = { timeout: LOOKUP_MS };
     const { stdout } = await apps.script("jxa", LOOKUP_SCRIPT, known, options);
     const [bundleId = "", appPath = ""] = stdout.split("\n").map((line) => line.trim());
     if (!known.includes(bundleId) || !isAppPath(appPath)) return null;

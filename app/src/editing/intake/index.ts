@@ -2,6 +2,7 @@
  * NAME     intake: from an edit request to its recording, its options and its plan request
  * NOTES    Reads only, but for the results folder, which is made when it is missing.
  */
+export { inventoryReader } from "./inventory-reader.ts";
 export {
   EVENT_NAME,
   IMPORT_OPTIONS,

@@ -7,7 +7,11 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { createEditingAudit } from "#main/editing/audit.ts";
 import { CARD_ACTIONS } from "#main/editing/cards/index.ts";
-import { createLaneIntake, createLaneOptions } from "#main/editing/intake/index.ts";
+import {
+  createLaneIntake,
+  createLaneOptions,
+  inventoryReader,
+} from "#main/editing/intake/index.ts";
 import { createEditingLane, type EditingLane } from "#main/editing/lane/index.ts";
 import type { LocateQuestion, PickerRequest } from "#main/editing/locate/index.ts";
 import { probeMedia, probeRecording } from "#main/jobs/listener/index.ts";
@@ -96,7 +100,7 @@ export function wire(core: Core, { tts, routing, skills }: Needs<typeof needs>):
     intake: createLaneIntake({
       probe: (file) => probeMedia(file, { platform: platform() }),
       facts: (file) => probeRecording(file, { platform: platform() }),
-      inventory: async () => ({ ok: false, why: "not-read" }),
+      inventory: inventoryReader(),
       choose: (question) => choose(core, question),
       pickFile: (panel) => pickRecording(core, panel),
       outRoot: () => settings.getSettings().video.outDir ?? null,

@@ -3,12 +3,10 @@ import { expect, test } from "vitest";
 import { createFinalCut, type FinalCutState } from "#dev/editors/final-cut.ts";
 import { createHastyClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { pickAdapter } from "#main/platform/index.ts";
 import { checkFcpxml } from "../check-fcpxml.ts";
 import { type EventRequest, importEvent } from "../import-event.ts";
 import { type ImportDeps, importFcpxml, type ImportRequest } from "./index.ts";
 
-const { apps } = pickAdapter("darwin");
 const folder = testFolder();
 
 const EDIT = `<fcpxml version="1.11"><resources>
@@ -21,7 +19,7 @@ async function setUp(given: Partial<FinalCutState> = {}) {
   const file = folder("job", "Talk.fcpxml");
   writeFileSync(file, EDIT);
   const finalCut = createFinalCut(folder(), given);
-  const tools = { run: finalCut.run, apps, clock: createHastyClock(), home: folder() };
+  const tools = { apps: finalCut.apps, clock: createHastyClock(), home: folder() };
   const verdict = await checkFcpxml(file, { ...tools, appPath: finalCut.appPath });
   const checked = { file, jobDir: folder("job"), verdict, event: "Talks" };
   const edit = (changes: Partial<ImportRequest> = {}, deps: Partial<ImportDeps> = {}) =>

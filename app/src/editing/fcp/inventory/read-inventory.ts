@@ -20,12 +20,12 @@ const MAX_OUTPUT = 32 * 1024 * 1024;
 
 export async function readInventory(
   target: InventoryTarget,
-  { run, apps = platform().apps, timeoutMs }: ToolDeps & { timeoutMs?: number },
+  { apps = platform().apps, timeoutMs }: ToolDeps & { timeoutMs?: number } = {},
 ): Promise<FinalCutInventory> {
   const args = inventoryArgs(target);
   if (!args) return { ok: false, why: "bad-target" };
   try {
-    const options = { run, timeout: timeoutMs || CALL_MS, maxBuffer: MAX_OUTPUT };
+    const options = { timeout: timeoutMs || CALL_MS, maxBuffer: MAX_OUTPUT };
     return parseInventory((await apps.script("jxa", INVENTORY_SCRIPT, args, options)).stdout);
   } catch (error) {
     return { ok: false, ...classifyScriptError(error) };

@@ -1,0 +1,32 @@
+/**
+ * NAME     presets: the names of the user's effects presets, export presets and share destinations
+ */
+import { readdir } from "node:fs/promises";
+import { join } from "node:path";
+import { plain } from "../record/plain-text.ts";
+import { PROAPPS } from "./luts.ts";
+
+const MAX_NAMES = 1000;
+
+export async function readPresets({
+  home,
+}: {
+  home: string | null;
+}): Promise<{ effects: string[]; export: string[]; share: string[] }> {
+  const names = async (folder: string, ending: RegExp) => {
+    const entries = home
+      ? await readdir(join(home, PROAPPS, folder), { withFileTypes: true }).catch(() => [])
+      : [];
+    return entries
+      .filter(({ name }) => !name.startsWith(".") && ending.test(name))
+      .filter((entry) => entry.isFile())
+      .map(({ name }) => plain(name.replace(/\.[^.\s]+$/, ""), 160))
+      .toSorted()
+      .slice(0, MAX_NAMES);
+  };
+  return {
+    effects: await names("Effects Presets", /\.effectsPreset$/i),
+    export: await names("Export Presets", /./),
+    share: await names("Share Destinations", /\.fcpxdest$/i),
+  };
+}

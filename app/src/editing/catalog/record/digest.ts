@@ -1,0 +1,70 @@
+/**
+ * NAME     digest: a catalog cut to what the video engine needs for one request
+ * PURPOSE  The engine takes 64 KB, and a catalog can hold thousands of templates.
+ * NOTES    Paths on the user's disk stay out of it. The least wanted templates are left out first.
+ */
+import { sha256, type UnknownRecord } from "#main/shared/values.ts";
+import { plain } from "./plain-text.ts";
+import { priorityOf, requestOf, templateFull, templateSummary } from "./template-forms.ts";
+import type { EditorCatalog } from "./types.ts";
+
+const MAX_BYTES = 64 * 1024;
+/** Left for the templates' count and punctuation. */
+const SPARE_BYTES = 256;
+const MAX_LUTS = 100;
+/** From here on a template was asked for, or has controls that can be set. */
+const FULL_PRIORITY = 100;
+
+export function digest(catalog: EditorCatalog, asked: unknown): UnknownRecord {
+  const request = requestOf(asked);
+  const { v, editor, hash, app, lang, features, fcpxml, share, luts = [] } = catalog;
+  const head = {
+    v,
+    editor,
+    hash,
+    app: app && { version: app.version, build: app.build },
+    ...(lang ? { lang } : {}),
+    ...(fcpxml
+      ? { fcpxml: { versions: fcpxml.versions, write_default: fcpxml.write_default } }
+      : {}),
+    ...(features ? { features } : {}),
+    commands: catalog.commands
+      .filter(({ id }) => request.commands.has(id))
+      .map(({ id, keys, enabled, verified }) => ({ id, keys, enabled, verified })),
+    luts: luts.slice(0, MAX_LUTS).map(({ name, source, input }) => ({
+      name: plain(name, 80),
+      source,
+      ...(input ? { input: input.encoding } : {}),
+    })),
+    ...(share ? { share: share.destinations.slice(0, 64).map(({ name }) => plain(name, 80)) } : {}),
+  };
+
+  let left = MAX_BYTES - SPARE_BYTES - bytesOf(head);
+  const templates: UnknownRecord[] = [];
+  const ranked = catalog.templates
+    .map((template) => ({ template, priority: priorityOf(template, request) }))
+    .toSorted((a, b) => b.priority - a.priority);
+  for (const { template, priority } of ranked) {
+    const forms = [...(priority >= FULL_PRIORITY ? [templateFull] : []), templateSummary];
+    const told = forms.map((form) => form(template)).find((one) => bytesOf(one) < left);
+    if (!told) break;
+    templates.push(told);
+    left -= bytesOf(told) + 1;
+  }
+  return { ...head, templates, templates_total: catalog.templates.length };
+}
+
+function bytesOf(value: unknown): number {
+  return Buffer.byteLength(JSON.stringify(value));
+}
+
+/** The same for two builds that read the same. */
+export function catalogHash(catalog: EditorCatalog): string {
+  const content = { ...catalog, hash: null, built_at: null };
+  return `sha256:${sha256(JSON.stringify(content, sortedKeys))}`;
+}
+
+function sortedKeys(_key: string, value: unknown): unknown {
+  if (typeof value !== "object" || value === null || Array.isArray(value)) return value;
+  return Object.fromEntries(Object.entries(value).toSorted(([a], [b]) => (a < b ? -1 : 1)));
+}

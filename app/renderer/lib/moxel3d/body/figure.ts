@@ -69,7 +69,7 @@ export function buildFigure(T: Library, skin: unknown, room: Texture) {
       clearcoatRoughness: 0.1,
       envMap: room,
       envMapIntensity: 1,
-      emissiveIntensity: 0.3,
+      emissiveIntensity: 0.17,
       ...options,
     });
   const materials = {

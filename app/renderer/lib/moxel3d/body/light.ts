@@ -17,7 +17,7 @@ const RIM = { at: [6, -1, -1.5], size: [1.4, 6], light: 1 } as const;
 export function addLight(T: Library, scene: Scene, renderer: WebGLRenderer): Texture {
   const key = new T.DirectionalLight("#ffffff", 1.8);
   key.position.set(-1.8, 2.4, 2.4);
-  scene.add(key, new T.HemisphereLight("#ffffff", "#c4d0d0", 0.9));
+  scene.add(key, new T.HemisphereLight("#ffffff", "#c4d0d0", 1.35));
 
   const room = new T.Scene();
   const add = (geometry: BufferGeometry, color: string, light: number) => {

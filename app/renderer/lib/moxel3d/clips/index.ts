@@ -4,6 +4,8 @@
  * SCOPE    Exports Moxel3DClips and findClip. Ids are unique across the families.
  */
 import type { Clip } from "../rig/types.ts";
+import { desk } from "./day/desk.ts";
+import { morning } from "./day/morning.ts";
 import { feel } from "./feel.ts";
 import { move } from "./move.ts";
 import { office } from "./office.ts";
@@ -13,7 +15,16 @@ import { talk } from "./talk.ts";
 import { whoops } from "./whoops.ts";
 
 /** Families are added here; a page without one treats it as empty. */
-export const Moxel3DClips = Object.freeze({ feel, move, talk, party, play, whoops, office });
+export const Moxel3DClips = Object.freeze({
+  feel,
+  move,
+  talk,
+  party,
+  play,
+  whoops,
+  office,
+  day: Object.freeze([...morning, ...desk]),
+});
 
 export type ClipFamily = keyof typeof Moxel3DClips;
 

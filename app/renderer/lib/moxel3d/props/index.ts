@@ -5,6 +5,7 @@
  */
 import { KEEP } from "./build-cache.ts";
 import { COLORS } from "./colors.ts";
+import { Moxel3DPropsDay } from "./day/index.ts";
 import { FX_LOOK } from "./effects.ts";
 import { makeKit, SEG } from "./kit.ts";
 import { createLayer } from "./layer.ts";
@@ -19,6 +20,7 @@ export type { PropItem, PropKind, PropSet } from "./registry.ts";
 
 /** Each prop set has one line here. */
 const SETS: Readonly<Record<string, PropSet>> = {
+  day: Moxel3DPropsDay,
   office: Moxel3DPropsOffice,
   play: Moxel3DPropsPlay,
   whoops: Moxel3DPropsWhoops,

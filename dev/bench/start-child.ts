@@ -34,9 +34,16 @@ const dev = await createShell({
 });
 const person = createPerson(dev);
 if (side !== "empty") {
+  // The first window is Moxel's. `waitFor` alone would look for its page only every 50 ms.
+  const loaded = new Promise<void>((done) =>
+    dev.shell.app.on("browser-window-created", (_event, { webContents }) =>
+      webContents.once("did-finish-load", () => setImmediate(done)),
+    ),
+  );
   const { boot } = await loadBundle({ withHelpers: true });
   await boot(dev.shell);
   dev.becomeReady();
+  await loaded;
   await person.waitFor("overlay.html", `document.querySelector(".moxel-resident") && ${FRAME}`);
 } else {
   dev.becomeReady();

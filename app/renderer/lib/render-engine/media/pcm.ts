@@ -62,14 +62,10 @@ export interface Resampler {
   /** How many input frames the kernel reaches to each side. */
   half: number;
   /**
-   * Returns `count` stereo frames from the output frame `from` on. `source` returns an input frame,
-   * or silence outside the file.
+   * Returns `count` stereo frames from the output frame `from` on. `input` holds the file's stereo
+   * frames from `inputStart` on, and everything else is taken for silence.
    */
-  run(
-    from: number,
-    count: number,
-    source: (frame: number) => readonly [number, number],
-  ): Float32Array;
+  run(from: number, count: number, input: Float32Array, inputStart: number): Float32Array;
 }
 
 const HALF = 16;
@@ -78,8 +74,9 @@ const PASS_BAND = 0.97;
 /** A windowed sinc without state, so any stretch can be made alone. Null when the rates are equal. */
 export function createResampler(inRate: number, outRate = OUT_RATE): Resampler | null {
   if (inRate === outRate) return null;
-  const ratio = inRate / outRate;
   const cutoff = PASS_BAND * Math.min(1, outRate / inRate);
+  // Output frames fall on few different places between two input frames: 160 at 44.1 kHz.
+  const weightsByPhase = new Map<number, Float64Array>();
 
   function kernel(t: number): number {
     if (t === 0) return cutoff;
@@ -89,25 +86,38 @@ export function createResampler(inRate: number, outRate = OUT_RATE): Resampler |
     return (Math.sin(cutoff * Math.PI * t) / (Math.PI * t)) * window;
   }
 
+  /** `phase` is in parts of the output rate. */
+  function weightsAt(phase: number): Float64Array {
+    const known = weightsByPhase.get(phase);
+    if (known) return known;
+    const weights = Float64Array.from({ length: 2 * HALF }, (_, tap) =>
+      kernel(phase / outRate + HALF - 1 - tap),
+    );
+    const total = weights.reduce((sum, weight) => sum + weight, 0);
+    const scaled = weights.map((weight) => weight / total);
+    weightsByPhase.set(phase, scaled);
+    return scaled;
+  }
+
   return {
-    ratio,
+    ratio: inRate / outRate,
     half: HALF,
-    run(from, count, source) {
+    run(from, count, input, inputStart) {
       const out = new Float32Array(count * 2);
       for (let frame = 0; frame < count; frame++) {
-        const centre = (from + frame) * ratio;
-        const first = Math.floor(centre) - HALF + 1;
-        let [left, right, total] = [0, 0, 0];
-        for (let at = first; at < first + 2 * HALF; at++) {
-          const weight = kernel(centre - at);
-          const [l, r] = source(at);
-          left += weight * l;
-          right += weight * r;
-          total += weight;
+        const place = (from + frame) * inRate;
+        const whole = Math.floor(place / outRate);
+        const weights = weightsAt(place - whole * outRate);
+        const first = whole - HALF + 1 - inputStart;
+        const end = Math.min(2 * HALF, input.length / 2 - first);
+        let [left, right] = [0, 0];
+        for (let tap = Math.max(0, -first); tap < end; tap++) {
+          const weight = weights[tap]!;
+          left += weight * input[(first + tap) * 2]!;
+          right += weight * input[(first + tap) * 2 + 1]!;
         }
-        if (total === 0) continue;
-        out[frame * 2] = left / total;
-        out[frame * 2 + 1] = right / total;
+        out[frame * 2] = left;
+        out[frame * 2 + 1] = right;
       }
       return out;
     },

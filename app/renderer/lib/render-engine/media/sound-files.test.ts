@@ -87,7 +87,10 @@ describe("the resampler", () => {
   test.each([44_100, 96_000, 8000])("keeps a tone's pitch and level from %i Hz", (rate) => {
     const tone = (seconds: number) => Math.sin(2 * Math.PI * 1000 * seconds);
     const resampler = createResampler(rate);
-    const out = resampler?.run(500, 400, (frame) => [tone(frame / rate), 0.5]);
+    const input = Float32Array.from({ length: rate / 10 }, (_, at) =>
+      at % 2 === 0 ? tone(at / 2 / rate) : 0.5,
+    );
+    const out = resampler?.run(500, 400, input, 0);
     for (let frame = 0; frame < 400; frame++) {
       expect(out?.[frame * 2]).toBeCloseTo(tone((500 + frame) / 48_000), 2);
       expect(out?.[frame * 2 + 1]).toBeCloseTo(0.5, 6);

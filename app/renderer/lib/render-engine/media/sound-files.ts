@@ -1,7 +1,7 @@
 /**
  * NAME     sound-files: reads the headers of WAV, RF64, AIFF and MP3 files
  * PURPOSE  Finds the samples in the first bytes of a file. The callers tell the user what is wrong.
- * SCOPE    wavHeader, aiffHeader, mp3Frames, mp3Gapless
+ * SCOPE    wavHeader, aiffHeader, mp3Frames, mp3Gapless, mp3Samples
  * NOTES    Null means another kind of file. Nothing is read beyond the bytes given.
  */
 import { Body } from "../mp4-read/boxes.ts";
@@ -196,4 +196,11 @@ export function mp3Gapless(bytes: Uint8Array, frames: readonly Mp3Frame[]): Mp3G
     padding: tagged ? ((body.u8(tagAt + 22) & 0xf) << 8) | body.u8(tagAt + 23) : 0,
     tagged,
   };
+}
+
+/** Returns the length of the sound without what the encoder added. */
+export function mp3Samples(bytes: Uint8Array, frames: readonly Mp3Frame[]): number {
+  const { info, count, delay, padding } = mp3Gapless(bytes, frames);
+  if (!info) return frames.reduce((sum, { samples }) => sum + samples, 0);
+  return Math.max(0, count * (frames.at(-1)?.samples ?? 0) - delay - padding);
 }

@@ -1,0 +1,202 @@
+/**
+ * NAME     sound-source: a file's sound as 48 kHz stereo, from any sample on
+ * PURPOSE  The mixer doesn't care how a file is coded, or at which rate.
+ * SCOPE    pcmSource reads samples in place, codedSource decodes them.
+ * NOTES    Works in blocks and keeps the last ones, so that each stretch is decoded once.
+ */
+import type { PcmChunk, Read } from "../mp4-read/index.ts";
+import { RenderError } from "../spec/node.ts";
+import { createResampler, type PcmFormat, pcmToFloat, toStereo } from "./pcm.ts";
+import { keepRecent } from "./recent.ts";
+
+/** In frames of the file's own rate. */
+export const BLOCK = 65_536;
+const KEPT_BLOCKS = 48;
+
+export interface SoundSource {
+  /** The file's own. */
+  rate: number;
+  /** At the file's own rate. */
+  totalFrames: number;
+  /** Returns `count` stereo frames at 48 kHz, and silence where the file has none. */
+  read(sample48: number, count: number): Promise<Float32Array>;
+}
+
+/** `start_s` is the time at which the file's first frame sounds. */
+export function blockSource(
+  rate: number,
+  totalFrames: number,
+  start_s: number,
+  blockAt: (index: number) => Promise<Float32Array>,
+): SoundSource {
+  const offset = Math.round(-start_s * rate);
+  const resampler = createResampler(rate);
+  const block = keepRecent(KEPT_BLOCKS, blockAt);
+  return { rate, totalFrames, read };
+
+  async function read(sample48: number, count: number): Promise<Float32Array> {
+    if (!resampler) return span(sample48 + offset, count);
+    const { ratio, half } = resampler;
+    const from = Math.floor(sample48 * ratio) - half;
+    const end = Math.floor((sample48 + count) * ratio) + half + 1;
+    return resampler.run(sample48, count, await span(from + offset, end - from), from);
+  }
+
+  async function span(from: number, count: number): Promise<Float32Array> {
+    const sound = new Float32Array(count * 2);
+    const end = Math.min(from + count, totalFrames);
+    for (let at = Math.max(from, 0); at < end;) {
+      const index = Math.floor(at / BLOCK);
+      const first = index * BLOCK;
+      const until = Math.min(end, first + BLOCK);
+      const part = (await block(index)).subarray((at - first) * 2, (until - first) * 2);
+      sound.set(part, (at - from) * 2);
+      at = until;
+    }
+    return sound;
+  }
+}
+
+export interface PcmLayout extends PcmFormat {
+  sampleRate: number;
+  /** Of a file whose samples lie in one run. A movie has chunks. */
+  dataOffset?: number;
+  dataBytes?: number;
+}
+
+export function pcmSource(
+  read: Read,
+  layout: PcmLayout,
+  start_s = 0,
+  chunks?: readonly PcmChunk[],
+): SoundSource {
+  const { channels, bits, sampleRate, dataOffset = 0, dataBytes = 0 } = layout;
+  const frameBytes = (channels * bits) / 8;
+  const runs = chunks ?? [
+    { offset: dataOffset, first: 0, frames: Math.floor(dataBytes / frameBytes) },
+  ];
+  const totalFrames = runs.reduce((sum, { frames }) => sum + frames, 0);
+  return blockSource(sampleRate, totalFrames, start_s, blockAt);
+
+  async function blockAt(index: number): Promise<Float32Array> {
+    const first = index * BLOCK;
+    const end = Math.min(first + BLOCK, totalFrames);
+    const block = new Float32Array((end - first) * 2);
+    for (let run = lastStartingBy(runs, first); run < runs.length; run++) {
+      const { offset, frames, first: start } = runs[run]!;
+      if (start >= end) break;
+      const from = Math.max(first, start);
+      const count = Math.min(end, start + frames) - from;
+      if (count <= 0) continue;
+      const bytes = await read(offset + (from - start) * frameBytes, count * frameBytes);
+      const whole = bytes.subarray(0, bytes.length - (bytes.length % frameBytes));
+      block.set(toStereo(pcmToFloat(whole, layout), channels), (from - first) * 2);
+    }
+    return block;
+  }
+}
+
+/** Returns the index of the last item that starts at or before this frame, or 0. */
+function lastStartingBy(items: readonly { first: number }[], frame: number): number {
+  let [low, high] = [0, items.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (items[middle]!.first <= frame) low = middle + 1;
+    else high = middle;
+  }
+  return Math.max(0, low - 1);
+}
+
+export interface CodedFrame {
+  offset: number;
+  size: number;
+  samples: number;
+}
+
+export interface CodedSound {
+  frames: readonly CodedFrame[];
+  config: AudioDecoderConfig;
+  start_s: number;
+  /** The id that errors name. */
+  media: string;
+}
+
+/** A decoder needs the frames before a block, too: at low bitrates, an MP3 frame's data begins in many of them. */
+const PRIMING_FRAMES = 2;
+const PRIMING_BYTES = 1024;
+
+/** Throws in a page without an audio decoder. */
+export function codedSource(
+  read: Read,
+  { frames, config, start_s, media }: CodedSound,
+): SoundSource {
+  if (!("AudioDecoder" in globalThis)) {
+    throw new RenderError("media_unreadable", "this computer cannot decode that sound", { media });
+  }
+  const rate = config.sampleRate;
+  let totalFrames = 0;
+  const placed = frames.map((frame) => {
+    const first = totalFrames;
+    totalFrames += frame.samples;
+    return { ...frame, first };
+  });
+  return blockSource(rate, totalFrames, start_s, blockAt);
+
+  async function blockAt(index: number): Promise<Float32Array> {
+    const start = index * BLOCK;
+    const chunks: EncodedAudioChunk[] = [];
+    for (let at = primingStart(lastStartingBy(placed, start)); ; at++) {
+      const frame = placed[at];
+      if (!frame || frame.first >= start + BLOCK) break;
+      const data = Uint8Array.from(await read(frame.offset, frame.size));
+      const timestamp = Math.round((frame.first * 1e6) / rate);
+      chunks.push(new EncodedAudioChunk({ type: "key", timestamp, data }));
+    }
+    return decodeBlock(start, chunks);
+  }
+
+  function primingStart(first: number): number {
+    let at = first;
+    let bytes = 0;
+    while (at > 0 && (first - at < PRIMING_FRAMES || bytes < PRIMING_BYTES)) {
+      bytes += placed[--at]!.size;
+    }
+    return at;
+  }
+
+  async function decodeBlock(start: number, chunks: EncodedAudioChunk[]): Promise<Float32Array> {
+    const block = new Float32Array(BLOCK * 2);
+    let hasFailed = false;
+    const decoder = new AudioDecoder({
+      output: (piece) => {
+        place(piece, Math.round((piece.timestamp * rate) / 1e6) - start, block);
+        piece.close();
+      },
+      error: () => void (hasFailed = true),
+    });
+    try {
+      decoder.configure(config);
+      for (const chunk of chunks) decoder.decode(chunk);
+      await decoder.flush();
+    } catch {
+      hasFailed = true;
+    } finally {
+      if (decoder.state !== "closed") decoder.close();
+    }
+    if (!hasFailed) return block;
+    throw new RenderError("media_unreadable", "the sound would not decode", { media });
+  }
+}
+
+/** Drops what lies outside the block. */
+function place(piece: AudioData, at: number, block: Float32Array): void {
+  const { numberOfFrames, numberOfChannels } = piece;
+  const plane = new Float32Array(numberOfFrames);
+  for (const side of [0, 1]) {
+    if (side < numberOfChannels) piece.copyTo(plane, { planeIndex: side, format: "f32-planar" });
+    const end = Math.min(numberOfFrames, BLOCK - at);
+    for (let frame = Math.max(0, -at); frame < end; frame++) {
+      block[(at + frame) * 2 + side] = plane[frame]!;
+    }
+  }
+}

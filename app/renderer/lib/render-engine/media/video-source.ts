@@ -1,0 +1,139 @@
+/**
+ * NAME     video-source: the picture that a recording shows at a given time
+ * PURPOSE  Decodes forward from the nearest key frame, as a player seeks.
+ * SCOPE    videoSource
+ * NOTES    Serves one caller at a time. Rising times are the cheapest.
+ */
+import {
+  codecString,
+  presentationOrder,
+  type Read,
+  sampleAt,
+  type Track,
+} from "../mp4-read/index.ts";
+import { RenderError } from "../spec/node.ts";
+
+const MAX_WAITING_INPUTS = 4;
+
+export interface VideoSource {
+  width: number;
+  height: number;
+  /** How far the picture is turned clockwise when shown, in degrees. */
+  rotation: number;
+  /** The frame stays valid until the next call, and the source closes it. */
+  frameAt(seconds: number): Promise<VideoFrame>;
+  close(): void;
+}
+
+/** Throws when the page can't decode the track. */
+export function videoSource(read: Read, track: Track, media: string): VideoSource {
+  const unreadable = (why: string) => new RenderError("media_unreadable", why, { media });
+  if (!("VideoDecoder" in globalThis)) throw unreadable("this computer cannot decode video");
+  const codec = codecString(track);
+  if (!codec) throw unreadable("the picture is in a form this computer does not decode");
+
+  const { samples, config, width, height, rotation } = track;
+  const order = presentationOrder(track);
+  let decoder: VideoDecoder | null = null;
+  let hasFailed = false;
+  /** Decoded but not yet shown, in presentation order. */
+  let decoded: VideoFrame[] = [];
+  let current: VideoFrame | null = null;
+  /** The next sample to decode. */
+  let next = 0;
+  return { width, height, rotation, frameAt, close };
+
+  async function frameAt(seconds: number): Promise<VideoFrame> {
+    if (hasFailed) throw unreadable("the picture would not decode");
+    const index = order[Math.max(0, sampleAt(order, seconds))]?.index;
+    if (index === undefined) throw unreadable("a frame of the picture is missing");
+    const wanted = timestampOf(index);
+    if (current?.timestamp === wanted) return current;
+
+    const key = Math.max(
+      0,
+      samples.findLastIndex((sample, at) => at <= index && sample.key),
+    );
+    const isBehind = current !== null && wanted < current.timestamp;
+    const running = !decoder || isBehind || key > next ? restart(key) : decoder;
+    for (;;) {
+      const frame = firstFrom(wanted);
+      if (frame) return show(frame);
+      if (hasFailed) throw unreadable("the picture would not decode");
+      await feed(running);
+      await tick();
+    }
+  }
+
+  function timestampOf(index: number): number {
+    return Math.round((samples[index]?.time ?? 0) * 1e6);
+  }
+
+  function restart(key: number): VideoDecoder {
+    stop();
+    next = key;
+    decoder = new VideoDecoder({
+      output: (frame) => void decoded.push(frame),
+      error: () => void (hasFailed = true),
+    });
+    decoder.configure({
+      codec: codec!,
+      ...(config && { description: config }),
+      codedWidth: width,
+      codedHeight: height,
+    });
+    return decoder;
+  }
+
+  /** Drops the frames before this time. */
+  function firstFrom(wanted: number): VideoFrame | undefined {
+    while (decoded[0] && decoded[0].timestamp < wanted) decoded.shift()?.close();
+    return decoded.shift();
+  }
+
+  function show(frame: VideoFrame): VideoFrame {
+    current?.close();
+    current = frame;
+    return frame;
+  }
+
+  async function feed(running: VideoDecoder): Promise<void> {
+    if (running.decodeQueueSize > MAX_WAITING_INPUTS) return;
+    const sample = samples[next];
+    if (!sample) {
+      await running.flush().catch(() => void (hasFailed = true));
+      if (decoded.length === 0 && !hasFailed) throw unreadable("a frame of the picture is missing");
+      return;
+    }
+    const data = Uint8Array.from(await read(sample.offset, sample.size));
+    if (hasFailed) return;
+    const timestamp = timestampOf(next++);
+    running.decode(new EncodedVideoChunk({ type: sample.key ? "key" : "delta", timestamp, data }));
+  }
+
+  function stop(): void {
+    for (const frame of decoded) frame.close();
+    decoded = [];
+    if (decoder && decoder.state !== "closed") decoder.close();
+    decoder = null;
+  }
+
+  function close(): void {
+    stop();
+    current?.close();
+    current = null;
+  }
+}
+
+/** Resolves after one turn of the task queue. A hidden page's timers are throttled. */
+export function tick(): Promise<void> {
+  return new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.addEventListener("message", () => {
+      port1.close();
+      resolve();
+    });
+    port1.start();
+    port2.postMessage(null);
+  });
+}

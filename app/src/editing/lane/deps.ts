@@ -6,6 +6,7 @@ import type { EditingAudit } from "#main/editing/audit.ts";
 import type { LaneCard } from "#main/editing/cards/index.ts";
 import type { Intake, IntakeRequest } from "#main/editing/intake/recording.ts";
 import type { ReadOptions } from "#main/editing/intake/options.ts";
+import type { ToolDeps } from "#main/jobs/editor-app.ts";
 import type { FileStore, RecordStore } from "#main/jobs/store/file-store.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
@@ -41,8 +42,6 @@ export interface LaneFlags {
   parked: boolean;
   /** The Edit Studio is on. */
   studio: boolean;
-  /** A finished edit can be added to its editor. Otherwise it stays a file. */
-  imports: boolean;
   importWithoutAsking: boolean;
   pc: boolean;
   /** Which engine runs the jobs. */
@@ -81,6 +80,8 @@ export interface LaneDeps {
   options: ReadOptions;
   /** The computer's fonts, or null when they can't be read. */
   fonts: (() => Promise<readonly string[]>) | null;
+  /** How Final Cut Pro is reached. Null where edits stay files. */
+  finalCut: ToolDeps | null;
   /** Opens the file with the app that owns it. Resolves to false when none did. */
   openFile: (file: string) => Promise<boolean>;
   /** Selects the file in its folder. */

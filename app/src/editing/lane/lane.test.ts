@@ -1,5 +1,6 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { describe, expect, test, vi } from "vitest";
+import { createFinalCut, type FinalCutState } from "#dev/editors/final-cut.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { createLaneOptions } from "#main/editing/intake/options.ts";
@@ -65,7 +66,6 @@ function setUp({ spoken = true }: { spoken?: boolean } = {}) {
     flags: () => ({
       parked: false,
       studio: false,
-      imports: true,
       importWithoutAsking: false,
       pc: false,
       engine: "gateway",
@@ -91,6 +91,7 @@ function setUp({ spoken = true }: { spoken?: boolean } = {}) {
     }),
     options: createLaneOptions({ clock }),
     fonts: null,
+    finalCut: null,
     openFile: async (file) => opened.push(file) > 0,
     revealFile: async () => true,
   } satisfies Partial<LaneDeps> as unknown as LaneDeps;
@@ -238,6 +239,60 @@ test("a finished edit stays a file in its folder, which opens in its editor", as
   expect(shown.at(-1)?.text).toContain("“Talk” in the Talk folder");
   await lane.cardAction("video-open-project");
   expect(opened).toEqual([file]);
+});
+
+describe("with Final Cut Pro", () => {
+  async function delivered(given: Partial<FinalCutState> = {}) {
+    const rig = setUp();
+    const library = folder("Movies", "Films.fcpbundle");
+    const { apps, state } = createFinalCut(folder(), { emptyReads: 0, ...given });
+    const found = await rig.deps.intake({ text: "" });
+    Object.assign(rig.deps, { finalCut: { apps }, intake: async () => ({ ...found, library }) });
+    const runId = await rig.asked();
+    await rig.lane.cardAction("video-start");
+    const file = folder("Edits", "Talk", "Talk (Ottervale r1).fcpxml");
+    writeFileSync(
+      file,
+      `<fcpxml version="1.11"><resources><format id="r1" frameDuration="1/25s"/></resources><library>
+      <event name="Ottervale"><project name="Talk"><sequence format="r1" duration="9s"><spine/></sequence>
+      </project></event></library></fcpxml>`,
+    );
+    rig.answers["status"] = { ok: true, job: { files: [file] } };
+    rig.lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
+    const reaches = (end: string) =>
+      vi.waitFor(() => expect(rig.stateOf(runId)).toBe(end), { timeout: 10_000 });
+    await reaches("waiting-for-you");
+    return { ...rig, runId, state, reaches };
+  }
+
+  test("an edit goes into the library after a yes, and only then", async () => {
+    const { lane, said, shown, state, reaches } = await delivered();
+    expect(said.at(-1)).toBe("Your edit is ready. Shall I add “Talk” to Films?");
+    expect(shown.at(-1)?.text).toContain("Add your edit to your Films library?");
+    expect(state.libraries[0]?.events).toEqual([]);
+    await lane.cardAction("video-import-yes");
+    await reaches("delivered");
+    expect(state.libraries[0]?.events).toMatchObject([{ projects: [{ name: "Talk" }] }]);
+    expect(said.at(-1)).toBe("“Talk” is in Films.");
+  });
+
+  test("a no leaves it in its folder", async () => {
+    const { lane, said, state, reaches } = await delivered();
+    await lane.cardAction("video-import-no");
+    await reaches("delivered");
+    expect(state.running).toBe(false);
+    expect(said.at(-1)).toContain("Your edit is in the Talk folder.");
+  });
+
+  test("a project that isn't the edit is told as a gap", async () => {
+    const { lane, said, clock, runId, stateOf } = await delivered({ framesOff: 5 });
+    await lane.cardAction("video-import-yes");
+    await vi.waitFor(async () => {
+      await clock.advance(10_000);
+      expect(stateOf(runId)).toBe("delivered-with-gaps");
+    }, 15_000);
+    expect(said.at(-1)).toContain("adding the edit didn’t work");
+  });
 });
 
 test("a question that was cut off can't be answered aloud", async () => {

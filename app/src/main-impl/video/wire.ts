@@ -90,7 +90,6 @@ export function wire(core: Core, { tts, routing, skills }: Needs<typeof needs>):
       return {
         parked: false, // this feature is not wired otherwise
         studio: studio === true,
-        imports: false,
         importWithoutAsking: importWithoutAsking === true,
         pc: platform().id === "windows",
         engine: "gateway",
@@ -107,6 +106,7 @@ export function wire(core: Core, { tts, routing, skills }: Needs<typeof needs>):
     }),
     options: createLaneOptions({ clock, decide }),
     fonts: null,
+    finalCut: platform().id === "mac" ? {} : null,
     openFile: async (file) => (await core.shell.shell.openPath(file)) === "",
     revealFile: async (file) => {
       core.shell.shell.showItemInFolder(file);

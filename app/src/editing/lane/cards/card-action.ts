@@ -2,6 +2,7 @@
  * NAME     card-action: what a tap on one of the lane's cards does
  */
 import type { Lane } from "../context.ts";
+import { importAnswer } from "../delivery/final-cut-import.ts";
 import { projectFileAction } from "../delivery/finish.ts";
 import { approve, decline } from "../plan/approval.ts";
 import { budgetAnswer } from "../run/budget.ts";
@@ -32,6 +33,10 @@ export async function cardAction(lane: Lane, id: string): Promise<boolean> {
       return true;
     case "video-carry-stop":
       await stop(lane, runId, { via });
+      return true;
+    case "video-import-yes":
+    case "video-import-no":
+      importAnswer(lane, { runId, yes: id === "video-import-yes", via });
       return true;
     case "video-open-project":
       await projectFileAction(lane, runId, "open");

@@ -3,6 +3,7 @@
  */
 import { basename } from "node:path";
 import { cleanName, linesFor } from "#main/editing/cards/index.ts";
+import { findFinalCut } from "#main/editing/fcp/find-final-cut.ts";
 import { planPromises } from "#main/editing/gates/cards/card-promises.ts";
 import { EVENT_NAME, laneResultFolder } from "#main/editing/intake/library.ts";
 import { lanePlanParams } from "#main/editing/intake/plan-params.ts";
@@ -27,7 +28,7 @@ export async function makePlan(
   { text, turnId, app }: EditRequest,
 ): Promise<string | null> {
   const { deps } = lane;
-  const { studio, pc, engine, outRoot, imports } = deps.flags();
+  const { studio, pc, engine, outRoot } = deps.flags();
   const lines = linesFor(run.lang);
   const { file = "", source } = run;
   if (!source) return end(lane, run, "block", "no-recording", lines.notStarted);
@@ -66,6 +67,8 @@ export async function makePlan(
     return end(lane, run, "fail", "no-plan", refusalOf(answer) || lines.notStarted);
   }
 
+  const hasTarget = editor === "finalcut" && run.library && planned["importable"] !== false;
+  const finalCut = hasTarget && deps.finalCut ? await findFinalCut(deps.finalCut) : null;
   const estimate = isRecord(answer?.["estimate"]) ? answer["estimate"] : {};
   const notDone = rowsOf(answer?.["notDone"]);
   const blocked = [...options.unsupported, ...rowsOf(planned["blocked"])];
@@ -101,7 +104,8 @@ export async function makePlan(
     eta_s: numberOr(estimate["p50_s"], 0),
     notes,
     project: toText(planned["project"] ?? run.name ?? basename(file)),
-    importable: imports && planned["importable"] !== false,
+    importable: finalCut !== null,
+    ...(finalCut && { finalCut: finalCut.bundleId }),
     fcOnly: fcOnly.map((left) => (typeof left === "string" ? left : left.what)),
     cant: options.unsupported.map(({ ask }) => ask),
     promised: {

@@ -6,7 +6,7 @@ import { failReason } from "#main/editing/gates/run/fail-reason.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import type { JobEvent } from "#main/jobs/runner/types.ts";
 import { isCount, isNumber, isRecord } from "#main/shared/values.ts";
-import { deliver } from "../delivery/finish.ts";
+import { deliver } from "../delivery/deliver.ts";
 import { isStarted, refreshActivity } from "../cards/activity.ts";
 import { showCard } from "../cards/card-queue.ts";
 import { ask, tell } from "../cards/questions.ts";

@@ -7,7 +7,7 @@ import { isRecord } from "#main/shared/values.ts";
 import { refreshActivity } from "../cards/activity.ts";
 import { dropCards, showCard } from "../cards/card-queue.ts";
 import { ask, dropQuestions, tell } from "../cards/questions.ts";
-import { deliver } from "../delivery/finish.ts";
+import { deliver } from "../delivery/deliver.ts";
 import { answerOf, type Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
 import type { Refused } from "../plan/approval.ts";

@@ -2,11 +2,21 @@
  * NAME     run-record: the record of one edit request, from its first word to its delivery
  * NOTES    Saved whole after every step, in the folder of the account that made it. Paths are absolute.
  */
+import type { DtdVerdict } from "#main/editing/fcp/check-fcpxml.ts";
+import type { ImportVia } from "#main/editing/fcp/import-fcpxml/index.ts";
 import type { RunState } from "#main/editing/gates/run/lane-transition.ts";
 import type { SeparateSound } from "#main/editing/intake/recording.ts";
 import type { NotDone, VideoOptions } from "#main/jobs/video-options/types.ts";
 import type { EditorId, RecordingFacts, Stage } from "#main/shared/video-wire.ts";
 import type { Entry, Yes } from "../deps.ts";
+
+/** Where in Final Cut a project goes, and what it must show there. */
+export interface ImportTarget {
+  verdict: Extract<DtdVerdict, { ok: true }>;
+  library: string;
+  event: string;
+  expect: { frameDuration: string; duration: string };
+}
 
 export interface EditRun {
   v: 1;
@@ -51,6 +61,8 @@ export interface EditRun {
   promised?: { leave: string[]; closedCaptions: boolean; lookColour: boolean; stills: boolean };
   cant?: string[];
   importable?: boolean;
+  /** The Final Cut Pro that the edit goes into, by its bundle id. */
+  finalCut?: string;
   project?: string;
   importStep?: "editor" | "none" | "operator" | "per-action" | "setting";
   exportStep?: "operator" | "none";
@@ -78,7 +90,8 @@ export interface EditRun {
     /** The project, in the edit's own folder. */
     file?: string;
     project?: string;
-    import?: { status: string };
+    target?: ImportTarget;
+    import?: { status: string; via?: ImportVia; why?: string };
     gaps: string[];
     export?: { status: string };
     movie?: string;

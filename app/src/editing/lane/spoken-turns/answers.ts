@@ -6,6 +6,7 @@ import { linesFor } from "#main/editing/cards/index.ts";
 import { type Answer, normalize, spokenAnswer } from "#main/jobs/gates/spoken-answer/index.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane, Question, QuestionKind } from "../context.ts";
+import { importAnswer } from "../delivery/final-cut-import.ts";
 import { approve, decline } from "../plan/approval.ts";
 import { budgetAnswer } from "../run/budget.ts";
 import { resume } from "../run/recover.ts";
@@ -121,6 +122,7 @@ async function carryOut(lane: Lane, run: EditRun, question: Question, yes: boole
     if (yes) await approve(lane, { runId, via, plan_hash: question.hash });
     else decline(lane, runId);
   } else if (question.kind === "budget") await budgetAnswer(lane, { runId, yes, via });
+  else if (question.kind === "import") importAnswer(lane, { runId, yes, via });
   else if (question.kind === "carry-on") {
     if (yes) await resume(lane, runId, { via });
     else await stop(lane, runId, { via });

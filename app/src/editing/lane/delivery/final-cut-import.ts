@@ -1,0 +1,171 @@
+/**
+ * NAME     final-cut-import: adds a finished edit to the user's Final Cut library, after a yes
+ * NOTES    The import is saved as sent before Final Cut opens anything, so that a restart looks for
+ *          the project instead of adding it twice.
+ */
+import { importCard, linesFor } from "#main/editing/cards/index.ts";
+import { checkFcpxml } from "#main/editing/fcp/check-fcpxml.ts";
+import { findFinalCut } from "#main/editing/fcp/find-final-cut.ts";
+import {
+  importFcpxml,
+  type ImportResult,
+  type ImportVia,
+} from "#main/editing/fcp/import-fcpxml/index.ts";
+import { libraryNameOf, waitForProject } from "#main/editing/fcp/inventory/index.ts";
+import { rationalText } from "#main/editing/fcp/media-time.ts";
+import { EVENT_NAME } from "#main/editing/intake/library.ts";
+import { dropCards, showCard } from "../cards/card-queue.ts";
+import { ask, dropQuestions, tell } from "../cards/questions.ts";
+import type { Lane } from "../context.ts";
+import type { Yes } from "../deps.ts";
+import type { Refused } from "../plan/approval.ts";
+import type { EditRun, ImportTarget } from "../run/run-record.ts";
+import { persist, record, step } from "../run/run-steps.ts";
+import { finish } from "./finish.ts";
+import type { ProjectFacts } from "./project-facts.ts";
+
+/** Puts up the question, or imports at once. Returns a gap when the file can't be imported. */
+export async function offerImport(
+  lane: Lane,
+  run: EditRun,
+  { file, facts }: { file: string; facts: ProjectFacts },
+): Promise<string | null> {
+  const { delivery, finalCut, library = null } = run;
+  const tools = lane.deps.finalCut;
+  if (!tools || !finalCut || !delivery) return "import-not-run";
+  const app = await findFinalCut({ ...tools, ids: [finalCut] });
+  const verdict = await checkFcpxml(file, { ...tools, appPath: app?.appPath });
+  const { ok } = verdict;
+  const { version, why } = verdict.ok ? { ...verdict, why: undefined } : verdict;
+  record(lane, run, { type: "xmllint", xmllint: { ok, version, why } });
+  if (!verdict.ok) return why === "invalid" ? "dtd-invalid" : "dtd-unchecked";
+  const place = facts.library ?? library;
+  if (!place || !facts.frameDuration || !facts.duration) return "import-not-run";
+  delivery.target = {
+    verdict,
+    library: place,
+    event: facts.event ?? EVENT_NAME,
+    expect: {
+      frameDuration: rationalText(facts.frameDuration),
+      duration: rationalText(facts.duration),
+    },
+  };
+  if (run.state !== "delivering") return null;
+  // The setting may have been switched off since the plan was approved.
+  if (run.importStep === "setting" && lane.deps.flags().importWithoutAsking) {
+    void importNow(lane, run, delivery.target, "setting");
+    return null;
+  }
+  step(lane, run, { type: "import-ask" });
+  const { project } = facts;
+  const name = libraryNameOf(place);
+  const lines = linesFor(run.lang);
+  showCard(lane, run, "import", importCard({ project, library: name, more: facts.projects - 1 }));
+  ask(lane, run, "import", lines.importAsk(project, name), lines.importNotice(project), {
+    later: true,
+  });
+  return null;
+}
+
+/** Returns at once. How the import went is said when it has ended. */
+export function importAnswer(
+  lane: Lane,
+  { runId, yes, via }: { runId: string; yes: boolean; via: Yes },
+): { ok: true } | Refused {
+  const run = lane.runs.get(runId);
+  const target = run?.delivery?.target;
+  if (!run?.delivery || !target || run.state !== "waiting-for-you")
+    return { ok: false, error: "not-asked" };
+  dropQuestions(lane, runId, "import");
+  dropCards(lane, runId, "import");
+  if (via === "click")
+    record(lane, run, { type: "answer", kind: "import", choice: yes ? "yes" : "no", via });
+  if (yes) {
+    void importNow(lane, run, target, via);
+  } else {
+    run.delivery.import = { status: "declined", via };
+    step(lane, run, { type: "import-no" });
+    finish(lane, run);
+  }
+  return { ok: true };
+}
+
+async function importNow(
+  lane: Lane,
+  run: EditRun,
+  target: ImportTarget,
+  via: ImportVia,
+): Promise<void> {
+  const { delivery, outDir = "", finalCut } = run;
+  if (!delivery || !step(lane, run, { type: "import-yes", via }).ok) return;
+  delivery.import = { status: "sent", via };
+  await persist(lane, run);
+  if (via === "voice") tell(lane, run, linesFor(run.lang).importing);
+  const { verdict, ...place } = target;
+  const request = {
+    ...place,
+    project: delivery.project ?? "",
+    file: verdict.file,
+    jobDir: outDir,
+    verdict,
+    approval: { via },
+    bundleId: finalCut,
+  };
+  const result = await importFcpxml(request, {
+    ...lane.deps.finalCut,
+    clock: lane.deps.clock,
+  }).catch(() => null);
+
+  if (result?.opened) {
+    const opened = { verb: "open", bundle: finalCut, sha256: verdict.sha256 };
+    record(lane, run, { type: "apple-event", apple_event: opened });
+  }
+  const { why = "error", by = null } = result ? { by: null, ...result } : {};
+  const status = statusOf(result);
+  record(lane, run, { type: "inventory", inventory: { status, why, by, ...readsOf(result) } });
+  delivery.import = { status, via, ...(why && { why }) };
+  if (run.state === "stopping") {
+    step(lane, run, { type: "stopped" });
+    return;
+  }
+  if (!step(lane, run, { type: "import-result" }).ok) return;
+  if (status === "refused" || status === "failed") delivery.gaps.push(`import-${status}`);
+  const isDenied =
+    result !== null && "inventory" in result && result.inventory === "automation-denied";
+  if (isDenied) delivery.gaps.push("automation-off");
+  finish(lane, run);
+}
+
+/** What never reached Final Cut was refused. A failure is a project there that isn't the edit. */
+function statusOf(result: ImportResult | null): ImportResult["status"] {
+  return result?.opened ? result.status : "refused";
+}
+
+function readsOf(result: ImportResult | null) {
+  if (!result || !("polls" in result)) return {};
+  const { polls } = result;
+  if (!("evidence" in result)) return { polls };
+  const { frameDuration, duration, framesApart } = result.evidence;
+  return { polls, frame_duration: frameDuration, duration, frames_apart: framesApart };
+}
+
+/**
+ * Looks once for a project that was being added when the app quit. Returns false when it is not
+ * there, and can be offered again.
+ */
+export async function findSent(lane: Lane, run: EditRun): Promise<boolean> {
+  const { delivery, finalCut } = run;
+  const { target, import: sent, project = "" } = delivery ?? {};
+  const tools = lane.deps.finalCut;
+  if (!delivery || !target || sent?.status !== "sent" || !tools || !finalCut) return false;
+  const { library, event, expect } = target;
+  const seen = await waitForProject(
+    { bundleId: finalCut, library, event, project, expect, timeoutMs: 0 },
+    { ...tools, clock: lane.deps.clock },
+  );
+  if (seen.by === null && seen.last === "not-seen") return false;
+  const status = seen.status === "verified" ? "verified" : "unverified";
+  delivery.import = { ...sent, status, ...(seen.why && { why: seen.why }) };
+  finish(lane, run);
+  return true;
+}

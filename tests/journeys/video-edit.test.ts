@@ -108,5 +108,10 @@ test.skipIf(!gateway.speech.canSpeak)(
     );
     expect(facts?.project).toBe("Boat talk (Ottervale r1)");
     expect(whole - num / den).toBeGreaterThan(2);
+    const delivered = { name: "Boat talk", state: expect.stringMatching(/^delivered/) };
+    expect(await app.evaluate("index.html", "editing.list()")).toEqual({
+      ok: true,
+      runs: [expect.objectContaining(delivered)],
+    });
   },
 );

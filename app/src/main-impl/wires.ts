@@ -68,6 +68,7 @@ export const WIRES = {
     videoEditingParked({ packaged: isRealPackaged(), env: process.env })
       ? null
       : import("./video/wire.ts"),
+  videoChannels: () => import("./video/wire-channels.ts"),
 };
 
 export type FeatureName = keyof typeof WIRES;

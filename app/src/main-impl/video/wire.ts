@@ -26,6 +26,7 @@ import { createSayOrShow } from "#main/tts/playback/say-or-show.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
 import { createRunner } from "./backend.ts";
+import type { Video } from "./contract.ts";
 import { laneForRouting } from "./routing-gates.ts";
 
 export const needs = ["tts", "routing", "skills"] as const;
@@ -34,7 +35,7 @@ const OWNER = "editing";
 const WORK = "video";
 const STOP = "video-run-stop";
 
-export function wire(core: Core, { tts, routing, skills }: Needs<typeof needs>): void {
+export function wire(core: Core, { tts, routing, skills }: Needs<typeof needs>): Video {
   const { account, cards, clock, dataFolder, models, settings, status } = core;
   const stores = createJobStores({
     userData: dataFolder,
@@ -58,10 +59,11 @@ export function wire(core: Core, { tts, routing, skills }: Needs<typeof needs>):
   const decide = (words: string, { studio }: { studio: boolean }) =>
     decideVideoOptions(words, { router: models.routerModel, clock, studio });
 
+  const audit = createEditingAudit({ dir: join(dataFolder, "editing", "audit"), clock });
   const editing = createEditingLane({
     clock,
     jobs,
-    audit: createEditingAudit({ dir: join(dataFolder, "editing", "audit"), clock }),
+    audit,
     store: stores.runs,
     versions: stores.versions,
     send(message) {
@@ -131,6 +133,7 @@ export function wire(core: Core, { tts, routing, skills }: Needs<typeof needs>):
     await jobs.reconcile();
     await editing.recoverOnLaunch();
   });
+  return { lane: editing, audit, jobs };
 }
 
 /** In the system's own panel: the answer decides which of the user's files is edited. */

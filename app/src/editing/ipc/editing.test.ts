@@ -1,0 +1,52 @@
+import { expect, test, vi } from "vitest";
+import { createTestChannels } from "#dev/test-kit/channels.ts";
+import { type EditingCalls, registerEditingIpc } from "./editing.ts";
+
+const RUN = "edit-m1-abc123";
+const OTHER = "edit-m2-other";
+
+function rig() {
+  const page = createTestChannels();
+  const done = { ok: true as const, state: "stopped" };
+  const lane = {
+    list: vi.fn(() => [{ runId: RUN }]),
+    status: vi.fn((runId: string) => (runId === RUN ? { runId } : null)),
+    request: vi.fn(async () => ({ ok: false as const, why: "busy", line: "One edit at a time." })),
+    stop: vi.fn(async () => done),
+    resume: vi.fn(async () => done),
+    budgetAnswer: vi.fn(async () => done),
+  };
+  const audit = { read: vi.fn(() => [{ type: "request" }]) };
+  const { registry: channels, fromTrustedFrame } = page;
+  registerEditingIpc({ channels, fromTrustedFrame, calls: { lane, audit } as EditingCalls });
+  return { page, lane, audit };
+}
+
+test("a tap on an edit's card makes one call, as a click", async () => {
+  const { page, lane } = rig();
+  await page.ask("editing:stop", { runId: RUN, via: "voice" } as { runId: string });
+  await page.ask("editing:budget-answer", { runId: RUN, yes: "true" as unknown as boolean });
+  expect(lane.stop.mock.calls).toEqual([[RUN, { via: "click" }]]);
+  // Only a real yes spends.
+  expect(lane.budgetAnswer.mock.calls).toEqual([[{ runId: RUN, yes: false, via: "click" }]]);
+});
+
+test("an id of another form, and another page, reach nothing", async () => {
+  const { page, lane } = rig();
+  const refused = { ok: false, error: "bad-run" };
+  for (const runId of ["../../records", "", "__proto__"]) {
+    expect(await page.ask("editing:stop", { runId })).toEqual(refused);
+  }
+  expect(await page.as("overlay").ask("editing:list")).toMatchObject({ ok: false });
+  expect([lane.stop, lane.list].flatMap(({ mock }) => mock.calls)).toEqual([]);
+});
+
+test("the log of an edit of another account is not read", async () => {
+  const { page, audit } = rig();
+  expect(await page.ask("editing:audit", { runId: OTHER })).toEqual({ ok: false, error: "no-run" });
+  expect(audit.read).not.toHaveBeenCalled();
+  expect(await page.ask("editing:audit", { runId: RUN })).toEqual({
+    ok: true,
+    records: [{ type: "request" }],
+  });
+});

@@ -1,0 +1,101 @@
+/**
+ * NAME     editing: the main window's way to its video edits
+ * PURPOSE  Each call rebuilds its argument and makes one call of the lane. A tap is always a click.
+ * SCOPE    registerEditingIpc, once, with a registry from `parkedIpc`
+ */
+import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
+import type { EditingAudit } from "#main/editing/audit.ts";
+import type { EditingLane } from "#main/editing/lane/index.ts";
+import { RUN_ID } from "#main/editing/lane/run/run-record.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+
+export interface EditingCalls {
+  lane: Pick<EditingLane, "list" | "status" | "request" | "stop" | "resume" | "budgetAnswer">;
+  audit: Pick<EditingAudit, "read">;
+}
+
+const refused = (error: string) => ({ ok: false, error });
+
+/** The lane has no operation for these yet. */
+const UNSERVED = [
+  "editing:open-movie",
+  "editing:open-editor",
+  "editing:revise",
+  "editing:transcript",
+  "editing:apply-ops",
+  "editing:story-board",
+  "editing:story-ops",
+  "editing:story-thumbs",
+  "editing:story-approve",
+  "editing:story-decline",
+  "editing:broll-view",
+  "editing:broll-answer",
+  "editing:operator-prepare",
+  "editing:operator-started",
+  "editing:operator-ended",
+  "editing:studio-gate",
+] as const;
+
+export function registerEditingIpc(deps: {
+  channels: ChannelRegistry;
+  fromTrustedFrame: SenderCheck;
+  /** Null while the feature is off. */
+  calls: EditingCalls | null;
+}): void {
+  const { channels, fromTrustedFrame, calls } = deps;
+
+  /** Answers the call for the edit that the page names. */
+  const withRun =
+    (answer: (calls: EditingCalls, runId: string, given: UnknownRecord) => unknown) =>
+    (_event: unknown, given: unknown) => {
+      if (!calls) return refused("unavailable");
+      const request = isRecord(given) ? given : {};
+      const { runId } = request;
+      if (typeof runId !== "string" || !RUN_ID.test(runId)) return refused("bad-run");
+      return answer(calls, runId, request);
+    };
+
+  channels.handle("editing:list", fromTrustedFrame, () =>
+    calls ? { ok: true, runs: calls.lane.list() } : refused("unavailable"),
+  );
+  channels.handle("editing:request", fromTrustedFrame, (_event, given) => {
+    const text = isRecord(given) && typeof given["words"] === "string" ? given["words"] : "";
+    return calls ? calls.lane.request({ entry: "desk", text }) : refused("unavailable");
+  });
+  channels.handle(
+    "editing:status",
+    fromTrustedFrame,
+    withRun(({ lane }, runId) => {
+      const run = lane.status(runId);
+      return run ? { ok: true, run } : refused("no-run");
+    }),
+  );
+  channels.handle(
+    "editing:stop",
+    fromTrustedFrame,
+    withRun(({ lane }, runId) => lane.stop(runId, { via: "click" })),
+  );
+  channels.handle(
+    "editing:resume",
+    fromTrustedFrame,
+    withRun(({ lane }, runId) => lane.resume(runId, { via: "click" })),
+  );
+  channels.handle(
+    "editing:budget-answer",
+    fromTrustedFrame,
+    withRun(({ lane }, runId, { yes }) =>
+      lane.budgetAnswer({ runId, yes: yes === true, via: "click" }),
+    ),
+  );
+  channels.handle(
+    "editing:audit",
+    fromTrustedFrame,
+    withRun(({ lane, audit }, runId) =>
+      // The logs of all accounts lie in one folder.
+      lane.status(runId) ? { ok: true, records: audit.read(runId) } : refused("no-run"),
+    ),
+  );
+  for (const channel of UNSERVED) {
+    channels.handle(channel, fromTrustedFrame, () => refused("unavailable"));
+  }
+}

@@ -43,8 +43,10 @@ export function bakeLattice(model: ColourTransfer, points?: number): CubeLattice
   for (const blue of light)
     for (const green of light)
       for (const red of light) {
-        data.set(moveLab(model, linearToLab(red, green, blue, colour)), at);
-        at += 3;
+        moveLab(model, linearToLab(red, green, blue, colour));
+        data[at++] = colour[0];
+        data[at++] = colour[1];
+        data[at++] = colour[2];
       }
   return { size, data };
 }

@@ -10,7 +10,7 @@ import { errorCode } from "#main/shared/errors.ts";
 import { sha256 } from "#main/shared/values.ts";
 import { type BakeOptions, type CubeLattice, bakeLattice, cubeText, sampleCube } from "./cube.ts";
 import { deltaE2000 } from "./lab.ts";
-import { type Vec3, scaleColumns, transposed } from "./matrix.ts";
+import { type Vec3, scaleBoth } from "./matrix.ts";
 import { type ColourStats, type PixelPool, labStats, round3 } from "./pool.ts";
 import { type ColourTransfer, transferModel } from "./transfer.ts";
 
@@ -148,8 +148,12 @@ export function throughCube(
 ): Float32Array {
   const graded = new Float32Array(n * 3);
   const colour: Vec3 = [0, 0, 0];
-  for (let i = 0; i < n * 3; i += 3)
-    graded.set(sampleCube(lut, rgb[i] ?? 0, rgb[i + 1] ?? 0, rgb[i + 2] ?? 0, colour), i);
+  for (let i = 0; i < n * 3; i += 3) {
+    sampleCube(lut, rgb[i] ?? 0, rgb[i + 1] ?? 0, rgb[i + 2] ?? 0, colour);
+    graded[i] = colour[0];
+    graded[i + 1] = colour[1];
+    graded[i + 2] = colour[2];
+  }
   return graded;
 }
 
@@ -168,5 +172,5 @@ function aimAgain(aim: ColourStats, target: ColourStats, graded: ColourStats): C
   const scale = (axis: 0 | 1 | 2) =>
     graded.sd[axis] === 0 ? 1 : Math.min(1.25, Math.max(0.8, target.sd[axis] / graded.sd[axis]));
   const scales: Vec3 = [scale(0), scale(1), scale(2)];
-  return { ...aim, mean, cov: scaleColumns(transposed(scaleColumns(aim.cov, scales)), scales) };
+  return { ...aim, mean, cov: scaleBoth(aim.cov, scales) };
 }

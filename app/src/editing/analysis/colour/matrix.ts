@@ -56,6 +56,11 @@ export function scaleColumns(m: Matrix3, [x, y, z]: Readonly<Vec3>): Matrix3 {
   return [m[0] * x, m[1] * y, m[2] * z, m[3] * x, m[4] * y, m[5] * z, m[6] * x, m[7] * y, m[8] * z];
 }
 
+/** Scales both the rows and the columns of a symmetric matrix, as a covariance changes with its axes. */
+export function scaleBoth(m: Matrix3, scales: Readonly<Vec3>): Matrix3 {
+  return scaleColumns(transposed(scaleColumns(m, scales)), scales);
+}
+
 /** Mixes two matrices: 0 gives `from`, 1 gives `to`. */
 export function mix3(from: Matrix3, to: Matrix3, share: number): Matrix3 {
   const at = (i: keyof Matrix3 & number) =>

@@ -1,0 +1,7 @@
+/**
+ * NAME     skin: pictures of a recording, and what is measured of the skin in them
+ * PURPOSE  The pictures stay on the computer. Only these numbers reach the video engine.
+ */
+export * from "./colour-mirrors.ts";
+export * from "./sample-frames.ts";
+export * from "./skin-samples.ts";

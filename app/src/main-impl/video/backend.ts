@@ -2,6 +2,7 @@
  * NAME     backend: the gateway's video engine, as the signed-in account may use it
  */
 import { tmpdir } from "node:os";
+import { createGradeNeed } from "#main/editing/analysis/colour/grade-need.ts";
 import {
   decodeSource,
   probeRecording,
@@ -61,6 +62,8 @@ export function createRunner(
     probeSound: (file) => probeSound(file, { platform: platform() }),
     savedStyle: (styleId) => stores.styles.load(styleId),
     resolveAsks: null,
-    laneNeeds: {},
+    laneNeeds: {
+      grade: createGradeNeed({ platform: platform(), isWindows: id === "windows" }),
+    },
   });
 }

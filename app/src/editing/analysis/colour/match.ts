@@ -50,7 +50,7 @@ const REFERENCE_PREFIX = "ottervale-reference";
 const TOLERANCE = 2;
 
 /** How often the fit may be aimed again after the first. */
-const CALIBRATE = 3;
+const CALIBRATE = 2;
 
 export function matchToStats(
   pool: PixelPool,

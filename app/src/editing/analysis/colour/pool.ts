@@ -49,7 +49,7 @@ export interface PoolOptions {
 export const STATS_VERSION = 1;
 
 /** Enough for a mean within a tenth of a unit, and few enough to grade without a stall. */
-const MAX_POOL = 20_000;
+const MAX_POOL = 12_000;
 const FLAT_SD = 0.02;
 const FLAT_TEST_PIXELS = 4000;
 const QUANTILES = [0.05, 0.25, 0.5, 0.75, 0.95];

@@ -23,6 +23,8 @@ export interface BakeOptions {
 export const LUT_SIZE = 33;
 
 const MAX_TITLE = 60;
+const ZERO = 48;
+const LINE_FEED = 10;
 const NOTE =
   "# Made by Ottervale from colour statistics alone. Apply with the Custom LUT effect; Input and Output Rec. 709.";
 
@@ -51,18 +53,34 @@ export function bakeLattice(model: ColourTransfer, points?: number): CubeLattice
   return { size, data };
 }
 
+/** Takes a baked lattice, whose values lie between 0 and 1. */
 export function cubeText({ size, data }: CubeLattice, title?: string): string {
   const name = (title || "Ottervale reference look").replaceAll(/["\r\n]/g, "").slice(0, MAX_TITLE);
-  const lines = [
+  const header = [
     `TITLE "${name}"`,
     NOTE,
     `LUT_3D_SIZE ${size}`,
     "DOMAIN_MIN 0.0 0.0 0.0",
     "DOMAIN_MAX 1.0 1.0 1.0",
   ];
-  for (let i = 0; i < data.length; i += 3)
-    lines.push(`${sixDecimals(data[i])} ${sixDecimals(data[i + 1])} ${sixDecimals(data[i + 2])}`);
-  return `${lines.join("\n")}\n`;
+  return `${header.join("\n")}\n${tableText(data)}`;
+}
+
+/** Writes the digits itself: formatting 100,000 numbers one by one would stall the main loop. */
+function tableText(data: Float32Array): string {
+  const width = "0.000000 ".length;
+  const text = Buffer.alloc(data.length * width, "0.000000 ");
+  for (const [i, value] of data.entries()) {
+    const start = i * width;
+    let digits = Math.round(value * 1e6);
+    for (let at = start + width - 2; digits > 0; at--) {
+      if (at === start + 1) at--; // the decimal point
+      text[at] = ZERO + (digits % 10);
+      digits = Math.floor(digits / 10);
+    }
+    if (i % 3 === 2) text[start + width - 1] = LINE_FEED;
+  }
+  return text.toString("latin1");
 }
 
 /** Values beyond 0 to 1 are looked up at the edge. */
@@ -125,8 +143,4 @@ function alongRed(data: Float32Array, at: number, share: number): number {
 
 function mix(lower: number, upper: number, share: number): number {
   return lower * (1 - share) + upper * share;
-}
-
-function sixDecimals(value = 0): string {
-  return value.toFixed(6);
 }

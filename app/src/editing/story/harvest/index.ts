@@ -1,0 +1,11 @@
+/** What Final Cut keeps of a story file, and the strict XML reader that finds it out. */
+export {
+  applyHarvest,
+  type CustomLutHarvest,
+  customLutHarvest,
+  HARVEST_KEYS,
+  type HarvestCatalog,
+  type HarvestMark,
+} from "./apply-harvest.ts";
+export { harvestKit, type HarvestIndex, indexOf, twinOf } from "./harvest-kit.ts";
+export { parseXml, type XmlElement } from "./parse-xml.ts";

@@ -3,5 +3,6 @@
  * PURPOSE  The pictures stay on the computer. Only these numbers reach the video engine.
  */
 export * from "./colour-mirrors.ts";
+export * from "./filters.ts";
 export * from "./sample-frames.ts";
 export * from "./skin-samples.ts";

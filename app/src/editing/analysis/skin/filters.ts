@@ -1,0 +1,127 @@
+/**
+ * NAME     filters: blurs planes of numbers, and estimates the camera's noise in them
+ * SCOPE    Pure. A plane is a list of `w` times `h` numbers, row by row. Each filter returns a new one.
+ */
+type Plane = Float32Array;
+
+/** Too few pixels tell nothing of the noise. */
+const MIN_RESPONSES = 64;
+const NOISE_PIXELS = 1_000_000;
+/** The steepest third of the pixels are edges. */
+const FLAT_SHARE = 0.66;
+
+/** Blurs with a Gaussian. Beyond the edges, the edge's own pixels count. */
+export function gauss(src: Plane, w: number, h: number, sigma: number): Plane {
+  if (!(sigma > 0)) return src.slice();
+  const kernel = gaussKernel(sigma);
+  return along(along(src, { w, h, kernel, isRow: true }), { w, h, kernel, isRow: false });
+}
+
+/** Blurs only what `M` weighs, so that nothing outside it leaks in. */
+export function gaussMasked(src: Plane, M: Plane, w: number, h: number, sigma: number): Plane {
+  const sums = gauss(
+    src.map((value, i) => value * (M[i] ?? 0)),
+    w,
+    h,
+    sigma,
+  );
+  const weights = gauss(M, w, h, sigma);
+  return src.map((value, i) => {
+    const weight = weights[i] ?? 0;
+    return weight > 0.0001 ? (sums[i] ?? 0) / weight : value;
+  });
+}
+
+/** Averages the square of `r` pixels around each one. It takes as long for any `r`. */
+export function boxMean(src: Plane, w: number, h: number, r: number): Plane {
+  const stride = w + 1;
+  const table = new Float64Array(stride * (h + 1));
+  for (let y = 0; y < h; y++) {
+    let row = 0;
+    for (let x = 0; x < w; x++) {
+      row += src[y * w + x] ?? 0;
+      table[(y + 1) * stride + x + 1] = (table[y * stride + x + 1] ?? 0) + row;
+    }
+  }
+  const at = (x: number, y: number) => table[y * stride + x] ?? 0;
+  return src.map((_, i) => {
+    const [x, y] = [i % w, Math.floor(i / w)];
+    const [left, top] = [Math.max(0, x - r), Math.max(0, y - r)];
+    const [right, bottom] = [Math.min(w, x + r + 1), Math.min(h, y + r + 1)];
+    const sum = at(right, bottom) - at(left, bottom) - at(right, top) + at(left, top);
+    return sum / ((right - left) * (bottom - top));
+  });
+}
+
+/** Flattens where the variance is below `eps`, and keeps edges. */
+export function guided(I: Plane, w: number, h: number, r: number, eps: number): Plane {
+  const mean = boxMean(I, w, h, r);
+  const squares = boxMean(
+    I.map((value) => value * value),
+    w,
+    h,
+    r,
+  );
+  const gain = mean.map((m, i) => {
+    const variance = Math.max(0, (squares[i] ?? 0) - m * m);
+    return variance / (variance + eps);
+  });
+  const offset = mean.map((m, i) => m * (1 - (gain[i] ?? 0)));
+  const [gains, offsets] = [boxMean(gain, w, h, r), boxMean(offset, w, h, r)];
+  return I.map((value, i) => (gains[i] ?? 0) * value + (offsets[i] ?? 0));
+}
+
+/** Returns the noise in the plane's levels by Immerkær's estimate, or null for too few pixels. */
+export function noiseSigma(
+  Y: Plane,
+  w: number,
+  h: number,
+  skip: (x: number, y: number) => boolean = () => false,
+): number | null {
+  const stride = Math.max(1, Math.floor(Math.sqrt((w * h) / NOISE_PIXELS)));
+  const responses: { response: number; gradient: number }[] = [];
+  for (let y = 1; y < h - 1; y += stride)
+    for (let x = 1; x < w - 1; x += stride) {
+      if (skip(x, y)) continue;
+      const at = (dx: number, dy: number) => Y[(y + dy) * w + x + dx] ?? 0;
+      const [left, right, up, down] = [at(-1, 0), at(1, 0), at(0, -1), at(0, 1)];
+      const corners = at(-1, -1) + at(1, -1) + at(-1, 1) + at(1, 1);
+      responses.push({
+        response: Math.abs(4 * at(0, 0) - 2 * (left + right + up + down) + corners),
+        gradient: Math.abs(right - left) + Math.abs(down - up),
+      });
+    }
+  if (responses.length < MIN_RESPONSES) return null;
+  const gradients = Float64Array.from(responses, ({ gradient }) => gradient).sort();
+  const steepest = gradients[Math.floor(FLAT_SHARE * (gradients.length - 1))] ?? 0;
+  const flat = responses.filter(({ gradient }) => gradient <= steepest);
+  const sum = flat.reduce((total, { response }) => total + response, 0);
+  return (Math.sqrt(Math.PI / 2) * (sum / flat.length)) / 6;
+}
+
+function gaussKernel(sigma: number): number[] {
+  const r = Math.ceil(3 * sigma);
+  const weights = Array.from({ length: 2 * r + 1 }, (_, i) =>
+    Math.exp(-((i - r) ** 2) / (2 * sigma ** 2)),
+  );
+  const sum = weights.reduce((total, weight) => total + weight, 0);
+  return weights.map((weight) => weight / sum);
+}
+
+function along(
+  src: Plane,
+  { w, h, kernel, isRow }: { w: number; h: number; kernel: readonly number[]; isRow: boolean },
+): Plane {
+  const r = (kernel.length - 1) / 2;
+  const [length, step] = isRow ? [w, 1] : [h, w];
+  return src.map((_, i) => {
+    const place = isRow ? i % w : Math.floor(i / w);
+    const start = i - place * step;
+    let sum = 0;
+    for (const [tap, weight] of kernel.entries()) {
+      const from = Math.min(length - 1, Math.max(0, place + tap - r));
+      sum += weight * (src[start + from * step] ?? 0);
+    }
+    return sum;
+  });
+}

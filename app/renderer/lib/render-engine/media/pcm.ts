@@ -22,9 +22,10 @@ export function pcmToFloat(
   const width = bits / 8;
   const little = !bigEndian;
   const read = readerOf();
-  return Float32Array.from({ length: Math.floor(bytes.length / width) }, (_, index) =>
-    read(index * width),
-  );
+  // Not Float32Array.from, which is many times slower.
+  const samples = new Float32Array(Math.floor(bytes.length / width));
+  for (let index = 0; index < samples.length; index++) samples[index] = read(index * width);
+  return samples;
 
   function readerOf(): (at: number) => number {
     if (float)

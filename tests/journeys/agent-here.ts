@@ -7,6 +7,7 @@ import { beforeAll, expect, vi } from "vitest";
 import type { System, WindowData } from "#dev/desktop/scene.ts";
 import { signedInEnv } from "#dev/gateway/app-env.ts";
 import { type Gateway, startGateway } from "#dev/gateway/server.ts";
+import { LOCAL } from "#main/services/settings/namespaces.ts";
 import { type AppHere, startHere } from "./app-here.ts";
 import { pressAsMeant } from "./at-card.ts";
 import { SOMEBODY } from "./journey.ts";
@@ -27,6 +28,7 @@ export async function startAgentHere(
       body: JSON.stringify({ address: desk.address }),
     });
     await vi.waitUntil(() => core.account.auth.status().signedIn, PATIENT);
+    await vi.waitUntil(() => core.settings.currentAccountNamespace() !== LOCAL, PATIENT);
     await vi.waitUntil(() => core.state.notchMode, PATIENT);
     await person.waitFor(
       "overlay.html",

@@ -15,3 +15,19 @@ test("a spoken task is done on Windows, and asks before it sends", async () => {
   await person.look(picture("agent-on-windows"));
   expect(desk.desktop.find("Message")).toBeUndefined();
 });
+
+test("a quit in the middle of a task sends nothing more", async () => {
+  const { desk, features } = app();
+  const { sessions } = features.agent;
+  mailInFront(app());
+  await hear(app(), 'Click "Reply", type "See you on Friday" into "Message" and click "Send"');
+  const latest = () => sessions.listSessions().at(-1);
+  await vi.waitUntil(() => latest()?.status === "running", PATIENT);
+  await vi.waitUntil(() => latest()?.tape.some(({ status }) => status === "done"), PATIENT);
+  const sent: string[] = [];
+  desk.desktop.on((event) => {
+    if ((event.is === "press" || event.is === "key") && event.by === "helper") sent.push(event.is);
+  });
+  await app().end();
+  expect([latest()?.status, sent, desk.desktop.buttonDown()]).toEqual(["vetoed", [], false]);
+});

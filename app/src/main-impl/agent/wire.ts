@@ -32,6 +32,7 @@ import { createLog } from "#main/shared/log.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
 import type { Needs } from "../wires.ts";
+import { onAccountLeft } from "./account-left.ts";
 import { wireAgentCards } from "./cards.ts";
 import type { Agent } from "./contract.ts";
 
@@ -102,7 +103,7 @@ export function wire(core: Core, { input, tts, walkthrough }: Needs<typeof needs
     return helper.releaseHeld();
   });
   // A task of one account must not go on in front of the next.
-  core.onAccountMove("asks", () => {
+  onAccountLeft(core, () => {
     tape.clearTape();
     sessions.vetoAll();
     return helper.releaseHeld();

@@ -1,0 +1,14 @@
+import { expect, test } from "vitest";
+import { createAccountMoves } from "../core/account-moves.ts";
+import { LOCAL } from "#main/services/settings/namespaces.ts";
+import { onAccountLeft } from "./account-left.ts";
+
+test("a task outlives the sign-in, and no sign-out or change of account", () => {
+  const moves = createAccountMoves();
+  let account = LOCAL;
+  const left: string[] = [];
+  const settings = { currentAccountNamespace: () => account };
+  onAccountLeft({ settings, ...moves }, () => left.push(account));
+  for (account of ["ada", "bea", LOCAL, LOCAL, "ada"]) moves.runAccountMoves("asks");
+  expect(left).toEqual(["bea", LOCAL, LOCAL]);
+});

@@ -1,0 +1,22 @@
+/**
+ * NAME     account-left: tells the agent when the user's account is left
+ * PURPOSE  A task must not go on for the next person. The sign-in itself, after which the account's folder opens, ends none.
+ * SCOPE    onAccountLeft, for the agent's wires
+ */
+import { LOCAL } from "#main/services/settings/namespaces.ts";
+import type { Core } from "../core/contract.ts";
+
+type Needs = Pick<Core, "onAccountMove"> & {
+  settings: Pick<Core["settings"], "currentAccountNamespace">;
+};
+
+/** Calls `step` at every sign-out and change of account. */
+export function onAccountLeft({ settings, onAccountMove }: Needs, step: () => unknown): void {
+  let before = settings.currentAccountNamespace();
+  onAccountMove("asks", () => {
+    const now = settings.currentAccountNamespace();
+    const hasSignedIn = before === LOCAL && now !== LOCAL;
+    before = now;
+    return hasSignedIn ? undefined : step();
+  });
+}

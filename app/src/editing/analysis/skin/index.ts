@@ -4,5 +4,6 @@
  */
 export * from "./colour-mirrors.ts";
 export * from "./filters.ts";
+export * from "./masks.ts";
 export * from "./sample-frames.ts";
 export * from "./skin-samples.ts";

@@ -17,10 +17,9 @@ function setUp() {
   const account = mkdtempSync(join(tmpdir(), "ottervale-jobs-"));
   folders.push(account);
   const signedIn = { account: account as string | null };
-  const journal = createJobJournal({
-    accountDir: () => signedIn.account,
-    clock: { now: () => NOW },
-  });
+  const start = () =>
+    createJobJournal({ accountDir: () => signedIn.account, clock: { now: () => NOW } });
+  const journal = start();
   const dir = join(account, "agent-jobs");
   /** Saves a job as if `hours` ago. */
   function save(task: string, hours: number, ended?: string): string {
@@ -32,27 +31,34 @@ function setUp() {
     utimesSync(join(dir, `${job.id}.json`), at, at);
     return job.id;
   }
-  return { journal, dir, save, signedIn };
+  return { journal, start, dir, save, signedIn };
 }
 
 test("the newest job that never ended is offered again, for half a day", () => {
-  const { journal, dir, save } = setUp();
+  const { start, dir, save } = setUp();
   save("too old", 13);
-  expect(journal.unfinished()).toBeNull();
+  expect(start().unfinished()).toBeNull();
   save("older", 5);
   const newer = save("newer", 2);
   save("ended", 1, "succeeded");
   writeFileSync(join(dir, "00000000.json"), "[]");
-  expect(journal.unfinished()).toMatchObject({ id: newer, task: "newer" });
+  expect(start().unfinished()).toMatchObject({ id: newer, task: "newer" });
+});
+
+test("a job that this run of the app began is not offered while it works", () => {
+  const { journal, start, save } = setUp();
+  const id = save("at work", 0);
+  expect(journal.unfinished()).toBeNull();
+  expect(start().unfinished()).toMatchObject({ id });
 });
 
 test("only the ten newest jobs are kept, and only for their own account", () => {
-  const { journal, dir, save, signedIn } = setUp();
+  const { journal, start, dir, save, signedIn } = setUp();
   const first = save("first", 11);
   for (let hours = 10; hours > 0; hours--) save(`job ${hours}`, hours);
   expect(readdirSync(dir)).toHaveLength(10);
   expect(journal.load(first)).toBeNull();
   signedIn.account = null;
-  expect(journal.unfinished()).toBeNull();
+  expect(start().unfinished()).toBeNull();
   expect(journal.load("../../settings")).toBeNull();
 });

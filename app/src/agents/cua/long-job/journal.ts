@@ -4,7 +4,7 @@
  * SCOPE    createJobJournal; one file for each job, in the signed-in account's own folder
  */
 import { readdirSync, rmSync, statSync } from "node:fs";
-import { isAbsolute, join } from "node:path";
+import { basename, isAbsolute, join } from "node:path";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { readTextIfExists, writeFileAtomicSync } from "#main/shared/files.ts";
@@ -28,7 +28,7 @@ export interface JobJournal {
   ) => { ok: true } | { ok: false; why: "no-account" | "too-large" | "unwritable" };
   /** Returns the record as it was saved. Read it with `fromJSON`. */
   readonly load: (id: string) => UnknownRecord | null;
-  /** The newest job that never ended, unless it is too old to pick up. */
+  /** The newest job that an earlier run of the app never ended, unless it is too old to pick up. */
   readonly unfinished: (maxAgeMs?: number) => UnknownRecord | null;
 }
 
@@ -39,6 +39,9 @@ interface Deps {
 }
 
 export function createJobJournal({ accountDir, clock }: Deps): JobJournal {
+  /** The jobs of this run of the app. One may still be at work. */
+  const current = new Set<string>();
+
   function folder(): string | null {
     const account = attempt(accountDir);
     return account && isAbsolute(account) ? join(account, FOLDER) : null;
@@ -54,6 +57,7 @@ export function createJobJournal({ accountDir, clock }: Deps): JobJournal {
     save(job) {
       const file = fileOf(job.id);
       if (!file) return { ok: false, why: "no-account" };
+      current.add(job.id);
       const text = JSON.stringify(job);
       if (Buffer.byteLength(text) > MAX_BYTES) return { ok: false, why: "too-large" };
       try {
@@ -73,6 +77,7 @@ export function createJobJournal({ accountDir, clock }: Deps): JobJournal {
       const oldest = clock.now() - maxAgeMs;
       for (const { path, savedAt } of newestFirst(folder())) {
         if (savedAt < oldest) return null;
+        if (current.has(basename(path, ".json"))) continue;
         const job = read(path);
         if (job && (job["ended"] ?? null) === null) return job;
       }

@@ -12,6 +12,7 @@ import { office } from "./office.ts";
 import { party } from "./party.ts";
 import { play } from "./play.ts";
 import { talk } from "./talk.ts";
+import { week } from "./week/index.ts";
 import { whoops } from "./whoops.ts";
 
 /** Families are added here; a page without one treats it as empty. */
@@ -24,6 +25,7 @@ export const Moxel3DClips = Object.freeze({
   whoops,
   office,
   day: Object.freeze([...morning, ...desk]),
+  week,
 });
 
 export type ClipFamily = keyof typeof Moxel3DClips;

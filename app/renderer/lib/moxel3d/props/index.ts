@@ -12,6 +12,7 @@ import { createLayer } from "./layer.ts";
 import { Moxel3DPropsOffice } from "./office/index.ts";
 import { Moxel3DPropsPlay } from "./play/index.ts";
 import { ISSUES, ITEMS, KINDS, type PropSet, register, sets } from "./registry.ts";
+import { Moxel3DPropsWeek } from "./week/index.ts";
 import { Moxel3DPropsWhoops } from "./whoops.ts";
 
 export type { Kit, PartOptions } from "./kit.ts";
@@ -23,6 +24,7 @@ const SETS: Readonly<Record<string, PropSet>> = {
   day: Moxel3DPropsDay,
   office: Moxel3DPropsOffice,
   play: Moxel3DPropsPlay,
+  week: Moxel3DPropsWeek,
   whoops: Moxel3DPropsWhoops,
 };
 

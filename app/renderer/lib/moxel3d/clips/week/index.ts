@@ -1,0 +1,18 @@
+/**
+ * NAME     week: the clips of Moxel's week
+ * PURPOSE  One clip for each activity, in the order of the week's ids.
+ * SCOPE    Exports week.
+ */
+import { WEEK_IDS } from "../../../moxel/character/activity-ids.ts";
+import type { Clip } from "../../rig/types.ts";
+import { wheels } from "./wheels.ts";
+
+const CLIPS: readonly Clip[] = [...wheels];
+
+export const week: readonly Clip[] = Object.freeze(
+  CLIPS.toSorted((a, b) => place(a.id) - place(b.id)),
+);
+
+function place(id: string): number {
+  return WEEK_IDS.findIndex((known) => known === id);
+}

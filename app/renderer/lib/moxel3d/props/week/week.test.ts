@@ -1,0 +1,93 @@
+import type { Object3D } from "three";
+import { expect, test } from "vitest";
+import { findClip } from "../../clips/index.ts";
+import { transform } from "../../clips/reach.ts";
+import { restPose } from "../../rig/channels.ts";
+import { DIM } from "../../rig/measures.ts";
+import { computeNodes, mul } from "../../rig/nodes.ts";
+import { sampleClip, sampleKeys } from "../../rig/sampling.ts";
+import type { Clip } from "../../rig/types.ts";
+import * as T from "../../three.module.ts";
+import { makeKit } from "../kit.ts";
+import { Moxel3DPropsWeek } from "./index.ts";
+
+const kit = makeKit(T);
+
+function clipOf(id: string): Clip {
+  const clip = findClip(id);
+  if (!clip) throw new Error(`There is no clip ${id}.`);
+  return clip;
+}
+
+/** Builds what stands around Moxel and what he holds, and returns the visible parts at a time. */
+function stage({ items = [], props = [] }: Clip): (t: number) => Object3D[] {
+  const scene = new T.Group();
+  const updates: ((t: number) => void)[] = [];
+  for (const { kind } of props) {
+    const built = Moxel3DPropsWeek.kinds?.[kind]?.build(kit);
+    if (built) scene.add("update" in built ? built.object : built);
+    if (built && "update" in built) updates.push(built.update);
+  }
+  for (const { model, keys = {} } of items) {
+    const item = Moxel3DPropsWeek.items?.[model];
+    const built = item?.build(kit);
+    if (!item || !built || !("update" in built)) continue;
+    scene.add(built.object);
+    const params = Object.entries(item.params);
+    updates.push((t) => {
+      const values = params.map(([name, [, , rest]]) => {
+        const list = keys[name];
+        return [name, list ? sampleKeys(list, t) : rest];
+      });
+      built.update(Object.fromEntries(values), t);
+    });
+  }
+  return (t) => {
+    for (const update of updates) update(t);
+    scene.updateMatrixWorld(true);
+    const parts: Object3D[] = [];
+    scene.traverseVisible((part) => {
+      if (part instanceof T.Mesh) parts.push(part);
+    });
+    return parts;
+  };
+}
+
+/** Parts that look alike may have changed places. */
+function picture(parts: readonly Object3D[]): string[] {
+  return parts
+    .map(({ matrixWorld }) => {
+      const [place, size] = [new T.Vector3(), new T.Vector3()];
+      matrixWorld.decompose(place, new T.Quaternion(), size);
+      return [...place, size.length()].map((value) => Math.round(value * 100) + 0).join(" ");
+    })
+    .toSorted();
+}
+
+test.each(["wk-bike", "wk-moto", "wk-skate"])(
+  "the things of %s look the same at both ends of the loop",
+  (id) => {
+    const clip = clipOf(id);
+    const partsAt = stage(clip);
+    const [start, end] = clip.cycle ?? [0, 0];
+    const first = picture(partsAt(start));
+    expect(picture(partsAt(end))).toEqual(first);
+  },
+);
+
+test("the feet stay on the pedals", () => {
+  const clip = clipOf("wk-bike");
+  const partsAt = stage(clip);
+  const [start = 0, end = 0] = clip.cycle ?? [];
+  for (let t = start; t < end; t += 0.07) {
+    const nodes = computeNodes(sampleClip(clip, t, restPose()));
+    const places = partsAt(t).map((part) => part.getWorldPosition(new T.Vector3()));
+    for (const side of ["legL", "legR"] as const) {
+      const leg = mul(mul(nodes.root, nodes.carrier), nodes[side]);
+      const { c, h } = DIM.foot;
+      // Half the pedal lies between the sole and its middle.
+      const sole = new T.Vector3(...transform(leg, [c[0], c[1] - h[1] - 0.011, c[2]]));
+      expect(Math.min(...places.map((place) => place.distanceTo(sole)))).toBeLessThan(0.004);
+    }
+  }
+});

@@ -15,10 +15,15 @@ function rig() {
     stop: vi.fn(async () => done),
     resume: vi.fn(async () => done),
     budgetAnswer: vi.fn(async () => done),
+    reviseOps: vi.fn(async () => ({ ok: true as const, runId: OTHER, revision: 2 })),
   };
   const audit = { read: vi.fn(() => [{ type: "request" }]) };
   const { registry: channels, fromTrustedFrame } = page;
-  registerEditingIpc({ channels, fromTrustedFrame, calls: { lane, audit } as EditingCalls });
+  registerEditingIpc({
+    channels,
+    fromTrustedFrame,
+    calls: { lane, audit } as unknown as EditingCalls,
+  });
   return { page, lane, audit };
 }
 
@@ -49,4 +54,29 @@ test("the log of an edit of another account is not read", async () => {
     ok: true,
     records: [{ type: "request" }],
   });
+});
+
+const CUT = { op: "cut_words", first: 1, last: 2, why: " a slip " };
+
+test.each([
+  ["an extra field", [{ ...CUT, removal_id: "a" }]],
+  ["a reason of two lines", [{ ...CUT, why: "a\nb" }]],
+  ["a blank reason", [{ ...CUT, why: "  " }]],
+  ["an end before its start", [{ ...CUT, last: 0 }]],
+  ["a pause that is too short", [{ op: "tighten_pause", removal_id: "a", keep_ms: 99 }]],
+  ["a change of the timeline", [{ op: "zoom_remove", id: "z1" }]],
+  ["no change", []],
+])("the transcript editor can't send %s", async (_, ops) => {
+  const { page, lane } = rig();
+  const answer = await page.ask("editing:apply-ops", { runId: RUN, ops, base: 1 });
+  expect(answer).toEqual({ ok: false, error: "bad-ops" });
+  expect(lane.reviseOps).not.toHaveBeenCalled();
+});
+
+test("the transcript editor's changes name the version that it showed", async () => {
+  const { page, lane } = rig();
+  const answer = await page.ask("editing:apply-ops", { runId: RUN, ops: [CUT], base: 1 });
+  expect(answer).toEqual({ ok: true, revision: 2 });
+  const ops = [{ ...CUT, why: "a slip" }];
+  expect(lane.reviseOps.mock.calls).toEqual([[RUN, { ops, via: "click", base: 1 }]]);
 });

@@ -8,9 +8,23 @@ import type { EditingAudit } from "#main/editing/audit.ts";
 import type { EditingLane } from "#main/editing/lane/index.ts";
 import { RUN_ID } from "#main/editing/lane/run/run-record.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { answerOf, readBase, readPanelOps } from "./editing-arguments.ts";
 
 export interface EditingCalls {
-  lane: Pick<EditingLane, "list" | "status" | "request" | "stop" | "resume" | "budgetAnswer">;
+  lane: Pick<
+    EditingLane,
+    | "list"
+    | "status"
+    | "request"
+    | "stop"
+    | "resume"
+    | "budgetAnswer"
+    | "openMovie"
+    | "showInEditor"
+    | "revise"
+    | "transcript"
+    | "reviseOps"
+  >;
   audit: Pick<EditingAudit, "read">;
 }
 
@@ -18,11 +32,6 @@ const refused = (error: string) => ({ ok: false, error });
 
 /** The lane has no operation for these yet. */
 const UNSERVED = [
-  "editing:open-movie",
-  "editing:open-editor",
-  "editing:revise",
-  "editing:transcript",
-  "editing:apply-ops",
   "editing:story-board",
   "editing:story-ops",
   "editing:story-thumbs",
@@ -94,6 +103,40 @@ export function registerEditingIpc(deps: {
       // The logs of all accounts lie in one folder.
       lane.status(runId) ? { ok: true, records: audit.read(runId) } : refused("no-run"),
     ),
+  );
+  channels.handle(
+    "editing:open-movie",
+    fromTrustedFrame,
+    withRun(({ lane }, runId) => lane.openMovie(runId)),
+  );
+  channels.handle(
+    "editing:open-editor",
+    fromTrustedFrame,
+    withRun(async ({ lane }, runId) => answerOf(await lane.showInEditor(runId))),
+  );
+  channels.handle(
+    "editing:revise",
+    fromTrustedFrame,
+    withRun(async ({ lane }, runId, { words }) => {
+      const text = typeof words === "string" ? words.trim() : "";
+      if (!text) return refused("bad-words");
+      return answerOf(await lane.revise(runId, text, { via: "desk" }), ["revision"]);
+    }),
+  );
+  channels.handle(
+    "editing:transcript",
+    fromTrustedFrame,
+    withRun(async ({ lane }, runId) => answerOf(await lane.transcript(runId), ["snapshot"])),
+  );
+  channels.handle(
+    "editing:apply-ops",
+    fromTrustedFrame,
+    withRun(async ({ lane }, runId, given) => {
+      const ops = readPanelOps(given["ops"]);
+      if (!ops) return refused("bad-ops");
+      const change = { ops, via: "click", base: readBase(given["base"]) };
+      return answerOf(await lane.reviseOps(runId, change), ["revision"]);
+    }),
   );
   for (const channel of UNSERVED) {
     channels.handle(channel, fromTrustedFrame, () => refused("unavailable"));

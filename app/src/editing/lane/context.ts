@@ -64,6 +64,20 @@ export interface Lane {
   /** The last question that was cut off before its end. */
   cut: { runId: string; kind: QuestionKind; at: number } | null;
   cards: QueuedCard[];
+  /** How many offers were made to the Operator. */
+  offers: number;
+  /** Offers that were taken down. Their steps can still begin. */
+  readonly withdrawn: Set<string>;
+  /** Runs that wait for their project to be opened in the editor. */
+  readonly timelineWaits: Map<string, TimelineWait>;
+  /** Runs whose end is neither said nor shown. */
+  readonly hushed: Set<string>;
+}
+
+export interface TimelineWait {
+  answer: "no" | null;
+  /** Ends the pause before the next look. */
+  wake: () => void;
 }
 
 export function createLaneState(deps: LaneDeps): Lane {
@@ -81,6 +95,10 @@ export function createLaneState(deps: LaneDeps): Lane {
     asked: 0,
     cut: null,
     cards: [],
+    offers: 0,
+    withdrawn: new Set(),
+    timelineWaits: new Map(),
+    hushed: new Set(),
   };
 }
 

@@ -7,6 +7,7 @@ import type { LaneCard } from "#main/editing/cards/index.ts";
 import type { Intake, IntakeRequest } from "#main/editing/intake/recording.ts";
 import type { ReadOptions } from "#main/editing/intake/options.ts";
 import type { ToolDeps } from "#main/jobs/editor-app.ts";
+import type { VersionStore } from "#main/jobs/store/version-store.ts";
 import type { FileStore, RecordStore } from "#main/jobs/store/file-store.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
@@ -48,11 +49,57 @@ export interface LaneFlags {
   engine: "gateway" | "dev";
   /** The results folder from Settings. */
   outRoot: string | null;
+  /** The user lets Moxel work in other apps. */
+  agentMode: boolean;
+  /** Final Cut's own features are held back in this version. */
+  ownStepsOff: boolean;
+}
+
+/** Steps inside an editor, which the user starts on their own card. */
+export interface OperatorNeed {
+  runId: string;
+  jobId: string | undefined;
+  offerId: string;
+  recipe: string;
+  /** Of the Final Cut Pro that holds the project. */
+  bundleId: string | undefined;
+  args: UnknownRecord;
+  /** How the steps' result is judged. */
+  post: string;
+  expect: UnknownRecord;
+}
+export interface OperatorHooks {
+  /** The user's tap has started the steps. */
+  onSession?: (sessionId: string) => void;
+  /** The card is on screen. */
+  onOffered?: () => void;
+}
+/** Answers are read as records, and a failure is no answer. */
+export interface LaneOperator {
+  /** Resolves to `{status, why, consent: {via}, evidence}` once the steps were judged. */
+  offer: (need: OperatorNeed, hooks: OperatorHooks) => unknown;
+  /** Whether the card would go up now. Resolves to `{ok, why}`, and shows nothing. */
+  check: (need: Pick<OperatorNeed, "runId" | "recipe" | "bundleId" | "args">) => unknown;
+  withdraw: (offerId: string) => unknown;
+  vetoSession: (sessionId: string) => unknown;
+  isBusy: () => boolean;
+  /** The movie that an export left in a folder, as it was last verified. */
+  renderWatch: (request: UnknownRecord) => unknown;
+  /** A verified movie's checks. */
+  renderQc: (request: UnknownRecord) => unknown;
 }
 
 /** The job runner. Its answers are read as records, and a failure is no answer. */
 export interface JobsApi extends Record<
-  "planVideo" | "start" | "stop" | "resume" | "budgetAnswer" | "status",
+  | "planVideo"
+  | "start"
+  | "stop"
+  | "resume"
+  | "revise"
+  | "budgetAnswer"
+  | "status"
+  | "transcript"
+  | "timeline",
   (given: unknown) => unknown
 > {
   active: () => string[];
@@ -67,7 +114,8 @@ export interface LaneDeps {
     here: () => FileStore;
     legacyPending: () => boolean;
   };
-  versions: { jobs: () => Promise<string[]>; remove: (jobId: string) => Promise<unknown> } | null;
+  /** The timelines of delivered versions, for Undo. */
+  versions: Omit<VersionStore, "account"> | null;
   /** Goes to the main window on `editing:event`. */
   send: (message: { type: string; runId: string } & UnknownRecord) => void;
   say: (line: string, options: SayOptions) => Said;
@@ -82,8 +130,12 @@ export interface LaneDeps {
   fonts: (() => Promise<readonly string[]>) | null;
   /** How Final Cut Pro is reached. Null where edits stay files. */
   finalCut: ToolDeps | null;
+  /** Null where no steps run in editors. */
+  operator: LaneOperator | null;
   /** Opens the file with the app that owns it. Resolves to false when none did. */
   openFile: (file: string) => Promise<boolean>;
+  /** Shows an edit that stays in the app's own editor. Null while that editor is off. */
+  openEditor: ((runId: string) => Promise<boolean>) | null;
   /** Selects the file in its folder. */
   revealFile: (file: string) => Promise<boolean>;
 }

@@ -10,14 +10,21 @@ import { cardAction } from "./cards/card-action.ts";
 import { cardSeen, repaint } from "./cards/card-queue.ts";
 import { createLaneState } from "./context.ts";
 import type { LaneDeps, Yes } from "./deps.ts";
+import { openMovie } from "./export/result-actions.ts";
 import { approve, decline } from "./plan/approval.ts";
 import { type EditRequest, enter, requestEdit } from "./plan/request.ts";
+import { openInFinalCut } from "./revision/later-import.ts";
+import { history, revert, type RevertTo } from "./revision/revert.ts";
+import { revise, reviseOps, type ReviseOptions } from "./revision/revise.ts";
+import { studioEditorSeed } from "./revision/studio-seed.ts";
+import { editorTimeline, transcript } from "./revision/timelines.ts";
 import { budgetAnswer } from "./run/budget.ts";
 import { onJobEvent } from "./run/job-events.ts";
 import { recoverOnLaunch, resume } from "./run/recover.ts";
 import { view } from "./run/run-view.ts";
 import { answerQuestion, forgo, type Hold, overlapped } from "./spoken-turns/answers.ts";
-import { context, type TalkTurn, turn } from "./spoken-turns/talk-turn.ts";
+import { editorTarget, keptInEditor, showInEditor } from "./spoken-turns/kept-edit.ts";
+import { context, type Front, type TalkTurn, turn, typedChange } from "./spoken-turns/talk-turn.ts";
 import { changeAccount, disable, stop, type StopOptions } from "./run/stop.ts";
 
 export type { LaneDeps } from "./deps.ts";
@@ -48,12 +55,31 @@ export function createEditingLane(deps: LaneDeps) {
     },
     questions: () => structuredClone(lane.questions),
 
+    // ---- Delivered edits
+    openMovie: (runId: string) => openMovie(lane, runId),
+    revise: (runId: string, words: string, options: ReviseOptions) =>
+      revise(lane, runId, words, options),
+    reviseOps: (runId: string, change: Parameters<typeof reviseOps>[2]) =>
+      reviseOps(lane, runId, change),
+    transcript: (runId: string) => transcript(lane, runId),
+    editorTimeline: (runId: string, options?: { local?: boolean }) =>
+      editorTimeline(lane, runId, options),
+    revert: (runId: string, to?: RevertTo) => revert(lane, runId, to),
+    history: (runId: string) => history(lane, runId),
+    openInFinalCut: (runId: string, via: Yes, options?: { wait?: boolean }) =>
+      openInFinalCut(lane, runId, via, options),
+    studioEditorSeed: (runId: string) => studioEditorSeed(lane, runId),
+    editorTarget: () => editorTarget(lane),
+    keptInEditor: () => keptInEditor(lane),
+    showInEditor: (runId: string) => showInEditor(lane, runId),
+
     // ---- Spoken turns
-    context: (hold: Hold) => context(lane, hold),
+    context: (hold: Hold & { front?: string | null }) => context(lane, hold),
     answer: (transcript: string, hold: Hold) => answerQuestion(lane, transcript, hold),
     overlapped: (hold: Hold) => overlapped(lane, hold),
     forgo: (hold: Hold) => forgo(lane, hold),
     turn: (transcript: string, options: TalkTurn) => turn(lane, transcript, options),
+    typedChange: (text: string, where: Front) => typedChange(lane, text, where),
     linesOf: (language?: string | null) => linesFor(language),
     parkedLine: (language?: string | null) =>
       deps.flags().parked ? linesFor(language).parked : null,

@@ -11,6 +11,7 @@ import {
   videoTurnKind,
 } from "#main/editing/gates/video-turn/index.ts";
 import type { EditingLane } from "#main/editing/lane/index.ts";
+import { KNOWN_IDS } from "#main/jobs/editor-app.ts";
 import { spokenAnswer } from "#main/jobs/gates/spoken-answer/index.ts";
 import type {
   EditingGates,
@@ -30,34 +31,35 @@ const gates: EditingGates = {
   isVideoEditorApp,
 };
 
-/** The editor that keeps edits is not built yet, so no edit can be opened or changed in it. */
 export function laneForRouting(
   lane: EditingLane,
   sayVideoLine: (line: string) => unknown,
 ): LaneForRouting {
   const languageOf = (words: string) => laneLanguage(words);
   return {
-    context: ({ heldSince }) => lane.context({ heldSince }),
+    context: (view) => lane.context(view),
     answer: (transcript, hold) => lane.answer(transcript, hold),
     forgo: (hold) => lane.forgo(hold),
     overlapped: (hold) => lane.overlapped(hold),
-    turn: (transcript, options) => lane.turn(transcript, options),
-    enter: ({ entry, text, scene, turnId }) =>
-      lane.enter({
-        entry,
-        text,
-        scene,
-        app: scene?.app ?? null,
-        language: languageOf(text),
-        ...(turnId && { turnId }),
-      }),
-    revise: async (_runId, words) => ({
-      ok: false,
-      line: linesFor(languageOf(words)).reviseBlocked(),
-    }),
-    editorTarget: () => null,
-    showInEditor: async () => ({ ok: false }),
-    keptInEditor: () => false,
+    turn: (transcript, options) =>
+      lane.turn(transcript, { ...options, language: languageOf(transcript) }),
+    async enter({ entry, text, scene, turnId }) {
+      const app = scene?.app ?? null;
+      if (entry === "typed") {
+        const finalCutFront = app !== null && KNOWN_IDS.finalcut.includes(app);
+        const front = (finalCutFront && (scene?.docTitle || scene?.windowTitle)) || null;
+        const language = languageOf(text);
+        const change = await lane.typedChange(text, { front, finalCutFront, language });
+        if (change.handled) return change;
+      }
+      const language = languageOf(text);
+      return lane.enter({ entry, text, scene, app, language, ...(turnId && { turnId }) });
+    },
+    revise: (runId, words, { via }) =>
+      lane.revise(runId, words, { via, language: languageOf(words) }),
+    editorTarget: () => lane.editorTarget(),
+    showInEditor: (runId) => lane.showInEditor(runId),
+    keptInEditor: () => lane.keptInEditor(),
     parkedLine: (words) => lane.parkedLine(languageOf(words)),
     linesOf: (words) => linesFor(languageOf(words)),
     sayVideoLine,

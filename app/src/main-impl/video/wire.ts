@@ -96,6 +96,8 @@ export function wire(core: Core, { tts, routing, skills }: Needs<typeof needs>):
         pc: platform().id === "windows",
         engine: "gateway",
         outRoot: outDir ?? null,
+        agentMode: settings.getSettings().cua.enabled === true,
+        ownStepsOff: true,
       };
     },
     intake: createLaneIntake({
@@ -109,6 +111,8 @@ export function wire(core: Core, { tts, routing, skills }: Needs<typeof needs>):
     options: createLaneOptions({ clock, decide }),
     fonts: null,
     finalCut: platform().id === "mac" ? {} : null,
+    operator: null,
+    openEditor: null,
     openFile: async (file) => (await core.shell.shell.openPath(file)) === "",
     revealFile: async (file) => {
       core.shell.shell.showItemInFolder(file);

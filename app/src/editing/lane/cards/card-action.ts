@@ -3,11 +3,14 @@
  */
 import type { Lane } from "../context.ts";
 import { importAnswer } from "../delivery/final-cut-import.ts";
-import { projectFileAction } from "../delivery/finish.ts";
+import { timelineAnswer } from "../delivery/timeline-wait.ts";
+import { exportAnswer, openMovie, projectFileAction } from "../export/result-actions.ts";
 import { approve, decline } from "../plan/approval.ts";
+import { openInFinalCut } from "../revision/later-import.ts";
 import { budgetAnswer } from "../run/budget.ts";
 import { resume } from "../run/recover.ts";
 import { stop } from "../run/stop.ts";
+import { showInEditor } from "../spoken-turns/kept-edit.ts";
 import { dropCards } from "./card-queue.ts";
 
 /** A tap answers the card at the head, and names the hash that the card was queued with. */
@@ -18,10 +21,12 @@ export async function cardAction(lane: Lane, id: string): Promise<boolean> {
   const via = "click";
   switch (id) {
     case "video-start":
+    case "video-revise-yes":
       await approve(lane, { runId, via, plan_hash: hash });
       return true;
     case "video-change":
     case "video-cancel":
+    case "video-revise-no":
       decline(lane, runId, { change: id === "video-change" });
       return true;
     case "video-budget-yes":
@@ -37,6 +42,23 @@ export async function cardAction(lane: Lane, id: string): Promise<boolean> {
     case "video-import-yes":
     case "video-import-no":
       importAnswer(lane, { runId, yes: id === "video-import-yes", via });
+      return true;
+    case "video-timeline-no":
+      timelineAnswer(lane, runId, via);
+      return true;
+    case "video-export-yes":
+    case "video-export-no":
+      exportAnswer(lane, { runId, yes: id === "video-export-yes", via });
+      return true;
+    case "video-open-movie":
+      await openMovie(lane, runId);
+      return true;
+    case "video-show-edit":
+      dropCards(lane, runId, head.kind);
+      await showInEditor(lane, runId);
+      return true;
+    case "video-fcp-open":
+      await openInFinalCut(lane, runId, via);
       return true;
     case "video-open-project":
       await projectFileAction(lane, runId, "open");

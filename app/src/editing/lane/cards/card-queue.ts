@@ -7,7 +7,13 @@ import { isGone, type Lane, type QueuedCard } from "../context.ts";
 import type { EditRun } from "../run/run-record.ts";
 
 /** News asks nothing, and gives way to anything new. */
-const NEWS: ReadonlySet<string> = new Set(["done", "done-project", "done-file", "done-editor"]);
+const NEWS: ReadonlySet<string> = new Set([
+  "done",
+  "done-project",
+  "done-file",
+  "done-editor",
+  "cant-change",
+]);
 
 export function showCard(
   lane: Lane,

@@ -1,39 +1,98 @@
 /**
  * NAME     deliver: takes a finished edit to its editor
- * NOTES    Only Final Cut Pro takes a project by itself yet. Elsewhere it stays a file, which the user opens.
+ * SCOPE    deliver once the job has ended; resumeDelivery when the app quit in between
+ * NOTES    A project that may have reached an editor is never sent there again.
  */
 import { readFile } from "node:fs/promises";
-import { dirname } from "node:path";
+import { exportCard, linesFor } from "#main/editing/cards/index.ts";
 import { isRecord } from "#main/shared/values.ts";
+import { showCard } from "../cards/card-queue.ts";
+import { ask } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
 import type { EditRun } from "../run/run-record.ts";
-import { findSent, offerImport } from "./final-cut-import.ts";
-import { finish } from "./finish.ts";
-import { projectFacts, sequenceFacts } from "./project-facts.ts";
+import { record, step } from "../run/run-steps.ts";
+import { afterImport } from "./after-import.ts";
+import { findSent, offerImport, readTarget } from "./final-cut-import.ts";
+import { lookForMovie, movieOf, watchRender } from "../export/export.ts";
+import { addGap, finish } from "../export/finish.ts";
+import { deliverToEditor } from "./editor-delivery.ts";
+import { projectFacts } from "./project-facts.ts";
+import { mainProject } from "./project-file.ts";
 
-/** After the job has ended. */
 export async function deliver(lane: Lane, run: EditRun): Promise<void> {
-  if (await findSent(lane, run)) return;
   const status = await answerOf(() => lane.deps.jobs.status(run.jobId));
   const job = isRecord(status?.["job"]) ? status["job"] : {};
   const files = (Array.isArray(job["files"]) ? job["files"] : []).filter(
     (file) => typeof file === "string",
   );
-  const isOurs = (file: string) => dirname(file) === run.outDir;
-  const file = files.find((path) => isOurs(path) && /\.(?:fcpxml|xml)$/i.test(path));
-  const text = file ? await readFile(file, "utf8").catch(() => "") : "";
-  const project = projectFacts(text);
-  const facts = project ?? sequenceFacts(text);
-  const gaps = file ? (facts ? [] : ["project-unread"]) : ["no-project"];
-  run.delivery = {
+  if (run.state !== "delivering") return;
+  const delivery = (run.delivery = { gaps: [] });
+  if (run.editor === "premiere" || run.editor === "resolve") {
+    return deliverToEditor(lane, run, files);
+  }
+  const file = mainProject(run, files);
+  const facts = projectFacts(file ? await readFile(file, "utf8").catch(() => "") : "");
+  Object.assign(delivery, {
     ...(file && { file }),
     project: facts?.project ?? run.project ?? "your edit",
-    gaps,
-  };
-  if (file && project && run.importable) {
-    const gap = await offerImport(lane, run, { file, facts: project });
-    if (!gap) return;
-    gaps.push(gap);
+  });
+  if (!file || !facts) addGap(delivery, file ? "project-unread" : "no-project");
+  else if (run.importable && run.importStep !== "none") {
+    const gap = await readTarget(lane, run, { file, facts });
+    if (run.state !== "delivering") return;
+    const isKept = run.importStep === "editor";
+    if (!gap && !isKept) return offerImport(lane, run, facts);
+    if (gap && !isKept) addGap(delivery, gap);
   }
-  if (run.state === "delivering") finish(lane, run);
+  finish(lane, run);
+}
+
+export async function resumeDelivery(lane: Lane, run: EditRun): Promise<void> {
+  const { delivery, editor = "finalcut", importStep, exportStep } = run;
+  const imported = delivery?.import;
+  if (!delivery || !imported) return deliver(lane, run);
+  if (editor !== "finalcut") {
+    if (imported.status !== "offered") return deliver(lane, run);
+    // It may have run: a second import would make a second timeline.
+    delivery.import = { ...imported, status: "unverified", why: "interrupted" };
+    return finish(lane, run);
+  }
+  if (imported.status === "verified") {
+    const wantsMovie = exportStep === "operator" && importStep !== "editor";
+    return wantsMovie ? resumeExport(lane, run) : afterImport(lane, run);
+  }
+  if (imported.status === "sent" && (await findSent(lane, run))) return finish(lane, run);
+  return deliver(lane, run);
+}
+
+/** The export may have run before the quit. It is offered again only after a new yes. */
+async function resumeExport(lane: Lane, run: EditRun): Promise<void> {
+  const { delivery } = run;
+  if (!delivery) return;
+  const { movie, project = "" } = delivery;
+  const begun = ["offered", "ran"].includes(delivery.export?.status ?? "");
+  const seen = movie
+    ? { status: "verified", file: movie.file, evidence: { duration_s: movie.duration_s } }
+    : begun
+      ? await lookForMovie(lane, run, 0)
+      : null;
+  if (run.state !== "delivering") return;
+  if (seen?.["status"] === "verified" && movieOf(run, seen)) {
+    record(lane, run, {
+      type: "postcondition",
+      post: "movie-rendered",
+      verdict: "verified",
+      why: "resume-check",
+    });
+    if (!step(lane, run, { type: "operate" }).ok) {
+      addGap(delivery, "export-busy");
+      return finish(lane, run);
+    }
+    step(lane, run, { type: "operated" });
+    return watchRender(lane, run, seen);
+  }
+  run.exportAsked = true;
+  const lines = linesFor(run.lang);
+  showCard(lane, run, "export", exportCard({ project }));
+  ask(lane, run, "export", lines.exportAsk(project), lines.exportNotice(project), { later: true });
 }

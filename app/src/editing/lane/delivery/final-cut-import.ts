@@ -19,13 +19,14 @@ import { ask, dropQuestions, tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
 import type { Refused } from "../plan/approval.ts";
-import type { EditRun, ImportTarget } from "../run/run-record.ts";
+import type { Delivery, EditRun } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
-import { finish } from "./finish.ts";
+import { afterImport } from "./after-import.ts";
+import { addGap } from "../export/finish.ts";
 import type { ProjectFacts } from "./project-facts.ts";
 
-/** Puts up the question, or imports at once. Returns a gap when the file can't be imported. */
-export async function offerImport(
+/** Checks the file, and fills in where it goes. Returns a gap when Final Cut can't take it. */
+export async function readTarget(
   lane: Lane,
   run: EditRun,
   { file, facts }: { file: string; facts: ProjectFacts },
@@ -41,7 +42,7 @@ export async function offerImport(
   if (!verdict.ok) return why === "invalid" ? "dtd-invalid" : "dtd-unchecked";
   const place = facts.library ?? library;
   if (!place || !facts.frameDuration || !facts.duration) return "import-not-run";
-  delivery.target = {
+  Object.assign(delivery, {
     verdict,
     library: place,
     event: facts.event ?? EVENT_NAME,
@@ -49,62 +50,81 @@ export async function offerImport(
       frameDuration: rationalText(facts.frameDuration),
       duration: rationalText(facts.duration),
     },
-  };
-  if (run.state !== "delivering") return null;
+  } satisfies Partial<Delivery>);
+  return null;
+}
+
+/** Puts up the question, or imports at once, as the plan's card said. */
+export function offerImport(lane: Lane, run: EditRun, { project, projects }: ProjectFacts): void {
+  if (run.state !== "delivering") return;
   // The setting may have been switched off since the plan was approved.
   if (run.importStep === "setting" && lane.deps.flags().importWithoutAsking) {
-    void importNow(lane, run, delivery.target, "setting");
-    return null;
+    void importNow(lane, run, "setting");
+    return;
   }
   step(lane, run, { type: "import-ask" });
-  const { project } = facts;
-  const name = libraryNameOf(place);
+  const library = libraryNameOf(run.delivery?.library ?? "");
   const lines = linesFor(run.lang);
-  showCard(lane, run, "import", importCard({ project, library: name, more: facts.projects - 1 }));
-  ask(lane, run, "import", lines.importAsk(project, name), lines.importNotice(project), {
+  showCard(lane, run, "import", importCard({ project, library, more: projects - 1 }));
+  ask(lane, run, "import", lines.importAsk(project, library), lines.importNotice(project), {
     later: true,
   });
-  return null;
 }
 
 /** Returns at once. How the import went is said when it has ended. */
 export function importAnswer(
   lane: Lane,
   { runId, yes, via }: { runId: string; yes: boolean; via: Yes },
-): { ok: true } | Refused {
+): { ok: true; imported: false | null } | Refused {
   const run = lane.runs.get(runId);
-  const target = run?.delivery?.target;
-  if (!run?.delivery || !target || run.state !== "waiting-for-you")
+  if (!run?.delivery?.verdict || run.state !== "waiting-for-you") {
     return { ok: false, error: "not-asked" };
+  }
   dropQuestions(lane, runId, "import");
   dropCards(lane, runId, "import");
-  if (via === "click")
+  if (via === "click") {
     record(lane, run, { type: "answer", kind: "import", choice: yes ? "yes" : "no", via });
-  if (yes) {
-    void importNow(lane, run, target, via);
-  } else {
-    run.delivery.import = { status: "declined", via };
-    step(lane, run, { type: "import-no" });
-    finish(lane, run);
   }
-  return { ok: true };
+  if (yes) {
+    void importNow(lane, run, via);
+    return { ok: true, imported: null };
+  }
+  run.delivery.import = { status: "declined", via };
+  step(lane, run, { type: "import-no" });
+  void afterImport(lane, run);
+  return { ok: true, imported: false };
 }
 
-async function importNow(
+interface ImportOptions {
+  /** The edit was delivered before, into the app's own editor. */
+  later?: boolean;
+  /** Called once, with how the import ended, or with null when it never ran. */
+  told?: (status: string | null) => void;
+}
+
+export async function importNow(
   lane: Lane,
   run: EditRun,
-  target: ImportTarget,
   via: ImportVia,
+  { later = false, told }: ImportOptions = {},
 ): Promise<void> {
   const { delivery, outDir = "", finalCut } = run;
-  if (!delivery || !step(lane, run, { type: "import-yes", via }).ok) return;
+  const event = later
+    ? { type: "import-later", via, editor: run.importStep === "editor" }
+    : { type: "import-yes", via };
+  if (!delivery?.verdict || !step(lane, run, event).ok) {
+    told?.(null);
+    return;
+  }
+  const { verdict, library = "", event: place = EVENT_NAME, project = "", expect = {} } = delivery;
   delivery.import = { status: "sent", via };
   await persist(lane, run);
   if (via === "voice") tell(lane, run, linesFor(run.lang).importing);
-  const { verdict, ...place } = target;
   const request = {
-    ...place,
-    project: delivery.project ?? "",
+    library,
+    event: place,
+    project,
+    expect,
     file: verdict.file,
     jobDir: outDir,
     verdict,
@@ -115,7 +135,6 @@ async function importNow(
     ...lane.deps.finalCut,
     clock: lane.deps.clock,
   }).catch(() => null);
-
   if (result?.opened) {
     const opened = { verb: "open", bundle: finalCut, sha256: verdict.sha256 };
     record(lane, run, { type: "apple-event", apple_event: opened });
@@ -123,17 +142,19 @@ async function importNow(
   const { why = "error", by = null } = result ? { by: null, ...result } : {};
   const status = statusOf(result);
   record(lane, run, { type: "inventory", inventory: { status, why, by, ...readsOf(result) } });
-  delivery.import = { status, via, ...(why && { why }) };
+  delivery.import = { status, via, by, ...(why && { why }) };
+  told?.(status);
   if (run.state === "stopping") {
     step(lane, run, { type: "stopped" });
     return;
   }
   if (!step(lane, run, { type: "import-result" }).ok) return;
-  if (status === "refused" || status === "failed") delivery.gaps.push(`import-${status}`);
+  if (status === "refused" || status === "failed") addGap(delivery, `import-${status}`);
   const isDenied =
-    result !== null && "inventory" in result && result.inventory === "automation-denied";
-  if (isDenied) delivery.gaps.push("automation-off");
-  finish(lane, run);
+    why === "automation-denied" ||
+    (result !== null && "inventory" in result && result.inventory === "automation-denied");
+  if (isDenied) addGap(delivery, "automation-off");
+  await afterImport(lane, run);
 }
 
 /** What never reached Final Cut was refused. A failure is a project there that isn't the edit. */
@@ -155,17 +176,16 @@ function readsOf(result: ImportResult | null) {
  */
 export async function findSent(lane: Lane, run: EditRun): Promise<boolean> {
   const { delivery, finalCut } = run;
-  const { target, import: sent, project = "" } = delivery ?? {};
+  const { library, event, expect, project = "", import: sent } = delivery ?? {};
   const tools = lane.deps.finalCut;
-  if (!delivery || !target || sent?.status !== "sent" || !tools || !finalCut) return false;
-  const { library, event, expect } = target;
+  if (!delivery || sent?.status !== "sent" || !library || !event || !tools || !finalCut)
+    return false;
   const seen = await waitForProject(
-    { bundleId: finalCut, library, event, project, expect, timeoutMs: 0 },
+    { bundleId: finalCut, library, event, project, expect: expect ?? {}, timeoutMs: 0 },
     { ...tools, clock: lane.deps.clock },
   );
   if (seen.by === null && seen.last === "not-seen") return false;
   const status = seen.status === "verified" ? "verified" : "unverified";
-  delivery.import = { ...sent, status, ...(seen.why && { why: seen.why }) };
-  finish(lane, run);
+  delivery.import = { ...sent, status, by: seen.by, ...(seen.why && { why: seen.why }) };
   return true;
 }

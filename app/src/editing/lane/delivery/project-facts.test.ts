@@ -38,10 +38,15 @@ test.each([
 
 test("a Premiere sequence is read by its own name and rate", () => {
   const rate = "<rate><timebase>30</timebase><ntsc>TRUE</ntsc></rate>";
-  const named = `<sequence id="1">\n<name>Talk</name>`;
+  const named = `<sequence id="1">\n<name>Talk</name><duration>250</duration>`;
   expect(
     sequenceFacts(`<sequence><uuid>1</uuid><name>No</name></sequence>${named}${rate}`),
-  ).toEqual({ project: "Talk", timebase: 30, ntsc: true });
+  ).toEqual({
+    project: "Talk",
+    timebase: 30,
+    ntsc: true,
+    durationFrames: 250,
+  });
   expect(sequenceFacts(named + " ".repeat(4001) + rate)).toBeNull();
 });
 

@@ -82,10 +82,13 @@ export interface SequenceFacts {
   timebase: number;
   /** The rate's denominator is 1001. */
   ntsc: boolean;
+  /** Null when the file doesn't say its length. */
+  durationFrames: number | null;
 }
 
 const SEQUENCE_NAME = /<sequence(?:\s[^>]*)?>\s*<name>([^<]*)<\/name>/i;
 const RATE = /<rate>\s*<timebase>(\d+)<\/timebase>\s*<ntsc>(true|false)<\/ntsc>/i;
+const LENGTH = /^\s*<duration>(\d{1,9})<\/duration>/i;
 const RATE_REACH = 4000;
 
 /** Of an XMEML file. */
@@ -94,10 +97,17 @@ export function sequenceFacts(given: unknown): SequenceFacts | null {
   const named = SEQUENCE_NAME.exec(text);
   if (!named) return null;
   const from = named.index + named[0].length;
-  const [, timebase, ntsc] = RATE.exec(text.slice(from, from + RATE_REACH)) ?? [];
+  const head = text.slice(from, from + RATE_REACH);
+  const [, timebase, ntsc] = RATE.exec(head) ?? [];
+  const [, length] = LENGTH.exec(head) ?? [];
   const project = unescapeXml(named[1] ?? "").trim();
   if (!timebase || !ntsc || !project) return null;
-  return { project, timebase: Number(timebase), ntsc: ntsc.toLowerCase() === "true" };
+  return {
+    project,
+    timebase: Number(timebase),
+    ntsc: ntsc.toLowerCase() === "true",
+    durationFrames: length ? Number(length) : null,
+  };
 }
 
 /** Reads a probed frame rate. A decimal fraction such as 29.97 is none. */

@@ -14,15 +14,22 @@ import { end, guardOf, record, step } from "../run/run-steps.ts";
 
 export type Refused = { ok: false; error: string };
 
-/** A plan that waits for its yes is never replaced by a new request. Returns null when none waits. */
+/**
+ * A plan that waits for its yes is never replaced by a new request. Returns null when none waits, or only
+ * a change to the job that is to be changed again.
+ */
 export function waitsForYes(
   lane: Lane,
   entry: string,
   language?: string | null,
+  sameJob?: string,
 ): { ok: false; why: "plan-waiting"; line: string } | null {
   if (entry === "studio") return null; // the user's click in the window that made the plan stands
   const waiting = [...lane.runs.values()].find(
-    (run) => run.state === "awaiting-approval" && !lane.starting.has(run.id),
+    (run) =>
+      run.state === "awaiting-approval" &&
+      !lane.starting.has(run.id) &&
+      !(sameJob && run.parent && run.jobId === sameJob),
   );
   if (!waiting) return null;
   if (lane.cards[0]?.runId === waiting.id) repaint(lane);

@@ -4,8 +4,10 @@
 import { basename } from "node:path";
 import { cleanName, linesFor } from "#main/editing/cards/index.ts";
 import { findFinalCut } from "#main/editing/fcp/find-final-cut.ts";
+import { rational } from "#main/editing/fcp/media-time.ts";
 import { planPromises } from "#main/editing/gates/cards/card-promises.ts";
 import { EVENT_NAME, laneResultFolder } from "#main/editing/intake/library.ts";
+import { wantsMovie } from "#main/editing/intake/movie-ask.ts";
 import { lanePlanParams } from "#main/editing/intake/plan-params.ts";
 import { describeOptions, finalCutOnly } from "#main/jobs/video-options/index.ts";
 import { withTimeout } from "#main/shared/async.ts";
@@ -69,6 +71,8 @@ export async function makePlan(
 
   const hasTarget = editor === "finalcut" && run.library && planned["importable"] !== false;
   const finalCut = hasTarget && deps.finalCut ? await findFinalCut(deps.finalCut) : null;
+  const hasSteps = editor !== "finalcut" && planned["importable"] !== false;
+  const importable = finalCut !== null || (hasSteps && deps.operator !== null);
   const estimate = isRecord(answer?.["estimate"]) ? answer["estimate"] : {};
   const notDone = rowsOf(answer?.["notDone"]);
   const blocked = [...options.unsupported, ...rowsOf(planned["blocked"])];
@@ -104,7 +108,9 @@ export async function makePlan(
     eta_s: numberOr(estimate["p50_s"], 0),
     notes,
     project: toText(planned["project"] ?? run.name ?? basename(file)),
-    importable: finalCut !== null,
+    importable,
+    exportStep: importable && wantsMovie(text) ? (deps.operator ? "operator" : "hand") : "none",
+    rate: rational(source.fps) ?? undefined,
     ...(finalCut && { finalCut: finalCut.bundleId }),
     fcOnly: fcOnly.map((left) => (typeof left === "string" ? left : left.what)),
     cant: options.unsupported.map(({ ask }) => ask),

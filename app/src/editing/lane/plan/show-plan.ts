@@ -44,6 +44,8 @@ export function showPlan(lane: Lane, run: EditRun): string {
     engine: run.engine,
     listen_s: source?.duration_s ?? null,
     stills: promised?.stills === true,
+    exports: run.exportStep === "operator",
+    exportYours: run.exportStep === "hand",
   });
   run.importStep = importStepOf(hasProject, isFinalCut, asksFirst);
   const hash = planHash({
@@ -83,7 +85,7 @@ export function showPlan(lane: Lane, run: EditRun): string {
   return notice;
 }
 
-function importStepOf(
+export function importStepOf(
   hasProject: boolean,
   isFinalCut: boolean,
   asksFirst: boolean,

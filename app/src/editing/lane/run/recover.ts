@@ -7,7 +7,8 @@ import { isRecord } from "#main/shared/values.ts";
 import { refreshActivity } from "../cards/activity.ts";
 import { dropCards, showCard } from "../cards/card-queue.ts";
 import { ask, dropQuestions, tell } from "../cards/questions.ts";
-import { deliver } from "../delivery/deliver.ts";
+import { resumeDelivery } from "../delivery/deliver.ts";
+import { isLaterImport, settleLaterImport } from "../revision/later-import.ts";
 import { answerOf, type Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
 import type { Refused } from "../plan/approval.ts";
@@ -40,6 +41,10 @@ export async function recoverOnLaunch(lane: Lane): Promise<{ interrupted: string
     if (loaded.jobId) lane.byJob.set(loaded.jobId, id);
     loaded.operator = null; // an export session never outlives the app
     if (!isLive(loaded.state) || loaded.state === "interrupted") continue;
+    if (isLaterImport(loaded)) {
+      settleLaterImport(lane, loaded);
+      continue;
+    }
     loaded.reason = "quit";
     step(lane, loaded, { type: "interrupt" });
     if (stateOf(loaded) === "interrupted") interrupted.push(loaded);
@@ -88,7 +93,7 @@ export async function resume(
   dropCards(lane, runId, "carry-on");
   if (run.jobDone) {
     step(lane, run, event);
-    void deliver(lane, run);
+    void resumeDelivery(lane, run);
     return { ok: true, state: run.state };
   }
 

@@ -4,18 +4,75 @@
  */
 import type { DtdVerdict } from "#main/editing/fcp/check-fcpxml.ts";
 import type { ImportVia } from "#main/editing/fcp/import-fcpxml/index.ts";
+import type { Rational } from "#main/editing/fcp/media-time.ts";
 import type { RunState } from "#main/editing/gates/run/lane-transition.ts";
 import type { SeparateSound } from "#main/editing/intake/recording.ts";
+import type { EditSpec } from "#main/jobs/edit-spec/index.ts";
 import type { NotDone, VideoOptions } from "#main/jobs/video-options/types.ts";
 import type { EditorId, RecordingFacts, Stage } from "#main/shared/video-wire.ts";
 import type { Entry, Yes } from "../deps.ts";
 
-/** Where in Final Cut a project goes, and what it must show there. */
-export interface ImportTarget {
-  verdict: Extract<DtdVerdict, { ok: true }>;
-  library: string;
-  event: string;
-  expect: { frameDuration: string; duration: string };
+/** What an imported timeline and its movie are held to, as exact times. */
+export interface Expected {
+  frameDuration: string;
+  duration: string;
+}
+
+/** How a step inside an editor ended. */
+export interface FeatureEnd {
+  recipe: string;
+  status: "verified" | "declined" | "unverified" | "blocked" | "failed" | "timeout";
+  why?: string | null;
+  offerId?: string;
+}
+
+export interface Movie {
+  file: string;
+  name: string;
+  duration_s: number | null;
+  rate: Rational | null;
+}
+
+export interface Delivery {
+  /** Codes of what was left open. */
+  gaps: string[];
+  /** The project, in the edit's own folder. */
+  file?: string;
+  project?: string;
+  /** Of a Final Cut project that passed the check. */
+  verdict?: Extract<DtdVerdict, { ok: true }>;
+  library?: string;
+  event?: string;
+  /** In frames for Premiere Pro. */
+  expect?: Expected | { durationFrames: number };
+  /** Subtitle files that go into Premiere Pro with the project. */
+  captions?: string[];
+  import?: {
+    status: string;
+    via?: ImportVia | undefined;
+    why?: string | null;
+    by?: string | null;
+    offerId?: string;
+    at?: number;
+  };
+  /** Final Cut's own features. */
+  native?: FeatureEnd[];
+  /** Premiere Pro's own features. */
+  own?: FeatureEnd[];
+  /** What DaVinci Resolve did by itself after the import. */
+  finish?: { ran: boolean; why: string | null; done: string[]; missed: string[] };
+  export?: { status: string; offerId?: string; at?: number; why?: string | null; via?: string };
+  movie?: Movie;
+  /** Names of the movie's checks. */
+  checks?: { passed: number; failed: string[]; blocked: string[] };
+  /** What the loudness check says, when the movie isn't at its level. */
+  loudness?: string | null;
+}
+
+/** Songs and cutaways, by their files. */
+export interface UsedFiles {
+  music?: string | null;
+  broll?: readonly string[];
 }
 
 export interface EditRun {
@@ -48,7 +105,14 @@ export interface EditRun {
   editor?: EditorId;
   studio?: boolean;
   asked?: { words: string; options: VideoOptions };
+  /** Of a request from the Edit Studio. */
+  spec?: EditSpec;
   specHash?: string;
+  /** The user's own files that the edit uses, and the folders that they were picked from. */
+  used?: UsedFiles;
+  picks?: UsedFiles;
+  /** What the job wrote into the edit's folder. */
+  wrote?: string[];
   jobId?: string;
   stages?: Stage[];
   /** What the yes approves, in agent messages. */
@@ -65,14 +129,30 @@ export interface EditRun {
   finalCut?: string;
   project?: string;
   importStep?: "editor" | "none" | "operator" | "per-action" | "setting";
-  exportStep?: "operator" | "none";
+  /** `hand`: the user exports the movie. */
+  exportStep?: "operator" | "hand" | "none";
+  /** The user also asked for a movie, or is asked now whether to export it. */
+  exportAsked?: boolean;
+  exportSetAside?: boolean;
+  /** The features that the editor itself adds after the import, in their order. */
+  native?: string[];
+  premiereOwn?: string[];
+  resolveFinish?: { features: string[]; rendersItself?: boolean };
+  rate?: Rational;
+  /** The loudness that was asked for. */
+  level?: string;
   fcOnly?: string[];
   notes?: Record<string, string>;
   batch?: string;
   /** The plan whose spoken price was heard to its end. */
   priceHeard?: string;
   revision?: number;
+  /** The delivered edit that this one changes. */
   parent?: string;
+  /** Taken back by Undo. */
+  undone?: boolean;
+  /** The version that an Undo came from. */
+  redo?: string;
 
   // ---- The job
   approval: { via: Yes; credits: number; plan_hash: string; at: number; batch?: string } | null;
@@ -86,16 +166,7 @@ export interface EditRun {
 
   // ---- Delivery
   operator?: { offerId: string; sessionId: string | null } | null;
-  delivery?: {
-    /** The project, in the edit's own folder. */
-    file?: string;
-    project?: string;
-    target?: ImportTarget;
-    import?: { status: string; via?: ImportVia; why?: string };
-    gaps: string[];
-    export?: { status: string };
-    movie?: string;
-  };
+  delivery?: Delivery;
   deliveredAt?: number;
   mode?: "story" | "organise";
   clips?: number;

@@ -4,7 +4,7 @@
  */
 import { basename } from "node:path";
 import { isNumber, type UnknownRecord } from "#main/shared/values.ts";
-import type { EditRun } from "./run-record.ts";
+import type { Delivery, EditRun } from "./run-record.ts";
 
 const finite = (value: unknown): number | null => (isNumber(value) ? value : null);
 
@@ -34,16 +34,32 @@ export function view(run: EditRun): UnknownRecord {
       : null,
     delivery: delivery ? deliveryView(delivery) : null,
     updatedAt: run.updatedAt,
+    ...(run.undone && { undone: true }),
   };
 }
 
-export function deliveryView(delivery: NonNullable<EditRun["delivery"]>): UnknownRecord {
-  const { movie } = delivery;
+export function deliveryView(delivery: Delivery): UnknownRecord {
+  const { movie, checks, finish, own } = delivery;
   return {
     project: delivery.project ?? null,
     import: delivery.import?.status ?? null,
     gaps: [...delivery.gaps],
     ...(delivery.export && { export: delivery.export.status }),
-    ...(movie && { movie: basename(movie) }),
+    ...(movie && { movie: movie.name }),
+    ...(checks && {
+      checks: {
+        passed: checks.passed,
+        failed: checks.failed.length,
+        blocked: checks.blocked.length,
+      },
+    }),
+    ...(finish && {
+      finish: {
+        done: [...finish.done],
+        missed: [...finish.missed],
+        ...(finish.why && { why: finish.why }),
+      },
+    }),
+    ...(own && { own: own.map(({ recipe, status, why = null }) => ({ recipe, status, why })) }),
   };
 }

@@ -5,6 +5,8 @@ import { linesFor } from "#main/editing/cards/index.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import { dropCards } from "../cards/card-queue.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
+import { withdrawOffer } from "../delivery/operator-sessions.ts";
+import { isLaterImport } from "../revision/later-import.ts";
 import { answerOf, type Lane } from "../context.ts";
 import type { Refused } from "../plan/approval.ts";
 import type { EditRun } from "./run-record.ts";
@@ -23,7 +25,9 @@ export async function stopRun(
   run: EditRun,
   { via, reason = "stopped", quiet = false }: StopOptions,
 ): Promise<{ ok: true; state: string } | Refused> {
+  if (isLaterImport(run)) return { ok: false, error: "not-live" };
   const { jobId } = run;
+  const wasReadingChange = run.state === "revising";
   const isImporting = run.state === "importing";
   const hasJob = jobId !== undefined && lane.deps.jobs.active().includes(jobId);
   const before = run.reason;
@@ -37,13 +41,11 @@ export async function stopRun(
   run.quiet = true; // told below, and not again when the job ends
   dropQuestions(lane, run.id);
   dropCards(lane, run.id);
+  lane.timelineWaits.get(run.id)?.wake();
+  if (wasReadingChange && hasJob) await answerOf(() => lane.deps.jobs.stop(jobId));
   if (run.state === "stopping") {
+    withdrawOffer(lane, run);
     const stopped = hasJob ? await answerOf(() => lane.deps.jobs.stop(jobId)) : null;
-    if (run.operator) {
-      const { offerId, sessionId } = run.operator;
-      run.operator = null;
-      lane.deps.send({ type: "operator-stop", runId: run.id, offerId, sessionId });
-    }
     const waits = stopped?.["ok"] === true || isImporting;
     if (!waits && run.state === "stopping") step(lane, run, { type: "stopped" });
   }
@@ -63,13 +65,20 @@ export async function stop(
 
 /** Video editing was switched off. */
 export async function disable(lane: Lane): Promise<{ ok: true; stopped: number }> {
-  const running = liveRuns(lane);
-  for (const run of running) {
+  const stopped: EditRun[] = [];
+  for (const run of liveRuns(lane)) {
+    if (isLaterImport(run)) {
+      lane.hushed.add(run.id); // it ends by itself
+      dropQuestions(lane, run.id);
+      dropCards(lane, run.id);
+      continue;
+    }
     await stopRun(lane, run, { via: "setting", reason: "disabled", quiet: true });
+    stopped.push(run);
   }
-  const [first] = running;
+  const [first] = stopped;
   if (first) tell(lane, first, linesFor(first.lang).stopped);
-  return { ok: true, stopped: running.length };
+  return { ok: true, stopped: stopped.length };
 }
 
 /** The last account's runs leave the lane first: the new account never sees them. */

@@ -7,6 +7,7 @@ import { type Answer, normalize, spokenAnswer } from "#main/jobs/gates/spoken-an
 import { tell } from "../cards/questions.ts";
 import type { Lane, Question, QuestionKind } from "../context.ts";
 import { importAnswer } from "../delivery/final-cut-import.ts";
+import { exportAnswer } from "../export/result-actions.ts";
 import { approve, decline } from "../plan/approval.ts";
 import { budgetAnswer } from "../run/budget.ts";
 import { resume } from "../run/recover.ts";
@@ -123,6 +124,7 @@ async function carryOut(lane: Lane, run: EditRun, question: Question, yes: boole
     else decline(lane, runId);
   } else if (question.kind === "budget") await budgetAnswer(lane, { runId, yes, via });
   else if (question.kind === "import") importAnswer(lane, { runId, yes, via });
+  else if (question.kind === "export") exportAnswer(lane, { runId, yes, via });
   else if (question.kind === "carry-on") {
     if (yes) await resume(lane, runId, { via });
     else await stop(lane, runId, { via });

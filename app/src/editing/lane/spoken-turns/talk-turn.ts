@@ -2,57 +2,73 @@
  * NAME     talk-turn: a spoken turn while the lane holds an edit
  * NOTES    Nothing is approved here. A yes goes the way of a card's tap.
  */
-import { linesFor, progressLine } from "#main/editing/cards/index.ts";
-import { controlShape, runWord } from "#main/editing/gates/run-words/index.ts";
+import { linesFor } from "#main/editing/cards/index.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
-import { laneTurn, type LaneTurn } from "#main/editing/gates/spoken-turns/lane-turn.ts";
+import { revisionTarget } from "#main/editing/gates/run/revision-target.ts";
+import {
+  isChangeRequest,
+  laneTurn,
+  type LaneTurn,
+} from "#main/editing/gates/spoken-turns/lane-turn.ts";
 import { spokenCommand } from "#main/jobs/gates/spoken-answer/index.ts";
 import { isStarted } from "../cards/activity.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
+import { openMovie } from "../export/result-actions.ts";
+import { revise } from "../revision/revise.ts";
+import { deliveredRuns } from "../revision/versions.ts";
 import { resume } from "../run/recover.ts";
-import { type EditRun, runName } from "../run/run-record.ts";
-import { stopRun } from "../run/stop.ts";
+import { requestEdit } from "../plan/request.ts";
+import type { EditRun } from "../run/run-record.ts";
+import { newest, runsUnderWay, stopAll, tellProgress } from "./run-words.ts";
+import { editorTarget, showInEditor } from "./kept-edit.ts";
 import { answerFor, answerQuestion, type Hold, liveQuestions } from "./answers.ts";
 
-export interface TalkTurn extends Hold {
+/** What is in front while the user speaks or types. */
+export interface Front {
+  /** The project that Final Cut Pro shows. */
+  front?: string | null;
+  /** False over another app, where no delivered edit takes a change. */
+  finalCutFront?: boolean;
+  /** Of the words. */
+  language?: string | null;
+}
+
+export interface TalkTurn extends Hold, Front {
+  scene?: unknown;
+  turnId?: string | null;
   promptWaiting?: boolean;
   promptAnswer?: "approve" | "deny" | null;
   cardWords?: boolean;
 }
 
-/** In progress: neither stopping nor parked. */
-function runsUnderWay(lane: Lane): EditRun[] {
-  return [...lane.runs.values()].filter(
-    ({ state }) => isLive(state) && state !== "stopping" && state !== "interrupted",
-  );
-}
-
-/** The run that changed last. */
-function newest(lane: Lane, test: (run: EditRun) => boolean): EditRun | undefined {
-  return [...lane.runs.values()].filter(test).toSorted((a, b) => b.updatedAt - a.updatedAt)[0];
-}
-
 export async function turn(
   lane: Lane,
   transcript: string,
-  { heldSince, ...prompt }: TalkTurn = {},
+  { heldSince, promptWaiting, promptAnswer, cardWords, ...where }: TalkTurn = {},
 ): Promise<{ handled: boolean; kind: string }> {
   const hold = heldSince === undefined ? {} : { heldSince };
   const [pending] = liveQuestions(lane, hold);
   const runs = [...lane.runs.values()];
+  const delivered = recentEdits(lane, where);
   const verdict = laneTurn({
     transcript,
     command: spokenCommand(transcript),
     pending: pending ? { kind: pending.kind, runId: pending.runId } : null,
     answer: pending && answerFor(pending.kind, transcript),
     answerNamed: pending && answerFor(pending.kind, transcript, { named: true }),
-    ...prompt,
+    promptWaiting: promptWaiting === true,
+    promptAnswer,
+    cardWords: cardWords === true,
     live: runsUnderWay(lane).length,
     started: runs.some(isStarted),
     interrupted: runs.some(({ state }) => state === "interrupted"),
+    delivered: delivered.length > 0,
+    movie: runs.some(({ delivery }) => delivery?.movie !== undefined),
+    editor: editorTarget(lane) !== null,
   });
   const { kind } = verdict;
+  if (kind === "revise") return change(lane, transcript, { ...where, delivered });
   const handled =
     kind === "answer"
       ? (await answerQuestion(lane, transcript, hold)).handled
@@ -72,73 +88,77 @@ async function carryOut(lane: Lane, { kind }: LaneTurn): Promise<boolean> {
     const run = newest(lane, ({ state }) => state === "interrupted");
     if (!run) return false;
     await resume(lane, run.id, { via: "voice" });
+  } else if (kind === "open-movie") {
+    const run = newest(lane, ({ delivery }) => delivery?.movie !== undefined);
+    if (!run) return false;
+    await openMovie(lane, run.id);
+  } else if (kind === "show") {
+    const target = editorTarget(lane);
+    return target !== null && (await showInEditor(lane, target.runId)).ok;
   } else return false;
   return true;
 }
 
-async function stopAll(lane: Lane): Promise<void> {
-  const running = runsUnderWay(lane);
-  let stopped = 0;
-  for (const run of running) {
-    const answer = await stopRun(lane, run, { via: "voice", quiet: true });
-    if (answer.ok) stopped += 1;
-  }
-  const speaker = running[0] ?? newest(lane, () => true);
-  if (!speaker) return;
-  const lines = linesFor(speaker.lang);
-  tell(lane, speaker, stopped > 0 ? lines.stopped : lines.noneToStop);
+/** The delivered edits that words said here can change. */
+function recentEdits(lane: Lane, { front, finalCutFront }: Front): EditRun[] {
+  return finalCutFront === false ? [] : deliveredRuns(lane, front);
 }
 
-function tellProgress(lane: Lane): void {
-  const run = newest(lane, isStarted);
-  if (run) {
-    const line = progressLine({ name: runName(run), ...run.progress });
-    tell(lane, run, linesFor(run.lang).underWay(line));
-  }
+function targetOf(lane: Lane, words: string, front: string | null, runs: readonly EditRun[]) {
+  return revisionTarget({
+    words,
+    front,
+    now: lane.deps.clock.now(),
+    runs: runs.map(({ id, state, delivery, project, deliveredAt }) => ({
+      runId: id,
+      state,
+      project: delivery?.project ?? project,
+      deliveredAt,
+    })),
+  });
 }
 
-/**
- * Words that only stop, start or carry on something they don't name are about the edit in hand, never a
- * new one.
- */
-export async function command(lane: Lane, text: string): Promise<{ handled: boolean }> {
-  const running = runsUnderWay(lane);
-  const parked = newest(lane, ({ state }) => state === "interrupted");
-  if (running.length === 0 && !parked) return { handled: false };
-  const word = runWord(text, { live: true });
-  const shape = word ? null : controlShape(text, { video: true });
-  const kind = word?.kind ?? shape;
-  if (!kind) return { handled: false };
-  if (kind === "stop" && word?.clean !== false) await stopAll(lane);
-  else if (kind === "resume" && parked && word?.names && word.clean) {
-    await resume(lane, parked.id, { via: "voice" });
-  } else tellHeld(lane);
-  return { handled: true };
+/** Words that name another edit, or none, ask for a new one. */
+async function change(
+  lane: Lane,
+  transcript: string,
+  options: Omit<TalkTurn, "heldSince"> & { delivered: EditRun[] },
+): Promise<{ handled: true; kind: string }> {
+  const { front = null, delivered, scene, turnId, language = null } = options;
+  const target = targetOf(lane, transcript, front, delivered);
+  if (target.kind === "revision") {
+    await revise(lane, target.runId, transcript, { via: "voice", language });
+    return { handled: true, kind: "revise" };
+  }
+  const request = { entry: "voice" as const, text: transcript, scene, language };
+  await requestEdit(lane, { ...request, ...(turnId && { turnId }) });
+  return { handled: true, kind: "new" };
 }
 
-/** Where the edit stands, when the words may neither start nor spend. */
-function tellHeld(lane: Lane): void {
-  const waiting = newest(lane, ({ state }) => state === "awaiting-approval");
-  if (waiting) {
-    const lines = linesFor(waiting.lang);
-    tell(lane, waiting, lines.priceNotice(runName(waiting)));
-    return;
-  }
-  const parked = newest(lane, ({ state }) => state === "interrupted");
-  const budget = newest(lane, ({ state }) => state === "budget");
-  if (parked) tell(lane, parked, linesFor(parked.lang).carryOnNotice(runName(parked)));
-  else if (budget) tell(lane, budget, linesFor(budget.lang).budgetNotice(runName(budget)));
-  else tellProgress(lane);
+/** A typed line changes an edit as a spoken one does. A typed yes approves nothing. */
+export async function typedChange(
+  lane: Lane,
+  text: string,
+  where: Front,
+): Promise<{ handled: false } | { handled: true; kind: "revise"; ok: boolean; line?: string }> {
+  const delivered = recentEdits(lane, where);
+  if (delivered.length === 0 || !isChangeRequest(text)) return { handled: false };
+  const target = targetOf(lane, text, where.front ?? null, delivered);
+  if (target.kind !== "revision") return { handled: false };
+  const { language = null } = where;
+  const revised = await revise(lane, target.runId, text, { via: "typed", language });
+  const line = revised.ok ? undefined : revised.line;
+  return { handled: true, kind: "revise", ok: revised.ok, ...(line && { line }) };
 }
 
 /** What routing needs, to decide whether a turn is offered to the lane. */
-export function context(lane: Lane, hold: Hold) {
+export function context(lane: Lane, { front, ...hold }: Hold & Pick<Front, "front">) {
   const live = [...lane.runs.values()].filter(({ state }) => isLive(state)).map(({ id }) => id);
   const [pending] = liveQuestions(lane, hold);
   return {
     live,
     pending: pending ? { kind: pending.kind } : null,
-    turnGate: pending !== undefined || live.length > 0,
-    editor: false,
+    turnGate: pending !== undefined || live.length > 0 || deliveredRuns(lane, front).length > 0,
+    editor: editorTarget(lane) !== null,
   };
 }

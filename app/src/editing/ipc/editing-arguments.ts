@@ -1,0 +1,72 @@
+/**
+ * NAME     editing-arguments: rebuilds what the main window sends about an edit
+ * PURPOSE  Malformed input never reaches the lane. The engine checks each change against the edit itself.
+ */
+import { isCount, isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { type EditOp, MAX_OPS } from "#main/shared/video-wire.ts";
+
+const CUT_ID = /^[\w:-]{1,64}$/;
+const MAX_WHY = 200;
+const MAX_INDEX = 1_000_000;
+const MAX_REVISION = 9999;
+const PAUSE_MS = { min: 100, max: 1000 };
+const CONTROLS = /[\u0000-\u001f\u007f]/; // eslint-disable-line no-control-regex
+
+const isIndex = (value: unknown): value is number => isCount(value) && value < MAX_INDEX;
+
+function plainWhy(value: unknown): string | null {
+  if (typeof value !== "string" || CONTROLS.test(value)) return null;
+  const why = value.trim();
+  return why && Array.from(why).length <= MAX_WHY ? why : null;
+}
+
+const hasOnly = (op: UnknownRecord, fields: readonly string[]): boolean =>
+  Object.keys(op).length === fields.length + 1 && fields.every((field) => Object.hasOwn(op, field));
+
+function readOp(given: unknown): EditOp | null {
+  if (!isRecord(given) || Object.getPrototypeOf(given) !== Object.prototype) return null;
+  const { op, first, last, why, removal_id, keep_ms } = given;
+  const isCut = typeof removal_id === "string" && CUT_ID.test(removal_id);
+  switch (op) {
+    case "cut_words":
+    case "cut_sentences": {
+      const reason = plainWhy(why);
+      const isRange = isIndex(first) && isIndex(last) && last >= first;
+      if (!hasOnly(given, ["first", "last", "why"]) || !isRange || !reason) return null;
+      return { op, first, last, why: reason };
+    }
+    case "restore":
+      return hasOnly(given, ["removal_id"]) && isCut ? { op, removal_id } : null;
+    case "tighten_pause": {
+      const isKept = isCount(keep_ms) && keep_ms >= PAUSE_MS.min && keep_ms <= PAUSE_MS.max;
+      if (!hasOnly(given, ["removal_id", "keep_ms"]) || !isCut || !isKept) return null;
+      return { op, removal_id, keep_ms };
+    }
+    default:
+      return null;
+  }
+}
+
+/** The transcript editor's changes. One that breaks a rule makes the whole list null. */
+export function readPanelOps(given: unknown): EditOp[] | null {
+  if (!Array.isArray(given) || given.length === 0 || given.length > MAX_OPS) return null;
+  const ops = given.map(readOp);
+  return ops.every((op) => op !== null) ? ops : null;
+}
+
+/** The revision that the editor showed. */
+export function readBase(given: unknown): number | undefined {
+  return isCount(given) && given >= 1 && given <= MAX_REVISION ? given : undefined;
+}
+
+/** The lane's answer, with only the named fields beside `ok`. */
+export function answerOf(answer: unknown, fields: readonly string[] = []): UnknownRecord {
+  const { ok, error, why, ...more } = isRecord(answer) ? answer : {};
+  if (ok !== true) {
+    const code = typeof error === "string" ? error : typeof why === "string" ? why : "unavailable";
+    const { line } = more;
+    return { ok: false, error: code, ...(typeof line === "string" && { line }) };
+  }
+  const named = fields.filter((field) => more[field] !== undefined);
+  return { ok: true, ...Object.fromEntries(named.map((field) => [field, more[field]])) };
+}

@@ -1,0 +1,197 @@
+import { writeFileSync } from "node:fs";
+import { expect, test, vi } from "vitest";
+import { createFinalCut } from "#dev/editors/final-cut.ts";
+import { scriptLane } from "#dev/test-kit/editing-lane.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import type { LaneOperator, OperatorHooks, OperatorNeed } from "../deps.ts";
+import { createEditingLane } from "../index.ts";
+import { TIMELINE_WAIT_MS } from "./timeline-wait.ts";
+
+const folder = testFolder();
+const file = (...names: string[]) => folder("Edits", "Talk", ...names);
+
+/** Answers as the tests say, and holds each offer until it is tapped. */
+function scriptOperator() {
+  const offers: { need: OperatorNeed; hooks: OperatorHooks; end: (answer: unknown) => void }[] = [];
+  const vetoed: string[] = [];
+  const movie = { file: file("Talk (Ottervale r1).mov"), evidence: { duration_s: 9, fps: "25/1" } };
+  const state = {
+    check: { ok: true } as UnknownRecord,
+    watch: { status: "verified", ...movie } as UnknownRecord,
+    checks: ["frame-rate", "length", "picture", "sound"].map((id) => ({ id, status: "passed" })),
+  };
+  const operator: LaneOperator = {
+    offer: (need, hooks) =>
+      new Promise((resolve) => {
+        offers.push({ need, hooks, end: resolve });
+        hooks.onOffered?.();
+      }),
+    check: async () => state.check,
+    withdraw: (offerId) =>
+      offers.find(({ need }) => need.offerId === offerId)?.end({ status: "stopped" }),
+    vetoSession: (id) => vetoed.push(id),
+    isBusy: () => false,
+    renderWatch: async () => state.watch,
+    renderQc: async () => ({ checks: state.checks }),
+  };
+  return { operator, state, offers, vetoed };
+}
+
+const PROJECT = "Talk (Ottervale r1)";
+
+/** An edit that was asked for with its movie, and has just been added to Final Cut. */
+async function imported(check: UnknownRecord = { ok: true }) {
+  const rig = scriptLane(folder);
+  const script = scriptOperator();
+  script.state.check = check;
+  const library = folder("Movies", "Films.fcpbundle");
+  const { apps } = createFinalCut(folder(), { emptyReads: 0 });
+  const found = await rig.deps.intake({ text: "" });
+  Object.assign(rig.deps, {
+    finalCut: { apps },
+    operator: script.operator,
+    intake: async () => ({ ...found, library }),
+  });
+  const entered = await rig.lane.enter({ entry: "voice", text: "edit this and export the movie" });
+  if (!entered.ok) throw new Error(entered.why);
+  const { runId } = entered;
+  await rig.lane.cardAction("video-start");
+  writeFileSync(
+    file(`${PROJECT}.fcpxml`),
+    `<fcpxml version="1.11"><resources><format id="r1" frameDuration="1/25s"/></resources><library>
+    <event name="Ottervale"><project name="${PROJECT}"><sequence format="r1" duration="9s"><spine/></sequence>
+    </project></event></library></fcpxml>`,
+  );
+  rig.answers["status"] = { ok: true, job: { files: [file(`${PROJECT}.fcpxml`)] } };
+  rig.lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
+  const reaches = (state: string) =>
+    vi.waitFor(() => expect(rig.stateOf(runId)).toBe(state), { timeout: 10_000 });
+  await reaches("waiting-for-you");
+  await rig.lane.cardAction("video-import-yes");
+  return { ...rig, ...script, runId, reaches };
+}
+
+test("the movie is exported after a tap on its own card, and checked", async () => {
+  const { lane, said, shown, offers, reaches, runId } = await imported();
+  await reaches("awaiting-operator");
+  expect(said.at(-1)).toBe("I can export the movie. The steps are on screen.");
+  const [offer] = offers;
+  expect(offer?.need).toMatchObject({
+    recipe: "fcp.export-file",
+    args: { project: PROJECT, out_dir: file(), name: PROJECT },
+    expect: { frameDuration: "1/25", duration: "9/1", rate: "25/1" },
+  });
+  offer?.hooks.onSession?.("session-1");
+  offer?.end({ status: "ok", consent: { via: "click" } });
+  await reaches("delivered");
+  expect(said.at(-1)).toBe(`Your movie “${PROJECT}.mov” is ready in the Talk folder.`);
+  expect(shown.at(-1)?.text).toContain("Your movie is ready.");
+  expect(lane.status(runId)).toMatchObject({
+    delivery: { movie: `${PROJECT}.mov`, checks: { passed: 4, failed: 0 } },
+  });
+});
+
+test.each([
+  [{ status: "declined" }, ["export-declined"]],
+  [{ status: "blocked", why: "language" }, ["export-language"]],
+  [null, ["export-failed"]],
+])("an export that ends as %j leaves a gap", async (answer, gaps) => {
+  const { lane, offers, reaches, runId } = await imported();
+  await reaches("awaiting-operator");
+  offers[0]?.end(answer);
+  await reaches("delivered-with-gaps");
+  expect(lane.status(runId)).toMatchObject({ delivery: { gaps } });
+});
+
+test("a project that isn't open is asked for once, and its export is offered when it is", async () => {
+  const { clock, said, shown, state, reaches } = await imported({
+    ok: false,
+    why: "project-not-open",
+  });
+  await vi.waitFor(() => expect(shown.at(-1)?.ids).toEqual(["video-timeline-no"]));
+  expect(said.at(-1)).toContain(`Open “${PROJECT}” in Final Cut Pro`);
+  state.check = { ok: true };
+  await clock.advance(5000);
+  await reaches("awaiting-operator");
+});
+
+test.each([
+  ["Not now", "export-declined"],
+  ["no answer", "export-not-open"],
+])("%s leaves the edit as it was imported", async (how, gap) => {
+  const { lane, clock, shown, reaches, runId, offers } = await imported({
+    ok: false,
+    why: "project-not-open",
+  });
+  await vi.waitFor(() => expect(shown.at(-1)?.ids).toEqual(["video-timeline-no"]));
+  if (how === "Not now") await lane.cardAction("video-timeline-no");
+  else await clock.advance(TIMELINE_WAIT_MS + 5000);
+  await reaches("delivered-with-gaps");
+  expect(lane.status(runId)).toMatchObject({ delivery: { gaps: [gap] } });
+  expect(offers).toEqual([]);
+});
+
+test("a stop takes the export's card down, and ends steps that begin all the same", async () => {
+  const { lane, deps, offers, vetoed, reaches, runId } = await imported();
+  await reaches("awaiting-operator");
+  deps.jobs.active = () => []; // the job has ended
+  await lane.stop(runId, { via: "click" });
+  await reaches("stopped");
+  offers[0]?.hooks.onSession?.("late");
+  expect(vetoed).toEqual(["late"]);
+});
+
+test("a new request sets an export aside that nobody has tapped", async () => {
+  const { lane, reaches, runId } = await imported();
+  await reaches("awaiting-operator");
+  await lane.enter({ entry: "voice", text: "edit this with captions" });
+  await reaches("delivered-with-gaps");
+  expect(lane.status(runId)).toMatchObject({ delivery: { gaps: ["export-declined"] } });
+});
+
+test("after a quit the movie is looked for, and only then offered again", async () => {
+  const first = await imported();
+  await first.reaches("awaiting-operator");
+  await new Promise(setImmediate); // the last save
+  first.state.watch = { status: "unverified" };
+  const lane = createEditingLane(first.deps);
+  expect(await lane.recoverOnLaunch()).toEqual({ interrupted: [first.runId] });
+  await lane.resume(first.runId, { via: "click" });
+  await vi.waitFor(() => expect(first.shown.at(-1)?.ids).toContain("video-export-yes"));
+  expect(first.offers).toHaveLength(1);
+  await lane.cardAction("video-export-yes");
+  await vi.waitFor(() => expect(first.offers).toHaveLength(2));
+});
+
+test("an edit for Premiere Pro is brought in and its movie exported, each after a tap", async () => {
+  const rig = scriptLane(folder);
+  const { operator, offers } = scriptOperator();
+  Object.assign(rig.deps, { operator });
+  const text = "edit this for Premiere and export the movie";
+  const entered = await rig.lane.enter({ entry: "typed", text });
+  if (!entered.ok) throw new Error(entered.why);
+  await rig.lane.cardAction("video-start");
+  const rate = "<rate><timebase>25</timebase><ntsc>FALSE</ntsc></rate>";
+  writeFileSync(
+    file(`${PROJECT}.xml`),
+    `<sequence id="1"><name>${PROJECT}</name><duration>225</duration>${rate}</sequence>`,
+  );
+  const names = [`${PROJECT}.xml`, `${PROJECT}.srt`, "Talk (Ottervale r2).srt"];
+  rig.answers["status"] = { ok: true, job: { files: names.map((name) => file(name)) } };
+  rig.lane.onJobEvent({ type: "job-done", jobId: "job-1" });
+  await vi.waitFor(() => expect(offers).toHaveLength(1));
+  expect(offers[0]?.need).toMatchObject({
+    recipe: "premiere.import-files",
+    args: { captions: [file(`${PROJECT}.srt`)], sequence: PROJECT },
+    expect: { durationFrames: 225, rate: "25/1" },
+  });
+  offers[0]?.end({ status: "ok" });
+  await vi.waitFor(() => expect(offers).toHaveLength(2));
+  const evidence = { file_name: `${PROJECT}.mp4`, duration_s: 9, fps: "25/1" };
+  offers[1]?.end({ status: "ok", evidence });
+  await vi.waitFor(() => expect(rig.stateOf(entered.runId)).toBe("delivered"));
+  expect(rig.lane.status(entered.runId)).toMatchObject({
+    delivery: { movie: `${PROJECT}.mp4`, checks: { passed: 4 } },
+  });
+});

@@ -1,0 +1,166 @@
+/**
+ * NAME     editor-delivery: takes a finished edit into Premiere Pro or DaVinci Resolve
+ * PURPOSE  These editors open nothing by themselves: the Operator's steps bring the project in, after a tap.
+ * NOTES    The project is held to its recording before anything is offered.
+ */
+import { createHash } from "node:crypto";
+import { readFile } from "node:fs/promises";
+import { basename, dirname, extname } from "node:path";
+import { linesFor } from "#main/editing/cards/index.ts";
+import { rationalText, sameRational } from "#main/editing/fcp/media-time.ts";
+import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
+import { tell } from "../cards/questions.ts";
+import type { Lane } from "../context.ts";
+import { beginOffer, newOfferId, runOffer } from "./operator-sessions.ts";
+import type { Delivery, EditRun } from "../run/run-record.ts";
+import { persist, record, step } from "../run/run-steps.ts";
+import { movieOf } from "../export/export.ts";
+import { addGap, finish } from "../export/finish.ts";
+import { expectedMovie } from "../export/movie-checks.ts";
+import { projectFacts, sequenceFacts } from "./project-facts.ts";
+import { offerPremiereExport } from "./premiere-export.ts";
+import { mainProject, versionTag } from "./project-file.ts";
+import { noteFinish } from "./resolve-finish.ts";
+
+const ANY_PROJECT = /\.(?:fcpxml|fcpxmld|xml|otio|edl)$/i;
+const IMPORT_RECIPES = {
+  resolve: "resolve.import-timeline",
+  premiere: "premiere.import-files",
+} as const;
+
+export async function deliverToEditor(
+  lane: Lane,
+  run: EditRun,
+  written: readonly string[],
+): Promise<void> {
+  const delivery = (run.delivery ??= { gaps: [] });
+  const files = written.filter((file) => dirname(file) === run.outDir);
+  const file = mainProject(run, files);
+  if (!file) {
+    if (!files.some((path) => ANY_PROJECT.test(path))) addGap(delivery, "no-project");
+    return finish(lane, run);
+  }
+  delivery.file = file;
+  const bytes = await readFile(file).catch(() => Buffer.alloc(0));
+  const text = bytes.toString("utf8");
+  const gap =
+    run.editor === "resolve" ? readResolve(run, delivery, text) : readPremiere(run, delivery, text);
+  if (gap) {
+    addGap(delivery, gap);
+    return finish(lane, run);
+  }
+  if (run.editor === "premiere") delivery.captions = subtitlesOf(run, file, files);
+  const sha256 = createHash("sha256").update(bytes).digest("hex");
+  record(lane, run, { type: "file", file: { name: basename(file), bytes: bytes.length, sha256 } });
+  if (!run.importable) return finish(lane, run);
+  await persist(lane, run);
+  if (run.state === "delivering") await offerImport(lane, run, delivery);
+}
+
+function readResolve({ rate }: EditRun, delivery: Delivery, text: string): string | null {
+  const facts = projectFacts(text);
+  if (!facts?.duration) return "project-unread";
+  const { project, frameDuration, duration } = facts;
+  const isSame =
+    rate && frameDuration && sameRational(frameDuration, { num: rate.den, den: rate.num });
+  if (!frameDuration || !isSame) return "rate-mismatch";
+  const expect = { frameDuration: rationalText(frameDuration), duration: rationalText(duration) };
+  Object.assign(delivery, { project, expect });
+  return null;
+}
+
+function readPremiere({ rate }: EditRun, delivery: Delivery, text: string): string | null {
+  const facts = sequenceFacts(text);
+  if (!facts) return "project-unread";
+  const { project, timebase, ntsc, durationFrames } = facts;
+  if (!rate || timebase !== Math.round(rate.num / rate.den) || ntsc !== (rate.den === 1001)) {
+    return "rate-mismatch";
+  }
+  Object.assign(delivery, {
+    project,
+    ...(durationFrames !== null && { expect: { durationFrames } }),
+  });
+  return null;
+}
+
+/** Of the same recording and version. */
+function subtitlesOf(run: EditRun, project: string, files: readonly string[]): string[] {
+  const [stem = ""] = basename(project, extname(project)).split(" (Ottervale");
+  const start = `${stem} ${versionTag(run) ?? "(Ottervale"}`;
+  return files
+    .filter((file) => /\.srt$/i.test(file) && basename(file).startsWith(start))
+    .toSorted();
+}
+
+async function offerImport(lane: Lane, run: EditRun, delivery: Delivery): Promise<void> {
+  const { outDir = "" } = run;
+  const editor = run.editor === "premiere" ? "premiere" : "resolve";
+  const label = EDITOR_LABELS[editor];
+  const folder = basename(outDir);
+  const lines = linesFor(run.lang);
+  const { file, project = "", captions = [] } = delivery;
+  if (!lane.deps.flags().agentMode) {
+    delivery.import = { status: "blocked", why: "agent-mode" };
+    addGap(delivery, "import-agent-mode");
+    tell(lane, run, lines.editorNeedsAgent(label, folder), true);
+    return finish(lane, run);
+  }
+  if (!lane.deps.operator || !beginOffer(lane, run)) {
+    if (run.state !== "delivering") return;
+    delivery.import = { status: "blocked", why: "busy" };
+    addGap(delivery, lane.deps.operator ? "import-busy" : "import-not-run");
+    return finish(lane, run);
+  }
+  const offerId = newOfferId(lane, run, "i");
+  const finishBy = run.resolveFinish;
+  delivery.import = { status: "offered", offerId, at: lane.deps.clock.now() };
+  const args =
+    editor === "premiere"
+      ? { jobDir: outDir, project: file, captions, sequence: project }
+      : {
+          file,
+          timeline: project,
+          // eslint-disable-next-line unicorn/no-thenable -- a list, as the recipe names it
+          ...(finishBy && { then: finishBy.features.filter((name) => name !== "render") }),
+          ...(finishBy?.features.includes("render") && { render: "auto" }),
+        };
+  const ended = await runOffer(lane, run, {
+    offerId,
+    recipe: IMPORT_RECIPES[editor],
+    args,
+    post: editor === "premiere" ? "premiereImported" : "renderVerified",
+    expect: { ...expectedMovie(run, delivery), file, timeline: project },
+    onOffered: () => tell(lane, run, lines.editorOffer(label), true),
+    ...(editor === "resolve" && {
+      onSession() {
+        const line = finishBy?.rendersItself ? lines.renderAuto : lines.renderAsk;
+        tell(lane, run, line(project, folder), true);
+      },
+    }),
+  });
+  if (!ended) return;
+  const { status, why, via, evidence } = ended;
+  delivery.import = {
+    status: status === "ok" ? "verified" : status === "timeout" ? "declined" : status,
+    why,
+    offerId,
+    ...(via && { via }),
+  };
+  if (editor === "resolve" && status === "ok") {
+    const movie = movieOf(run, { file: `${outDir}/${String(evidence["file_name"])}`, evidence });
+    if (movie) delivery.movie = movie;
+    noteFinish(lane, run, evidence["finish"]);
+  }
+  if (status === "blocked" || status === "failed") addGap(delivery, gapOf(status, why));
+  if (status === "declined") tell(lane, run, lines.editorDeclined(label), true);
+  step(lane, run, { type: "operate-no" });
+  if (editor === "premiere" && status === "ok") return offerPremiereExport(lane, run, delivery);
+  finish(lane, run);
+}
+
+function gapOf(status: "blocked" | "failed", why: string | null): string {
+  if (why === "language") return "import-language";
+  if (why === "busy") return "import-busy";
+  if (why === "agent-mode-off") return "import-agent-mode";
+  return status === "blocked" ? "import-not-run" : "import-failed";
+}

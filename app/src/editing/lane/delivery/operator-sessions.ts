@@ -1,0 +1,130 @@
+/**
+ * NAME     operator-sessions: puts steps inside an editor up on the Operator's card, and follows them
+ * PURPOSE  Only the user's tap on that card starts anything. A stop takes the card down or ends the steps.
+ * SCOPE    runOffer, withdrawOffer, and operatorStarted for a session that begins
+ */
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { refreshActivity } from "../cards/activity.ts";
+import { answerOf, type Lane } from "../context.ts";
+import type { OperatorNeed } from "../deps.ts";
+import type { EditRun } from "../run/run-record.ts";
+import { persist, record, step } from "../run/run-steps.ts";
+
+export interface OfferEnd {
+  status: "ok" | "declined" | "failed" | "blocked" | "timeout" | "unverified";
+  why: string | null;
+  via: "click" | "voice" | null;
+  evidence: UnknownRecord;
+}
+
+export interface Offer extends Pick<OperatorNeed, "recipe" | "args" | "post" | "expect"> {
+  offerId: string;
+  /** Called before the card goes up, once the offer is saved. */
+  onSaved?: () => void;
+  onOffered?: () => void;
+  onSession?: () => void;
+}
+
+const ENDS: readonly OfferEnd["status"][] = [
+  "ok",
+  "declined",
+  "failed",
+  "blocked",
+  "timeout",
+  "unverified",
+];
+const SESSION_ID = /^[\w.:-]{1,128}$/;
+
+/** `x` for a movie's export, `i` for an import, `n` for a feature of the editor. */
+export function newOfferId(lane: Lane, run: EditRun, kind: "x" | "i" | "n"): string {
+  return `${run.id}-${kind}${(lane.offers += 1)}`;
+}
+
+/**
+ * The run must be waiting for the Operator. Returns null when it isn't any more: a stop has said it all.
+ */
+export async function runOffer(lane: Lane, run: EditRun, offer: Offer): Promise<OfferEnd | null> {
+  const { operator } = lane.deps;
+  const { offerId, recipe, args, post, expect } = offer;
+  run.operator = { offerId, sessionId: null };
+  record(lane, run, { type: "offer", recipe, offer_id: offerId });
+  await persist(lane, run);
+  if (!isOffered(run, offerId)) return null;
+  offer.onSaved?.();
+  const { id: runId, jobId, finalCut: bundleId } = run;
+  const need = { runId, jobId, offerId, recipe, bundleId, args, post, expect };
+  const answer = await answerOf(() =>
+    operator?.offer(need, {
+      onSession(sessionId) {
+        const started = operatorStarted(lane, { offerId, sessionId });
+        if (started.ok && !("vetoed" in started)) offer.onSession?.();
+      },
+      ...(offer.onOffered && { onOffered: offer.onOffered }),
+    }),
+  );
+  const end = endOf(run, answer);
+  const sessionId = run.operator?.offerId === offerId ? run.operator.sessionId : null;
+  if (run.operator?.offerId === offerId) run.operator = null;
+  const { status, via, why } = end;
+  record(lane, run, {
+    type: "session",
+    offer_id: offerId,
+    outcome: status,
+    session: sessionId,
+    via,
+    why,
+  });
+  return run.state === "awaiting-operator" ? end : null;
+}
+
+const isOffered = (run: EditRun, offerId: string): boolean =>
+  run.state === "awaiting-operator" && run.operator?.offerId === offerId;
+
+function endOf(run: EditRun, answer: UnknownRecord | null): OfferEnd {
+  const { status, why, consent, evidence } = answer ?? {};
+  const via = isRecord(consent) ? consent["via"] : null;
+  const isSetAside = run.exportSetAside === true && (status === "stopped" || why === "stopped");
+  return {
+    status: isSetAside ? "declined" : (ENDS.find((end) => end === status) ?? "failed"),
+    why: typeof why === "string" ? why : answer ? null : "error",
+    via: via === "click" || via === "voice" ? via : null,
+    evidence: isRecord(evidence) ? evidence : {},
+  };
+}
+
+/** A session that starts for a card that was taken down is stopped at once. */
+export function operatorStarted(
+  lane: Lane,
+  { offerId, sessionId }: { offerId: unknown; sessionId: unknown },
+): { ok: true; vetoed?: true } | { ok: false; error: "bad-session" | "no-offer" } {
+  if (typeof offerId !== "string" || typeof sessionId !== "string" || !SESSION_ID.test(sessionId)) {
+    return { ok: false, error: "bad-session" };
+  }
+  const run = [...lane.runs.values()].find(({ operator }) => operator?.offerId === offerId);
+  if (!run?.operator) {
+    if (!lane.withdrawn.has(offerId)) return { ok: false, error: "no-offer" };
+    lane.deps.operator?.vetoSession(sessionId);
+    return { ok: true, vetoed: true };
+  }
+  run.operator.sessionId = sessionId;
+  record(lane, run, { type: "session", offer_id: offerId, session: sessionId });
+  refreshActivity(lane);
+  return { ok: true };
+}
+
+/** Takes the card down, or stops its steps. */
+export function withdrawOffer(lane: Lane, run: EditRun): void {
+  if (!run.operator) return;
+  const { offerId, sessionId } = run.operator;
+  const { operator } = lane.deps;
+  run.operator = null;
+  lane.withdrawn.add(offerId);
+  if (sessionId) operator?.vetoSession(sessionId);
+  void answerOf(() => operator?.withdraw(offerId));
+  lane.deps.send({ type: "operator-stop", runId: run.id, offerId, sessionId });
+}
+
+/** Returns false when the run can't wait for the Operator now. */
+export function beginOffer(lane: Lane, run: EditRun): boolean {
+  return !lane.deps.operator?.isBusy() && step(lane, run, { type: "operate" }).ok;
+}

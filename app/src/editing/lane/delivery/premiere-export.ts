@@ -1,0 +1,85 @@
+/**
+ * NAME     premiere-export: has Premiere Pro export an imported edit's movie, after a tap
+ */
+import { basename } from "node:path";
+import { linesFor } from "#main/editing/cards/index.ts";
+import { tell } from "../cards/questions.ts";
+import type { Lane } from "../context.ts";
+import { movieOf } from "../export/export.ts";
+import { addGap, finish } from "../export/finish.ts";
+import { expectedMovie } from "../export/movie-checks.ts";
+import type { Delivery, EditRun } from "../run/run-record.ts";
+import { persist, record, step } from "../run/run-steps.ts";
+import { beginOffer, newOfferId, runOffer } from "./operator-sessions.ts";
+
+const PREMIERE_EXPORT = "premiere.export-media";
+/** The checks that verify a movie in the first place: rate, length, picture and sound. */
+const VERIFIED_CHECKS = 4;
+
+export async function offerPremiereExport(
+  lane: Lane,
+  run: EditRun,
+  delivery: Delivery,
+): Promise<void> {
+  if (run.state !== "delivering") return;
+  if (run.exportStep !== "operator") return finish(lane, run);
+  const { outDir = "" } = run;
+  const folder = basename(outDir);
+  const lines = linesFor(run.lang);
+  if (!lane.deps.flags().agentMode) {
+    delivery.export = { status: "blocked", why: "agent-mode" };
+    addGap(delivery, "export-agent-mode");
+    record(lane, run, { type: "session", outcome: "blocked", why: "agent-mode" });
+    tell(lane, run, lines.premiereExportNeedsAgent(folder), true);
+    return finish(lane, run);
+  }
+  if (!beginOffer(lane, run)) {
+    if (run.state !== "delivering") return;
+    delivery.export = { status: "blocked", why: "busy" };
+    addGap(delivery, "export-busy");
+    return finish(lane, run);
+  }
+  const offerId = newOfferId(lane, run, "x");
+  const { file, project } = delivery;
+  delivery.export = { status: "offered", offerId, at: lane.deps.clock.now() };
+  const ended = await runOffer(lane, run, {
+    offerId,
+    recipe: PREMIERE_EXPORT,
+    args: { jobDir: outDir, project: file, sequence: project },
+    post: "renderVerified",
+    expect: { ...expectedMovie(run, delivery), file, timeline: project },
+    onSaved: () => tell(lane, run, lines.premiereExportOffer(folder), true),
+  });
+  if (!ended) return;
+  const { status, why, via, evidence } = ended;
+  const movie =
+    status === "ok"
+      ? movieOf(run, { file: `${outDir}/${String(evidence["file_name"])}`, evidence })
+      : null;
+  if (movie) {
+    delivery.export = { status: "ran", offerId, ...(via && { via }) };
+    step(lane, run, { type: "operated" });
+    const { duration_s } = movie;
+    record(lane, run, {
+      type: "postcondition",
+      post: "movie-rendered",
+      verdict: "verified",
+      duration_s,
+    });
+    delivery.movie = movie;
+    delivery.checks = { passed: VERIFIED_CHECKS, failed: [], blocked: [] };
+    await persist(lane, run);
+    step(lane, run, { type: "rendered" });
+    step(lane, run, { type: "qc-done" });
+    return finish(lane, run);
+  }
+  delivery.export = { status, why, offerId };
+  const isFailed = status === "failed" && why !== "error";
+  addGap(
+    delivery,
+    status === "declined" ? "export-declined" : isFailed ? "render-failed" : "render-unverified",
+  );
+  step(lane, run, { type: "operate-no" });
+  if (status === "declined") tell(lane, run, lines.exportDeclined, true);
+  finish(lane, run);
+}

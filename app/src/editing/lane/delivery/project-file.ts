@@ -1,0 +1,31 @@
+/**
+ * NAME     project-file: picks an edit's own project among the files that its job wrote
+ * NOTES    The folder keeps the files of every version.
+ */
+import { basename, dirname } from "node:path";
+import type { EditRun } from "../run/run-record.ts";
+
+const MAIN_PROJECT = {
+  finalcut: /\.fcpxml$/i,
+  resolve: /\.fcpxml$/i,
+  premiere: /\.xml$/i,
+} as const;
+
+/** The edit's own version first, then the shortest name: clips ride along with longer ones. */
+export function mainProject(run: EditRun, files: readonly string[]): string | null {
+  const { editor = "finalcut", outDir } = run;
+  const projects = files.filter(
+    (file) => dirname(file) === outDir && MAIN_PROJECT[editor].test(file),
+  );
+  const tag = versionTag(run);
+  const own = tag ? projects.filter((file) => basename(file).includes(tag)) : [];
+  const [shortest] = (own.length > 0 ? own : projects).toSorted(
+    (a, b) => basename(a).length - basename(b).length,
+  );
+  return shortest ?? null;
+}
+
+/** "(Ottervale r2)" */
+export function versionTag({ revision }: EditRun): string | null {
+  return Number.isInteger(revision) ? `(Ottervale r${revision})` : null;
+}

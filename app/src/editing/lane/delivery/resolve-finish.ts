@@ -1,0 +1,48 @@
+/**
+ * NAME     resolve-finish: records what DaVinci Resolve did by itself after an import
+ */
+import { isRecord } from "#main/shared/values.ts";
+import type { Lane } from "../context.ts";
+import { addGap } from "../export/finish.ts";
+import type { EditRun } from "../run/run-record.ts";
+import { record } from "../run/run-steps.ts";
+
+const CODE = /^[a-z]+(?:-[a-z]+)*$/;
+const ACTED_ON: ReadonlyMap<string | null, string> = new Map([
+  ["no-python", "resolve-python"],
+  ["not-studio", "resolve-studio"],
+  ["free-edition", "resolve-studio"],
+  ["scripting-off", "resolve-scripting"],
+  ["not-connected", "resolve-scripting"],
+]);
+
+/** Records what Resolve did by itself after the import, and what it left out. */
+export function noteFinish(lane: Lane, run: EditRun, given: unknown): void {
+  const { delivery, resolveFinish } = run;
+  const planned = (resolveFinish?.features ?? []).filter((name) => name !== "render");
+  const answer = isRecord(given) ? given : null;
+  const outcome = isRecord(answer?.["outcome"]) ? answer["outcome"] : {};
+  const endOf = (name: string) => (isRecord(outcome[name]) ? outcome[name] : {});
+  const done = Object.keys(outcome).filter((name) => endOf(name)["status"] === "done");
+  const missed = planned.filter((name) => !done.includes(name));
+  if (!delivery || (!answer && missed.length === 0)) return;
+  const codes = [answer?.["why"], ...missed.map((name) => endOf(name)["why"])];
+  const why =
+    codes.find(
+      (code): code is string => typeof code === "string" && CODE.test(code) && code !== "nothing",
+    ) ?? null;
+  delivery.finish = { ran: answer?.["ran"] === true, why, done, missed };
+  for (const name of missed) {
+    addGap(delivery, name === "grade" || name === "look" ? "resolve-lut" : "resolve-tool");
+  }
+  if (endOf("render")["status"] === "failed") addGap(delivery, "resolve-render");
+  const cause = missed.length > 0 ? ACTED_ON.get(why) : undefined;
+  if (cause) addGap(delivery, cause);
+  record(lane, run, {
+    type: "fact",
+    fact: "resolve-finish",
+    met: missed.length === 0,
+    why,
+    blocked: missed,
+  });
+}

@@ -1,0 +1,119 @@
+/**
+ * NAME     timeline-wait: waits until the user has opened an imported project in Final Cut's timeline
+ * PURPOSE  An import leaves the timeline as it was, and nothing but the user opens a project.
+ * SCOPE    untilOpen before any step in the editor; notOpen when it stayed closed
+ */
+import { linesFor, timelineCard } from "#main/editing/cards/index.ts";
+import { sleep } from "#main/shared/async.ts";
+import { dropCards, showCard } from "../cards/card-queue.ts";
+import { tell } from "../cards/questions.ts";
+import { answerOf, type Lane } from "../context.ts";
+import type { EditRun } from "../run/run-record.ts";
+import { record } from "../run/run-steps.ts";
+import { addGap, finish } from "../export/finish.ts";
+
+export const TIMELINE_POLL_MS = 3000;
+export const TIMELINE_WAIT_MS = 10 * 60_000;
+/** Why the Operator would not begin: the project isn't open. It names any other reason itself. */
+const NOT_OPEN: ReadonlySet<unknown> = new Set(["project-not-open", "final-cut-not-running"]);
+
+export type TimelineEnd = "open" | "ended" | "declined" | "stopped";
+
+export const EXPORT_RECIPE = "fcp.export-file";
+
+export async function untilOpen(lane: Lane, run: EditRun): Promise<TimelineEnd> {
+  const { operator, clock } = lane.deps;
+  const { outDir, delivery } = run;
+  const project = delivery?.project;
+  if (!operator || !outDir || !project) return "open";
+  const look = async () => {
+    const answer = await answerOf(() =>
+      operator.check({
+        runId: run.id,
+        recipe: EXPORT_RECIPE,
+        bundleId: run.finalCut,
+        args: { project, out_dir: outDir, name: project },
+      }),
+    );
+    const why = answer?.["ok"] === false && NOT_OPEN.has(answer["why"]) ? answer["why"] : null;
+    return { isOpen: why === null, isSeen: answer?.["ok"] === true, why };
+  };
+  let seen = await look();
+  if (run.state !== "delivering") return "stopped";
+  if (seen.isOpen) return "open";
+
+  record(lane, run, { type: "fact", fact: "project-in-timeline", met: false, why: seen.why });
+  const { event = null } = delivery;
+  showCard(lane, run, "timeline", timelineCard({ project, event }));
+  tell(lane, run, linesFor(run.lang).timelineAsk(project, event ?? ""), true);
+  const since = clock.now();
+  let pause = new AbortController();
+  const wait = { answer: null as "no" | null, wake: () => pause.abort() };
+  lane.timelineWaits.set(run.id, wait);
+  const left = (): TimelineEnd | null =>
+    run.state !== "delivering" ? "stopped" : wait.answer === "no" ? "declined" : null;
+  let end: TimelineEnd | null = null;
+  let polls = 0;
+  while (!end) {
+    pause = new AbortController();
+    await sleep(clock, TIMELINE_POLL_MS, pause.signal).catch(() => {}); // woken
+    polls += 1;
+    end = left();
+    if (end) break;
+    seen = await look();
+    end = left() ?? (seen.isOpen ? "open" : null);
+    // A clock that stands still must not hold the edit for ever.
+    const isOver =
+      clock.now() - since >= TIMELINE_WAIT_MS || polls * TIMELINE_POLL_MS >= TIMELINE_WAIT_MS;
+    if (!end && isOver) end = "ended";
+  }
+  if (lane.timelineWaits.get(run.id) === wait) lane.timelineWaits.delete(run.id);
+  dropCards(lane, run.id, "timeline");
+  record(lane, run, {
+    type: "fact",
+    fact: "project-in-timeline",
+    met: end === "open" && seen.isSeen,
+    why: end === "declined" ? "not-now" : (seen.why ?? end),
+    n: polls,
+  });
+  return end;
+}
+
+/** "Not now" on the card that asks for the project to be opened. */
+export function timelineAnswer(
+  lane: Lane,
+  runId: string,
+  via: "click" | "voice",
+): { ok: true } | { ok: false; error: "not-asked" } {
+  dropCards(lane, runId, "timeline");
+  const run = lane.runs.get(runId);
+  const wait = lane.timelineWaits.get(runId);
+  if (!run || !wait) return { ok: false, error: "not-asked" };
+  wait.answer = "no";
+  record(lane, run, { type: "answer", choice: "no", via });
+  wait.wake();
+  return { ok: true };
+}
+
+/** The edit stays as it was imported. Nothing more is offered on it. */
+export function notOpen(lane: Lane, run: EditRun, end: TimelineEnd): void {
+  const { delivery, native = [] } = run;
+  if (!delivery) return;
+  const isDeclined = end === "declined";
+  const status = isDeclined ? "declined" : "blocked";
+  const why = isDeclined ? "not-now" : "not-open";
+  const ended = (delivery.native ??= []);
+  for (const recipe of native) {
+    if (ended.some((feature) => feature.recipe === recipe)) continue;
+    ended.push({ recipe, status, why });
+    addGap(delivery, isDeclined ? "native-declined" : "native-blocked");
+  }
+  if (run.exportStep === "operator" && run.importStep !== "editor") {
+    delivery.export = { status, why };
+    addGap(delivery, isDeclined ? "export-declined" : "export-not-open");
+  }
+  const lines = linesFor(run.lang);
+  const line = isDeclined ? lines.exportDeclined : lines.timelineEnded(delivery.project ?? "");
+  tell(lane, run, line, true);
+  finish(lane, run);
+}

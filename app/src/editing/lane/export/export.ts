@@ -1,0 +1,125 @@
+/**
+ * NAME     export: has the movie of an imported edit exported
+ * PURPOSE  The user's tap on the Operator's card is the only consent. The movie counts once it was verified.
+ */
+import { basename, dirname } from "node:path";
+import { linesFor } from "#main/editing/cards/index.ts";
+import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { tell } from "../cards/questions.ts";
+import { answerOf, type Lane } from "../context.ts";
+import { beginOffer, newOfferId, runOffer } from "../delivery/operator-sessions.ts";
+import type { EditRun, Movie } from "../run/run-record.ts";
+import { persist, record, step } from "../run/run-steps.ts";
+import { addGap, finish } from "./finish.ts";
+import { expectedMovie, runQc } from "./movie-checks.ts";
+import { rateOf } from "../delivery/project-facts.ts";
+import { EXPORT_RECIPE, notOpen, untilOpen } from "../delivery/timeline-wait.ts";
+
+export const MOVIE_RE = /\.(?:mov|mp4|m4v)$/i;
+
+export async function offerExport(lane: Lane, run: EditRun): Promise<void> {
+  const { delivery, outDir = "" } = run;
+  const project = delivery?.project;
+  if (!delivery || !project) return;
+  const end = await untilOpen(lane, run);
+  if (run.state !== "delivering") return;
+  if (end !== "open") return notOpen(lane, run, end);
+  if (!beginOffer(lane, run)) {
+    addGap(delivery, "export-busy");
+    return finish(lane, run);
+  }
+  const offerId = newOfferId(lane, run, "x");
+  const at = lane.deps.clock.now();
+  run.exportSetAside = false;
+  delivery.export = { status: "offered", offerId, at };
+  const lines = linesFor(run.lang);
+  const ended = await runOffer(lane, run, {
+    offerId,
+    recipe: EXPORT_RECIPE,
+    args: { project, out_dir: outDir, name: project },
+    post: "movieRendered",
+    expect: expectedMovie(run, delivery),
+    onOffered: () => tell(lane, run, lines.exportOffer, true),
+  });
+  if (!ended) return;
+  if (ended.status === "ok") {
+    delivery.export = { status: "ran", offerId, at };
+    step(lane, run, { type: "operated" });
+    return watchRender(lane, run);
+  }
+  const { status, why } = ended;
+  delivery.export = { status, offerId, why };
+  const isDeclined = status === "declined";
+  const isForeign = status === "blocked" && why === "language";
+  addGap(
+    delivery,
+    isDeclined ? "export-declined" : isForeign ? "export-language" : "export-failed",
+  );
+  step(lane, run, { type: "operate-no" });
+  if (isDeclined) tell(lane, run, lines.exportDeclined, true);
+  finish(lane, run);
+}
+
+/** Looks once for the movie of an export that may have run before the app quit. */
+export function lookForMovie(lane: Lane, run: EditRun, timeoutMs?: number) {
+  const { delivery, outDir } = run;
+  return answerOf(() =>
+    lane.deps.operator?.renderWatch({
+      dir: outDir,
+      name: delivery?.project,
+      since: delivery?.export?.at,
+      expect: delivery ? expectedMovie(run, delivery) : {},
+      ...(timeoutMs !== undefined && { timeoutMs }),
+    }),
+  );
+}
+
+/** `seen`: a verdict that was read already. */
+export async function watchRender(lane: Lane, run: EditRun, seen?: UnknownRecord): Promise<void> {
+  const verdict = seen ?? (await lookForMovie(lane, run));
+  const { delivery } = run;
+  if (run.state !== "rendering" || !delivery) return;
+  const movie = verdict?.["status"] === "verified" ? movieOf(run, verdict) : null;
+  const evidence = isRecord(verdict?.["evidence"]) ? verdict["evidence"] : {};
+  record(lane, run, {
+    type: "postcondition",
+    post: "movie-rendered",
+    verdict: movie ? "verified" : verdict?.["status"] === "failed" ? "failed" : "unverified",
+    ...(movie?.duration_s && { duration_s: movie.duration_s }),
+    ...(movie && isNumber(evidence["bytes"]) && { bytes: evidence["bytes"] }),
+  });
+  if (movie) delivery.movie = movie;
+  else addGap(delivery, "render-unverified");
+  await persist(lane, run);
+  if (step(lane, run, { type: "rendered" }).ok) await runQc(lane, run);
+}
+
+/** Only a movie in the edit's own folder is ever taken. */
+export function movieOf(run: EditRun, { file, evidence }: UnknownRecord): Movie | null {
+  if (typeof file !== "string" || dirname(file) !== run.outDir || !MOVIE_RE.test(file)) return null;
+  const { duration_s, fps } = isRecord(evidence) ? evidence : {};
+  return {
+    file,
+    name: basename(file),
+    duration_s: isNumber(duration_s) ? duration_s : null,
+    rate: rateOf(fps) ?? run.rate ?? null,
+  };
+}
+
+/**
+ * A new request takes an export's card down that still waits for its tap. An export that has begun is
+ * the user's, and stays.
+ */
+export function setAsideExport(lane: Lane, run: EditRun): boolean {
+  const { state, operator, delivery } = run;
+  const isWaiting = state === "awaiting-operator" && operator && !operator.sessionId;
+  const shown = delivery?.export;
+  if (!isWaiting || shown?.status !== "offered" || shown.offerId !== operator.offerId) return false;
+  run.exportSetAside = true;
+  const { offerId } = operator;
+  lane.withdrawn.add(offerId);
+  void answerOf(() => lane.deps.operator?.withdraw(offerId));
+  lane.deps.send({ type: "operator-stop", runId: run.id, offerId, sessionId: null });
+  record(lane, run, { type: "fact", fact: "export-set-aside", met: true });
+  return true;
+}

@@ -1,0 +1,76 @@
+/**
+ * NAME     result-actions: what the user does with a delivered edit
+ * NOTES    Only a file that lies in the edit's own folder is ever opened.
+ */
+import { dirname, extname } from "node:path";
+import { linesFor } from "#main/editing/cards/index.ts";
+import { dropCards } from "../cards/card-queue.ts";
+import { dropQuestions, tell } from "../cards/questions.ts";
+import type { Lane } from "../context.ts";
+import { afterImport } from "../delivery/after-import.ts";
+import type { Yes } from "../deps.ts";
+import type { Refused } from "../plan/approval.ts";
+import { record } from "../run/run-steps.ts";
+import { MOVIE_RE, offerExport } from "./export.ts";
+import { addGap, finish } from "./finish.ts";
+
+export async function openMovie(
+  lane: Lane,
+  runId: string,
+): Promise<{ ok: boolean; error?: "no-movie" }> {
+  const run = lane.runs.get(runId);
+  const file = run?.delivery?.movie?.file;
+  if (!run || !file || dirname(file) !== run.outDir || !MOVIE_RE.test(file)) {
+    if (run) tell(lane, run, linesFor(run.lang).noMovie);
+    return { ok: false, error: "no-movie" };
+  }
+  dropCards(lane, runId, "done");
+  const ok = await lane.deps.openFile(file);
+  record(lane, run, { type: "fact", fact: "open-movie", met: ok });
+  if (!ok) tell(lane, run, linesFor(run.lang).noMovie);
+  return { ok };
+}
+
+/** The card stays while the file didn't open. */
+export async function projectFileAction(
+  lane: Lane,
+  runId: string,
+  how: "open" | "reveal",
+): Promise<{ ok: boolean; error?: "no-file" }> {
+  const run = lane.runs.get(runId);
+  const file = run?.delivery?.file;
+  if (!run || !file || dirname(file) !== run.outDir || !/^\.(?:fcpxml|xml)$/i.test(extname(file))) {
+    return { ok: false, error: "no-file" };
+  }
+  const ok = await (how === "open" ? lane.deps.openFile(file) : lane.deps.revealFile(file));
+  record(lane, run, { type: "fact", fact: `${how}-project`, met: ok });
+  if (ok && how === "open") dropCards(lane, runId, "done-file");
+  return { ok };
+}
+
+/**
+ * The answer to whether an edit's movie is still to be exported. A yes only puts the export's own card up:
+ * its tap is the consent.
+ */
+export function exportAnswer(
+  lane: Lane,
+  { runId, yes, via }: { runId: string; yes: boolean; via: Yes },
+): { ok: true; offered: boolean } | Refused {
+  const run = lane.runs.get(runId);
+  if (run?.state !== "delivering" || !run.exportAsked || !run.delivery) {
+    return { ok: false, error: "not-asked" };
+  }
+  run.exportAsked = false;
+  dropQuestions(lane, runId, "export");
+  dropCards(lane, runId, "export");
+  record(lane, run, { type: "answer", kind: "export", choice: yes ? "yes" : "no", via });
+  if (!yes) {
+    run.delivery.export = { status: "declined" };
+    addGap(run.delivery, "export-declined");
+    finish(lane, run);
+    return { ok: true, offered: false };
+  }
+  const canOffer = lane.deps.flags().agentMode && lane.deps.operator?.isBusy() === false;
+  void (canOffer ? offerExport(lane, run) : afterImport(lane, run));
+  return { ok: true, offered: canOffer };
+}

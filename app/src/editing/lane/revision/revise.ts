@@ -1,0 +1,233 @@
+/**
+ * NAME     revise: changes a delivered edit, as the next version of it
+ * PURPOSE  The engine reads the change and prices it. Nothing of the edit changes before the yes to its card.
+ * NOTES    A change starts from the latest version, also while Undo shows an earlier one.
+ */
+import {
+  cantChangeCard,
+  linesFor,
+  minutesText,
+  priceText,
+  progressLine,
+  revisionCard,
+} from "#main/editing/cards/index.ts";
+import { EVENT_NAME } from "#main/editing/intake/library.ts";
+import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
+import { type EditOp, MAX_REQUEST, type Stage } from "#main/shared/video-wire.ts";
+import { showCard } from "../cards/card-queue.ts";
+import { ask, tell } from "../cards/questions.ts";
+import { answerOf, type Lane } from "../context.ts";
+import type { Entry } from "../deps.ts";
+import { waitsForYes } from "../plan/approval.ts";
+import { planHash } from "../plan/plan-hash.ts";
+import { importStepOf } from "../plan/show-plan.ts";
+import { type EditRun, runName } from "../run/run-record.ts";
+import { end, newRun, record, step } from "../run/run-steps.ts";
+import { opsSaid } from "./ops-said.ts";
+import {
+  isChanging,
+  isDelivered,
+  isLatest,
+  isSuperseded,
+  latestOf,
+  versionOf,
+} from "./versions.ts";
+
+export interface ReviseOptions {
+  via: Exclude<Entry, "studio">;
+  ops?: readonly EditOp[];
+  language?: string | null;
+}
+export type Revised =
+  | { ok: true; runId: string; revision: number }
+  | { ok: false; why: string; line?: string };
+
+export async function revise(
+  lane: Lane,
+  runId: string,
+  words: string,
+  { via, ops, language }: ReviseOptions,
+): Promise<Revised> {
+  const shown = lane.runs.get(runId);
+  const { jobId } = shown ?? {};
+  if (!shown || !jobId) return { ok: false, why: "no-run" };
+  const latest = latestOf(lane, jobId);
+  if (!latest || !isDelivered(shown)) return { ok: false, why: "not-delivered" };
+  const waiting = waitsForYes(lane, via, language, jobId);
+  if (waiting) return waiting;
+  const lines = linesFor(language ?? latest.lang);
+  const other = [...lane.runs.values()].find((run) => run.jobId === jobId && isChanging(run));
+  if (other?.state === "awaiting-approval") replace(lane, other);
+  else if (other) {
+    const line = lines.underWay(progressLine({ name: runName(other), ...other.progress }));
+    if (via === "voice") tell(lane, other, line);
+    return { ok: false, why: "changing", line };
+  }
+
+  const run = startFrom(lane, latest, { entry: via, language: language ?? latest.lang });
+  step(lane, run, { type: "revise", via });
+  lane.byJob.set(jobId, run.id);
+  const request = words.slice(0, MAX_REQUEST);
+  const project = latest.delivery?.project ?? latest.project;
+  const change = ops ? { ops, via } : { request, via };
+  const answer = await answerOf(() =>
+    lane.deps.jobs.revise({ jobId, revise: change, ...(project && { project }) }),
+  );
+  if (run.state !== "revising") {
+    lane.byJob.set(jobId, latest.id);
+    return { ok: false, why: "stopped" };
+  }
+  const plan = answer?.["ok"] === true && isRecord(answer["plan"]) ? answer["plan"] : null;
+  if (!plan) {
+    lane.byJob.set(jobId, latest.id);
+    return cantChange(lane, run, answer);
+  }
+  showChange(lane, run, { plan, shown, latest, request });
+  return { ok: true, runId: run.id, revision: versionOf(run) };
+}
+
+/** The next change in words takes the place of the one that waits for its yes. */
+function replace(lane: Lane, run: EditRun): void {
+  run.reason = "change";
+  step(lane, run, { type: "decline" });
+}
+
+/** A run of the same job, with the recording and the choices of the latest version. */
+function startFrom(
+  lane: Lane,
+  latest: EditRun,
+  { entry, language }: { entry: Entry; language: string | undefined },
+): EditRun {
+  const run = newRun(lane, entry, language);
+  const { file, source, companion, clip, name, library, into, outDir, rate, level } = latest;
+  const { editor, studio, asked, spec, jobId, engine, importable, finalCut, exportStep } = latest;
+  const kept = { file, source, companion, clip, name, library, into, outDir, rate, level };
+  const plan = { editor, studio, asked, spec, jobId, engine, importable, finalCut, exportStep };
+  const given = Object.entries({ ...kept, ...plan }).filter(([, value]) => value !== undefined);
+  return Object.assign(run, structuredClone(Object.fromEntries(given)), {
+    parent: latest.id,
+    revision: versionOf(latest) + 1,
+  });
+}
+
+function cantChange(lane: Lane, run: EditRun, answer: UnknownRecord | null): Revised {
+  const { why, code, blocked, error } = answer ?? {};
+  const [first] = Array.isArray(blocked) ? blocked.filter(isRecord) : [];
+  const isBudget = code === "budget";
+  const reason = isBudget ? "reading it takes more credits than you approved" : first?.["why"];
+  const line = linesFor(run.lang).reviseBlocked(typeof reason === "string" ? reason : null);
+  record(lane, run, { type: "refused", event: "revise", why: toText(code ?? why ?? error ?? "") });
+  end(lane, run, "fail", "not-revised", line);
+  showCard(lane, run, "cant-change", cantChangeCard({ why: toText(reason ?? "") }));
+  return { ok: false, why: typeof why === "string" ? why : "not-revised", line };
+}
+
+/** What a stage makes, as a card lists it. */
+const MADE: readonly (readonly [RegExp, string])[] = [
+  [/^(?:draft|clarity)(?:-|$)/, "the cut"],
+  [/^zooms(?:-|$)/, "the punch-ins"],
+  [/^(?:captions|translate|subtitles)(?:-|$)/, "the captions"],
+  [/^(?:level|loudness|duck)(?:-|$)/, "the sound"],
+  [/^music(?:-|$)/, "the music"],
+  [/^(?:looks|styles)(?:-|$)/, "the look"],
+  [/^chapters(?:-|$)/, "the chapters"],
+  [/^clips(?:-|$)/, "the short clips"],
+  [/^write(?:-|$)/, "the description"],
+];
+
+function madeBy(stages: unknown): string[] {
+  const ids = (Array.isArray(stages) ? stages : []).map((stage: unknown) =>
+    isRecord(stage) ? stage["id"] : stage,
+  );
+  const made = ids.flatMap((id) => MADE.find(([stage]) => stage.test(toText(id)))?.[1] ?? []);
+  return [...new Set(made)];
+}
+
+function showChange(
+  lane: Lane,
+  run: EditRun,
+  change: { plan: UnknownRecord; shown: EditRun; latest: EditRun; request: string },
+): void {
+  const { plan, shown, latest, request } = change;
+  const { importWithoutAsking } = lane.deps.flags();
+  const { editor = "finalcut", library, jobId, importable = false } = run;
+  const name = runName(run);
+  const stages: Stage[] = (Array.isArray(plan["changes"]) ? plan["changes"] : [])
+    .filter((id) => typeof id === "string")
+    .map((id) => ({ id, status: "pending", attempts: 0, cost: 0 }));
+  const changes = madeBy(stages);
+  const blocked = (Array.isArray(plan["blocked"]) ? plan["blocked"] : [])
+    .filter(isRecord)
+    .map(({ ask: asked, why }) => ({ kind: "change", ask: toText(asked), why: toText(why) }));
+  const credits = isNumber(plan["budget"]) ? plan["budget"] : 0;
+  const project = `${name} (Ottervale r${versionOf(run)})`;
+  Object.assign(run, { stages, credits, project });
+  run.importStep =
+    latest.importStep === "editor"
+      ? "editor"
+      : importStepOf(importable, editor === "finalcut", !importWithoutAsking);
+  const card = revisionCard({
+    from: shown.delivery?.project ?? shown.project ?? name,
+    project,
+    request,
+    startsFrom: shown === latest ? null : versionOf(latest),
+    changes,
+    keeps: madeBy(latest.stages).filter((made) => !changes.includes(made)),
+    blocked,
+    credits,
+    engine: run.engine ?? null,
+  });
+  const hash = planHash({
+    runId: run.id,
+    jobId: jobId ?? null,
+    stages,
+    credits,
+    editor,
+    project: importable ? project : null,
+    library: importable ? (library ?? null) : null,
+    event: EVENT_NAME,
+    importStep: run.importStep,
+    exportStep: run.exportStep ?? null,
+    parent: latest.id,
+    blocked: blocked.map(({ kind }) => kind),
+    cardText: card.text,
+  });
+  run.plan = { blocked, hash };
+  step(lane, run, { type: "revised" });
+  step(lane, run, { type: "card-shown" });
+  record(lane, run, { type: "plan", plan_hash: hash, credits, stages: stages.length });
+  showCard(lane, run, "revision", card, hash);
+  if (run.entry !== "voice") return;
+  const lines = linesFor(run.lang);
+  const line = lines.price(name, minutesText(run.eta_s), priceText(credits, run.engine));
+  ask(lane, run, "start", line, lines.reviseNotice(project), { hash });
+}
+
+export type RevisedByHand =
+  | { ok: true; runId: string; revision: number }
+  | { ok: false; error: string };
+
+/** A change by hand in one of the editors. Ops name places of the version that the window showed. */
+export async function reviseOps(
+  lane: Lane,
+  runId: string,
+  given: { ops: unknown; via?: unknown; base?: unknown; gestures?: readonly string[] },
+): Promise<RevisedByHand> {
+  const { ops, via = "click", base, gestures } = given;
+  const run = lane.runs.get(runId);
+  if (!run) return { ok: false, error: "no-run" };
+  if (isSuperseded(lane, run)) return { ok: false, error: "superseded" };
+  if (!isLatest(lane, run)) return { ok: false, error: "not-latest" };
+  if (via !== "click") return { ok: false, error: "not-approved" };
+  if (!isOps(ops)) return { ok: false, error: "bad-ops" };
+  const isStale = Number.isInteger(base) && run.revision !== undefined && base !== run.revision;
+  if (isStale) return { ok: false, error: "stale" };
+  const revised = await revise(lane, runId, opsSaid(ops, gestures), { via: "desk", ops });
+  return revised.ok ? revised : { ok: false, error: revised.why || "not-revised" };
+}
+
+/** The runner and the engine check each op against the edit. */
+const isOps = (ops: unknown): ops is EditOp[] =>
+  Array.isArray(ops) &&
+  ops.length > 0 &&
+  ops.every((op) => isRecord(op) && typeof op["op"] === "string");

@@ -1,0 +1,166 @@
+import { describe, expect, test, vi } from "vitest";
+import { scriptLane } from "#dev/test-kit/editing-lane.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import type { EditOp } from "#main/shared/video-wire.ts";
+import { createEditingLane } from "../index.ts";
+import { opsSaid } from "./ops-said.ts";
+
+const folder = testFolder();
+const CHANGE = { ok: true, plan: { jobId: "job-1", changes: ["draft", "captions"], budget: 4 } };
+
+/** An edit that has just been delivered as a file. */
+async function delivered() {
+  const rig = scriptLane(folder);
+  rig.answers["status"] = { ok: true, job: { files: [] } };
+  rig.answers["revise"] = CHANGE;
+  const runId = await rig.asked();
+  await rig.lane.cardAction("video-start");
+  const ends = async (id: string) => {
+    rig.lane.onJobEvent({ type: "job-done", jobId: "job-1" });
+    await vi.waitFor(() => expect(rig.stateOf(id)).toMatch(/^delivered/));
+    await rig.clock.advance(1000);
+  };
+  await ends(runId);
+  /** Makes the next version, and returns its run. */
+  const change = async (words: string) => {
+    const revised = await rig.lane.revise(runId, words, { via: "voice" });
+    if (!revised.ok) throw new Error(revised.why);
+    await rig.lane.cardAction("video-revise-yes");
+    await ends(revised.runId);
+    return revised.runId;
+  };
+  return { ...rig, runId, change };
+}
+
+describe("a change to a delivered edit", () => {
+  test("is priced on its own card, and made only after the yes", async () => {
+    const { lane, runId, shown, said, namesOf, stateOf, clock } = await delivered();
+    const turn = { heldSince: clock.now(), finalCutFront: true };
+    expect(await lane.turn("make it shorter", turn)).toEqual({ handled: true, kind: "revise" });
+    expect(namesOf("revise")).toMatchObject([{ revise: { request: "make it shorter" } }]);
+    expect(shown.at(-1)?.text).toContain("Makes version 2; the one before stays as it is");
+    expect(shown.at(-1)?.text).toContain("Redoes the cut and the captions");
+    expect(said.at(-1)).toContain("costs about 12 credits");
+    expect(namesOf("start")).toHaveLength(1);
+    await lane.cardAction("video-revise-yes");
+    expect(namesOf("start").at(-1)).toEqual({
+      jobId: "job-1",
+      approve: { via: "click", credits: 4 },
+    });
+    expect(stateOf(runId)).toMatch(/^delivered/);
+  });
+
+  test("that can't be made leaves the edit as it was, and says why", async () => {
+    const { lane, runId, said, answers } = await delivered();
+    const blocked = [{ ask: "a new song", why: "there is no music in it" }];
+    answers["revise"] = { ok: false, error: "x", why: "blocked", blocked };
+    const revised = await lane.revise(runId, "another song", { via: "voice" });
+    expect(revised).toMatchObject({ ok: false, why: "blocked" });
+    expect(said.at(-1)).toBe(
+      "I can't make that change: there is no music in it. Your edit is as it was.",
+    );
+    expect(lane.status(runId)).toMatchObject({ state: expect.stringMatching(/^delivered/) });
+  });
+
+  test("waits for its yes once: the next change to the edit replaces it", async () => {
+    const { lane, runId } = await delivered();
+    const first = await lane.revise(runId, "shorter", { via: "voice" });
+    const second = await lane.revise(runId, "louder", { via: "voice" });
+    expect(first.ok && lane.status(first.runId)).toMatchObject({ state: "stopped" });
+    expect(second).toMatchObject({ ok: true, revision: 2 });
+    expect(await lane.enter({ entry: "voice", text: "edit this" })).toMatchObject({
+      why: "plan-waiting",
+      line: "There's a change waiting for your answer. Make it or leave it first.",
+    });
+  });
+
+  test("is no change over another app", async () => {
+    const { lane, clock } = await delivered();
+    const turn = { heldSince: clock.now(), finalCutFront: false };
+    expect(await lane.turn("make it shorter", turn)).toEqual({ handled: false, kind: "none" });
+    expect(await lane.typedChange("make it shorter", { finalCutFront: false })).toEqual({
+      handled: false,
+    });
+  });
+
+  test("by hand is refused from an old view of the edit", async () => {
+    const { lane, runId, change } = await delivered();
+    const ops = [{ op: "cut_words", first: 1, last: 2, why: "cut" }];
+    const second = await change("shorter");
+    expect(await lane.reviseOps(runId, { ops })).toEqual({ ok: false, error: "superseded" });
+    expect(await lane.reviseOps(second, { ops, base: 1 })).toEqual({ ok: false, error: "stale" });
+    expect(await lane.reviseOps(second, { ops, via: "voice" })).toMatchObject({
+      error: "not-approved",
+    });
+    // Undo shows the first version, but its words are no longer the job's.
+    await lane.revert(second);
+    expect(await lane.reviseOps(runId, { ops })).toMatchObject({ ok: false });
+  });
+});
+
+test("Undo, Redo and a number show another version, and pay nothing", async () => {
+  const { lane, deps, runId, change, namesOf } = await delivered();
+  for (const version of [1, 2]) {
+    await deps.versions?.save("job-1", version, { spec: {}, revision: version });
+  }
+  const second = await change("shorter");
+  const third = await change("louder");
+  const paid = namesOf("start").length;
+  expect(await lane.history(third)).toMatchObject({
+    back: { version: 2 },
+    forward: null,
+    versions: [{ version: 1 }, { version: 2 }, { version: 3, current: true }],
+  });
+  expect(await lane.revert(third)).toMatchObject({ ok: true, runId: second, version: 2 });
+  expect(lane.status(third)).toMatchObject({ undone: true });
+  expect(await lane.revert(second, "forward")).toMatchObject({ ok: true, runId: third });
+  expect(await lane.revert(third, 1)).toMatchObject({ ok: true, runId, version: 1 });
+  expect(await lane.revert(runId, "forward")).toMatchObject({ ok: true, runId: second });
+  expect(await lane.revert(second, 7)).toEqual({ ok: false, error: "no-version" });
+  expect(namesOf("start")).toHaveLength(paid);
+
+  // A change made now starts from the latest version, and all that led to it stands again.
+  const fourth = await change("brighter");
+  expect(lane.status(fourth)).toMatchObject({ revision: 4 });
+  expect(lane.status(third)).not.toHaveProperty("undone");
+});
+
+test("a version that is no longer on this computer moves nothing", async () => {
+  const { lane, deps, change } = await delivered();
+  const second = await change("shorter");
+  await deps.versions?.save("job-1", 1, null);
+  expect(await lane.revert(second)).toEqual({ ok: false, error: "not-kept" });
+  expect(lane.status(second)).not.toHaveProperty("undone");
+});
+
+test("a change that was being read when the app quit leaves the edit delivered", async () => {
+  const { lane, deps, runId } = await delivered();
+  deps.jobs.revise = () => new Promise(() => {});
+  void lane.revise(runId, "shorter", { via: "voice" });
+  await new Promise(setImmediate);
+  const next = createEditingLane(deps);
+  expect(await next.recoverOnLaunch()).toEqual({ interrupted: [] });
+  expect(next.list()).toMatchObject([{ state: "stopped" }, { runId }]);
+  deps.jobs.revise = async () => CHANGE;
+  expect(await next.revise(runId, "shorter", { via: "voice" })).toMatchObject({ ok: true });
+});
+
+const CUT: EditOp = { op: "cut_words", first: 1, last: 2, why: "cut" };
+test.each([
+  [
+    [CUT, CUT, { op: "tighten_pause", removal_id: "a", keep_ms: 200 }],
+    undefined,
+    "2 cut, 1 pause tightened",
+  ],
+  [[{ op: "caption_fix", caption: 1, from: "a", to: "b" }], undefined, "1 caption fixed"],
+  [
+    [CUT, CUT, { op: "zoom_add", word: 1, scale: 1.2 }],
+    ["trim", "trim", "punch"],
+    "2 trimmed, 1 punch-in moved",
+  ],
+] as [EditOp[], string[] | undefined, string][])(
+  "%j is told as a change",
+  (ops, gestures, said) => {
+    expect(opsSaid(ops, gestures)).toContain(`: ${said}.`);
+  },
+);

@@ -1,0 +1,89 @@
+/**
+ * NAME     studio-seed: what the Edit Studio opens a delivered edit from
+ * PURPOSE  The files named here are the only ones that an export of the edit may read.
+ * NOTES    Never sent to a page.
+ */
+import { basename, isAbsolute } from "node:path";
+import {
+  type EditSpec,
+  specFromOptions,
+  specFromWords,
+  validateSpec,
+} from "#main/jobs/edit-spec/index.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { isNumber } from "#main/shared/values.ts";
+import type { Lane } from "../context.ts";
+import type { EditRun, UsedFiles } from "../run/run-record.ts";
+import { isDelivered, versionOf } from "./versions.ts";
+
+const MAX_USED = 64;
+
+const absolute = (path: string | null | undefined): string | null =>
+  path && isAbsolute(path) ? path : null;
+const allAbsolute = (paths: readonly string[] = []): string[] =>
+  paths.filter((path) => isAbsolute(path)).slice(0, MAX_USED);
+const filesOf = ({ music, broll }: UsedFiles = {}) => ({
+  music: absolute(music),
+  broll: allAbsolute(broll),
+});
+
+export function studioEditorSeed(lane: Lane, runId: string) {
+  const run = lane.runs.get(runId);
+  const { file = "", studio, importStep, asked } = run ?? {};
+  const isIn = importStep === "editor" && studio && isAbsolute(file) && asked;
+  if (!run || !isIn || !isDelivered(run)) return { ok: false as const, why: "not-in-editor" };
+  if (run.undone) return { ok: false as const, why: "undone" };
+  const seed = seedOf(lane, run);
+  if (!seed.ok) return seed;
+  const { delivery, finalCut, importable, outDir, companion, used, picks, wrote } = run;
+  const status = delivery?.import?.status;
+  return {
+    ...seed,
+    revision: versionOf(run),
+    finalCutReady: Boolean(
+      importable && finalCut && delivery?.verdict && (!status || status === "refused"),
+    ),
+    inFinalCut: status === "verified" || status === "unverified" || status === "failed",
+    finalCutFailed: status === "refused",
+    outDir: absolute(outDir),
+    companion: absolute(companion?.file),
+    used: filesOf(used),
+    picks: filesOf(picks),
+    wrote: allAbsolute(wrote),
+  };
+}
+
+export function seedOf(lane: Lane, run: EditRun) {
+  const { spec } = validateSpec(run.spec ?? specOf(run));
+  if (!spec) return { ok: false as const, why: "no-spec" };
+  const { file = "", source, editor = "finalcut", asked, finalCut } = run;
+  const positive = (size: unknown) => (isNumber(size) && size > 0 ? size : null);
+  return {
+    ok: true as const,
+    runId: run.id,
+    file,
+    name: run.name ?? basename(file),
+    editor,
+    source: {
+      width: positive(source?.width),
+      height: positive(source?.height),
+      duration_s: positive(source?.duration_s),
+      fps: typeof source?.fps === "string" ? source.fps : null,
+    },
+    words: asked?.words ?? "",
+    spec,
+    finalCut: finalCut ?? null,
+    editorOnly: lane.deps.flags().pc,
+  };
+}
+
+/** Made from the request, for an edit that was planned without the Studio. */
+function specOf({ asked, editor = "finalcut" }: EditRun): EditSpec | null {
+  if (!asked) return null;
+  return (
+    attempt(() => {
+      const { fixed } = specFromWords(asked.words, { editor });
+      return { ...specFromOptions(asked.options, { editor }), fixed };
+    }) ?? null
+  );
+}

@@ -1,0 +1,36 @@
+/**
+ * NAME     kept-edit: the edit that stays in the app's own editor, and opens there again
+ */
+import type { Lane } from "../context.ts";
+import { isDelivered, isSuperseded } from "../revision/versions.ts";
+import { RECENT_MS } from "#main/editing/gates/run/revision-target.ts";
+import type { EditRun } from "../run/run-record.ts";
+
+/** The one delivered last. */
+function lastInEditor(lane: Lane): EditRun | undefined {
+  return [...lane.runs.values()]
+    .filter(
+      (run) =>
+        run.importStep === "editor" && isDelivered(run) && !run.undone && !isSuperseded(lane, run),
+    )
+    .toSorted((a, b) => (b.deliveredAt ?? 0) - (a.deliveredAt ?? 0))[0];
+}
+
+export function keptInEditor(lane: Lane): boolean {
+  return lastInEditor(lane) !== undefined;
+}
+
+/** Null while none can open. */
+export function editorTarget(lane: Lane): { runId: string; recent: boolean } | null {
+  const run = lane.deps.openEditor ? lastInEditor(lane) : undefined;
+  if (!run) return null;
+  const age = lane.deps.clock.now() - (run.deliveredAt ?? 0);
+  return { runId: run.id, recent: age < RECENT_MS };
+}
+
+export async function showInEditor(lane: Lane, runId: string): Promise<{ ok: boolean }> {
+  const open = lane.deps.openEditor;
+  const run = lane.runs.get(runId);
+  if (!open || run?.importStep !== "editor" || !isDelivered(run)) return { ok: false };
+  return { ok: await open(runId).catch(() => false) };
+}

@@ -1,0 +1,80 @@
+/**
+ * NAME     run-words: words about the edit in hand, said while another one could be meant
+ * PURPOSE  "Stop" or "carry on" never begins a new edit.
+ */
+import { linesFor, progressLine } from "#main/editing/cards/index.ts";
+import { controlShape, runWord } from "#main/editing/gates/run-words/index.ts";
+import { isLive } from "#main/editing/gates/run/lane-transition.ts";
+import { isStarted } from "../cards/activity.ts";
+import { tell } from "../cards/questions.ts";
+import type { Lane } from "../context.ts";
+import { resume } from "../run/recover.ts";
+import { type EditRun, runName } from "../run/run-record.ts";
+import { stopRun } from "../run/stop.ts";
+
+/** In progress: neither stopping nor parked. */
+export function runsUnderWay(lane: Lane): EditRun[] {
+  return [...lane.runs.values()].filter(
+    ({ state }) => isLive(state) && state !== "stopping" && state !== "interrupted",
+  );
+}
+
+/** The run that changed last. */
+export function newest(lane: Lane, test: (run: EditRun) => boolean): EditRun | undefined {
+  return [...lane.runs.values()].filter(test).toSorted((a, b) => b.updatedAt - a.updatedAt)[0];
+}
+
+/**
+ * Words that only stop, start or carry on something they don't name are about the edit in hand, never a
+ * new one.
+ */
+export async function command(lane: Lane, text: string): Promise<{ handled: boolean }> {
+  const running = runsUnderWay(lane);
+  const parked = newest(lane, ({ state }) => state === "interrupted");
+  if (running.length === 0 && !parked) return { handled: false };
+  const word = runWord(text, { live: true });
+  const shape = word ? null : controlShape(text, { video: true });
+  const kind = word?.kind ?? shape;
+  if (!kind) return { handled: false };
+  if (kind === "stop" && word?.clean !== false) await stopAll(lane);
+  else if (kind === "resume" && parked && word?.names && word.clean) {
+    await resume(lane, parked.id, { via: "voice" });
+  } else tellHeld(lane);
+  return { handled: true };
+}
+
+/** Where the edit stands, when the words may neither start nor spend. */
+function tellHeld(lane: Lane): void {
+  const waiting = newest(lane, ({ state }) => state === "awaiting-approval");
+  if (waiting) {
+    const lines = linesFor(waiting.lang);
+    tell(lane, waiting, lines.priceNotice(runName(waiting)));
+    return;
+  }
+  const parked = newest(lane, ({ state }) => state === "interrupted");
+  const budget = newest(lane, ({ state }) => state === "budget");
+  if (parked) tell(lane, parked, linesFor(parked.lang).carryOnNotice(runName(parked)));
+  else if (budget) tell(lane, budget, linesFor(budget.lang).budgetNotice(runName(budget)));
+  else tellProgress(lane);
+}
+
+export async function stopAll(lane: Lane): Promise<void> {
+  const running = runsUnderWay(lane);
+  let stopped = 0;
+  for (const run of running) {
+    const answer = await stopRun(lane, run, { via: "voice", quiet: true });
+    if (answer.ok) stopped += 1;
+  }
+  const speaker = running[0] ?? newest(lane, () => true);
+  if (!speaker) return;
+  const lines = linesFor(speaker.lang);
+  tell(lane, speaker, stopped > 0 ? lines.stopped : lines.noneToStop);
+}
+
+export function tellProgress(lane: Lane): void {
+  const run = newest(lane, isStarted);
+  if (run) {
+    const line = progressLine({ name: runName(run), ...run.progress });
+    tell(lane, run, linesFor(run.lang).underWay(line));
+  }
+}

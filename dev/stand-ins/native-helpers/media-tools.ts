@@ -4,6 +4,7 @@
  * NOTES    Takes only the arguments that the app uses, and fails on others as the real tools do.
  */
 import { spawnSync } from "node:child_process";
+import { MEDIA_PROBE } from "#main/jobs/listener/probe-script.ts";
 import { parseRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 
 type Tool = (args: string[]) => string | null;
@@ -44,45 +45,89 @@ export const mediaTools: ReadonlyMap<string, Tool> = new Map<string, Tool>([
   ],
 ]);
 
-/** What the app's own probe script prints about a file. */
-export function probed(file: string): string | null {
-  const text = ran("ffprobe", [
-    "-v",
-    "error",
-    "-show_format",
-    "-show_streams",
-    "-of",
-    "json",
-    file,
-  ]);
-  const { streams, format } = parseRecord(text ?? "") ?? {};
-  if (!Array.isArray(streams)) return null;
+type Script = (args: string[]) => string;
+
+/** Each takes the place of one of the app's own scripts. It throws what the real one reports as an error. */
+const scripts: ReadonlyMap<string, Script> = new Map<string, Script>([
+  [MEDIA_PROBE, ([file = ""]) => probed(file)],
+]);
+
+/** Returns null when osascript is not asked to run one of the app's media scripts. */
+export function mediaScript(args: string[]): (() => string) | null {
+  const at = args.indexOf("-e") + 1;
+  const script = scripts.get(args[at] ?? "");
+  return script ? () => script(args.slice(at + 1)) : null;
+}
+
+function probed(file: string): string {
+  const shown = ["-show_format", "-show_streams", "-of", "json"];
+  const { streams, format } =
+    parseRecord(ran("ffprobe", ["-v", "error", ...shown, file]) ?? "") ?? {};
+  if (!Array.isArray(streams)) throw new Error("The file is damaged or is no movie.");
   const ofType = (type: string): UnknownRecord[] =>
     streams.filter((stream) => stream?.codec_type === type);
   const [videos, sounds] = [ofType("video"), ofType("audio")];
   const [video, sound] = [videos[0], sounds[0]];
   const microseconds = Math.round(Number(Object(format).duration) * 1e6);
-  const [num = 0, den = 1] = toText(video?.["avg_frame_rate"] ?? "")
-    .split("/")
-    .map(Number);
   return JSON.stringify({
     duration: [String(microseconds), 1_000_000, 1],
     videoTracks: videos.length,
     audioTracks: sounds.length,
-    ...(video && {
-      fps: num / den,
-      frameDuration: [String(den), num, 1],
-      transform: [1, 0, 0, 1],
-      width: video["width"],
-      height: video["height"],
-      display: [video["width"], video["height"]],
-      codec: video["codec_tag_string"],
-    }),
+    ...(video && pictureOf(video)),
     ...(sound && {
       audioRate: Number(sound["sample_rate"]),
       audioChannels: sound["channels"],
     }),
     protected: false,
-    meta: [],
+    meta: metadataOf(Object(format).tags),
   });
+}
+
+function pictureOf(video: UnknownRecord): UnknownRecord {
+  const fraction = (name: string): number[] => toText(video[name]).split("/").map(Number);
+  const [frames = 0, seconds = 1] = fraction("avg_frame_rate");
+  const [shortest = 0, unit = 1] = fraction("r_frame_rate");
+  const [width, height] = [Number(video["width"]), Number(video["height"])];
+  const [a, b, c, d] = transformOf(video["side_data_list"]);
+  const transfer = toText(video["color_transfer"]);
+  return {
+    fps: frames / seconds,
+    frameDuration: [String(unit), shortest, 1],
+    transform: [a, b, c, d],
+    width,
+    height,
+    display: [a * width + c * height, b * width + d * height],
+    codec: video["codec_tag_string"],
+    color: {
+      primaries: COLOUR_NAMES.get(toText(video["color_primaries"])) ?? null,
+      transfer: COLOUR_NAMES.get(transfer) ?? null,
+      matrix: COLOUR_NAMES.get(toText(video["color_space"])) ?? null,
+      bits: Number(video["bits_per_raw_sample"]) || null,
+      full: video["color_range"] === "pc",
+    },
+    hdr: transfer === "smpte2084" || transfer === "arib-std-b67",
+  };
+}
+
+/** ffprobe's names, and those of the media framework. */
+const COLOUR_NAMES: ReadonlyMap<string, string> = new Map([
+  ["bt709", "ITU_R_709_2"],
+  ["bt2020", "ITU_R_2020"],
+  ["bt2020nc", "ITU_R_2020"],
+  ["smpte2084", "SMPTE_ST_2084_PQ"],
+  ["arib-std-b67", "ITU_R_2100_HLG"],
+]);
+
+/** ffprobe counts the turn against the clock. */
+function transformOf(sideData: unknown): [a: number, b: number, c: number, d: number] {
+  const turned = Array.isArray(sideData)
+    ? sideData.find((data) => "rotation" in Object(data))
+    : null;
+  const angle = (-Number(turned?.rotation ?? 0) * Math.PI) / 180;
+  const [cos, sin] = [Math.round(Math.cos(angle)), Math.round(Math.sin(angle))];
+  return [cos, sin, -sin, cos];
+}
+
+function metadataOf(tags: unknown): [key: string, value: unknown][] {
+  return Object.entries(Object(tags)).filter(([key]) => key.startsWith("com.apple.quicktime."));
 }

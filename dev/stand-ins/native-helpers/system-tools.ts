@@ -11,8 +11,7 @@ import { accessTools } from "./access-lists.ts";
 import { findTool } from "./find-tool.ts";
 import { print, readInput } from "./helper.ts";
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
-import { MEDIA_PROBE } from "#main/jobs/listener/probe-script.ts";
-import { mediaTools, probed } from "./media-tools.ts";
+import { mediaScript, mediaTools } from "./media-tools.ts";
 
 type Tool = (desk: RemoteDesktop, args: string[]) => Promise<string | null>;
 
@@ -67,7 +66,6 @@ const tools: Record<string, Tool> = {
   },
   async osascript(desk, args) {
     const script = args[args.indexOf("-e") + 1] ?? "";
-    if (script === MEDIA_PROBE) return probed(args.at(-1) ?? "");
     if (args.includes("JavaScript")) {
       const [name = "", id = ""] = args.slice(args.indexOf("-e") + 2);
       const app = (await findApp(desk, id)) ?? (await findApp(desk, name));
@@ -104,9 +102,21 @@ export async function systemTool(name: string, args: string[]): Promise<void> {
   if (apart) return apart(args);
   const media = mediaTools.get(name);
   if (media) process.exit(media(args) === null ? 1 : 0);
+  const script = name === "osascript" ? mediaScript(args) : null;
+  if (script) return runScript(script);
   const said = await tools[name]?.(await connectDesktop(), args);
   if (said) await print(said);
   process.exit(typeof said === "string" ? 0 : 1);
+}
+
+/** A script's own error reaches the caller on standard error, as osascript writes it. */
+async function runScript(script: () => string): Promise<void> {
+  try {
+    await print(script());
+  } catch (error) {
+    process.stderr.write(`execution error: Error: ${String(error)} (-2700)\n`);
+    process.exitCode = 1;
+  }
 }
 
 async function findApp(desk: RemoteDesktop, name: string) {

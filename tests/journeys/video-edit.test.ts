@@ -78,17 +78,19 @@ test.skipIf(!gateway.speech.canSpeak)(
     await app.look(picture("video-edit-plan"));
     const results = join(outDir, "Boat talk");
     const written = () => (existsSync(results) ? readdirSync(results) : []);
-    await vi.waitUntil(async () => {
-      // A yes that spends counts only once the card has been on screen for a while.
-      const isUp = await app.evaluate(
-        "overlay.html",
-        `document.querySelector('${START}') !== null`,
-      );
-      await app.moveTo({ x: 40, y: 40 });
-      await sleep(1500);
-      if (isUp) await app.clickOn("overlay.html", START);
-      return written().some((name) => name.endsWith(".fcpxml"));
-    }, PATIENT);
+    const agree = (button: string, isDone: () => boolean) =>
+      vi.waitUntil(async () => {
+        // A yes that spends counts only once the card has been on screen for a while.
+        const isUp = await app.evaluate(
+          "overlay.html",
+          `document.querySelector('${button}') !== null`,
+        );
+        await app.moveTo({ x: 40, y: 40 });
+        await sleep(1500);
+        if (isUp) await app.clickOn("overlay.html", button);
+        return isDone();
+      }, PATIENT);
+    await agree(START, () => written().some((name) => name.endsWith(".fcpxml")));
 
     await app.waitFor("overlay.html", `document.body.textContent.includes("Your edit is ready")`);
     await app.look(picture("video-edit-ready"));
@@ -113,5 +115,20 @@ test.skipIf(!gateway.speech.canSpeak)(
       ok: true,
       runs: [expect.objectContaining(delivered)],
     });
+
+    // A change makes the next version, and leaves the first as it is.
+    const first = readFileSync(join(results, project), "utf8");
+    const changed = await app.evaluate(
+      "index.html",
+      `editing.list().then(({runs}) => editing.revise({runId: runs[0].runId, words: "make it tighter"}))`,
+    );
+    expect(changed).toEqual({ ok: true, revision: 2 });
+    await app.waitFor("overlay.html", `document.body.textContent.includes("Makes version 2")`);
+    await app.look(picture("video-edit-change"));
+    const second = join(results, "Boat talk (Ottervale r2).fcpxml");
+    await agree("[data-action=video-revise-yes]", () => existsSync(second));
+    const tighter = projectFacts(readFileSync(second, "utf8"))?.duration ?? { num: 1, den: 0 };
+    expect(tighter.num / tighter.den).toBeLessThan(num / den);
+    expect(readFileSync(join(results, project), "utf8")).toBe(first);
   },
 );

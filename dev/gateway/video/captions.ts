@@ -8,23 +8,46 @@ import { FILLERS, plainWord, type Word } from "./words.ts";
 const MAX_CHARACTERS = 42;
 const MAX_GAP_S = 0.8;
 
-export function subtitles(words: readonly Word[], kept: readonly Kept[], rate: Rational): string {
+export interface Cue {
+  text: string;
+  /** Seconds of the edit. */
+  start: number;
+  end: number;
+  /** Their numbers. */
+  words: number[];
+}
+
+export function cuesOf(
+  words: readonly Word[],
+  kept: readonly Kept[],
+  rate: Rational,
+  fixes: readonly { from: string; to: string }[] = [],
+): Cue[] {
   const frameAt = (seconds: number) => Math.floor((seconds * rate.num) / rate.den);
   const secondsAt = (frame: number) => (frame * rate.den) / rate.num;
-  const said = words.flatMap((word) => {
+  const said = words.flatMap((word, at) => {
     const start = editFrame(kept, frameAt(word.start));
     if (start === null || FILLERS.has(plainWord(word.w))) return [];
     const last = editFrame(kept, frameAt(word.end) - 1) ?? start; // the word may run into a cut
-    return [{ w: word.w, start: secondsAt(start), end: secondsAt(Math.max(last, start) + 1) }];
+    const end = secondsAt(Math.max(last, start) + 1);
+    return [{ w: word.w, start: secondsAt(start), end, at }];
   });
-  const cues: { text: string; start: number; end: number }[] = [];
-  for (const { w, start, end } of said) {
+  const cues: Cue[] = [];
+  for (const { w, start, end, at } of said) {
     const last = cues.at(-1);
     const fits =
       last && last.text.length + w.length < MAX_CHARACTERS && start - last.end < MAX_GAP_S;
-    if (fits) Object.assign(last, { text: `${last.text} ${w}`, end });
-    else cues.push({ text: w, start, end });
+    if (fits) Object.assign(last, { text: `${last.text} ${w}`, end, words: [...last.words, at] });
+    else cues.push({ text: w, start, end, words: [at] });
   }
+  for (const { from, to } of fixes) {
+    const cue = cues.find(({ text }) => text.includes(from));
+    if (cue) cue.text = cue.text.replace(from, () => to);
+  }
+  return cues;
+}
+
+export function subtitles(cues: readonly Cue[]): string {
   return cues
     .map(({ text, start, end }, at) => `${at + 1}\n${clock(start)} --> ${clock(end)}\n${text}\n`)
     .join("\n");

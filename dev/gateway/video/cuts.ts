@@ -1,6 +1,7 @@
 /**
  * NAME     cuts: what an edit keeps of its recording
  * PURPOSE  One list of whole frames. The project, the captions and the movie are all made from it.
+ * NOTES    A removal keeps its id when the edit is made again, so that a change by hand still finds it.
  */
 import type { Rational } from "#main/editing/fcp/media-time.ts";
 import type { Span } from "./sound.ts";
@@ -12,6 +13,39 @@ export interface Kept {
   to: number;
 }
 
+/** In seconds of the recording. */
+export interface Removal {
+  id: string;
+  from: number;
+  to: number;
+  kind: "pause" | "filler" | "cut";
+  why: string;
+  /** Inclusive. */
+  words?: [number, number];
+}
+
+export interface Choices {
+  clarity: string;
+  pauses: boolean;
+  fillers: boolean;
+}
+
+/** What the user changed. It outlasts every later change in words. */
+export interface HandEdits {
+  /** Ids of removals that were brought back. */
+  restored: string[];
+  /** How much of a pause stays, in seconds, by its id. */
+  tightened: Record<string, number>;
+  cut: { first: number; last: number; why: string }[];
+}
+
+export interface Recording {
+  duration: number;
+  rate: Rational;
+  words: readonly Word[];
+  silences: readonly Span[];
+}
+
 /** How much of a pause stays, in seconds. */
 const PAUSE_LEFT: ReadonlyMap<string, number> = new Map([
   ["light", 0.6],
@@ -20,36 +54,46 @@ const PAUSE_LEFT: ReadonlyMap<string, number> = new Map([
 ]);
 const MIN_KEPT_S = 0.2;
 
-export interface CutInput {
-  frames: number;
-  rate: Rational;
-  words: readonly Word[];
-  silences: readonly Span[];
-  clarity: string;
-  pauses: boolean;
-  fillers: boolean;
+export function removalsOf(
+  { words, silences }: Recording,
+  { clarity, pauses, fillers }: Choices,
+  { restored, tightened, cut }: HandEdits,
+): Removal[] {
+  const left = PAUSE_LEFT.get(clarity);
+  const removals: Removal[] = [];
+  for (const [from, to] of silences) {
+    const id = `pause-${Math.round(from * 1000)}`;
+    const stays = tightened[id] ?? (pauses ? left : undefined);
+    if (stays === undefined || to - from <= stays) continue;
+    removals.push({
+      id,
+      from: from + stays / 2,
+      to: to - stays / 2,
+      kind: "pause",
+      why: "a long pause",
+    });
+  }
+  for (const [at, { w, start, end }] of words.entries()) {
+    if (left === undefined || !fillers || !FILLERS.has(plainWord(w))) continue;
+    const id = `filler-${at}`;
+    removals.push({ id, from: start, to: end, kind: "filler", why: "a filler", words: [at, at] });
+  }
+  for (const { first, last, why } of cut) {
+    const [from, to] = [words[first]?.start, words[last]?.end];
+    if (from === undefined || to === undefined) continue;
+    removals.push({ id: `cut-${first}-${last}`, from, to, kind: "cut", why, words: [first, last] });
+  }
+  return removals
+    .filter(({ id }) => !restored.includes(id))
+    .toSorted((a, b) => a.from - b.from || a.to - b.to);
 }
 
-export function keptOf(input: CutInput): Kept[] {
-  const { frames, rate, clarity } = input;
-  const left = PAUSE_LEFT.get(clarity);
-  if (left === undefined) return [{ from: 0, to: frames }];
-  const cuts: Span[] = [];
-  if (input.pauses) {
-    for (const [from, to] of input.silences) {
-      if (to - from > left) cuts.push([from + left / 2, to - left / 2]);
-    }
-  }
-  if (input.fillers) {
-    for (const { w, start, end } of input.words) {
-      if (FILLERS.has(plainWord(w))) cuts.push([start, end]);
-    }
-  }
-
+export function keptOf({ duration, rate }: Recording, removals: readonly Removal[]): Kept[] {
   const frameAt = (seconds: number) => Math.round((seconds * rate.num) / rate.den);
+  const frames = Math.floor((duration * rate.num) / rate.den);
   const kept: Kept[] = [];
   let at = 0;
-  for (const [from, to] of cuts.toSorted((a, b) => a[0] - b[0])) {
+  for (const { from, to } of removals) {
     if (frameAt(from) > at) kept.push({ from: at, to: frameAt(from) });
     at = Math.max(at, frameAt(to));
   }

@@ -1,6 +1,6 @@
 import { execFileSync } from "node:child_process";
 import { mkdirSync, readdirSync, readFileSync } from "node:fs";
-import { expect, test, vi } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { projectFacts, sequenceFacts } from "#main/editing/lane/delivery/project-facts.ts";
 import { bufferSource } from "#main/jobs/listener/pcm-source.ts";
@@ -9,6 +9,7 @@ import type { JobEvent, JobRecord } from "#main/jobs/runner/types.ts";
 import { encodeWindow } from "#main/services/gateway/video-engine.ts";
 import { systemClock } from "#main/shared/clock.ts";
 import { isRecord } from "#main/shared/values.ts";
+import type { TimelineSnapshot, TranscriptSnapshot } from "#main/shared/video-wire.ts";
 import { createVideoEngine } from "./engine.ts";
 import { measure } from "./sound.ts";
 
@@ -120,7 +121,12 @@ async function edited(params: object) {
     expect(end).toMatchObject({ type: "job-done" });
   });
   const results = readdirSync(folder("out")).toSorted();
-  return { ...rig, results, text: (name: string) => readFileSync(folder("out", name), "utf8") };
+  return {
+    ...rig,
+    jobId: plan.jobId,
+    results,
+    text: (name: string) => readFileSync(folder("out", name), "utf8"),
+  };
 }
 
 test("a talk becomes a project without its pause and its filler, and captions in time", async () => {
@@ -161,6 +167,69 @@ test("Premiere gets a sequence at the recording's own rate", async () => {
   expect(sequenceFacts(project)).toMatchObject({ timebase: 30, ntsc: true });
   expect(project).toContain("<out>299</out>");
   execFileSync("xmllint", ["--noout", "-"], { input: project });
+});
+
+describe("a delivered edit", () => {
+  const change = async (rig: Awaited<ReturnType<typeof edited>>, revise: object) => {
+    const { runner, jobId, events } = rig;
+    const answer = await runner.revise({ jobId, revise: { via: "click", ...revise } });
+    if (!answer.ok) return answer;
+    const ended = events.length;
+    const credits = answer.estimate.budget;
+    expect(await runner.start({ jobId, approve: { via: "click", credits } })).toMatchObject({
+      ok: true,
+    });
+    await vi.waitFor(() =>
+      expect(events.slice(ended)).toContainEqual(expect.objectContaining({ type: "job-done" })),
+    );
+    return answer;
+  };
+  const captions = (rig: Awaited<ReturnType<typeof edited>>, version: number) =>
+    rig.text(`Boats & tea (Ottervale r${version}).srt`);
+
+  test("is changed in words as the next version, and the one before stays", async () => {
+    const rig = await edited({ clarity: "heavy" });
+    const first = captions(rig, 1);
+    const answer = await change(rig, { request: "cut the part about the step" });
+    expect(answer).toMatchObject({ plan: { changes: ["draft", "captions", "export"] } });
+    expect(captions(rig, 2)).not.toContain("step");
+    expect(captions(rig, 2)).toContain("Welcome");
+    expect(captions(rig, 1)).toBe(first);
+    expect(rig.charges).toHaveLength(2);
+  });
+
+  test("says what it can't do, and stays as it is", async () => {
+    const rig = await edited({ clarity: "heavy" });
+    expect(await change(rig, { request: "make it snow" })).toMatchObject({
+      ok: false,
+      why: "blocked",
+      blocked: [{ why: "I don't know how to do that yet" }],
+    });
+    expect(rig.charges).toHaveLength(1);
+  });
+
+  test("is changed by hand at the places that its snapshots name", async () => {
+    const rig = await edited({ clarity: "heavy" });
+    const read = await rig.runner.transcript(rig.jobId);
+    const shown = (read.ok ? read.snapshot : {}) as unknown as TranscriptSnapshot;
+    const filler = shown.removals.find(({ kinds }) => kinds.includes("filler"));
+    const ops = [
+      { op: "restore", removal_id: filler?.id },
+      { op: "cut_sentences", first: 0, last: 0, why: "a slip" },
+    ];
+    expect(await change(rig, { ops: [{ op: "restore", removal_id: "gone" }] })).toMatchObject({
+      error: "that cut is not there",
+    });
+    await change(rig, { ops });
+    const timeline = await rig.runner.timeline(rig.jobId);
+    const { spec, handles, revision } = (timeline.ok
+      ? timeline.snapshot
+      : {}) as unknown as TimelineSnapshot;
+    expect(revision).toBe(2);
+    expect(spec.video.at(-1)?.seq.end).toBe(spec.duration);
+    const played = handles?.words.filter(({ seq }) => seq).map(({ w }) => w);
+    expect(played).toEqual(["Mind", "the", "<step>", "&", "smile"]);
+  });
 });
 
 test("a job opens only for its own account, and nothing is charged twice", () => {

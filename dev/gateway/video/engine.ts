@@ -1,13 +1,13 @@
 /**
  * NAME     engine: plans and steps video jobs as the real engine does, for development
  * PURPOSE  Cuts, captions and project files are computed from the recording's own sound and words.
- * SCOPE    plan, step and audio. Styles, changes and stories are refused.
+ * SCOPE    plan and step. Stories are refused.
  * NOTES    Opens no file. A job's whole memory travels in its sealed state.
  */
 import { basename, extname } from "node:path";
 import { gzipSync } from "node:zlib";
 import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
-import { isCount, isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isCount, isRecord, sha256, type UnknownRecord } from "#main/shared/values.ts";
 import type {
   EditParams,
   Estimate,
@@ -21,10 +21,12 @@ import type {
   Transcript,
 } from "#main/shared/video-wire.ts";
 import { Refused } from "../refusals.ts";
-import { subtitles } from "./captions.ts";
-import { type Kept, keptOf } from "./cuts.ts";
+import { cuesOf, subtitles } from "./captions.ts";
+import { changeByHand, changeInWords, type Change, type EditState } from "./changes.ts";
+import { keptOf, type Recording, removalsOf } from "./cuts.ts";
 import { fcpxml, xmeml } from "./project-files.ts";
 import { seal, unseal } from "./sealed-state.ts";
+import { type Delivered, timelineSnapshot, transcriptSnapshot } from "./snapshots.ts";
 import { silencesIn, type Span } from "./sound.ts";
 import { type Word, wordsOf } from "./words.ts";
 
@@ -41,7 +43,15 @@ interface Memory {
   heard: boolean;
   words: Word[];
   silences: Span[];
-  kept: Kept[] | null;
+  language: string;
+  edit: EditState;
+  /** The edit was made and paid for. */
+  isCut: boolean;
+  /** How many changes were made since the plan. */
+  changes: number;
+  /** A priced change that waits for its yes. */
+  change: { hash: string; credits: number; edit: EditState; stages: string[] } | null;
+  revision: JobSummary["revision"] | null;
   isStopped: boolean;
   /** Why a stage failed. */
   failed: Record<string, string>;
@@ -75,7 +85,21 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         heard: false,
         words: [],
         silences: [],
-        kept: null,
+        language: "",
+        edit: {
+          choices: {
+            clarity: params.scope === "captions-only" ? "off" : (params.clarity ?? "medium"),
+            pauses: params.pauses !== false,
+            fillers: params.fillers !== false,
+          },
+          hand: { restored: [], tightened: {}, cut: [] },
+          fixes: [],
+          captions: true,
+        },
+        isCut: false,
+        changes: 0,
+        change: null,
+        revision: null,
         isStopped: false,
         failed: {},
         next: { i: 0, at: 0 },
@@ -92,14 +116,23 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
 
     step(account: string, body: UnknownRecord) {
       const memory = unseal(account, String(body["state"])) as Memory;
-      const { approve } = body;
+      const { approve, revise, snapshot } = body;
+      if (snapshot) {
+        const edit = deliveredOf(memory);
+        return {
+          snapshot: snapshot === "timeline" ? timelineSnapshot(edit) : transcriptSnapshot(edit),
+        };
+      }
       const facts: Facts = isRecord(body["facts"]) ? body["facts"] : {};
-      if (isRecord(approve) && isCount(approve["credits"])) memory.approved = approve["credits"];
-      if (body["revise"]) throw new Refused("feature_unavailable", { reason: "no_changes_yet" });
+      if (isRecord(approve)) takeApproval(memory, approve);
+      if (isRecord(revise)) {
+        const { status, more } = readChange(memory, revise, newId);
+        return answer(account, memory, status, more);
+      }
       takeFacts(memory, facts);
       if (!memory.heard) return answer(account, memory, "need", { needs: listenNeeds(memory) });
 
-      if (!memory.kept) {
+      if (!memory.isCut) {
         const price = priceOf(memory.params);
         const run = body["run_id"];
         if (memory.approved < price) {
@@ -109,11 +142,12 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         if (typeof run !== "string") {
           return answer(account, memory, "need", { needs: [{ kind: "run" }] });
         }
-        if (!charged.has(memory.id)) {
+        const work = `${memory.id}:${memory.changes}`;
+        if (!charged.has(work)) {
           charge(account, run);
-          charged.add(memory.id);
+          charged.add(work);
         }
-        memory.kept = cut(memory);
+        memory.isCut = true;
         memory.spent += price;
         return answer(account, memory, "working", { calls: price, messages: price });
       }
@@ -121,6 +155,74 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
       if (need) return answer(account, memory, "need", { needs: [need] });
       return answer(account, memory, "done");
     },
+  };
+}
+
+/** A yes to a change names its hash. Only then is the next version made. */
+function takeApproval(memory: Memory, { credits, plan_hash }: UnknownRecord): void {
+  if (isCount(credits)) memory.approved = credits;
+  const { change } = memory;
+  if (!change || plan_hash !== change.hash) return;
+  if (memory.approved < change.credits) throw new Refused("plan_changed");
+  Object.assign(memory, {
+    edit: change.edit,
+    change: null,
+    revision: null,
+    changes: memory.changes + 1,
+    isCut: false,
+    isWritten: false,
+    next: { i: 0, at: 0 },
+  } satisfies Partial<Memory>);
+}
+
+/** Reads and prices a change. The edit stays as it was delivered. */
+function readChange(
+  memory: Memory,
+  { ops, request }: UnknownRecord,
+  newId: () => string,
+): { status: StepStatus; more: object } {
+  if (!memory.isWritten) return { status: "invalid", more: { reason: "The edit isn’t ready." } };
+  const { edit } = memory;
+  const made = deliveredOf(memory);
+  const change: Change = Array.isArray(ops)
+    ? changeByHand(edit, ops, made)
+    : changeInWords(edit, String(request), made);
+  memory.change = null;
+  if ("invalid" in change) {
+    memory.revision = { status: "failed", error: "not_in_edit" };
+    return { status: "failed", more: { reason: change.invalid } };
+  }
+  if ("blocked" in change) {
+    memory.revision = { status: "blocked", blocked: change.blocked };
+    return { status: "done", more: {} };
+  }
+  const hash = sha256(`${memory.id}:${memory.changes}:${newId()}:${JSON.stringify(change)}`);
+  const credits = priceOf(memory.params);
+  memory.change = { hash, credits, ...change };
+  memory.revision = { status: "priced" };
+  const { stages } = change;
+  const needs: Need[] = [{ kind: "revision", plan_hash: hash, credits, stages }];
+  return { status: "need", more: { needs } };
+}
+
+function recordingOf({ params, words, silences }: Memory): Recording {
+  const rate = rateOf(params) ?? { num: 25, den: 1 };
+  return { duration: params.source.duration_s, rate, words, silences };
+}
+
+function deliveredOf(memory: Memory): Delivered {
+  const { params, edit, language } = memory;
+  const recording = recordingOf(memory);
+  const removals = removalsOf(recording, edit.choices, edit.hand);
+  return {
+    params,
+    project: projectOf(memory),
+    revision: revisionOf(memory),
+    recording,
+    removals,
+    kept: keptOf(recording, removals),
+    language,
+    fixes: edit.captions && !memory.failed["transcript"] ? edit.fixes : null,
   };
 }
 
@@ -140,8 +242,11 @@ const rateOf = ({ source }: EditParams): Rational | null => rational(source?.fps
 const priceOf = ({ source }: EditParams): number =>
   1 + Math.ceil(source.duration_s / SECONDS_PER_MESSAGE);
 
-function projectOf({ name, file, revision = 1 }: EditParams): string {
-  return `${name ?? basename(file, extname(file))} (Ottervale r${revision})`;
+const revisionOf = ({ params, changes }: Memory): number => (params.revision ?? 1) + changes;
+
+function projectOf(memory: Memory): string {
+  const { name, file } = memory.params;
+  return `${name ?? basename(file, extname(file))} (Ottervale r${revisionOf(memory)})`;
 }
 
 // ---- Listening
@@ -159,7 +264,10 @@ function takeFacts(memory: Memory, { transcript, features, unmet = [], written }
   for (const { kind, error } of unmet) memory.failed[kind] = error;
   const heard: Transcript | undefined = transcript?.[KEY];
   const windows: SoundWindow[] | undefined = features?.[KEY]?.windows;
-  if (heard) memory.words = wordsOf(heard);
+  if (heard) {
+    memory.words = wordsOf(heard);
+    memory.language = heard.language ?? "";
+  }
   if (windows) memory.silences = silencesIn(windows);
   const { failed } = memory;
   const hasWords = memory.words.length > 0 || heard !== undefined || failed["transcript"];
@@ -170,20 +278,6 @@ function takeFacts(memory: Memory, { transcript, features, unmet = [], written }
   memory.isWritten = written.next.i >= written.of;
 }
 
-function cut({ params, words, silences }: Memory): Kept[] {
-  const rate = rateOf(params) ?? { num: 25, den: 1 };
-  const isOnlyCaptions = params.scope === "captions-only";
-  return keptOf({
-    frames: Math.floor((params.source.duration_s * rate.num) / rate.den),
-    rate,
-    words,
-    silences,
-    clarity: isOnlyCaptions ? "off" : (params.clarity ?? "medium"),
-    pauses: params.pauses !== false,
-    fillers: params.fillers !== false,
-  });
-}
-
 // ---- Results
 
 interface ResultFile {
@@ -192,28 +286,22 @@ interface ResultFile {
   text: string;
 }
 
-function filesOf({ params, kept, words, failed }: Memory): ResultFile[] {
-  const rate = rateOf(params);
-  if (!kept || !rate) return [];
-  const project = projectOf(params);
-  const frames = Math.floor((params.source.duration_s * rate.num) / rate.den);
+function filesOf(memory: Memory): ResultFile[] {
+  const { params, project, recording, kept, fixes } = deliveredOf(memory);
+  const { rate, duration, words } = recording;
+  const frames = Math.floor((duration * rate.num) / rate.den);
   const edit = { params, project, rate, kept, frames };
   const isPremiere = params.editor === "premiere";
+  const cues = fixes ? cuesOf(words, kept, rate, fixes) : [];
   return [
     {
       name: `${project}.${isPremiere ? "xml" : "fcpxml"}`,
       role: "project",
       text: isPremiere ? xmeml(edit) : fcpxml(edit),
     },
-    ...(failed["transcript"] || words.length === 0
-      ? []
-      : [
-          {
-            name: `${project}.srt`,
-            role: "captions" as const,
-            text: subtitles(words, kept, rate),
-          },
-        ]),
+    ...(cues.length > 0
+      ? [{ name: `${project}.srt`, role: "captions" as const, text: subtitles(cues) }]
+      : []),
   ];
 }
 
@@ -236,7 +324,7 @@ function writeNeed(memory: Memory): Need | null {
 // ---- The summary
 
 function summaryOf(memory: Memory): JobSummary {
-  const { params, heard, kept, isWritten, failed, spent, approved } = memory;
+  const { params, heard, isCut, isWritten, failed, spent, approved, revision } = memory;
   const stage = (id: string, isDone: boolean, isNow: boolean, error?: string): Stage => ({
     id,
     status: error ? "failed" : isDone ? "done" : isNow ? "running" : "pending",
@@ -244,7 +332,6 @@ function summaryOf(memory: Memory): JobSummary {
     cost: 0,
     ...(error && { error }),
   });
-  const isCut = kept !== null;
   const stages = [
     stage("listen", heard, true, failed["transcript"]),
     stage("draft", isCut, heard),
@@ -252,7 +339,7 @@ function summaryOf(memory: Memory): JobSummary {
     stage("export", isWritten, isCut),
   ];
   const done = stages.filter(({ status }) => status === "done").length;
-  const project = projectOf(params);
+  const project = projectOf(memory);
   return {
     kind: "video-edit",
     title: `Edit ${basename(params.file)}`,
@@ -263,6 +350,7 @@ function summaryOf(memory: Memory): JobSummary {
     budget: approved,
     project,
     importable: true,
+    ...(revision && { revision }),
     notes: { sound: "Sound: your voice is set to a steady level." },
     ...(isWritten && { open: `${project}.${params.editor === "premiere" ? "xml" : "fcpxml"}` }),
   };

@@ -32,3 +32,19 @@ export function wordsOf({ chunks }: Transcript): Word[] {
     });
   });
 }
+
+/** A sentence also ends where the speaker stops: not every transcript has punctuation. */
+const STOP_S = 0.5;
+
+/** Word numbers, inclusive. */
+export function sentencesOf(words: readonly Word[]): { first: number; last: number }[] {
+  const sentences: { first: number; last: number }[] = [];
+  let first = 0;
+  for (const [at, { w, end }] of words.entries()) {
+    const next = words[at + 1];
+    if (next && next.start - end < STOP_S && !/[.?!]["”’]?$/.test(w)) continue;
+    sentences.push({ first, last: at });
+    first = at + 1;
+  }
+  return sentences;
+}

@@ -1,0 +1,146 @@
+/**
+ * NAME     changes: reads a change to a delivered edit, in words or by hand
+ * NOTES    Knows a few requests in English. Any other is told as something that can't be done yet.
+ */
+import { isRecord } from "#main/shared/values.ts";
+import type { Blocked } from "#main/shared/video-wire.ts";
+import type { Choices, HandEdits, Recording, Removal } from "./cuts.ts";
+import { plainWord, sentencesOf } from "./words.ts";
+
+export interface EditState {
+  choices: Choices;
+  hand: HandEdits;
+  /** Caption texts that the user corrected. */
+  fixes: { from: string; to: string }[];
+  captions: boolean;
+}
+
+export type Change =
+  | { edit: EditState; stages: string[] }
+  | { blocked: Blocked[] }
+  /** A change by hand that doesn't fit the edit. */
+  | { invalid: string };
+
+interface Edited {
+  recording: Recording;
+  removals: readonly Removal[];
+}
+
+const LEVELS = ["off", "light", "medium", "heavy"] as const;
+const cant = (ask: string, why: string): Change => ({ blocked: [{ ask, why }] });
+
+export function changeInWords(edit: EditState, words: string, { recording }: Edited): Change {
+  const text = words.toLowerCase();
+  const next = structuredClone(edit);
+  const { choices, hand } = next;
+  const about =
+    /\b(?:cut|remove|drop|take out|leave out|lose)\b.*?\b(?:about|where|with|mention\w*)\b (.+)/.exec(
+      text,
+    );
+  if (about?.[1]) {
+    const sentence = sentenceAbout(recording, about[1]);
+    if (!sentence) return cant(words, "I can't find that in the recording");
+    hand.cut.push({ ...sentence, why: "as you asked" });
+    return { edit: next, stages: ["draft", "captions", "export"] };
+  }
+  if (/\b(?:keep|put back|bring back|restore)\b.*\b(?:pauses|silences)\b/.test(text)) {
+    choices.pauses = false;
+  } else if (/\b(?:shorter|tighter|faster|shorten|tighten)\b/.test(text)) {
+    const at = LEVELS.findIndex((level) => level === choices.clarity);
+    if (at === LEVELS.length - 1) return cant("a shorter edit", "it is as tight as it can be");
+    choices.clarity = LEVELS[at + 1] ?? "heavy";
+  } else if (/\b(?:longer|looser|slower)\b/.test(text)) {
+    const at = LEVELS.findIndex((level) => level === choices.clarity);
+    choices.clarity = LEVELS[Math.max(0, at - 1)] ?? "off";
+  } else if (/\b(?:no|without|remove|drop)\b.*\bcaptions\b/.test(text)) {
+    next.captions = false;
+    return { edit: next, stages: ["captions", "export"] };
+  } else return cant(words, "I don't know how to do that yet");
+  return { edit: next, stages: ["draft", "captions", "export"] };
+}
+
+const SMALL_WORDS = new Set(
+  "the a an i we you it is was say said talk talks part bit that this".split(" "),
+);
+
+function sentenceAbout({ words }: Recording, subject: string) {
+  const wanted = subject
+    .split(/\s+/)
+    .map(plainWord)
+    .filter((word) => word && !SMALL_WORDS.has(word));
+  return sentencesOf(words).find(({ first, last }) => {
+    const said = words.slice(first, last + 1).map(({ w }) => plainWord(w));
+    return wanted.length > 0 && wanted.every((word) => said.includes(word));
+  });
+}
+
+export function changeByHand(
+  edit: EditState,
+  ops: readonly unknown[],
+  { recording, removals }: Edited,
+): Change {
+  const next = structuredClone(edit);
+  for (const op of ops) {
+    const problem = isRecord(op) ? applyOp(next, op, { recording, removals }) : "not a change";
+    if (problem) return { invalid: problem };
+  }
+  return { edit: next, stages: ["draft", "captions", "export"] };
+}
+
+function applyOp(
+  { hand, fixes }: EditState,
+  op: Record<string, unknown>,
+  { recording, removals }: Edited,
+): string | null {
+  const { words } = recording;
+  const isWord = (at: unknown): at is number =>
+    typeof at === "number" && Number.isInteger(at) && words[at] !== undefined;
+  const { first, last, removal_id, keep_ms, range, edit, from, to } = op;
+  const why = typeof op["why"] === "string" ? op["why"] : "your change";
+  const removal = removals.find(({ id }) => id === removal_id);
+  switch (op["op"]) {
+    case "cut_words":
+      if (!isWord(first) || !isWord(last) || last < first) return "those words are not there";
+      hand.cut.push({ first, last, why });
+      return null;
+    case "cut_sentences": {
+      const sentences = sentencesOf(words);
+      const [start, end] = [sentences[Number(first)], sentences[Number(last)]];
+      if (!start || !end || end.last < start.first) return "those sentences are not there";
+      hand.cut.push({ first: start.first, last: end.last, why });
+      return null;
+    }
+    case "restore":
+      if (!removal) return "that cut is not there";
+      hand.restored.push(removal.id);
+      return null;
+    case "tighten_pause":
+      if (removal?.kind !== "pause" || typeof keep_ms !== "number")
+        return "that pause is not there";
+      hand.tightened[removal.id] = keep_ms / 1000;
+      return null;
+    case "lock": {
+      if (!isRecord(range)) return "that stretch is not there";
+      if (edit === undefined) return null; // nothing here changes a locked stretch by itself
+      const [at, end] = [Number(range["from"]), Number(range["to"])];
+      const inside = words.flatMap((word, index) =>
+        word.start >= at - 0.05 && word.end <= end + 0.05 ? [index] : [],
+      );
+      if (edit === "keep") {
+        const brought = removals.filter((cut) => cut.from < end && cut.to > at);
+        hand.restored.push(...brought.map(({ id }) => id));
+        return brought.length > 0 ? null : "nothing is cut there";
+      }
+      const [start, stop] = [inside[0], inside.at(-1)];
+      if (start === undefined || stop === undefined) return "no words are said there";
+      hand.cut.push({ first: start, last: stop, why });
+      return null;
+    }
+    case "caption_fix":
+      if (typeof from !== "string" || typeof to !== "string") return "that caption is not there";
+      fixes.push({ from, to });
+      return null;
+    default:
+      return "this edit has nothing of that kind";
+  }
+}

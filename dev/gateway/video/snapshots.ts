@@ -1,0 +1,132 @@
+/**
+ * NAME     snapshots: a delivered edit as its words, and as its timeline
+ */
+import { join } from "node:path";
+import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
+import type { EditParams, TimelineSnapshot, TranscriptSnapshot } from "#main/shared/video-wire.ts";
+import { cuesOf } from "./captions.ts";
+import { editFrame, type Kept, lengthOf, type Recording, type Removal } from "./cuts.ts";
+import { sentencesOf } from "./words.ts";
+
+export interface Delivered {
+  params: EditParams;
+  project: string;
+  revision: number;
+  recording: Recording;
+  removals: readonly Removal[];
+  kept: readonly Kept[];
+  language: string;
+  /** Null without captions. */
+  fixes: readonly { from: string; to: string }[] | null;
+}
+
+export function transcriptSnapshot(edit: Delivered): TranscriptSnapshot {
+  const { recording, removals, language, revision, project } = edit;
+  const { words, duration } = recording;
+  return {
+    v: 1,
+    words: words.map(({ w, start, end }) => ({ w, start, end, est: true })),
+    sentences: sentencesOf(words),
+    removals: removals.map(({ id, from, to, kind, why, words: cut }) => ({
+      id,
+      from,
+      to,
+      kinds: [kind],
+      reasons: [why],
+      ...(cut ? { words: cut } : { after: words.findLastIndex(({ end }) => end <= from + 0.05) }),
+      restore: true,
+      tighten: kind === "pause",
+    })),
+    ops: ["cut_words", "cut_sentences", "restore", "tighten_pause"],
+    language,
+    duration_s: duration,
+    revision,
+    project,
+    pause_keep_ms: 400,
+  };
+}
+
+export function timelineSnapshot(edit: Delivered): TimelineSnapshot {
+  const { recording, removals, kept, revision, project } = edit;
+  const { words, rate } = recording;
+  const frameAt = (seconds: number) => Math.floor((seconds * rate.num) / rate.den);
+  const captions = edit.fixes ? cuesOf(words, kept, rate, edit.fixes) : [];
+  return {
+    kind: "timeline",
+    revision,
+    project,
+    spec: renderSpec(edit),
+    held: [],
+    handles: {
+      v: 1,
+      words: words.map(({ w, start, end }) => {
+        const seq = editFrame(kept, frameAt(start));
+        return { w, start, end, ...(seq !== null && { seq: { start: seq } }), trim: true };
+      }),
+      cuts: removals.map(({ id, from, to, kind, words: cut }) => ({
+        id,
+        from,
+        to,
+        at: editFrame(kept, Math.max(0, frameAt(from) - 1)) ?? 0,
+        ...(cut && { words: cut }),
+        kinds: [kind],
+        keep: true,
+      })),
+      captions: captions.map(({ start, words: said }, n) => ({ n, start, words: said })),
+      zooms: [],
+      punch_cap: 1,
+      ops: ["cut_words", "lock", "caption_fix"],
+    },
+  };
+}
+
+const PLAIN_LOOK: NonNullable<RenderSpecWire["captions"]>["look"] = {
+  font: "Urbanist",
+  face: "Bold",
+  size_pct: 5,
+  color: "#FFFFFF",
+  place: { edge: "bottom", pct: 10 },
+  stroke: { color: "#000000", pct: 50 },
+};
+
+/** What the app's own export makes of the edit. */
+function renderSpec({ params, project, recording, kept, fixes }: Delivered): RenderSpecWire {
+  const { file, source, outDir, audio } = params;
+  const { words, rate } = recording;
+  let at = 0;
+  const clips = kept.map((src) => {
+    const start = at;
+    at += src.to - src.from;
+    return { seq: { start, end: at }, src: { start: src.from, end: src.to } };
+  });
+  const cues = fixes ? cuesOf(words, kept, rate, fixes) : [];
+  const frameAt = (seconds: number) => Math.round((seconds * rate.num) / rate.den);
+  return {
+    v: 1,
+    output: {
+      file: join(outDir, `${project}.mp4`),
+      container: "mp4",
+      codec: "h264",
+      width: source.width,
+      height: source.height,
+      captions: cues.length > 0 ? "burned" : "none",
+    },
+    rate,
+    duration: lengthOf(kept),
+    media: [
+      { id: "camera", file, kind: "video" },
+      ...(audio ? [{ id: "voice", file: audio.file, kind: "audio" as const }] : []),
+    ],
+    video: clips.map((clip) => ({ media: "camera", ...clip })),
+    audio: clips.map((clip) => ({ media: audio ? "voice" : "camera", ...clip })),
+    ...(cues.length > 0 && {
+      captions: {
+        cues: cues.map(({ text, start, end }) => ({
+          seq: { start: frameAt(start), end: Math.max(frameAt(start) + 1, frameAt(end)) },
+          text,
+        })),
+        look: PLAIN_LOOK,
+      },
+    }),
+  };
+}

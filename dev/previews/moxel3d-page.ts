@@ -9,7 +9,7 @@ import { make } from "#page/lib/dom/make.ts";
 import { markup, MOXEL_SKINS } from "#page/lib/moxel/character/index.ts";
 import * as TP from "#page/lib/moxel/ink/teach-play/cursor-life.ts";
 import * as TS from "#page/lib/moxel/ink/teach-style.ts";
-import { Moxel3DBody } from "#page/lib/moxel3d/body/index.ts";
+import { Moxel3DBody, type View } from "#page/lib/moxel3d/body/index.ts";
 import { Moxel3DClips } from "#page/lib/moxel3d/clips/index.ts";
 import { PEN_CLIP, penKinds } from "#page/lib/moxel3d/cursor3d/pencils.ts";
 import { Moxel3DMind } from "#page/lib/moxel3d/mind/index.ts";
@@ -27,6 +27,8 @@ import * as T from "#page/lib/moxel3d/three.module.ts";
 const CLIPS: Readonly<Record<string, readonly Clip[]>> = Moxel3DClips;
 const FRAMES = 6;
 const FPS = 60;
+const CLOSE_VIEW: View = { x0: -1.05, x1: 1.05, y0: -0.12, y1: 1.95 };
+const CLOSE_PPU = 120;
 
 const main = document.querySelector("main") ?? document.body;
 const skins = Object.keys(MOXEL_SKINS);
@@ -34,8 +36,17 @@ const skins = Object.keys(MOXEL_SKINS);
 acceptSoftwareGpu();
 rig.useApp({ TS, TP });
 const canvas = document.createElement("canvas");
+/** Everything that the body draws, so that a sheet can show it from the side. */
+let world: T.Scene | undefined;
+class TurningScene extends T.Scene {
+  constructor() {
+    super();
+    // The first is the body's own. Others hold what its surfaces reflect.
+    world ??= this;
+  }
+}
 const kinds = new Map([...Moxel3DProps.KINDS, ...penKinds(new Map())]);
-const body = Moxel3DBody.create(T, canvas, {
+const body = Moxel3DBody.create({ ...T, Scene: TurningScene }, canvas, {
   ppu: 200,
   props: { createLayer: (lib, options) => Moxel3DProps.createLayer(lib, { ...options, kinds }) },
 });
@@ -43,7 +54,8 @@ const body = Moxel3DBody.create(T, canvas, {
 const sheet = main.dataset["sheet"] ?? "";
 if (sheet === "figure") figure();
 else if (sheet === "live") live();
-else for (const clip of CLIPS[sheet] ?? all().filter(({ id }) => id === sheet)) film(clip);
+else if (CLIPS[sheet]) for (const clip of CLIPS[sheet]) film(clip);
+else closeUp(sheet);
 
 function all(): Clip[] {
   return Object.values(CLIPS).flat();
@@ -154,13 +166,42 @@ function start(clip: Clip, skin = "turquoise"): LiveMoxel {
 
 /** Plays the clip once, and keeps six frames. */
 function film(clip: Clip): void {
-  body.setSize(needsWide(clip) ? 52 : 64);
   const into = row(`${clip.id} · ${clip.name} · ${clip.duration} s`);
+  const seconds = clip.duration / personalityFor("turquoise").tempo;
+  body.setSize(needsWide(clip) ? 52 : 64);
+  record(
+    clip,
+    into,
+    Array.from({ length: FRAMES }, (_, i) => (seconds * (i + 0.5)) / FRAMES),
+  );
+}
+
+/** One clip, larger, from the front and then from the side. With CLIP@SECONDS,… larger still. */
+function closeUp(wanted: string): void {
+  const [id, times] = wanted.split("@");
+  const clip = all().find((one) => one.id === id);
+  if (!clip) return;
+  const count = 2 * FRAMES;
+  const kept =
+    times?.split(",").map(Number) ??
+    Array.from({ length: count }, (_, i) => (clip.duration * (i + 0.5)) / count);
+  for (const turn of [0, 55]) {
+    const into = row(`${clip.id} · ${clip.name} · ${clip.duration} s${turn ? " · turned" : ""}`);
+    if (world) world.rotation.y = (turn * Math.PI) / 180;
+    record(clip, into, kept, times ? 2 * CLOSE_PPU : CLOSE_PPU);
+  }
+}
+
+/** Plays the clip once, and adds a picture at each time. */
+function record(clip: Clip, into: Element, times: readonly number[], closePpu = 0): void {
   const moxel = start(clip);
+  if (closePpu) {
+    body.setView(CLOSE_VIEW);
+    body.setSize(closePpu);
+  }
   // A blink would hide the eyes of a frame.
   moxel.blink.next = Infinity;
-  const last = Math.ceil((clip.duration / moxel.pers.tempo) * FPS);
-  const kept = Array.from({ length: FRAMES }, (_, i) => Math.round((last * (i + 0.5)) / FRAMES));
+  const kept = times.map((seconds) => Math.round(seconds * FPS));
   for (let frame = 0; frame <= (kept.at(-1) ?? 0); frame++) {
     step(moxel, 1 / FPS);
     body.advance(1 / FPS);

@@ -1,8 +1,9 @@
 /**
  * NAME     moxel3d: contact sheets of Moxel in 3D
  * PURPOSE  Shapes, light and timing can only be judged by eye.
- * SCOPE    node dist/dev/previews/moxel3d.js FOLDER [figure | FAMILY | CLIP …], after a build. By default
- *          it draws the figure and every family, six frames a clip.
+ * SCOPE    node dist/dev/previews/moxel3d.js FOLDER [figure | FAMILY | CLIP | CLIP@SECONDS,… …], after a
+ *          build. By default it draws the figure and every family, six frames a clip. A clip by itself is
+ *          drawn larger, and from the side too.
  * NOTES    It also writes moxel3d.html, which plays every clip in any browser, with a slider.
  */
 import { mkdirSync, writeFileSync } from "node:fs";
@@ -16,6 +17,7 @@ import { Moxel3DClips } from "#page/lib/moxel3d/clips/index.ts";
 
 const CLIPS: Readonly<Record<string, readonly Clip[]>> = Moxel3DClips;
 const FIGURE_HEIGHT = 2300;
+const CLOSE_UP_HEIGHT = 1080;
 const WIDTH = 1540;
 /** Two narrow clips share a row. */
 const ROW_HEIGHT = 200;
@@ -44,8 +46,9 @@ writeFileSync(join(folder, "moxel3d.html"), `<!doctype html><meta charset="utf-8
 const easel = await openEasel();
 for (const sheet of wanted.length > 0 ? wanted : ["figure", ...Object.keys(CLIPS)]) {
   const rows = (CLIPS[sheet] ?? []).map((clip) => (needsWide(clip) ? 1 : 0.5));
-  const h = ROW_HEIGHT * Math.ceil(1 + rows.reduce((sum, row) => sum + row, 0));
-  const size = { w: WIDTH, h: sheet === "figure" ? FIGURE_HEIGHT : h };
+  const familyHeight = ROW_HEIGHT * Math.ceil(1 + rows.reduce((sum, row) => sum + row, 0));
+  const otherHeight = sheet === "figure" ? FIGURE_HEIGHT : CLOSE_UP_HEIGHT;
+  const size = { w: WIDTH, h: CLIPS[sheet] ? familyHeight : otherHeight };
   const picture = await easel.page(page(sheet), size, 1);
   writeFileSync(join(folder, `moxel3d-${sheet}.png`), picture);
 }

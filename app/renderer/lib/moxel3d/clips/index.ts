@@ -5,6 +5,8 @@
  */
 import type { Clip } from "../rig/types.ts";
 import { desk } from "./day/desk.ts";
+import { evening } from "./day/evening.ts";
+import { outdoors } from "./day/outdoors.ts";
 import { morning } from "./day/morning.ts";
 import { feel } from "./feel.ts";
 import { move } from "./move.ts";
@@ -24,7 +26,7 @@ export const Moxel3DClips = Object.freeze({
   play,
   whoops,
   office,
-  day: Object.freeze([...morning, ...desk]),
+  day: Object.freeze([...morning, ...desk, ...outdoors, ...evening]),
   week,
 });
 

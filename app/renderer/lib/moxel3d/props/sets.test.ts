@@ -24,13 +24,14 @@ function held(kind: string): { object: Object3D; update: Update<[tau: number]> }
 function standing(model: string) {
   const entry = ITEMS.get(model);
   const built = entry?.build(kit);
-  if (!entry || !built || !("update" in built)) throw new Error(`${model} does not move.`);
+  if (!entry || !built) throw new Error(`${model} is not registered.`);
+  const { object, update: pose } = "update" in built ? built : { object: built, update: still };
   const rest = Object.fromEntries(
     Object.entries(entry.params).map(([name, row]) => [name, row[2]]),
   );
   return {
-    object: built.object,
-    update: (params: Record<string, number>, tau = 0) => built.update({ ...rest, ...params }, tau),
+    object,
+    update: (params: Record<string, number>, tau = 0) => pose({ ...rest, ...params }, tau),
   };
 }
 

@@ -7,6 +7,7 @@ import { deepFreeze } from "../../../common/deep-freeze.ts";
 import { type ChannelName, CHANNELS } from "../../rig/channels.ts";
 import { r4 } from "../../rig/maths.ts";
 import type { ChannelSpec, Clip, Key, Keys, Oscillation } from "../../rig/types.ts";
+import type { LoopFrame } from "../rhythm.ts";
 
 export interface Frame {
   /** When the loop starts. */
@@ -26,6 +27,16 @@ export const DAY_FRAMES = deepFreeze({
   thinking: { c0: 0.3, L: 10, dur: 10.7 },
   call: { c0: 0.5, L: 12.6, dur: 13.7 },
   deskstretch: { c0: 0.3, L: 6, dur: 6.7 },
+  walking: { c0: 0.6, L: 8.4, dur: 9.6 },
+  // The arms' circles run on clip time. This start puts them in step with the rope.
+  exercise: { c0: 0.78, L: 6.4, dur: 7.9 },
+  watering: { c0: 0.7, L: 5, dur: 6.4 },
+  music: { c0: 0.6, L: 9.6, dur: 10.8 },
+  lunch: { c0: 0.7, L: 6, dur: 7.4 },
+  tv: { c0: 0.7, L: 12, dur: 13.4 },
+  dozing: { c0: 0.8, L: 12, dur: 13.6 },
+  gaming: { c0: 0.7, L: 7.2, dur: 8.6 },
+  stars: { c0: 0.8, L: 9, dur: 10.6 },
 } satisfies Record<string, Frame>);
 export type DayClipId = keyof typeof DAY_FRAMES;
 
@@ -34,13 +45,18 @@ interface Track {
   readonly loop: Keys;
   /** Keys on the way into the loop, in clip seconds. */
   readonly pre?: Keys;
+  /** Keys on the way out of the loop, in clip seconds. */
+  readonly post?: Keys;
+  /** When the channel is back at rest, if not only at the clip's end. */
+  readonly home?: number;
   readonly inEase?: Key[2];
-  readonly osc?: Oscillation;
+  readonly osc?: Oscillation | readonly Oscillation[];
 }
 /** A number is held for the whole loop. */
 export type Beats = number | Keys | Track;
 
-interface Script extends Pick<Clip, "name" | "note" | "props" | "items" | "events"> {
+interface Script extends Pick<Clip, "name" | "note" | "props" | "items" | "events" | "breath"> {
+  readonly layers?: Clip["layers"];
   readonly beats: Readonly<Partial<Record<ChannelName, Beats>>>;
 }
 
@@ -54,7 +70,7 @@ export function dayClip(id: DayClipId, { beats, ...script }: Script): Clip {
   const keys: Partial<Record<ChannelName, ChannelSpec>> = {};
   for (const [name, spec] of Object.entries(beats) as [ChannelName, Beats][])
     keys[name] = channel(frame, CHANNELS[name].def, spec);
-  script.props?.forEach(({ hand }, i) => (keys[SHOW[hand]] = grow(frame, GROWS_AT[i])));
+  script.props?.forEach(({ hand }, i) => (keys[SHOW[hand]] ??= grow(frame, GROWS_AT[i])));
   return deepFreeze({
     id,
     category: "day",
@@ -65,6 +81,16 @@ export function dayClip(id: DayClipId, { beats, ...script }: Script): Clip {
     keys,
     ...script,
   });
+}
+
+/** Writes a loop's beats in percent of its length. */
+export function inPercent(id: DayClipId): (frames: readonly LoopFrame[]) => Keys {
+  const { L } = DAY_FRAMES[id];
+  return (frames) =>
+    frames.map(([percent, value, ease]): Key => {
+      const s = r4((L * percent) / 100);
+      return ease ? [s, r4(value), ease] : [s, r4(value)];
+    });
 }
 
 function channel(frame: Frame, rest: number, beats: Beats): ChannelSpec {
@@ -83,14 +109,14 @@ function channel(frame: Frame, rest: number, beats: Beats): ChannelSpec {
 function track(
   { c0, dur }: Frame,
   rest: number,
-  { loop, pre = [], inEase = "inOut" }: Track,
+  { loop, pre = [], post = [], home = dur, inEase = "inOut" }: Track,
 ): Keys {
   const moved = loop.map(([s, value, ease]): Key => {
     const t = r4(c0 + s);
     return ease ? [t, value, ease] : [t, value];
   });
   const [t, value] = moved.pop() ?? [c0, rest];
-  return [[0, rest, inEase], ...pre, ...moved, [t, value, "inOut"], [dur, rest]];
+  return [[0, rest, inEase], ...pre, ...moved, [t, value, "inOut"], ...post, [home, rest]];
 }
 
 /** The size of a held prop: it overshoots as it comes, and is gone before the clip ends. */

@@ -11,6 +11,12 @@ export function loopTime(id: DayClipId, t: number): number {
   return t - DAY_FRAMES[id].c0;
 }
 
+/** The share of the loop that has passed, from 0 to 1. It also wraps before and after the loop. */
+export function loopShare(id: DayClipId, t: number): number {
+  const share = loopTime(id, t) / DAY_FRAMES[id].L;
+  return share - Math.floor(share);
+}
+
 export interface Egg {
   x: number;
   y: number;

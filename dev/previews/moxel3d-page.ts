@@ -36,17 +36,16 @@ const skins = Object.keys(MOXEL_SKINS);
 acceptSoftwareGpu();
 rig.useApp({ TS, TP });
 const canvas = document.createElement("canvas");
-/** Everything that the body draws, so that a sheet can show it from the side. */
-let world: T.Scene | undefined;
-class TurningScene extends T.Scene {
+/** The first scene holds all that the body draws, so that a sheet can show it from the side. */
+const scenes: T.Scene[] = [];
+class NotedScene extends T.Scene {
   constructor() {
     super();
-    // The first is the body's own. Others hold what its surfaces reflect.
-    world ??= this;
+    scenes.push(this);
   }
 }
 const kinds = new Map([...Moxel3DProps.KINDS, ...penKinds(new Map())]);
-const body = Moxel3DBody.create({ ...T, Scene: TurningScene }, canvas, {
+const body = Moxel3DBody.create({ ...T, Scene: NotedScene }, canvas, {
   ppu: 200,
   props: { createLayer: (lib, options) => Moxel3DProps.createLayer(lib, { ...options, kinds }) },
 });
@@ -187,7 +186,7 @@ function closeUp(wanted: string): void {
     Array.from({ length: count }, (_, i) => (clip.duration * (i + 0.5)) / count);
   for (const turn of [0, 55]) {
     const into = row(`${clip.id} · ${clip.name} · ${clip.duration} s${turn ? " · turned" : ""}`);
-    if (world) world.rotation.y = (turn * Math.PI) / 180;
+    if (scenes[0]) scenes[0].rotation.y = (turn * Math.PI) / 180;
     record(clip, into, kept, times ? 2 * CLOSE_PPU : CLOSE_PPU);
   }
 }

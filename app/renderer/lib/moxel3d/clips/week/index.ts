@@ -5,9 +5,12 @@
  */
 import { WEEK_IDS } from "../../../moxel/character/activity-ids.ts";
 import type { Clip } from "../../rig/types.ts";
-import { wheels } from "./wheels.ts";
+import { exercises } from "./exercises.ts";
+import { rides } from "./rides.ts";
+import { runs } from "./running.ts";
+import { vehicles } from "./vehicles.ts";
 
-const CLIPS: readonly Clip[] = [...wheels];
+const CLIPS: readonly Clip[] = [...rides, ...vehicles, ...runs, ...exercises];
 
 export const week: readonly Clip[] = Object.freeze(
   CLIPS.toSorted((a, b) => place(a.id) - place(b.id)),

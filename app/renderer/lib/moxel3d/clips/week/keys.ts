@@ -150,6 +150,11 @@ export function crank({ th0 = 0, ts, c0, c1, te, f }: Spin): (t: number) => numb
   };
 }
 
+/** The raise of an arm that the drawing's arm turns by `degrees`. */
+export function raised(degrees: number): number {
+  return r4(6 + 0.9 * degrees);
+}
+
 const ROAD_TURN = 40;
 
 /** Turns Moxel and his ride toward the road, and back to face the viewer. */
@@ -186,9 +191,9 @@ const FOOT = {
 const FOOT_AT = [0, 20, 32, 58, 84, 100];
 
 /** One foot's swing up behind him. The L foot is half a stride late. */
-function foot(values: readonly number[], isLeft: boolean, sign = 1): LoopFrame[] {
+function foot(values: readonly number[], side: "L" | "R", sign = 1): LoopFrame[] {
   const frames = FOOT_AT.map((p, i): LoopFrame => [p, (values[i] ?? 0) * sign]);
-  if (!isLeft) return cyclic(frames);
+  if (side === "R") return cyclic(frames);
   return cyclic(
     frames
       .slice(0, -1)
@@ -198,19 +203,19 @@ function foot(values: readonly number[], isLeft: boolean, sign = 1): LoopFrame[]
 }
 
 /** A jog in place, its strides counted from `s0`, as strong as `amp` says. */
-export function running(s0: number, t0: number, t1: number, amp: Amplitude): ChannelKeys {
+export function running(s0: number, t0: number, t1: number, amp: Amplitude) {
   const window = [t0, t1] as const;
   const stride = (pattern: readonly LoopFrame[], period = STRIDE_S) =>
     rep(pattern, { from: s0, period, window, amp });
-  const feet = (["L", "R"] as const).flatMap((side) =>
-    (["lift", "stride", "strideX", "tilt"] as const).map((name) => {
-      const isLeft = side === "L";
-      const sign = isLeft && name === "strideX" ? -1 : 1;
-      return [`leg${side}.${name}`, stride(foot(FOOT[name], isLeft, sign))] as const;
-    }),
-  );
   return {
-    ...Object.fromEntries(feet),
+    "legL.lift": stride(foot(FOOT.lift, "L")),
+    "legL.stride": stride(foot(FOOT.stride, "L")),
+    "legL.strideX": stride(foot(FOOT.strideX, "L", -1)),
+    "legL.tilt": stride(foot(FOOT.tilt, "L")),
+    "legR.lift": stride(foot(FOOT.lift, "R")),
+    "legR.stride": stride(foot(FOOT.stride, "R")),
+    "legR.strideX": stride(foot(FOOT.strideX, "R")),
+    "legR.tilt": stride(foot(FOOT.tilt, "R")),
     "root.y": stride(
       [
         [0, 0],

@@ -78,8 +78,24 @@ export const scooter: PropItem = {
 /** Half the width of the oval steering wheel. Both hands hold it at its ends. */
 export const STEERING_R = 0.25;
 
+/** The side of the car, from behind the seat to the windscreen, as [z, y]. Its sill hides the floor. */
+const DOOR = [
+  [-0.4, 0.045],
+  [0.43, 0.045],
+  [0.43, 0.37],
+  [0.36, 0.42],
+  [0.24, 0.41],
+  [0.1, 0.375],
+  [-0.06, 0.365],
+  [-0.2, 0.385],
+  [-0.3, 0.42],
+  [-0.38, 0.4],
+  [-0.4, 0.36],
+] as const;
+
 function carBody(kit: Kit, steering: Object3D): Object3D {
-  const { yellow, slate, roseDeep, ink, night, sky, silver, cream, sun, rose } = kit.COLORS;
+  const { yellow, brown, slate, roseDeep, ink, night, sky, silver } = kit.COLORS;
+  const { cream, sun, rose } = kit.COLORS;
   const paint = { coat: 0.6 };
   const glass = { opacity: 0.35, coat: 0.8 };
   const frame: [Triple, Triple][] = [
@@ -101,13 +117,30 @@ function carBody(kit: Kit, steering: Object3D): Object3D {
     exactBox(kit, 0.86, 0.22, 0.56, yellow, { ...paint, r: 0.054, at: [0, 0.22, 0.62] }),
     exactBox(kit, 0.86, 0.17, 0.24, yellow, { ...paint, r: 0.042, at: [0, 0.195, 0.87] }),
     exactBox(kit, 0.86, 0.26, 0.56, yellow, { ...paint, r: 0.064, at: [0, 0.23, -0.6] }),
-    ...[-0.405, 0.405].flatMap((x) => [
-      exactBox(kit, 0.05, 0.34, 0.7, yellow, { ...paint, r: 0.012, at: [x, 0.25, 0.02] }),
-      exactBox(kit, 0.012, 0.012, 0.09, silver, {
-        metal: 0.5,
-        at: [x + 0.03 * Math.sign(x), 0.33, -0.16],
+    ...[-1, 1].flatMap((side) => [
+      kit.slab(DOOR, 0.05, yellow, {
+        ...paint,
+        r: 0.012,
+        at: [0.405 * side, 0, 0],
+        rot: [0, -90, 0],
       }),
+      exactBox(kit, 0.012, 0.014, 0.09, silver, { metal: 0.5, at: [0.435 * side, 0.32, -0.17] }),
+      // The seams of the door.
+      ...[-0.24, 0.24].map((z) =>
+        exactBox(kit, 0.006, 0.22, 0.008, brown, { r: 0.001, at: [0.43 * side, 0.23, z] }),
+      ),
+      ...[-0.62, 0.62].map((z) =>
+        kit.torus(CAR.wheel + 0.03, 0.03, yellow, {
+          ...paint,
+          arc: 180,
+          at: [0.41 * side, CAR.wheel, z],
+          rot: [0, 90, 0],
+          scale: [1, 1, 1.7],
+        }),
+      ),
     ]),
+    // The walls before and behind the cabin hide his legs.
+    exactBox(kit, 0.78, 0.3, 0.03, slate, { at: [0, 0.19, 0.39] }),
     exactBox(kit, 0.78, 0.02, 0.66, slate, { at: [0, CAR.h - 0.01, 0.02] }),
     exactBox(kit, 0.62, 0.3, 0.07, roseDeep, { r: 0.03, at: [0, 0.28, -0.28] }),
     exactBox(kit, 0.74, 0.08, 0.08, ink, { r: 0.018, at: [0, 0.365, 0.4] }),
@@ -196,6 +229,16 @@ const ENVELOPE = [
   [0.01, 2.58],
 ] as const;
 
+/** A full sack, tied at its neck. */
+const SANDBAG = [
+  [0.001, -0.075],
+  [0.034, -0.07],
+  [0.046, -0.035],
+  [0.042, 0.01],
+  [0.014, 0.04],
+  [0.026, 0.062],
+] as const;
+
 /** A wall all around: two sides along x, and two along z. */
 function around(kit: Kit, h: number, thick: number, y: number, color: string): Object3D[] {
   const { x, z } = BASKET;
@@ -227,7 +270,8 @@ export const balloon: PropItem = {
     const { bark, woodDark, peach, slate, steel, sun, white, cream } = kit.COLORS;
     const { z, h } = BASKET;
     const corners = [-1, 1].flatMap((sx) => [-1, 1].map((sz): [number, number] => [sx, sz]));
-    const [fx, fz, top] = [0.4, 0.36, 1.32];
+    // The ropes spread a little, past his head.
+    const [fx, fz, top] = [0.45, 0.43, 1.32];
     const flame = kit.group(
       [
         kit.cone(0.05, 0.14, sun, { at: [0, 0.07, 0], glow: sun, glowK: 0.9 }),
@@ -240,7 +284,10 @@ export const balloon: PropItem = {
       ...around(kit, 0.035, 0.06, h, bark),
       ...[0.09, 0.18, 0.27].flatMap((y) => around(kit, 0.016, 0.05, y, woodDark)),
       ...[-0.3, 0.05, 0.33].map((at) =>
-        kit.capsule(0.045, 0.07, peach, { at: [at, 0.17, z + 0.06], rough: 0.9 }),
+        kit.lathe(SANDBAG, peach, { at: [at, 0.17, z + 0.07], rough: 0.9 }),
+      ),
+      ...[-0.34, -0.2, -0.06, 0.08, 0.22, 0.36].map((at) =>
+        kit.rod([at, 0.02, z + 0.02], [at, h, z + 0.02], 0.009, woodDark, { rough: 0.9, seg: 6 }),
       ),
       ...corners.flatMap(([sx, sz]) => [
         kit.rod([0.4 * sx, h, 0.36 * sz], [fx * sx, top, fz * sz], 0.008, bark),

@@ -64,16 +64,22 @@ function picture(parts: readonly Object3D[]): string[] {
     .toSorted();
 }
 
-test.each(["wk-bike", "wk-moto", "wk-skate"])(
-  "the things of %s look the same at both ends of the loop",
-  (id) => {
-    const clip = clipOf(id);
-    const partsAt = stage(clip);
-    const [start, end] = clip.cycle ?? [0, 0];
-    const first = picture(partsAt(start));
-    expect(picture(partsAt(end))).toEqual(first);
-  },
-);
+test.each([
+  "wk-bike",
+  "wk-moto",
+  "wk-car",
+  "wk-skate",
+  "wk-balloon",
+  "wk-run",
+  "wk-yoga",
+  "wk-jacks",
+])("the things of %s look the same at both ends of the loop", (id) => {
+  const clip = clipOf(id);
+  const partsAt = stage(clip);
+  const [start, end] = clip.cycle ?? [0, 0];
+  const first = picture(partsAt(start));
+  expect(picture(partsAt(end))).toEqual(first);
+});
 
 test("the feet stay on the pedals", () => {
   const clip = clipOf("wk-bike");

@@ -57,15 +57,21 @@ export const scarf: PropKind = {
     [-0.28, -0.4, -0.45, 0.15],
   ],
   build(kit) {
-    const { turquoise, teal } = kit.COLORS;
+    // In his own colour it would not show.
+    const { coral, roseDeep } = kit.COLORS;
+    const streaming = { order: "XZY" } as const;
     const tails = [
-      tail(kit, 0.34, 0.07, turquoise, { at: [-0.22, -0.32, -0.21], rot: [62, 0, -20] }),
-      tail(kit, 0.27, 0.06, teal, { at: [-0.18, -0.33, -0.22], rot: [74, 0, -10] }),
+      tail(kit, 0.34, 0.07, coral, { ...streaming, at: [-0.22, -0.32, -0.21], rot: [62, 60, -20] }),
+      tail(kit, 0.27, 0.06, roseDeep, {
+        ...streaming,
+        at: [-0.18, -0.33, -0.22],
+        rot: [74, 50, -10],
+      }),
     ] as const;
     return {
       object: kit.group([
-        headBand(kit, [-0.365, -0.285], 0.016, turquoise),
-        kit.sphere(0.045, teal, { at: [-0.22, -0.32, -0.21] }),
+        headBand(kit, [-0.365, -0.285], 0.016, coral),
+        kit.sphere(0.045, roseDeep, { at: [-0.22, -0.32, -0.21] }),
         ...tails,
       ]),
       update(t) {

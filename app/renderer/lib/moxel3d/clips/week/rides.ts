@@ -1,6 +1,6 @@
 /**
- * NAME     wheels: the rides on two wheels and on a board
- * PURPOSE  Bicycle, scooter and skateboard.
+ * NAME     rides: bicycle, scooter and skateboard
+ * PURPOSE  What he rides follows the same keys as he does.
  * SCOPE    Data only. Loops are in percent.
  */
 import { SCOOTER, SKATE, BIKE } from "../../props/week/tables.ts";
@@ -940,4 +940,4 @@ function skateboard() {
   });
 }
 
-export const wheels = [bike(), scooter(), skateboard()];
+export const rides = [bike(), scooter(), skateboard()];

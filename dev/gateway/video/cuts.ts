@@ -41,6 +41,8 @@ export interface HandEdits {
 
 export interface Recording {
   duration: number;
+  /** The quiet frame edge near a moment, by `edgeKey`, as the app measured it. */
+  edges: Readonly<Record<string, number>>;
   rate: Rational;
   words: readonly Word[];
   silences: readonly Span[];
@@ -88,8 +90,11 @@ export function removalsOf(
     .toSorted((a, b) => a.from - b.from || a.to - b.to);
 }
 
-export function keptOf({ duration, rate }: Recording, removals: readonly Removal[]): Kept[] {
-  const frameAt = (seconds: number) => Math.round((seconds * rate.num) / rate.den);
+export const edgeKey = (seconds: number): string => seconds.toFixed(3);
+
+export function keptOf({ duration, rate, edges }: Recording, removals: readonly Removal[]): Kept[] {
+  const frameAt = (seconds: number) =>
+    edges[edgeKey(seconds)] ?? Math.round((seconds * rate.num) / rate.den);
   const frames = Math.floor((duration * rate.num) / rate.den);
   const kept: Kept[] = [];
   let at = 0;

@@ -1,8 +1,10 @@
 import { execFileSync } from "node:child_process";
 import { mkdirSync, readdirSync, readFileSync } from "node:fs";
 import { describe, expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { projectFacts, sequenceFacts } from "#main/editing/lane/delivery/project-facts.ts";
+import { createWaveThreeNeeds } from "#main/editing/wave3-needs.ts";
 import { bufferSource } from "#main/jobs/listener/pcm-source.ts";
 import { createJobRunner } from "#main/jobs/runner/index.ts";
 import type { JobEvent, JobRecord } from "#main/jobs/runner/types.ts";
@@ -35,6 +37,13 @@ function setUp() {
   const engine = createVideoEngine({
     newId: () => `job-${(ids += 1)}`,
     charge: (_account, run) => charges.push(run),
+  });
+  const decode = async () => bufferSource(recording());
+  const cuts = createWaveThreeNeeds({
+    clock: createTestClock(),
+    decode,
+    drawSheet: null,
+    readback: null,
   });
   const saved = new Map<string, string>();
   const events: JobEvent[] = [];
@@ -79,12 +88,12 @@ function setUp() {
     isWindows: false,
     renderSpec: 3,
     emit: (event) => events.push(event),
-    decode: async () => bufferSource(recording()),
+    decode,
     probe: null,
     probeSound: null,
     savedStyle: null,
     resolveAsks: null,
-    laneNeeds: {},
+    laneNeeds: { refine: cuts.refine },
   });
   return { runner, events, charges };
 }

@@ -23,7 +23,7 @@ import type {
 import { Refused } from "../refusals.ts";
 import { cuesOf, subtitles } from "./captions.ts";
 import { changeByHand, changeInWords, type Change, type EditState } from "./changes.ts";
-import { keptOf, type Recording, removalsOf } from "./cuts.ts";
+import { edgeKey, keptOf, type Recording, removalsOf } from "./cuts.ts";
 import { fcpxml, xmeml } from "./project-files.ts";
 import { seal, unseal } from "./sealed-state.ts";
 import { type Delivered, timelineSnapshot, transcriptSnapshot } from "./snapshots.ts";
@@ -44,6 +44,8 @@ interface Memory {
   words: Word[];
   silences: Span[];
   language: string;
+  /** Quiet frame edges for the cuts. A null one couldn't be measured. */
+  edges: Record<string, number | null>;
   edit: EditState;
   /** The edit was made and paid for. */
   isCut: boolean;
@@ -86,6 +88,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         words: [],
         silences: [],
         language: "",
+        edges: {},
         edit: {
           choices: {
             clarity: params.scope === "captions-only" ? "off" : (params.clarity ?? "medium"),
@@ -131,6 +134,9 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
       }
       takeFacts(memory, facts);
       if (!memory.heard) return answer(account, memory, "need", { needs: listenNeeds(memory) });
+
+      const edges = memory.isCut || !canRefine(body) ? null : refineNeed(memory);
+      if (edges) return answer(account, memory, "need", { needs: [edges] });
 
       if (!memory.isCut) {
         const price = priceOf(memory.params);
@@ -205,9 +211,45 @@ function readChange(
   return { status: "need", more: { needs } };
 }
 
-function recordingOf({ params, words, silences }: Memory): Recording {
+const canRefine = ({ caps }: UnknownRecord): boolean =>
+  Array.isArray(caps) && caps.includes("refine");
+const MAX_POINTS = 512;
+
+/** Asks for the quietest frame near each cut that has none yet. */
+function refineNeed(memory: Memory): Need | null {
+  const { params, edges, failed } = memory;
+  const { rate, duration } = recordingOf(memory);
+  const moments = deliveredOf(memory).removals.flatMap(({ from, to }) => [from, to]);
+  const open = moments.filter((at) => edges[edgeKey(at)] === undefined).slice(0, MAX_POINTS);
+  if (open.length === 0 || failed["refine"]) return null;
+  const reach = 0.1;
+  const points = open.map((at) => {
+    const t = Number(edgeKey(at));
+    return { t, lo: Math.max(0, t - reach), hi: Math.min(Math.max(duration, t), t + reach) };
+  });
+  const id = sha256(JSON.stringify([memory.id, points])).slice(0, 32);
+  return { kind: "refine", id, file: params.audio?.file ?? params.file, rate, points };
+}
+
+function takeEdges(memory: Memory, refined: Facts["refined"] = {}): void {
+  const { edges } = memory;
+  const moments = deliveredOf(memory).removals.flatMap(({ from, to }) => [from, to]);
+  const open = moments.filter((at) => edges[edgeKey(at)] === undefined).slice(0, MAX_POINTS);
+  for (const { points } of Object.values(refined)) {
+    if (!Array.isArray(points)) continue;
+    for (const [at, moment] of open.entries()) {
+      const frame = isRecord(points[at]) ? points[at]["frame"] : null;
+      edges[edgeKey(moment)] = isCount(frame) ? frame : null;
+    }
+  }
+}
+
+function recordingOf({ params, words, silences, edges: measured }: Memory): Recording {
   const rate = rateOf(params) ?? { num: 25, den: 1 };
-  return { duration: params.source.duration_s, rate, words, silences };
+  const edges = Object.fromEntries(
+    Object.entries(measured).flatMap(([key, frame]) => (frame === null ? [] : [[key, frame]])),
+  );
+  return { duration: params.source.duration_s, rate, words, silences, edges };
 }
 
 function deliveredOf(memory: Memory): Delivered {
@@ -260,7 +302,9 @@ function listenNeeds({ params, failed }: Memory): Need[] {
   ];
 }
 
-function takeFacts(memory: Memory, { transcript, features, unmet = [], written }: Facts): void {
+function takeFacts(memory: Memory, facts: Facts): void {
+  const { transcript, features, refined, unmet = [], written } = facts;
+  if (refined) takeEdges(memory, refined);
   for (const { kind, error } of unmet) memory.failed[kind] = error;
   const heard: Transcript | undefined = transcript?.[KEY];
   const windows: SoundWindow[] | undefined = features?.[KEY]?.windows;

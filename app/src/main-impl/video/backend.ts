@@ -3,6 +3,7 @@
  */
 import { tmpdir } from "node:os";
 import { createGradeNeed } from "#main/editing/analysis/colour/grade-need.ts";
+import { createWaveThreeNeeds } from "#main/editing/wave3-needs.ts";
 import {
   decodeSource,
   probeRecording,
@@ -27,6 +28,9 @@ export function createRunner(
   const { account, clock } = core;
   const { apps, id } = platform();
   const { records } = stores;
+  const decode = (file: string, signal: AbortSignal) =>
+    decodeSource(file, { apps, tmpDir: tmpdir(), signal });
+  const cuts = createWaveThreeNeeds({ clock, decode, drawSheet: null, readback: null });
   return createJobRunner({
     backend() {
       const engine = createVideoEngine(account.auth.gateway());
@@ -57,12 +61,13 @@ export function createRunner(
     isWindows: id === "windows",
     renderSpec: 3,
     emit,
-    decode: (file, signal) => decodeSource(file, { apps, tmpDir: tmpdir(), signal }),
+    decode,
     probe: (file) => probeRecording(file, { platform: platform() }),
     probeSound: (file) => probeSound(file, { platform: platform() }),
     savedStyle: (styleId) => stores.styles.load(styleId),
     resolveAsks: null,
     laneNeeds: {
+      refine: cuts.refine,
       grade: createGradeNeed({ platform: platform(), isWindows: id === "windows" }),
     },
   });

@@ -259,7 +259,7 @@ function channelsOf(stance: Stance): Partial<Pose> {
   return pose;
 }
 
-function withOscillations(keys: ChannelKeys, oscillations: Oscillations): ChannelKeys {
+export function withOscillations(keys: ChannelKeys, oscillations: Oscillations): ChannelKeys {
   const merged: Partial<Record<ChannelName, ChannelSpec>> = { ...keys };
   for (const name of CHANNEL_NAMES) {
     const osc = oscillations[name];

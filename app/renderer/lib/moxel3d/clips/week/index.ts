@@ -6,11 +6,13 @@
 import { WEEK_IDS } from "../../../moxel/character/activity-ids.ts";
 import type { Clip } from "../../rig/types.ts";
 import { exercises } from "./exercises.ts";
+import { fun } from "./leisure/fun.ts";
+import { home } from "./leisure/home.ts";
 import { rides } from "./rides.ts";
 import { runs } from "./running.ts";
 import { vehicles } from "./vehicles.ts";
 
-const CLIPS: readonly Clip[] = [...rides, ...vehicles, ...runs, ...exercises];
+const CLIPS: readonly Clip[] = [...rides, ...vehicles, ...runs, ...exercises, ...fun, ...home];
 
 export const week: readonly Clip[] = Object.freeze(
   CLIPS.toSorted((a, b) => place(a.id) - place(b.id)),

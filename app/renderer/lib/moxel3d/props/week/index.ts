@@ -6,6 +6,7 @@
 import type { PropSet } from "../registry.ts";
 import { campSite } from "./camp.ts";
 import { campStick, dumbbell, trekPole } from "./held.ts";
+import { LEISURE_PROPS } from "./leisure/index.ts";
 import { bike, skateboard } from "./rides.ts";
 import { cupFlight, finishLine, runWind, trekPeaks, yogaMat } from "./scenes.ts";
 import { balloon, convertible, scooter } from "./vehicles.ts";
@@ -22,6 +23,7 @@ export const Moxel3DPropsWeek: PropSet = Object.freeze({
     "wk1-trek-pole": trekPole,
     "wk1-trek-pack": trekPack,
     "wk1-camp-stick": campStick,
+    ...LEISURE_PROPS.kinds,
   },
   items: {
     "wk1-bike": bike,
@@ -35,5 +37,6 @@ export const Moxel3DPropsWeek: PropSet = Object.freeze({
     "wk1-yoga-mat": yogaMat,
     "wk1-trek-peaks": trekPeaks,
     "wk1-camp-site": campSite,
+    ...LEISURE_PROPS.items,
   },
 });

@@ -3,7 +3,6 @@
  * PURPOSE  What Moxel eats and drinks in his free time.
  * SCOPE    Prop kinds. What is eaten follows from the clip's time alone.
  */
-import type { Mesh } from "three";
 import { attempt } from "../../../../common/attempt.ts";
 import { smoothstep } from "../../../rig/maths.ts";
 import type { Triple } from "../../../rig/types.ts";
@@ -44,19 +43,15 @@ export const pizzaSlice: PropKind = {
   ],
   build(kit) {
     const { yellow, rose, peach, sun } = kit.COLORS;
-    const [whole, once, twice] = [undefined, 0.13, 0.07].map((bittenAt) =>
-      kit.slab(slice(bittenAt), 0.012, yellow, { ...lit(yellow), r: 0.003, at: [0, 0, 0.06] }),
-    ) as [Mesh, Mesh, Mesh];
-    const [top, middle, low] = [
-      [0, 0.115],
-      [0.02, 0.055],
-      [-0.022, 0.02],
-    ].map(([x = 0, y = 0]) => kit.disc(0.016, rose, { at: [x, y, 0.0675] })) as [Mesh, Mesh, Mesh];
+    const cheese = (bittenAt?: number) =>
+      kit.slab(slice(bittenAt), 0.012, yellow, { ...lit(yellow), r: 0.003, at: [0, 0, 0.06] });
+    const pepperoni = (x: number, y: number) => kit.disc(0.016, rose, { at: [x, y, 0.0675] });
+    const [whole, once, twice] = [cheese(), cheese(0.13), cheese(0.07)] as const;
+    const [top, middle] = [pepperoni(0, 0.115), pepperoni(0.02, 0.055)] as const;
     const strand = kit.cyl(0.0035, 0.0035, 0.05, sun);
-    const object = kit.group([
-      ...[whole, once, twice, top, middle, low, strand],
-      kit.capsule(0.017, 0.1, peach, { at: [0, -0.02, 0.06], rot: [0, 0, 90] }),
-    ]);
+    const crust = kit.capsule(0.017, 0.1, peach, { at: [0, -0.02, 0.06], rot: [0, 0, 90] });
+    const low = pepperoni(-0.022, 0.02);
+    const object = kit.group([whole, once, twice, top, middle, low, strand, crust]);
     return {
       object,
       update(t) {
@@ -247,12 +242,10 @@ export const teapot: PropKind = {
       object.updateWorldMatrix(true, false);
       const top = object.localToWorld(new kit.T.Vector3(...SPOUT_TIP));
       const bottom = top.clone().setY(Math.min(top.y - 0.02, CUP_Y));
-      const ends = [
-        top.clone().lerp(bottom, Math.max(0, (u - POUR.lifts) / 0.15)),
-        top.clone().lerp(bottom, Math.min(1, (u - POUR.from) / 0.12)),
-      ] as const;
-      const [a, b] = ends.map((end) => object.worldToLocal(end)) as [typeof top, typeof top];
-      return [a.toArray(), [b.x, b.y + 0.0001, b.z]];
+      const upper = top.clone().lerp(bottom, Math.max(0, (u - POUR.lifts) / 0.15));
+      const lower = top.clone().lerp(bottom, Math.min(1, (u - POUR.from) / 0.12));
+      const end = object.worldToLocal(lower);
+      return [object.worldToLocal(upper).toArray(), [end.x, end.y + 0.0001, end.z]];
     };
     return {
       object,

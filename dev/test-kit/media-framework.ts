@@ -3,7 +3,8 @@
  * PURPOSE  What the app reads through the Mac's media framework is tested on real recordings, on any system.
  */
 import { basename } from "node:path";
-import { mediaScript, mediaTools } from "#dev/stand-ins/native-helpers/media-tools.ts";
+import { mediaScript } from "#dev/stand-ins/native-helpers/media-scripts.ts";
+import { mediaTools } from "#dev/stand-ins/native-helpers/media-tools.ts";
 import { createMacAdapter } from "#main/platform/mac/index.ts";
 import type { Runner } from "#main/platform/types.ts";
 
@@ -12,7 +13,7 @@ export const runMediaTool: Runner = async (program, args) => {
   const name = basename(program);
   try {
     const script = name === "osascript" ? mediaScript([...args]) : null;
-    const stdout = script ? script() : mediaTools.get(name)?.([...args]);
+    const stdout = script ? await script() : mediaTools.get(name)?.([...args]);
     if (typeof stdout === "string") return { stdout, stderr: "" };
   } catch (error) {
     const stderr = `execution error: Error: ${String(error)} (-2700)\n`;

@@ -4,7 +4,6 @@
  * NOTES    Takes only the arguments that the app uses, and fails on others as the real tools do.
  */
 import { spawnSync } from "node:child_process";
-import { MEDIA_PROBE } from "#main/jobs/listener/probe-script.ts";
 import { parseRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 
 type Tool = (args: string[]) => string | null;
@@ -45,21 +44,8 @@ export const mediaTools: ReadonlyMap<string, Tool> = new Map<string, Tool>([
   ],
 ]);
 
-type Script = (args: string[]) => string;
-
-/** Each takes the place of one of the app's own scripts. It throws what the real one reports as an error. */
-const scripts: ReadonlyMap<string, Script> = new Map<string, Script>([
-  [MEDIA_PROBE, ([file = ""]) => probed(file)],
-]);
-
-/** Returns null when osascript is not asked to run one of the app's media scripts. */
-export function mediaScript(args: string[]): (() => string) | null {
-  const at = args.indexOf("-e") + 1;
-  const script = scripts.get(args[at] ?? "");
-  return script ? () => script(args.slice(at + 1)) : null;
-}
-
-function probed(file: string): string {
+/** What the app's own probe script prints about a file. */
+export function probed(file: string): string {
   const shown = ["-show_format", "-show_streams", "-of", "json"];
   const { streams, format } =
     parseRecord(ran("ffprobe", ["-v", "error", ...shown, file]) ?? "") ?? {};

@@ -11,7 +11,8 @@ import { accessTools } from "./access-lists.ts";
 import { findTool } from "./find-tool.ts";
 import { print, readInput } from "./helper.ts";
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
-import { mediaScript, mediaTools } from "./media-tools.ts";
+import { mediaScript } from "./media-scripts.ts";
+import { mediaTools } from "./media-tools.ts";
 
 type Tool = (desk: RemoteDesktop, args: string[]) => Promise<string | null>;
 
@@ -110,9 +111,9 @@ export async function systemTool(name: string, args: string[]): Promise<void> {
 }
 
 /** A script's own error reaches the caller on standard error, as osascript writes it. */
-async function runScript(script: () => string): Promise<void> {
+async function runScript(script: () => string | Promise<string>): Promise<void> {
   try {
-    await print(script());
+    await print(await script());
   } catch (error) {
     process.stderr.write(`execution error: Error: ${String(error)} (-2700)\n`);
     process.exitCode = 1;

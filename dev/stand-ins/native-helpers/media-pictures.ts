@@ -8,7 +8,7 @@ import { execFileSync } from "node:child_process";
 
 /** `value / timescale` seconds. */
 type Time = [value: number, timescale: number];
-type Size = [width: number, height: number];
+export type Size = [width: number, height: number];
 
 export interface Recording {
   file: string;
@@ -18,6 +18,8 @@ export interface Recording {
   keys: boolean[];
   end: number;
   timescale: number;
+  /** As the picture is shown, after its turn. */
+  size: Size;
 }
 
 interface Packet {
@@ -30,7 +32,8 @@ interface Packet {
 const LIMITS = { maxBuffer: 1024 * 1024 * 1024 };
 
 export function openRecording(file: string): Recording {
-  const fields = "packet=pts,duration,flags:stream=time_base";
+  const fields =
+    "packet=pts,duration,flags:stream=time_base,width,height:stream_side_data=rotation";
   const wanted = ["-select_streams", "v:0", "-show_entries", fields, "-of", "json", file];
   const text = execFileSync("ffprobe", ["-v", "error", ...wanted], {
     ...LIMITS,
@@ -38,7 +41,8 @@ export function openRecording(file: string): Recording {
     stdio: ["ignore", "pipe", "ignore"],
   });
   const { packets = [], streams = [] } = JSON.parse(text);
-  if (streams.length === 0) throw new Error("the recording has no picture");
+  const [{ width, height, time_base, side_data_list: [{ rotation = 0 } = {}] = [] } = {}] = streams;
+  if (!width) throw new Error("the recording has no picture");
   const shown = (packets as Packet[])
     .filter(({ flags }) => !flags.includes("D"))
     .toSorted((a, b) => a.pts - b.pts);
@@ -48,7 +52,8 @@ export function openRecording(file: string): Recording {
     starts: shown.map(({ pts }) => pts),
     keys: shown.map(({ flags }) => flags.includes("K")),
     end: last ? last.pts + last.duration : 0,
-    timescale: Number(String(streams[0].time_base).split("/")[1]),
+    timescale: Number(String(time_base).split("/")[1]),
+    size: rotation % 180 === 0 ? [width, height] : [height, width],
   };
 }
 

@@ -2,7 +2,7 @@
  * NAME     signature-plan: chooses the frames of a recording to sample
  * SCOPE    planSignatureFrames: a steady rate, and every frame near a cut. Pure.
  */
-import { type FrameRateOptions, frameCountOf, frameDurationOf } from "./timing.ts";
+import { type FrameRateOptions, frameCountOf, frameDurationOf, steadyFrames } from "./timing.ts";
 
 export interface SignaturePlanOptions extends FrameRateOptions {
   durationFrames?: number;
@@ -41,7 +41,7 @@ export function planSignatureFrames(options: SignaturePlanOptions): number[] {
     if (frames.size > MAX_PLAN_FRAMES)
       throw new RangeError("too many frames for one plan; plan a shorter range");
   };
-  for (let k = 0; from + Math.round(k * step) <= to; k++) add(from + Math.round(k * step));
+  for (const frame of steadyFrames(step, from, to)) add(frame);
   for (const cut of cuts) {
     if (!Number.isSafeInteger(cut)) continue;
     for (let frame = Math.max(from, cut - burst); frame <= Math.min(to, cut + burst); frame++)

@@ -70,6 +70,16 @@ export function frameCountOf(
   return duration_s && duration_s > 0 ? Math.floor((duration_s * den) / num + ROUNDING) : 0;
 }
 
+/** The frames nearest to each `step` from `from` on. A step below one frame takes every frame. */
+export function* steadyFrames(step: number, from: number, to: number): Generator<number> {
+  const apart = Math.max(1, step);
+  for (let k = 0; ; k++) {
+    const frame = from + Math.round(k * apart);
+    if (!(frame <= to)) return;
+    yield frame;
+  }
+}
+
 /** "0:12.48", or "1:02:03.00" from an hour. */
 export function clockLabel(frame: number, { num, den }: Rational): string {
   const hundredths = Math.floor((frame * num * 100) / den + ROUNDING);

@@ -29,3 +29,18 @@ export const OPENING = `
   const each = (list, read) => list.map((item, i) => {
     try { return read(item, i); } catch (error) { return { error: String(error.message || error).slice(0, 120) }; }
   });`;
+
+/** Saves a picture as a JPEG, at the best quality that fits. When none does, the last one stands. */
+export const JPEG = `
+  ObjC.import("AppKit");
+  const saveJpeg = (image, path, qualities, maxBytes) => {
+    const picture = $.NSBitmapImageRep.alloc.initWithCGImage(image);
+    const jpeg = 3;
+    for (const [i, quality] of qualities.entries()) {
+      const settings = $.NSDictionary.dictionaryWithObjectForKey($(quality), $.NSImageCompressionFactor);
+      const bytes = picture.representationUsingTypeProperties(jpeg, settings);
+      if (bytes.length > maxBytes && i < qualities.length - 1) continue;
+      if (!bytes.writeToFileAtomically($(path), false)) throw new Error("the picture could not be saved");
+      return quality;
+    }
+  };`;

@@ -8,11 +8,20 @@ import type { Clip } from "../../rig/types.ts";
 import { exercises } from "./exercises.ts";
 import { fun } from "./leisure/fun.ts";
 import { home } from "./leisure/home.ts";
+import { outdoors } from "./outdoors.ts";
 import { rides } from "./rides.ts";
 import { runs } from "./running.ts";
 import { vehicles } from "./vehicles.ts";
 
-const CLIPS: readonly Clip[] = [...rides, ...vehicles, ...runs, ...exercises, ...fun, ...home];
+const CLIPS: readonly Clip[] = [
+  ...rides,
+  ...vehicles,
+  ...runs,
+  ...exercises,
+  ...outdoors,
+  ...fun,
+  ...home,
+];
 
 export const week: readonly Clip[] = Object.freeze(
   CLIPS.toSorted((a, b) => place(a.id) - place(b.id)),

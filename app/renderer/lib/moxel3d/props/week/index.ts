@@ -8,7 +8,7 @@ import { campSite } from "./camp.ts";
 import { campStick, dumbbell, trekPole } from "./held.ts";
 import { LEISURE_PROPS } from "./leisure/index.ts";
 import { bike, skateboard } from "./rides.ts";
-import { cupFlight, finishLine, runWind, trekPeaks, yogaMat } from "./scenes.ts";
+import { raceCupItem, finishLine, runWind, trekPeaks, yogaMat } from "./scenes.ts";
 import { balloon, convertible, scooter } from "./vehicles.ts";
 import { bikeHelmet, jacksCounter, motoHelmet, scarf, sweatband, trekPack } from "./worn.ts";
 
@@ -32,7 +32,7 @@ export const Moxel3DPropsWeek: PropSet = Object.freeze({
     "wk1-skateboard": skateboard,
     "wk1-balloon": balloon,
     "wk1-run-wind": runWind,
-    "wk1-race-cup": cupFlight,
+    "wk1-race-cup": raceCupItem,
     "wk1-finish-line": finishLine,
     "wk1-yoga-mat": yogaMat,
     "wk1-trek-peaks": trekPeaks,

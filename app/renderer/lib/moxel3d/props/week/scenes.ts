@@ -9,7 +9,7 @@ import type { Kit } from "../kit.ts";
 import type { PropItem } from "../registry.ts";
 import { exactBox } from "../shapes.ts";
 import { frac, vis } from "./shapes.ts";
-import { CUP_FLIGHT } from "./tables.ts";
+import { cupFlight } from "./cup-flight.ts";
 
 /** Side, height and phase of each line. */
 const GUSTS = [
@@ -67,18 +67,19 @@ function raceCup(kit: Kit): Object3D {
   ]);
 }
 
-export const cupFlight: PropItem = {
+export const raceCupItem: PropItem = {
   params: { fly: [0, 1, 0] },
   box: [0.07, 0.09, 0.07],
   build(kit) {
     const cup = raceCup(kit);
+    const path = cupFlight();
     return {
       object: kit.group([cup]),
       update({ fly = 0 }) {
         if (fly <= 0.001 || fly >= 0.999) return vis(cup, 0);
-        const way = fly * (CUP_FLIGHT.length - 1);
-        const i = Math.min(CUP_FLIGHT.length - 2, Math.floor(way));
-        const [from, to] = [CUP_FLIGHT[i], CUP_FLIGHT[i + 1]];
+        const way = fly * (path.length - 1);
+        const i = Math.min(path.length - 2, Math.floor(way));
+        const [from, to] = [path[i], path[i + 1]];
         if (!from || !to) return;
         const [x, y, z, tilt] = [0, 1, 2, 3].map((n) => lerp(from[n] ?? 0, to[n] ?? 0, way - i));
         cup.position.set(x ?? 0, y ?? 0, z ?? 0);

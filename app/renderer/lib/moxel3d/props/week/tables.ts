@@ -25,9 +25,5 @@ export const SKATE = deepFreeze({ h: 0.1, wheel: 0.0477 });
 export const JACKS = deepFreeze({ c0: 0.8, len: 4.8 });
 export const CAMP = deepFreeze({ c0: 0.95, len: 12 });
 
-/** The way of the runner's cup: x, y, z, and its tilt in degrees. */
-export const CUP_FLIGHT: readonly (readonly [x: number, y: number, z: number, tilt: number])[] =
-  deepFreeze([
-    [2.4, 0.9, 0.2, 0],
-    [0.4, 0.4, 0.2, 0],
-  ]);
+/** When the runner's cup is thrown to him, and when he catches it, throws it away and loses it. */
+export const CUP = deepFreeze({ from: 1.5, caught: 2.5, thrown: 4.08, gone: 5 });

@@ -1,7 +1,7 @@
 import type { Object3D } from "three";
 import { expect, test } from "vitest";
-import { findClip } from "../../clips/index.ts";
-import { transform } from "../../clips/reach.ts";
+import { findClip, Moxel3DClips } from "../../clips/index.ts";
+import { palmFrame, transform } from "../../clips/reach.ts";
 import { restPose } from "../../rig/channels.ts";
 import { DIM } from "../../rig/measures.ts";
 import { computeNodes, mul } from "../../rig/nodes.ts";
@@ -64,22 +64,22 @@ function picture(parts: readonly Object3D[]): string[] {
     .toSorted();
 }
 
-test.each([
-  "wk-bike",
-  "wk-moto",
-  "wk-car",
-  "wk-skate",
-  "wk-balloon",
-  "wk-run",
-  "wk-yoga",
-  "wk-jacks",
-])("the things of %s look the same at both ends of the loop", (id) => {
-  const clip = clipOf(id);
-  const partsAt = stage(clip);
-  const [start, end] = clip.cycle ?? [0, 0];
-  const first = picture(partsAt(start));
-  expect(picture(partsAt(end))).toEqual(first);
-});
+const OWN = Moxel3DClips.week.filter(({ props = [], items = [] }) =>
+  [...props.map(({ kind }) => kind), ...items.map(({ model }) => model)].some((name) =>
+    name.startsWith("wk1-"),
+  ),
+);
+
+test.each(OWN.map(({ id }) => id))(
+  "the things of %s look the same at both ends of the loop",
+  (id) => {
+    const clip = clipOf(id);
+    const partsAt = stage(clip);
+    const [start, end] = clip.cycle ?? [0, 0];
+    const first = picture(partsAt(start));
+    expect(picture(partsAt(end))).toEqual(first);
+  },
+);
 
 test("the feet stay on the pedals", () => {
   const clip = clipOf("wk-bike");
@@ -95,5 +95,32 @@ test("the feet stay on the pedals", () => {
       const sole = new T.Vector3(...transform(leg, [c[0], c[1] - h[1] - 0.011, c[2]]));
       expect(Math.min(...places.map((place) => place.distanceTo(sole)))).toBeLessThan(0.004);
     }
+  }
+});
+
+test.each([
+  { id: "wk-bike", sides: ["L", "R"], from: 1.5, to: 4 },
+  { id: "wk-moto", sides: ["R"], from: 1.5, to: 6 },
+  // The cup, from the catch to the throw.
+  { id: "wk-marathon", sides: ["R"], from: 2.55, to: 4.05 },
+] as const)("the hands of $id stay on what they hold", ({ id, sides, from, to }) => {
+  const clip = clipOf(id);
+  const partsAt = stage({ ...clip, props: [] });
+  for (let t = from; t < to; t += 0.07) {
+    const places = partsAt(t).map((part) => part.getWorldPosition(new T.Vector3()));
+    for (const side of sides) {
+      const palm = new T.Vector3(...transform(palmFrame(clip.keys, side, t), [0, 0, 0]));
+      expect(Math.min(...places.map((place) => place.distanceTo(palm)))).toBeLessThan(0.055);
+    }
+  }
+});
+
+test("the walking pole touches the ground at every stride and never enters it", () => {
+  const { keys } = clipOf("wk-trek");
+  const tip = (t: number) => transform(palmFrame(keys, "R", t), [0, -0.305, 0.02])[1];
+  for (const stride of [0, 1, 2, 3]) {
+    const heights = Array.from({ length: 24 }, (_, i) => tip(1 + 1.2 * stride + 0.05 * i));
+    expect(Math.min(...heights)).toBeGreaterThan(-0.015);
+    expect(heights.filter((height) => height < 0.02).length).toBeGreaterThan(8);
   }
 });

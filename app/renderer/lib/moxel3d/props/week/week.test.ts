@@ -64,9 +64,10 @@ function picture(parts: readonly Object3D[]): string[] {
     .toSorted();
 }
 
+/** The yo-yo's spin runs on from loop to loop. */
 const OWN = Moxel3DClips.week.filter(({ props = [], items = [] }) =>
   [...props.map(({ kind }) => kind), ...items.map(({ model }) => model)].some((name) =>
-    name.startsWith("wk1-"),
+    /^wk[13]-(?!yoyo)/.test(name),
   ),
 );
 

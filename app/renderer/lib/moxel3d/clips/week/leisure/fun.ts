@@ -74,15 +74,15 @@ const WATCHING: Stance = {
   armR: [10, 8],
 };
 const REACHING: Stance = { ...WATCHING, armR: [74, -10], head: [4, -2, 3], look: [0.03, 0.02] };
-const MUNCHING: Stance = { ...WATCHING, armR: [112, -8], head: [6, 2, -3], look: [0.04, 0.03] };
+const MUNCHING: Stance = { ...WATCHING, armR: [102, -8], head: [6, 0, -3], look: [0.04, 0.03] };
 const HIDING: Stance = {
   yaw: 12,
   crouch: -0.05,
-  lean: 8,
-  head: [-8, 12, 4],
+  lean: 6,
+  head: [-8, 8, 4],
   face: SHUT,
-  ...holdL([104, -8], { lean: 8 }),
-  armR: [112, -8],
+  ...holdL([84, -8], { lean: 6, tilt: [16, 0] }),
+  armR: [92, -8],
 };
 
 const movie = leisureClip("wk-movie", {
@@ -95,7 +95,7 @@ const movie = leisureClip("wk-movie", {
   ],
   beats: [
     [0, {}],
-    [0.45, { ...holdL([50, 0]), head: [-6, 6, 0], look: [-0.03, -0.04], armR: [30, 10] }, "sine"],
+    [0.45, { ...holdL([60, 24]), head: [-6, 6, 0], look: [-0.03, -0.04], armR: [30, 10] }, "sine"],
     [0.9, WATCHING, "sine"],
     [1.5, REACHING, "sine"],
     [1.9, REACHING],
@@ -122,7 +122,7 @@ const movie = leisureClip("wk-movie", {
         crouch: 0.03,
         head: [4, -8, 0],
         face: SHOCK,
-        ...holdL([78, 30]),
+        ...holdL([60, 40]),
         armR: [30, 96],
         nubs: 0.04,
       },
@@ -234,7 +234,7 @@ const DIPPED: Stance = {
   head: [20, 10, -4],
   look: [0.07, -0.05],
   armL: [-6, 16],
-  ...holdR([62, 49], { lean: 4, tilt: [-22, -148] }),
+  ...holdR([60, 30], { lean: 4, tilt: [-16, -135] }),
 };
 /** The ring before his face, where the globes' paths begin. */
 const BLOWING: Stance = {
@@ -290,13 +290,18 @@ const bubbles = leisureClip("wk-bubbles", {
     // The big one leaves, and his eyes go with it.
     [
       3.8,
-      { ...holdR([40, 16], { tilt: [10, 0] }), head: [18, -8, 0], look: [0.07, 0.04], face: WIDE },
+      {
+        ...holdR([40, 16], { tilt: [10, -36] }),
+        head: [18, -8, 0],
+        look: [0.07, 0.04],
+        face: WIDE,
+      },
       "sine",
     ],
     [
       4.6,
       {
-        ...holdR([36, 18], { tilt: [10, 0] }),
+        ...holdR([36, 18], { tilt: [10, -36] }),
         lean: -6,
         head: [14, -18, 4],
         look: [0.05, 0.07],
@@ -307,7 +312,7 @@ const bubbles = leisureClip("wk-bubbles", {
     [
       5.4,
       {
-        ...holdR([36, 18], { tilt: [10, 0] }),
+        ...holdR([36, 18], { tilt: [10, -36] }),
         lean: -6,
         head: [-2, -18, 0],
         look: [-0.01, 0.08],
@@ -317,18 +322,18 @@ const bubbles = leisureClip("wk-bubbles", {
     ],
     [
       6.25,
-      { ...holdR([36, 18], { tilt: [10, 0] }), head: [0, 0, 0], look: [-0.01, 0.02], face: WIDE },
+      { ...holdR([36, 18], { tilt: [10, -36] }), head: [0, 0, 0], look: [-0.01, 0.02], face: WIDE },
       "sine",
     ],
     [
       6.7,
-      { ...holdR([36, 18], { tilt: [10, 0] }), head: [0, 0, 0], look: [-0.01, 0], face: TINY },
+      { ...holdR([36, 18], { tilt: [10, -36] }), head: [0, 0, 0], look: [-0.01, 0], face: TINY },
       "sine",
     ],
     [
       6.86,
       {
-        ...holdR([30, 40], { tilt: [10, 0] }),
+        ...holdR([30, 40], { tilt: [10, -36] }),
         y: 0.05,
         lean: -8,
         armL: [10, 60],
@@ -337,11 +342,15 @@ const bubbles = leisureClip("wk-bubbles", {
       },
       "out",
     ],
-    [7.15, { ...holdR([40, 24]), armL: [10, 30], head: [0, 3, 4], face: GLEE }, "sine"],
-    [7.4, { ...holdR([40, 40], { tilt: [0, -60] }), head: [14, 4, 0], face: HAPPY }, "sine"],
+    [
+      7.15,
+      { ...holdR([40, 30], { tilt: [0, -50] }), armL: [10, 30], head: [0, 3, 4], face: GLEE },
+      "sine",
+    ],
+    [7.4, { ...holdR([40, 40], { tilt: [0, -70] }), head: [14, 4, 0], face: HAPPY }, "sine"],
     [7.7, DIPPED, "sine"],
     [8.1, DIPPED],
-    [8.6, { ...holdR([30, 30], { tilt: [0, -50] }), head: [4, 2, 4], face: HAPPY }, "sine"],
+    [8.6, { ...holdR([20, 44], { tilt: [0, -110] }), head: [4, 2, 4], face: HAPPY }, "sine"],
     [9.2, {}, "sine"],
   ],
 });

@@ -88,6 +88,8 @@ const garden = leisureClip("wk-garden", {
         sprout: [
           [5.3, 0, "outBack"],
           [6.1, 1],
+          [8.86, 1, "linear"],
+          [8.87, 0],
         ],
         leaves: [
           [6.2, 0, "outBack"],
@@ -182,18 +184,18 @@ const AT_BASKET: Stance = {
 const EATING: Stance = {
   ...SITTING,
   lean: 3,
-  ...holdR([104, -6], { lean: 3, tilt: [20, 10] }),
+  ...holdR([92, -4], { lean: 3, tilt: [26, 6] }),
   ...holdL([34, 6]),
-  head: [5, 8, -5],
+  head: [5, 3, -5],
   look: [0.03, -0.05],
   face: SQUEEZED,
 };
 const SIPPING: Stance = {
   ...SITTING,
   lean: 3,
-  ...holdL([104, -8], { lean: 3, tilt: [10, 10] }),
+  ...holdL([92, -6], { lean: 3, tilt: [22, 6] }),
   ...holdR([40, 10]),
-  head: [-5, 8, 5],
+  head: [-5, 3, 5],
   look: [-0.03, -0.05],
   face: { ...SHUT },
 };
@@ -303,12 +305,12 @@ const tea = leisureClip("wk-tea", {
     [7, { ...SNIFFING, crouch: -0.01 }, "sine"],
     [
       7.35,
-      { ...SNIFFING, ...holdL([112, -10], { lean: 2, tilt: [-14, 0] }), head: [-4, 7, 4] },
+      { ...SNIFFING, ...holdL([98, -10], { lean: 2, tilt: [-14, 0] }), head: [-4, 7, 4] },
       "sine",
     ],
     [
       8.1,
-      { ...SNIFFING, ...holdL([112, -10], { lean: 2, tilt: [-22, 0] }), head: [-4, 4, 4] },
+      { ...SNIFFING, ...holdL([98, -10], { lean: 2, tilt: [-22, 0] }), head: [-4, 4, 4] },
       "sine",
     ],
     [
@@ -563,6 +565,7 @@ const globe = leisureClip("wk-globe", {
 
 /** Where the ball leaves his hand. */
 const LINE = { x: 0.18, z: 0.32 } as const;
+const LET_GO = 2.6;
 const TO_LANE: Stance = { yaw: 62, head: [-16, -2, 0], look: [0.03, 0] };
 const AIMING: Stance = { ...TO_LANE, armL: [72, 4], armR: [60, 0], lean: 4, face: STERN };
 
@@ -578,15 +581,15 @@ const bowling = leisureClip("wk-bowling", {
       keys: {
         pos: [
           [0, 0],
-          [2.55, 0, "out2"],
+          [LET_GO, 0, "out2"],
           [3.85, 1],
           [5.9, 1, "inOut2"],
           [7.4, 0],
         ],
         vis: [
           [0, 0],
-          [2.54, 0, "linear"],
-          [2.55, 1],
+          [LET_GO - 0.01, 0, "linear"],
+          [LET_GO, 1],
           [4, 1, "linear"],
           [4.01, 0],
           [5.9, 0, "linear"],
@@ -764,8 +767,8 @@ const bowling = leisureClip("wk-bowling", {
       [0, 0],
       [0.1, 0, "outBack"],
       [0.45, 1],
-      [2.54, 1, "linear"],
-      [2.55, 0],
+      [LET_GO, 1, "linear"],
+      [LET_GO + 0.01, 0],
       [7.4, 0, "linear"],
       [7.41, 1],
       [8.9, 1, "inBack"],

@@ -199,7 +199,8 @@ export const bowlingPins: PropItem = {
           const spot = onLane(...at);
           if (!flight) {
             const tipped = smoothstep(0, 0.5, knock) * 84 * D2R;
-            one.position.set(spot.x, lift, spot.z);
+            // Tipped about its foot, it would lie half in the floor.
+            one.position.set(spot.x, lift + 0.034 * Math.sin(tipped), spot.z);
             one.rotation.set(LANE.z * tipped, 0, -LANE.x * tipped);
             continue;
           }

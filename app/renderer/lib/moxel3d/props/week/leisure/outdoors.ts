@@ -83,6 +83,11 @@ export const soapJar: PropItem = {
   },
 };
 
+/** From its top down to the floor. */
+const MOUND = [0, 15, 30, 45, 60, 75, 90].map(
+  (angle) => [0.17 * Math.sin(angle * D2R), 0.0714 * Math.cos(angle * D2R)] as const,
+);
+
 export const gardenMound: PropItem = {
   params: {
     show: [0, 1, 1],
@@ -100,7 +105,7 @@ export const gardenMound: PropItem = {
     const [left, right] = [kit.sphere(0.036, leaf), kit.sphere(0.036, "#6BC283")];
     const sprouting = kit.group([stem, left, right], { at: [0, 0.07, 0.02] });
     const object = kit.group([
-      kit.sphere(0.17, soil, { rough: 0.9, scale: [1, 0.42, 0.9] }),
+      kit.lathe(MOUND, soil, { rough: 0.9, scale: [1, 1, 0.9] }),
       hole,
       ...clods,
       sprouting,

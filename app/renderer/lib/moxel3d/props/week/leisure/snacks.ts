@@ -168,7 +168,7 @@ export const sandwich: PropKind = {
         layer(0.1, 0.014, 0.02, cream),
       ],
       // Turned, so that the filling shows.
-      { at: [0, -0.03, 0.06], rot: [0, -52, 0] },
+      { at: [0, -0.03, 0.06], rot: [0, -66, 0] },
     );
     return {
       object: kit.group([stack]),

@@ -36,7 +36,7 @@ const pizza = leisureClip("wk-pizza", {
     [0, {}],
     [0.4, { head: [16, 4, -2], look: [0.08, -0.04], face: WIDE, arms: [0, 12] }, "sine"],
     [0.9, AT_BOX, "sine"],
-    [1.35, { ...holdR([72, 10]), head: [6, 6, -4], look: [0.05, -0.04], face: WIDE }, "out"],
+    [1.35, { ...holdR([58, 22]), head: [6, 6, -4], look: [0.05, -0.04], face: WIDE }, "out"],
     [
       1.8,
       { ...holdR([70, 8]), lean: -3, head: [4, -6, -2], look: [0.04, -0.04], face: WIDE },

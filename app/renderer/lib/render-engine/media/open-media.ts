@@ -74,7 +74,9 @@ function unreadable(media: string, why: string): RenderError {
 
 async function openStill({ read, size }: OpenFile, id: string): Promise<ImageBitmap> {
   const bytes = Uint8Array.from(await read(0, size));
-  return createImageBitmap(new Blob([bytes])).catch(() => {
+  // The compositor multiplies by the transparency itself.
+  const options = { premultiplyAlpha: "none" } as const;
+  return createImageBitmap(new Blob([bytes]), options).catch(() => {
     throw unreadable(id, "the picture would not decode");
   });
 }

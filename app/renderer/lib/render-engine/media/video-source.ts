@@ -16,6 +16,7 @@ import { RenderError } from "../spec/node.ts";
 const MAX_WAITING_INPUTS = 4;
 
 export interface VideoSource {
+  /** As stored, before the turn. */
   width: number;
   height: number;
   /** How far the picture is turned clockwise when shown, in degrees. */
@@ -32,7 +33,11 @@ export function videoSource(read: Read, track: Track, media: string): VideoSourc
   const codec = codecString(track);
   if (!codec) throw unreadable("the picture is in a form this computer does not decode");
 
-  const { samples, config, width, height, rotation } = track;
+  const { samples, config, rotation, trackSize } = track;
+  // The movie's own idea of the size: not every camera records square pixels.
+  const [width, height] = trackSize.every((side) => side > 0)
+    ? trackSize
+    : [track.width, track.height];
   const order = presentationOrder(track);
   let decoder: VideoDecoder | null = null;
   let hasFailed = false;
@@ -79,8 +84,8 @@ export function videoSource(read: Read, track: Track, media: string): VideoSourc
     decoder.configure({
       codec: codec!,
       ...(config && { description: config }),
-      codedWidth: width,
-      codedHeight: height,
+      codedWidth: track.width,
+      codedHeight: track.height,
     });
     return decoder;
   }

@@ -1,0 +1,5 @@
+/**
+ * NAME     graphics: what an export draws over its picture
+ */
+export { canvasMeasure, withStandIns } from "./fonts.ts";
+export { createGraphics, type Graphics } from "./painter.ts";

@@ -1,7 +1,7 @@
 /**
  * NAME     bridge-scripts: the scripts that run at the start of each document, before the page's own
  * PURPOSE  Wraps a preload script so that it can `require("electron")` while staying isolated from the page.
- * SCOPE    Exports pageWorldScript for the page's world and bridgeWorldScript for the preload's isolated world.
+ * SCOPE    Exports pageWorldScript and aacEncoderScript for the page's world, and bridgeWorldScript for the preload's isolated world.
  */
 import { join } from "node:path";
 import { build } from "esbuild";
@@ -27,6 +27,14 @@ async function bundleWorlds(): Promise<WorldCode> {
     bundlePage(join(folder, "bridge-world.ts"), "world"),
   ]);
   return { page, bridge };
+}
+
+let aac: Promise<string> | null = null;
+
+/** Gives a page an AAC encoder, which this Chromium lacks. */
+export async function aacEncoderScript(): Promise<string> {
+  aac ??= bundlePage(join(projectRoot(), "dev/shell/bridge/aac-encoder.ts"), "aac");
+  return `(() => { ${topOnly(false)} ${await aac}\naac.start(); })()`;
 }
 
 /** Bundles a file into one classic script. `name` is the global variable that holds its exports. */

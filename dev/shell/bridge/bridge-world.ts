@@ -6,7 +6,7 @@
  */
 import { ASK_PERMISSION, createCrossing, EXPOSE } from "./crossing.ts";
 import type { FromBridge, ToBridge } from "./messages.ts";
-import { pack, unpack } from "./values.ts";
+import { pack, pageKinds as kinds, unpack } from "./values.ts";
 
 type Listener = (event: { ports: readonly MessagePort[] }, ...args: unknown[]) => void;
 export interface BridgeOptions {
@@ -14,16 +14,6 @@ export interface BridgeOptions {
   argv: string[];
   env: Record<string, string>;
 }
-
-const kinds = {
-  toBase64(bytes: Uint8Array): string {
-    let text = "";
-    for (let i = 0; i < bytes.length; i += 0x8000)
-      text += String.fromCharCode(...bytes.subarray(i, i + 0x8000));
-    return btoa(text);
-  },
-  fromBase64: (text: string) => Uint8Array.from(atob(text), (char) => char.charCodeAt(0)),
-};
 
 export function start({ platform, argv, env }: BridgeOptions) {
   const post: unknown = Reflect.get(globalThis, "__ottervaleSend");

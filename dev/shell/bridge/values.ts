@@ -1,13 +1,24 @@
 /**
  * NAME     values: serialises IPC messages as JSON
  * PURPOSE  Preserves maps, dates, bytes and other values that plain JSON would lose. Throws for functions.
- * SCOPE    Exports pack and unpack, used at both ends of the bridge.
+ * SCOPE    Exports pack and unpack, used at both ends of the bridge, and pageKinds.
  * NOTES    Plain objects stay readable JSON. Every other type is wrapped in an object with the single key "$".
  */
 interface Kinds {
   toBase64(bytes: Uint8Array): string;
   fromBase64(text: string): Uint8Array;
 }
+
+/** For use in a page. */
+export const pageKinds: Kinds = {
+  toBase64(bytes) {
+    let text = "";
+    for (let i = 0; i < bytes.length; i += 0x8000)
+      text += String.fromCharCode(...bytes.subarray(i, i + 0x8000));
+    return btoa(text);
+  },
+  fromBase64: (text) => Uint8Array.from(atob(text), (char) => char.charCodeAt(0)),
+};
 
 const VIEWS = new Map<string, (buffer: ArrayBufferLike) => unknown>([
   ["Int8Array", (buffer) => new Int8Array(buffer)],

@@ -10,7 +10,15 @@ import { dirname } from "node:path";
 import type { Protocol } from "devtools-protocol";
 import type { Bounds, MessageEnd, PageContents, PageFrame } from "#main/shell/contract.ts";
 import type { CdpSession } from "../browser.ts";
-import { bridgeWorldScript, pageWorldScript, worldCode } from "../bridge-scripts.ts";
+import { ENGINE_PARTITION } from "#main/platform/windows/video/engine-process.ts";
+import { AacEncoders } from "../aac-encoders.ts";
+import {
+  aacEncoderScript,
+  bridgeWorldScript,
+  pageWorldScript,
+  worldCode,
+} from "../bridge-scripts.ts";
+import { AAC_BINDING } from "../bridge/aac-encoder.ts";
 import type { FromBridge, ToBridge } from "../bridge/messages.ts";
 import { pack, unpack } from "../bridge/values.ts";
 import type { Host } from "../host.ts";
@@ -68,6 +76,7 @@ export class Page extends EventEmitter implements PageContents {
   /** The frame of each bridge world, by execution context id. */
   readonly #bridges = new Map<number, Frame>();
   readonly #ports = new Map<number, DevMessagePort>();
+  #aacEncoders: AacEncoders | null = null;
   #wire: CdpSession | null = null;
   #targetId = "";
   #workArea = "";
@@ -358,6 +367,7 @@ export class Page extends EventEmitter implements PageContents {
       env: {},
     };
     const preload = this.#readPreload();
+    if (this.session.partition === ENGINE_PARTITION) await this.#offerAacEncoder(wire);
     await Promise.all([
       wire.send("Page.enable"),
       wire.send("Runtime.enable"),
@@ -390,6 +400,18 @@ export class Page extends EventEmitter implements PageContents {
         : []),
     ]);
     return wire;
+  }
+
+  async #offerAacEncoder(wire: CdpSession): Promise<void> {
+    const encoders = new AacEncoders((answer) => {
+      const expression = `${AAC_BINDING}Hear(${JSON.stringify(answer)})`;
+      wire.send("Runtime.evaluate", { expression, silent: true }).catch(() => undefined);
+    });
+    this.#aacEncoders = encoders;
+    this.on("left", () => encoders.close());
+    await wire.send("Runtime.addBinding", { name: AAC_BINDING });
+    const source = await aacEncoderScript();
+    await wire.send("Page.addScriptToEvaluateOnNewDocument", { source });
   }
 
   /** Returns the preload's source. If it is missing the page still loads, as in Electron. */
@@ -439,9 +461,10 @@ export class Page extends EventEmitter implements PageContents {
     wire.on("Runtime.executionContextsCleared", () => {
       for (const id of this.#bridges.keys()) this.#contextDestroyed(id);
     });
-    wire.on("Runtime.bindingCalled", ({ payload, executionContextId }) =>
-      this.#fromBridge(payload, executionContextId),
-    );
+    wire.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
+      if (name === AAC_BINDING) this.#aacEncoders?.ask(payload);
+      else this.#fromBridge(payload, executionContextId);
+    });
     wire.on("Runtime.consoleAPICalled", ({ type, args, stackTrace }) =>
       this.#reportConsole(
         type,

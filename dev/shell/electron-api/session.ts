@@ -49,6 +49,8 @@ export interface SessionParts {
 }
 
 export class Session extends EventEmitter implements ShellSession {
+  /** Null for the default session. */
+  readonly partition: string | null;
   readonly #shared: SessionParts;
   readonly #context: Promise<{ browserContextId?: string }>;
   readonly #schemes = new Map<string, SchemeHandler>();
@@ -67,6 +69,7 @@ export class Session extends EventEmitter implements ShellSession {
 
   constructor(shared: SessionParts, partition: string | null) {
     super();
+    this.partition = partition;
     this.#shared = shared;
     this.#context = this.#open(partition);
     this.#context.catch((error: unknown) => shared.log(`session: ${String(error)}`));

@@ -45,6 +45,8 @@ export interface Compositor {
   /** Returns `pixels` filled with the frame, from its top row on, or else the canvas. */
   draw(frame: FrameRecord, pixels: Uint8Array): Uint8Array;
   draw(frame: FrameRecord): OffscreenCanvas;
+  /** Returns the frame as an encoder takes it: I420 planes in BT.709. Valid until the next call. */
+  drawPlanes(frame: FrameRecord): Uint8Array;
   /** Holds for all later frames. Takes at most 64 points a side. */
   setLut(cube: Lattice | null, strength: number): void;
   /** Returns what the canvas shows, from its top row on. */
@@ -71,10 +73,15 @@ export function createCompositor({
   const drawLayer = createProgram(gl, "layer");
   const grade = createProgram(gl, "grade");
   const finish = createProgram(gl, "finish");
+  const toPlanes = createProgram(gl, "planes");
   /** Pictures of the spine take turns, and cutaways share the first. */
   const sources = [createTexture(gl), createTexture(gl)] as const;
   const graphicsTexture = createTexture(gl);
   const readBack = createTarget(gl, width, height);
+  /** Each pixel of it holds four bytes, and a plane of colour a quarter of the picture's pixels. */
+  const planeRows = Math.ceil((height * 1.5) / 4);
+  const planeTarget = createTarget(gl, width, planeRows);
+  const planes = new Uint8Array(width * planeRows * 4);
   /** The picture so far, and the one that a pass makes of it. */
   let current = createTarget(gl, width, height);
   let next = createTarget(gl, width, height);
@@ -91,6 +98,28 @@ export function createCompositor({
   function draw(frame: FrameRecord, pixels: Uint8Array): Uint8Array;
   function draw(frame: FrameRecord): OffscreenCanvas;
   function draw(frame: FrameRecord, pixels?: Uint8Array): OffscreenCanvas | Uint8Array {
+    drawOn(frame, pixels ? readBack : null);
+    if (pixels) {
+      gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, pixels);
+      return pixels;
+    }
+    gl.flush();
+    return canvas;
+  }
+
+  function drawPlanes(frame: FrameRecord): Uint8Array {
+    drawOn(frame, readBack);
+    bind(PICTURE, readBack.texture);
+    drawInto(planeTarget);
+    gl.viewport(0, 0, width, planeRows);
+    run(toPlanes, {}, { u_tex: PICTURE });
+    gl.viewport(0, 0, width, height);
+    gl.readPixels(0, 0, width, planeRows, gl.RGBA, gl.UNSIGNED_BYTE, planes);
+    return planes;
+  }
+
+  /** Null for the canvas. */
+  function drawOn(frame: FrameRecord, target: Target | null): void {
     clear(current);
     frame.spine.forEach((picture, index) => {
       const { sw, sh, layout, layer } = picture;
@@ -105,13 +134,7 @@ export function createCompositor({
       run(grade, { u_n: lut.points, u_strength: lut.strength }, { u_tex: PICTURE, u_lut: LUT });
       swap();
     }
-    drawFinished(frame, pixels ? readBack : null);
-    if (pixels) {
-      gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, pixels);
-      return pixels;
-    }
-    gl.flush();
-    return canvas;
+    drawFinished(frame, target);
   }
 
   function drawPicture(
@@ -186,7 +209,6 @@ export function createCompositor({
     gl.bindTexture(kind, texture);
   }
 
-  /** Null for the canvas. */
   function drawInto(target: Target | null): void {
     gl.bindFramebuffer(gl.FRAMEBUFFER, target?.framebuffer ?? null);
   }
@@ -231,7 +253,7 @@ export function createCompositor({
     return pixels;
   }
 
-  return { canvas, draw, setLut, readPixels };
+  return { canvas, draw, drawPlanes, setLut, readPixels };
 }
 
 function contextOf(canvas: OffscreenCanvas): WebGL2RenderingContext {

@@ -21,7 +21,7 @@ in vec2 v_at;
 out vec4 colour;
 `;
 
-/** Draws a picture, or black around it when \`u_outside\` is 1. */
+/** Draws a picture, or black around it when `u_outside` is 1. */
 const LAYER = `${HEAD}
 uniform vec3 u_place; // x, y and scale
 uniform vec2 u_size;
@@ -66,11 +66,33 @@ void main() {
   colour = vec4((over.rgb + picture * (1.0 - over.a)) * u_level, 1.0);
 }`;
 
-const FRAGMENTS = { layer: LAYER, grade: GRADE, finish: FINISH };
+/** Writes four bytes of the picture's planes into each pixel: brightness first, then both colours. */
+const PLANES = `${HEAD}
+uniform vec2 u_out;
+float byteAt(int index) {
+  ivec2 size = ivec2(u_out);
+  int count = size.x * size.y;
+  if (index < count) {
+    vec3 rgb = texelFetch(u_tex, ivec2(index % size.x, index / size.x), 0).rgb;
+    return 16.0 + 219.0 * dot(rgb, vec3(0.2126, 0.7152, 0.0722));
+  }
+  int within = (index - count) % (count / 4);
+  int wide = size.x / 2;
+  vec2 corner = vec2(within % wide, within / wide) * 2.0 + 1.0; // where four pixels meet
+  vec3 rgb = texture(u_tex, corner / u_out).rgb;
+  float light = dot(rgb, vec3(0.2126, 0.7152, 0.0722));
+  return 128.0 + 224.0 * (index < count * 5 / 4 ? (rgb.b - light) / 1.8556 : (rgb.r - light) / 1.5748);
+}
+void main() {
+  int first = (int(gl_FragCoord.y) * int(u_out.x) + int(gl_FragCoord.x)) * 4;
+  colour = vec4(byteAt(first), byteAt(first + 1), byteAt(first + 2), byteAt(first + 3)) / 255.0;
+}`;
+
+const FRAGMENTS = { layer: LAYER, grade: GRADE, finish: FINISH, planes: PLANES };
 export type ProgramName = keyof typeof FRAGMENTS;
 
 type Value = number | readonly number[];
-/** Switches to the program and sets these of its inputs. An input named in \`whole\` is an integer. */
+/** Switches to the program and sets these of its inputs. An input named in `whole` is an integer. */
 export type UseProgram = (
   inputs: Readonly<Record<string, Value>>,
   whole?: Readonly<Record<string, number>>,

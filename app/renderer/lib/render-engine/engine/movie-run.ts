@@ -1,0 +1,239 @@
+/**
+ * NAME     movie-run: makes a movie from a render spec
+ * PURPOSE  The one place where the export engine's parts meet.
+ * SCOPE    renderMovie
+ * NOTES    The movie streams to the host, which puts it in place when it is whole. The page ends with
+ *          its job, so nothing is closed here.
+ */
+import {
+  createAudioPlan,
+  createMixer,
+  type Mixer,
+  masterSettings,
+  sampleOf,
+} from "../audio/index.ts";
+import { createCompositor, type FrameRecord } from "../compositor/index.ts";
+import type { StandIns } from "../graphics/fonts.ts";
+import { canvasMeasure, createGraphics, withStandIns } from "../graphics/index.ts";
+import { gpuCube, type Lattice, parseCube } from "../media/cube.ts";
+import { openFile, openMedia } from "../media/index.ts";
+import { createMp4Writer } from "../mp4-write/index.ts";
+import { createPicturePlan, type PicturePlan, spineTrackSlot } from "../plan.ts";
+import { readSpec, RenderError, type RenderSpec } from "../spec/index.ts";
+import { bitrateOf } from "./encoder-settings.ts";
+import { createPictureEncoder, createSoundEncoder } from "./encoders.ts";
+import { bundledFonts, hasFont } from "./fonts.ts";
+import { type Host, openOutput } from "./host.ts";
+import { laneReader, measurePass } from "./loudness-pass.ts";
+import { createPictures } from "./pictures.ts";
+import { type Catalog, checkRanges } from "./ranges.ts";
+
+export interface RenderOptions {
+  bedOnly: boolean;
+  fontStandIns: StandIns;
+}
+
+const PROGRESS_MS = 250;
+/** The host takes its time to copy a long movie, and gives up on a silent export. */
+const PLACING_LINE_MS = 5000;
+
+/** Returns the fields of the last line. */
+export async function renderMovie(
+  line: string,
+  host: Host,
+  { bedOnly, fontStandIns }: RenderOptions,
+): Promise<Readonly<Record<string, unknown>>> {
+  const spec = withStandIns(readSpec(line, bedOnly), fontStandIns);
+  await bundledFonts(fontStandIns);
+  const catalog = await openCatalog(spec, host);
+  const plan = createPicturePlan(spec);
+  checkRanges(spec, plan, catalog);
+  const mixer = await createMix(spec, catalog, host);
+  const movie = await openMovie(spec, mixer, host);
+  const draw = await createDrawing(spec, plan, catalog, host);
+
+  const { output, rate, duration } = spec;
+  const started = performance.now();
+  let lastLine = -Infinity;
+  const tell = (frame: number) => {
+    const elapsed = (performance.now() - started) / 1000;
+    const eta_s = Math.round((elapsed / frame) * (duration - frame));
+    host.emit({ type: "progress", frame, frac: frame / duration, eta_s });
+    lastLine = performance.now();
+  };
+  host.emit({ type: "start", frames: duration });
+  for (let frame = 0; frame < duration; frame++) {
+    checkCancelled(host);
+    await movie.add(await draw(frame), frame);
+    if (performance.now() - lastLine >= PROGRESS_MS) tell(frame + 1);
+  }
+  tell(duration);
+  const placing = setInterval(() => tell(duration), PLACING_LINE_MS);
+  const bytes = await movie.finish().finally(() => clearInterval(placing));
+  return {
+    file: output.file,
+    bytes,
+    frames: duration,
+    width: output.width,
+    height: output.height,
+    rate,
+    codec: output.codec,
+    duration_s: (duration * rate.den) / rate.num,
+  };
+}
+
+function checkCancelled(host: Host): void {
+  if (host.cancelled()) throw new RenderError("cancelled", "the export was cancelled");
+}
+
+async function openCatalog({ media, rate }: RenderSpec, host: Host): Promise<Catalog> {
+  const catalog = new Map<string, Awaited<ReturnType<typeof openMedia>>>();
+  for (const entry of media) {
+    checkCancelled(host);
+    if (entry.kind !== "lut") catalog.set(entry.id, await openMedia(host, entry, rate));
+  }
+  return catalog;
+}
+
+/** Returns null for a movie without sound. */
+async function createMix(spec: RenderSpec, catalog: Catalog, host: Host): Promise<Mixer | null> {
+  const plan = createAudioPlan(spec);
+  if (plan.lanes.length === 0) return null;
+  const readLane = laneReader(catalog);
+  let pass = 0;
+  const report =
+    spec.loudness &&
+    (await masterSettings(spec.loudness, (settings) =>
+      measurePass({
+        plan,
+        readLane,
+        settings,
+        pass: ++pass,
+        emit: host.emit,
+        checkCancelled: () => checkCancelled(host),
+      }),
+    ));
+  return createMixer(plan, readLane, { master: report?.settings ?? null });
+}
+
+interface MovieFile {
+  /** Takes the frame's planes, and adds the sound that plays with it. */
+  add(planes: Uint8Array, frame: number): Promise<void>;
+  /** Puts the movie in place, and returns its size in bytes. */
+  finish(): Promise<number>;
+}
+
+async function openMovie(spec: RenderSpec, mixer: Mixer | null, host: Host): Promise<MovieFile> {
+  const { output, rate, duration, chapters } = spec;
+  const { sampleRate, channels, kbps } = output.audio;
+  const picture = await createPictureEncoder(output, rate, (it) => writer.addVideo(it));
+  const sound =
+    mixer && (await createSoundEncoder(kbps * 1000, mixer, (it) => writer.addAudio(it)));
+
+  const seconds = (duration * rate.den) / rate.num;
+  const bits = bitrateOf(output, rate.num / rate.den) + kbps * 1000;
+  // The host holds the movie twice while it puts it together.
+  const file = await openOutput(host, Math.ceil((2 * seconds * bits) / 8));
+  const writer = createMp4Writer({
+    container: output.container,
+    video: {
+      codec: output.codec === "hevc" ? "hvc1" : "avc1",
+      width: output.width,
+      height: output.height,
+      timescale: rate.num,
+      get config() {
+        return picture.config;
+      },
+    },
+    ...(sound && {
+      audio: {
+        sampleRate,
+        channels,
+        kbps: sound.kbps,
+        presented: sampleOf(rate, duration),
+        get config() {
+          return sound.config;
+        },
+        get priming() {
+          return sound.priming;
+        },
+      },
+    }),
+    chapters: chapters.map(({ start, name }) => ({ start: start * rate.den, name })),
+    writePayload: file.write,
+  });
+
+  return {
+    async add(planes, frame) {
+      await picture.encode(planes, frame);
+      await sound?.pumpAudio(sampleOf(rate, frame + 1));
+      await file.settle();
+    },
+    async finish() {
+      await picture.flush();
+      await sound?.flush();
+      checkCancelled(host);
+      return file.finish(writer.finish());
+    },
+  };
+}
+
+/** Returns a function that draws a frame for the encoder. Its result is valid until the next call. */
+async function createDrawing(
+  spec: RenderSpec,
+  plan: PicturePlan,
+  catalog: Catalog,
+  host: Host,
+): Promise<(frame: number) => Promise<Uint8Array>> {
+  const { output, rate, video, overlays, lut } = spec;
+  const { width, height } = output;
+  const compositor = createCompositor({ width, height });
+  if (lut) compositor.setLut(await readCube(host, lut.media), lut.strength);
+  const pictures = createPictures(catalog, 2 + plan.overlayTrackCount);
+  const secondsOf = (srcFrame: number) => (srcFrame * rate.den) / rate.num;
+
+  const context = new OffscreenCanvas(width, height).getContext("2d");
+  if (!context) throw new Error("no canvas to draw on");
+  const graphics = createGraphics(spec, {
+    measure: canvasMeasure(context),
+    makeCanvas: (wide, high) => new OffscreenCanvas(wide, high),
+    image: (id) => catalog.get(id)?.still ?? null,
+    hasFont,
+    warn: (font) => host.emit({ type: "warning", code: "font_missing", font }),
+  });
+
+  return async (frame) => {
+    const planned = plan.frame(frame);
+    const record: FrameRecord = {
+      spine: await Promise.all(
+        planned.spine.map(async (layer) => {
+          const { media, layout } = video[layer.clip]!;
+          const slot = `spine ${spineTrackSlot(layer.clip)}`;
+          const picture = await pictures.at(media, slot, secondsOf(layer.srcFrame));
+          return { ...picture, layout, layer };
+        }),
+      ),
+      overlays: await Promise.all(
+        planned.overlays.map(async ({ overlay, track, srcFrame }) => {
+          const { media, place } = overlays[overlay]!;
+          const picture = await pictures.at(media, `overlay ${track}`, secondsOf(srcFrame));
+          return { ...picture, place };
+        }),
+      ),
+      graphics: !graphics.isEmpty && graphics.draw(context, frame) ? context.canvas : null,
+      level: planned.level,
+    };
+    return compositor.drawPlanes(record);
+  };
+}
+
+async function readCube(host: Host, media: string): Promise<Lattice> {
+  const { read, size } = await openFile(host, media);
+  const text = new TextDecoder().decode(await read(0, size));
+  try {
+    return gpuCube(parseCube(text));
+  } catch (error) {
+    const why = error instanceof Error ? error.message : "";
+    throw new RenderError("media_unreadable", `the colour table can't be read: ${why}`, { media });
+  }
+}

@@ -6,17 +6,22 @@
 import { cpSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { text } from "node:stream/consumers";
 import { build } from "esbuild";
 import { createShell } from "#dev/shell/index.ts";
 import { createWindowsAdapter } from "#main/platform/windows/index.ts";
+import { readLines } from "#main/platform/lines.ts";
 import type { VideoArea } from "#main/platform/types.ts";
 import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
+
+type Line = Record<string, unknown>;
 
 export interface Exporter {
   video: VideoArea;
   /** Runs one export, and returns its exit status and the lines that it wrote. */
-  render(spec: RenderSpecWire): Promise<{ code: number | null; lines: Record<string, unknown>[] }>;
+  render(
+    spec: RenderSpecWire,
+    onLine?: (line: Line, cancel: () => void) => void,
+  ): Promise<{ code: number | null; lines: Line[] }>;
   stop(): Promise<void>;
 }
 
@@ -43,14 +48,19 @@ export async function startExporter(): Promise<Exporter> {
   const { video } = createWindowsAdapter({ appRoot: root, shell: () => dev.shell });
   return {
     video,
-    async render(spec) {
+    async render(spec, onLine) {
       const job = video.spawnRender(video.renderBinaryPath(), ["--spec", "-"]);
-      const said = job.stdout ? text(job.stdout) : "";
+      const lines: Line[] = [];
+      if (job.stdout) {
+        readLines(job.stdout, (text) => {
+          const line: Line = JSON.parse(text);
+          lines.push(line);
+          onLine?.(line, () => job.stdin?.write("cancel\n"));
+        });
+      }
       const closed = new Promise<number | null>((done) => job.once("close", done));
       job.stdin?.write(`${JSON.stringify(spec)}\n`);
-      const code = await closed;
-      const lines = (await said).split("\n").filter(Boolean);
-      return { code, lines: lines.map((line): Record<string, unknown> => JSON.parse(line)) };
+      return { code: await closed, lines };
     },
     async stop() {
       await dev.stop();

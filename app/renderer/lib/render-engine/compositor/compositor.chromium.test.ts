@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createCompositor, type FrameRecord, type Picture } from "./index.ts";
+import { type Compositor, createCompositor, type FrameRecord, type Picture } from "./index.ts";
 
 const [WIDTH, HEIGHT] = [16, 8];
 const [RED, GREEN, BLUE, BLACK] = [
@@ -36,9 +36,9 @@ const frame = (more: Partial<FrameRecord>): FrameRecord => ({
   ...more,
 });
 
-function drawn(record: FrameRecord, prepare = (_: ReturnType<typeof createCompositor>) => {}) {
+function drawn(record: FrameRecord, prepare?: (it: Compositor) => void) {
   const compositor = createCompositor({ width: WIDTH, height: HEIGHT });
-  prepare(compositor);
+  prepare?.(compositor);
   const pixels = compositor.draw(record, new Uint8Array(WIDTH * HEIGHT * 4));
   compositor.draw(record);
   expect(compositor.readPixels()).toEqual(pixels);

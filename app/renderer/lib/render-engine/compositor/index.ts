@@ -11,10 +11,11 @@ import { RenderError } from "../spec/node.ts";
 import type { Layout, Place } from "../spec/types.ts";
 import { toHalf } from "./half-float.ts";
 import { layerMatrix, pipPlacement, type PlacedLayer } from "./placement.ts";
+import { type Planes, planeColours } from "./planes.ts";
 import { createProgram, POSITION, type UseProgram } from "./programs.ts";
 
 export interface Picture {
-  img: TexImageSource;
+  img: TexImageSource | Planes;
   /** The size of the upright picture. */
   sw: number;
   sh: number;
@@ -62,6 +63,8 @@ interface Target {
 const PICTURE = 0;
 const LUT = 1;
 const GRAPHICS = 2;
+const BLUES = 3;
+const REDS = 4;
 
 export function createCompositor({
   width,
@@ -76,6 +79,7 @@ export function createCompositor({
   const toPlanes = createProgram(gl, "planes");
   /** Pictures of the spine take turns, and cutaways share the first. */
   const sources = [createTexture(gl), createTexture(gl)] as const;
+  const [blues, reds] = [createTexture(gl), createTexture(gl)];
   const graphicsTexture = createTexture(gl);
   const readBack = createTarget(gl, width, height);
   /** Each pixel of it holds four bytes, and a plane of colour a quarter of the picture's pixels. */
@@ -143,16 +147,48 @@ export function createCompositor({
     placed: PlacedLayer,
     alpha: number,
   ): void {
+    const quarters = (((turn / 90) % 4) + 4) % 4;
+    const look = { size: [sw, sh], alpha, outside: 1, quarters } as const;
+    if ("matrix" in img) {
+      uploadPlanes(img, texture);
+      runLayer(placed, { ...look, planes: img });
+      return;
+    }
     bind(PICTURE, texture);
     gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA, gl.RGBA, gl.UNSIGNED_BYTE, img);
-    const quarters = (((turn / 90) % 4) + 4) % 4;
-    runLayer(placed, { size: [sw, sh], alpha, outside: 1, quarters });
+    runLayer(placed, look);
+  }
+
+  function uploadPlanes(
+    { data, width: wide, height: high }: Planes,
+    brightness: WebGLTexture,
+  ): void {
+    const [halfWide, halfHigh] = [Math.ceil(wide / 2), Math.ceil(high / 2)];
+    const half = halfWide * halfHigh;
+    gl.pixelStorei(gl.UNPACK_ALIGNMENT, 1);
+    for (const [unit, texture, from, w, h] of [
+      [PICTURE, brightness, 0, wide, high],
+      [BLUES, blues, wide * high, halfWide, halfHigh],
+      [REDS, reds, wide * high + half, halfWide, halfHigh],
+    ] as const) {
+      bind(unit, texture);
+      const plane = data.subarray(from, from + w * h);
+      gl.texImage2D(gl.TEXTURE_2D, 0, gl.R8, w, h, 0, gl.RED, gl.UNSIGNED_BYTE, plane);
+    }
+    gl.pixelStorei(gl.UNPACK_ALIGNMENT, 4);
   }
 
   function runLayer(
     { placement, crop }: PlacedLayer,
-    look: { size: number[]; alpha: number; outside: 0 | 1; quarters: number },
+    look: {
+      size: readonly number[];
+      alpha: number;
+      outside: 0 | 1;
+      quarters: number;
+      planes?: Planes;
+    },
   ): void {
+    const colours = look.planes && planeColours(look.planes);
     gl.enable(gl.BLEND);
     const inputs = {
       u_place: [placement.x, placement.y, placement.scale],
@@ -160,8 +196,11 @@ export function createCompositor({
       u_size: look.size,
       u_alpha: look.alpha,
       u_outside: look.outside,
+      ...(colours && { u_matrix: colours.matrix, u_offset: colours.offset }),
     };
-    run(drawLayer, inputs, { u_tex: PICTURE, u_turn: look.quarters });
+    const hasPlanes = colours ? 1 : 0;
+    const textures = { u_tex: PICTURE, u_blues: BLUES, u_reds: REDS };
+    run(drawLayer, inputs, { ...textures, u_turn: look.quarters, u_hasPlanes: hasPlanes });
     gl.disable(gl.BLEND);
   }
 

@@ -29,6 +29,17 @@ uniform vec4 u_clip;
 uniform float u_alpha;
 uniform int u_turn;
 uniform float u_outside;
+uniform bool u_hasPlanes; // then u_tex holds the brightness
+uniform sampler2D u_blues;
+uniform sampler2D u_reds;
+uniform mat3 u_matrix;
+uniform vec3 u_offset;
+vec4 sourceAt(vec2 stored) {
+  vec4 found = texture(u_tex, stored);
+  if (!u_hasPlanes) return found;
+  vec3 planes = vec3(found.r, texture(u_blues, stored).r, texture(u_reds, stored).r);
+  return vec4(clamp(u_matrix * (planes - u_offset), 0.0, 1.0), 1.0);
+}
 void main() {
   vec2 at = (v_at - u_place.xy) / u_place.z;
   if (any(lessThan(at, u_clip.xy)) || any(greaterThan(at, u_clip.zw))) {
@@ -40,7 +51,7 @@ void main() {
     : u_turn == 2 ? 1.0 - upright
     : u_turn == 3 ? vec2(1.0 - upright.y, upright.x)
     : upright;
-  vec4 found = texture(u_tex, stored);
+  vec4 found = sourceAt(stored);
   colour = vec4(found.rgb * found.a, found.a) * u_alpha;
 }`;
 
@@ -134,7 +145,8 @@ export function createProgram(gl: WebGL2RenderingContext, name: ProgramName): Us
       if (numbers.length === 1) gl.uniform1fv(place, numbers);
       else if (numbers.length === 2) gl.uniform2fv(place, numbers);
       else if (numbers.length === 3) gl.uniform3fv(place, numbers);
-      else gl.uniform4fv(place, numbers);
+      else if (numbers.length === 4) gl.uniform4fv(place, numbers);
+      else gl.uniformMatrix3fv(place, false, numbers);
     }
   };
 }

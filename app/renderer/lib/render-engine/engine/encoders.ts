@@ -174,7 +174,7 @@ type Encoder = VideoEncoder | AudioEncoder;
 
 /** An encoder reports its failure between two calls, and the next call throws it. */
 interface Failure {
-  set(error: unknown): void;
+  set: (error: unknown) => void;
   check(): void;
   /** Keeps what `act` throws. */
   guard(act: () => void): void;

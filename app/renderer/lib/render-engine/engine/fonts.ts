@@ -1,6 +1,6 @@
 /**
  * NAME     fonts: the app's own fonts in the export page
- * SCOPE    bundledFonts loads them, hasFont tells whether the page can draw a font
+ * SCOPE    bundledFonts loads them, fontTester tells whether the page can draw a font
  */
 import type { StandIns } from "../graphics/fonts.ts";
 
@@ -37,7 +37,23 @@ export async function bundledFonts(standIns: StandIns): Promise<void> {
   await Promise.allSettled(loads);
 }
 
-/** Takes a canvas context's `font`. */
-export function hasFont(description: string): boolean {
-  return document.fonts.check(description);
+const SAMPLE = "mmmiiiWWW 0123";
+
+/**
+ * Returns a function that takes a canvas context's `font`. A text in a missing font has the width of
+ * the next font in the list; `document.fonts.check` finds every font of the system present.
+ */
+export function fontTester(
+  context: Pick<OffscreenCanvasRenderingContext2D, "font" | "measureText">,
+): (description: string) => boolean {
+  const widthIn = (font: string) => {
+    context.font = font;
+    return context.measureText(SAMPLE).width;
+  };
+  return (description) => {
+    const [, look = "", family = ""] = /^([^"]*)("[^"]*")/.exec(description) ?? [];
+    return ["monospace", "serif"].some(
+      (other) => widthIn(`${look}${family}, ${other}`) !== widthIn(`${look}${other}`),
+    );
+  };
 }

@@ -19,7 +19,7 @@ export interface EngineBridge {
 }
 
 export interface Host extends MediaFiles {
-  emit(line: RenderHelperLines): void;
+  emit: (line: RenderHelperLines) => void;
   /** Throws when the output can't be written there. */
   checkOutput(estimatedBytes: number): Promise<void>;
   writePayload(bytes: Uint8Array): Promise<void>;
@@ -70,7 +70,7 @@ function accepted(answer: unknown): Record<string, unknown> {
 
 export interface Output {
   /** Keeps the order of the calls. */
-  write(bytes: Uint8Array): void;
+  write: (bytes: Uint8Array) => void;
   /** Waits while the host is behind. Throws when it could not write something. */
   settle(): Promise<void>;
   finish(head: Uint8Array): Promise<number>;

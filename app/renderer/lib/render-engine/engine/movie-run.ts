@@ -22,7 +22,7 @@ import { createPicturePlan, type PicturePlan, spineTrackSlot } from "../plan.ts"
 import { readSpec, RenderError, type RenderSpec } from "../spec/index.ts";
 import { bitrateOf } from "./encoder-settings.ts";
 import { createPictureEncoder, createSoundEncoder } from "./encoders.ts";
-import { bundledFonts, hasFont } from "./fonts.ts";
+import { bundledFonts, fontTester } from "./fonts.ts";
 import { type Host, openOutput } from "./host.ts";
 import { laneReader, measurePass } from "./loudness-pass.ts";
 import { createPictures } from "./pictures.ts";
@@ -198,7 +198,7 @@ async function createDrawing(
     measure: canvasMeasure(context),
     makeCanvas: (wide, high) => new OffscreenCanvas(wide, high),
     image: (id) => catalog.get(id)?.still ?? null,
-    hasFont,
+    hasFont: fontTester(context),
     warn: (font) => host.emit({ type: "warning", code: "font_missing", font }),
   });
 

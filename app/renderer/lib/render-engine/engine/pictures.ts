@@ -3,6 +3,7 @@
  * SCOPE    createPictures, for the movie run
  */
 import type { Picture } from "../compositor/index.ts";
+import { type Planes, readPlanes } from "../compositor/planes.ts";
 import type { VideoSource } from "../media/index.ts";
 import { RenderError } from "../spec/node.ts";
 import type { Catalog } from "./ranges.ts";
@@ -22,6 +23,8 @@ export interface Pictures {
 
 /** `slots` is how many pictures one frame can show. */
 export function createPictures(catalog: Catalog, slots: number): Pictures {
+  /** The last frame of each slot that was read into memory. Its bytes serve the next one. */
+  const planes = new Map<string, Planes>();
   const sources = new Map<string, VideoSource>(); // the least recently used first
 
   function sourceOf(media: string, slot: string): VideoSource {
@@ -47,8 +50,11 @@ export function createPictures(catalog: Catalog, slots: number): Pictures {
       const source = sourceOf(media, slot);
       const { width, height, rotation } = source;
       const isOnSide = rotation % 180 !== 0;
+      const frame = await source.frameAt(seconds + ROUNDING_S);
+      const read = await readPlanes(frame, planes.get(slot)?.data ?? null);
+      if (read) planes.set(slot, read);
       return {
-        img: await source.frameAt(seconds + ROUNDING_S),
+        img: read ?? frame,
         sw: isOnSide ? height : width,
         sh: isOnSide ? width : height,
         turn: rotation,

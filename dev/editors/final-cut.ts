@@ -5,15 +5,14 @@
  * NOTES    Its objects know only what Final Cut's dictionary knows, so that a wrong term fails. Other
  *          tools, xmllint among them, are the real ones.
  */
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { runInNewContext } from "node:vm";
-import { DTD_DIR } from "#main/editing/fcp/dtd-folder.ts";
 import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
 import { systemIo } from "#main/platform/io.ts";
 import { pickAdapter } from "#main/platform/index.ts";
 import type { AppsArea, Runner } from "#main/platform/types.ts";
-import { FCPXML_DTD } from "./final-cut-dtd.ts";
+import { writeFinalCutApp } from "./final-cut-app.ts";
 
 const BUNDLE_ID = "com.apple.FinalCut";
 
@@ -46,8 +45,7 @@ export function createFinalCut(
   given: Partial<FinalCutState> = {},
 ): { apps: AppsArea; state: FinalCutState; bundleId: string; appPath: string } {
   const appPath = join(folder, "Applications", "Final Cut Pro.app");
-  mkdirSync(join(appPath, DTD_DIR), { recursive: true });
-  writeFileSync(join(appPath, DTD_DIR, "FCPXMLv1_11.dtd"), FCPXML_DTD);
+  writeFinalCutApp(appPath);
   const state: FinalCutState = {
     installed: true,
     running: false,
@@ -121,11 +119,19 @@ function runScript(state: FinalCutState, appPath: string, args: readonly string[
     URLForApplicationWithBundleIdentifier: (id: string) => (isInstalled(id) ? url : NIL),
   };
   const globals = {
-    ObjC: { import: () => undefined },
+    ObjC: { import: () => undefined, deepUnwrap: (value: unknown) => value },
     $: {
       NSWorkspace: { sharedWorkspace: workspace },
       NSURL: { fileURLWithPath: (path: string) => native({ path: text(path) }) },
-      NSBundle: { bundleWithURL: () => app },
+      NSBundle: {
+        bundleWithURL: () => app,
+        bundleWithPath: () => native({ localizations: list([text("en")]) }),
+        preferredLocalizationsFromArrayForPreferences: (localizations: unknown) => localizations,
+      },
+      NSFontManager: { sharedFontManager: { availableFonts: ["Avenir Next"] } },
+      NSUserDefaults: {
+        alloc: { initWithSuiteName: () => ({ stringArrayForKey: () => list([text("en-GB")]) }) },
+      },
       NSRunningApplication: {
         runningApplicationsWithBundleIdentifier: (id: string) =>
           list(isInstalled(id) && state.running ? [app] : []),

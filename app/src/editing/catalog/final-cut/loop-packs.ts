@@ -10,14 +10,17 @@ const LOOP_ROOTS = ["/Library/Audio/Apple Loops"];
 const USER_LOOP_ROOT = "Library/Audio/Apple Loops";
 const LOOP_EXT = /\.(?:caf|aiff?)$/i;
 
-export async function readLoops({
-  home,
-  loopRoots,
-}: {
+interface LoopSources {
   home: string | null;
   loopRoots?: readonly string[];
-}): Promise<CatalogLoops> {
-  const roots = loopRoots ?? [...LOOP_ROOTS, ...(home ? [join(home, USER_LOOP_ROOT)] : [])];
+}
+
+export function loopRootsOf({ home, loopRoots }: LoopSources): readonly string[] {
+  return loopRoots ?? [...LOOP_ROOTS, ...(home ? [join(home, USER_LOOP_ROOT)] : [])];
+}
+
+export async function readLoops(sources: LoopSources): Promise<CatalogLoops> {
+  const roots = loopRootsOf(sources);
   const packs = new Map<string, LoopPack & { byCategory: Map<string, number> }>();
   let files = 0;
   let truncated = false;

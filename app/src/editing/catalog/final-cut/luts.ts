@@ -10,7 +10,7 @@ import { walk } from "../walk.ts";
 
 /** Below the user's home folder. */
 export const PROAPPS = "Library/Application Support/ProApps";
-const LUT_ROOTS = [
+export const LUT_ROOTS = [
   ["Custom LUTs", "custom"],
   ["Camera LUTs", "camera"],
 ] as const;

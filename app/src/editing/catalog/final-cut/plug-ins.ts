@@ -117,7 +117,7 @@ export async function readAudioUnits(
   }: { home: string | null; auRoots?: readonly string[]; auval?: boolean },
 ): Promise<AudioUnit[]> {
   const units = new Map<string, AudioUnit>();
-  for (const root of auRoots ?? [...AU_ROOTS, ...(home ? [join(home, USER_AU_ROOT)] : [])]) {
+  for (const root of auRootsOf({ home, ...(auRoots && { auRoots }) })) {
     const names = (await readdir(root).catch(() => [])).filter((name) =>
       name.endsWith(".component"),
     );
@@ -132,6 +132,16 @@ export async function readAudioUnits(
   return [...units.values()].toSorted(
     (a, b) => (a.vendor ?? "").localeCompare(b.vendor ?? "") || a.name.localeCompare(b.name),
   );
+}
+
+export function auRootsOf({
+  home,
+  auRoots,
+}: {
+  home: string | null;
+  auRoots?: readonly string[];
+}): readonly string[] {
+  return auRoots ?? [...AU_ROOTS, ...(home ? [join(home, USER_AU_ROOT)] : [])];
 }
 
 const keyOf = ({ type, subtype, mfr }: Component): string => [type, subtype, mfr].join("\n");

@@ -13,7 +13,7 @@ import { templateKind, templateUid } from "./uid.ts";
 
 export { KEY_RULE, keyOf, ROOT_KEY } from "./key-rules.ts";
 export { type ParsedTemplate, parseMotionTemplate, type PublishedControl } from "./parse.ts";
-export { templateUid } from "./uid.ts";
+export { templateKind, templateUid } from "./uid.ts";
 
 export type ReadTemplate =
   | {

@@ -54,6 +54,8 @@ export interface Sighting {
 export interface CatalogCommand {
   id: string;
   name?: string;
+  /** Where the menus show another title. */
+  menu_title?: string;
   keys: string | null;
   glyphs?: string | null;
   menu: string[] | null;

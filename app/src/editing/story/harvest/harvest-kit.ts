@@ -116,19 +116,27 @@ function assetOf(node: XmlElement, byId: ReadonlyMap<string, XmlElement>): Harve
 
 function effectKeysOf({ root, byId }: HarvestIndex): string[] {
   const filters = elementsOf(root).filter(({ name }) => name === "filter-video");
-  return filters.flatMap(({ attrs, children }) => {
-    const effect = byId.get(attrs.get("ref") ?? "");
-    const uid = effect?.name === "effect" && effect.attrs.get("uid");
-    if (!uid) return [];
-    const keys = children.map(({ name, attrs: own }) => (name === "param" && own.get("key")) || "");
-    return keys
-      .filter(Boolean)
-      .map((key) => `${cutText(uid, MAX_TEXT)}#${cutText(key, MAX_PARAMETER_KEY)}`);
+  return filters.flatMap((filter) => effectParameters(filter, byId).map(({ key }) => key));
+}
+
+/** The parameters that an effect sets directly. Each key is the effect's uid, "#" and the parameter's own key. */
+export function effectParameters(
+  { attrs, children }: XmlElement,
+  byId: HarvestIndex["byId"],
+): { key: string; value: string }[] {
+  const effect = byId.get(attrs.get("ref") ?? "");
+  const uid = effect?.name === "effect" && effect.attrs.get("uid");
+  if (!uid) return [];
+  return children.flatMap(({ name, attrs: own }) => {
+    const key = name === "param" && own.get("key");
+    if (!key) return [];
+    const named = `${cutText(uid, MAX_TEXT)}#${cutText(key, MAX_PARAMETER_KEY)}`;
+    return [{ key: named, value: own.get("value") ?? "" }];
   });
 }
 
 /** The element and everything inside it, in document order. */
-function elementsOf(element: XmlElement): XmlElement[] {
+export function elementsOf(element: XmlElement): XmlElement[] {
   const found: XmlElement[] = [];
   const waiting = [element];
   for (let next = waiting.pop(); next; next = waiting.pop()) {

@@ -1,6 +1,15 @@
 import { describe, expect, test } from "vitest";
 
-import { applyHarvest, customLutHarvest, harvestKit, indexOf, parseXml, twinOf } from "./index.ts";
+import {
+  applyHarvest,
+  compareHarvest,
+  customLutHarvest,
+  HARVEST_KEYS,
+  harvestKit,
+  indexOf,
+  parseXml,
+  twinOf,
+} from "./index.ts";
 
 describe("parseXml", () => {
   test("reads a tree, and expands no entity", () => {
@@ -79,6 +88,50 @@ test("finds a written asset again by its uid, else by its file", () => {
   expect(twinIn(EXPORT.replaceAll("r2", "r7").replace("a.mov", "b.mov"))).toBe("r7");
   expect(twinIn(EXPORT.replaceAll("r2", "r7").replace("U1", "U2"))).toBe("r7");
   expect(twinIn(EXPORT.replace("a.mov", "b.mov").replace("U1", "U2"))).toBeUndefined();
+});
+
+const PROBE = `<fcpxml version="1.13"><resources>
+  <format id="r1" frameDuration="1/240s"/><effect id="r3" uid="FxPlug:1"/>
+  <asset id="r2" uid="U1" format="r1" customLUTOverride="Vendor 7">
+    <metadata><md key="com.vendor.scene" value="4"/></metadata>
+  </asset>
+  <media id="r4"><multicam><mc-angle name="A"/><mc-angle name="B"/></multicam></media>
+</resources><library><event>
+  <asset-clip ref="r2"><timeMap><timept time="0s" value="0s"/><timept time="10s" value="2400/240s"/></timeMap>
+    <conform-rate srcFrameRate="120"/><keyword value="ocean, boat"/><rating value="favorite"/>
+    <filter-video ref="r3"><param key="9/1" value="a.cube"/></filter-video></asset-clip>
+  <audition><asset-clip ref="r2"/><asset-clip ref="r2"/></audition><mc-clip ref="r4"/>
+  <keyword-collection name="ocean"/>
+  <smart-collection name="Best" match="all"><match-ratings value="favorites"/></smart-collection>
+</event></library></fcpxml>`;
+const ALL_KEYS = [
+  "lut-override:Vendor 7",
+  "md-key:com.vendor.scene",
+  "effect-key:FxPlug:1#9/1",
+  ...Object.values(HARVEST_KEYS).filter((key) => /^(?:time-map|conform|round-trip)/.test(key)),
+].toSorted();
+
+test.each([
+  { name: "other ids and the same times", change: ["r2", "r9"], lost: [] },
+  { name: "a time written otherwise", change: ["2400/240s", "10s"], lost: [] },
+  { name: "no LUT", change: ['customLUTOverride="Vendor 7"', ""], lost: ["lut-override:Vendor 7"] },
+  { name: "one keyword fewer", change: ["ocean, boat", "ocean"], lost: ["round-trip:keyword"] },
+  { name: "another speed", change: ["2400/240s", "1200/240s"], lost: ["time-map:240"] },
+  { name: "an angle fewer", change: ['<mc-angle name="B"/>', ""], lost: ["round-trip:mc-clip"] },
+  { name: "an emptied effect", change: ["a.cube", ""], lost: ["effect-key:FxPlug:1#9/1"] },
+])("a probe that comes back with $name", ({ change: [from = "", to = ""], lost }) => {
+  const marks = compareHarvest(indexOf(PROBE), indexOf(PROBE.replaceAll(from, to)));
+  expect(marks.map(({ key }) => key).toSorted()).toEqual(ALL_KEYS);
+  expect(marks.filter(({ status }) => status !== "round-trip").map(({ key }) => key)).toEqual(lost);
+});
+
+test("an export proves nothing of a recording that it lacks, or of a rate that its version lacks", () => {
+  const elsewhere = PROBE.replace("U1", "U2");
+  expect(compareHarvest(indexOf(PROBE), indexOf(elsewhere))).toEqual([]);
+  const older = indexOf(PROBE.replace("1.13", "1.9"));
+  const keys = compareHarvest(indexOf(PROBE), older).map(({ key }) => key);
+  expect(keys).toHaveLength(ALL_KEYS.length - 1);
+  expect(keys).not.toContain(HARVEST_KEYS.conform120);
 });
 
 test("the latest harvest decides, and keeps the earlier evidence", () => {

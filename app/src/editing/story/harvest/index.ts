@@ -7,5 +7,6 @@ export {
   type HarvestCatalog,
   type HarvestMark,
 } from "./apply-harvest.ts";
+export { compareHarvest } from "./compare-harvest.ts";
 export { harvestKit, type HarvestIndex, indexOf, twinOf } from "./harvest-kit.ts";
 export { parseXml, type XmlElement } from "./parse-xml.ts";

@@ -1,0 +1,28 @@
+/**
+ * NAME     volumes: tells which files lie on a memory card or an external drive
+ * PURPOSE  Such clips may be gone when the film is made.
+ */
+import { realpath } from "node:fs/promises";
+import { join, relative } from "node:path";
+import { pathNames } from "#main/shared/paths.ts";
+
+/** Returns the path of the removable volume that holds a file, or null. `root` is where volumes are mounted. */
+export function removableVolumes(root: string): (file: string) => Promise<string | null> {
+  const known = new Map<string, Promise<boolean>>();
+  return async (file) => {
+    const [name, ...below] = pathNames(relative(root, file));
+    if (!name || name === ".." || below.length === 0) return null;
+    const volume = join(root, name);
+    const isRemovable = known.get(volume) ?? isNotStartDisk(volume);
+    known.set(volume, isRemovable);
+    return (await isRemovable) ? volume : null;
+  };
+}
+
+/** The start-up disk has an entry of its own among the volumes: a link to "/". */
+async function isNotStartDisk(volume: string): Promise<boolean> {
+  return realpath(volume).then(
+    (real) => real !== "/",
+    () => true,
+  );
+}

@@ -560,6 +560,8 @@ const globe = leisureClip("wk-globe", {
     [9.3, { head: [10, 0, 3], armR: [0, 16], face: HAPPY }, "sine"],
     [9.9, {}, "sine"],
   ],
+  // His eyes catch one country after another.
+  osc: { "eyes.x": { f: 2.5, amp: during(0.022, 2.2, 4.8, 0.4) } },
   events: [{ t: 6.1, sym: "exclaim", at: "headL", dur: 1 }],
 });
 
@@ -583,7 +585,7 @@ const bowling = leisureClip("wk-bowling", {
           [0, 0],
           [LET_GO, 0, "out2"],
           [3.85, 1],
-          [5.9, 1, "inOut2"],
+          [5.2, 1, "inOut2"],
           [7.4, 0],
         ],
         vis: [
@@ -592,8 +594,8 @@ const bowling = leisureClip("wk-bowling", {
           [LET_GO, 1],
           [4, 1, "linear"],
           [4.01, 0],
-          [5.9, 0, "linear"],
-          [5.91, 1],
+          [5.2, 0, "linear"],
+          [5.21, 1],
           [7.46, 1, "linear"],
           [7.47, 0],
         ],
@@ -601,22 +603,22 @@ const bowling = leisureClip("wk-bowling", {
     },
     {
       model: "wk3-bowling-pins",
-      x: LINE.x + 0.82 * LANE.x,
-      z: LINE.z + 0.82 * LANE.z,
+      x: LINE.x + 0.76 * LANE.x,
+      z: LINE.z + 0.76 * LANE.z,
       keys: {
         show: [
           [0, 0, "outBack"],
           [0.4, 1],
-          [5.4, 1, "in"],
-          [5.65, 0],
+          [4.9, 1, "in"],
+          [5.2, 0],
           [5.8, 0, "out"],
           [6, 1],
           [8.9, 1, "inBack"],
           [9.25, 0],
         ],
         knock: [
-          [3.2, 0, "out"],
-          [4, 1, "linear"],
+          [3.14, 0, "out"],
+          [3.94, 1, "linear"],
           [5.7, 1, "linear"],
           [5.71, 0],
         ],

@@ -227,21 +227,21 @@ export const filmGlasses: PropKind = {
   ],
   build(kit) {
     const { white, coral, sky } = kit.COLORS;
-    const [y, z] = [DIM.eyes.y, headFrontZ(0, 0) + 0.035];
+    const [y, z] = [DIM.eyes.y + 0.012, headFrontZ(0, 0) + 0.035];
     const lens = (side: number, color: string) => {
-      const at = [0.125 * side, y, z];
+      const at = [0.112 * side, y, z];
       const bar = (w: number, h: number, dx: number, dy: number) =>
-        exactBox(kit, w, h, 0.02, white, { r: 0.005, at: [0.125 * side + dx, y + dy, z] });
-      const glass = kit.panel(0.2, 0.15, color, { at, opacity: 0.55 });
+        exactBox(kit, w, h, 0.02, white, { r: 0.005, at: [0.112 * side + dx, y + dy, z] });
+      const glass = kit.panel(0.2, 0.18, color, { at, opacity: 0.55 });
       // After the eyes, which are drawn last of the figure.
       glass.renderOrder = 2;
       return [
         glass,
         ...[-1, 1].flatMap((to) => [
-          bar(0.235, 0.024, 0, 0.083 * to),
-          bar(0.024, 0.18, 0.108 * to, 0),
+          bar(0.224, 0.022, 0, 0.095 * to),
+          bar(0.022, 0.2, 0.101 * to, 0),
         ]),
-        kit.rod([0.23 * side, y + 0.05, z], [0.47 * side, y + 0.03, 0.12], 0.011, white),
+        kit.rod([0.215 * side, y + 0.05, z], [0.47 * side, y + 0.03, 0.12], 0.011, white),
       ];
     };
     return kit.group([...lens(-1, coral), ...lens(1, sky)]);

@@ -15,7 +15,7 @@ export const FCPXML_DTD = `
 <!ELEMENT asset (media-rep+)>
 <!ATTLIST asset id ID #REQUIRED name CDATA #IMPLIED start CDATA #IMPLIED duration CDATA #IMPLIED
   hasVideo CDATA #IMPLIED hasAudio CDATA #IMPLIED format IDREF #IMPLIED
-  audioSources CDATA #IMPLIED audioChannels CDATA #IMPLIED audioRate CDATA #IMPLIED>
+  videoSources CDATA #IMPLIED audioSources CDATA #IMPLIED audioChannels CDATA #IMPLIED audioRate CDATA #IMPLIED>
 <!ELEMENT media-rep EMPTY>
 <!ATTLIST media-rep kind CDATA #IMPLIED src CDATA #REQUIRED>
 <!ELEMENT library (event*)>
@@ -30,7 +30,8 @@ export const FCPXML_DTD = `
 <!ELEMENT spine (asset-clip | gap)*>
 <!ELEMENT asset-clip EMPTY>
 <!ATTLIST asset-clip ref IDREF #REQUIRED offset CDATA #IMPLIED name CDATA #IMPLIED
-  start CDATA #IMPLIED duration CDATA #IMPLIED>
+  start CDATA #IMPLIED duration CDATA #IMPLIED format IDREF #IMPLIED
+  tcFormat (DF | NDF) #IMPLIED>
 <!ELEMENT gap EMPTY>
 <!ATTLIST gap offset CDATA #IMPLIED duration CDATA #REQUIRED>
 `;

@@ -56,10 +56,17 @@ export const videoChannels = {
   "editing:operator-prepare": request<[{ offerId: string }]>("editing.operatorPrepare"),
   "editing:operator-started":
     request<[{ offerId: string; sessionId: string }]>("editing.operatorStarted"),
-  "editing:operator-ended":
-    request<
-      [{ offerId: string; sessionId: string; outcome: string; reason?: string; via?: string }]
-    >("editing.operatorEnded"),
+  "editing:operator-ended": request<
+    [
+      {
+        offerId: string;
+        sessionId: string | null;
+        outcome: string;
+        reason?: string;
+        via?: string;
+      },
+    ]
+  >("editing.operatorEnded"),
   "editing:studio-gate": request("editing.studioGate"),
 
   "studio:state": request("studio.state", "studio"),

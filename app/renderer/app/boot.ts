@@ -46,6 +46,7 @@ import { catchErrors, startUp } from "./startup.ts";
 import { startStatus } from "./status.ts";
 import { startTalkPage } from "./talk-page.ts";
 import { startNotchConsent } from "./team-moxel/agent-card/notch-consent.ts";
+import { startLaneReview } from "./team-moxel/lane-review.ts";
 import { startTeamFeed } from "./team-moxel/team-page.ts";
 import { startVoice } from "./voice.ts";
 
@@ -90,6 +91,7 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["document drop", startDocumentDrop],
   ["plan approval", startNotchConsent],
   ["agent plans", startAgentPlans],
+  ["lane review", startLaneReview],
   ["do it", startDoIt],
   ["native chrome", startNativeChrome],
   ["settings window", startSettingsWindow],

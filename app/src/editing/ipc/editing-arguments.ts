@@ -70,3 +70,23 @@ export function answerOf(answer: unknown, fields: readonly string[] = []): Unkno
   const named = fields.filter((field) => more[field] !== undefined);
   return { ok: true, ...Object.fromEntries(named.map((field) => [field, more[field]])) };
 }
+
+const OFFER_ID = /^[a-z\d][\w.:-]{0,95}$/i;
+const SESSION_ID = /^[\w.:-]{1,128}$/;
+const OUTCOME = /^[a-z]+(?:-[a-z]+)*$/;
+const MAX_REASON = 64;
+
+/** The card's word on how its offer ended. The Operator judges the steps itself. */
+export function endedOf(given: unknown): UnknownRecord | null {
+  const { offerId, sessionId, outcome, reason, via } = isRecord(given) ? given : {};
+  if (typeof offerId !== "string" || !OFFER_ID.test(offerId)) return null;
+  const isSession = typeof sessionId === "string" && SESSION_ID.test(sessionId);
+  const isOutcome = typeof outcome === "string" && OUTCOME.test(outcome);
+  return {
+    offerId,
+    sessionId: isSession ? sessionId : null,
+    outcome: isOutcome ? outcome : "unknown",
+    reason: typeof reason === "string" ? reason.slice(0, MAX_REASON) : null,
+    via: via === "notch" ? "notch" : "card",
+  };
+}

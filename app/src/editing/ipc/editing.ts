@@ -8,7 +8,8 @@ import type { EditingAudit } from "#main/editing/audit.ts";
 import type { EditingLane } from "#main/editing/lane/index.ts";
 import { RUN_ID } from "#main/editing/lane/run/run-record.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
-import { answerOf, readBase, readPanelOps } from "./editing-arguments.ts";
+import type { OperatorWiring } from "../operator-wiring/index.ts";
+import { answerOf, endedOf, readBase, readPanelOps } from "./editing-arguments.ts";
 
 export interface EditingCalls {
   lane: Pick<
@@ -26,6 +27,8 @@ export interface EditingCalls {
     | "reviseOps"
   >;
   audit: Pick<EditingAudit, "read">;
+  /** Steps inside editors. */
+  operator: Pick<OperatorWiring, "prepare" | "started" | "ended">;
 }
 
 const refused = (error: string) => ({ ok: false, error });
@@ -39,9 +42,6 @@ const UNSERVED = [
   "editing:story-decline",
   "editing:broll-view",
   "editing:broll-answer",
-  "editing:operator-prepare",
-  "editing:operator-started",
-  "editing:operator-ended",
   "editing:studio-gate",
 ] as const;
 
@@ -136,6 +136,28 @@ export function registerEditingIpc(deps: {
       if (!ops) return refused("bad-ops");
       const change = { ops, via: "click", base: readBase(given["base"]) };
       return answerOf(await lane.reviseOps(runId, change), ["revision"]);
+    }),
+  );
+  const toOperator =
+    (answer: (operator: EditingCalls["operator"], given: unknown) => unknown) =>
+    (_event: unknown, given: unknown) =>
+      calls ? answer(calls.operator, given) : refused("unavailable");
+  channels.handle(
+    "editing:operator-prepare",
+    fromTrustedFrame,
+    toOperator((operator, given) => operator.prepare(given)),
+  );
+  channels.handle(
+    "editing:operator-started",
+    fromTrustedFrame,
+    toOperator((operator, given) => operator.started(given)),
+  );
+  channels.handle(
+    "editing:operator-ended",
+    fromTrustedFrame,
+    toOperator((operator, given) => {
+      const report = endedOf(given);
+      return report ? operator.ended(report) : refused("bad-offer");
     }),
   );
   for (const channel of UNSERVED) {

@@ -73,6 +73,8 @@ export interface OperatorHooks {
   onSession?: (sessionId: string) => void;
   /** The card is on screen. */
   onOffered?: () => void;
+  /** The timeline may be read back on a card of its own meanwhile. */
+  readback?: boolean;
 }
 /** Answers are read as records, and a failure is no answer. */
 export interface LaneOperator {

@@ -27,15 +27,16 @@ import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
 import { createRunner } from "./backend.ts";
 import type { Video } from "./contract.ts";
+import { createOperator } from "./operator.ts";
 import { laneForRouting } from "./routing-gates.ts";
 
-export const needs = ["tts", "routing", "skills"] as const;
+export const needs = ["tts", "routing", "skills", "agent"] as const;
 
 const OWNER = "editing";
 const WORK = "video";
 const STOP = "video-run-stop";
 
-export function wire(core: Core, { tts, routing, skills }: Needs<typeof needs>): Video {
+export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof needs>): Video {
   const { account, cards, clock, dataFolder, models, settings, status } = core;
   const stores = createJobStores({
     userData: dataFolder,
@@ -59,6 +60,7 @@ export function wire(core: Core, { tts, routing, skills }: Needs<typeof needs>):
   const decide = (words: string, { studio }: { studio: boolean }) =>
     decideVideoOptions(words, { router: models.routerModel, clock, studio });
 
+  const operator = createOperator(core, agent);
   const audit = createEditingAudit({ dir: join(dataFolder, "editing", "audit"), clock });
   const editing = createEditingLane({
     clock,
@@ -111,7 +113,7 @@ export function wire(core: Core, { tts, routing, skills }: Needs<typeof needs>):
     options: createLaneOptions({ clock, decide }),
     fonts: null,
     finalCut: platform().id === "mac" ? {} : null,
-    operator: null,
+    operator: operator.lane,
     openEditor: null,
     openFile: async (file) => (await core.shell.shell.openPath(file)) === "",
     revealFile: async (file) => {
@@ -137,7 +139,7 @@ export function wire(core: Core, { tts, routing, skills }: Needs<typeof needs>):
     await jobs.reconcile();
     await editing.recoverOnLaunch();
   });
-  return { lane: editing, audit, jobs };
+  return { lane: editing, audit, jobs, operator };
 }
 
 /** In the system's own panel: the answer decides which of the user's files is edited. */

@@ -1,5 +1,5 @@
 /**
- * NAME     neighbours: whoever else asks the user something on the card surface
+ * NAME     neighbours: the other features that ask the user something on the card surface
  * PURPOSE  Each of them is present or absent as a whole. The agent's cards work without any.
  * SCOPE    Types only. A feature contributes its interface to `agent.parts`.
  */
@@ -9,6 +9,8 @@ export interface CardNeighbours {
   recordingConsent?: RecordingConsentCard;
   /** An edit's question that has waited behind the agent's can be shown now. */
   freeLaneCards: () => void;
+  /** The plan is the editing lane's own, for the editor that it knows. */
+  isLanePlan?: (task: string, plan: readonly unknown[]) => boolean;
 }
 
 /** The Notetaker's card that reminds the user to let everyone know. It goes before every other question. */

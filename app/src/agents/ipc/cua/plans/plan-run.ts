@@ -5,6 +5,7 @@
  */
 import { planActions, validatePlan } from "#main/agents/cua/action-planner/index.ts";
 import type { PolicyEvaluator } from "#main/agents/cua/agent-policy/index.ts";
+import type { CardNeighbours } from "#main/agents/cua/consent/neighbours.ts";
 import type { PlanCards } from "#main/agents/cua/consent/plan-cards.ts";
 import type { ExecSessionSnapshot } from "#main/agents/cua/exec-session/index.ts";
 import { type PlanApprovals, planKey } from "#main/agents/cua/plan-approval/index.ts";
@@ -39,6 +40,8 @@ export interface PlanRunDeps extends PlanForApprovalDeps, PlanSessionDeps {
   runMeter: () => RunMeter;
   policy: () => PolicyEvaluator;
   cards: StepCards["cards"] & Pick<PlanCards, "confirmAgentPlan">;
+  /** Steps for a video editor are compiled from its menus. A model must never change them. */
+  isLanePlan?: CardNeighbours["isLanePlan"];
 }
 
 export async function planRun(
@@ -63,7 +66,10 @@ export async function planRun(
   if (refusal) return refusal;
   // Text and keys name no control, so they would go to whatever app is in front.
   const isThere = opensFirst(steps) || deps.approvals.isFor(key, read?.pid ?? null);
-  if (!isThere || steps.length !== approved.length) return planAfresh(task, deps);
+  const isLane = deps.isLanePlan?.(task, approved) === true;
+  if (!isThere || steps.length !== approved.length) {
+    return isLane ? refuse("plan-changed") : planAfresh(task, deps);
+  }
 
   deps.cuaSyncEnv();
   const meter = deps.runMeter();
@@ -83,7 +89,7 @@ export async function planRun(
       // The user has read the approved steps. A step that came later asks.
       confirmStep: async (step, question) =>
         !question.isReplanned || deps.cards.confirmAgentReplanStep(step),
-      replan: replanner(task, meter, deps),
+      replan: isLane ? undefined : replanner(task, meter, deps),
     },
     deps,
   );

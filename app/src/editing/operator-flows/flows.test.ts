@@ -1,0 +1,125 @@
+import { expect, test } from "vitest";
+import { allowed, checkPlan } from "../gates/operator/operator-scope.ts";
+import { compile, exportXmlName, type FlowContext, jobFile, liveCommand } from "./index.ts";
+
+const NOW = Date.UTC(2026, 0, 5);
+const DIR = "/Users/ada/Movies/Edits/Trip";
+const PROJECT = "Trip (Ottervale r1)";
+const seen = { how: "ax-menu", at: "2026-01-02" };
+const share = (changes: object = {}) => ({
+  id: "ShareDefaultDestination",
+  keys: "cmd+e",
+  menu: ["File", "Share", "Export File (default)…"],
+  enabled: true,
+  verified: seen,
+  ...changes,
+});
+const context = (command: object = {}, destination: object = {}): FlowContext => ({
+  now: NOW,
+  caps: { ok: true, caps: ["click", "key"] },
+  existing: [],
+  catalog: {
+    lang: "en",
+    commands: [share(command)],
+    share: {
+      from: "ax-menu",
+      destinations: [{ name: "Export File", is_default: true, verified: seen, ...destination }],
+    },
+  },
+});
+const args = { dir: DIR, project: PROJECT, name: PROJECT };
+
+test("a movie is exported by the menus' own chord, into the edit's folder", () => {
+  const plan = compile("fcp.export-file", args, context());
+  expect(plan).toMatchObject({
+    ok: true,
+    post: "movieRendered",
+    task: `Export "${PROJECT}" as a movie into the edit's folder`,
+  });
+  const steps = plan.ok
+    ? plan.steps.map((step) => ("keys" in step ? step.keys : "text" in step && step.text))
+    : [];
+  expect(steps).toEqual(["cmd+e", "return", PROJECT, "cmd+shift+g", DIR, "return", "return"]);
+  expect(checkPlan("fcp.export-file", plan)).toEqual({ ok: true });
+});
+
+test.each([
+  [
+    "no menus read lately",
+    { verified: { how: "ax-menu", at: "2025-11-01" } },
+    {},
+    "command-unverified",
+  ],
+  ["the item is off", { enabled: false }, {}, "command-disabled"],
+  [
+    "another destination is the default",
+    {},
+    { name: "Apple Devices 1080p" },
+    "default-not-export-file",
+  ],
+  ["no default was seen", {}, { is_default: false }, "default-unseen"],
+  ["it has no chord", { keys: null }, {}, "no-key"],
+  ["the helper can't press it", { keys: "cmd+slash" }, {}, "key-not-pressable"],
+])("no movie is exported when %s", (_, command, destination, why) => {
+  expect(compile("fcp.export-file", args, context(command, destination))).toEqual({
+    ok: false,
+    why,
+  });
+});
+
+test.each([
+  [{ ...args, dir: "/Movies/Films.fcpbundle/x" }, [], "bad-folder"],
+  [args, [`${PROJECT}.MOV`], "name-taken"],
+  [{ ...args, name: "a/b" }, [], "bad-name"],
+])("an export never writes over anything: %j", (given, existing, why) => {
+  expect(compile("fcp.export-file", given, { ...context(), existing })).toMatchObject({ why });
+});
+
+test("a command without a chord is found by the Help menu's search, where the helper can open it", () => {
+  const command = { menu: ["File", "Export XML…"], keys: null, enabled: true, verified: "ax-menu" };
+  const request = { dir: DIR, name: exportXmlName("Trip: Day 1", Date.UTC(2025, 2, 4, 5, 6, 7)) };
+  expect(request.name).toBe("Trip Day 1 read 20250304-050607");
+  expect(compile("fcp.export-xml", request, { command, caps: ["key"] })).toMatchObject({
+    why: "no-slash-key",
+  });
+  const plan = compile("fcp.export-xml", request, { command, caps: ["key", "keys-ext"] });
+  expect(plan).toMatchObject({ ok: true, route: "help-search" });
+  expect(plan.ok && plan.steps).toHaveLength(9);
+  expect(liveCommand({ ...command, menu: ["File", "Export: XML"] })).toBeNull();
+});
+
+test.each([
+  ["fcp.export-file", { dir: DIR }, { ok: true, adds: "a new movie in the job folder" }],
+  ["fcp.export-file", { dir: "/x/../Films.FCPBUNDLE/a" }, { ok: false, why: "overwrite" }],
+  ["fcp.export-file", { dir: "/Users/a/Library/Preferences" }, { ok: false, why: "preference" }],
+  [
+    "premiere.import-files",
+    { captions: ["/a/Other.prproj/x.srt"] },
+    { ok: false, why: "overwrite" },
+  ],
+  ["fcp.export-file", { destination: "YouTube" }, { ok: false, why: "share-destination" }],
+  ["fcp.delete-project", {}, { ok: false, why: "delete" }],
+  ["__proto__", {}, { ok: false, why: "not-in-scope" }],
+])("the scope of %s with %j", (recipe, given, answer) => {
+  expect(allowed(recipe, given)).toEqual(answer);
+});
+
+test.each([
+  [{ verb: "press", keys: "CMD+Q" }, "delete"],
+  [{ verb: "press", keys: "cmd+comma" }, "preference"],
+  [{ verb: "press", keys: "return", why: "Replace the file" }, "overwrite"],
+  [{ verb: "press", keys: "return", expect: { appears: "Settings" } }, "preference"],
+  [{ verb: "click", target: "Save" }, "verb"],
+])("a plan with %j is never offered", (step, why) => {
+  const steps = [{ verb: "press", keys: "return" }, step];
+  expect(checkPlan("fcp.export-file", { steps })).toEqual({ ok: false, why, step: 1 });
+});
+
+test("only the job's own files are named", () => {
+  const types = new Map([[".srt", true]]);
+  const check = (file: string) => jobFile(file, DIR, types, "Trip");
+  expect(check(`${DIR}/Trip.en.srt`)).toMatchObject({ ok: true, ext: ".srt" });
+  expect(check(`${DIR}/Trip en.srt`)).toEqual({ ok: false, why: "not a file Ottervale wrote" });
+  expect(check(`${DIR}/../Trip.en.srt`)).toEqual({ ok: false, why: "not a plain absolute path" });
+  expect(check("/other/Trip.en.srt")).toEqual({ ok: false, why: "not in the job's folder" });
+});

@@ -1,0 +1,102 @@
+/**
+ * NAME     evidence: gathers what proves a step inside an editor
+ */
+import { dirname, isAbsolute } from "node:path";
+import { sleep } from "#main/shared/async.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { type EvidenceContext, gatherMovie, LIMITS } from "../operator/index.ts";
+import { probeRender, type QcDeps } from "../render-qc.ts";
+import { checkRender } from "../resolve/render-proof.ts";
+
+const RENDER_POLL_MS = 5000;
+
+export interface EvidenceDeps extends QcDeps {
+  clock: Clock;
+  /** What Resolve does by itself after an import. Null where its scripting can't be used. */
+  resolveFinish: ((request: UnknownRecord) => Promise<unknown>) | null;
+}
+
+export function createEvidence(deps: EvidenceDeps) {
+  const { clock, platform, run } = deps;
+  const tools = { platform, ...(run && { run }) };
+  /** One run for each file and timeline, however often its proof is looked at. */
+  const finishes = new Map<string, Promise<UnknownRecord>>();
+
+  async function movieRendered({ expect, since, signal, once }: EvidenceContext) {
+    const { dir, name } = expect;
+    if (typeof dir !== "string" || typeof name !== "string") return null;
+    return gatherMovie(
+      { dir, name, since, expect },
+      {
+        clock,
+        signal,
+        probe: async (file) => {
+          const probed = await probeRender(file, tools);
+          return probed.probe ?? null;
+        },
+        ...(once && { boundMs: 0 }),
+      },
+    );
+  }
+
+  function resolveFinishOnce({ file, timeline, finish, luts }: UnknownRecord) {
+    const { resolveFinish } = deps;
+    const features = (Array.isArray(finish) ? finish : []).filter((one) => typeof one === "string");
+    if (!resolveFinish || features.length === 0 || typeof file !== "string") return null;
+    const key = `${file}\0${String(timeline)}`;
+    const begun =
+      finishes.get(key) ??
+      resolveFinish({
+        timeline,
+        dir: dirname(file),
+        features,
+        luts: isRecord(luts) ? luts : {},
+        name: timeline,
+      }).then(finishOf, () => ({ ran: false, why: "error", outcome: {}, render: false }));
+    finishes.set(key, begun);
+    return begun;
+  }
+
+  async function renderVerified({ expect, since, signal, ended, once }: EvidenceContext) {
+    const { file, timeline, format } = expect;
+    if (typeof file !== "string" || !isAbsolute(file)) return null;
+    const finish = ended === "done" ? await resolveFinishOnce(expect) : null;
+    const more = finish ? { finish } : {};
+    const until = clock.now() + (once ? 0 : LIMITS.renderMs);
+    while (!signal.aborted) {
+      const look = await checkRender(
+        {
+          dir: dirname(file),
+          timeline: typeof timeline === "string" ? timeline : "",
+          since,
+          expect,
+          format: typeof format === "string" ? format : null,
+        },
+        { ...tools, clock, signal },
+      ).catch(() => null);
+      if (look?.file && look.status !== "waiting" && look.status !== "refused") {
+        return { file: look.file, media: look.media ?? null, ...more };
+      }
+      if (clock.now() >= until) break;
+      await sleep(clock, RENDER_POLL_MS, signal).catch(() => {}); // the loop ends on a stop
+    }
+    return { file: null, ...more };
+  }
+
+  return (post: string, context: EvidenceContext): Promise<UnknownRecord | null> => {
+    if (post === "movieRendered") return movieRendered(context);
+    if (post === "renderVerified") return renderVerified(context);
+    return Promise.resolve(null);
+  };
+}
+
+function finishOf(given: unknown): UnknownRecord {
+  const { ran, why, outcome, render } = isRecord(given) ? given : {};
+  return {
+    ran: ran === true,
+    why: typeof why === "string" ? why : null,
+    outcome: isRecord(outcome) ? outcome : {},
+    render: render === true,
+  };
+}

@@ -1,0 +1,254 @@
+/**
+ * NAME     operator-wiring: connects the Operator to the editing lane and to the card in the main window
+ * PURPOSE  One need at a time drives the input. A session that starts for anything else is stopped.
+ * SCOPE    createOperatorWiring, once. It gives no consent and presses nothing.
+ */
+import { sleep } from "#main/shared/async.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import type { EditorId } from "#main/shared/video-wire.ts";
+import type { LaneOperator, OperatorHooks, OperatorNeed } from "../lane/deps.ts";
+import { createOperator, type OperatorDeps, type RunResult } from "../operator/index.ts";
+import type { QcDeps } from "../render-qc.ts";
+import { createEvidence, type EvidenceDeps } from "./evidence.ts";
+import { renderQc, renderWatch, type VerifiedMovie } from "./render-checks.ts";
+
+export { liveCatalog, type MenuOverlay, observedFrom, type Observed } from "./observed.ts";
+
+const log = createLog("operator");
+
+const OFFER_ID = /^[\w-]{1,80}$/;
+const SESSION_ID = /^[\w.:-]{1,128}$/;
+/** For the editor to come to the front. */
+export const PREPARE_MS = 5000;
+const PREPARE_POLL_MS = 250;
+export const LANE_STATUS: ReadonlyMap<RunResult["status"], string> = new Map([
+  ["verified", "ok"],
+  ["declined", "declined"],
+  ["blocked", "blocked"],
+  ["unverified", "unverified"],
+  ["stopped", "stopped"],
+]);
+
+export function editorOfRecipe(recipe: string): EditorId {
+  if (recipe.startsWith("resolve.")) return "resolve";
+  return recipe.startsWith("premiere.") ? "premiere" : "finalcut";
+}
+
+interface NeedContext {
+  laneOfferId: string;
+  hooks: OperatorHooks;
+  /** Of the Operator's own offers for this need. */
+  ids: Set<string>;
+  project: string | null;
+  editor: EditorId;
+  bundleId: string | null;
+  /** A timeline may be read back on a card of its own while this need is judged. */
+  readback: boolean;
+}
+
+export interface OperatorWiringDeps extends Pick<
+  OperatorDeps,
+  "agentMode" | "caps" | "sessionStatus" | "vetoSession" | "store" | "audit"
+> {
+  clock: Clock;
+  media: QcDeps;
+  resolveFinish: EvidenceDeps["resolveFinish"];
+  /** Returns false when there is no main window. */
+  sendToMain: (
+    channel: "editing:operator-offer" | "editing:operator-stop",
+    payload: { offerId: string; task?: string; plan?: readonly unknown[] },
+  ) => boolean;
+  observe: (of: { editor: EditorId; project: string | null }) => unknown;
+  catalog: (editor: EditorId) => unknown;
+  /** The Final Cut Pro among these ids, or any. */
+  finalCut: (bundleIds?: readonly string[]) => Promise<{ bundleId: string } | null>;
+  editorApp: (editor: EditorId) => Promise<{ bundleId: string } | null>;
+  openApp: (bundleId: string) => Promise<unknown>;
+  frontmost: () => Promise<string | null>;
+}
+
+export type OperatorWiring = ReturnType<typeof createOperatorWiring>;
+
+export function createOperatorWiring(deps: OperatorWiringDeps) {
+  const { clock } = deps;
+  let live: NeedContext | null = null;
+  let movie: VerifiedMovie | null = null;
+  const issued = new Set<string>();
+  let made = 0;
+
+  const operator = createOperator({
+    clock,
+    agentMode: deps.agentMode,
+    caps: deps.caps,
+    sessionStatus: deps.sessionStatus,
+    vetoSession: deps.vetoSession,
+    store: deps.store,
+    audit: deps.audit,
+    catalog: () => deps.catalog(live?.editor ?? "finalcut"),
+    observe: () =>
+      deps.observe({ editor: live?.editor ?? "finalcut", project: live?.project ?? null }),
+    newId() {
+      const id = `op-${clock.now().toString(36)}-${(made += 1)}`;
+      live?.ids.add(id);
+      issued.add(id);
+      return id;
+    },
+    send({ offerId, task, plan }) {
+      if (!deps.sendToMain("editing:operator-offer", { offerId, task, plan })) {
+        throw new Error("no main window");
+      }
+      attempt(() => live?.hooks.onOffered?.());
+    },
+    withdraw: ({ offerId }) => deps.sendToMain("editing:operator-stop", { offerId }),
+    evidence: createEvidence({ ...deps.media, clock, resolveFinish: deps.resolveFinish }),
+  });
+  const isBusy = (): boolean => live !== null || operator.busy();
+
+  function contextOf(
+    need: Pick<OperatorNeed, "recipe" | "bundleId" | "args">,
+    laneOfferId: string,
+    hooks: OperatorHooks = {},
+  ): NeedContext {
+    const editor = editorOfRecipe(need.recipe);
+    const { project } = need.args;
+    const isFinalCut = editor === "finalcut";
+    return {
+      laneOfferId,
+      hooks,
+      ids: new Set(),
+      project: isFinalCut && typeof project === "string" ? project : null,
+      editor,
+      bundleId: isFinalCut ? (need.bundleId ?? null) : null,
+      readback: hooks.readback === true,
+    };
+  }
+
+  /** The lane's folder is the one that the plan knows as `dir`. */
+  const argsOf = ({ out_dir, ...args }: UnknownRecord): UnknownRecord =>
+    out_dir === undefined ? args : { ...args, dir: out_dir };
+
+  async function offer(need: OperatorNeed, hooks: OperatorHooks) {
+    if (isBusy()) return { status: "blocked", why: "busy", consent: null };
+    if (!OFFER_ID.test(need.offerId)) return { status: "blocked", why: "bad-offer", consent: null };
+    const context = contextOf(need, need.offerId, hooks);
+    live = context;
+    const { recipe, args, expect } = need;
+    const end = await operator
+      .run({ id: need.offerId, recipe, args: argsOf(args), expect })
+      .catch((error: unknown) => {
+        log.warn("a step in an editor failed:", error);
+        return null;
+      });
+    if (live === context) live = null;
+    if (!end) return { status: "failed", why: "error", consent: null };
+    const { out_dir } = args;
+    const { verdict } = end;
+    if (end.status === "verified" && verdict && end.post === "movieRendered") {
+      movie = { ...verdict, dir: typeof out_dir === "string" ? out_dir : "" };
+    }
+    const isUnanswered = end.status === "blocked" && end.why === "no-answer";
+    const status = isUnanswered ? "timeout" : (LANE_STATUS.get(end.status) ?? "failed");
+    // A tap on either surface is a click.
+    const consent = end.consent && { via: "click" as const };
+    const hasEvidence = context.editor !== "finalcut" && verdict;
+    return { status, why: end.why, consent, ...(hasEvidence && { evidence: verdict.evidence }) };
+  }
+
+  async function check(need: Parameters<LaneOperator["check"]>[0]) {
+    if (isBusy()) return { ok: false, why: "busy" };
+    const context = contextOf(need, "look");
+    live = context;
+    const { recipe, args } = need;
+    const answer = await operator.check({ recipe, args: argsOf(args) }).catch(() => null);
+    if (live === context) live = null;
+    return answer?.ok ? { ok: true, why: null } : { ok: false, why: answer?.why ?? "error" };
+  }
+
+  const lane: LaneOperator = {
+    offer,
+    check,
+    withdraw(offerId) {
+      if (live?.laneOfferId === offerId) operator.stop();
+    },
+    vetoSession: deps.vetoSession,
+    isBusy,
+    renderWatch: (request) => renderWatch(movie, request),
+    renderQc: (request) => renderQc(movie, request, deps.media),
+  };
+
+  /** For reading a timeline back. Its folder is the truth, so nothing is judged here. */
+  async function offerPlan(plan: {
+    recipe: string;
+    task: string;
+    steps: readonly unknown[];
+    args?: UnknownRecord;
+  }) {
+    const outer = live?.readback && !operator.busy() ? live : null;
+    if ((live && !outer) || operator.busy()) return { status: "blocked", why: "busy" };
+    const { recipe, args = {} } = plan;
+    const context = contextOf(
+      { recipe, args, bundleId: undefined },
+      `rb${clock.now().toString(36)}`,
+    );
+    live = context;
+    const answer = await operator.offerPlan(plan).catch(() => ({ status: "failed", why: "error" }));
+    if (live === context) live = outer;
+    return answer;
+  }
+
+  /** The card's tap has started a session. */
+  function started(given: unknown) {
+    const { offerId, sessionId, via } = isRecord(given) ? given : {};
+    const isSession = typeof sessionId === "string" && SESSION_ID.test(sessionId);
+    if (typeof offerId !== "string" || !offerId || !isSession) {
+      return { ok: false, error: "bad-session" };
+    }
+    if (live?.ids.has(offerId) && operator.started({ offerId, sessionId, via })) {
+      attempt(() => live?.hooks.onSession?.(sessionId));
+      return { ok: true };
+    }
+    if (!issued.has(offerId)) return { ok: false, error: "no-offer" };
+    attempt(() => deps.vetoSession(sessionId)); // the offer is over
+    return { ok: true, vetoed: true };
+  }
+
+  /** Brings the editor to the front, after the tap and before anything is pressed. */
+  async function prepare(given: unknown): Promise<{ ok: true } | { ok: false; reason: string }> {
+    const { offerId } = isRecord(given) ? given : {};
+    const context = live;
+    if (!context || typeof offerId !== "string" || !context.ids.has(offerId)) {
+      return { ok: false, reason: "no-offer" };
+    }
+    const { editor, bundleId } = context;
+    const find = () =>
+      editor === "finalcut"
+        ? deps.finalCut(bundleId ? [bundleId] : undefined)
+        : deps.editorApp(editor);
+    const app = await find().catch(() => null);
+    if (!app || (bundleId && app.bundleId !== bundleId)) {
+      return { ok: false, reason: editor === "finalcut" ? "no-final-cut" : `no-${editor}` };
+    }
+    try {
+      await deps.openApp(app.bundleId);
+    } catch {
+      return { ok: false, reason: "open-failed" };
+    }
+    const since = clock.now();
+    for (;;) {
+      if ((await deps.frontmost().catch(() => null)) === app.bundleId) return { ok: true };
+      if (clock.now() - since >= PREPARE_MS) return { ok: false, reason: "not-frontmost" };
+      await sleep(clock, PREPARE_POLL_MS);
+    }
+  }
+
+  return {
+    lane,
+    offerPlan,
+    started,
+    prepare,
+    ended: (report: unknown) => ({ ok: operator.ended(report) }),
+  };
+}

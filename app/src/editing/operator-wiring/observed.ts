@@ -1,0 +1,80 @@
+/**
+ * NAME     observed: what one read of the screen says of an editor
+ * SCOPE    observedFrom for the Operator's preconditions, liveCatalog for its plans. Pure.
+ */
+import { dayOf } from "#main/editing/catalog/record/index.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+
+export interface Observed {
+  running: boolean;
+  frontmost: boolean;
+  /** A sheet is open on the front window. */
+  sheet: boolean;
+  /** Nothing else drives the input. */
+  idle: boolean;
+  /** The wanted project, when the screen names it. */
+  project: string | null;
+  dialog: null;
+  projectOpen: boolean;
+  scene?: UnknownRecord;
+}
+export interface ObserveOptions {
+  project?: string | null;
+  bundles: readonly string[];
+  inputBusy?: boolean;
+  keepScene?: boolean;
+}
+
+const plain = (text: unknown): string =>
+  (typeof text === "string" ? text : "").normalize("NFC").trim();
+const recordsIn = (list: unknown): UnknownRecord[] =>
+  (Array.isArray(list) ? list : []).filter(isRecord);
+
+export function observedFrom(
+  given: unknown,
+  { project, bundles, inputBusy, keepScene }: ObserveOptions,
+): Observed {
+  const scene = isRecord(given) ? given : {};
+  const { app, windowTitle, docTitle } = scene;
+  const windows = recordsIn(scene["windows"]);
+  const frontmost = typeof app === "string" && bundles.includes(app);
+  const wanted = plain(project);
+  const shown = [
+    windowTitle,
+    docTitle,
+    ...windows.map(({ title }) => title),
+    ...recordsIn(scene["targets"]).map(({ label, value }) => label || value),
+  ];
+  const isNamed = wanted !== "" && shown.some((text) => plain(text).includes(wanted));
+  const title = plain(windowTitle);
+  return {
+    running: frontmost,
+    frontmost,
+    sheet:
+      frontmost &&
+      windows.some(({ role, subrole }) => /sheet/i.test(`${plain(role)} ${plain(subrole)}`)),
+    idle: inputBusy !== true,
+    project: frontmost && isNamed ? wanted : null,
+    dialog: null,
+    projectOpen: frontmost && title !== "" && !/project manager/i.test(title),
+    ...(keepScene && frontmost && { scene }),
+  };
+}
+
+export interface MenuOverlay {
+  /** What the front app's menus say, or a refusal. */
+  menuOverlay: (catalog: unknown, scene: unknown, options: { at: string }) => unknown;
+  applyMenuOverlay: (catalog: unknown, overlay: unknown, now: number) => unknown;
+}
+
+/** The catalog as the editor's menus show it now. It stays as it is where they weren't read. */
+export function liveCatalog(
+  { menuOverlay, applyMenuOverlay }: MenuOverlay,
+  { catalog, scene, now }: { catalog: unknown; scene: unknown; now: number },
+): unknown {
+  if (!isRecord(catalog)) return null;
+  const overlay = attempt(() => menuOverlay(catalog, scene, { at: dayOf(now) }));
+  if (!isRecord(overlay) || overlay["ok"] !== true) return catalog;
+  return attempt(() => applyMenuOverlay(catalog, overlay, now)) ?? catalog;
+}

@@ -1,0 +1,86 @@
+/**
+ * NAME     render-checks: the movie that an export was verified for, and its checks
+ * PURPOSE  The lane never guesses a movie. It gets the one that the Operator has proven.
+ */
+import { basename, extname, join } from "node:path";
+import { setImmediate as pause } from "node:timers/promises";
+import { isCount, isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import type { StepJudged } from "../operator/verdict.ts";
+import { durationOf } from "../postconditions.ts";
+import { judgeLoudness, loudnessLine, measureWindows } from "../render-loudness.ts";
+import { type QcDeps, renderWindows } from "../render-qc.ts";
+
+export interface VerifiedMovie extends StepJudged {
+  dir: string;
+}
+
+const plain = (text: unknown): string =>
+  (typeof text === "string" ? text : "").normalize("NFC").trim();
+
+export function renderWatch(movie: VerifiedMovie | null, given: unknown) {
+  const { dir, name } = isRecord(given) ? given : {};
+  const { file_name, duration, fps, bytes } = movie?.evidence ?? {};
+  const isAsked =
+    movie?.verdict === "verified" &&
+    typeof file_name === "string" &&
+    plain(movie.dir) === plain(dir) &&
+    plain(basename(file_name, extname(file_name))) === plain(name);
+  if (!isAsked) return { status: "unverified" as const };
+  const length = durationOf(duration);
+  return {
+    status: "verified" as const,
+    file: join(movie.dir, file_name),
+    evidence: {
+      duration_s: length && length.num / length.den,
+      fps: fps ?? null,
+      bytes: isNumber(bytes) ? bytes : null,
+    },
+  };
+}
+
+export interface MovieCheck {
+  id: string;
+  status: "passed" | "failed" | "unmeasured";
+  what: string;
+  line?: string | null;
+}
+
+/** The verdict has held the movie to its rate and length already. */
+export async function renderQc(
+  movie: VerifiedMovie | null,
+  given: unknown,
+  deps: QcDeps,
+): Promise<{ checks: MovieCheck[] }> {
+  const { file, level, revision, loudness } = isRecord(given) ? given : {};
+  const { file_name, video_tracks, audio_tracks } = movie?.evidence ?? {};
+  const isIts = movie && typeof file_name === "string" && join(movie.dir, file_name) === file;
+  if (!isIts) return { checks: [] };
+  const has = (tracks: unknown) => (isCount(tracks) && tracks > 0 ? "passed" : "failed");
+  const checks: MovieCheck[] = [
+    { id: "frame-rate", status: "passed", what: "frame rate" },
+    { id: "length", status: "passed", what: "length" },
+    { id: "picture", status: has(video_tracks), what: "picture" },
+    { id: "sound", status: has(audio_tracks), what: "sound" },
+  ];
+  if (loudness === true)
+    checks.push(await loudnessOf(movie.evidence, file, { level, revision }, deps));
+  return { checks };
+}
+
+async function loudnessOf(
+  { audio_tracks }: UnknownRecord,
+  file: string,
+  { level, revision }: UnknownRecord,
+  deps: QcDeps,
+): Promise<MovieCheck> {
+  const measure = async () => {
+    if (!isCount(audio_tracks) || audio_tracks < 1) return judgeLoudness(null, level, "no-sound");
+    const version = isCount(revision) && revision > 0 ? revision : 1;
+    const sound = await renderWindows(file, version, deps);
+    return sound.ok
+      ? judgeLoudness(await measureWindows(sound.windows, pause), level)
+      : judgeLoudness(null, level, sound.why);
+  };
+  const check = await measure().catch(() => judgeLoudness(null, level, "undecodable"));
+  return { ...check, line: loudnessLine(check) };
+}

@@ -1,0 +1,248 @@
+/**
+ * NAME     operator: takes one step inside an editor, from its card to its proof
+ * PURPOSE  It presses nothing itself. The user's tap starts the steps, and what is there afterwards proves them.
+ * SCOPE    createOperator. One need at a time.
+ * NOTES    A step that an earlier run of the app began is looked for before it is offered again.
+ */
+import { sleep } from "#main/shared/async.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { createLog } from "#main/shared/log.ts";
+import { isNumber, isRecord, sha256, type UnknownRecord } from "#main/shared/values.ts";
+import { judgeNeed } from "./judge.ts";
+import { LIMITS, type Limits } from "./limits.ts";
+import { createOffers, type OfferResult, type Surface } from "./offer.ts";
+import { judge, type StepJudged } from "./verdict.ts";
+
+export { checkPreconditions } from "./judge.ts";
+export { LIMITS, LINES, NOT_RUN, SESSION_END } from "./limits.ts";
+export { gatherMovie } from "./movie-watch.ts";
+export type { OfferResult } from "./offer.ts";
+
+const log = createLog("operator");
+
+export interface OperateNeed {
+  id: string;
+  recipe: string;
+  args: UnknownRecord;
+  /** What the step is held to. */
+  expect: UnknownRecord;
+  /** The need's own proof, such as a timeline that was read back. */
+  evidence?: (post: string, context: EvidenceContext) => unknown;
+}
+export interface EvidenceContext {
+  expect: UnknownRecord;
+  since: number;
+  signal: AbortSignal;
+  /** Looks once, instead of waiting for what may never come. */
+  once?: true;
+  /** How the steps ended, in the session's own word. */
+  ended?: string;
+}
+export interface RunResult {
+  status: "verified" | "unverified" | "blocked" | "declined" | "failed" | "stopped" | "timeout";
+  why: string | null;
+  post: string | null;
+  verdict: StepJudged | null;
+  consent: { via: Surface; sessionId: string } | null;
+}
+
+/** Reads may fail: their usual value then refuses the step. Actions may fail without a word. */
+export interface OperatorDeps {
+  clock: Clock;
+  agentMode: () => unknown;
+  catalog: () => unknown;
+  caps: () => unknown;
+  observe: () => unknown;
+  send: (offer: { offerId: string; task: string; plan: readonly unknown[] }) => unknown;
+  withdraw: (offer: { offerId: string }) => unknown;
+  sessionStatus: (id: string) => string | null;
+  vetoSession: (id: string) => unknown;
+  evidence: (post: string, context: EvidenceContext) => unknown;
+  /** Outlives the app. */
+  store: {
+    get: (key: string) => unknown;
+    set: (key: string, record: UnknownRecord | null) => unknown;
+  };
+  audit: (entry: UnknownRecord) => unknown;
+  newId?: () => string;
+  limits?: Partial<Limits>;
+}
+
+/** A second try would do these again, or make a second timeline. */
+const ONCE_ONLY = /^(?:resolve\.|premiere\.(?!export-media)|fcp\.(?!export|confirm))/;
+
+export function createOperator(deps: OperatorDeps) {
+  const { clock } = deps;
+  const limits: Limits = { ...LIMITS, ...deps.limits };
+  let made = 0;
+  let running: AbortController | null = null;
+
+  const read = async <Value>(ask: () => unknown, usual: Value): Promise<unknown> => {
+    try {
+      return (await ask()) ?? usual;
+    } catch (error) {
+      log.debug("a read failed:", error);
+      return usual;
+    }
+  };
+  const act = (action: () => unknown): void => void read(action, null);
+
+  const offers = createOffers({
+    clock,
+    limits,
+    newId: deps.newId ?? (() => `op-${clock.now().toString(36)}-${(made += 1)}`),
+    send: deps.send,
+    withdraw: (offer) => act(() => deps.withdraw(offer)),
+    sessionStatus: deps.sessionStatus,
+    vetoSession: (id) => act(() => deps.vetoSession(id)),
+    audit: (entry) => act(() => deps.audit(entry)),
+  });
+  const judging = {
+    agentMode: async () => (await read(deps.agentMode, false)) === true,
+    catalog: () => read(deps.catalog, null),
+    caps: () => read(deps.caps, null),
+    observe: () => read(deps.observe, null),
+    now: () => clock.now(),
+  };
+
+  async function verify(
+    need: OperateNeed,
+    post: string,
+    context: EvidenceContext,
+  ): Promise<StepJudged> {
+    const gather = need.evidence ?? deps.evidence;
+    const evidence = await read(() => gather(post, context), null);
+    const { ended } = context;
+    const truth = isRecord(evidence)
+      ? {
+          ...evidence,
+          expect: {
+            ...(isRecord(evidence["expect"]) ? evidence["expect"] : {}),
+            ...context.expect,
+          },
+          ...(ended !== undefined && { ended }),
+        }
+      : null;
+    const verdict = judge(post, truth);
+    act(() => deps.audit({ kind: "operator-verdict", ...verdict }));
+    return verdict;
+  }
+
+  async function run(need: OperateNeed): Promise<RunResult> {
+    const controller = new AbortController();
+    running = controller;
+    const key = keyOf(need);
+    const end = await take(need, key, controller.signal);
+    if (running === controller) running = null;
+    // Only a step that a quit cut short is looked for again.
+    await read(() => deps.store.set(key, null), null);
+    return end;
+  }
+
+  async function take(need: OperateNeed, key: string, signal: AbortSignal): Promise<RunResult> {
+    const result = (
+      status: RunResult["status"],
+      why: string | null,
+      more: Partial<RunResult> = {},
+    ): RunResult => ({ status, why, post: null, verdict: null, consent: null, ...more });
+
+    const earlier = await read(() => deps.store.get(key), null);
+    if (isRecord(earlier)) {
+      const found = await findEarlier(need, earlier, signal);
+      if (found) return result("verified", null, found);
+    }
+    const tries = ONCE_ONLY.test(need.recipe) ? 1 : limits.offers;
+    const strikes = tries === 1 ? 1 : limits.strikes;
+    let failed = 0;
+    for (let offered = 0; offered < tries; offered += 1) {
+      if (signal.aborted) return result("stopped", "stopped");
+      const judged = await judgeNeed(judging, need.recipe, need.args);
+      if (!judged.ok) return result("blocked", judged.why);
+      const { plan } = judged;
+      const { post } = plan;
+      const expect = { ...plan.expect, ...need.expect };
+      const since = clock.now();
+      await read(() => deps.store.set(key, { post, expect, since }), null);
+      const offer = await offerParts(plan, signal);
+      const consent =
+        offer.sessionId && offer.via ? { via: offer.via, sessionId: offer.sessionId } : null;
+      if (!consent) {
+        const isUnanswered = offer.status === "timeout";
+        if (isUnanswered) return result("blocked", "no-answer", { post });
+        const status = offer.status === "ok" ? "failed" : offer.status;
+        return result(status, offer.why ?? offer.status, { post });
+      }
+      if (offer.status === "stopped") return result("stopped", "stopped", { post, consent });
+      const { ended } = offer;
+      const context = { expect, since, signal, ...(ended !== undefined && { ended }) };
+      for (;;) {
+        const verdict = await verify(need, post, context);
+        if (verdict.verdict === "verified")
+          return result("verified", null, { post, verdict, consent });
+        if (signal.aborted) return result("stopped", "stopped", { post, verdict, consent });
+        failed += 1;
+        if (strikes === 1) return result("unverified", verdict.why, { post, verdict, consent });
+        if (failed >= strikes) return result("blocked", "escalated", { post, verdict, consent });
+        // Steps that broke off are offered again. Those that ran may only need more time.
+        if (offer.status !== "ok") break;
+        await sleep(clock, limits.recheckMs, signal).catch(() => {});
+      }
+    }
+    return result("blocked", "escalated");
+  }
+
+  /** Each part has a card and a tap of its own. */
+  async function offerParts(
+    plan: { recipe: string; task: string; steps: readonly unknown[]; runs?: readonly object[] },
+    signal: AbortSignal,
+  ): Promise<OfferResult> {
+    const { recipe } = plan;
+    const parts = plan.runs ?? [plan];
+    let last: OfferResult | null = null;
+    for (const part of parts) {
+      const offer = await offers.offerPlan({ recipe, ...part });
+      const isOptional = "optional" in part && last?.status === "ok";
+      if (offer.status !== "ok") return isOptional && last ? last : offer;
+      last = offer;
+      if (signal.aborted) return { ...offer, status: "stopped" };
+    }
+    return last ?? (await offers.offerPlan(plan));
+  }
+
+  async function findEarlier(
+    need: OperateNeed,
+    { post, since, expect }: UnknownRecord,
+    signal: AbortSignal,
+  ): Promise<Pick<RunResult, "post" | "verdict"> | null> {
+    if (typeof post !== "string" || !isNumber(since) || !isRecord(expect)) return null;
+    const context = { expect: { ...expect, ...need.expect }, since, signal };
+    let verdict = await verify(need, post, { ...context, once: true });
+    // It is being written: that is waited for.
+    if (verdict.why === "still-writing") verdict = await verify(need, post, context);
+    return verdict.verdict === "verified" ? { post, verdict } : null;
+  }
+
+  return {
+    run,
+    /** A plan whose result its caller judges. */
+    offerPlan: (plan: unknown) => offers.offerPlan(plan),
+    /** Whether the need would be offered now. It only reads. */
+    async check(need: { recipe: unknown; args: unknown }) {
+      const judged = await judgeNeed(judging, need.recipe, need.args);
+      return judged.ok ? { ok: true as const } : judged;
+    },
+    started: (report: unknown) => offers.started(report),
+    ended: (report: unknown) => offers.ended(report),
+    stop(): void {
+      running?.abort();
+      offers.stop();
+    },
+    busy: () => offers.busy(),
+  };
+}
+
+/** The same need has the same key after a restart, though its offer has another id. */
+function keyOf({ recipe, args }: OperateNeed): string {
+  const { dir, project, name, file, timeline, sequence } = args;
+  return sha256(JSON.stringify([recipe, dir, project, name, file, timeline, sequence]));
+}

@@ -1,0 +1,95 @@
+/**
+ * NAME     judge: whether a step inside an editor can be offered now
+ * PURPOSE  The plan is made from fresh reads of the editor, each time.
+ */
+import { readdir } from "node:fs/promises";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { allowed, checkPlan } from "../gates/operator/operator-scope.ts";
+import { compile, type OperatorPlan, RECIPES } from "../operator-flows/index.ts";
+
+export interface JudgeDeps {
+  /** The user lets Moxel work in other apps. */
+  agentMode: () => Promise<boolean>;
+  catalog: () => Promise<unknown>;
+  /** What the input helper can do. */
+  caps: () => Promise<unknown>;
+  /** A fresh read of the screen. */
+  observe: () => Promise<unknown>;
+  now: () => number;
+}
+
+export type Stage = "scope" | "agent-mode" | "compile" | "precondition";
+export type Refusal = { ok: false; why: string; stage: Stage };
+export type Offerable = { ok: true; plan: OperatorPlan } | Refusal;
+
+type Met = (observed: UnknownRecord, expect: UnknownRecord) => boolean;
+const runs = ({ running, frontmost }: UnknownRecord): boolean =>
+  running === true || frontmost === true;
+const plain = (name: unknown): string =>
+  (typeof name === "string" ? name : "").normalize("NFC").trim();
+
+/** The code is the answer when it isn't met. A fact that was not read is not met. */
+const PRECONDITIONS: ReadonlyMap<unknown, readonly [code: string, isMet: Met]> = new Map<
+  unknown,
+  readonly [string, Met]
+>([
+  ["frontmost-final-cut", ["final-cut-not-running", runs]],
+  ["frontmost-resolve", ["resolve-not-running", runs]],
+  ["frontmost-premiere", ["premiere-not-running", runs]],
+  ["project-open", ["no-project-open", ({ projectOpen }) => projectOpen === true]],
+  [
+    "project-in-timeline",
+    [
+      "project-not-open",
+      ({ project }, expect) =>
+        plain(expect["project"]) !== "" && plain(expect["project"]) === plain(project),
+    ],
+  ],
+  ["no-sheet", ["sheet-open", ({ sheet }) => sheet === false]],
+  ["input-idle", ["input-busy", ({ idle }) => idle === true]],
+  ["import-dialog", ["no-dialog", ({ dialog }) => isRecord(dialog)]],
+]);
+
+export function checkPreconditions(
+  list: unknown,
+  observed: unknown,
+  expect: unknown,
+): { ok: true } | { ok: false; why: string } {
+  const seen = isRecord(observed) ? observed : {};
+  for (const name of Array.isArray(list) ? list : []) {
+    const [code, isMet] = PRECONDITIONS.get(name) ?? ["unknown-precondition", () => false];
+    if (!isMet(seen, isRecord(expect) ? expect : {})) return { ok: false, why: code };
+  }
+  return { ok: true };
+}
+
+export async function judgeNeed(
+  deps: JudgeDeps,
+  recipe: unknown,
+  given: unknown,
+): Promise<Offerable> {
+  const args = isRecord(given) ? given : {};
+  const refuse = (why: string, stage: Stage): Refusal => ({ ok: false, why, stage });
+  if (typeof recipe !== "string" || !RECIPES.has(recipe)) return refuse("unknown-recipe", "scope");
+  const scope = allowed(recipe, args);
+  if (!scope.ok) return refuse(scope.why, "scope");
+  if (!(await deps.agentMode())) return refuse("agent-mode-off", "agent-mode");
+
+  const [catalog, observed] = [await deps.catalog(), await deps.observe()];
+  const seen = isRecord(observed) ? observed : {};
+  const { dir } = args;
+  const existing = typeof dir === "string" ? await readdir(dir).catch(() => []) : [];
+  const plan = compile(recipe, args, {
+    catalog,
+    caps: await deps.caps(),
+    existing,
+    now: deps.now(),
+    dialog: seen["dialog"] ?? null,
+    scene: seen["scene"] ?? null,
+  });
+  if (!plan.ok) return refuse(plan.why, "compile");
+  const inScope = checkPlan(recipe, plan);
+  if (!inScope.ok) return refuse(inScope.why, "scope");
+  const met = checkPreconditions(plan.preconditions, observed, plan.expect);
+  return met.ok ? { ok: true, plan } : refuse(met.why, "precondition");
+}

@@ -1,0 +1,211 @@
+import { writeFileSync } from "node:fs";
+import { describe, expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import { movieRendered } from "../postconditions.ts";
+import { createOperator, gatherMovie, type OperateNeed, type OperatorDeps } from "./index.ts";
+import { judge } from "./verdict.ts";
+
+const folder = testFolder();
+const NAME = "Trip (Ottervale r1)";
+const EXPECT = { rate: "25/1", duration: "10/1" };
+const PROBE = { duration_s: 10, fps: "25/1", video_tracks: 1, audio_tracks: 1 };
+const seen = { how: "ax-menu", at: "2026-01-05" };
+
+function setUp(given: Partial<OperatorDeps> = {}) {
+  const clock = createTestClock();
+  const sent: { offerId: string; plan: readonly unknown[] }[] = [];
+  const withdrawn: string[] = [];
+  const vetoed: string[] = [];
+  const sessions = new Map<string, string>();
+  const kept = new Map<string, unknown>();
+  const movie = (): UnknownRecord => ({
+    dir: folder(),
+    file: folder(`${NAME}.mov`),
+    since: 0,
+    mtimeMs: clock.now(),
+    sizes: [9, 9],
+    stableMs: 20_000,
+    probe: PROBE,
+  });
+  const evidence = vi.fn<OperatorDeps["evidence"]>(movie);
+  const operator = createOperator({
+    clock,
+    agentMode: () => true,
+    caps: () => ["key"],
+    catalog: () => ({
+      lang: "en",
+      commands: [
+        {
+          id: "ShareDefaultDestination",
+          keys: "cmd+e",
+          menu: ["File", "Export File (default)…"],
+          enabled: true,
+          verified: seen,
+        },
+      ],
+      share: { from: "ax-menu", destinations: [{ name: "Export File", is_default: true }] },
+    }),
+    observe: () => ({ running: true, sheet: false, idle: true, project: NAME }),
+    send: (offer) => void sent.push(offer),
+    withdraw: ({ offerId }) => void withdrawn.push(offerId),
+    sessionStatus: (id) => sessions.get(id) ?? null,
+    vetoSession: (id) => void vetoed.push(id),
+    evidence,
+    store: {
+      get: (key) => kept.get(key),
+      set: (key, record) => (record ? kept.set(key, record) : kept.delete(key)),
+    },
+    audit: () => {},
+    ...given,
+  });
+  const need: OperateNeed = {
+    id: "edit-1-x1",
+    recipe: "fcp.export-file",
+    args: { dir: folder(), project: NAME, name: NAME },
+    expect: EXPECT,
+  };
+  const offered = async (count = 1) => {
+    await vi.waitFor(() => expect(sent).toHaveLength(count));
+    return sent.at(-1)?.offerId ?? "";
+  };
+  /** Taps the card, and ends its steps. */
+  const tap = async (status: string, count = 1) => {
+    const offerId = await offered(count);
+    const sessionId = `s${count}`;
+    sessions.set(sessionId, status);
+    expect(operator.started({ offerId, sessionId, via: "card" })).toBe(true);
+    await clock.advance(500);
+  };
+  return {
+    operator,
+    clock,
+    need,
+    sent,
+    withdrawn,
+    vetoed,
+    sessions,
+    kept,
+    evidence,
+    movie,
+    offered,
+    tap,
+  };
+}
+
+describe("a step inside an editor", () => {
+  test("runs after a tap, and is proven by what is there", async () => {
+    const { operator, need, tap, kept } = setUp();
+    const run = operator.run(need);
+    await tap("done");
+    expect(await run).toMatchObject({ status: "verified", consent: { via: "card" } });
+    expect(kept.size).toBe(0);
+  });
+
+  test("is not proven by steps that all ran", async () => {
+    const { operator, need, clock, tap, evidence } = setUp();
+    evidence.mockReturnValue({ dir: folder(), file: null });
+    const run = operator.run(need);
+    await tap("done");
+    await clock.advance(20_000);
+    expect(await run).toMatchObject({ status: "blocked", why: "escalated" });
+    expect(evidence).toHaveBeenCalledTimes(3);
+  });
+
+  test("that the user declines runs nothing", async () => {
+    const { operator, need, clock, offered } = setUp();
+    const run = operator.run(need);
+    operator.ended({ offerId: await offered(), outcome: "declined" });
+    await clock.advance(500);
+    expect(await run).toMatchObject({ status: "declined", consent: null });
+  });
+
+  test.each([
+    ["no tap", 10 * 60_000, { status: "blocked", why: "no-answer" }],
+    ["a stop", 0, { status: "stopped" }],
+  ])("ends with its card down after %s", async (how, ms, end) => {
+    const { operator, need, clock, offered, withdrawn } = setUp();
+    const run = operator.run(need);
+    const offerId = await offered();
+    if (how === "a stop") operator.stop();
+    await clock.advance(ms + 500);
+    expect(await run).toMatchObject(end);
+    expect(withdrawn).toContain(offerId);
+    // The next need is not held back.
+    void operator.run(need);
+    await offered(2);
+  });
+
+  test("that runs for too long is stopped", async () => {
+    const { operator, need, clock, tap, vetoed } = setUp();
+    void operator.run(need);
+    await tap("running");
+    await clock.advance(5 * 60_000);
+    expect(vetoed).toEqual(["s1"]);
+  });
+
+  test("is looked for after a quit before it is offered again", async () => {
+    const first = setUp();
+    void first.operator.run(first.need);
+    await first.offered();
+    const store = { get: (key: string) => first.kept.get(key), set: () => {} };
+    const { operator, need, sent } = setUp({ store });
+    expect(await operator.run({ ...need, id: "edit-1-x9" })).toMatchObject({ status: "verified" });
+    expect(sent).toEqual([]);
+  });
+
+  test.each([
+    [{ agentMode: () => false }, "agent-mode-off"],
+    [{ catalog: () => Promise.reject(new Error("no")) }, "command-unverified"],
+    [
+      { observe: () => ({ running: true, sheet: false, idle: true, project: "Other" }) },
+      "project-not-open",
+    ],
+    [{ observe: () => ({ running: true, idle: true, project: NAME }) }, "sheet-open"],
+  ] as [Partial<OperatorDeps>, string][])("is not offered: %#", async (deps, why) => {
+    const { operator, need, sent } = setUp(deps);
+    expect(await operator.check(need)).toMatchObject({ ok: false, why });
+    expect(await operator.run(need)).toMatchObject({ status: "blocked", why });
+    expect(sent).toEqual([]);
+  });
+});
+
+test.each([
+  [{}, "verified", null],
+  [{ probe: { ...PROBE, duration_s: 10.04 } }, "verified", null],
+  [{ probe: { ...PROBE, duration_s: 10.041 } }, "failed", "duration-mismatch"],
+  [{ probe: { ...PROBE, fps: "29.97" } }, "failed", "fps-not-rational"],
+  [{ probe: { ...PROBE, fps: null } }, "unverified", "fps-unread"],
+  [{ probe: { ...PROBE, audio_tracks: 0 } }, "failed", "no-sound"],
+  [{ sizes: [0, 0] }, "unverified", "still-writing"],
+  [{ mtimeMs: 1 }, "failed", "stale"],
+  [{ dir: "/elsewhere" }, "failed", "outside"],
+  [{ verdict: "verified", status: "done", probe: null }, "unverified", "not-probed"],
+])("a movie with %j", (changes, verdict, why) => {
+  const movie = { ...setUp().movie(), since: 5000, expect: EXPECT, ...changes };
+  expect(judge("movieRendered", movie)).toMatchObject({ verdict, why });
+});
+
+test("a movie is read once its size has held, and again when its writer had paused", async () => {
+  const clock = createTestClock(Date.now());
+  const file = folder("Long.mov");
+  writeFileSync(file, "half");
+  const probe = vi.fn(async () => ({ ...PROBE, duration_s: 4 }));
+  const watch = gatherMovie(
+    { dir: folder(), name: "Long", since: 0, expect: EXPECT },
+    { clock, probe, boundMs: 120_000 },
+  );
+  const pass = async (ms: number) => {
+    for (let at = 0; at < ms; at += 2000) {
+      await new Promise((resolve) => setTimeout(resolve, 3));
+      await clock.advance(2000);
+    }
+  };
+  await pass(14_000);
+  expect(probe).toHaveBeenCalledTimes(1);
+  writeFileSync(file, "and the whole of it");
+  probe.mockResolvedValue(PROBE);
+  await pass(16_000);
+  expect(movieRendered(await watch)).toMatchObject({ verdict: "verified" });
+});

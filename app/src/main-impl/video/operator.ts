@@ -1,0 +1,89 @@
+/**
+ * NAME     operator: builds the Operator over the agent's sessions, the screen and the editors
+ */
+import { join } from "node:path";
+import { findFinalCut } from "#main/editing/fcp/find-final-cut.ts";
+import {
+  createOperatorWiring,
+  observedFrom,
+  type OperatorWiring,
+} from "#main/editing/operator-wiring/index.ts";
+import { KNOWN_IDS } from "#main/jobs/editor-app.ts";
+import { createFileStore } from "#main/jobs/store/file-store.ts";
+import { platform } from "#main/platform/index.ts";
+import { createLog } from "#main/shared/log.ts";
+import { isRecord } from "#main/shared/values.ts";
+import type { EditorId } from "#main/shared/video-wire.ts";
+import { planKey } from "#main/agents/cua/plan-approval/index.ts";
+import type { Agent } from "../agent/contract.ts";
+import type { Core } from "../core/contract.ts";
+
+const log = createLog("operator");
+
+export function createOperator(core: Core, agent: Agent): OperatorWiring {
+  const { clock, settings, screen, dataFolder } = core;
+  const { sessions, helper } = agent;
+  const steps = createFileStore(join(dataFolder, "editing", "steps"), {
+    secureStore: core.shell.safeStorage,
+    now: () => clock.now(),
+  });
+  /** The plan on the card, which may run as it is and not otherwise. */
+  let offered: string | null = null;
+  agent.parts.contribute({ isLanePlan: (task, plan) => planKey(task, plan) === offered });
+
+  return createOperatorWiring({
+    clock,
+    media: { platform: platform() },
+    resolveFinish: null,
+    agentMode: () => settings.getSettings().cua.enabled === true,
+    async caps() {
+      const answer = await helper.caps();
+      return answer.ok ? { ok: true, caps: answer.caps } : null;
+    },
+    sessionStatus: (id) => sessions.getSession(id)?.status ?? null,
+    vetoSession: (id) => sessions.vetoSession(id),
+    store: {
+      get: (key) => steps.load(key),
+      set: (key, record) => (record ? steps.save(key, record) : steps.remove(key)),
+    },
+    audit: (entry) => log.debug("step in an editor:", entry),
+    sendToMain(channel, { offerId, task = "", plan = [] }) {
+      if (!core.state.win || core.state.win.isDestroyed()) return false;
+      if (channel === "editing:operator-offer") {
+        offered = planKey(task, plan);
+        core.send(channel, { offerId, task, plan });
+      } else core.send(channel, { offerId });
+      return true;
+    },
+    async observe({ editor, project }) {
+      const scene = await screen.sceneReads.read({
+        force: true,
+        options: { menus: editor === "premiere" },
+      });
+      return observedFrom(scene, {
+        project,
+        bundles: bundlesOf(editor, scene),
+        inputBusy: sessions.inputBusy(),
+        keepScene: editor !== "finalcut",
+      });
+    },
+    catalog: () => null,
+    finalCut: (ids) => findFinalCut({ ...(ids && { ids }) }),
+    editorApp: async () => null,
+    async openApp(bundleId) {
+      const answer = await platform().apps.openById(bundleId);
+      if (!answer.ok) throw new Error(answer.reason);
+    },
+    async frontmost() {
+      const scene = await screen.sceneReads.read({ force: true, options: { menus: false } });
+      return isRecord(scene) && typeof scene["app"] === "string" ? scene["app"] : null;
+    },
+  });
+}
+
+/** Premiere Pro's id carries its release year. */
+function bundlesOf(editor: EditorId, scene: unknown): readonly string[] {
+  const app = isRecord(scene) ? scene["app"] : null;
+  const isPremiere = typeof app === "string" && app.startsWith("com.adobe.PremierePro");
+  return editor === "premiere" ? (isPremiere ? [app] : []) : KNOWN_IDS[editor];
+}

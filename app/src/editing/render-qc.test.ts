@@ -1,4 +1,4 @@
-import { readdirSync } from "node:fs";
+import { mkdirSync, readdirSync } from "node:fs";
 import { expect, test } from "vitest";
 import { mediaScript, mediaTools } from "#dev/stand-ins/native-helpers/media-tools.ts";
 import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
@@ -16,7 +16,10 @@ const run: Runner = async (program, args) => {
   if (typeof stdout !== "string") throw new Error(`${program} failed`);
   return { stdout, stderr: "" };
 };
-const deps = { platform: pickAdapter("darwin", { run }), tmpdir: folder("tmp") };
+const deps = () => {
+  mkdirSync(folder("tmp"), { recursive: true });
+  return { platform: pickAdapter("darwin", { run }), tmpdir: folder("tmp") };
+};
 
 test.each([
   { sound: "stereo", layout: "aevalsrc=exprs=0.2*sin(700*t)|0:s=44100:d=61" },
@@ -27,12 +30,12 @@ test.each([
 ])("a movie's $sound is read in windows of a minute, and its folder goes", async ({ layout }) => {
   const movie = folder("Trip.mov");
   ffmpeg(
-    `-f lavfi -i color=size=32x32:rate=25:duration=61 -f lavfi -i ${layout} -c:v mpeg4 -c:a aac -f mov`,
+    `-f lavfi -i color=size=32x32:rate=24:duration=61 -f lavfi -i ${layout} -c:v mpeg4 -c:a aac -f mov`,
     movie,
   );
-  const probed = await probeRender(movie, deps);
-  expect(probed).toMatchObject({ ok: true, probe: { fps: "25/1", audio_tracks: 1 } });
-  const sound = await renderWindows(movie, 2, deps);
+  const probed = await probeRender(movie, deps());
+  expect(probed).toMatchObject({ ok: true, probe: { fps: "10/1", audio_tracks: 1 } });
+  const sound = await renderWindows(movie, 2, deps());
   const windows = sound.ok ? sound.windows : [];
   expect(windows.map(({ key, index, offset_s }) => [key, index, offset_s])).toEqual([
     ["render-r2", 0, 0],
@@ -45,9 +48,9 @@ test.each([
 test("what can't be read says why", async () => {
   const silent = folder("Silent.mov");
   ffmpeg("-f lavfi -i color=size=32x32:rate=25:duration=1 -c:v mpeg4 -f mov", silent);
-  expect(await renderWindows(silent, 1, deps)).toEqual({ ok: false, why: "undecodable" });
-  expect(await renderWindows(silent, 0, deps)).toEqual({ ok: false, why: "bad-revision" });
-  expect(await probeRender(folder("gone.mov"), deps)).toMatchObject({ ok: false });
+  expect(await renderWindows(silent, 1, deps())).toEqual({ ok: false, why: "undecodable" });
+  expect(await renderWindows(silent, 0, deps())).toEqual({ ok: false, why: "bad-revision" });
+  expect(await probeRender(folder("gone.mov"), deps())).toMatchObject({ ok: false });
   expect([1, 9999, 10_000, 1.5, "1"].map(windowKey)).toEqual([
     "render-r1",
     "render-r9999",

@@ -34,7 +34,7 @@ test.each([
     movie,
   );
   const probed = await probeRender(movie, deps());
-  expect(probed).toMatchObject({ ok: true, probe: { fps: "10/1", audio_tracks: 1 } });
+  expect(probed).toMatchObject({ ok: true, probe: { fps: "24/1", audio_tracks: 1 } });
   const sound = await renderWindows(movie, 2, deps());
   const windows = sound.ok ? sound.windows : [];
   expect(windows.map(({ key, index, offset_s }) => [key, index, offset_s])).toEqual([

@@ -1,24 +1,15 @@
 import { mkdirSync, readdirSync } from "node:fs";
 import { expect, test } from "vitest";
-import { mediaScript, mediaTools } from "#dev/stand-ins/native-helpers/media-tools.ts";
 import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { pickAdapter } from "#main/platform/index.ts";
-import type { Runner } from "#main/platform/types.ts";
+import { mediaFramework } from "#dev/test-kit/media-framework.ts";
 import { measureWindows } from "./render-loudness.ts";
 import { probeRender, renderWindows, windowKey } from "./render-qc.ts";
 
 const folder = testFolder();
-const run: Runner = async (program, args) => {
-  const given = [...args];
-  const script = mediaScript(given);
-  const stdout = script ? script() : mediaTools.get(program.split("/").at(-1) ?? "")?.(given);
-  if (typeof stdout !== "string") throw new Error(`${program} failed`);
-  return { stdout, stderr: "" };
-};
 const deps = () => {
   mkdirSync(folder("tmp"), { recursive: true });
-  return { platform: pickAdapter("darwin", { run }), tmpdir: folder("tmp") };
+  return { platform: mediaFramework, tmpdir: folder("tmp") };
 };
 
 test.each([

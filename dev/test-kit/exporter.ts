@@ -10,13 +10,14 @@ import { build } from "esbuild";
 import { createShell } from "#dev/shell/index.ts";
 import { createWindowsAdapter } from "#main/platform/windows/index.ts";
 import { readLines } from "#main/platform/lines.ts";
-import type { VideoArea } from "#main/platform/types.ts";
+import type { Platform } from "#main/platform/types.ts";
 import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
 
 type Line = Record<string, unknown>;
 
 export interface Exporter {
-  video: VideoArea;
+  /** The Windows adapter, whose `video` area reads recordings in the page. */
+  platform: Platform;
   /** Runs one export, and returns its exit status and the lines that it wrote. */
   render(
     spec: RenderSpecWire,
@@ -45,9 +46,10 @@ export async function startExporter(): Promise<Exporter> {
   const dev = await createShell({ data: join(root, "data"), root });
   await dev.shell.app.whenReady();
   dev.shell.app.on("window-all-closed", () => undefined); // otherwise the app quits between jobs
-  const { video } = createWindowsAdapter({ appRoot: root, shell: () => dev.shell });
+  const platform = createWindowsAdapter({ appRoot: root, shell: () => dev.shell });
+  const { video } = platform;
   return {
-    video,
+    platform,
     async render(spec, onLine) {
       const job = video.spawnRender(video.renderBinaryPath(), ["--spec", "-"]);
       const lines: Line[] = [];

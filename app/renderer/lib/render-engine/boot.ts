@@ -4,8 +4,15 @@
  * SCOPE    loaded by render.html
  */
 import { isRecord, type UnknownRecord } from "#page/lib/common/records.ts";
+import { runFrames, runProbe, runSound } from "./decode/index.ts";
 import { createHost, type Host } from "./engine/host.ts";
 import { run } from "./engine/index.ts";
+
+const DECODE_JOBS = new Map([
+  ["probe", runProbe],
+  ["sound", runSound],
+  ["frames", runFrames],
+]);
 
 const bridge = "renderEngineBridge" in window ? window.renderEngineBridge : null;
 if (bridge) {
@@ -17,9 +24,20 @@ if (bridge) {
   });
 }
 
+/** Everything but a decode job is taken for a render spec, whose reader says what is wrong with it. */
 function runLine(line: string, host: Host, options: UnknownRecord): Promise<number> {
+  const decode = DECODE_JOBS.get(opOf(line));
+  if (decode) return decode(line, host);
   const bedOnly = options["bedOnly"] === true;
   return run(line, host, { bedOnly, fontStandIns: recordOf(options["fontStandIns"]) });
+}
+
+function opOf(line: string): string {
+  try {
+    return String(recordOf(JSON.parse(line))["op"]);
+  } catch {
+    return "";
+  }
 }
 
 function recordOf(value: unknown): UnknownRecord {

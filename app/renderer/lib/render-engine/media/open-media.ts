@@ -105,7 +105,7 @@ function openPcm(read: Read, size: number, header: SoundHeader, id: string): Ope
 const undecodable = (id: string) =>
   unreadable(id, "the sound is in a form this computer does not decode");
 
-function isMp3(head: Uint8Array): boolean {
+export function isMp3(head: Uint8Array): boolean {
   const [first = 0, second = 0] = head;
   const isTagged = String.fromCharCode(...head.subarray(0, 3)) === "ID3";
   const box = String.fromCharCode(...head.subarray(4, 8));

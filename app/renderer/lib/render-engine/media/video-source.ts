@@ -21,8 +21,13 @@ export interface VideoSource {
   height: number;
   /** How far the picture is turned clockwise when shown, in degrees. */
   rotation: number;
-  /** The frame stays valid until the next call, and the source closes it. */
-  frameAt(seconds: number): Promise<VideoFrame>;
+  /** When the last frame ends. */
+  end_s: number;
+  /**
+   * The frame stays valid until the next call, and the source closes it. Within the tolerance, a key
+   * frame is preferred: it is decoded alone.
+   */
+  frameAt(seconds: number, tolerance_s?: number): Promise<VideoFrame>;
   close(): void;
 }
 
@@ -39,6 +44,7 @@ export function videoSource(read: Read, track: Track, media: string): VideoSourc
     ? trackSize
     : [track.width, track.height];
   const order = presentationOrder(track);
+  let keys: typeof order | null = null;
   let decoder: VideoDecoder | null = null;
   let hasFailed = false;
   /** Decoded but not yet shown, in presentation order. */
@@ -46,11 +52,12 @@ export function videoSource(read: Read, track: Track, media: string): VideoSourc
   let current: VideoFrame | null = null;
   /** The next sample to decode. */
   let next = 0;
-  return { width, height, rotation, frameAt, close };
+  return { width, height, rotation, end_s: track.duration_s, frameAt, close };
 
-  async function frameAt(seconds: number): Promise<VideoFrame> {
+  async function frameAt(seconds: number, tolerance_s = 0): Promise<VideoFrame> {
     if (hasFailed) throw unreadable("the picture would not decode");
-    const index = order[Math.max(0, sampleAt(order, seconds))]?.index;
+    const near = tolerance_s > 0 ? keyNear(seconds, tolerance_s) : undefined;
+    const index = near ?? order[Math.max(0, sampleAt(order, seconds))]?.index;
     if (index === undefined) throw unreadable("a frame of the picture is missing");
     const wanted = timestampOf(index);
     if (current?.timestamp === wanted) return current;
@@ -68,6 +75,16 @@ export function videoSource(read: Read, track: Track, media: string): VideoSourc
       await feed(running);
       await tick();
     }
+  }
+
+  function keyNear(seconds: number, tolerance_s: number): number | undefined {
+    keys ??= order.filter(({ index }) => samples[index]?.key);
+    const before = sampleAt(keys, seconds);
+    const [near] = keys
+      .slice(Math.max(0, before), before + 2)
+      .filter(({ time }) => Math.abs(time - seconds) <= tolerance_s)
+      .toSorted((a, b) => Math.abs(a.time - seconds) - Math.abs(b.time - seconds));
+    return near?.index;
   }
 
   function timestampOf(index: number): number {

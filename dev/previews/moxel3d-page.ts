@@ -29,6 +29,9 @@ const FRAMES = 6;
 const FPS = 60;
 const CLOSE_VIEW: View = { x0: -1.05, x1: 1.05, y0: -0.12, y1: 1.95 };
 const CLOSE_PPU = 120;
+/** For a clip with things beside the figure. */
+const CLOSE_WIDE_VIEW: View = { x0: -1.45, x1: 1.45, y0: -0.12, y1: 1.95 };
+const CLOSE_WIDE_PPU = 86;
 
 const main = document.querySelector("main") ?? document.body;
 const skins = Object.keys(MOXEL_SKINS);
@@ -187,16 +190,16 @@ function closeUp(wanted: string): void {
   for (const turn of [0, 55]) {
     const into = row(`${clip.id} · ${clip.name} · ${clip.duration} s${turn ? " · turned" : ""}`);
     if (scenes[0]) scenes[0].rotation.y = (turn * Math.PI) / 180;
-    record(clip, into, kept, times ? 2 * CLOSE_PPU : CLOSE_PPU);
+    record(clip, into, kept, times ? 2 : 1);
   }
 }
 
 /** Plays the clip once, and adds a picture at each time. */
-function record(clip: Clip, into: Element, times: readonly number[], closePpu = 0): void {
+function record(clip: Clip, into: Element, times: readonly number[], closeness = 0): void {
   const moxel = start(clip);
-  if (closePpu) {
-    body.setView(CLOSE_VIEW);
-    body.setSize(closePpu);
+  if (closeness) {
+    body.setView(needsWide(clip) ? CLOSE_WIDE_VIEW : CLOSE_VIEW);
+    body.setSize(closeness * (needsWide(clip) ? CLOSE_WIDE_PPU : CLOSE_PPU));
   }
   // A blink would hide the eyes of a frame.
   moxel.blink.next = Infinity;

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { CLIP_IDS } from "../../moxel/character/activity-ids.ts";
 import { CHANNEL_NAMES, CHANNELS, restPose } from "../rig/channels.ts";
 import { buildTables, tabAt } from "../rig/gait.ts";
 import { wrapDeg } from "../rig/maths.ts";
@@ -29,6 +30,11 @@ function awayFromRest(clip: Clip, t: number): string[] {
 
 test("gives every clip an id of its own", () => {
   expect(new Set(CLIPS.map(({ id }) => id)).size).toBe(CLIPS.length);
+});
+
+test("has a clip for every activity of the day and the week, in their order", () => {
+  const { day, week } = Moxel3DClips;
+  expect([...day, ...week].map(({ id }) => id)).toEqual(CLIP_IDS);
 });
 
 test.each(CLIPS)("$id starts and ends at rest", (clip) => {

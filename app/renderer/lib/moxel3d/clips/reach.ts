@@ -3,21 +3,29 @@
  * PURPOSE  Props meet the hands because their places are worked out from the clip's own keys.
  * SCOPE    Pure. Ignores what personality, breath and springs add.
  */
-import { type ChannelName, restPose } from "../rig/channels.ts";
+import { type ChannelName, type Pose, restPose } from "../rig/channels.ts";
 import { clamp, D2R } from "../rig/maths.ts";
-import { compose, computeNodes, type Matrix, mul } from "../rig/nodes.ts";
+import { compose, computeNodes, type Matrix, mul, type Nodes } from "../rig/nodes.ts";
 import { sampleChannel } from "../rig/sampling.ts";
 import type { ChannelKeys, Key, Keys, Triple } from "../rig/types.ts";
 
 export type Side = "L" | "R";
 
+const REST = restPose();
+// Clips and props ask for thousands of frames, so the pose and its nodes are used again.
+const scratch: { readonly pose: Pose; readonly nodes: Partial<Nodes> } = {
+  pose: restPose(),
+  nodes: {},
+};
+
 /** The frame that a hand prop is built in, in the clip's floor space. */
 export function palmFrame(keys: ChannelKeys, side: Side, t: number): Matrix {
-  const pose = restPose();
+  Object.assign(scratch.pose, REST);
+  const { pose } = scratch;
   for (const name of Object.keys(keys) as ChannelName[])
     pose[name] = sampleChannel(keys[name], t, pose[name]);
   pose[`prop${side}.show`] = 1;
-  const nodes = computeNodes(pose);
+  const nodes = computeNodes(pose, scratch.nodes);
   return [nodes.carrier, nodes.trunk, nodes[`arm${side}`], nodes[`prop${side}`]].reduce(
     (world, local) => mul(world, local),
     nodes.root,

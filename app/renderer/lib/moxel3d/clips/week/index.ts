@@ -6,6 +6,7 @@
 import { WEEK_IDS } from "../../../moxel/character/activity-ids.ts";
 import type { Clip } from "../../rig/types.ts";
 import { exercises } from "./exercises.ts";
+import { hobbies } from "./hobbies/index.ts";
 import { fun } from "./leisure/fun.ts";
 import { home } from "./leisure/home.ts";
 import { outdoors } from "./outdoors.ts";
@@ -19,6 +20,7 @@ const CLIPS: readonly Clip[] = [
   ...runs,
   ...exercises,
   ...outdoors,
+  ...hobbies,
   ...fun,
   ...home,
 ];

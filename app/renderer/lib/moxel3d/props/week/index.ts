@@ -6,6 +6,7 @@
 import type { PropSet } from "../registry.ts";
 import { campSite } from "./camp.ts";
 import { campStick, dumbbell, trekPole } from "./held.ts";
+import { hobbyProps } from "./hobbies/index.ts";
 import { LEISURE_PROPS } from "./leisure/index.ts";
 import { bike, skateboard } from "./rides.ts";
 import { raceCupItem, finishLine, runWind, trekPeaks, yogaMat } from "./scenes.ts";
@@ -23,6 +24,7 @@ export const Moxel3DPropsWeek: PropSet = Object.freeze({
     "wk1-trek-pole": trekPole,
     "wk1-trek-pack": trekPack,
     "wk1-camp-stick": campStick,
+    ...hobbyProps.kinds,
     ...LEISURE_PROPS.kinds,
   },
   items: {
@@ -37,6 +39,7 @@ export const Moxel3DPropsWeek: PropSet = Object.freeze({
     "wk1-yoga-mat": yogaMat,
     "wk1-trek-peaks": trekPeaks,
     "wk1-camp-site": campSite,
+    ...hobbyProps.items,
     ...LEISURE_PROPS.items,
   },
 });

@@ -4,6 +4,8 @@
  * SCOPE    Exports hobbies.
  */
 import type { Clip } from "../../../rig/types.ts";
+import { learning } from "./learning.ts";
+import { making } from "./making.ts";
 import { outings } from "./outings.ts";
 
-export const hobbies: readonly Clip[] = [...outings];
+export const hobbies: readonly Clip[] = [...outings, ...making, ...learning];

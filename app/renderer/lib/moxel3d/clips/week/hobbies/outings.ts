@@ -7,15 +7,15 @@ import { r4 } from "../../../rig/maths.ts";
 import { sampleKeys } from "../../../rig/sampling.ts";
 import type { ChannelKeys, Keys, Triple } from "../../../rig/types.ts";
 import { weekClip } from "../keys.ts";
-import { aimed } from "./aiming.ts";
+import { aimed, every } from "./aiming.ts";
 import { carried, stageOf } from "./stage.ts";
 
 /** Where the pond stands, its water's height, and the float's place in it. */
-export const POND = Object.freeze({ x: 1.03, z: 0.3, water: 0.036, fx: -0.22, fz: 0.04 });
+export const POND = Object.freeze({ x: 1.03, z: 0.3, water: 0.062, fx: -0.22, fz: 0.04 });
 
 function fishing() {
   const stage = stageOf("fish");
-  const { loop, held, at } = stage;
+  const { loop, at } = stage;
   /** How far the rod is pulled back. */
   const pull = loop([
     [0, 0],
@@ -115,7 +115,7 @@ function fishing() {
     ],
     keys: {
       ...arms,
-      ...aimed(arms, "R", [0.1, stage.duration - 0.1], tip),
+      ...aimed(arms, "R", every(0.1, stage.duration - 0.1), tip),
       "propR.show": stage.show,
       "armL.raise": loop([
         [0, 8],

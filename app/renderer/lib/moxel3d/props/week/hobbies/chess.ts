@@ -9,8 +9,16 @@ import { exactBox, grow } from "../../shapes.ts";
 
 const SQUARE = 0.036;
 const BOARD_Y = 0.255;
+/** The board is seen edge-on, so the pieces are large for their squares. */
+const PIECE = 1.5;
 /** Where the knight starts, how far a square is, and how high it is lifted. */
-export const KNIGHT = Object.freeze({ x: -0.126, y: BOARD_Y, z: 0.018, square: SQUARE, hop: 0.126 });
+export const KNIGHT = Object.freeze({
+  x: -0.126,
+  y: BOARD_Y,
+  z: 0.018,
+  square: SQUARE,
+  hop: 0.126,
+});
 
 function pawn(kit: Kit, color: string, x: number, z: number) {
   return kit.group(
@@ -27,7 +35,7 @@ function pawn(kit: Kit, color: string, x: number, z: number) {
       ),
       kit.sphere(0.0105, color, { at: [0, 0.034, 0] }),
     ],
-    { at: [x, BOARD_Y, z] },
+    { at: [x, BOARD_Y, z], scale: PIECE },
   );
 }
 
@@ -62,11 +70,14 @@ export const chessTable: PropItem = {
       [-0.018, 0.042],
       [-0.006, 0.043],
     ] as const;
-    const knight = kit.group([
-      kit.lathe(base, ivory),
-      kit.slab(head, 0.016, ivory, { r: 0.004 }),
-      kit.sphere(0.003, black, { at: [-0.006, 0.054, 0.009] }),
-    ]);
+    const knight = kit.group(
+      [
+        kit.lathe(base, ivory),
+        kit.slab(head, 0.016, ivory, { r: 0.004 }),
+        kit.sphere(0.003, black, { at: [-0.006, 0.054, 0.009] }),
+      ],
+      { scale: PIECE },
+    );
     const king = kit.group(
       [
         kit.lathe(
@@ -84,7 +95,7 @@ export const chessTable: PropItem = {
         exactBox(kit, 0.005, 0.02, 0.005, black, { at: [0, 0.078, 0] }),
         exactBox(kit, 0.015, 0.005, 0.005, black, { at: [0, 0.08, 0] }),
       ],
-      { at: [0.054, BOARD_Y, 0.018] },
+      { at: [0.054, BOARD_Y, 0.018], scale: PIECE },
     );
     const object = kit.group([
       kit.cyl(0.09, 0.1, 0.016, brown, { at: [0, 0.008, 0] }),

@@ -14,8 +14,10 @@ import { grow } from "../../shapes.ts";
 import { frac, liveRod, vis } from "../shapes.ts";
 import { type Curve, curve, loopPercent } from "./loops.ts";
 
-const TIP: Triple = [0, 0.7, 0];
+const TIP: Triple = [0, -0.7, 0];
 const FLOAT_R = 0.022;
+/** A rod that is pulled up lifts the float off the water. */
+const LINE = 0.84;
 /** How far the float is pulled under, by the percent of the loop. */
 const DIPS: Curve = [
   [0, 0],
@@ -26,8 +28,8 @@ const DIPS: Curve = [
   [32.5, 0.022],
   [35, 0],
   [40, 0],
-  [43, 0.05],
-  [52, 0.05],
+  [43, 0.028],
+  [52, 0.028],
   [56, 0],
   [100, 0],
 ];
@@ -36,7 +38,7 @@ export const fishingRod: PropKind = {
   mount: "hand",
   points: [
     [0, 0, 0, 0.08],
-    [0, 0.35, 0, 0.3],
+    [0, -0.35, 0, 0.3],
     [0, 0, 0, 0.8],
   ],
   build(kit) {
@@ -57,15 +59,15 @@ export const fishingRod: PropKind = {
     const upright = new kit.T.Vector3();
     return {
       object: kit.group([
-        kit.cyl(0.017, 0.019, 0.17, cork, { at: [0, -0.01, 0] }),
-        kit.cyl(0.02, 0.02, 0.016, slate, { at: [0, -0.1, 0] }),
-        kit.rod([0, 0.07, 0], [0, 0.3, 0], 0.0105, brown),
-        kit.rod([0, 0.3, 0], [0, 0.52, 0], 0.008, brown),
-        kit.rod([0, 0.52, 0], TIP, 0.0055, brown),
+        kit.cyl(0.019, 0.017, 0.17, cork, { at: [0, 0.01, 0] }),
+        kit.cyl(0.02, 0.02, 0.016, slate, { at: [0, 0.1, 0] }),
+        kit.rod([0, -0.07, 0], [0, -0.3, 0], 0.0105, brown),
+        kit.rod([0, -0.3, 0], [0, -0.52, 0], 0.008, brown),
+        kit.rod([0, -0.52, 0], TIP, 0.0055, brown),
         kit.sphere(0.01, coral, { at: TIP }),
-        kit.cyl(0.032, 0.032, 0.03, silver, { at: [0, 0.04, 0.04], rot: [90, 0, 0], metal: 0.4 }),
-        kit.cyl(0.014, 0.014, 0.036, coral, { at: [0, 0.04, 0.042], rot: [90, 0, 0] }),
-        kit.sphere(0.01, silver, { at: [0.022, 0.04, 0.064] }),
+        kit.cyl(0.032, 0.032, 0.03, silver, { at: [0, -0.04, 0.04], rot: [90, 0, 0], metal: 0.4 }),
+        kit.cyl(0.014, 0.014, 0.036, coral, { at: [0, -0.04, 0.042], rot: [90, 0, 0] }),
+        kit.sphere(0.01, silver, { at: [0.022, -0.04, 0.064] }),
         line.mesh,
         float,
       ]),
@@ -74,7 +76,7 @@ export const fishingRod: PropKind = {
         const toHand = invertRigid(palm);
         const [x, y, z] = transform(palm, TIP);
         const dip = curve(DIPS, loopPercent("fish", t)) + 0.003 * Math.sin((TURN * t) / 1.5);
-        const height = Math.min(y - 0.1, POND.water - dip);
+        const height = Math.max(POND.water - dip, y - LINE);
         const at = transform(toHand, [x, height, z]);
         const top = transform(toHand, [x, height + FLOAT_R, z]);
         line.aim(TIP, top);
@@ -93,7 +95,7 @@ export const pond: PropItem = {
   params: { show: [0, 1, 1], nib: [0, 9, 0], splash: [0, 2, 0], leap: [0, 1, 0] },
   box: [0.71, 0.32, 0.71],
   build(kit) {
-    const { woodDark, turquoise, steel, leaf, leafDeep, brown, white, rose, ink } = kit.COLORS;
+    const { woodDark, steel, leaf, leafDeep, brown, white, rose, ink } = kit.COLORS;
     const ring = (r: number, tube: number, tag: string) => {
       const material = kit.mat(white, { opacity: 0, tag });
       return { material, mesh: kit.torus(r, tube, null, { material, rot: [90, 0, 0] }) };
@@ -101,8 +103,9 @@ export const pond: PropItem = {
     const ripple = ring(0.1, 0.005, "pond-ripple");
     const splashing = ring(0.1, 0.006, "pond-splash");
     const { fx, fz } = POND;
-    ripple.mesh.position.set(fx, 0.036, fz);
+    ripple.mesh.position.set(fx, POND.water, fz);
 
+    const water = "#58B9E6";
     const orange = "#FF8A3D";
     const fish = kit.group([
       kit.sphere(0.042, orange, { scale: [1.55, 1, 0.65] }),
@@ -132,10 +135,10 @@ export const pond: PropItem = {
     );
     const bank = kit.lathe(
       [
-        [0.27, 0.03],
-        [0.285, 0.042],
-        [0.335, 0.036],
-        [0.352, 0],
+        [0.3, 0.02],
+        [0.312, 0.03],
+        [0.345, 0.024],
+        [0.36, 0],
       ],
       "#8FBF7F",
       { seg: 40 },
@@ -149,12 +152,12 @@ export const pond: PropItem = {
       kit.sphere(r, steel, { at: [x, 0.036, z], scale: [1.2, 0.7, 1] }),
     );
     const object = kit.group([
-      kit.cyl(0.3, 0.3, 0.034, turquoise, { at: [0, 0.017, 0], rough: 0.12, coat: 1 }),
+      kit.cyl(0.3, 0.32, 0.06, water, { at: [0, 0.03, 0], rough: 0.12, coat: 1, seg: 40 }),
       kit.cyl(0.352, 0.352, 0.004, woodDark, { at: [0, 0.002, 0] }),
       bank,
       ...stones,
-      kit.cyl(0.05, 0.05, 0.005, leaf, { at: [0.12, 0.037, 0.1] }),
-      kit.sphere(0.016, rose, { at: [0.13, 0.046, 0.1] }),
+      kit.cyl(0.05, 0.05, 0.005, leaf, { at: [0.12, 0.063, 0.1] }),
+      kit.sphere(0.016, rose, { at: [0.13, 0.072, 0.1] }),
       ...reeds,
       ripple.mesh,
       splashing.mesh,
@@ -168,7 +171,7 @@ export const pond: PropItem = {
         grow(ripple.mesh, 0.2 + 1.2 * nibble);
         ripple.material.opacity = 0.75 * Math.sin(Math.PI * nibble);
         const spread = frac(splash);
-        splashing.mesh.position.set(splash < 1 ? OUT_X : IN_X, 0.036, 0);
+        splashing.mesh.position.set(splash < 1 ? OUT_X : IN_X, POND.water, 0);
         grow(splashing.mesh, 0.3 + 1.6 * spread);
         splashing.material.opacity = 0.8 * Math.sin(Math.PI * spread);
 

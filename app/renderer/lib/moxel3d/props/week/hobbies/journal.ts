@@ -13,21 +13,26 @@ import { vis } from "../shapes.ts";
 import { loopSecond } from "./loops.ts";
 
 /** `at` is the page's middle from the L palm, x toward the R hand. `lean` is its turn about x. */
-export const PAGE = Object.freeze({ w: 0.34, h: 0.2, at: [0.2, -0.045, 0.085], lean: -48 } as const);
+export const PAGE = Object.freeze({
+  w: 0.36,
+  h: 0.2,
+  at: [0.2, -0.045, 0.085],
+  lean: -48,
+} as const);
 /** How far the nib is from the palm. */
-export const PEN_LENGTH = 0.235;
+export const PEN_LENGTH = 0.27;
 
 /** Height of the line, start, end, and the loop seconds in which the word is written. */
 export const WORDS = [
-  [0.047, 0.03, 0.062, 0.45, 1],
-  [0.047, 0.072, 0.098, 1.1, 1.55],
-  [0.047, 0.108, 0.144, 1.65, 2.2],
-  [0.006, 0.03, 0.078, 2.3, 2.95],
-  [0.006, 0.088, 0.14, 3.05, 3.7],
-  [-0.035, 0.03, 0.062, 5.6, 6.2],
-  [-0.035, 0.072, 0.108, 6.3, 6.6],
+  [0.047, 0.05, 0.081, 0.45, 1],
+  [0.047, 0.091, 0.115, 1.1, 1.55],
+  [0.047, 0.125, 0.158, 1.65, 2.2],
+  [0.006, 0.05, 0.096, 2.3, 2.95],
+  [0.006, 0.106, 0.155, 3.05, 3.7],
+  [-0.035, 0.05, 0.081, 5.6, 6.2],
+  [-0.035, 0.091, 0.125, 6.3, 6.6],
 ] as const;
-export const FULL_STOP = { x: 0.118, y: -0.035, from: 6.68, to: 6.76 } as const;
+export const FULL_STOP = { x: 0.135, y: -0.035, from: 6.68, to: 6.76 } as const;
 
 const INK = "#2B3A67";
 const TOP = 0.093;
@@ -55,10 +60,9 @@ export const notebook: PropKind = {
       }),
     );
     const dot = kit.disc(0.0055, INK, { at: [FULL_STOP.x, FULL_STOP.y - TOP, 0.0024] });
-    const sheet = kit.group(
-      [kit.group(page(kit), { at: [0, -TOP, 0] }), ...words, dot],
-      { at: [0, TOP, 0.011] },
-    );
+    const sheet = kit.group([kit.group(page(kit), { at: [0, -TOP, 0] }), ...words, dot], {
+      at: [0, TOP, 0.011],
+    });
     const rays = Array.from({ length: 6 }, (_, i) =>
       kit.group([kit.panel(0.004, 0.012, yellow, { at: [0, 0.028, 0] })], { rot: [0, 0, 60 * i] }),
     );
@@ -106,16 +110,17 @@ export const pen: PropKind = {
   mount: "hand",
   points: [
     [0, 0, 0, 0.05],
-    [0, 0.12, 0, 0.08],
-    [0, 0.22, 0, 0.03],
+    [0, -0.12, 0, 0.08],
+    [0, -0.22, 0, 0.03],
   ],
   build(kit) {
     const { coral, yellow, silver } = kit.COLORS;
+    const nib = { at: [0, 0.015 - PEN_LENGTH, 0], rot: [180, 0, 0], metal: 0.4 };
     return kit.group([
-      kit.rod([0, 0.02, 0], [0, PEN_LENGTH - 0.03, 0], 0.0115, coral),
-      kit.rod([0, -0.035, 0], [0, 0.02, 0], 0.013, yellow),
-      kit.sphere(0.013, yellow, { at: [0, -0.035, 0] }),
-      kit.cone(0.0105, 0.03, silver, { at: [0, PEN_LENGTH - 0.015, 0], metal: 0.4 }),
+      kit.rod([0, -0.02, 0], [0, 0.03 - PEN_LENGTH, 0], 0.0115, coral),
+      kit.rod([0, 0.035, 0], [0, -0.02, 0], 0.013, yellow),
+      kit.sphere(0.013, yellow, { at: [0, 0.035, 0] }),
+      kit.cone(0.0105, 0.03, silver, nib),
     ]);
   },
 };

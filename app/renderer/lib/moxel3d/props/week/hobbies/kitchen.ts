@@ -27,7 +27,11 @@ export const chefHat: PropKind = {
     });
     return kit.group([
       kit.cyl(0.212, 0.222, 0.13, white, { at: [0, crown + 0.02, 0], scale: [1.1, 1, 0.92] }),
-      kit.torus(0.222, 0.006, cream, { at: [0, crown - 0.005, 0], rot: [90, 0, 0], scale: [1.1, 0.92, 1] }),
+      kit.torus(0.222, 0.006, cream, {
+        at: [0, crown - 0.005, 0],
+        rot: [90, 0, 0],
+        scale: [1.1, 0.92, 1],
+      }),
       kit.sphere(0.15, white, { at: [0, crown + 0.18, 0] }),
       ...puffs,
     ]);
@@ -36,14 +40,12 @@ export const chefHat: PropKind = {
 
 /** The middle of the mixing bowl, from the palm. */
 export const BOWL_AT: Triple = [-0.15, -0.02, 0.11];
-/** How far the whisk's end is from the palm. */
-export const WHISK_LENGTH = 0.27;
 
 export const mixingBowl: PropKind = {
   mount: "hand",
   points: [[...BOWL_AT, 0.13]],
   build(kit) {
-    const { steel, coral } = kit.COLORS;
+    const { coral } = kit.COLORS;
     const [x, y, z] = BOWL_AT;
     const arcs = [
       [0.05, 200, 0],
@@ -68,11 +70,11 @@ export const mixingBowl: PropKind = {
             [0.101, 0.01],
             [0.104, 0.04],
           ],
-          steel,
-          { at: BOWL_AT, metal: 0.35, rough: 0.3 },
+          "#FDFBF4",
+          { at: BOWL_AT, rough: 0.35 },
         ),
-        kit.torus(0.104, 0.0065, "#F7FAF9", { at: [x, y + 0.04, z], rot: [90, 0, 0] }),
-        kit.torus(0.1, 0.008, coral, { at: [x, y + 0.012, z], rot: [90, 0, 0] }),
+        kit.torus(0.104, 0.007, coral, { at: [x, y + 0.04, z], rot: [90, 0, 0] }),
+        kit.torus(0.0985, 0.008, coral, { at: [x, y + 0.006, z], rot: [90, 0, 0] }),
         kit.cyl(0.094, 0.094, 0.006, "#F6E3B4", { at: [x, y + 0.008, z] }),
         swirl,
       ]),
@@ -88,23 +90,23 @@ export const mixingBowl: PropKind = {
 export const whisk: PropKind = {
   mount: "hand",
   points: [
-    [0, 0.03, 0, 0.08],
-    [0, 0.2, 0, 0.09],
+    [0, -0.03, 0, 0.08],
+    [0, -0.2, 0, 0.09],
   ],
   build(kit) {
     const { clay, silver, steel } = kit.COLORS;
     const wires = [0, 45, 90, 135].map((turn) =>
       kit.torus(0.034, 0.0022, steel, {
-        at: [0, 0.205, 0],
+        at: [0, -0.205, 0],
         rot: [0, turn, 0],
         scale: [1, 1.9, 1],
         metal: 0.4,
       }),
     );
     return kit.group([
-      kit.cyl(0.016, 0.013, 0.14, clay, { at: [0, 0.04, 0] }),
-      kit.sphere(0.016, clay, { at: [0, -0.03, 0] }),
-      kit.cyl(0.012, 0.016, 0.03, silver, { at: [0, 0.125, 0] }),
+      kit.cyl(0.013, 0.016, 0.14, clay, { at: [0, -0.04, 0] }),
+      kit.sphere(0.016, clay, { at: [0, 0.03, 0] }),
+      kit.cyl(0.016, 0.012, 0.03, silver, { at: [0, -0.125, 0] }),
       ...wires,
     ]);
   },
@@ -151,16 +153,16 @@ export const flask: PropKind = {
         [0.024, -0.05],
         [0.022, 0.058],
       ],
-      white,
-      { opacity: 0.32, rough: 0.1, coat: 1 },
+      "#A9DCEB",
+      { opacity: 0.42, rough: 0.1, coat: 1 },
     );
     const liquid = kit.lathe(
       [
         [0, -0.172],
         [0.072, -0.172],
         [0.0745, -0.165],
-        [0.045, -0.1],
-        [0, -0.1],
+        [0.034, -0.075],
+        [0, -0.075],
       ],
       LIQUID,
       { glow: LIQUID, glowK: 0.5 },
@@ -171,10 +173,15 @@ export const flask: PropKind = {
     );
     return {
       object: kit.group([
-        liquid,
-        ...beads,
-        glass,
-        kit.torus(0.023, 0.005, silver, { at: [0, 0.058, 0], rot: [90, 0, 0] }),
+        kit.group(
+          [
+            liquid,
+            ...beads,
+            glass,
+            kit.torus(0.023, 0.005, silver, { at: [0, 0.058, 0], rot: [90, 0, 0] }),
+          ],
+          { scale: 1.25 },
+        ),
       ]),
       update(t) {
         const risen = (fizzed(loopSecond("science", t)) / WHOLE) * Math.round(WHOLE);

@@ -114,7 +114,8 @@ export const kite: PropKind = {
         const u = loopPercent("kite", t);
         const inverse = invertRigid(palmFrame(keys, "R", t));
         const place: Triple = [KITE.x, sampleKeys(KITE.height, t), KITE.z];
-        const sway = 7 * Math.sin(Math.PI * (t - LOOPS.kite.c0)) * (1 - (u < 48 ? 0 : curve(CALM, u)));
+        const sway =
+          7 * Math.sin(Math.PI * (t - LOOPS.kite.c0)) * (1 - (u < 48 ? 0 : curve(CALM, u)));
         const roll = (KITE.lean + sway + curve(ROCK, u)) * D2R;
         placed.makeRotationFromEuler(tilt.set(-12 * D2R, 0, roll)).setPosition(...place);
         flying.matrix.multiplyMatrices(toHand.fromArray(inverse), placed);

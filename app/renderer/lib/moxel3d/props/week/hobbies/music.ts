@@ -22,36 +22,36 @@ export const guitar: PropKind = {
     [0, 0, 0.03, 0.08],
     [0.14, 0.02, 0.03, 0.08],
     [-0.15, -0.02, 0.03, 0.08],
-    [-0.3, -0.05, 0.03, 0.11],
-    [-0.46, -0.08, 0.03, 0.14],
+    [-0.39, -0.03, 0.03, 0.11],
+    [-0.54, -0.05, 0.03, 0.14],
   ],
   build(kit) {
     const { brown, peach, silver, woodDark, ink } = kit.COLORS;
     const flat = { rot: [90, 0, 0] };
     const bout = (r: number, x: number) => [
-      kit.cyl(r, r, 0.05, EDGE, { ...flat, at: [x, 0, 0], seg: 40 }),
+      kit.cyl(r, r, 0.036, EDGE, { ...flat, at: [x, 0, 0.007], seg: 40 }),
       kit.cyl(0.93 * r, 0.93 * r, 0.006, peach, { ...flat, at: [x, 0, 0.025], seg: 40 }),
     ];
     const strings = STRINGS.map((y) =>
-      kit.box(0.65, 0.0022, 0.0022, silver, { r: 0, at: [-0.24, y, 0.032] }),
+      kit.box(0.7, 0.0026, 0.0026, silver, { r: 0, at: [-0.25, y, 0.032] }),
     );
     const pegs = [0.12, 0.16].flatMap((x) =>
       [-1, 1].map((side) => kit.sphere(0.01, silver, { at: [x, 0.034 * side, 0.01] })),
     );
     const object = kit.group(
       [
-        ...bout(0.125, -0.46),
-        ...bout(0.095, -0.3),
-        kit.torus(0.038, 0.005, brown, { at: [-0.36, 0, 0.028] }),
-        kit.disc(0.036, ink, { at: [-0.36, 0, 0.0285] }),
-        exactBox(kit, 0.018, 0.07, 0.012, brown, { at: [-0.52, 0, 0.028] }),
-        exactBox(kit, 0.4, 0.05, 0.026, woodDark, { at: [-0.06, 0, 0.008] }),
-        exactBox(kit, 0.39, 0.052, 0.006, brown, { at: [-0.08, 0, 0.024] }),
+        ...bout(0.12, -0.54),
+        ...bout(0.092, -0.39),
+        kit.torus(0.038, 0.005, brown, { at: [-0.44, 0, 0.028] }),
+        kit.disc(0.036, ink, { at: [-0.44, 0, 0.0285] }),
+        exactBox(kit, 0.018, 0.07, 0.012, brown, { at: [-0.59, 0, 0.028] }),
+        exactBox(kit, 0.45, 0.05, 0.026, woodDark, { at: [-0.1, 0, 0.008] }),
+        exactBox(kit, 0.46, 0.052, 0.006, brown, { at: [-0.13, 0, 0.024] }),
         exactBox(kit, 0.1, 0.058, 0.02, EDGE, { at: [0.14, 0, 0.006] }),
         ...pegs,
         ...strings,
       ],
-      { at: [0, 0.01, 0.045], rot: [0, 0, 11] },
+      { at: [0, 0.012, 0.035], rot: [0, 0, 6] },
     );
     return {
       object: kit.group([object]),
@@ -74,15 +74,15 @@ export const drumstick: PropKind = {
   mount: "hand",
   points: [
     [0, 0, 0, 0.05],
-    [0, 0.13, 0, 0.1],
-    [0, 0.25, 0, 0.04],
+    [0, -0.13, 0, 0.1],
+    [0, -0.25, 0, 0.04],
   ],
   build: (kit) =>
     kit.group([
-      kit.rod([0, -0.035, 0], [0, 0.15, 0], 0.011, STICK),
-      kit.rod([0, 0.15, 0], [0, STICK_LENGTH - 0.01, 0], 0.0085, STICK),
-      kit.sphere(0.012, STICK, { at: [0, -0.035, 0] }),
-      kit.sphere(0.015, STICK, { at: [0, STICK_LENGTH - 0.01, 0], scale: [1, 1.3, 1] }),
+      kit.rod([0, 0.035, 0], [0, -0.15, 0], 0.011, STICK),
+      kit.rod([0, -0.15, 0], [0, 0.01 - STICK_LENGTH, 0], 0.0085, STICK),
+      kit.sphere(0.012, STICK, { at: [0, 0.035, 0] }),
+      kit.sphere(0.015, STICK, { at: [0, 0.01 - STICK_LENGTH, 0], scale: [1, 1.3, 1] }),
     ]),
 };
 
@@ -180,8 +180,8 @@ export const microphone: PropKind = {
       kit.cyl(0.017, 0.015, 0.1, white, { at: [0, 0, 0] }),
       kit.cyl(0.024, 0.017, 0.1, white, { at: [0, 0.1, 0] }),
       kit.cyl(0.0255, 0.0245, 0.02, coral, { at: [0, 0.135, 0] }),
-      kit.sphere(0.048, silver, { at: [0, 0.19, 0], metal: 0.5, rough: 0.45 }),
-      kit.torus(0.048, 0.005, steel, { at: [0, 0.188, 0], rot: [90, 0, 0] }),
+      kit.sphere(0.056, silver, { at: [0, 0.19, 0], metal: 0.5, rough: 0.45 }),
+      kit.torus(0.056, 0.006, steel, { at: [0, 0.188, 0], rot: [90, 0, 0] }),
     ]);
   },
 };

@@ -16,16 +16,16 @@ export const paintbrush: PropKind = {
   mount: "hand",
   points: [
     [0, 0, 0, 0.05],
-    [0, 0.12, 0, 0.08],
-    [0, 0.22, 0, 0.03],
+    [0, -0.12, 0, 0.08],
+    [0, -0.22, 0, 0.03],
   ],
   build(kit) {
     const { brown, silver, coral } = kit.COLORS;
     return kit.group([
-      kit.rod([0, -0.035, 0], [0, 0.17, 0], 0.009, brown),
-      kit.sphere(0.011, brown, { at: [0, -0.035, 0] }),
-      kit.cyl(0.0105, 0.0095, 0.022, silver, { at: [0, 0.18, 0] }),
-      kit.cone(0.0125, 0.045, coral, { at: [0, 0.2125, 0] }),
+      kit.rod([0, 0.035, 0], [0, -0.17, 0], 0.009, brown),
+      kit.sphere(0.011, brown, { at: [0, 0.035, 0] }),
+      kit.cyl(0.0095, 0.0105, 0.022, silver, { at: [0, -0.18, 0] }),
+      kit.cone(0.0125, 0.045, coral, { at: [0, 0.0225 - BRUSH_LENGTH, 0], rot: [180, 0, 0] }),
     ]);
   },
 };
@@ -64,8 +64,9 @@ export const palette: PropKind = {
 };
 
 const CANVAS_Y = 0.36;
+const CANVAS_Z = 0.03;
 /** Just in front of the canvas. */
-const PAINT_Z = 0.0092;
+const PAINT_Z = CANVAS_Z + 0.0096;
 export const PAINT = {
   sun: [-0.03, 0.101],
   bloom: [0.01, 0.047],
@@ -109,10 +110,10 @@ export const easel: PropItem = {
       ],
       { at: onCanvas(PAINT.bloom) },
     );
-    const blade = kit.group(
-      [kit.disc(0.018, leaf, { at: [-0.012, 0, 0], scale: [1, 0.45, 1] })],
-      { at: onCanvas(PAINT.leaf), rot: [0, 0, 25] },
-    );
+    const blade = kit.group([kit.disc(0.018, leaf, { at: [-0.012, 0, 0], scale: [1, 0.45, 1] })], {
+      at: onCanvas(PAINT.leaf),
+      rot: [0, 0, 25],
+    });
     const strokes = PAINT.stem.slice(1).map((to, i) => {
       const from = PAINT.stem[i] ?? to;
       const [dx, dy] = [to[0] - from[0], to[1] - from[1]];
@@ -124,12 +125,13 @@ export const easel: PropItem = {
       });
     });
     const object = kit.group([
-      kit.rod([-0.12, 0, 0.06], [0, 0.62, -0.02], 0.011, brown),
-      kit.rod([0.12, 0, 0.06], [0, 0.62, -0.02], 0.011, brown),
-      kit.rod([0, 0, -0.2], [0, 0.6, -0.03], 0.01, bark),
-      exactBox(kit, 0.28, 0.018, 0.04, bark, { at: [0, 0.2, 0.006] }),
-      exactBox(kit, 0.05, 0.03, 0.03, bark, { at: [0, 0.52, 0] }),
-      exactBox(kit, 0.26, 0.3, 0.016, white, { r: 0.003, at: [0, CANVAS_Y, 0] }),
+      kit.rod([-0.13, 0, 0.03], [-0.015, 0.62, -0.04], 0.011, brown),
+      kit.rod([0.13, 0, 0.03], [0.015, 0.62, -0.04], 0.011, brown),
+      kit.rod([0, 0, -0.2], [0, 0.6, -0.05], 0.01, bark),
+      exactBox(kit, 0.28, 0.018, 0.04, bark, { at: [0, 0.2, CANVAS_Z] }),
+      exactBox(kit, 0.05, 0.03, 0.05, bark, { at: [0, 0.52, 0.01] }),
+      exactBox(kit, 0.26, 0.3, 0.016, white, { r: 0.003, at: [0, CANVAS_Y, CANVAS_Z] }),
+      kit.panel(0.254, 0.294, "#FCFAF4", { basic: true, at: [0, CANVAS_Y, PAINT_Z - 0.0012] }),
       ...strokes,
       blade,
       bloom,

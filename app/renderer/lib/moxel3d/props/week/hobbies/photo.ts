@@ -11,7 +11,7 @@ import { vis } from "../shapes.ts";
 import { type Curve, curve, loopPercent } from "./loops.ts";
 
 /** The middle of the camera, from the palm: in front of the face, below the eyes. */
-const BODY: Triple = [-0.17, 0.17, 0.19];
+const BODY: Triple = [-0.226, 0.085, 0.145];
 const TURNS: Curve = [
   [56, 0],
   [62, 1],
@@ -41,28 +41,37 @@ export const camera: PropKind = {
     const flat = { basic: true };
     const photo = kit.group(
       [
-        kit.panel(0.124, 0.078, sky, flat),
-        kit.panel(0.124, 0.024, leaf, { ...flat, at: [0, -0.027, 0.0006] }),
-        kit.panel(0.006, 0.034, "#3E8E5A", { ...flat, at: [-0.014, -0.01, 0.0009] }),
-        kit.disc(0.017, coral, { ...flat, at: [-0.014, 0.012, 0.0012] }),
-        kit.disc(0.006, yellow, { ...flat, at: [-0.014, 0.012, 0.0015] }),
-        kit.disc(0.011, purple, { ...flat, at: [0.026, 0.02, 0.0012] }),
+        kit.panel(0.23, 0.132, sky, flat),
+        kit.panel(0.23, 0.04, leaf, { ...flat, at: [0, -0.046, 0.0006] }),
+        kit.panel(0.009, 0.06, "#3E8E5A", { ...flat, at: [-0.03, -0.016, 0.0009] }),
+        ...[0, 1, 2, 3, 4].map((i) => {
+          const angle = (TURN * i) / 5 + TURN / 4;
+          const at = [-0.03 + 0.02 * Math.cos(angle), 0.022 + 0.02 * Math.sin(angle), 0.0012];
+          return kit.disc(0.015, coral, { ...flat, at });
+        }),
+        kit.disc(0.011, yellow, { ...flat, at: [-0.03, 0.022, 0.0015] }),
+        kit.disc(0.013, purple, { ...flat, at: [0.04, 0.034, 0.0012] }),
+        kit.disc(0.013, purple, { ...flat, at: [0.061, 0.034, 0.0012] }),
       ],
-      { at: [0, 0, -0.0385], rot: [0, 180, 0] },
+      { at: [0, 0, -0.0415], rot: [0, 180, 0] },
     );
-    const button = kit.cyl(0.013, 0.013, 0.02, coral, { at: [0.06, 0.066, 0] });
+    const button = kit.cyl(0.02, 0.02, 0.026, coral, { at: [0.105, 0.102, 0] });
     const glow = kit.mat(white, { glow: white, glowK: 0, tag: "camera-flash" });
     const body = kit.group(
       [
-        exactBox(kit, 0.18, 0.12, 0.066, yellow, { r: 0.016 }),
-        exactBox(kit, 0.182, 0.034, 0.068, ink, { r: 0.008, at: [0, -0.012, 0] }),
-        exactBox(kit, 0.06, 0.03, 0.05, ink, { r: 0.008, at: [-0.01, 0.068, 0] }),
-        exactBox(kit, 0.04, 0.022, 0.012, white, { r: 0.004, material: glow, at: [-0.058, 0.036, 0.036] }),
-        kit.cyl(0.04, 0.042, 0.05, silver, { at: [0, -0.006, 0.052], rot: [90, 0, 0], metal: 0.3 }),
-        kit.torus(0.037, 0.006, ink, { at: [0, -0.006, 0.078] }),
-        kit.disc(0.034, glass, { at: [0, -0.006, 0.0785], rough: 0.05, coat: 1 }),
-        kit.disc(0.008, sky, { ...flat, at: [-0.011, 0.007, 0.0792] }),
-        exactBox(kit, 0.14, 0.092, 0.006, "#1E2B2A", { r: 0.002, at: [0, 0, -0.0345] }),
+        exactBox(kit, 0.32, 0.19, 0.07, yellow, { r: 0.026 }),
+        exactBox(kit, 0.322, 0.07, 0.072, ink, { r: 0.012, at: [0, -0.014, 0] }),
+        exactBox(kit, 0.11, 0.045, 0.055, ink, { r: 0.012, at: [-0.01, 0.106, 0] }),
+        exactBox(kit, 0.062, 0.036, 0.014, white, {
+          r: 0.006,
+          material: glow,
+          at: [-0.11, 0.055, 0.036],
+        }),
+        kit.cyl(0.066, 0.07, 0.06, silver, { at: [0, -0.01, 0.055], rot: [90, 0, 0], metal: 0.3 }),
+        kit.torus(0.061, 0.009, ink, { at: [0, -0.01, 0.086] }),
+        kit.disc(0.056, glass, { at: [0, -0.01, 0.0865], rough: 0.05, coat: 1 }),
+        kit.disc(0.013, sky, { ...flat, at: [-0.019, 0.012, 0.0875] }),
+        exactBox(kit, 0.25, 0.15, 0.006, "#1E2B2A", { r: 0.002, at: [0, 0, -0.037] }),
         photo,
         button,
       ],
@@ -70,14 +79,14 @@ export const camera: PropKind = {
     );
     return {
       object: kit.group([
-        kit.sphere(0.024, clay, { at: [0, -0.012, 0] }),
-        kit.rod([0, -0.01, 0], [BODY[0], BODY[1] - 0.05, BODY[2]], 0.016, clay),
+        kit.capsule(0.02, 0.05, clay, { at: [0, 0, 0] }),
+        kit.rod([0, 0.02, 0], [-0.06, 0.06, BODY[2]], 0.016, clay),
         body,
       ]),
       update(t) {
         const u = loopPercent("photo", t);
         body.rotation.y = Math.PI * curve(TURNS, u);
-        button.position.y = 0.066 - 0.013 * curve(PRESS, u);
+        button.position.y = 0.102 - 0.013 * curve(PRESS, u);
         if ("emissiveIntensity" in glow) glow.emissiveIntensity = 3 * curve(FLASH, u);
         vis(photo, smoothstep(38.2, 40, u));
       },

@@ -21,6 +21,7 @@ export {
   chooseQualitySource,
   isProxyLength,
   planQualityItems,
+  type ProxySource,
   Q_CH,
   Q_CW,
   Q_H,

@@ -15,11 +15,12 @@ export interface FactsDeps {
 
 const log = createLog("story");
 
-/** Rejects when the file cannot be read as a movie. */
+/** Rejects when the file cannot be read as a movie. Facts for which `isComplete` is false are read again the next time. */
 export async function readFacts(
   file: string,
   siblings: readonly string[],
   { cache, probe }: FactsDeps,
+  isComplete: (facts: MediaFacts) => boolean = isWhole,
 ): Promise<{ facts: MediaFacts; cached: boolean }> {
   const status = await stat(file, { bigint: true });
   const key = fileKey(status);
@@ -27,7 +28,7 @@ export async function readFacts(
   if (isFacts(stored)) return { facts: factsAt(stored, file, siblings), cached: true };
 
   const facts = await probe(file, { siblings });
-  if (isWhole(facts))
+  if (isComplete(facts))
     await cache
       .put(key, status, { facts })
       .catch((error: unknown) => log.warn("A clip's facts were not cached:", errorMessage(error)));

@@ -58,6 +58,8 @@ const MAX_DEPTH = 8;
 const MAX_LISTED = 50_000;
 const LIBRARY = /\.fcpbundle$/i;
 const MEDIA_FOLDER = "Original Media";
+/** "2.mov" comes before "10.mov". */
+const NAME_ORDER = new Intl.Collator("en", { numeric: true });
 const UNLISTED = { reason: "unreadable", why: "the folder could not be listed" };
 
 export async function listSources(
@@ -204,7 +206,7 @@ async function listed(path: string): Promise<Dirent[] | null> {
     const entries = await readdir(path, { withFileTypes: true });
     return entries
       .filter(({ name }) => !name.startsWith("."))
-      .toSorted((a, b) => a.name.localeCompare(b.name, "en", { numeric: true }));
+      .toSorted((a, b) => NAME_ORDER.compare(a.name, b.name));
   } catch {
     return null;
   }

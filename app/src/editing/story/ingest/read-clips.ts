@@ -142,7 +142,9 @@ async function pairedProxy(
   deps: FactsDeps,
 ): Promise<PairedProxy | null> {
   for (const { file } of proxies) {
-    const read = await readFacts(file, siblings, deps).catch(() => null);
+    // The media framework refuses some cameras' proxies, but their length stands in the file itself.
+    const hasLength = (facts: MediaFacts) => facts.duration_s !== null;
+    const read = await readFacts(file, siblings, deps, hasLength).catch(() => null);
     const { duration_s: length, video } = read?.facts ?? {};
     if (!length || !duration_s || !isProxyLength(length, duration_s)) continue;
     const fps = video?.fps ? `${video.fps.num}/${video.fps.den}` : null;

@@ -8,6 +8,7 @@ import {
   originalsUnchanged,
   projectInLibrary,
 } from "#main/editing/postconditions.ts";
+import { xmlExported } from "#main/editing/readback/xml-exported.ts";
 import { renderVerdict } from "#main/editing/resolve/render-proof.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 
@@ -51,6 +52,7 @@ export const POSTS: ReadonlyMap<string, Judge> = new Map<string, Judge>([
   ["projectInLibrary", projectInLibrary],
   ["originalsUnchanged", originalsUnchanged],
   ["renderVerified", judgeRender],
+  ["xmlExported", xmlExported],
 ]);
 
 export function judge(post: unknown, given: unknown): StepJudged {

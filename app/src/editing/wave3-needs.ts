@@ -19,6 +19,8 @@ const HOLD_MS = 60_000;
 /** Pictures on each side of a cut. */
 export const BURST = 2;
 const MAX_TILES = 24;
+/** A tile shows its cut's id and its own number. */
+const MAX_CUT_ID = 9;
 const READBACK_DIR = "Read back";
 const MAX_PROJECT = 200;
 
@@ -41,7 +43,12 @@ export interface WaveThreeDeps {
     | null;
   /** Reads back the timeline that the user exports. */
   readback:
-    | ((request: { project: string; dir: string; signal: AbortSignal }) => Promise<unknown>)
+    | ((request: {
+        jobId: string;
+        project: string;
+        dir: string;
+        signal: AbortSignal;
+      }) => Promise<unknown>)
     | null;
 }
 
@@ -104,11 +111,12 @@ export function createWaveThreeNeeds(deps: WaveThreeDeps): WaveThreeNeeds {
       return deps.drawSheet(file, tiles, { rate, signal });
     },
 
-    async timeline(need, { outDir, signal }: NeedContext) {
+    async timeline(need, { jobId, outDir, signal }: NeedContext) {
       if (!deps.readback || !outDir) throw new Error("the timeline was not read back");
       const { project } = need;
       const name = typeof project === "string" ? project.slice(0, MAX_PROJECT) : "";
       const answer = await deps.readback({
+        jobId,
         project: name,
         dir: join(outDir, READBACK_DIR),
         signal,
@@ -136,9 +144,9 @@ function tilesOf(cuts: unknown): CutTile[] {
       ...steps.map((step) => Number(first) + step),
     ].filter((frame) => frame >= 0 && !shown.has(frame));
     if (tiles.length + frames.length > MAX_TILES) break;
-    for (const frame of frames) {
+    for (const [at, frame] of frames.entries()) {
       shown.add(frame);
-      tiles.push({ id: String(id), frame });
+      tiles.push({ id: `${String(id).slice(0, MAX_CUT_ID)}.${at + 1}`, frame });
     }
   }
   return tiles;

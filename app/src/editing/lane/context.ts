@@ -72,6 +72,8 @@ export interface Lane {
   readonly timelineWaits: Map<string, TimelineWait>;
   /** Runs whose end is neither said nor shown. */
   readonly hushed: Set<string>;
+  /** Jobs whose change speaks of the user's own edits. Their timeline may be read back. */
+  readonly handEdited: Set<string>;
 }
 
 export interface TimelineWait {
@@ -99,6 +101,7 @@ export function createLaneState(deps: LaneDeps): Lane {
     withdrawn: new Set(),
     timelineWaits: new Map(),
     hushed: new Set(),
+    handEdited: new Set(),
   };
 }
 

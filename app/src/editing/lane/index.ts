@@ -6,6 +6,7 @@
  */
 import { linesFor } from "#main/editing/cards/index.ts";
 import type { JobEvent } from "#main/jobs/runner/types.ts";
+import type { EditorId } from "#main/shared/video-wire.ts";
 import { cardAction } from "./cards/card-action.ts";
 import { cardSeen, repaint } from "./cards/card-queue.ts";
 import { createLaneState } from "./context.ts";
@@ -69,6 +70,11 @@ export function createEditingLane(deps: LaneDeps) {
     openInFinalCut: (runId: string, via: Yes, options?: { wait?: boolean }) =>
       openInFinalCut(lane, runId, via, options),
     studioEditorSeed: (runId: string) => studioEditorSeed(lane, runId),
+    /** Whose timeline may be read back for a job. Null when no edits by hand were mentioned. */
+    readbackEditor(jobId: string): EditorId | null {
+      if (!lane.handEdited.has(jobId)) return null;
+      return lane.runs.get(lane.byJob.get(jobId) ?? "")?.editor ?? "finalcut";
+    },
     editorTarget: () => editorTarget(lane),
     keptInEditor: () => keptInEditor(lane),
     showInEditor: (runId: string) => showInEditor(lane, runId),

@@ -3,9 +3,11 @@
  */
 import { tmpdir } from "node:os";
 import { createGradeNeed } from "#main/editing/analysis/colour/grade-need.ts";
-import { createWaveThreeNeeds } from "#main/editing/wave3-needs.ts";
+import { buildContactSheet, packSheet } from "#main/editing/frames/index.ts";
+import { createWaveThreeNeeds, type WaveThreeDeps } from "#main/editing/wave3-needs.ts";
 import {
   decodeSource,
+  probeMedia,
   probeRecording,
   probeSound,
   transcribePcm,
@@ -18,19 +20,30 @@ import { createVideoEngine } from "#main/services/gateway/video-engine.ts";
 import { sleep } from "#main/shared/async.ts";
 import type { Core } from "../core/contract.ts";
 
+/** A cut's pictures, on one sheet for the engine. */
+const drawSheet: WaveThreeDeps["drawSheet"] = async (file, tiles, { rate, signal }) => {
+  const { width, height } = await probeMedia(file, { platform: platform() });
+  if (!width || !height) throw new Error("the recording has no picture");
+  const options = { rate, width, height, signal };
+  const sheet = await buildContactSheet(file, tiles, { platform: platform() }, options);
+  if (!sheet.ok) throw new Error(sheet.why);
+  return { ...packSheet(sheet) };
+};
+
 const SIGNED_OUT = "Sign in to Ottervale to edit videos.";
 
 export function createRunner(
   core: Core,
   stores: JobStores,
   emit: (event: JobEvent) => void,
+  readback: WaveThreeDeps["readback"],
 ): JobRunner {
   const { account, clock } = core;
   const { apps, id } = platform();
   const { records } = stores;
   const decode = (file: string, signal: AbortSignal) =>
     decodeSource(file, { apps, tmpDir: tmpdir(), signal });
-  const cuts = createWaveThreeNeeds({ clock, decode, drawSheet: null, readback: null });
+  const cuts = createWaveThreeNeeds({ clock, decode, drawSheet, readback });
   return createJobRunner({
     backend() {
       const engine = createVideoEngine(account.auth.gateway());
@@ -68,6 +81,8 @@ export function createRunner(
     resolveAsks: null,
     laneNeeds: {
       refine: cuts.refine,
+      frames: cuts.frames,
+      timeline: cuts.timeline,
       grade: createGradeNeed({ platform: platform(), isWindows: id === "windows" }),
     },
   });

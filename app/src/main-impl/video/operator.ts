@@ -17,10 +17,11 @@ import type { EditorId } from "#main/shared/video-wire.ts";
 import { planKey } from "#main/agents/cua/plan-approval/index.ts";
 import type { Agent } from "../agent/contract.ts";
 import type { Core } from "../core/contract.ts";
+import type { Catalogs } from "./catalogs.ts";
 
 const log = createLog("operator");
 
-export function createOperator(core: Core, agent: Agent): OperatorWiring {
+export function createOperator(core: Core, agent: Agent, catalogs: Catalogs): OperatorWiring {
   const { clock, settings, screen, dataFolder } = core;
   const { sessions, helper } = agent;
   const steps = createFileStore(join(dataFolder, "editing", "steps"), {
@@ -67,7 +68,7 @@ export function createOperator(core: Core, agent: Agent): OperatorWiring {
         keepScene: editor !== "finalcut",
       });
     },
-    catalog: () => null,
+    catalog: (editor) => (editor === "finalcut" ? catalogs.liveFinalCut() : null),
     finalCut: (ids) => findFinalCut({ ...(ids && { ids }) }),
     editorApp: async () => null,
     async openApp(bundleId) {

@@ -12,7 +12,7 @@ import {
   createLaneOptions,
   inventoryReader,
 } from "#main/editing/intake/index.ts";
-import { createEditingLane, type EditingLane } from "#main/editing/lane/index.ts";
+import { createEditingLane, type EditingLane, type LaneDeps } from "#main/editing/lane/index.ts";
 import type { LocateQuestion, PickerRequest } from "#main/editing/locate/index.ts";
 import { probeMedia, probeRecording } from "#main/jobs/listener/index.ts";
 import type { JobEvent } from "#main/jobs/runner/types.ts";
@@ -27,7 +27,9 @@ import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
 import { createRunner } from "./backend.ts";
 import type { Video } from "./contract.ts";
+import { createCatalogs } from "./catalogs.ts";
 import { createOperator } from "./operator.ts";
+import { createTimelineReader } from "./read-timeline.ts";
 import { laneForRouting } from "./routing-gates.ts";
 
 export const needs = ["tts", "routing", "skills", "agent"] as const;
@@ -51,16 +53,34 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
     core.overlays.residentFeed.job("jobs:event", event);
     lane?.onJobEvent(event);
   };
-  const jobs = createRunner(core, stores, onJobEvent);
   const sayOrShow = createSayOrShow({
     willSpeak: status.willSpeak,
     speech: tts.speech,
     notice: (message) => core.send("notice", { message }),
   });
+  const say: LaneDeps["say"] = (line, { notice = line, noticeOnly = false, later = false }) => {
+    const isAskedOnCard = cards.cardOwner() === OWNER;
+    const mustWait = later && (status.narrationPending() || status.talkTurnId() !== null);
+    if (!noticeOnly && !mustWait && status.willSpeak()) return sayOrShow(line, { notice });
+    if (!isAskedOnCard) core.send("notice", { message: notice });
+    return { heard: false };
+  };
+  const catalogs = createCatalogs(core);
+  const operator = createOperator(core, agent, catalogs);
+  const readTimeline = createTimelineReader(core, {
+    agent,
+    catalogs,
+    operator,
+    say: (line) => say(line, { later: true }),
+  });
+  const jobs = createRunner(core, stores, onJobEvent, async ({ jobId, ...request }) => {
+    const editor = lane?.readbackEditor(jobId);
+    if (!editor) throw new Error("no hand edits were mentioned");
+    return readTimeline({ editor, ...request });
+  });
   const decide = (words: string, { studio }: { studio: boolean }) =>
     decideVideoOptions(words, { router: models.routerModel, clock, studio });
 
-  const operator = createOperator(core, agent);
   const audit = createEditingAudit({ dir: join(dataFolder, "editing", "audit"), clock });
   const editing = createEditingLane({
     clock,
@@ -72,13 +92,7 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
       core.send("editing:event", message);
       core.overlays.residentFeed.job("editing:event", message);
     },
-    say(line, { notice = line, noticeOnly = false, later = false }) {
-      const isAskedOnCard = cards.cardOwner() === OWNER;
-      const mustWait = later && (status.narrationPending() || status.talkTurnId() !== null);
-      if (!noticeOnly && !mustWait && status.willSpeak()) return sayOrShow(line, { notice });
-      if (!isAskedOnCard) core.send("notice", { message: notice });
-      return { heard: false };
-    },
+    say,
     paintCard: (card) => cards.card({ ...card, owner: OWNER }),
     clearCard: () => void cards.cardClear(OWNER),
     showWork(line, info) {

@@ -11,6 +11,7 @@ import {
   progressLine,
   revisionCard,
 } from "#main/editing/cards/index.ts";
+import { namesHandEdits } from "#main/editing/gates/spoken-turns/hand-edits.ts";
 import { EVENT_NAME } from "#main/editing/intake/library.ts";
 import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { type EditOp, MAX_REQUEST, type Stage } from "#main/shared/video-wire.ts";
@@ -67,6 +68,8 @@ export async function revise(
   const run = startFrom(lane, latest, { entry: via, language: language ?? latest.lang });
   step(lane, run, { type: "revise", via });
   lane.byJob.set(jobId, run.id);
+  if (!ops && namesHandEdits(words)) lane.handEdited.add(jobId);
+  else lane.handEdited.delete(jobId);
   const request = words.slice(0, MAX_REQUEST);
   const project = latest.delivery?.project ?? latest.project;
   const change = ops ? { ops, via } : { request, via };

@@ -1,0 +1,49 @@
+/**
+ * NAME     catalogs: what the installed editors offer, as their menus show it now
+ * NOTES    Final Cut's catalog is read when it is first asked for, and kept on disk.
+ */
+import { homedir } from "node:os";
+import { join } from "node:path";
+import { buildFinalCutCatalog } from "#main/editing/catalog/final-cut/index.ts";
+import { catalogFingerprint } from "#main/editing/catalog/final-cut/fingerprint.ts";
+import { keptCatalog } from "#main/editing/catalog/final-cut/kept-catalog.ts";
+import { applyMenuOverlay, menuOverlay } from "#main/editing/catalog/final-cut/menu-overlay.ts";
+import { type CatalogKeeper, createCatalogKeeper } from "#main/editing/catalog/keeper.ts";
+import { dayOf, type EditorCatalog } from "#main/editing/catalog/record/index.ts";
+import { createCatalogStore } from "#main/editing/catalog/store.ts";
+import { platform } from "#main/platform/index.ts";
+import type { Core } from "../core/contract.ts";
+
+export interface Catalogs {
+  /** Null without a Final Cut Pro. */
+  finalCut: () => Promise<EditorCatalog | null>;
+  /** With the menus of the Final Cut in front laid over it. */
+  liveFinalCut: () => Promise<EditorCatalog | null>;
+  markVerified: CatalogKeeper["markVerified"];
+}
+
+export function createCatalogs({ clock, dataFolder, screen }: Core): Catalogs {
+  const now = () => clock.now();
+  const home = homedir();
+  const keeper = createCatalogKeeper({
+    store: createCatalogStore({ dir: join(dataFolder, "editing", "catalogs"), now }),
+    now,
+    fingerprint: () => catalogFingerprint({ home }),
+    build: (of) => buildFinalCutCatalog({ home, now, lang: "auto", ...of }),
+  });
+  const kept = keptCatalog(() => keeper.ensure());
+  const finalCut = async () => (platform().id === "mac" ? kept() : null);
+  return {
+    finalCut,
+    async liveFinalCut() {
+      const catalog = await finalCut();
+      if (!catalog) return null;
+      const scene = await screen.sceneReads.read({ force: true, options: { menus: true } });
+      if (!scene) return catalog;
+      keeper.noteFrontmost(scene);
+      const seen = menuOverlay(catalog, scene, { at: dayOf(now()) });
+      return seen.ok ? applyMenuOverlay(catalog, seen.overlay, now()) : catalog;
+    },
+    markVerified: (record) => keeper.markVerified(record),
+  };
+}

@@ -62,6 +62,8 @@ const pizza = leisureClip("wk-pizza", {
     [8.5, { armR: [10, 30], propR: [0, 0, -60], head: [6, 2, 4], face: HAPPY }, "sine"],
     [9.2, {}, "sine"],
   ],
+  // The slice comes out of the box.
+  keys: { "propR.show": shown(9.2, 0.5) },
 });
 
 /** The bucket before his chest, his eyes on the film. */

@@ -207,7 +207,8 @@ export const juiceBox: PropKind = {
   },
 };
 
-const SPOUT_TIP: Triple = [-0.222, 0.067, 0.1];
+/** The end of the spout. */
+const TIP: Triple = [-0.222, 0.067, 0.1];
 const POUR = { from: 2.35, lifts: 3.4, until: 3.55 } as const;
 
 export const teapot: PropKind = {
@@ -221,7 +222,7 @@ export const teapot: PropKind = {
     const { coral, white, clay } = kit.COLORS;
     const [x, y, z] = [-0.09, 0.02, 0.1];
     const stream = unitRod(kit, 0.006, clay);
-    const [tipX, tipY, tipZ] = SPOUT_TIP;
+    const [tipX, tipY, tipZ] = TIP;
     const object = kit.group([
       kit.sphere(0.068, coral, { at: [x, y, z], scale: [1, 0.86, 1], coat: 0.5 }),
       kit.torus(0.0665, 0.005, white, { at: [x, y, z], rot: [90, 0, 0], scale: [1, 1, 2] }),
@@ -240,7 +241,7 @@ export const teapot: PropKind = {
     /** The two ends in the pot's own space. It falls plumb, however the hand is turned. */
     const fall = (u: number): [Triple, Triple] => {
       object.updateWorldMatrix(true, false);
-      const top = object.localToWorld(new kit.T.Vector3(...SPOUT_TIP));
+      const top = object.localToWorld(new kit.T.Vector3(...TIP));
       const bottom = top.clone().setY(Math.min(top.y - 0.02, CUP_Y));
       const upper = top.clone().lerp(bottom, Math.max(0, (u - POUR.lifts) / 0.15));
       const lower = top.clone().lerp(bottom, Math.min(1, (u - POUR.from) / 0.12));
@@ -253,7 +254,7 @@ export const teapot: PropKind = {
         const u = loopTime(t, T_TEA);
         stream.visible = u >= POUR.from && u < POUR.until;
         if (!stream.visible) return;
-        const ends = attempt(() => fall(u)) ?? [SPOUT_TIP, [tipX, tipY - 0.1, tipZ]];
+        const ends = attempt(() => fall(u)) ?? [TIP, [tipX, tipY - 0.1, tipZ]];
         setRod(kit, stream, ends[0], ends[1]);
       },
     };

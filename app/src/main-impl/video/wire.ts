@@ -30,6 +30,7 @@ import type { Video } from "./contract.ts";
 import { createCatalogs } from "./catalogs.ts";
 import { createOperator } from "./operator.ts";
 import { createTimelineReader } from "./read-timeline.ts";
+import { createExports } from "./exports.ts";
 import { laneForRouting } from "./routing-gates.ts";
 
 export const needs = ["tts", "routing", "skills", "agent"] as const;
@@ -153,7 +154,7 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
     await jobs.reconcile();
     await editing.recoverOnLaunch();
   });
-  return { lane: editing, audit, jobs, operator };
+  return { lane: editing, audit, jobs, operator, exports: createExports(core) };
 }
 
 /** In the system's own panel: the answer decides which of the user's files is edited. */

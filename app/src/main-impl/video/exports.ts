@@ -1,0 +1,33 @@
+/**
+ * NAME     exports: connects the movie exporter to the settings, the folders and the app's shutdown
+ */
+import { join } from "node:path";
+import { createRenderRunner, type RenderRunner } from "#main/editing/render/runner/index.ts";
+import { clearBedFolder, prepareBedFolder } from "#main/editing/studio/bed-folder.ts";
+import { platform } from "#main/platform/index.ts";
+import { createLog } from "#main/shared/log.ts";
+import type { Core } from "../core/contract.ts";
+
+const log = createLog("video");
+
+export function createExports(core: Core): RenderRunner {
+  const { clock, dataFolder, settings } = core;
+  const folder = join(dataFolder, "editing", "beds");
+  let bedFolder: string | null = null;
+  core.onStartup("home", () => {
+    bedFolder = prepareBedFolder(folder);
+  });
+  core.onQuit("studio-previews", () => clearBedFolder(folder));
+  const exports = createRenderRunner({
+    platform: platform(),
+    clock,
+    log: (line) => log.warn(line),
+    allowed() {
+      const { enabled, studio } = settings.getSettings().video;
+      return enabled !== false && studio !== false;
+    },
+    bedFolder: () => bedFolder,
+  });
+  core.busy.contribute({ export: () => exports.busy() });
+  return exports;
+}

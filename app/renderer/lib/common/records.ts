@@ -1,11 +1,21 @@
 /**
  * NAME     records: reads objects whose fields may hold anything
  * PURPOSE  What comes from outside is rebuilt field by field.
- * SCOPE    Exports isRecord and UnknownRecord for pages. The main process has its own in `shared/values.ts`.
+ * SCOPE    isRecord and UnknownRecord for pages: the main process has its own in `shared/values.ts`. valueAt for both.
  */
 export type UnknownRecord = Record<string, unknown>;
 
 /** False for null and for lists. */
 export function isRecord(value: unknown): value is UnknownRecord {
   return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+/** Walks a dotted path. Returns undefined for a path that the value doesn't have. */
+export function valueAt(value: unknown, path: string): unknown {
+  let at = value;
+  for (const key of path.split(".")) {
+    if (!isRecord(at) || !Object.hasOwn(at, key)) return undefined;
+    at = at[key];
+  }
+  return at;
 }

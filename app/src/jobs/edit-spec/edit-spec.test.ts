@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
-import { FIELDS, valueAt } from "./fields.ts";
+import { valueAt } from "#page/lib/common/records.ts";
+import { FIELDS } from "./fields.ts";
 import {
   applyLayers,
   defaultSpec,

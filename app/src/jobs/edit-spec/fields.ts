@@ -6,6 +6,7 @@
 import { CLIP_GENRES, CLIP_LENGTHS, CLIP_SHAPES } from "#main/jobs/clip-options.ts";
 import { OPTION_SETS } from "#main/jobs/video-options/option-sets.ts";
 import { isRecord } from "#main/shared/values.ts";
+import { valueAt } from "#page/lib/common/records.ts";
 import type { EditSpec } from "./types.ts";
 
 export const SPEC_VERSION = 1;
@@ -255,16 +256,6 @@ export const FIELDS: ReadonlyMap<string, Field> = new Map(
 export const PATHS: readonly string[] = [...FIELDS.keys()];
 /** The keys that each family may hold, by its path. The root's path is "". */
 export const GROUPS: ReadonlyMap<string, ReadonlySet<string>> = groupsOf(PATHS);
-
-/** Returns undefined for a path that the value doesn't have. */
-export function valueAt(value: unknown, path: string): unknown {
-  let at = value;
-  for (const key of path.split(".")) {
-    if (!isRecord(at) || !Object.hasOwn(at, key)) return undefined;
-    at = at[key];
-  }
-  return at;
-}
 
 /** Sets a field of a spec that has all its families. */
 export function putAt(spec: EditSpec, path: string, value: unknown): void {

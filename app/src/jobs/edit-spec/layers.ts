@@ -4,8 +4,9 @@
  * NOTES    A mark in `fixed` protects a field only when the caller lays `keepFixed` on top.
  */
 import { isRecord } from "#main/shared/values.ts";
+import { valueAt } from "#page/lib/common/records.ts";
 import { checkField } from "./field-checks.ts";
-import { defaultSpec, FIELDS, PATHS, putAt, valueAt } from "./fields.ts";
+import { defaultSpec, FIELDS, PATHS, putAt } from "./fields.ts";
 import type { EditSpec } from "./types.ts";
 import { validateSpec } from "./validate.ts";
 

@@ -4,8 +4,9 @@
  * SCOPE    validateSpec never throws. A key without a place in a spec is a fault.
  */
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { valueAt } from "#page/lib/common/records.ts";
 import { checkField } from "./field-checks.ts";
-import { defaultSpec, FIELDS, GROUPS, putAt, SPEC_VERSION, valueAt } from "./fields.ts";
+import { defaultSpec, FIELDS, GROUPS, putAt, SPEC_VERSION } from "./fields.ts";
 import type { EditSpec } from "./types.ts";
 
 export type ValidSpec =

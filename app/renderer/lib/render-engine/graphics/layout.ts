@@ -174,9 +174,15 @@ export function placeCaption(
 }
 
 /** In shares of the frame's width and height. Apps cover the edges of a vertical movie. */
-const LOGO_MARGINS = { side: 0.05, top: 0.05, bottom: 0.05 };
-const VERTICAL_LOGO_MARGINS = { side: 0.06, top: 0.14, bottom: 0.35 };
-const VERTICAL_SHAPE = 1.7;
+export const SAFE_AREA = {
+  standard: { side: 0.05, top: 0.05, bottom: 0.05 },
+  vertical: { side: 0.06, top: 0.14, bottom: 0.35 },
+} as const;
+/** Of a frame's height to its width. */
+export const VERTICAL_RATIO = 1.7;
+
+export const safeAreaOf = (width: number, height: number) =>
+  height / width >= VERTICAL_RATIO ? SAFE_AREA.vertical : SAFE_AREA.standard;
 
 export function logoBox(
   { corner, widthPct }: Pick<Logo, "corner" | "widthPct">,
@@ -187,7 +193,7 @@ export function logoBox(
 ): Box {
   const w = (widthPct / 100) * Math.min(width, height);
   const h = (imageHeight * w) / imageWidth;
-  const margins = height / width >= VERTICAL_SHAPE ? VERTICAL_LOGO_MARGINS : LOGO_MARGINS;
+  const margins = safeAreaOf(width, height);
   const side = margins.side * width;
   return {
     x: corner.endsWith("left") ? side : width - side - w,

@@ -66,7 +66,7 @@ export function wordLooks(
 /** Shares of the motion's length, each with its value. */
 type Keys = readonly (readonly [share: number, value: number])[];
 
-interface MotionKeys {
+export interface MotionKeys {
   seconds: number;
   scale?: Keys;
   /** How much lower it starts, in per cent of the frame's height. */

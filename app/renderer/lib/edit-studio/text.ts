@@ -4,7 +4,7 @@
 
 /** Keeps `max` characters, the last of them "…" when something is missing. */
 export function shorten(text: string, max: number): string {
-  const characters = [...text];
+  const characters = Array.from(text);
   if (characters.length <= max) return text;
   return `${characters
     .slice(0, max - 1)

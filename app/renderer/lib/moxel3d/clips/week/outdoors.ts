@@ -135,7 +135,7 @@ function trek() {
       [c1 + 0.2, 16],
       [c1 + 0.7, 6],
     ],
-    // The free arm swings, then shades his eyes from the sun.
+    // The free arm swings, then opens wide to the view.
     "armL.swing": join(
       rep(
         cyclic([

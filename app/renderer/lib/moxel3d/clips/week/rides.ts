@@ -695,9 +695,10 @@ function skateboard() {
         [0.38, h + 0.03, "in2"],
         [0.52, h],
         ...sampled((t) => h + air(t), time(50), time(76), 0.04),
-        [c1 + 0.6, h, "out2"],
-        [c1 + 0.72, h + 0.03, "in2"],
-        [c1 + 0.9, 0],
+        // Late, since the board lies where he lands.
+        [c1 + 0.62, h, "out2"],
+        [c1 + 0.8, h + 0.07, "in2"],
+        [c1 + 1.02, 0],
       ],
       "root.yaw": turn,
       "legR.lift": [

@@ -148,6 +148,11 @@ export const yogaMat: PropItem = {
       object: kit.group([
         exactBox(kit, 1.1, 0.008, 0.72, turquoise, { r: 0.003, at: [0, 0.004, 0.02] }),
         exactBox(kit, 1.12, 0.006, 0.74, teal, { r: 0.002, at: [0, 0.002, 0.02] }),
+        // Its end is still rolled up.
+        kit.cyl(0.045, 0.045, 0.74, turquoise, { at: [-0.6, 0.047, 0.02], rot: [90, 0, 0] }),
+        ...[0.036, 0.022, 0.008].map((r) =>
+          kit.torus(r, 0.003, tealDeep, { at: [-0.6, 0.047, 0.391] }),
+        ),
         shadow,
         ...orbs,
       ]),

@@ -80,8 +80,8 @@ export const STEERING_R = 0.25;
 
 /** The side of the car, from behind the seat to the windscreen, as [z, y]. Its sill hides the floor. */
 const DOOR = [
-  [-0.4, 0.045],
-  [0.43, 0.045],
+  [-0.4, 0.018],
+  [0.43, 0.018],
   [0.43, 0.37],
   [0.36, 0.42],
   [0.24, 0.41],
@@ -231,12 +231,14 @@ const ENVELOPE = [
 
 /** A full sack, tied at its neck. */
 const SANDBAG = [
-  [0.001, -0.075],
-  [0.034, -0.07],
-  [0.046, -0.035],
-  [0.042, 0.01],
-  [0.014, 0.04],
-  [0.026, 0.062],
+  [0.001, -0.06],
+  [0.04, -0.058],
+  [0.054, -0.035],
+  [0.052, 0],
+  [0.034, 0.03],
+  [0.012, 0.042],
+  [0.02, 0.056],
+  [0.001, 0.058],
 ] as const;
 
 /** A wall all around: two sides along x, and two along z. */
@@ -283,9 +285,10 @@ export const balloon: PropItem = {
       ...around(kit, h, 0.04, h / 2, BASKET.color),
       ...around(kit, 0.035, 0.06, h, bark),
       ...[0.09, 0.18, 0.27].flatMap((y) => around(kit, 0.016, 0.05, y, woodDark)),
-      ...[-0.3, 0.05, 0.33].map((at) =>
-        kit.lathe(SANDBAG, peach, { at: [at, 0.17, z + 0.07], rough: 0.9 }),
-      ),
+      ...[-0.3, 0.01, 0.3].flatMap((at) => [
+        kit.lathe(SANDBAG, peach, { at: [at, 0.16, z + 0.08], rough: 0.9 }),
+        kit.rod([at, 0.2, z + 0.08], [at, h, z + 0.03], 0.006, bark, { seg: 6 }),
+      ]),
       ...[-0.34, -0.2, -0.06, 0.08, 0.22, 0.36].map((at) =>
         kit.rod([at, 0.02, z + 0.02], [at, h, z + 0.02], 0.009, woodDark, { rough: 0.9, seg: 6 }),
       ),

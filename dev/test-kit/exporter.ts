@@ -8,6 +8,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { build } from "esbuild";
 import { createShell } from "#dev/shell/index.ts";
+import { projectRoot } from "#dev/shell/project-root.ts";
 import { createWindowsAdapter } from "#main/platform/windows/index.ts";
 import { readLines } from "#main/platform/lines.ts";
 import type { Platform } from "#main/platform/types.ts";
@@ -26,24 +27,11 @@ export interface Exporter {
   stop(): Promise<void>;
 }
 
-export async function startExporter(): Promise<Exporter> {
-  const root = mkdtempSync(join(tmpdir(), "ottervale-exporter-"));
-  const page = join("renderer", "lib", "render-engine", "boot");
-  const bridge = join("bridge", "render-engine", "index");
-  await build({
-    entryPoints: [page, bridge].map((entry) => ({ in: join("app", `${entry}.ts`), out: entry })),
-    outdir: root,
-    bundle: true,
-    format: "iife",
-    target: "chrome140",
-    external: ["electron"],
-    logLevel: "warning",
-  });
-  mkdirSync(join(root, "renderer"), { recursive: true });
-  for (const name of ["render.html", "fonts"]) {
-    cpSync(join("app", "renderer", name), join(root, "renderer", name), { recursive: true });
-  }
-  const dev = await createShell({ data: join(root, "data"), root });
+/** `built`: the folder of the built app. Without one, the page is built from its sources. */
+export async function startExporter(built?: string): Promise<Exporter> {
+  const folder = mkdtempSync(join(tmpdir(), "ottervale-exporter-"));
+  const root = built ?? (await buildPage(folder));
+  const dev = await createShell({ data: join(folder, "data"), root });
   await dev.shell.app.whenReady();
   dev.shell.app.on("window-all-closed", () => undefined); // otherwise the app quits between jobs
   const platform = createWindowsAdapter({ appRoot: root, shell: () => dev.shell });
@@ -66,7 +54,30 @@ export async function startExporter(): Promise<Exporter> {
     },
     async stop() {
       await dev.stop();
-      rmSync(root, { recursive: true, force: true });
+      rmSync(folder, { recursive: true, force: true });
     },
   };
+}
+
+/** Returns the folder, as the root of an app that has this page alone. */
+async function buildPage(folder: string): Promise<string> {
+  const sources = join(projectRoot(), "app");
+  const page = join("renderer", "lib", "render-engine", "boot");
+  const bridge = join("bridge", "render-engine", "index");
+  await build({
+    absWorkingDir: projectRoot(),
+    entryPoints: [page, bridge].map((entry) => ({ in: join(sources, `${entry}.ts`), out: entry })),
+    outdir: folder,
+    bundle: true,
+    format: "iife",
+    target: "chrome140",
+    external: ["electron"],
+    logLevel: "warning",
+  });
+  mkdirSync(join(folder, "renderer"), { recursive: true });
+  for (const name of ["render.html", "fonts"]) {
+    const from = join(sources, "renderer", name);
+    cpSync(from, join(folder, "renderer", name), { recursive: true });
+  }
+  return folder;
 }

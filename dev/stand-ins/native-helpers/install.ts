@@ -19,6 +19,7 @@ const macHelpers = [
   "notch-helper",
   "doc-reader",
   "cua-click",
+  "ottervale-render",
 ];
 const windowsHelpers = ["ottervale-uia.exe", "ottervale-input.exe", "cua-click.exe"];
 const WINDOWS_FOLDER = "win32-x64";

@@ -16,7 +16,7 @@ import { createCompositor, type FrameRecord } from "../compositor/index.ts";
 import type { StandIns } from "../graphics/fonts.ts";
 import { canvasMeasure, createGraphics, withStandIns } from "../graphics/index.ts";
 import { gpuCube, type Lattice, parseCube } from "../media/cube.ts";
-import { openFile, openMedia } from "../media/index.ts";
+import { openFile, type OpenMedia, openMedia } from "../media/index.ts";
 import { createMp4Writer } from "../mp4-write/index.ts";
 import { createPicturePlan, type PicturePlan, spineTrackSlot } from "../plan.ts";
 import { readSpec, RenderError, type RenderSpec } from "../spec/index.ts";
@@ -34,8 +34,10 @@ export interface RenderOptions {
 }
 
 const PROGRESS_MS = 250;
-/** The host takes its time to copy a long movie, and gives up on a silent export. */
-const PLACING_LINE_MS = 5000;
+/** The movie's index has 32 bits for a time. */
+const MAX_TIME = 2 ** 32 - 1;
+/** An export that is silent for a minute is stopped. Opening many files, or placing a long movie, takes longer. */
+const QUIET_MS = 5000;
 
 /** Returns the fields of the last line. */
 export async function renderMovie(
@@ -68,8 +70,10 @@ export async function renderMovie(
     if (performance.now() - lastLine >= PROGRESS_MS) tell(frame + 1);
   }
   tell(duration);
-  const placing = setInterval(() => tell(duration), PLACING_LINE_MS);
-  const bytes = await movie.finish().finally(() => clearInterval(placing));
+  await movie.flush();
+  checkCancelled(host);
+  const placing = setInterval(() => tell(duration), QUIET_MS);
+  const bytes = await movie.place().finally(() => clearInterval(placing));
   return {
     file: output.file,
     bytes,
@@ -87,9 +91,14 @@ function checkCancelled(host: Host): void {
 }
 
 async function openCatalog({ media, rate }: RenderSpec, host: Host): Promise<Catalog> {
-  const catalog = new Map<string, Awaited<ReturnType<typeof openMedia>>>();
-  for (const entry of media) {
+  const catalog = new Map<string, OpenMedia>();
+  let lastLine = performance.now();
+  for (const [index, entry] of media.entries()) {
     checkCancelled(host);
+    if (performance.now() - lastLine >= QUIET_MS) {
+      host.emit({ type: "measure", pass: 0, frac: index / media.length });
+      lastLine = performance.now();
+    }
     if (entry.kind !== "lut") catalog.set(entry.id, await openMedia(host, entry, rate));
   }
   return catalog;
@@ -119,13 +128,17 @@ async function createMix(spec: RenderSpec, catalog: Catalog, host: Host): Promis
 interface MovieFile {
   /** Takes the frame's planes, and adds the sound that plays with it. */
   add(planes: Uint8Array, frame: number): Promise<void>;
-  /** Puts the movie in place, and returns its size in bytes. */
-  finish(): Promise<number>;
+  flush(): Promise<void>;
+  /** Returns the movie's size in bytes. */
+  place(): Promise<number>;
 }
 
 async function openMovie(spec: RenderSpec, mixer: Mixer | null, host: Host): Promise<MovieFile> {
   const { output, rate, duration, chapters } = spec;
   const { sampleRate, channels, kbps } = output.audio;
+  if (duration * rate.den > MAX_TIME) {
+    throw new RenderError("spec_invalid", "$.duration: the movie is too long for its rate");
+  }
   const picture = await createPictureEncoder(output, rate, (it) => writer.addVideo(it));
   const sound =
     mixer && (await createSoundEncoder(kbps * 1000, mixer, (it) => writer.addAudio(it)));
@@ -169,12 +182,11 @@ async function openMovie(spec: RenderSpec, mixer: Mixer | null, host: Host): Pro
       await sound?.pumpAudio(sampleOf(rate, frame + 1));
       await file.settle();
     },
-    async finish() {
+    async flush() {
       await picture.flush();
       await sound?.flush();
-      checkCancelled(host);
-      return file.finish(writer.finish());
     },
+    place: async () => file.finish(writer.finish()),
   };
 }
 

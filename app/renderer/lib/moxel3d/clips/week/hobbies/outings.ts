@@ -10,8 +10,11 @@ import { weekClip } from "../keys.ts";
 import { aimed, every } from "./aiming.ts";
 import { carried, stageOf } from "./stage.ts";
 
-/** Where the pond stands, its water's height, and the float's place in it. */
-export const POND = Object.freeze({ x: 1.03, z: 0.3, water: 0.062, fx: -0.22, fz: 0.04 });
+/**
+ * Where the pond stands, and its water's height. Moxel mostly stands near the right edge of the
+ * screen, so the pond is small and close by.
+ */
+export const POND = Object.freeze({ x: 0.84, z: 0.3, scale: 0.8, water: 0.05 });
 
 function fishing() {
   const stage = stageOf("fish");
@@ -70,7 +73,7 @@ function fishing() {
   };
   const tip = (t: number): Triple => {
     const back = sampleKeys(pull, t);
-    return [0.81 - 0.2 * back, 0.86 + 0.2 * back, 0.34];
+    return [0.72 - 0.14 * back, 0.88 + 0.2 * back, 0.33];
   };
   return weekClip("wk-fish", {
     name: "Fishing",
@@ -83,6 +86,7 @@ function fishing() {
         model: "wk2-pond",
         x: POND.x,
         z: POND.z,
+        scale: POND.scale,
         keys: {
           nib: [
             [0, 0],
@@ -110,8 +114,8 @@ function fishing() {
     ],
     events: [
       { t: at(43), sym: "exclaim", at: "headL", dur: 1 },
-      { t: at(54), fx: "splash", at: [POND.x - 0.12, 0.05, POND.z], power: 0.6 },
-      { t: at(63), fx: "splash", at: [POND.x + 0.08, 0.05, POND.z], power: 0.8 },
+      { t: at(54), fx: "splash", at: [POND.x - 0.1, 0.05, POND.z], power: 0.6 },
+      { t: at(63), fx: "splash", at: [POND.x + 0.06, 0.05, POND.z], power: 0.8 },
     ],
     keys: {
       ...arms,

@@ -88,6 +88,8 @@ export const fishingRod: PropKind = {
   },
 };
 
+/** The water's height at scale 1. */
+const WATER = POND.water / POND.scale;
 /** Where the fish leaves the water, and where it dives back. */
 const [OUT_X, IN_X] = [-0.12, 0.08];
 
@@ -102,8 +104,7 @@ export const pond: PropItem = {
     };
     const ripple = ring(0.1, 0.005, "pond-ripple");
     const splashing = ring(0.1, 0.006, "pond-splash");
-    const { fx, fz } = POND;
-    ripple.mesh.position.set(fx, POND.water, fz);
+    ripple.mesh.position.set(-0.15, WATER, 0.04);
 
     const water = "#58B9E6";
     const orange = "#FF8A3D";
@@ -152,7 +153,7 @@ export const pond: PropItem = {
       kit.sphere(r, steel, { at: [x, 0.036, z], scale: [1.2, 0.7, 1] }),
     );
     const object = kit.group([
-      kit.cyl(0.3, 0.32, 0.06, water, { at: [0, 0.03, 0], rough: 0.12, coat: 1, seg: 40 }),
+      kit.cyl(0.3, 0.32, WATER, water, { at: [0, WATER / 2, 0], rough: 0.12, coat: 1, seg: 40 }),
       kit.cyl(0.352, 0.352, 0.004, woodDark, { at: [0, 0.002, 0] }),
       bank,
       ...stones,
@@ -171,7 +172,7 @@ export const pond: PropItem = {
         grow(ripple.mesh, 0.2 + 1.2 * nibble);
         ripple.material.opacity = 0.75 * Math.sin(Math.PI * nibble);
         const spread = frac(splash);
-        splashing.mesh.position.set(splash < 1 ? OUT_X : IN_X, POND.water, 0);
+        splashing.mesh.position.set(splash < 1 ? OUT_X : IN_X, WATER, 0);
         grow(splashing.mesh, 0.3 + 1.6 * spread);
         splashing.material.opacity = 0.8 * Math.sin(Math.PI * spread);
 

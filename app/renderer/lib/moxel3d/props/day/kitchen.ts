@@ -28,11 +28,11 @@ export function aimed(kit: Kit, dir: Triple, face: Triple, children: Object3D[])
 export const mug: PropKind = {
   mount: "hand",
   points: [
-    [-0.065, 0, 0.15, 0.075],
-    [-0.03, 0, 0.08, 0.045],
+    [-0.09, 0, 0.21, 0.105],
+    [-0.04, 0, 0.11, 0.063],
   ],
   build(kit) {
-    const { slate, brown } = kit.COLORS;
+    const { coral, brown } = kit.COLORS;
     const [x, z] = [-0.065, 0.15];
     const cup = kit.lathe(
       [
@@ -48,13 +48,15 @@ export const mug: PropKind = {
       CHINA,
       { at: [x, 0, z] },
     );
-    return kit.group([
+    const parts = [
       cup,
-      kit.torus(0.0485, 0.0035, slate, { at: [x, 0.048, z], rot: [90, 0, 0] }),
-      kit.torus(0.0505, 0.0025, slate, { at: [x, -0.046, z], rot: [90, 0, 0] }),
+      kit.cyl(0.051, 0.051, 0.044, coral, { at: [x, -0.004, z] }),
+      kit.torus(0.0485, 0.0035, CHINA, { at: [x, 0.048, z], rot: [90, 0, 0] }),
       kit.disc(0.043, brown, { at: [x, 0.03, z], rot: [-90, 0, 0] }),
       kit.torus(0.03, 0.01, CHINA, { at: [-0.035, 0, 0.081], rot: [0, 66.5, 0] }),
-    ]);
+    ];
+    // Large, since it alone tells what is going on.
+    return kit.group([kit.group(parts, { scale: 1.4 })]);
   },
 };
 
@@ -69,24 +71,24 @@ export const pan: PropKind = {
     const { slate, sun } = kit.COLORS;
     const [x, cy, z] = [-0.29, -0.005, 0.15];
     const egg = kit.group([
-      kit.sphere(0.035, "#FFFFFF", { scale: [1, 0.36, 0.8] }),
-      kit.sphere(0.017, sun, { at: [0.004, 0.008, 0], scale: [1, 0.75, 1] }),
+      kit.sphere(0.058, "#FFFFFF", { scale: [1, 0.3, 0.8] }),
+      kit.sphere(0.026, sun, { at: [0.006, 0.013, 0], scale: [1, 0.75, 1] }),
     ]);
     const holder = kit.group([egg], { at: [x, cy, z] });
     const object = kit.group([
       kit.lathe(
         [
+          [0, -0.03],
+          [0.09, -0.03],
+          [0.108, 0.014],
+          [0.102, 0.014],
+          [0.085, -0.016],
           [0, -0.016],
-          [0.084, -0.016],
-          [0.1, 0.012],
-          [0.094, 0.012],
-          [0.08, -0.008],
-          [0, -0.008],
         ],
         slate,
         { at: [x, cy, z] },
       ),
-      kit.torus(0.097, 0.005, IRON, { at: [x, cy + 0.012, z], rot: [90, 0, 0] }),
+      kit.torus(0.105, 0.006, IRON, { at: [x, cy + 0.014, z], rot: [90, 0, 0] }),
       kit.rod([0.006, cy, 0.012], [-0.205, cy, 0.104], 0.011, IRON),
       kit.sphere(0.014, IRON, { at: [0.006, cy, 0.012] }),
       holder,
@@ -95,7 +97,7 @@ export const pan: PropKind = {
       object,
       update(t) {
         const at = eggAt(loopTime("cooking", t));
-        holder.position.set(x + at.x, cy + at.y, z + at.z);
+        holder.position.set(x + at.x, cy + 0.006 + at.y, z + at.z);
         egg.rotation.z = at.spin * kit.D2R;
         egg.scale.set(at.sx, at.sy, at.sx);
       },

@@ -617,9 +617,10 @@ function scooter() {
   });
 }
 
-/** The board's tail end, about which it pops, and where the feet stand on it. */
+/** The board's tail end, about which it pops, and the edges of the feet that it lifts. */
 const TAIL_X = -0.33;
-const FOOT_X = 0.1135;
+const BACK_FOOT_X = -0.06;
+const FRONT_FOOT_X = 0.17;
 
 function skateboard() {
   const [c0, len, duration] = [1.2, 4.8, 7.2];
@@ -658,7 +659,7 @@ function skateboard() {
   /** How far the pop lifts the deck at a place along the board. */
   const lifted = (x: number, t: number) =>
     (x - TAIL_X) * Math.sin(Math.max(0, sampleKeys(pitch, t)) * D2R);
-  const air = (t: number) => sampleKeys(rise, t) + lifted(-FOOT_X, t);
+  const air = (t: number) => sampleKeys(rise, t) + lifted(BACK_FOOT_X, t);
   return weekClip("wk-skate", {
     name: "Skateboarding",
     note: "Carves left and right with his arms out, pops the board, lands it, and is proud.",
@@ -703,7 +704,12 @@ function skateboard() {
       "root.yaw": turn,
       "legR.lift": [
         [time(50), 0],
-        ...sampled((t) => lifted(FOOT_X, t) - lifted(-FOOT_X, t), time(52), time(76), 0.04),
+        ...sampled(
+          (t) => lifted(FRONT_FOOT_X, t) - lifted(BACK_FOOT_X, t),
+          time(52),
+          time(76),
+          0.04,
+        ),
       ],
       "trunk.crouch": loop(
         [
@@ -781,16 +787,16 @@ function skateboard() {
         ],
         [
           [0, 62],
-          [13, 92],
+          [13, 84],
           [27, 62],
           [38, 40],
           [49, 55],
           [55, 12, "out"],
-          [60, 106],
+          [60, 90],
           [71, 84],
           [76, 34, "out"],
-          [82, 104],
-          [92, 100],
+          [82, 84],
+          [92, 80],
           [100, 62],
         ],
         [
@@ -810,14 +816,14 @@ function skateboard() {
           [0, 62],
           [13, 40],
           [27, 62],
-          [38, 92],
+          [38, 84],
           [49, 55],
           [55.5, 12, "out"],
-          [60.5, 106],
+          [60.5, 90],
           [71, 84],
           [76.5, 34, "out"],
-          [82.5, 104],
-          [92, 100],
+          [82.5, 84],
+          [92, 80],
           [100, 62],
         ],
         [
@@ -848,8 +854,8 @@ function skateboard() {
           [38, -6],
           [50, 0],
           [79, 0],
-          [84, 8],
-          [91, 8],
+          [84, 5],
+          [91, 5],
           [98, 0],
           [100, 0],
         ],

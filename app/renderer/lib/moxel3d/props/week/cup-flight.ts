@@ -14,7 +14,7 @@ export type CupPoint = readonly [x: number, y: number, z: number, tilt: number];
 
 const STEP_S = 0.04;
 /** In the palm's frame: the cup stands before the fist. */
-const IN_FIST: Triple = [0, -0.02, 0.045];
+const IN_FIST: Triple = [0, -0.03, 0.045];
 const THROWN_FROM: Triple = [2.5, 0.5, 0.5];
 const LANDS_AT: Triple = [1.5, 0.1, -1];
 

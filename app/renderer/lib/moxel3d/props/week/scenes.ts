@@ -122,6 +122,8 @@ export const finishLine: PropItem = {
   },
 };
 
+const DEEP_PURPLE = "#4E3A78";
+
 /** Place, radius and head start of each light that rises from the mat. */
 const ORBS = [
   [-0.62, 0.22, 0.05, 0.021, 0],
@@ -133,9 +135,9 @@ export const yogaMat: PropItem = {
   params: { shade: [0, 1, 1] },
   box: [1.12, 0.01, 0.74],
   build(kit) {
-    const { turquoise, teal, tealDeep, white } = kit.COLORS;
-    const dark = kit.mat(tealDeep, { opacity: 0.35, tag: "wk1-yoga-shade" });
-    const shadow = kit.disc(0.32, tealDeep, {
+    const { turquoise, white, purple } = kit.COLORS;
+    const dark = kit.mat(DEEP_PURPLE, { opacity: 0.35, tag: "wk1-yoga-shade" });
+    const shadow = kit.disc(0.32, DEEP_PURPLE, {
       material: dark,
       at: [0, 0.0095, 0.02],
       rot: [-90, 0, 0],
@@ -146,14 +148,20 @@ export const yogaMat: PropItem = {
     });
     return {
       object: kit.group([
-        exactBox(kit, 1.1, 0.008, 0.72, turquoise, { r: 0.003, at: [0, 0.004, 0.02] }),
-        exactBox(kit, 1.12, 0.006, 0.74, teal, { r: 0.002, at: [0, 0.002, 0.02] }),
-        // Its end is still rolled up.
-        kit.cyl(0.045, 0.045, 0.74, turquoise, { at: [-0.6, 0.047, 0.02], rot: [90, 0, 0] }),
-        ...[0.036, 0.022, 0.008].map((r) =>
-          kit.torus(r, 0.003, tealDeep, { at: [-0.6, 0.047, 0.391] }),
+        // The camera looks straight on, so the mat leans toward the viewer to show its face.
+        kit.group(
+          [
+            exactBox(kit, 1.1, 0.008, 0.72, purple, { r: 0.003, at: [0, 0.004, 0.02] }),
+            exactBox(kit, 1.12, 0.006, 0.74, DEEP_PURPLE, { r: 0.002, at: [0, 0.002, 0.02] }),
+            // Its end is still rolled up.
+            kit.cyl(0.045, 0.045, 0.74, purple, { at: [-0.6, 0.047, 0.02], rot: [90, 0, 0] }),
+            ...[0.036, 0.022, 0.008].map((r) =>
+              kit.torus(r, 0.004, "#B9A3E0", { at: [-0.6, 0.047, 0.391] }),
+            ),
+            shadow,
+          ],
+          { rot: [9, 0, 0] },
         ),
-        shadow,
         ...orbs,
       ]),
       update({ shade = 1 }, t) {

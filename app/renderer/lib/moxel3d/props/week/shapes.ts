@@ -94,31 +94,37 @@ export function headBand(
   color: string,
   rings = 3,
 ): Mesh {
-  const points: number[] = [];
-  const faces: number[] = [];
-  const around = 4 * (BAND_CORNER + 1);
-  for (let k = 0; k <= rings; k++) {
+  const rows = Array.from({ length: rings + 1 }, (_, k) => {
     const y = lerp(y0, y1, k / rings);
     const beyond = Math.max(0, Math.abs(y) - HEAD_IN[1]);
     const r = Math.sqrt(Math.max(0, HEAD_R ** 2 - beyond ** 2)) + out;
-    for (let q = 0; q < 4; q++)
-      for (let j = 0; j <= BAND_CORNER; j++) {
+    return [0, 1, 2, 3].flatMap((q) =>
+      Array.from({ length: BAND_CORNER + 1 }, (_corner, j): Triple => {
         const angle = ((q + j / BAND_CORNER) * TURN) / 4;
         const [sx, sz] = [q === 0 || q === 3 ? 1 : -1, q < 2 ? 1 : -1];
-        points.push(
-          sx * HEAD_IN[0] + r * Math.cos(angle),
-          y,
-          sz * HEAD_IN[2] + r * Math.sin(angle),
-        );
-      }
-    if (k === rings) break;
-    for (let i = 0; i < around; i++) {
-      const [a, b] = [k * around + i, k * around + ((i + 1) % around)];
-      faces.push(a, b, a + around, b, b + around, a + around);
+        return [sx * HEAD_IN[0] + r * Math.cos(angle), y, sz * HEAD_IN[2] + r * Math.sin(angle)];
+      }),
+    );
+  });
+  return surface(kit, rows, true, color);
+}
+
+/** A surface through rows of points. The rows of a closed one run all around. */
+function surface(
+  kit: Kit,
+  rows: readonly (readonly Triple[])[],
+  isClosed: boolean,
+  color: string,
+): Mesh {
+  const across = rows[0]?.length ?? 0;
+  const faces: number[] = [];
+  for (let row = 0; row < rows.length - 1; row++)
+    for (let i = 0; i < (isClosed ? across : across - 1); i++) {
+      const [a, b] = [row * across + i, row * across + ((i + 1) % across)];
+      faces.push(a, b, a + across, b, b + across, a + across);
     }
-  }
   const geometry = new kit.T.BufferGeometry();
-  geometry.setAttribute("position", new kit.T.Float32BufferAttribute(points, 3));
+  geometry.setAttribute("position", new kit.T.Float32BufferAttribute(rows.flat(2), 3));
   geometry.setIndex(faces);
   geometry.computeVertexNormals();
   return new kit.T.Mesh(geometry, kit.mat(color, { double: true }));
@@ -146,19 +152,19 @@ export function dome(
 export function domeRib(
   kit: Kit,
   [rx, ry, rz]: Triple,
-  { x, width, color, at: [ox, oy, oz] }: { x: number; width: number; color: string; at: Triple },
+  { x, width, color, at }: { x: number; width: number; color: string; at: Triple },
 ): Mesh {
   const share = Math.sqrt(1 - (x / rx) ** 2);
-  const arc = (out: number) =>
-    Array.from({ length: 15 }, (_, i): [number, number] => {
-      const a = (30 + (120 * i) / 14) * kit.D2R;
-      return [(rz * share + out) * Math.cos(a), (ry * share + out) * Math.sin(a)];
-    });
-  return kit.slab([...arc(0.012), ...arc(-0.012).toReversed()], width, color, {
-    r: 0.005,
-    at: [ox + x, oy, oz],
-    rot: [0, 90, 0],
+  const rows = Array.from({ length: 15 }, (_, i) => {
+    const a = (25 + (130 * i) / 14) * kit.D2R;
+    const point = (side: number, out: number): Triple => [
+      x + (side * width) / 2,
+      (ry * share + out) * Math.sin(a),
+      (rz * share + out) * Math.cos(a),
+    ];
+    return [point(-1, -0.02), point(-1, 0.01), point(0, 0.016), point(1, 0.01), point(1, -0.02)];
   });
+  return kit.place(surface(kit, rows, false, color), { at });
 }
 
 /** The loose end of a ribbon. It hangs along -y from its root, and ends in a notch. */

@@ -111,7 +111,7 @@ test.each([
     const places = partsAt(t).map((part) => part.getWorldPosition(new T.Vector3()));
     for (const side of sides) {
       const palm = new T.Vector3(...transform(palmFrame(clip.keys, side, t), [0, 0, 0]));
-      expect(Math.min(...places.map((place) => place.distanceTo(palm)))).toBeLessThan(0.055);
+      expect(Math.min(...places.map((place) => place.distanceTo(palm)))).toBeLessThan(0.06);
     }
   }
 });

@@ -96,7 +96,7 @@ test("the same page in another window is refused", async () => {
  * Channels of domains that are not built yet. A new domain handles all of its channels and leaves
  * this list.
  */
-const NOT_YET = [/^jobs:(?!status)/, /^studio/];
+const NOT_YET = [/^studio/];
 
 test("every channel has a handler, except those of unbuilt domains", () => {
   const silent = Object.keys(CHANNELS).filter((channel) => !core.channels.checks.has(channel));

@@ -25,6 +25,7 @@ export const KNOWN_IDS: Readonly<Record<EditorId, readonly string[]>> = {
 
 const TOOL_MS = 10_000;
 const BUNDLE_ID = /^[a-z\d][a-z\d-]*(?:\.[a-z\d-]+)+$/i;
+export const isBundleId = (id: string): boolean => BUNDLE_ID.test(id);
 
 /** Prints the ids of the apps that open the file, then those of the given apps that are installed. */
 export const FIND_SCRIPT = `
@@ -67,7 +68,7 @@ export async function findEditorApp(
 
 export function pickEditorApp(editor: EditorId, ids: readonly string[]): string | null {
   const plain = ids.map((id) => id.trim());
-  return plain.find((id) => BUNDLE_ID.test(id) && editorOfBundle(id) === editor) ?? null;
+  return plain.find((id) => isBundleId(id) && editorOfBundle(id) === editor) ?? null;
 }
 
 /** Returns "" once the app has taken the file, else why not. */
@@ -87,5 +88,5 @@ export async function openWithApp(
 }
 
 export function openArgs(bundleId: string, file: string): string[] | null {
-  return BUNDLE_ID.test(bundleId) && isAbsolute(file) ? ["-b", bundleId, file] : null;
+  return isBundleId(bundleId) && isAbsolute(file) ? ["-b", bundleId, file] : null;
 }

@@ -2,7 +2,7 @@
  * NAME     failure: what a job's failure tells, without its words
  */
 import { errorMessage } from "#main/shared/errors.ts";
-import { isRecord } from "#main/shared/values.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
 
 const FAIL_CODE = /^[a-z][a-z0-9_]{1,63}$/;
 
@@ -25,4 +25,11 @@ export function failureOf(error: unknown): FailureFacts {
 export function duringSpeech(error: unknown): Error {
   const failure = error instanceof Error ? error : new Error(errorMessage(error));
   return Object.assign(failure, { during: "speech" });
+}
+
+/** The gateway's own sentences may be shown. */
+export function problemsOf(error: unknown): string[] {
+  const problems = isRecord(error) ? error["problems"] : null;
+  const isTold = Array.isArray(problems) && problems.length > 0;
+  return isTold ? problems.map(toText) : [errorMessage(error)];
 }

@@ -24,6 +24,8 @@ export interface PlanAsks {
   broll?: string;
   reference?: string;
   lut?: { name: string | null };
+  /** Of the LUT, or of the match with another video's colour. */
+  strength?: number;
   native?: string[];
   subtitles?: true;
 }
@@ -131,7 +133,7 @@ function studioChoicesOf(options: VideoOptions): EditChoices {
 }
 
 function asksOf(options: VideoOptions): PlanAsks {
-  const { style, said, music, reference, grade, native } = options;
+  const { style, said, music, reference, grade, native, colourStrength } = options;
   return {
     ...(style && { style }),
     ...(said && { styleSaid: said }),
@@ -146,6 +148,8 @@ function asksOf(options: VideoOptions): PlanAsks {
     ...(options.broll && { broll: options.broll }),
     ...(reference && { reference }),
     ...(grade === "lut" && { lut: { name: options.lutName ?? null } }),
+    ...((grade === "lut" || grade === "reference") &&
+      colourStrength && { strength: colourStrength }),
     ...(native.length > 0 && { native }),
     ...(options.ownSubtitles && { subtitles: true }),
   };

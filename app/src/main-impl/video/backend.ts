@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { createGradeNeed } from "#main/editing/analysis/colour/grade-need.ts";
 import { buildContactSheet, packSheet } from "#main/editing/frames/index.ts";
 import { createWaveThreeNeeds, type WaveThreeDeps } from "#main/editing/wave3-needs.ts";
+import { SIGN_IN } from "#main/jobs/gates/engine-choice.ts";
 import {
   decodeSource,
   probeMedia,
@@ -13,7 +14,7 @@ import {
   transcribePcm,
 } from "#main/jobs/listener/index.ts";
 import { createJobRunner, type JobRunner } from "#main/jobs/runner/index.ts";
-import type { JobEvent, JobRecord } from "#main/jobs/runner/types.ts";
+import type { JobRecord, RunnerDeps } from "#main/jobs/runner/types.ts";
 import type { JobStores } from "#main/jobs/store/index.ts";
 import { platform } from "#main/platform/index.ts";
 import { createVideoEngine } from "#main/services/gateway/video-engine.ts";
@@ -30,40 +31,46 @@ const drawSheet: WaveThreeDeps["drawSheet"] = async (file, tiles, { rate, signal
   return { ...packSheet(sheet) };
 };
 
-const SIGNED_OUT = "Sign in to Ottervale to edit videos.";
+export const decode = (file: string, signal: AbortSignal) =>
+  decodeSource(file, { apps: platform().apps, tmpDir: tmpdir(), signal });
+
+/** Read afresh for each job, so that a sign-in counts at once. */
+export function createBackend({ account, clock }: Core): RunnerDeps["backend"] {
+  return () => {
+    const engine = createVideoEngine(account.auth.gateway());
+    const lanes = account.lanes();
+    if (!engine || !lanes) return { reason: SIGN_IN };
+    return {
+      kind: "gateway",
+      engine,
+      runs: account.agentRuns,
+      transcribe: (pcm, { language, signal, resume, onProgress }) =>
+        transcribePcm(pcm, {
+          lanes,
+          language,
+          signal,
+          onProgress,
+          ...(resume && { resume }),
+          wait: (ms, aborted) => sleep(clock, ms, aborted),
+        }),
+    };
+  };
+}
 
 export function createRunner(
-  core: Core,
-  stores: JobStores,
-  emit: (event: JobEvent) => void,
-  readback: WaveThreeDeps["readback"],
+  { clock }: Core,
+  {
+    stores,
+    readback,
+    ...deps
+  }: Pick<RunnerDeps, "backend" | "emit" | "resolveAsks"> &
+    Pick<WaveThreeDeps, "readback"> & { stores: JobStores },
 ): JobRunner {
-  const { account, clock } = core;
-  const { apps, id } = platform();
+  const { id } = platform();
   const { records } = stores;
-  const decode = (file: string, signal: AbortSignal) =>
-    decodeSource(file, { apps, tmpDir: tmpdir(), signal });
   const cuts = createWaveThreeNeeds({ clock, decode, drawSheet, readback });
   return createJobRunner({
-    backend() {
-      const engine = createVideoEngine(account.auth.gateway());
-      const lanes = account.lanes();
-      if (!engine || !lanes) return { reason: SIGNED_OUT };
-      return {
-        kind: "gateway",
-        engine,
-        runs: account.agentRuns,
-        transcribe: (pcm, { language, signal, resume, onProgress }) =>
-          transcribePcm(pcm, {
-            lanes,
-            language,
-            signal,
-            onProgress,
-            ...(resume && { resume }),
-            wait: (ms, aborted) => sleep(clock, ms, aborted),
-          }),
-      };
-    },
+    ...deps,
     store: {
       save: (jobId, record) => records.save(jobId, record),
       // Only the runner writes these records.
@@ -73,12 +80,10 @@ export function createRunner(
     clock,
     isWindows: id === "windows",
     renderSpec: 3,
-    emit,
     decode,
     probe: (file) => probeRecording(file, { platform: platform() }),
     probeSound: (file) => probeSound(file, { platform: platform() }),
     savedStyle: (styleId) => stores.styles.load(styleId),
-    resolveAsks: null,
     laneNeeds: {
       refine: cuts.refine,
       frames: cuts.frames,

@@ -3,10 +3,10 @@
  */
 import type { EditingCalls } from "#main/editing/ipc/editing.ts";
 import type { RenderRunner } from "#main/editing/render/runner/index.ts";
-import type { JobRunner } from "#main/jobs/runner/index.ts";
+import type { JobCalls } from "#main/jobs/ipc/jobs.ts";
 
 export interface Video extends EditingCalls {
-  jobs: Pick<JobRunner, "status">;
+  jobs: JobCalls;
   /** Makes movies from render specs. */
   exports: RenderRunner;
 }

@@ -4,17 +4,26 @@
  */
 import { registerEditingIpc } from "#main/editing/ipc/editing.ts";
 import { parkedIpc } from "#main/editing/park.ts";
+import { styleAsk } from "#main/jobs/gates/style-ask.ts";
+import { registerJobsIpc } from "#main/jobs/ipc/jobs.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
 
-export const needs = [] as const;
+export const needs = ["routing"] as const;
 export const optional = ["video"] as const;
 
-export function wire(core: Core, { video }: Needs<typeof needs, typeof optional>): void {
-  const { fromTrustedFrame } = core;
+export function wire(core: Core, features: Needs<typeof needs, typeof optional>): void {
+  const { routing, video } = features;
+  const { fromTrustedFrame, issuedPaths } = core;
   const channels = parkedIpc(core.channels, !video);
   registerEditingIpc({ channels, fromTrustedFrame, calls: video ?? null });
-  channels.handle("jobs:status", fromTrustedFrame, (_event, jobId) =>
-    video ? video.jobs.status(jobId) : { ok: false, error: "unavailable" },
-  );
+  registerJobsIpc({ channels, fromTrustedFrame, issuedPaths, calls: video?.jobs ?? null });
+  if (video) return;
+  routing.steps.contribute({
+    learnStyle({ transcript, scene, turnId }) {
+      if (!styleAsk(transcript)) return null;
+      routing.toVideoTeam(transcript, { scene, turnId }); // tells that videos can't be edited
+      return { route: "video-parked" };
+    },
+  });
 }

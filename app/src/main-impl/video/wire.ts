@@ -14,20 +14,24 @@ import {
 } from "#main/editing/intake/index.ts";
 import { createEditingLane, type EditingLane, type LaneDeps } from "#main/editing/lane/index.ts";
 import type { LocateQuestion, PickerRequest } from "#main/editing/locate/index.ts";
+import { type FilePanels, pickerOptions } from "#main/jobs/file-panels.ts";
 import { probeMedia, probeRecording } from "#main/jobs/listener/index.ts";
 import type { JobEvent } from "#main/jobs/runner/types.ts";
 import { createJobStores } from "#main/jobs/store/index.ts";
 import { pruneEditingCaches, sweepListenTemp } from "#main/jobs/store/sweeps.ts";
+import { createVoiceStyle } from "#main/jobs/voice-style.ts";
 import { decideVideoOptions } from "#main/moxel/routing/ixo-routes/index.ts";
+import { laneLanguage } from "#main/moxel/routing/talk-intent/hindi/words.ts";
 import { progressItem } from "#main/overlay/card-surface/kinds.ts";
 import { platform } from "#main/platform/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createSayOrShow } from "#main/tts/playback/say-or-show.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
-import { createRunner } from "./backend.ts";
-import type { Video } from "./contract.ts";
+import { createBackend, createRunner } from "./backend.ts";
 import { createCatalogs } from "./catalogs.ts";
+import type { Video } from "./contract.ts";
+import { createJobFiles } from "./job-files.ts";
 import { createOperator } from "./operator.ts";
 import { createTimelineReader } from "./read-timeline.ts";
 import { createExports } from "./exports.ts";
@@ -74,10 +78,19 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
     operator,
     say: (line) => say(line, { later: true }),
   });
-  const jobs = createRunner(core, stores, onJobEvent, async ({ jobId, ...request }) => {
-    const editor = lane?.readbackEditor(jobId);
-    if (!editor) throw new Error("no hand edits were mentioned");
-    return readTimeline({ editor, ...request });
+  const backend = createBackend(core);
+  const jobFiles = createJobFiles(core, { stores, catalogs, backend });
+  const { panels, resolveAsks } = jobFiles;
+  const jobs = createRunner(core, {
+    stores,
+    backend,
+    resolveAsks,
+    emit: onJobEvent,
+    async readback({ jobId, ...request }) {
+      const editor = lane?.readbackEditor(jobId);
+      if (!editor) throw new Error("no hand edits were mentioned");
+      return readTimeline({ editor, ...request });
+    },
   });
   const decide = (words: string, { studio }: { studio: boolean }) =>
     decideVideoOptions(words, { router: models.routerModel, clock, studio });
@@ -122,7 +135,7 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
       facts: (file) => probeRecording(file, { platform: platform() }),
       inventory: inventoryReader(),
       choose: (question) => choose(core, question),
-      pickFile: (panel) => pickRecording(core, panel),
+      pickFile: (panel) => pickRecording(panels, panel),
       outRoot: () => settings.getSettings().video.outDir ?? null,
     }),
     options: createLaneOptions({ clock, decide }),
@@ -141,8 +154,17 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
   const ids = Object.values(CARD_ACTIONS).flatMap((actions) => actions.map(({ id }) => id));
   cards.onCardAnswer(ids, ({ id }) => void editing.cardAction(id));
   cards.onCardPainted((painted) => void editing.cardSeen(painted));
+  cards.parts.contribute({ filePickers: panels });
   routing.parts.contribute({
     editing: laneForRouting(editing, (line) => sayOrShow(line)),
+  });
+  const style = createVoiceStyle({
+    learnStyle: jobFiles.learnStyle,
+    say,
+    parkedLine: (words) => editing.parkedLine(laneLanguage(words)),
+  });
+  routing.steps.contribute({
+    learnStyle: ({ transcript }) => (style.ask(transcript) ? { route: "learn-style" } : null),
   });
   skills.parts.contribute({ videoEditingParked: () => false });
   core.busy.contribute({ edit: () => jobs.active().length > 0 });
@@ -154,7 +176,13 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
     await jobs.reconcile();
     await editing.recoverOnLaunch();
   });
-  return { lane: editing, audit, jobs, operator, exports: createExports(core) };
+  return {
+    lane: editing,
+    audit,
+    jobs: { ...jobFiles, runner: jobs },
+    operator,
+    exports: createExports(core),
+  };
 }
 
 /** In the system's own panel: the answer decides which of the user's files is edited. */
@@ -171,14 +199,10 @@ async function choose({ shell }: Core, { text, options }: LocateQuestion) {
   return option ? { id: option.id } : null;
 }
 
-async function pickRecording({ shell }: Core, { at }: PickerRequest) {
-  const { canceled, filePaths } = await shell.dialog.showOpenDialog({
-    title: "Choose the recording to edit",
-    buttonLabel: "Edit This",
-    defaultPath: at,
-    properties: ["openFile", "treatPackageAsDirectory"],
-    filters: [{ name: "Recordings", extensions: ["mov", "mp4", "m4v"] }],
-  });
+async function pickRecording({ showPicker }: FilePanels, { at }: PickerRequest) {
+  const options = { ...pickerOptions("recording"), defaultPath: at };
+  const { canceled, filePaths, yielded } = await showPicker(options, { yields: true });
   const [file] = filePaths;
+  if (yielded) return "moved-on" as const;
   return canceled || !file ? ("cancelled" as const) : { file };
 }

@@ -5,15 +5,15 @@
  */
 import { randomBytes } from "node:crypto";
 import { basename, isAbsolute, resolve } from "node:path";
-import { errorMessage } from "#main/shared/errors.ts";
 import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { folderProblem } from "../../job-files.ts";
+import { MAX_LOOPS } from "../asks/music-bed.ts";
 import { keepPlan, type Runner } from "../context.ts";
+import { problemsOf } from "../failure.ts";
 import { jobView } from "../job-view.ts";
 import type { JobRecord, NotDone, Probed } from "../types.ts";
 
 const MAX_ERROR = 300;
-const MAX_LOOPS = 5000;
 const MAX_STORY_NAME = 80;
 let count = 0;
 
@@ -44,7 +44,9 @@ export async function planVideo(runner: Runner, given: UnknownRecord): Promise<P
   if (wanted["style"] === "mine") leaveToStyle(params, params["style"], wanted["styleSaid"]);
   await fillFacts(runner, params);
 
-  const answer = await backend.engine.plan(params).catch((error: unknown) => refusalOf(error));
+  const answer = await backend.engine
+    .plan(params)
+    .catch((error: unknown) => ({ errors: problemsOf(error) }));
   const { state, summary, estimate, errors } = isRecord(answer) ? answer : {};
   if (Array.isArray(errors) && !state) return refusedWith(...errors.map(toText));
   if (typeof state !== "string" || state === "" || !isRecord(summary)) {
@@ -77,14 +79,6 @@ export async function planVideo(runner: Runner, given: UnknownRecord): Promise<P
 
 function refusedWith(...errors: string[]): UnknownRecord {
   return { ok: false, errors: errors.map((error) => error.slice(0, MAX_ERROR)) };
-}
-
-/** The gateway's sentences may be shown. */
-function refusalOf(error: unknown): UnknownRecord {
-  const problems = isRecord(error) ? error["problems"] : null;
-  return {
-    errors: Array.isArray(problems) && problems.length > 0 ? problems : [errorMessage(error)],
-  };
 }
 
 function newId(now: number): string {

@@ -19,6 +19,7 @@ export const STEP_ORDER = [
   "editQuestion",
   "cardAnswer",
   "editTurn",
+  "learnStyle",
   "editorWords",
   "studio",
   // Commands. No model has seen the words yet.

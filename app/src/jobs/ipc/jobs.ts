@@ -1,0 +1,70 @@
+/**
+ * NAME     jobs: the main window's way to its video jobs
+ * PURPOSE  A page plans and opens only what the user handed over, and starts nothing without a price.
+ * SCOPE    registerJobsIpc, once, with a registry from `parkedIpc`
+ */
+import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
+import type { IssuedPaths } from "#main/services/security/issued-paths.ts";
+import { createLog } from "#main/shared/log.ts";
+import { errorMessage } from "#main/shared/errors.ts";
+import type { JobRunner } from "../runner/index.ts";
+import type { OpenResult } from "../runner/open-result.ts";
+import type { Pickers } from "../runner/pickers.ts";
+import type { createStyleLearner } from "../runner/styles/learn-style.ts";
+import { listStyles, removeStyle } from "../runner/styles/saved-styles.ts";
+import { refused } from "../runner/types.ts";
+import type { RecordStore } from "../store/file-store.ts";
+
+const log = createLog("jobs");
+
+export interface JobCalls {
+  runner: Pick<
+    JobRunner,
+    "planForWindow" | "start" | "resume" | "stop" | "budgetAnswer" | "status"
+  >;
+  pickers: Pick<Pickers, "pickRecording" | "pickFolder" | "pickMusic" | "pickCameras">;
+  openResult: OpenResult;
+  learnStyle: ReturnType<typeof createStyleLearner>;
+  styles: RecordStore;
+}
+
+export function registerJobsIpc(deps: {
+  channels: ChannelRegistry;
+  fromTrustedFrame: SenderCheck;
+  issuedPaths: Pick<IssuedPaths, "has">;
+  /** Null while the feature is off. */
+  calls: JobCalls | null;
+}): void {
+  const { channels, fromTrustedFrame, issuedPaths, calls } = deps;
+
+  const handle = (
+    channel: Parameters<ChannelRegistry["handle"]>[0] & `jobs:${string}`,
+    answer: (calls: JobCalls, given: unknown) => unknown,
+  ) =>
+    channels.handle(channel, fromTrustedFrame, async (_event, given) => {
+      if (!calls) return refused("unavailable");
+      try {
+        return await answer(calls, given);
+      } catch (error) {
+        log.warn(`${channel} failed:`, error);
+        return refused(errorMessage(error));
+      }
+    });
+
+  handle("jobs:plan-video", ({ runner }, params) => runner.planForWindow(params, issuedPaths));
+  handle("jobs:start", ({ runner }, given) => runner.start(given));
+  handle("jobs:resume", ({ runner }, given) => runner.resume(given));
+  handle("jobs:stop", ({ runner }, jobId) => runner.stop(jobId));
+  handle("jobs:budget-answer", ({ runner }, given) => runner.budgetAnswer(given));
+  handle("jobs:status", ({ runner }, jobId) => runner.status(jobId));
+  // The engine asks no such questions yet.
+  handle("jobs:confirm-answer", () => refused("no question is waiting"));
+  handle("jobs:open-result", ({ openResult }, given) => openResult(given));
+  handle("jobs:pick-recording", ({ pickers }) => pickers.pickRecording());
+  handle("jobs:pick-folder", ({ pickers }) => pickers.pickFolder());
+  handle("jobs:pick-music", ({ pickers }) => pickers.pickMusic());
+  handle("jobs:pick-cameras", ({ pickers }) => pickers.pickCameras());
+  handle("jobs:styles", ({ styles }) => listStyles(styles));
+  handle("jobs:learn-style", ({ learnStyle }, given) => learnStyle(given));
+  handle("jobs:remove-style", ({ styles }, id) => removeStyle(styles, id));
+}

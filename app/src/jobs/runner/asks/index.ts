@@ -1,0 +1,196 @@
+/**
+ * NAME     asks: makes what the user's words ask for real, before a plan is priced
+ * PURPOSE  The engine has none of the user's files. What can't be found here is named on the plan card.
+ * SCOPE    createAsksResolver, for the runner's `resolveAsks`
+ */
+import { errorMessage } from "#main/shared/errors.ts";
+import type { IssuedPaths } from "#main/services/security/issued-paths.ts";
+import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
+import type { LibraryClip } from "#main/shared/video-wire.ts";
+import type { PanelKind } from "../../file-panels.ts";
+import type { SubtitlesRead } from "../../subtitle-file.ts";
+import type { PlanAsks } from "../../video-options/plan-params.ts";
+import type { Pickers } from "../pickers.ts";
+import type { Backend, NotDone, ResolveAsks } from "../types.ts";
+import { lutOf, type LutDeps } from "./lut.ts";
+import { bedLoops, type LoopEntry } from "./music-bed.ts";
+import { nativeAsks, type NativeCheck } from "./native.ts";
+import { type Picked, pickedOf, readAsks } from "./read-asks.ts";
+import { referenceOf, type ReferenceDeps } from "./reference.ts";
+
+export interface AsksDeps {
+  pickers: Pick<Pickers, "choose" | "musicOf" | "anglesOf">;
+  issuedPaths: Pick<IssuedPaths, "has">;
+  newestStyle: () => Promise<string | null>;
+  readSubtitles: (file: string) => Promise<SubtitlesRead>;
+  nativeCheck: NativeCheck;
+  /** The music loops on this computer. */
+  loops: (() => Promise<readonly LoopEntry[]>) | null;
+  luts: LutDeps | null;
+  /** How a video to match is read. */
+  reference: ReferenceDeps | null;
+  footage: ((request: FootageRequest) => Promise<Footage>) | null;
+}
+
+export interface FootageRequest {
+  /** The recording's own event, or folders that the user chooses. */
+  from: string;
+  file: string;
+  /** The folders, when they were chosen before. */
+  folders: readonly string[] | null;
+}
+type Footage = { ok: true; roots: string[]; clips: LibraryClip[] } | { ok: false; error: string };
+
+/** How far the music is moved from where the engine would put it, in dB. */
+const MUSIC_DB: ReadonlyMap<string | null, number> = new Map([
+  ["low", -6],
+  ["up", 6],
+]);
+const MAX_WHY = 160;
+
+interface Asked {
+  /** The results go in here. */
+  params: UnknownRecord;
+  asks: PlanAsks;
+  /** What the Edit Studio's window had picked. Such a plan opens no panel. */
+  picked: Picked | null;
+  backend: Backend;
+}
+/** Resolves to why the ask was not done, or to null. */
+type Resolver = (asked: Asked, deps: AsksDeps) => Promise<Omit<NotDone, "kind"> | null>;
+
+export function createAsksResolver(deps: AsksDeps): ResolveAsks {
+  return async (params, given, backend) => {
+    const asks = readAsks(given);
+    const picked = isRecord(given["picked"]) ? pickedOf(given["picked"], deps.issuedPaths) : null;
+    const notDone: NotDone[] = [];
+    for (const [kind, key, resolve] of RESOLVERS) {
+      if (asks[key] === undefined) continue;
+      const row = await resolve({ params, asks, picked, backend }, deps).catch(
+        (error: unknown) => ({ ask: ASKED[kind], why: errorMessage(error) }),
+      );
+      if (row) notDone.push({ kind, ask: row.ask, why: row.why.slice(0, MAX_WHY) });
+    }
+    if (asks.native) notDone.push(...(await nativeAsks(params, asks.native, deps.nativeCheck)));
+    return { notDone };
+  };
+}
+
+/** As the plan card names each one. */
+const ASKED = {
+  style: "your own style",
+  reference: "a video to match",
+  colour: "your LUT",
+  music: "music",
+  cameras: "the other cameras",
+  broll: "cutaways from your own footage",
+  subtitles: "your own subtitle file",
+} as const;
+
+const RESOLVERS: readonly (readonly [
+  kind: keyof typeof ASKED,
+  ask: keyof PlanAsks,
+  resolve: Resolver,
+])[] = [
+  ["style", "style", takeStyle],
+  ["reference", "reference", matchVideo],
+  ["colour", "lut", takeLut],
+  ["music", "music", takeMusic],
+  ["cameras", "cameras", takeCameras],
+  ["broll", "broll", takeFootage],
+  ["subtitles", "subtitles", takeSubtitles],
+];
+
+/** A panel that fails counts as cancelled. */
+function choose({ pickers }: AsksDeps, kind: PanelKind): Promise<string[]> {
+  return pickers.choose(kind, { yields: true }).catch(() => []);
+}
+
+async function takeStyle({ params }: Asked, { newestStyle }: AsksDeps) {
+  const id = params["styleId"] ?? (await newestStyle());
+  if (!id) return { ask: ASKED.style, why: "no style of yours is saved yet" };
+  params["styleId"] = id;
+  return null;
+}
+
+async function matchVideo({ params, asks, picked, backend }: Asked, deps: AsksDeps) {
+  const use = asks.reference === "colour" ? "colour" : "style";
+  const pick = async () => {
+    if (picked) return picked.reference;
+    return (await choose(deps, use === "colour" ? "match-colour" : "match-style"))[0] ?? null;
+  };
+  const edited = toText(params["file"]);
+  const answer = await referenceOf({ use, edited, pick, backend }, deps.reference);
+  if ("ask" in answer) return answer;
+  params["reference"] = answer;
+  if (use === "colour") params["grade"] = { kind: "reference", ...strengthOf(asks) };
+  return null;
+}
+
+async function takeLut({ params, asks }: Asked, { luts }: AsksDeps) {
+  const answer = await lutOf(asks.lut?.name ?? null, luts);
+  if ("ask" in answer) return answer;
+  params["grade"] = { ...answer, ...strengthOf(asks) };
+  return null;
+}
+
+const strengthOf = ({ strength }: PlanAsks) => (strength === undefined ? {} : { strength });
+
+async function takeMusic({ params, asks, picked }: Asked, deps: AsksDeps) {
+  const { from, mood = null, level = null } = asks.music ?? {};
+  if (from === "file") {
+    const ask = "your own music";
+    const file = picked ? picked.music : (await choose(deps, "music"))[0];
+    if (!file) return { ask, why: "no song was chosen" };
+    const answer = await deps.pickers.musicOf(file);
+    if (!answer.ok) return { ask, why: answer.error };
+    params["music"] = answer.music;
+  } else {
+    const loops = await bedLoops(deps.loops, mood);
+    if (!loops) return { ask: ASKED.music, why: "no music loops were found on this computer" };
+    params["music"] = { loops };
+  }
+  const gain_db = MUSIC_DB.get(level);
+  const mix = isRecord(params["mix"]) ? params["mix"] : {};
+  if (gain_db !== undefined) params["mix"] = { gain_db, ...mix };
+  return null;
+}
+
+async function takeCameras({ params, picked }: Asked, deps: AsksDeps) {
+  const files = picked ? picked.cameras : await choose(deps, "cameras");
+  if (files.length === 0) return { ask: ASKED.cameras, why: "no other camera was chosen" };
+  const answer = await deps.pickers.anglesOf(files);
+  if (!answer.ok) return { ask: ASKED.cameras, why: answer.error };
+  params["angles"] = answer.angles;
+  return null;
+}
+
+async function takeFootage({ params, asks, picked }: Asked, { footage }: AsksDeps) {
+  const ask = ASKED.broll;
+  if (!footage) return { ask, why: "this app cannot read your footage here" };
+  const answer = await footage({
+    from: asks.broll ?? "folders",
+    file: toText(params["file"]),
+    folders: picked && picked.broll,
+  });
+  if (!answer.ok) {
+    return { ask, why: answer.error === "cancelled" ? "no folder was chosen" : answer.error };
+  }
+  const { roots, clips } = answer;
+  params["broll"] = { roots, clips };
+  return null;
+}
+
+async function takeSubtitles({ params, picked }: Asked, deps: AsksDeps) {
+  const ask = ASKED.subtitles;
+  const file = picked ? null : (await choose(deps, "subtitles"))[0];
+  if (!file) return { ask, why: "no subtitle file was chosen" };
+  const read = await deps.readSubtitles(file);
+  if (!read.ok) return { ask, why: `that file ${read.why}` };
+  params["cues"] = read.cues.map(({ start, end, lines }) => ({
+    start_s: start,
+    end_s: end,
+    text: lines.join("\n"),
+  }));
+  return null;
+}

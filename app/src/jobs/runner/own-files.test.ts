@@ -1,0 +1,265 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { gunzipSync } from "node:zlib";
+import { describe, expect, test, vi } from "vitest";
+import { createTestChannels } from "#dev/test-kit/channels.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { createIssuedPaths } from "#main/services/security/issued-paths.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import type { StyleRequest } from "#main/shared/video-wire.ts";
+import { registerJobsIpc, type JobCalls } from "../ipc/jobs.ts";
+import { bufferSource } from "../listener/pcm-source.ts";
+import type { ProbedRecording } from "../listener/recording-facts.ts";
+import { createMemoryStore } from "../store/file-store.ts";
+import { type AsksDeps, createAsksResolver } from "./asks/index.ts";
+import { createResultOpener } from "./open-result.ts";
+import { createPickers } from "./pickers.ts";
+import { createStyleLearner } from "./styles/learn-style.ts";
+import type { Backend, JobRecord } from "./types.ts";
+
+const folder = testFolder();
+const FACTS = { duration_s: 60, width: 1920, height: 1080, fps: "25/1" } as ProbedRecording;
+
+function backendWith(style: (request: StyleRequest) => unknown): Backend {
+  return {
+    kind: "gateway",
+    engine: { style: async (body: StyleRequest) => style(body), audio: async () => null },
+    transcribe: async () => ({ language: "en", chunks: [] }),
+  } as unknown as Backend;
+}
+
+/** The user chooses `files` in every panel. */
+function pickersFor(files: string[], facts: Partial<ProbedRecording> = {}) {
+  const issuedPaths = createIssuedPaths();
+  const showPicker = vi.fn(async () => ({ canceled: files.length === 0, filePaths: files }));
+  const probe = async () => ({ ...FACTS, ...facts });
+  const pickers = createPickers({
+    panels: { showPicker },
+    issuedPaths,
+    probe,
+    probeSound: async () => ({ ...FACTS, ...facts }),
+  });
+  return { pickers, issuedPaths, showPicker };
+}
+
+test("a page may plan with the recording that was picked, and with no other", async () => {
+  const { pickers, issuedPaths } = pickersFor(["/films/talk.mov"]);
+  const page = createTestChannels();
+  const planForWindow = vi.fn((_params: unknown, issued: { has(path: unknown): boolean }) =>
+    Promise.resolve({ ok: issued.has("/films/talk.mov"), other: issued.has("/etc/passwd") }),
+  );
+  registerJobsIpc({
+    channels: page.registry,
+    fromTrustedFrame: page.fromTrustedFrame,
+    issuedPaths,
+    calls: { pickers, runner: { planForWindow } } as unknown as JobCalls,
+  });
+  expect(await page.ask("jobs:plan-video", {})).toEqual({ ok: false, other: false });
+  expect(await page.ask("jobs:pick-recording")).toMatchObject({
+    ok: true,
+    file: "/films/talk.mov",
+  });
+  expect(await page.ask("jobs:plan-video", {})).toEqual({ ok: true, other: false });
+  expect(await page.as("overlay").ask("jobs:pick-recording")).toMatchObject({ ok: false });
+});
+
+test("a recording without a frame rate can't be edited", async () => {
+  const { pickers } = pickersFor(["/films/talk.mov"], { fps: null });
+  const refusal = { ok: false, error: "its frame rate could not be read" };
+  expect(await pickers.pickRecording()).toEqual(refusal);
+});
+
+describe("learning a style", () => {
+  function learner(files: string[], style: (request: StyleRequest) => unknown) {
+    const styles = createMemoryStore();
+    let account = "ann";
+    const learn = createStyleLearner({
+      clock: { now: () => Date.now() },
+      backend: () => backendWith(style),
+      styles,
+      account: () => account,
+      pickSamples: async () => files,
+      async decode(file) {
+        if (file.includes("broken")) throw new Error("it has no sound");
+        return bufferSource(new Uint8Array(64));
+      },
+    });
+    return { learn, styles, signIn: (name: string) => (account = name) };
+  }
+
+  test("reads projects and videos, and names the one that it couldn't read", async () => {
+    mkdirSync(folder("Trip.fcpxmld"));
+    writeFileSync(folder("Trip.fcpxmld/Info.fcpxml"), "<fcpxml/>");
+    const seen: StyleRequest[] = [];
+    const { learn, styles } = learner(
+      [folder("Trip.fcpxmld"), "/films/broken.mov", "/films/a.mov"],
+      (request) => {
+        seen.push(request);
+        return { style: { name: "Fast", evidence: [{ kind: "project" }] } };
+      },
+    );
+    expect(await learn({ via: "click" })).toMatchObject({
+      ok: true,
+      errors: ["broken.mov: it has no sound"],
+    });
+    const [project] = seen[0]?.projects ?? [];
+    expect(gunzipSync(Buffer.from(project?.gz ?? "", "base64")).toString()).toBe("<fcpxml/>");
+    expect(seen[0]?.transcripts).toHaveLength(1);
+    expect(await styles.list()).toHaveLength(1);
+  });
+
+  test("never saves a style for an account that has signed in meanwhile", async () => {
+    const { learn, styles, signIn } = learner(["/films/a.mov"], () => {
+      signIn("ben");
+      return { style: { name: "Ann's", evidence: [] } };
+    });
+    expect(await learn({ via: "voice" })).toMatchObject({ ok: false });
+    expect(await styles.list()).toEqual([]);
+  });
+});
+
+describe("what a plan asks of this computer", () => {
+  const lut = (label: string, id = `lut-${label}`) => ({ id, sha256: "a", label, input: null });
+  function resolver(files: string[], more: Partial<AsksDeps> = {}) {
+    const { pickers, issuedPaths, showPicker } = pickersFor(files);
+    const resolve = createAsksResolver({
+      pickers,
+      issuedPaths,
+      newestStyle: async () => null,
+      readSubtitles: async () => ({ ok: false, why: "has no captions with times" }),
+      nativeCheck: async () => ({ planned: [], notDone: [] }),
+      loops: null,
+      luts: null,
+      reference: null,
+      footage: null,
+      ...more,
+    });
+    return { showPicker, resolve, issuedPaths };
+  }
+  const backend = backendWith(() => ({ style: { name: "Your reference", colour: {} } }));
+
+  test("is named as not done where this computer can't do it", async () => {
+    const { resolve } = resolver([]);
+    const asks = {
+      style: "mine",
+      music: { from: "loops" },
+      cameras: true,
+      broll: "folders",
+      reference: "colour",
+      lut: { name: "Kodak" },
+      subtitles: true,
+    };
+    const params: UnknownRecord = { file: "/films/talk.mov" };
+    const answer = await resolve(params, asks, backend);
+    const kinds = "notDone" in answer ? answer.notDone.map(({ kind }) => kind) : [];
+    expect(kinds).toEqual([
+      "style",
+      "reference",
+      "colour",
+      "music",
+      "cameras",
+      "broll",
+      "subtitles",
+    ]);
+    expect(params).toEqual({ file: "/films/talk.mov" });
+  });
+
+  test("goes into the plan: a song, cameras, a style, Final Cut's own captions", async () => {
+    const { resolve } = resolver(["/b.mov"], {
+      newestStyle: async () => "style-9",
+      nativeCheck: async () => ({
+        planned: [{ recipe: "fcp.generate-captions" }],
+        notDone: [{ ask: "Auto Mask", why: "this version lacks it" }],
+      }),
+    });
+    const params: UnknownRecord = { file: "/films/talk.mov", captions: { style: "clean" } };
+    const asks = {
+      style: "mine",
+      music: { from: "file", level: "low" },
+      cameras: true,
+      native: ["fcp.generate-captions", "fcp.auto-mask"],
+    };
+    expect(await resolve(params, asks, backend)).toEqual({
+      notDone: [{ kind: "native", ask: "Auto Mask", why: "this version lacks it" }],
+    });
+    expect(params).toEqual({
+      file: "/films/talk.mov",
+      styleId: "style-9",
+      music: { file: "/b.mov", duration_s: 60 },
+      mix: { gain_db: -6 },
+      angles: [{ file: "/b.mov", duration_s: 60, width: 1920, height: 1080 }],
+      captions: { style: "clean", burn: false },
+      native: [{ recipe: "fcp.generate-captions" }],
+    });
+  });
+
+  test("opens no panel for the Edit Studio, and takes only files that the user handed over", async () => {
+    const { resolve, issuedPaths, showPicker } = resolver(["/never.mov"]);
+    issuedPaths.issue("/picked.mp3");
+    const params: UnknownRecord = {};
+    const picked = { music: "/picked.mp3", cameras: ["/etc/passwd"] };
+    await resolve(params, { music: { from: "file" }, cameras: true, picked }, backend);
+    expect(params).toEqual({ music: { file: "/picked.mp3", duration_s: 60 } });
+    expect(showPicker).not.toHaveBeenCalled();
+  });
+
+  test.each([
+    ["the recording itself", "/films/talk.mov", "that is the recording being edited"],
+    ["another video", "/films/other.mov", null],
+  ])("a video to match can't be %s", async (_, file, why) => {
+    const { resolve } = resolver([file], {
+      reference: {
+        probe: async () => FACTS,
+        read: async () => ({ ok: true, facts: { colour: {} } }),
+        decode: async () => bufferSource(new Uint8Array(0)),
+      },
+    });
+    const params: UnknownRecord = { file: "/films/talk.mov" };
+    const answer = await resolve(params, { reference: "colour" }, backend);
+    const [row] = "notDone" in answer ? answer.notDone : [];
+    if (why) expect(row?.why).toContain(why);
+    else expect(params["grade"]).toEqual({ kind: "reference" });
+  });
+
+  test.each([
+    { said: "Teal-Night", known: ["Teal Night v2", "Warm"], found: "Teal Night v2" },
+    { said: "night", known: ["Teal Night", "Night walk"], why: "more than one of your LUTs" },
+    { said: null, known: ["Warm"], found: "Warm" },
+    { said: "—", known: ["रात", "Warm"], why: "not a custom LUT" },
+    { said: "रात", known: ["रात", "Warm"], found: "रात" },
+  ])("the LUT “$said” among $known", async ({ said, known, found, why }) => {
+    const { resolve } = resolver([], {
+      luts: {
+        read: async () => ({ luts: known.map((label) => lut(label)), missing: [] }),
+        register: async () => ({ ok: false, why: "not a custom LUT" }),
+        isWindows: false,
+      },
+    });
+    const params: UnknownRecord = {};
+    const answer = await resolve(params, { lut: { name: said } }, backend);
+    const [row] = "notDone" in answer ? answer.notDone : [];
+    if (found) expect(params["grade"]).toMatchObject({ kind: "lut", lut: { label: found } });
+    else expect(row?.why).toContain(why);
+  });
+});
+
+test("opens the project before the captions, and only kinds that a job writes", async () => {
+  const written = [
+    { path: "/edits/Talk.srt", role: "captions" },
+    { path: "/edits/Talk.fcpxml", role: "project" },
+    { path: "/edits/run.app", role: null },
+  ];
+  const opened: string[] = [];
+  const open = createResultOpener({
+    store: { load: async (id) => (id === "job-1" ? ({ written } as JobRecord) : null) },
+    openPath: async (path) => {
+      opened.push(path);
+      return "";
+    },
+    openWithApp: async () => "it did not open",
+  });
+  expect(await open({ jobId: "job-1" })).toEqual({ ok: true, path: "/edits/Talk.fcpxml" });
+  expect(await open({ jobId: "job-1", path: "/edits/run.app" })).toMatchObject({ ok: false });
+  expect(await open({ jobId: "job-2" })).toEqual({ ok: false, error: "no result to open" });
+  expect(await open({ jobId: "job-1" }, "com.apple.FinalCut")).toMatchObject({ ok: false });
+  expect(opened).toEqual(["/edits/Talk.fcpxml"]);
+});

@@ -1,0 +1,106 @@
+/**
+ * NAME     pickers: lets the user choose the files of a video job
+ * PURPOSE  A page's plan may only name files that were chosen here or dropped.
+ */
+import { errorMessage } from "#main/shared/errors.ts";
+import type { IssuedPaths } from "#main/services/security/issued-paths.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { type FilePanels, type PanelKind, type PanelWait, pickerOptions } from "../file-panels.ts";
+import type { ProbedRecording, SoundFacts } from "../listener/recording-facts.ts";
+import { type Refused, refused } from "./types.ts";
+
+const MAX_TITLE = 120;
+export const MAX_ANGLES = 8;
+
+export interface PickerDeps {
+  panels: Pick<FilePanels, "showPicker">;
+  issuedPaths: Pick<IssuedPaths, "issue">;
+  /** Both reject with a sentence for the user. */
+  probe: (file: string) => Promise<ProbedRecording>;
+  probeSound: (file: string) => Promise<SoundFacts>;
+}
+
+export interface Angle {
+  file: string;
+  duration_s: number;
+  width: number;
+  height: number;
+}
+export interface Song {
+  file: string;
+  duration_s: number;
+}
+
+export type Pickers = ReturnType<typeof createPickers>;
+
+export function createPickers({ panels, issuedPaths, probe, probeSound }: PickerDeps) {
+  /** Returns an empty list when nothing was chosen. */
+  async function choose(
+    kind: PanelKind,
+    { title, ...wait }: PanelWait & { title?: string | undefined } = {},
+  ): Promise<string[]> {
+    const { canceled, filePaths } = await panels.showPicker(pickerOptions(kind, title), wait);
+    if (canceled) return [];
+    issuedPaths.issue(filePaths);
+    return filePaths;
+  }
+
+  async function musicOf(file: string): Promise<{ ok: true; music: Song } | Refused> {
+    return orReason(async () => {
+      const { duration_s } = await probeSound(file);
+      if (!(duration_s > 0)) return refused("that file has no length to read");
+      return { ok: true, music: { file, duration_s } };
+    });
+  }
+
+  async function anglesOf(
+    files: readonly string[],
+  ): Promise<{ ok: true; angles: Angle[] } | Refused> {
+    return orReason(async () => {
+      const angles: Angle[] = [];
+      for (const file of files.slice(0, MAX_ANGLES)) {
+        const { duration_s, width, height } = await probe(file);
+        angles.push({ file, duration_s, width, height });
+      }
+      return { ok: true, angles };
+    });
+  }
+
+  return {
+    choose,
+    musicOf,
+    anglesOf,
+    async pickRecording({ title }: { title?: string } = {}) {
+      const named = cutText(title?.trim() ?? "", MAX_TITLE);
+      const [file] = await choose("recording", { title: named });
+      if (!file) return refused("cancelled");
+      return orReason(async () => {
+        const source = await probe(file);
+        // An edit is cut on the recording's own frames.
+        return source.fps
+          ? { ok: true as const, file, source }
+          : refused("its frame rate could not be read");
+      });
+    },
+    async pickFolder() {
+      const [dir] = await choose("edit-folder");
+      return dir ? { ok: true as const, dir } : refused("cancelled");
+    },
+    async pickMusic() {
+      const [file] = await choose("music");
+      return file ? musicOf(file) : refused("cancelled");
+    },
+    async pickCameras() {
+      const files = await choose("cameras");
+      return files.length > 0 ? anglesOf(files) : refused("cancelled");
+    },
+  };
+}
+
+async function orReason<Answer>(read: () => Promise<Answer>): Promise<Answer | Refused> {
+  try {
+    return await read();
+  } catch (error) {
+    return refused(errorMessage(error));
+  }
+}

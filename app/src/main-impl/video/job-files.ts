@@ -1,0 +1,77 @@
+/**
+ * NAME     job-files: the user's own files in video jobs: panels, styles, what a plan asks for, results
+ */
+import { planAsks } from "#main/editing/native-recipes/index.ts";
+import { openWithApp } from "#main/jobs/editor-app.ts";
+import { createFilePanels, type FilePanels } from "#main/jobs/file-panels.ts";
+import type { JobCalls } from "#main/jobs/ipc/jobs.ts";
+import { probeRecording, probeSound } from "#main/jobs/listener/index.ts";
+import { createAsksResolver } from "#main/jobs/runner/asks/index.ts";
+import { createResultOpener } from "#main/jobs/runner/open-result.ts";
+import { createPickers } from "#main/jobs/runner/pickers.ts";
+import { createStyleLearner } from "#main/jobs/runner/styles/learn-style.ts";
+import { newestStyle } from "#main/jobs/runner/styles/saved-styles.ts";
+import type { JobRecord, ResolveAsks, RunnerDeps } from "#main/jobs/runner/types.ts";
+import type { JobStores } from "#main/jobs/store/index.ts";
+import { readSubtitles } from "#main/jobs/subtitle-file.ts";
+import { platform } from "#main/platform/index.ts";
+import type { Core } from "../core/contract.ts";
+import { decode } from "./backend.ts";
+import type { Catalogs } from "./catalogs.ts";
+
+export interface JobFiles extends Omit<JobCalls, "runner"> {
+  panels: FilePanels;
+  resolveAsks: ResolveAsks;
+}
+
+export function createJobFiles(
+  core: Core,
+  deps: { stores: JobStores; catalogs: Catalogs; backend: RunnerDeps["backend"] },
+): JobFiles {
+  const { account, clock, issuedPaths, shell } = core;
+  const { stores, catalogs, backend } = deps;
+  const { styles, records } = stores;
+  const probe = (file: string) => probeRecording(file, { platform: platform() });
+  const panels = createFilePanels({ shell, clock });
+  const pickers = createPickers({
+    panels,
+    issuedPaths,
+    probe,
+    probeSound: (file) => probeSound(file, { platform: platform() }),
+  });
+  return {
+    panels,
+    pickers,
+    styles,
+    learnStyle: createStyleLearner({
+      clock,
+      backend,
+      styles,
+      account: () => account.key(),
+      pickSamples: (wait) => pickers.choose("samples", wait),
+      decode,
+    }),
+    openResult: createResultOpener({
+      store: { load: async (id) => (await records.load(id)) as JobRecord | null },
+      openPath: (path) => shell.shell.openPath(path),
+      openWithApp: (bundleId, path) => openWithApp(bundleId, path),
+    }),
+    resolveAsks: createAsksResolver({
+      pickers,
+      issuedPaths,
+      readSubtitles,
+      newestStyle: () => newestStyle(styles),
+      // In this version the user starts Final Cut's own features by hand.
+      nativeCheck: async (recipes) =>
+        planAsks(
+          recipes.map((recipe) => ({ recipe })),
+          await catalogs.liveFinalCut(),
+          { now: clock.now(), byHand: true },
+        ),
+      loops: null,
+      luts: null,
+      reference: null,
+      footage: null,
+    }),
+  };
+}

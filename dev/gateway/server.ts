@@ -34,6 +34,7 @@ import { createToolServer } from "./tool-servers.ts";
 import { serveTurns, TURNS_PATH } from "./turns-socket.ts";
 import { createVideoEngine } from "./video/engine.ts";
 import { measure } from "./video/sound.ts";
+import { learnStyle } from "./video/styles.ts";
 
 export interface GatewayOptions {
   /** With 0 or none, the system picks a port. */
@@ -179,7 +180,7 @@ export async function startGateway(options: GatewayOptions = {}) {
       video.step(account.id, await exchange.record()),
     "POST /v1/video/audio": async (exchange) =>
       measure(await exchange.bytes(), exchange.header("x-ottervale-video-window")),
-    "POST /v1/video/style": noVideo,
+    "POST /v1/video/style": async (exchange) => learnStyle(await exchange.record()),
   };
 
   async function speak(exchange: Exchange, account: Account, fault: Fault | null): Promise<void> {
@@ -303,10 +304,6 @@ export async function startGateway(options: GatewayOptions = {}) {
       return new Promise((done) => server.close(() => done()));
     },
   };
-}
-
-function noVideo(): never {
-  throw new Refused("feature_unavailable", { reason: "no_video_engine" });
 }
 
 function checkTerms(header: string): void {

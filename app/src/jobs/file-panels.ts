@@ -129,18 +129,23 @@ export interface PanelWait {
   waitMs?: number;
 }
 
-export type FilePanels = ReturnType<typeof createFilePanels>;
+export interface FilePanels {
+  showPicker: (options: Options, wait?: PanelWait) => Promise<PanelAnswer>;
+  pickerOpen: () => boolean;
+  /** Cancels the panels of earlier requests. Returns how many there were. */
+  yieldPickers: () => number;
+}
 
 export function createFilePanels(deps: {
   shell: Pick<Shell, "app" | "dialog">;
   clock: Pick<Clock, "after">;
-}) {
+}): FilePanels {
   const { app, dialog } = deps.shell;
   const waiting = new Set<() => void>();
   let open = 0;
 
   return {
-    async showPicker(options: Options, { yields, waitMs }: PanelWait = {}): Promise<PanelAnswer> {
+    async showPicker(options, { yields, waitMs } = {}) {
       const early = deferred<PanelAnswer>();
       const cancelled = { canceled: true, filePaths: [] };
       const moveOn = () => early.resolve({ ...cancelled, yielded: true });
@@ -162,8 +167,7 @@ export function createFilePanels(deps: {
       }
     },
     pickerOpen: () => open > 0,
-    /** Cancels the panels of earlier requests. Returns how many there were. */
-    yieldPickers(): number {
+    yieldPickers() {
       const panels = [...waiting];
       waiting.clear();
       for (const moveOn of panels) moveOn();

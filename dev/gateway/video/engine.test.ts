@@ -1,5 +1,6 @@
 import { execFileSync } from "node:child_process";
 import { mkdirSync, readdirSync, readFileSync } from "node:fs";
+import { gzipSync } from "node:zlib";
 import { describe, expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -14,6 +15,7 @@ import { isRecord } from "#main/shared/values.ts";
 import type { TimelineSnapshot, TranscriptSnapshot } from "#main/shared/video-wire.ts";
 import { createVideoEngine } from "./engine.ts";
 import { measure } from "./sound.ts";
+import { learnStyle } from "./styles.ts";
 
 const folder = testFolder();
 const ACCOUNT = "someone";
@@ -55,7 +57,7 @@ function setUp() {
         plan: async (params) => engine.plan(ACCOUNT, { params }),
         step: async (body) => engine.step(ACCOUNT, record(structuredClone(body))),
         audio: async (wav, window) => measure(Buffer.from(wav as Uint8Array), encodeWindow(window)),
-        style: async () => ({}),
+        style: async (body) => learnStyle(record(body)),
       },
       runs: {
         open: async () => `run-${charges.length + 1}`,
@@ -260,5 +262,24 @@ test("a job opens only for its own account, and nothing is charged twice", () =>
   expect(engine.step(ACCOUNT, { ...step, approve: { credits: 1 } })).toMatchObject({
     status: "stopped",
     reason: "budget",
+  });
+});
+
+test("learns the shape, the zooms and the captions of the engine's own kind of project", async () => {
+  const { text, results } = await edited({});
+  const [project = ""] = results.filter((name) => name.endsWith(".fcpxml"));
+  const gz = (xml: string) => gzipSync(xml).toString("base64");
+  const projects = [
+    { name: "Talk.fcpxml", gz: gz(text(project)) },
+    { name: "notes.xml", gz: gz("<notes/>") },
+  ];
+  expect(learnStyle({ name: "Fast", projects })).toEqual({
+    style: {
+      name: "Fast",
+      aspect: "16:9",
+      zooms: { mode: "off" },
+      evidence: [{ kind: "project" }],
+    },
+    errors: ["notes.xml holds no edit to learn from."],
   });
 });

@@ -41,7 +41,9 @@ test.skipIf(!gateway.speech.canSpeak)(
     const recording = talk(folder);
     let isPicked = false;
     let isHeard = false;
+    let nextWords: string | null = null;
     gateway.speech.hear = async () => {
+      if (nextWords !== null) return nextWords;
       if (isPicked) return "Welcome to the boat and thank you all for coming today";
       if (isHeard) return ""; // the rest of a phrase with a gap in it
       isHeard = true;
@@ -130,5 +132,19 @@ test.skipIf(!gateway.speech.canSpeak)(
     const tighter = projectFacts(readFileSync(second, "utf8"))?.duration ?? { num: 1, den: 0 };
     expect(tighter.num / tighter.den).toBeLessThan(num / den);
     expect(readFileSync(join(results, project), "utf8")).toBe(first);
+
+    // A finished project teaches the user's own style.
+    nextWords = "Learn my style";
+    intoMicrophone(app, nextWords);
+    await hands.hold("talk", () => sleep(2500));
+    await vi.waitUntil(async () => (await app.panels()).length > 0, PATIENT);
+    await app.answerPanel([join(results, project)]);
+    await vi.waitUntil(async () => {
+      const { styles } = (await app.evaluate("index.html", "jobs.styles()")) as { styles: [] };
+      return styles.length > 0;
+    }, PATIENT);
+    expect(await app.evaluate("index.html", "jobs.styles()")).toMatchObject({
+      styles: [{ aspect: "16:9", samples: ["project"] }],
+    });
   },
 );

@@ -33,6 +33,7 @@ test("it waits for another's question, replaces an offer, and comes back with it
   desk.card({ text: "Send it?", owner: "agent-ask" });
   start();
   expect([keeper.put(), keeper.holds()]).toEqual([false, true]);
+  expect(keeper.card()).toBeNull(); // a "no" answers the question on screen, and must not end the recording
   desk.card({ text: "Take notes?", owner: "nt-offer" });
   await clock.advance(1500);
   expect(desk.cardOwner()).toBe("nt-consent");

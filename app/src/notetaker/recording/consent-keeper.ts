@@ -52,6 +52,7 @@ export interface ConsentKeeper {
   readonly holds: () => boolean;
   /** Calls back with true once the card does not hold the screen, or with false after `waitMs`. */
   readonly whenFree: (callback: (isFree: boolean) => void, waitMs?: number) => void;
+  /** The card, while it is on screen: words said to another card are no answer to this one. */
   readonly card: () => ConsentCard | null;
   readonly since: () => number;
   /** The card was answered, or its time is up. */
@@ -144,7 +145,7 @@ export function createConsentKeeper({
       const cancel = clock.after(waitMs > 0 ? waitMs : CONSENT_WAIT_MS, () => settle(false));
       waiters.add(settle);
     },
-    card: () => (holds() ? (owed?.card ?? null) : null),
+    card: () => (holds() && isUp() ? (owed?.card ?? null) : null),
     since: () => owed?.since ?? 0,
     answered: end,
     restate() {

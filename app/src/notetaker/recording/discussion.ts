@@ -107,7 +107,6 @@ export function createDiscussions({ clock, send, micKeys, invitedNames }: Deps):
       if (!isFresh) return false;
       // Two starts within a millisecond are two discussions.
       current = new Discussion(Math.max(now, current.startedAt + 1));
-      invitedTo(current);
       return true;
     },
     markResumeAsked: (at) => void (resumeAskedAt = at),

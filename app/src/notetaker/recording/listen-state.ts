@@ -110,6 +110,8 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
     native.startNativeSystemCapture();
     native.startNativeMicCapture();
     beside(() => neighbours.started(isFresh));
+    // Only now is it known which call the recording belongs to, and so which of two meetings at the same time.
+    beside(() => void discussions.invitedTo(discussion));
   }
 
   function stop({ keepsNothing }: { keepsNothing: boolean }): void {

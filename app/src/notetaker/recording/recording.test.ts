@@ -25,7 +25,8 @@ describe("starting and stopping", () => {
       clock,
       send: () => {},
       micKeys: () => [],
-      invitedNames: () => ["Ana"],
+      // Two meetings are under way; the call tells which one it is.
+      invitedNames: () => (log.includes("call known") ? ["Ana"] : ["Somebody Else"]),
     });
     const wordsOf = ({ transcript }: Discussion) => transcript.recent().map(({ text }) => text);
     const listening = createListenState({
@@ -56,7 +57,7 @@ describe("starting and stopping", () => {
       watchdog: { reset: () => {} },
       recap: async (discussion) => void log.push(`summary of ${wordsOf(discussion).join()}`),
       neighbours: {
-        started: () => {},
+        started: () => log.push("call known"),
         digest: () => "",
         stopped: () => {},
       },
@@ -68,6 +69,7 @@ describe("starting and stopping", () => {
     const { clock, discussions, listening } = rig();
     expect(listening.applyListenState(true)).toBe(true);
     expect(listening.applyListenState(true)).toBe(true);
+    expect(discussions.current().invited).toEqual(["Ana"]);
     listening.applyListenState(false);
     listening.applyListenState(true);
     expect(discussions.current().transcript).toHaveLength(0);

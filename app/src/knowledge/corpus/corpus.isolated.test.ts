@@ -1,6 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { existsSync, mkdirSync, readdirSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { RE2JS } from "re2js";
 import { beforeEach, expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { docxFile, xlsxFile, zipFile } from "#dev/test-kit/office-files.ts";
@@ -92,6 +93,19 @@ test("loads a mixed folder, and names a reason for everything that it leaves out
   const { sources } = search(corpus.index, "which mast does the Marigold get?", corpus);
   expect(sources[0]).toBe("plans/Refit.docx");
   expect(dataOf(load(dir))).toEqual(dataOf(corpus));
+});
+
+test("a hostile pattern file holds nothing up", async () => {
+  const dir = write({
+    "a.md": "One",
+    "b.md": "Two",
+    ".appignore": `b.md\n${"/(\\pL{1000})/\n".repeat(2000)}`,
+  });
+  execFileSync("mkfifo", [join(dir, ".apppriority")]); // reading it would never end
+  const compile = vi.spyOn(RE2JS, "compile");
+  const { bodies, priority } = await loadAsync(dir);
+  expect({ read: [...bodies.keys()], priority }).toEqual({ read: ["a.md"], priority: [] });
+  expect(compile.mock.calls.length).toBeLessThan(10); // each costs milliseconds
 });
 
 test("a second load takes the texts and the index from the cache", async () => {

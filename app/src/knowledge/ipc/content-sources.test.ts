@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { beforeEach, expect, test } from "vitest";
 import { createTestChannels, type TestChannels } from "#dev/test-kit/channels.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -10,6 +10,7 @@ let page: TestChannels;
 let opened: string[];
 let canLoad: boolean;
 let canSave: boolean;
+let isWatched: boolean;
 
 beforeEach(() => {
   for (const name of ["Banana", "apple", "cherry", ".hidden", ".ssh"])
@@ -37,6 +38,7 @@ beforeEach(() => {
         corpus = { dir: settings.knowledgeDir, bytes: 7, corpusFiles: 2, skipped: ["a.md"] };
     },
     reloadKnowledge: async () => null,
+    syncKnowledgeWatch: () => void (isWatched = existsSync(folder("data", "knowledge"))),
     defaultKnowledgeDir: () => folder("data", "knowledge"),
     readersInstallable: () => false,
     persona: () => persona,
@@ -92,6 +94,11 @@ test("answers with what a new folder holds, or says that it could not be read", 
   expect(await page.ask("knowledge:setPath", "~/cherry")).toEqual({
     error: "That folder does not exist or is not readable.",
   });
+});
+
+test("opening the default folder makes it, and then watches it for new documents", async () => {
+  expect(await page.ask("knowledge:open")).toBe(folder("data", "knowledge"));
+  expect({ opened, isWatched }).toEqual({ opened: [folder("data", "knowledge")], isWatched: true });
 });
 
 test("the form takes over from a chosen folder, and a blank one leaves the folder in use", async () => {

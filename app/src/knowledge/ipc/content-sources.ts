@@ -3,7 +3,7 @@
  * PURPOSE  The user chooses, opens and reloads either folder, or fills in the persona as a form.
  * SCOPE    registerContentSourcesIpc, corpusStatus
  */
-import { mkdirSync, statSync } from "node:fs";
+import { statSync } from "node:fs";
 import { resolve } from "node:path";
 import type { KnowledgeStatus, PersonaSummary } from "#bridge/types/content-sources.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
@@ -12,6 +12,7 @@ import { PERSONA_STYLES, readPersonaForm, savePersonaForm } from "#main/memory/p
 import { underAllowedRoot } from "#main/services/security/allowed-roots.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
+import { ensureDir } from "../corpus/index.ts";
 import { listFolder } from "./folder-listing.ts";
 
 /** What the status says of a loaded corpus. */
@@ -39,6 +40,8 @@ interface Deps {
   /** Settles once the newest load has finished. */
   corpusReady: () => Promise<void>;
   reloadKnowledge: () => Promise<unknown>;
+  /** Watches the folder in use, now that it exists. */
+  syncKnowledgeWatch: () => void;
   defaultKnowledgeDir: () => string;
   /** Whether a missing document reader can be installed. */
   readersInstallable: () => boolean;
@@ -102,8 +105,8 @@ export function registerContentSourcesIpc(deps: Deps): void {
     "knowledge:open",
     fromTrustedFrame,
     () => {
-      const folder = knowledgeDir();
-      mkdirSync(folder, { recursive: true, mode: 0o700 });
+      const folder = ensureDir(knowledgeDir());
+      deps.syncKnowledgeWatch(); // the user is about to add documents
       deps.openFolder(folder);
       return folder;
     },

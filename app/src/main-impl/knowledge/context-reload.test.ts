@@ -7,7 +7,12 @@ import type { Settings } from "#main/services/settings/types.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
 import { deferred, type Deferred } from "#main/shared/async.ts";
 import { type KnowledgeCorpus, load } from "#main/knowledge/corpus/index.ts";
-import { createContextReload, KNOWLEDGE_WATCH_DEBOUNCE_MS } from "./context-reload.ts";
+import {
+  concernsDocuments,
+  createContextReload,
+  KNOWLEDGE_WATCH_DEBOUNCE_MS,
+  MISSING_FOLDER_CHECK_MS,
+} from "./context-reload.ts";
 
 const folder = testFolder();
 beforeEach(() => {
@@ -18,8 +23,10 @@ const corpusOf = (text: string): KnowledgeCorpus => ({ ...load(folder("none")), 
 interface World {
   provider?: Settings["provider"];
   env?: NodeJS.ProcessEnv;
+  /** "" for the account's own folder. */
+  chosen?: string;
 }
-function setUp({ provider = "claude-code", env = {} }: World = {}) {
+function setUp({ provider = "claude-code", env = {}, chosen = "" }: World = {}) {
   const clock = createTestClock();
   const pushes: unknown[] = [];
   const loads: Deferred<KnowledgeCorpus>[] = [];
@@ -33,6 +40,7 @@ function setUp({ provider = "claude-code", env = {} }: World = {}) {
       apiKeys: {},
       provider,
       personaDir: "p",
+      knowledgeDir: chosen,
     }),
     send: (channel, ...[payload]) => void pushes.push([channel, payload]),
     knowledgeDir: () => folder("docs"),
@@ -118,4 +126,29 @@ test("reloads once for a burst of new documents, and ignores the index file", as
   await vi.waitFor(() => expect(clock.waiting).toBe(1));
   context.close();
   expect(clock.waiting).toBe(0);
+});
+
+test.each([
+  ["Reports/May.md", true],
+  [".appignore", true],
+  [null, true],
+  [".app-cache/index-5.ndjson", false],
+  ["Reports/.DS_Store", false],
+  [".obsidian\\workspace.json", false], // written whenever the user turns to another note
+])("a change of %s reloads the folder: %s", (name, expected) => {
+  expect(concernsDocuments(name)).toBe(expected);
+});
+
+test("a chosen folder on a drive that is not connected is reported, and loads once it is back", async () => {
+  const { context, loads, clock, pushes } = setUp({ chosen: folder("docs") });
+  void context.reloadKnowledge();
+  expect(pushes).toContainEqual(["notice", expect.objectContaining({ kind: "warning" })]);
+  loads[0]?.resolve(corpusOf(""));
+  await context.corpusReady();
+  await clock.advance(2 * MISSING_FOLDER_CHECK_MS);
+  expect(loads).toHaveLength(1);
+  mkdirSync(folder("docs"));
+  await clock.advance(MISSING_FOLDER_CHECK_MS);
+  expect(loads).toHaveLength(2);
+  context.close();
 });

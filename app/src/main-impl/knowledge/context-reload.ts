@@ -56,7 +56,11 @@ export interface ContextReload {
 
 /** File events come in bursts. */
 export const KNOWLEDGE_WATCH_DEBOUNCE_MS = 1_500;
+/** How often a folder that has gone is looked for. */
+export const MISSING_FOLDER_CHECK_MS = 30_000;
 const UNREADABLE = "I couldn’t read your knowledge folder, so my answers may miss what’s in it.";
+/** Hidden files of the folder that say which documents count. */
+const PATTERN_FILE = /^\.app(?:ignore|priority)$/;
 const NO_PERSONA: LoadedPersona = { dir: null, text: "", files: [], bytes: 0, truncated: false };
 
 export function createContextReload(deps: Deps): ContextReload {
@@ -87,6 +91,8 @@ export function createContextReload(deps: Deps): ContextReload {
     const settled = deferred<void>();
     corpusReady = settled.promise;
     send("knowledge:indexing", { active: true });
+    // It reads as a folder without documents, for example while its drive is not connected.
+    if (isChosenFolderGone()) send("notice", { message: UNREADABLE, kind: "warning" });
     let loaded: KnowledgeCorpus | null = null;
     try {
       loaded = await deps.loadCorpus(deps.knowledgeDir());
@@ -123,8 +129,12 @@ export function createContextReload(deps: Deps): ContextReload {
 
   function syncKnowledgeWatch(): void {
     const folder = deps.knowledgeDir();
-    // A watcher on a removed folder would miss a new folder of the same name.
-    if (!existsSync(folder)) return stopWatching();
+    if (!existsSync(folder)) {
+      // A watcher on a removed folder would miss a new folder of the same name.
+      stopWatching();
+      if (isChosenFolderGone()) awaitFolder();
+      return;
+    }
     if (knowledgeWatcher?.folder === folder) return;
     stopWatching();
     try {
@@ -140,9 +150,19 @@ export function createContextReload(deps: Deps): ContextReload {
     }
   }
 
+  function isChosenFolderGone(): boolean {
+    return settings().knowledgeDir !== "" && !existsSync(deps.knowledgeDir());
+  }
+
+  function awaitFolder(): void {
+    endDebounce = clock.after(MISSING_FOLDER_CHECK_MS, () => {
+      if (existsSync(deps.knowledgeDir())) void reloadKnowledge();
+      else awaitFolder();
+    });
+  }
+
   function changed(name: string | null): void {
-    // Every load writes its index there. Treating that as a change would reload for ever.
-    if (name && /^\.(app-cache|DS_Store)/.test(name)) return;
+    if (!concernsDocuments(name)) return;
     endDebounce();
     endDebounce = clock.after(KNOWLEDGE_WATCH_DEBOUNCE_MS, () => {
       log.info(`the folder changed: ${name ?? "unknown"}`);
@@ -173,6 +193,11 @@ export function createContextReload(deps: Deps): ContextReload {
     },
     close: stopWatching,
   };
+}
+
+/** Hidden files never do. Every load writes its index to one, and note-taking apps write to theirs all the time. */
+export function concernsDocuments(name: string | null): boolean {
+  return name === null || PATTERN_FILE.test(name) || !/(?:^|[\\/])\./.test(name);
 }
 
 function logCorpus({ corpusFiles, filesSeen, bytes, index, catalog, dir }: KnowledgeCorpus) {

@@ -252,6 +252,7 @@ function moved(from: string, to: string): boolean {
 
 function inNewPlaces(saved: UnknownRecord, deps: AccountPartDeps, folder: string): UnknownRecord {
   const { personaDir, knowledgeDir } = saved;
+  const oldKnowledge = join(deps.home, ".appdata", "knowledge");
   const oldPersona = join(deps.userData, PERSONA);
   const follows =
     typeof personaDir === "string" &&
@@ -260,7 +261,7 @@ function inNewPlaces(saved: UnknownRecord, deps: AccountPartDeps, folder: string
     !pathExists(oldPersona);
   return {
     ...(follows ? { personaDir: join(folder, PERSONA) } : {}),
-    ...(knowledgeDir === "" ? { knowledgeDir: join(deps.home, ".appdata", "knowledge") } : {}),
+    ...(knowledgeDir === "" && pathExists(oldKnowledge) ? { knowledgeDir: oldKnowledge } : {}),
   };
 }
 

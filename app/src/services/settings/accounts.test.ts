@@ -81,6 +81,7 @@ test("two accounts keep their own profile, also across a vault that is set aside
 test("moves pre-account folders to the first account and updates the settings that point into them", () => {
   mkdirSync(data("persona"), { recursive: true });
   writeFileSync(data("persona", "me.md"), "kind");
+  mkdirSync(folder("home", ".appdata", "knowledge"), { recursive: true });
   open().setSettings({ personaDir: data("persona"), resume: "mine" });
   const store = open();
   store.useAccountNamespace(A);

@@ -63,13 +63,10 @@ describe("the registry", () => {
       activeId: id,
       projects: [{ fileCount: 1, active: true }],
     });
-    expect(await open().active()).toEqual({
-      id,
-      name: "Film",
-      instructions: "Be brief.",
-      searchGeneral: false,
-      documents: [{ rel: "a.md", text: "Alpha" }],
-    });
+    const active = open().active();
+    expect(active).toMatchObject({ id, name: "Film", instructions: "Be brief." });
+    expect(active?.searchGeneral).toBe(false);
+    expect(await active?.readDocuments()).toEqual([{ rel: "a.md", text: "Alpha" }]);
     const [file] = open().files(id);
     expect(open().removeFile(id, file?.id ?? "")).toBe(true);
     expect(readdirSync(folder("projects", id))).toEqual([]);
@@ -78,6 +75,16 @@ describe("the registry", () => {
     expect(open().list()).toEqual({ projects: [], activeId: null });
     expect(existsSync(folder("projects", id))).toBe(false);
     expect(existsSync(folder("a.md"))).toBe(true);
+  });
+
+  test("the long documents of a huge project are cut, and the short ones stay whole", async () => {
+    const registry = openRegistry();
+    const { id } = registry.create({ name: "Logs" });
+    const long = write("long.log", "x".repeat(100));
+    await registry.addFiles(id, [long, write("a.md", "Alpha"), long], plain);
+    registry.activate(id);
+    const read = await registry.active()?.readDocuments(65);
+    expect(read?.map(({ text }) => text.length)).toEqual([30, 5, 30]);
   });
 
   test("takes 200 documents", async () => {

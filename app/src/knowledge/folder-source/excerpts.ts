@@ -4,6 +4,7 @@
  * SCOPE    excerptsFor, documentsFor, inOrder, readRecord. Data only; the gateway writes the words around it.
  */
 import { isRecord, toText } from "#main/shared/values.ts";
+import { fairShares } from "../fair-shares.ts";
 import { capUtf8 } from "../ingest/plain-text.ts";
 import { type PathPattern, search, type SearchIndex, type SourceDoc } from "../retrieval/index.ts";
 
@@ -170,17 +171,12 @@ export function documentsFor(
   const room = isWhole ? ordered.length : Math.max(1, Math.floor(cap / MIN_SHARE_BYTES));
   const given = ordered.slice(0, room);
 
-  const shares = new Map(given.map((doc) => [doc, doc.size]));
-  if (!isWhole) {
-    let left = cap;
-    for (const [at, doc] of given.toSorted((a, b) => a.size - b.size).entries()) {
-      const share = Math.min(doc.size, Math.floor(left / (given.length - at)));
-      shares.set(doc, share);
-      left -= share;
-    }
-  }
-  const opened = given.map((doc) => {
-    const head = headOf(doc.text, shares.get(doc) ?? 0);
+  const shares = fairShares(
+    given.map(({ size }) => size),
+    cap,
+  );
+  const opened = given.map((doc, at) => {
+    const head = headOf(doc.text, shares[at] ?? 0);
     return { doc, content: head.trim(), isShort: doc.cut || head.length < doc.text.length };
   });
   return {

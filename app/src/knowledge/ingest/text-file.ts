@@ -7,12 +7,15 @@ import { open } from "node:fs/promises";
 import { decodeText } from "../folder-read/text-checks.ts";
 import { MAX_OUTPUT_BYTES } from "./plain-text.ts";
 
-/** Returns the file's first 4 MB, or null if it is binary. */
-export async function readTextFile(path: string): Promise<string | null> {
+/** Returns the file's beginning, or null if it is binary. */
+export async function readTextFile(
+  path: string,
+  maxBytes = MAX_OUTPUT_BYTES,
+): Promise<string | null> {
   const file = await open(path);
   try {
     const { size } = await file.stat();
-    const buffer = Buffer.alloc(Math.min(size, MAX_OUTPUT_BYTES));
+    const buffer = Buffer.alloc(Math.min(size, maxBytes));
     let length = 0;
     while (length < buffer.length) {
       const { bytesRead } = await file.read(buffer, length, buffer.length - length, length);

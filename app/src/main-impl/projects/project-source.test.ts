@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { load } from "#main/knowledge/corpus/index.ts";
 import { buildIndex } from "#main/knowledge/retrieval/index.ts";
 import type { ActiveProject } from "#main/projects/registry/index.ts";
@@ -11,14 +11,15 @@ const film: ActiveProject = {
   name: "Film",
   instructions: "Prefer shortcuts.",
   searchGeneral: true,
-  documents: [{ rel: "cut.md", text: "The rough cut is due on Friday." }],
+  documents: [{ id: "a", rel: "cut.md" }],
+  readDocuments: async () => [{ rel: "cut.md", text: "The rough cut is due on Friday." }],
 };
 const index = buildIndex([{ rel: "home.md", text: "The cut flowers are due on Monday." }]);
 const corpus = () => ({ ...load("/none"), text: "Core", index });
 
 test("the project in use answers first, and the knowledge folder only if the project allows it", async () => {
   let active: ActiveProject | null = film;
-  const source = createProjectSource({ active: async () => active });
+  const source = createProjectSource({ active: () => active });
   const material = createMaterial({ corpus, project: () => source.current() });
   expect(material.text()).toBe("Core");
   await source.refresh();
@@ -29,12 +30,34 @@ test("the project in use answers first, and the knowledge folder only if the pro
   expect(material.forQuestion("When is the cut due?")).not.toMatch(/Core|Monday/);
 });
 
+test("a renamed project keeps its index, and a new one applies before its documents are read", async () => {
+  const slow = deferred<{ rel: string; text: string }[]>();
+  const readDocuments = vi.fn(film.readDocuments);
+  let active: ActiveProject = { ...film, readDocuments };
+  const source = createProjectSource({ active: () => active });
+  await source.refresh();
+  active = { ...active, name: "Short film" };
+  await source.refresh();
+  expect(source.current()?.search("the cut").text).toMatch(/“Short film”[^]*Friday/);
+  expect(readDocuments).toHaveBeenCalledOnce();
+
+  active = { ...film, id: "2", name: "Garden", readDocuments: () => slow.promise };
+  const reading = source.refresh();
+  expect(source.current()?.text).toContain("“Garden”");
+  expect(source.current()?.search("the cut").text).toBe("");
+  slow.resolve([{ rel: "cut.md", text: "Cut the roses in March." }]);
+  await reading;
+  expect(source.current()?.search("the cut").text).toContain("March");
+});
+
 test("a project that is still being read when the account changes is dropped", async () => {
-  const slow = deferred<ActiveProject>();
-  const source = createProjectSource({ active: () => slow.promise });
+  const slow = deferred<{ rel: string; text: string }[]>();
+  const source = createProjectSource({
+    active: () => ({ ...film, readDocuments: () => slow.promise }),
+  });
   const refreshing = source.refresh();
   source.forget();
-  slow.resolve(film);
+  slow.resolve([]);
   await refreshing;
   expect(source.current()).toBeNull();
 });

@@ -5,6 +5,7 @@
  * NOTES    The documents are indexed in the background after every change.
  */
 import {
+  buildIndex,
   buildIndexAsync,
   EXCERPTS_HEADER,
   search,
@@ -26,24 +27,65 @@ export interface ProjectSource {
   forget(): void;
 }
 
+/** The documents of one state of a project. */
+interface Indexed {
+  projectId: string;
+  /** Names exactly these documents, which never change themselves. */
+  key: string;
+  /** Null until the index has been built. */
+  index: SearchIndex | null;
+  ready: Promise<SearchIndex>;
+}
+
+const NO_DOCUMENTS = buildIndex([]);
+
 export function createProjectSource(registry: Pick<ProjectsRegistry, "active">): ProjectSource {
   let current: ProjectMaterial | null = null;
   let generation = 0;
+  let indexed: Indexed | null = null;
+
+  /** An index that is still being built for the same documents is shared. One for others is given up. */
+  function indexOf({ id, documents, readDocuments }: ActiveProject): Indexed {
+    const key = [id, ...documents.map((document) => document.id)].join();
+    if (indexed?.key === key) return indexed;
+    const own: Indexed = {
+      projectId: id,
+      key,
+      index: null,
+      ready: readDocuments().then((docs) => buildIndexAsync(docs, stopIfReplaced)),
+    };
+    function stopIfReplaced(): void {
+      if (indexed !== own) throw new Error("the documents have changed");
+    }
+    return (indexed = own);
+  }
+
   return {
     current: () => current,
     async refresh() {
       const mine = (generation += 1);
       try {
-        const project = await registry.active();
-        const material = project && toMaterial(project, await buildIndexAsync(project.documents));
-        if (mine === generation) current = material;
+        const project = registry.active();
+        if (!project) {
+          current = indexed = null;
+          return;
+        }
+        const before = indexed?.projectId === project.id ? indexed.index : null;
+        const own = indexOf(project);
+        // Its name and instructions apply at once. Its documents follow.
+        current = toMaterial(project, own.index ?? before ?? NO_DOCUMENTS);
+        own.index ??= await own.ready;
+        if (mine === generation) current = toMaterial(project, own.index);
       } catch (error) {
+        if (mine !== generation) return;
+        indexed = null; // so that the next refresh tries again
         log.warn("the project in use could not be read:", errorMessage(error));
       }
     },
     forget() {
       generation += 1;
       current = null;
+      indexed = null;
     },
   };
 }

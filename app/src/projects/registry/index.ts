@@ -6,7 +6,7 @@
  */
 import { randomUUID } from "node:crypto";
 import { rmSync } from "node:fs";
-import { readFile, stat } from "node:fs/promises";
+import { stat } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type {
   AddedFiles,
@@ -14,6 +14,8 @@ import type {
   ProjectList,
   ProjectRecord,
 } from "#bridge/types/projects.ts";
+import { fairShares } from "#main/knowledge/fair-shares.ts";
+import { readTextFile } from "#main/knowledge/ingest/text-file.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { writeFileAtomic } from "#main/shared/files.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
@@ -23,6 +25,8 @@ import { readStore, type Store, type StoredProject, textPath, writeStore } from 
 export const MAX_FILES = 200;
 export const MAX_PROJECT_BYTES = 1024 ** 3;
 const MAX_FILE_BYTES = 200 * 1024 ** 2;
+/** The search index takes many times as much memory as the text. */
+const MAX_SEARCHED_BYTES = 32 * 1024 ** 2;
 const MAX_NAME = 80;
 const MAX_INSTRUCTIONS = 20_000;
 
@@ -30,7 +34,9 @@ export interface ActiveProject extends Pick<
   ProjectRecord,
   "id" | "name" | "instructions" | "searchGeneral"
 > {
-  documents: { rel: string; text: string }[];
+  documents: readonly { id: string; rel: string }[];
+  /** Returns their text. Long documents are cut if all together are larger than `maxBytes`. */
+  readDocuments: (maxBytes?: number) => Promise<{ rel: string; text: string }[]>;
 }
 
 export interface Reading {
@@ -53,8 +59,7 @@ export interface ProjectsRegistry {
     paths: readonly string[],
     reading: Reading,
   ): Promise<Omit<AddedFiles, "refused">>;
-  /** The project in use, with the text of its documents. */
-  active(): Promise<ActiveProject | null>;
+  active(): ActiveProject | null;
 }
 
 export function createProjectsRegistry({
@@ -176,18 +181,36 @@ export function createProjectsRegistry({
       return result;
     },
 
-    async active() {
+    active() {
       const folder = root();
       const { projects, activeId } = storeIn(folder);
       const project = projects.find(({ id }) => id === activeId);
       if (!project) return null;
       const { id, name, instructions, searchGeneral, files } = project;
-      const documents: ActiveProject["documents"] = [];
-      for (const file of files.filter(({ extract }) => extract.ok)) {
-        const text = await readFile(textPath(folder, id, file.id), "utf8").catch(() => "");
-        if (text) documents.push({ rel: file.name, text });
-      }
-      return { id, name, instructions, searchGeneral, documents };
+      const documents = files
+        .filter(({ extract }) => extract.ok)
+        .map((file) => ({ id: file.id, rel: file.name }));
+      return {
+        id,
+        name,
+        instructions,
+        searchGeneral,
+        documents,
+        async readDocuments(maxBytes = MAX_SEARCHED_BYTES) {
+          const paths = documents.map((document) => textPath(folder, id, document.id));
+          const sizes = await Promise.all(paths.map(sizeOf));
+          const shares = fairShares(
+            sizes.map(({ size }) => size),
+            maxBytes,
+          );
+          const read: { rel: string; text: string }[] = [];
+          for (const [at, { rel }] of documents.entries()) {
+            const text = await readTextFile(paths[at] ?? "", shares[at]).catch(() => null);
+            if (text) read.push({ rel, text });
+          }
+          return read;
+        },
+      };
     },
   };
 }

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { createTestSecureStore } from "#dev/test-kit/settings.ts";
@@ -34,8 +34,9 @@ test("a discussion that is deleted during a build is not found", async () => {
   save("Launch");
   const { id } = save("Party");
   const search = index.search("budget");
+  await expect.poll(() => builds.length).toBe(1);
   sessions.deleteSession(id);
-  index.invalidate();
+  index.invalidate(id);
   const later = index.search("budget");
   for (const build of builds) build.resolve();
   await expect.poll(() => builds.length).toBe(2);
@@ -49,6 +50,24 @@ test("a discussion that is deleted during a build is not found", async () => {
   expect(await search).toMatchObject(found);
   expect(await later).toMatchObject(found);
   expect(index.stats()).toMatchObject({ docs: 1, ready: true });
+});
+
+test("the discussion under way is saved every few seconds, and only that one is read again", async () => {
+  const secureStore = createTestSecureStore("ada");
+  const sessions = createSessions({ secureStore, baseDir: () => folder() });
+  const index = createMeetingIndex({ clock: createTestClock(), sessions });
+  const said = (text: string) => ({ transcript: [{ speaker: "Ana", text }] });
+  const { id } = sessions.saveSession(said("the budget"));
+  sessions.saveSession(said("the party"));
+  await index.search("budget");
+  const loadSession = vi.spyOn(sessions, "loadSession");
+  sessions.saveSession({ id, ...said("the budget is approved") });
+  index.invalidate(id);
+  expect((await index.search("budget")).text).toContain("approved");
+  expect(loadSession.mock.calls).toEqual([[id]]);
+  index.invalidate(); // another account
+  await index.search("budget");
+  expect(loadSession).toHaveBeenCalledTimes(3);
 });
 
 test("a meeting is read as its lines, its questions and its answers", () => {

@@ -2,9 +2,11 @@
  * NAME     meeting-index: searches the account's saved discussions
  * PURPOSE  Moxel can draw on past meetings. The index is built at the first search and kept in memory only.
  * SCOPE    createMeetingIndex, for the Notetaker's wire.
- * NOTES    A discussion that was deleted during a build must not be found, so the result of that build is dropped.
+ * NOTES    A discussion that was deleted during a build must not be found, so the result of that build is dropped. The
+ *          one under way is saved every few seconds, so the text of the others is kept.
  */
 import type { SavedSession } from "#bridge/types/notes.ts";
+import { createBreather } from "#main/knowledge/breather.ts";
 import { attempt } from "#main/shared/errors.ts";
 import {
   buildIndexAsync,
@@ -25,8 +27,8 @@ const OWN_HEADER = "Relevant excerpts from your PAST MEETINGS for this question.
 
 export interface MeetingIndex {
   search(query: string, options?: { maxBytes?: number }): Promise<SearchResult>;
-  /** Call when a discussion was saved or deleted, and when the account changes. */
-  readonly invalidate: () => void;
+  /** Call when a discussion was saved or deleted, or without an id when the account changes. */
+  readonly invalidate: (id?: string) => void;
   stats(): { docs: number; builtAt: number; ready: boolean };
 }
 
@@ -34,7 +36,7 @@ const NOTHING: SearchResult = { text: "", sources: [], chunks: 0, bytes: 0, pass
 
 interface Deps {
   clock: Pick<Clock, "now">;
-  sessions: Pick<Sessions, "listSessions" | "loadSession">;
+  sessions: Pick<Sessions, "listIds" | "loadSession">;
   /** Replaced in tests. */
   buildIndex?: (docs: readonly SourceDoc[]) => Promise<SearchIndex>;
 }
@@ -48,15 +50,36 @@ export function createMeetingIndex({
   let building: Promise<{ index: SearchIndex } | null> | null = null;
   let held: { index: SearchIndex } | null = null;
   let stats = { docs: 0, builtAt: 0 };
+  /** The text of each discussion, by its id; null if it has none or cannot be read. */
+  const known = new Map<string, SourceDoc | null>();
 
-  function invalidate(): void {
+  function invalidate(id?: string): void {
     generation += 1;
     held = null;
     building = null;
+    if (id === undefined) known.clear();
+    else known.delete(id);
+  }
+
+  async function collectDocs(own: number): Promise<SourceDoc[]> {
+    const ids = attempt(() => sessions.listIds(MAX_SESSIONS)) ?? [];
+    const breathe = createBreather();
+    for (const id of ids) {
+      if (own !== generation) break;
+      if (!known.has(id)) known.set(id, docOf(id));
+      await breathe();
+    }
+    return ids.flatMap((id) => known.get(id) ?? []);
+  }
+
+  function docOf(id: string): SourceDoc | null {
+    const record = attempt(() => sessions.loadSession(id));
+    const doc = record && sessionToDoc(record);
+    return doc?.text ? doc : null;
   }
 
   async function build(own: number): Promise<typeof held> {
-    const docs = collectDocs(sessions);
+    const docs = await collectDocs(own);
     const built = docs.length > 0 ? { index: await buildIndex(docs) } : null;
     if (own !== generation) return built;
     stats = { docs: docs.length, builtAt: clock.now() };
@@ -89,15 +112,6 @@ export function createMeetingIndex({
       return { ...result, text: result.text.replace(EXCERPTS_HEADER, OWN_HEADER) };
     },
   };
-}
-
-export function collectDocs(sessions: Deps["sessions"]): SourceDoc[] {
-  const listed = attempt(() => sessions.listSessions(MAX_SESSIONS)) ?? [];
-  return listed.flatMap(({ id }) => {
-    const record = attempt(() => sessions.loadSession(id));
-    const doc = record && sessionToDoc(record);
-    return doc?.text ? doc : [];
-  });
 }
 
 export function sessionToDoc(record: SavedSession): SourceDoc {

@@ -25,6 +25,8 @@ export interface Sessions {
   getSessionDir(): string;
   /** A record that carries an earlier save's id rewrites that save. Throws when the write fails. */
   saveSession(record: UnknownRecord): SessionSaveAnswer;
+  /** Newest first. Reads no file. */
+  listIds(limit: number): string[];
   /** Newest first. */
   listSessions(limit?: number): SessionSummary[];
   loadSession(id: string): SavedSession | null;
@@ -100,17 +102,17 @@ export function createSessions({
     return { ...stored, ...toSession({ ...stored, id: sanitize(id) }) };
   }
 
+  function listIds(limit: number): string[] {
+    const names = attempt(() => readdirSync(getSessionDir())) ?? [];
+    const ids = new Set(names.flatMap((name) => RECORD_NAME.exec(name)?.[1] ?? []));
+    // An id begins with the time of its discussion.
+    return [...ids].sort().reverse().slice(0, limit);
+  }
+
   function listSessions(limit = 50): SessionSummary[] {
-    const folder = getSessionDir();
-    const ids = new Set(
-      (attempt(() => readdirSync(folder)) ?? []).flatMap(
-        (name) => RECORD_NAME.exec(name)?.[1] ?? [],
-      ),
-    );
-    return [...ids]
+    return listIds(limit)
       .map((id) => summarize(id, loadSession(id)))
-      .sort((a, b) => Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt))
-      .slice(0, limit);
+      .sort((a, b) => Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt));
   }
 
   function deleteSession(id: string): boolean {
@@ -119,7 +121,7 @@ export function createSessions({
     return files.length > 0 && !files.some((path) => existsSync(path));
   }
 
-  return { getSessionDir, saveSession, listSessions, loadSession, deleteSession };
+  return { getSessionDir, saveSession, listIds, listSessions, loadSession, deleteSession };
 }
 
 /** Every file name is built through this, so no separator can reach a path. */

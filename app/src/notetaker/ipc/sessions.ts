@@ -35,7 +35,7 @@ export function registerSessionsIpc(deps: Deps): void {
       if (isNumber(epoch) && epoch !== getEpoch())
         return { persisted: false, reason: "account-changed" } as const;
       const saved = sessions.saveSession(record);
-      if (saved.persisted) meetingIndex.invalidate();
+      if (saved.persisted) meetingIndex.invalidate(saved.id);
       return saved;
     },
     null,
@@ -56,7 +56,7 @@ export function registerSessionsIpc(deps: Deps): void {
     (_event, given) => {
       const id = idOf(given);
       const isDeleted = id !== null && sessions.deleteSession(id);
-      if (isDeleted) meetingIndex.invalidate();
+      if (isDeleted) meetingIndex.invalidate(id);
       return isDeleted;
     },
     false,

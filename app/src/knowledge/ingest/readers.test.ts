@@ -60,6 +60,15 @@ test("column names", () => {
   ]);
 });
 
+test("a workbook may write its tags with a prefix", () => {
+  const file = zipFile({
+    "xl/workbook.xml": `<x:workbook xmlns:x="m"><x:sheets><x:sheet name="Fleet"/></x:sheets></x:workbook>`,
+    "xl/sharedStrings.xml": `<x:sst xmlns:x="m"><x:si><x:t>Marigold</x:t></x:si></x:sst>`,
+    "xl/worksheets/sheet1.xml": `<x:worksheet xmlns:x="m"><x:row r="1"><x:c t="s"><x:v>0</x:v></x:c></x:row></x:worksheet>`,
+  });
+  expect(extractXlsx(file)).toEqual({ text: "## Fleet\n\n| Marigold |\n" });
+});
+
 test("a Word document is read without what its author deleted, and without its markup's own texts", () => {
   const xml = `<w:p><w:pPr><w:tabs><w:tab w:val="left"/></w:tabs></w:pPr><w:r><w:t>See </w:t><w:tab/><w:t xml:space="preserve">page </w:t></w:r>
     <w:r><w:instrText>PAGE</w:instrText></w:r><w:r><w:t>3</w:t></w:r><w:del><w:r><w:delText>gone</w:delText></w:r></w:del>
@@ -130,6 +139,16 @@ test.each([
     "groups without words",
     String.raw`{\fonttbl{\f0 Arial;}}{\*\new x}{\field{\*\fldinst PAGE}{\fldrslt 3}}`,
     "3",
+  ],
+  [
+    "a nested table and a footnote",
+    String.raw`{a}\nestcell{b}\nestcell{\*\nesttableprops\nestrow}{\*\footnote \tab note.}`,
+    "a\tb\t\tnote.",
+  ],
+  [
+    "another code page",
+    String.raw`\ansicpg1251 \'cc\'ee\'f1\'ea\'e2\'e0 \ansicpg99 \'e9`,
+    "Москва é",
   ],
   ["a picture's raw bytes", String.raw`a{\x\bin5 }}}{{}b`, "ab"],
   ["an unmatched brace", String.raw`a}b\'zz\page c`, "ab\n\nc"],

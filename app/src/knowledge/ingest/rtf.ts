@@ -2,8 +2,10 @@
  * NAME     rtf: the words of a Rich Text Format file
  * PURPOSE  Leaves out fonts, styles, pictures, headers and everything else that is not the document's text.
  * SCOPE    Exports extractRtf and rtfToText, for extract.ts.
- * NOTES    Bytes above 127 are read as Windows-1252. Writers give other scripts as "\u" escapes.
+ * NOTES    Bytes above 127 are read by the code page that the file names, else as Windows-1252. Most writers give other
+ *          scripts as "\u" escapes.
  */
+import { attempt } from "#main/shared/errors.ts";
 import {
   capUtf8,
   type ExtractResult,
@@ -31,6 +33,7 @@ const CHARS = new Map([
   ["page", "\n\n"],
   ["tab", "\t"],
   ["cell", "\t"],
+  ["nestcell", "\t"],
   ["lquote", "‘"],
   ["rquote", "’"],
   ["ldblquote", "“"],
@@ -74,8 +77,11 @@ export function extractRtf(bytes: Buffer): ExtractResult {
   return toResult(capUtf8(words, MAX_OUTPUT_BYTES));
 }
 
-/** `text` has one character per byte. */
-export function rtfToText(text: string, maxChars = MAX_OUTPUT_BYTES): string {
+/** `bytes` has one character per byte. */
+export function rtfToText(bytes: string, maxChars = MAX_OUTPUT_BYTES): string {
+  // LibreOffice marks its footnotes as something to ignore.
+  const text = bytes.replace(/\\\*\\footnote(?![a-z])/g, "\\footnote");
+  let codePage = WINDOWS_1252;
   const out: string[] = [];
   const outer: Group[] = [];
   let group: Group = { isSkipped: false, fallback: 1, isFresh: false };
@@ -102,11 +108,15 @@ export function rtfToText(text: string, maxChars = MAX_OUTPUT_BYTES): string {
       const digits = /^[\da-f]{1,2}/i.exec(hex)?.[0];
       if (digits) giveText(fromByte(Number.parseInt(digits, 16)));
     } else if (symbol) onSymbol(symbol);
-    else if (plain) giveText(plain.replace(/[\x80-\x9f]/g, (byte) => fromByte(byte.charCodeAt(0))));
+    else if (plain) giveText(plain.replace(/[\x80-\xff]/g, (byte) => fromByte(byte.charCodeAt(0))));
     else continue; // line breaks of the file
     group.isFresh = false;
   }
   return tidyLines(out.join("").replace(/[\u2028\u2029]/g, "\n"));
+
+  function fromByte(byte: number): string {
+    return codePage[byte - 0x80] ?? String.fromCharCode(byte);
+  }
 
   function give(words: string): void {
     if (group.isSkipped) return;
@@ -129,6 +139,7 @@ export function rtfToText(text: string, maxChars = MAX_OUTPUT_BYTES): string {
 
   function onWord(word: string, parameter: number | undefined): void {
     if (group.isFresh && SKIP.has(word)) group.isSkipped = true;
+    if (word === "ansicpg") codePage = codePageOf(parameter);
     if (word === "bin") token.lastIndex += Math.max(0, parameter ?? 0);
     else if (word === "uc") group.fallback = Math.max(0, parameter ?? group.fallback);
     else if (word === "u" && parameter !== undefined) {
@@ -138,6 +149,10 @@ export function rtfToText(text: string, maxChars = MAX_OUTPUT_BYTES): string {
   }
 }
 
-function fromByte(byte: number): string {
-  return WINDOWS_1252[byte - 0x80] ?? String.fromCharCode(byte);
+/** Returns the characters of bytes from 0x80. */
+function codePageOf(number: number | undefined): string {
+  if (number === undefined || number === 1252) return WINDOWS_1252;
+  const bytes = Uint8Array.from({ length: 0x80 }, (_, i) => 0x80 + i);
+  const characters = attempt(() => new TextDecoder(`windows-${number}`).decode(bytes));
+  return characters?.length === bytes.length ? characters : WINDOWS_1252;
 }

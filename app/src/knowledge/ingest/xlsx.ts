@@ -26,7 +26,7 @@ export interface ParsedSheet {
 export function extractXlsx(bytes: Buffer): ExtractResult {
   const directory = readDirectory(bytes);
   if (!directory) return FAILED;
-  const read = (name: string) => readEntry(bytes, directory.get(name))?.toString("utf8") ?? "";
+  const read = (name: string) => textOf(readEntry(bytes, directory.get(name)));
   const sheetEntries = [...directory.keys()]
     .flatMap((name) => {
       const number = SHEET_ENTRY.exec(name)?.[1];
@@ -46,7 +46,7 @@ export function extractXlsx(bytes: Buffer): ExtractResult {
   for (const [i, { name }] of sheetEntries.entries()) {
     const part = readEntry(bytes, directory.get(name));
     if (part) isRefused = false;
-    const sheet = parseSheet(part?.toString("utf8") ?? "", shared);
+    const sheet = parseSheet(textOf(part), shared);
     if (sheet.rows.length === 0) continue;
     const title = (namesByEntry.get(name) ?? names[i]) || `Sheet ${i + 1}`;
     const block = describeSheet(title, sheet);
@@ -58,6 +58,13 @@ export function extractXlsx(bytes: Buffer): ExtractResult {
     blocks.push(block);
   }
   return isRefused ? FAILED : toResult(blocks.join("\n"));
+}
+
+/** Programs built on Microsoft's own library write every tag with a prefix, as in `<x:row>`. */
+function textOf(part: Buffer | null): string {
+  const xml = part?.toString("utf8") ?? "";
+  const prefix = /<(\w+):(?:workbook|worksheet|sst)[\s>]/.exec(xml.slice(0, 4096))?.[1];
+  return prefix ? xml.replaceAll(`<${prefix}:`, "<").replaceAll(`</${prefix}:`, "</") : xml;
 }
 
 function describeSheet(title: string, { rows, total, truncated }: ParsedSheet): string {

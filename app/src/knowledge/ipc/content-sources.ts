@@ -3,7 +3,7 @@
  * PURPOSE  The user chooses, opens and reloads either folder, or fills in the persona as a form.
  * SCOPE    registerContentSourcesIpc, corpusStatus
  */
-import { statSync } from "node:fs";
+import { mkdirSync, statSync } from "node:fs";
 import { resolve } from "node:path";
 import type { KnowledgeStatus, PersonaSummary } from "#bridge/types/content-sources.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
@@ -12,7 +12,6 @@ import { PERSONA_STYLES, readPersonaForm, savePersonaForm } from "#main/memory/p
 import { underAllowedRoot } from "#main/services/security/allowed-roots.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
-import { ensureDir } from "../corpus/index.ts";
 import { listFolder } from "./folder-listing.ts";
 
 /** What the status says of a loaded corpus. */
@@ -105,7 +104,8 @@ export function registerContentSourcesIpc(deps: Deps): void {
     "knowledge:open",
     fromTrustedFrame,
     () => {
-      const folder = ensureDir(knowledgeDir());
+      const folder = knowledgeDir();
+      mkdirSync(folder, { recursive: true, mode: 0o700 });
       deps.syncKnowledgeWatch(); // the user is about to add documents
       deps.openFolder(folder);
       return folder;

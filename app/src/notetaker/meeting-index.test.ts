@@ -16,6 +16,7 @@ test("a discussion that is deleted during a build is not found", async () => {
   const index = createMeetingIndex({
     clock: createTestClock(),
     sessions,
+    latestStart: () => 0,
     async buildIndex(docs) {
       const gate = deferred<void>();
       builds.push(gate);
@@ -52,10 +53,10 @@ test("a discussion that is deleted during a build is not found", async () => {
   expect(index.stats()).toMatchObject({ docs: 1, ready: true });
 });
 
-test("the discussion under way is saved every few seconds, and only that one is read again", async () => {
+test("only a discussion that changed is read again", async () => {
   const secureStore = createTestSecureStore("ada");
   const sessions = createSessions({ secureStore, baseDir: () => folder() });
-  const index = createMeetingIndex({ clock: createTestClock(), sessions });
+  const index = createMeetingIndex({ clock: createTestClock(), sessions, latestStart: () => 0 });
   const said = (text: string) => ({ transcript: [{ speaker: "Ana", text }] });
   const { id } = sessions.saveSession(said("the budget"));
   sessions.saveSession(said("the party"));
@@ -68,6 +69,35 @@ test("the discussion under way is saved every few seconds, and only that one is 
   index.invalidate(); // another account
   await index.search("budget");
   expect(loadSession).toHaveBeenCalledTimes(3);
+});
+
+test("the discussion under way is no past meeting until the next one begins", async () => {
+  const sessions = createSessions({
+    secureStore: createTestSecureStore("ada"),
+    baseDir: () => folder(),
+  });
+  const [first, second] = [Date.UTC(2026, 0, 10, 9), Date.UTC(2026, 0, 10, 11)];
+  let latest = first;
+  const index = createMeetingIndex({
+    clock: createTestClock(),
+    sessions,
+    latestStart: () => latest,
+  });
+  const save = (startedAt: number, text: string) => {
+    const createdAt = new Date(startedAt).toISOString();
+    index.invalidate(sessions.saveSession({ createdAt, transcript: [{ text }] }).id);
+  };
+  save(first, "the budget is five thousand");
+  expect((await index.search("budget")).text).toBe("");
+  latest = second;
+  save(second, "the budget is six thousand");
+  const { text } = await index.search("budget");
+  expect(text).toContain("five thousand");
+  expect(text).not.toContain("six thousand");
+  const loadSession = vi.spyOn(sessions, "loadSession");
+  save(second, "the budget is seven thousand");
+  expect((await index.search("budget")).text).toBe(text);
+  expect(loadSession).not.toHaveBeenCalled();
 });
 
 test("a meeting is read as its lines, its questions and its answers", () => {

@@ -3,7 +3,7 @@
  * PURPOSE  Moxel can draw on past meetings. The index is built at the first search and kept in memory only.
  * SCOPE    createMeetingIndex, for the Notetaker's wire.
  * NOTES    A discussion that was deleted during a build must not be found, so the result of that build is dropped. The
- *          one under way is saved every few seconds, so the text of the others is kept.
+ *          one under way is saved every few seconds. It is no past meeting, so it is neither read nor found.
  */
 import type { SavedSession } from "#bridge/types/notes.ts";
 import { createBreather } from "#main/knowledge/breather.ts";
@@ -19,7 +19,7 @@ import {
 import type { Clock } from "#main/shared/clock.ts";
 import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
-import type { Sessions } from "./sessions.ts";
+import { idStamp, type Sessions } from "./sessions.ts";
 
 export const MAX_SESSIONS = 200;
 export const MAX_SESSION_CHARS = 20_480;
@@ -37,6 +37,8 @@ const NOTHING: SearchResult = { text: "", sources: [], chunks: 0, bytes: 0, pass
 interface Deps {
   clock: Pick<Clock, "now">;
   sessions: Pick<Sessions, "listIds" | "loadSession">;
+  /** When the latest discussion began; 0 before the first. */
+  latestStart: () => number;
   /** Replaced in tests. */
   buildIndex?: (docs: readonly SourceDoc[]) => Promise<SearchIndex>;
 }
@@ -44,25 +46,44 @@ interface Deps {
 export function createMeetingIndex({
   clock,
   sessions,
+  latestStart,
   buildIndex = buildIndexAsync,
 }: Deps): MeetingIndex {
   let generation = 0;
   let building: Promise<{ index: SearchIndex } | null> | null = null;
   let held: { index: SearchIndex } | null = null;
   let stats = { docs: 0, builtAt: 0 };
+  /** How the id of the discussion left out begins. */
+  let leftOut = "";
   /** The text of each discussion, by its id; null if it has none or cannot be read. */
   const known = new Map<string, SourceDoc | null>();
 
   function invalidate(id?: string): void {
+    if (id === undefined) known.clear();
+    else known.delete(id);
+    if (id === undefined || !isLeftOut(id)) startOver();
+  }
+
+  function startOver(): void {
     generation += 1;
     held = null;
     building = null;
-    if (id === undefined) known.clear();
-    else known.delete(id);
+  }
+
+  const isLeftOut = (id: string) => leftOut !== "" && id.startsWith(leftOut);
+
+  function leaveOutLatest(): void {
+    const start = latestStart();
+    const latest = start > 0 ? idStamp(new Date(start).toISOString()) : "";
+    if (latest === leftOut) return;
+    leftOut = latest;
+    startOver();
   }
 
   async function collectDocs(own: number): Promise<SourceDoc[]> {
-    const ids = attempt(() => sessions.listIds(MAX_SESSIONS)) ?? [];
+    const ids = (attempt(() => sessions.listIds(MAX_SESSIONS)) ?? []).filter(
+      (id) => !isLeftOut(id),
+    );
     const breathe = createBreather();
     for (const id of ids) {
       if (own !== generation) break;
@@ -106,6 +127,7 @@ export function createMeetingIndex({
     invalidate,
     stats: () => ({ ...stats, ready: held !== null }),
     async search(query, options) {
+      leaveOutLatest();
       const current = await ensure();
       if (!current) return NOTHING;
       const result = searchIndex(current.index, query, options);

@@ -58,13 +58,12 @@ export function createSessions({
   }
 
   function newId(createdAt: string, profile: string): string {
-    const stamp = createdAt.replaceAll(":", "-").replace(/(\.\d+)?Z$/, "");
     const nonce =
       (saveCount++).toString(36) +
       randomInt(36 ** 3)
         .toString(36)
         .padStart(3, "0");
-    return `${sanitize(`${stamp}-${profile}`).slice(0, MAX_ID_PREFIX)}-${nonce}`;
+    return `${sanitize(`${idStamp(createdAt)}-${profile}`).slice(0, MAX_ID_PREFIX)}-${nonce}`;
   }
 
   function saveSession(given: UnknownRecord): SessionSaveAnswer {
@@ -122,6 +121,11 @@ export function createSessions({
   }
 
   return { getSessionDir, saveSession, listIds, listSessions, loadSession, deleteSession };
+}
+
+/** How the id of a discussion begins. */
+export function idStamp(createdAt: string): string {
+  return createdAt.replaceAll(":", "-").replace(/(\.\d+)?Z$/, "");
 }
 
 /** Every file name is built through this, so no separator can reach a path. */

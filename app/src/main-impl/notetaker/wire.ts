@@ -203,7 +203,11 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       isMeetingHost: (host) => parts.callWatch?.isMeetingHost(host) === true,
     },
   });
-  const meetingIndex = createMeetingIndex({ clock, sessions });
+  const meetingIndex = createMeetingIndex({
+    clock,
+    sessions,
+    latestStart: () => discussions.current().startedAt,
+  });
   registerNotesPage(core, features.knowledge, {
     discussions,
     recap,

@@ -1,7 +1,7 @@
 /**
  * NAME     call-sounds: synthesises both sides of a call
  * PURPOSE  A recorded call reaches the app as it would on a Mac, with the echo of the loudspeakers.
- * SCOPE    soundsOf
+ * SCOPE    CALL, soundsOf
  */
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
 import { pcm } from "#dev/test-kit/sound.ts";
@@ -18,8 +18,21 @@ export interface Said {
   pause?: number;
 }
 
+/** A short meeting, with something to put into its summary. */
+export const CALL: readonly Said[] = [
+  { channel: "them", text: "We agreed to ship the new release on Friday." },
+  { channel: "you", text: "I will write the release notes by Thursday." },
+  { channel: "them", text: "Who tells the customers about the change?" },
+  { channel: "you", text: "I will call the three big customers." },
+  { channel: "them", text: "Let’s meet again on Monday morning." },
+  { channel: "you", text: "I will book the big meeting room." },
+];
+
 /** Returns what each side sounds like. Without headphones the microphone also hears the loudspeakers. */
-export async function soundsOf(call: readonly Said[]): Promise<{ you: Buffer; them: Buffer }> {
+export async function soundsOf(
+  call: readonly Said[],
+  { headphones = false } = {},
+): Promise<{ you: Buffer; them: Buffer }> {
   const sides = { you: new Map<number, number>(), them: new Map<number, number>() };
   let at = RATE;
   for (const { channel, text, pause = PAUSE_S } of call) {
@@ -28,7 +41,8 @@ export async function soundsOf(call: readonly Said[]): Promise<{ you: Buffer; th
       sides[channel === "you" ? "you" : "them"].set(at + i, sample);
     at += voice.length + pause * RATE;
   }
-  const echo = (i: number) => 0.3 * (sides.them.get(i - RATE / 20) ?? 0);
+  const loudness = headphones ? 0 : 0.3;
+  const echo = (i: number) => loudness * (sides.them.get(i - RATE / 20) ?? 0);
   return {
     them: pcm(at, (i) => sides.them.get(i) ?? 0),
     you: pcm(at, (i) => (sides.you.get(i) ?? 0) + echo(i)),

@@ -5,15 +5,17 @@ import { beforeAll, describe, expect, test } from "vitest";
 import { CALL_TEXTS } from "#dev/desktop/apps/call.ts";
 import { type AtDesk, sitDown } from "#dev/driver/at-desk.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
-import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
 import { toWav } from "#main/audio/pcm.ts";
-import { resamplePcm16 } from "#main/audio/resample.ts";
 import { pressInLaunched } from "./at-card.ts";
+import { CALL, soundsOf } from "./call-sounds.ts";
 import { beginJourney, picture } from "./journey.ts";
 
-const PATIENCE_MS = 60_000;
-const SAID = "We agreed to ship the new release on Friday.";
-const RATE = 16_000;
+const PATIENCE_MS = 120_000;
+
+interface Saved {
+  transcript: { channel: string; speaker: string; text: string }[];
+  aiNotes: string;
+}
 
 const { gateway, launchSignedIn, newFolder } = await beginJourney({ paceMs: 0 });
 
@@ -34,7 +36,7 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear).each(systems)(
     const isCapturing = () => inPage("ov.captureState().then(({ active }) => active)");
 
     beforeAll(async () => {
-      gateway.speech.expect(SAID);
+      for (const { text } of CALL) gateway.speech.expect(text);
       const calendar = join(newFolder(), "calendar.json");
       const [startDate, endDate] = [-5, 40].map((minutes) =>
         new Date(Date.now() + 60_000 * minutes).toISOString(),
@@ -63,34 +65,58 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear).each(systems)(
     });
 
     test("it is offered once, recorded with its speakers' names, and ends with the call", async () => {
-      const voice = resamplePcm16(await synthesize(SAID), VOICE_RATE, RATE);
-      writeFileSync(
-        app.systemSound,
-        toWav(Buffer.concat([Buffer.alloc(6 * RATE), voice, Buffer.alloc(4 * RATE)])),
-      );
+      // Chromium cleans the sound of its own microphone, which blurs words under an echo.
+      const { you, them } = await soundsOf(CALL, { headphones: platform === "win32" });
+      writeFileSync(app.microphone, toWav(you));
+      writeFileSync(app.systemSound, toWav(them));
       await hands.clickOn("Join now");
       await untilCard("Take notes on this call?");
       await untilCard(line);
       await app.look(picture(`call-offer-${platform}`));
       expect(await isCapturing()).toBe(false);
+      expect(await inPage("Promise.all([ov.ntTranscriptGet(), ov.sessionList()])")).toEqual([
+        [],
+        [],
+      ]);
 
       await app.desktop.call("change", CALL_TEXTS.monitor, "Ana Lima is speaking");
-      await app.desktop.call("change", CALL_TEXTS.caption, SAID);
       await pressInLaunched(app, "nt-offer-start");
       await untilCard("Let everyone know you’re taking notes");
       await app.look(picture(`call-notes-${platform}`));
-      expect(
-        await untilPage("turns.length > 0 && turns.map(({ speaker, text }) => [speaker, text])"),
-      ).toEqual([["Ana Lima", SAID]]);
+      await untilPage(`turns.some(({ text }) => text.includes("on Monday morning"))`);
+      await pause(5000); // for the last words
 
       await hands.clickOn("Leave");
       await hands.see("Join now");
       await pause(1000); // the app hears of it
-      await app.skipTime(19_000);
+      await app.skipTime(12_000);
       expect(await isCapturing()).toBe(true);
-      await app.skipTime(3000);
+      await app.skipTime(8000);
       expect(await untilPage("ends.length > 0 && ends")).toEqual(["call-ended"]);
       expect(await isCapturing()).toBe(false);
+    });
+
+    test("its summary is saved with what each side said", async () => {
+      const saved = await untilPage(`ov.sessionList()
+        .then(([newest]) => ov.sessionLoad(newest?.id ?? ""))
+        .then((it) => it?.aiNotes && it)`);
+      const { transcript, aiNotes } = saved as Saved;
+      for (const [channel, speaker] of Object.entries({ you: "You", them: "Ana Lima" })) {
+        const ofSide = (turn: { channel: string }) => turn.channel === channel;
+        const said = transcript.filter(ofSide);
+        // A busy computer may join two sentences of one side, and read the first speaker's name late.
+        expect(said.map(({ text }) => text).join(" ")).toBe(
+          CALL.filter(ofSide)
+            .map(({ text }) => text)
+            .join(" "),
+        );
+        expect(said.at(-1)?.speaker).toBe(speaker);
+      }
+      expect(aiNotes).toContain("I will write the release notes by Thursday.");
+      await app.chooseFromMenuBar("Ottervale", "Settings…");
+      await app.clickOn("index.html", "#tab-notes");
+      await app.clickOn("index.html", "#nt-tab-summary");
+      await app.photograph("index.html", picture(`call-saved-${platform}`));
     });
   },
 );

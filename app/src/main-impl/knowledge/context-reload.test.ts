@@ -77,6 +77,17 @@ test("applies only the newest load, but still reports an older one that fails", 
   expect(warmed).toMatchObject([{ feature: "ask", prompt: { input: { request: "" } } }]);
 });
 
+test("whoever waits for the documents gets those of the newest load", async () => {
+  const { context, loads } = setUp();
+  const old = context.reloadKnowledge();
+  const ready = context.corpusReady().then(() => context.corpus());
+  void context.reloadKnowledge();
+  loads[0]?.resolve(corpusOf("old"));
+  await old;
+  loads[1]?.resolve(corpusOf("new"));
+  expect(await ready).toMatchObject({ text: "new" });
+});
+
 test("forget drops the documents at once and discards a load in flight", async () => {
   const { context, loads } = setUp();
   void context.reloadKnowledge();
@@ -120,6 +131,13 @@ test("reloads once for a burst of new documents, and ignores the index file", as
   await vi.waitFor(() => expect(clock.waiting).toBe(1));
   await clock.advance(KNOWLEDGE_WATCH_DEBOUNCE_MS);
   await vi.waitFor(() => expect(loads).toHaveLength(3));
+  writeFileSync(folder("docs", "late.md"), "words");
+  await vi.waitFor(() => expect(clock.waiting).toBe(1));
+  await clock.advance(2 * KNOWLEDGE_WATCH_DEBOUNCE_MS);
+  expect(loads).toHaveLength(3); // that one is still at work
+  await settle();
+  await clock.advance(KNOWLEDGE_WATCH_DEBOUNCE_MS);
+  await vi.waitFor(() => expect(loads).toHaveLength(4));
   await settle();
   writeFileSync(folder("docs", ".app-cache-index"), "again");
   writeFileSync(folder("docs", "d.md"), "");

@@ -40,7 +40,7 @@ export interface ContextReload {
   folder(): string;
   /** The result of the latest completed load. */
   corpus(): KnowledgeCorpus | null;
-  /** Settles with the newest load that was started. */
+  /** Settles once no load is under way. */
   corpusReady(): Promise<void>;
   persona(): LoadedPersona;
   /** Keeps a coding-tool session ready for the next typed question. Development only. */
@@ -66,7 +66,8 @@ const NO_PERSONA: LoadedPersona = { dir: null, text: "", files: [], bytes: 0, tr
 export function createContextReload(deps: Deps): ContextReload {
   const { clock, settings, send, env = process.env } = deps;
   let corpus: KnowledgeCorpus | null = null;
-  let corpusReady = Promise.resolve();
+  let newestLoad = Promise.resolve();
+  let isLoading = false;
   let corpusLoadGen = 0;
   let personaState = NO_PERSONA;
   let knowledgeWatcher: { folder: string; watcher: FSWatcher } | null = null;
@@ -89,7 +90,8 @@ export function createContextReload(deps: Deps): ContextReload {
   async function reloadKnowledge(): Promise<KnowledgeCorpus | null> {
     const load = (corpusLoadGen += 1);
     const settled = deferred<void>();
-    corpusReady = settled.promise;
+    newestLoad = settled.promise;
+    isLoading = true;
     send("knowledge:indexing", { active: true });
     // It reads as a folder without documents, for example while its drive is not connected.
     if (isChosenFolderGone()) send("notice", { message: UNREADABLE, kind: "warning" });
@@ -101,6 +103,7 @@ export function createContextReload(deps: Deps): ContextReload {
       send("notice", { message: UNREADABLE, kind: "warning" });
     }
     if (load === corpusLoadGen) {
+      isLoading = false;
       if (loaded) {
         corpus = loaded;
         logCorpus(loaded);
@@ -111,6 +114,13 @@ export function createContextReload(deps: Deps): ContextReload {
     }
     settled.resolve();
     return corpus;
+  }
+
+  /** A load that starts meanwhile overtakes the one that was awaited. */
+  async function corpusReady(): Promise<void> {
+    const awaited = newestLoad;
+    await awaited;
+    if (newestLoad !== awaited) await corpusReady();
   }
 
   function reloadPersona(): LoadedPersona {
@@ -165,6 +175,8 @@ export function createContextReload(deps: Deps): ContextReload {
     if (!concernsDocuments(name)) return;
     endDebounce();
     endDebounce = clock.after(KNOWLEDGE_WATCH_DEBOUNCE_MS, () => {
+      // While a large folder is copied, loads would pile up.
+      if (isLoading) return changed(name);
       log.info(`the folder changed: ${name ?? "unknown"}`);
       void reloadKnowledge();
     });
@@ -179,7 +191,7 @@ export function createContextReload(deps: Deps): ContextReload {
   return {
     folder: deps.knowledgeDir,
     corpus: () => corpus,
-    corpusReady: () => corpusReady,
+    corpusReady,
     persona: () => personaState,
     warmProvider,
     reloadKnowledge,
@@ -187,6 +199,7 @@ export function createContextReload(deps: Deps): ContextReload {
     syncKnowledgeWatch,
     forget() {
       corpusLoadGen += 1;
+      isLoading = false;
       corpus = null;
       personaState = NO_PERSONA;
       stopWatching();

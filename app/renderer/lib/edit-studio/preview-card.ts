@@ -5,12 +5,13 @@
  */
 import type { Size } from "#page/lib/common/geometry.ts";
 import { isRecord, valueAt } from "#page/lib/common/records.ts";
+import { capitalised, listed } from "#page/lib/common/wording.ts";
 import { safeAreaOf } from "#page/lib/render-engine/graphics/layout.ts";
 import { isColour } from "./looks/caption-styles.ts";
 import type { LookKeyframe, Place } from "./looks/look-preview.ts";
 import type { CaptionLayer, PreviewLayer, TintLayer, ZoomLayer } from "./preview-layers.ts";
 import type { StudioContext } from "./sections/contract.ts";
-import { capitalised, clock, listed } from "./text.ts";
+import { clock } from "./text.ts";
 
 const SAMPLE = ["Here", "is", "how", "your", "words", "look"] as const;
 /** The sample word that is lit. */

@@ -12,16 +12,6 @@ export function shorten(text: string, max: number): string {
     .trimEnd()}…`;
 }
 
-/** "a, b and c" */
-export function listed(words: readonly string[]): string {
-  if (words.length < 2) return words.join("");
-  return `${words.slice(0, -1).join(", ")} and ${words.at(-1)}`;
-}
-
-export function capitalised(text: string): string {
-  return text.charAt(0).toUpperCase() + text.slice(1);
-}
-
 /** "1:05" or "1:02:03", to the nearest second. */
 export function clock(seconds: unknown): string {
   const whole = Math.max(0, Math.round(Number(seconds) || 0));

@@ -4,6 +4,8 @@
 import { clockText as clock } from "#main/jobs/plain-text.ts";
 import { isNumber, toText } from "#main/shared/values.ts";
 
+export { capitalised, listed } from "#page/lib/common/wording.ts";
+
 const MAX_NAME = 60;
 export const ASK_MAX = 40;
 
@@ -42,12 +44,6 @@ export function curl(text: string): string {
     .replace(/'/g, "’");
 }
 
-/** "a, b and c" */
-export function listed(items: readonly string[]): string {
-  const last = items.at(-1) ?? "";
-  return items.length > 1 ? `${items.slice(0, -1).join(", ")} and ${last}` : last;
-}
-
 /** Cut at a word, with "…". */
 export function shortened(text: string, max: number): string {
   if (text.length <= max) return text;
@@ -58,10 +54,6 @@ export function shortened(text: string, max: number): string {
 
 export function askText(ask: unknown): string {
   return shortened(curl(cleanName(ask, 400)), ASK_MAX);
-}
-
-export function capitalised(text: string): string {
-  return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
 /** A project's name without the tag of its version. */

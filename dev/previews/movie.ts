@@ -5,11 +5,9 @@
  */
 import { mkdirSync, rmSync } from "node:fs";
 import { join, resolve } from "node:path";
-import type {
-  CaptionLookWire,
-  RenderSpecWire,
-  TitleStyleWire,
-} from "#main/shared/render-spec-wire.ts";
+import type { RenderSpecWire, TitleStyleWire } from "#main/shared/render-spec-wire.ts";
+import { CAPTION_STYLES } from "#page/lib/edit-studio/looks/caption-styles.ts";
+import { captionLookOf } from "#dev/gateway/video/caption-look.ts";
 import { startExporter } from "#dev/test-kit/exporter.ts";
 import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
 
@@ -19,29 +17,6 @@ const span = (start: number, end: number) => ({ start, end });
 const FPS = 24;
 const LENGTH = 4 * FPS;
 
-const base: CaptionLookWire = {
-  font: "Avenir Next",
-  face: "Bold",
-  size_pct: 6,
-  color: "#ffffff",
-  place: { edge: "bottom", pct: 12 },
-};
-const LOOKS: Record<string, CaptionLookWire> = {
-  plain: { ...base, shadow: "#000000b0" },
-  highlight: {
-    ...base,
-    face: "Heavy",
-    uppercase: true,
-    stroke: { color: "#000000", pct: 1.2 },
-    highlight: "#ffd60a",
-    animate: "highlight",
-    motion: "pop",
-  },
-  "moving box": { ...base, box: "#1c1c1ae0", hot_box: true, highlight: "#17b5a6" },
-  box: { ...base, font: "Helvetica Neue", box: "#000000a0", size_pct: 5 },
-  growing: { ...base, glow: "#000000", highlight: "#63f0e1", animate: "scale" },
-  typed: { ...base, face: "Medium Italic", typed: true, animate: "fade", shadow: "#000000c0" },
-};
 const TITLE: TitleStyleWire = {
   font: "Futura",
   face: "Bold",
@@ -71,7 +46,7 @@ ffmpeg(
 );
 
 const exporter = await startExporter();
-for (const [name, look] of Object.entries(LOOKS)) {
+for (const name of CAPTION_STYLES.keys()) {
   for (const [width, height] of [
     [1280, 720],
     [608, 1080],
@@ -82,7 +57,7 @@ for (const [name, look] of Object.entries(LOOKS)) {
       more: {
         captions: {
           cues: [{ seq: span(0, LENGTH), text: "Here is how\nyour words look", words }],
-          look,
+          look: captionLookOf({ style: name }, { width, height }),
         },
         logo: { media: "logo", corner: "top-right", width_pct: 14, opacity: 0.9 },
       },

@@ -15,6 +15,8 @@ export interface Cue {
   end: number;
   /** Their numbers. */
   words: number[];
+  /** Each word as it is said, also in seconds of the edit. */
+  said: { text: string; start: number; end: number }[];
 }
 
 export function cuesOf(
@@ -37,8 +39,12 @@ export function cuesOf(
     const last = cues.at(-1);
     const fits =
       last && last.text.length + w.length < MAX_CHARACTERS && start - last.end < MAX_GAP_S;
-    if (fits) Object.assign(last, { text: `${last.text} ${w}`, end, words: [...last.words, at] });
-    else cues.push({ text: w, start, end, words: [at] });
+    const word = { text: w, start, end };
+    if (fits) {
+      Object.assign(last, { text: `${last.text} ${w}`, end });
+      last.words.push(at);
+      last.said.push(word);
+    } else cues.push({ text: w, start, end, words: [at], said: [word] });
   }
   for (const { from, to } of fixes) {
     const cue = cues.find(({ text }) => text.includes(from));

@@ -13,6 +13,7 @@ import { encodeWindow } from "#main/services/gateway/video-engine.ts";
 import { systemClock } from "#main/shared/clock.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { TimelineSnapshot, TranscriptSnapshot } from "#main/shared/video-wire.ts";
+import { readSpec } from "#page/lib/render-engine/spec/index.ts";
 import { createVideoEngine } from "./engine.ts";
 import { measure } from "./sound.ts";
 import { learnStyle } from "./styles.ts";
@@ -220,7 +221,7 @@ describe("a delivered edit", () => {
   });
 
   test("is changed by hand at the places that its snapshots name", async () => {
-    const rig = await edited({ clarity: "heavy" });
+    const rig = await edited({ clarity: "heavy", captions: { style: "bold-pop" } });
     const read = await rig.runner.transcript(rig.jobId);
     const shown = (read.ok ? read.snapshot : {}) as unknown as TranscriptSnapshot;
     const filler = shown.removals.find(({ kinds }) => kinds.includes("filler"));
@@ -240,6 +241,9 @@ describe("a delivered edit", () => {
     expect(spec.video.at(-1)?.seq.end).toBe(spec.duration);
     const played = handles?.words.filter(({ seq }) => seq).map(({ w }) => w);
     expect(played).toEqual(["Mind", "the", "<step>", "&", "smile"]);
+    const exported = readSpec(JSON.stringify(spec)).captions;
+    expect(exported?.look).toMatchObject({ font: "Futura", uppercase: true, motion: "pop" });
+    expect(exported?.cues.flatMap(({ words }) => words).map(({ text }) => text)).toEqual(played);
   });
 });
 

@@ -4,6 +4,7 @@
 import { join } from "node:path";
 import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
 import type { EditParams, TimelineSnapshot, TranscriptSnapshot } from "#main/shared/video-wire.ts";
+import { captionLookOf } from "./caption-look.ts";
 import { cuesOf } from "./captions.ts";
 import { editFrame, type Kept, lengthOf, type Recording, type Removal } from "./cuts.ts";
 import { sentencesOf } from "./words.ts";
@@ -80,15 +81,6 @@ export function timelineSnapshot(edit: Delivered): TimelineSnapshot {
   };
 }
 
-const PLAIN_LOOK: NonNullable<RenderSpecWire["captions"]>["look"] = {
-  font: "Urbanist",
-  face: "Bold",
-  size_pct: 5,
-  color: "#FFFFFF",
-  place: { edge: "bottom", pct: 10 },
-  stroke: { color: "#000000", pct: 50 },
-};
-
 /** What the app's own export makes of the edit. */
 function renderSpec({ params, project, recording, kept, fixes }: Delivered): RenderSpecWire {
   const { file, source, outDir, audio } = params;
@@ -101,6 +93,10 @@ function renderSpec({ params, project, recording, kept, fixes }: Delivered): Ren
   });
   const cues = fixes ? cuesOf(words, kept, rate, fixes) : [];
   const frameAt = (seconds: number) => Math.round((seconds * rate.num) / rate.den);
+  const framesOf = ({ start, end }: { start: number; end: number }) => ({
+    start: frameAt(start),
+    end: Math.max(frameAt(start) + 1, frameAt(end)),
+  });
   return {
     v: 1,
     output: {
@@ -121,11 +117,12 @@ function renderSpec({ params, project, recording, kept, fixes }: Delivered): Ren
     audio: clips.map((clip) => ({ media: audio ? "voice" : "camera", ...clip })),
     ...(cues.length > 0 && {
       captions: {
-        cues: cues.map(({ text, start, end }) => ({
-          seq: { start: frameAt(start), end: Math.max(frameAt(start) + 1, frameAt(end)) },
+        cues: cues.map(({ text, start, end, said }) => ({
+          seq: framesOf({ start, end }),
           text,
+          words: said.map((word) => ({ seq: framesOf(word), text: word.text })),
         })),
-        look: PLAIN_LOOK,
+        look: captionLookOf(params.captions ?? {}, source),
       },
     }),
   };

@@ -1,7 +1,7 @@
 /**
  * NAME     movie: exports sample movies, and saves frames of them
  * PURPOSE  Shows each caption look, titles, the logo, cutaways and transitions as an export draws them.
- * SCOPE    node dist/dev/previews/movie.js FOLDER
+ * SCOPE    node dist/dev/previews/movie.js FOLDER [LOOK …]
  */
 import { mkdirSync, rmSync } from "node:fs";
 import { join, resolve } from "node:path";
@@ -11,7 +11,8 @@ import { captionLookOf } from "#dev/gateway/video/caption-look.ts";
 import { startExporter } from "#dev/test-kit/exporter.ts";
 import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
 
-const folder = resolve(process.argv[2] ?? "movie-preview");
+const [given = "movie-preview", ...looks] = process.argv.slice(2);
+const folder = resolve(given);
 const inFolder = (name: string) => join(folder, name);
 const span = (start: number, end: number) => ({ start, end });
 const FPS = 24;
@@ -34,7 +35,8 @@ const LOWER_THIRD: TitleStyleWire = {
   plate: "#1c1c1ad0",
 };
 const SAID = ["Here", "is", "how", "your", "words", "look"];
-const words = SAID.map((text, at) => ({ text, seq: span(at * 12, at * 12 + 12) }));
+const words = SAID.map((text, at) => ({ text, seq: span(at * 6, at * 6 + 6) }));
+const SAID_LENGTH = SAID.length * 6;
 
 mkdirSync(folder, { recursive: true });
 const picture = "-pix_fmt yuv420p -c:v libx264 -crf 16 -f mov";
@@ -46,17 +48,18 @@ ffmpeg(
 );
 
 const exporter = await startExporter();
-for (const name of CAPTION_STYLES.keys()) {
+for (const name of looks.length > 0 ? looks : CAPTION_STYLES.keys()) {
   for (const [width, height] of [
     [1280, 720],
     [608, 1080],
   ] as const) {
-    await save(`${name} ${height > width ? "tall" : "wide"}`, [30], {
+    await save(`${name} ${height > width ? "tall" : "wide"}`, [20], {
       width,
       height,
+      length: SAID_LENGTH,
       more: {
         captions: {
-          cues: [{ seq: span(0, LENGTH), text: "Here is how\nyour words look", words }],
+          cues: [{ seq: span(0, SAID_LENGTH), text: "Here is how\nyour words look", words }],
           look: captionLookOf({ style: name }, { width, height }),
         },
         logo: { media: "logo", corner: "top-right", width_pct: 14, opacity: 0.9 },
@@ -94,13 +97,15 @@ await exporter.stop();
 interface Shown {
   width?: number;
   height?: number;
+  /** In frames. */
+  length?: number;
   more: Partial<RenderSpecWire>;
 }
 
 async function save(
   name: string,
   frames: readonly number[],
-  { width = 1280, height = 720, more }: Shown,
+  { width = 1280, height = 720, length = LENGTH, more }: Shown,
 ): Promise<void> {
   const file = inFolder(`${name}.mp4`);
   rmSync(file, { force: true });
@@ -108,13 +113,13 @@ async function save(
     v: 1,
     output: { file, container: "mp4", codec: "h264", width, height, captions: "burned" },
     rate: { num: FPS, den: 1 },
-    duration: LENGTH,
+    duration: length,
     media: [
       { id: "talk", file: inFolder("talk.mov"), kind: "video" },
       { id: "other", file: inFolder("other.mov"), kind: "video" },
       { id: "logo", file: inFolder("logo.png"), kind: "image" },
     ],
-    video: [{ media: "talk", seq: span(0, LENGTH), src: span(0, LENGTH) }],
+    video: [{ media: "talk", seq: span(0, length), src: span(0, length) }],
     ...more,
   });
   console.log(name, code, JSON.stringify(lines.filter(({ type }) => type !== "progress")));

@@ -56,7 +56,7 @@ test("every choice that a page offers is one that an edit takes", () => {
         if (!row.path.startsWith("kit.")) expectTaken(spec, row, `${page.id}.${row.id}`);
       }
       for (const { path = page.galleryPath ?? "", value } of page.gallery?.(spec, ctx) ?? [])
-        expect(() => setField(spec, path, value), `${path} ${String(value)}`).not.toThrow();
+        expect(() => setField(spec, path, value), `${path} ${JSON.stringify(value)}`).not.toThrow();
     }
   }
 });
@@ -67,11 +67,11 @@ function expectTaken(spec: EditSpec, row: Row, name: string): void {
   const given = (row.options ?? []).map(({ value }) => value);
   const values = row.values ? [row.values.on, row.values.off] : given;
   for (const value of values)
-    expect(() => setField(spec, row.path, value), `${name} ${String(value)}`).not.toThrow();
+    expect(() => setField(spec, row.path, value), `${name} ${JSON.stringify(value)}`).not.toThrow();
   if (field.values && given.length > 0) {
     const named = given.filter((value) => value !== null && !Number.isInteger(value));
     const taken = field.values.filter((value) => !Number.isInteger(value));
-    expect(named.toSorted(), name).toEqual(taken.toSorted());
+    expect(new Set(named), name).toEqual(new Set(taken));
   }
   if (row.item || row.kind === "range" || row.kind === "choose") return;
   for (const bound of ["min", "max", "chars"] as const)
@@ -96,7 +96,7 @@ test("the brand kit offers what its fields of an edit take", () => {
     options.flatMap(({ value }) => value ?? []);
   expect([...valuesOf(brand.LOOKS), "none"]).toEqual(OPTION_SETS.captionLooks);
   expect(valuesOf(brand.POSITIONS)).toEqual(OPTION_SETS.captionPositions);
-  expect(valuesOf(brand.SHAPES).toSorted()).toEqual(OPTION_SETS.aspects.toSorted());
+  expect(new Set(valuesOf(brand.SHAPES))).toEqual(new Set(OPTION_SETS.aspects));
   expect([...valuesOf(brand.LEVELS), "off"]).toEqual(OPTION_SETS.levels);
   expect(valuesOf(brand.MOODS)).toEqual(OPTION_SETS.moods);
   expect(valuesOf(colour.LOOKS)).toEqual(OPTION_SETS.looks);

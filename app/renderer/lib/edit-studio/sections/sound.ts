@@ -67,12 +67,18 @@ export const sound = {
 
 const takesIsolation = ({ caps }: StudioContext): boolean => caps?.voiceIsolation === true;
 
+/** A name, a number of LUFS, or null for automatic. */
+function levelOf(spec: Spec): string | number | null {
+  const level = valueAt(spec, "sound.level");
+  return typeof level === "string" || typeof level === "number" ? level : null;
+}
+
 function summary(spec: Spec): string {
-  const level = valueAt(spec, "sound.level") ?? null;
+  const level = levelOf(spec);
   const isolated = isOn(spec, "sound.isolate") ? ", voice isolated" : "";
   if (level === "off") return `Loudness as recorded${isolated}`;
   const named = typeof level === "number" ? `${level} LUFS` : (labelOf(LEVELS, level) ?? level);
-  return `${String(named)} loudness${isolated}`;
+  return `${named} loudness${isolated}`;
 }
 
 function phrase(spec: Spec, ctx: StudioContext): string {
@@ -85,7 +91,7 @@ function phrase(spec: Spec, ctx: StudioContext): string {
 }
 
 function loudnessPhrase(spec: Spec, { made }: StudioContext, isIsolated: boolean): string {
-  const level = valueAt(spec, "sound.level") ?? null;
+  const level = levelOf(spec);
   if (typeof level === "number") return `${level} LUFS loudness`;
   if (typeof level === "string") {
     if (level === "off") return "";
@@ -98,7 +104,7 @@ function loudnessPhrase(spec: Spec, { made }: StudioContext, isIsolated: boolean
 }
 
 function rows(spec: Spec, ctx: StudioContext): Row[] {
-  const level = valueAt(spec, "sound.level") ?? null;
+  const level = levelOf(spec);
   const isFinalCut = editorOf(spec, ctx) === "finalcut";
   const whenCarried = (path: string, row: () => Row): Row[] =>
     hasField(spec, path) ? [row()] : [];

@@ -6,9 +6,9 @@
 import { deepFreeze } from "../../../common/deep-freeze.ts";
 import { WEEK_GROUPS, type WeekGroup, type WeekId } from "../../../moxel/character/activity-ids.ts";
 import { type ChannelName, CHANNELS } from "../../rig/channels.ts";
-import { r4, smoothstep, TURN } from "../../rig/maths.ts";
+import { D2R, r4, smoothstep, TURN } from "../../rig/maths.ts";
 import { isList } from "../../rig/sampling.ts";
-import type { ChannelKeys, ChannelSpec, Clip, Key, Keys } from "../../rig/types.ts";
+import type { ChannelKeys, ChannelSpec, Clip, Key, Keys, Triple } from "../../rig/types.ts";
 import type { LoopFrame } from "../rhythm.ts";
 
 type Amplitude = (t: number) => number;
@@ -158,14 +158,26 @@ export function raised(degrees: number): number {
 const ROAD_TURN = 40;
 
 /** Turns Moxel and his ride toward the road, and back to face the viewer. */
-export function turnKeys(on0: number, on1: number, off0: number, off1: number): Keys {
+export function turnKeys(
+  on0: number,
+  on1: number,
+  off0: number,
+  off1: number,
+  turn = ROAD_TURN,
+): Keys {
   return [
     [0, 0],
     [on0, 0, "inOut"],
-    [on1, ROAD_TURN],
-    [off0, ROAD_TURN, "inOut"],
+    [on1, turn],
+    [off0, turn, "inOut"],
     [off1, 0],
   ];
+}
+
+/** The place of a point that turns with Moxel and his ride. */
+export function turned([x, y, z]: Triple, degrees = ROAD_TURN): Triple {
+  const [sin, cos] = [Math.sin(degrees * D2R), Math.cos(degrees * D2R)];
+  return [x * cos + z * sin, y, z * cos - x * sin];
 }
 
 /** The size of a prop that comes and goes. */

@@ -294,7 +294,7 @@ function trek() {
   });
 }
 
-/** A quarter of a turn of the stick over the fire and back. */
+/** The stick turns a little to and fro over the fire. */
 const TURNS = [0, 4, -3, 4, -3, 4, -3, 3, 0].map((value, i): LoopFrame => [5 * i, value]);
 
 function camp() {
@@ -303,6 +303,20 @@ function camp() {
   const c1 = c0 + len;
   const loop = loopOf(c0, len);
   const time = at(c0, len);
+  /** The eyes, at the golden colour and again before the bite. */
+  const wide = loop(
+    [[0, 1]],
+    [
+      [0, 1],
+      [36, 1],
+      [39, 1.16],
+      [43, 1.16],
+      [48, 1.08],
+      [60, 1.12],
+      [64, 1],
+      [100, 1],
+    ],
+  );
   const away: Keys = [
     [c1 + 0.75, 10],
     [c1 + 0.95, 6],
@@ -581,27 +595,10 @@ function camp() {
           [100, 0],
         ],
       ),
-      "eyes.sx": wide(),
-      "eyes.sy": wide(),
+      "eyes.sx": wide,
+      "eyes.sy": wide,
     },
   });
-
-  /** At the golden colour, and again before the bite. */
-  function wide(): Keys {
-    return loop(
-      [[0, 1]],
-      [
-        [0, 1],
-        [36, 1],
-        [39, 1.16],
-        [43, 1.16],
-        [48, 1.08],
-        [60, 1.12],
-        [64, 1],
-        [100, 1],
-      ],
-    );
-  }
 }
 
 export const outdoors = [trek(), camp()];

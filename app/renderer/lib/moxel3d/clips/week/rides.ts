@@ -1,19 +1,13 @@
 /**
  * NAME     rides: bicycle, scooter and skateboard
- * PURPOSE  What he rides follows the same keys as he does.
+ * PURPOSE  A ride moves by the same keys as Moxel on it.
  * SCOPE    Data only. Loops are in percent.
  */
-import { SCOOTER, SKATE, BIKE } from "../../props/week/tables.ts";
+import { BIKE, SCOOTER, SKATE } from "../../props/week/tables.ts";
 import { D2R, smoothstep, TURN } from "../../rig/maths.ts";
 import { sampleKeys } from "../../rig/sampling.ts";
-import type { Keys, Triple } from "../../rig/types.ts";
-import { at, crank, loopOf, sampled, shows, turnKeys, weekClip } from "./keys.ts";
-
-/** A place on a ride, in the floor's frame, while the ride is turned toward the road. */
-export function onRide([x, y, z]: Triple, turn = 40): Triple {
-  const [sin, cos] = [Math.sin(turn * D2R), Math.cos(turn * D2R)];
-  return [x * cos + z * sin, y, z * cos - x * sin];
-}
+import type { Keys } from "../../rig/types.ts";
+import { at, crank, loopOf, sampled, shows, turned, turnKeys, weekClip } from "./keys.ts";
 
 function bike() {
   const [c0, len, duration] = [1.4, 4.8, 7.6];
@@ -354,7 +348,7 @@ function scooter() {
       },
     ],
     events: [0.9, time(25), time(50), time(75)].map(
-      (t) => ({ t, fx: "puff", at: onRide([0.16, 0.1, -0.74]), power: 0.4 }) as const,
+      (t) => ({ t, fx: "puff", at: turned([0.16, 0.1, -0.74]), power: 0.4 }) as const,
     ),
     keys: {
       "root.y": loop(
@@ -631,9 +625,7 @@ function skateboard() {
   // The road joins after a multiple of four turns.
   const turns = crank({ ts: 0.75, c0, c1, te: c1 + 0.55, f: 16 / len });
   // Side-on, he has to turn away from the road to see where he goes.
-  const turn = turnKeys(0.5, 1, c1 + 0.05, c1 + 0.6).map(
-    ([t, value, ease]) => (ease ? [t, -value, ease] : [t, -value]) as [number, number, "inOut"],
-  );
+  const turn = turnKeys(0.5, 1, c1 + 0.05, c1 + 0.6, -40);
   const rise = loop(
     [[0, 0]],
     [
@@ -686,7 +678,7 @@ function skateboard() {
       },
     ],
     events: [
-      { t: time(72), fx: "puff", at: onRide([-0.2, 0.04, 0.12], -40), power: 0.5 },
+      { t: time(72), fx: "puff", at: turned([-0.2, 0.04, 0.12], -40), power: 0.5 },
       { t: time(78), sym: "sparkle", at: "headR", dur: 0.9, n: 2 },
     ],
     keys: {

@@ -7,8 +7,19 @@ import { CUP } from "../../props/week/tables.ts";
 import { smoothstep } from "../../rig/maths.ts";
 import type { Keys } from "../../rig/types.ts";
 import type { LoopFrame } from "../rhythm.ts";
-import { onRide } from "./rides.ts";
-import { at, fade, join, loopOf, pump, rep, running, shows, STRIDE_S, weekClip } from "./keys.ts";
+import {
+  at,
+  fade,
+  join,
+  loopOf,
+  pump,
+  rep,
+  running,
+  shows,
+  STRIDE_S,
+  turned,
+  weekClip,
+} from "./keys.ts";
 
 /** The head answers the steps. */
 const NOD: readonly LoopFrame[] = [
@@ -85,7 +96,7 @@ function run() {
         [2.4192, [0.4, 0.62, 0.3]],
         [2.56, [0.44, 0.57, 0.3]],
       ] as const
-    ).map(([t, at]) => ({ t, fx: "puff", at: onRide(at, RUN_YAW), power: 0.22 }) as const),
+    ).map(([t, at]) => ({ t, fx: "puff", at: turned(at, RUN_YAW), power: 0.22 }) as const),
     keys: {
       ...jog,
       "root.yaw": [

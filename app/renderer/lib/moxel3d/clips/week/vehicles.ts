@@ -7,8 +7,7 @@ import { CAR } from "../../props/week/tables.ts";
 import { r4 } from "../../rig/maths.ts";
 import type { Keys } from "../../rig/types.ts";
 import type { LoopFrame } from "../rhythm.ts";
-import { at, crank, loopOf, raised, sampled, shows, turnKeys, weekClip } from "./keys.ts";
-import { onRide } from "./rides.ts";
+import { at, crank, loopOf, raised, sampled, shows, turnKeys, turned, weekClip } from "./keys.ts";
 
 /** Degrees that an arm swings for each degree of the steering wheel, so that the hand stays on it. */
 const ARM_PER_STEER = 1.54;
@@ -99,7 +98,7 @@ function car() {
       },
     ],
     events: [time(0.4), time(50)].map(
-      (t) => ({ t, fx: "puff", at: onRide([0.24, 0.12, -0.9]), power: 0.5 }) as const,
+      (t) => ({ t, fx: "puff", at: turned([0.24, 0.12, -0.9]), power: 0.5 }) as const,
     ),
     keys: {
       "root.y": loop(

@@ -9,7 +9,7 @@ import { campStick, dumbbell, trekPole } from "./held.ts";
 import { hobbyProps } from "./hobbies/index.ts";
 import { LEISURE_PROPS } from "./leisure/index.ts";
 import { bike, skateboard } from "./rides.ts";
-import { raceCupItem, finishLine, runWind, trekPeaks, yogaMat } from "./scenes.ts";
+import { flyingCup, finishLine, runWind, trekPeaks, yogaMat } from "./scenes.ts";
 import { balloon, convertible, scooter } from "./vehicles.ts";
 import { bikeHelmet, jacksCounter, motoHelmet, scarf, sweatband, trekPack } from "./worn.ts";
 
@@ -34,7 +34,7 @@ export const Moxel3DPropsWeek: PropSet = Object.freeze({
     "wk1-skateboard": skateboard,
     "wk1-balloon": balloon,
     "wk1-run-wind": runWind,
-    "wk1-race-cup": raceCupItem,
+    "wk1-race-cup": flyingCup,
     "wk1-finish-line": finishLine,
     "wk1-yoga-mat": yogaMat,
     "wk1-trek-peaks": trekPeaks,

@@ -101,7 +101,7 @@ export const bike: PropItem = {
     ]);
     return {
       object: kit.group([turned]),
-      update({ turn = 0, crank = 0, bell: ring_ = 0, go = 0 }) {
+      update({ turn = 0, crank = 0, bell: strike = 0, go = 0 }) {
         const a = TURN * crank;
         turned.rotation.y = turn * D2R;
         for (const part of [...wheels, ring]) part.rotation.x = a;
@@ -110,7 +110,7 @@ export const bike: PropItem = {
           const side = Math.sign(x);
           cranks[i]?.aim([0.04 * side, cy, cz], [0.07 * side, y, z]);
         }
-        bell.rotation.z = ring_ * D2R;
+        bell.rotation.z = strike * D2R;
         road.move(a * BIKE.wheel, go);
       },
     };

@@ -67,7 +67,7 @@ function raceCup(kit: Kit): Object3D {
   ]);
 }
 
-export const raceCupItem: PropItem = {
+export const flyingCup: PropItem = {
   params: { fly: [0, 1, 0] },
   box: [0.07, 0.09, 0.07],
   build(kit) {

@@ -1,6 +1,6 @@
 /**
  * NAME     move-clips: which clip the 3D character plays for what a Moxel does in the office
- * PURPOSE  A clip of the activity's own name is always preferred. This table names the closest for the others.
+ * PURPOSE  Most activities have a clip of their own name. The table names the clips of the others.
  * SCOPE    MOVES, moveOf, actOf. Pure.
  */
 import type { HqMoxel } from "../sim/index.ts";
@@ -18,10 +18,6 @@ export const MOVES: ReadonlyMap<string, MoveClip> = new Map<string, MoveClip>([
   ["walking", { clip: "walk", how: "loop" }],
   ["thinking", { clip: "think", how: "again", againMs: 6000 }],
   ["dozing", { clip: "sleepy", how: "loop" }],
-  ["call", { clip: "talk", how: "loop" }],
-  ["music", { clip: "listen", how: "loop" }],
-  ["exercise", { clip: "jump-soft", how: "again", againMs: 150 }],
-  ["waking", { clip: "notice", how: "once" }],
 ]);
 
 /** The part of a clip that decides how it is played. */

@@ -18,6 +18,8 @@ import {
   macroRun,
   macroSave,
 } from "./direct-actions/macro-channels.ts";
+import { createLog } from "#main/shared/log.ts";
+import type { CuaRefusal } from "./gates.ts";
 import { type BackgroundRunDeps, execStart } from "./plans/background-run.ts";
 import { planPreview, type PlanPreviewDeps } from "./plans/plan-preview.ts";
 import { planRun } from "./plans/plan-run.ts";
@@ -25,6 +27,8 @@ import { plansForAccount, runsForAccount } from "./for-account.ts";
 import { registerSessionIpc } from "./plans/session-channels.ts";
 import { computerEnable, type ComputerEnableDeps } from "./screen-control/computer-enable.ts";
 import { computerRun, type ComputerRunDeps } from "./screen-control/computer-run.ts";
+
+const log = createLog("cua");
 
 export interface CuaIpcDeps {
   channels: ChannelRegistry;
@@ -85,14 +89,18 @@ export function registerCuaIpc(deps: CuaIpcDeps): void {
   channels.handle(
     "cua:exec-start",
     fromTrustedAppFrame,
-    (_event, task, consent, hint) => execStart(task, consent, hint, plansNow()),
+    (_event, task, consent, hint) =>
+      logged("exec-start", execStart(task, consent, hint, plansNow())),
     UNTRUSTED_FRAME,
   );
   channels.handle(
     "cua:computer-run",
     fromTrustedAppFrame,
     (_event, task, consent, options) =>
-      computerRun(task, consent, options, runsForAccount(deps.computerRun, tieToAccount())),
+      logged(
+        "computer-run",
+        computerRun(task, consent, options, runsForAccount(deps.computerRun, tieToAccount())),
+      ),
     UNTRUSTED_FRAME,
   );
   channels.handle(
@@ -101,4 +109,14 @@ export function registerCuaIpc(deps: CuaIpcDeps): void {
     () => computerEnable(deps.computerEnable),
     UNTRUSTED_FRAME,
   );
+}
+
+/** The overlay tells the user in other words why a task did not start. */
+async function logged<Answer extends { ok: true } | CuaRefusal>(
+  request: string,
+  answering: Promise<Answer>,
+): Promise<Answer> {
+  const answer = await answering;
+  if (!answer.ok) log.info(`${request}: ${answer.reason}`);
+  return answer;
 }

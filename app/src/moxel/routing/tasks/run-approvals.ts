@@ -3,8 +3,10 @@
  * PURPOSE  One "Run it" is one start: of that task, in that app, on that display, and soon.
  * SCOPE    createRunApprovals. The offers write; the agent takes as it starts a run.
  */
+import { helperDeadline } from "#main/platform/io.ts";
 import type { Clock } from "#main/shared/clock.ts";
 
+/** Covers the reads of the screen between the user's yes and the start. */
 export const RUN_IT_APPROVAL_MS = 30_000;
 
 export interface RunPlace {
@@ -38,7 +40,8 @@ export interface RunApprovals extends ApprovalTakers {
 export function createRunApprovals(clock: Pick<Clock, "now">): RunApprovals {
   let note: (RunPlace & { at: number; job: JobTerms | undefined }) | null = null;
   let folder: { task: string; documents: unknown; at: number } | null = null;
-  const isFresh = (kept: { at: number }): boolean => clock.now() - kept.at <= RUN_IT_APPROVAL_MS;
+  const isFresh = (kept: { at: number }): boolean =>
+    clock.now() - kept.at <= helperDeadline(RUN_IT_APPROVAL_MS);
 
   function noteFor({ task, pid, displayId }: RunPlace) {
     if (note && !isFresh(note)) note = null;

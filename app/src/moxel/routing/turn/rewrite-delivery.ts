@@ -10,6 +10,7 @@ import {
   typeChunks,
   type TypePayload,
 } from "#main/agents/cua/plans/payload-checks.ts";
+import { helperDeadline } from "#main/platform/io.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { RUN_IT_APPROVAL_MS } from "../tasks/run-approvals.ts";
 
@@ -67,11 +68,12 @@ export function createRewriteDeliveries(deps: {
   const endedRuns: string[] = [];
   let note: { task: string; at: number } | null = null;
   let held: { delivery: Delivery; at: number } | null = null;
-  const isOld = ({ at }: { at: number }): boolean => clock.now() - at > RUN_IT_APPROVAL_MS;
+  const isOld = ({ at }: { at: number }): boolean =>
+    clock.now() - at > helperDeadline(RUN_IT_APPROVAL_MS);
 
   function arm(delivery: Delivery, ms: number, ending: Ending): void {
     delivery.cancelTimer();
-    delivery.cancelTimer = clock.after(ms, () => settle(delivery, ending));
+    delivery.cancelTimer = clock.after(helperDeadline(ms), () => settle(delivery, ending));
   }
 
   function settle(delivery: Delivery, how: Ending): void {

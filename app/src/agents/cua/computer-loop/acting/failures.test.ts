@@ -5,7 +5,8 @@ import { answerFailure } from "./failures.ts";
 const { run, failed, denied } = LINES;
 
 test.each([
-  { reason: "aborted", end: "aborted stopped" },
+  { reason: "aborted", stopped: true, end: "aborted stopped" },
+  { reason: "aborted", end: "failed executor-unavailable" },
   { reason: "cua-disabled", end: "aborted agent-mode-off" },
   { reason: "integrity", end: "failed executor-unavailable" },
   { reason: "secure-input", end: "aborted needs-you" },
@@ -17,9 +18,12 @@ test.each([
   { reason: "constructor", line: run.actionFailed },
   { reason: "key-needs-front-app", line: failed["key-needs-front-app"] },
   { reason: "key-needs-front-app", typed: true, end: "failed typing-lost" },
-])("$reason after a typed part: $typed", ({ reason, detail, typed = false, end, line }) => {
-  const results = [...(typed ? [{ ok: true }] : []), { ok: false, reason, detail }];
-  const answer = answerFailure({ action: { member: "type" }, results, isStopped: false });
-  if ("end" in answer) expect(`${answer.end.outcome} ${answer.end.reason}`).toBe(end);
-  else expect(answer.line).toBe(line);
-});
+])(
+  "$reason, stopped: $stopped, after a typed part: $typed",
+  ({ reason, detail, typed = false, stopped = false, end, line }) => {
+    const results = [...(typed ? [{ ok: true }] : []), { ok: false, reason, detail }];
+    const answer = answerFailure({ action: { member: "type" }, results, isStopped: stopped });
+    if ("end" in answer) expect(`${answer.end.outcome} ${answer.end.reason}`).toBe(end);
+    else expect(answer.line).toBe(line);
+  },
+);

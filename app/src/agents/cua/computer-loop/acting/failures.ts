@@ -48,13 +48,15 @@ export interface Failure {
 export function answerFailure(failure: Failure): { end: RunEnd } | { line: string } {
   const { action, results, isStopped } = failure;
   const { reason = "", detail } = results.at(-1) ?? {};
+  const executorGone = { end: { outcome: "failed", reason: "executor-unavailable" } } as const;
   const aborted = (why: string) => ({ end: { outcome: "aborted", reason: why } as const });
-  if (isStopped || reason === "aborted") return aborted("stopped");
+  if (isStopped) return aborted("stopped");
+  // Nobody stopped the run, so the helper was: it had not answered by its deadline.
+  if (reason === "aborted") return executorGone;
   if (isTypingLost(action, results))
     return { end: { outcome: "failed", reason: "typing-lost", summary: RUN.typingLost } };
   if (GATE_REASONS.has(reason)) return aborted("agent-mode-off");
-  if (EXECUTOR_GONE.has(reason))
-    return { end: { outcome: "failed", reason: "executor-unavailable" } };
+  if (EXECUTOR_GONE.has(reason)) return executorGone;
   const isUsers = reason === "policy-denied" && detail === "needs-you";
   if (USER_STEPS.has(reason) || isUsers) return aborted("needs-you");
   if (UNAVAILABLE.has(reason)) return { line: RUN.notAvailable };

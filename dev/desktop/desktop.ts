@@ -5,7 +5,7 @@
  * NOTES    It has no clock and no I/O, so unit tests can use it directly.
  */
 import type { Clip, Desktop, DesktopEvent, FocusedField, SystemFacts } from "./contract.ts";
-import { insert, spanOf, type Editing } from "./edit-text.ts";
+import { atEnd, insert, spanOf, type Editing } from "./edit-text.ts";
 import { layDesktop, type DesktopState, type FieldFocus, type LaidDesktop } from "./frame.ts";
 import { createInput, isUsable } from "./input.ts";
 import type {
@@ -282,7 +282,9 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
       app,
       window,
       field,
-      text: { value: field.value, ...clamp(focus, field.value.length) },
+      text: field.shell
+        ? atEnd(field.value)
+        : { value: field.value, ...clamp(focus, field.value.length) },
     };
   }
   const clamp = ({ anchor, caret }: FieldFocus, most: number) => ({

@@ -16,7 +16,16 @@ import { eraseBack, eraseForward, insert, move, type Editing, type Way } from ".
 import type { DesktopState, LaidDesktop, LaidWindow } from "./frame.ts";
 import { isModifier, typedBy, type Modifier } from "./keys.ts";
 import { placeInField } from "./layout.ts";
-import type { AppData, Command, Effect, MenuItemData, Node, Point, WindowData } from "./scene.ts";
+import type {
+  AppData,
+  Command,
+  Effect,
+  Field,
+  MenuItemData,
+  Node,
+  Point,
+  WindowData,
+} from "./scene.ts";
 import { within, type Element } from "./layout-result.ts";
 
 /** What input handling needs from the desktop. */
@@ -259,6 +268,8 @@ export function createInput(deps: InputDeps, start: Point): Input {
       if (key === "return" && focused?.field.address && deps.go(focused.text.value, app)) return;
       return pressDefault(app, key);
     }
+    if (key === "return" && focused?.field.shell)
+      return edit((text) => insert(text, outputOf(focused.field)), app.pid);
     const way = wayOf(key);
     const select = heldKeys.has("shift");
     if (focused && way === "up") return lineAway(focused, -1, select);
@@ -383,6 +394,16 @@ export function createInput(deps: InputDeps, start: Point): Input {
       return () => void takers.delete(test);
     },
   };
+}
+
+/** What a command line shows after Return: the command's output, and the next prompt. */
+function outputOf({ value, shell }: Field): string {
+  if (!shell) return "";
+  const command = value.slice(value.lastIndexOf("\n") + 1 + shell.prompt.length).trim();
+  const printed = Object.hasOwn(shell.commands, command)
+    ? shell.commands[command]
+    : command && `zsh: command not found: ${command}`;
+  return ["", ...(printed ? [printed] : []), shell.prompt].join("\n");
 }
 
 const editItems: MenuItemData[] = [

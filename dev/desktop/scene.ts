@@ -216,6 +216,8 @@ export interface Field extends Common {
   focused?: boolean;
   /** Return navigates to the typed address. */
   address?: boolean;
+  /** A command line, with what each command prints. Typing goes to its end, and Return runs the last line. */
+  shell?: { prompt: string; commands: Readonly<Record<string, string>> };
 }
 
 export interface Chart extends Common {

@@ -10,6 +10,7 @@ import { charts } from "./apps/charts.ts";
 import { mail } from "./apps/mail.ts";
 import { notes } from "./apps/notes.ts";
 import { poster } from "./apps/poster.ts";
+import { terminal } from "./apps/terminal.ts";
 import { writer } from "./apps/writer.ts";
 import type { AppData, DisplayData, Scene } from "./scene.ts";
 
@@ -48,6 +49,7 @@ const morning: Scene = {
     mail({ x: -1540, y: -50 }),
     budget({ x: -640, y: 330 }),
     asleep(account({ x: 500, y: 200 })),
+    asleep(terminal({ x: 640, y: 260, width: 620, height: 360 })),
   ],
 };
 

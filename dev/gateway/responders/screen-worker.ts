@@ -2,9 +2,9 @@
  * NAME     screen-worker: a scripted model for screen control
  * PURPOSE  Works through the steps that a task names, on whatever the screen shows when it gets there.
  * SCOPE    createScreenWorker
- * NOTES    The task quotes its steps: `click "Reply", type "See you there" into "Message", press "cmd+s"`. The worker finds
- *          a thing by its name on the simulated desktop, in place of reading the picture. It keeps no state: the
- *          conversation tells it how far it is.
+ * NOTES    The task quotes its steps: `click "Reply", type "See you there" into "Message", press "cmd+s"`. Of tasks in plain
+ *          words it knows "Reply that Friday suits me". The worker finds a thing by its name on the simulated desktop,
+ *          in place of reading the picture. It keeps no state: the conversation tells it how far it is.
  */
 import type {
   ScreenControlMessage,
@@ -36,7 +36,17 @@ const STEP_RE = new RegExp(
   "giu",
 );
 
+const REPLY_RE = /^reply that (.+?)\W*$/iu;
+
 function stepsOf(task: string): Step[] {
+  const [, reply] = REPLY_RE.exec(task) ?? [];
+  if (reply)
+    return [
+      { act: "click", on: "Reply" },
+      { act: "click", on: "Message" },
+      { act: "type", words: `${reply}.` },
+      { act: "click", on: "Send" },
+    ];
   return [...task.matchAll(STEP_RE)].flatMap(([, verb = "", what = "", where]): Step[] => {
     const act = verb.toLowerCase();
     switch (act) {

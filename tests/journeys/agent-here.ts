@@ -52,12 +52,26 @@ export function mailInFront({ desk: { desktop } }: AppHere): WindowData {
   return reply;
 }
 
-/** Presses an answer of the card beside Moxel, whichever display that is on. */
+/** How long an answer may take to bring the card down. */
+const TAKEN_MS = 3000;
+
+/**
+ * Presses an answer of the card beside Moxel, whichever display that is on. A press right after the card has moved is
+ * refused, and the user presses again.
+ */
 export async function answerCard(app: AppHere, id: string): Promise<void> {
-  await vi.waitUntil(() => app.core.cards.state().card?.ids.includes(id), PATIENT);
-  const pages = (await app.person.windows()).map(({ page }) => page);
-  const page = pages.find((one) => one.includes("resident=1")) ? "resident=1" : undefined;
-  await pressAsMeant(app, `[data-action="${id}"]`, page);
+  const { core, person } = app;
+  await vi.waitUntil(() => core.cards.state().card?.ids.includes(id), PATIENT);
+  const pages = (await person.windows()).map(({ page }) => page);
+  const page = pages.find((one) => one.includes("resident=1")) ?? "overlay.html";
+  const button = `[data-action="${id}"]`;
+  const question = () =>
+    person.evaluate(page, `document.querySelector('${button}')?.closest(".say-card").textContent`);
+  await person.waitFor(page, `document.querySelector('${button}') !== null`, PATIENT.timeout);
+  const asked = await question();
+  const isTaken = async () => (await question()) !== asked;
+  do await pressAsMeant(app, button, page);
+  while (!(await vi.waitUntil(isTaken, { timeout: TAKEN_MS }).catch(() => false)));
 }
 
 /** Waits until an overlay on any display shows these words. */

@@ -141,7 +141,7 @@ test.each(["Charts", "Accounts", "Numbers", "Chrome", "Drafts"])(
   },
 );
 
-test.each(REQUESTS.filter(({ isDictated }) => !isDictated))(
+test.each(REQUESTS.filter(({ isDictated, isTask }) => !isDictated && !isTask))(
   "the viewer's request $words is answered with a drawing",
   async ({ app, words }) => {
     expect(await answerTo(words, screenOf(app).scene)).toContain("```moxel");

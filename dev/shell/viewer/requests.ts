@@ -13,6 +13,8 @@ export interface Request {
   words: string;
   /** Spoken with the dictation chord held, instead of asked. */
   isDictated?: true;
+  /** Done in the app, instead of answered. */
+  isTask?: true;
 }
 
 export const REQUESTS: readonly Request[] = [
@@ -29,7 +31,7 @@ export const REQUESTS: readonly Request[] = [
   { scene: "morning", app: "Chrome", words: "Where do I buy tickets?" },
   { scene: "morning", app: "Numbers", words: "What do these add up to?" },
   { scene: "morning", app: "Mail", words: "When does the caretaker have to know?" },
-  { scene: "morning", app: "Mail", words: "Reply that Friday suits me." },
+  { scene: "morning", app: "Mail", words: "Reply that Friday suits me.", isTask: true },
   { scene: "morning", app: "Pages", words: "Please answer by Friday.", isDictated: true },
 
   { scene: "evening", app: "Accounts", words: "What do I fill in here?" },

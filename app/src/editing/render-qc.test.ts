@@ -4,7 +4,7 @@ import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { mediaFramework } from "#dev/test-kit/media-framework.ts";
 import { measureWindows } from "./render-loudness.ts";
-import { probeRender, renderWindows, windowKey } from "./render-qc.ts";
+import { probeRender, renderQc, renderWindows, windowKey } from "./render-qc.ts";
 
 const folder = testFolder();
 const deps = () => {
@@ -49,4 +49,28 @@ test("what can't be read says why", async () => {
     null,
     null,
   ]);
+});
+
+test("a movie is measured whole, and a part that can't be read is named", async () => {
+  const movie = folder("Cut.mov");
+  ffmpeg(
+    "-f lavfi -i color=white:s=64x36:r=24:d=1 -f lavfi -i color=black:s=64x36:r=24:d=1 " +
+      "-filter_complex [0:v][1:v]concat -c:v mpeg4 -f mov",
+    movie,
+  );
+  const measured = await renderQc(movie, { revision: 2, cuts: [24] }, deps());
+  expect(measured).toMatchObject({
+    ok: true,
+    key: "render-r2",
+    windows: null,
+    gaps: [{ part: "audio", why: "no-sound" }],
+  });
+  const [page] = measured.ok ? (measured.luma ?? []) : [];
+  const { frames, black } = page as { frames: number[]; black: number[] };
+  const at = (frame: number) => black[frames.indexOf(frame)];
+  expect([at(21), at(23), at(24), at(27)]).toEqual([0, 0, 1, 1]);
+  expect(await renderQc(movie, { revision: 0 }, deps())).toEqual({
+    ok: false,
+    why: "bad-revision",
+  });
 });

@@ -1,11 +1,13 @@
 /**
  * NAME     render-qc: measures a finished movie with the system's own media tools
  * PURPOSE  The finished edit is reviewed by its own picture and sound, on this computer.
+ * SCOPE    renderQc for the engine's review. probeRender and renderWindows alone, for the editor's own steps.
  * NOTES    It only reads the movie. Its sound is decoded into a private folder, which is removed.
  */
 import { mkdtemp, open, rm } from "node:fs/promises";
 import { tmpdir as systemTmpdir } from "node:os";
 import { isAbsolute, join } from "node:path";
+import { packLuma, planSignatureFrames, sampleLuma } from "#main/editing/frames/index.ts";
 import { rational } from "#main/editing/fcp/media-time.ts";
 import { probeMedia, type ProbeFacts } from "#main/jobs/listener/media-probe.ts";
 import { wavDataOf } from "#main/jobs/listener/wav.ts";
@@ -15,6 +17,7 @@ import { errorCode, errorMessage } from "#main/shared/errors.ts";
 export const RATE = 48_000;
 const CHANNELS = 2;
 export const WINDOW_S = 60;
+const QC_V = 1;
 export const MAX_MOVIE_S = 4 * 3600;
 const TOOL_MS = 10 * 60_000;
 const MAX_WHY = 120;
@@ -39,6 +42,18 @@ export type ProbedRender =
 export type RenderWindows =
   | { ok: true; windows: SoundWindow[]; seconds: number }
   | { ok: false; why: string };
+
+/** A part that can't be read is named in `gaps`, and the rest still comes back. */
+export interface RenderMeasures {
+  ok: true;
+  v: number;
+  key: string;
+  probe: ProbeFacts;
+  windows: SoundWindow[] | null;
+  /** The brightness of its pictures, in pages. */
+  luma: object[] | null;
+  gaps: { part: "audio" | "luma"; why: string }[];
+}
 
 /** "render-r2" for the second version of an edit. */
 export function windowKey(revision: unknown): string | null {
@@ -126,6 +141,58 @@ export async function renderWindows(
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
+}
+
+/** A steady rate, and every frame near a cut. Throws with a sentence for a movie that it can't plan. */
+export function lumaFrames(
+  { fps, duration_s: length }: ProbeFacts,
+  cuts: readonly number[] = [],
+): number[] {
+  return planSignatureFrames({ rate: fps, cuts, ...(length !== null && { duration_s: length }) });
+}
+
+/** `cuts`: the first frame after each cut of the timeline. */
+export async function renderQc(
+  file: string,
+  { revision, cuts, signal }: { revision: number; cuts?: readonly number[]; signal?: AbortSignal },
+  deps: QcDeps,
+): Promise<RenderMeasures | { ok: false; why: string; probe?: ProbeFacts | null }> {
+  const key = windowKey(revision);
+  if (!key) return { ok: false, why: "bad-revision" };
+  const probed = await probeRender(file, deps);
+  if (!probed.ok) return { ok: false, why: probed.why, probe: probed.probe ?? null };
+  const { probe } = probed;
+  if ((probe.duration_s ?? 0) > MAX_MOVIE_S) return { ok: false, why: "too-long", probe };
+
+  const measures: RenderMeasures = {
+    ok: true,
+    v: QC_V,
+    key,
+    probe,
+    windows: null,
+    luma: null,
+    gaps: [],
+  };
+  const options = signal ? { signal } : {};
+  const channels = probe.audio_channels ?? null;
+  const sound = probe.audio_tracks
+    ? await renderWindows(file, revision, deps, { channels, ...options })
+    : { ok: false as const, why: "no-sound" };
+  if (sound.ok) measures.windows = sound.windows;
+  else measures.gaps.push({ part: "audio", why: sound.why });
+  if (signal?.aborted) return { ok: false, why: "stopped", probe };
+
+  try {
+    const read = await sampleLuma(file, lumaFrames(probe, cuts), deps, {
+      rate: probe.fps,
+      ...options,
+    });
+    if (read.ok) measures.luma = packLuma(read);
+    else measures.gaps.push({ part: "luma", why: read.why });
+  } catch (error) {
+    measures.gaps.push({ part: "luma", why: errorMessage(error).slice(0, MAX_WHY) });
+  }
+  return measures;
 }
 
 const PIECE_BYTES = 32 * 1024 * 1024;

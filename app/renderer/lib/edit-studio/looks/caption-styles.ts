@@ -68,7 +68,8 @@ const BASE: CaptionStyle = {
   lines: null,
 };
 
-const SOFT_BLACK = "#000000B3";
+/** A thin edge, so that white words can be read on white. */
+const SOFT: Partial<CaptionStyle> = { stroke: "#000000CC", strokePct: 0.5, shadow: "#000000B3" };
 /** Big words, a few at a time. */
 const LOUD: Partial<CaptionStyle> = {
   face: "Heavy",
@@ -81,17 +82,10 @@ const LOUD: Partial<CaptionStyle> = {
 const LIT: Partial<CaptionStyle> = { highlight: "#FFD60A", animate: "highlight" };
 
 const LOOKS: Readonly<Record<string, Partial<CaptionStyle>>> = {
-  clean: { shadow: SOFT_BLACK },
+  clean: { ...SOFT, face: "Bold" },
   "bold-highlight": { ...LOUD, ...LIT },
   boxed: { face: "Medium", sizePct: 4.6, background: "#141413D9" },
-  subtitle: {
-    font: "Helvetica Neue",
-    face: "Medium",
-    sizePct: 4.4,
-    stroke: "#000000",
-    strokePct: 0.4,
-    shadow: SOFT_BLACK,
-  },
+  subtitle: { ...SOFT, font: "Helvetica Neue", face: "Medium", sizePct: 4.4 },
   "bold-pop": {
     ...LOUD,
     ...LIT,
@@ -102,11 +96,11 @@ const LOOKS: Readonly<Record<string, Partial<CaptionStyle>>> = {
     motion: "pop",
   },
   karaoke: { ...LOUD, face: "Bold", sizePct: 6, highlight: "#63F0E1", animate: "fill" },
-  minimal: { face: "Medium", sizePct: 3.8, shadow: "#00000099" },
-  podcast: { face: "Bold", sizePct: 5.4, background: "#00000080", speakers: true },
+  minimal: { ...SOFT, sizePct: 4, strokePct: 0.4 },
+  podcast: { face: "Bold", sizePct: 5.4, background: "#000000A6", speakers: true },
   news: { font: "Helvetica Neue", face: "Bold", sizePct: 4.4, background: "#12305CF2" },
-  neon: { face: "Bold", sizePct: 6, glow: "#00D5FF", position: "lower", profile: "phrase" },
-  outline: { ...LOUD, font: "Futura", face: "Bold", sizePct: 6, strokePct: 1.6 },
+  neon: { ...LOUD, face: "Bold", sizePct: 6, stroke: "#5A12C9", strokePct: 0.5, glow: "#8A2BFF" },
+  outline: { ...LOUD, font: "Futura", face: "Bold", sizePct: 6, strokePct: 1.3 },
   "classic-yellow": {
     font: "Helvetica Neue",
     face: "Bold",
@@ -125,8 +119,8 @@ const LOOKS: Readonly<Record<string, Partial<CaptionStyle>>> = {
   },
   "word-box": { ...LOUD, ...LIT, sizePct: 6, highlight: "#6B45C6", hotBox: true },
   bounce: { ...LOUD, motion: "bounce" },
-  rise: { face: "Bold", sizePct: 5.4, shadow: SOFT_BLACK, motion: "rise" },
-  "soft-fade": { face: "Medium", sizePct: 5.2, shadow: SOFT_BLACK, motion: "fade" },
+  rise: { ...SOFT, face: "Bold", sizePct: 5.4, motion: "rise" },
+  "soft-fade": { ...SOFT, sizePct: 5.2, motion: "fade" },
   "type-on": {
     font: "Helvetica Neue",
     face: "Medium",

@@ -51,8 +51,7 @@ export function choices(table: readonly (readonly [value: unknown, label: string
   return table.map(([value, label]) => Object.freeze({ value, label }));
 }
 
-export const valueIsList = (spec: Spec, path: string): boolean =>
-  Array.isArray(valueAt(spec, path));
+export const hasList = (spec: Spec, path: string): boolean => Array.isArray(valueAt(spec, path));
 
 export function labelOf(options: readonly Option[], value: unknown): string | undefined {
   return options.find((option) => option.value === value)?.label;

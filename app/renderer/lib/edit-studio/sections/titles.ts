@@ -6,7 +6,7 @@ import { isRecord, type UnknownRecord } from "#page/lib/common/records.ts";
 import { capitalised, listed } from "#page/lib/common/wording.ts";
 import { EditStudioCaptionsMore } from "./captions-more.ts";
 import type { ListItem, Row, Section, Spec, StudioContext } from "./contract.ts";
-import { editorOf, heldFor, isOn, listAt, valueIsList } from "./helpers.ts";
+import { editorOf, heldFor, isOn, listAt, hasList } from "./helpers.ts";
 
 interface TextKind {
   kind: string;
@@ -95,7 +95,7 @@ function rows(spec: Spec, ctx: StudioContext): Row[] {
       value: isOn(spec, "outputs.write"),
       note: "A title and a description, in a text file beside the edit",
     },
-    ...(valueIsList(spec, "texts") ? TEXTS.flatMap((kind) => textRows(kind, spec, ctx)) : []),
+    ...(hasList(spec, "texts") ? TEXTS.flatMap((kind) => textRows(kind, spec, ctx)) : []),
     ...EditStudioCaptionsMore.titleRows(spec, ctx),
   ];
 }

@@ -21,7 +21,7 @@ export interface CaptionStyle {
   sizePct: number;
   color: string | null;
   stroke: string | null;
-  /** A tenth of the type's size for each 1. */
+  /** The outline's width: a tenth of the type's size for each 1. The letters cover its inner half. */
   strokePct: number;
   /** Behind the whole block. */
   background: string | null;
@@ -69,13 +69,13 @@ const BASE: CaptionStyle = {
 };
 
 /** A thin edge, so that white words can be read on white. */
-const SOFT: Partial<CaptionStyle> = { stroke: "#000000CC", strokePct: 0.5, shadow: "#000000B3" };
+const SOFT: Partial<CaptionStyle> = { stroke: "#000000CC", strokePct: 1, shadow: "#000000B3" };
 /** Big words, a few at a time. */
 const LOUD: Partial<CaptionStyle> = {
   face: "Heavy",
   sizePct: 6.5,
   stroke: "#000000",
-  strokePct: 0.9,
+  strokePct: 1.8,
   position: "lower",
   profile: "phrase",
 };
@@ -96,24 +96,24 @@ const LOOKS: Readonly<Record<string, Partial<CaptionStyle>>> = {
     motion: "pop",
   },
   karaoke: { ...LOUD, face: "Bold", sizePct: 6, highlight: "#63F0E1", animate: "fill" },
-  minimal: { ...SOFT, sizePct: 4, strokePct: 0.4 },
+  minimal: { ...SOFT, sizePct: 4, strokePct: 0.8 },
   podcast: { face: "Bold", sizePct: 5.4, background: "#000000A6", speakers: true },
   news: { font: "Helvetica Neue", face: "Bold", sizePct: 4.4, background: "#12305CF2" },
-  neon: { ...LOUD, face: "Bold", sizePct: 6, stroke: "#5A12C9", strokePct: 0.5, glow: "#8A2BFF" },
-  outline: { ...LOUD, font: "Futura", face: "Bold", sizePct: 6, strokePct: 1.3 },
+  neon: { ...LOUD, face: "Bold", sizePct: 6, stroke: "#5A12C9", strokePct: 1, glow: "#8A2BFF" },
+  outline: { ...LOUD, font: "Futura", face: "Bold", sizePct: 6, strokePct: 2.6 },
   "classic-yellow": {
     font: "Helvetica Neue",
     face: "Bold",
     color: "#FFE600",
     stroke: "#000000",
-    strokePct: 0.6,
+    strokePct: 1.2,
   },
   headline: {
     ...LOUD,
     font: "Futura",
     face: "Bold",
     sizePct: 8,
-    strokePct: 0.6,
+    strokePct: 1.2,
     position: "middle",
     uppercase: true,
   },

@@ -57,7 +57,7 @@ test("a look that pops in and lights words, as the page animates it", () => {
   expect(previewOf("bold-pop")).toMatchObject({
     label: "Preview",
     text: { family: '"Futura", system-ui, sans-serif', weight: 700, uppercase: true },
-    outline: { color: "#000000", em: 0.09 },
+    outline: { color: "#000000", em: 0.18 },
     hot: { color: "#63F0E1" },
     wordAnimation: "highlight",
     motion: {

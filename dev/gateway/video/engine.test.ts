@@ -8,7 +8,7 @@ import { projectFacts, sequenceFacts } from "#main/editing/lane/delivery/project
 import { createWaveThreeNeeds } from "#main/editing/wave3-needs.ts";
 import { bufferSource } from "#main/jobs/listener/pcm-source.ts";
 import { createJobRunner } from "#main/jobs/runner/index.ts";
-import type { JobEvent, JobRecord } from "#main/jobs/runner/types.ts";
+import type { JobEvent, JobRecord, RunnerDeps } from "#main/jobs/runner/types.ts";
 import { encodeWindow } from "#main/services/gateway/video-engine.ts";
 import { systemClock } from "#main/shared/clock.ts";
 import { isRecord } from "#main/shared/values.ts";
@@ -34,7 +34,7 @@ function recording(): Uint8Array {
 
 const segment = (start_s: number, end_s: number, text: string) => ({ start_s, end_s, text });
 
-function setUp() {
+function setUp(laneNeeds: RunnerDeps["laneNeeds"]) {
   const charges: string[] = [];
   let ids = 0;
   const engine = createVideoEngine({
@@ -96,13 +96,13 @@ function setUp() {
     probeSound: null,
     savedStyle: null,
     resolveAsks: null,
-    laneNeeds: { refine: cuts.refine },
+    laneNeeds: { refine: cuts.refine, ...laneNeeds },
   });
   return { runner, events, charges };
 }
 
-async function edited(params: object) {
-  const rig = setUp();
+async function edited(params: object, laneNeeds: RunnerDeps["laneNeeds"] = {}) {
+  const rig = setUp(laneNeeds);
   mkdirSync(folder("out"), { recursive: true });
   const answer = await rig.runner.planVideo({
     file: folder("Boats & tea.mov"),
@@ -218,6 +218,20 @@ describe("a delivered edit", () => {
       blocked: [{ why: "I don't know how to do that yet" }],
     });
     expect(rig.charges).toHaveLength(1);
+  });
+
+  test("is changed on top of what the user cut in their own editor", async () => {
+    const read = async () => {
+      const [clip = ""] = /<asset-clip\s[^>]*>/.exec(first) ?? [];
+      const onlyFirst = first.replace(/<spine>[\s\S]*<\/spine>/, `<spine>${clip}</spine>`);
+      return { gz_b64: gzipSync(onlyFirst).toString("base64") };
+    };
+    const rig = await edited({ clarity: "medium" }, { timeline: read });
+    const first = rig.text("Boats & tea (Ottervale r1).fcpxml");
+    await change(rig, { request: "keep my changes and make it tighter" });
+    expect(captions(rig, 1)).toContain("Mind");
+    expect(captions(rig, 2)).not.toContain("Mind");
+    expect(captions(rig, 2)).toContain("Welcome");
   });
 
   test("is changed by hand at the places that its snapshots name", async () => {

@@ -9,6 +9,7 @@ import { gzipSync } from "node:zlib";
 import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
 import { isCount, isRecord, sha256, type UnknownRecord } from "#main/shared/values.ts";
 import type {
+  Capability,
   EditParams,
   Estimate,
   Facts,
@@ -23,7 +24,8 @@ import type {
 import { Refused } from "../refusals.ts";
 import { cuesOf, subtitles } from "./captions.ts";
 import { changeByHand, changeInWords, type Change, type EditState } from "./changes.ts";
-import { edgeKey, keptOf, type Recording, removalsOf } from "./cuts.ts";
+import { edgeKey, type HandEdits, keptOf, type Recording, removalsOf } from "./cuts.ts";
+import { cutByHand, namesHands } from "./hand-timeline.ts";
 import { fcpxml, xmeml } from "./project-files.ts";
 import { seal, unseal } from "./sealed-state.ts";
 import { type Delivered, timelineSnapshot, transcriptSnapshot } from "./snapshots.ts";
@@ -51,6 +53,8 @@ interface Memory {
   isCut: boolean;
   /** How many changes were made since the plan. */
   changes: number;
+  /** A change in words that waits for the user's own timeline. */
+  asked: UnknownRecord | null;
   /** A priced change that waits for its yes. */
   change: { hash: string; credits: number; edit: EditState; stages: string[] } | null;
   revision: JobSummary["revision"] | null;
@@ -101,6 +105,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         },
         isCut: false,
         changes: 0,
+        asked: null,
         change: null,
         revision: null,
         isStopped: false,
@@ -129,13 +134,27 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
       const facts: Facts = isRecord(body["facts"]) ? body["facts"] : {};
       if (isRecord(approve)) takeApproval(memory, approve);
       if (isRecord(revise)) {
+        const needsTimeline = can(body, "timeline") && namesHands(revise["request"]);
+        if (needsTimeline && memory.isWritten) {
+          memory.asked = revise;
+          const id = sha256(`${memory.id}:${memory.changes}`).slice(0, 32);
+          const needs: Need[] = [{ kind: "timeline", id, project: projectOf(memory) }];
+          return answer(account, memory, "need", { needs });
+        }
         const { status, more } = readChange(memory, revise, newId);
         return answer(account, memory, status, more);
       }
       takeFacts(memory, facts);
+      const { asked } = memory;
+      if (asked) {
+        memory.asked = null;
+        const cut = facts.timelines ? cutByHand(facts.timelines, deliveredOf(memory)) : [];
+        const { status, more } = readChange(memory, asked, newId, cut);
+        return answer(account, memory, status, more);
+      }
       if (!memory.heard) return answer(account, memory, "need", { needs: listenNeeds(memory) });
 
-      const edges = memory.isCut || !canRefine(body) ? null : refineNeed(memory);
+      const edges = memory.isCut || !can(body, "refine") ? null : refineNeed(memory);
       if (edges) return answer(account, memory, "need", { needs: [edges] });
 
       if (!memory.isCut) {
@@ -186,10 +205,12 @@ function readChange(
   memory: Memory,
   { ops, request }: UnknownRecord,
   newId: () => string,
+  cut: HandEdits["cut"] = [],
 ): { status: StepStatus; more: object } {
   if (!memory.isWritten) return { status: "invalid", more: { reason: "The edit isn’t ready." } };
-  const { edit } = memory;
-  const made = deliveredOf(memory);
+  const edit = structuredClone(memory.edit);
+  edit.hand.cut.push(...cut);
+  const made = deliveredOf({ ...memory, edit });
   const change: Change = Array.isArray(ops)
     ? changeByHand(edit, ops, made)
     : changeInWords(edit, String(request), made);
@@ -211,8 +232,8 @@ function readChange(
   return { status: "need", more: { needs } };
 }
 
-const canRefine = ({ caps }: UnknownRecord): boolean =>
-  Array.isArray(caps) && caps.includes("refine");
+const can = ({ caps }: UnknownRecord, cap: Capability): boolean =>
+  Array.isArray(caps) && caps.includes(cap);
 const MAX_POINTS = 512;
 
 /** Asks for the quietest frame near each cut that has none yet. */

@@ -4,7 +4,7 @@
  */
 import { gunzipSync } from "node:zlib";
 import { rational } from "#main/editing/fcp/media-time.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import type { HandEdits } from "./cuts.ts";
 import type { Delivered } from "./snapshots.ts";
 
@@ -21,7 +21,7 @@ export function cutByHand(
   { recording, kept }: Delivered,
 ): HandEdits["cut"] {
   const [fact] = Object.values(facts ?? {}).filter(isRecord);
-  const packed = Buffer.from(String(fact?.["gz_b64"] ?? ""), "base64");
+  const packed = Buffer.from(toText(fact?.["gz_b64"]), "base64");
   const text = gunzipSync(packed, { maxOutputLength: MAX_BYTES }).toString();
   const timeIn = (tag: string, name: string): number => {
     const time = rational(new RegExp(`\\s${name}="([^"]*)"`).exec(tag)?.[1]);

@@ -52,7 +52,7 @@ export const videoChannels = {
   "editing:story-decline": request<[RunId]>("editing.storyDecline"),
   "editing:broll-view": request<[RunId]>("editing.brollView"),
   "editing:broll-answer":
-    request<[RunId & { hash: string; accept: boolean }]>("editing.brollAnswer"),
+    request<[RunId & { hash: string; accept: unknown }]>("editing.brollAnswer"),
   "editing:operator-prepare": request<[{ offerId: string }]>("editing.operatorPrepare"),
   "editing:operator-started":
     request<[{ offerId: string; sessionId: string }]>("editing.operatorStarted"),

@@ -84,7 +84,7 @@ export function createEditing({ invokes }: Bound) {
     storyApprove: invokes("editing:story-approve", hashed),
     storyDecline: invokes("editing:story-decline", run),
     brollView: invokes("editing:broll-view", run),
-    brollAnswer: invokes("editing:broll-answer", record({ runId: id, hash: id, accept: yes })),
+    brollAnswer: invokes("editing:broll-answer", record({ runId: id, hash: id, accept: asIs })),
     operatorPrepare: invokes("editing:operator-prepare", record({ offerId: id })),
     operatorStarted: invokes("editing:operator-started", record({ offerId: id, sessionId: id })),
     operatorEnded: invokes(

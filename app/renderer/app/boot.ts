@@ -42,12 +42,14 @@ import { bindSwitches } from "./settings-pages/switches.ts";
 import { bindVocabSnippet } from "./settings-pages/vocabulary.ts";
 import { bindVoiceSettings } from "./settings-pages/voice-settings.ts";
 import { startSettingsWindow } from "./settings-window/index.ts";
+import { showSettingsPage } from "./settings-window/pages.ts";
 import { catchErrors, startUp } from "./startup.ts";
 import { startStatus } from "./status.ts";
 import { startTalkPage } from "./talk-page.ts";
 import { startNotchConsent } from "./team-moxel/agent-card/notch-consent.ts";
 import { startLaneReview } from "./team-moxel/lane-review.ts";
 import { startTeamFeed } from "./team-moxel/team-page.ts";
+import { startVideoEdits } from "./team-moxel/video-edits/index.ts";
 import { startVoice } from "./voice.ts";
 
 const pieces: [name: string, start: () => void | Promise<void>][] = [
@@ -78,6 +80,7 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["hold microphone", () => startHoldMic()],
   ["notes", startNotes],
   ["team", startTeamFeed],
+  ["video edits", () => startVideoEdits(() => showSettingsPage("edits"))],
   ["capture state", startCaptureState],
   ["meeting turns", startMeetingTurns],
   ["auto summary", startAutoSummary],

@@ -7,20 +7,17 @@
  */
 import type { RateWire, RenderSpecWire } from "./render-spec-wire.ts";
 
+export { INSERT_ID, MAX_OPS, MAX_PROPOSALS, SET_HASH } from "#page/lib/video-lane/edit-rules.ts";
+
 export const PLAN_HASH = /^(?:sha256:)?[0-9a-f]{64}$/;
-/** A set of proposed cutaways. */
-export const SET_HASH = /^sha256:[0-9a-f]{64}$/;
 export const NEED_ID = /^[0-9a-f]{16,64}$/;
-export const INSERT_ID = /^B\d{1,3}$/;
 
 /** A request body's size, with its sealed state. */
 export const STEP_MAX_BYTES = 4 * 1024 * 1024;
 /** What a job over a pile of clips may send as facts in one step. */
 export const PILE_FACTS_MAX_BYTES = 1024 * 1024;
 export const MAX_UNMET = 64;
-export const MAX_OPS = 40;
 export const MAX_REQUEST = 2000;
-export const MAX_PROPOSALS = 64;
 export const MAX_RESULT_FILES = 256;
 /** Of one set of result files, unpacked. */
 export const MAX_WRITE_BYTES = 64 * 1024 * 1024;

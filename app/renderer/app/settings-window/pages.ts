@@ -21,6 +21,7 @@ import { refreshNotetaker, refreshStt } from "../settings-pages/notetaker.ts";
 import { refreshPermissions } from "../settings-pages/permissions.ts";
 import { renderShortcuts } from "../settings-pages/shortcuts.ts";
 import { teamWorldShow } from "../team-moxel/team-page.ts";
+import { videoEditsShow } from "../team-moxel/video-edits/index.ts";
 import { createListKeys } from "./type-ahead.ts";
 
 const log = createLog("settings");
@@ -28,6 +29,7 @@ const log = createLog("settings");
 /** What a page shows that can change outside it. */
 const REFRESHERS = new Map<string | null, () => void | Promise<void>>([
   ["notes", renderNotes],
+  ["edits", () => videoEditsShow(true)],
   ["profile", refreshKeptRow],
   ["general", refreshLoginItem],
   ["shortcuts", renderShortcuts],

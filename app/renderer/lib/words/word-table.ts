@@ -265,6 +265,7 @@ export const WORDS = deepFreeze({
   ),
   "settings.start-hint": markup("Hold {talk} and say what to do"),
   "settings.talk-hint": markup("Hold {talk} and ask about your screen"),
+  "settings.edits-about": markup("Hold {talk} and ask Moxel to edit a video."),
   "settings.video-folder-default": markup("Movies › Ottervale", "Videos › Ottervale"),
   "settings.video-import-row": markup("Import without asking", false),
   "settings.video-patch-row": markup("Changes on your own project", false),

@@ -3,13 +3,11 @@
  * PURPOSE  Malformed input never reaches the lane. The engine checks each change against the edit itself.
  */
 import { isCount, isRecord, type UnknownRecord } from "#main/shared/values.ts";
-import { type EditOp, MAX_OPS } from "#main/shared/video-wire.ts";
+import type { EditOp } from "#main/shared/video-wire.ts";
+import { CUT_ID, MAX_OPS, MAX_WHY, PAUSE_MS } from "#page/lib/video-lane/edit-rules.ts";
 
-const CUT_ID = /^[\w:-]{1,64}$/;
-const MAX_WHY = 200;
 const MAX_INDEX = 1_000_000;
 const MAX_REVISION = 9999;
-const PAUSE_MS = { min: 100, max: 1000 };
 const CONTROLS = /[\u0000-\u001f\u007f]/; // eslint-disable-line no-control-regex
 
 const isIndex = (value: unknown): value is number => isCount(value) && value < MAX_INDEX;

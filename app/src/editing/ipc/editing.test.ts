@@ -76,7 +76,7 @@ test.each([
 test("the transcript editor's changes name the version that it showed", async () => {
   const { page, lane } = rig();
   const answer = await page.ask("editing:apply-ops", { runId: RUN, ops: [CUT], base: 1 });
-  expect(answer).toEqual({ ok: true, revision: 2 });
+  expect(answer).toEqual({ ok: true, revision: 2, runId: OTHER });
   const ops = [{ ...CUT, why: "a slip" }];
   expect(lane.reviseOps.mock.calls).toEqual([[RUN, { ops, via: "click", base: 1 }]]);
 });

@@ -135,7 +135,7 @@ export function registerEditingIpc(deps: {
       const ops = readPanelOps(given["ops"]);
       if (!ops) return refused("bad-ops");
       const change = { ops, via: "click", base: readBase(given["base"]) };
-      return answerOf(await lane.reviseOps(runId, change), ["revision"]);
+      return answerOf(await lane.reviseOps(runId, change), ["revision", "runId"]);
     }),
   );
   const toOperator =

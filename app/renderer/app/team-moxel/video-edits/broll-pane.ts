@@ -1,0 +1,64 @@
+/**
+ * NAME     broll-pane: asks which cutaways from the user's own footage an edit may use
+ */
+import { type BrollModel, BrollView as View } from "#page/lib/video-lane/broll.ts";
+import { byId } from "../../elements.ts";
+import { answered } from "./errors.ts";
+
+let model: BrollModel | null = null;
+
+/** The pane closes with the answer, so its last line goes to the page's own. */
+const brSay = (line: string) => (byId(model ? "br-status" : "vt-status").textContent = line);
+
+export async function brOpen(runId: string): Promise<void> {
+  model = View.modelOf(View.readView(await answered(window.editing.brollView({ runId }))));
+  byId("br-status").textContent = "";
+  brPaint();
+}
+
+function brPaint(): void {
+  const parts = View.render(document, model);
+  const focused = document.activeElement?.getAttribute("data-id");
+  byId("br-host").replaceChildren(...parts);
+  byId("br-panel").hidden = parts.length === 0;
+  if (focused) byId("br-host").querySelector<HTMLElement>(`[data-id="${focused}"]`)?.focus();
+}
+
+async function brAct({ act, id = "" }: DOMStringMap): Promise<void> {
+  const acting = model;
+  if (!acting || acting.busy) return;
+  if (act === "toggle") {
+    if (View.toggle(acting, id)) brPaint();
+    return;
+  }
+  const answer = View.answerOf(acting, act === "none");
+  if (act === "use" && answer.accept.length === 0) return;
+  acting.busy = true;
+  brPaint();
+  try {
+    const taken: unknown = await window.editing.brollAnswer(answer);
+    if (Object(taken).ok === true) {
+      const placing = answer.accept.length > 0 ? "Placing your cutaways." : "No B-roll.";
+      if (model === acting) model = null;
+      brSay(`${placing} The edit goes on.`);
+    } else brSay("Those cutaways changed. Have another look on screen.");
+  } catch {
+    brSay("That didn't go through. Try again in a moment.");
+  }
+  acting.busy = false;
+  brPaint();
+}
+
+export function brollEvent({ type, runId, state }: Record<string, unknown>): void {
+  if (!model || runId !== model.view.runId || type !== "state" || state === "awaiting-broll")
+    return;
+  model = null;
+  brPaint();
+}
+
+export function wireBroll(): void {
+  byId("br-host").addEventListener("click", ({ target }) => {
+    const button = target instanceof Element ? target.closest<HTMLButtonElement>("button") : null;
+    if (button?.dataset["act"] && !button.disabled) void brAct(button.dataset);
+  });
+}

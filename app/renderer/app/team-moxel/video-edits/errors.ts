@@ -1,0 +1,28 @@
+/**
+ * NAME     errors: the editing lane's refusals in the user's words
+ */
+import { isRecord } from "#page/lib/common/records.ts";
+
+const SUPERSEDED = "There’s a newer version of this edit. Open that one.";
+const LATER = "That didn’t go through. Try again in a moment.";
+
+export const VT_ERRORS: ReadonlyMap<unknown, string> = new Map([
+  ["unavailable", "Video editing isn’t ready yet. Try again in a moment."],
+  ["parked", "Video editing isn’t available in this version."],
+  ["no-run", "That edit is no longer here."],
+  ["not-delivered", "That edit isn’t finished yet."],
+  ["superseded", SUPERSEDED],
+  ["not-latest", SUPERSEDED],
+  ["stale", SUPERSEDED],
+  ["bad-ops", "Those changes can’t be made to this edit."],
+  ["busy", "Another edit is being priced. Try again when it’s done."],
+  ["starting", "Another answer is on its way. Try again in a moment."],
+]);
+
+export const vtError = (word: unknown): string => VT_ERRORS.get(word) ?? LATER;
+
+/** A call that fails counts as a refusal. */
+export async function answered(call: Promise<unknown>): Promise<Record<string, unknown>> {
+  const answer = await call.catch(() => null);
+  return isRecord(answer) ? answer : { ok: false };
+}

@@ -1,0 +1,39 @@
+/**
+ * NAME     video-edits: the page on which delivered edits are changed
+ * PURPOSE  Every change goes to the editing lane, which prices it. Nothing here changes an edit by itself.
+ * SCOPE    startVideoEdits, once; videoEditsShow for the Settings window
+ */
+import { isRecord } from "#page/lib/common/records.ts";
+import { RUN_ID } from "#page/lib/video-lane/edit-rules.ts";
+import { byId } from "../../elements.ts";
+import { brollEvent, brOpen, wireBroll } from "./broll-pane.ts";
+import { sbOpen, storyboardEvent, wireStoryboard } from "./storyboard-pane.ts";
+import { showEdits, versionDelivered, wireTranscript } from "./transcript-editor.ts";
+
+/** `showPage` brings the page on screen. */
+export function startVideoEdits(showPage: () => void): void {
+  wireTranscript();
+  wireStoryboard();
+  wireBroll();
+  window.ov.on("editing:event", (event) => onEditingEvent(event, showPage));
+}
+
+export async function videoEditsShow(on: boolean): Promise<void> {
+  if (on) await showEdits();
+}
+
+function onEditingEvent(event: unknown, showPage: () => void): void {
+  if (!isRecord(event)) return;
+  const { type, runId } = event;
+  if (typeof runId !== "string" || !RUN_ID.test(runId)) return;
+  storyboardEvent(event);
+  brollEvent(event);
+  if (type === "storyboard-open" || type === "broll-open") {
+    showPage();
+    void (type === "broll-open" ? brOpen(runId) : sbOpen(runId));
+  }
+  if (type === "delivered") {
+    versionDelivered(runId);
+    if (!byId("page-edits").hidden) void showEdits();
+  }
+}

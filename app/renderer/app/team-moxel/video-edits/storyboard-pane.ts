@@ -1,0 +1,133 @@
+/**
+ * NAME     storyboard-pane: shows a film's storyboard until the user makes the film or turns it down
+ * PURPOSE  "Make it" approves exactly the storyboard on screen.
+ */
+import {
+  type StoryboardModel,
+  StoryboardView as View,
+} from "#page/lib/video-lane/storyboard/index.ts";
+import { byId } from "../../elements.ts";
+import { answered } from "./errors.ts";
+
+/** The lane answers with the pictures of so many shots at a time. */
+const SHOTS_PER_READ = 80;
+const FAILED = "That didn't go through. Try again in a moment.";
+
+let model: StoryboardModel | null = null;
+let reads = 0;
+
+const sbSay = (line: string) => (byId("sb-status").textContent = line);
+
+export async function sbOpen(runId: string): Promise<void> {
+  const read = ++reads;
+  const board = View.readBoard(await answered(window.editing.storyBoard({ runId })));
+  if (read !== reads) return; // a newer read, or the run has moved on
+  if (!board) return sbClear();
+  const tiles = board.rows.flatMap((row) => row.tiles);
+  const shots = new Set([
+    ...tiles.map(({ shot }) => shot),
+    ...tiles.flatMap((it) => it.alternates),
+  ]);
+  const thumbs = await readThumbs(runId, [...shots]);
+  if (read !== reads) return;
+  const isHeld = model?.hold === true;
+  model = View.modelOf(board, thumbs);
+  if (model) model.hold = isHeld;
+  sbSay("");
+  sbPaint();
+}
+
+/** The tiles' own shots come first, in groups, until an answer adds nothing. */
+async function readThumbs(runId: string, shots: readonly string[]): Promise<unknown> {
+  const all = { ok: true, sheets: {}, tiles: {} };
+  let left = shots;
+  while (left.length > 0) {
+    const group = left.slice(0, SHOTS_PER_READ);
+    const answer = await answered(window.editing.storyThumbs({ runId, shots: group }));
+    if (answer["ok"] !== true) break;
+    Object.assign(all.sheets, answer["sheets"]);
+    Object.assign(all.tiles, answer["tiles"]);
+    const found = new Set(Object.keys(Object(answer["tiles"])));
+    if (found.size === 0) break;
+    left = left.filter((shot) => !found.has(shot));
+  }
+  return all;
+}
+
+function sbClear(): void {
+  reads += 1;
+  model = null;
+  sbPaint();
+}
+
+function sbPaint(): void {
+  const parts = View.render(document, model);
+  byId("sb-host").replaceChildren(...parts);
+  byId("sb-panel").hidden = parts.length === 0;
+}
+
+async function sbAct(control: HTMLElement): Promise<void> {
+  const acting = model;
+  if (!acting || acting.busy) return;
+  const { act, shot, slot, id } = control.dataset;
+  const { runId } = acting.board;
+  const value = control instanceof HTMLSelectElement ? control.value : undefined;
+  const op = View.opFor({
+    ...(act && { act }),
+    ...(shot && { shot }),
+    ...(slot && { slot }),
+    ...(id && { id }),
+    ...(value !== undefined && { value }),
+  });
+  if (act !== "make" && act !== "cancel" && !op) return;
+  acting.busy = true;
+  try {
+    if (act === "make") {
+      const { ok } = toRecord(await window.editing.storyApprove({ runId, hash: acting.shown }));
+      // The pane closes as soon as the film is under way.
+      if (ok === true) byId("vt-status").textContent = "Making your film.";
+      else sbSay("That storyboard changed. Look again, then Make it.");
+    } else if (act === "cancel") {
+      await window.editing.storyDecline({ runId });
+      if (model === acting) sbClear();
+    } else {
+      const { ok, why } = toRecord(await window.editing.storyOps({ runId, ops: [op] }));
+      const refusal = typeof why === "string" && why ? why : "That change could not be made.";
+      sbSay(ok === true ? "" : refusal);
+    }
+  } catch {
+    sbSay(FAILED);
+  }
+  acting.busy = false;
+  sbPaint();
+}
+
+const toRecord = (value: unknown): Record<string, unknown> => Object(value);
+
+export function storyboardEvent({ type, runId, hash, state }: Record<string, unknown>): void {
+  if (!model || runId !== model.board.runId) return;
+  if (type === "storyboard") {
+    View.markNewer(model, hash);
+    sbPaint();
+    void sbOpen(model.board.runId);
+  } else if (type === "state" && state !== "awaiting-storyboard") sbClear();
+}
+
+export function wireStoryboard(): void {
+  const host = byId("sb-host");
+  host.addEventListener("click", ({ target }) => {
+    const button = target instanceof Element ? target.closest<HTMLButtonElement>("button") : null;
+    if (button?.dataset["act"] && !button.disabled) void sbAct(button);
+  });
+  host.addEventListener("change", ({ target }) => {
+    if (target instanceof HTMLSelectElement) void sbAct(target);
+  });
+  host.addEventListener("keydown", (event) => {
+    const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
+    const tabs = [...host.querySelectorAll<HTMLElement>('[role="tab"]')];
+    const at = tabs.findIndex((tab) => tab === event.target);
+    if (!step || at < 0) return;
+    event.preventDefault();
+    tabs[(at + step + tabs.length) % tabs.length]?.focus();
+  });
+}

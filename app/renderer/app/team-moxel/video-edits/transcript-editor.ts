@@ -1,0 +1,359 @@
+/**
+ * NAME     transcript-editor: changes a delivered edit by its words
+ * PURPOSE  "Make" has the changes priced. Only a yes on Moxel's card makes the next version.
+ * SCOPE    wireTranscript, showEdits, versionDelivered
+ */
+import { attempt } from "#page/lib/common/attempt.ts";
+import {
+  type EditRow,
+  type TranscriptModel,
+  VideoTranscriptView as View,
+} from "#page/lib/video-lane/transcript/index.ts";
+import { byId } from "../../elements.ts";
+import { answered, vtError } from "./errors.ts";
+
+const state = {
+  edits: [] as EditRow[],
+  /** The edit whose words are open. */
+  open: null as string | null,
+  model: null as TranscriptModel | null,
+  /** A newer version was delivered since the words were read. */
+  isStale: false,
+  isPricing: false,
+  /** The version that the last "Make" asked for. */
+  next: null as string | null,
+  /** By word. A folded word has none. */
+  spans: [] as (HTMLElement | undefined)[],
+  /** What the transcript's elements show. */
+  painted: null as { snap: TranscriptModel["snap"]; folded: string } | null,
+};
+
+const vtSay = (line: string) => (byId("vt-status").textContent = line);
+const vtStore = () => attempt(() => window.localStorage);
+
+/** Called whenever the page comes on screen. Changes that wait are never thrown away. */
+export async function showEdits(): Promise<void> {
+  state.edits = View.editsOf(await answered(window.editing.list()));
+  vtPaintEdits();
+  const { edits, open, model, isStale } = state;
+  byId("vt-empty").hidden = edits.length > 0;
+  const here = edits.filter(({ inEditor }) => !inEditor);
+  const [newest] = here;
+  if (!newest) {
+    Object.assign(state, { open: null, model: null });
+    vtSay("");
+    vtRender();
+  } else if (!open || !here.some(({ runId }) => runId === open)) await vtOpenEdit(newest.runId);
+  else if (!model || (isStale && !View.canSend(model))) await vtOpenEdit(open);
+  else vtSay("");
+}
+
+/** The words of the version before can no longer be changed. */
+export function versionDelivered(runId: unknown): void {
+  state.isStale = true;
+  if (runId !== state.next) return;
+  state.open = null;
+  state.next = null;
+}
+
+async function vtOpenEdit(runId: string): Promise<void> {
+  state.open = runId;
+  vtPaintEdits();
+  vtSay("Reading the words…");
+  const answer = await answered(window.editing.transcript({ runId }));
+  if (state.open !== runId) return; // another edit was opened meanwhile
+  const snapshot = View.readSnapshot(answer["snapshot"]);
+  const hidden = View.readFolded(vtStore(), runId);
+  state.model = snapshot && View.create(snapshot, { runId, hidden });
+  state.isStale = false;
+  if (snapshot) vtSay("");
+  else
+    vtSay(answer["ok"] === true ? "I couldn't read this edit's words." : vtError(answer["error"]));
+  vtRender();
+}
+
+// ---- Painting
+
+function vtPaintEdits(): void {
+  byId("vt-edits").replaceChildren(...View.renderEdits(document, state.edits, state.open));
+  byId("vt-edits").hidden = state.edits.length === 0;
+}
+
+function vtRender(): void {
+  const { model, edits, open } = state;
+  byId("vt-editor").hidden = !model;
+  if (!model) return;
+  const { project, duration_s, revision, removals } = model.snap;
+  const row = edits.find(({ runId }) => runId === open);
+  byId("vt-title").textContent = project || row?.project || "Transcript";
+  const cuts = removals.length === 1 ? "1 cut" : `${removals.length} cuts`;
+  const version = revision ? ` This is r${revision}.` : "";
+  byId("vt-lede").textContent = `${View.clock(duration_s)} long, ${cuts}.${version}`;
+  vtPaintText(model);
+  byId("vt-pending").replaceChildren(...View.renderPending(document, model));
+  byId("vt-cuts").replaceChildren(...View.renderCuts(document, model));
+  vtPaintTools();
+}
+
+function vtPaintText(model: TranscriptModel): void {
+  const text = byId("vt-text");
+  const folded = View.foldedCuts(model);
+  if (state.painted?.snap === model.snap && state.painted.folded === folded) {
+    View.restyle(model, state.spans);
+  } else {
+    text.replaceChildren(...View.renderTranscript(document, model));
+    state.painted = { snap: model.snap, folded };
+    state.spans = [];
+    for (const span of text.querySelectorAll<HTMLElement>("[data-w]")) {
+      state.spans[Number(span.dataset["w"])] = span;
+    }
+  }
+  vtPaintSelection();
+}
+
+/** One range for the whole selection: a class on each word would make a long one slow. */
+function vtPaintSelection(): void {
+  const { model, spans } = state;
+  if (!model) return;
+  const chosen = View.selection(model);
+  const shown = chosen ? spans.slice(chosen.first, chosen.last + 1).filter((it) => it) : [];
+  const [first, last] = [shown[0], shown.at(-1)];
+  if (first && last) {
+    const range = document.createRange();
+    range.setStartBefore(first);
+    range.setEndAfter(last);
+    CSS.highlights.set("vt-selected", new Highlight(range));
+  } else CSS.highlights.delete("vt-selected");
+  vtNote(View.selectionText(model));
+  vtPaintTools();
+}
+
+const vtNote = (line: string) => (byId("vt-sel").textContent = line);
+
+function vtPaintTools(): void {
+  const { model, isPricing } = state;
+  if (!model) return;
+  const { selected, pending, next, ops, over, ...open } = View.counts(model);
+  for (const id of ["vt-cut", "vt-strike", "vt-back"]) enable(id, selected > 0);
+  for (const [id, label, count] of [
+    ["vt-fillers", "Cut fillers", open.fillers],
+    ["vt-retakes", "Cut retakes", open.retakes],
+    ["vt-pauses", "Tighten pauses", open.pauses],
+  ] as const) {
+    byId(id).textContent = count > 0 ? `${label} (${count})` : label;
+    enable(id, count > 0);
+  }
+  enable("vt-discard", pending > 0 && !isPricing);
+  enable("vt-make", !isPricing && View.canSend(model));
+  byId("vt-make").textContent = `Make r${next}`;
+  byId("vt-changes-title").textContent = `Changes for r${next}`;
+  if (over) {
+    const most = `one version takes ${View.MAX_OPS}`;
+    vtSay(`That's ${ops} changes, and ${most}. Undo some, make r${next}, then make the rest.`);
+  }
+}
+
+function enable(id: string, isOn: boolean): void {
+  byId(id).toggleAttribute("disabled", !isOn);
+}
+
+// ---- Changes
+
+function vtChanged(result: { ok: true } | { ok: false; why: string }, hasChanged = true): void {
+  if (!hasChanged) return;
+  vtSay("");
+  vtRender();
+  if (!result.ok) vtSay(result.why);
+}
+
+async function vtMake(): Promise<void> {
+  const { model, isPricing } = state;
+  if (!model?.runId || isPricing || !View.canSend(model)) return;
+  const ops = View.opsOf(model);
+  const { next, revision } = View.counts(model);
+  const { runId } = model;
+  state.isPricing = true;
+  vtPaintTools();
+  vtSay(`Pricing r${next}…`);
+  const answer = await answered(window.editing.applyOps({ runId, ops, base: revision }));
+  state.isPricing = false;
+  if (answer["ok"] === true) {
+    const folded = View.markSent(model, ops);
+    const version = answer["runId"];
+    state.next = typeof version === "string" ? version : null;
+    for (const id of [runId, state.next]) if (id) View.writeFolded(vtStore(), id, folded);
+    const stays = revision ? ` Version ${revision} stays as it is.` : "";
+    vtSay(`Approve it on screen to make version ${next}.${stays}`);
+  } else vtSay(vtError(answer["error"]));
+  vtPaintTools();
+}
+
+/** A quiet answer clears the flow's own earlier line, and no other. */
+function createFlow(run: (id: string) => Promise<string>): (id?: string) => Promise<void> {
+  let isBusy = false;
+  let said = "";
+  return async (id = "") => {
+    if (isBusy) return;
+    isBusy = true;
+    const line = await run(id).finally(() => (isBusy = false));
+    if (line || byId("vt-status").textContent === said) vtSay(line);
+    said = line;
+  };
+}
+
+const vtOpenInEditor = createFlow(async (runId) => {
+  const { ok, error } = await answered(window.editing.openEditor({ runId }));
+  return ok === true ? "" : vtError(error);
+});
+
+const vtNewEdit = createFlow(async () => {
+  const answer = await answered(window.editing.request({ words: "" }));
+  const { ok, why, state: ended, line, error } = answer;
+  if (ok !== false || why === "cancelled" || ended === "stopped") return "";
+  return typeof line === "string" && line ? line : vtError(error ?? why);
+});
+
+// ---- Mouse and keys
+
+export function wireTranscript(): void {
+  const withModel = (act: (model: TranscriptModel) => void) => () => {
+    if (state.model) act(state.model);
+  };
+  const actions: readonly [string, (model: TranscriptModel) => void][] = [
+    ["vt-cut", (m) => vtChanged(View.cut(m, "cut"))],
+    ["vt-strike", (m) => vtChanged(View.cut(m, "strike"))],
+    ["vt-back", (m) => vtChanged(View.bringBack(m))],
+    ["vt-fillers", (m) => vtChanged(View.cutFillers(m))],
+    ["vt-retakes", (m) => vtChanged(View.cutRetakes(m))],
+    ["vt-pauses", (m) => vtChanged(View.tightenPauses(m))],
+    ["vt-discard", (m) => vtChanged({ ok: true }, View.discard(m))],
+    ["vt-make", () => void vtMake()],
+  ];
+  for (const [id, act] of actions) byId(id).addEventListener("click", withModel(act));
+  byId("vt-new").addEventListener("click", () => void vtNewEdit());
+  onButton("vt-edits", "open", (runId) => void vtOpenEdit(runId));
+  onButton("vt-edits", "editor", (runId) => void vtOpenInEditor(runId));
+  const change = (act: (model: TranscriptModel, id: string) => void) => (id: string) => {
+    if (state.model) act(state.model, id);
+  };
+  onButton(
+    "vt-pending",
+    "undo",
+    change((m, id) => vtChanged({ ok: true }, View.undo(m, id))),
+  );
+  onButton(
+    "vt-cuts",
+    "restore",
+    change((m, id) => vtChanged(View.restore(m, id))),
+  );
+  onButton(
+    "vt-cuts",
+    "restoreGroup",
+    change((m, id) => vtChanged(View.restoreGroup(m, id))),
+  );
+  onButton("vt-text", "unfold", change(showFolded));
+  byId("vt-text").addEventListener(
+    "pointerup",
+    (event) => state.model && onRelease(event, state.model),
+  );
+  byId("vt-text").addEventListener("keydown", (event) => {
+    if (state.model && onKey(event, state.model)) event.preventDefault();
+  });
+}
+
+/** Runs `act` with the value of the pressed button's data attribute. */
+function onButton(host: string, name: string, act: (value: string) => void): void {
+  byId(host).addEventListener("click", ({ target }) => {
+    const button = target instanceof Element ? target.closest<HTMLButtonElement>("button") : null;
+    const value = button?.dataset[name];
+    if (value && !button?.disabled) act(value);
+  });
+}
+
+function showFolded(model: TranscriptModel, removalId: string): void {
+  if (!View.unhide(model, removalId)) return;
+  if (model.runId) View.writeFolded(vtStore(), model.runId, model.hidden);
+  vtPaintText(model);
+}
+
+function onRelease({ button, target, shiftKey }: PointerEvent, model: TranscriptModel): void {
+  if (button !== 0) return;
+  const marked = window.getSelection();
+  const range = marked && !marked.isCollapsed ? marked.getRangeAt(0) : null;
+  const touched = range && !shiftKey ? wordsIn(range) : null;
+  if (touched) View.selectRange(model, ...touched);
+  else {
+    const word = target instanceof Element ? target.closest<HTMLElement>("[data-w]") : null;
+    if (!word) return;
+    View.select(model, Number(word.dataset["w"]), { extend: shiftKey });
+  }
+  marked?.removeAllRanges();
+  vtPaintSelection();
+}
+
+/** The words that a drag touched, also when it began or ended between two of them. */
+function wordsIn(range: Range): [number, number] | null {
+  const words = state.spans.filter((span) => span !== undefined);
+  const side = (word: HTMLElement | undefined, offset: "last" | "first") => {
+    const text = word?.firstChild;
+    if (!text) return 0;
+    const length = text.textContent?.length ?? 0;
+    return range.comparePoint(
+      text,
+      offset === "last" ? Math.max(0, length - 1) : Math.min(1, length),
+    );
+  };
+  const first = countUntil(words.length, (at) => side(words[at], "last") >= 0);
+  const last = countUntil(words.length, (at) => side(words[at], "first") > 0) - 1;
+  const numbers = [words[first], words[last]].map((word) => Number(word?.dataset["w"]));
+  const [from = NaN, to = NaN] = numbers;
+  return first <= last && from <= to ? [from, to] : null;
+}
+
+/** Binary search: how many indices come before the first that passes. */
+function countUntil(count: number, passes: (at: number) => boolean): number {
+  let [low, high] = [0, count];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (passes(middle)) high = middle;
+    else low = middle + 1;
+  }
+  return low;
+}
+
+/** Returns true if the key was used. Every other key is left to the window. */
+function onKey(
+  { key, metaKey, ctrlKey, shiftKey }: KeyboardEvent,
+  model: TranscriptModel,
+): boolean {
+  const steps: Readonly<Record<string, number>> = {
+    ArrowLeft: -1,
+    ArrowRight: 1,
+    Home: -Infinity,
+    End: Infinity,
+  };
+  const step = steps[key];
+  if (step !== undefined) {
+    View.move(model, step, { extend: shiftKey });
+    vtPaintSelection();
+    const word = model.sel && state.spans[model.sel.focus];
+    word?.scrollIntoView({ block: "nearest" });
+    return true;
+  }
+  if (key === "Escape") {
+    if (!model.sel) return false;
+    View.clear(model);
+    vtPaintSelection();
+    return true;
+  }
+  const isCommand = metaKey || ctrlKey;
+  if ((key === "Delete" || key === "Backspace") && !isCommand) {
+    vtChanged(View.cut(model, "cut"));
+    return true;
+  }
+  if (key === "z" && isCommand && !shiftKey) {
+    vtChanged({ ok: true }, View.undo(model));
+    return true;
+  }
+  return false;
+}

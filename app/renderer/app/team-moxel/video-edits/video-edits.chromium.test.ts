@@ -1,0 +1,233 @@
+import axe from "axe-core";
+import { beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import "#page/look/tokens.css";
+import "#page/look/ui.css";
+import "#page/app/settings.css";
+import "./video-edits.css";
+import markup from "#page/index.html?raw";
+import { deferred } from "#main/shared/async.ts";
+import { byId } from "../../elements.ts";
+import { startVideoEdits, videoEditsShow } from "./index.ts";
+
+const hashOf = (digit: string) => `sha256:${digit.repeat(64)}`;
+const SAID =
+  "So we took the old boat out at sunrise. Um I think it was a Tuesday. No it was a Monday and the sea was flat.";
+
+function snapshotOf(said: string, more: object = {}) {
+  const words = said.split(" ").map((w, at) => ({ w, start: at * 0.4, end: at * 0.4 + 0.3 }));
+  const ends = words.flatMap(({ w }, at) => (w.endsWith(".") ? [at] : []));
+  return {
+    v: 1,
+    words,
+    sentences: ends.map((last, at) => ({ first: (ends[at - 1] ?? -1) + 1, last })),
+    removals: [
+      {
+        id: "c1",
+        from: 4,
+        to: 4.3,
+        kinds: ["filler"],
+        reasons: ["A filler"],
+        words: [9, 9],
+        restore: true,
+      },
+      {
+        id: "p1",
+        from: 3.5,
+        to: 5,
+        kinds: ["pause"],
+        reasons: [],
+        after: 8,
+        restore: true,
+        tighten: true,
+      },
+    ],
+    markers: [{ at: 0, sentence: 0, name: "The boat" }],
+    suggestions: [{ kind: "retake", sentence: 1, first: 9, last: 15, why: "Said again" }],
+    ops: ["cut_words", "cut_sentences", "restore", "tighten_pause"],
+    revision: 1,
+    project: "Boat talk",
+    duration_s: 42,
+    ...more,
+  };
+}
+
+const runOf = (runId: string, project: string, updatedAt: number) => ({
+  runId,
+  project,
+  updatedAt,
+  state: "delivered",
+  library: "Films",
+});
+const shot = (id: string, more: object = {}) => ({
+  slot: `s-${id}`,
+  shot: id,
+  secs: 2.4,
+  reason: "The first light",
+  alternates: ["A9"],
+  ...more,
+});
+const board = (hash: string) => ({
+  ok: true,
+  runId: "film-1",
+  state: "awaiting-storyboard",
+  board: {
+    hash,
+    logline: "Two friends sail out, and come back with a story",
+    curve: [-1, 2, 0.5, 2.5].map((valence, at) => ({ event: `e${at}`, valence })),
+    clock: {
+      kind: "song",
+      length_s: 60,
+      bpm: 119.6,
+      bars: 30,
+      sections: [
+        { label: "Verse", s: 0, e: 30 },
+        { label: "Chorus", s: 30, e: 60 },
+      ],
+    },
+    rows: [
+      { chapter: "c1", title: "Morning", tiles: [shot("A1"), shot("A2", { must_have: true })] },
+      { chapter: "c2", title: "At sea", tiles: [shot("B1")] },
+    ],
+    footage: { used_s: 60, raw_s: 2400, ratio: 40 },
+    skipped: [
+      { shot: "C1", why: "Too dark to see" },
+      { reason: "shaky", count: 4 },
+    ],
+    candidates: [
+      { id: "p1", total: 8 },
+      { id: "p2", total: 7 },
+    ],
+    plan: "p1",
+    settings: { target_s: 45, aspect: "16:9", look: "film" },
+    change: { credits: 0.4 },
+  },
+});
+
+const listeners: ((event: unknown) => void)[] = [];
+const push = (event: object) => listeners.forEach((listener) => listener(event));
+const editing = {
+  list: vi.fn(),
+  transcript: vi.fn(),
+  applyOps: vi.fn(),
+  request: vi.fn(),
+  storyBoard: vi.fn(),
+  storyThumbs: vi.fn(),
+  storyApprove: vi.fn(),
+  storyOps: vi.fn(),
+  brollView: vi.fn(),
+  brollAnswer: vi.fn(),
+};
+const status = () => byId("vt-status").textContent;
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+
+beforeAll(() => {
+  document.body.className = "ot";
+  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+  byId("page-edits").hidden = false;
+  const ov = { on: (_: string, listener: (event: unknown) => void) => listeners.push(listener) };
+  Object.assign(window, { ov, editing });
+  startVideoEdits(() => (byId("page-edits").hidden = false));
+});
+beforeEach(async () => {
+  localStorage.clear();
+  editing.list.mockResolvedValue({
+    ok: true,
+    runs: [runOf("run-1", "Boat talk", 2), runOf("run-0", "Harbour", 1)],
+  });
+  editing.transcript.mockResolvedValue({ ok: true, snapshot: snapshotOf(SAID) });
+  push({ type: "delivered", runId: "run-1" });
+  await vi.waitUntil(() => status() === "" && !byId("vt-editor").hidden);
+});
+
+test("words are cut with the keyboard, priced as the next version, and folded in it", async () => {
+  byId("vt-text").focus();
+  await userEvent.keyboard("{Home}{Shift>}{ArrowRight}{ArrowRight}{/Shift}{Delete}");
+  editing.applyOps.mockResolvedValue({ ok: true, revision: 2, runId: "run-2" });
+  await button("Make r2").click();
+  await vi.waitUntil(() => status()?.startsWith("Approve it on screen"));
+  expect(editing.applyOps.mock.calls).toEqual([
+    [
+      {
+        runId: "run-1",
+        base: 1,
+        ops: [{ op: "cut_words", first: 0, last: 2, why: expect.any(String) }],
+      },
+    ],
+  ]);
+  await expect.element(button("Make r2")).toBeDisabled();
+
+  // The new version opens by itself once it is there.
+  const removals = [{ ...snapshotOf("").removals[0], id: "n1", words: [0, 2] }];
+  const snapshot = snapshotOf(SAID, { removals, revision: 2 });
+  editing.transcript.mockResolvedValue({ ok: true, snapshot });
+  editing.list.mockResolvedValue({ ok: true, runs: [runOf("run-2", "Boat talk", 3)] });
+  push({ type: "delivered", runId: "run-2" });
+  await button("Show 3 cut words").click();
+  expect(byId("vt-text").querySelector("[data-w='0']")?.textContent).toBe("So");
+});
+
+test("a drag selects the words that it touched", async () => {
+  const word = (at: number) => byId("vt-text").querySelector(`[data-w="${at}"]`);
+  const gap = word(2)?.nextSibling ?? expect.fail();
+  document.getSelection()?.setBaseAndExtent(gap, 1, word(4)?.firstChild ?? expect.fail(), 1);
+  word(4)?.dispatchEvent(new PointerEvent("pointerup", { bubbles: true, button: 0 }));
+  expect(byId("vt-sel").textContent).toContain("“the old”");
+});
+
+test("changes that wait are kept when the page is shown again", async () => {
+  await button("Cut retakes (1)").click();
+  await videoEditsShow(true);
+  expect(byId("vt-pending").textContent).toContain("Strike “Um I think it was a Tuesday.”");
+  await button("Discard").click();
+});
+
+test("only the storyboard on screen can be made into a film", async () => {
+  editing.storyThumbs.mockResolvedValue({ ok: false });
+  editing.storyBoard.mockResolvedValue(board(hashOf("a")));
+  push({ type: "storyboard-open", runId: "film-1" });
+  await expect.element(page.getByText("Your song, 120 BPM · 1:00")).toBeVisible();
+  const newer = deferred<unknown>();
+  editing.storyBoard.mockReturnValue(newer.promise);
+  push({ type: "storyboard", runId: "film-1", hash: hashOf("b") });
+  const make = button("Make it: the film from this storyboard");
+  await expect.element(make).toBeDisabled();
+  newer.resolve(board(hashOf("b")));
+  await expect.element(make).toBeEnabled();
+  editing.storyApprove.mockResolvedValue({ ok: true });
+  await make.click();
+  expect(editing.storyApprove.mock.calls).toEqual([[{ runId: "film-1", hash: hashOf("b") }]]);
+  push({ type: "state", runId: "film-1", state: "running" });
+  expect([byId("sb-panel").hidden, status()]).toEqual([true, "Making your film."]);
+});
+
+test("no cutaway is placed that was not turned on", async () => {
+  const rows = ["B1", "B2", "B3"].map((id) => ({
+    id,
+    word: "the old boat",
+    clip: "Harbour.mov",
+    at: "0:12",
+    length: "2.5 s",
+    seen: "A boat leaves the harbour",
+    sound: "picture only",
+  }));
+  editing.brollView.mockResolvedValue({ ok: true, runId: "run-1", hash: hashOf("c"), rows });
+  editing.brollAnswer.mockResolvedValue({ ok: true });
+  push({ type: "broll-open", runId: "run-1" });
+  await expect.element(button("Use selected")).toBeDisabled();
+  for (const id of ["B3", "B1"]) await button(`Use ${id}, “the old boat”`).click();
+  await button("Use these 2").click();
+  expect(editing.brollAnswer.mock.calls).toEqual([
+    [{ runId: "run-1", hash: hashOf("c"), accept: ["B1", "B3"] }],
+  ]);
+  await vi.waitUntil(() => status() === "Placing your cutaways. The edit goes on.");
+});
+
+test("the page is accessible", async () => {
+  editing.storyThumbs.mockResolvedValue({ ok: false });
+  editing.storyBoard.mockResolvedValue(board(hashOf("a")));
+  push({ type: "storyboard-open", runId: "film-1" });
+  await expect.element(page.getByText("Your song, 120 BPM · 1:00")).toBeVisible();
+  const { violations } = await axe.run(byId("page-edits"));
+  expect(violations.map(({ id, nodes }) => [id, nodes[0]?.html])).toEqual([]);
+});

@@ -1,0 +1,16 @@
+/**
+ * NAME     edit-rules: the ids and limits that the Video edits page and the editing lane share
+ */
+/** Changes in one version. */
+export const MAX_OPS = 40;
+/** Characters of a cut's reason. */
+export const MAX_WHY = 200;
+export const CUT_ID = /^[\w:-]{1,64}$/;
+export const RUN_ID = /^[\w-]{1,64}$/;
+/** A storyboard, or a set of proposed cutaways. */
+export const SET_HASH = /^sha256:[0-9a-f]{64}$/;
+/** Of a proposed cutaway. */
+export const INSERT_ID = /^B\d{1,3}$/;
+export const MAX_PROPOSALS = 64;
+/** The length that a pause may keep. */
+export const PAUSE_MS = { min: 100, max: 1000 } as const;

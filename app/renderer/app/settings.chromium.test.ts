@@ -94,6 +94,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   vi.clearAllMocks();
   stored = STORED;
+  pageState.windowOpen = true;
   await readSettingsAgain();
   clearNotice();
 });

@@ -79,6 +79,7 @@ export class Page extends EventEmitter implements PageContents {
   #aacEncoders: AacEncoders | null = null;
   #wire: CdpSession | null = null;
   #targetId = "";
+  #metrics = "";
   #workArea = "";
   #capturing = false;
   #lastFrame = "";
@@ -206,8 +207,13 @@ export class Page extends EventEmitter implements PageContents {
     return result.value;
   }
 
-  async resize({ width, height, scale, x, y, screen, workArea }: Metrics): Promise<void> {
+  /** As in Electron, it costs nothing if nothing has changed. Chromium would draw the whole page again. */
+  async resize(metrics: Metrics): Promise<void> {
     const wire = await this.#opened;
+    const wanted = JSON.stringify(metrics);
+    if (wanted === this.#metrics) return;
+    this.#metrics = wanted;
+    const { width, height, scale, x, y, screen, workArea } = metrics;
     await this.#exclusively(() =>
       wire.send("Emulation.setDeviceMetricsOverride", {
         width,

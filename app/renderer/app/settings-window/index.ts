@@ -4,6 +4,7 @@
  * SCOPE    startSettingsWindow, closeSettingsWindow
  * NOTES    Settings fills the whole window and stays drawn while the window is hidden.
  */
+import { sleep } from "#page/lib/dom/sleep.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { refreshAccount } from "../account/page.ts";
 import { closeListBoxes, isListBoxOpen } from "../controls/select-box.ts";
@@ -14,6 +15,8 @@ import { readSettingsAgain } from "../settings-pages/fill.ts";
 import { clearNotice } from "../status.ts";
 import { bindAccountMenu, closeAccountMenu, isAccountMenuOpen } from "./account-menu.ts";
 import { bindTabs, followTeamPage, refreshShownPage, showOpeningPage } from "./pages.ts";
+
+const FRAME_WAIT_MS = 100;
 
 /** Incremented by every open request, which cancels a close that is still waiting for its saves. */
 let opening = 0;
@@ -29,7 +32,8 @@ export function startSettingsWindow(): void {
     pageState.windowOpen = true;
     void ov.sideSet(true);
     showOpeningPage(SettingsNav.settingsLanding(request));
-    void populateOnce();
+    // The window shows first. Its values were kept up to date while it was hidden.
+    void nextFrame().then(populateOnce);
   });
   ov.on("settings:close", () => void closeSettingsWindow());
   ov.on("auth:changed", () => {
@@ -47,7 +51,8 @@ export function startSettingsWindow(): void {
   });
   window.addEventListener("focus", () => {
     document.body.classList.remove("is-inactive");
-    void populateOnce(); // grants, the calendar and settings can change outside this window
+    // Grants, the calendar and settings can change outside this window. Opening it also gives it the focus.
+    if (pageState.windowOpen) void populateOnce();
   });
   showOpeningPage();
 }
@@ -65,7 +70,7 @@ export async function closeSettingsWindow(): Promise<void> {
   await window.ov.sideSet(false);
 }
 
-/** Opening the window also gives it the focus. The second request finds the first under way. */
+/** Several events can ask for it at once. */
 async function populateOnce(): Promise<void> {
   if (isReading) return;
   isReading = true;
@@ -78,6 +83,12 @@ async function populateSettings(settings = readSettingsAgain()): Promise<void> {
   void refreshAccount();
   await settings;
   await refreshShownPage();
+}
+
+/** Resolves once the next frame has been drawn, or soon after, because a hidden window draws none. */
+async function nextFrame(): Promise<void> {
+  const drawn = new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
+  await Promise.race([drawn, sleep(FRAME_WAIT_MS)]);
 }
 
 function bindEscape(): void {

@@ -66,30 +66,32 @@ export function bindTabs(): void {
 export function showOpeningPage(requested: string | null = null): void {
   const remembered = SettingsNav.readLastPage(storage()) ?? settingsPage;
   const available = visibleTabs().map(pageOf);
-  showSettingsPage(SettingsNav.openingPage({ requested, remembered, available }), { force: true });
+  showSettingsPage(SettingsNav.openingPage({ requested, remembered, available }));
 }
 
-export function showSettingsPage(wanted: string, { force = false, focusTab = false } = {}): void {
+export function showSettingsPage(wanted: string, { focusTab = false } = {}): void {
   const sections = [...byId("set-body").querySelectorAll<HTMLElement>('[role="tabpanel"]')];
   const page = SettingsNav.selectPage(visibleTabs(), sections, wanted);
   if (!page) return;
   const hasChanged = page !== settingsPage;
   settingsPage = page;
   followTeamPage();
+  document.title = SettingsNav.windowTitle(page);
+  if (hasChanged) turnTo(page);
+  if (focusTab) byId(`tab-${page}`).focus();
+}
+
+function turnTo(page: string): void {
   byId("set-body").parentElement?.setAttribute("data-shown", page);
   byId("set-title").textContent =
     byId(`page-${page}`).dataset["title"] ?? SettingsNav.pageTitle(page);
-  document.title = SettingsNav.windowTitle(page);
   SettingsNav.writeLastPage(storage(), page);
-  if (hasChanged) {
-    byId("set-body").scrollTop = 0;
-    if (page !== "profile") clearRefusal();
-    if (page === "usage") accountView.revealUsage = true;
-    if (page === "usage" || page === "profile") void refreshAccount();
-  }
-  if (hasChanged || force) void refreshShownPage();
+  byId("set-body").scrollTop = 0;
+  if (page !== "profile") clearRefusal();
+  if (page === "usage") accountView.revealUsage = true;
+  if (page === "usage" || page === "profile") void refreshAccount();
+  void refreshShownPage();
   byId(`tab-${page}`).scrollIntoView({ block: "nearest" });
-  if (focusTab) byId(`tab-${page}`).focus();
 }
 
 /** Team Moxel's office moves only while it is on screen. */

@@ -14,6 +14,8 @@ import { feetIn, GLYPH, unitPx } from "../moxel3d/resident3d/placing.ts";
 const log = createLog("moxel-3d");
 /** The longest wait for the shaders before the first picture. */
 const WARM_MS = 1500;
+/** Each picture is drawn this much larger and scaled down, or its edges show steps at small sizes. */
+const OVERSIZE = 2;
 
 interface Job {
   image: HTMLImageElement;
@@ -77,7 +79,7 @@ export function createStills({
     }
     for (const job of jobs) {
       // A later request for the same image wins.
-      if (pending.has(job.image) || !job.image.dataset["still"]?.endsWith(job.skin)) continue;
+      if (job.image.dataset["still"] !== `3d ${job.skin}`) continue;
       job.image.src = drawn.get(keyOf(job)) ?? flatPicture(job.skin);
     }
   }
@@ -115,7 +117,7 @@ async function render(
     mind.step();
     for (const job of jobs) {
       if (drawn.has(keyOf(job))) continue;
-      body.setSize(unitPx(job.image.width));
+      body.setSize(OVERSIZE * unitPx(job.image.width));
       body.setSkin(job.skin);
       body.draw(mind.rig.pose, [], []);
       body.render(0);
@@ -135,16 +137,21 @@ function copy(
 ): string {
   const dims = { w, h: (w * GLYPH.h) / GLYPH.w };
   const scale = canvas.width / body.size().w;
+  const [inPicture, onCanvas] = [feetIn(dims), body.feet()];
+  const place = (feet: number, onCanvasFeet: number) =>
+    Math.round((feet - onCanvasFeet / OVERSIZE) * scale);
   const picture = document.createElement("canvas");
   picture.width = Math.round(dims.w * scale);
   picture.height = Math.round(dims.h * scale);
-  const [inPicture, onCanvas] = [feetIn(dims), body.feet()];
   const paint = picture.getContext("2d");
   if (!paint) throw new Error("no 2D canvas");
+  paint.imageSmoothingQuality = "high";
   paint.drawImage(
     canvas,
-    Math.round((inPicture.x - onCanvas.x) * scale),
-    Math.round((inPicture.y - onCanvas.y) * scale),
+    place(inPicture.x, onCanvas.x),
+    place(inPicture.y, onCanvas.y),
+    canvas.width / OVERSIZE,
+    canvas.height / OVERSIZE,
   );
   return picture.toDataURL();
 }

@@ -39,7 +39,7 @@ async function attach(
     if (stills.failed() !== null) return null;
     guide = new Guide3d(library, request, stills);
     await guide.warm();
-    return guide;
+    return guide.hasEnded() ? null : guide;
   } catch (error) {
     guide?.stop();
     stills.fail(error instanceof Error ? error.message : "load");
@@ -88,6 +88,10 @@ class Guide3d implements Body3d {
     await Promise.race([this.#body.warm(), new Promise((done) => setTimeout(done, WARM_MS))]);
   }
 
+  hasEnded(): boolean {
+    return this.#ended.signal.aborted;
+  }
+
   setSkin(skin: string): void {
     this.#body.setSkin(skin);
     this.#draw();
@@ -99,7 +103,7 @@ class Guide3d implements Body3d {
   }
 
   beat({ shown, firstTime, walked, fresh, cheer }: Beat): void {
-    if (!shown || this.#ended.signal.aborted) return;
+    if (!shown || this.hasEnded()) return;
     this.#queue = [];
     if (this.#request.reduceMotion()) return this.#drawPointing();
     // Otherwise only the window was resized or scrolled.
@@ -114,7 +118,7 @@ class Guide3d implements Body3d {
   }
 
   stop(): void {
-    if (this.#ended.signal.aborted) return;
+    if (this.hasEnded()) return;
     this.#ended.abort();
     if (this.#frame !== null) cancelAnimationFrame(this.#frame);
     this.#mind.stop();
@@ -184,7 +188,7 @@ class Guide3d implements Body3d {
   }
 
   #fail(reason: string): void {
-    if (this.#ended.signal.aborted) return;
+    if (this.hasEnded()) return;
     log.info("in 2D:", reason);
     this.#stills.fail(reason);
     this.stop();

@@ -31,13 +31,14 @@ function createCall() {
   let [time, seed] = [0, 0];
   const stage = new TeamsStage({ now: () => time });
   const tick = (frame: Frame | null) => ((time += TICK_MS), stage.ingest(frame));
-  /** Shows the picture for four ticks. Returns the name for the last two of them. */
-  function show(lit: number | null, brightness = 60) {
+  /** Shows the picture for four ticks. Returns who spoke during the last two of them. */
+  function look(lit: number | null, brightness = 60) {
     for (let count = 0; count < 4; count++) tick(picture(seed++, lit, brightness));
-    return stage.nameFor(time - 2 * TICK_MS, time)?.name ?? null;
+    return stage.nameFor(time - 2 * TICK_MS, time);
   }
+  const show = (...args: Parameters<typeof look>) => look(...args)?.name ?? null;
   show(null);
-  return { stage, tick, show };
+  return { stage, tick, look, show };
 }
 
 test("names the lit tile through the window's place on the screen, until the layout changes", () => {
@@ -88,10 +89,13 @@ test("an unusable reply still counts against the rate limit", () => {
 });
 
 test.each([false, true])("room mode needs a far side that was never heard (heard: %s)", (heard) => {
-  const { stage } = createCall();
+  const { stage, look } = createCall();
   stage.applyRoster(ROSTER, PLACEMENT);
   if (heard) stage.noteJoin("them", null);
-  for (const cell of [5, 4, 5, 5]) stage.noteJoin("you", cell, 1);
+  for (const cell of [5, 4, 5, null, 5]) {
+    const hit = look(cell);
+    stage.noteJoin("you", hit?.cell ?? null, hit?.conf);
+  }
   expect(stage.roomMode).toBe(!heard);
 });
 

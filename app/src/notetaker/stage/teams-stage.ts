@@ -88,6 +88,11 @@ export class TeamsStage {
     this.roomMode = false;
   }
 
+  /** The call never left, only its picture stood still. What is known of it holds until the layout changes. */
+  resume(): void {
+    if (this.mode === "blind") this.mode = "unknown";
+  }
+
   async probeTeams(): Promise<boolean> {
     const titles = await this.#listWindows().catch(() => []);
     const present = titles.some(isCallWindow);
@@ -250,7 +255,9 @@ export class TeamsStage {
     if (lit === this.active) return;
     if (lit === null || track.candidateFrames < HOLD_FRAMES) return this.#release();
     this.active = lit;
-    this.log.mark(lit, this.#now(), { conf: Math.min(1, top) });
+    // The roster says whose tile this is, so the ring's faint colour need not prove it.
+    const name = this.names.get(lit)?.name ?? null;
+    this.log.mark(lit, this.#now(), { name, conf: name === null ? Math.min(1, top) : 1 });
   }
 
   #release(): void {

@@ -21,14 +21,19 @@ const CAPTIONS = "Ana Ruiz: we can ship the new release on Friday";
 
 function createCall() {
   const clock = createTestClock();
-  const call = { title: "Planning | Microsoft Teams", isBlank: false, fails: false };
+  const call = {
+    title: "Planning | Microsoft Teams",
+    isBlank: false,
+    isStill: false,
+    fails: false,
+  };
   const asked: string[] = [];
   const counts = { shots: 0, notices: 0, rosters: 0 };
   let seed = 0;
   function frame(): Frame {
+    if (!call.isStill) seed++;
     const bitmap = new Uint8Array(90 * 90 * 4).fill(9);
     if (!call.isBlank) for (let at = 0; at < bitmap.length; at++) bitmap[at] = (at * 7 + seed) % 90;
-    seed++;
     return { bitmap, width: 90, height: 90 };
   }
   const captions = new CaptionReader({ now: () => clock.monotonic() });
@@ -98,6 +103,23 @@ test("without a call window it takes no picture of one, and starts over when the
   call.title = "Planning | Microsoft Teams";
   await clock.advance(12_000);
   expect([watch.stage.mode, counts.shots > shots]).toEqual(["tracking", true]);
+});
+
+test("a quiet call that stands still keeps its names, and sends no more pictures", async () => {
+  const { clock, call, counts, watch } = createCall();
+  await clock.advance(STAGE_TICK_MS);
+  call.isStill = true;
+  await clock.advance(20_000);
+  const { shots } = counts;
+  await clock.advance(10 * 60_000);
+  expect([watch.stage.mode, watch.stage.selfName(), counts]).toEqual([
+    "blind",
+    "Ada Keller",
+    { shots, notices: 0, rosters: 1 },
+  ]);
+  call.isStill = false;
+  await clock.advance(12_000);
+  expect(watch.stage.mode).toBe("tracking");
 });
 
 test("blank pictures mean a refused permission", async () => {

@@ -67,10 +67,13 @@ export function startStage(deps: StageDeps, call: Call): StageWatch {
   async function look(): Promise<void> {
     if (clock.monotonic() - probeAt >= STAGE_PROBE_MS) {
       probeAt = clock.monotonic();
+      const wasGone = stage.missStreak >= MAX_MISSES;
       const isPresent = await stage.probeTeams();
       if (signal.aborted) return;
       if (!isPresent && stage.missStreak >= MAX_MISSES) stage.markBlind();
-      if (isPresent && stage.mode === "blind") stage.reset();
+      // Starting over renews the budget of roster reads, so a picture that stands still must not do it.
+      if (isPresent && stage.mode === "blind" && wasGone) stage.reset();
+      else if (isPresent) stage.resume();
     }
     if (!canSee()) return;
     const frame = await camera.frame();

@@ -12,10 +12,10 @@ export type CueKind = "cue" | "brief";
 const DIRECT_PHRASE_RE =
   /\b(?:what do you (?:think|reckon|suggest|say)|how do you (?:feel|see)|your (?:thoughts|take|view|opinion|turn)|any thoughts|over to you|(?:do|would) you agree|how about you|what about you|(?:can|could|would) you (?:tell|walk|take|talk|give|share|update|speak|comment)|(?:do you|did you) (?:want|have anything) to (?:add|weigh in|take))\b/i;
 /** Anything that asks for a response. */
-const DIRECT_RE = new RegExp(`${DIRECT_PHRASE_RE.source}|\\?\\s*$`, "i");
+const DIRECT_RE = new RegExp(`${DIRECT_PHRASE_RE.source}|[?？؟]\\s*$`, "i");
 /** Questions about how to do or find something. */
 const ASK_RE =
-  /\b(?:how (?:do|can|could|would|should) (?:i|we|you)(?! feel| see)|where (?:do|can|would) (?:i|we) (?:find|get|see|put)|what(?:['’]s| is| are) the (?:best way|process|steps|procedure)|(?:anyone|anybody|you) know (?:how|where)|(?:can|could) you (?:explain|show (?:me|us)) how|is there a way to)\b/i;
+  /\b(?:how (?:do|can|could|would|should) (?:i|we|you)(?! feel| see)|where (?:do|can|would) (?:i|we) (?:find|get|see|put)|what(?:['’]s| is| are) the (?:best way|process|steps|procedure)|(?:anyone|anybody|do you) know (?:how|where)|(?:can|could) you (?:explain|show (?:me|us)) how|is there a way to)\b/i;
 
 const MIN_USER_NAME = 3;
 const MIN_PARTICIPANT_NAME = 2;

@@ -44,6 +44,8 @@ test.each([
   { text: "How do you feel about it?", urgent: true, kind: "cue" },
   { text: "Bo, what do you think?", urgent: false, kind: "cue" },
   { text: "Is the banana ready?", urgent: false, kind: "cue" },
+  { text: "You know how these things go.", urgent: false, kind: null },
+  { text: "准备好了吗？", urgent: false, kind: "cue" },
 ])("$text is urgent: $urgent", ({ text, urgent, kind }) => {
   const { engine, hear, verdictAfter } = createCall();
   hear(text);

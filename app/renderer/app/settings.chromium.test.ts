@@ -17,6 +17,7 @@ import { bindSkinPicker } from "./settings-pages/skin-picker.ts";
 import { bindPhoto } from "./settings-pages/profile.ts";
 import { bindKeys } from "./settings-pages/provider.ts";
 import { bindSwitches } from "./settings-pages/switches.ts";
+import { applyVideoEditing } from "./settings-window/build-gates.ts";
 import { startSettingsWindow } from "./settings-window/index.ts";
 import { showSettingsPage } from "./settings-window/pages.ts";
 import { clearNotice, showStatus, STATUS_DWELL_MS, STATUS_STICKY_MS } from "./status.ts";
@@ -32,6 +33,7 @@ const STORED = {
   dictationStyle: "auto",
   dictationCleanupLevel: "none",
   tts: { provider: "managed", rate: 1.5 },
+  video: { enabled: true, outDir: null },
   accountEpoch: 1,
 };
 const choices = ["usual", "deep"].map((id) => ({ id, label: id }));
@@ -403,6 +405,16 @@ test("a message fades from the line, moves to the row if too wide, and stays if 
   clearNotice("another");
   await vi.advanceTimersByTimeAsync(STATUS_STICKY_MS);
   expect(notice()).toBe("Offline.");
+});
+
+test("video editing shows only where this run has it, and its page is left when it does not", () => {
+  const seen = () => [byId("tab-video").hidden, field("persona-role").placeholder];
+  applyVideoEditing({ videoEditing: true });
+  showSettingsPage("video");
+  expect(seen()).toEqual([false, "For example: video editor"]);
+  applyVideoEditing({});
+  expect(seen()).toEqual([true, "For example: product manager"]);
+  expect([byId("page-video").hidden, byId("set-title").textContent]).toEqual([true, "General"]);
 });
 
 test("back in the window, a new grant shows at once, however slow the account's service is", async () => {

@@ -7,12 +7,12 @@
 import type { HostInfo } from "#bridge/types/host.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
-import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { byId } from "./elements.ts";
 import { startFirstRun } from "./first-run/index.ts";
 import { pageState } from "./page-state.ts";
 import { readSettingsAgain } from "./settings-pages/fill.ts";
 import { needsKey } from "./settings-pages/provider.ts";
+import { applyPackaged, applyVideoEditing } from "./settings-window/build-gates.ts";
 import { showStatus } from "./status.ts";
 
 const log = createLog("page");
@@ -37,12 +37,9 @@ export async function startUp(): Promise<void> {
   applyHost(await window.ov.platformInfo());
 }
 
-/** The main process refuses developer settings in a packaged build, whatever the page shows. */
 function applyHost(host: Partial<HostInfo>): void {
-  const packaged = SettingsNav.packagedFrom(host, location.href);
-  document.body.dataset["packaged"] = String(packaged);
-  for (const element of document.querySelectorAll<HTMLElement>("[data-dev-only]"))
-    element.hidden = packaged;
+  applyPackaged(host);
+  applyVideoEditing(host);
   byId("platform-degraded").textContent = host.degraded ?? "";
   byId("platform-degraded").hidden = !host.degraded;
 }

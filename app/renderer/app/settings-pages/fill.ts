@@ -12,6 +12,7 @@ import { clearNotice, showStatus } from "../status.ts";
 import { fillFields } from "./fields.ts";
 import { syncDrawKeys } from "./shortcuts.ts";
 import { fillSwitches } from "./switches.ts";
+import { fillVideoFolder } from "./video.ts";
 
 const log = createLog("settings");
 const READ_NOTICE = "settings-read";
@@ -48,6 +49,7 @@ function fillSettingsControls(): void {
   if (!settings) return;
   fillSwitches(settings);
   fillFields(settings);
+  fillVideoFolder(settings);
   syncDrawKeys(settings);
 }
 

@@ -15,7 +15,13 @@ type KeyOf<Value> = {
 }[keyof StoredSettings];
 
 /** A flag, or the field of a record that holds it. */
-type FlagPath = KeyOf<boolean> | "talk.enabled" | "voice.enabled" | `cua.${keyof CuaSettings}`;
+type FlagPath =
+  | KeyOf<boolean>
+  | "talk.enabled"
+  | "voice.enabled"
+  | `cua.${keyof CuaSettings}`
+  | "video.enabled"
+  | "video.importWithoutAsking";
 
 /** Maps each switch's id to its setting. */
 const SWITCHES = new Map<string, FlagPath>([
@@ -36,6 +42,8 @@ const SWITCHES = new Map<string, FlagPath>([
   ["cua-computer-use", "cua.computerUse"],
   ["cua-pointer", "cua.pointer"],
   ["cua-always-approve", "cua.alwaysApprove"],
+  ["video-enabled", "video.enabled"],
+  ["video-import-without-asking", "video.importWithoutAsking"],
   ["nt-call-offer", "notetakerCallOffer"],
   ["nt-reminder", "notetakerConsentReminder"],
   ["nt-chat-notice", "notetakerChatNotice"],
@@ -52,6 +60,7 @@ const NEEDED = new Map([
   ["cua-computer-use", ["cua-agent"]],
   ["cua-pointer", ["cua-agent", "cua-computer-use"]],
   ["cua-always-approve", ["cua-agent"]],
+  ["video-import-without-asking", ["video-enabled"]],
   ["meeting-cue-vision", ["meeting-cues"]],
   ["meeting-cue-vision-screen", ["meeting-cues", "meeting-cue-vision"]],
 ]);

@@ -24,6 +24,7 @@ export interface Status {
   talkHeldAt: () => number;
   /** The Notetaker is recording a call. */
   inMeeting: () => boolean;
+  /** This run can edit videos. */
   videoEditing: () => boolean;
   /** A macOS development run shows native panels and no page windows. */
   nativeOnlyActive: () => boolean;

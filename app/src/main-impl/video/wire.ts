@@ -168,7 +168,7 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
   });
   skills.parts.contribute({ videoEditingParked: () => false });
   core.busy.contribute({ edit: () => jobs.active().length > 0 });
-  status.contribute({ videoEditing: () => jobs.active().length > 0 });
+  status.contribute({ videoEditing: () => true });
   core.onAccountMove("enter", () => editing.accountChanged());
   core.onStartup("home", async () => {
     attempt(() => sweepListenTemp(tmpdir()));

@@ -36,7 +36,7 @@ const CHOSEN_FIELDS = new Map<string, SettingKey>([
 ]);
 
 /** The store merges these records, so only the fields that were sent can be compared. */
-const MERGED_KEYS = new Set(["account", "cua", "models", "talk", "tts", "voice"]);
+const MERGED_KEYS = new Set(["account", "cua", "models", "talk", "tts", "video", "voice"]);
 
 export function patchKeysFor(ids: Iterable<string>): SettingKey[] {
   return [

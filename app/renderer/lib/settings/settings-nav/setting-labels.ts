@@ -34,6 +34,7 @@ export const SETTING_LABELS: ReadonlyMap<string, string> = new Map<keyof StoredS
   ["smart", "Smart model"],
   ["plainCode", "Plain code"],
   ["cua", "Letting Moxel act"],
+  ["video", "Video editing"],
   ["greetOnOpen", "Say hello when Ottervale opens"],
   ["tts", "Moxel’s voice"],
   ["moxelLanguage", "Answer in"],

@@ -1,0 +1,35 @@
+/**
+ * NAME     video: the folder row of the Video editing page
+ * PURPOSE  Edits go beside the recording, or into the folder that is chosen here.
+ * SCOPE    bindVideoFolder, fillVideoFolder. The page's switches are in switches.ts.
+ */
+import type { PublicSettings } from "#bridge/types/settings.ts";
+import { isRecord } from "#page/lib/common/records.ts";
+import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
+import { PlatformFace } from "#page/lib/words/platform-face.ts";
+import { byId } from "../elements.ts";
+import { pageState } from "../page-state.ts";
+import { commitControl, sendPatch } from "../saving/index.ts";
+
+export function bindVideoFolder(): void {
+  byId("video-folder-default").addEventListener("click", () => void save(null));
+  byId("video-folder-choose").addEventListener("click", () => void choose());
+}
+
+async function choose(): Promise<void> {
+  const answer: unknown = await window.jobs.pickFolder();
+  if (isRecord(answer) && typeof answer["dir"] === "string") await save(answer["dir"]);
+}
+
+export function fillVideoFolder({ video: { outDir } }: PublicSettings): void {
+  const { text, tooltip } = SettingsNav.folderLabel(outDir);
+  const shown = outDir ? text : PlatformFace.say("settings.video-folder-default");
+  byId("video-folder").textContent = shown;
+  byId("video-folder").dataset["tip"] = tooltip;
+  byId("video-folder-default").hidden = !outDir;
+}
+
+async function save(outDir: string | null): Promise<void> {
+  await commitControl("video-folder", () => sendPatch({ video: { outDir } }));
+  if (pageState.settings) fillVideoFolder(pageState.settings);
+}

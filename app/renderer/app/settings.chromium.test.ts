@@ -408,7 +408,7 @@ test("a message fades from the line, moves to the row if too wide, and stays if 
 });
 
 test("video editing shows only where this run has it, and its page is left when it does not", () => {
-  const seen = () => [byId("tab-video").hidden, field("persona-role").placeholder];
+  const seen = () => [byId("tab-video").hidden, byId("persona-role").getAttribute("placeholder")];
   applyVideoEditing({ videoEditing: true });
   showSettingsPage("video");
   expect(seen()).toEqual([false, "For example: video editor"]);

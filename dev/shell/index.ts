@@ -71,8 +71,9 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
     platform,
     options.permissions,
   );
+  const streamed = new Set<string>();
   const sessions = new Sessions(
-    { browser, folders, log, mayCapture, systemSound: options.systemSound },
+    { browser, folders, log, mayCapture, streamed, systemSound: options.systemSound },
     (session) => {
       app.emit("session-created", session);
     },
@@ -125,6 +126,16 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
     ipcMain: host.channels,
     screen: createDisplays(desktop),
     session: sessions,
+    protocol: {
+      registerSchemesAsPrivileged(schemes) {
+        if (app.isReady())
+          throw new Error(
+            "protocol.registerSchemesAsPrivileged should be called before app is ready",
+          );
+        for (const { scheme, privileges } of schemes) if (privileges?.stream) streamed.add(scheme);
+      },
+    },
+    nativeTheme: { shouldUseDarkColors: false },
     safeStorage: createSecureStore(join(options.data, "secure-store.key")),
     nativeImage: images,
     clipboard: createClipboard(desktop),

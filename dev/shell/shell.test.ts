@@ -17,8 +17,11 @@ beforeAll(async () => {
     browser: { microphone: ensureWavFile(join(folder, "said.wav")) },
     systemSound: ensureWavFile(join(folder, "played.wav")),
     log: () => undefined,
+    deferReady: true,
   });
-  await dev.shell.app.whenReady();
+  const privileges = { standard: true, stream: true };
+  dev.shell.protocol.registerSchemesAsPrivileged([{ scheme: "ot-media", privileges }]);
+  dev.becomeReady();
   dev.shell.app.on("window-all-closed", () => undefined); // otherwise the app quits between tests
   person = createPerson(dev);
 });
@@ -127,6 +130,31 @@ test("a message port transferred to a page works, and closes with the page", asy
   expect(await answer).toBe(42);
   window.destroy();
   await closed;
+});
+
+test("a media element plays a declared scheme of its session, in pieces", async () => {
+  const sound = readFileSync(ensureWavFile(join(folder, "long.wav")));
+  const ranges: (string | null)[] = [];
+  dev.shell.session.fromPartition("media").protocol.handle("ot-media", ({ headers }) => {
+    ranges.push(headers.get("range"));
+    const [, first = "0", last = ""] = /bytes=(\d+)-(\d*)/.exec(headers.get("range") ?? "") ?? [];
+    const end = Math.min(Number(last || sound.length), sound.length - 1);
+    return new Response(sound.subarray(Number(first), end + 1), {
+      status: 206,
+      headers: {
+        "Content-Type": "audio/wav",
+        "Content-Range": `bytes ${first}-${end}/${sound.length}`,
+      },
+    });
+  });
+  const window = await open("<p>page</p>", { webPreferences: { partition: "media" } });
+  const play = `new Promise((done) => {
+    const sound = new Audio("ot-media://m/1");
+    sound.oncanplaythrough = () => done(sound.duration);
+    sound.onerror = () => done(sound.error.message);
+  })`;
+  expect(await run(window, play)).toEqual(expect.any(Number));
+  expect(ranges[0]).toMatch(/^bytes=0-\d+$/);
 });
 
 test("pages run only scripts from disk, and the request filter sees file: URLs", async () => {

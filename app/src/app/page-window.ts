@@ -23,7 +23,7 @@ export const BARE_WINDOW = {
   fullscreenable: false,
 } as const;
 
-export function pagePreferences(bridge: "main" | "panel") {
+export function pagePreferences(bridge: "main" | "panel" | "studio") {
   return {
     preload: inApp("bridge", bridge, "index.js"),
     sandbox: true,

@@ -36,6 +36,8 @@ export interface ShellImages {
     buffer: Buffer,
     options: { width: number; height: number; scaleFactor?: number },
   ): ShellImage;
+  /** The system decodes the picture. Rejects for a file that it can't show. */
+  createThumbnailFromPath(path: string, size: Electron.Size): Promise<ShellImage>;
 }
 export interface CaptureSource {
   readonly id: string;
@@ -457,7 +459,10 @@ export interface Panels {
   showOpenDialog(
     options: Electron.OpenDialogOptions,
   ): Promise<{ canceled: boolean; filePaths: string[] }>;
+  showSaveDialog(window: AnyWindow, options: Electron.SaveDialogOptions): Promise<SaveAnswer>;
+  showSaveDialog(options: Electron.SaveDialogOptions): Promise<SaveAnswer>;
 }
+type SaveAnswer = Pick<Electron.SaveDialogReturnValue, "canceled" | "filePath">;
 
 export type ClipboardEntry = Pick<Electron.ClipboardItem, "types"> & {
   getType(type: string): Promise<unknown>;
@@ -479,6 +484,9 @@ export interface Shell {
   ipcMain: MainChannels;
   screen: Displays;
   session: ShellSessions;
+  /** Call before the app is ready, and once. */
+  protocol: Pick<Electron.Protocol, "registerSchemesAsPrivileged">;
+  nativeTheme: Pick<Electron.NativeTheme, "shouldUseDarkColors">;
   safeStorage: SecureStore;
   powerMonitor: Power;
   /** The system's own updater; it works on macOS alone. */

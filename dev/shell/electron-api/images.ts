@@ -89,6 +89,13 @@ export class DevImage implements ShellImage {
 }
 
 export const images: ShellImages = {
+  async createThumbnailFromPath(path, { width, height }) {
+    const image = images.createFromPath(path);
+    if (image.isEmpty()) throw new Error("Unable to retrieve thumbnail preview image");
+    const size = image.getSize();
+    const by = Math.min(1, width / size.width, height / size.height);
+    return image.resize({ width: size.width * by, height: size.height * by });
+  },
   createEmpty: () => new DevImage(),
   createFromPath(path) {
     try {

@@ -8,7 +8,13 @@ import { readFile } from "node:fs/promises";
 import type { Protocol } from "devtools-protocol";
 import type { PageContents, ShellSession, ShellSessions } from "#main/shell/contract.ts";
 import type { Browser, CdpSession } from "../browser.ts";
-import { serveFile, PAGE_ORIGIN, toFileUrl, type FileResponse } from "../page-files.ts";
+import {
+  type FileResponse,
+  LONGEST_RANGE,
+  PAGE_ORIGIN,
+  serveFile,
+  toFileUrl,
+} from "../page-files.ts";
 import type { Page } from "./page.ts";
 
 type Go = (verdict: { cancel?: boolean }) => void;
@@ -46,6 +52,8 @@ export interface SessionParts {
   /** Whether the operating system permits it, whatever the app's own handlers decide. */
   mayCapture(kind: "microphone" | "screen"): boolean;
   systemSound: string | undefined;
+  /** The custom schemes that media elements may play. */
+  streamed: ReadonlySet<string>;
 }
 
 export class Session extends EventEmitter implements ShellSession {
@@ -156,8 +164,13 @@ export class Session extends EventEmitter implements ShellSession {
     if (!(await this.#passes(shown, kind ?? "other"))) return "BlockedByClient";
     if (url.startsWith(`${PAGE_ORIGIN}/`))
       return serveFile(url, headers["Range"] ?? headers["range"], this.#shared.folders);
-    const scheme = this.#schemes.get(new URL(url).protocol.slice(0, -1));
-    if (scheme) return read(await scheme(new Request(url, { method, headers })));
+    const name = new URL(url).protocol.slice(0, -1);
+    const scheme = this.#schemes.get(name);
+    const isMedia = resourceType === "Media";
+    if (scheme && (!isMedia || this.#shared.streamed.has(name)))
+      return read(
+        await scheme(new Request(url, { method, headers: isMedia ? inPieces(headers) : headers })),
+      );
     this.#shared.log(`session: refused ${url.slice(0, 200)}, pages have no network here`);
     return isDocument && main ? "Aborted" : "InternetDisconnected";
   }
@@ -189,6 +202,14 @@ export class Session extends EventEmitter implements ShellSession {
           });
     await sent.catch(() => undefined); // the page no longer waits for it
   }
+}
+
+/** A response is handed over whole, so an open-ended range of a long recording is read piece by piece. */
+function inPieces(headers: Record<string, string>): Record<string, string> {
+  const range = headers["Range"] ?? headers["range"];
+  const [, first] = /^bytes=(\d+)-$/.exec(range ?? "") ?? [];
+  if (first === undefined) return headers;
+  return { ...headers, Range: `bytes=${first}-${Number(first) + LONGEST_RANGE - 1}` };
 }
 
 async function read(response: Response): Promise<FileResponse> {

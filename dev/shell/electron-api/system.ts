@@ -293,6 +293,22 @@ function createPanels(open: OpenDialog[]): Panels {
         }),
       );
     },
+    showSaveDialog(...args: unknown[]) {
+      const { title, message, buttonLabel, defaultPath } = last<Electron.SaveDialogOptions>(args);
+      return ask(
+        {
+          kind: "files",
+          title: title ?? "",
+          message: message ?? "",
+          detail: defaultPath ?? "",
+          buttons: [buttonLabel ?? "Save"],
+        },
+        (choice) => {
+          const [filePath = ""] = Array.isArray(choice) ? choice : [];
+          return { canceled: !filePath, filePath };
+        },
+      );
+    },
   };
 }
 

@@ -1,0 +1,163 @@
+import { linkSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { basename } from "node:path";
+import { beforeEach, expect, test, vi } from "vitest";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import type { MadeMovie, RenderFailed, RenderRunner } from "#main/editing/render/runner/index.ts";
+import { srtPathFor } from "#main/editing/render/srt.ts";
+import { deferred } from "#main/shared/async.ts";
+import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
+import { createStudioExport, type ExportRequest } from "./index.ts";
+
+const folder = testFolder();
+type Result = MadeMovie | RenderFailed;
+
+const failure = (code: string, words: string | null = null): RenderFailed => ({
+  ok: false,
+  code,
+  words,
+});
+
+/** Writes what the exporter would. */
+function make(spec: RenderSpecWire): Result {
+  const { file, captions } = spec.output;
+  writeFileSync(file, "new movie");
+  const srt = captions === "sidecar" ? srtPathFor(file) : null;
+  if (srt) writeFileSync(srt, "new captions");
+  return { ...shape, ok: true, file, srt };
+}
+const shape = { bytes: 9, frames: 50, duration_s: 2, width: 1, height: 1, rate: null, codec: null };
+
+function exporterFor(chosen: string | null, render: (spec: RenderSpecWire) => unknown = make) {
+  const runner = {
+    render: vi.fn(async (spec) => (await render(spec)) as Result),
+    cancel: vi.fn(() => true),
+  } satisfies Pick<RenderRunner, "render" | "cancel">;
+  const [reveal, onEnd, onSheet] = [vi.fn(), vi.fn(), vi.fn()];
+  const saveDialog = vi.fn(async () => chosen);
+  const platform = { id: "mac" } as const;
+  const studio = createStudioExport({ runner, platform, saveDialog, reveal, onEnd, onSheet });
+  return { studio, runner, reveal, onEnd, onSheet, saveDialog };
+}
+
+const request = (more: Partial<ExportRequest> = {}): ExportRequest => ({
+  spec: {
+    output: { file: "/elsewhere/Edit.mp4" },
+    media: [{ id: "v", kind: "video", file: folder("talk.mov") }],
+  } as RenderSpecWire,
+  allowed: () => true,
+  name: "Trip",
+  dir: folder(),
+  codec: "h264",
+  captions: "none",
+  missing: null,
+  after: null,
+  ...more,
+});
+
+beforeEach(() => writeFileSync(folder("talk.mov"), "the recording"));
+const files = () =>
+  Object.fromEntries(
+    readdirSync(folder()).map((name) => [name, readFileSync(folder(name), "utf8")]),
+  );
+
+test("a finished movie has its name, its container and its captions beside it", async () => {
+  const { studio, runner, reveal, onEnd, onSheet, saveDialog } = exporterFor(folder("My film.mov"));
+  const after = vi.fn();
+  await studio.start(request({ captions: "sidecar", after }));
+  expect(saveDialog).toHaveBeenCalledWith({ defaultPath: folder("Trip.mp4") });
+  expect(runner.render.mock.lastCall?.[0].output).toMatchObject({
+    container: "mov",
+    codec: "h264",
+  });
+  expect(studio.state()).toEqual({ state: "done", name: "My film.mov", duration_s: 2, bytes: 9 });
+  expect(files()).toEqual({
+    "My film.mov": "new movie",
+    "My film.srt": "new captions",
+    "talk.mov": "the recording",
+  });
+  expect([after, onEnd, onSheet].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 1]);
+  expect(studio.reveal()).toEqual({ ok: true });
+  expect(reveal).toHaveBeenCalledWith(folder("My film.mov"));
+  expect([studio.dismiss().ok, studio.reveal().ok, studio.state().state]).toEqual([
+    true,
+    false,
+    "idle",
+  ]);
+});
+
+test.each([
+  { name: "replaces an old movie with its captions", there: ["Trip.mp4", "Trip.srt"], at: "Trip" },
+  { name: "spares captions without a movie", there: ["Trip.srt"], at: "Trip 2" },
+  { name: "spares a file that the panel didn't ask about", there: ["Trip.mp4"], chosen: "Trip" },
+  { name: "skips a taken number", there: ["Trip.srt", "Trip 2.mp4"], at: "Trip 3" },
+])("$name", async ({ there, at = "Trip 2", chosen = "Trip.mp4" }) => {
+  for (const name of there) writeFileSync(folder(name), "old");
+  const { studio } = exporterFor(folder(chosen));
+  await studio.start(request({ captions: "sidecar" }));
+  expect(studio.state()).toMatchObject({ state: "done", name: `${at}.mp4` });
+  const old = Object.fromEntries(there.map((name) => [name, "old"]));
+  const made = { [`${at}.mp4`]: "new movie", [`${at}.srt`]: "new captions" };
+  expect(files()).toEqual({ "talk.mov": "the recording", ...old, ...made });
+});
+
+test("never writes over a file that the edit reads", async () => {
+  linkSync(folder("talk.mov"), folder("Trip.mp4"));
+  const { studio } = exporterFor(folder("Trip.mp4"));
+  await studio.start(request());
+  expect(studio.state()).toMatchObject({ state: "done", name: "Trip 2.mp4" });
+  expect(files()).toMatchObject({ "Trip.mp4": "the recording", "talk.mov": "the recording" });
+});
+
+test.each([
+  {
+    name: "fails",
+    end: failure("disk_full", "No space"),
+    state: { state: "failed", words: "No space" },
+  },
+  { name: "is stopped", end: failure("cancelled"), state: { state: "stopped" } },
+])("an export that $name leaves the old movie and nothing else", async ({ end, state }) => {
+  for (const name of ["Trip.mp4", "Trip.srt"]) writeFileSync(folder(name), "old");
+  const before = files();
+  const { studio, onEnd } = exporterFor(folder("Trip.mp4"), (spec) => {
+    make(spec);
+    return end;
+  });
+  await studio.start(request({ captions: "sidecar" }));
+  expect(studio.state()).toEqual(state);
+  expect(files()).toEqual(before);
+  expect(onEnd).toHaveBeenCalledOnce();
+});
+
+test("a stop counts until the movie is in place", async () => {
+  const exporting = deferred<void>();
+  const { studio, runner } = exporterFor(folder("Trip.mp4"), async (spec) => {
+    await exporting.promise;
+    return make(spec);
+  });
+  expect(studio.cancel()).toEqual({ ok: false, why: "idle" });
+  const ended = studio.start(request());
+  expect(studio.cancel()).toEqual({ ok: false, why: "panel" });
+  expect(await studio.start(request())).toEqual({ ok: false, why: "busy" });
+  await vi.waitFor(() => expect(studio.state()).toMatchObject({ state: "running", frac: 0 }));
+  expect(studio.dismiss()).toEqual({ ok: false, why: "busy" });
+  expect(studio.cancel()).toEqual({ ok: true });
+  exporting.resolve();
+  await ended;
+  expect([runner.cancel.mock.calls.length, studio.state()]).toEqual([1, { state: "stopped" }]);
+  expect(Object.keys(files())).toEqual(["talk.mov"]);
+});
+
+test("makes no movie from a file that the edit didn't use, and none after a cancelled panel", async () => {
+  const { studio, runner, saveDialog } = exporterFor(null);
+  const allowed = (file: string) => basename(file) !== "talk.mov";
+  await studio.start(request({ allowed }));
+  expect(studio.state()).toMatchObject({
+    state: "failed",
+    words: expect.stringContaining("part of"),
+  });
+  await studio.start(request({ missing: "logo" }));
+  expect(studio.state()).toMatchObject({ words: expect.stringContaining("logo") });
+  expect(saveDialog).not.toHaveBeenCalled();
+  await studio.start(request());
+  expect([studio.state(), runner.render.mock.calls.length]).toEqual([{ state: "idle" }, 0]);
+});

@@ -1,0 +1,167 @@
+/**
+ * NAME     export: makes the user's own movie of an edit, saved where they choose
+ * PURPOSE  The page sees the progress and the movie's name, never a path.
+ * SCOPE    createStudioExport. One export at a time.
+ */
+import { basename, join } from "node:path";
+import type { RenderRunner } from "#main/editing/render/runner/index.ts";
+import { wordsFor } from "#main/editing/render/runner/words.ts";
+import { srtPathFor } from "#main/editing/render/srt.ts";
+import type { Platform } from "#main/platform/types.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
+import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
+import { type Place, placeFor, placeMovie, removeAll } from "./place-movie.ts";
+
+const log = createLog("studio");
+
+export const CODECS = ["h264", "hevc"] as const;
+export const CAPTIONS = ["burned", "sidecar", "none"] as const;
+
+export type Codec = (typeof CODECS)[number];
+export type CaptionsKind = (typeof CAPTIONS)[number];
+/** Which file of the edit can't be read. */
+export type Missing = "logo" | "loop" | "other";
+
+const GONE_WORDS: Readonly<Record<Missing, string>> = {
+  logo: "I can’t find this edit’s logo in your brand kit any more",
+  loop: "I can’t find one of this edit’s music loops any more",
+  other: "I couldn’t make this movie: part of the edit can’t be exported yet",
+};
+
+export type ExportState =
+  | { state: "idle" | "choosing" | "stopped" }
+  | { state: "running"; frac: number; eta_s: number | null }
+  | { state: "done"; name: string; duration_s: number; bytes: number; srtMissed?: true }
+  /** Without words, the page says only that the export stopped. */
+  | { state: "failed"; words: string | null };
+
+export interface ExportRequest {
+  /** With the real path of each file that was checked. */
+  spec: RenderSpecWire;
+  allowed: (file: string) => boolean;
+  /** Suggested in the save panel. */
+  name: string;
+  dir: string;
+  codec: Codec;
+  captions: CaptionsKind;
+  missing: Missing | null;
+  /** Runs once the movie is whole. */
+  after: (() => unknown) | null;
+}
+
+type Answer<Why extends string> = { ok: true } | { ok: false; why: Why };
+
+export interface StudioExport {
+  /** Resolves when the export has ended. */
+  start(request: ExportRequest): Promise<Answer<"busy">>;
+  state(): ExportState;
+  cancel(): Answer<"panel" | "idle">;
+  /** Shows the movie in the system's file browser. */
+  reveal(): Answer<"no-movie">;
+  /** Puts a finished export away. */
+  dismiss(): Answer<"busy">;
+}
+
+export function createStudioExport(deps: {
+  runner: Pick<RenderRunner, "render" | "cancel">;
+  platform: Pick<Platform, "id">;
+  /** Resolves to null when the panel was cancelled. */
+  saveDialog: (options: { defaultPath: string }) => Promise<string | null>;
+  reveal: (file: string) => void;
+  /** An export that was started has ended, however it went. */
+  onEnd: () => void;
+  /** The state has left `idle`, or come back to it. */
+  onSheet: () => void;
+}): StudioExport {
+  const { runner, platform, saveDialog, onEnd, onSheet } = deps;
+  let current: ExportState = { state: "idle" };
+  let movie: string | null = null;
+  let isStopped = false;
+
+  const isBusy = () => current.state === "choosing" || current.state === "running";
+  function enter(next: ExportState): void {
+    const isMove = (current.state === "idle") !== (next.state === "idle");
+    current = next;
+    if (isMove) attempt(onSheet);
+  }
+
+  async function make(request: ExportRequest, place: Place): Promise<ExportState> {
+    const { spec, codec, captions } = request;
+    const output = { ...spec.output, file: place.work, container: place.container };
+    const made = await runner.render(
+      { ...spec, output: { ...output, codec, captions } },
+      {
+        onProgress({ frac, eta_s }) {
+          if (current.state === "running") current = { state: "running", frac, eta_s };
+        },
+      },
+    );
+    if (!made.ok && made.code !== "cancelled") return { state: "failed", words: made.words };
+    if (!made.ok || isStopped) return { state: "stopped" };
+    const { duration_s, bytes } = made;
+    const placed = await placeMovie(place, made.srt).catch((error: unknown) => {
+      log.warn("the movie could not be put in place:", error);
+      return null;
+    });
+    if (!placed) {
+      const words = wordsFor({ code: "out_unwritable" }, { output }, platform.id);
+      return { state: "failed", words };
+    }
+    movie = placed.file;
+    const isMissed = captions === "sidecar" && !placed.hasCaptions;
+    const name = basename(placed.file);
+    return { state: "done", name, duration_s, bytes, ...(isMissed && { srtMissed: true }) };
+  }
+
+  return {
+    async start(request) {
+      if (isBusy()) return { ok: false, why: "busy" };
+      movie = null;
+      isStopped = false;
+      const { spec, allowed, dir, name, captions, missing, after } = request;
+      const reads = spec.media.map(({ file }) => file);
+      if (missing || !reads.every((file) => allowed(file))) {
+        enter({ state: "failed", words: GONE_WORDS[missing ?? "other"] });
+        return { ok: true };
+      }
+      enter({ state: "choosing" });
+      const defaultPath = join(dir, `${name}.mp4`);
+      const chosen = await saveDialog({ defaultPath }).catch((error: unknown) => {
+        log.warn("the save panel failed:", error);
+        return null;
+      });
+      if (!chosen) {
+        enter({ state: "idle" });
+        return { ok: true };
+      }
+      enter({ state: "running", frac: 0, eta_s: null });
+      const place = placeFor(chosen, { reads, withCaptions: captions === "sidecar" });
+      const end = await make(request, place);
+      await removeAll([place.work, srtPathFor(place.work)]);
+      enter(end);
+      attempt(onEnd);
+      if (end.state === "done") attempt(() => after?.());
+      return { ok: true };
+    },
+    state: () => ({ ...current }),
+    cancel() {
+      if (current.state === "choosing") return { ok: false, why: "panel" };
+      if (current.state !== "running") return { ok: false, why: "idle" };
+      isStopped = true;
+      attempt(() => runner.cancel());
+      return { ok: true };
+    },
+    reveal() {
+      const file = current.state === "done" ? movie : null;
+      const isShown = file !== null && attempt(() => (deps.reveal(file), true)) === true;
+      return isShown ? { ok: true } : { ok: false, why: "no-movie" };
+    },
+    dismiss() {
+      if (isBusy()) return { ok: false, why: "busy" };
+      movie = null;
+      enter({ state: "idle" });
+      return { ok: true };
+    },
+  };
+}

@@ -1,0 +1,21 @@
+import { expect, test } from "vitest";
+import { boundsFor, windowOptions } from "./window.ts";
+
+test.each([
+  { area: [0, 25, 1440, 875], frame: [140, 75, 1160, 776] },
+  { area: [0, 25, 1280, 775], frame: [60, 49, 1160, 727] },
+  { area: [0, 0, 1000, 700], frame: [20, 24, 960, 652] },
+  { area: [0, 0, 800, 600], frame: [0, 0, 800, 600] },
+  { area: [-1920, 0, 1920, 1050], frame: [-1540, 137, 1160, 776] },
+  { area: [0, 0, 0, Number.NaN], frame: [24, 24, 1160, 776] },
+])("opens at $frame in a work area of $area", ({ area, frame }) => {
+  const [x = 0, y = 0, width = 0, height = 0] = area;
+  expect(Object.values(boundsFor({ x, y, width, height }))).toEqual(frame);
+});
+
+test("never uses a browsing session that is kept on disk", () => {
+  const preferences = (partition: string) =>
+    windowOptions({ bounds: boundsFor(undefined), dark: false, partition }).webPreferences;
+  expect(preferences("persist:studio")).not.toHaveProperty("partition");
+  expect(preferences("studio")).toHaveProperty("partition", "studio");
+});

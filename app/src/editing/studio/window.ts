@@ -1,0 +1,150 @@
+/**
+ * NAME     window: the window in which one edit is changed by hand
+ * PURPOSE  It opens in the middle of the display that the pointer is on, where the user has just clicked.
+ * SCOPE    createStudioWindow; boundsFor and windowOptions, which are pure
+ */
+import { keepOnItsPage, pagePreferences } from "#main/app/page-window.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
+import { isNumber } from "#main/shared/values.ts";
+import type { Bounds, Displays, ShellWindow, ShellWindows } from "#main/shell/contract.ts";
+
+const log = createLog("studio");
+
+const SIZE = { width: 1160, height: 776 };
+const MIN = { width: 960, height: 640 };
+/** Kept free on each side when the full size doesn't fit. */
+const MARGIN = 24;
+const FALLBACK_AREA = {
+  x: 0,
+  y: 0,
+  width: SIZE.width + 2 * MARGIN,
+  height: SIZE.height + 2 * MARGIN,
+};
+/** Shown until the page paints. */
+const GROUND = { dark: "#1C1C1E", light: "#F5F5F7" };
+
+export interface StudioWindow {
+  /** Brings an open window to the front. */
+  open(): ShellWindow;
+  /** Lets the page read another edit afresh. Returns false without a window. */
+  reload(): boolean;
+  close(): void;
+  /** Tells the page to read its state again. */
+  changed(): boolean;
+  isOpen(): boolean;
+  window(): ShellWindow | null;
+}
+
+export interface StudioWindowDeps {
+  BrowserWindow: ShellWindows;
+  screen: Pick<Displays, "getCursorScreenPoint" | "getDisplayNearestPoint">;
+  /** The page's file. */
+  page: string;
+  /** The name of its browsing session, which is kept in memory only. */
+  partition: string;
+  dark: () => boolean;
+  onClosed: () => void;
+}
+
+export function boundsFor(workArea: Bounds | undefined): Bounds {
+  const isUsable = isPositive(workArea?.width) && isPositive(workArea?.height);
+  const area = workArea && isUsable ? workArea : FALLBACK_AREA;
+  const width = fit(SIZE.width, MIN.width, area.width);
+  const height = fit(SIZE.height, MIN.height, area.height);
+  return {
+    x: Math.round(area.x + (area.width - width) / 2),
+    y: Math.round(area.y + (area.height - height) / 2),
+    width,
+    height,
+  };
+}
+
+const isPositive = (size: unknown): boolean => isNumber(size) && size > 0;
+
+const fit = (want: number, min: number, room: number): number =>
+  Math.round(Math.min(room, Math.max(min, Math.min(want, room - 2 * MARGIN))));
+
+export function windowOptions({
+  bounds,
+  dark,
+  partition,
+}: {
+  bounds: Bounds;
+  dark: boolean;
+  partition: string;
+}) {
+  const isInMemory = partition !== "" && !partition.startsWith("persist:");
+  return {
+    ...bounds,
+    minWidth: MIN.width,
+    minHeight: MIN.height,
+    title: "Edit Studio",
+    show: false,
+    fullscreenable: false,
+    titleBarStyle: "hiddenInset" as const,
+    backgroundColor: dark ? GROUND.dark : GROUND.light,
+    webPreferences: {
+      ...pagePreferences("studio"),
+      spellcheck: false,
+      ...(isInMemory && { partition }),
+    },
+  };
+}
+
+export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
+  const { BrowserWindow, screen, page, partition, dark, onClosed } = deps;
+  let current: ShellWindow | null = null;
+  const live = () => (current && !current.isDestroyed() ? current : null);
+  const bringForward = (win: ShellWindow) => {
+    attempt(() => win.show());
+    attempt(() => win.focus());
+  };
+
+  return {
+    open() {
+      const shown = live();
+      if (shown) {
+        bringForward(shown);
+        return shown;
+      }
+      const display = attempt(() => screen.getDisplayNearestPoint(screen.getCursorScreenPoint()));
+      const bounds = boundsFor(display?.workArea);
+      const options = windowOptions({ bounds, dark: attempt(dark) === true, partition });
+      const win = new BrowserWindow(options);
+      current = win;
+      keepOnItsPage(win);
+      win.once("ready-to-show", () => {
+        if (live() !== win) return;
+        // It opens on the Space in front, also a full-screen one, and stays there.
+        attempt(() => win.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true }));
+        bringForward(win);
+        attempt(() => win.setVisibleOnAllWorkspaces(false));
+      });
+      win.on("closed", () => {
+        if (current === win) current = null;
+        attempt(onClosed);
+      });
+      win.loadFile(page).catch((error: unknown) => {
+        if (live() === win) log.error("the page did not load:", error);
+      });
+      return win;
+    },
+    reload() {
+      const win = live();
+      if (!win) return false;
+      const isReloading = attempt(() => (win.webContents.reload(), true)) === true;
+      if (isReloading) bringForward(win);
+      return isReloading;
+    },
+    close() {
+      attempt(() => live()?.close());
+    },
+    changed() {
+      const win = live();
+      return attempt(() => (win?.webContents.send("studio:state-changed"), win !== null)) === true;
+    },
+    isOpen: () => live() !== null,
+    window: live,
+  };
+}

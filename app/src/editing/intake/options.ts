@@ -12,14 +12,14 @@ import {
   unsupportedAsks,
   type VideoOptions,
 } from "#main/jobs/video-options/index.ts";
+import { FACE_ANCHOR_PROVEN } from "#main/editing/studio/motion-state.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
 
 export const OPTIONS_MS = 60_000;
 const STUDIO = { studio: true };
-/** Final Cut Pro proves where it moves the picture before the engine writes such a position. */
-const FACE_ANCHOR_PROVEN = false;
+
 const COLOUR_RECIPES: readonly string[] = ["fcp.match-color", "fcp.enhance-light-and-color"];
 
 export interface LaneOptions {

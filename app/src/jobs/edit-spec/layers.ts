@@ -3,7 +3,7 @@
  * PURPOSE  A preset or a brand kit never changes what the user set.
  * NOTES    A mark in `fixed` protects a field only when the caller lays `keepFixed` on top.
  */
-import { isRecord } from "#main/shared/values.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { valueAt } from "#page/lib/common/records.ts";
 import { checkField } from "./field-checks.ts";
 import { defaultSpec, FIELDS, PATHS, putAt } from "./fields.ts";
@@ -43,8 +43,16 @@ export function setField(spec: EditSpec, path: string, value: unknown): EditSpec
 
 /** Returns a layer with the fixed fields only. */
 export function keepFixed(spec: EditSpec): SpecLayer {
-  const layer: Record<string, unknown> = { fixed: { ...spec.fixed } };
-  for (const path of Object.keys(spec.fixed)) {
+  const paths = Object.keys(spec.fixed);
+  return { ...layerOf(paths.map((path) => [path, valueAt(spec, path)])), fixed: { ...spec.fixed } };
+}
+
+/** Returns a layer with these fields, each given by its path. */
+export function layerOf(
+  fields: readonly (readonly [path: string, value: unknown])[],
+): UnknownRecord {
+  const layer: UnknownRecord = {};
+  for (const [path, value] of fields) {
     const keys = path.split(".");
     const last = keys.pop() ?? "";
     let family = layer;
@@ -53,7 +61,7 @@ export function keepFixed(spec: EditSpec): SpecLayer {
       family[key] = inner;
       family = inner;
     }
-    family[last] = structuredClone(valueAt(spec, path));
+    family[last] = structuredClone(value);
   }
   return layer;
 }

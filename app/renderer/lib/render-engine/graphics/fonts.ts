@@ -29,7 +29,15 @@ export interface Measure {
   metrics(family: string, face: string, size: number): { ascent: number; descent: number };
 }
 
-type TextContext = Pick<OffscreenCanvasRenderingContext2D, "font" | "measureText">;
+/** A canvas's context. Spelled out, because the main process reads this file's types too. */
+interface TextContext {
+  font: string;
+  measureText(text: string): {
+    width: number;
+    fontBoundingBoxAscent: number;
+    fontBoundingBoxDescent: number;
+  };
+}
 
 export function canvasMeasure(context: TextContext): Measure {
   const known = new Map<string, { ascent: number; descent: number }>();

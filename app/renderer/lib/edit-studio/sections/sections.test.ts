@@ -117,26 +117,25 @@ test("whatever is pressed, each page still answers as the window needs it", () =
       else if (row.kind === "switch")
         spec = setField(spec, row.path, row.values ? row.values.on : !row.value);
       else if (row.kind === "stepper") spec = setField(spec, row.path, pick([row.min, row.max]));
-      for (const each of list()) expectDrawable(each, spec, ctx);
+      expect(list().flatMap((each) => faultsOf(each, spec, ctx))).toEqual([]);
       expect(captions.overridesOf(spec.captions)).toEqual(captionOverridesOf(spec.captions));
     }
   }
 });
 
-function expectDrawable(page: Section, spec: EditSpec, ctx: StudioContext): void {
-  const [summary, phrase, rows] = [
-    page.summary(spec, ctx),
-    page.phrase(spec, ctx),
-    page.rows(spec, ctx),
+function faultsOf(page: Section, spec: EditSpec, ctx: StudioContext): string[] {
+  const rows = page.rows(spec, ctx);
+  const isUnclear = rows.some(({ options, value, path }) => {
+    const chosen = options?.filter((it) => JSON.stringify(it.value) === JSON.stringify(value));
+    return chosen && chosen.length !== 1 && !path.startsWith("kit.");
+  });
+  const faults = [
+    !/^[^a-z\s].{1,39}$/u.test(page.summary(spec, ctx)) && "summary",
+    !/^$|[^.\s]$/.test(page.phrase(spec, ctx)) && "phrase",
+    new Set(rows.map(({ id }) => id)).size !== rows.length && "two rows with one id",
+    isUnclear && "a row without one chosen option",
   ];
-  expect(summary, page.id).toMatch(/^[^a-z\s].{1,39}$/u);
-  expect(phrase, page.id).toMatch(/^$|[^.\s]$/);
-  expect(new Set(rows.map(({ id }) => id)).size, page.id).toBe(rows.length);
-  for (const { id, value, options, path } of rows) {
-    if (!options || path.startsWith("kit.")) continue;
-    const chosen = options.filter((it) => JSON.stringify(it.value) === JSON.stringify(value));
-    expect(chosen, `${page.id}.${id}`).toHaveLength(1);
-  }
+  return faults.flatMap((fault) => (fault ? [`${page.id}: ${fault}`] : []));
 }
 
 function seeded(seed: number): () => number {

@@ -140,6 +140,7 @@ export function createCalls(
       }
     },
     open: (address: string) => desktop.open(address),
+    openFile: (pid: number, path: string) => desktop.openFile(pid, path),
 
     clipboardText: () =>
       new TextDecoder().decode(desktop.readClipboard().get("text/plain") ?? new Uint8Array()),

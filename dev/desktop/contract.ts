@@ -50,6 +50,8 @@ export type DesktopEvent =
   | { is: "clipboard" }
   | { is: "power"; what: PowerEvent }
   | { is: "notch"; what: NotchAction; id: string; text: string }
+  | { is: "called"; pid: number; what: string }
+  | { is: "file"; pid: number; path: string }
   | { is: "drawn" };
 
 /** What the user did to the notch. "away" is Escape, or a click elsewhere on the screen. */
@@ -76,6 +78,11 @@ export interface Desktop {
   setFacts(change: Partial<SystemFacts>): void;
   /** Changes the text with this id, as its app would. */
   change(id: string, to: string): void;
+  /** Returns the text with this id, or "". */
+  read(id: string): string;
+  show(id: string, isShown: boolean): void;
+  /** Opens a file with the given app. */
+  openFile(pid: number, path: string): void;
   on(listener: (event: DesktopEvent) => void): () => void;
 
   lay(): LaidDesktop;

@@ -13,6 +13,7 @@ import type {
   Command,
   Effect,
   Field,
+  MenuItemData,
   Node,
   Rect,
   Scene,
@@ -103,9 +104,10 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
     return app?.windows.find((window) => window.id === id);
   }
   function raise(window: WindowData, app: AppData): void {
-    // a modal sheet stays above its app
+    // a modal sheet stays above its app, and a new one above the last
     const modal = app.windows.find((one) => one.modal && state.order.includes(one.id));
-    for (const one of modal && modal !== window ? [window, modal] : [window]) {
+    const isNew = window.modal && !state.order.includes(window.id);
+    for (const one of modal && modal !== window && !isNew ? [window, modal] : [window]) {
       state.minimised.delete(one.id);
       state.order = [one.id, ...state.order.filter((id) => id !== one.id)];
     }
@@ -154,7 +156,19 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
     } else if ("close" in effect) closeWindow(effect.close);
     else if ("go" in effect) go(effect.go, app);
     else if ("microphone" in effect) useMicrophone(app, effect.microphone);
+    else if ("call" in effect) tell({ is: "called", pid: app.pid, what: effect.call });
+    else if ("choose" in effect) choose(textOf(nodes.get(effect.choose)?.node), app);
     else run(effect.run, app);
+  }
+
+  function choose(name: string, app: AppData): void {
+    const all = (items: MenuItemData[]): MenuItemData[] =>
+      items.flatMap((item) => [item, ...all(item.items ?? [])]);
+    const wanted = name.trim().toLowerCase();
+    const item = app.menus
+      .flatMap((menu) => all(menu.items))
+      .find((one) => one.name.replace(/…$/, "").toLowerCase() === wanted && !one.disabled);
+    for (const effect of item?.does ?? []) apply(effect, app);
   }
 
   function setFacts(change: Partial<SystemFacts>): void {
@@ -348,6 +362,16 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
       setValue(nodes.get(id)?.node, to);
       redraw();
     },
+    read: (id) => textOf(nodes.get(id)?.node),
+    show(id, isShown) {
+      const node = nodes.get(id)?.node;
+      if (node) node.hidden = !isShown;
+      redraw();
+    },
+    openFile(pid, path) {
+      bringToFront(pid);
+      tell({ is: "file", pid, path });
+    },
     on(listener) {
       listeners.add(listener);
       return () => void listeners.delete(listener);
@@ -423,6 +447,11 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
       tell({ is: "power", what });
     },
   };
+}
+
+function textOf(node: Node | undefined): string {
+  if (node?.is === "text") return node.text;
+  return node?.is === "field" || node?.is === "pick" ? node.value : "";
 }
 
 function takesText(node: Node): boolean {

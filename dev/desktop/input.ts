@@ -297,9 +297,10 @@ export function createInput(deps: InputDeps, start: Point): Input {
     };
     const all = (items: MenuItemData[]): MenuItemData[] =>
       items.flatMap((item) => [item, ...all(item.items ?? [])]);
-    return app.menus
-      .flatMap((menu) => all(menu.items))
-      .find((item) => !item.disabled && matches(item));
+    const ofWindow = frontWindowOf(app)?.keys ?? [];
+    return [...ofWindow, ...app.menus.flatMap((menu) => all(menu.items))].find(
+      (item) => !item.disabled && matches(item),
+    );
   }
 
   function wayOf(key: string): Way | "up" | "down" | null {

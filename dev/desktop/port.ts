@@ -3,7 +3,11 @@
  * PURPOSE  The app's displays, captures, pointer and clipboard are the same ones that its helpers use.
  * SCOPE    openDesktop sets up everything for a run. createDesktopPort is the adapter alone.
  */
+import { rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import sharp from "sharp";
+import { EDITORS_ENV, runFinalCut } from "#dev/editors/final-cut-desk.ts";
 import type { DesktopInput, DesktopPort, Picture } from "#dev/shell/desktop-port.ts";
 import { ensureHelpers } from "#dev/stand-ins/native-helpers/install.ts";
 import type { Desktop } from "./contract.ts";
@@ -30,11 +34,16 @@ export async function openDesktop(
     system?: System;
     /** The `native/bin` folder in which to install the stand-ins for the native helpers. */
     helpers?: string;
+    /** Where its editors keep their projects. */
+    editors?: string;
   } = {},
 ): Promise<OpenDesktop> {
   const name = options.scene ?? "charts";
   if (!isSceneName(name)) throw new Error(`There is no scene "${name}"`);
   const desktop = createDesktop(scenes[name], { system: options.system ?? "mac" });
+  const editors = options.editors ?? join(tmpdir(), `ottervale-editors-${process.pid}`);
+  if (runFinalCut(desktop, editors)) process.env[EDITORS_ENV] = editors;
+  else delete process.env[EDITORS_ENV];
   const painter = createPainter(desktop);
   if (options.helpers) await ensureHelpers(options.helpers);
   const server = await serveDesktop(desktop, painter);
@@ -46,6 +55,7 @@ export async function openDesktop(
     async close() {
       await server.close();
       await painter.close();
+      if (!options.editors) rmSync(editors, { recursive: true, force: true });
     },
   };
 }

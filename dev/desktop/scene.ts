@@ -71,6 +71,8 @@ export interface WindowData {
   file?: string;
   /** Not open yet. */
   closed?: boolean;
+  /** Its own shortcuts, which come before its app's. */
+  keys?: MenuItemData[];
   /** Blocks its app's other windows until it closes. */
   modal?: boolean;
   content: Node;
@@ -87,6 +89,10 @@ export type Effect =
   | { go: string }
   /** The app begins or stops using the microphone. */
   | { microphone: boolean }
+  /** Runs the app's own code. See `Desktop.on`. */
+  | { call: string }
+  /** Chooses the menu item that the field with this id names. */
+  | { choose: string }
   | { run: Command };
 export type Command =
   | "copy"

@@ -7,6 +7,7 @@ import { browser } from "./apps/browser.ts";
 import { budget } from "./apps/budget.ts";
 import { call } from "./apps/call.ts";
 import { charts } from "./apps/charts.ts";
+import { finalCut } from "./apps/final-cut.ts";
 import { mail } from "./apps/mail.ts";
 import { notes } from "./apps/notes.ts";
 import { poster } from "./apps/poster.ts";
@@ -84,7 +85,18 @@ const meeting: Scene = {
   apps: [call({ x: 50, y: 60 })],
 };
 
-export const scenes = { charts: oneChart, morning, evening, fair, meeting };
+/** An editor, and notes beside it. */
+const editing: Scene = {
+  name: "editing",
+  clock,
+  displays: [laptop],
+  apps: [
+    finalCut({ x: 60, y: 56, width: 1180, height: 760 }),
+    notes({ x: 700, y: 120, width: 680, height: 620 }),
+  ],
+};
+
+export const scenes = { charts: oneChart, morning, evening, fair, meeting, editing };
 export type SceneName = keyof typeof scenes;
 /** As the viewer lists them. */
 export const sceneLabels: Record<SceneName, string> = {
@@ -93,6 +105,7 @@ export const sceneLabels: Record<SceneName, string> = {
   meeting: "A call",
   morning: "Morning, two displays",
   evening: "Evening, two displays",
+  editing: "Final Cut Pro",
 };
 export function isSceneName(name: string): name is SceneName {
   return Object.hasOwn(scenes, name);

@@ -8,11 +8,12 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { runInNewContext } from "node:vm";
-import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
+import type { Rational } from "#main/editing/fcp/media-time.ts";
 import { systemIo } from "#main/platform/io.ts";
 import { pickAdapter } from "#main/platform/index.ts";
 import type { AppsArea, Runner } from "#main/platform/types.ts";
 import { writeFinalCutApp } from "./final-cut-app.ts";
+import { type HeldProject, readProjects } from "./timeline-file.ts";
 
 const BUNDLE_ID = "com.apple.FinalCut";
 
@@ -33,20 +34,10 @@ interface Library {
   file: string | null;
   events: { name: string; projects: Project[] }[];
 }
-interface Project {
-  name: string;
-  frame: Rational;
-  length: Rational;
-  emptyReads: number;
-}
+type Project = HeldProject & { emptyReads: number };
 
-export function createFinalCut(
-  folder: string,
-  given: Partial<FinalCutState> = {},
-): { apps: AppsArea; state: FinalCutState; bundleId: string; appPath: string } {
-  const appPath = join(folder, "Applications", "Final Cut Pro.app");
-  writeFinalCutApp(appPath);
-  const state: FinalCutState = {
+export function installed(folder: string, given: Partial<FinalCutState> = {}): FinalCutState {
+  return {
     installed: true,
     running: false,
     automation: true,
@@ -55,6 +46,15 @@ export function createFinalCut(
     libraries: [{ name: "Films", file: join(folder, "Movies", "Films.fcpbundle"), events: [] }],
     ...given,
   };
+}
+
+export function createFinalCut(
+  folder: string,
+  given: Partial<FinalCutState> = {},
+): { apps: AppsArea; state: FinalCutState; bundleId: string; appPath: string } {
+  const appPath = join(folder, "Applications", "Final Cut Pro.app");
+  writeFinalCutApp(appPath);
+  const state = installed(folder, given);
   const system = systemIo();
   const run: Runner = async (program, args, options) => {
     const tool = program.split("/").at(-1);
@@ -70,36 +70,27 @@ export function createFinalCut(
   return { apps: pickAdapter("darwin", { run }).apps, state, bundleId: BUNDLE_ID, appPath };
 }
 
-function importFile(state: FinalCutState, text: string): void {
-  const attribute = (tag: string, name: string) =>
-    new RegExp(`\\s${name}="([^"]*)"`).exec(tag)?.[1] ?? "";
-  const frames = new Map(
-    [...text.matchAll(/<format\s[^>]*>/g)].map(([tag]) => [
-      attribute(tag, "id"),
-      rational(attribute(tag, "frameDuration")),
-    ]),
-  );
+/** Into the first library, which is the one that is open. */
+export function importFile(state: FinalCutState, text: string): Project[] {
   const [library] = state.libraries;
-  for (const [, tag = "", body = ""] of text.matchAll(/(<event\s[^>]*>)([\s\S]*?)<\/event>/g)) {
-    const name = attribute(tag, "name");
-    const event = library?.events.find((one) => one.name === name) ?? { name, projects: [] };
+  return readProjects(text).map((read) => {
+    const event = library?.events.find((one) => one.name === read.event) ?? {
+      name: read.event,
+      projects: [],
+    };
     if (!library?.events.includes(event)) library?.events.push(event);
-    for (const [, project = "", sequence = ""] of body.matchAll(
-      /(<project\s[^>]*>)\s*(<sequence\s[^>]*>)/g,
-    )) {
-      const frame = frames.get(attribute(sequence, "format")) ?? { num: 1, den: 24 };
-      const length = rational(attribute(sequence, "duration")) ?? { num: 0, den: 1 };
-      event.projects.push({
-        name: attribute(project, "name"),
-        frame,
-        length: {
-          num: length.num * frame.den + state.framesOff * frame.num * length.den,
-          den: length.den * frame.den,
-        },
-        emptyReads: state.emptyReads,
-      });
-    }
-  }
+    const { length, frame } = read;
+    const project = {
+      ...read,
+      length: {
+        num: length.num * frame.den + state.framesOff * frame.num * length.den,
+        den: length.den * frame.den,
+      },
+      emptyReads: state.emptyReads,
+    };
+    event.projects.push(project);
+    return project;
+  });
 }
 
 const NIL = { isNil: () => true };
@@ -108,7 +99,7 @@ const text = (js: string) => native({ js });
 const list = (items: readonly unknown[]) =>
   native({ count: items.length, objectAtIndex: (at: number) => items[at] });
 
-function runScript(state: FinalCutState, appPath: string, args: readonly string[]): string {
+export function runScript(state: FinalCutState, appPath: string, args: readonly string[]): string {
   const source = args.indexOf("-e") + 1;
   const url = native({ path: text(appPath) });
   const app = native({ bundleIdentifier: text(BUNDLE_ID), bundleURL: url });

@@ -23,6 +23,7 @@ const QUESTIONS: Readonly<Record<SceneName, Record<string, string>>> = {
   evening: { draft: "Where is New Draft?", squares: "Moxel, explain Pythagoras" },
   fair: { what: "What is this?" },
   meeting: { mute: "How do I mute myself?" },
+  editing: { share: "How do I export the movie?" },
 };
 
 /** True once a scene that was not captured yet has been unchanged for a second. */

@@ -60,6 +60,7 @@ const desk = await openDesktop({
   scene: resumed?.scene ?? text(values.scene),
   system: platform === "darwin" ? "mac" : "windows",
   helpers,
+  editors: join(data, "editors"),
 });
 await showGateway(desk.address);
 const sound = (named: unknown, name: string) => ensureWavFile(text(named) ?? join(data, name));

@@ -10,9 +10,24 @@ import { keyName, macKeyCodes } from "#dev/desktop/keys.ts";
 import { accessTools } from "./access-lists.ts";
 import { findTool } from "./find-tool.ts";
 import { print, readInput } from "./helper.ts";
+import { appPathIn, EDITORS_ENV, readFinalCut } from "#dev/editors/final-cut-desk.ts";
+import { runScript } from "#dev/editors/final-cut.ts";
+import { FONTS_SCRIPT, LANG_SCRIPT } from "#main/editing/catalog/final-cut/scripts.ts";
+import { LOOKUP_SCRIPT } from "#main/editing/fcp/find-final-cut.ts";
+import { INVENTORY_SCRIPT } from "#main/editing/fcp/inventory/inventory-script.ts";
+import { FIND_SCRIPT } from "#main/jobs/editor-app.ts";
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
 import { mediaScript } from "./media-scripts.ts";
 import { mediaTools } from "./media-tools.ts";
+
+/** The app's own programs that ask about editors. */
+const EDITOR_SCRIPTS: readonly string[] = [
+  FIND_SCRIPT,
+  FONTS_SCRIPT,
+  INVENTORY_SCRIPT,
+  LANG_SCRIPT,
+  LOOKUP_SCRIPT,
+];
 
 type Tool = (desk: RemoteDesktop, args: string[]) => Promise<string | null>;
 
@@ -23,7 +38,8 @@ const tools: Record<string, Tool> = {
     const app = await findApp(desk, name);
     if (!app) return null;
     await desk.call("bringToFront", app.pid);
-    if (address) await desk.call("open", address);
+    if (address?.startsWith("/")) await desk.call("openFile", app.pid, address);
+    else if (address) await desk.call("open", address);
     return "";
   },
   async "explorer.exe"(desk, [target = ""]) {
@@ -67,6 +83,10 @@ const tools: Record<string, Tool> = {
   },
   async osascript(desk, args) {
     const script = args[args.indexOf("-e") + 1] ?? "";
+    const folder = process.env[EDITORS_ENV];
+    const finalCut = EDITOR_SCRIPTS.includes(script) ? readFinalCut(folder) : null;
+    if (finalCut && folder) return runScript(finalCut, appPathIn(folder), args);
+    if (EDITOR_SCRIPTS.includes(script)) return "";
     if (args.includes("JavaScript")) {
       const [name = "", id = ""] = args.slice(args.indexOf("-e") + 2);
       const app = (await findApp(desk, id)) ?? (await findApp(desk, name));
@@ -104,14 +124,14 @@ export async function systemTool(name: string, args: string[]): Promise<void> {
   const media = mediaTools.get(name);
   if (media) process.exit(media(args) === null ? 1 : 0);
   const script = name === "osascript" ? mediaScript(args) : null;
-  if (script) return runScript(script);
+  if (script) return answerScript(script);
   const said = await tools[name]?.(await connectDesktop(), args);
   if (said) await print(said);
   process.exit(typeof said === "string" ? 0 : 1);
 }
 
 /** A script's own error reaches the caller on standard error, as osascript writes it. */
-async function runScript(script: () => string | Promise<string>): Promise<void> {
+async function answerScript(script: () => string | Promise<string>): Promise<void> {
   try {
     await print(await script());
   } catch (error) {

@@ -1,0 +1,249 @@
+/**
+ * NAME     final-cut: a simulated Final Cut Pro
+ * PURPOSE  An edit can be imported, opened, changed by hand and exported with the keys and panels of the real one.
+ * SCOPE    finalCut, used by the scenes. `dev/editors/final-cut-desk.ts` is its own code.
+ */
+import {
+  button,
+  column,
+  field,
+  row,
+  text,
+  type AppData,
+  type MenuData,
+  type Node,
+  type Rect,
+  type WindowData,
+} from "../scene.ts";
+import { usualMenus } from "./menus.ts";
+
+export const FINAL_CUT_ID = "com.apple.FinalCut";
+export const PROJECT_ROWS = 6;
+export const CLIP_ROWS = 10;
+/** The ids of what its code reads and changes. */
+export const FCP = {
+  project: (at: number) => `fcp-project-${at}`,
+  projectName: (at: number) => `fcp-project-name-${at}`,
+  clip: (at: number) => `fcp-clip-${at}`,
+  clipName: (at: number) => `fcp-clip-name-${at}`,
+  timeline: "fcp-timeline",
+  length: "fcp-length",
+  status: "fcp-status",
+  name: "fcp-save-name",
+  folder: "fcp-save-folder",
+  path: "fcp-go-path",
+  search: "fcp-help-text",
+} as const;
+
+const save = [{ set: FCP.name, to: "" }, { open: "fcp-save" }] as const;
+
+function menus(): MenuData[] {
+  const [file, edit, view] = usualMenus(
+    { name: "Import", items: [{ name: "Media…", keys: "cmd+i" }, { name: "XML…" }] },
+    { name: "Export XML…", does: [{ call: "xml" }, ...save] },
+    {
+      name: "Share",
+      items: [
+        { name: "Export File (default)…", keys: "cmd+e", does: [{ open: "fcp-share" }] },
+        { name: "Apple Devices 1080p…" },
+        { name: "Add Destination…" },
+      ],
+    },
+  );
+  return [
+    { name: "Final Cut Pro", items: [{ name: "Command Sets" }, { name: "Settings…" }] },
+    ...[file, edit].flatMap((menu) => menu ?? []),
+    {
+      name: "Trim",
+      items: [
+        { name: "Blade", keys: "cmd+b" },
+        { name: "Delete Clip", does: [{ call: "delete" }] },
+      ],
+    },
+    {
+      name: "Modify",
+      items: [{ name: "Auto Enhance Audio" }, { name: "Match Color…", keys: "cmd+alt+m" }],
+    },
+    ...(view ? [view] : []),
+    {
+      name: "Help",
+      items: [
+        {
+          name: "Search",
+          keys: "cmd+shift+slash",
+          does: [{ set: FCP.search, to: "" }, { open: "fcp-help" }],
+        },
+      ],
+    },
+  ];
+}
+
+function panel(
+  id: string,
+  title: string,
+  { x, y, width }: Rect,
+  content: Node[],
+  buttons: Node[],
+): WindowData {
+  return {
+    id,
+    title,
+    at: { x: x + width / 2 - 210, y: y + 130, width: 420, height: 220 },
+    dark: true,
+    closed: true,
+    modal: true,
+    content: column(
+      { pad: [20, 22], gap: 14 },
+      ...content,
+      column({ grow: 1 }),
+      row({ gap: 10, pack: "end" }, ...buttons),
+    ),
+  };
+}
+
+const cancel = (): Node => button("Cancel", { key: "escape" });
+
+export function finalCut(at: Rect): AppData {
+  const browserWidth = 250;
+  const viewerHeight = at.height - 300;
+  return {
+    name: "Final Cut Pro",
+    ids: { mac: FINAL_CUT_ID, windows: "FinalCut.exe" },
+    pid: 842,
+    menus: menus(),
+    windows: [
+      // A panel over a panel comes first.
+      panel(
+        "fcp-go",
+        "Go to Folder",
+        at,
+        [
+          text("Go to the folder:", { type: "hint", ink: "quiet" }),
+          field("Go to the folder", "", { id: FCP.path, focused: true }),
+        ],
+        [cancel(), button("Go", { key: "return", look: "main", does: [{ call: "go" }] })],
+      ),
+      {
+        ...panel(
+          "fcp-save",
+          "Save",
+          at,
+          [
+            text("Save As:", { type: "hint", ink: "quiet" }),
+            field("Save As", "", { id: FCP.name, focused: true }),
+            row(
+              { gap: 8 },
+              text("Where:", { type: "hint", ink: "quiet" }),
+              text("Movies", { id: FCP.folder, type: "hint" }),
+            ),
+          ],
+          [cancel(), button("Save", { key: "return", look: "main", does: [{ call: "save" }] })],
+        ),
+        keys: [
+          {
+            name: "Go to Folder",
+            keys: "cmd+shift+g",
+            does: [{ set: FCP.path, to: "" }, { open: "fcp-go" }],
+          },
+        ],
+      },
+      panel(
+        "fcp-share",
+        "Export File",
+        at,
+        [
+          text("Video and audio, as it is in the timeline", { type: "label" }),
+          text("H.264, better quality", { type: "hint", ink: "quiet" }),
+        ],
+        [
+          cancel(),
+          button("Next", { key: "return", look: "main", does: [{ call: "movie" }, ...save] }),
+        ],
+      ),
+      panel(
+        "fcp-help",
+        "Help",
+        at,
+        [field("Search", "", { id: FCP.search, search: true, focused: true })],
+        [button("Choose", { key: "return", look: "main", does: [{ choose: FCP.search }] })],
+      ),
+      {
+        id: "fcp",
+        title: "Final Cut Pro",
+        at,
+        dark: true,
+        content: column(
+          {},
+          row(
+            { align: "stretch", height: viewerHeight },
+            column(
+              {
+                width: browserWidth,
+                fill: "side",
+                pad: [14, 12],
+                gap: 4,
+                as: "list",
+                name: "Libraries",
+              },
+              text("Films", { type: "lead", as: "heading" }),
+              ...Array.from({ length: PROJECT_ROWS }, (_, i) =>
+                row(
+                  {
+                    id: FCP.project(i + 1),
+                    hidden: true,
+                    as: "row",
+                    pad: [7, 10],
+                    does: [{ call: `open:${i + 1}` }],
+                  },
+                  text("", { id: FCP.projectName(i + 1), type: "label" }),
+                ),
+              ),
+              column({ grow: 1 }),
+              text("", { id: FCP.status, type: "hint", ink: "quiet" }),
+            ),
+            column(
+              { grow: 1, fill: "#121214", align: "center", pack: "center" },
+              {
+                is: "drawing",
+                name: "Viewer",
+                width: Math.min(at.width - browserWidth - 60, ((viewerHeight - 48) * 16) / 9),
+                height: viewerHeight - 48,
+                radius: 3,
+                svg: BOAT,
+              },
+            ),
+          ),
+          { is: "line" },
+          column(
+            { grow: 1, pad: [12, 16], gap: 12, as: "group", name: "Timeline" },
+            row(
+              { pack: "apart", align: "center" },
+              text("No project is open", { id: FCP.timeline, type: "label" }),
+              text("", { id: FCP.length, type: "hint", ink: "quiet" }),
+            ),
+            row(
+              { gap: 2, height: 74, align: "stretch" },
+              ...Array.from({ length: CLIP_ROWS }, (_, i) =>
+                row(
+                  {
+                    id: FCP.clip(i + 1),
+                    hidden: true,
+                    as: "row",
+                    grow: 1,
+                    fill: "#3C5B74",
+                    radius: 4,
+                    pad: [8, 10],
+                    does: [{ call: `select:${i + 1}` }],
+                  },
+                  text("", { id: FCP.clipName(i + 1), type: "hint" }),
+                ),
+              ),
+            ),
+          ),
+        ),
+      },
+    ],
+  };
+}
+
+const BOAT = `<svg width="100%" height="100%" viewBox="0 0 640 360" preserveAspectRatio="xMidYMid slice"><path fill="#7F9BA6" d="M0 0h640v360H0z"/><path fill="#5C7680" d="M0 214c140-26 260 12 400-6s180-10 240 0v152H0z"/><path fill="#E9DDC7" d="M318 84v120h-86zM330 70v134h96z"/><path fill="#3A2B23" d="M220 212h220l-26 40H248z"/><circle cx="520" cy="84" r="30" fill="#F3E2BE"/></svg>`;

@@ -1,0 +1,159 @@
+/**
+ * NAME     timeline-file: the projects that a stand-in editor holds, read from FCPXML and written back
+ * PURPOSE  An edit is only proven by an editor that shares no code with what wrote it.
+ * SCOPE    readProjects, writeProject, checkMedia, renderMovie
+ */
+import { execFile, execFileSync } from "node:child_process";
+import { existsSync, renameSync } from "node:fs";
+import { fileURLToPath } from "node:url";
+import { promisify } from "node:util";
+import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
+
+export interface Clip {
+  /** The element as it was written, without its place in the timeline. */
+  asset: string;
+  name: string;
+  start: Rational;
+  duration: Rational;
+}
+export interface HeldProject {
+  name: string;
+  event: string;
+  frame: Rational;
+  /** As the file says. */
+  length: Rational;
+  /** The elements as they were written. */
+  format: string;
+  assets: string[];
+  clips: Clip[];
+}
+
+const ZERO: Rational = { num: 0, den: 1 };
+const attribute = (tag: string, name: string): string =>
+  new RegExp(`\\s${name}="([^"]*)"`).exec(tag)?.[1] ?? "";
+const timeIn = (tag: string, name: string): Rational => rational(attribute(tag, name)) ?? ZERO;
+const seconds = ({ num, den }: Rational): number => num / den;
+
+export function readProjects(text: string): HeldProject[] {
+  const formats = [...text.matchAll(/<format\s[^>]*>/g)].map(([tag]) => tag);
+  const assets = [...text.matchAll(/<asset\s[^>]*?(?:\/>|>[\s\S]*?<\/asset>)/g)].map(
+    ([tag]) => tag,
+  );
+  const projects: HeldProject[] = [];
+  for (const [, event = "", body = ""] of text.matchAll(/(<event\s[^>]*>)([\s\S]*?)<\/event>/g)) {
+    const found = body.matchAll(/(<project\s[^>]*>)\s*(<sequence\s[^>]*>)([\s\S]*?)<\/project>/g);
+    for (const [, project = "", sequence = "", spine = ""] of found) {
+      const format = formats.find((one) => attribute(one, "id") === attribute(sequence, "format"));
+      projects.push({
+        name: attribute(project, "name"),
+        event: attribute(event, "name"),
+        frame: rational(attribute(format ?? "", "frameDuration")) ?? { num: 1, den: 24 },
+        length: timeIn(sequence, "duration"),
+        format: format ?? "",
+        assets,
+        clips: [...spine.matchAll(/<asset-clip\s[^>]*>/g)].map(([clip]) => ({
+          asset: attribute(clip, "ref"),
+          name: attribute(clip, "name"),
+          start: timeIn(clip, "start"),
+          duration: timeIn(clip, "duration"),
+        })),
+      });
+    }
+  }
+  return projects;
+}
+
+const sum = (a: Rational, b: Rational): Rational =>
+  rational({ num: a.num * b.den + b.num * a.den, den: a.den * b.den }) ?? ZERO;
+const written = ({ num, den }: Rational): string => `${num}/${den}s`;
+
+export function lengthOf({ clips }: HeldProject): Rational {
+  return clips.reduce((length, { duration }) => sum(length, duration), ZERO);
+}
+
+/** With the cuts as they are now. */
+export function writeProject(project: HeldProject): string {
+  const { name, event, format, assets, clips } = project;
+  const id = attribute(format, "id");
+  let offset = ZERO;
+  const spine = clips.map((clip) => {
+    const at = written(offset);
+    offset = sum(offset, clip.duration);
+    return `<asset-clip ref="${clip.asset}" offset="${at}" name="${clip.name}" start="${written(clip.start)}" duration="${written(clip.duration)}"/>`;
+  });
+  return [
+    '<?xml version="1.0" encoding="UTF-8"?>',
+    "<!DOCTYPE fcpxml>",
+    "",
+    '<fcpxml version="1.11">',
+    `<resources>${format}${assets.join("")}</resources>`,
+    `<library><event name="${event}"><project name="${name}">`,
+    `<sequence format="${id}" duration="${written(offset)}" tcStart="0s" tcFormat="NDF"><spine>`,
+    ...spine,
+    "</spine></sequence></project></event></library></fcpxml>",
+    "",
+  ].join("\n");
+}
+
+const unescaped = (text: string): string =>
+  text
+    .replace(/&quot;/g, '"')
+    .replace(/&apos;/g, "'")
+    .replace(/&lt;/g, "<")
+    .replace(/&gt;/g, ">")
+    .replace(/&amp;/g, "&");
+
+function mediaOf({ assets }: HeldProject, id: string): { file: string; start: number } {
+  const asset = assets.find((one) => attribute(one, "id") === id) ?? "";
+  const source = unescaped(attribute(asset, "src"));
+  return {
+    file: source.startsWith("file:") ? fileURLToPath(source) : source,
+    start: seconds(timeIn(asset, "start")),
+  };
+}
+
+/** Throws where an editor would show missing media. */
+export function checkMedia(project: HeldProject): void {
+  for (const { asset, name, start, duration } of project.clips) {
+    const media = mediaOf(project, asset);
+    if (!existsSync(media.file)) throw new Error(`the media of "${name}" is missing`);
+    const shown = ["-v", "error", "-show_entries", "format=duration", "-of", "csv=p=0"];
+    const length = Number(execFileSync("ffprobe", [...shown, media.file]).toString());
+    const end = seconds(sum(start, duration)) - media.start;
+    if (end > length + seconds(project.frame))
+      throw new Error(`"${name}" reaches past the end of its media`);
+  }
+}
+
+/** The file appears once it is whole. */
+export async function renderMovie(project: HeldProject, file: string): Promise<void> {
+  const { clips, frame } = project;
+  const media = clips.map(({ asset }) => mediaOf(project, asset));
+  const quarter = seconds(frame) / 4;
+  const cut = clips.map(({ start, duration }, at) => {
+    const from = seconds(start) - (media[at]?.start ?? 0);
+    const range = `${Math.max(0, from - quarter)}:${from + seconds(duration) - quarter}`;
+    const [video, sound] = [
+      `trim=${range},setpts=PTS-STARTPTS`,
+      `atrim=${range},asetpts=PTS-STARTPTS`,
+    ];
+    return `[${at}:v]${video}[v${at}];[${at}:a]${sound}[a${at}]`;
+  });
+  const parts = clips.map((_, at) => `[v${at}][a${at}]`).join("");
+  const graph = `${cut.join(";")};${parts}concat=n=${clips.length}:v=1:a=1[v][a]`;
+  const partial = `${file}.part.mov`;
+  const inputs = media.flatMap(({ file: source }) => ["-i", source]);
+  const coded = `-map [v] -map [a] -r ${frame.den}/${frame.num} -c:v libx264 -pix_fmt yuv420p -c:a aac`;
+  const args = [
+    "-v",
+    "error",
+    "-y",
+    ...inputs,
+    "-filter_complex",
+    graph,
+    ...coded.split(" "),
+    partial,
+  ];
+  await promisify(execFile)("ffmpeg", args);
+  renameSync(partial, file);
+}

@@ -88,7 +88,7 @@ function panel(
   return {
     id,
     title,
-    at: { x: x + width / 2 - 210, y: y + 130, width: 420, height: 220 },
+    at: { x: x + width / 2 - 210, y: y + 130, width: 420, height: 236 },
     dark: true,
     closed: true,
     modal: true,

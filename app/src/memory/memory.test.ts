@@ -29,6 +29,13 @@ test("loads a folder's Markdown, or only the marked part of a larger one", () =>
   expect(loadPersona("")).toMatchObject({ dir: null, text: "" });
 });
 
+test("comments that never end don’t hold the app up", () => {
+  writeFileSync(folder("a.md"), `I <!-- x --> am${"<!--".repeat(100_000)}`);
+  const started = performance.now();
+  expect(loadPersona(folder())).toMatchObject({ bytes: MAX_PERSONA_BYTES, truncated: true });
+  expect(performance.now() - started).toBeLessThan(1000);
+});
+
 describe("the persona form", () => {
   const full = {
     name: "Ada",

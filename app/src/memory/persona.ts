@@ -26,10 +26,15 @@ const COMMENT = /<!--[^]*?-->/g;
 export function loadPersona(folder: string): LoadedPersona {
   if (!folder) return { dir: null, text: "", files: [], bytes: 0, truncated: false };
   const files = personaFiles(folder);
-  const texts = files.map((rel) =>
-    readFileSync(join(folder, rel), "utf8").replace(COMMENT, "").trim(),
-  );
-  const whole = Buffer.from(texts.filter(Boolean).join("\n\n"));
+  const texts: string[] = [];
+  let length = 0;
+  for (const rel of files) {
+    if (length > MAX_PERSONA_BYTES) break; // what follows would be cut anyway
+    const text = withoutComments(readFileSync(join(folder, rel), "utf8")).trim();
+    if (text) texts.push(text);
+    length += text.length;
+  }
+  const whole = Buffer.from(texts.join("\n\n"));
   const truncated = whole.length > MAX_PERSONA_BYTES;
   // As a stream, the decoder leaves out a character that was cut in half.
   const text = new TextDecoder().decode(whole.subarray(0, MAX_PERSONA_BYTES), { stream: true });
@@ -40,6 +45,12 @@ export function loadPersona(folder: string): LoadedPersona {
     bytes: Buffer.byteLength(text),
     truncated,
   };
+}
+
+/** Past the last end of a comment, the pattern would search the rest of the text again from every opening. */
+function withoutComments(text: string): string {
+  const rest = text.lastIndexOf("-->") + "-->".length;
+  return text.slice(0, rest).replace(COMMENT, "") + text.slice(rest);
 }
 
 /** Links are left out, since they can lead anywhere. */

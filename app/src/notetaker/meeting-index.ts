@@ -55,8 +55,8 @@ export function createMeetingIndex({
   let stats = { docs: 0, builtAt: 0 };
   /** How the id of the discussion left out begins. */
   let leftOut = "";
-  /** The text of each discussion, by its id; null if it has none or cannot be read. */
-  const known = new Map<string, SourceDoc | null>();
+  /** By id. One that could not be read is tried again by the next build. */
+  const known = new Map<string, SourceDoc>();
 
   function invalidate(id?: string): void {
     if (id === undefined) known.clear();
@@ -87,7 +87,8 @@ export function createMeetingIndex({
     const breathe = createBreather();
     for (const id of ids) {
       if (own !== generation) break;
-      if (!known.has(id)) known.set(id, docOf(id));
+      const doc = known.get(id) ?? docOf(id);
+      if (doc) known.set(id, doc);
       await breathe();
     }
     return ids.flatMap((id) => known.get(id) ?? []);

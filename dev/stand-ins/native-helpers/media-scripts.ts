@@ -5,6 +5,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import sharp, { type OverlayOptions, type Sharp } from "sharp";
+import { FRAME_SAMPLER } from "#main/editing/analysis/skin/frame-sampler-script.ts";
 import { QUALITY_SCRIPT } from "#main/editing/frames/scripts/quality.ts";
 import { SHEET_SCRIPT } from "#main/editing/frames/scripts/sheet.ts";
 import { STILL_SCRIPT } from "#main/editing/frames/scripts/stills.ts";
@@ -30,6 +31,7 @@ const scripts: ReadonlyMap<string, Script> = new Map<string, Script>([
   [QUALITY_SCRIPT, quality],
   [STILL_SCRIPT, stills],
   [SHEET_SCRIPT, sheet],
+  [FRAME_SAMPLER, faces],
 ]);
 
 /** Returns null when osascript is not asked to run one of the app's media scripts. */
@@ -68,6 +70,33 @@ function signatures([file = "", out = "", request = ""]: string[]): string {
 
 const joined = (parts: readonly (Buffer | undefined)[]): Buffer =>
   Buffer.concat(parts.map((part) => part ?? Buffer.alloc(0)));
+
+interface FaceRequest {
+  t: number;
+  max: number;
+  crop: [left: number, top: number, right: number, bottom: number] | null;
+}
+
+function faces([file = "", folder = "", request = ""]: string[]): string {
+  const asked: FaceRequest[] = JSON.parse(request);
+  const recording = openRecording(file);
+  const answers = asked.map(({ t, max, crop }, i) => {
+    const one = pick(recording, [Math.round(t * 1e6), 1_000_000]);
+    if (!("number" in one)) return one;
+    const full = max > 0 ? fitted(recording.size, [max, max]) : recording.size;
+    const [left, top, right, bottom] = crop ?? [0, 0, 1, 1];
+    const [x0, y0] = [Math.floor(left * full[0]), Math.floor(top * full[1])];
+    const size: Size = [Math.ceil(right * full[0]) - x0, Math.ceil(bottom * full[1]) - y0];
+    const part = `scale=${full.join(":")},crop=${size.join(":")}:${x0}:${y0}`;
+    const pixels = decodePictures(recording, [one.number], size, "rgba", part).get(one.number);
+    if (!pixels) return { error: "no picture" };
+    const path = join(folder, `face-${i}.rgba`);
+    writeFileSync(path, pixels);
+    const [width, height] = size;
+    return { file: path, width, height, full, x0, y0, at: timeOf(recording, one.number) };
+  });
+  return JSON.stringify(answers);
+}
 
 interface QualityRequest {
   w: number;

@@ -75,6 +75,18 @@ export interface Sheet {
   tiles: SheetTile[];
 }
 
+/** A sheet as the engine takes it. */
+export interface PackedSheet {
+  v: 1;
+  mime: "image/jpeg";
+  b64: string;
+  bytes: number;
+  width: number;
+  height: number;
+  quality: number | null;
+  tiles: Omit<SheetTile, "error">[];
+}
+
 /** `bytes` is the size of the last drawing, when every one was too large. */
 export type SheetRefusal = Refused & { bytes?: number | null };
 
@@ -261,7 +273,7 @@ async function drawSheet(
 }
 
 /** The sheet as the video engine's fact. */
-export function packSheet(sheet: Sheet): object {
+export function packSheet(sheet: Sheet): PackedSheet {
   const { jpeg, bytes, width, height, quality, tiles } = sheet;
   return {
     v: 1,

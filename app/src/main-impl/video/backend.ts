@@ -3,6 +3,7 @@
  */
 import { tmpdir } from "node:os";
 import { createGradeNeed } from "#main/editing/analysis/colour/grade-need.ts";
+import { createRetouchNeeds } from "#main/editing/analysis/skin/retouch-needs.ts";
 import { buildContactSheet, packSheet } from "#main/editing/frames/index.ts";
 import { createWaveThreeNeeds, type WaveThreeDeps } from "#main/editing/wave3-needs.ts";
 import { SIGN_IN } from "#main/jobs/gates/engine-choice.ts";
@@ -88,6 +89,7 @@ export function createRunner(
       refine: cuts.refine,
       frames: cuts.frames,
       timeline: cuts.timeline,
+      ...createRetouchNeeds({ platform: platform() }),
       grade: createGradeNeed({ platform: platform(), isWindows: id === "windows" }),
     },
   });

@@ -6,4 +6,5 @@ export * from "./colour-mirrors.ts";
 export * from "./filters.ts";
 export * from "./masks.ts";
 export * from "./sample-frames.ts";
+export * from "./skin-facts.ts";
 export * from "./skin-samples.ts";

@@ -1,22 +1,25 @@
 /**
- * NAME     decode: turns a recording's sound into PCM with the Mac's own converters
+ * NAME     decode: turns a recording's sound into PCM, with the system's own converters where it has any
  * PURPOSE  The speech lane hears it, and the video engine measures it.
  * SCOPE    decodeSource for long recordings, decodeChannels for short files
- * NOTES    Some cameras record bare PCM into an MP4, which only the media framework opens. So its
- *          AAC extract is what the sound converter reads. A quit can leave the temporary file
- *          behind; the sweep at launch removes it.
+ * NOTES    On a Mac, some cameras' bare PCM in an MP4 opens only in the media framework, so its AAC
+ *          extract is what the sound converter reads. A quit can leave the temporary file behind;
+ *          the sweep at launch removes it.
  */
 import { randomBytes } from "node:crypto";
 import { chmodSync, closeSync, openSync, readFileSync, readSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { BYTES_PER_SAMPLE, SAMPLE_RATE } from "#main/audio/pcm.ts";
-import type { AppsArea, Runner } from "#main/platform/types.ts";
+import type { Platform, Runner } from "#main/platform/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { PcmSource } from "./pcm-source.ts";
 import { readWavPcm16, wavDataOf, type WavFormat } from "./wav.ts";
 
 export interface DecodeDeps {
-  apps: Pick<AppsArea, "tool">;
+  platform: Pick<Platform, "id"> & {
+    apps: Pick<Platform["apps"], "tool">;
+    video: Pick<Platform["video"], "decode">;
+  };
   tmpDir: string;
   signal?: AbortSignal;
   run?: Runner;
@@ -45,12 +48,39 @@ export async function decodeChannels(
 /** `read` returns the number of channels of a file that has too many. */
 async function converted<Result extends object>(
   file: string,
-  { apps, tmpDir, ...options }: DecodeDeps,
+  { platform, tmpDir, ...options }: DecodeDeps,
   read: (wav: string) => Result | number,
 ): Promise<Result> {
-  const tag = randomBytes(6).toString("hex");
-  const [m4a, wav] = ["m4a", "wav"].map((kind) => join(tmpDir, `ot-listen-${tag}.${kind}`));
-  if (!m4a || !wav) throw new Error("unreachable");
+  const wav = join(tmpDir, `ot-listen-${randomBytes(6).toString("hex")}.wav`);
+  const convert = platform.id === "windows" ? convertInPage : convertWithTools;
+  try {
+    const result = await convert(file, wav, { platform, ...options }, read);
+    if (typeof result === "number")
+      throw new Error("the audio did not convert to 16 kHz mono or stereo");
+    return result;
+  } catch (error) {
+    rmSync(wav, { force: true });
+    throw error;
+  }
+}
+
+type Convert = <Result>(
+  file: string,
+  wav: string,
+  deps: Omit<DecodeDeps, "tmpDir">,
+  read: (wav: string) => Result | number,
+) => Promise<Result | number>;
+
+const convertInPage: Convert = async (file, wav, { platform, ...options }, read) => {
+  const input = { file, outFile: wav, req: { rate: SAMPLE_RATE, channels: null } };
+  const decoded = await platform.video.decode("sound", input, options);
+  if (!decoded.ok) throw new Error(decoded.error?.message || decoded.detail || decoded.reason);
+  return read(wav);
+};
+
+const convertWithTools: Convert = async (file, wav, { platform, ...options }, read) => {
+  const { apps } = platform;
+  const m4a = wav.replace(/wav$/, "m4a");
   const format = ["-f", "WAVE", "-d", `LEI16@${SAMPLE_RATE}`];
   try {
     const preset = ["--preset", "PresetAppleM4A"];
@@ -60,21 +90,14 @@ async function converted<Result extends object>(
       options,
     );
     await apps.tool("afconvert", [...format, m4a, wav], options);
-    let result = read(wav);
-    if (typeof result === "number" && result > 2) {
-      await apps.tool("afconvert", [...format, "-c", "2", "--mix", m4a, wav], options);
-      result = read(wav);
-    }
-    if (typeof result === "number")
-      throw new Error("the audio did not convert to 16 kHz mono or stereo");
-    return result;
-  } catch (error) {
-    rmSync(wav, { force: true });
-    throw error;
+    const result = read(wav);
+    if (typeof result !== "number" || result <= 2) return result;
+    await apps.tool("afconvert", [...format, "-c", "2", "--mix", m4a, wav], options);
+    return read(wav);
   } finally {
     rmSync(m4a, { force: true });
   }
-}
+};
 
 function channelsOf({ sampleRate, channels }: WavFormat): 1 | 2 | null {
   if (sampleRate !== SAMPLE_RATE) return null;

@@ -196,12 +196,14 @@ describe("decoded sound", () => {
       return { stdout: "", stderr: "" };
     },
   };
+  const video = { decode: async () => ({ ok: false, reason: "unsupported" }) as const };
+  const mac = (tools: typeof apps) => ({ id: "mac", apps: tools, video }) as const;
   const record = (channels: number) => {
     ffmpeg(
       `-f lavfi -i sine=frequency=300:duration=1 -ac ${channels} -c:a pcm_s16le -f wav`,
       folder("rec.wav"),
     );
-    return decodeSource(folder("rec.wav"), { apps, tmpDir: folder() });
+    return decodeSource(folder("rec.wav"), { platform: mac(apps), tmpDir: folder() });
   };
 
   test.each([
@@ -232,9 +234,9 @@ describe("decoded sound", () => {
 
   test("leaves nothing behind when a converter fails", async () => {
     const failing = { tool: async () => Promise.reject(new Error("stopped")) };
-    await expect(decodeChannels("/a.mov", { apps: failing, tmpDir: folder() })).rejects.toThrow(
-      "stopped",
-    );
+    await expect(
+      decodeChannels("/a.mov", { platform: mac(failing), tmpDir: folder() }),
+    ).rejects.toThrow("stopped");
     expect(readdirSync(folder())).toEqual([]);
   });
 

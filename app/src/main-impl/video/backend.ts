@@ -33,7 +33,7 @@ const drawSheet: WaveThreeDeps["drawSheet"] = async (file, tiles, { rate, signal
 };
 
 export const decode = (file: string, signal: AbortSignal) =>
-  decodeSource(file, { apps: platform().apps, tmpDir: tmpdir(), signal });
+  decodeSource(file, { platform: platform(), tmpDir: tmpdir(), signal });
 
 /** Read afresh for each job, so that a sign-in counts at once. */
 export function createBackend({ account, clock }: Core): RunnerDeps["backend"] {

@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { type Exporter, startExporter } from "#dev/test-kit/exporter.ts";
 import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
@@ -12,6 +12,7 @@ import {
   sampleQuality,
   sampleSignatures,
 } from "#main/editing/frames/index.ts";
+import { decodeSource } from "#main/jobs/listener/index.ts";
 import { probeMediaDetail } from "#main/jobs/listener/media-probe.ts";
 import type { Platform } from "#main/platform/types.ts";
 
@@ -117,6 +118,19 @@ describe.each<{ name: string; platform: () => Pick<Platform, "id" | "apps" | "vi
     expect(sound.indexOf(Math.max(...sound)) / 16_000).toBeCloseTo(0.5, 2);
     expect(readFileSync(out).readUInt32LE(24)).toBe(16_000);
   });
+
+  test.each([1, 2])(
+    "lets the editing lane hear a recording's own channels: %i",
+    async (channels) => {
+      const file = folder("talk.mp4");
+      ffmpeg(`-f lavfi -i sine=d=1:r=48000 -ac ${channels} -c:a aac -f mp4`, file);
+      const source = await decodeSource(file, { platform: platform(), tmpDir: folder() });
+      expect(source.channels).toBe(channels);
+      expect(source.bytes / channels / 32_000).toBeCloseTo(1, 1);
+      source.close();
+      expect(readdirSync(folder())).toEqual(["talk.mp4"]);
+    },
+  );
 });
 
 test("reads raw pixels, scaled or cropped, of an upright picture", async () => {

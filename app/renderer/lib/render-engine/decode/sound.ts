@@ -12,7 +12,7 @@ interface SoundJob {
   output: { file: string };
   /** Samples a second. */
   rate?: number;
-  /** Stereo when null. */
+  /** Null for the recording's own: one, or else two. */
   channels?: 1 | 2 | null;
 }
 
@@ -23,12 +23,12 @@ const MAX_SAMPLE = 0x7fff;
 export async function writeSound(line: string, host: Host): Promise<Record<string, unknown>> {
   const { output, rate, channels: wanted }: SoundJob = JSON.parse(line);
   if (!rate) throw new RenderError("spec_invalid", "$.rate is missing");
-  const channels = wanted ?? 2;
   // At this rate, the recording's length in frames is its length in samples.
   const media = { id: MEDIA, kind: "audio" } as const;
   const { audio, frames } = await openMedia(host, media, { num: rate, den: 1 });
   if (!audio) throw new RenderError("media_unreadable", "it has no sound", { media: MEDIA });
 
+  const channels = wanted ?? (audio.channels === 1 ? 1 : 2);
   const dataBytes = frames * channels * 2;
   const file = await openOutput(host, dataBytes * 2);
   const resampler = createResampler(OUT_RATE, rate);

@@ -158,6 +158,8 @@ function trackSound(read: Read, track: Track, media: string): SoundSource {
   }
   const codec = codecString(track);
   if (!codec) return silentlyUnused(sampleRate, frames, media);
+  // An MP4 says "2" for every AAC track, and only the decoder's description knows better.
+  const described = codec.startsWith("mp4a") ? ((config?.[1] ?? 0) >> 3) & 15 : 0;
   return codedSource(read, {
     frames: track.samples.map(({ offset, size, duration }) => ({
       offset,
@@ -167,7 +169,7 @@ function trackSound(read: Read, track: Track, media: string): SoundSource {
     config: {
       codec,
       sampleRate,
-      numberOfChannels: channels,
+      numberOfChannels: described || channels,
       ...(config && codec !== "mp3" && { description: config }),
     },
     start_s,
@@ -177,5 +179,5 @@ function trackSound(read: Read, track: Track, media: string): SoundSource {
 
 /** A recording whose own sound can't be decoded still serves for its picture. */
 function silentlyUnused(rate: number, totalFrames: number, media: string): SoundSource {
-  return { rate, totalFrames, read: () => Promise.reject(undecodable(media)) };
+  return { channels: 0, rate, totalFrames, read: () => Promise.reject(undecodable(media)) };
 }

@@ -14,6 +14,8 @@ export const BLOCK = 65_536;
 const KEPT_BLOCKS = 48;
 
 export interface SoundSource {
+  /** The file's own number. It is read as stereo all the same. */
+  channels: number;
   /** The file's own. */
   rate: number;
   /** At the file's own rate. */
@@ -28,7 +30,7 @@ export function blockSource(
   totalFrames: number,
   start_s: number,
   blockAt: (index: number) => Promise<Float32Array>,
-): SoundSource {
+): Omit<SoundSource, "channels"> {
   const offset = Math.round(-start_s * rate);
   const resampler = createResampler(rate);
   const block = keepRecent(KEPT_BLOCKS, blockAt);
@@ -76,7 +78,7 @@ export function pcmSource(
     { offset: dataOffset, first: 0, frames: Math.floor(dataBytes / frameBytes) },
   ];
   const totalFrames = runs.reduce((sum, { frames }) => sum + frames, 0);
-  return blockSource(sampleRate, totalFrames, start_s, blockAt);
+  return { channels, ...blockSource(sampleRate, totalFrames, start_s, blockAt) };
 
   async function blockAt(index: number): Promise<Float32Array> {
     const first = index * BLOCK;
@@ -140,7 +142,8 @@ export function codedSource(
     totalFrames += frame.samples;
     return { ...frame, first };
   });
-  return blockSource(rate, totalFrames, start_s, blockAt);
+  const channels = config.numberOfChannels;
+  return { channels, ...blockSource(rate, totalFrames, start_s, blockAt) };
 
   async function blockAt(index: number): Promise<Float32Array> {
     const start = index * BLOCK;

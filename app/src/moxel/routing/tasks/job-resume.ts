@@ -4,8 +4,9 @@
  * SCOPE    offerJobResume, called once after start-up
  */
 import { sleep } from "#main/shared/async.ts";
-import { readOtherApp } from "./bring-forward.ts";
+import { BRING_FORWARD_WAIT_MS, type OtherApp, readOtherApp } from "./bring-forward.ts";
 import { TASK_LINES } from "./lines.ts";
+import type { UnfinishedJob } from "./agent.ts";
 import { type OfferDeps, RUN_IT_CARD_MS } from "./run-it-offer.ts";
 
 export const JOB_RESUME_DELAY_MS = 20_000;
@@ -26,9 +27,8 @@ export async function offerJobResume(deps: OfferDeps): Promise<boolean> {
   } = job;
   if (!resumeCardText || !firstApp || !(await agent.apps.activateApp(firstApp))) return false;
 
-  await sleep(deps.clock, APP_SETTLE_MS);
-  const front = await readOtherApp(deps);
-  if (!front || !job.inScope(front.app)) return false;
+  const front = await jobInFront(job, deps);
+  if (!front) return false;
   const displayId = deps.displayOf(front.windowBounds);
   const { yes, permits } = await agent.cards.askJobCard(
     resumeCardText,
@@ -42,4 +42,16 @@ export async function offerJobResume(deps: OfferDeps): Promise<boolean> {
   deps.approvals.approve({ task, pid: front.pid, displayId }, { boxMs, permits });
   deps.sendVoiceTask({ task, approved: true, job: { boxMs, resume: id } });
   return true;
+}
+
+/** The computer is busy so soon after a start: the app may still be opening, or a read may fail. */
+async function jobInFront(job: UnfinishedJob, deps: OfferDeps): Promise<OtherApp | null> {
+  const { clock } = deps;
+  const endsAt = clock.monotonic() + BRING_FORWARD_WAIT_MS;
+  do {
+    await sleep(clock, APP_SETTLE_MS);
+    const front = await readOtherApp(deps);
+    if (front && job.inScope(front.app)) return front;
+  } while (clock.monotonic() < endsAt);
+  return null;
 }

@@ -274,7 +274,7 @@ describe("approvals", () => {
   });
 
   test.each([true, false])(
-    "an unfinished job is picked up or ended for good (yes: %s)",
+    "an unfinished job is offered once its app can be read, and picked up or ended for good (yes: %s)",
     async (yes) => {
       const it = setUp();
       const decline = vi.fn();
@@ -290,8 +290,10 @@ describe("approvals", () => {
         decline,
         inScope: (app) => job.apps.includes(app),
       });
-      const resumed = offerJobResume(it.deps);
-      await it.clock.advance(2000);
+      const readFront = vi.fn(it.deps.readFront).mockRejectedValueOnce(new Error("timeout"));
+      const resumed = offerJobResume({ ...it.deps, readFront });
+      await it.clock.advance(1500);
+      await it.clock.advance(1500);
       it.answer(yes);
       expect(await resumed).toBe(yes);
       expect([decline.mock.calls.length, it.running()]).toEqual([yes ? 0 : 1, []]);

@@ -20,6 +20,7 @@ import { registerAgentCardIpc } from "#main/agents/ipc/agent-cards.ts";
 import { isConsentId } from "#main/overlay/gates/card-answer.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Core } from "../core/contract.ts";
+import { onAccountLeft } from "./account-left.ts";
 import type { Features } from "../wires.ts";
 import type { AgentConsent } from "./contract.ts";
 
@@ -95,7 +96,7 @@ export function wireAgentCards(
   sessions.onStart(({ signal }) =>
     signal.addEventListener("abort", () => void asks.resolve(false), { once: true }),
   );
-  core.onAccountMove("asks", () => {
+  onAccountLeft(core, () => {
     asks.resolve(false);
     approvals.revokeAll();
     voice.disarm();

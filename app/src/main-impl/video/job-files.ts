@@ -1,6 +1,7 @@
 /**
  * NAME     job-files: the user's own files in video jobs: panels, styles, what a plan asks for, results
  */
+import { inventoryLoops } from "#main/editing/catalog/apple-loops/index.ts";
 import { planAsks } from "#main/editing/native-recipes/index.ts";
 import { openWithApp } from "#main/jobs/editor-app.ts";
 import { createFilePanels, type FilePanels } from "#main/jobs/file-panels.ts";
@@ -68,7 +69,7 @@ export function createJobFiles(
           await catalogs.liveFinalCut(),
           { now: clock.now(), byHand: true },
         ),
-      loops: null,
+      loops: platform().id === "mac" ? async () => (await inventoryLoops()).loops : null,
       luts: null,
       reference: null,
       footage: null,

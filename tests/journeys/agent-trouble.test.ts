@@ -102,7 +102,7 @@ test("a window that changes between the look and the click is not clicked", asyn
   await startTask('Click "Reply"');
   expect(await restOfRun()).toEqual([]);
   expect(buy).toHaveBeenCalled();
-  await shows(app(), "This step needs you.");
+  expect(latest()?.result?.reason).toBe("needs-you");
   desktop.change(desktop.find("Buy now")?.id ?? "", "Reply");
 });
 

@@ -83,12 +83,13 @@ const MEMBERS = {
 
 export function createScreenWorker(sight: ScreenSight) {
   return async (messages: readonly ScreenControlMessage[]): Promise<ScreenControlReply> => {
-    const { task, done, failed, last, size, hasLooked } = readConversation(messages);
+    const { task, done, declined, failed, last, size, hasLooked } = readConversation(messages);
     const steps = stepsOf(task);
     const step = steps[done];
     const say = (text: string) => reply([{ type: "text", text }]);
     if (steps.length === 0) return say("QUESTION: Which steps should I take?");
-    if (!step) return hasLooked ? say("DONE: Every step is done.") : call("screenshot", {});
+    const summary = declined ? "I left out what you did not want." : "Every step is done.";
+    if (!step) return hasLooked ? say(`DONE: ${summary}`) : call("screenshot", {});
     if (failed >= 3) return say(`CANNOT: ${last}`);
     if (!hasLooked && failed > 0) return call("screenshot", {});
     switch (step.act) {
@@ -135,6 +136,8 @@ interface Progress {
   task: string;
   /** Steps that were carried out, or that the user did not want. */
   done: number;
+  /** The user did not want one of them. */
+  declined: boolean;
   /** Tries of the current step. */
   failed: number;
   /** What the last failure said. */
@@ -152,6 +155,7 @@ function readConversation(messages: readonly ScreenControlMessage[]): Progress {
   const progress: Progress = {
     task: "",
     done: 0,
+    declined: false,
     failed: 0,
     last: "",
     size: null,
@@ -185,6 +189,7 @@ function countResult(progress: Progress, isError: boolean, text: string): void {
     progress.last = text;
   } else {
     progress.done++;
+    progress.declined ||= isDeclined;
     progress.failed = 0;
   }
   progress.hasLooked = false;

@@ -70,6 +70,15 @@ export interface EditParams extends EditChoices {
   patchMode?: boolean;
 }
 
+/** A sound on the user's computer that an edit lays in. */
+export interface SoundFile {
+  file: string;
+  duration_s: number;
+  name?: string;
+  channels?: number;
+  rate?: number;
+}
+
 /** What the user chose. Absent means the engine's own default. */
 export interface EditChoices {
   aspect?: string;
@@ -97,6 +106,10 @@ export interface EditChoices {
     bleep?: "bleep" | "mute";
     effects?: string;
   };
+  /** Covers the muted words. */
+  bleep?: { tone: SoundFile };
+  /** For the punch-ins and the titles. */
+  effects?: Partial<Record<"whoosh" | "hit", SoundFile>>;
   mix?: { gain_db?: number; duck_db?: number; fade_in_s?: number; fade_out_s?: number };
   grade?:
     | { kind: "correct" | "warm" | "cool" | "reference"; strength?: number }

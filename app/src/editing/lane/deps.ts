@@ -9,8 +9,10 @@ import type { ReadOptions } from "#main/editing/intake/options.ts";
 import type { ToolDeps } from "#main/jobs/editor-app.ts";
 import type { VersionStore } from "#main/jobs/store/version-store.ts";
 import type { FileStore, RecordStore } from "#main/jobs/store/file-store.ts";
+import type { FinalCutInventory } from "#main/editing/fcp/inventory/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
+import type { SoundFile } from "#main/shared/video-wire.ts";
 
 export type Entry = "voice" | "typed" | "desk" | "studio";
 export type Yes = "click" | "voice";
@@ -130,6 +132,18 @@ export interface LaneDeps {
   options: ReadOptions;
   /** The computer's fonts, or null when they can't be read. */
   fonts: (() => Promise<readonly string[]>) | null;
+  /** The sounds on this computer for "punch-ins", "titles" or "both". */
+  soundEffects?: (wish: string) => Promise<{
+    effects: Partial<Record<"whoosh" | "hit", SoundFile>>;
+    missing: readonly ("whoosh" | "hit")[];
+  }>;
+  /** The Final Cut title in which captions can play. */
+  captionTitle?: (ask: {
+    want: { kind: string; item: number | null };
+    appPath: string | null;
+  }) => Promise<{ ok: boolean; template?: unknown }>;
+  /** What Final Cut Pro has open. Null without one. */
+  inventory?: () => Promise<FinalCutInventory | null>;
   /** How Final Cut Pro is reached. Null where edits stay files. */
   finalCut: ToolDeps | null;
   /** Null where no steps run in editors. */

@@ -10,7 +10,7 @@ import { keptCatalog } from "#main/editing/catalog/final-cut/kept-catalog.ts";
 import { applyMenuOverlay, menuOverlay } from "#main/editing/catalog/final-cut/menu-overlay.ts";
 import { type CatalogKeeper, createCatalogKeeper } from "#main/editing/catalog/keeper.ts";
 import { dayOf, type EditorCatalog } from "#main/editing/catalog/record/index.ts";
-import { createCatalogStore } from "#main/editing/catalog/store.ts";
+import { type CatalogStore, createCatalogStore } from "#main/editing/catalog/store.ts";
 import { platform } from "#main/platform/index.ts";
 import type { Core } from "../core/contract.ts";
 
@@ -20,13 +20,15 @@ export interface Catalogs {
   /** With the menus of the Final Cut in front laid over it. */
   liveFinalCut: () => Promise<EditorCatalog | null>;
   markVerified: CatalogKeeper["markVerified"];
+  provenKeys: CatalogStore["loadVerified"];
 }
 
 export function createCatalogs({ clock, dataFolder, screen }: Core): Catalogs {
   const now = () => clock.now();
   const home = homedir();
+  const store = createCatalogStore({ dir: join(dataFolder, "editing", "catalogs"), now });
   const keeper = createCatalogKeeper({
-    store: createCatalogStore({ dir: join(dataFolder, "editing", "catalogs"), now }),
+    store,
     now,
     fingerprint: () => catalogFingerprint({ home }),
     build: (of) => buildFinalCutCatalog({ home, now, lang: "auto", ...of }),
@@ -45,5 +47,6 @@ export function createCatalogs({ clock, dataFolder, screen }: Core): Catalogs {
       return seen.ok ? applyMenuOverlay(catalog, seen.overlay, now()) : catalog;
     },
     markVerified: (record) => keeper.markVerified(record),
+    provenKeys: () => store.loadVerified(),
   };
 }

@@ -3,9 +3,12 @@
  * PURPOSE  A spoken request to edit a recording becomes a priced plan, and a project after the yes.
  * SCOPE    The `video` feature, in development runs that switch video editing on.
  */
-import { tmpdir } from "node:os";
+import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
 import { createEditingAudit } from "#main/editing/audit.ts";
+import { findCaptionTitle } from "#main/editing/catalog/caption-title.ts";
+import { listFonts } from "#main/editing/catalog/final-cut/scripts.ts";
+import { effectsForPlan } from "#main/editing/catalog/sound-effects.ts";
 import { CARD_ACTIONS } from "#main/editing/cards/index.ts";
 import {
   createLaneIntake,
@@ -15,7 +18,7 @@ import {
 import { createEditingLane, type EditingLane, type LaneDeps } from "#main/editing/lane/index.ts";
 import type { LocateQuestion, PickerRequest } from "#main/editing/locate/index.ts";
 import { type FilePanels, pickerOptions } from "#main/jobs/file-panels.ts";
-import { probeMedia, probeRecording } from "#main/jobs/listener/index.ts";
+import { probeMedia, probeRecording, probeSound } from "#main/jobs/listener/index.ts";
 import type { JobEvent } from "#main/jobs/runner/types.ts";
 import { createJobStores } from "#main/jobs/store/index.ts";
 import { pruneEditingCaches, sweepListenTemp } from "#main/jobs/store/sweeps.ts";
@@ -70,6 +73,7 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
     if (!isAskedOnCard) core.send("notice", { message: notice });
     return { heard: false };
   };
+  const isMac = platform().id === "mac";
   const catalogs = createCatalogs(core);
   const operator = createOperator(core, agent, catalogs);
   const readTimeline = createTimelineReader(core, {
@@ -139,8 +143,13 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
       outRoot: () => settings.getSettings().video.outDir ?? null,
     }),
     options: createLaneOptions({ clock, decide }),
-    fonts: null,
-    finalCut: platform().id === "mac" ? {} : null,
+    fonts: isMac ? async () => [...(await listFonts({}))] : null,
+    soundEffects: (wish) =>
+      effectsForPlan(wish, { probe: (file) => probeSound(file, { platform: platform() }) }),
+    captionTitle: async ({ want, appPath }) =>
+      findCaptionTitle({ want, appPath, home: homedir(), verified: catalogs.provenKeys() }),
+    inventory: isMac ? inventoryReader() : async () => null,
+    finalCut: isMac ? {} : null,
     operator: operator.lane,
     openEditor: null,
     openFile: async (file) => (await core.shell.shell.openPath(file)) === "",

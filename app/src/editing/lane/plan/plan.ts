@@ -4,6 +4,7 @@
 import { basename } from "node:path";
 import { cleanName, linesFor } from "#main/editing/cards/index.ts";
 import { findFinalCut } from "#main/editing/fcp/find-final-cut.ts";
+import { highestRevision } from "#main/editing/fcp/inventory/index.ts";
 import { rational } from "#main/editing/fcp/media-time.ts";
 import { planPromises } from "#main/editing/gates/cards/card-promises.ts";
 import { EVENT_NAME, laneResultFolder } from "#main/editing/intake/library.ts";
@@ -16,6 +17,7 @@ import type { PlanNotes, Stage } from "#main/shared/video-wire.ts";
 import { answerOf, type Lane } from "../context.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { end, step } from "../run/run-steps.ts";
+import { captionTitle, withSoundFiles } from "./own-files.ts";
 import type { EditRequest } from "./request.ts";
 
 const FONTS_MS = 3000;
@@ -43,7 +45,10 @@ export async function makePlan(
   if (!dir) return end(lane, run, "fail", "no-plan", lines.notStarted);
 
   const fonts = options.captionFont ? await fontsOf(lane) : null;
-  const revision = nextRevision(lane, run);
+  const isFinalCut = editor === "finalcut" && deps.finalCut !== null;
+  const installed = isFinalCut && deps.finalCut ? await findFinalCut(deps.finalCut) : null;
+  const title = await captionTitle(lane, options, { studio, appPath: installed?.appPath ?? null });
+  const revision = await nextRevision(lane, run);
   const params = lanePlanParams(
     {
       file,
@@ -59,9 +64,11 @@ export async function makePlan(
       library: run.library ?? null,
       event: EVENT_NAME,
       ...(fonts && { fonts }),
+      ...(title && { captionTitle: title }),
     },
     { studio },
   );
+  const missing = await withSoundFiles(lane, params, options);
   const answer = await answerOf(() => deps.jobs.planVideo(params));
   const planned = answer?.["ok"] === true && isRecord(answer["plan"]) ? answer["plan"] : null;
   const jobId = planned?.["jobId"];
@@ -70,12 +77,12 @@ export async function makePlan(
   }
 
   const hasTarget = editor === "finalcut" && run.library && planned["importable"] !== false;
-  const finalCut = hasTarget && deps.finalCut ? await findFinalCut(deps.finalCut) : null;
+  const finalCut = hasTarget ? installed : null;
   const hasSteps = editor !== "finalcut" && planned["importable"] !== false;
   const importable = finalCut !== null || (hasSteps && deps.operator !== null);
   const estimate = isRecord(answer?.["estimate"]) ? answer["estimate"] : {};
   const notDone = rowsOf(answer?.["notDone"]);
-  const blocked = [...options.unsupported, ...rowsOf(planned["blocked"])];
+  const blocked = [...options.unsupported, ...missing, ...rowsOf(planned["blocked"])];
   const stages = stagesOf(planned["stages"]);
   const notes: PlanNotes = isRecord(planned["notes"]) ? planned["notes"] : {};
   const promises = planPromises({
@@ -113,7 +120,7 @@ export async function makePlan(
     rate: rational(source.fps) ?? undefined,
     ...(finalCut && { finalCut: finalCut.bundleId }),
     fcOnly: fcOnly.map((left) => (typeof left === "string" ? left : left.what)),
-    cant: options.unsupported.map(({ ask }) => ask),
+    cant: [...options.unsupported, ...missing].map(({ ask }) => ask),
     promised: {
       leave: promises.leave,
       closedCaptions: promises.closedCaptions,
@@ -137,8 +144,8 @@ export async function makePlan(
   return null;
 }
 
-/** One more than the highest revision of the same clip in the same library. */
-export function nextRevision(lane: Lane, run: EditRun): number {
+/** One more than the highest revision of the same clip in the same library, also as Final Cut shows it. */
+export async function nextRevision(lane: Lane, run: EditRun): Promise<number> {
   const earlier = [...lane.runs.values()]
     .filter(
       (other) =>
@@ -148,7 +155,13 @@ export function nextRevision(lane: Lane, run: EditRun): number {
         other.name === run.name,
     )
     .map(({ revision }) => revision ?? 0);
-  return Math.max(0, ...earlier) + 1;
+  const { library, name } = run;
+  const inventory = library ? await lane.deps.inventory?.().catch(() => null) : null;
+  const shown =
+    inventory && library && name
+      ? highestRevision(inventory, { library, event: EVENT_NAME, clip: name })
+      : null;
+  return Math.max(0, shown ?? 0, ...earlier) + 1;
 }
 
 async function fontsOf({ deps: { fonts, clock } }: Lane): Promise<string[] | null> {

@@ -69,7 +69,11 @@ function draw2d(box: HTMLElement): void {
     title: "",
   });
   goHome();
-  residentStartDay();
+  if (performance.getEntriesByType("paint").length > 0) return residentStartDay();
+  // At start-up Moxel is drawn first: starting the day would delay the page's first frame.
+  const mounted = generation;
+  residentPaintedSync();
+  requestAnimationFrame(() => setTimeout(() => mounted === generation && residentStartDay()));
 }
 
 async function load3d(box: HTMLElement, library: Resident3dLibrary): Promise<void> {

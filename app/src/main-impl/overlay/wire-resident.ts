@@ -14,7 +14,7 @@ import type { OverlayParts } from "./contract.ts";
 
 const LOOK_KEYS = ["moxelSkin", "moxelLook", "moxelSize", "moxelLife"] as const;
 /** The longest that the other windows wait for the overlay's page. Loading beside it, they would delay Moxel. */
-const HEAD_START_MS = 2_000;
+const HEAD_START_MS = 4_000;
 /** The page's first frame follows its load event. */
 const FIRST_FRAME_MS = 100;
 

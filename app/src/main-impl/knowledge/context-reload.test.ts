@@ -100,11 +100,11 @@ test("forget drops the documents at once and discards a load in flight", async (
   expect(await slow).toBeNull();
 });
 
-test("an unreadable persona clears the previous one", () => {
+test("an unreadable persona clears the previous one, and keeps its folder for the page", () => {
   const { context } = setUp();
   expect(context.reloadPersona()).toMatchObject({ text: "Call me Ada." });
   context.warmProvider();
-  expect(context.reloadPersona()).toMatchObject({ text: "", dir: null });
+  expect(context.reloadPersona()).toMatchObject({ text: "", files: [], dir: "p" });
 });
 
 const unwarmed: World[] = [{ provider: "managed" }, { env: { QRX_MOCK_PROVIDER: "1" } }];

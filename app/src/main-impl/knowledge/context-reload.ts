@@ -131,7 +131,8 @@ export function createContextReload(deps: Deps): ContextReload {
       warmProvider(); // the persona is part of a warm session's prompt
     } catch (error) {
       personaLog.error("load failed:", errorMessage(error));
-      personaState = NO_PERSONA;
+      // With its folder, so that the page can say that nothing could be read there.
+      personaState = { ...NO_PERSONA, dir: settings().personaDir };
     }
     send("persona:indexing", { active: false });
     return personaState;

@@ -4,6 +4,7 @@
  *          plays, shows and is zoomed at those frames, or at every cut.
  *          node dist/dev/previews/edit-studio.js plan [FIELD=VALUE …] prints every page of a plan and its
  *          preview card, such as `plan editor=premiere captions.look=karaoke`.
+ *          Both end with the window's toolbar, timeline, inspector, conversation and Export sheet.
  */
 import { readFileSync } from "node:fs";
 import { defaultSpec, setField } from "#main/jobs/edit-spec/index.ts";
@@ -15,6 +16,7 @@ import {
   type Row,
   type StudioContext,
 } from "#page/lib/edit-studio/sections/index.ts";
+import { type EditorModel, EditStudioView } from "#page/lib/edit-studio/view/index.ts";
 
 const [what, ...rest] = process.argv.slice(2);
 if (!what) throw new Error("Name a render spec, or say plan.");
@@ -44,6 +46,38 @@ function printEdit(spec: unknown, asked: readonly number[]): void {
     console.log(`  caption ${words.map(({ text, lit }) => (lit ? `[${text}]` : text)).join(" ")}`);
     for (const { kind, text } of titlesAt(layout, frame)) console.log(`  ${kind} ${text}`);
   }
+  const thread = [
+    { who: "me" as const, text: "Make it shorter" },
+    { who: "moxel" as const, text: "Version 2 is ready.", tone: "done" as const, version: 2 },
+  ];
+  const made = {
+    edit: layout,
+    version: 2,
+    thread,
+    history: { back: { version: 1 }, forward: null },
+    exporting: { state: "idle" as const },
+    sheet: {},
+  };
+  const input = { sections: EditStudioSections.list(), spec: defaultSpec(), ctx: {} };
+  printWindow(EditStudioView.build({ ...input, part: "overview", made }));
+}
+
+function printWindow({ header, footer, timeline, tracks, card, chat, sheet }: EditorModel): void {
+  const buttons = footer.actions.map(({ label }) => `[${label}]`).join(" ");
+  console.log(`\nToolbar: ${header.file.line} | ${footer.lines.join(" / ")} ${buttons}`);
+  console.log(`Timeline: ${timeline.length} | ${timeline.note}`);
+  for (const { label, on, note, spans } of tracks) {
+    console.log(`  ${label}: ${note ?? (on ? `${spans.length} pieces` : "off")}`);
+  }
+  const words = card.kind === "overview" ? card.words.map(({ text }) => text).join("") : "";
+  console.log(`Inspector: ${card.title}: ${words}`);
+  for (const { kind, text } of chat?.items ?? []) console.log(`  ${kind}: ${text}`);
+  if (!sheet) return;
+  console.log(`${sheet.title}: ${sheet.actions.map(({ label }) => `[${label}]`).join(" ")}`);
+  for (const row of sheet.rows) {
+    const value = row.kind === "switch" ? row.on : row.options.find((it) => it.selected)?.label;
+    console.log(`  ${row.label}: ${value}`);
+  }
 }
 
 function printPlan(fields: readonly string[]): void {
@@ -67,6 +101,7 @@ function printPlan(fields: readonly string[]): void {
   }
   const layers = pages.flatMap((page) => page.preview?.(spec, ctx) ?? []);
   console.log("\n", EditStudioPreview.card({ layers, spec, ctx, stills: false }));
+  printWindow(EditStudioView.build({ sections: pages, spec, ctx, part: "overview" }));
 }
 
 function printRow({ label, kind, value, options = [], held, note }: Row): void {

@@ -1,0 +1,125 @@
+/**
+ * NAME     hand-card: what can be changed by hand on the chosen item of the timeline
+ */
+import { capitalised, listed } from "#page/lib/common/wording.ts";
+import type { HandCard, HandFoot, HandInput, HandItem, HandRow, HandState } from "./types.ts";
+import { plural } from "./values.ts";
+
+const TOO_LONG = "This edit is too long to change by hand. Ask Moxel instead";
+const SAME_COUNT = "Keep the same number of words";
+const HAND_TITLES: Readonly<Record<HandItem["kind"], string>> = {
+  clip: "Clip",
+  cut: "Cut",
+  punch: "Punch-in",
+  caption: "Caption",
+};
+/** What was cut out. */
+const CUT_WORDS: ReadonlyMap<string, string> = new Map([
+  ["pause", "a pause"],
+  ["filler", "a filler word"],
+  ["retake", "a retake"],
+  ["clarity", "an aside"],
+  ["cut", "words you took out"],
+]);
+
+/** Empty when none of the kinds has words. */
+export function cutWords(kinds: readonly string[]): string {
+  return listed([...new Set(kinds.flatMap((kind) => CUT_WORDS.get(kind) ?? []))]);
+}
+
+/** Null when no item is chosen, or when hand edits are off for no reason worth telling. */
+export function handCardOf(hands: HandInput): HandCard | null {
+  const { model, select, stateOf, omitted } = hands;
+  const item = [...model.items.video, ...model.items.captions].find(({ id }) => id === select);
+  if (!item) return null;
+  const card = {
+    kind: "hand",
+    key: "card",
+    id: `hand-${item.kind}`,
+    item: item.kind,
+    title: HAND_TITLES[item.kind],
+  } as const;
+  if (!model.editable) {
+    return omitted ? { ...card, line: TOO_LONG, hand: null, stops: [] } : null;
+  }
+  const state = stateOf(item.id);
+  if (!state) return null;
+  const rows = rowsOf(state, hands);
+  const stops = rows.flatMap(({ buttons, field }) => [
+    ...buttons.map(({ key }) => key),
+    ...(field && !field.disabled ? [field.key] : []),
+  ]);
+  return { ...card, line: null, hand: { rows }, stops };
+}
+
+const PLAIN = { stepper: false, buttons: [], line: null, field: null };
+
+function rowsOf(state: HandState, { words, invalid }: HandInput): HandRow[] {
+  switch (state.kind) {
+    case "clip":
+      return (["start", "end"] as const).map((edge) => ({
+        ...PLAIN,
+        key: `hand.${edge}`,
+        label: capitalised(edge),
+        stepper: true,
+        buttons: (["earlier", "later"] as const).map((way) => ({
+          key: `hand.${edge}.${way}`,
+          label: way === "earlier" ? "‹" : "›",
+          name: `${capitalised(edge)} ${way}`,
+          gesture: `${edge}-${way}`,
+          disabled: !state.can[`${edge}-${way}`],
+        })),
+      }));
+    case "cut": {
+      const bringBack = {
+        key: "hand.bring-back",
+        label: "Bring back",
+        name: "Bring back",
+        gesture: "bring-back",
+        disabled: !state.can["bring-back"],
+      };
+      const label = capitalised(cutWords(state.kinds)) || HAND_TITLES.cut;
+      return [{ ...PLAIN, key: "hand.cut", label, buttons: state.keep ? [bringBack] : [] }];
+    }
+    case "punch": {
+      const buttons = (["earlier", "later"] as const).map((way) => ({
+        key: `hand.${way}`,
+        label: capitalised(way),
+        name: `Punch in ${way}`,
+        gesture: way,
+        disabled: !state.can[way],
+      }));
+      return [{ ...PLAIN, key: "hand.punch", label: null, buttons }];
+    }
+    case "caption": {
+      const field = {
+        key: "hand.words",
+        label: "Words",
+        value: words ?? state.words,
+        disabled: !state.editable,
+        invalid: invalid === true,
+      };
+      return [{ ...PLAIN, key: "hand.caption", label: "Words", line: SAME_COUNT, field }];
+    }
+  }
+}
+
+/** The changes made by hand that wait to become a version. `busy`: Moxel is making a change. */
+export function handFootOf(
+  count: number,
+  version: number | null,
+  busy: boolean,
+  sending: boolean,
+): HandFoot | null {
+  if (count === 0) return null;
+  return {
+    count,
+    words: plural(count, "change", "changes"),
+    discard: { key: "hand.discard", label: "Discard", disabled: sending },
+    make: {
+      key: "hand.make",
+      label: `Make version ${(version ?? 0) + 1}`,
+      disabled: busy || sending,
+    },
+  };
+}

@@ -1,0 +1,464 @@
+import { expect, test } from "vitest";
+import { defaultSpec, type EditSpec, setField } from "#main/jobs/edit-spec/index.ts";
+import { EditStudioEdited } from "../edited/index.ts";
+import { EditStudioSections, type Row, type StudioContext } from "../sections/index.ts";
+import type { Price } from "../studio-state.ts";
+import { heldOptionsLine, rowOf } from "./rows.ts";
+import {
+  type EditorInput,
+  EditStudioView,
+  type HandInput,
+  type HandModel,
+  type MadeInput,
+} from "./index.ts";
+import { timecode } from "./viewer.ts";
+
+const CTX: StudioContext = {
+  editor: "finalcut",
+  file: { name: "Lake.mov" },
+  source: { width: 3840, height: 2160, duration_s: 61, fps: "30000/1001" },
+  kit: null,
+};
+
+function specWith(fields: Record<string, unknown>): EditSpec {
+  return Object.entries(fields).reduce(
+    (spec, [path, value]) => setField(spec, path, value),
+    defaultSpec(),
+  );
+}
+
+const build = (more: Partial<EditorInput> = {}) =>
+  EditStudioView.build({
+    sections: EditStudioSections.list(),
+    spec: defaultSpec(),
+    ctx: CTX,
+    part: "overview",
+    ...more,
+  });
+
+const span = (start: number, end: number) => ({ start, end });
+const LAYOUT = EditStudioEdited.fromSpec(
+  {
+    output: { width: 1920, height: 1080 },
+    rate: { num: 25, den: 1 },
+    duration: 1500,
+    video: [
+      { media: "camera", seq: span(0, 500), src: span(0, 500) },
+      { media: "camera", seq: span(500, 1500), src: span(700, 1700) },
+    ],
+    captions: { cues: [{ seq: span(0, 100), text: "Like glass" }] },
+  },
+  {
+    held: [
+      { what: "Match Color", why: "Final Cut’s own" },
+      { what: "A title", why: "" },
+    ],
+  },
+);
+const MADE: MadeInput = {
+  edit: LAYOUT,
+  version: 2,
+  history: { back: { version: 1 }, forward: null },
+};
+const made = (more: Partial<MadeInput> = {}, part = "overview") =>
+  build({ part, made: { ...MADE, ...more } });
+
+const price = (state: Price["state"], line: string | null = null, why: string | null = null) => ({
+  state,
+  line,
+  why,
+});
+
+test.each([
+  {
+    price: price("priced", "About 73 credits, 169 at most · ready in 3 min"),
+    lines: ["About 73 credits, 169 at most", "ready in 3 min"],
+  },
+  { price: price("priced", "Free"), lines: ["Free"] },
+  { price: price("priced"), lines: ["Show the plan", "to see what it costs"] },
+  {
+    price: price("stale", "73 credits · ready in 3 min"),
+    lines: ["Changed since this price", "73 credits"],
+  },
+  { price: price("failed"), lines: ["I couldn’t price this edit"] },
+  { price: { state: "pricing" as const }, lines: ["Working out the price…"] },
+])("the price is told in two short lines: $lines", ({ price: given, lines }) => {
+  expect(build({ price: given }).footer.lines).toEqual(lines);
+});
+
+test("the header names the recording and the editors that this computer takes", () => {
+  const { file, editor } = build({ ctx: { ...CTX, editors: ["finalcut"] } }).header;
+  expect(file).toMatchObject({
+    line: "Lake.mov · 1:01 · 4K 29.97p",
+    meta: "1:01 · 4K 29.97p · Final Cut Pro",
+  });
+  expect(editor?.options.map(({ held }) => held?.why)).toEqual([
+    undefined,
+    "edits go to Final Cut Pro for now",
+    "edits go to Final Cut Pro for now",
+  ]);
+  const alone = build({ ctx: { ...CTX, editorOnly: true, source: { width: 1280, height: 720 } } });
+  expect(alone.header).toMatchObject({ editor: null, file: { meta: "1280×720" } });
+});
+
+test("the edit reads as one sentence, and says so when nothing is added", () => {
+  const sections = EditStudioSections.list().map((page) => ({
+    ...page,
+    phrase: () =>
+      ({ cuts: "cut the pauses", captions: "bold captions", music: "music" })[page.id as string] ??
+      "",
+  }));
+  const read = (count: number) => {
+    const { card } = build({
+      sections: sections.filter(({ id }) =>
+        ["cuts", "captions", "music"].slice(0, count).includes(id),
+      ),
+    });
+    return card.kind === "overview"
+      ? (card.lead ?? card.words.map(({ text }) => text).join(""))
+      : card.kind;
+  };
+  expect([0, 1, 2, 3].map(read)).toEqual([
+    "Your recording, as it is.",
+    "Cut the pauses.",
+    "Cut the pauses and bold captions.",
+    "Cut the pauses, bold captions and music.",
+  ]);
+});
+
+test.each([
+  { duration_s: 61, labels: ["0:00", "0:10", "0:20", "0:30", "0:40", "0:50", "1:00"] },
+  {
+    duration_s: 40,
+    labels: ["0:00", "0:05", "0:10", "0:15", "0:20", "0:25", "0:30", "0:35", "0:40"],
+  },
+  { duration_s: 9 * 3600, labels: ["0:00", "2:00:00", "4:00:00", "6:00:00", "8:00:00"] },
+  { duration_s: 0, labels: [] },
+])("the ruler of $duration_s seconds", ({ duration_s, labels }) => {
+  const { ticks } = build({ ctx: { ...CTX, source: { duration_s } } }).timeline;
+  expect(ticks.map(({ label }) => label)).toEqual(labels);
+});
+
+test("titles stand where they will be, within the recording", () => {
+  const text = (words: string, fromS: number, toS: number) => ({
+    kind: "headline",
+    words,
+    fromS,
+    toS,
+  });
+  const spec = { ...defaultSpec(), texts: [text("Lake", 30.5, 90), text("Late", 61, 70)] };
+  const titles = (ctx: StudioContext) =>
+    build({ spec, ctx }).tracks.find(({ id }) => id === "titles");
+  expect(titles(CTX)).toMatchObject({
+    on: true,
+    spans: [{ label: "Hook headline: Lake", from: 50, to: 100, at: "0:31 to 1:01" }],
+  });
+  expect(titles({})).toMatchObject({
+    spans: [],
+    note: expect.stringContaining("once the recording’s length is read"),
+  });
+});
+
+test("captions only leaves just the words on the timeline", () => {
+  const spec = specWith({
+    "cut.scope": "captions-only",
+    "captions.look": "clean",
+    "sound.music.on": true,
+  });
+  expect(build({ spec }).timeline.lanes.map(({ id }) => id)).toEqual(["captions"]);
+});
+
+test.each([
+  [1.99999999, "25", "00:00:01:24"],
+  [1.999999999, "25", "00:00:02:00"],
+  [0.03999999, "25", "00:00:00:01"],
+  [0.99, "30000/1001", "00:00:00:29"],
+  [-3, "", "00:00:00:00"],
+])("%s seconds at %s frames a second is %s", (seconds, fps, expected) => {
+  expect(timecode(seconds, { source: { fps } })).toBe(expected);
+});
+
+const still = (at_s: number) => ({
+  url: "data:image/jpeg;base64,AAAA",
+  at_s,
+  width: 16,
+  height: 9,
+});
+
+test("the transport steps between stills only when there are several", () => {
+  const stills = [still(5), still(20), still(40)];
+  const last = build({ stills, moment: -1 });
+  expect(last.transport).toMatchObject({ at: "00:00:40:00", next: { id: "next" } });
+  expect(last.timeline.playhead).toBeCloseTo(65.57);
+  const one = build({ stills: [still(5)], reduceMotion: true }).transport;
+  expect(one).toMatchObject({ prev: null, play: null, next: null });
+});
+
+const ROW: Row = { id: "look", label: "Look", kind: "menu", path: "a.b", value: 1 };
+
+test.each<{ name: string; row: Partial<Row>; shared?: string[]; expected: object | null }>([
+  { name: "an unknown picker", row: { kind: "choose", pick: "disk" as "music" }, expected: null },
+  { name: "a request that isn't the brand kit's", row: { kind: "choose" }, expected: null },
+  { name: "a row without a label", row: { label: " " }, expected: null },
+  {
+    name: "a short reason",
+    row: { held: { why: "held until read" }, note: "A note" },
+    expected: { reason: "until read", more: "A note", note: null },
+  },
+  {
+    name: "a reason the card says",
+    row: { held: { why: "off" } },
+    shared: ["off"],
+    expected: { reason: null, more: null, heldBy: "card-held-page" },
+  },
+  {
+    name: "a long reason",
+    row: { held: { why: "w".repeat(60) } },
+    expected: { reason: null, more: `Held: ${"w".repeat(60)}` },
+  },
+  {
+    name: "a long note",
+    row: { note: "n".repeat(60) },
+    expected: { note: null, more: "n".repeat(60) },
+  },
+  {
+    name: "a short note with more",
+    row: { note: "Short", more: "and the rest." },
+    expected: { note: "Short", more: "And the rest" },
+  },
+])("a row with $name", ({ row, shared, expected }) => {
+  const drawn = rowOf("page", { ...ROW, ...row }, shared);
+  if (expected) expect(drawn).toMatchObject(expected);
+  else expect(drawn).toBeNull();
+});
+
+test("held options are grouped by their reason", () => {
+  const option = (label: string, why: string) => ({ value: label, label, held: { why } });
+  const row = rowOf("page", {
+    ...ROW,
+    options: [option("A", "one"), option("B", "two"), option("C", "one")],
+  });
+  expect(heldOptionsLine(row?.options ?? [])).toBe("A, C: one. B: two");
+});
+
+test("every control of every page has its own key", () => {
+  const keys = EditStudioSections.ORDER.flatMap((part) => {
+    const { card } = build({ part, more: [part] });
+    if (card.kind !== "part") throw new Error(`${part} has no card`);
+    return [...card.rows, ...(card.more?.rows ?? [])].flatMap(EditStudioView.stopsOf);
+  });
+  expect(keys.length).toBeGreaterThan(EditStudioSections.ORDER.length);
+  expect(new Set(keys).size).toBe(keys.length);
+});
+
+test("a made edit's card is held as a whole, and says why once", () => {
+  const { card } = made({}, "captions");
+  if (card.kind !== "part") throw new Error(card.kind);
+  expect(card.held?.why).toBe("ask Moxel to change a made edit");
+  expect(
+    [...card.rows, ...(card.more?.rows ?? [])].every((row) => row.disabled && !row.reason),
+  ).toBe(true);
+  expect(card.gallery).toMatchObject({ why: null, whyId: card.held?.id });
+  expect(card.gallery?.tiles.every(({ sub, disabled }) => sub === "Held" && disabled)).toBe(true);
+});
+
+test("each caption look is drawn as itself", () => {
+  const { card } = build({ part: "captions" });
+  const tiles = card.kind === "part" ? (card.gallery?.tiles ?? []) : [];
+  const looks = tiles.flatMap(({ caption, value }) => (caption ? [[caption.look, value]] : []));
+  expect(looks.length).toBe(tiles.length - 1);
+  expect(looks.every(([look, value]) => look === value)).toBe(true);
+  expect(tiles.every(({ caption }) => !caption?.motion)).toBe(true);
+});
+
+test("a made edit shows its version, its cuts and the way back", () => {
+  const { timeline, header, tracks, footer } = made({
+    frame: 750,
+    exporting: { state: "choosing" },
+  });
+  expect(timeline).toMatchObject({
+    length: "1:00 edited",
+    note: "Version 2 · 1 cut",
+    playhead: 50,
+  });
+  expect(header.history).toMatchObject({
+    undo: { name: "Undo: back to version 1", disabled: false },
+    redo: null,
+  });
+  expect(header.preset).toBeNull();
+  expect(tracks.filter(({ on }) => on).map(({ id }) => id)).toEqual(["captions", "video"]);
+  expect(footer.actions).toMatchObject([{ id: "export", disabled: true }]);
+  expect(made().footer.actions).toEqual([]);
+});
+
+test.each([
+  { state: { ready: true, done: false, opening: false }, words: "", actions: ["open-fcp"] },
+  {
+    state: { ready: true, done: false, opening: true },
+    words: "Opening in Final Cut Pro…",
+    actions: ["open-fcp"],
+  },
+  { state: { ready: true, done: true, opening: false }, words: "In Final Cut Pro", actions: [] },
+  {
+    state: { ready: true, done: false, failed: true as const, opening: false },
+    words: "Couldn’t open in Final Cut Pro",
+    actions: ["open-fcp"],
+  },
+])("Final Cut Pro: $words", ({ state, words, actions }) => {
+  const { footer } = made({ finalCut: state });
+  expect(footer.words).toBe(words);
+  expect(footer.actions.map(({ id }) => id)).toEqual(actions);
+});
+
+test("Undo stands under Moxel's newest line while its version is shown and nothing is live", () => {
+  const thread = [
+    { who: "me" as const, text: " Shorter " },
+    { who: "moxel" as const, text: "Version 2 is ready.", tone: "done" as const, version: 2 },
+  ];
+  const line = (more: Partial<MadeInput>) => made({ thread, ...more }).chat?.items.at(-1);
+  expect(line({})).toMatchObject({
+    skin: "purple",
+    mark: true,
+    undo: { key: "chat.undo", id: "undo" },
+  });
+  expect(line({ version: 1 })).toMatchObject({ undo: null });
+  const making = { busy: false, asked: true, change: "making" as const };
+  expect(line({ ask: making })).toMatchObject({ mark: false, undo: null });
+  expect(made({ ask: making }).chat).toMatchObject({
+    busy: {},
+    alone: false,
+    field: { busy: true },
+  });
+  expect(made().chat).toMatchObject({ busy: null, alone: true });
+});
+
+const MODEL: HandModel = {
+  editable: true,
+  fps: 25,
+  items: {
+    video: [
+      { kind: "clip", id: "clip-0", n: 1, start: 0, end: 500, from: 0, to: 33, at: "0:00 to 0:20" },
+      { kind: "cut", id: "c1", frame: 500, at: 33, kinds: ["pause"], keep: true },
+    ],
+    captions: [
+      {
+        kind: "caption",
+        id: "caption-1",
+        start: 0,
+        end: 100,
+        from: 0,
+        to: 6,
+        text: "Like glass",
+        label: "Like glass",
+      },
+    ],
+  },
+};
+const hands = (more: Partial<HandInput>): HandInput => ({
+  model: MODEL,
+  stateOf: () => null,
+  count: 0,
+  ...more,
+});
+
+test("the timeline's items have one Tab stop a track", () => {
+  const stops = (more: Partial<HandInput>) =>
+    made({ hands: hands(more) }).tracks.flatMap(({ items = [] }) =>
+      items.filter(({ stop }) => stop).map(({ id }) => id),
+    );
+  expect(stops({})).toEqual(["caption-1", "clip-0"]);
+  expect(stops({ select: "c1" })).toEqual(["caption-1", "c1"]);
+  expect(stops({ select: "c1", roving: { video: "clip-0" } })).toEqual(["caption-1", "clip-0"]);
+  expect(stops({ select: "c1", roving: { video: "gone" } })).toEqual(["caption-1", "c1"]);
+  const names = made({ hands: hands({}) }).tracks.flatMap(({ items = [] }) =>
+    items.map(({ name }) => name),
+  );
+  expect(names).toEqual(["Caption: Like glass", "Clip 1, 0:00 to 0:20", "Cut, a pause at 0:20"]);
+});
+
+test("the chosen item's card offers what can be done with it now", () => {
+  const cut = (keep: boolean) =>
+    made({
+      hands: hands({
+        select: "c1",
+        stateOf: () => ({ kind: "cut", kinds: ["pause"], keep, can: { "bring-back": true } }),
+      }),
+    }).card;
+  expect(cut(true)).toMatchObject({
+    id: "hand-cut",
+    stops: ["hand.bring-back"],
+    hand: { rows: [{ label: "A pause" }] },
+  });
+  expect(cut(false)).toMatchObject({ stops: [] });
+  const locked = made({
+    hands: hands({
+      select: "caption-1",
+      stateOf: () => ({ kind: "caption", words: "Like glass", editable: false }),
+    }),
+  }).card;
+  expect(locked).toMatchObject({
+    stops: [],
+    hand: { rows: [{ field: { value: "Like glass", disabled: true } }] },
+  });
+
+  const fixed = { model: { ...MODEL, editable: false }, select: "c1" };
+  expect(made({ hands: hands(fixed) }).card.kind).toBe("overview");
+  expect(made({ hands: hands({ ...fixed, omitted: "size" }) }).card).toMatchObject({
+    kind: "hand",
+    hand: null,
+  });
+});
+
+test("changes made by hand wait for the next version, and hold an ask", () => {
+  const { hand, header } = made({ hands: hands({ count: 2 }) });
+  expect(hand).toMatchObject({
+    words: "2 changes",
+    make: { label: "Make version 3", disabled: false },
+  });
+  expect(header.ask).toMatchObject({ busy: false, why: expect.any(String) });
+  expect(made({ hands: hands({ count: 2, sending: true }) }).hand).toMatchObject({
+    discard: { disabled: true },
+    make: { disabled: true },
+  });
+});
+
+test.each<{ exporting: NonNullable<MadeInput["exporting"]>; line: string }>([
+  { exporting: { state: "running", frac: 1.7, eta_s: 59 }, line: "100% · less than a minute left" },
+  { exporting: { state: "running", frac: -0.2, eta_s: 90 }, line: "0% · about 2 min left" },
+  { exporting: { state: "running", frac: 0.37, eta_s: 0 }, line: "37%" },
+  {
+    exporting: {
+      state: "done",
+      name: "Lake.mp4",
+      duration_s: 32,
+      bytes: 148_200_000,
+      srtMissed: true,
+    },
+    line: "Lake.mp4 · 0:32 · 148 MB · Captions file not saved",
+  },
+  { exporting: { state: "failed", words: null }, line: "The export stopped" },
+])("an export says $line", ({ exporting, line }) => {
+  expect(made({ exporting }).sheet?.line).toBe(line);
+});
+
+test("the Export sheet offers what this edit has", () => {
+  const idle = {
+    exporting: { state: "idle" as const },
+    finalCut: { ready: true, done: false, opening: false },
+  };
+  expect(made(idle).sheet).toBeNull();
+  const sheet = made({ ...idle, sheet: {} }).sheet;
+  expect(sheet?.rows.map(({ key }) => key)).toEqual([
+    "export.codec",
+    "export.captions",
+    "export.fcp",
+  ]);
+  expect(sheet?.note).toEqual({
+    text: "Not in this movie: Match Color and 1 more",
+    detail: "Match Color (Final Cut’s own); A title",
+  });
+  const bare = { ...LAYOUT, tracks: { ...LAYOUT.tracks, captions: [] } };
+  expect(
+    made({ ...idle, finalCut: null, edit: bare, sheet: {} }).sheet?.rows.map(({ key }) => key),
+  ).toEqual(["export.codec"]);
+});

@@ -41,7 +41,7 @@ import { bindKeys } from "./settings-pages/provider.ts";
 import { bindSwitches } from "./settings-pages/switches.ts";
 import { bindVocabSnippet } from "./settings-pages/vocabulary.ts";
 import { bindVoiceSettings } from "./settings-pages/voice-settings.ts";
-import { bindVideoFolder } from "./settings-pages/video.ts";
+import { bindVideoFolder, startStyleRow } from "./settings-pages/video.ts";
 import { startSettingsWindow } from "./settings-window/index.ts";
 import { showSettingsPage } from "./settings-window/pages.ts";
 import { catchErrors, startUp } from "./startup.ts";
@@ -68,6 +68,7 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["provider keys", bindKeys],
   ["photo", bindPhoto],
   ["video folder", bindVideoFolder],
+  ["video style", startStyleRow],
   ["kept data", startKeptRow],
   ["learned words", bindVocabSnippet],
   ["fine-tuning", bindTraining],

@@ -1,11 +1,12 @@
 /**
- * NAME     video: the folder row of the Video editing page
+ * NAME     video: the folder and the learned style on the Video editing page
  * PURPOSE  Edits go beside the recording, or into the folder that is chosen here.
- * SCOPE    bindVideoFolder, fillVideoFolder. The page's switches are in switches.ts.
+ * SCOPE    bindVideoFolder, fillVideoFolder, startStyleRow, refreshStyle. The page's switches are in switches.ts.
  */
 import type { PublicSettings } from "#bridge/types/settings.ts";
 import { isRecord } from "#page/lib/common/records.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
+import { MyStyle } from "#page/lib/video-lane/style-row.ts";
 import { PlatformFace } from "#page/lib/words/platform-face.ts";
 import { byId } from "../elements.ts";
 import { pageState } from "../page-state.ts";
@@ -32,4 +33,17 @@ export function fillVideoFolder({ video: { outDir } }: PublicSettings): void {
 async function save(outDir: string | null): Promise<void> {
   await commitControl("video-folder", () => sendPatch({ video: { outDir } }));
   if (pageState.settings) fillVideoFolder(pageState.settings);
+}
+
+let styleRow: ReturnType<typeof MyStyle.create> | null = null;
+
+export function startStyleRow(): void {
+  const { jobs } = window;
+  styleRow = MyStyle.create({ byId, learnStyle: jobs.learnStyle, styles: () => jobs.styles() });
+  styleRow.wire();
+}
+
+/** A style can also be learned by voice. */
+export async function refreshStyle(): Promise<void> {
+  await styleRow?.fill();
 }

@@ -3,17 +3,26 @@
  * PURPOSE  An edit's steps go through the same approval and the same run as every other plan.
  * SCOPE    startLaneReview, once
  */
-import { VideoOperatorBridge } from "#page/lib/video-lane/operator-bridge/index.ts";
+import {
+  type ReviewCard,
+  VideoOperatorBridge,
+} from "#page/lib/video-lane/operator-bridge/index.ts";
 import { runApprovedPlan } from "../agent-plans/plan-flow.ts";
 import { agentNotchConsent, agentNotchConsentClear } from "./agent-card/notch-consent.ts";
+
+/** Another card can be in the way. */
+const SHOW_AGAIN_MS = 5000;
+const MAX_TRIES = 12;
+const WAITING = "A step of your edit needs your OK. Its card comes as soon as there is room.";
 
 let cardOffer: string | null = null;
 
 export function startLaneReview(): void {
   const { ov, cua, editing } = window;
-  const bridge = new VideoOperatorBridge({
-    async showReview({ task, plan, offerId, onApprove, onCancel }) {
-      cardOffer = offerId;
+
+  async function show({ task, plan, offerId, onApprove, onCancel }: ReviewCard): Promise<void> {
+    cardOffer = offerId;
+    for (let tries = 0; tries < MAX_TRIES; tries += 1) {
       const isShown = await agentNotchConsent({
         plan: { kind: "lane", task, steps: plan },
         actions: [
@@ -22,9 +31,18 @@ export function startLaneReview(): void {
         ],
         onApprove: () => onApprove("card"),
         onCancel: () => onCancel(),
+        onReplaced: () => onCancel("replaced"),
       });
-      if (!isShown) throw new Error("the card was not shown");
-    },
+      if (isShown || cardOffer !== offerId) return;
+      if (tries === 0) void ov.agentTell({ message: WAITING, kind: "warning" }).catch(() => {});
+      await new Promise((resolve) => setTimeout(resolve, SHOW_AGAIN_MS));
+      if (cardOffer !== offerId) return; // taken back meanwhile
+    }
+    throw new Error("the card was not shown");
+  }
+
+  const bridge = new VideoOperatorBridge({
+    showReview: show,
     before: (offer) => editing.operatorPrepare(offer),
     runApprovedPlan: (task, plan, { onSession }) =>
       runApprovedPlan(task, plan, { noRetry: true, onSession }),

@@ -19,6 +19,8 @@ export interface NotchConsent {
   actions: readonly { id: "agent-approve" | "agent-now" | "agent-cancel"; label: string }[];
   onApprove: () => unknown;
   onCancel?: () => unknown;
+  /** Another question took its place before it was answered. */
+  onReplaced?: () => unknown;
 }
 
 /** The main process counts from the moment at which the card is visible, a little after it was sent. */
@@ -37,7 +39,9 @@ export function startNotchConsent(): void {
 
 /** Replaces an earlier question. Resolves false if the card was not shown. */
 export async function agentNotchConsent(consent: NotchConsent): Promise<boolean> {
+  const before = pending;
   agentNotchConsentClear();
+  attempt(() => before?.onReplaced?.());
   pending = consent;
   const { plan, actions } = consent;
   const shown = await window.ov.agentNotchCard({ plan, actions }).catch(() => null);

@@ -1,0 +1,55 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { agentNotchConsent, startNotchConsent } from "./agent-card/notch-consent.ts";
+import { startLaneReview } from "./lane-review.ts";
+
+const listeners = new Map<string, (payload: unknown) => void>();
+const push = (channel: string, payload: unknown) => listeners.get(channel)?.(payload);
+const ov = {
+  on: (channel: string, listener: (payload: unknown) => void) => listeners.set(channel, listener),
+  agentNotchCard: vi.fn(async () => ({ ok: true })),
+  agentNotchCardClear: vi.fn(async () => ({ ok: true })),
+  agentTell: vi.fn(async () => ({ ok: true })),
+};
+const operatorEnded = vi.fn();
+const offer = {
+  offerId: "op-1",
+  task: "Import the edit",
+  plan: [{ verb: "press", keys: "cmd+i" }],
+};
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  vi.useFakeTimers();
+  Object.assign(window, { ov, editing: { operatorEnded } });
+  startNotchConsent();
+  startLaneReview();
+});
+afterEach(() => vi.useRealTimers());
+
+test("a card that has no room is announced once, and comes later", async () => {
+  ov.agentNotchCard.mockResolvedValueOnce({ ok: false }).mockResolvedValueOnce({ ok: false });
+  push("editing:operator-offer", offer);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(ov.agentNotchCard).toHaveBeenCalledTimes(3);
+  expect(ov.agentTell).toHaveBeenCalledTimes(1);
+  expect(operatorEnded).not.toHaveBeenCalled();
+
+  // A newer plan takes the card. The steps must not wait for an answer that can't come.
+  await agentNotchConsent({
+    plan: { kind: "review", task: "", steps: [] },
+    actions: [],
+    onApprove() {},
+  });
+  expect(operatorEnded.mock.calls).toEqual([
+    [expect.objectContaining({ offerId: "op-1", outcome: "dismissed" })],
+  ]);
+});
+
+test("steps that are taken back are not shown any more", async () => {
+  ov.agentNotchCard.mockResolvedValueOnce({ ok: false });
+  push("editing:operator-offer", { ...offer, offerId: "op-2" });
+  await vi.advanceTimersByTimeAsync(1000);
+  push("editing:operator-stop", { offerId: "op-2" });
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(ov.agentNotchCard).toHaveBeenCalledTimes(1);
+});

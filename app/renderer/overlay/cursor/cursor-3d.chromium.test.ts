@@ -2,10 +2,11 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { page as browser } from "vitest/browser";
 import "../../lib/moxel/character/moxel.css";
 import "../overlay.css";
-import { useFakePageTime } from "#dev/test-kit/page-time.ts";
+import { elapse, useFakePageTime } from "#dev/test-kit/page-time.ts";
 import { acceptSoftwareGpu } from "#dev/test-kit/software-gpu.ts";
 import { MOXEL_WRITE_RIG, solvePencil } from "#page/lib/moxel/character/index.ts";
 import { type Cursor3d, MoxelCursor3D } from "#page/lib/moxel3d/cursor3d/index.ts";
+import { MoxelLook } from "#page/lib/moxel3d/look.ts";
 import { page, sceneRoot } from "../page-state.ts";
 import { clearScene } from "../scene/index.ts";
 import { mountScene } from "../scene/layer.ts";
@@ -95,6 +96,27 @@ test("shows a new skin while the cursor stands still", async () => {
     readColor();
     expect([...seen]).toEqual(["coral"]);
   });
+});
+
+test("does not count the page's own layout as a slow 3D frame", async () => {
+  const node = mountCursor();
+  const rig = node.querySelector<SVGGElement>(".moxel-rig");
+  if (!rig) throw new Error("The cursor has no rig.");
+  const [readClock, readMap] = [performance.now.bind(performance), rig.getScreenCTM.bind(rig)];
+  let layoutMs = 0;
+  const clock = vi.spyOn(performance, "now").mockImplementation(() => readClock() + layoutMs);
+  rig.getScreenCTM = () => {
+    layoutMs += 20;
+    return readMap();
+  };
+  cursor.attach(node);
+  await until(() => expect(isDrawnIn3d(node)).toBe(true));
+  for (let frame = 0; frame < MoxelLook.BUDGET.frames + 10; frame++) {
+    placeCursor(node, 600 + frame, 400);
+    await elapse(16);
+  }
+  clock.mockRestore();
+  expect(isDrawnIn3d(node)).toBe(true);
 });
 
 test("gives way to the 2D drawing when 3D is not wanted, and lets a removed node go", async () => {

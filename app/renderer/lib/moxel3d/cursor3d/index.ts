@@ -198,13 +198,16 @@ export class Cursor3d {
     if (!placeCanvas(pen.canvas, parts.node)) return this.#show2d();
     pen.body.setSkin(wanted);
     const gapMs = this.#lastDraw > 0 ? now - this.#lastDraw : 0;
+    // Reading the node may lay out the page, which a 2D cursor would cost as well.
+    const startedAt = performance.now();
     this.#render(pen, reading, gapMs);
+    const costMs = performance.now() - startedAt;
     this.#lastDraw = now;
     this.#signature = signature;
     this.#isShown = true;
     pen.canvas.style.visibility = "visible";
     showGlyph(parts, false);
-    this.#judge(pen.budget.note(performance.now() - now, gapMs));
+    this.#judge(pen.budget.note(costMs, gapMs));
   }
 
   #render({ body, canvas }: PenBody, reading: Reading, gapMs: number): void {

@@ -264,8 +264,8 @@ export const move = family("move", STILL, {
     cycle: [0.5, 2.1],
     beats: [
       [0, {}],
-      [0.2, { crouch: -0.05, lean: 6, speed: 0.1, arms: [-20, 14], face: STERN }, "out"],
-      [0.5, { speed: 2, arms: [10, 24], head: [0, -3, 0], face: STERN }, "sine"],
+      [0.2, { crouch: -0.05, lean: 6, speed: 0.1, arms: [-20, 14] }, "out"],
+      [0.5, { speed: 2, arms: [10, 24], head: [0, -3, 0], face: HAPPY }, "sine"],
       [1.3, { keep: true, head: [0, -6, 0] }, "sine"],
       [2.1, { keep: true, head: [0, -3, 0] }, "sine"],
       [2.5, { speed: 0.5, lean: -8, arms: [10, 40], crouch: -0.03 }, "sine"],
@@ -416,7 +416,7 @@ export const move = family("move", STILL, {
       [3.9, { yaw: -50, head: [30, 0, 0], arms: [4, 8] }, "sine"],
       [4.3, {}, "sine"],
     ],
-    events: [{ t: 0.3, sym: "sweat", at: "headR", dur: 1.4 }],
+    events: [{ t: 0.3, sym: "sweat", at: "headL", dur: 1.4 }],
   },
   "step-aside": {
     name: "Stepping aside",

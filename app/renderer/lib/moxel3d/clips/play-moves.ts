@@ -228,7 +228,10 @@ export const PLAY_MOVES = {
       [3, {}],
     ],
     osc: { "armR.raise": { f: 7, amp: during(14, 2, 2.65, 0.1) } },
-    events: [{ t: 1.24, fx: "puff", at: [-0.5, 0.42, 0.2], power: 1 }],
+    events: [
+      { t: 1.24, fx: "puff", at: [-0.5, 0.42, 0.2], power: 1 },
+      { t: 1.24, sym: "sparkle", at: "headL", dur: 0.6 },
+    ],
   },
   "ground-pound": {
     name: "Ground pound",

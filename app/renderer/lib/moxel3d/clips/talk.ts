@@ -365,15 +365,19 @@ export const talk = family("talk", ATTENTIVE, {
     beats: [
       [0, {}],
       [0.3, { crouch: -0.04, arms: [-10, 4], head: [0, 4, 0] }, "sine"],
-      [0.65, { crouch: 0.035, roll: 9, arms: [10, 88], head: [0, -6, 8], face: HAPPY }, "outBack"],
-      [1.1, { crouch: 0.03, roll: -9, arms: [10, 98], head: [0, -6, -8], face: HAPPY }, "sine"],
-      [1.55, { crouch: 0.03, roll: 9, arms: [10, 88], head: [0, -6, 8], face: HAPPY }, "sine"],
+      [0.65, { crouch: 0.035, roll: 9, arms: [10, 82], head: [0, -6, 8], face: HAPPY }, "outBack"],
+      [1.1, { crouch: 0.03, roll: -9, arms: [10, 82], head: [0, -6, -8], face: HAPPY }, "sine"],
+      [1.55, { crouch: 0.03, roll: 9, arms: [10, 82], head: [0, -6, 8], face: HAPPY }, "sine"],
       [2, { yaw: 52, roll: -3, arms: [6, 12], head: [0, 4, 0], face: SAD }, "sine"],
       [2.4, { yaw: 58, armL: [-84, 26], armR: [4, 8], head: [-62, -4, 6], face: HAPPY }],
       [2.9, { keep: true, head: [-62, -4, 8] }, "sine"],
       [3.4, {}, "sine"],
     ],
-    osc: { "armL.swing": { f: 4, amp: during(20, 2.3, 3) } },
+    osc: {
+      "armL.swing": { f: 4, amp: during(20, 2.3, 3) },
+      "armL.raise": { f: 2.4, amp: during(20, 0.75, 1.85) },
+      "armR.raise": { f: 2.4, ph: 180, amp: during(20, 0.75, 1.85) },
+    },
   },
   nod: {
     name: "Nodding",

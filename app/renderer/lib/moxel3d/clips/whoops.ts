@@ -368,6 +368,10 @@ export const whoops = family("whoops", MOVING, {
     },
     events: [
       { t: 0.2, fx: "drops", at: "chest", dur: 0.8, n: 8 },
+      { t: 0.3, sym: "sweat", at: "headR", dur: 0.8 },
+      { t: 1.15, sym: "sweat", at: "headL", dur: 0.6 },
+      { t: 1.35, sym: "sweat", at: "headR", dur: 0.6 },
+      { t: 1.6, sym: "sweat", at: "headL", dur: 0.6 },
       { t: 1.2, fx: "splash", at: [0, 0.9, 0.3] },
       { t: 1.5, fx: "splash", at: [0, 0.8, 0.3] },
       { t: 1.8, fx: "splash", at: [0, 0.5, 0.3] },

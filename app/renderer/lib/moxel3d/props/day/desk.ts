@@ -12,8 +12,11 @@ import { DOODLE, loopTime, pageTurn } from "./motions.ts";
 
 const PAPER = "#F7FAF9";
 const LINE = "#C9D4D1";
-/** Brings the pencil's tip to the sheet while the flower is drawn. */
-const PENCIL_DIR: Triple = [-0.78, -0.57, 0.23];
+/** Degrees toward the viewer, who otherwise sees the book and the clipboard from the edge. */
+const BOOK_SLOPE = 45;
+const CLIPBOARD_SLOPE = 40;
+/** Brings the pencil's tip to the sheet while the flower is drawn. Depends on the clipboard's slope. */
+const PENCIL_DIR: Triple = [-0.8, -0.6, 0.01];
 /** The loop seconds between which the strokes appear. */
 const INK = { from: 0.55, to: 3.4 };
 /** The moment at which the flipped sheet is replaced by a blank one. */
@@ -37,12 +40,14 @@ export const book: PropKind = {
   mount: "hand",
   points: [
     ...grid([-0.06, -0.15, -0.24, -0.33, -0.42], [0.05, 0.13, 0.21], (x, s) =>
-      sloped(20, x, s, 0, 0.045),
+      sloped(BOOK_SLOPE, x, s, 0, 0.045),
     ),
-    ...grid([0.03, 0.11, 0.19], [0.06, 0.12, 0.17], (s, n) => sloped(20, -0.24, s, n, 0.035)),
+    ...grid([0.03, 0.11, 0.19], [0.06, 0.12, 0.17], (s, n) =>
+      sloped(BOOK_SLOPE, -0.24, s, n, 0.035),
+    ),
     ...grid([0.03, 0.11, 0.19], [0.07, 0.13, 0.18], (s, n) => [
-      sloped(20, -0.24 - n * HALF, s, n * HALF, 0.035),
-      sloped(20, -0.24 + n * HALF, s, n * HALF, 0.035),
+      sloped(BOOK_SLOPE, -0.24 - n * HALF, s, n * HALF, 0.035),
+      sloped(BOOK_SLOPE, -0.24 + n * HALF, s, n * HALF, 0.035),
     ]).flat(),
   ],
   build(kit) {
@@ -63,11 +68,14 @@ export const book: PropKind = {
       ],
       { at: [-0.24, 0.0095 + raised, 0.005] },
     );
-    const cover = kit.box(0.46, 0.012, 0.26, kit.COLORS.tealDeep, {
+    const cover = kit.box(0.46, 0.012, 0.26, kit.COLORS.coral, {
       r: 0.004,
       at: [-0.24, -0.012, 0.12],
     });
-    const open = kit.group([cover, ...pages, hinge], { rot: [20, 0, 0], at: [0, 0.004, 0.012] });
+    const open = kit.group([cover, ...pages, hinge], {
+      rot: [BOOK_SLOPE, 0, 0],
+      at: [0, 0.004, 0.012],
+    });
     return {
       object: kit.group([open]),
       update: (t) => void (hinge.rotation.z = -pageTurn(loopTime("reading", t)) * kit.D2R),
@@ -79,7 +87,7 @@ export const clipboard: PropKind = {
   mount: "hand",
   points: [
     ...grid([-0.05, -0.14, -0.23, -0.32, -0.41], [0.05, 0.13, 0.2], (x, s) =>
-      sloped(15, x, s, 0, 0.04),
+      sloped(CLIPBOARD_SLOPE, x, s, 0, 0.04),
     ),
     ...[-0.07, -0.22, -0.37].flatMap((x) =>
       (
@@ -91,7 +99,7 @@ export const clipboard: PropKind = {
           [0.296, 0.074],
           [0.37, 0.148],
         ] as const
-      ).map(([s, n]) => sloped(15, x, s, n, 0.04)),
+      ).map(([s, n]) => sloped(CLIPBOARD_SLOPE, x, s, n, 0.04)),
     ),
   ],
   build(kit) {
@@ -117,7 +125,7 @@ export const clipboard: PropKind = {
         kit.torus(0.012, 0.003, slate, { at: [x, 0.012, 0.252] }),
         hinge,
       ],
-      { rot: [15, 0, 0], at: [0, 0.006, 0.014] },
+      { rot: [CLIPBOARD_SLOPE, 0, 0], at: [0, 0.006, 0.014] },
     );
     return {
       object: kit.group([pad]),

@@ -11,7 +11,10 @@ import { eggAt, loopTime } from "./motions.ts";
 
 const CHINA = "#F7FAF9";
 const IRON = "#4A5459";
-const SPATULA_DIR: Triple = [-0.62, -0.6, 0.5];
+/** Degrees toward the viewer, who otherwise sees neither the dish nor the egg. */
+const PAN_TILT = 25;
+/** Brings the blade into the pan. Depends on the pan's tilt. */
+const SPATULA_DIR: Triple = [-0.82, -0.51, 0.25];
 
 /** Turns the children so that what they have along -y points along `dir`, and +z toward `face`. */
 export function aimed(kit: Kit, dir: Triple, face: Triple, children: Object3D[]): Object3D {
@@ -75,7 +78,7 @@ export const pan: PropKind = {
       kit.sphere(0.026, sun, { at: [0.006, 0.013, 0], scale: [1, 0.75, 1] }),
     ]);
     const holder = kit.group([egg], { at: [x, cy, z] });
-    const object = kit.group([
+    const parts = [
       kit.lathe(
         [
           [0, -0.03],
@@ -92,9 +95,9 @@ export const pan: PropKind = {
       kit.rod([0.006, cy, 0.012], [-0.205, cy, 0.104], 0.011, IRON),
       kit.sphere(0.014, IRON, { at: [0.006, cy, 0.012] }),
       holder,
-    ]);
+    ];
     return {
-      object,
+      object: kit.group([kit.group(parts, { rot: [PAN_TILT, 0, 0] })]),
       update(t) {
         const at = eggAt(loopTime("cooking", t));
         holder.position.set(x + at.x, cy + 0.006 + at.y, z + at.z);

@@ -150,10 +150,10 @@ export function plane({ T }: Kit): { hand: readonly number[]; fly: Baked } {
   const held = new T.Quaternion().setFromRotationMatrix(inHand);
   const launch = palmAt(from).multiply(inHand);
   const origin = new T.Vector3().setFromMatrixPosition(launch);
-  /** Out to the left, then up and away overhead. */
+  /** Out to the left, then up and away overhead, within the figure's own canvas. */
   const path = (s: number) =>
     new T.Vector3(
-      origin.x - 0.95 * Math.sin(Math.PI * Math.min(1, 1.1 * s)) + 0.75 * Math.max(0, s - 0.45),
+      origin.x - 0.6 * Math.sin(Math.PI * Math.min(1, 1.1 * s)) + 0.75 * Math.max(0, s - 0.45),
       origin.y + 0.16 * Math.sin(5 * s) + 1.05 * s * s,
       lerp(origin.z, 0.75, Math.min(1, 3 * s)),
     );

@@ -178,6 +178,8 @@ const parcelBox: PropKind = {
   },
 };
 
+/** Large enough to be known as a paper plane from across the office. */
+const PLANE_SIZE = 1.8;
 const paperPlane: PropKind = {
   mount: "hand",
   points: [
@@ -216,7 +218,7 @@ const paperPlane: PropKind = {
         // It dwindles in the distance, and a new one is folded.
         const flown = 0.25 * smoothstep(0.56, 0.74, u) + 0.75 * smoothstep(0.74, 0.8, u);
         const size = isFlying ? 1 - flown : u > 0.8 ? smoothstep(0.88, 0.96, u) : 1;
-        grow(dart, size);
+        grow(dart, PLANE_SIZE * size);
         dart.visible = size > 0.01;
       },
     };
@@ -282,17 +284,18 @@ const sprayBottle: PropKind = {
   mount: "hand",
   points: [[0.01, 0, 0.03, 0.12]],
   build(kit) {
-    const { turquoise, ink, slate } = kit.COLORS;
+    const { coral, ink, slate } = kit.COLORS;
     const lever = exactBox(kit, 0.012, 0.04, 0.016, ink, { r: 0.004, at: [0, -0.02, 0] });
     const trigger = kit.group([lever], { at: [0.032, 0.04, 0.03] });
+    const parts = [
+      exactBox(kit, 0.072, 0.12, 0.062, coral, { r: 0.018, at: [0, -0.04, 0.03] }),
+      exactBox(kit, 0.056, 0.04, 0.05, ink, { r: 0.01, at: [0, 0.035, 0.03] }),
+      kit.rod([0.02, 0.05, 0.03], [0.072, 0.05, 0.03], 0.008, ink),
+      kit.cyl(0.006, 0.006, 0.006, slate, { rot: [0, 0, 90], at: [0.074, 0.05, 0.03] }),
+      trigger,
+    ];
     return {
-      object: kit.group([
-        exactBox(kit, 0.072, 0.12, 0.062, turquoise, { r: 0.018, at: [0, -0.04, 0.03] }),
-        exactBox(kit, 0.056, 0.04, 0.05, ink, { r: 0.01, at: [0, 0.035, 0.03] }),
-        kit.rod([0.02, 0.05, 0.03], [0.072, 0.05, 0.03], 0.008, ink),
-        kit.cyl(0.006, 0.006, 0.006, slate, { rot: [0, 0, 90], at: [0.074, 0.05, 0.03] }),
-        trigger,
-      ]),
+      object: kit.group(parts, { scale: 1.4 }),
       update(tau) {
         const u = phaseOf("mist", tau);
         const squeeze = SQUEEZES.map(

@@ -209,7 +209,8 @@ export const convertible: PropItem = {
         body.position.y = bob;
         rim.rotation.z = -steer * D2R;
         tree.position.z = lerp(2.6, -2.4, pass);
-        vis(tree, go * smoothstep(0, 0.05, pass) * (1 - smoothstep(0.8, 0.88, pass)));
+        // It grows in where the canvas holds the whole crown.
+        vis(tree, go * smoothstep(0.2, 0.3, pass) * (1 - smoothstep(0.8, 0.88, pass)));
         road.move(TURN * roll * CAR.wheel, go);
       },
     };

@@ -24,7 +24,7 @@ interface Globe {
 const GLOBES: readonly Globe[] = [
   { r: 0.07, go: 0, a: [0.2, 0.465, 0.41], b: [0.5, 0.95, 0.55], c: [0.8, 1.45, 0.35], fade: 0.75 },
   {
-    r: 0.03,
+    r: 0.048,
     go: 0.036,
     a: [0.19, 0.465, 0.4],
     b: [0.32, 0.7, 0.6],
@@ -32,7 +32,7 @@ const GLOBES: readonly Globe[] = [
     fade: 0.85,
   },
   {
-    r: 0.026,
+    r: 0.042,
     go: 0.09,
     a: [0.19, 0.465, 0.4],
     b: [-0.2, 0.8, 0.62],
@@ -40,7 +40,7 @@ const GLOBES: readonly Globe[] = [
     fade: 0.9,
   },
   // Comes down on his face and stays until it pops.
-  { r: 0.034, go: 0.143, a: [0.19, 0.465, 0.4], b: [0.12, 1.9, 0.15], c: [-0.09, 0.84, 0.46] },
+  { r: 0.05, go: 0.143, a: [0.19, 0.465, 0.4], b: [0.12, 1.9, 0.15], c: [-0.09, 0.84, 0.476] },
 ];
 
 export const soapJar: PropItem = {
@@ -58,7 +58,8 @@ export const soapJar: PropItem = {
       kit.group([
         kit.sphere(r, turquoise, { opacity: 0.3, rough: 0.1, coat: 1 }),
         kit.sphere(0.16 * r, white, { seg: 8, at: [-0.38 * r, 0.45 * r, 0.75 * r] }),
-        kit.torus(0.97 * r, 0.045 * r, purple, { opacity: 0.35 }),
+        // Without a clear rim nobody sees them on a light desktop.
+        kit.torus(0.97 * r, 0.08 * r, purple, { opacity: 0.7 }),
       ]),
     );
     const object = kit.group([jar, ...globes]);

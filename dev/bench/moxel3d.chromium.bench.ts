@@ -2,11 +2,13 @@
  * NAME     moxel3d.bench: what one frame of the 3D character costs the page's thread
  * PURPOSE  The budget is 2 ms at the 95th percentile. The picture itself is drawn elsewhere.
  * SCOPE    npx vitest bench --project chromium dev/bench/moxel3d
- * NOTES    The table shows whole frames; each task logs the script's share. The last one logs what the GPU
- *          holds after every clip has played, once and twice.
+ * NOTES    The table shows whole frames in wall time; each task logs the script's share in processor time, which
+ *          holds on a busy machine too. The last one logs what the GPU holds after every clip has played, once
+ *          and twice.
  */
 import type { WebGLRenderer } from "three";
 import { bench, describe } from "vitest";
+import { cdp } from "vitest/browser";
 import { acceptSoftwareGpu } from "#dev/test-kit/software-gpu.ts";
 import { Moxel3DBody } from "#page/lib/moxel3d/body/index.ts";
 import { Moxel3DClips } from "#page/lib/moxel3d/clips/index.ts";
@@ -19,6 +21,7 @@ const BUDGET_MS = 2;
 const clips = Object.values(Moxel3DClips).flat();
 
 acceptSoftwareGpu();
+await cdp().send("Performance.enable", { timeDomain: "threadTicks" });
 let renderer: WebGLRenderer | undefined;
 const T = {
   ...three,
@@ -44,22 +47,50 @@ function createMind(): { mind: Mind; frame: () => void } {
   return { mind, frame };
 }
 
+/** The processor time that the page's scripts have used. */
+async function scriptMs(): Promise<number> {
+  const { metrics } = await cdp().send("Performance.getMetrics");
+  return 1000 * (metrics.find(({ name }) => name === "ScriptDuration")?.value ?? Number.NaN);
+}
+
+/** As on a real page. Without a pause the script would wait for the software GPU. */
+function inNextFrame(run: () => void): Promise<void> {
+  return new Promise((resolve) => {
+    requestAnimationFrame(() => {
+      run(); // not in a promise's callback, which `ScriptDuration` leaves out
+      resolve();
+    });
+  });
+}
+
+/** What reading the clock adds to each frame's figure. */
+async function readingMs(): Promise<number> {
+  const costs: number[] = [];
+  for (let i = 0; i < 60; i++) {
+    const before = await scriptMs();
+    await inNextFrame(() => undefined);
+    costs.push((await scriptMs()) - before);
+  }
+  return costs.toSorted((a, b) => a - b)[30] ?? 0;
+}
+
 function benchFrames(name: string, prepare: (mind: Mind) => void): void {
   const { mind, frame } = createMind();
   const costs: number[] = [];
   prepare(mind);
   frame();
   async function timed(): Promise<void> {
-    // As on a real page. Without a pause the script would wait for the software GPU.
-    await new Promise(requestAnimationFrame);
-    const startedAt = performance.now();
-    frame();
-    costs.push(performance.now() - startedAt);
+    const before = await scriptMs();
+    await inNextFrame(frame);
+    costs.push((await scriptMs()) - before);
   }
-  function teardown(_task: unknown, mode: string): void {
+  async function teardown(_task: unknown, mode: string): Promise<void> {
     const sorted = costs.splice(0).toSorted((a, b) => a - b);
-    const p95 = sorted[Math.floor(0.95 * sorted.length)];
-    if (mode === "run") console.warn(`${name}: p95 ${p95?.toFixed(2)} ms of ${BUDGET_MS} ms`);
+    if (mode !== "run") return;
+    const reading = await readingMs();
+    const at = (share: number) =>
+      ((sorted[Math.floor(share * sorted.length)] ?? Number.NaN) - reading).toFixed(2);
+    console.warn(`${name}: median ${at(0.5)} ms, p95 ${at(0.95)} ms of ${BUDGET_MS} ms`);
   }
   bench(name, timed, { iterations: 300, time: 0, warmupIterations: 20, warmupTime: 0, teardown });
 }
@@ -72,6 +103,8 @@ describe("one frame, with the wait for it", () => {
 
 describe("GPU memory", () => {
   const { mind, frame } = createMind();
+  const held = () =>
+    JSON.stringify({ ...renderer?.info.memory, programs: renderer?.info.programs?.length });
   const playAll = () => {
     for (const { id } of clips) {
       mind.world.play(id);
@@ -79,9 +112,13 @@ describe("GPU memory", () => {
     }
     mind.world.pause();
     for (let i = 0; i < 60; i++) frame();
-    return JSON.stringify({ ...renderer?.info.memory, programs: renderer?.info.programs?.length });
+    return held();
   };
-  const once = () => console.warn(`all clips played: ${playAll()}, and again: ${playAll()}`);
+  frame();
+  const once = () => {
+    const before = held();
+    console.warn(`before ${before}, after every clip ${playAll()}, and again ${playAll()}`);
+  };
   bench("every clip, twice, within 60 s", once, {
     iterations: 1,
     time: 0,

@@ -56,6 +56,7 @@ const body = Moxel3DBody.create({ ...T, Scene: NotedScene }, canvas, {
 const sheet = main.dataset["sheet"] ?? "";
 if (sheet === "figure") figure();
 else if (sheet === "live") live();
+else if (sheet.includes("=")) nameless(sheet);
 else if (CLIPS[sheet]) for (const clip of CLIPS[sheet]) film(clip);
 else closeUp(sheet);
 
@@ -167,8 +168,8 @@ function start(clip: Clip, skin = "turquoise"): LiveMoxel {
 }
 
 /** Plays the clip once, and keeps six frames. */
-function film(clip: Clip): void {
-  const into = row(`${clip.id} · ${clip.name} · ${clip.duration} s`);
+function film(clip: Clip, title = `${clip.id} · ${clip.name} · ${clip.duration} s`): void {
+  const into = row(title);
   const seconds = clip.duration / personalityFor("turquoise").tempo;
   body.setSize(needsWide(clip) ? 52 : 64);
   record(
@@ -176,6 +177,14 @@ function film(clip: Clip): void {
     into,
     Array.from({ length: FRAMES }, (_, i) => (seconds * (i + 0.5)) / FRAMES),
   );
+}
+
+/** `rows` is a list of NUMBER=CLIP. Only the numbers are shown. */
+function nameless(rows: string): void {
+  for (const [number, id] of rows.split(",").map((part) => part.split("="))) {
+    const clip = all().find((one) => one.id === id);
+    if (clip) film(clip, number);
+  }
 }
 
 /** One clip, larger, from the front and then from the side. With CLIP@SECONDS,… larger still. */

@@ -16,6 +16,7 @@ Options on Linux, where the app runs over a simulated desktop:
   --system-sound=FILE       a WAV file to use as the computer's own sound
   --permissions=STATE       granted (default), not-determined or denied
   --no-helpers              run without the native helpers' stand-ins
+  --video                   try video editing: on a Mac with Final Cut Pro, with a talk to edit
   --headless                do not open the viewer
   --shot=FILE               save one screenshot and quit
 On macOS and Windows, options are passed to Electron.
@@ -42,6 +43,7 @@ await buildApp();
 const runApp = process.platform === "linux" ? runInDevShell : await prepareElectron();
 const gatewayEnv = await startGateway();
 const env = { ...gatewayEnv, ...process.env };
+if (process.platform === "linux" && args.includes("--video")) await prepareVideo();
 // Ctrl+C also reaches the app, which quits in an orderly way. This process waits for it.
 process.on("SIGINT", () => undefined);
 let outcome;
@@ -52,6 +54,19 @@ process.exit(outcome.code);
 async function runInDevShell(env) {
   const code = await runNode("dist/dev/shell/run.js", args, { env });
   return { code, restart: code === RESTART_CODE };
+}
+
+/** What the caller named stays as it is. */
+async function prepareVideo() {
+  args.splice(args.indexOf("--video"), 1);
+  for (const [option, value] of [
+    ["--platform", "darwin"],
+    ["--scene", "editing"],
+  ])
+    if (!args.some((arg) => arg.startsWith(option))) args.push(`${option}=${value}`);
+  env.OTTERVALE_VIDEO_EDITING = "1";
+  const movies = join(ROOT, ".cache/data/movies");
+  await runNode("dist/dev/start-video.js", [env.QRX_GATEWAY_URL, movies], { env });
 }
 
 async function prepareElectron() {
@@ -67,7 +82,8 @@ async function prepareElectron() {
 /** Resolves to the environment variables that point the app at the gateway, which stops with this process. */
 async function startGateway() {
   if (process.env.QRX_GATEWAY_URL) return {};
-  const child = spawn(process.execPath, ["dist/dev/gateway/index.js"], {
+  const user = args.includes("--video") ? ["--signed-in", "ada@ottervale.example"] : [];
+  const child = spawn(process.execPath, ["dist/dev/gateway/index.js", ...user], {
     cwd: ROOT,
     stdio: ["ignore", "inherit", "inherit", "ipc"],
   });

@@ -7,7 +7,7 @@
  */
 import { join } from "node:path";
 import { parseArgs } from "node:util";
-import { gatewayEnv } from "./app-env.ts";
+import { gatewayEnv, signedInEnv } from "./app-env.ts";
 import { appRoot } from "#main/shared/paths.ts";
 import { vendorResponder } from "./responders/vendor.ts";
 import { startGateway } from "./server.ts";
@@ -16,6 +16,8 @@ const { values } = parseArgs({
   options: {
     port: { type: "string", default: "0" },
     file: { type: "string", default: join(appRoot(), "..", ".cache", "gateway.json") },
+    /** The app starts signed in as this user. */
+    "signed-in": { type: "string" },
   },
 });
 const { OTTERVALE_MODEL_KEY: key, OTTERVALE_MODEL: model } = process.env;
@@ -26,7 +28,8 @@ const gateway = await startGateway({
   onMail: ({ to, code }) => console.log(`The code mailed to ${to} is ${code}.`),
   ...(key ? { responder: vendorResponder({ key, model }) } : {}),
 });
-const env = gatewayEnv(gateway);
+const user = values["signed-in"];
+const env = user ? signedInEnv(gateway, user) : gatewayEnv(gateway);
 if (process.send) process.send(env);
 else console.log(JSON.stringify(env));
 

@@ -29,6 +29,8 @@ import { mergePreferences } from "./preferences.ts";
 import { Refused } from "./refusals.ts";
 import { expandSaid, isScreenMessage } from "./said-texts.ts";
 import { createSite } from "./site/site.ts";
+import { isNumber } from "#main/shared/values.ts";
+import { createKnownRecordings, isPhrase } from "./known-recordings.ts";
 import { createSpeech, MAX_CHUNK_S, readWav, secondsOf, VOICE_REVISION } from "./speech.ts";
 import { createToolServer } from "./tool-servers.ts";
 import { serveTurns, TURNS_PATH } from "./turns-socket.ts";
@@ -70,6 +72,7 @@ export async function startGateway(options: GatewayOptions = {}) {
   const grants = createGrants(clock, ledger);
   const faults = createFaults();
   const speech = createSpeech();
+  const recordings = createKnownRecordings();
   const site = createSite(accounts);
   const steps: unknown[] = [];
   const workOnScreen = createScreenWorker(vision);
@@ -106,6 +109,14 @@ export async function startGateway(options: GatewayOptions = {}) {
       speech.arrange((await exchange.fields()).textOr("text", "")),
     "POST /dev/phrases": async (exchange) =>
       speech.expect((await exchange.fields()).text("phrase")),
+    /** Tells the words of a recording that will be sent to the speech lane. */
+    "POST /dev/recording": async (exchange) => {
+      const body = await exchange.fields();
+      recordings.add({
+        levels: body.list("levels").filter(isNumber),
+        phrases: body.list("phrases").filter(isPhrase),
+      });
+    },
     /** Sets the address of the simulated desktop that the app's screenshots show. */
     "POST /dev/desktop": async (exchange) => vision.open((await exchange.fields()).text("address")),
     "POST /dev/steps": async (exchange) => {
@@ -230,14 +241,22 @@ export async function startGateway(options: GatewayOptions = {}) {
     }
     const hint = query.textOr("language", null);
     const isMeeting = query.textOr("feature", "") === "meeting-stt";
-    const text = await speech.hear(samples, exchange.gone, isMeeting);
+    const known = recordings.find(samples);
+    const text = known
+      ? known.map((phrase) => phrase.text).join(" ")
+      : await speech.hear(samples, exchange.gone, isMeeting);
+    const whole = text ? [{ text, start: 0, end: seconds }] : [];
     return {
       text,
       language: hint ?? "en",
       language_source: hint ? "hint" : "detected",
       duration_s: seconds,
       ...(query.get("segments") === "1" && {
-        segments: text ? [{ start_s: 0, end_s: seconds, text }] : [],
+        segments: (known ?? whole).map((one) => ({
+          start_s: one.start,
+          end_s: one.end,
+          text: one.text,
+        })),
       }),
     };
   }

@@ -1,0 +1,75 @@
+/**
+ * NAME     known-recordings: recordings whose words the gateway was told, for its speech lane
+ * PURPOSE  No recogniser here hears free speech. A recording made for development brings its own words.
+ * SCOPE    createKnownRecordings. A chunk is found by how loud it is over time, whatever codec it went through.
+ */
+import { isNumber, isRecord } from "#main/shared/values.ts";
+
+export interface Phrase {
+  text: string;
+  /** Seconds. */
+  start: number;
+  end: number;
+}
+
+export function isPhrase(value: unknown): value is Phrase {
+  if (!isRecord(value)) return false;
+  const { text, start, end } = value;
+  return typeof text === "string" && isNumber(start) && isNumber(end);
+}
+
+const RATE = 16_000;
+const PER_LEVEL = RATE / 100;
+/** Two stretches of one recording are far less alike. */
+const ALIKE = 0.9;
+
+/** How loud each hundredth of a second is. Takes 16-bit samples at 16 kHz. */
+export function levelsOf(samples: Buffer): number[] {
+  const count = Math.floor(samples.length / 2 / PER_LEVEL);
+  return Array.from({ length: count }, (_, level) => {
+    let sum = 0;
+    for (let at = 0; at < PER_LEVEL; at += 1)
+      sum += samples.readInt16LE((level * PER_LEVEL + at) * 2) ** 2;
+    return Math.sqrt(sum / PER_LEVEL);
+  });
+}
+
+export function createKnownRecordings() {
+  const known: { levels: readonly number[]; phrases: readonly Phrase[] }[] = [];
+  return {
+    add: (recording: (typeof known)[number]): void => void known.push(recording),
+    /** The phrases in a chunk, by its own time. Null for a recording that nobody told of. */
+    find(samples: Buffer): Phrase[] | null {
+      const heard = levelsOf(samples);
+      for (const { levels, phrases } of known) {
+        const at = placeOf(heard, levels);
+        if (at === null) continue;
+        const [from, to] = [at / 100, (at + heard.length) / 100];
+        return phrases
+          .filter(({ start, end }) => (start + end) / 2 >= from && (start + end) / 2 < to)
+          .map(({ text, start, end }) => ({
+            text,
+            start: Math.max(0, start - from),
+            end: Math.min(to, end) - from,
+          }));
+      }
+      return null;
+    },
+  };
+}
+
+function placeOf(heard: readonly number[], levels: readonly number[]): number | null {
+  let best = { at: 0, match: 0 };
+  for (let at = 0; at + heard.length <= levels.length + 2; at += 1) {
+    let [both, own, other] = [0, 0, 0];
+    for (const [i, level] of heard.entries()) {
+      const there = levels[at + i] ?? 0;
+      both += level * there;
+      own += level * level;
+      other += there * there;
+    }
+    const match = own > 0 && other > 0 ? both / Math.sqrt(own * other) : 0;
+    if (match > best.match) best = { at, match };
+  }
+  return best.match >= ALIKE ? best.at : null;
+}

@@ -1,0 +1,127 @@
+/**
+ * NAME     footage: makes recordings of which every word and picture is known
+ * PURPOSE  A cut can be checked in the movie itself: by what is said in it, and by the numbers of its frames.
+ * SCOPE    makeTalk speaks a script over numbered frames. frameNumbers reads the numbers of any movie made from it.
+ */
+import { execFileSync } from "node:child_process";
+import { mkdirSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { levelsOf, type Phrase } from "#dev/gateway/known-recordings.ts";
+import { ffmpeg } from "./ffmpeg.ts";
+
+/** A text is said. A number is a pause, in seconds. */
+export type Script = readonly (string | number)[];
+export interface Talk {
+  file: string;
+  phrases: Phrase[];
+  /** How loud each hundredth of a second is. */
+  levels: number[];
+  duration_s: number;
+}
+
+export const BOAT_TALK: Script = [
+  "Welcome to the boat.",
+  0.4,
+  "Today I show you how we trim the sails.",
+  2.8,
+  "Um,",
+  0.3,
+  "first we look at the wind.",
+  0.5,
+  "Then we pull the line until the sail stops shaking.",
+  3.2,
+  "That is all there is to it.",
+  0.6,
+  "Thank you for coming.",
+];
+
+const RATE = 16_000;
+const FPS = 25;
+const BITS = 16;
+const CELL = 40;
+const [WIDTH, HEIGHT] = [BITS * CELL, 360];
+
+export function makeTalk(file: string, script: Script = BOAT_TALK): Talk {
+  mkdirSync(dirname(file), { recursive: true });
+  const parts: Buffer[] = [];
+  const phrases: Phrase[] = [];
+  let samples = 0;
+  const add = (part: Buffer) => {
+    parts.push(part);
+    samples += part.length / 2;
+  };
+  for (const line of script) {
+    if (typeof line === "number") {
+      add(Buffer.alloc(Math.round(line * RATE) * 2));
+      continue;
+    }
+    const said = spoken(line);
+    const start = samples / RATE;
+    add(said);
+    phrases.push({ text: line, start, end: samples / RATE });
+  }
+  const sound = Buffer.concat(parts);
+  const raw = join(dirname(file), "voice.raw");
+  writeFileSync(raw, sound);
+  const duration = samples / RATE;
+  // Each frame shows its own number, as cells that are white for 1.
+  const cells = `geq=lum='if(mod(floor(N/pow(2,floor(X/${CELL}))),2),235,16)':cb=128:cr=128`;
+  const strip = `-f lavfi -i nullsrc=s=${WIDTH}x${CELL}:r=${FPS}:d=${duration.toFixed(3)},${cells}`;
+  ffmpeg(
+    `-f s16le -ar ${RATE} -ac 1 -i FILE ${strip} -f lavfi -i color=0x4A6B7C:s=${WIDTH}x${HEIGHT}:r=${FPS} ` +
+      "-filter_complex [2:v][1:v]overlay=shortest=1[v] -map [v] -map 0:a -c:v libx264 -crf 14 -pix_fmt yuv420p " +
+      "-c:a aac -b:a 128k",
+    raw,
+    file,
+  );
+  return { file, phrases, levels: levelsOf(sound), duration_s: duration };
+}
+
+/** Without the silence before and after the words. */
+function spoken(text: string): Buffer {
+  const wav = execFileSync("espeak-ng", ["-v", "en-us", "-s", "150", "--stdout", text], {
+    maxBuffer: 64 * 1024 * 1024,
+  });
+  const trim = "silenceremove=start_periods=1:start_threshold=-50dB";
+  const both = `${trim},areverse,${trim},areverse`;
+  return execFileSync(
+    "ffmpeg",
+    [
+      "-v",
+      "error",
+      "-i",
+      "pipe:0",
+      "-af",
+      both,
+      "-f",
+      "s16le",
+      "-ar",
+      String(RATE),
+      "-ac",
+      "1",
+      "pipe:1",
+    ],
+    { input: wav, maxBuffer: 64 * 1024 * 1024 },
+  );
+}
+
+/** The number that each picture of a movie shows. */
+export function frameNumbers(movie: string): number[] {
+  const small = `crop=iw:ih/9:0:0,scale=${BITS}:1:flags=area`;
+  const pixels = ffmpeg(`-i FILE -vf ${small} -f rawvideo -pix_fmt gray pipe:1`, movie);
+  return Array.from({ length: pixels.length / BITS }, (_, frame) => {
+    const cells = pixels.subarray(frame * BITS, (frame + 1) * BITS);
+    return cells.reduce((number, light, bit) => number + (light > 125 ? 2 ** bit : 0), 0);
+  });
+}
+
+/** Tells a development gateway what a recording says. */
+export async function tellGateway(
+  origin: string,
+  { phrases, levels }: Pick<Talk, "phrases" | "levels">,
+): Promise<void> {
+  const headers = { "content-type": "application/json" };
+  const body = JSON.stringify({ phrases, levels: levels.map(Math.round) });
+  const answer = await fetch(`${origin}/dev/recording`, { method: "POST", headers, body });
+  if (!answer.ok) throw new Error(`The gateway did not take the recording (${answer.status}).`);
+}

@@ -45,7 +45,7 @@ export function startSettingsWindow(): void {
   byId("settings-close").addEventListener("click", () => void closeSettingsWindow());
   byId("set-nav-draw").addEventListener("click", () => ov.moxelDrawStart());
   window.addEventListener("blur", () => {
-    document.body.classList.add("is-inactive");
+    document.body.classList.toggle("is-inactive", pageState.windowOpen);
     closeAccountMenu();
     void flushCommits();
   });
@@ -66,6 +66,7 @@ export async function closeSettingsWindow(): Promise<void> {
   if (asked !== opening) return;
   document.title = SettingsNav.windowTitle(null);
   pageState.windowOpen = false;
+  document.body.classList.remove("is-inactive"); // drawn as it will look when it opens again
   followTeamPage();
   await window.ov.sideSet(false);
 }

@@ -21,9 +21,14 @@ test("draws each skin once, in the size of its picture", async () => {
   stills.paint(first, "coral", "3d");
   stills.paint(second, "coral", "3d");
   stills.paint(other, "purple", "3d");
+  const late = picture();
+  stills.paint(late, "coral", "3d");
+  await Promise.resolve(); // the drawing has begun
+  stills.paint(late, "coral", "2d");
   await vi.waitFor(() => expect(shown(other)).toMatch(/^data:image\/png/), PATIENT);
   expect(first.src).toBe(second.src);
   expect(first.src).not.toBe(other.src);
+  expect(shown(late)).toBe(FLAT);
   await first.decode();
   expect(first.naturalHeight / first.naturalWidth).toBeCloseTo(164 / 162, 1);
 

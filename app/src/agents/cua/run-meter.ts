@@ -4,6 +4,7 @@
  * SCOPE    createRunMeter, one for each request or segment of a long job
  * NOTES    Metering only: consent and refusals happen elsewhere. The adapter keeps a settle that was not taken.
  */
+import { helperDeadline } from "#main/platform/io.ts";
 import { abortError } from "#main/providers/human-error.ts";
 import type { AgentRuns } from "#main/services/gateway/agent-runs.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
@@ -62,9 +63,9 @@ const UNMETERED: RunMeter = {
 
 function meterOf(runs: Runs, options: RunMeterOptions): RunMeter {
   const { kind, clock = systemClock } = options;
-  const openMs = waitOr(options.openMs, OPEN_MS);
-  const startMs = waitOr(options.startMs, START_MS);
-  const settleMs = waitOr(options.settleMs, SETTLE_MS);
+  const openMs = waitOr(options.openMs, helperDeadline(OPEN_MS));
+  const startMs = waitOr(options.startMs, helperDeadline(START_MS));
+  const settleMs = waitOr(options.settleMs, helperDeadline(SETTLE_MS));
   const settleRetryMs = waitOr(options.settleRetryMs, SETTLE_RETRY_MS);
 
   /** The gateway's answer, however late. */

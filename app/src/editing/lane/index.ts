@@ -17,7 +17,7 @@ import { type EditRequest, enter, requestEdit } from "./plan/request.ts";
 import { openInFinalCut } from "./revision/later-import.ts";
 import { history, revert, type RevertTo } from "./revision/revert.ts";
 import { revise, reviseOps, type ReviseOptions } from "./revision/revise.ts";
-import { studioEditorSeed } from "./revision/studio-seed.ts";
+import { studioEditorSeed, studioSeed } from "./revision/studio-seed.ts";
 import { editorTimeline, transcript } from "./revision/timelines.ts";
 import { budgetAnswer } from "./run/budget.ts";
 import { onJobEvent } from "./run/job-events.ts";
@@ -48,6 +48,11 @@ export function createEditingLane(deps: LaneDeps) {
     cardAction: (id: string) => cardAction(lane, id),
     cardSeen: (ids: readonly string[]) => cardSeen(lane, ids),
     repaint: () => repaint(lane),
+    /** The card that a tap answers. */
+    frontCard() {
+      const [head] = lane.cards;
+      return head ? { kind: head.kind, runId: head.runId } : null;
+    },
     /** The newest first. */
     list: () => [...lane.runs.values()].toReversed().map(view),
     status(runId: string) {
@@ -69,6 +74,7 @@ export function createEditingLane(deps: LaneDeps) {
     history: (runId: string) => history(lane, runId),
     openInFinalCut: (runId: string, via: Yes, options?: { wait?: boolean }) =>
       openInFinalCut(lane, runId, via, options),
+    studioSeed: (runId: string) => studioSeed(lane, runId),
     studioEditorSeed: (runId: string) => studioEditorSeed(lane, runId),
     /** Whose timeline may be read back for a job. Null when no edits by hand were mentioned. */
     readbackEditor(jobId: string): EditorId | null {

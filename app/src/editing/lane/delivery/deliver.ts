@@ -27,6 +27,7 @@ export async function deliver(lane: Lane, run: EditRun): Promise<void> {
   );
   if (run.state !== "delivering") return;
   const delivery = (run.delivery = { gaps: [] });
+  run.wrote = files;
   if (run.editor === "premiere" || run.editor === "resolve") {
     return deliverToEditor(lane, run, files);
   }

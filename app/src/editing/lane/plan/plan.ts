@@ -9,7 +9,9 @@ import { rational } from "#main/editing/fcp/media-time.ts";
 import { planPromises } from "#main/editing/gates/cards/card-promises.ts";
 import { EVENT_NAME, laneResultFolder } from "#main/editing/intake/library.ts";
 import { wantsMovie } from "#main/editing/intake/movie-ask.ts";
+import { type LaneOptions, studioOptions } from "#main/editing/intake/options.ts";
 import { lanePlanParams } from "#main/editing/intake/plan-params.ts";
+import { type EditSpec, specHash } from "#main/jobs/edit-spec/index.ts";
 import { describeOptions, finalCutOnly } from "#main/jobs/video-options/index.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
@@ -29,18 +31,17 @@ const MAX_DESCRIPTION = 200;
 export async function makePlan(
   lane: Lane,
   run: EditRun,
-  { text, turnId, app }: EditRequest,
+  request: EditRequest,
 ): Promise<string | null> {
   const { deps } = lane;
+  const { text, picks } = request;
   const { studio, pc, engine, outRoot } = deps.flags();
   const lines = linesFor(run.lang);
   const { file = "", source } = run;
   if (!source) return end(lane, run, "block", "no-recording", lines.notStarted);
-  const { options, editor } = await deps.options(text, {
-    ...(turnId && { turnId }),
-    app: app ?? null,
-    studio,
-  });
+  const chosen = await choicesOf(lane, request);
+  if (!chosen) return end(lane, run, "fail", "no-plan", lines.notStarted);
+  const { options, editor, spec } = chosen;
   const { dir } = laneResultFolder(file, { root: outRoot, clip: run.name ?? null });
   if (!dir) return end(lane, run, "fail", "no-plan", lines.notStarted);
 
@@ -69,7 +70,8 @@ export async function makePlan(
     { studio },
   );
   const missing = await withSoundFiles(lane, params, options);
-  const answer = await answerOf(() => deps.jobs.planVideo(params));
+  const asks = picks ? { ...params.asks, picked: picks } : params.asks;
+  const answer = await answerOf(() => deps.jobs.planVideo({ ...params, ...(asks && { asks }) }));
   const planned = answer?.["ok"] === true && isRecord(answer["plan"]) ? answer["plan"] : null;
   const jobId = planned?.["jobId"];
   if (!planned || typeof jobId !== "string") {
@@ -110,6 +112,11 @@ export async function makePlan(
     stages,
     revision,
     asked: { words: text, options },
+    ...(spec && { spec, specHash: specHash(spec) }),
+    ...(picks && {
+      picks: { music: picks.music, broll: picks.broll },
+      used: { music: options.musicFrom === "file" ? picks.music : null },
+    }),
     credits: numberOr(estimate["budget"], 0),
     about: numberOr(estimate["messages"], 0),
     eta_s: numberOr(estimate["p50_s"], 0),
@@ -142,6 +149,19 @@ export async function makePlan(
   });
   step(lane, run, { type: "analysed" });
   return null;
+}
+
+/** From the Edit Studio's own choices, or from the words. Null for choices that make no edit. */
+async function choicesOf(
+  { deps }: Lane,
+  { text, turnId, app, spec }: EditRequest,
+): Promise<(LaneOptions & { spec?: EditSpec }) | null> {
+  if (spec) {
+    const chosen = studioOptions(spec, { editors: deps.options.editors, words: text });
+    return chosen.ok ? chosen : null;
+  }
+  const { studio } = deps.flags();
+  return deps.options(text, { ...(turnId && { turnId }), app: app ?? null, studio });
 }
 
 /** One more than the highest revision of the same clip in the same library, also as Final Cut shows it. */

@@ -9,6 +9,8 @@ import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import type { Intake } from "#main/editing/intake/recording.ts";
 import { libraryPath } from "#main/editing/intake/library.ts";
 import { libraryOf } from "#main/editing/locate/library.ts";
+import type { EditSpec } from "#main/jobs/edit-spec/index.ts";
+import type { Picked } from "#main/jobs/runner/asks/read-asks.ts";
 import type { Lane } from "../context.ts";
 import type { Entry } from "../deps.ts";
 import { setAsideExport } from "../export/export.ts";
@@ -30,6 +32,10 @@ export interface EditRequest {
   /** The request names its recording. */
   file?: string | null;
   language?: string | null;
+  /** The choices of a request from the Edit Studio. They count instead of the words. */
+  spec?: EditSpec;
+  /** The files that its panels took. */
+  picks?: Picked;
 }
 
 export type Entered =
@@ -62,7 +68,18 @@ export async function requestEdit(lane: Lane, request: EditRequest): Promise<Ent
   const problem = await makePlan(lane, run, request);
   if (problem !== null) return ended(problem);
   if (!isLive(run.state)) return ended("");
+  if (entry === "studio") replaceWaiting(lane, run);
   return { ok: true, runId: run.id, line: showPlan(lane, run) };
+}
+
+/** The Edit Studio's new plan takes the place of the one that it was made from. */
+function replaceWaiting(lane: Lane, run: EditRun): void {
+  for (const earlier of lane.runs.values()) {
+    const isWaiting = earlier.state === "awaiting-approval" && !earlier.parent;
+    if (!isWaiting || earlier === run || lane.starting.has(earlier.id)) continue;
+    earlier.reason = "change";
+    step(lane, earlier, { type: "decline" });
+  }
 }
 
 /** Returns null to go on, or the line that the run ended with. */

@@ -5,6 +5,7 @@ import { basename } from "node:path";
 import { linesFor, minutesText, planCard, priceText } from "#main/editing/cards/index.ts";
 import { rational } from "#main/editing/fcp/media-time.ts";
 import { EVENT_NAME } from "#main/editing/intake/library.ts";
+import { SPEC_VERSION } from "#main/jobs/edit-spec/index.ts";
 import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import { showCard } from "../cards/card-queue.ts";
 import { ask } from "../cards/questions.ts";
@@ -16,6 +17,7 @@ import { planHash } from "./plan-hash.ts";
 /** Returns the notice of the price. */
 export function showPlan(lane: Lane, run: EditRun): string {
   const { importWithoutAsking, pc } = lane.deps.flags();
+  const isKept = staysInEditor(lane, run);
   const { editor = "finalcut", source, notes = {}, plan, promised } = run;
   const name = runName(run);
   const hasProject = run.importable === true;
@@ -44,10 +46,11 @@ export function showPlan(lane: Lane, run: EditRun): string {
     engine: run.engine,
     listen_s: source?.duration_s ?? null,
     stills: promised?.stills === true,
-    exports: run.exportStep === "operator",
-    exportYours: run.exportStep === "hand",
+    ...(isKept
+      ? { toEditor: true, editorOnly: pc || !run.finalCut }
+      : { exports: run.exportStep === "operator", exportYours: run.exportStep === "hand" }),
   });
-  run.importStep = importStepOf(hasProject, isFinalCut, asksFirst);
+  run.importStep = isKept ? "editor" : importStepOf(hasProject, isFinalCut, asksFirst);
   const hash = planHash({
     runId: run.id,
     jobId: run.jobId ?? null,
@@ -61,6 +64,8 @@ export function showPlan(lane: Lane, run: EditRun): string {
     exportStep: run.exportStep ?? null,
     blocked: (plan?.blocked ?? []).map(({ kind }) => kind),
     cardText: card.text,
+    specHash: run.specHash ?? null,
+    specV: SPEC_VERSION,
   });
   run.plan = { blocked: plan?.blocked ?? [], hash };
   step(lane, run, { type: "card-shown" });
@@ -83,6 +88,12 @@ export function showPlan(lane: Lane, run: EditRun): string {
     ask(lane, run, "start", line, notice, { hash });
   }
   return notice;
+}
+
+/** The app's own editor shows it. Final Cut Pro gets it only when the user sends it there. */
+function staysInEditor({ deps }: Lane, { editor = "finalcut", entry, studio }: EditRun): boolean {
+  const isAsked = entry === "studio" || deps.flags().pc;
+  return isAsked && studio === true && editor === "finalcut" && deps.openEditor !== null;
 }
 
 export function importStepOf(

@@ -106,7 +106,10 @@ function startFrom(
   const { editor, studio, asked, spec, jobId, engine, importable, finalCut, exportStep } = latest;
   const kept = { file, source, companion, clip, name, library, into, outDir, rate, level };
   const plan = { editor, studio, asked, spec, jobId, engine, importable, finalCut, exportStep };
-  const given = Object.entries({ ...kept, ...plan }).filter(([, value]) => value !== undefined);
+  const { used, picks } = latest;
+  const given = Object.entries({ ...kept, ...plan, used, picks }).filter(
+    ([, value]) => value !== undefined,
+  );
   return Object.assign(run, structuredClone(Object.fromEntries(given)), {
     parent: latest.id,
     revision: versionOf(latest) + 1,

@@ -1,5 +1,5 @@
 /**
- * NAME     studio-seed: what the Edit Studio opens a delivered edit from
+ * NAME     studio-seed: what the Edit Studio opens a plan or a delivered edit from
  * PURPOSE  The files named here are the only ones that an export of the edit may read.
  * NOTES    Never sent to a page.
  */
@@ -27,6 +27,13 @@ const filesOf = ({ music, broll }: UsedFiles = {}) => ({
   broll: allAbsolute(broll),
 });
 
+/** Of a plan that waits for its yes. */
+export function studioSeed(lane: Lane, runId: string) {
+  const run = lane.runs.get(runId);
+  const isPlan = run?.state === "awaiting-approval" && !run.parent && isAbsolute(run.file ?? "");
+  return isPlan ? seedOf(lane, run) : { ok: false as const, why: "no-plan" };
+}
+
 export function studioEditorSeed(lane: Lane, runId: string) {
   const run = lane.runs.get(runId);
   const { file = "", studio, importStep, asked } = run ?? {};
@@ -53,7 +60,7 @@ export function studioEditorSeed(lane: Lane, runId: string) {
   };
 }
 
-export function seedOf(lane: Lane, run: EditRun) {
+function seedOf(lane: Lane, run: EditRun) {
   const { spec } = validateSpec(run.spec ?? specOf(run));
   if (!spec) return { ok: false as const, why: "no-spec" };
   const { file = "", source, editor = "finalcut", asked, finalCut } = run;

@@ -11,6 +11,7 @@ import type { Platform } from "#main/platform/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
+import type { ExportState } from "#page/lib/edit-studio/studio-state.ts";
 import { type Place, placeFor, placeMovie, removeAll } from "./place-movie.ts";
 
 const log = createLog("studio");
@@ -28,13 +29,6 @@ const GONE_WORDS: Readonly<Record<Missing, string>> = {
   loop: "I can’t find one of this edit’s music loops any more",
   other: "I couldn’t make this movie: part of the edit can’t be exported yet",
 };
-
-export type ExportState =
-  | { state: "idle" | "choosing" | "stopped" }
-  | { state: "running"; frac: number; eta_s: number | null }
-  | { state: "done"; name: string; duration_s: number; bytes: number; srtMissed?: true }
-  /** Without words, the page says only that the export stopped. */
-  | { state: "failed"; words: string | null };
 
 export interface ExportRequest {
   /** With the real path of each file that was checked. */

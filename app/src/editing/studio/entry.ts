@@ -1,0 +1,83 @@
+/**
+ * NAME     entry: decides when the Edit Studio's window opens, and on which edit
+ * PURPOSE  Opening starts nothing. A new delivery never takes the place of another edit in the open window.
+ * SCOPE    createStudioEntry
+ */
+import type { EditingLane } from "#main/editing/lane/index.ts";
+import { attempt } from "#main/shared/errors.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import type { StudioSession } from "./session/index.ts";
+import type { StudioWindow } from "./window.ts";
+
+type Opened = { ok: true } | { ok: false; why: string };
+
+export interface StudioEntry {
+  /** Opens a plan that waits for its yes. */
+  open(runId: string): Promise<Opened>;
+  /** Opens an edit that was made. */
+  openEditor(runId: string): Promise<Opened>;
+  /** Resolves to null when the event opens nothing. */
+  onLaneEvent(event: { type: string; runId: string } & UnknownRecord): Promise<Opened | null>;
+  /** Takes the taps on the lane's cards. */
+  cardAction(id: string): Promise<boolean>;
+}
+
+export function createStudioEntry(deps: {
+  lane: Pick<EditingLane, "frontCard" | "cardAction" | "status">;
+  session: Pick<StudioSession, "open" | "openEditor" | "runId" | "mode" | "concerns" | "following">;
+  window: Pick<StudioWindow, "open" | "isOpen" | "reload" | "changed">;
+  /** The user's settings allow the Studio now. */
+  enabled: () => boolean;
+}): StudioEntry {
+  const { lane, session, window, enabled } = deps;
+  const OFF = { ok: false, why: "off" } as const;
+  const isOn = () => attempt(enabled) === true;
+
+  /** A page that shows another edit reads the new one afresh. */
+  function show(): Opened {
+    if (!window.isOpen() || !window.reload()) window.open();
+    return { ok: true };
+  }
+
+  async function open(runId: string): Promise<Opened> {
+    if (!isOn()) return OFF;
+    if (window.isOpen() && session.mode() === "plan" && session.runId() === runId) {
+      window.open(); // reading it again would lose choices that aren't priced yet
+      return { ok: true };
+    }
+    const answer = await session.open(runId);
+    return answer.ok ? show() : { ok: false, why: answer.why };
+  }
+
+  async function openEditor(runId: string): Promise<Opened> {
+    if (!isOn()) return OFF;
+    const answer = await session.openEditor(runId);
+    return answer.ok ? show() : { ok: false, why: answer.why };
+  }
+
+  function showsAnother(runId: string): boolean {
+    const shown = session.runId();
+    if (shown === null || shown === runId) return false;
+    const job = lane.status(shown)?.["jobId"];
+    return !job || job !== lane.status(runId)?.["jobId"];
+  }
+
+  return {
+    open,
+    openEditor,
+    async onLaneEvent({ type, runId, editor }) {
+      if (type === "state" && session.concerns(runId)) window.changed();
+      const isDelivery = type === "delivered" && editor === true;
+      const isAsked = type === "open-editor";
+      if (!isDelivery && !isAsked) return null;
+      if (isAsked && session.following()) return null; // an Undo opens its version itself
+      if (isDelivery && (session.mode() === "plan" || showsAnother(runId))) return null;
+      return openEditor(runId);
+    },
+    async cardAction(id) {
+      const card = id === "video-change" ? lane.frontCard() : null;
+      if (card?.kind === "plan" && (await open(card.runId)).ok) return true;
+      return lane.cardAction(id);
+    },
+  };
+}

@@ -1,0 +1,36 @@
+/**
+ * NAME     lines: what the Studio says when it refuses a change
+ */
+import type { Platform } from "#main/platform/types.ts";
+import type { ChangeState } from "#page/lib/edit-studio/studio-state.ts";
+
+export const ASK_LINES = {
+  open: "Open your edit first.",
+  later: "Moxel couldn’t answer just now. Ask again in a moment.",
+} as const;
+
+export const LIVE_LINES: Readonly<Record<ChangeState, string>> = {
+  asking: "Your last change is on its way. Give it a moment.",
+  waiting: "Your last change waits for your yes on its card.",
+  making: "Your last change is still being made. Ask again once it’s there.",
+};
+
+export const PRICE_FAILED = "I couldn’t price this edit";
+
+/** Why Undo or Redo can't show another version. Null for a reason that the user can't act on. */
+export function travelLine(reason: string, { id }: Pick<Platform, "id">): string | null {
+  switch (reason) {
+    case "nothing-to-undo":
+      return "This is the first version.";
+    case "nothing-to-redo":
+      return "This is the newest version.";
+    case "changing":
+      return "A change to this edit is under way. Try again once it’s done.";
+    case "not-kept":
+      return `That version isn’t on this ${id === "windows" ? "PC" : "Mac"} any more.`;
+    case "not-current":
+      return "Another version of this edit has taken its place. Open it again from its card.";
+    default:
+      return null;
+  }
+}

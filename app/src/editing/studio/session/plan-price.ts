@@ -1,0 +1,51 @@
+/**
+ * NAME     plan-price: prices the changed choices as a new plan card
+ * PURPOSE  The yes stays on that card. The window starts nothing.
+ */
+import { createLog } from "#main/shared/log.ts";
+import { PRICE_FAILED } from "./lines.ts";
+import { onPlan } from "./plan-steps.ts";
+import { priceLine, stateOf } from "./state.ts";
+import { type Answer, CLOSED, type OpenEdit, type Picks, refused, type Studio } from "./types.ts";
+
+const log = createLog("studio");
+
+export async function price(studio: Studio): Promise<Answer<{ priced: boolean; why?: string }>> {
+  return onPlan(studio, async (edit): Promise<Answer<{ priced: boolean; why?: string }>> => {
+    if (edit.pricing || edit.picking) return refused("busy");
+    const { lane } = studio.deps;
+    const { seq, spec, seed } = edit;
+    edit.pricing = true;
+    edit.price = { state: "pricing", line: edit.price.line, why: null };
+    const request = { entry: "studio", text: seed.words, file: seed.file, spec } as const;
+    const answer = await lane
+      .request({ ...request, picks: livePicks(studio, edit) })
+      .catch((error: unknown) => {
+        log.warn("the edit was not priced:", error);
+        return null;
+      });
+    edit.pricing = false;
+    if (studio.open !== edit) return CLOSED;
+    if (!answer?.ok) {
+      edit.price = { state: "failed", line: null, why: answer?.line || PRICE_FAILED };
+      return { ...stateOf(studio, edit), priced: false, why: answer?.why || "failed" };
+    }
+    edit.runId = answer.runId;
+    const line = priceLine(lane, answer.runId);
+    edit.price = { state: edit.seq === seq ? "priced" : "stale", line, why: null };
+    return { ...stateOf(studio, edit), priced: true };
+  });
+}
+
+/** A file may be read only for a while after it was picked. Later it has to be picked again. */
+function livePicks({ deps }: Studio, edit: OpenEdit): Picks {
+  const isLive = (path: string) => deps.issued.has(path);
+  const { music, reference, cameras, broll } = edit.picks;
+  edit.picks = {
+    music: music && isLive(music) ? music : null,
+    reference: reference && isLive(reference) ? reference : null,
+    cameras: cameras.filter(isLive),
+    broll: broll.filter(isLive),
+  };
+  return structuredClone(edit.picks);
+}

@@ -1,0 +1,25 @@
+/**
+ * NAME     plan-steps: what every change of an open plan shares
+ */
+import type { EditSpec } from "#main/jobs/edit-spec/index.ts";
+import { CLOSED, type OpenEdit, refused, type Studio } from "./types.ts";
+
+/** An edit that was made is changed in words or on its timeline. */
+export const MADE = refused("made-edit");
+
+/** Runs a step on the open plan. */
+export function onPlan<T>(studio: Studio, step: (edit: OpenEdit) => T): T | typeof CLOSED {
+  const { open } = studio;
+  if (!open) return CLOSED;
+  return open.made ? MADE : step(open);
+}
+
+export function keepSpec(edit: OpenEdit, spec: EditSpec): void {
+  edit.spec = spec;
+  noteChange(edit);
+}
+
+export function noteChange(edit: OpenEdit): void {
+  edit.seq += 1;
+  if (edit.price.state === "priced") edit.price = { ...edit.price, state: "stale" };
+}

@@ -1,0 +1,96 @@
+/**
+ * NAME     state: builds what the page sees of the open edit
+ * SCOPE    stateOf, and the parts of it that other steps read
+ */
+import { minutesText, priceText } from "#main/editing/cards/index.ts";
+import { isLive } from "#main/editing/gates/run/lane-transition.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
+import { capitalised } from "#page/lib/common/wording.ts";
+import type { StudioContext } from "#page/lib/edit-studio/sections/contract.ts";
+import type { ChangeState, PlanSummary, StudioState } from "#page/lib/edit-studio/studio-state.ts";
+import { kitView } from "../brand-kit/index.ts";
+import { nameOf } from "../pickers.ts";
+import { BUILT_IN } from "../presets.ts";
+import type { MadeEdit, OpenEdit, Picks, RefusedState, Studio, StudioLane } from "./types.ts";
+
+export function stateOf({ deps }: Studio, edit: OpenEdit): StudioState {
+  const { kit, store, exporter, lane } = deps;
+  const { made } = edit;
+  const ctx = {
+    ...edit.ctx,
+    kit: kit.hasAccount() ? kitView(kit.read().kit) : null,
+    picked: pickedNames(edit.picks),
+  };
+  return {
+    ok: true,
+    spec: edit.spec,
+    ctx: made ? { ...ctx, made: true } : ctx,
+    preset: edit.preset,
+    price: { ...edit.price },
+    presets: {
+      builtIn: BUILT_IN.map(({ id, name }) => ({ id, name })),
+      saved: store.presets().map(({ id, name }) => ({ id, name })),
+    },
+    plan: planOf(lane, edit.runId),
+    ...(made && {
+      mode: "editor",
+      edit: made.edit,
+      editWhy: made.editWhy,
+      finalCut: { ...made.finalCut, opening: made.opening },
+      ...(made.renderSpec && { export: exporter.state() }),
+      ask: askOf(lane, made),
+      history: made.history,
+      bed: made.bed,
+    }),
+  };
+}
+
+/** The state, with why a step was refused. */
+export function refusedWith(
+  studio: Studio,
+  edit: OpenEdit,
+  why: string,
+  line?: string | null,
+): RefusedState {
+  return { ...stateOf(studio, edit), ok: false, why, ...(line && { line }) };
+}
+
+function pickedNames(picks: Picks): NonNullable<StudioContext["picked"]> {
+  const { music, cameras, reference, broll } = picks;
+  return {
+    ...(music && { music: nameOf(music) }),
+    ...(cameras.length > 0 && { cameras: cameras.map(nameOf) }),
+    ...(reference && { reference: nameOf(reference) }),
+    ...(broll.length > 0 && { broll: broll.map(nameOf) }),
+  };
+}
+
+function planOf(lane: StudioLane, runId: string): PlanSummary | null {
+  const plan = lane.status(runId)?.["plan"];
+  if (!isRecord(plan)) return null;
+  const blocked = Array.isArray(plan["blocked"]) ? plan["blocked"].filter(isRecord) : [];
+  return { blocked: blocked.map(({ ask, why }) => ({ ask: toText(ask), why: toText(why) })) };
+}
+
+function askOf(lane: StudioLane, made: MadeEdit): NonNullable<StudioState["ask"]> {
+  const change = changeOf(lane, made);
+  return { busy: made.asking, asked: made.asked, ...(change && { change }) };
+}
+
+/** Where the last change stands. Null when none is live. */
+export function changeOf(
+  lane: StudioLane,
+  { asking, change }: Pick<MadeEdit, "asking" | "change">,
+): ChangeState | null {
+  if (asking) return "asking";
+  const state = change ? lane.status(change)?.["state"] : null;
+  if (!isLive(state) || state === "interrupted") return null;
+  return state === "awaiting-approval" ? "waiting" : "making";
+}
+
+/** "About 73 credits, 169 at most · ready in about 3 min" */
+export function priceLine(lane: StudioLane, runId: string): string {
+  const { credits, engine, about, listen_s, eta_s } = lane.status(runId) ?? {};
+  const cost = capitalised(priceText(credits, engine, about, listen_s));
+  return `${cost} · ready in ${minutesText(eta_s)}`;
+}

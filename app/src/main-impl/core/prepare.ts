@@ -6,6 +6,8 @@
  */
 import { existsSync } from "node:fs";
 import { join } from "node:path";
+import { envHatch } from "#main/app/env-hatch.ts";
+import { PRIVILEGES, SCHEME } from "#main/editing/studio/media.ts";
 import { type FirstWindow, openFirstWindow } from "#main/overlay/fleet/first-window.ts";
 import { platform } from "#main/platform/index.ts";
 import { installCertificatePinning } from "#main/services/security/certificate-errors.ts";
@@ -18,6 +20,8 @@ export function prepareCore(root: Root): void {
   const { app } = root.shell;
   wirePlatform(root);
   installCertificatePinning(app);
+  if (envHatch("OTTERVALE_VIDEO_EDITING") === "1")
+    root.shell.protocol.registerSchemesAsPrivileged([{ scheme: SCHEME, privileges: PRIVILEGES }]);
   // The updater or an embedded page may open a session of its own.
   app.on("session-created", (session) => hardenSession(session));
 }

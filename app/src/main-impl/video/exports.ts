@@ -10,7 +10,12 @@ import type { Core } from "../core/contract.ts";
 
 const log = createLog("video");
 
-export function createExports(core: Core): RenderRunner {
+export interface Exports extends RenderRunner {
+  /** The folder for previews of a bed of loops. Null where there can be none. */
+  folder: () => string | null;
+}
+
+export function createExports(core: Core): Exports {
   const { clock, dataFolder, settings } = core;
   const folder = join(dataFolder, "editing", "beds");
   let bedFolder: string | null = null;
@@ -29,5 +34,5 @@ export function createExports(core: Core): RenderRunner {
     bedFolder: () => bedFolder,
   });
   core.busy.contribute({ export: () => exports.busy() });
-  return exports;
+  return { ...exports, folder: () => bedFolder };
 }

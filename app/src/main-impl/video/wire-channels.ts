@@ -3,6 +3,7 @@
  * PURPOSE  They are answered in every build, also where the feature itself is never loaded.
  */
 import { registerEditingIpc } from "#main/editing/ipc/editing.ts";
+import { registerStudioIpc } from "#main/editing/ipc/studio.ts";
 import { parkedIpc } from "#main/editing/park.ts";
 import { styleAsk } from "#main/jobs/gates/style-ask.ts";
 import { registerJobsIpc } from "#main/jobs/ipc/jobs.ts";
@@ -18,6 +19,7 @@ export function wire(core: Core, features: Needs<typeof needs, typeof optional>)
   const channels = parkedIpc(core.channels, !video);
   registerEditingIpc({ channels, fromTrustedFrame, calls: video ?? null });
   registerJobsIpc({ channels, fromTrustedFrame, issuedPaths, calls: video?.jobs ?? null });
+  registerStudioIpc({ channels, calls: video?.studio ?? null });
   if (video) return;
   routing.steps.contribute({
     learnStyle({ transcript, scene, turnId }) {

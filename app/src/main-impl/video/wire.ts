@@ -39,6 +39,7 @@ import { createOperator } from "./operator.ts";
 import { createTimelineReader } from "./read-timeline.ts";
 import { createExports } from "./exports.ts";
 import { laneForRouting } from "./routing-gates.ts";
+import { createStudio, type Studio } from "./studio.ts";
 
 export const needs = ["tts", "routing", "skills", "agent"] as const;
 
@@ -55,7 +56,9 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
     movesLegacyStyles: () => account.key() !== null,
     now: () => clock.now(),
   });
+  const exports = createExports(core);
   let lane: EditingLane | null = null;
+  let studio: Studio | null = null;
   const onJobEvent = (event: JobEvent): void => {
     core.send("jobs:event", event);
     core.overlays.residentFeed.job("jobs:event", event);
@@ -109,6 +112,8 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
     send(message) {
       core.send("editing:event", message);
       core.overlays.residentFeed.job("editing:event", message);
+      // In a later turn: the main window hears it first.
+      setImmediate(() => void studio?.entry.onLaneEvent(message));
     },
     say,
     paintCard: (card) => cards.card({ ...card, owner: OWNER }),
@@ -151,7 +156,7 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
     inventory: isMac ? inventoryReader() : async () => null,
     finalCut: isMac ? {} : null,
     operator: operator.lane,
-    openEditor: null,
+    openEditor: async (runId) => (await studio?.entry.openEditor(runId))?.ok === true,
     openFile: async (file) => (await core.shell.shell.openPath(file)) === "",
     revealFile: async (file) => {
       core.shell.shell.showItemInFolder(file);
@@ -159,13 +164,19 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
     },
   });
   lane = editing;
+  const { entry, calls, forRouting } = (studio = createStudio(core, {
+    lane: editing,
+    exports,
+    say: (line) => void sayOrShow(line),
+  }));
 
   const ids = Object.values(CARD_ACTIONS).flatMap((actions) => actions.map(({ id }) => id));
-  cards.onCardAnswer(ids, ({ id }) => void editing.cardAction(id));
+  cards.onCardAnswer(ids, ({ id }) => void entry.cardAction(id));
   cards.onCardPainted((painted) => void editing.cardSeen(painted));
   cards.parts.contribute({ filePickers: panels });
   routing.parts.contribute({
     editing: laneForRouting(editing, (line) => sayOrShow(line)),
+    studio: forRouting,
   });
   const style = createVoiceStyle({
     learnStyle: jobFiles.learnStyle,
@@ -190,7 +201,8 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
     audit,
     jobs: { ...jobFiles, runner: jobs },
     operator,
-    exports: createExports(core),
+    exports,
+    studio: calls,
   };
 }
 

@@ -1,0 +1,168 @@
+/**
+ * NAME     studio: connects the Edit Studio to its window, its files and the editing lane
+ */
+import { homedir } from "node:os";
+import { join } from "node:path";
+import { findCaptionTitle } from "#main/editing/catalog/caption-title.ts";
+import { OWNER_RULING } from "#main/editing/catalog/final-cut/features.ts";
+import { findFinalCut } from "#main/editing/fcp/find-final-cut.ts";
+import type { StudioCalls } from "#main/editing/ipc/studio.ts";
+import type { EditingLane } from "#main/editing/lane/index.ts";
+import { customLutHarvest } from "#main/editing/story/harvest/index.ts";
+import { createBrandKitStore } from "#main/editing/studio/brand-kit/index.ts";
+import { createStudioContext, type StudioContextReader } from "#main/editing/studio/context.ts";
+import { createStudioEntry, type StudioEntry } from "#main/editing/studio/entry.ts";
+import { createStudioExport } from "#main/editing/studio/export/index.ts";
+import { createLogoImage } from "#main/editing/studio/logo-image.ts";
+import { createStudioMedia, SCHEME } from "#main/editing/studio/media.ts";
+import { createStudioPickers } from "#main/editing/studio/pickers.ts";
+import { createStudioSession } from "#main/editing/studio/session/index.ts";
+import { createStudioStills } from "#main/editing/studio/stills.ts";
+import { createStudioStore } from "#main/editing/studio/store.ts";
+import { createStudioWindow } from "#main/editing/studio/window.ts";
+import { pickerOptions } from "#main/jobs/file-panels.ts";
+import type { Studio as StudioForRouting } from "#main/moxel/routing/neighbours.ts";
+import { platform } from "#main/platform/index.ts";
+import { readTextIfExists } from "#main/shared/files.ts";
+import { inApp } from "#main/shared/paths.ts";
+import { parseRecord } from "#main/shared/values.ts";
+import type { Core } from "../core/contract.ts";
+import { fromWindow } from "../core/sender-checks.ts";
+import { STUDIO_PARTITION } from "../host/wire-network.ts";
+import type { Exports } from "./exports.ts";
+
+export interface Studio {
+  entry: StudioEntry;
+  calls: StudioCalls;
+  forRouting: StudioForRouting;
+}
+
+const LOOPS = "Library/Audio/Apple Loops";
+
+export function createStudio(
+  core: Core,
+  deps: { lane: EditingLane; exports: Exports; say: (line: string) => void },
+): Studio {
+  const { account, clock, issuedPaths, settings, shell } = core;
+  const { lane, exports, say } = deps;
+  const accountFiles = {
+    accountDir: () => (account.key() === null ? null : settings.currentAccountDir()),
+    now: () => clock.now(),
+  };
+  const media = createStudioMedia();
+  shell.session
+    .fromPartition(STUDIO_PARTITION)
+    .protocol.handle(SCHEME, (request) => media.handle(request));
+
+  const window = createStudioWindow({
+    BrowserWindow: shell.BrowserWindow,
+    screen: shell.screen,
+    page: inApp("renderer", "studio.html"),
+    partition: STUDIO_PARTITION,
+    dark: () => shell.nativeTheme.shouldUseDarkColors,
+    onClosed: () => session.cancel(),
+  });
+  const changed = () => void window.changed();
+  const session = createStudioSession({
+    clock,
+    platform: platform(),
+    lane,
+    context: createContext(core),
+    stills: createStudioStills({ platform: platform() }),
+    kit: createBrandKitStore(accountFiles),
+    store: createStudioStore(accountFiles),
+    pickers: createStudioPickers({
+      dialog: shell.dialog,
+      window: window.window,
+      issued: issuedPaths,
+    }),
+    async pickKitFile(kind) {
+      const options = pickerOptions(kind === "image" ? "brand-logo" : "brand-clip");
+      const parent = window.window();
+      const { canceled, filePaths } = await (parent
+        ? shell.dialog.showOpenDialog(parent, options)
+        : shell.dialog.showOpenDialog(options));
+      return canceled ? null : (filePaths[0] ?? null);
+    },
+    issued: issuedPaths,
+    media,
+    bed: exports,
+    exporter: createStudioExport({
+      runner: exports,
+      platform: platform(),
+      async saveDialog({ defaultPath }) {
+        const options = { ...SAVE_PANEL, defaultPath };
+        const parent = window.window();
+        const { canceled, filePath } = await (parent
+          ? shell.dialog.showSaveDialog(parent, options)
+          : shell.dialog.showSaveDialog(options));
+        return canceled || !filePath ? null : filePath;
+      },
+      reveal: (file) => shell.shell.showItemInFolder(file),
+      onEnd: changed,
+      onSheet: changed,
+    }),
+    logoImage: createLogoImage(shell.nativeImage),
+    loopFiles: null,
+    loopRoots: [join("/", LOOPS), join(homedir(), LOOPS)],
+    proofRetry: null,
+    say,
+    changed,
+  });
+  const enabled = () => {
+    const { enabled: isOn, studio } = settings.getSettings().video;
+    return isOn !== false && studio !== false;
+  };
+  const close = () => {
+    session.cancel();
+    window.close();
+  };
+  core.onAccountMove("leaving", close);
+  core.onQuit("studio-previews", () => session.cancel());
+  return {
+    entry: createStudioEntry({ lane, session, window, enabled }),
+    calls: {
+      session,
+      fromStudioFrame: fromWindow(window.window),
+      close: window.close,
+      allowed: () => enabled() && account.key() !== null,
+    },
+    forRouting: {
+      isOpen: () => window.isOpen() && session.isOpen(),
+      inFront() {
+        const mode = window.window()?.isFocused() ? session.mode() : null;
+        return mode && { mode };
+      },
+      ask: (words, via) => session.askChange(words, { via }),
+    },
+  };
+}
+
+const SAVE_PANEL: Electron.SaveDialogOptions = {
+  title: "Export Movie",
+  buttonLabel: "Export",
+  filters: [{ name: "Movie", extensions: ["mp4", "mov"] }],
+  properties: ["createDirectory", "showOverwriteConfirmation"],
+};
+
+/** The readers that are missing here belong to features that aren't built yet. */
+function createContext({ dataFolder, settings, shell }: Core): StudioContextReader {
+  const context = createStudioContext({
+    platform: platform(),
+    rulings: { native: OWNER_RULING, resolve: "pending" },
+    skin: () => settings.getSettings().moxelSkin,
+    reduceMotion: () => shell.systemPreferences.getAnimationSettings().prefersReducedMotion,
+    captionTitle: (asked) => findCaptionTitle({ ...asked, home: homedir() }),
+    colourHarvest() {
+      const text = readTextIfExists(join(dataFolder, "editing", "story-harvest.json"));
+      return customLutHarvest(text === null ? null : parseRecord(text));
+    },
+  });
+  return {
+    async build(seed) {
+      // The lane knows the app by its bundle id only.
+      const finalCut = seed.finalCut ? await findFinalCut().catch(() => null) : null;
+      return context.build({ ...seed, finalCut });
+    },
+  };
+}

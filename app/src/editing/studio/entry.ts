@@ -23,7 +23,7 @@ export interface StudioEntry {
 }
 
 export function createStudioEntry(deps: {
-  lane: Pick<EditingLane, "frontCard" | "cardAction" | "status">;
+  lane: Pick<EditingLane, "frontCard" | "cardAction" | "status" | "repaint">;
   session: Pick<StudioSession, "open" | "openEditor" | "runId" | "mode" | "concerns" | "following">;
   window: Pick<StudioWindow, "open" | "isOpen" | "reload" | "changed">;
   /** The user's settings allow the Studio now. */
@@ -76,7 +76,10 @@ export function createStudioEntry(deps: {
     },
     async cardAction(id) {
       const card = id === "video-change" ? lane.frontCard() : null;
-      if (card?.kind === "plan" && (await open(card.runId)).ok) return true;
+      if (card?.kind === "plan" && (await open(card.runId)).ok) {
+        lane.repaint(); // the tap took the card down, but the plan still waits for its yes
+        return true;
+      }
       return lane.cardAction(id);
     },
   };

@@ -1,0 +1,38 @@
+import { expect, test, vi } from "vitest";
+import { scriptLane } from "#dev/test-kit/editing-lane.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { setField } from "#main/jobs/edit-spec/index.ts";
+
+const folder = testFolder();
+
+test("a plan from the Studio's choices replaces the one it came from, and stays in the editor", async () => {
+  const { lane, deps, shown, namesOf, asked, stateOf, answers } = scriptLane(folder);
+  const flags = deps.flags();
+  Object.assign(deps, { openEditor: async () => true, flags: () => ({ ...flags, studio: true }) });
+  const first = await asked();
+  const seed = lane.studioSeed(first);
+  if (!seed.ok) throw new Error(seed.why);
+
+  const picks = { music: "/song.m4a", reference: null, cameras: [], broll: [] };
+  const spec = setField(setField(seed.spec, "sound.music.on", true), "sound.music.from", "file");
+  const request = { entry: "studio", text: seed.words, file: seed.file, spec, picks } as const;
+  const priced = await lane.request(request);
+  if (!priced.ok) throw new Error(priced.why);
+  expect([stateOf(first), stateOf(priced.runId)]).toEqual(["stopped", "awaiting-approval"]);
+  expect(lane.frontCard()).toEqual({ kind: "plan", runId: priced.runId });
+  expect(shown.at(-1)?.text).toContain("Opens in the editor");
+  expect(namesOf("plan").at(-1)).toMatchObject({ asks: { picked: picks } });
+  expect(lane.studioSeed(priced.runId)).toMatchObject({ spec: { sound: { music: { on: true } } } });
+
+  await lane.cardAction("video-start");
+  const file = folder("Edits", "Talk", "Talk.cube");
+  answers["status"] = { ok: true, job: { files: [file] } };
+  lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
+  await vi.waitFor(() => expect(stateOf(priced.runId)).toMatch(/^delivered/));
+  expect(lane.studioSeed(priced.runId)).toEqual({ ok: false, why: "no-plan" });
+  expect(lane.studioEditorSeed(priced.runId)).toMatchObject({
+    ok: true,
+    used: { music: "/song.m4a" },
+    wrote: [file],
+  });
+});

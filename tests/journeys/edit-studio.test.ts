@@ -15,7 +15,7 @@ test("a plan is changed in the Studio, and the edit opens there, plays and becom
   const folder = newFolder();
   const recording = join(folder, "Boat talk.mov");
   ffmpeg(
-    "-f lavfi -i testsrc2=s=640x360:r=25:d=8 -f lavfi -i sine=frequency=300:d=8 -c:v libx264 -pix_fmt yuv420p -c:a aac",
+    "-f lavfi -i testsrc2=s=320x180:r=25:d=4 -f lavfi -i sine=frequency=300:d=4 -c:v libx264 -pix_fmt yuv420p -c:a aac",
     recording,
   );
   gateway.speech.hear = async () => "Welcome to the boat and thank you all for coming today";
@@ -37,8 +37,22 @@ test("a plan is changed in the Studio, and the edit opens there, plays and becom
   const price = `document.body.textContent.includes("Cost: about")`;
   await app.waitFor("overlay.html", price, 90_000);
 
+  /** Taps a card's button until it has counted: a card that has just come up takes no answer. */
+  const tap = (button: string, hasCounted: () => Promise<unknown> | boolean) =>
+    vi.waitUntil(async () => {
+      await app.moveTo({ x: 40, y: 40 });
+      await sleep(1500);
+      if (await hasCounted()) return true;
+      const isUp = `document.querySelector('[data-action=${button}]') !== null`;
+      if (await app.evaluate("overlay.html", isUp))
+        await app.clickOn("overlay.html", `[data-action=${button}]`);
+      return hasCounted();
+    }, PATIENT);
+  const isShown = async (page: string) =>
+    (await app.windows()).some((window) => window.page.includes(page));
+
   // The plan's Change opens the Studio, and the card stays up.
-  await app.clickOn("overlay.html", "[data-action=video-change]");
+  await tap("video-change", () => isShown(STUDIO));
   await app.waitFor(STUDIO, `${status}?.includes("credits")`, 60_000);
   await app.clickOn(STUDIO, "[data-path='cut.fillers']");
   await app.waitFor(STUDIO, `${status}?.includes("before your last change")`);
@@ -50,25 +64,14 @@ test("a plan is changed in the Studio, and the edit opens there, plays and becom
 
   const results = join(outDir, "Boat talk");
   const written = () => (existsSync(results) ? readdirSync(results) : []);
-  await vi.waitUntil(async () => {
-    await app.moveTo({ x: 40, y: 40 });
-    await sleep(1500); // a price that was only glimpsed is not agreed to
-    const isUp = `document.querySelector("[data-action=video-start]") !== null`;
-    if (await app.evaluate("overlay.html", isUp))
-      await app.clickOn("overlay.html", "[data-action=video-start]");
-    return written().some((name) => name.endsWith(".fcpxml"));
-  }, PATIENT);
+  await tap("video-start", () => written().some((name) => name.endsWith(".fcpxml")));
 
   // The plan that the window shows is never pushed out of it. The user asks for the edit.
-  await app.waitFor(
-    "overlay.html",
-    `document.querySelector("[data-action=video-show-edit]")`,
-    60_000,
-  );
-  await app.clickOn("overlay.html", "[data-action=video-show-edit]");
+  const hasPlayer = `document.querySelector("video") !== null`;
+  await tap("video-show-edit", () => app.evaluate(STUDIO, hasPlayer));
   await app.waitFor(STUDIO, `document.querySelector("video")?.readyState >= 3`, 60_000);
-  await app.evaluate(STUDIO, `void (document.querySelector("video").currentTime = 4)`);
-  await app.waitFor(STUDIO, `document.querySelector("video").currentTime === 4`);
+  await app.evaluate(STUDIO, `void (document.querySelector("video").currentTime = 2)`);
+  await app.waitFor(STUDIO, `!document.querySelector("video").seeking`);
   await app.look(picture("edit-studio-made"));
   expect(await app.evaluate(STUDIO, "studio.state().then(JSON.stringify)")).not.toContain(folder);
 
@@ -76,7 +79,8 @@ test("a plan is changed in the Studio, and the edit opens there, plays and becom
   await vi.waitUntil(async () => (await app.panels()).length > 0, PATIENT);
   const movie = join(folder, "My boat.mp4");
   await app.answerPanel([movie]);
-  await app.waitFor(STUDIO, `${status}?.includes("My boat.mp4")`, 90_000);
+  await app.waitFor(STUDIO, `!/^$|per cent/.test(${status} ?? "")`, 180_000);
+  expect(await app.evaluate(STUDIO, status)).toBe("Saved “My boat.mp4”");
   await app.look(picture("edit-studio-exported"));
   expect(ffprobe(movie).streams.map(({ codec_type }) => codec_type)).toEqual(["video", "audio"]);
   expect(readdirSync(folder).toSorted()).toEqual(["Boat talk.mov", "Edits", "My boat.mp4"]);

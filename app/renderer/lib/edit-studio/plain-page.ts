@@ -19,6 +19,8 @@ const isState = (answer: unknown): answer is StudioState => isRecord(answer) && 
 export function createPlainPage(doc: Document, studio: Studio): void {
   const root = doc.querySelector("#studio");
   let poll = 0;
+  /** The version whose player is drawn. It goes on playing through new states. */
+  let playing: string | null = null;
 
   async function run(work: () => Promise<unknown>): Promise<void> {
     const answer = await work();
@@ -46,17 +48,24 @@ export function createPlainPage(doc: Document, studio: Studio): void {
   function drawClosed(): void {
     const words = make(doc, "p", {}, "This edit is closed. Ask Moxel again to change it.");
     root?.replaceChildren(make(doc, "header", {}), make(doc, "section", {}, words));
+    playing = null;
   }
 
   function draw(state: StudioState, said: string | null = null): void {
     clearTimeout(poll);
-    const name = state.ctx.file?.name ?? "";
-    const header = make(doc, "header", {}, make(doc, "h1", {}, name));
     const isMade = state.mode === "editor";
-    const body = make(doc, "section", {}, ...(isMade ? madeBody(state) : planBody(state)));
-    const scrolled = root?.querySelector("section")?.scrollTop ?? 0;
-    root?.replaceChildren(header, body, isMade ? madeFooter(state, said) : planFooter(state));
-    body.scrollTop = scrolled;
+    const name = make(doc, "h1", {}, state.ctx.file?.name ?? "");
+    const actions = isMade ? madeActions(state, said) : planActions(state);
+    const header = make(doc, "header", {}, name, ...actions);
+    const shown = isMade ? JSON.stringify([state.edit?.spec, state.ask]) : null;
+    if (shown !== null && shown === playing) root?.querySelector("header")?.replaceWith(header);
+    else {
+      const body = make(doc, "section", {}, ...(isMade ? madeBody(state) : planBody(state)));
+      const scrolled = root?.querySelector("section")?.scrollTop ?? 0;
+      root?.replaceChildren(header, body);
+      body.scrollTop = scrolled;
+    }
+    playing = shown;
     const exporting = state.export?.state;
     if (exporting === "choosing" || exporting === "running")
       poll = window.setTimeout(() => void refresh(), POLL_MS);
@@ -133,17 +142,14 @@ export function createPlainPage(doc: Document, studio: Studio): void {
     return made;
   }
 
-  function planFooter({ price }: StudioState): HTMLElement {
+  function planActions({ price }: StudioState): HTMLElement[] {
     const isOld = price.state === "stale" && "The price is from before your last change.";
     const words = price.why || isOld || price.line || "";
-    return make(
-      doc,
-      "footer",
-      {},
+    return [
       make(doc, "p", { role: "status" }, words),
       button("Close", () => studio.cancel()),
       button("Show the plan", () => studio.price(), { primary: true }),
-    );
+    ];
   }
 
   // ---- an edit that was made
@@ -173,25 +179,22 @@ export function createPlainPage(doc: Document, studio: Studio): void {
     return urls.find((url) => typeof url === "string") ?? null;
   }
 
-  function madeFooter(state: StudioState, said: string | null): HTMLElement {
+  function madeActions(state: StudioState, said: string | null): HTMLElement[] {
     const { history, finalCut } = state;
     const exporting = state.export?.state === "running";
     const undo = button("Undo", () => studio.undo());
     const redo = button("Redo", () => studio.redo());
     undo.disabled = !history?.back;
     redo.disabled = !history?.forward;
-    return make(
-      doc,
-      "footer",
-      {},
+    return [
       make(doc, "p", { role: "status" }, said ?? exportWords(state)),
       undo,
       redo,
-      finalCut?.ready ? button("Open in Final Cut", () => studio.openInFinalCut()) : null,
+      ...(finalCut?.ready ? [button("Open in Final Cut", () => studio.openInFinalCut())] : []),
       exporting
         ? button("Stop", () => studio.exportCancel())
         : button("Export…", () => studio.exportMovie(PLAIN_EXPORT), { primary: true }),
-    );
+    ];
   }
 
   studio.onChanged(() => void refresh());
@@ -199,16 +202,8 @@ export function createPlainPage(doc: Document, studio: Studio): void {
 }
 
 function exportWords({ export: made }: StudioState): string {
-  switch (made?.state) {
-    case "running":
-      return `Making the movie: ${Math.round(100 * made.frac)} per cent`;
-    case "done":
-      return `Saved “${made.name}”`;
-    case "stopped":
-      return "The export was stopped.";
-    case "failed":
-      return made.words ?? "The export stopped.";
-    default:
-      return "";
-  }
+  if (made?.state === "running") return `Making the movie: ${Math.round(100 * made.frac)} per cent`;
+  if (made?.state === "done") return `Saved “${made.name}”`;
+  if (made?.state === "stopped") return "The export was stopped.";
+  return made?.state === "failed" ? (made.words ?? "The export stopped.") : "";
 }

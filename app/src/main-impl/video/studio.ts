@@ -73,7 +73,7 @@ export function createStudio(
     store: createStudioStore(accountFiles),
     pickers: createStudioPickers({
       dialog: shell.dialog,
-      window: window.window,
+      window: () => window.window(),
       issued: issuedPaths,
     }),
     async pickKitFile(kind) {
@@ -123,8 +123,8 @@ export function createStudio(
     entry: createStudioEntry({ lane, session, window, enabled }),
     calls: {
       session,
-      fromStudioFrame: fromWindow(window.window),
-      close: window.close,
+      fromStudioFrame: fromWindow(() => window.window()),
+      close: () => window.close(),
       allowed: () => enabled() && account.key() !== null,
     },
     forRouting: {

@@ -92,16 +92,8 @@ test("the same page in another window is refused", async () => {
   other.destroy();
 });
 
-/**
- * Channels of domains that are not built yet. A new domain handles all of its channels and leaves
- * this list.
- */
-const NOT_YET = [/^studio/];
-
-test("every channel has a handler, except those of unbuilt domains", () => {
-  const silent = Object.keys(CHANNELS).filter((channel) => !core.channels.checks.has(channel));
-  console.log(`not answered yet: ${silent.join(", ")}`);
-  expect(silent.filter((channel) => !NOT_YET.some((domain) => domain.test(channel)))).toEqual([]);
+test("every channel has a handler", () => {
+  expect(Object.keys(CHANNELS).filter((channel) => !core.channels.checks.has(channel))).toEqual([]);
 });
 
 test("every registered channel is in the table, and accepts only the senders listed there", () => {

@@ -5,6 +5,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import sharp, { type OverlayOptions, type Sharp } from "sharp";
+import { MUSIC_PROBE } from "#main/editing/analysis/song/probe.ts";
 import { FRAME_SAMPLER } from "#main/editing/analysis/skin/frame-sampler-script.ts";
 import { QUALITY_SCRIPT } from "#main/editing/frames/scripts/quality.ts";
 import { SHEET_SCRIPT } from "#main/editing/frames/scripts/sheet.ts";
@@ -20,13 +21,14 @@ import {
   type Size,
   timeOf,
 } from "./media-pictures.ts";
-import { probed } from "./media-tools.ts";
+import { probed, songProbed } from "./media-tools.ts";
 
 type Script = (args: string[]) => string | Promise<string>;
 
 /** Each throws what the real script reports as its error. */
 const scripts: ReadonlyMap<string, Script> = new Map<string, Script>([
   [MEDIA_PROBE, ([file = ""]) => probed(file)],
+  [MUSIC_PROBE, ([file = ""]) => songProbed(file)],
   [SIGNATURE_SCRIPT, signatures],
   [QUALITY_SCRIPT, quality],
   [STILL_SCRIPT, stills],

@@ -69,6 +69,17 @@ export function probed(file: string): string {
   });
 }
 
+/** The framework answers for a damaged file, too. */
+export function songProbed(file: string): string {
+  const shown = ["-show_format", "-show_streams", "-select_streams", "a", "-of", "json"];
+  const { streams, format } =
+    parseRecord(ran("ffprobe", ["-v", "error", ...shown, file]) ?? "") ?? {};
+  const isRead = Array.isArray(streams);
+  const duration = isRead ? Number(Object(format).duration) : 0;
+  const audioTracks = isRead ? streams.length : 0;
+  return JSON.stringify({ protected: false, playable: isRead, duration_s: duration, audioTracks });
+}
+
 function pictureOf(video: UnknownRecord): UnknownRecord {
   const fraction = (name: string): number[] => toText(video[name]).split("/").map(Number);
   const [frames = 0, seconds = 1] = fraction("avg_frame_rate");

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { agentNotchConsent, startNotchConsent } from "./agent-card/notch-consent.ts";
+import { renderAgentCard } from "./agent-card/index.ts";
+import { agentNotchConsentClear, startNotchConsent } from "./agent-card/notch-consent.ts";
 import { startLaneReview } from "./lane-review.ts";
 
 const listeners = new Map<string, (payload: unknown) => void>();
@@ -16,6 +17,7 @@ const offer = {
   task: "Import the edit",
   plan: [{ verb: "press", keys: "cmd+i" }],
 };
+const TYPED = { phase: "review", task: "Reply to Ann", plan: [], onApprove() {} } as const;
 
 beforeEach(() => {
   vi.clearAllMocks();
@@ -24,7 +26,10 @@ beforeEach(() => {
   startNotchConsent();
   startLaneReview();
 });
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  agentNotchConsentClear();
+  vi.useRealTimers();
+});
 
 test("a card that has no room is announced once, and comes later", async () => {
   ov.agentNotchCard.mockResolvedValueOnce({ ok: false }).mockResolvedValueOnce({ ok: false });
@@ -35,14 +40,27 @@ test("a card that has no room is announced once, and comes later", async () => {
   expect(operatorEnded).not.toHaveBeenCalled();
 
   // A newer plan takes the card. The steps must not wait for an answer that can't come.
-  await agentNotchConsent({
-    plan: { kind: "review", task: "", steps: [] },
-    actions: [],
-    onApprove() {},
-  });
+  renderAgentCard(TYPED);
   expect(operatorEnded.mock.calls).toEqual([
     [expect.objectContaining({ offerId: "op-1", outcome: "dismissed" })],
   ]);
+  const cleared = ov.agentNotchCardClear.mock.calls.length;
+  push("editing:operator-stop", { offerId: "op-1" });
+  expect(ov.agentNotchCardClear).toHaveBeenCalledTimes(cleared);
+});
+
+test("a plan that the user is reading keeps the card until it is answered", async () => {
+  renderAgentCard(TYPED);
+  push("editing:operator-offer", { ...offer, offerId: "op-3" });
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(ov.agentNotchCard).toHaveBeenCalledTimes(1);
+  push("editing:operator-stop", { offerId: "op-3" });
+  expect(ov.agentNotchCardClear).not.toHaveBeenCalled();
+
+  push("editing:operator-offer", { ...offer, offerId: "op-4" });
+  push("agent:card-action", { id: "agent-cancel" });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(ov.agentNotchCard).toHaveBeenCalledTimes(2);
 });
 
 test("steps that are taken back are not shown any more", async () => {

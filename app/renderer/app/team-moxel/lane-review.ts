@@ -8,35 +8,60 @@ import {
   VideoOperatorBridge,
 } from "#page/lib/video-lane/operator-bridge/index.ts";
 import { runApprovedPlan } from "../agent-plans/plan-flow.ts";
-import { agentNotchConsent, agentNotchConsentClear } from "./agent-card/notch-consent.ts";
+import {
+  agentNotchConsent,
+  agentNotchConsentClear,
+  isAskingConsent,
+  type NotchConsent,
+} from "./agent-card/notch-consent.ts";
 
 /** Another card can be in the way. */
 const SHOW_AGAIN_MS = 5000;
 const MAX_TRIES = 12;
 const WAITING = "A step of your edit needs your OK. Its card comes as soon as there is room.";
 
-let cardOffer: string | null = null;
+/** The steps that wait for their answer, or for room. */
+let asking: { offerId: string; consent: NotchConsent } | null = null;
 
 export function startLaneReview(): void {
   const { ov, cua, editing } = window;
 
+  function takeDown(): void {
+    const consent = asking?.consent;
+    asking = null;
+    if (consent) agentNotchConsentClear(consent);
+  }
+
   async function show({ task, plan, offerId, onApprove, onCancel }: ReviewCard): Promise<void> {
-    cardOffer = offerId;
+    takeDown();
+    const consent: NotchConsent = {
+      plan: { kind: "lane", task, steps: plan },
+      actions: [
+        { id: "agent-approve", label: "Approve & run" },
+        { id: "agent-cancel", label: "Cancel" },
+      ],
+      onApprove() {
+        asking = null;
+        onApprove("card");
+      },
+      onCancel() {
+        asking = null;
+        onCancel();
+      },
+      onDismiss() {
+        if (asking?.consent !== consent) return; // taken down here
+        asking = null;
+        onCancel("replaced");
+      },
+    };
+    asking = { offerId, consent };
     for (let tries = 0; tries < MAX_TRIES; tries += 1) {
-      const isShown = await agentNotchConsent({
-        plan: { kind: "lane", task, steps: plan },
-        actions: [
-          { id: "agent-approve", label: "Approve & run" },
-          { id: "agent-cancel", label: "Cancel" },
-        ],
-        onApprove: () => onApprove("card"),
-        onCancel: () => onCancel(),
-        onReplaced: () => onCancel("replaced"),
-      });
-      if (isShown || cardOffer !== offerId) return;
+      // A plan that the user is reading keeps the card.
+      const isShown = !isAskingConsent() && (await agentNotchConsent(consent));
+      if (isShown || asking?.consent !== consent) return;
       if (tries === 0) void ov.agentTell({ message: WAITING, kind: "warning" }).catch(() => {});
       await new Promise((resolve) => setTimeout(resolve, SHOW_AGAIN_MS));
-      if (cardOffer !== offerId) return; // taken back meanwhile
+      if (asking?.consent !== consent) return; // taken back meanwhile
     }
     throw new Error("the card was not shown");
   }
@@ -50,9 +75,7 @@ export function startLaneReview(): void {
     started: (report) => editing.operatorStarted(report),
     ended: (report) => editing.operatorEnded(report),
     closeReview(offerId) {
-      if (cardOffer !== offerId) return;
-      cardOffer = null;
-      agentNotchConsentClear();
+      if (asking?.offerId === offerId) takeDown();
     },
   });
   ov.on("editing:operator-offer", (offer) => void bridge.offer(offer));

@@ -19,8 +19,8 @@ export interface NotchConsent {
   actions: readonly { id: "agent-approve" | "agent-now" | "agent-cancel"; label: string }[];
   onApprove: () => unknown;
   onCancel?: () => unknown;
-  /** Another question took its place before it was answered. */
-  onReplaced?: () => unknown;
+  /** The card was taken down without an answer. */
+  onDismiss?: () => unknown;
 }
 
 /** The main process counts from the moment at which the card is visible, a little after it was sent. */
@@ -39,9 +39,7 @@ export function startNotchConsent(): void {
 
 /** Replaces an earlier question. Resolves false if the card was not shown. */
 export async function agentNotchConsent(consent: NotchConsent): Promise<boolean> {
-  const before = pending;
   agentNotchConsentClear();
-  attempt(() => before?.onReplaced?.());
   pending = consent;
   const { plan, actions } = consent;
   const shown = await window.ov.agentNotchCard({ plan, actions }).catch(() => null);
@@ -56,11 +54,15 @@ export async function agentNotchConsent(consent: NotchConsent): Promise<boolean>
   return true;
 }
 
-/** Takes the card down. Its question stays unanswered. */
-export function agentNotchConsentClear(): void {
-  if (!pending) return;
+export const isAskingConsent = (): boolean => pending !== null;
+
+/** Takes the card down, or only the card of `own`. Its question stays unanswered. */
+export function agentNotchConsentClear(own?: NotchConsent): void {
+  const consent = pending;
+  if (!consent || (own && own !== consent)) return;
   pending = null;
   void takeCardDown();
+  attempt(() => consent.onDismiss?.());
 }
 
 async function approveByCountdown(consent: NotchConsent): Promise<void> {

@@ -123,7 +123,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
           { router: models.routerModel, clock },
         ),
       approvals: cards.approvals,
-      isLanePlan: (task, plan) => agent.parts.isLanePlan?.(task, plan) === true,
+      lanePlan: (task, plan) => agent.parts.lanePlan?.(task, plan) ?? null,
       planMeter: () => meterOf("plan_only"),
       runMeter: () => meterOf("run"),
       audit: agent.audit,

@@ -28,9 +28,11 @@ export function createOperator(core: Core, agent: Agent, catalogs: Catalogs): Op
     secureStore: core.shell.safeStorage,
     now: () => clock.now(),
   });
-  /** The plan on the card, which may run as it is and not otherwise. */
-  let offered: string | null = null;
-  agent.parts.contribute({ isLanePlan: (task, plan) => planKey(task, plan) === offered });
+  /** The plan on the card, which may run as it is and not otherwise. `app`: the editor, once it was opened for it. */
+  let offered: { key: string; app: string | null } | null = null;
+  agent.parts.contribute({
+    lanePlan: (task, plan) => (offered?.key === planKey(task, plan) ? offered : null),
+  });
 
   return createOperatorWiring({
     clock,
@@ -51,9 +53,12 @@ export function createOperator(core: Core, agent: Agent, catalogs: Catalogs): Op
     sendToMain(channel, { offerId, task = "", plan = [] }) {
       if (!core.state.win || core.state.win.isDestroyed()) return false;
       if (channel === "editing:operator-offer") {
-        offered = planKey(task, plan);
+        offered = { key: planKey(task, plan), app: null };
         core.send(channel, { offerId, task, plan });
-      } else core.send(channel, { offerId });
+      } else {
+        if (offered) offered.app = null; // it may not start any more
+        core.send(channel, { offerId });
+      }
       return true;
     },
     async observe({ editor, project }) {
@@ -74,6 +79,7 @@ export function createOperator(core: Core, agent: Agent, catalogs: Catalogs): Op
     async openApp(bundleId) {
       const answer = await platform().apps.openById(bundleId);
       if (!answer.ok) throw new Error(answer.reason);
+      if (offered) offered.app = bundleId;
     },
     async frontmost() {
       const scene = await screen.sceneReads.read({ force: true, options: { menus: false } });

@@ -9,8 +9,13 @@ export interface CardNeighbours {
   recordingConsent?: RecordingConsentCard;
   /** An edit's question that has waited behind the agent's can be shown now. */
   freeLaneCards: () => void;
-  /** The plan is the editing lane's own, for the editor that it knows. */
-  isLanePlan?: (task: string, plan: readonly unknown[]) => boolean;
+  /** Returns null for a plan that isn't the editing lane's own. */
+  lanePlan?: (task: string, plan: readonly unknown[]) => LanePlan | null;
+}
+
+export interface LanePlan {
+  /** The editor that was brought to the front for the plan. Null while there is none. */
+  app: string | null;
 }
 
 /** The Notetaker's card that reminds the user to let everyone know. It goes before every other question. */

@@ -41,7 +41,7 @@ export interface PlanRunDeps extends PlanForApprovalDeps, PlanSessionDeps {
   policy: () => PolicyEvaluator;
   cards: StepCards["cards"] & Pick<PlanCards, "confirmAgentPlan">;
   /** Steps for a video editor are compiled from its menus. A model must never change them. */
-  isLanePlan?: CardNeighbours["isLanePlan"];
+  lanePlan?: CardNeighbours["lanePlan"];
 }
 
 export async function planRun(
@@ -65,10 +65,12 @@ export async function planRun(
   const refusal = stepsNeedYou(steps, read, task) ?? (await surfaceNeedsYou(read, task, deps));
   if (refusal) return refusal;
   // Text and keys name no control, so they would go to whatever app is in front.
-  const isThere = opensFirst(steps) || deps.approvals.isFor(key, read?.pid ?? null);
-  const isLane = deps.isLanePlan?.(task, approved) === true;
+  const lane = deps.lanePlan?.(task, approved);
+  const isThere = lane
+    ? lane.app !== null && read?.app === lane.app
+    : opensFirst(steps) || deps.approvals.isFor(key, read?.pid ?? null);
   if (!isThere || steps.length !== approved.length) {
-    return isLane ? refuse("plan-changed") : planAfresh(task, deps);
+    return lane ? refuse("plan-changed") : planAfresh(task, deps);
   }
 
   deps.cuaSyncEnv();
@@ -89,7 +91,7 @@ export async function planRun(
       // The user has read the approved steps. A step that came later asks.
       confirmStep: async (step, question) =>
         !question.isReplanned || deps.cards.confirmAgentReplanStep(step),
-      replan: isLane ? undefined : replanner(task, meter, deps),
+      replan: lane ? undefined : replanner(task, meter, deps),
     },
     deps,
   );

@@ -186,6 +186,23 @@ test("an approval holds only in the app that the plan was made for", async () =>
   expect(await finish(planRun(TASK, true, plan, deps))).toMatchObject({ ok: true });
 });
 
+test.each([
+  { name: "its editor in front", app: "Accounts", ok: true },
+  { name: "another app in front", app: "Mail", ok: false },
+  { name: "no editor opened for it", app: null, ok: false },
+])("the steps of a video edit run only with $name", async ({ app, ok }) => {
+  const { deps, finish, approve, desktop, events } = setUp();
+  const plan = [{ verb: "type", text: "/Users/ada/Movies" }];
+  const { apps } = desktop.state.scene;
+  const id = apps.find(({ name }) => name === app)?.ids.mac ?? null;
+  approve(plan);
+  const answer = await finish(
+    planRun(TASK, true, plan, { ...deps, lanePlan: () => ({ app: id }) }),
+  );
+  expect(answer).toMatchObject(ok ? { ok } : { ok, reason: "plan-changed" });
+  expect(events.length > 0).toBe(ok);
+});
+
 test("an approved plan waits until its card has given the focus back", async () => {
   const { deps, finish, approve } = setUp();
   let ownReads = 2;

@@ -7,9 +7,8 @@ import { join } from "node:path";
 import { buildFinalCutCatalog } from "#main/editing/catalog/final-cut/index.ts";
 import { catalogFingerprint } from "#main/editing/catalog/final-cut/fingerprint.ts";
 import { keptCatalog } from "#main/editing/catalog/final-cut/kept-catalog.ts";
-import { applyMenuOverlay, menuOverlay } from "#main/editing/catalog/final-cut/menu-overlay.ts";
 import { type CatalogKeeper, createCatalogKeeper } from "#main/editing/catalog/keeper.ts";
-import { dayOf, type EditorCatalog } from "#main/editing/catalog/record/index.ts";
+import type { EditorCatalog } from "#main/editing/catalog/record/index.ts";
 import { type CatalogStore, createCatalogStore } from "#main/editing/catalog/store.ts";
 import { platform } from "#main/platform/index.ts";
 import type { Core } from "../core/contract.ts";
@@ -34,17 +33,16 @@ export function createCatalogs({ clock, dataFolder, screen }: Core): Catalogs {
     build: (of) => buildFinalCutCatalog({ home, now, lang: "auto", ...of }),
   });
   const kept = keptCatalog(() => keeper.ensure());
-  const finalCut = async () => (platform().id === "mac" ? kept() : null);
+  /** As it is now: the keeper may have read the editor anew since. */
+  const finalCut = async () =>
+    platform().id === "mac" && (await kept()) ? keeper.current() : null;
   return {
     finalCut,
     async liveFinalCut() {
-      const catalog = await finalCut();
-      if (!catalog) return null;
+      if (!(await finalCut())) return null;
       const scene = await screen.sceneReads.read({ force: true, options: { menus: true } });
-      if (!scene) return catalog;
-      keeper.noteFrontmost(scene);
-      const seen = menuOverlay(catalog, scene, { at: dayOf(now()) });
-      return seen.ok ? applyMenuOverlay(catalog, seen.overlay, now()) : catalog;
+      if (scene) keeper.noteFrontmost(scene);
+      return finalCut();
     },
     markVerified: (record) => keeper.markVerified(record),
     provenKeys: () => store.loadVerified(),

@@ -45,6 +45,8 @@ interface NeedContext {
   project: string | null;
   editor: EditorId;
   bundleId: string | null;
+  /** The steps need that project in the timeline. */
+  needsProject: boolean;
   /** A timeline may be read back on a card of its own while this need is judged. */
   readback: boolean;
 }
@@ -113,13 +115,15 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     hooks: OperatorHooks = {},
   ): NeedContext {
     const editor = editorOfRecipe(need.recipe);
-    const { project } = need.args;
     const isFinalCut = editor === "finalcut";
+    const project =
+      isFinalCut && typeof need.args["project"] === "string" ? need.args["project"] : null;
     return {
       laneOfferId,
       hooks,
       ids: new Set(),
-      project: isFinalCut && typeof project === "string" ? project : null,
+      project,
+      needsProject: project !== null && need.recipe !== "fcp.confirm-import",
       editor,
       bundleId: isFinalCut ? (need.bundleId ?? null) : null,
       readback: hooks.readback === true,
@@ -180,12 +184,11 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
   };
 
   /** For reading a timeline back. Its folder is the truth, so nothing is judged here. */
-  async function offerPlan(plan: {
-    recipe: string;
-    task: string;
-    steps: readonly unknown[];
-    args?: UnknownRecord;
-  }) {
+  async function offerPlan(
+    plan: { recipe: string; task: string; steps: readonly unknown[]; args?: UnknownRecord },
+    signal?: AbortSignal,
+  ) {
+    if (signal?.aborted) return { status: "stopped" };
     const outer = live?.readback && !operator.busy() ? live : null;
     if ((live && !outer) || operator.busy()) return { status: "blocked", why: "busy" };
     const { recipe, args = {} } = plan;
@@ -194,7 +197,10 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
       `rb${clock.now().toString(36)}`,
     );
     live = context;
+    const stop = () => operator.stop();
+    signal?.addEventListener("abort", stop);
     const answer = await operator.offerPlan(plan).catch(() => ({ status: "failed", why: "error" }));
+    signal?.removeEventListener("abort", stop);
     if (live === context) live = outer;
     return answer;
   }
@@ -238,10 +244,19 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     }
     const since = clock.now();
     for (;;) {
-      if ((await deps.frontmost().catch(() => null)) === app.bundleId) return { ok: true };
-      if (clock.now() - since >= PREPARE_MS) return { ok: false, reason: "not-frontmost" };
+      const isInFront = (await deps.frontmost().catch(() => null)) === app.bundleId;
+      if (isInFront && (await showsProject(context))) return { ok: true };
+      if (clock.now() - since >= PREPARE_MS)
+        return { ok: false, reason: isInFront ? "project-not-open" : "not-frontmost" };
       await sleep(clock, PREPARE_POLL_MS);
     }
+  }
+
+  /** The card may have waited for minutes, and the user may have opened another project meanwhile. */
+  async function showsProject({ editor, project, needsProject }: NeedContext): Promise<boolean> {
+    if (!needsProject) return true;
+    const observed = await Promise.resolve(deps.observe({ editor, project })).catch(() => null);
+    return isRecord(observed) && typeof observed["project"] === "string";
   }
 
   return {

@@ -3,6 +3,7 @@
  * SCOPE    observedFrom for the Operator's preconditions, liveCatalog for its plans. Pure.
  */
 import { dayOf } from "#main/editing/catalog/record/index.ts";
+import { namesProject } from "#main/editing/gates/run/revision-target.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 
@@ -46,7 +47,7 @@ export function observedFrom(
     ...windows.map(({ title }) => title),
     ...recordsIn(scene["targets"]).map(({ label, value }) => label || value),
   ];
-  const isNamed = wanted !== "" && shown.some((text) => plain(text).includes(wanted));
+  const isNamed = wanted !== "" && shown.some((text) => namesProject(plain(text), wanted));
   const title = plain(windowTitle);
   return {
     running: frontmost,

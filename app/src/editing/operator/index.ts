@@ -163,6 +163,7 @@ export function createOperator(deps: OperatorDeps) {
       const expect = { ...plan.expect, ...need.expect };
       const since = clock.now();
       await read(() => deps.store.set(key, { post, expect, since }), null);
+      if (signal.aborted) return result("stopped", "stopped", { post });
       const offer = await offerParts(plan, signal);
       const consent =
         offer.sessionId && offer.via ? { via: offer.via, sessionId: offer.sessionId } : null;
@@ -175,8 +176,12 @@ export function createOperator(deps: OperatorDeps) {
       if (offer.status === "stopped") return result("stopped", "stopped", { post, consent });
       const { ended } = offer;
       const context = { expect, since, signal, ...(ended !== undefined && { ended }) };
+      const hasRun = offer.status === "ok";
+      if (!hasRun) await pause(signal);
       for (;;) {
-        const verdict = await verify(need, post, context);
+        const verdict = hasRun
+          ? await verify(need, post, context)
+          : await lookOnce(need, post, context);
         if (verdict.verdict === "verified")
           return result("verified", null, { post, verdict, consent });
         if (signal.aborted) return result("stopped", "stopped", { post, verdict, consent });
@@ -184,11 +189,23 @@ export function createOperator(deps: OperatorDeps) {
         if (strikes === 1) return result("unverified", verdict.why, { post, verdict, consent });
         if (failed >= strikes) return result("blocked", "escalated", { post, verdict, consent });
         // Steps that broke off are offered again. Those that ran may only need more time.
-        if (offer.status !== "ok") break;
-        await sleep(clock, limits.recheckMs, signal).catch(() => {});
+        if (!hasRun) break;
+        await pause(signal);
       }
     }
     return result("blocked", "escalated");
+  }
+
+  const pause = (signal: AbortSignal) => sleep(clock, limits.recheckMs, signal).catch(() => {});
+
+  /** For steps that may never have come to the end: only a movie that is being written is waited for. */
+  async function lookOnce(
+    need: OperateNeed,
+    post: string,
+    context: EvidenceContext,
+  ): Promise<StepJudged> {
+    const verdict = await verify(need, post, { ...context, once: true });
+    return verdict.why === "still-writing" ? verify(need, post, context) : verdict;
   }
 
   /** Each part has a card and a tap of its own. */
@@ -216,9 +233,7 @@ export function createOperator(deps: OperatorDeps) {
   ): Promise<Pick<RunResult, "post" | "verdict"> | null> {
     if (typeof post !== "string" || !isNumber(since) || !isRecord(expect)) return null;
     const context = { expect: { ...expect, ...need.expect }, since, signal };
-    let verdict = await verify(need, post, { ...context, once: true });
-    // It is being written: that is waited for.
-    if (verdict.why === "still-writing") verdict = await verify(need, post, context);
+    const verdict = await lookOnce(need, post, context);
     return verdict.verdict === "verified" ? { post, verdict } : null;
   }
 

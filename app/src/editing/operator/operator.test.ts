@@ -137,6 +137,28 @@ describe("a step inside an editor", () => {
     await offered(2);
   });
 
+  test("that is stopped while the screen is read puts up no card", async () => {
+    const { operator, need, sent } = setUp({
+      observe() {
+        operator.stop();
+        return { running: true, sheet: false, idle: true, project: NAME };
+      },
+    });
+    expect(await operator.run(need)).toMatchObject({ status: "stopped" });
+    expect(sent).toEqual([]);
+  });
+
+  test("that broke off is offered again, without waiting for a movie that may never come", async () => {
+    const { operator, need, clock, tap, offered, evidence } = setUp();
+    evidence.mockImplementation((_post, { once }) =>
+      once ? { dir: folder(), file: null } : new Promise(() => {}),
+    );
+    void operator.run(need);
+    await tap("failed");
+    await clock.advance(5000);
+    await offered(2);
+  });
+
   test("that runs for too long is stopped", async () => {
     const { operator, need, clock, tap, vetoed } = setUp();
     void operator.run(need);

@@ -42,7 +42,9 @@ export interface ReadbackDeps extends ReadDeps, ToolDeps {
   /** Final Cut's export command, as its live menus show it. */
   command: () => Promise<unknown>;
   /** Runs a plan on a card of its own. */
-  offerPlan: ((plan: OperatorPlan & { args: UnknownRecord }) => Promise<unknown>) | null;
+  offerPlan:
+    | ((plan: OperatorPlan & { args: UnknownRecord }, signal: AbortSignal) => Promise<unknown>)
+    | null;
 }
 
 const MAX_LIBRARY = 60;
@@ -88,7 +90,7 @@ async function readByKeyboard(
   if (!plan.ok) return plan.why;
   if (!offerPlan) return "no-operator";
 
-  const run = await offerPlan({ ...plan, args });
+  const run = await offerPlan({ ...plan, args }, signal);
   const status = isRecord(run) && typeof run["status"] === "string" ? run["status"] : "failed";
   const refuse = (why: string, line: string): ReadOutcome => ({
     ok: false,

@@ -52,7 +52,7 @@ export function createTimelineReader(
       return answer.ok ? answer : null;
     },
     command: async () => commandIn({ catalog: await catalogs.liveFinalCut() }, "ExportXML"),
-    offerPlan: (plan) => operator.offerPlan(plan),
+    offerPlan: (plan, signal) => operator.offerPlan(plan, signal),
   });
   return async ({ editor, ...request }) => {
     if (editor === "resolve") return readResolve(request);

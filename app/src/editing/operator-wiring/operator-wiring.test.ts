@@ -1,0 +1,70 @@
+import { expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import { createOperatorWiring, observedFrom, type OperatorWiringDeps } from "./index.ts";
+
+const folder = testFolder();
+const APP = "com.apple.FinalCut";
+const NAME = "C0004 (Ottervale r1)";
+
+function setUp(given: Partial<OperatorWiringDeps> = {}) {
+  const clock = createTestClock();
+  const sent: { channel: string; offerId: string }[] = [];
+  const vetoed: string[] = [];
+  const screen = { windowTitle: NAME };
+  const wiring = createOperatorWiring({
+    clock,
+    media: {} as OperatorWiringDeps["media"],
+    resolveFinish: null,
+    agentMode: () => true,
+    caps: () => null,
+    sessionStatus: () => "running",
+    vetoSession: (id) => void vetoed.push(id),
+    store: { get: () => null, set: () => {} },
+    audit: () => {},
+    sendToMain: (channel, { offerId }) => sent.push({ channel, offerId }) > 0,
+    observe: ({ project }) => observedFrom({ app: APP, ...screen }, { project, bundles: [APP] }),
+    catalog: () => null,
+    finalCut: async () => ({ bundleId: APP }),
+    editorApp: async () => null,
+    openApp: async () => {},
+    frontmost: async () => APP,
+    ...given,
+  });
+  const plan = {
+    recipe: "fcp.export-xml",
+    task: "Export the XML",
+    steps: [{ verb: "press", keys: "cmd+e", why: "Export" }],
+    args: { dir: folder(), project: NAME } as UnknownRecord,
+  };
+  return { wiring, clock, sent, vetoed, screen, plan };
+}
+
+test.each([
+  { title: NAME, answer: { ok: true } },
+  { title: `X${NAME}`, answer: { ok: false, reason: "project-not-open" } },
+  { title: "Wedding", answer: { ok: false, reason: "project-not-open" } },
+])("steps for a project do not begin in another: $title", async ({ title, answer }) => {
+  const { wiring, clock, sent, screen, plan } = setUp();
+  void wiring.offerPlan(plan);
+  screen.windowTitle = title; // while the card waited for its yes
+  const ready = vi.fn();
+  void wiring.prepare({ offerId: sent[0]?.offerId }).then(ready);
+  for (let waited = 0; waited < 6000; waited += 250) await clock.advance(250);
+  expect(ready).toHaveBeenCalledWith(answer);
+});
+
+test("a stop of the read takes the card down and ends its steps", async () => {
+  const { wiring, clock, sent, vetoed, plan } = setUp();
+  const reading = new AbortController();
+  const run = wiring.offerPlan(plan, reading.signal);
+  const [{ offerId } = { offerId: "" }] = sent;
+  expect(wiring.started({ offerId, sessionId: "s1", via: "card" })).toEqual({ ok: true });
+  reading.abort();
+  expect(vetoed).toEqual(["s1"]);
+  expect(sent.at(-1)).toEqual({ channel: "editing:operator-stop", offerId });
+  await clock.advance(500);
+  expect(await run).toMatchObject({ status: "stopped" });
+  expect(await wiring.offerPlan(plan, reading.signal)).toEqual({ status: "stopped" });
+});

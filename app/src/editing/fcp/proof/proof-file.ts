@@ -23,7 +23,9 @@ export function createProofFile(
     accepts = () => true,
   }: { now: () => number; accepts?: (record: UnknownRecord) => boolean },
 ): ProofFile {
-  const read = () => {
+  /** What is written next was made from the last read, so a read that failed decides, not a new one. */
+  let hasRead = false;
+  const load = () => {
     try {
       if (statSync(path).size > MAX_BYTES) return null;
       const record = parseRecord(readFileSync(path, "utf8"));
@@ -34,10 +36,15 @@ export function createProofFile(
   };
   return {
     path,
-    read,
+    read() {
+      const record = load();
+      hasRead = record !== null;
+      return record;
+    },
     write(record) {
-      if (!read()) setAside(path, now());
+      if (!hasRead) setAside(path, now());
       writeFileAtomicSync(path, textOf(record));
+      hasRead = true;
     },
   };
 }

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, rmdirSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { createFinalCut } from "#dev/editors/final-cut.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
@@ -16,6 +16,7 @@ import {
   readHandNoiseReduction,
   readSeenCustomLut,
 } from "./read-back/index.ts";
+import { createProofFile } from "./proof-file.ts";
 import { PLACEHOLDER, PLACEHOLDER_URL, sampleCheck } from "./sample-check.ts";
 import { createProofStore } from "./store.ts";
 
@@ -122,12 +123,13 @@ test("what the user added by hand is read from their own export", () => {
 
   const curve = (points: string) =>
     project([filter("Color Curves", "r4", `<param name="Luma" key="7" value="${points}"/>`)]);
-  const values = ["0,0 0.5,0.45 1,1", "0,0;1,1"].map((points) => {
+  const values = ["0,0 0.5,0.45 1,1", "0,0;1,1", "1".repeat(200_000)].map((points) => {
     const read = readHandCurve(curve(points), "color-curves");
     return read.ok && [Object.keys(read.effect.params), read.held.length];
   });
   expect(values).toEqual([
     [["luma"], 0],
+    [[], 1],
     [[], 1],
   ]);
 
@@ -240,6 +242,19 @@ test("a proof file that can't be read is moved aside before the next write", () 
   const aside = readdirSync(folder()).find((name) => name.includes(".corrupt-")) ?? "";
   expect(readFileSync(folder(aside), "utf8")).toBe(later);
   expect(store().get(VERSION)?.handDeclined).toBeTruthy();
+});
+
+test("a record made while the file could not be read does not replace it", () => {
+  const path = folder("once.json");
+  const file = createProofFile(path, { now: () => 7 });
+  mkdirSync(path);
+  expect(file.read()).toBeNull();
+  rmdirSync(path);
+  writeFileSync(path, '{"proofs":12}'); // it can be read again
+  file.write({ proofs: 1 });
+  expect(readFileSync(`${path}.corrupt-7`, "utf8")).toBe('{"proofs":12}');
+  file.write({ proofs: 2 });
+  expect(file.read()).toEqual({ proofs: 2 });
 });
 
 test("a Custom LUT that was proven is not replaced by one that was seen", () => {

@@ -30,7 +30,7 @@ import {
 } from "./effect-tables.ts";
 
 const MAX_DATA = 1_048_576;
-const NUMBER = String.raw`-?\d*\.?\d+`;
+const NUMBER = String.raw`-?(?:\d+(?:\.\d+)?|\.\d+)`;
 const POINTS_RE = new RegExp(`^${NUMBER},${NUMBER}(?: ${NUMBER},${NUMBER})*$`);
 
 export type HandEffect = { ok: true; effect: EffectProof; held: HeldEntry[] } | Refusal;

@@ -33,16 +33,15 @@ export function createCatalogs({ clock, dataFolder, screen }: Core): Catalogs {
     build: (of) => buildFinalCutCatalog({ home, now, lang: "auto", ...of }),
   });
   const kept = keptCatalog(() => keeper.ensure());
-  /** As it is now: the keeper may have read the editor anew since. */
-  const finalCut = async () =>
-    platform().id === "mac" && (await kept()) ? keeper.current() : null;
+  const isThere = async () => platform().id === "mac" && (await kept()) !== null;
   return {
-    finalCut,
+    /** From the keeper, which may have read the editor anew since. */
+    finalCut: async () => ((await isThere()) ? keeper.current() : null),
     async liveFinalCut() {
-      if (!(await finalCut())) return null;
+      if (!(await isThere())) return null;
       const scene = await screen.sceneReads.read({ force: true, options: { menus: true } });
       if (scene) keeper.noteFrontmost(scene);
-      return finalCut();
+      return keeper.current();
     },
     markVerified: (record) => keeper.markVerified(record),
     provenKeys: () => store.loadVerified(),

@@ -37,19 +37,21 @@ export async function sbOpen(runId: string): Promise<void> {
   sbPaint();
 }
 
-/** The tiles' own shots come first, in groups, until an answer adds nothing. */
+/** The tiles' own shots come first. One answer covers a few sheets only, so the others are asked again. */
 async function readThumbs(runId: string, shots: readonly string[]): Promise<unknown> {
   const all = { ok: true, sheets: {}, tiles: {} };
   let left = shots;
-  while (left.length > 0) {
+  /** How many were asked for since a picture last came. */
+  let inVain = 0;
+  while (left.length > inVain) {
     const group = left.slice(0, SHOTS_PER_READ);
     const answer = await answered(window.editing.storyThumbs({ runId, shots: group }));
     if (answer["ok"] !== true) break;
     Object.assign(all.sheets, answer["sheets"]);
     Object.assign(all.tiles, answer["tiles"]);
-    const found = new Set(Object.keys(Object(answer["tiles"])));
-    if (found.size === 0) break;
-    left = left.filter((shot) => !found.has(shot));
+    const missing = group.filter((shot) => !Object.hasOwn(all.tiles, shot));
+    inVain = missing.length === group.length ? inVain + group.length : 0;
+    left = [...left.slice(group.length), ...missing];
   }
   return all;
 }

@@ -183,7 +183,10 @@ test("changes that wait are kept when the page is shown again", async () => {
 });
 
 test("only the storyboard on screen can be made into a film", async () => {
-  editing.storyThumbs.mockResolvedValue({ ok: false });
+  // Some shots have no picture, however often they are asked for.
+  const src = "data:image/jpeg;base64,/9j/";
+  const tiles = { A1: { sheet: "s1", box: [0, 0, 320, 180] } };
+  editing.storyThumbs.mockResolvedValue({ ok: true, sheets: { s1: { src } }, tiles });
   editing.storyBoard.mockResolvedValue(board(hashOf("a")));
   push({ type: "storyboard-open", runId: "film-1" });
   await expect.element(page.getByText("Your song, 120 BPM · 1:00")).toBeVisible();

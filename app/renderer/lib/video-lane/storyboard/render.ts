@@ -28,7 +28,9 @@ export function render(doc: Document, m: StoryboardModel | null): HTMLElement[] 
   const list = (label: string, lines: readonly string[]) => {
     if (lines.length === 0) return null;
     const items = lines.map((line) => make(doc, "li", {}, line));
-    return make(doc, "ul", { class: "sb-list", "aria-label": label }, ...items);
+    const title = make(doc, "small", { "aria-hidden": "true" }, label);
+    const rows = make(doc, "ul", { class: "sb-list", "aria-label": label }, ...items);
+    return el("div", "sb-notes", title, rows);
   };
   const { footage, quotes, cameras, blocked, change } = board;
   const used = footage?.ratio

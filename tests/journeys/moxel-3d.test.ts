@@ -31,5 +31,8 @@ test("Moxel stands on the overlay in 3D, and in 2D without a graphics card", asy
     `document.querySelector(".moxel-resident > canvas")?.getContext("webgl2")
       .getExtension("WEBGL_lose_context").loseContext()`,
   );
+  // The 2D drawing shows at once, also while the context may still come back.
+  await onOverlay("document.querySelector('.moxel-resident .moxel-head') !== null");
+  await person.look(picture("moxel-3d-lost"));
   await onOverlay(IN_2D);
 });

@@ -344,6 +344,7 @@ export const feel = family("feel", ALL, {
       [2.4, { yaw: -8, armR: [20, 4], head: [-4, 6, 4], face: HAPPY }, "sine"],
       [2.8, {}, "sine"],
     ],
+    events: [{ t: 0.5, sym: "sweat", at: "headR", dur: 1.4 }],
   },
   determined: {
     name: "Determined",

@@ -13,6 +13,7 @@ import {
   type Size,
 } from "../../common/geometry.ts";
 import { createLog } from "../../common/log.ts";
+import { markup } from "../../moxel/character/index.ts";
 import { type Body, Moxel3DBody } from "../body/index.ts";
 import { Moxel3DClips } from "../clips/index.ts";
 import type { Library } from "../library.ts";
@@ -70,6 +71,8 @@ export class Resident3d {
   #failure: string | null = null;
   #isAway = false;
   #isLost = false;
+  /** The 2D drawing, while the GPU context is lost. */
+  #standIn: HTMLElement | null = null;
   #isWide = false;
   #hasDrawn = false;
   /** When the last frame of the current run was drawn. */
@@ -176,6 +179,7 @@ export class Resident3d {
     this.#ended.abort();
     clearTimeout(this.#lost);
     attempt(() => this.mind.stop());
+    this.#standIn?.remove();
     this.#releaseBody();
   }
 
@@ -346,11 +350,24 @@ export class Resident3d {
     if (this.#failure !== null || this.#isLost) return;
     this.#isLost = true;
     this.#rest();
+    this.#drawStandIn();
     log.info("context lost");
     this.#lost = setTimeout(() => {
       log.info("context not given back");
       this.#fail("context-lost");
     }, CONTEXT_WAIT_MS);
+  }
+
+  /** It stays after a failure, until the overlay has drawn Moxel in 2D. */
+  #drawStandIn(): void {
+    // Chromium draws a broken picture on a white ground in place of a lost one.
+    this.#canvas.style.visibility = "hidden";
+    const { w: size } = this.#dims;
+    const standIn = document.createElement("div");
+    standIn.style.cssText = "position: absolute; inset: 0";
+    standIn.innerHTML = markup({ uid: "lost", size, skin: this.#body.skin(), title: "" });
+    this.#options.host.append(standIn);
+    this.#standIn = standIn;
   }
 
   /** Draws at once, also while Moxel is asleep, since the old picture is gone. */
@@ -370,6 +387,7 @@ export class Resident3d {
     this.#budget = MoxelLook.createBudget();
     this.#mount();
     this.#frame();
+    this.#standIn?.remove();
     log.info("context restored: redrawn");
   }
 

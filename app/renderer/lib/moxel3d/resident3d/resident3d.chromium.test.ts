@@ -78,6 +78,9 @@ test("comes back after a lost context, and gives up if the context does not retu
   const context = handle();
   context?.loseContext();
   await until(() => expect(resident.painted()).toBeNull());
+  // The 2D drawing stands in for the canvas, which shows a broken picture.
+  expect(first.style.visibility).toBe("hidden");
+  expect(host.querySelector(".moxel-head")?.getBoundingClientRect().width).toBeGreaterThan(50);
   context?.restoreContext();
   await until(() => expect(resident.canvas).not.toBe(first));
   await isDrawn();

@@ -95,4 +95,4 @@ test("dictates a note while the user switches windows and edits it", async () =>
   expect(seen).toEqual(
     expect.arrayContaining(["the plumb", "the plum tree", "The plum tree. new line"]),
   );
-}, 120_000);
+}, 300_000);

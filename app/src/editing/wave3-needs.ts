@@ -11,6 +11,7 @@ import type { AnswerNeed, NeedContext } from "#main/jobs/runner/types.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { join } from "node:path";
+import { cutText } from "#page/lib/common/cut-text.ts";
 
 /** Sound that is read beyond the reach of a cut, in seconds. */
 const MARGIN_S = 0.2;
@@ -114,7 +115,7 @@ export function createWaveThreeNeeds(deps: WaveThreeDeps): WaveThreeNeeds {
     async timeline(need, { jobId, outDir, signal }: NeedContext) {
       if (!deps.readback || !outDir) throw new Error("the timeline was not read back");
       const { project } = need;
-      const name = typeof project === "string" ? project.slice(0, MAX_PROJECT) : "";
+      const name = typeof project === "string" ? cutText(project, MAX_PROJECT) : "";
       const answer = await deps.readback({
         jobId,
         project: name,

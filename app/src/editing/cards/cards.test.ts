@@ -25,6 +25,7 @@ test.each([
   [undefined, ""],
   ["x\u200by<z>", "xy z"],
   ["a\u2028b\tc", "a b c"],
+  [`${"x".repeat(59)}🎬`, "x".repeat(59)],
 ])("the name %j is cleaned to %j", (name, clean) => {
   expect(cleanName(name)).toBe(clean);
 });

@@ -3,6 +3,7 @@
  */
 import { clockText as clock } from "#main/jobs/plain-text.ts";
 import { isNumber, toText } from "#main/shared/values.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
 
 export { capitalised, listed } from "#page/lib/common/wording.ts";
 
@@ -14,14 +15,13 @@ const INVISIBLE = /[\u00ad\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/g;
 
 /** One printable line of what the screen, a file or the engine says. */
 export function cleanName(label: unknown, max = MAX_NAME): string {
-  return toText(label ?? "")
+  const line = toText(label ?? "")
     .replace(CONTROLS, " ")
     .replace(INVISIBLE, "")
     .replace(/[<>]/g, " ")
     .replace(/\s+/g, " ")
-    .trim()
-    .slice(0, max)
     .trim();
+  return cutText(line, max).trim();
 }
 
 /** "2:09" */

@@ -18,6 +18,7 @@ import {
   type Via,
 } from "#main/shared/video-wire.ts";
 import { IMPORT_OPTIONS, libraryPath } from "./library.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
 
 const MAX_FONTS = 64;
 
@@ -61,7 +62,7 @@ export function lanePlanParams(inputs: PlanInputs, flags: OptionFlags = {}): Pla
   if (editor === "finalcut" && library && event) {
     body.importOptions = { library, event, ...IMPORT_OPTIONS };
   }
-  const request = inputs.words?.trim().slice(0, MAX_REQUEST);
+  const request = cutText(inputs.words?.trim() ?? "", MAX_REQUEST);
   if (request && editorHas(editor, "director")) {
     body.request = request;
     body.via = viaOf(inputs.via, flags);

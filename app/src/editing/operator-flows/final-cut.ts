@@ -21,6 +21,7 @@ import {
   refuse,
   type,
 } from "./steps.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
 
 const LABELS = {
   panel: "Save As",
@@ -66,7 +67,7 @@ function isForeign({ catalog }: FlowContext): boolean {
 
 function projectName(project: unknown): string | null {
   if (typeof project !== "string" || !project.trim() || CTRL_RE.test(project)) return null;
-  return project.normalize("NFC").trim().slice(0, MAX_PROJECT);
+  return cutText(project.normalize("NFC").trim(), MAX_PROJECT);
 }
 
 /** The same last steps of every save panel. */
@@ -174,13 +175,13 @@ export function compileConfirmImport(args: UnknownRecord, ctx: FlowContext): Com
   const button = folded(defaultButton);
   if (UNSAFE_BUTTON_RE.test(button) || !IMPORT_BUTTONS.has(button)) return refuse("unsafe-default");
   const name = project.normalize("NFC").trim();
-  const label = defaultButton.trim().slice(0, 40);
+  const label = cutText(defaultButton.trim(), 40);
   return {
     ok: true,
     recipe: "fcp.confirm-import",
     route: "dialog",
     task: `Confirm adding "${name}" to your library`,
-    steps: [press("return", `Confirm the import (${label})`, name.slice(0, 80))],
+    steps: [press("return", `Confirm the import (${label})`, cutText(name, 80))],
     post: "projectInLibrary",
     expect: {
       project: name,

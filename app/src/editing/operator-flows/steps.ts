@@ -4,6 +4,7 @@
  */
 import { isCount, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { KEYSPEC_RE } from "./helper-keys.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
 
 export type FlowStep =
   | { verb: "press"; keys: string; why: string; expect?: { appears: string } }
@@ -78,7 +79,7 @@ export const refuse = (why: string, line?: string): FlowRefusal => ({
 export const press = (keys: string, why: string, appears?: string): FlowStep => ({
   verb: "press",
   keys,
-  why: why.slice(0, MAX_WORDS),
+  why: cutText(why, MAX_WORDS),
   ...(appears && { expect: { appears } }),
 });
 export const type = (text: string, why: string): FlowStep => ({
@@ -93,7 +94,7 @@ export const wait = (ms: number, why: string): FlowStep => ({ verb: "wait", ms, 
 export function labelOf({ labels }: FlowContext, name: string, usual: string): string {
   const measured = isRecord(labels) ? labels[name] : null;
   const isPlain = typeof measured === "string" && measured.trim() && !CTRL_RE.test(measured);
-  return isPlain ? measured.trim().slice(0, EXPECT_MAX) : usual;
+  return isPlain ? cutText(measured.trim(), EXPECT_MAX) : usual;
 }
 
 export const areLabelsSeen = ({ labels }: FlowContext): "seen" | "unmeasured" =>

@@ -33,6 +33,7 @@ import {
   latestOf,
   versionOf,
 } from "./versions.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
 
 export interface ReviseOptions {
   via: Exclude<Entry, "studio">;
@@ -70,7 +71,7 @@ export async function revise(
   lane.byJob.set(jobId, run.id);
   if (!ops && namesHandEdits(words)) lane.handEdited.add(jobId);
   else lane.handEdited.delete(jobId);
-  const request = words.slice(0, MAX_REQUEST);
+  const request = cutText(words, MAX_REQUEST);
   const project = latest.delivery?.project ?? latest.project;
   const change = ops ? { ops, via } : { request, via };
   const answer = await answerOf(() =>

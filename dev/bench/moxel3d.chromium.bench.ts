@@ -74,6 +74,8 @@ async function readingMs(): Promise<number> {
   return costs.toSorted((a, b) => a - b)[30] ?? 0;
 }
 
+const reading = await readingMs();
+
 function benchFrames(name: string, prepare: (mind: Mind) => void): void {
   const { mind, frame } = createMind();
   const costs: number[] = [];
@@ -84,10 +86,9 @@ function benchFrames(name: string, prepare: (mind: Mind) => void): void {
     await inNextFrame(frame);
     costs.push((await scriptMs()) - before);
   }
-  async function teardown(_task: unknown, mode: string): Promise<void> {
+  function teardown(_task: unknown, mode: string): void {
     const sorted = costs.splice(0).toSorted((a, b) => a - b);
     if (mode !== "run") return;
-    const reading = await readingMs();
     const at = (share: number) =>
       ((sorted[Math.floor(share * sorted.length)] ?? Number.NaN) - reading).toFixed(2);
     console.warn(`${name}: median ${at(0.5)} ms, p95 ${at(0.95)} ms of ${BUDGET_MS} ms`);

@@ -1,0 +1,142 @@
+/**
+ * NAME     export-sheet: sets a movie up, and shows how it goes
+ */
+import { onArrows } from "./inspector/radios.ts";
+import { button, css, el } from "./shell/elements.ts";
+import type { StudioPage } from "./shell/page-state.ts";
+import type { ExportChoices, ExportSheet, SheetRow } from "./view/index.ts";
+
+const POLL_MS = 300;
+let timer = 0;
+
+export function sheetUp(page: StudioPage): void {
+  const { state } = page;
+  if (!state.st?.export || state.shown?.sheet) return;
+  state.sheet = defaultsOf(page);
+  page.render();
+  page.focusKey("export.next");
+}
+
+function defaultsOf(page: StudioPage): ExportChoices {
+  const hasCaptions = (page.edit()?.tracks.captions.length ?? 0) > 0;
+  return { codec: "h264", captions: hasCaptions ? "burned" : "none", alsoFinalCut: false };
+}
+
+export function exportSheet(page: StudioPage, sheet: ExportSheet): HTMLElement {
+  const { phase, title, rows, line, progress, note, actions } = sheet;
+  return el(
+    "div",
+    { class: "ws-backdrop" },
+    el(
+      "div",
+      {
+        class: "ws-sheet",
+        role: "dialog",
+        "aria-modal": "true",
+        "aria-label": title,
+        "data-phase": phase,
+      },
+      el("h2", {}, title),
+      rows.length > 0
+        ? el(
+            "div",
+            { class: "ot-rows" },
+            rows.map((row) => sheetRow(page, row)),
+          )
+        : null,
+      progress &&
+        el(
+          "div",
+          {
+            class: "ot-bar",
+            role: "progressbar",
+            "aria-label": progress.label,
+            "aria-valuenow": progress.pct,
+          },
+          css(el("i"), { "--to": `${progress.pct}%` }),
+        ),
+      line ? el("p", { class: "ws-sheet-line" }, line) : null,
+      note && el("p", { class: "ws-sheet-note", title: note.detail }, note.text),
+      el(
+        "div",
+        { class: "ws-sheet-acts" },
+        actions.map(({ key, id, label, primary }) =>
+          button(
+            { key, label, class: primary ? "ot-btn is-primary" : "ot-btn" },
+            () => void sheetAction(page, id),
+          ),
+        ),
+      ),
+    ),
+  );
+}
+
+function sheetRow(page: StudioPage, row: SheetRow): HTMLElement {
+  const { key, label } = row;
+  const change = (choices: object, focus: string) => {
+    page.state.sheet = { ...page.state.sheet, ...choices };
+    page.render();
+    page.focusKey(focus);
+  };
+  if (row.kind === "switch") {
+    const attributes = { role: "switch", "aria-checked": String(row.on) };
+    const look = { key, label: "", name: label, class: "ot-switch", attributes };
+    const flip = button(look, () => change({ alsoFinalCut: !row.on }, key));
+    return el("div", { class: "ot-row" }, el("b", {}, label), flip);
+  }
+  const field = key === "export.codec" ? "codec" : "captions";
+  const options = row.options.map((option) => ({ ...option, disabled: false }));
+  const radios = options.map((option) => {
+    const pick = (it: typeof option) => change({ [field]: it.value }, it.key);
+    const attributes = {
+      role: "radio",
+      "aria-checked": String(option.selected),
+      tabindex: option.selected ? 0 : -1,
+    };
+    const look = { key: option.key, label: option.label, class: "", attributes };
+    const radio = button(look, () => pick(option));
+    onArrows(radio, options, option, pick);
+    return radio;
+  });
+  return el(
+    "div",
+    { class: "ot-row" },
+    el("b", {}, label),
+    el("div", { class: "ot-seg", role: "radiogroup", "aria-label": label }, radios),
+  );
+}
+
+export async function sheetAction(page: StudioPage, id: string): Promise<void> {
+  const { state, studio } = page;
+  switch (id) {
+    case "close":
+      state.sheet = null;
+      page.render();
+      return page.focusKey("footer.export");
+    case "next":
+      await page.send(studio.exportMovie(state.sheet ?? defaultsOf(page)));
+      return;
+    case "stop":
+      await page.send(studio.exportCancel());
+      return;
+    case "reveal":
+      await page.send(studio.exportReveal());
+      return;
+    case "retry":
+      state.sheet ??= defaultsOf(page);
+      await page.send(studio.exportDismiss());
+      return page.focusKey("export.next");
+    case "done":
+      state.sheet = null;
+      await page.send(studio.exportDismiss());
+      page.focusKey("footer.export");
+  }
+}
+
+/** Reads the main process's state while a movie is chosen a place or made. */
+export function watchExport({ state }: StudioPage, refresh: () => Promise<void>): void {
+  clearTimeout(timer);
+  const phase = state.st?.export?.state;
+  if (phase === "choosing" || phase === "running")
+    timer = window.setTimeout(() => void refresh(), POLL_MS);
+}

@@ -1,0 +1,119 @@
+/**
+ * NAME     inspector: the open part's card, and the conversation under it
+ */
+import { chatPanel } from "../ask/index.ts";
+import { selectPart } from "../sidebar.ts";
+import { button, el, pict } from "../shell/elements.ts";
+import type { StudioPage } from "../shell/page-state.ts";
+import type {
+  EditorModel,
+  HandCard,
+  OverviewCard,
+  PartCard,
+  SentenceItem,
+  ViewRow,
+} from "../view/index.ts";
+import { gallery } from "./gallery.ts";
+import { row } from "./row.ts";
+
+export function inspector(page: StudioPage, { card, chat }: EditorModel): HTMLElement {
+  return el(
+    "aside",
+    { class: "ws-inspector", id: "ws-inspector", "aria-label": card.title },
+    el("h2", {}, card.title),
+    el("div", { class: "ws-cards", "data-scroll": `insp.${card.id}` }, cardBody(page, card)),
+    chat && chatPanel(page, chat),
+  );
+}
+
+function cardBody(page: StudioPage, card: EditorModel["card"]): (HTMLElement | null)[] {
+  switch (card.kind) {
+    case "overview":
+      return overview(page, card);
+    case "part":
+      return partBody(page, card);
+    case "hand":
+      return handBody(card);
+  }
+}
+
+const handBody = ({ line }: HandCard) => [line ? el("p", { class: "ws-line" }, line) : null];
+
+function overview(page: StudioPage, card: OverviewCard): (HTMLElement | null)[] {
+  const { lead, words, label, line, stats } = card;
+  return [
+    el(
+      "section",
+      { class: "ws-card", "aria-label": line },
+      el("h3", {}, label),
+      el("p", { class: "ws-words" }, lead && `${lead} `, sentence(page, words)),
+    ),
+    stats.length > 0
+      ? el(
+          "div",
+          { class: "ws-card ws-stats" },
+          stats.map((stat) => el("div", {}, el("b", {}, stat.value), el("small", {}, stat.label))),
+        )
+      : null,
+  ];
+}
+
+/** "and" stays with the phrase after it, and a comma or full stop with the phrase before. */
+function sentence(page: StudioPage, words: readonly SentenceItem[]): (Node | string)[] {
+  return words.flatMap((item, at): (Node | string)[] => {
+    const { key, id, text, title } = item;
+    if (!key || !id) return [" "];
+    const before = words[at - 1]?.text ?? "";
+    const after = words[at + 1]?.text ?? "";
+    const phrase = button({ key, label: text, class: "ws-phrase", attributes: { title } }, () =>
+      selectPart(page, id),
+    );
+    const mark = /^[,.;:]+/.exec(after)?.[0] ?? "";
+    return [el("span", {}, before === " and " ? "and " : "", phrase, mark)];
+  });
+}
+
+function partBody(page: StudioPage, card: PartCard): (HTMLElement | null)[] {
+  const { title, line, held, notice, rows, more } = card;
+  return [
+    el("p", { class: "ws-line" }, line),
+    held && el("p", { class: "ws-held", id: held.id }, `Held: ${held.why}`),
+    notice
+      ? el("p", { class: "ws-card ws-notice", role: "note" }, pict("info"), el("span", {}, notice))
+      : null,
+    card.gallery && gallery(page, card.gallery),
+    rows.length > 0 ? rowGroup(page, `${title} choices`, rows) : null,
+    more && moreButton(page, card.id, more),
+    more?.open ? rowGroup(page, `More ${title.toLowerCase()} choices`, more.rows, more.id) : null,
+  ];
+}
+
+const rowGroup = (page: StudioPage, label: string, rows: readonly ViewRow[], id?: string) =>
+  el(
+    "div",
+    { class: "ws-card ws-rows", role: "group", "aria-label": label, id },
+    rows.map((it) => row(page, it)),
+  );
+
+function moreButton(
+  page: StudioPage,
+  part: string,
+  { key, id, open, label }: NonNullable<PartCard["more"]>,
+): HTMLElement {
+  const { moreOpen } = page.state;
+  const made = button(
+    {
+      key,
+      label,
+      class: "ws-card ws-more",
+      attributes: { "aria-expanded": String(open), "aria-controls": open ? id : null },
+    },
+    () => {
+      if (!moreOpen.delete(part)) moreOpen.add(part);
+      page.render();
+      page.focusKey(key);
+    },
+  );
+  made.append(el("small"), pict("chevron", 14));
+  return made;
+}

@@ -1,0 +1,64 @@
+/**
+ * NAME     range: a stretch of the recording, from two times
+ */
+import { isRecord } from "#page/lib/common/records.ts";
+import { button, el } from "../shell/elements.ts";
+import type { StudioPage } from "../shell/page-state.ts";
+import { EditStudioView, type ViewRow } from "../view/index.ts";
+
+export function range(page: StudioPage, row: ViewRow): HTMLElement {
+  const { key, label, path, disabled, max, clear, item } = row;
+  const { state } = page;
+  const { fromS, toS } = isRecord(row.value) ? row.value : {};
+  const keys = { from: `${key}.from`, to: `${key}.to` };
+  const box = (end: "from" | "to", value: unknown, placeholder: string) =>
+    el("input", {
+      class: "ot-field",
+      "data-key": keys[end],
+      "aria-label": `${label}: ${end}`,
+      value: state.typed.get(keys[end]) ?? EditStudioView.clock(value),
+      placeholder,
+      disabled,
+      inputmode: "decimal",
+      spellcheck: "false",
+    });
+  const boxes = {
+    from: box("from", fromS, "0:00"),
+    to: box("to", toS, max === undefined ? "End" : EditStudioView.clock(max)),
+  };
+
+  function commit(): void {
+    if (state.holding || !(state.typed.has(keys.from) || state.typed.has(keys.to))) return;
+    const read = EditStudioView.rangeFrom(row, boxes.from.value, boxes.to.value);
+    const bad = "bad" in read ? read.bad : undefined;
+    boxes.from.setAttribute("aria-invalid", String(bad === "from"));
+    boxes.to.setAttribute("aria-invalid", String(bad === "to"));
+    if (!("value" in read)) return;
+    state.typed.delete(keys.from);
+    state.typed.delete(keys.to);
+    const next = item ? EditStudioView.itemValue(row, read.value) : read.value;
+    if (next !== undefined) void page.setField(path, next);
+  }
+  for (const end of ["from", "to"] as const) {
+    boxes[end].addEventListener("input", () => state.typed.set(keys[end], boxes[end].value));
+    boxes[end].addEventListener("blur", commit);
+    boxes[end].addEventListener("keydown", (event) => {
+      if (event.key === "Enter") commit();
+    });
+  }
+  const whole =
+    clear && row.value && !disabled
+      ? button(
+          { key: `${key}.clear`, label: clear, class: "ot-btn is-small" },
+          () => void page.setField(path, null).then(() => page.focusKey(keys.from)),
+        )
+      : null;
+  return el(
+    "div",
+    { class: "ws-range", role: "group", "aria-label": label },
+    boxes.from,
+    el("span", { "aria-hidden": "true" }, "to"),
+    boxes.to,
+    whole,
+  );
+}

@@ -1,0 +1,62 @@
+/**
+ * NAME     keyboard: the keys that work anywhere in the Studio's window
+ * NOTES    Escape never closes the window.
+ */
+import { sheetAction } from "./export-sheet.ts";
+import type { StudioPage } from "./shell/page-state.ts";
+import { action, travel } from "./toolbar.ts";
+
+const isField = (target: EventTarget | null): target is HTMLInputElement | HTMLTextAreaElement =>
+  (target instanceof HTMLInputElement && target.type !== "range") ||
+  target instanceof HTMLTextAreaElement;
+
+export function handlePageKey(page: StudioPage, event: KeyboardEvent): void {
+  if (event.defaultPrevented || event.isComposing) return;
+  if (event.key === "Escape") return escape(page, event);
+  const isMac = navigator.platform.startsWith("Mac");
+  const hasCommand = isMac ? event.metaKey && !event.ctrlKey : event.ctrlKey && !event.metaKey;
+  if (!hasCommand || event.altKey) return;
+
+  const { state, studio } = page;
+  const isMade = state.st?.mode === "editor";
+  const isFree = !state.shown?.sheet;
+  const take = (work: () => Promise<unknown>) => {
+    event.preventDefault();
+    void work();
+  };
+  switch (event.key.toLowerCase()) {
+    case "z":
+      if (isMade && state.st?.history && isFree && !isField(event.target))
+        take(() => travel(page, event.shiftKey ? "redo" : "undo"));
+      break;
+    case "e":
+      if (isMade && state.st?.export) take(() => action(page, "export"));
+      break;
+    case "enter":
+      if (state.st && !isMade && !isField(event.target)) take(() => action(page, "show-plan"));
+      break;
+    case "w":
+      take(() => page.send(studio.cancel()));
+  }
+}
+
+function escape(page: StudioPage, event: KeyboardEvent): void {
+  const { state } = page;
+  const { target } = event;
+  if (isField(target)) {
+    event.preventDefault();
+    const key = target.dataset["key"] ?? "";
+    // What was typed for Moxel stays. Any other field shows again what the main process holds.
+    if (key !== "ask.field") state.typed.delete(key);
+    state.holding = true;
+    target.blur();
+    page.render();
+    page.focusKey(key, true);
+  } else if (state.shown?.sheet) {
+    if (state.shown.sheet.phase === "setup") void sheetAction(page, "close");
+  } else if (state.saving) {
+    state.saving = false;
+    page.render();
+    page.focusKey("preset.menu");
+  }
+}

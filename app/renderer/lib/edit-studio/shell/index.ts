@@ -1,0 +1,283 @@
+/**
+ * NAME     shell: the Edit Studio's page
+ * PURPOSE  Shows the one edit that the main process holds open. Each change goes there, and its answer is drawn.
+ * SCOPE    EditStudioShell.start
+ * NOTES    A redraw replaces everything. Focus, scroll positions and unsent words are carried over by key.
+ */
+import type { Studio } from "#bridge/studio/studio.ts";
+import { isRecord } from "#page/lib/common/records.ts";
+import { EditStudioEdited, type EditLayout } from "../edited/index.ts";
+import { watchExport } from "../export-sheet.ts";
+import { handlePageKey } from "../keyboard.ts";
+import { EditStudioSections } from "../sections/index.ts";
+import { type EditorModel, EditStudioView } from "../view/index.ts";
+import { createPlayer, type Player } from "../viewer/player.ts";
+import { isState, pictureIn, stillsIn, takeState } from "./answers.ts";
+import { el } from "./elements.ts";
+import { newPageState, type StudioPage } from "./page-state.ts";
+import { closedScreen, drawEditor, unreadScreen } from "./render.ts";
+
+const CHAT_END_PX = 8;
+
+function start(mount: Element, studio: Studio): StudioPage {
+  const state = newPageState();
+  const root = el("div");
+  const live = el("p", { class: "ws-live", role: "status" });
+  mount.replaceChildren(root, live);
+  const motion = matchMedia("(prefers-reduced-motion: reduce)");
+  const seen = new Set<string>();
+  let laid: { spec: object; pictureKey: string; layout: EditLayout } | null = null;
+  let signature = "";
+  let reading: Promise<void> | null = null;
+  let readAgain = false;
+  let isReadingStills = false;
+  let bedFor: object | null = null;
+  let said = "";
+
+  const page: StudioPage = {
+    studio,
+    state,
+    send,
+    render,
+    setField: (path, value) => send(studio.set(path, value)),
+    focusKey,
+    edit: layoutOf,
+    reduceMotion: () => motion.matches,
+  };
+  const player: Player = createPlayer(page, root);
+
+  async function send(asked: Promise<unknown>): Promise<unknown> {
+    const answer = await asked.catch(() => null);
+    takeState(state, answer);
+    state.flash = "";
+    void loadLogo();
+    render();
+    return answer;
+  }
+
+  /** The main process only says that something changed. Several changes during one read need one more. */
+  function refresh(): Promise<void> {
+    readAgain = true;
+    reading ??= (async () => {
+      while (readAgain) {
+        readAgain = false;
+        const answer = await studio.state().catch(() => null);
+        if (isState(answer)) {
+          state.st = answer;
+          void loadLogo();
+          render();
+          void loadBed();
+        } else if (isRecord(answer) && answer["why"] === "closed") {
+          state.st = null;
+          render();
+        }
+      }
+      reading = null;
+    })();
+    return reading;
+  }
+
+  async function loadStills(): Promise<void> {
+    if (isReadingStills) return;
+    isReadingStills = true;
+    if (state.stills === false) {
+      state.stills = null;
+      if (state.st) render();
+    }
+    state.stills = stillsIn(await studio.stills().catch(() => null));
+    isReadingStills = false;
+    if (state.st) render();
+  }
+
+  async function loadLogo(): Promise<void> {
+    const edit = state.st?.edit;
+    const hasLogo = edit?.logo && "has" in edit.logo;
+    const key = hasLogo ? `version ${edit.revision}` : "";
+    if (key === state.logo.key) return;
+    state.logo = { key, picture: null };
+    if (!key) return;
+    const picture = pictureIn(await studio.logo().catch(() => null));
+    if (state.logo.key !== key || !picture) return;
+    state.logo.picture = picture;
+    if (state.st) render();
+  }
+
+  /** The preview of an edit's music loops is made while the edit is already shown. */
+  async function loadBed(): Promise<void> {
+    const edit = state.st?.edit;
+    if (!edit || state.st?.bed?.state !== "making" || bedFor === edit.spec) return;
+    bedFor = edit.spec;
+    const answer = await studio.bed().catch(() => null);
+    if (!isState(answer) || answer.edit?.revision !== state.st?.edit?.revision) return;
+    state.st = answer;
+    render();
+    player.syncMusic();
+  }
+
+  function layoutOf(): EditLayout | null {
+    const edit = state.st?.mode === "editor" ? state.st.edit : null;
+    if (!edit) return null;
+    const { picture } = state.logo;
+    const pictureKey = picture ? `${picture.width}x${picture.height}` : "";
+    if (laid?.spec !== edit.spec || laid.pictureKey !== pictureKey) {
+      const media: unknown = Reflect.get(edit.spec, "media");
+      const next = JSON.stringify([edit.revision, media]);
+      if (next !== signature) player.reset();
+      signature = next;
+      const held = edit.held.flatMap((it) => {
+        const { what, why } = isRecord(it) ? it : {};
+        return typeof what === "string" ? [{ what, why: typeof why === "string" ? why : "" }] : [];
+      });
+      const layout = EditStudioEdited.fromSpec(edit.spec, { held, picture });
+      laid = { spec: edit.spec, pictureKey, layout };
+    }
+    return laid.layout.ok ? laid.layout : null;
+  }
+
+  function modelOf(layout: EditLayout | null): EditorModel | null {
+    const { st, busy } = state;
+    if (!st) return null;
+    const version = st.edit?.revision ?? null;
+    if (layout && version !== null) followVersion(version);
+    return EditStudioView.build({
+      sections: EditStudioSections.list(),
+      spec: st.spec,
+      ctx: st.ctx,
+      part: state.part,
+      more: [...state.moreOpen],
+      presets: st.presets,
+      preset: st.preset,
+      price: busy ? { state: "pricing" } : st.price,
+      stills: state.stills,
+      moment: state.moment,
+      reduceMotion: motion.matches,
+      made: layout && {
+        edit: layout,
+        version,
+        finalCut: st.finalCut ?? null,
+        opening: busy,
+        sheet: state.sheet,
+        exporting: st.export ?? null,
+        ask: st.ask ?? null,
+        plan: st.plan,
+        frame: player.frame(),
+        ...(player.canPlay() && { player: { playing: player.isPlaying() } }),
+        history: st.history ?? null,
+        travelling: state.travelling,
+        thread: state.thread,
+      },
+    });
+  }
+
+  /** Moxel tells of each newer version once. */
+  function followVersion(version: number): void {
+    const newest = state.seenVersion;
+    if (newest !== null && version <= newest) return;
+    state.seenVersion = version;
+    if (newest === null) return;
+    state.thread.push({
+      who: "moxel",
+      text: `Version ${version} is ready.`,
+      tone: "done",
+      version,
+    });
+  }
+
+  function render(): void {
+    const focused = document.activeElement;
+    const key = focused instanceof HTMLElement ? focused.dataset["key"] : undefined;
+    const isField = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement;
+    const scrolled = new Map(regions().map((region) => [region.dataset["scroll"] ?? "", region]));
+    const places = new Map(
+      [...scrolled].map(([name, { scrollTop, scrollLeft, clientHeight, scrollHeight }]) => [
+        name,
+        { scrollTop, scrollLeft, isAtEnd: scrollTop + clientHeight >= scrollHeight - CHAT_END_PX },
+      ]),
+    );
+
+    state.holding = true;
+    const screen = drawScreen();
+    // Moves the player's elements in the same turn that removed them, so that they go on playing.
+    root.replaceChildren(screen);
+    state.holding = false;
+    root.classList.toggle("is-still", motion.matches);
+
+    for (const region of regions()) {
+      const name = region.dataset["scroll"] ?? "";
+      const place = places.get(name);
+      if (name === "chat" && (place?.isAtEnd ?? true)) region.scrollTop = region.scrollHeight;
+      else if (place) region.scrollTo(place.scrollLeft, place.scrollTop);
+      else if (!seen.has(name)) showChosen(region);
+      seen.add(name);
+    }
+    announce();
+    if (key) focusKey(key, isField);
+    watchExport(page, refresh);
+  }
+
+  const regions = () => [...root.querySelectorAll<HTMLElement>("[data-scroll]")];
+
+  function drawScreen(): HTMLElement {
+    const { st } = state;
+    state.shown = null;
+    if (!st) {
+      player.stop();
+      return closedScreen(page);
+    }
+    const layout = layoutOf();
+    if (st.mode === "editor" && !layout) {
+      player.stop();
+      return unreadScreen(page, refresh);
+    }
+    let model = modelOf(layout);
+    if (model && !model.parts.some(({ id }) => id === state.part)) {
+      state.part = "overview";
+      model = modelOf(layout);
+    }
+    state.shown = model;
+    return model ? drawEditor(page, player, model) : closedScreen(page);
+  }
+
+  /** A strip of looks begins at the chosen one. */
+  function showChosen(strip: HTMLElement): void {
+    const chosen = strip.querySelector("[aria-checked=true]")?.getBoundingClientRect();
+    const box = strip.getBoundingClientRect();
+    if (strip.role !== "radiogroup" || !chosen) return;
+    if (chosen.left < box.left || chosen.right > box.right)
+      strip.scrollLeft = chosen.left - box.left - 4;
+  }
+
+  function announce(): void {
+    const { shown, flash, picking, st } = state;
+    const ask = shown?.header.ask;
+    const words = [
+      shown?.footer.words,
+      shown?.hand?.words,
+      flash || (ask?.busy ? ask.placeholder : ""),
+      shown && st?.mode !== "editor" && shown.preview.card.state === "loading"
+        ? shown.preview.card.status
+        : "",
+      picking ? "Waiting for your choice in the panel" : "",
+    ];
+    const next = words.filter(Boolean).join(". ");
+    if (next !== said) live.textContent = next;
+    said = next;
+  }
+
+  function focusKey(key: string, caretEnd = false): void {
+    const found = mount.querySelector<HTMLElement>(`[data-key="${key.replaceAll('"', "")}"]`);
+    found?.focus({ preventScroll: true });
+    if (!caretEnd) return;
+    if (found instanceof HTMLInputElement || found instanceof HTMLTextAreaElement)
+      found.setSelectionRange(found.value.length, found.value.length);
+  }
+
+  document.addEventListener("keydown", (event) => handlePageKey(page, event));
+  motion.addEventListener("change", render);
+  window.addEventListener("focus", () => void loadStills());
+  studio.onChanged(() => void refresh());
+  void refresh().then(loadStills);
+  return page;
+}
+
+export const EditStudioShell = Object.freeze({ start });

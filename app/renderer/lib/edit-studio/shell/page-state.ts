@@ -1,0 +1,90 @@
+/**
+ * NAME     page-state: what the Studio's page holds between two redraws
+ * PURPOSE  The page draws everything anew from this and the main process's last state.
+ */
+import type { Studio } from "#bridge/studio/studio.ts";
+import type { EditLayout } from "../edited/index.ts";
+import type { Still } from "../preview-card.ts";
+import type { StudioState } from "../studio-state.ts";
+import type { EditorModel, ExportChoices, Message } from "../view/index.ts";
+
+export interface Picture {
+  url: string;
+  width: number;
+  height: number;
+}
+
+export interface PageState {
+  /** The main process's last state. Null when the edit is closed. */
+  st: StudioState | null;
+  /** The model on the screen. */
+  shown: EditorModel | null;
+  /** One line for screen readers. The next answer clears it. */
+  flash: string;
+  part: string;
+  /** The parts whose further settings are open. */
+  moreOpen: Set<string>;
+  /** The rows whose detail is open. */
+  opened: Set<string>;
+  /** Null while they are read, false when none could be. */
+  stills: readonly Still[] | false | null;
+  moment: number;
+  /** Play was pressed: the card moves again. */
+  replay: boolean;
+  /** The card whose motion played last. */
+  played: string;
+  /** One of the main process's file panels is open. */
+  picking: boolean;
+  /** The preset's name is being typed. */
+  saving: boolean;
+  /** A price or a hand-over to Final Cut Pro is on its way. */
+  busy: boolean;
+  /** Undo or Redo is under way. */
+  travelling: boolean;
+  /** Words not sent yet, by their field's key. A redraw keeps them. */
+  typed: Map<string, string>;
+  /** Elements are being replaced, or Escape leaves a field: nothing typed is sent. */
+  holding: boolean;
+  logo: { key: string; picture: Picture | null };
+  sheet: ExportChoices | null;
+  thread: Message[];
+  /** The newest version that the conversation has told of. */
+  seenVersion: number | null;
+}
+
+export const newPageState = (): PageState => ({
+  st: null,
+  shown: null,
+  flash: "",
+  part: "overview",
+  moreOpen: new Set(),
+  opened: new Set(),
+  stills: null,
+  moment: 0,
+  replay: false,
+  played: "",
+  picking: false,
+  saving: false,
+  busy: false,
+  travelling: false,
+  typed: new Map(),
+  holding: false,
+  logo: { key: "", picture: null },
+  sheet: null,
+  thread: [],
+  seenVersion: null,
+});
+
+/** What every region of the page works with. */
+export interface StudioPage {
+  readonly studio: Studio;
+  readonly state: PageState;
+  /** Waits for an answer of the main process, takes its state and redraws. */
+  send(answer: Promise<unknown>): Promise<unknown>;
+  render(): void;
+  setField(path: string, value: unknown): Promise<unknown>;
+  focusKey(key: string, caretEnd?: boolean): void;
+  /** The laid-out edit, once it is made. */
+  edit(): EditLayout | null;
+  reduceMotion(): boolean;
+}

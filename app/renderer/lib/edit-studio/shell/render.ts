@@ -1,0 +1,68 @@
+/**
+ * NAME     render: the Studio's screens
+ */
+import { exportSheet } from "../export-sheet.ts";
+import { inspector } from "../inspector/index.ts";
+import { sidebar } from "../sidebar.ts";
+import { timeline } from "../timeline/index.ts";
+import { toolbar } from "../toolbar.ts";
+import type { EditorModel } from "../view/index.ts";
+import { viewer } from "../viewer/index.ts";
+import type { Player } from "../viewer/player.ts";
+import { button, el } from "./elements.ts";
+import type { StudioPage } from "./page-state.ts";
+
+export function drawEditor(page: StudioPage, player: Player, model: EditorModel): HTMLElement {
+  const regions = [
+    toolbar(page, model),
+    sidebar(page, model),
+    viewer(page, player, model),
+    inspector(page, model),
+    timeline(page, model),
+  ];
+  if (model.sheet) for (const region of regions) region.inert = true;
+  return el("div", { class: "ws" }, regions, model.sheet && exportSheet(page, model.sheet));
+}
+
+export function closedScreen(page: StudioPage): HTMLElement {
+  return el(
+    "section",
+    { class: "ws-screen" },
+    el("p", {}, "This edit is closed. Ask Moxel again to change it."),
+    closeButton(page, "closed.close"),
+  );
+}
+
+const closeButton = (page: StudioPage, key: string) =>
+  button({ key, label: "Close" }, () => page.send(page.studio.cancel()));
+
+const UNREAD: ReadonlyMap<string, readonly [title: string, line: string]> = new Map([
+  ["unavailable", ["This edit can’t be read just now", "Check your connection, then try again."]],
+  ["not-kept", ["This edit is no longer on this computer", "Ask Moxel to make it again."]],
+]);
+const OTHER_UNREAD = [
+  "This edit can’t be shown",
+  "Try again, or ask Moxel to make it again.",
+] as const;
+
+/** A made edit never shows a plan's controls. */
+export function unreadScreen(page: StudioPage, refresh: () => Promise<void>): HTMLElement {
+  const { st } = page.state;
+  const [title, line] = UNREAD.get(st?.editWhy ?? "") ?? OTHER_UNREAD;
+  const retry = button(
+    { key: "unread.retry", label: "Try Again", class: "ot-btn is-primary" },
+    () => {
+      retry.textContent = "Trying…";
+      retry.setAttribute("aria-disabled", "true");
+      void refresh().then(() => page.render());
+    },
+  );
+  page.state.flash = "";
+  return el(
+    "section",
+    { class: "ws-screen", role: "group", "aria-label": title },
+    el("h1", {}, title),
+    el("p", {}, line),
+    el("div", {}, retry, closeButton(page, "unread.close")),
+  );
+}

@@ -1,0 +1,247 @@
+import { commands, page as tab, userEvent } from "vitest/browser";
+import { beforeAll, beforeEach, expect, test } from "vitest";
+import "#page/look/tokens.css";
+import "#page/look/ui.css";
+import "../studio.css";
+import type { Studio } from "#bridge/studio/studio.ts";
+import { isRecord } from "#page/lib/common/records.ts";
+import type { StudioState } from "../studio-state.ts";
+import { EditStudioShell } from "./index.ts";
+
+const span = (start: number, end: number) => ({ start, end });
+const SPEC = {
+  editor: "finalcut",
+  cut: { scope: "full", pauses: true, fillers: true, retakes: true, clarity: "light" },
+  shape: { aspect: "source" },
+  captions: { look: "clean", names: ["Ann"] },
+  motion: { zooms: "punch" },
+};
+const PLAN: StudioState = {
+  ok: true,
+  spec: SPEC,
+  ctx: {
+    editor: "finalcut",
+    file: { name: "Lake.mov" },
+    source: { width: 1920, height: 1080, duration_s: 61, fps: "25" },
+    kit: null,
+  },
+  preset: null,
+  price: { state: "none", line: null, why: null },
+  presets: { builtIn: [{ id: "short", name: "Short and quick" }], saved: [] },
+  plan: null,
+};
+const LOOK = {
+  font: "Futura",
+  face: "Bold",
+  size_pct: 6,
+  color: "#FFFFFF",
+  place: { edge: "bottom", pct: 8 },
+};
+
+/** The main process's part, as far as the page can tell. */
+let state: StudioState | null = PLAN;
+let changed = () => {};
+const asked: string[] = [];
+let stills: string[] = [];
+const answer = async (name: string, next: Partial<StudioState> = {}) => {
+  asked.push(name);
+  if (state) state = { ...state, ...next };
+  return state ?? { ok: false, why: "closed" };
+};
+const set = async (path: unknown, value: unknown) => {
+  asked.push(`${String(path)}=${JSON.stringify(value)}`);
+  const [part = "", field = ""] = String(path).split(".");
+  const old: unknown = state && Reflect.get(state.spec, part);
+  const next = { ...(isRecord(old) ? old : {}), [field]: value };
+  if (state) state = { ...state, spec: { ...state.spec, [part]: next } };
+  return state;
+};
+const priced = { state: "priced", line: "About 73 credits · ready in 3 min", why: null } as const;
+const refuse = async () => ({ ok: false, why: "busy" });
+const bridge: Studio = {
+  state: () => answer("state"),
+  set,
+  preset: (id) => answer(`preset ${String(id)}`, { preset: { id: String(id) } }),
+  price: () => answer("price", { price: priced }),
+  pick: (kind) => answer(`pick ${String(kind)}`),
+  stills: async () => ({
+    ok: true,
+    stills: stills.map((url, at) => ({ url, at_s: 5 + at * 20, width: 16, height: 9 })),
+  }),
+  logo: refuse,
+  saveDefault: refuse,
+  savePreset: (name) => answer(`save ${String(name)}`),
+  deletePreset: refuse,
+  cancel: async () => {
+    state = null;
+    return { ok: true };
+  },
+  skinRetry: refuse,
+  choose: refuse,
+  openInFinalCut: refuse,
+  exportMovie: () => answer("export", { export: { state: "choosing" } }),
+  exportCancel: refuse,
+  exportReveal: refuse,
+  exportDismiss: refuse,
+  ask: (words) => answer(`ask ${String(words)}`),
+  bed: refuse,
+  edit: refuse,
+  undo: () => answer("undo"),
+  redo: refuse,
+  onChanged: (listener) => {
+    changed = listener;
+  },
+};
+
+const byKey = (key: string) =>
+  document.querySelector<HTMLElement>(`[data-key="${key}"]`) ?? expect.fail(`no ${key}`);
+const focusedKey = () =>
+  document.activeElement instanceof HTMLElement ? document.activeElement.dataset["key"] : null;
+const press = async (key: string, keys: string) => {
+  byKey(key).focus();
+  await userEvent.keyboard(keys);
+};
+const lastAsked = () => expect.poll(() => asked.at(-1));
+
+/** Each second of this recording has its own grey, so a picture tells its time. */
+let recording = "";
+
+beforeAll(async () => {
+  await tab.viewport(1160, 776);
+  const still = await commands.makeMedia("-f lavfi -i testsrc2=s=320x180 -frames:v 1 -f mjpeg");
+  stills = [still, still].map((url) => url.replace("data:;", "data:image/jpeg;"));
+  const movie = await commands.makeMedia(
+    "-f lavfi -i color=black:s=64x36:r=25:d=8,format=gray,geq=lum='16+floor(T)*25' -pix_fmt yuv420p -c:v libx264 -g 5 -f mp4",
+  );
+  recording = URL.createObjectURL(await (await fetch(movie.replace(":;", ":video/mp4;"))).blob());
+  document.body.className = "ot";
+  document.documentElement.dataset["room"] = "studio";
+  const mount = document.createElement("main");
+  mount.id = "studio";
+  document.body.replaceChildren(mount);
+  EditStudioShell.start(mount, bridge);
+});
+beforeEach(async () => {
+  state = PLAN;
+  changed();
+  await expect.poll(() => document.querySelector("[data-key='part.overview']")).not.toBeNull();
+  byKey("part.overview").click();
+  asked.length = 0;
+});
+
+test("a plan's rows change their fields by mouse and by keys", async () => {
+  byKey("part.cuts").click();
+  expect(focusedKey()).toBe("part.cuts");
+  byKey("cuts.pauses").click();
+  await lastAsked().toBe("cut.pauses=false");
+  await expect.poll(focusedKey).toBe("cuts.pauses");
+  expect(byKey("cuts.pauses").ariaChecked).toBe("false");
+
+  await press("part.cuts", "{ArrowDown}");
+  expect(focusedKey()).toBe("part.captions");
+  const chosen = document.querySelector<HTMLElement>(".ws-tile[aria-checked=true]");
+  chosen?.focus();
+  await userEvent.keyboard("{ArrowRight}");
+  await lastAsked().toMatch(/^captions.look=/);
+  await expect
+    .poll(() => document.querySelector<HTMLElement>(".ws-tile[aria-checked=true]")?.dataset["key"])
+    .toBe(focusedKey());
+});
+
+test("the price is asked once, and every redraw keeps what is being typed", async () => {
+  byKey("footer.show-plan").click();
+  byKey("footer.show-plan").click();
+  await expect
+    .poll(() => document.querySelector(".ws-price")?.textContent)
+    .toBe("About 73 creditsready in 3 min");
+  expect(asked.filter((one) => one === "price")).toHaveLength(1);
+
+  const menu = byKey("preset.menu");
+  if (menu instanceof HTMLSelectElement) await userEvent.selectOptions(menu, "save");
+  await userEvent.keyboard("My lo");
+  changed();
+  await lastAsked().toBe("state");
+  await expect.poll(focusedKey).toBe("preset.name");
+  await userEvent.keyboard("ok{Enter}");
+  await lastAsked().toBe("save My look");
+});
+
+const MADE: Partial<StudioState> = {
+  mode: "editor",
+  export: { state: "idle" },
+  history: { back: { version: 1 }, forward: null },
+  ask: { busy: false, asked: false },
+};
+const madeState = (): StudioState => ({
+  ...PLAN,
+  ...MADE,
+  edit: {
+    revision: 2,
+    project: "Lake",
+    held: [],
+    handles: null,
+    handlesOmitted: null,
+    spec: {
+      output: { width: 1920, height: 1080 },
+      rate: { num: 25, den: 1 },
+      duration: 75,
+      media: [{ id: "camera", kind: "video", url: recording }],
+      video: [
+        { media: "camera", seq: span(0, 25), src: span(25, 50) },
+        { media: "camera", seq: span(25, 50), src: span(50, 75) },
+        { media: "camera", seq: span(50, 75), src: span(150, 175) },
+      ],
+      captions: { look: LOOK, cues: [{ seq: span(25, 50), text: "Like glass" }] },
+    },
+  },
+});
+
+/** The recording's second that the picture shows. */
+function secondShown(): number {
+  const video = document.querySelector<HTMLVideoElement>("video.is-shown");
+  const context = new OffscreenCanvas(1, 1).getContext("2d");
+  if (!video || !context || video.readyState < 2 || video.seeking) return -1;
+  context.drawImage(video, 0, 0, 1, 1);
+  const luma = (context.getImageData(0, 0, 1, 1).data[0] ?? 0) * (219 / 255);
+  return Math.round(luma / 25);
+}
+
+test("a made edit plays cut to cut, and shows the frame that it names", async () => {
+  state = madeState();
+  changed();
+  await expect.poll(secondShown).toBe(1);
+  byKey("preview.next").click();
+  await expect.poll(secondShown).toBe(2);
+  expect(document.querySelector(".ws-frame .ws-caption")?.textContent).toBe("Like glass");
+  byKey("preview.next").click();
+  await expect.poll(secondShown).toBe(6);
+  expect(document.querySelector(".ws-time b")?.textContent).toBe("00:00:02:00");
+  byKey("preview.prev").click();
+  byKey("preview.prev").click();
+  await expect.poll(secondShown).toBe(1);
+
+  byKey("preview.play").click();
+  changed(); // a redraw doesn't interrupt it
+  await expect.poll(() => document.querySelector(".ws-time b")?.textContent).toBe("00:00:02:24");
+  await expect.poll(secondShown).toBe(6);
+  await expect.poll(() => byKey("preview.play").ariaLabel).toBe("Play your edit");
+});
+
+test("behind the Export sheet nothing can be reached, and Escape puts it down", async () => {
+  state = madeState();
+  changed();
+  await expect.poll(() => document.querySelector("[data-key='footer.export']")).not.toBeNull();
+  byKey("footer.export").click();
+  expect(focusedKey()).toBe("export.next");
+  expect(document.querySelectorAll(".ws > :not([inert])")).toHaveLength(1);
+  await userEvent.keyboard("{Escape}");
+  expect(document.querySelector("[role=dialog]")).toBeNull();
+  expect(focusedKey()).toBe("footer.export");
+});
+
+test("a closed edit says so", async () => {
+  byKey("footer.cancel").click();
+  await expect
+    .poll(() => document.querySelector("#studio")?.textContent)
+    .toContain("This edit is closed");
+});

@@ -1,0 +1,291 @@
+/**
+ * NAME     player: plays a made edit from the user's own recordings
+ * PURPOSE  Cuts swap two elements, the next clip waiting at its start on the hidden one.
+ * NOTES    The elements are made once. A redraw moves them into the new frame and playing goes on.
+ */
+import { isRecord } from "#page/lib/common/records.ts";
+import { EditStudioEdited, type EditLayout, type VideoItem } from "../edited/index.ts";
+import { css, el } from "../shell/elements.ts";
+import type { StudioPage } from "../shell/page-state.ts";
+import { captionLook } from "./caption-look.ts";
+import { captionNode } from "./caption-node.ts";
+
+const { clipAt, zoomAt, captionAt, titlesAt, cutsOf, timecodeOf } = EditStudioEdited;
+/** Music that slipped further from the picture is set back. */
+const MUSIC_SLIP_S = 0.15;
+
+export interface Player {
+  canPlay(): boolean;
+  isPlaying(): boolean;
+  frame(): number;
+  seek(frame: number): void;
+  stop(): void;
+  /** Another version is shown, or its recordings have new addresses. */
+  reset(): void;
+  transport(id: string): void;
+  syncMusic(): void;
+  /** The picture with everything over it. */
+  draw(label: string): HTMLElement;
+}
+
+export function createPlayer(page: StudioPage, root: HTMLElement): Player {
+  const video = () =>
+    el("video", {
+      class: "ws-picture",
+      playsinline: true,
+      preload: "auto",
+      disablepictureinpicture: true,
+      "aria-hidden": "true",
+      tabindex: -1,
+    });
+  const elements = [video(), video()] as const;
+  elements[1].muted = true;
+  const music = el("audio", { preload: "auto", "aria-hidden": "true" });
+  const titles = el("div", { class: "ws-layer", "aria-hidden": "true" });
+  const captions = el("div", { class: "ws-layer", "aria-hidden": "true" });
+  let on: 0 | 1 = 0;
+  let frame = 0;
+  let clip = 0;
+  let playing = false;
+  let timer = 0;
+  let drawnWords = "";
+
+  /** Inside the frame that begins then: an exact boundary can show the frame before. */
+  const within = (edit: EditLayout, seconds: number) => seconds + 0.25 / edit.fps.exact;
+  const shown = () => elements[on];
+  const hidden = () => elements[on === 0 ? 1 : 0];
+
+  function urlOf(id: unknown): string | null {
+    const spec = page.state.st?.edit?.spec;
+    const media: unknown = spec && Reflect.get(spec, "media");
+    const entry = (Array.isArray(media) ? media : []).find(
+      (it: unknown) => isRecord(it) && it["id"] === id,
+    );
+    const url: unknown = isRecord(entry) ? entry["url"] : null;
+    return typeof url === "string" ? url : null;
+  }
+
+  function musicUrl(): string | null {
+    const { bed, edit } = page.state.st ?? {};
+    if (bed?.state === "ready") return bed.url;
+    const song: unknown = edit && Reflect.get(edit.spec, "music");
+    return isRecord(song) ? urlOf(song["media"]) : null;
+  }
+
+  function playable(): EditLayout | null {
+    const edit = page.edit();
+    const plays = ({ media, src }: VideoItem) => src !== undefined && urlOf(media) !== null;
+    return edit?.tracks.video.every(plays) ? edit : null;
+  }
+
+  /** An element that already has the file goes on playing. */
+  function load(element: HTMLMediaElement, url: string | null): void {
+    if (url && element.getAttribute("src") !== url) element.setAttribute("src", url);
+  }
+
+  function unload(element: HTMLMediaElement): void {
+    element.pause();
+    if (!element.hasAttribute("src")) return;
+    element.removeAttribute("src");
+    element.load();
+  }
+
+  function begin(element: HTMLMediaElement): void {
+    element.play().catch((error: unknown) => {
+      // A newer play or pause replaced this one.
+      if (error instanceof DOMException && error.name === "AbortError") return;
+      if (!playing || element !== shown()) return;
+      stop();
+      page.render();
+    });
+  }
+
+  function preloadNext(edit: EditLayout, after: number): void {
+    const next = edit.tracks.video[after + 1];
+    if (!next?.src) return;
+    const element = hidden();
+    element.pause();
+    load(element, urlOf(next.media));
+    element.currentTime = within(edit, next.src.start_s);
+  }
+
+  function seek(wanted: number): void {
+    const edit = playable();
+    const found = edit && clipAt(edit, wanted);
+    if (!edit || !found) return;
+    frame = Math.min(Math.max(0, Math.floor(wanted)), edit.frames - 1);
+    clip = found.index;
+    const element = shown();
+    load(element, urlOf(found.media));
+    element.currentTime = within(edit, found.source_s);
+    preloadNext(edit, clip);
+    if (playing) begin(element);
+    musicTo(edit, true);
+    paint(edit);
+  }
+
+  function stop(): void {
+    playing = false;
+    cancelAnimationFrame(timer);
+    for (const element of [...elements, music]) element.pause();
+  }
+
+  function reset(): void {
+    stop();
+    on = 0;
+    frame = 0;
+    clip = 0;
+    drawnWords = "";
+    for (const element of [...elements, music]) unload(element);
+    elements[0].muted = false;
+    elements[1].muted = true;
+  }
+
+  function transport(id: string): void {
+    const edit = playable();
+    if (!edit) return;
+    if (id === "play" && playing) {
+      stop();
+      seek(frame);
+    } else if (id === "play") {
+      playing = true;
+      seek(frame >= edit.frames - 1 ? 0 : frame);
+      schedule();
+    } else {
+      const cuts = cutsOf(edit);
+      const next = cuts.find((cut) => cut > frame) ?? edit.frames - 1;
+      seek(id === "next" ? next : (cuts.findLast((cut) => cut < frame - 1) ?? 0));
+    }
+    page.render();
+  }
+
+  function schedule(): void {
+    cancelAnimationFrame(timer);
+    timer = requestAnimationFrame(tick);
+  }
+
+  function tick(): void {
+    const edit = playable();
+    if (!playing || !edit) return stop();
+    const halfFrame = 0.5 / edit.fps.exact;
+    const current = edit.tracks.video[clip];
+    const source = current?.src;
+    if (source && (shown().currentTime >= source.end_s - halfFrame || shown().ended)) {
+      const next = edit.tracks.video[clip + 1];
+      if (!next?.src) {
+        stop();
+        seek(edit.frames - 1); // a slow tick has run past it
+        return page.render();
+      }
+      const isContiguous =
+        next.media === current.media && Math.abs(next.src.start_s - source.end_s) <= halfFrame;
+      if (!isContiguous) swap();
+      clip += 1;
+      preloadNext(edit, clip);
+    }
+    const item = edit.tracks.video[clip];
+    if (item?.src) {
+      // A hair more than the exact time: a frame's own time can fall just below its boundary.
+      const into = Math.floor((shown().currentTime - item.src.start_s) * edit.fps.exact + 1e-3);
+      frame = Math.min(Math.max(item.start, item.start + into), item.end - 1);
+    }
+    musicTo(edit, false);
+    paint(edit);
+    schedule();
+  }
+
+  function swap(): void {
+    const old = shown();
+    on = on === 0 ? 1 : 0;
+    shown().muted = false;
+    begin(shown());
+    old.muted = true;
+    old.pause();
+  }
+
+  function musicTo(edit: EditLayout, isExact: boolean): void {
+    const url = musicUrl();
+    if (!url) return unload(music);
+    load(music, url);
+    const wanted = frame / edit.fps.exact;
+    if (isExact || Math.abs(music.currentTime - wanted) > MUSIC_SLIP_S) music.currentTime = wanted;
+    if (!playing) music.pause();
+    else if (music.paused) music.play().catch(() => {}); // the next tick tries again
+  }
+
+  /** Only the player's own layers: the page isn't drawn for each frame. */
+  function paint(edit: EditLayout): void {
+    const { scale, anchor } = zoomAt(edit, frame);
+    for (const element of elements) {
+      element.classList.toggle("is-shown", element === shown());
+      element.style.transform = scale === 1 ? "" : `scale(${scale})`;
+      element.style.transformOrigin = `${anchor.x * 100}% ${anchor.y * 100}%`;
+    }
+    const words = captionAt(edit, frame)?.words ?? [];
+    const next = JSON.stringify(words);
+    if (next !== drawnWords) {
+      drawnWords = next;
+      const { st } = page.state;
+      const look = st?.edit && captionLook(st.edit.spec, edit, st.ctx.fontStandIns);
+      captions.replaceChildren(
+        ...(look && words.length > 0 ? [captionNode({ ...look, words }).node] : []),
+      );
+    }
+    titles.replaceChildren(
+      ...titlesAt(edit, frame).map(({ kind, text }) =>
+        el("span", { class: "ws-title", "data-kind": kind || "text" }, text),
+      ),
+    );
+    const clock = root.querySelector(".ws-time b");
+    if (clock) clock.textContent = timecodeOf(frame, edit.fps);
+    const playhead = root.querySelector<HTMLElement>(".ws-playhead");
+    if (playhead) css(playhead, { "--at": `${((frame / edit.frames) * 100).toFixed(2)}%` });
+  }
+
+  function draw(label: string): HTMLElement {
+    const edit = playable();
+    if (!edit) return el("figure", { class: "ws-frame" });
+    const { picture } = page.state.logo;
+    const box = edit.logo?.box;
+    const logo =
+      picture && box
+        ? css(
+            el("img", {
+              class: "ws-logo",
+              src: picture.url,
+              alt: "",
+              "aria-hidden": "true",
+              draggable: "false",
+            }),
+            {
+              left: `${box.x}%`,
+              top: `${box.y}%`,
+              width: `${box.w}%`,
+              height: `${box.h}%`,
+              opacity: edit.logo?.opacity,
+            },
+          )
+        : null;
+    if (!shown().hasAttribute("src")) seek(frame);
+    drawnWords = "";
+    const figure = el("figure", { class: "ws-frame" }, elements, logo, titles, captions);
+    figure.setAttribute("aria-label", `${label}, at ${timecodeOf(frame, edit.fps)}`);
+    queueMicrotask(() => paint(edit));
+    return css(figure, { "aspect-ratio": `${edit.shape.w} / ${edit.shape.h}` });
+  }
+
+  return {
+    canPlay: () => playable() !== null,
+    isPlaying: () => playing,
+    frame: () => frame,
+    seek,
+    stop,
+    reset,
+    transport,
+    syncMusic() {
+      const edit = playable();
+      if (edit) musicTo(edit, true);
+    },
+    draw,
+  };
+}

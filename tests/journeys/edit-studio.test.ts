@@ -7,6 +7,7 @@ import { beginJourney, picture } from "./journey.ts";
 
 const PATIENT = { timeout: 90_000 };
 const STUDIO = "studio.html";
+const key = (name: string) => `[data-key='${name}']`;
 const status = `document.querySelector("[role=status]")?.textContent`;
 
 const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 });
@@ -54,11 +55,12 @@ test("a plan is changed in the Studio, and the edit opens there, plays and becom
   // The plan's Change opens the Studio, and the card stays up.
   await tap("video-change", () => isShown(STUDIO));
   await app.waitFor(STUDIO, `${status}?.includes("credits")`, 60_000);
-  await app.clickOn(STUDIO, "[data-path='cut.fillers']");
-  await app.waitFor(STUDIO, `${status}?.includes("before your last change")`);
+  await app.clickOn(STUDIO, key("part.cuts"));
+  await app.clickOn(STUDIO, key("cuts.fillers"));
+  await app.waitFor(STUDIO, `${status}?.includes("Changed since this price")`);
   await app.look(picture("edit-studio-plan"));
-  await app.evaluate(STUDIO, `document.querySelector(".is-primary").click()`);
-  await app.waitFor(STUDIO, `${status}?.includes("ready in")`, 60_000);
+  await app.evaluate(STUDIO, `document.querySelector("${key("footer.show-plan")}").click()`);
+  await app.waitFor(STUDIO, `/^About.*ready in/.test(${status})`, 60_000);
   await app.waitFor("overlay.html", `document.body.textContent.includes("Opens in the editor")`);
   await app.look(picture("edit-studio-priced"));
 
@@ -70,17 +72,19 @@ test("a plan is changed in the Studio, and the edit opens there, plays and becom
   const hasPlayer = `document.querySelector("video") !== null`;
   await tap("video-show-edit", () => app.evaluate(STUDIO, hasPlayer));
   await app.waitFor(STUDIO, `document.querySelector("video")?.readyState >= 3`, 60_000);
-  await app.evaluate(STUDIO, `void (document.querySelector("video").currentTime = 2)`);
-  await app.waitFor(STUDIO, `!document.querySelector("video").seeking`);
+  await app.clickOn(STUDIO, key("preview.next"));
+  await app.waitFor(STUDIO, `!document.querySelector("video.is-shown").seeking`);
   await app.look(picture("edit-studio-made"));
   expect(await app.evaluate(STUDIO, "studio.state().then(JSON.stringify)")).not.toContain(folder);
 
-  await app.evaluate(STUDIO, `document.querySelector(".is-primary").click()`);
+  await app.clickOn(STUDIO, key("footer.export"));
+  await app.clickOn(STUDIO, key("export.next"));
   await vi.waitUntil(async () => (await app.panels()).length > 0, PATIENT);
   const movie = join(folder, "My boat.mp4");
   await app.answerPanel([movie]);
-  await app.waitFor(STUDIO, `!/^$|per cent/.test(${status} ?? "")`, 180_000);
-  expect(await app.evaluate(STUDIO, status)).toBe("Saved “My boat.mp4”");
+  const ended = `document.querySelector("[data-phase=done], [data-phase=failed]")?.textContent`;
+  await app.waitFor(STUDIO, ended, 180_000);
+  expect(await app.evaluate(STUDIO, ended)).toContain("My boat.mp4");
   await app.look(picture("edit-studio-exported"));
   expect(ffprobe(movie).streams.map(({ codec_type }) => codec_type)).toEqual(["video", "audio"]);
   expect(readdirSync(folder).toSorted()).toEqual(["Boat talk.mov", "Edits", "My boat.mp4"]);

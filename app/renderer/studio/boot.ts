@@ -2,6 +2,7 @@
  * NAME     boot: starts the Edit Studio's page
  * SCOPE    loaded by studio.html
  */
-import { createPlainPage } from "#page/lib/edit-studio/plain-page.ts";
+import { EditStudioShell } from "#page/lib/edit-studio/shell/index.ts";
 
-createPlainPage(document, window.studio);
+const mount = document.querySelector("#studio");
+if (mount) EditStudioShell.start(mount, window.studio);

@@ -1,0 +1,137 @@
+import { writeFileSync } from "node:fs";
+import sharp from "sharp";
+import { describe, expect, test } from "vitest";
+import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { mediaFramework } from "#dev/test-kit/media-framework.ts";
+import { coloursOf, hexOf, otsu, type Rgb } from "./blocks.ts";
+import { captionLook, captionTimes, readCaptionLook, type TimedPicture } from "./index.ts";
+
+const [WIDTH, HEIGHT] = [270, 480];
+const RATE = 4;
+const LINES = [
+  ["make", "the", "call"],
+  ["before", "you", "go"],
+  ["nobody", "told", "me"],
+  ["how", "loud", "it", "is"],
+];
+const folder = testFolder();
+
+interface Style {
+  fill: string;
+  spoken?: string;
+  outline?: string;
+  box?: string;
+}
+
+/** A caption for each second, over shapes that move. With a colour for it, one word after another is spoken. */
+async function pictureAt(i: number, style: Style | null): Promise<TimedPicture> {
+  const t = i / RATE;
+  const words = LINES[Math.floor(t) % LINES.length] ?? [];
+  const spans = words.map((word, at) => {
+    const fill = style?.spoken && at === i % words.length ? style.spoken : style?.fill;
+    return `<tspan fill="${fill}">${word}</tspan>`;
+  });
+  const stroke = style?.outline
+    ? `stroke="${style.outline}" stroke-width="5" paint-order="stroke" stroke-linejoin="round"`
+    : "";
+  const box = style?.box
+    ? `<rect x="25" y="336" width="220" height="40" rx="6" fill="${style.box}"/>`
+    : "";
+  const text = `<text x="135" y="364" text-anchor="middle" font-family="DejaVu Sans"
+    font-weight="bold" font-size="24" ${stroke}>${spans.join(" ")}</text>`;
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${WIDTH}" height="${HEIGHT}">
+    <defs><linearGradient id="g" x2="0" y2="1"><stop stop-color="#7d93a8"/>
+    <stop offset="1" stop-color="#8a6f52"/></linearGradient></defs>
+    <rect width="100%" height="100%" fill="url(#g)"/>
+    <circle cx="${60 + 12 * t}" cy="180" r="70" fill="#c9a27e"/>
+    <rect x="${150 - 9 * t}" y="250" width="90" height="230" fill="#3d4a38"/>
+    ${style ? box + text : ""}</svg>`;
+  const data = await sharp(Buffer.from(svg)).ensureAlpha().raw().toBuffer();
+  return { t, width: WIDTH, height: HEIGHT, data, channels: 4 };
+}
+
+const film = (style: Style | null, count = 16) =>
+  Promise.all(Array.from({ length: count }, (_, i) => pictureAt(i, style)));
+
+function distanceOf(a: string | null, b: string): number {
+  const [from, to] = [a ?? "#000000", b].map((hex) =>
+    [1, 3, 5].map((at) => parseInt(hex.slice(at, at + 2), 16)),
+  );
+  return Math.hypot(...(from ?? []).map((value, i) => value - (to?.[i] ?? 0)));
+}
+
+describe("captions", () => {
+  test.each<{ name: string; style: Style }>([
+    { name: "white letters", style: { fill: "#FFFFFF" } },
+    { name: "white with an outline", style: { fill: "#FFFFFF", outline: "#000000" } },
+    {
+      name: "a spoken word in yellow",
+      style: { fill: "#FFFFFF", outline: "#000000", spoken: "#FFD400" },
+    },
+    { name: "white on a dark box", style: { fill: "#FFFFFF", box: "#101820" } },
+    { name: "dark on a light box", style: { fill: "#101010", box: "#FFE14D" } },
+  ])("$name are measured as they were drawn", async ({ style }) => {
+    const look = captionLook(await film(style));
+    if (!look.shown) throw new Error("no captions found");
+    for (const part of ["fill", "spoken", "outline", "box"] as const) {
+      const drawn = style[part];
+      if (drawn) expect(distanceOf(look[part], drawn), `${part} ${look[part]}`).toBeLessThan(45);
+      else expect(look[part], part).toBeNull();
+    }
+    expect(look.share).toBe(1);
+    expect(look.spoken_moves).toBe(style.spoken !== undefined);
+    expect(look.changes_per_s).toBeCloseTo(3 / 3.75, 1);
+    expect(look.band.top).toBeGreaterThan(0.65);
+    expect(look.band.top).toBeLessThan(0.73);
+    expect(look.band.bottom).toBeGreaterThan(0.75);
+    expect(look.band.bottom).toBeLessThan(0.81);
+  });
+
+  test("a video without any has none, nor has one with a title at its start", async () => {
+    expect(captionLook(await film(null))).toEqual({ v: 1, shown: false });
+    const titled = [...(await film({ fill: "#FFFFFF" }, 5)), ...(await film(null)).slice(5)];
+    expect(captionLook(titled)).toEqual({ v: 1, shown: false });
+    expect(captionLook([])).toEqual({ v: 1, shown: false });
+  });
+
+  test("are found in a recording", async () => {
+    const [raw, file] = [folder("film.rgba"), folder("film.mp4")];
+    const pictures = await film({ fill: "#FFFFFF", outline: "#000000" }, 24);
+    writeFileSync(raw, Buffer.concat(pictures.map(({ data }) => data)));
+    const size = `${WIDTH}x${HEIGHT}`;
+    ffmpeg(`-f rawvideo -pix_fmt rgba -s ${size} -r ${RATE} -i FILE -pix_fmt yuv420p`, raw, file);
+    const source = { width: WIDTH, height: HEIGHT, duration_s: 6 };
+    const times = { windows: 1, frames: 6 };
+    const look = await readCaptionLook(file, { platform: mediaFramework }, { source, ...times });
+    expect(look).toMatchObject({ shown: true, share: 1, spoken: null, box: null });
+  });
+});
+
+test("the times to read are spread in stretches, within the video and the limits", () => {
+  const times = captionTimes(60);
+  expect([times.length, times[0], times[16], times[32], times.at(-1)]).toEqual([
+    48, 14.063, 28.125, 42.188, 45.938,
+  ]);
+  expect(captionTimes(2)).toHaveLength(24);
+  expect(captionTimes(600, { windows: 20, frames: 100, rate: 0 })).toHaveLength(8 * 48);
+  expect(() => captionTimes(0)).toThrow("the length is needed");
+});
+
+test("colours and thresholds", () => {
+  const [white, grey, red]: Rgb[] = [
+    [255, 255, 255],
+    [235, 235, 235],
+    [255, 0, 0],
+  ];
+  if (!white || !grey || !red) throw new Error("no colours");
+  expect(coloursOf([white, white, white, grey, red, red, red, red])).toEqual([
+    { c: red, share: 0.5 },
+    { c: [250, 250, 250], share: 0.5 },
+  ]);
+  expect([otsu([]), otsu([7, 7]), otsu([50, 200])]).toEqual([128, 128, 50]);
+  expect([hexOf([255, 128.4, -3]), hexOf([255, 128.4, -3], 127.6)]).toEqual([
+    "#FF8000",
+    "#FF800080",
+  ]);
+});

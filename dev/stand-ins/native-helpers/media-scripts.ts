@@ -82,7 +82,7 @@ interface FaceRequest {
 function faces([file = "", folder = "", request = ""]: string[]): string {
   const asked: FaceRequest[] = JSON.parse(request);
   const recording = openRecording(file);
-  const answers = asked.map(({ t, max, crop }, i) => {
+  const plans = asked.map(({ t, max, crop }) => {
     const one = pick(recording, [Math.round(t * 1e6), 1_000_000]);
     if (!("number" in one)) return one;
     const full = max > 0 ? fitted(recording.size, [max, max]) : recording.size;
@@ -90,12 +90,25 @@ function faces([file = "", folder = "", request = ""]: string[]): string {
     const [x0, y0] = [Math.floor(left * full[0]), Math.floor(top * full[1])];
     const size: Size = [Math.ceil(right * full[0]) - x0, Math.ceil(bottom * full[1]) - y0];
     const part = `scale=${full.join(":")},crop=${size.join(":")}:${x0}:${y0}`;
-    const pixels = decodePictures(recording, [one.number], size, "rgba", part).get(one.number);
+    return { ...one, full, x0, y0, size, part };
+  });
+  /** One decode serves all pictures of the same part. */
+  const decoded = new Map<string, ReturnType<typeof decodePictures>>();
+  for (const plan of plans) {
+    if (!("part" in plan) || decoded.has(plan.part)) continue;
+    const same = plans.filter((other) => "part" in other && other.part === plan.part);
+    const pictures = decodePictures(recording, numbersOf(same), plan.size, "rgba", plan.part);
+    decoded.set(plan.part, pictures);
+  }
+  const answers = plans.map((plan, i) => {
+    if (!("part" in plan)) return plan;
+    const { number, full, x0, y0, size, part } = plan;
+    const pixels = decoded.get(part)?.get(number);
     if (!pixels) return { error: "no picture" };
     const path = join(folder, `face-${i}.rgba`);
     writeFileSync(path, pixels);
     const [width, height] = size;
-    return { file: path, width, height, full, x0, y0, at: timeOf(recording, one.number) };
+    return { file: path, width, height, full, x0, y0, at: timeOf(recording, number) };
   });
   return JSON.stringify(answers);
 }

@@ -208,7 +208,6 @@ describe("what a plan asks of this computer", () => {
   ])("a video to match can't be %s", async (_, file, why) => {
     const { resolve } = resolver([file], {
       reference: {
-        uses: ["colour"],
         probe: async () => FACTS,
         read: async () => ({ ok: true, facts: { colour: {} } }),
         decode: async () => bufferSource(new Uint8Array(0)),

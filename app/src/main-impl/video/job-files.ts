@@ -1,15 +1,14 @@
 /**
  * NAME     job-files: the user's own files in video jobs: panels, styles, what a plan asks for, results
  */
+import { readReference } from "#main/editing/analysis/reference-facts.ts";
 import { inventoryLoops } from "#main/editing/catalog/apple-loops/index.ts";
-import { readColour } from "#main/editing/analysis/colour/frame-colour.ts";
 import { planAsks } from "#main/editing/native-recipes/index.ts";
 import { openWithApp } from "#main/jobs/editor-app.ts";
 import { createFilePanels, type FilePanels } from "#main/jobs/file-panels.ts";
 import type { JobCalls } from "#main/jobs/ipc/jobs.ts";
 import { probeRecording, probeSound } from "#main/jobs/listener/index.ts";
 import { createAsksResolver } from "#main/jobs/runner/asks/index.ts";
-import type { ReferenceDeps } from "#main/jobs/runner/asks/reference.ts";
 import { createResultOpener } from "#main/jobs/runner/open-result.ts";
 import { createPickers } from "#main/jobs/runner/pickers.ts";
 import { createStyleLearner } from "#main/jobs/runner/styles/learn-style.ts";
@@ -73,17 +72,12 @@ export function createJobFiles(
         ),
       loops: platform().id === "mac" ? async () => (await inventoryLoops()).loops : null,
       luts: null,
-      reference: { uses: ["colour"], probe, decode, read: readReference },
+      reference: {
+        probe,
+        decode,
+        read: (file, options) => readReference(file, { platform: platform() }, options),
+      },
       footage: null,
     }),
   };
 }
-
-/** A style would need the video's shots and captions too. */
-const readReference: ReferenceDeps["read"] = async (file, { source }) => {
-  const { width, height, duration_s } = source;
-  const colour = await readColour(file, { platform: platform() }, { source });
-  return colour.ok
-    ? { ok: true, facts: { width, height, duration_s, colour: colour.stats } }
-    : colour;
-};

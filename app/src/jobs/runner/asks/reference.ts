@@ -13,8 +13,6 @@ import type { Backend, NotDone } from "../types.ts";
 
 export interface ReferenceDeps {
   probe: (file: string) => Promise<ProbedRecording>;
-  /** What `read` reads enough for. */
-  uses: readonly ("style" | "colour")[];
   /** Reads shots, captions and colours as numbers. */
   read: (
     file: string,
@@ -40,7 +38,7 @@ export async function referenceOf(
   deps: ReferenceDeps | null,
 ): Promise<{ use: Request["use"]; style: UnknownRecord } | Omit<NotDone, "kind">> {
   const not = (why: string) => ({ ask: `the ${use} of a video you pick`, why });
-  if (!deps?.uses.includes(use)) return not("this app cannot read a video to match here");
+  if (!deps) return not("this app cannot read a video to match here");
   const file = await pick();
   if (!file || !isAbsolute(file)) return not("no video to match was chosen");
   if (file === edited) return not("that is the recording being edited: pick another video");

@@ -5,6 +5,9 @@ import { homedir } from "node:os";
 import { join } from "node:path";
 import { findCaptionTitle } from "#main/editing/catalog/caption-title.ts";
 import { OWNER_RULING } from "#main/editing/catalog/final-cut/features.ts";
+import { listFonts } from "#main/editing/catalog/final-cut/scripts.ts";
+import { effectsForPlan } from "#main/editing/catalog/sound-effects.ts";
+import { voiceToolsFor } from "#main/editing/catalog/voice-tools.ts";
 import { findFinalCut } from "#main/editing/fcp/find-final-cut.ts";
 import type { StudioCalls } from "#main/editing/ipc/studio.ts";
 import type { EditingLane } from "#main/editing/lane/index.ts";
@@ -20,15 +23,18 @@ import { createStudioSession } from "#main/editing/studio/session/index.ts";
 import { createStudioStills } from "#main/editing/studio/stills.ts";
 import { createStudioStore } from "#main/editing/studio/store.ts";
 import { createStudioWindow } from "#main/editing/studio/window.ts";
+import { probeSound } from "#main/jobs/listener/index.ts";
 import { pickerOptions } from "#main/jobs/file-panels.ts";
 import type { Studio as StudioForRouting } from "#main/moxel/routing/neighbours.ts";
 import { platform } from "#main/platform/index.ts";
+import { withTimeout } from "#main/shared/async.ts";
 import { readTextIfExists } from "#main/shared/files.ts";
 import { inApp } from "#main/shared/paths.ts";
 import { parseRecord } from "#main/shared/values.ts";
 import type { Core } from "../core/contract.ts";
 import { fromWindow } from "../core/sender-checks.ts";
 import { STUDIO_PARTITION } from "../host/wire-network.ts";
+import type { Catalogs } from "./catalogs.ts";
 import type { Exports } from "./exports.ts";
 
 export interface Studio {
@@ -37,11 +43,12 @@ export interface Studio {
   forRouting: StudioForRouting;
 }
 
+const READ_MS = 3000;
 const LOOPS = "Library/Audio/Apple Loops";
 
 export function createStudio(
   core: Core,
-  deps: { lane: EditingLane; exports: Exports; say: (line: string) => void },
+  deps: { lane: EditingLane; exports: Exports; catalogs: Catalogs; say: (line: string) => void },
 ): Studio {
   const { account, clock, issuedPaths, settings, shell } = core;
   const { lane, exports, say } = deps;
@@ -67,7 +74,7 @@ export function createStudio(
     clock,
     platform: platform(),
     lane,
-    context: createContext(core),
+    context: createContext(core, deps.catalogs),
     stills: createStudioStills({ platform: platform() }),
     kit: createBrandKitStore(accountFiles),
     store: createStudioStore(accountFiles),
@@ -146,13 +153,27 @@ const SAVE_PANEL: Electron.SaveDialogOptions = {
 };
 
 /** The readers that are missing here belong to features that aren't built yet. */
-function createContext({ dataFolder, settings, shell }: Core): StudioContextReader {
+function createContext(
+  { clock, dataFolder, settings, shell }: Core,
+  catalogs: Catalogs,
+): StudioContextReader {
+  const isMac = platform().id === "mac";
+  /** The window waits for the answers. One that comes too late counts as not known. */
+  const soon = <T>(answer: Promise<T>) => withTimeout(clock, READ_MS, answer);
   const context = createStudioContext({
     platform: platform(),
     rulings: { native: OWNER_RULING, resolve: "pending" },
     skin: () => settings.getSettings().moxelSkin,
     reduceMotion: () => shell.systemPreferences.getAnimationSettings().prefersReducedMotion,
-    captionTitle: (asked) => findCaptionTitle({ ...asked, home: homedir() }),
+    captionTitle: (asked) =>
+      findCaptionTitle({ ...asked, home: homedir(), verified: catalogs.provenKeys() }),
+    fonts: async () => (isMac ? soon(listFonts({}).then((names) => [...names])) : null),
+    async voiceTools() {
+      const catalog = await soon(catalogs.finalCut());
+      return catalog && soon(voiceToolsFor(catalog));
+    },
+    soundEffects: (want) =>
+      soon(effectsForPlan(want, { probe: (file) => probeSound(file, { platform: platform() }) })),
     colourHarvest() {
       const text = readTextIfExists(join(dataFolder, "editing", "story-harvest.json"));
       return customLutHarvest(text === null ? null : parseRecord(text));

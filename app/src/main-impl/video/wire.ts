@@ -167,6 +167,7 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
   const { entry, calls, forRouting } = (studio = createStudio(core, {
     lane: editing,
     exports,
+    catalogs,
     say: (line) => void sayOrShow(line),
   }));
 

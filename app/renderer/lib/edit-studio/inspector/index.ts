@@ -60,17 +60,24 @@ function overview(page: StudioPage, card: OverviewCard): (HTMLElement | null)[] 
 
 /** "and" stays with the phrase after it, and a comma or full stop with the phrase before. */
 function sentence(page: StudioPage, words: readonly SentenceItem[]): (Node | string)[] {
-  return words.flatMap((item, at): (Node | string)[] => {
-    const { key, id, text, title } = item;
-    if (!key || !id) return [" "];
-    const before = words[at - 1]?.text ?? "";
-    const after = words[at + 1]?.text ?? "";
-    const phrase = button({ key, label: text, class: "ws-phrase", attributes: { title } }, () =>
-      selectPart(page, id),
-    );
-    const mark = /^[,.;:]+/.exec(after)?.[0] ?? "";
-    return [el("span", {}, before === " and " ? "and " : "", phrase, mark)];
+  return words.map((item) => {
+    if (item.key) return phrase(page, item);
+    return item.text === " and " ? " and\u00A0" : `\u2060${item.text}`;
   });
+}
+
+/** Not a button element: only text breaks across lines. */
+function phrase(page: StudioPage, { key, id, text, title }: SentenceItem): HTMLElement {
+  const attributes = { class: "ws-phrase", role: "button", tabindex: 0, "data-key": key, title };
+  const made = el("span", attributes, text);
+  const open = () => selectPart(page, id ?? "overview");
+  made.addEventListener("click", open);
+  made.addEventListener("keydown", (event) => {
+    if (event.key !== "Enter" && event.key !== " ") return;
+    event.preventDefault();
+    open();
+  });
+  return made;
 }
 
 function partBody(page: StudioPage, card: PartCard): (HTMLElement | null)[] {

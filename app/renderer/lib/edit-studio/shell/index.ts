@@ -211,7 +211,7 @@ function start(mount: Element, studio: Studio): StudioPage {
       seen.add(name);
     }
     announce();
-    if (key) focusKey(key, isField);
+    if (key) focusKey(key, isField, true);
     watchExport(page, refresh);
   }
 
@@ -264,9 +264,10 @@ function start(mount: Element, studio: Studio): StudioPage {
     said = next;
   }
 
-  function focusKey(key: string, caretEnd = false): void {
+  /** A redraw keeps the scroll positions. A step of the user's brings the element into view. */
+  function focusKey(key: string, caretEnd = false, preventScroll = false): void {
     const found = mount.querySelector<HTMLElement>(`[data-key="${key.replaceAll('"', "")}"]`);
-    found?.focus({ preventScroll: true });
+    found?.focus({ preventScroll });
     if (!caretEnd) return;
     if (found instanceof HTMLInputElement || found instanceof HTMLTextAreaElement)
       found.setSelectionRange(found.value.length, found.value.length);

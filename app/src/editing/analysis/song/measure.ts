@@ -52,7 +52,7 @@ function countOf(duration: number, rate: number): number {
 // ---- Attacks
 
 function onsetsOf(x: ArrayLike<number>, count: number): Float64Array {
-  const analyser = createAnalyser(ONSET_N);
+  const { spectrumAt, powerDb } = createSpectra(x, ONSET_N, ONSET_HZ);
   const rms = rmsOf(x);
   const gain = rms > SILENT_RMS ? ONSET_REF_RMS / rms : 1;
   const { bandOf, bands } = quarterOctaves();
@@ -61,7 +61,7 @@ function onsetsOf(x: ArrayLike<number>, count: number): Float64Array {
   const sums = new Float64Array(bands);
   const levels = Array.from({ length: ONSET_LAG + 1 }, () => new Float64Array(bands));
   for (let i = 0; i + ONSET_DELAY < count; i++) {
-    const power = spectrumAt(x, Math.round((i * SAMPLE_RATE) / ONSET_HZ), analyser);
+    const power = spectrumAt(i);
     sums.fill(0);
     for (let bin = 1; bin < power.length; bin++) {
       const band = bandOf[bin] ?? -1;
@@ -71,7 +71,7 @@ function onsetsOf(x: ArrayLike<number>, count: number): Float64Array {
     const before = levels[(i + 1) % levels.length] ?? sums;
     let rise = 0;
     for (let band = 0; band < bands; band++) {
-      const level = Math.max(ONSET_FLOOR_DB, powerDb((sums[band] ?? 0) * gain ** 2, analyser));
+      const level = Math.max(ONSET_FLOOR_DB, powerDb((sums[band] ?? 0) * gain ** 2));
       now[band] = level;
       rise += Math.max(0, level - (before[band] ?? 0));
     }
@@ -99,7 +99,7 @@ function quarterOctaves(): { bandOf: Int16Array; bands: number } {
 // ---- Harmony and loudness
 
 function harmonyOf(x: ArrayLike<number>, count: number): Pick<SongMeasures, "chroma" | "bands"> {
-  const analyser = createAnalyser(CHROMA_N);
+  const { spectrumAt, powerDb } = createSpectra(x, CHROMA_N, FRAME_HZ);
   const frequencies = Float64Array.from(
     { length: CHROMA_N / 2 + 1 },
     (_, bin) => (bin * SAMPLE_RATE) / CHROMA_N,
@@ -113,7 +113,7 @@ function harmonyOf(x: ArrayLike<number>, count: number): Pick<SongMeasures, "chr
   const bands = new Float64Array(count * BANDS);
   const sums = new Float64Array(BANDS);
   for (let frame = 0; frame < count; frame++) {
-    const power = spectrumAt(x, Math.round((frame * SAMPLE_RATE) / FRAME_HZ), analyser);
+    const power = spectrumAt(frame);
     sums.fill(0);
     for (let bin = 1; bin < power.length; bin++) {
       const band = bandOf[bin] ?? 0;
@@ -122,9 +122,9 @@ function harmonyOf(x: ArrayLike<number>, count: number): Pick<SongMeasures, "chr
     let total = 0;
     for (const [band, sum] of sums.entries()) {
       total += sum;
-      bands[frame * BANDS + band] = Math.max(BAND_FLOOR_DB, powerDb(sum, analyser));
+      bands[frame * BANDS + band] = Math.max(BAND_FLOOR_DB, powerDb(sum));
     }
-    if (powerDb(total, analyser) <= CHROMA_GATE_DB) continue;
+    if (powerDb(total) <= CHROMA_GATE_DB) continue;
     addPeaks(chroma.subarray(frame * CHROMA_BINS, (frame + 1) * CHROMA_BINS), power, pitches);
   }
   return { chroma, bands };
@@ -148,53 +148,50 @@ function addPeaks(classes: Float64Array, power: Float64Array, pitches: Float64Ar
 
 // ---- Spectra
 
-interface Analyser {
-  n: number;
-  window: Float64Array;
-  /** The sum of the window's squares. */
-  sumW2: number;
-  re: Float64Array;
-  im: Float64Array;
-  power: Float64Array;
-  transform: Transform;
+interface Spectra {
+  /** Returns the power of each bin, in a buffer that later calls overwrite. Ask for the frames in order. */
+  spectrumAt: (frame: number) => Float64Array;
+  /** Returns a level for a sum of power. A sine at full scale reads 0 dB. */
+  powerDb: (sum: number) => number;
 }
 
-type Transform = (re: Float64Array, im: Float64Array) => void;
-
-function createAnalyser(n: number): Analyser {
+/** Two frames share one transform: one is its real input, the other its imaginary input. */
+function createSpectra(x: ArrayLike<number>, n: number, framesPerS: number): Spectra {
   const window = hann(n);
+  const sumW2 = window.reduce((sum, weight) => sum + weight ** 2, 0);
+  const transform = fftPlan(n);
+  const [re, im] = [new Float64Array(n), new Float64Array(n)];
+  const [even, odd] = [new Float64Array(n / 2 + 1), new Float64Array(n / 2 + 1)];
+
+  const fill = (input: Float64Array, frame: number) => {
+    const start = Math.round((frame * SAMPLE_RATE) / framesPerS) - n / 2;
+    for (let i = 0; i < n; i++) {
+      const at = start + i;
+      input[i] = at >= 0 && at < x.length ? (x[at] ?? 0) * (window[i] ?? 0) : 0;
+    }
+  };
   return {
-    n,
-    window,
-    sumW2: window.reduce((sum, weight) => sum + weight ** 2, 0),
-    re: new Float64Array(n),
-    im: new Float64Array(n),
-    power: new Float64Array(n / 2 + 1),
-    transform: fftPlan(n),
+    spectrumAt(frame) {
+      if (frame % 2 === 1) return odd;
+      fill(re, frame);
+      fill(im, frame + 1);
+      transform(re, im);
+      for (let bin = 0; bin < even.length; bin++) {
+        const mirror = (n - bin) % n;
+        const a = re[bin] ?? 0;
+        const b = im[bin] ?? 0;
+        const c = re[mirror] ?? 0;
+        const d = im[mirror] ?? 0;
+        even[bin] = ((a + c) ** 2 + (b - d) ** 2) / 4;
+        odd[bin] = ((b + d) ** 2 + (c - a) ** 2) / 4;
+      }
+      return even;
+    },
+    powerDb: (sum) => (sum > 0 ? 10 * Math.log10((4 * sum) / (n * sumW2)) : -Infinity),
   };
 }
 
-/** Returns the power of each bin, in a buffer that the next call overwrites. */
-function spectrumAt(x: ArrayLike<number>, centre: number, analyser: Analyser): Float64Array {
-  const { n, window, re, im, power, transform } = analyser;
-  const start = centre - n / 2;
-  for (let i = 0; i < n; i++) {
-    const at = start + i;
-    re[i] = at >= 0 && at < x.length ? (x[at] ?? 0) * (window[i] ?? 0) : 0;
-  }
-  im.fill(0);
-  transform(re, im);
-  for (let bin = 0; bin < power.length; bin++) {
-    const [real, imaginary] = [re[bin] ?? 0, im[bin] ?? 0];
-    power[bin] = real * real + imaginary * imaginary;
-  }
-  return power;
-}
-
-/** A sine at full scale reads 0 dB. */
-function powerDb(sum: number, { n, sumW2 }: Pick<Analyser, "n" | "sumW2">): number {
-  return sum > 0 ? 10 * Math.log10((4 * sum) / (n * sumW2)) : -Infinity;
-}
+type Transform = (re: Float64Array, im: Float64Array) => void;
 
 /** Prepares the forward transform for one size, which a song needs thousands of times. */
 function fftPlan(n: number): Transform {
@@ -218,12 +215,16 @@ function fftPlan(n: number): Transform {
       const [reach, step] = [span / 2, n / span];
       for (let start = 0; start < n; start += span) {
         for (let k = 0; k < reach; k++) {
-          const [a, b] = [start + k, start + k + reach];
-          const [wRe, wIm] = [cos[k * step] ?? 0, sin[k * step] ?? 0];
-          const [bRe, bIm] = [re[b] ?? 0, im[b] ?? 0];
+          const a = start + k;
+          const b = a + reach;
+          const wRe = cos[k * step] ?? 0;
+          const wIm = sin[k * step] ?? 0;
+          const bRe = re[b] ?? 0;
+          const bIm = im[b] ?? 0;
           const real = bRe * wRe - bIm * wIm;
           const imaginary = bRe * wIm + bIm * wRe;
-          const [aRe, aIm] = [re[a] ?? 0, im[a] ?? 0];
+          const aRe = re[a] ?? 0;
+          const aIm = im[a] ?? 0;
           re[a] = aRe + real;
           im[a] = aIm + imaginary;
           re[b] = aRe - real;

@@ -15,6 +15,8 @@ const SPEC = {
   shape: { aspect: "source" },
   captions: { look: "clean", names: ["Ann"] },
   motion: { zooms: "punch" },
+  sound: { muteWords: ["darn"] },
+  outputs: { clips: { count: 2, range: null } },
 };
 const PLAN: StudioState = {
   ok: true,
@@ -146,6 +148,26 @@ test("a plan's rows change their fields by mouse and by keys", async () => {
   await expect
     .poll(() => document.querySelector<HTMLElement>(".ws-tile[aria-checked=true]")?.dataset["key"])
     .toBe(focusedKey());
+});
+
+test("a list of words and a stretch are typed", async () => {
+  byKey("part.sound").click();
+  const words = () =>
+    document.querySelector<HTMLElement>("[data-key^='sound.'][aria-label^='Add to']");
+  if (!words()) document.querySelector<HTMLElement>(".ws-more")?.click();
+  words()?.focus();
+  await userEvent.keyboard("Darn{Enter}");
+  expect(words()?.ariaInvalid).toBe("true");
+  await userEvent.keyboard(", heck{Enter}");
+  await lastAsked().toBe('sound.muteWords=["darn","heck"]');
+  await expect.poll(() => document.querySelectorAll(".ws-tags > span").length).toBe(2);
+
+  byKey("part.clips").click();
+  const from = () => document.querySelector<HTMLElement>("[data-key$='.from']");
+  if (!from()) document.querySelector<HTMLElement>(".ws-more")?.click();
+  from()?.focus();
+  await userEvent.keyboard("0:10{Tab}0:30{Enter}");
+  await lastAsked().toBe('outputs.clips.range={"fromS":10,"toS":30}');
 });
 
 test("the price is asked once, and every redraw keeps what is being typed", async () => {

@@ -3,6 +3,7 @@
  */
 import { homedir } from "node:os";
 import { join } from "node:path";
+import { DEFAULT_ROOTS, inventoryLoops } from "#main/editing/catalog/apple-loops/index.ts";
 import { findCaptionTitle } from "#main/editing/catalog/caption-title.ts";
 import { OWNER_RULING } from "#main/editing/catalog/final-cut/features.ts";
 import { listFonts } from "#main/editing/catalog/final-cut/scripts.ts";
@@ -44,7 +45,6 @@ export interface Studio {
 }
 
 const READ_MS = 3000;
-const LOOPS = "Library/Audio/Apple Loops";
 
 export function createStudio(
   core: Core,
@@ -110,8 +110,11 @@ export function createStudio(
       onSheet: changed,
     }),
     logoImage: createLogoImage(shell.nativeImage),
-    loopFiles: null,
-    loopRoots: [join("/", LOOPS), join(homedir(), LOOPS)],
+    loopFiles:
+      platform().id === "mac"
+        ? async () => (await inventoryLoops()).loops.map(({ file }) => file)
+        : null,
+    loopRoots: DEFAULT_ROOTS,
     proofRetry: null,
     say,
     changed,

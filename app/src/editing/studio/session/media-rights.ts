@@ -11,7 +11,7 @@ import { isPicture } from "../brand-kit/index.ts";
 import type { MadeSeed, SessionDeps } from "./types.ts";
 
 const MAX_LOOPS = 32;
-const LOOPS: readonly string[] = [".caf", ".aif", ".aiff"];
+const LOOPS: readonly string[] = [".caf", ".aif", ".aiff", ".aifc"];
 const isLoop = (file: string): boolean => LOOPS.includes(extname(file).toLowerCase());
 const isLut = (file: string): boolean => extname(file).toLowerCase() === ".cube";
 

@@ -342,7 +342,7 @@ export interface JobSummary {
     clips: number;
     raw_s: number;
     cameras: number;
-    skipped: number;
+    skipped: SkipCounts;
   };
   story?: {
     /** This revision's own project file. */
@@ -374,6 +374,20 @@ export interface Blocked {
   why: string;
 }
 
+export type SkipReason =
+  | "shaky"
+  | "blurry"
+  | "dark"
+  | "clipped"
+  | "obstruction"
+  | "handling"
+  | "duplicate"
+  | "too-short"
+  | "protected"
+  | "unreadable";
+/** How many clips were left out, by what is wrong with them. */
+export type SkipCounts = Partial<Record<SkipReason, number>>;
+
 export interface StoryPrice {
   hash: string;
   credits: number;
@@ -381,9 +395,12 @@ export interface StoryPrice {
   clips: number;
   raw_s: number;
   cameras: number;
-  skipped: number;
+  skipped: SkipCounts;
+  /** Contact sheets that the engine will look at. */
   sheets: number;
+  /** Seconds of speech that it will hear. */
   stt_s: number;
+  /** Cameras whose colour encoding is unknown. */
   unknown_encodings: string[];
   songs: number;
   no_vision: boolean;
@@ -406,7 +423,7 @@ export interface Storyboard {
   footage: { used_s: number; raw_s: number; ratio: number };
   cameras?: { id: string; model: string; encoding: string }[];
   blocked?: Blocked[];
-  skipped?: ({ shot: string; why: string } | { reason: string; count: number })[];
+  skipped?: ({ shot: string; why: string } | { reason: SkipReason; count: number })[];
   change?: { credits: number };
   candidates: { id: string; total: number }[];
   /** The candidate shown. */
@@ -414,8 +431,8 @@ export interface Storyboard {
   songs?: string[];
   music?: { ref: string };
   settings: { target_s: number; aspect: string; look: string };
-  /** Shot id to the sheet and tile that show it. */
-  thumbs?: Record<string, { sheet: string; tile: string }>;
+  /** The sheet and the tile that show a shot. */
+  thumbs?: Record<string, [sheet: string, tile: string]>;
 }
 
 export interface StoryTile {
@@ -496,7 +513,10 @@ export type GateNeed =
   | { kind: "revision"; plan_hash: string; credits: number; stages: string[] }
   | { kind: "gate"; gate: "price" | "storyboard"; plan_hash: string; credits: number };
 
-/** Needs that the editing lane answers. `file` is one of the job's own recordings. */
+/**
+ * Needs that the editing lane answers. `file` is one of the job's own recordings.
+ * `StoryAnswers` in story-wire has the answers to a story's needs.
+ */
 export type LaneNeed = { id: string } & (
   | {
       kind: "refine";
@@ -517,7 +537,7 @@ export type LaneNeed = { id: string } & (
   | { kind: "faces"; file: string; source: PictureFacts; times: number[]; max_bytes?: number }
   | ({ kind: "skin"; file: string; source: PictureFacts } & SkinAsk)
   | { kind: "clip-facts" | "clip-analysis"; first: number; count: number }
-  | { kind: "clip-features"; key: string }
+  | { kind: "clip-features"; key: `clip:${string}` }
   | {
       kind: "sheets";
       event: string;
@@ -529,7 +549,14 @@ export type LaneNeed = { id: string } & (
   /** `clip-audio` is transcribed, `tracks` is measured. */
   | { kind: "clip-audio" | "tracks"; clip: string; spans: [number, number][]; language?: string }
   | ({ kind: "colour" } & ColourAsk)
-  | { kind: "organise-card"; phase: "offer" | "check"; event?: string; file?: string }
+  /** "offer" names the event, its file and the time that the film still takes. */
+  | {
+      kind: "organise-card";
+      phase: "offer" | "check";
+      event?: string;
+      file?: string;
+      eta_s?: number;
+    }
 );
 
 export interface PictureFacts {

@@ -2,7 +2,7 @@
  * NAME     io: the system calls that the adapters use
  * PURPOSE  With substitutes injected, an adapter runs on any system. Without them it uses the real
  *          one.
- * SCOPE    PlatformIo, systemIo, runFailure, helperDeadline; every adapter area takes the members it needs
+ * SCOPE    PlatformIo, systemIo, runProgram, runFailure, helperDeadline, systemRoot; every adapter area takes the members it needs
  * NOTES    A development run may name a folder of stand-ins for the system's own tools in OTTERVALE_TOOLS.
  */
 import {
@@ -51,17 +51,7 @@ export function systemIo(deps: PlatformDeps = {}): PlatformIo {
   return {
     shell: () => ({}),
     spawn: start,
-    run: (program, args, options = {}) =>
-      new Promise((resolve, reject) => {
-        const child = execFile(
-          toolAt(program),
-          args,
-          { ...withDeadline(options), encoding: "utf8", windowsHide: true },
-          (error, stdout, stderr) =>
-            error ? reject(Object.assign(error, { stdout, stderr })) : resolve({ stdout, stderr }),
-        );
-        child.stdin?.on("error", () => undefined).end();
-      }),
+    run: runProgram,
     runSync: (program, args, options = {}) =>
       execFileSync(toolAt(program), args, {
         ...withDeadline(options),
@@ -78,6 +68,18 @@ export function systemIo(deps: PlatformDeps = {}): PlatformIo {
     ...deps,
   };
 }
+
+export const runProgram: Runner = (program, args, options = {}) =>
+  new Promise((resolve, reject) => {
+    const child = execFile(
+      toolAt(program),
+      args,
+      { ...withDeadline(options), encoding: "utf8", windowsHide: true },
+      (error, stdout, stderr) =>
+        error ? reject(Object.assign(error, { stdout, stderr })) : resolve({ stdout, stderr }),
+    );
+    child.stdin?.on("error", () => undefined).end();
+  });
 
 /**
  * Node reports a failed spawn later, through an event that crashes the app if it has no listener.
@@ -103,6 +105,11 @@ function withDeadline<Options extends { timeout?: number | undefined }>(options:
 
 function standInFolder(): string | undefined {
   return isRealPackaged() ? undefined : process.env["OTTERVALE_TOOLS"];
+}
+
+/** Where the system's own /Applications and /Library stand. The simulated video editors bring theirs. */
+export function systemRoot(): string {
+  return (standInFolder() && process.env["OTTERVALE_EDITORS"]) || "/";
 }
 
 export function toolAt(program: string): string {

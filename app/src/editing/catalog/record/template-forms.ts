@@ -71,14 +71,15 @@ export function templateSummary(template: CatalogTemplate) {
 }
 
 export function templateFull(template: CatalogTemplate) {
-  const { file_sha = "", controls } = template;
+  const { controls } = template;
+  const sha = template.file_sha ?? "";
   const listed = controls
     .filter(({ key, verified }) => key && KEY_RE.test(key) && CONTROL_OUT.has(verified))
     .slice(0, MAX_CONTROLS);
   return {
     ...templateSummary(template),
     detail: "full" as const,
-    ...(/^[\da-f]{64}$/.test(file_sha) ? { file_sha } : {}),
+    ...(/^[\da-f]{64}$/.test(sha) ? { file_sha: sha } : {}),
     controls: listed.map(controlOut),
     controls_unkeyed: controls.length - listed.length,
   };

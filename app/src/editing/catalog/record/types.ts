@@ -12,6 +12,7 @@ export interface EditorCatalog {
   editor: EditorId;
   /** Not set for Final Cut Pro. */
   installed?: boolean;
+  /** Why DaVinci Resolve is not installed, as far as the catalog could tell. */
   why?: string | null;
   bundle: string | null;
   app: EditorIdentity | null;
@@ -38,7 +39,72 @@ export interface EditorCatalog {
   presets?: { effects: string[]; export: string[] };
   loops?: CatalogLoops | null;
   share?: { destinations: ShareDestination[]; from: string; default_mark: string | null };
+
+  // Premiere Pro's own.
+  installs?: { bundle: string; path: string; version: string | null; beta: boolean }[];
+  effects?: PanelList;
+  transitions?: PanelList;
+  /** The panel inside Premiere Pro that could place templates and effects. */
+  panel?: { state: string; will: string[] };
+  delivery?: {
+    /** The project formats that this install opens. */
+    project: ("xmeml" | "otio")[];
+    captions: "srt"[];
+    via: "operator-import";
+    new_sequence_only: boolean;
+  };
+
+  // DaVinci Resolve's own.
+  edition?: ResolveEdition;
+  /** How the last question for the edition ended. */
+  probe?: { ran: boolean; why: string | null };
+  /** What it takes in. */
+  interchange?: {
+    timeline: readonly string[];
+    captions: readonly string[];
+    luts: readonly string[];
+  };
+  api?: ResolveApi | null;
+  template_packs?: { name: string; uid: string; source: string; packed: true }[];
 }
+/** Only a panel inside the editor can list these. */
+export interface PanelList {
+  from: "panel";
+  state: "needs-panel";
+  items: never[];
+}
+
+/** An edition is proven only when its source is the product name that Resolve itself gave. */
+export interface ResolveEdition {
+  value: "studio" | "free" | "unknown";
+  source: "product-name" | "none";
+  product: string | null;
+  version: string | null;
+  /** The day. */
+  at: string | null;
+}
+/** The functions that the scripting documents of this install list. */
+export interface ResolveApi {
+  /** The name of the documentation file. */
+  docs: string | null;
+  stubs: string[];
+  classes: ApiClass[];
+  methods_total: number;
+  verified: "static";
+}
+export interface ApiClass {
+  name: string;
+  methods: ApiMethod[];
+}
+export interface ApiMethod {
+  name: string;
+  args: string;
+  returns: string | null;
+  deprecated: boolean;
+  unsupported: boolean;
+  from: ("docs" | "stub")[];
+}
+
 export interface EditorIdentity {
   path: string;
   name: string | null;
@@ -75,9 +141,11 @@ export type TemplateKind = "title" | "effect" | "generator" | "transition";
 export type ControlState = "unverified" | "candidate" | "used" | "round-trip";
 export interface CatalogControl {
   name: string;
-  key: string | null;
+  /** Absent for Premiere Pro, whose controls have no key. */
+  key?: string | null;
   verified: ControlState;
-  default?: number;
+  /** A text only for DaVinci Resolve. */
+  default?: number | string;
   choices?: string[];
   [more: string]: unknown;
 }
@@ -87,9 +155,9 @@ export interface CatalogTemplate {
   uid_seen?: "stored" | "derived" | null;
   name: string;
   source: string;
-  pack: string | null;
-  category: string | null;
-  file_sha?: string;
+  pack?: string | null;
+  category?: string | null;
+  file_sha?: string | null;
   fonts_missing?: string[] | null;
   controls: CatalogControl[];
   [more: string]: unknown;
@@ -120,17 +188,18 @@ export interface AudioUnit {
   fcp_effect: boolean;
   verified: "static";
 }
+/** DaVinci Resolve's have a name, a pack and a source only. */
 export interface CatalogLut {
   name: string;
   pack: string | null;
   source: string;
-  file: string;
-  format: string;
-  input: LutInput | null;
+  file?: string;
+  format?: string;
+  input?: LutInput | null;
   dimension?: "3d" | "1d";
   size?: number;
   title?: string;
-  verified: "static";
+  verified?: "static";
   problem?: string;
 }
 /** The colour encoding that a LUT expects, and the part of its name that says so. */

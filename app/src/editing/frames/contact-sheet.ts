@@ -71,7 +71,7 @@ export interface Sheet {
   height: number;
   quality: number | null;
   attempts: number;
-  layout: Pick<SheetLayout, "columns" | "rows" | "tile">;
+  layout: Pick<SheetLayout, "columns" | "rows" | "tile" | "gutter">;
   tiles: SheetTile[];
 }
 
@@ -262,7 +262,12 @@ async function drawSheet(
       width,
       height,
       quality: Number(answer["quality"]) || null,
-      layout: { columns: layout.columns, rows: layout.rows, tile: layout.tile },
+      layout: {
+        columns: layout.columns,
+        rows: layout.rows,
+        tile: layout.tile,
+        gutter: layout.gutter,
+      },
       tiles: tiles.map(({ id, frame, fd }, i): SheetTile => {
         const [error, box = [0, 0, 0, 0]] = [errors[i] ?? null, boxes[i]];
         if (error !== null) return { id, frame, at: null, box, error };

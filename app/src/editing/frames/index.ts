@@ -10,6 +10,7 @@ export {
   QUALITIES,
   type Sheet,
   SHEET_MAX_BYTES,
+  type SheetOptions,
   type SheetRefusal,
   type StoryTile,
 } from "./contact-sheet.ts";

@@ -3,6 +3,7 @@
  * PURPOSE  The editing lane calls these and knows nothing of tools, panels or folders.
  * SCOPE    Types only. The main process builds the record.
  */
+import type { PlanLut } from "#main/shared/story-wire.ts";
 import type { ColourSignature } from "../analysis/colour/signature.ts";
 import type { MotionFacts } from "../analysis/motion-need.ts";
 import type { MusicFeatures } from "../analysis/song/index.ts";
@@ -20,7 +21,7 @@ import type { CustomLutHarvest } from "./harvest/index.ts";
 import type { StoryPile } from "./ingest/index.ts";
 import type { ProgressSnapshot } from "./progress.ts";
 import type { FindShot, StorySheet } from "./story-sheet.ts";
-import type { LutsForPlan, PlanLut } from "./user-luts/types.ts";
+import type { LutsForPlan } from "./user-luts/types.ts";
 
 /** What the user picked for a story. */
 export interface StorySource {
@@ -51,56 +52,60 @@ export interface StorySong {
 /** How the engine's questions about a pile's clips are answered. */
 export interface ClipReaders {
   /** Returns null for a clip that was not read yet, or that has changed since. */
-  loadCached(
+  loadCached: (
     storyDir: string,
     clip: Pick<ReaderClip, "id" | "file">,
-  ): Promise<StoryReadRecord | null>;
+  ) => Promise<StoryReadRecord | null>;
   /** At 16 kHz. */
-  decodeSound(file: string, signal?: AbortSignal): Promise<DecodedSound | Refused>;
-  onsetEnvelope(mono: Int16Array, rate: number): Promise<Float64Array> | Float64Array;
-  buildSheet(need: unknown, clipOf: FindShot, signal?: AbortSignal): Promise<StorySheet | Refused>;
+  decodeSound: (file: string, signal?: AbortSignal) => Promise<DecodedSound | Refused>;
+  onsetEnvelope: (mono: Int16Array, rate: number) => Promise<Float64Array> | Float64Array;
+  buildSheet: (
+    need: unknown,
+    clipOf: FindShot,
+    signal?: AbortSignal,
+  ) => Promise<StorySheet | Refused>;
   /** `fps` is the clip's own rate, as "num/den". */
-  motion(need: {
+  motion: (need: {
     clip: string;
     file: string;
     t: unknown;
     reach: unknown;
     fps: string | null;
-  }): Promise<MotionFacts | Refused>;
+  }) => Promise<MotionFacts | Refused>;
 }
 
 export interface StoryServices extends ClipReaders {
   /** Words for a film make the film. Without it, clips are only sorted. */
   film: boolean;
-  pick(): Promise<StoryPick>;
+  pick: () => Promise<StoryPick>;
   /** Reads the headers of all clips. */
-  ingest(
+  ingest: (
     source: Pick<StorySource, "paths">,
     options: {
       storyId: string;
       signal?: StopSignal;
       onProgress?: (progress: ProgressSnapshot) => void;
     },
-  ): Promise<StoryPile>;
-  storyDir(storyId: string): string;
+  ) => Promise<StoryPile>;
+  storyDir: (storyId: string) => string;
   /** Reads the clips themselves. Throws for a path that is not absolute. One read of a story runs at a time. */
-  read(options: Pick<StoryReadOptions, "storyDir" | "clips" | "onProgress">): StoryRead;
+  read: (options: Pick<StoryReadOptions, "storyDir" | "clips" | "onProgress">) => StoryRead;
   /** Whether Final Cut Pro's own definition accepts the file. */
-  check(file: string): Promise<DtdVerdict>;
-  importEvent(request: EventRequest): Promise<EventResult>;
+  check: (file: string) => Promise<DtdVerdict>;
+  importEvent: (request: EventRequest) => Promise<EventResult>;
   /** The names of the events of one library, or of all open ones. Empty when they can't be read. */
-  existingEvents(library: string | null): Promise<string[]>;
+  existingEvents: (library: string | null) => Promise<string[]>;
   /** The user's own LUTs, each compared with its file. */
-  luts(): Promise<LutsForPlan>;
+  luts: () => Promise<LutsForPlan>;
   /** The clip's colour around one moment, through a LUT if one is given. Rejects with a plain reason. */
-  colourSignature(request: {
+  colourSignature: (request: {
     file: string;
     at_s: number;
     lut?: Pick<PlanLut, "path" | "sha256"> | null;
     source?: { width: number; height: number; duration_s?: number | null } | null;
-  }): Promise<ColourSignature>;
+  }) => Promise<ColourSignature>;
   /** How Final Cut Pro writes its Custom LUT effect, or null until that is known. */
-  colourHarvest(): Promise<CustomLutHarvest | null>;
+  colourHarvest: () => Promise<CustomLutHarvest | null>;
   /** Songs from the user's music folder. `asked`: without any, the user chooses a file. */
-  songs(request: { asked: boolean; target_s: number }): Promise<StorySong[]>;
+  songs: (request: { asked: boolean; target_s: number }) => Promise<StorySong[]>;
 }

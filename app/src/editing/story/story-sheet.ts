@@ -3,6 +3,7 @@
  * PURPOSE  The engine gets the picture and its own ids. Where each tile lies stays here, for the storyboard.
  * SCOPE    buildStorySheet draws one sheet. checkSheetNeed and packStorySheet are pure.
  */
+import { STORY_ID, type StorySheetFact } from "#main/shared/story-wire.ts";
 import { isNumber, isRecord } from "#main/shared/values.ts";
 import {
   buildMultiSheet,
@@ -20,22 +21,6 @@ export interface SheetNeed {
   event: string;
   sheet: string;
   tiles: { id: string; shot: string; at_s: number }[];
-}
-
-export interface StorySheetFact {
-  v: 1;
-  kind: "story-sheet";
-  event: string;
-  sheet: string;
-  mime: "image/jpeg";
-  /** The picture, in base64. */
-  b64: string;
-  bytes: number;
-  width: number;
-  height: number;
-  tiles: { id: string; shot: string }[];
-  /** The ids of the tiles that could not be drawn. */
-  missing: string[];
 }
 
 /** Where the tiles lie on a sheet, in pixels. */
@@ -64,8 +49,6 @@ export interface ShotClip {
 }
 export type FindShot = (shot: string) => ShotClip | null;
 
-/** Of clips, events, sheets and shots, as the engine names them. */
-export const ENGINE_ID = /^[A-Za-z0-9.-]{1,24}$/;
 const TILE_ID = /^T(?:[1-9]|1\d|2[0-4])$/;
 
 export async function buildStorySheet(
@@ -120,7 +103,7 @@ function isSheetNeed(need: unknown): need is SheetNeed {
 }
 
 export function isEngineId(id: unknown): id is string {
-  return typeof id === "string" && ENGINE_ID.test(id);
+  return typeof id === "string" && STORY_ID.test(id);
 }
 
 /** Without a path, a name or a time. */

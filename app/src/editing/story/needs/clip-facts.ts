@@ -5,45 +5,12 @@
  */
 import { createHash } from "node:crypto";
 import { open } from "node:fs/promises";
+import type { ClipFact, StableKey } from "#main/shared/story-wire.ts";
 import { isCount, isNumber, isPositiveCount } from "#main/shared/values.ts";
 import type { FrameRate } from "../../media/camera-xml.ts";
 import type { MediaFacts } from "../../media/probe-clip/index.ts";
 import type { PileClip } from "../ingest/index.ts";
 import { HEAD_BYTES, MAX_HIGHLIGHTS } from "./limits.ts";
-
-/** Tells a file again after it was renamed or moved on its disk. */
-export interface StableKey {
-  device: number;
-  inode: number;
-  size: number;
-  /** The SHA-256 of the file's start. */
-  head: string;
-}
-
-export interface ClipFact {
-  id: string;
-  camera: string;
-  file: string;
-  duration_s: number | null;
-  fps: [num: number, den: number] | null;
-  width: number | null;
-  height: number | null;
-  tc_start_s: number;
-  has_audio: boolean;
-  audio_channels: number | null;
-  audio_rate: number | null;
-  time: Record<
-    "created_utc" | "local" | "tz_source" | "confidence" | "offset" | "from",
-    string | null
-  > | null;
-  gps: { lat: number; lon: number } | null;
-  hilights_ms: number[];
-  protected: boolean;
-  capture_fps: number | null;
-  encoding: string | null;
-  model: string | null;
-  key: StableKey | null;
-}
 
 const MODEL = /^[A-Za-z0-9][A-Za-z0-9 ._+-]{0,39}$/;
 const ENCODING = /^[a-z0-9-]{1,24}$/;

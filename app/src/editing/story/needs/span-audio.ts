@@ -3,6 +3,7 @@
  * SCOPE    Pure
  */
 import { BYTES_PER_SAMPLE } from "#main/audio/pcm.ts";
+import type { OnsetEnvelope } from "#main/shared/story-wire.ts";
 import { isNumber } from "#main/shared/values.ts";
 import { ENV_RATE } from "../../analysis/sound/index.ts";
 import { ENVELOPE_MAX_S, MAX_SPANS, SPEECH_MAX_S } from "./limits.ts";
@@ -10,15 +11,8 @@ import { ENVELOPE_MAX_S, MAX_SPANS, SPEECH_MAX_S } from "./limits.ts";
 /** The z-scores at which a byte is 0 and 255. */
 const [Z_LOW, Z_HIGH] = [-2, 8];
 
-export interface PackedEnvelope {
-  rate: typeof ENV_RATE;
-  /** One byte for each value, in base64. */
-  env: string;
-}
-
-export function packEnvelope(envelope: Float64Array): PackedEnvelope {
+export function packEnvelope(envelope: Float64Array): OnsetEnvelope {
   const sent = envelope.subarray(0, ENVELOPE_MAX_S * ENV_RATE);
-  // The array rounds to even and clamps; the engine expects halves to go up.
   const bytes = Uint8Array.from(sent, (z) => {
     const share = (z - Z_LOW) / (Z_HIGH - Z_LOW);
     return Math.round(255 * Math.min(1, Math.max(0, share)));

@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { describe, expect, test } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -49,6 +50,11 @@ describe("on disk", () => {
   test("a binary list needs plutil", async () => {
     writeFileSync(folder("Info.plist"), "bplist00");
     await expect(readPlist(folder("Info.plist"), null)).rejects.toThrow("needs plutil");
+  });
+
+  test("a named pipe is refused, not waited for", async () => {
+    execFileSync("mkfifo", [folder("Info.plist")]);
+    await expect(readPlist(folder("Info.plist"), null)).rejects.toThrow("not a file");
   });
 
   test("a walk is ordered, bounded, and follows no links", async () => {

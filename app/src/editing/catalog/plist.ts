@@ -4,7 +4,7 @@
  * SCOPE    parsePlistXml; readPlist and its tolerant forms tryPlist and lprojPlist
  * NOTES    Binary and old text lists go through plutil. A repeated key takes its last value.
  */
-import { open } from "node:fs/promises";
+import { constants, open } from "node:fs/promises";
 import { join } from "node:path";
 import type { ToolDeps } from "#main/jobs/editor-app.ts";
 import { platform } from "#main/platform/index.ts";
@@ -177,11 +177,12 @@ export function isDict(value: PlistValue | null | undefined): value is PlistDict
 }
 
 export async function readBounded(file: string, max: number): Promise<Buffer> {
-  const handle = await open(file, "r");
+  // Without the flag, opening a named pipe waits for its writer.
+  const handle = await open(file, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0));
   try {
     const found = await handle.stat();
     if (!found.isFile()) throw new Error("not a file");
-    if (found.size > max) throw new Error("the file is too large");
+    if (found.size > max) throw new RangeError("too large to read");
     return await handle.readFile();
   } finally {
     await handle.close();

@@ -16,10 +16,10 @@ export interface WalkOptions {
   maxDepth?: number;
   /** Entries looked at. */
   max?: number;
-  /** Of the files' names. */
-  match?: RegExp;
-  /** Lists the folders too. */
-  dirs?: boolean;
+  /** Of the files' names. Null lists no files. */
+  match?: RegExp | null;
+  /** Lists the folders too, or those with such a name. */
+  dirs?: boolean | RegExp;
   /** Returns true for a folder that is not to be entered. */
   prune?: (path: string, name: string) => boolean;
 }
@@ -43,9 +43,10 @@ export async function walk(
       if (name === ".DS_Store" || name.startsWith("._")) continue;
       const path = join(folder, name);
       if (entry.isDirectory()) {
-        if (dirs) entries.push({ path, dir: true, depth });
+        if (typeof dirs === "boolean" ? dirs : dirs.test(name))
+          entries.push({ path, dir: true, depth });
         if (!prune?.(path, name) && !(await enter(path, depth + 1))) return false;
-      } else if (entry.isFile() && (!match || match.test(name))) {
+      } else if (entry.isFile() && match !== null && match?.test(name) !== false) {
         entries.push({ path, dir: false, depth });
       }
     }

@@ -2,15 +2,15 @@
  * NAME     fingerprint: changes when anything is installed, updated or removed that Final Cut's catalog reads
  * PURPOSE  A catalog is costly to read, so it is only read again when its fingerprint moved.
  */
-import { stat } from "node:fs/promises";
 import { release as systemRelease } from "node:os";
-import { join, relative } from "node:path";
+import { join } from "node:path";
 import { findFinalCut } from "#main/editing/fcp/find-final-cut.ts";
 import type { ToolDeps } from "#main/jobs/editor-app.ts";
 import { platform } from "#main/platform/index.ts";
 import { sha256 } from "#main/shared/values.ts";
 import { MAX_OUTPUT, TOOL_MS } from "../plist.ts";
-import { walk, type WalkOptions } from "../walk.ts";
+import { fileStamp, statLines } from "../stat-lines.ts";
+import type { WalkOptions } from "../walk.ts";
 import { infoPlistOf, readIdentity } from "./identity.ts";
 import { type FinalCutSources, NO_FINAL_CUT } from "./index.ts";
 import { loopRootsOf } from "./loop-packs.ts";
@@ -47,8 +47,7 @@ export async function catalogFingerprint({
   const { version, build } = app;
 
   const lines = [["app", bundle, version, build].map(String).join("\t"), `system\t${release}`];
-  const info = await stat(infoPlistOf(appPath)).catch(() => null);
-  lines.push(info ? `info\t${info.size}\t${Math.round(info.mtimeMs)}` : "info\t-");
+  lines.push(`info\t${await fileStamp(infoPlistOf(appPath))}`);
   const proApps = [...LUT_ROOTS.map(([folder]) => folder), ...PRESET_FOLDERS];
   const roots: [label: string, path: string, options?: WalkOptions][] = [
     ...(home ? [["templates", join(home, USER_TEMPLATES)] as const] : []),
@@ -72,19 +71,6 @@ const BUNDLES: WalkOptions = {
   maxDepth: 2,
   prune: (_, name) => !name.endsWith(".component") && name !== "Contents",
 };
-
-/** One line for each file and folder below `root`. What vanishes meanwhile is left out. */
-export async function statLines(root: string, options: WalkOptions = {}): Promise<string[]> {
-  const { entries, truncated } = await walk(root, { ...options, dirs: true });
-  const lines: string[] = [];
-  for (const { path, dir } of entries) {
-    const found = await stat(path).catch(() => null);
-    if (!found) continue;
-    const size = dir ? "d" : found.size;
-    lines.push([relative(root, path), size, Math.round(found.mtimeMs)].join("\t"));
-  }
-  return truncated ? [...lines, "…truncated"] : lines;
-}
 
 async function plugInList({ apps = platform().apps }: ToolDeps): Promise<string> {
   const options = { timeout: TOOL_MS, maxBuffer: MAX_OUTPUT };

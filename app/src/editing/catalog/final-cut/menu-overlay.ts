@@ -3,10 +3,10 @@
  * PURPOSE  Users change their keys. A key is only pressed as the menus showed it in the last 30 days.
  * SCOPE    menuOverlay reads a scene with menus; applyMenuOverlay lays the result over a catalog
  */
-import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { catalogHash } from "../record/digest.ts";
-import { glyphsOf, KEYSPEC_RE, menuShortcutKeys } from "../record/key-chords.ts";
+import { bareTitle, foldTitle, type MenuItem, menuItems, type MenuScene } from "../live-menus.ts";
+import { glyphsOf, KEYSPEC_RE } from "../record/key-chords.ts";
 import { menuSeenRecently, plain } from "../record/plain-text.ts";
 import type { CatalogCommand, EditorCatalog, ShareDestination } from "../record/types.ts";
 
@@ -23,7 +23,6 @@ const MAX_ITEMS = 2000;
 const MAX_DESTINATIONS = 64;
 const DAY = /^\d{4}-\d\d-\d\d$/;
 
-export type MenuScene = Pick<AxScene, "app" | "menus">;
 export interface SeenCommand {
   keys: string | null;
   glyphs: string | null;
@@ -42,14 +41,6 @@ export interface MenuOverlay {
   share: { destinations: Pick<ShareDestination, "name" | "is_default" | "menu" | "enabled">[] };
 }
 
-interface Item {
-  path: string[];
-  leaf: string;
-  keys: string | null;
-  shortcut: string;
-  enabled: boolean;
-}
-
 export function menuOverlay(
   catalog: EditorCatalog | null,
   scene: MenuScene | null,
@@ -57,14 +48,14 @@ export function menuOverlay(
 ): { ok: true; overlay: MenuOverlay } | { ok: false; reason: string } {
   if (!catalog || !scene || !catalog.bundle || scene.app !== catalog.bundle)
     return { ok: false, reason: "Final Cut is not the app in front" };
-  const items = itemsOf(scene);
+  const items = menuItems(scene, MAX_ITEMS);
   if (items.length === 0) return { ok: false, reason: "no menus were read" };
   if (!DAY.test(at)) return { ok: false, reason: "no day" };
 
   const { commands } = catalog;
   const free = new Set(items);
-  const taken = new Map<string, { item: Item; by: MatchedBy }>();
-  const take = (id: string, item: Item, by: MatchedBy) => {
+  const taken = new Map<string, { item: MenuItem; by: MatchedBy }>();
+  const take = (id: string, item: MenuItem, by: MatchedBy) => {
     free.delete(item);
     taken.set(id, { item, by });
   };
@@ -72,15 +63,17 @@ export function menuOverlay(
   if (first && commands.some(({ id }) => id === SHARE_COMMAND))
     take(SHARE_COMMAND, first, "share-default");
 
-  const byTitle = new Map<string, Item[]>();
+  const byTitle = new Map<string, MenuItem[]>();
   for (const item of free) {
-    const title = norm(item.leaf);
+    const title = foldTitle(leafOf(item));
     byTitle.set(title, [...(byTitle.get(title) ?? []), item]);
   }
   const waiting: CatalogCommand[] = [];
   for (const command of commands) {
     if (taken.has(command.id)) continue;
-    const titles = new Set([command.name, command.menu_title].flatMap((name) => norm(name) || []));
+    const titles = new Set(
+      [command.name, command.menu_title].flatMap((name) => foldTitle(name) || []),
+    );
     const candidates = [...titles].flatMap((title) => byTitle.get(title) ?? []);
     const found = onlyOne(candidates, free, command.keys);
     if (found) take(command.id, found, "name");
@@ -119,28 +112,12 @@ export function menuOverlay(
   };
 }
 
-function itemsOf({ menus }: MenuScene): Item[] {
-  return menus
-    .filter(({ path }) => path)
-    .slice(0, MAX_ITEMS)
-    .map(({ path, shortcut, enabled }) => {
-      const titles = path.split(" > ").map((title) => plain(title, 120));
-      return {
-        path: titles,
-        leaf: titles.at(-1) ?? "",
-        keys: menuShortcutKeys(shortcut),
-        shortcut: plain(shortcut, 24),
-        enabled: enabled !== false,
-      };
-    });
-}
-
 /** Of several items with a command's title, the one that carries its key. */
 function onlyOne(
-  candidates: readonly Item[],
-  free: ReadonlySet<Item>,
+  candidates: readonly MenuItem[],
+  free: ReadonlySet<MenuItem>,
   keys: string | null,
-): Item | null {
+): MenuItem | null {
   const open = candidates.filter((item) => free.has(item));
   const [first, second] = open;
   if (first && !second) return first;
@@ -150,37 +127,31 @@ function onlyOne(
 
 /** The item with the mark tells which submenu holds the destinations. */
 function shareOf(
-  items: readonly Item[],
+  items: readonly MenuItem[],
   { share }: EditorCatalog,
-): { destinations: MenuOverlay["share"]["destinations"]; first: Item | null } {
+): { destinations: MenuOverlay["share"]["destinations"]; first: MenuItem | null } {
   const mark = plain(share?.default_mark, 40) || SHARE_MARK_EN;
   const nested = items.filter(({ path }) => path.length === 3);
-  const [first, another] = nested.filter(({ leaf }) => unmarked(leaf, mark) !== null);
+  const [first, another] = nested.filter((item) => unmarked(leafOf(item), mark) !== null);
   if (!first || another) return { destinations: [], first: null };
   const [menu, submenu] = first.path;
   const destinations = nested
     .filter(({ path }) => path[0] === menu && path[1] === submenu)
     .map((item) => ({
-      name: plain(item === first ? unmarked(item.leaf, mark) : bare(item.leaf), 80),
+      name: plain(item === first ? unmarked(leafOf(item), mark) : bareTitle(leafOf(item)), 80),
       is_default: item === first,
       menu: item.path,
       enabled: item.enabled,
     }))
-    .filter(({ name }) => name && norm(name) !== "add destination");
+    .filter(({ name }) => name && foldTitle(name) !== "add destination");
   return { destinations, first };
 }
 
-function norm(title: unknown): string {
-  return typeof title === "string" ? bare(title).normalize("NFKC").toLowerCase() : "";
-}
-
-function bare(title: string): string {
-  return title.replace(/\s*(?:…|\.{3})$/, "").trim();
-}
+const leafOf = ({ path }: MenuItem): string => path.at(-1) ?? "";
 
 /** Null for a title that doesn't end in the mark. */
 function unmarked(title: string, mark: string): string | null {
-  const text = bare(title);
+  const text = bareTitle(title);
   return text.endsWith(mark) ? text.slice(0, -mark.length).trim() : null;
 }
 

@@ -3,12 +3,14 @@
  * PURPOSE  The engine takes 64 KB, and a catalog can hold thousands of templates.
  * NOTES    Paths on the user's disk stay out of it. The least wanted templates are left out first.
  */
-import { sha256, type UnknownRecord } from "#main/shared/values.ts";
+import { isRecord, sha256, type UnknownRecord } from "#main/shared/values.ts";
 import { plain } from "./plain-text.ts";
 import { priorityOf, requestOf, templateFull, templateSummary } from "./template-forms.ts";
 import type { EditorCatalog } from "./types.ts";
 
-const MAX_BYTES = 64 * 1024;
+export const DIGEST_MAX_BYTES = 64 * 1024;
+/** Stands in for the count of what is left out while a digest is measured, and is as wide as any. */
+export const OMITTED_WIDTH = 99_999_999;
 /** Left for the templates' count and punctuation. */
 const SPARE_BYTES = 256;
 const MAX_LUTS = 100;
@@ -39,7 +41,7 @@ export function digest(catalog: EditorCatalog, asked: unknown): UnknownRecord {
     ...(share ? { share: share.destinations.slice(0, 64).map(({ name }) => plain(name, 80)) } : {}),
   };
 
-  let left = MAX_BYTES - SPARE_BYTES - bytesOf(head);
+  let left = DIGEST_MAX_BYTES - SPARE_BYTES - bytesOf(head);
   const templates: UnknownRecord[] = [];
   const ranked = catalog.templates
     .map((template) => ({ template, priority: priorityOf(template, request) }))
@@ -54,8 +56,14 @@ export function digest(catalog: EditorCatalog, asked: unknown): UnknownRecord {
   return { ...head, templates, templates_total: catalog.templates.length };
 }
 
-function bytesOf(value: unknown): number {
+export function bytesOf(value: unknown): number {
   return Buffer.byteLength(JSON.stringify(value));
+}
+
+/** The names of the first `max` entries of a list. */
+export function plainNames(list: unknown, max: number): string[] {
+  const named = (Array.isArray(list) ? list : []).filter(isRecord);
+  return named.flatMap(({ name }) => plain(name, 80) || []).slice(0, max);
 }
 
 /** The same for two builds that read the same. */

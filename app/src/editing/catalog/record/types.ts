@@ -110,6 +110,8 @@ export interface EditorIdentity {
   name: string | null;
   version: string | null;
   build: string | null;
+  /** Premiere Pro's release. */
+  year?: number | null;
   [more: string]: unknown;
 }
 export interface Sighting {

@@ -53,12 +53,12 @@ export function bakeLattice(model: ColourTransfer, points?: number): CubeLattice
   return { size, data };
 }
 
-/** Takes a baked lattice, whose values lie between 0 and 1. */
-export function cubeText({ size, data }: CubeLattice, title?: string): string {
+/** Takes a baked lattice, whose values lie between 0 and 1. `note`: a comment below the title. */
+export function cubeText({ size, data }: CubeLattice, title?: string, note = NOTE): string {
   const name = (title || "Ottervale reference look").replaceAll(/["\r\n]/g, "").slice(0, MAX_TITLE);
   const header = [
     `TITLE "${name}"`,
-    NOTE,
+    note,
     `LUT_3D_SIZE ${size}`,
     "DOMAIN_MIN 0.0 0.0 0.0",
     "DOMAIN_MAX 1.0 1.0 1.0",

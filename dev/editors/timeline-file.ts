@@ -45,8 +45,8 @@ export function readProjects(text: string): HeldProject[] {
     for (const [, project = "", sequence = "", spine = ""] of found) {
       const format = formats.find((one) => attribute(one, "id") === attribute(sequence, "format"));
       projects.push({
-        name: attribute(project, "name"),
-        event: attribute(event, "name"),
+        name: unescaped(attribute(project, "name")),
+        event: unescaped(attribute(event, "name")),
         frame: rational(attribute(format ?? "", "frameDuration")) ?? { num: 1, den: 24 },
         length: timeIn(sequence, "duration"),
         format: format ?? "",
@@ -87,13 +87,16 @@ export function writeProject(project: HeldProject): string {
     "",
     '<fcpxml version="1.11">',
     `<resources>${format}${assets.join("")}</resources>`,
-    `<library><event name="${event}"><project name="${name}">`,
+    `<library><event name="${escaped(event)}"><project name="${escaped(name)}">`,
     `<sequence format="${id}" duration="${written(offset)}" tcStart="0s" tcFormat="NDF"><spine>`,
     ...spine,
     "</spine></sequence></project></event></library></fcpxml>",
     "",
   ].join("\n");
 }
+
+const escaped = (text: string): string =>
+  text.replace(/&/g, "&amp;").replace(/</g, "&lt;").replace(/>/g, "&gt;").replace(/"/g, "&quot;");
 
 const unescaped = (text: string): string =>
   text

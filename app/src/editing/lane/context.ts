@@ -5,6 +5,8 @@ import type { LaneCard } from "#main/editing/cards/index.ts";
 import type { FileStore } from "#main/jobs/store/file-store.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { JobEvent } from "#main/jobs/runner/types.ts";
+import type { StoryRead } from "#main/editing/story/clip-read/index.ts";
+import type { StoryPile } from "#main/editing/story/ingest/index.ts";
 import type { LaneDeps } from "./deps.ts";
 import type { EditRun } from "./run/run-record.ts";
 
@@ -72,8 +74,19 @@ export interface Lane {
   readonly timelineWaits: Map<string, TimelineWait>;
   /** Runs whose end is neither said nor shown. */
   readonly hushed: Set<string>;
+  /** The clips of films and sorted events, by run. Read again after a restart. */
+  readonly piles: Map<string, Promise<StoryPile | null>>;
+  readonly readers: Map<string, StoryReader>;
+  /** Sorted clips on their way into Final Cut while their film is made. */
+  readonly earlyImports: Map<string, Promise<void>>;
   /** Jobs whose change speaks of the user's own edits. Their timeline may be read back. */
   readonly handEdited: Set<string>;
+}
+
+export interface StoryReader {
+  read: StoryRead;
+  /** The user stopped it, and may carry it on before it has ended. */
+  isStopped: boolean;
 }
 
 export interface TimelineWait {
@@ -101,6 +114,9 @@ export function createLaneState(deps: LaneDeps): Lane {
     withdrawn: new Set(),
     timelineWaits: new Map(),
     hushed: new Set(),
+    piles: new Map(),
+    readers: new Map(),
+    earlyImports: new Map(),
     handEdited: new Set(),
   };
 }

@@ -39,11 +39,13 @@ function attributesOf(text: string): ReadonlyMap<string, string> {
   );
 }
 
-/** Of an FCPXML file. */
-export function projectFacts(given: unknown): ProjectFacts | null {
+/** Of an FCPXML file: of its first project, or of the one named. */
+export function projectFacts(given: unknown, named?: string): ProjectFacts | null {
   const text = typeof given === "string" ? given : "";
   const start = tagsOf(text, "library")[0]?.at ?? 0;
-  const project = tagsOf(text, "project", start)[0];
+  const project = tagsOf(text, "project", start).find(
+    ({ attributes }) => named === undefined || attributes.get("name") === named,
+  );
   const name = project?.attributes.get("name");
   if (!project || !name?.trim()) return null;
   const sequence = tagsOf(text, "sequence", project.at)[0];

@@ -21,11 +21,14 @@ export type TimelineEnd = "open" | "ended" | "declined" | "stopped";
 
 export const EXPORT_RECIPE = "fcp.export-file";
 
-export async function untilOpen(lane: Lane, run: EditRun): Promise<TimelineEnd> {
+export async function untilOpen(
+  lane: Lane,
+  run: EditRun,
+  project: string | undefined = run.delivery?.project,
+): Promise<TimelineEnd> {
   const { operator, clock } = lane.deps;
   const { outDir, delivery } = run;
-  const project = delivery?.project;
-  if (!operator || !outDir || !project) return "open";
+  if (!operator || !outDir || !delivery || !project) return "open";
   const look = async () => {
     const answer = await answerOf(() =>
       operator.check({

@@ -9,6 +9,7 @@ import type { Yes } from "../deps.ts";
 import { refreshActivity } from "../cards/activity.ts";
 import { dropCards, repaint } from "../cards/card-queue.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
+import { holdEvents } from "../run/held-events.ts";
 import { onJobEvent } from "../run/job-events.ts";
 import { end, guardOf, record, step } from "../run/run-steps.ts";
 
@@ -60,12 +61,10 @@ export async function approve(
   run.approval = { via, credits, plan_hash: plan_hash ?? "", at: lane.deps.clock.now() };
   record(lane, run, { type: "approval", via, credits, plan_hash });
   const { jobId } = run;
-  // The job's first events can come before its start answers.
-  lane.held.set(runId, []);
-  const answer = await answerOf(() => lane.deps.jobs.start({ jobId, approve: { via, credits } }));
+  const { answer, events } = await holdEvents(lane, runId, () =>
+    lane.deps.jobs.start({ jobId, approve: { via, credits } }),
+  );
   lane.starting.delete(runId);
-  const events = lane.held.get(runId) ?? [];
-  lane.held.delete(runId);
 
   const lines = linesFor(run.lang);
   if (run.state !== "awaiting-approval") {

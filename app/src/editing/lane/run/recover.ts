@@ -12,6 +12,7 @@ import { isLaterImport, settleLaterImport } from "../revision/later-import.ts";
 import { answerOf, type Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
 import type { Refused } from "../plan/approval.ts";
+import { holdEvents } from "./held-events.ts";
 import { onJobEvent } from "./job-events.ts";
 import { type EditRun, RUN_ID, runName } from "./run-record.ts";
 import { guardOf, record, step } from "./run-steps.ts";
@@ -99,10 +100,9 @@ export async function resume(
 
   const lines = linesFor(run.lang);
   const { jobId } = run;
-  lane.held.set(runId, []);
-  const answer = await answerOf(() => lane.deps.jobs.resume({ jobId, via }));
-  const events = lane.held.get(runId) ?? [];
-  lane.held.delete(runId);
+  const { answer, events } = await holdEvents(lane, runId, () =>
+    lane.deps.jobs.resume({ jobId, via }),
+  );
   if (answer?.["ok"] !== true) {
     record(lane, run, { type: "refused", event: "resume", why: "not-resumed" });
     tell(lane, run, lines.cantCarryOn);

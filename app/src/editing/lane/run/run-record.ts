@@ -5,10 +5,13 @@
 import type { DtdVerdict } from "#main/editing/fcp/check-fcpxml.ts";
 import type { ImportVia } from "#main/editing/fcp/import-fcpxml/index.ts";
 import type { Rational } from "#main/editing/fcp/media-time.ts";
+import type { CheckMedia } from "#main/editing/fcp/proof/check-projects.ts";
 import type { RunState } from "#main/editing/gates/run/lane-transition.ts";
 import type { SeparateSound } from "#main/editing/intake/recording.ts";
+import type { StorySong, StorySource } from "#main/editing/story/services.ts";
 import type { EditSpec } from "#main/jobs/edit-spec/index.ts";
 import type { NotDone, VideoOptions } from "#main/jobs/video-options/types.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
 import type { EditorId, RecordingFacts, Stage } from "#main/shared/video-wire.ts";
 import type { Entry, Yes } from "../deps.ts";
 
@@ -39,6 +42,13 @@ export interface Delivery {
   /** The project, in the edit's own folder. */
   file?: string;
   project?: string;
+  /** Of a film. */
+  projects?: string[];
+  /** A film's project for each kind of movie. */
+  named?: Record<string, string>;
+  footage?: { used_s: number; raw_s: number; ratio: number };
+  /** The sorted clips, as they were counted. */
+  organise?: { clips: number; raw_s: number; cameras: number; skipped: Record<string, number> };
   /** Of a Final Cut project that passed the check. */
   verdict?: Extract<DtdVerdict, { ok: true }>;
   library?: string;
@@ -63,6 +73,8 @@ export interface Delivery {
   finish?: { ran: boolean; why: string | null; done: string[]; missed: string[] };
   export?: { status: string; offerId?: string; at?: number; why?: string | null; via?: string };
   movie?: Movie;
+  /** Of a film. */
+  movies?: Movie[];
   /** Names of the movie's checks. */
   checks?: { passed: number; failed: string[]; blocked: string[] };
   /** What the loudness check says, when the movie isn't at its level. */
@@ -168,9 +180,44 @@ export interface EditRun {
   operator?: { offerId: string; sessionId: string | null } | null;
   delivery?: Delivery;
   deliveredAt?: number;
+
+  // ---- A film, or only its clips sorted
   mode?: "story" | "organise";
+  /** The film's job is planned. False again once the user chose only to sort. */
+  film?: boolean;
+  picked?: StorySource;
+  /** Names the folder of what was read. */
+  storyId?: string;
+  /** The request. */
+  words?: string;
+  /** Of the clips on a camera card. */
+  cardBytes?: number;
+  /** The files by the ids that the engine knows them by. An id names the same clip after a restart. */
+  pile?: Record<string, string>;
   clips?: number;
+  cameras?: number;
   readProgress?: { done: number; total: number; eta_s?: number };
+  /** The user's own songs that the film may use. */
+  songs?: StorySong[];
+  gate?: { kind: "price" | "storyboard"; hash: string; credits: number } | null;
+  /** The storyboard, as the engine gave it. */
+  board?: Board;
+  early?: EarlyImport;
+  /** The film's colours need Final Cut's own effect, whose keys are not known yet. */
+  lutUnproven?: boolean;
+  lutHeld?: boolean;
+  /** The clip on which they can be found out. */
+  lutClip?: CheckMedia;
+}
+
+export type Board = UnknownRecord & { hash: string };
+
+/** The sorted clips, offered while the film is made. */
+export interface EarlyImport {
+  event: string;
+  file: string;
+  state: "offered" | "importing" | "imported" | "failed" | "later";
+  status?: string;
 }
 
 export const RUN_ID = /^edit-[a-z\d]{1,12}-[a-z\d]{1,24}$/;

@@ -45,6 +45,7 @@ export function newRun(lane: Lane, entry: Entry, language?: string | null): Edit
 export function guardOf(run: EditRun): RunGuard {
   return {
     plan: { hash: run.plan?.hash ?? null, credits: run.credits ?? null },
+    gate: run.gate ?? null,
     isResumable: run.resumable === true,
   };
 }

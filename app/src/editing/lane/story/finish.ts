@@ -1,0 +1,65 @@
+/**
+ * NAME     finish: ends a film's delivery, and says where the film is
+ */
+import { basename } from "node:path";
+import {
+  doneCard,
+  gapWords,
+  linesFor,
+  STORY_LINES,
+  storyHandover,
+} from "#main/editing/cards/index.ts";
+import { libraryNameOf } from "#main/editing/fcp/inventory/index.ts";
+import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
+import { showCard } from "../cards/card-queue.ts";
+import { tell } from "../cards/questions.ts";
+import type { Lane } from "../context.ts";
+import { type EditRun, runName } from "../run/run-record.ts";
+import { record, step } from "../run/run-steps.ts";
+
+export function storyFinish(lane: Lane, run: EditRun): void {
+  const delivery = (run.delivery ??= { gaps: [] });
+  const { movie, movies = [], projects = [], footage } = delivery;
+  const status = delivery.import?.status ?? null;
+  const isUnverified = status === "unverified";
+  const left = [...delivery.gaps];
+  const ending = { type: "finish", gaps: left.length, unverified: isUnverified ? 1 : 0 };
+  if (!step(lane, run, ending).ok) return;
+  run.deliveredAt = lane.deps.clock.now();
+  const gaps = isUnverified ? [...left, "import-unverified"] : left;
+  record(lane, run, { type: "postcondition", ...(status && { verdict: status }), gaps });
+
+  const isIn = status === "verified";
+  const folder = basename(run.outDir ?? "");
+  const library = run.editor === "premiere" ? null : libraryNameOf(run.library ?? "") || null;
+  const editorLabel = EDITOR_LABELS[run.editor ?? "finalcut"];
+  const lines = linesFor(run.lang);
+  const said = [
+    storyHandover({ imported: isIn, editorLabel, library, folder, projects, footage }),
+    movies.length > 0 &&
+      STORY_LINES.moviesReady(
+        movies.map(({ name }) => name),
+        folder,
+      ),
+    run.state === "delivered-with-gaps" && lines.gaps(gapWords(gaps, lines)),
+  ];
+  tell(lane, run, said.filter(Boolean).join(" "), true);
+  const card = doneCard({
+    project: delivery.project ?? runName(run),
+    library: isIn ? (library ?? editorLabel) : null,
+    movie: movie ?? null,
+    passed: 0,
+    failed: [],
+    blocked: [],
+    gaps,
+  });
+  showCard(lane, run, movie ? "done" : "done-project", card);
+  lane.deps.send({
+    type: "delivered",
+    runId: run.id,
+    state: run.state,
+    gaps: left,
+    import: status,
+    movie: movie?.name ?? null,
+  });
+}

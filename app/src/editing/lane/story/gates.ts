@@ -1,0 +1,148 @@
+/**
+ * NAME     gates: shows a film's price, and then its storyboard, each bound to the hash that the engine gave
+ * PURPOSE  The film is paid for by a yes to its price, and made by a yes to its storyboard.
+ * SCOPE    storyGate, for each gate of a film's job and after a change to the storyboard
+ */
+import {
+  priceText,
+  STORY_LINES,
+  storyboardCard,
+  storyPriceCard,
+  storyQuestions,
+} from "#main/editing/cards/index.ts";
+import { isLive } from "#main/editing/gates/run/lane-transition.ts";
+import { cameraIdsOf } from "#main/editing/story/needs/index.ts";
+import type { StoryPile } from "#main/editing/story/ingest/index.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { showCard } from "../cards/card-queue.ts";
+import { ask } from "../cards/questions.ts";
+import type { Lane } from "../context.ts";
+import { type Board, type EditRun, runName } from "../run/run-record.ts";
+import { record, step } from "../run/run-steps.ts";
+import { closeEarlyCard } from "./early.ts";
+import { countsIn, jobOf, listIn, numberIn, recordIn, textIn } from "./job-view.ts";
+import { pileOf } from "./pile.ts";
+
+export async function storyGate(lane: Lane, run: EditRun, gate: unknown): Promise<void> {
+  const job = await jobOf(lane, run);
+  if (!job || !isLive(run.state)) return;
+  if (gate === "price") await showPrice(lane, run, job);
+  else if (gate === "storyboard") showStoryboard(lane, run, job);
+}
+
+async function showPrice(lane: Lane, run: EditRun, job: UnknownRecord): Promise<void> {
+  const price = recordIn(job, "price");
+  const hash = textIn(price, "hash");
+  if (!hash) return;
+  const needs = questionsOf(run, await pileOf(lane, run), job);
+  if (run.state !== "running") return;
+  const credits = Math.ceil(numberIn(price, "credits") ?? 0);
+  const stt_s = numberIn(price, "stt_s");
+  const eta_s = numberIn(price, "eta_s");
+  run.gate = { kind: "price", hash, credits };
+  run.credits = credits;
+  if (eta_s === null) delete run.eta_s;
+  else run.eta_s = eta_s;
+  if (!step(lane, run, { type: "price-shown" }).ok) return;
+  record(lane, run, {
+    type: "plan",
+    plan_hash: bareHash(hash),
+    credits,
+    stages: listIn(job, "stages").length,
+  });
+
+  const name = runName(run);
+  const card = storyPriceCard({
+    name,
+    clips: numberIn(price, "clips"),
+    raw_s: numberIn(price, "raw_s"),
+    cameras: numberIn(price, "cameras"),
+    skipped: countsIn(price, "skipped"),
+    sheets: numberIn(price, "sheets"),
+    stt_s,
+    credits,
+    engine: run.engine,
+    eta_s,
+    needs,
+    no_vision: price["no_vision"] === true,
+  });
+  showCard(lane, run, "story-price", card, hash);
+  const line = STORY_LINES.priceAsk(name, priceText(credits, run.engine, undefined, stt_s));
+  ask(lane, run, "price", line, STORY_LINES.priceNotice(name), { later: true, hash });
+}
+
+/** What the user can still settle, as the price card asks it. */
+function questionsOf(run: EditRun, pile: StoryPile | null, job: UnknownRecord): string[] {
+  const price = recordIn(job, "price");
+  const names = cameraNames(pile);
+  const named = (ids: readonly unknown[]) => ids.flatMap((id) => names.get(id) ?? []);
+  const clocks = listIn(job, "questions").flatMap((question) =>
+    isRecord(question) && question["kind"] === "camera-clock" ? [question["camera"]] : [],
+  );
+  const isCard = run.picked?.kind === "card";
+  return storyQuestions({
+    clocks: named(clocks),
+    encodings: named(listIn(price, "unknown_encodings")),
+    card: isCard ? { name: runName(run), bytes: run.cardBytes } : null,
+    music: price["songs"] === 0,
+  }).map(({ text }) => text);
+}
+
+/** By the ids that the engine knows the cameras by. */
+function cameraNames(pile: StoryPile | null): ReadonlyMap<unknown, string> {
+  const { clips } = pile ?? { clips: [] };
+  const ids = cameraIdsOf(clips);
+  return new Map(
+    clips.map(({ id, facts: { camera } }) => [
+      ids.get(id),
+      camera?.model ?? camera?.make ?? "camera",
+    ]),
+  );
+}
+
+function showStoryboard(lane: Lane, run: EditRun, job: UnknownRecord): void {
+  const board = recordIn(job, "storyboard");
+  if (!isBoard(board)) return;
+  if (run.state !== "running" && run.state !== "awaiting-storyboard") return;
+  const { hash } = board;
+  const change = numberIn(recordIn(board, "change"), "credits");
+  const credits = Math.ceil(numberIn(job, "budget") ?? run.credits ?? 0) + Math.ceil(change ?? 0);
+  run.gate = { kind: "storyboard", hash, credits };
+  run.board = board;
+  if (!step(lane, run, { type: "board-shown" }).ok) return;
+  closeEarlyCard(lane, run); // a yes said now can only mean the storyboard
+  record(lane, run, { type: "plan", plan_hash: bareHash(hash), credits });
+
+  const name = runName(run);
+  const rows = listIn(board, "rows").filter(isRecord);
+  const clock = recordIn(board, "clock");
+  const footage = recordIn(board, "footage");
+  const card = storyboardCard({
+    name,
+    logline: textIn(board, "logline"),
+    label: textIn(board, "label"),
+    chapters: rows.length,
+    shots: rows.reduce((sum, row) => sum + listIn(row, "tiles").length, 0),
+    length_s: numberIn(clock, "length_s"),
+    clock: { kind: textIn(clock, "kind") },
+    footage: {
+      used_s: numberIn(footage, "used_s"),
+      raw_s: numberIn(footage, "raw_s"),
+      ratio: numberIn(footage, "ratio"),
+    },
+    blocked: listIn(board, "blocked"),
+    change: change === null ? null : { credits: change },
+    engine: run.engine,
+  });
+  showCard(lane, run, "storyboard", card, hash);
+  lane.deps.send({ type: "storyboard", runId: run.id, hash });
+  ask(lane, run, "storyboard", STORY_LINES.boardAsk(name), STORY_LINES.boardNotice(name), {
+    later: true,
+    hash,
+  });
+}
+
+const isBoard = (board: UnknownRecord): board is Board => typeof board["hash"] === "string";
+
+/** The log takes no prefix. */
+export const bareHash = (hash: string): string => hash.replace(/^sha256:/, "");

@@ -1,0 +1,104 @@
+/**
+ * NAME     movies: has the movies of an imported film exported in Final Cut Pro
+ * PURPOSE  Each goes out on a tap of its own, and is held to its project in the film's own file.
+ */
+import { readFile } from "node:fs/promises";
+import { linesFor } from "#main/editing/cards/index.ts";
+import { rationalText } from "#main/editing/fcp/media-time.ts";
+import { tell } from "../cards/questions.ts";
+import { answerOf, type Lane } from "../context.ts";
+import { beginOffer, newOfferId, runOffer } from "../delivery/operator-sessions.ts";
+import { projectFacts } from "../delivery/project-facts.ts";
+import { EXPORT_RECIPE, untilOpen } from "../delivery/timeline-wait.ts";
+import { movieOf } from "../export/export.ts";
+import { addGap } from "../export/finish.ts";
+import type { Expected, EditRun, Movie } from "../run/run-record.ts";
+import { persist, record, step } from "../run/run-steps.ts";
+import { storyFinish } from "./finish.ts";
+
+export async function exportMovies(lane: Lane, run: EditRun): Promise<void> {
+  const { delivery } = run;
+  if (!delivery || run.state !== "delivering") return;
+  const canExport = lane.deps.flags().agentMode && lane.deps.operator?.isBusy() === false;
+  if (delivery.import?.status === "verified" && canExport) {
+    const text = await readFile(delivery.file ?? "", "utf8").catch(() => "");
+    for (const project of new Set(Object.values(delivery.named ?? {}))) {
+      const end = await exportMovie(lane, run, project, storyExpect(text, project));
+      if (end === "stopped") return;
+      if (end === "declined") break; // the others wait for the user, too
+    }
+  }
+  storyFinish(lane, run);
+}
+
+/** One project's frame and length, as the film's file gives them. */
+export function storyExpect(text: string, project: string): Expected | null {
+  const { frameDuration, duration } = projectFacts(text, project) ?? {};
+  if (!frameDuration || !duration) return null;
+  return { frameDuration: rationalText(frameDuration), duration: rationalText(duration) };
+}
+
+async function exportMovie(
+  lane: Lane,
+  run: EditRun,
+  project: string,
+  expect: Expected | null,
+): Promise<"done" | "declined" | "stopped"> {
+  const { outDir = "", delivery } = run;
+  if (!delivery) return "stopped";
+  const lines = linesFor(run.lang);
+  const open = await untilOpen(lane, run, project);
+  if (open === "stopped") return "stopped";
+  if (open !== "open") {
+    const isDeclined = open === "declined";
+    addGap(delivery, isDeclined ? "export-declined" : "export-not-open");
+    tell(lane, run, isDeclined ? lines.exportDeclined : lines.timelineEnded(project), true);
+    return "declined";
+  }
+  if (!beginOffer(lane, run)) {
+    addGap(delivery, "export-busy");
+    return run.state === "delivering" ? "declined" : "stopped";
+  }
+  const at = lane.deps.clock.now();
+  const offerId = newOfferId(lane, run, "x");
+  delivery.export = { status: "offered", offerId, at };
+  const ended = await runOffer(lane, run, {
+    offerId,
+    recipe: EXPORT_RECIPE,
+    args: { project, out_dir: outDir, name: project },
+    post: "movieRendered",
+    expect: { ...expect },
+    onOffered: () => tell(lane, run, lines.exportOffer, true),
+  });
+  if (!ended) return "stopped";
+  const { status, why } = ended;
+  delivery.export = { status: status === "ok" ? "ran" : status, offerId, at, why };
+  if (status !== "ok") {
+    const isDeclined = status === "declined" || status === "timeout";
+    addGap(delivery, isDeclined ? "export-declined" : "export-failed");
+    step(lane, run, { type: "operate-no" });
+    return isDeclined ? "declined" : "done";
+  }
+  step(lane, run, { type: "operated" });
+  const seen = await answerOf(() =>
+    lane.deps.operator?.renderWatch({ dir: outDir, name: project, since: at, expect: { ...expect } }),
+  );
+  if (run.state !== "rendering") return "stopped";
+  keepMovie(lane, run, seen?.["status"] === "verified" ? movieOf(run, seen) : null);
+  await persist(lane, run);
+  const isOver = step(lane, run, { type: "rendered" }).ok && step(lane, run, { type: "qc-done" }).ok;
+  return isOver ? "done" : "stopped";
+}
+
+function keepMovie(lane: Lane, run: EditRun, movie: Movie | null): void {
+  const { delivery } = run;
+  if (!delivery) return;
+  const verdict = movie ? "verified" : "unverified";
+  record(lane, run, { type: "postcondition", post: "movie-rendered", verdict });
+  if (!movie) {
+    addGap(delivery, "render-unverified");
+    return;
+  }
+  (delivery.movies ??= []).push(movie);
+  delivery.movie ??= movie;
+}

@@ -1,0 +1,124 @@
+/**
+ * NAME     organise: takes sorted clips into the user's editor, as an event of their own
+ * PURPOSE  Nothing that the user has is changed: clips that are no good are marked, never deleted.
+ */
+import { basename } from "node:path";
+import { gapWords, linesFor, organiseCard, STORY_LINES } from "#main/editing/cards/index.ts";
+import { cleanName } from "#main/editing/cards/text.ts";
+import { libraryNameOf } from "#main/editing/fcp/inventory/index.ts";
+import { transition } from "#main/editing/gates/run/lane-transition.ts";
+import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
+import { dropCards, showCard } from "../cards/card-queue.ts";
+import { ask, dropQuestions, tell } from "../cards/questions.ts";
+import type { Lane } from "../context.ts";
+import type { Yes } from "../deps.ts";
+import { addGap } from "../export/finish.ts";
+import type { Refused } from "../plan/approval.ts";
+import { type Delivery, type EditRun, runName } from "../run/run-record.ts";
+import { guardOf, record, step } from "../run/run-steps.ts";
+import { earlyAnswer } from "./early.ts";
+import { type EventImported, importDelivered } from "./import.ts";
+import { countsIn, jobOf, listIn, numberIn, recordIn } from "./job-view.ts";
+import { offerEvent } from "./offer-event.ts";
+import { storyToPremiere } from "./premiere.ts";
+import { projectsIn } from "./result-files.ts";
+
+export async function organiseDeliver(lane: Lane, run: EditRun): Promise<void> {
+  const delivery: Delivery = (run.delivery = { gaps: [] });
+  const job = (await jobOf(lane, run)) ?? {};
+  if (run.state !== "delivering") return;
+  const files = listIn(job, "files");
+  const sorted = recordIn(job, "organise");
+  const [file] = projectsIn(run, files);
+  const event = cleanName(listIn(sorted, "event")[0], 120) || `${runName(run)} (Ottervale)`;
+  Object.assign(delivery, {
+    ...(file && { file }),
+    event,
+    project: event,
+    ...(run.library && { library: run.library }),
+    organise: {
+      clips: numberIn(sorted, "clips") ?? 0,
+      raw_s: numberIn(sorted, "raw_s") ?? 0,
+      cameras: numberIn(sorted, "cameras") ?? 0,
+      skipped: countsIn(sorted, "skipped"),
+    },
+  });
+  if (!file) {
+    addGap(delivery, "no-project");
+    return organiseFinish(lane, run);
+  }
+  if (run.editor === "premiere") return storyToPremiere(lane, run, [], organiseFinish);
+  await offerEvent(lane, run, { finish: organiseFinish, show: () => showOrganise(lane, run) });
+}
+
+function showOrganise(lane: Lane, run: EditRun): void {
+  const { event, organise } = run.delivery ?? {};
+  const library = libraryNameOf(run.library ?? "");
+  showCard(lane, run, "organise", organiseCard({ ...organise, event, library }));
+  const notice = STORY_LINES.organiseNotice(event);
+  ask(lane, run, "organise", STORY_LINES.organiseAsk(event), notice, { later: true });
+}
+
+/** The card is that of the sorted clips, or the early one of a film. */
+export async function organiseAnswer(
+  lane: Lane,
+  { runId, yes, via }: { runId: string; yes: boolean; via: Yes },
+): Promise<EventImported | { ok: true } | Refused> {
+  const run = lane.runs.get(runId);
+  if (run?.early?.state === "offered") return earlyAnswer(lane, run, yes, via);
+  if (!run?.mode || run.state !== "waiting-for-you" || !run.delivery?.verdict) {
+    return { ok: false, error: "not-asked" };
+  }
+  const answer = yes ? { type: "import-yes", via } : { type: "import-no" };
+  const verdict = transition(run.state, answer, guardOf(run));
+  if (!verdict.ok) return { ok: false, error: verdict.why };
+  dropQuestions(lane, runId, "organise");
+  dropCards(lane, runId, "organise");
+  if (yes) return importDelivered(lane, run, via, organiseFinish);
+  step(lane, run, answer);
+  run.delivery.import = { status: "declined", via };
+  organiseFinish(lane, run);
+  return { ok: true };
+}
+
+export function organiseFinish(lane: Lane, run: EditRun): void {
+  const delivery = (run.delivery ??= { gaps: [] });
+  const status = delivery.import?.status ?? null;
+  const isUnverified = status === "unverified";
+  const left = [...delivery.gaps];
+  const ending = { type: "finish", gaps: left.length, unverified: isUnverified ? 1 : 0 };
+  if (!step(lane, run, ending).ok) return;
+  run.deliveredAt = lane.deps.clock.now();
+  const gaps = isUnverified ? [...left, "import-unverified"] : left;
+  record(lane, run, { type: "postcondition", ...(status && { verdict: status }), gaps });
+  const lines = linesFor();
+  const said = [
+    placeLine(run, delivery, status),
+    run.state === "delivered-with-gaps" && lines.gaps(gapWords(gaps, lines)),
+    run.mode === "story" && STORY_LINES.filmLater,
+  ];
+  tell(lane, run, said.filter(Boolean).join(" "), true);
+  lane.deps.send({
+    type: "delivered",
+    runId: run.id,
+    state: run.state,
+    gaps: left,
+    import: status,
+    movie: null,
+  });
+}
+
+function placeLine(run: EditRun, { event }: Delivery, status: string | null): string {
+  const folder = basename(run.outDir ?? "");
+  if (run.editor === "premiere") {
+    const label = EDITOR_LABELS.premiere;
+    return status === "verified"
+      ? STORY_LINES.organisedIn(event, label)
+      : STORY_LINES.organiseLaterIn(folder, label);
+  }
+  if (status === "verified") {
+    return STORY_LINES.organised(event, libraryNameOf(run.library ?? ""));
+  }
+  if (status === null || status === "declined") return STORY_LINES.organiseLater(folder);
+  return linesFor().handed(event ?? runName(run));
+}

@@ -1,0 +1,81 @@
+/**
+ * NAME     premiere: has a film or sorted clips imported into Premiere Pro
+ * PURPOSE  Premiere Pro opens nothing by itself: the Operator's steps bring the project in, after a tap.
+ */
+import { createHash } from "node:crypto";
+import { readFile } from "node:fs/promises";
+import { basename } from "node:path";
+import { linesFor } from "#main/editing/cards/index.ts";
+import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
+import { tell } from "../cards/questions.ts";
+import type { Lane } from "../context.ts";
+import { beginOffer, newOfferId, type OfferEnd, runOffer } from "../delivery/operator-sessions.ts";
+import { addGap } from "../export/finish.ts";
+import type { Delivery, EditRun } from "../run/run-record.ts";
+import { record, step } from "../run/run-steps.ts";
+import { captionsOf } from "./result-files.ts";
+
+const LABEL = EDITOR_LABELS.premiere;
+
+export async function storyToPremiere(
+  lane: Lane,
+  run: EditRun,
+  files: readonly unknown[],
+  finish: (lane: Lane, run: EditRun) => void,
+): Promise<void> {
+  const { outDir = "", delivery } = run;
+  const { file } = delivery ?? {};
+  if (!delivery || !file) return finish(lane, run);
+  delivery.captions = captionsOf(run, file, files);
+  const bytes = await readFile(file).catch(() => Buffer.alloc(0));
+  const sha256 = createHash("sha256").update(bytes).digest("hex");
+  record(lane, run, { type: "file", file: { name: basename(file), bytes: bytes.length, sha256 } });
+  if (run.state !== "delivering") return;
+  const { operator, flags } = lane.deps;
+  if (!operator) return finish(lane, run);
+  const lines = linesFor(run.lang);
+  if (!flags().agentMode) {
+    delivery.import = { status: "blocked", why: "agent-mode" };
+    addGap(delivery, "import-agent-mode");
+    record(lane, run, { type: "session", outcome: "blocked", why: "agent-mode" });
+    tell(lane, run, lines.editorNeedsAgent(LABEL, basename(outDir)), true);
+    return finish(lane, run);
+  }
+  if (!beginOffer(lane, run)) {
+    delivery.import = { status: "blocked", why: "busy" };
+    addGap(delivery, "import-busy");
+    return finish(lane, run);
+  }
+  const offerId = newOfferId(lane, run, "i");
+  delivery.import = { status: "offered", offerId, at: lane.deps.clock.now() };
+  const sequence = delivery.project ?? delivery.event ?? "";
+  const ended = await runOffer(lane, run, {
+    offerId,
+    recipe: "premiere.import-files",
+    args: { jobDir: outDir, project: file, captions: delivery.captions, sequence },
+    post: "premiereImported",
+    expect: {},
+    onOffered: () => tell(lane, run, lines.editorOffer(LABEL), true),
+  });
+  if (!ended) return;
+  settle(lane, run, delivery, ended);
+  if (ended.status === "declined") tell(lane, run, lines.editorDeclined(LABEL), true);
+  finish(lane, run);
+}
+
+function settle(lane: Lane, run: EditRun, delivery: Delivery, { status, why, via }: OfferEnd): void {
+  const { offerId } = delivery.import ?? {};
+  const imported = { why, ...(offerId && { offerId }), ...(via && { via }) };
+  if (status === "ok") {
+    delivery.import = { ...imported, status: "verified" };
+    step(lane, run, { type: "operated" });
+    record(lane, run, { type: "postcondition", post: "sequence-listed", verdict: "verified" });
+    step(lane, run, { type: "rendered" });
+    step(lane, run, { type: "qc-done" });
+    return;
+  }
+  const isKnown = status === "unverified" || status === "declined";
+  delivery.import = { ...imported, status: isKnown ? status : "failed" };
+  if (!isKnown) addGap(delivery, why === "language" ? "import-language" : "import-not-run");
+  step(lane, run, { type: "operate-no" });
+}

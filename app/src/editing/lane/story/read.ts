@@ -1,0 +1,89 @@
+/**
+ * NAME     read: reads a pile of clips on this computer, and starts the job that sorts them or makes the film
+ * PURPOSE  It is free, and nothing leaves the computer. A clip that was read is never read again.
+ * SCOPE    readAndSort for a new request, and to carry on a read that was stopped
+ */
+import { STORY_LINES } from "#main/editing/cards/index.ts";
+import { cleanName } from "#main/editing/cards/text.ts";
+import { isLive } from "#main/editing/gates/run/lane-transition.ts";
+import { readerClips, type StoryRead } from "#main/editing/story/clip-read/index.ts";
+import type { StoryPile } from "#main/editing/story/ingest/index.ts";
+import { refreshActivity } from "../cards/activity.ts";
+import { tell } from "../cards/questions.ts";
+import type { Lane } from "../context.ts";
+import type { EditRun } from "../run/run-record.ts";
+import { step } from "../run/run-steps.ts";
+import { cameraCount, namesOf, pileOf } from "./pile.ts";
+import { endStory, startFilm, startSorting } from "./start.ts";
+
+/** Resolves once the job has started, or the run has ended or is parked. Never rejects. */
+export async function readAndSort(
+  lane: Lane,
+  run: EditRun,
+  { spoken = false }: { spoken?: boolean } = {},
+): Promise<void> {
+  const { story } = lane.deps;
+  const pile = await pileOf(lane, run);
+  if (!isLive(run.state) || run.state === "interrupted") return;
+  if (!story || pile?.status !== "ok" || pile.clips.length === 0) {
+    const line = cleanName(pile?.line, 300) || STORY_LINES.noPile;
+    return endStory(lane, run, "block", "no-pile", line);
+  }
+  keepPile(run, pile);
+  if (run.state === "intake") {
+    if (!step(lane, run, { type: "read-start" }).ok) return;
+    if (spoken) tell(lane, run, STORY_LINES.reading(pile.clips.length));
+  }
+
+  await lane.readers.get(run.id)?.read.done; // the one that was stopped, at its last clip
+  if (run.state !== "reading") return;
+  const read = startRead(lane, run, pile);
+  if (!read) return endStory(lane, run, "fail", "read-failed", STORY_LINES.organiseFailed);
+  const reader = { read, isStopped: false };
+  lane.readers.set(run.id, reader);
+  const { state } = await read.done;
+  if (lane.readers.get(run.id) === reader) lane.readers.delete(run.id);
+  if (reader.isStopped || run.state !== "reading") return;
+  if (state === "stopped" || state === "interrupted") {
+    run.reason = "sleep";
+    step(lane, run, { type: "interrupt" });
+  } else if (state !== "done") {
+    endStory(lane, run, "fail", "read-failed", STORY_LINES.organiseFailed);
+  } else if (step(lane, run, { type: "read" }).ok) {
+    await (run.mode === "story" && story.film ? startFilm : startSorting)(lane, run, pile);
+  }
+}
+
+function keepPile(run: EditRun, pile: StoryPile): void {
+  const { clips, removable } = pile;
+  const { picked } = run;
+  if (picked?.kind === "card") {
+    const volumes = new Set(removable.map(({ why }) => why));
+    // The clips of an ordinary drive are never copied into the library.
+    if (volumes.has("external-volume") && !volumes.has("camera-card")) picked.kind = "folder";
+    else run.cardBytes = clips.reduce((sum, { facts }) => sum + (facts.bytes ?? 0), 0);
+  }
+  run.pile ??= namesOf(pile);
+  run.clips = clips.length;
+  run.cameras = cameraCount(clips);
+}
+
+/** Null when it can't start. */
+function startRead(lane: Lane, run: EditRun, pile: StoryPile): StoryRead | null {
+  const { story } = lane.deps;
+  const { storyId } = run;
+  if (!story || !storyId) return null;
+  try {
+    return story.read({
+      storyDir: story.storyDir(storyId),
+      clips: readerClips(pile),
+      onProgress({ done, total, eta_s }) {
+        if (run.state !== "reading") return;
+        run.readProgress = { done, total, ...(eta_s !== null && { eta_s }) };
+        refreshActivity(lane);
+      },
+    });
+  } catch {
+    return null;
+  }
+}

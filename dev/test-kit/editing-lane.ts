@@ -6,13 +6,14 @@ import { createLaneOptions } from "#main/editing/intake/options.ts";
 import type { LaneDeps } from "#main/editing/lane/deps.ts";
 import { createEditingLane } from "#main/editing/lane/index.ts";
 import type { FileStore } from "#main/jobs/store/file-store.ts";
+import { storyAsk } from "#main/moxel/routing/talk-intent/index.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { createTestClock } from "./clock.ts";
 
 /** A lane over a scripted job runner, with what was said, shown and saved. */
 export function scriptLane(
   folder: (...names: string[]) => string,
-  { spoken = true }: { spoken?: boolean } = {},
+  { spoken = true, story = null }: { spoken?: boolean; story?: LaneDeps["story"] } = {},
 ) {
   const clock = createTestClock();
   const saved = new Map<string, UnknownRecord>();
@@ -35,6 +36,7 @@ export function scriptLane(
   const removed: string[] = [];
   const kept = new Map<string, unknown>();
   const opened: string[] = [];
+  const sent: UnknownRecord[] = [];
   const deps = {
     clock,
     jobs: {
@@ -46,6 +48,7 @@ export function scriptLane(
       transcript: call("transcript"),
       timeline: call("timeline"),
       budgetAnswer: call("budget"),
+      storyOps: call("storyOps"),
       status: call("status"),
       active: () => ["job-1"],
     },
@@ -58,7 +61,7 @@ export function scriptLane(
       load: async (jobId, version) => kept.get(`${jobId}-${version}`) as UnknownRecord,
       list: async () => [...kept.keys()].map((key) => Number(key.split("-").at(-1))),
     },
-    send: () => {},
+    send: (message) => void sent.push(message),
     say(line, { noticeOnly = false }) {
       if (noticeOnly || !spoken) return { heard: false };
       said.push(line);
@@ -99,6 +102,10 @@ export function scriptLane(
       how: "picked",
     }),
     options: createLaneOptions({ clock }),
+    storyAsk: (words, where) => (story ? storyAsk(words, where) : null),
+    story,
+    storiesFolder: () => folder("Edits", "Stories"),
+    choose: async () => null,
     fonts: null,
     finalCut: null,
     operator: null,
@@ -124,6 +131,7 @@ export function scriptLane(
     answers,
     removed,
     opened,
+    sent,
     namesOf: (name: string) =>
       calls.filter(([called]) => called === name).map(([, given]) => given),
     hearLines: (until: Promise<boolean>) => {

@@ -2,7 +2,7 @@
  * NAME     editing-arguments: rebuilds what the main window sends about an edit
  * PURPOSE  Malformed input never reaches the lane. The engine checks each change against the edit itself.
  */
-import { isCount, isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isCount, isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { EditOp } from "#main/shared/video-wire.ts";
 import { CUT_ID, MAX_OPS, MAX_WHY, PAUSE_MS } from "#page/lib/video-lane/edit-rules.ts";
 
@@ -49,6 +49,40 @@ function readOp(given: unknown): EditOp | null {
 export function readPanelOps(given: unknown): EditOp[] | null {
   if (!Array.isArray(given) || given.length === 0 || given.length > MAX_OPS) return null;
   const ops = given.map(readOp);
+  return ops.every((op) => op !== null) ? ops : null;
+}
+
+const STORY_OP = /^[a-z_]{1,24}$/;
+const MAX_STORY_OPS = 40;
+const MAX_STORY_TEXT = 80;
+const MAX_STORY_FIELDS = 4;
+
+const isPlain = (value: unknown): value is UnknownRecord =>
+  isRecord(value) && Object.getPrototypeOf(value) === Object.prototype;
+const isFlat = (value: unknown): boolean =>
+  typeof value === "boolean" ||
+  isNumber(value) ||
+  (typeof value === "string" && value.length <= MAX_STORY_TEXT);
+
+function readStoryOp(given: unknown): UnknownRecord | null {
+  if (!isPlain(given) || typeof given["op"] !== "string" || !STORY_OP.test(given["op"]))
+    return null;
+  const hasFields = Object.entries(given).every(([key, value]) => {
+    if (!STORY_OP.test(key)) return false;
+    if (!isPlain(value)) return isFlat(value);
+    const fields = Object.entries(value);
+    return (
+      fields.length <= MAX_STORY_FIELDS &&
+      fields.every(([name, field]) => STORY_OP.test(name) && isFlat(field))
+    );
+  });
+  return hasFields ? structuredClone(given) : null;
+}
+
+/** The storyboard's changes. One of another form makes the whole list null. */
+export function readStoryOps(given: unknown): UnknownRecord[] | null {
+  if (!Array.isArray(given) || given.length === 0 || given.length > MAX_STORY_OPS) return null;
+  const ops = given.map(readStoryOp);
   return ops.every((op) => op !== null) ? ops : null;
 }
 

@@ -16,6 +16,8 @@ function rig() {
     resume: vi.fn(async () => done),
     budgetAnswer: vi.fn(async () => done),
     reviseOps: vi.fn(async () => ({ ok: true as const, runId: OTHER, revision: 2 })),
+    storyChange: vi.fn(async () => ({ ok: true as const, hash: null })),
+    storyApprove: vi.fn(async () => done),
   };
   const audit = { read: vi.fn(() => [{ type: "request" }]) };
   const { registry: channels, fromTrustedFrame } = page;
@@ -79,4 +81,37 @@ test("the transcript editor's changes name the version that it showed", async ()
   expect(answer).toEqual({ ok: true, revision: 2, runId: OTHER });
   const ops = [{ ...CUT, why: "a slip" }];
   expect(lane.reviseOps.mock.calls).toEqual([[RUN, { ops, via: "click", base: 1 }]]);
+});
+
+const MORE = { op: "more_of", what: { kind: "person", id: "p1" }, keep: true, weight: 0.5 };
+
+test("the storyboard's changes reach the lane as copies, as a click", async () => {
+  const { page, lane } = rig();
+  await page.ask("editing:story-ops", { runId: RUN, ops: [MORE] });
+  expect(lane.storyChange.mock.calls).toEqual([[RUN, { ops: [MORE], via: "click" }]]);
+});
+
+test.each([
+  ["no change", []],
+  ["a list in a field", [{ op: "drop_shot", shot: ["s1"] }]],
+  ["a record of five fields", [{ ...MORE, what: { a: 1, b: 1, c: 1, d: 1, e: 1 } }]],
+  ["a record in a record", [{ ...MORE, what: { a: {} } }]],
+  ["a long text", [{ op: "drop_shot", shot: "s".repeat(81) }]],
+  ["a field of another form", [{ op: "drop_shot", "shot-id": "s1" }]],
+])("the storyboard can't send %s", async (_, ops) => {
+  const { page, lane } = rig();
+  const answer = await page.ask("editing:story-ops", { runId: RUN, ops });
+  expect(answer).toEqual({ ok: false, error: "bad-ops" });
+  expect(lane.storyChange).not.toHaveBeenCalled();
+});
+
+test("a film is approved only by the hash of a storyboard", async () => {
+  const { page, lane } = rig();
+  const hash = `sha256:${"a".repeat(64)}`;
+  for (const other of ["", "a".repeat(64), `${hash}a`]) {
+    const answer = await page.ask("editing:story-approve", { runId: RUN, hash: other });
+    expect(answer).toEqual({ ok: false, error: "bad-hash" });
+  }
+  await page.ask("editing:story-approve", { runId: RUN, hash });
+  expect(lane.storyApprove.mock.calls).toEqual([[{ runId: RUN, via: "click", plan_hash: hash }]]);
 });

@@ -8,8 +8,9 @@ import type { EditingAudit } from "#main/editing/audit.ts";
 import type { EditingLane } from "#main/editing/lane/index.ts";
 import { RUN_ID } from "#main/editing/lane/run/run-record.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { SET_HASH } from "#main/shared/video-wire.ts";
 import type { OperatorWiring } from "../operator-wiring/index.ts";
-import { answerOf, endedOf, readBase, readPanelOps } from "./editing-arguments.ts";
+import { answerOf, endedOf, readBase, readPanelOps, readStoryOps } from "./editing-arguments.ts";
 
 export interface EditingCalls {
   lane: Pick<
@@ -25,6 +26,11 @@ export interface EditingCalls {
     | "revise"
     | "transcript"
     | "reviseOps"
+    | "storyApprove"
+    | "storyDecline"
+    | "storyChange"
+    | "storyBoard"
+    | "storyThumbs"
   >;
   audit: Pick<EditingAudit, "read">;
   /** Steps inside editors. */
@@ -34,16 +40,7 @@ export interface EditingCalls {
 const refused = (error: string) => ({ ok: false, error });
 
 /** The lane has no operation for these yet. */
-const UNSERVED = [
-  "editing:story-board",
-  "editing:story-ops",
-  "editing:story-thumbs",
-  "editing:story-approve",
-  "editing:story-decline",
-  "editing:broll-view",
-  "editing:broll-answer",
-  "editing:studio-gate",
-] as const;
+const UNSERVED = ["editing:broll-view", "editing:broll-answer", "editing:studio-gate"] as const;
 
 export function registerEditingIpc(deps: {
   channels: ChannelRegistry;
@@ -137,6 +134,39 @@ export function registerEditingIpc(deps: {
       const change = { ops, via: "click", base: readBase(given["base"]) };
       return answerOf(await lane.reviseOps(runId, change), ["revision", "runId"]);
     }),
+  );
+  channels.handle(
+    "editing:story-board",
+    fromTrustedFrame,
+    withRun(({ lane }, runId) => lane.storyBoard(runId)),
+  );
+  channels.handle(
+    "editing:story-thumbs",
+    fromTrustedFrame,
+    withRun(({ lane }, runId, { shots }) =>
+      lane.storyThumbs(runId, Array.isArray(shots) ? shots : []),
+    ),
+  );
+  channels.handle(
+    "editing:story-ops",
+    fromTrustedFrame,
+    withRun(({ lane }, runId, given) => {
+      const ops = readStoryOps(given["ops"]);
+      return ops ? lane.storyChange(runId, { ops, via: "click" }) : refused("bad-ops");
+    }),
+  );
+  channels.handle(
+    "editing:story-approve",
+    fromTrustedFrame,
+    withRun(({ lane }, runId, { hash }) => {
+      if (typeof hash !== "string" || !SET_HASH.test(hash)) return refused("bad-hash");
+      return lane.storyApprove({ runId, via: "click", plan_hash: hash });
+    }),
+  );
+  channels.handle(
+    "editing:story-decline",
+    fromTrustedFrame,
+    withRun(({ lane }, runId) => lane.storyDecline(runId)),
   );
   const toOperator =
     (answer: (operator: EditingCalls["operator"], given: unknown) => unknown) =>

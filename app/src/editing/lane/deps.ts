@@ -5,6 +5,7 @@
 import type { EditingAudit } from "#main/editing/audit.ts";
 import type { LaneCard } from "#main/editing/cards/index.ts";
 import type { Intake, IntakeRequest } from "#main/editing/intake/recording.ts";
+import type { StoryServices } from "#main/editing/story/services.ts";
 import type { ReadOptions } from "#main/editing/intake/options.ts";
 import type { ToolDeps } from "#main/jobs/editor-app.ts";
 import type { VersionStore } from "#main/jobs/store/version-store.ts";
@@ -101,6 +102,7 @@ export interface JobsApi extends Record<
   | "resume"
   | "revise"
   | "budgetAnswer"
+  | "storyOps"
   | "status"
   | "transcript"
   | "timeline",
@@ -129,6 +131,17 @@ export interface LaneDeps {
   showWork: (line: string | null, info: WorkInfo | null) => void;
   flags: () => LaneFlags;
   intake: (request: IntakeRequest) => Promise<Intake>;
+  /** Whether words ask for a film from clips, or for clips to be sorted. */
+  storyAsk: (text: string, where: { app: string | null }) => "film" | "organise" | null;
+  /** Null where no editor takes films. */
+  story: StoryServices | null;
+  /** The results of films go into a folder of it. */
+  storiesFolder: () => string;
+  /** Asks in the system's own panel. Null: the user chose nothing. */
+  choose: (question: {
+    text: string;
+    options: readonly { id: string; label: string }[];
+  }) => Promise<{ id: string } | null>;
   options: ReadOptions;
   /** The computer's fonts, or null when they can't be read. */
   fonts: (() => Promise<readonly string[]>) | null;
@@ -152,6 +165,8 @@ export interface LaneDeps {
   openFile: (file: string) => Promise<boolean>;
   /** Shows an edit that stays in the app's own editor. Null while that editor is off. */
   openEditor: ((runId: string) => Promise<boolean>) | null;
+  /** Brings the main window up, which then shows the storyboard. */
+  openStoryboard?: (runId: string) => void;
   /** Selects the file in its folder. */
   revealFile: (file: string) => Promise<boolean>;
 }

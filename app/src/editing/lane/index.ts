@@ -5,7 +5,9 @@
  * SCOPE    createEditingLane, once, for the composition root
  */
 import { linesFor } from "#main/editing/cards/index.ts";
-import type { JobEvent } from "#main/jobs/runner/types.ts";
+import type { JobEvent, NeedContext } from "#main/jobs/runner/types.ts";
+import type { StoryAnswers } from "#main/shared/story-wire.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
 import { cardAction } from "./cards/card-action.ts";
 import { cardSeen, repaint } from "./cards/card-queue.ts";
@@ -27,6 +29,10 @@ import { answerQuestion, forgo, type Hold, overlapped } from "./spoken-turns/ans
 import { editorTarget, keptInEditor, showInEditor } from "./spoken-turns/kept-edit.ts";
 import { context, type Front, type TalkTurn, turn, typedChange } from "./spoken-turns/talk-turn.ts";
 import { changeAccount, disable, stop, type StopOptions } from "./run/stop.ts";
+import { storyApprove, storyDecline, type StoryYes } from "./story/approval.ts";
+import { answerStoryNeed } from "./story/needs.ts";
+import { type BoardChange, storyBoard, storyChange } from "./story/storyboard.ts";
+import { storyThumbs } from "./story/thumbs.ts";
 
 export type { LaneDeps } from "./deps.ts";
 export type EditingLane = ReturnType<typeof createEditingLane>;
@@ -84,6 +90,16 @@ export function createEditingLane(deps: LaneDeps) {
     editorTarget: () => editorTarget(lane),
     keptInEditor: () => keptInEditor(lane),
     showInEditor: (runId: string) => showInEditor(lane, runId),
+
+    // ---- Films
+    storyApprove: (yes: StoryYes) => storyApprove(lane, yes),
+    storyDecline: (runId: string) => storyDecline(lane, runId),
+    storyChange: (runId: string, change: BoardChange) => storyChange(lane, runId, change),
+    storyBoard: (runId: string) => storyBoard(lane, runId),
+    storyThumbs: (runId: string, shots: readonly unknown[]) => storyThumbs(lane, runId, shots),
+    /** For the job runner. */
+    answerStoryNeed: (kind: keyof StoryAnswers, need: UnknownRecord, context: NeedContext) =>
+      answerStoryNeed(lane, kind, need, context),
 
     // ---- Spoken turns
     context: (hold: Hold & { front?: string | null }) => context(lane, hold),

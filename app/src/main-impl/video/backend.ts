@@ -63,9 +63,13 @@ export function createRunner(
   {
     stores,
     readback,
+    storyNeeds,
     ...deps
   }: Pick<RunnerDeps, "backend" | "emit" | "resolveAsks"> &
-    Pick<WaveThreeDeps, "readback"> & { stores: JobStores },
+    Pick<WaveThreeDeps, "readback"> & {
+      stores: JobStores;
+      storyNeeds: RunnerDeps["laneNeeds"];
+    },
 ): JobRunner {
   const { id } = platform();
   const { records } = stores;
@@ -86,6 +90,7 @@ export function createRunner(
     probeSound: (file) => probeSound(file, { platform: platform() }),
     savedStyle: (styleId) => stores.styles.load(styleId),
     laneNeeds: {
+      ...storyNeeds,
       refine: cuts.refine,
       frames: cuts.frames,
       timeline: cuts.timeline,

@@ -16,14 +16,17 @@ import {
   inventoryReader,
 } from "#main/editing/intake/index.ts";
 import { createEditingLane, type EditingLane, type LaneDeps } from "#main/editing/lane/index.ts";
-import type { LocateQuestion, PickerRequest } from "#main/editing/locate/index.ts";
+import { STORY_NEEDS } from "#main/editing/lane/story/needs.ts";
+import type { PickerRequest } from "#main/editing/locate/index.ts";
 import { type FilePanels, pickerOptions } from "#main/jobs/file-panels.ts";
 import { probeMedia, probeRecording, probeSound } from "#main/jobs/listener/index.ts";
-import type { JobEvent } from "#main/jobs/runner/types.ts";
+import type { StoryServices } from "#main/editing/story/services.ts";
+import type { AnswerNeed, JobEvent, RunnerDeps } from "#main/jobs/runner/types.ts";
 import { createJobStores } from "#main/jobs/store/index.ts";
 import { pruneEditingCaches, sweepListenTemp } from "#main/jobs/store/sweeps.ts";
 import { createVoiceStyle } from "#main/jobs/voice-style.ts";
 import { decideVideoOptions } from "#main/moxel/routing/ixo-routes/index.ts";
+import { storyAsk } from "#main/moxel/routing/talk-intent/index.ts";
 import { laneLanguage } from "#main/moxel/routing/talk-intent/hindi/words.ts";
 import { progressItem } from "#main/overlay/card-surface/kinds.ts";
 import { platform } from "#main/platform/index.ts";
@@ -88,11 +91,13 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
   const backend = createBackend(core);
   const jobFiles = createJobFiles(core, { stores, catalogs, backend });
   const { panels, resolveAsks } = jobFiles;
+  const story: StoryServices | null = null;
   const jobs = createRunner(core, {
     stores,
     backend,
     resolveAsks,
     emit: onJobEvent,
+    storyNeeds: story ? storyNeedsOf(() => lane) : {},
     async readback({ jobId, ...request }) {
       const editor = lane?.readbackEditor(jobId);
       if (!editor) throw new Error("no hand edits were mentioned");
@@ -148,6 +153,14 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
       outRoot: () => settings.getSettings().video.outDir ?? null,
     }),
     options: createLaneOptions({ clock, decide }),
+    storyAsk: (words, where) => (story || !isMac ? storyAsk(words, where) : null),
+    story,
+    storiesFolder() {
+      const { outDir } = settings.getSettings().video;
+      return join(outDir ?? join(homedir(), "Movies", "Ottervale"), "Stories");
+    },
+    choose: (question) => choose(core, question),
+    openStoryboard: () => core.window.present("edits"),
     fonts: isMac ? async () => [...(await listFonts({}))] : null,
     soundEffects: (wish) =>
       effectsForPlan(wish, { probe: (file) => probeSound(file, { platform: platform() }) }),
@@ -207,8 +220,20 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
   };
 }
 
+/** The lane is built after the runner that asks it. */
+function storyNeedsOf(lane: () => EditingLane | null): RunnerDeps["laneNeeds"] {
+  const answers = STORY_NEEDS.map((kind): [typeof kind, AnswerNeed] => [
+    kind,
+    async (need, context) => lane()?.answerStoryNeed(kind, need, context),
+  ]);
+  return Object.fromEntries(answers);
+}
+
 /** In the system's own panel: the answer decides which of the user's files is edited. */
-async function choose({ shell }: Core, { text, options }: LocateQuestion) {
+async function choose(
+  { shell }: Core,
+  { text, options }: { text: string; options: readonly { id: string; label: string }[] },
+) {
   const buttons = [...options.map(({ label }) => label), "Cancel"];
   const cancelId = buttons.length - 1;
   const { response } = await shell.dialog.showMessageBox({

@@ -149,6 +149,8 @@ const ROWS: ReadonlyMap<string, readonly Row[]> = new Map<string, readonly Row[]
     [
       // Carrying on brings a film's card back; its runner has forgotten the price.
       [[...JOB_RUNS, ...DELIVERY, "awaiting-broll", "reading", ...FILM_GATES], "interrupted"],
+      // The clips of a film are read, and its job is not planned yet.
+      [["analysing"], ({ isRead }) => (isRead === true ? "interrupted" : "stopped")],
       [[...BEFORE_YES, "stopping"], "stopped"],
     ],
   ],

@@ -49,7 +49,7 @@ function readingWork(run: EditRun): [string, WorkInfo] {
   const { done = 0, total = run.clips ?? 0, eta_s } = run.readProgress ?? {};
   const time = eta_s === undefined ? {} : { eta_s };
   return [
-    readingLine({ done, total, ...time }),
+    readingLine({ done, total, cameras: run.cameras, ...time }),
     {
       runId: run.id,
       kind: "reading",

@@ -11,6 +11,9 @@ import { budgetAnswer } from "../run/budget.ts";
 import { resume } from "../run/recover.ts";
 import { stop } from "../run/stop.ts";
 import { showInEditor } from "../spoken-turns/kept-edit.ts";
+import { storyApprove, storyDecline, storySortOnly } from "../story/approval.ts";
+import { organiseAnswer } from "../story/organise.ts";
+import { storyAnother, storyOpen } from "../story/storyboard.ts";
 import { dropCards } from "./card-queue.ts";
 
 /** A tap answers the card at the head, and names the hash that the card was queued with. */
@@ -42,6 +45,26 @@ export async function cardAction(lane: Lane, id: string): Promise<boolean> {
     case "video-import-yes":
     case "video-import-no":
       importAnswer(lane, { runId, yes: id === "video-import-yes", via });
+      return true;
+    case "video-organise-yes":
+    case "video-organise-later":
+      await organiseAnswer(lane, { runId, yes: id === "video-organise-yes", via });
+      return true;
+    case "video-story-approve":
+      await storyApprove(lane, { runId, via, plan_hash: hash });
+      return true;
+    case "video-story-sort":
+      await storySortOnly(lane, runId);
+      return true;
+    case "video-story-no":
+    case "video-board-no":
+      storyDecline(lane, runId);
+      return true;
+    case "video-story-another":
+      await storyAnother(lane, runId);
+      return true;
+    case "video-story-open":
+      storyOpen(lane, runId);
       return true;
     case "video-timeline-no":
       timelineAnswer(lane, runId, via);

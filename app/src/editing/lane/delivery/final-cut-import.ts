@@ -23,6 +23,7 @@ import type { Delivery, EditRun } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
 import { afterImport } from "./after-import.ts";
 import { addGap } from "../export/finish.ts";
+import { storyImportAnswer } from "../story/film.ts";
 import type { ProjectFacts } from "./project-facts.ts";
 
 /** Checks the file, and fills in where it goes. Returns a gap when Final Cut can't take it. */
@@ -77,6 +78,7 @@ export function importAnswer(
   { runId, yes, via }: { runId: string; yes: boolean; via: Yes },
 ): { ok: true; imported: false | null } | Refused {
   const run = lane.runs.get(runId);
+  if (run?.film) return storyImportAnswer(lane, { runId, yes, via });
   if (!run?.delivery?.verdict || run.state !== "waiting-for-you") {
     return { ok: false, error: "not-asked" };
   }

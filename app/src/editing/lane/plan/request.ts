@@ -11,12 +11,14 @@ import { libraryPath } from "#main/editing/intake/library.ts";
 import { libraryOf } from "#main/editing/locate/library.ts";
 import type { EditSpec } from "#main/jobs/edit-spec/index.ts";
 import type { Picked } from "#main/jobs/runner/asks/read-asks.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Lane } from "../context.ts";
 import type { Entry } from "../deps.ts";
 import { setAsideExport } from "../export/export.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { end, newRun, record, step } from "../run/run-steps.ts";
 import { command } from "../spoken-turns/run-words.ts";
+import { enterStory } from "../story/entry.ts";
 import { waitsForYes } from "./approval.ts";
 import { makePlan } from "./plan.ts";
 import { showPlan } from "./show-plan.ts";
@@ -49,7 +51,11 @@ export async function enter(lane: Lane, request: EditRequest): Promise<Entered> 
   if (request.entry === "voice" && (await command(lane, request.text)).handled) {
     return { ok: false, why: "run-word", line: "" };
   }
-  return requestEdit(lane, request);
+  const mode = attempt(() => lane.deps.storyAsk(request.text, { app: request.app ?? null }));
+  if (!mode) return requestEdit(lane, request);
+  const entered = await enterStory(lane, mode, request);
+  if (!("edit" in entered)) return entered;
+  return planRequest(lane, entered.edit, { ...request, file: entered.file });
 }
 
 export async function requestEdit(lane: Lane, request: EditRequest): Promise<Entered> {
@@ -59,8 +65,11 @@ export async function requestEdit(lane: Lane, request: EditRequest): Promise<Ent
   for (const earlier of lane.runs.values()) setAsideExport(lane, earlier);
   const run = newRun(lane, entry, language);
   step(lane, run, { type: "request" });
-  const ended = (line: string): Entered => ({ ok: false, why: run.reason ?? "stopped", line });
+  return planRequest(lane, run, request);
+}
 
+async function planRequest(lane: Lane, run: EditRun, request: EditRequest): Promise<Entered> {
+  const ended = (line: string): Entered => ({ ok: false, why: run.reason ?? "stopped", line });
   const refusal = await intakeOf(lane, run, request);
   if (refusal !== null) return ended(refusal);
   // The account may have changed while the user chose.
@@ -68,7 +77,7 @@ export async function requestEdit(lane: Lane, request: EditRequest): Promise<Ent
   const problem = await makePlan(lane, run, request);
   if (problem !== null) return ended(problem);
   if (!isLive(run.state)) return ended("");
-  if (entry === "studio") replaceWaiting(lane, run);
+  if (request.entry === "studio") replaceWaiting(lane, run);
   return { ok: true, runId: run.id, line: showPlan(lane, run) };
 }
 

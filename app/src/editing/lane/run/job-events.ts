@@ -7,6 +7,8 @@ import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import type { JobEvent } from "#main/jobs/runner/types.ts";
 import { isCount, isNumber, isRecord } from "#main/shared/values.ts";
 import { deliver } from "../delivery/deliver.ts";
+import { deliverStory } from "../story/deliver.ts";
+import { storyGate } from "../story/gates.ts";
 import { isStarted, refreshActivity } from "../cards/activity.ts";
 import { showCard } from "../cards/card-queue.ts";
 import { ask, tell } from "../cards/questions.ts";
@@ -40,6 +42,7 @@ export function onJobEvent(lane: Lane, event: JobEvent): void {
   } else if (run.state === "stopping" && ENDS.has(event.type)) {
     step(lane, run, { type: "stopped" });
   } else if (event.type === "budget-question") onBudget(lane, run, event);
+  else if (event.type === "job-gate") onGate(lane, run, event);
   else if (event.type === "job-done") onDone(lane, run, event);
   else if (event.type === "job-failed") onFailed(lane, run, event);
   else if (event.type === "job-stopped") onStopped(lane, run, event);
@@ -80,8 +83,16 @@ export function progressOf(lane: Lane, run: EditRun, event: JobEvent): void {
   refreshActivity(lane);
 }
 
+/** A storyboard that is being changed is shown once the change has been answered. */
+function onGate(lane: Lane, run: EditRun, { gate }: JobEvent): void {
+  if (run.mode === "story" && !lane.starting.has(run.id)) void storyGate(lane, run, gate);
+}
+
+/** What is being read: a change to a delivered edit, or to a storyboard. */
+const READS_CHANGE: ReadonlySet<string> = new Set(["revising", "awaiting-storyboard"]);
+
 function onBudget(lane: Lane, run: EditRun, { jobId, spent, needed }: JobEvent): void {
-  if (run.state === "revising" || !isLive(run.state)) {
+  if (READS_CHANGE.has(run.state) || !isLive(run.state)) {
     // No card priced it, and there is no card to ask on.
     record(lane, run, { type: "fact", fact: "revise-budget", met: false });
     void answerOf(() => lane.deps.jobs.budgetAnswer({ jobId, approved: false }));
@@ -108,7 +119,7 @@ function onDone(lane: Lane, run: EditRun, { spent }: JobEvent): void {
     transport: run.engine === "dev" ? "cli" : "gateway",
   });
   if (!step(lane, run, { type: "job-done" }).ok) return;
-  void deliver(lane, run);
+  void (run.mode ? deliverStory : deliver)(lane, run);
 }
 
 function onFailed(lane: Lane, run: EditRun, { code, during }: JobEvent): void {

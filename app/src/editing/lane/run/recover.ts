@@ -1,7 +1,7 @@
 /**
  * NAME     recover: finds the edits that a quit left part-way, and carries one on when the user says so
  */
-import { carryOnCard, linesFor } from "#main/editing/cards/index.ts";
+import { carryOnCard, carryOnReadCard, linesFor, STORY_LINES } from "#main/editing/cards/index.ts";
 import { isLive, RUN_STATES, transition } from "#main/editing/gates/run/lane-transition.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { refreshActivity } from "../cards/activity.ts";
@@ -15,7 +15,10 @@ import type { Refused } from "../plan/approval.ts";
 import { holdEvents } from "./held-events.ts";
 import { onJobEvent } from "./job-events.ts";
 import { type EditRun, RUN_ID, runName } from "./run-record.ts";
-import { guardOf, record, step } from "./run-steps.ts";
+import { resumeStoryDelivery } from "../story/deliver.ts";
+import { isParkedRead, pileOf } from "../story/pile.ts";
+import { readAndSort } from "../story/read.ts";
+import { guardOf, record, step, type StepEvent } from "./run-steps.ts";
 
 /** Reads the account's runs. The newest that was interrupted is offered, never resumed by itself. */
 export async function recoverOnLaunch(lane: Lane): Promise<{ interrupted: string[] }> {
@@ -28,6 +31,8 @@ export async function recoverOnLaunch(lane: Lane): Promise<{ interrupted: string
     return { interrupted: [] };
   }
   const interrupted: EditRun[] = [];
+  /** Reads that the user stopped are offered again. */
+  const parked: EditRun[] = [];
   let readAll = listed !== null;
   for (const id of listed ?? []) {
     if (!RUN_ID.test(id) || lane.runs.has(id)) continue;
@@ -41,19 +46,20 @@ export async function recoverOnLaunch(lane: Lane): Promise<{ interrupted: string
     lane.homes.set(loaded, home);
     if (loaded.jobId) lane.byJob.set(loaded.jobId, id);
     loaded.operator = null; // an export session never outlives the app
+    if (isParkedRead(loaded)) parked.push(loaded);
     if (!isLive(loaded.state) || loaded.state === "interrupted") continue;
     if (isLaterImport(loaded)) {
       settleLaterImport(lane, loaded);
       continue;
     }
     loaded.reason = "quit";
-    step(lane, loaded, { type: "interrupt" });
+    step(lane, loaded, { type: "interrupt", isRead: loaded.mode !== undefined });
     if (stateOf(loaded) === "interrupted") interrupted.push(loaded);
   }
   // A run that can't be opened just now still has its versions.
   if (readAll && !store.legacyPending()) await sweepVersions(lane);
 
-  const [newest] = interrupted.toSorted((a, b) => b.updatedAt - a.updatedAt);
+  const [newest] = [...interrupted, ...parked].toSorted((a, b) => b.updatedAt - a.updatedAt);
   if (newest) offerCarryOn(lane, newest);
   await Promise.all(lane.saving.values());
   return { interrupted: interrupted.map(({ id }) => id) };
@@ -75,6 +81,13 @@ async function sweepVersions({ deps: { versions }, byJob }: Lane): Promise<void>
 
 function offerCarryOn(lane: Lane, run: EditRun): void {
   const name = runName(run);
+  if (isParkedRead(run)) {
+    const { clips = 0 } = run;
+    const line = STORY_LINES.carryOnRead(clips);
+    showCard(lane, run, "carry-on", carryOnReadCard({ clips }));
+    ask(lane, run, "carry-on", line, line, { later: true });
+    return;
+  }
   const lines = linesFor(run.lang);
   showCard(lane, run, "carry-on", carryOnCard({ name }));
   ask(lane, run, "carry-on", lines.carryOn(name), lines.carryOnNotice(name), { later: true });
@@ -86,24 +99,36 @@ export async function resume(
   { via }: { via: Yes },
 ): Promise<{ ok: true; state: string } | Refused> {
   const run = lane.runs.get(runId);
-  if (!run?.jobId) return { ok: false, error: "no-run" };
-  const event = { type: "resume", via, phase: run.jobDone ? "deliver" : "run" };
+  if (!run || (!run.jobId && !isParkedRead(run))) return { ok: false, error: "no-run" };
+  const phase = isParkedRead(run) ? "read" : run.jobDone ? "deliver" : "run";
+  const event = { type: "resume", via, phase };
   const verdict = transition(run.state, event, guardOf(run));
   if (!verdict.ok) return { ok: false, error: verdict.why };
   dropQuestions(lane, runId, "carry-on");
   dropCards(lane, runId, "carry-on");
-  if (run.jobDone) {
+  if (phase === "read") return readOn(lane, run, event);
+  if (phase === "deliver") {
     step(lane, run, event);
-    void resumeDelivery(lane, run);
+    void (run.mode ? resumeStoryDelivery : resumeDelivery)(lane, run);
     return { ok: true, state: run.state };
   }
 
   const lines = linesFor(run.lang);
   const { jobId } = run;
+  if (run.mode && !(await hasClips(lane, run))) {
+    // The engine asks about them all along.
+    tell(lane, run, STORY_LINES.noPile);
+    return { ok: false, error: "no-pile" };
+  }
   const { answer, events } = await holdEvents(lane, runId, () =>
     lane.deps.jobs.resume({ jobId, via }),
   );
   if (answer?.["ok"] !== true) {
+    // Nothing was paid yet, and everything that was read is kept.
+    if (run.mode && !run.approval && stateOf(run) === "interrupted") {
+      delete run.jobId;
+      return readOn(lane, run, { ...event, phase: "read" });
+    }
     record(lane, run, { type: "refused", event: "resume", why: "not-resumed" });
     tell(lane, run, lines.cantCarryOn);
     return { ok: false, error: "not-resumed" };
@@ -118,4 +143,19 @@ export async function resume(
   refreshActivity(lane);
   for (const held of events) onJobEvent(lane, held);
   return { ok: true, state: run.state };
+}
+
+/** Clips that were read before are not read again. */
+function readOn(lane: Lane, run: EditRun, event: StepEvent): { ok: true; state: string } | Refused {
+  run.quiet = false;
+  const verdict = step(lane, run, event);
+  if (!verdict.ok) return { ok: false, error: verdict.why };
+  tell(lane, run, STORY_LINES.reading(run.clips ?? 0));
+  void readAndSort(lane, run);
+  return { ok: true, state: run.state };
+}
+
+async function hasClips(lane: Lane, run: EditRun): Promise<boolean> {
+  const pile = await pileOf(lane, run);
+  return pile?.status === "ok" && pile.clips.length > 0;
 }

@@ -79,6 +79,7 @@ export function step(lane: Lane, run: EditRun, event: StepEvent): Transition {
     }
     refreshActivity(lane);
   }
+  if (!isLive(run.state)) lane.piles.delete(run.id);
   void persist(lane, run);
   return verdict;
 }

@@ -1,7 +1,7 @@
 /**
  * NAME     stop: ends an edit, and everything that runs for it
  */
-import { linesFor } from "#main/editing/cards/index.ts";
+import { linesFor, STORY_LINES } from "#main/editing/cards/index.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import { dropCards } from "../cards/card-queue.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
@@ -27,9 +27,11 @@ export async function stopRun(
 ): Promise<{ ok: true; state: string } | Refused> {
   if (isLaterImport(run)) return { ok: false, error: "not-live" };
   const { jobId } = run;
-  const wasReadingChange = run.state === "revising";
+  /** Before its price, or a storyboard's next hash, is known. */
+  const wasReadingChange = run.state === "revising" || run.state === "awaiting-storyboard";
   const isImporting = run.state === "importing";
   const hasJob = jobId !== undefined && lane.deps.jobs.active().includes(jobId);
+  const isClipRead = run.state === "reading";
   const before = run.reason;
   run.reason = reason;
   const verdict = step(lane, run, { type: "stop", via });
@@ -38,6 +40,7 @@ export async function stopRun(
     else run.reason = before;
     return { ok: false, error: verdict.why };
   }
+  stopRead(lane, run);
   run.quiet = true; // told below, and not again when the job ends
   dropQuestions(lane, run.id);
   dropCards(lane, run.id);
@@ -50,8 +53,16 @@ export async function stopRun(
     if (!waits && run.state === "stopping") step(lane, run, { type: "stopped" });
   }
   record(lane, run, { type: "stop", via, reason });
-  if (!quiet) tell(lane, run, linesFor(run.lang).stopped);
+  if (!quiet) tell(lane, run, isClipRead ? STORY_LINES.readParked : linesFor(run.lang).stopped);
   return { ok: true, state: run.state };
+}
+
+/** At its next clip. What was read is kept. */
+function stopRead(lane: Lane, { id }: EditRun): void {
+  const reader = lane.readers.get(id);
+  if (!reader) return;
+  reader.isStopped = true;
+  reader.read.stop();
 }
 
 export async function stop(
@@ -92,6 +103,7 @@ export async function changeAccount(lane: Lane): Promise<{ ok: true; stopped: nu
   }
   lane.runs.clear();
   lane.byJob.clear();
+  lane.piles.clear();
   lane.cut = null;
   for (const run of running) {
     await stopRun(lane, run, { via: "setting", reason: "signed-out", quiet: true });

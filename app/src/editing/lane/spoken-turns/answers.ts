@@ -13,6 +13,8 @@ import { budgetAnswer } from "../run/budget.ts";
 import { resume } from "../run/recover.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { stop } from "../run/stop.ts";
+import { storyApprove, storyDecline } from "../story/approval.ts";
+import { organiseAnswer } from "../story/organise.ts";
 
 /** Kinds that the spoken-answer rules know under another name. */
 const HEAR_KIND: Partial<Record<QuestionKind, string>> = {
@@ -128,5 +130,9 @@ async function carryOut(lane: Lane, run: EditRun, question: Question, yes: boole
   else if (question.kind === "carry-on") {
     if (yes) await resume(lane, runId, { via });
     else await stop(lane, runId, { via });
+  } else if (question.kind === "organise") await organiseAnswer(lane, { runId, yes, via });
+  else if (question.kind === "price" || question.kind === "storyboard") {
+    if (yes) await storyApprove(lane, { runId, via, plan_hash: question.hash, heard: true });
+    else storyDecline(lane, runId);
   }
 }

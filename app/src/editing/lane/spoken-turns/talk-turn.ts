@@ -20,6 +20,7 @@ import { deliveredRuns } from "../revision/versions.ts";
 import { resume } from "../run/recover.ts";
 import { requestEdit } from "../plan/request.ts";
 import type { EditRun } from "../run/run-record.ts";
+import { storyChange } from "../story/storyboard.ts";
 import { newest, runsUnderWay, stopAll, tellProgress } from "./run-words.ts";
 import { editorTarget, showInEditor } from "./kept-edit.ts";
 import { answerFor, answerQuestion, type Hold, liveQuestions } from "./answers.ts";
@@ -65,10 +66,12 @@ export async function turn(
     interrupted: runs.some(({ state }) => state === "interrupted"),
     delivered: delivered.length > 0,
     movie: runs.some(({ delivery }) => delivery?.movie !== undefined),
+    board: runs.some(({ state }) => state === "awaiting-storyboard"),
     editor: editorTarget(lane) !== null,
   });
   const { kind } = verdict;
   if (kind === "revise") return change(lane, transcript, { ...where, delivered });
+  if (kind === "board") return { handled: await changeBoard(lane, transcript), kind };
   const handled =
     kind === "answer"
       ? (await answerQuestion(lane, transcript, hold)).handled
@@ -97,6 +100,13 @@ async function carryOut(lane: Lane, { kind }: LaneTurn): Promise<boolean> {
     return target !== null && (await showInEditor(lane, target.runId)).ok;
   } else return false;
   return true;
+}
+
+/** Nothing is approved by it. */
+async function changeBoard(lane: Lane, request: string): Promise<boolean> {
+  const run = newest(lane, ({ state }) => state === "awaiting-storyboard");
+  if (run) await storyChange(lane, run.id, { request, via: "voice" });
+  return run !== undefined;
 }
 
 /** The delivered edits that words said here can change. */

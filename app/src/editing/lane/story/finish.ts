@@ -19,7 +19,7 @@ import { record, step } from "../run/run-steps.ts";
 
 export function storyFinish(lane: Lane, run: EditRun): void {
   const delivery = (run.delivery ??= { gaps: [] });
-  const { movie, movies = [], projects = [], footage } = delivery;
+  const { movie, movies = [], projects = [], footage = null } = delivery;
   const status = delivery.import?.status ?? null;
   const isUnverified = status === "unverified";
   const left = [...delivery.gaps];

@@ -81,12 +81,18 @@ async function exportMovie(
   }
   step(lane, run, { type: "operated" });
   const seen = await answerOf(() =>
-    lane.deps.operator?.renderWatch({ dir: outDir, name: project, since: at, expect: { ...expect } }),
+    lane.deps.operator?.renderWatch({
+      dir: outDir,
+      name: project,
+      since: at,
+      expect: { ...expect },
+    }),
   );
   if (run.state !== "rendering") return "stopped";
   keepMovie(lane, run, seen?.["status"] === "verified" ? movieOf(run, seen) : null);
   await persist(lane, run);
-  const isOver = step(lane, run, { type: "rendered" }).ok && step(lane, run, { type: "qc-done" }).ok;
+  const isOver =
+    step(lane, run, { type: "rendered" }).ok && step(lane, run, { type: "qc-done" }).ok;
   return isOver ? "done" : "stopped";
 }
 

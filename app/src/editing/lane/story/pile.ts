@@ -61,3 +61,8 @@ export function cameraCount(clips: readonly PileClip[]): number {
   );
   return new Set(cameras).size;
 }
+
+/** Its clips are still being read, and no job has begun. */
+export function isParkedRead({ mode, state, jobId }: EditRun): boolean {
+  return mode !== undefined && state === "interrupted" && jobId === undefined;
+}

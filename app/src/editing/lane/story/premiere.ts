@@ -63,7 +63,12 @@ export async function storyToPremiere(
   finish(lane, run);
 }
 
-function settle(lane: Lane, run: EditRun, delivery: Delivery, { status, why, via }: OfferEnd): void {
+function settle(
+  lane: Lane,
+  run: EditRun,
+  delivery: Delivery,
+  { status, why, via }: OfferEnd,
+): void {
   const { offerId } = delivery.import ?? {};
   const imported = { why, ...(offerId && { offerId }), ...(via && { via }) };
   if (status === "ok") {

@@ -18,9 +18,7 @@ export function projectsIn(run: EditRun, files: readonly unknown[]): string[] {
   const extension = run.editor === "premiere" ? ".xml" : ".fcpxml";
   return files.filter(
     (file): file is string =>
-      typeof file === "string" &&
-      extname(file).toLowerCase() === extension &&
-      isInside(run, file),
+      typeof file === "string" && extname(file).toLowerCase() === extension && isInside(run, file),
   );
 }
 

@@ -50,7 +50,8 @@ export async function startFilm(lane: Lane, run: EditRun, pile: StoryPile): Prom
 }
 
 export async function startSorting(lane: Lane, run: EditRun): Promise<void> {
-  if (!(await plan(lane, run, { kind: "organise" })) || !step(lane, run, { type: "organise" }).ok) return;
+  if (!(await plan(lane, run, { kind: "organise" })) || !step(lane, run, { type: "organise" }).ok)
+    return;
   await start(lane, run, STORY_LINES.organiseFailed);
 }
 

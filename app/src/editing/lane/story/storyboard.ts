@@ -27,9 +27,7 @@ export interface BoardChange {
   ops?: readonly UnknownRecord[];
   via: Yes;
 }
-export type BoardChanged =
-  | { ok: true; hash: string | null }
-  | (Refused & { why?: string | null });
+export type BoardChanged = { ok: true; hash: string | null } | (Refused & { why?: string | null });
 
 const refused = (error: string): Refused => ({ ok: false, error });
 

@@ -1,0 +1,326 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { describe, expect, test, vi } from "vitest";
+import { scriptLane } from "#dev/test-kit/editing-lane.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { scriptStory } from "#dev/test-kit/story-services.ts";
+import type { FinalCutInventory } from "#main/editing/fcp/inventory/index.ts";
+import { createEditingLane } from "../index.ts";
+
+const folder = testFolder();
+const hashOf = (digit: string) => `sha256:${digit.repeat(64)}`;
+const PRICE = { hash: hashOf("a"), credits: 12, clips: 3, raw_s: 90, skipped: { dark: 1 } };
+const BOARD = {
+  hash: hashOf("b"),
+  rows: [{ tiles: [{ shot: "s1" }, { shot: "s2" }] }],
+  clock: { kind: "loops", length_s: 60 },
+  candidates: [{ id: "p1" }, { id: "p2" }],
+  plan: "p2",
+  thumbs: { s1: ["S1", "T5"], s2: ["S9", "T1"] },
+};
+const ASKED = { entry: "voice", text: "make a film from these clips" } as const;
+
+function setUp({ text = ASKED.text }: { text?: string } = {}) {
+  const { script, services, endRead } = scriptStory(folder);
+  const kit = scriptLane(folder, { story: services });
+  const { lane, answers, stateOf } = kit;
+  const until = (runId: string, state: string) =>
+    vi.waitFor(() => expect(stateOf(runId)).toBe(state));
+  const gate = (name: "price" | "storyboard", job: object) => {
+    answers["status"] = { ok: true, job };
+    lane.onJobEvent({ type: "job-gate", jobId: "job-1", gate: name });
+  };
+  const ask = async () => {
+    const entered = await lane.enter({ ...ASKED, text });
+    if (!entered.ok) throw new Error(entered.why);
+    await vi.waitFor(() => expect(script.reads).toHaveLength(1));
+    return entered.runId;
+  };
+  const priced = async () => {
+    const runId = await ask();
+    endRead();
+    await until(runId, "running");
+    await vi.waitFor(() => expect(kit.namesOf("start")).toHaveLength(1));
+    gate("price", { price: PRICE, stages: [] });
+    await until(runId, "awaiting-price");
+    return runId;
+  };
+  const boarded = async () => {
+    const runId = await priced();
+    await lane.cardAction("video-story-approve");
+    gate("storyboard", { storyboard: BOARD, budget: 12 });
+    await until(runId, "awaiting-storyboard");
+    return runId;
+  };
+  /** The job wrote its files. */
+  const written = (name: string, job: object) => {
+    const run = kit.saved.values().next().value;
+    const file = `${String(run?.["outDir"])}/${name}`;
+    writeFileSync(file, "<fcpxml/>");
+    answers["status"] = { ok: true, job: { files: [file], ...job } };
+    lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 12 });
+    return file;
+  };
+  return { ...kit, script, services, endRead, until, gate, ask, priced, boarded, written };
+}
+
+test("a film is paid for by a yes to its price, made after a yes to its storyboard, and then imported", async () => {
+  const kit = setUp();
+  const { lane, script, namesOf, said, shown, until, gate, priced, stateOf, written } = kit;
+  const runId = await priced();
+  expect(said[0]).toContain("Reading your 3 clips on your Mac. It's free");
+  expect(namesOf("plan")).toEqual([
+    expect.objectContaining({ kind: "story", story: "Oslo", clips: 3, existing_events: ["Old"] }),
+  ]);
+  expect(namesOf("start")).toEqual([{ jobId: "job-1", approve: { via: "voice", credits: 0 } }]);
+  expect(shown.at(-1)?.text).toContain("Make a film from these 3 clips?");
+  const stale = await lane.storyApprove({ runId, via: "click", plan_hash: hashOf("f") });
+  expect(stale).toEqual({ ok: false, error: "other-plan" });
+  const cutOff = { runId, via: "voice", plan_hash: PRICE.hash, heard: false } as const;
+  expect(await lane.storyApprove(cutOff)).toEqual({ ok: false, error: "not-heard" });
+  expect(namesOf("start")).toHaveLength(1);
+
+  await lane.cardAction("video-story-approve");
+  const paid = { via: "click", credits: 12, plan_hash: PRICE.hash };
+  expect(namesOf("start").at(-1)).toEqual({ jobId: "job-1", approve: paid });
+  gate("storyboard", { storyboard: BOARD, budget: 12 });
+  await until(runId, "awaiting-storyboard");
+  await lane.cardAction("video-story-approve");
+  expect(stateOf(runId)).toBe("running");
+
+  const projects = { film: "Oslo film" };
+  const file = written("Oslo (Ottervale).fcpxml", { story: { projects, event: "Oslo" } });
+  await until(runId, "waiting-for-you");
+  expect(script.imports).toEqual([]);
+  await lane.cardAction("video-import-yes");
+  await until(runId, "delivered");
+  expect(script.imports).toMatchObject([{ file, event: "Oslo", projects: ["Oslo film"] }]);
+  expect(said.at(-1)).toContain("Your film is in Final Cut Pro: “Oslo film”.");
+});
+
+describe("a storyboard", () => {
+  test("that was changed needs a yes of its own", async () => {
+    const { lane, answers, boarded, namesOf, said } = setUp();
+    const runId = await boarded();
+    answers["status"] = { ok: true, job: { storyboard: { ...BOARD, hash: hashOf("c") } } };
+    const ops = [{ op: "drop_shot", shot: "s2" }];
+    const changed = await lane.storyChange(runId, { ops, via: "click" });
+    expect(changed).toEqual({ ok: true, hash: hashOf("c") });
+    expect(said.at(-1)).toContain("I've changed the storyboard.");
+    const old = await lane.storyApprove({ runId, via: "click", plan_hash: BOARD.hash });
+    expect(old).toEqual({ ok: false, error: "other-plan" });
+    expect(namesOf("start")).toHaveLength(2);
+  });
+
+  test("is neither changed nor approved while the other is being answered", async () => {
+    const { lane, deps, boarded } = setUp();
+    const runId = await boarded();
+    const yes = { runId, via: "click", plan_hash: BOARD.hash } as const;
+    deps.jobs.storyOps = async () => {
+      expect(await lane.storyApprove(yes)).toEqual({ ok: false, error: "starting" });
+      return { ok: false, error: "no other shot fits there" };
+    };
+    const change = { request: "use another opening", via: "voice" } as const;
+    const why = "no other shot fits there";
+    expect(await lane.storyChange(runId, change)).toEqual({ ok: false, error: "blocked", why });
+    deps.jobs.start = async () => {
+      expect(await lane.storyChange(runId, change)).toEqual({ ok: false, error: "starting" });
+      await lane.stop(runId, { via: "click" });
+      return { ok: true };
+    };
+    expect(await lane.storyApprove(yes)).toEqual({ ok: false, error: "stopped" });
+    expect(lane.status(runId)).toMatchObject({ state: "stopped" });
+  });
+
+  test("offers the next story after the last one again", async () => {
+    const { lane, boarded, namesOf } = setUp();
+    await boarded();
+    await lane.cardAction("video-story-another");
+    const ops = [{ op: "use_candidate", id: "p1" }];
+    expect(namesOf("storyOps")).toEqual([{ jobId: "job-1", ops, via: "click" }]);
+  });
+
+  test("shows the pictures that were drawn on this computer", async () => {
+    const { lane, services, saved, boarded } = setUp();
+    const runId = await boarded();
+    const sheets = `${services.storyDir(String(saved.get(runId)?.["storyId"]))}/sheets`;
+    mkdirSync(sheets, { recursive: true });
+    const order = ["T1", "T2", "T3", "T4", "T5"];
+    const layout = { columns: 6, rows: 1, tile: [320, 180], gutter: 4, order };
+    writeFileSync(`${sheets}/S1.json`, JSON.stringify({ layout, width: 1948, height: 188 }));
+    writeFileSync(`${sheets}/S1.jpg`, "jpeg");
+    expect(await lane.storyThumbs(runId, ["s1", "s2", "__proto__"])).toMatchObject({
+      ok: true,
+      sheets: { S1: { src: "data:image/jpeg;base64,anBlZw==", width: 1948 } },
+      tiles: { s1: { sheet: "S1", box: [1300, 4, 320, 180] } },
+    });
+  });
+});
+
+test("clips are only sorted, for nothing, when the film costs too much", async () => {
+  const kit = setUp();
+  const { lane, namesOf, priced, until, stateOf, written, script, said } = kit;
+  const runId = await priced();
+  await lane.cardAction("video-story-sort");
+  expect(namesOf("plan").at(-1)).toMatchObject({ kind: "organise" });
+  expect(namesOf("start").at(-1)).toMatchObject({ approve: { credits: 0 } });
+  expect(stateOf(runId)).toBe("running");
+  written("Oslo sorted.fcpxml", { organise: { event: ["Oslo sorted"], clips: 3 } });
+  await until(runId, "waiting-for-you");
+  script.imported = { status: "unverified", why: "timeout", opened: true };
+  await lane.cardAction("video-organise-yes");
+  expect(stateOf(runId)).toBe("delivered-with-gaps");
+  expect(said.at(-1)).toContain("I gave “Oslo sorted” to Final Cut Pro");
+});
+
+describe("sorted clips, while their film is made,", () => {
+  const context = { jobId: "job-1", outDir: null, signal: new AbortController().signal };
+  const offered = async (kit: ReturnType<typeof setUp>) => {
+    const runId = await kit.priced();
+    await kit.lane.cardAction("video-story-approve");
+    const file = `${String(kit.saved.get(runId)?.["outDir"])}/Oslo sorted.fcpxml`;
+    const offer = { phase: "offer", event: "Oslo", file, eta_s: 300 };
+    const answer = await kit.lane.answerStoryNeed("organise-card", offer, context);
+    expect(answer).toEqual({ shown: true });
+    const again = await kit.lane.answerStoryNeed("organise-card", offer, context);
+    expect(again).toEqual({ shown: false });
+    return runId;
+  };
+  const isThere = ({ lane }: Pick<ReturnType<typeof setUp>, "lane">) =>
+    lane.answerStoryNeed("organise-card", { phase: "check" }, context);
+
+  test("are added on a yes, and their event is not sent again", async () => {
+    const kit = setUp();
+    await offered(kit);
+    kit.script.imported = { status: "unverified", why: "timeout", opened: true };
+    await kit.lane.cardAction("video-organise-yes");
+    expect(kit.said.at(-1)).toContain("The film will go into the same event.");
+    expect(await isThere(kit)).toEqual({ imported: true });
+  });
+
+  test("come with the film once its storyboard is up", async () => {
+    const kit = setUp();
+    const runId = await offered(kit);
+    kit.gate("storyboard", { storyboard: BOARD });
+    await kit.until(runId, "awaiting-storyboard");
+    expect(kit.lane.questions().map(({ kind }) => kind)).toEqual(["storyboard"]);
+    expect(await isThere(kit)).toEqual({ imported: false });
+    expect(kit.script.imports).toEqual([]);
+  });
+
+  test.each([
+    ["Final Cut can't be read", null, true],
+    ["they are there", { name: "Oslo", projects: [] }, true],
+    ["they are not there", { name: "Old", projects: [] }, false],
+  ])("are looked for after a quit during their import: %s", async (_, event, imported) => {
+    const kit = setUp();
+    const runId = await offered(kit);
+    kit.services.importEvent = () => new Promise(() => {});
+    void kit.lane.cardAction("video-organise-yes");
+    await vi.waitFor(() =>
+      expect(kit.saved.get(runId)).toMatchObject({ early: { state: "importing" } }),
+    );
+    const library = { name: "Trips", path: "/Trips.fcpbundle", events: [event] };
+    kit.deps.inventory = async () =>
+      event ? ({ ok: true, libraries: [library] } as unknown as FinalCutInventory) : null;
+    const lane = createEditingLane(kit.deps);
+    await lane.recoverOnLaunch();
+    expect(await isThere({ lane })).toEqual({ imported });
+  });
+});
+
+describe("reading clips", () => {
+  test("is parked by a stop, and goes on without a second reading", async () => {
+    const { lane, script, said, ask, endRead, until, stateOf } = setUp();
+    const runId = await ask();
+    await lane.stop(runId, { via: "voice" });
+    expect(stateOf(runId)).toBe("interrupted");
+    expect(said.at(-1)).toContain("What I read is kept");
+    expect(await lane.resume(runId, { via: "voice" })).toEqual({ ok: true, state: "reading" });
+    expect(script.reads).toMatchObject([{ stopped: true }]); // the folder has one reader at a time
+    endRead({ type: "end", state: "stopped", read: 1, cached: 0, failed: [] });
+    await vi.waitFor(() => expect(script.reads).toHaveLength(2));
+    expect(stateOf(runId)).toBe("reading");
+    endRead();
+    await until(runId, "running");
+  });
+
+  test("says why there is nothing to read", async () => {
+    const { lane, script, said, until } = setUp();
+    Object.assign(script, { status: "over-cap", line: "That's 2,400 clips." });
+    const entered = await lane.enter(ASKED);
+    if (!entered.ok) throw new Error(entered.why);
+    await until(entered.runId, "blocked");
+    expect(said.at(-1)).toBe("That's 2,400 clips.");
+  });
+
+  test("asks whether a folder with one long recording is to be edited", async () => {
+    const { lane, deps, script, namesOf } = setUp();
+    Object.assign(script, { files: script.files.slice(0, 1), durationS: 1800 });
+    deps.choose = async () => ({ id: "edit" });
+    const entered = await lane.enter(ASKED);
+    expect(entered).toMatchObject({ ok: true });
+    expect(namesOf("plan")).toMatchObject([{ file: folder("Talk.mov") }]);
+  });
+});
+
+describe("after a quit", () => {
+  /** The lane of the next start, over the same saved runs. */
+  const restart = async ({ deps }: ReturnType<typeof setUp>) => {
+    const lane = createEditingLane(deps);
+    return { lane, ...(await lane.recoverOnLaunch()) };
+  };
+
+  test.each([
+    ["its clips are being read", "ask", "Carry on reading your 3 clips?", "reading"],
+    ["its price waits", "priced", "Oslo", "running"],
+    ["its storyboard waits", "boarded", "Oslo", "running"],
+  ] as const)("a film is offered again while %s", async (_, stage, card, state) => {
+    const kit = setUp();
+    const runId = await kit[stage]();
+    await new Promise(setImmediate); // the last save
+    const { lane, interrupted } = await restart(kit);
+    expect(interrupted).toEqual([runId]);
+    expect(kit.shown.at(-1)?.text).toContain(card);
+    expect(await lane.resume(runId, { via: "click" })).toEqual({ ok: true, state });
+    expect(kit.namesOf("start")).toHaveLength(stage === "ask" ? 0 : stage === "priced" ? 1 : 2);
+  });
+
+  test("the engine's ids still name the same clips", async () => {
+    const kit = setUp();
+    const runId = await kit.priced();
+    await new Promise(setImmediate);
+    kit.script.files.unshift(folder("Oslo", "0 new.mov"));
+    const { lane } = await restart(kit);
+    await lane.resume(runId, { via: "click" });
+    const context = { jobId: "job-1", outDir: null, signal: new AbortController().signal };
+    const need = { first: 0, count: 3 };
+    const facts = await lane.answerStoryNeed("clip-facts", need, context);
+    expect(facts).toMatchObject({ clips: [{ id: "c001", file: folder("Oslo", "a.mov") }, {}, {}] });
+  });
+
+  test.each([
+    ["is there", ["Oslo film"], "delivered"],
+    ["is not there", null, "waiting-for-you"],
+  ] as const)("a film that was on its way into Final Cut %s", async (_, projects, state) => {
+    const kit = setUp();
+    const runId = await kit.boarded();
+    await kit.lane.cardAction("video-story-approve");
+    kit.services.importEvent = (request) => {
+      kit.script.imports.push(request);
+      return new Promise(() => {});
+    };
+    const story = { projects: { film: "Oslo film" }, event: "Oslo" };
+    kit.written("Oslo (Ottervale).fcpxml", { story });
+    await kit.until(runId, "waiting-for-you");
+    await kit.lane.cardAction("video-import-yes");
+    await vi.waitFor(() => expect(kit.script.imports).toHaveLength(1));
+    const event = { name: "Oslo", projects: projects?.map((name) => ({ name })) };
+    const library = { name: "Trips", path: "/Trips.fcpbundle", events: projects ? [event] : [] };
+    kit.deps.inventory = async () =>
+      ({ ok: true, libraries: [library] }) as unknown as FinalCutInventory;
+    const { lane } = await restart(kit);
+    await lane.resume(runId, { via: "click" });
+    await vi.waitFor(() => expect(lane.status(runId)).toMatchObject({ state }));
+    expect(kit.script.imports).toHaveLength(1);
+  });
+});

@@ -45,7 +45,11 @@ export function scriptStory(folder: (...names: string[]) => string) {
     storyDir: (id: string) => folder("data", id),
     read({ clips, onProgress }) {
       const ended = deferred<StoryReadResult>();
-      const read = { clips: clips.length, stopped: false, end: ended.resolve };
+      const read = {
+        clips: clips.length,
+        stopped: false,
+        end: (result: StoryReadResult) => ended.resolve(result),
+      };
       script.reads.push(read);
       onProgress?.({
         type: "progress",

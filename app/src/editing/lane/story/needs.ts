@@ -122,7 +122,12 @@ async function signatureOf(
 }
 
 /** The engine's own LUTs, into the film's folder. */
-async function write(lane: Lane, run: EditRun, folder: string, need: UnknownRecord) {
+async function write(
+  lane: Lane,
+  run: EditRun,
+  folder: string,
+  need: UnknownRecord,
+): Promise<{ paths: string[] }> {
   const files: { name: string; text: string }[] = [];
   for (const cube of listIn(need, "cubes").slice(0, MAX_CUBES).filter(isRecord)) {
     const { name, gz } = cube;

@@ -78,10 +78,18 @@ export interface OperatorHooks {
   onOffered?: () => void;
   /** The timeline may be read back on a card of its own meanwhile. */
   readback?: boolean;
+  /** What proves the steps, in place of the Operator's own look. `ended`: how they ended. */
+  evidence?: (
+    post: string,
+    context: { signal: AbortSignal; ended?: string },
+  ) => Promise<UnknownRecord | null>;
 }
 /** Answers are read as records, and a failure is no answer. */
 export interface LaneOperator {
-  /** Resolves to `{status, why, consent: {via}, evidence}` once the steps were judged. */
+  /**
+   * Resolves to `{status, why, consent: {via}, evidence}` once the steps were judged. `line` says why they were
+   * not offered, and `left` counts the parts that did not run.
+   */
   offer: (need: OperatorNeed, hooks: OperatorHooks) => unknown;
   /** Whether the card would go up now. Resolves to `{ok, why}`, and shows nothing. */
   check: (need: Pick<OperatorNeed, "runId" | "recipe" | "bundleId" | "args">) => unknown;

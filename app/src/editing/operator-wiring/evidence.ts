@@ -7,14 +7,20 @@ import type { Clock } from "#main/shared/clock.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { type EvidenceContext, gatherMovie, LIMITS } from "../operator/index.ts";
 import { probeRender, type QcDeps } from "../render-qc.ts";
+import { judgePremiereImport } from "../operator-flows/premiere-import.ts";
 import { checkRender } from "../resolve/render-proof.ts";
 
 const RENDER_POLL_MS = 5000;
+/** For Premiere Pro to list what it was given. */
+const LISTED_MS = 30_000;
+const LISTED_POLL_MS = 1000;
 
 export interface EvidenceDeps extends QcDeps {
   clock: Clock;
   /** What Resolve does by itself after an import. Null where its scripting can't be used. */
   resolveFinish: ((request: UnknownRecord) => Promise<unknown>) | null;
+  /** A fresh read of Premiere Pro, and the one from before the steps. */
+  lookAtPremiere: () => Promise<{ scene: unknown; before: unknown }>;
 }
 
 export function createEvidence(deps: EvidenceDeps) {
@@ -84,7 +90,18 @@ export function createEvidence(deps: EvidenceDeps) {
     return { file: null, ...more };
   }
 
+  async function premiereImported({ expect, signal, ended, once }: EvidenceContext) {
+    const until = clock.now() + (once || ended !== "done" ? 0 : LISTED_MS);
+    for (;;) {
+      const look = await deps.lookAtPremiere().catch(() => ({ scene: null, before: null }));
+      const isListed = judgePremiereImport({ ...look, expect, ended }).verdict === "verified";
+      if (isListed || signal.aborted || clock.now() >= until) return look;
+      await sleep(clock, LISTED_POLL_MS, signal).catch(() => {}); // the loop ends on a stop
+    }
+  }
+
   return (post: string, context: EvidenceContext): Promise<UnknownRecord | null> => {
+    if (post === "premiereImported") return premiereImported(context);
     if (post === "movieRendered") return movieRendered(context);
     if (post === "renderVerified") return renderVerified(context);
     return Promise.resolve(null);

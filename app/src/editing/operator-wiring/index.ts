@@ -47,6 +47,11 @@ interface NeedContext {
   bundleId: string | null;
   /** The steps need that project in the timeline. */
   needsProject: boolean;
+  /** What the screen showed last before the steps began. */
+  before: UnknownRecord | null;
+  hasBegun: boolean;
+  /** The need whose timeline this one reads back. */
+  outer: NeedContext | null;
   /** A timeline may be read back on a card of its own while this need is judged. */
   readback: boolean;
 }
@@ -90,8 +95,14 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     store: deps.store,
     audit: deps.audit,
     catalog: () => deps.catalog(live?.editor ?? "finalcut"),
-    observe: () =>
-      deps.observe({ editor: live?.editor ?? "finalcut", project: live?.project ?? null }),
+    async observe() {
+      const context = live;
+      const { editor = "finalcut", project = null } = context ?? {};
+      const seen = await deps.observe({ editor, project });
+      const scene = isRecord(seen) ? seen["scene"] : null;
+      if (context && !context.hasBegun && isRecord(scene)) context.before = scene;
+      return seen;
+    },
     newId() {
       const id = `op-${clock.now().toString(36)}-${(made += 1)}`;
       live?.ids.add(id);
@@ -105,7 +116,15 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
       attempt(() => live?.hooks.onOffered?.());
     },
     withdraw: ({ offerId }) => deps.sendToMain("editing:operator-stop", { offerId }),
-    evidence: createEvidence({ ...deps.media, clock, resolveFinish: deps.resolveFinish }),
+    evidence: createEvidence({
+      ...deps.media,
+      clock,
+      resolveFinish: deps.resolveFinish,
+      async lookAtPremiere() {
+        const seen = await deps.observe({ editor: "premiere", project: null });
+        return { scene: isRecord(seen) ? seen["scene"] : null, before: live?.before ?? null };
+      },
+    }),
   });
   const isBusy = (): boolean => live !== null || operator.busy();
 
@@ -116,8 +135,11 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
   ): NeedContext {
     const editor = editorOfRecipe(need.recipe);
     const isFinalCut = editor === "finalcut";
-    const project =
-      isFinalCut && typeof need.args["project"] === "string" ? need.args["project"] : null;
+    // What is imported is not open yet.
+    const wanted = isFinalCut
+      ? need.args["project"]
+      : need.recipe !== "premiere.import-files" && need.args["sequence"];
+    const project = typeof wanted === "string" ? wanted : null;
     return {
       laneOfferId,
       hooks,
@@ -127,6 +149,9 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
       editor,
       bundleId: isFinalCut ? (need.bundleId ?? null) : null,
       readback: hooks.readback === true,
+      before: null,
+      hasBegun: false,
+      outer: null,
     };
   }
 
@@ -140,8 +165,15 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     const context = contextOf(need, need.offerId, hooks);
     live = context;
     const { recipe, args, expect } = need;
+    const { evidence } = hooks;
     const end = await operator
-      .run({ id: need.offerId, recipe, args: argsOf(args), expect })
+      .run({
+        id: need.offerId,
+        recipe,
+        args: argsOf(args),
+        expect,
+        ...(evidence && { evidence }),
+      })
       .catch((error: unknown) => {
         log.warn("a step in an editor failed:", error);
         return null;
@@ -158,7 +190,14 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     // A tap on either surface is a click.
     const consent = end.consent && { via: "click" as const };
     const hasEvidence = context.editor !== "finalcut" && verdict;
-    return { status, why: end.why, consent, ...(hasEvidence && { evidence: verdict.evidence }) };
+    return {
+      status,
+      why: end.why,
+      consent,
+      ...(hasEvidence && { evidence: verdict.evidence }),
+      ...(end.line && { line: end.line }),
+      ...(end.left && { left: end.left }),
+    };
   }
 
   async function check(need: Parameters<LaneOperator["check"]>[0]) {
@@ -175,7 +214,7 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     offer,
     check,
     withdraw(offerId) {
-      if (live?.laneOfferId === offerId) operator.stop();
+      if ((live?.outer ?? live)?.laneOfferId === offerId) operator.stop();
     },
     vetoSession: deps.vetoSession,
     isBusy,
@@ -196,6 +235,7 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
       { recipe, args, bundleId: undefined },
       `rb${clock.now().toString(36)}`,
     );
+    context.outer = outer;
     live = context;
     const stop = () => operator.stop();
     signal?.addEventListener("abort", stop);
@@ -213,6 +253,7 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
       return { ok: false, error: "bad-session" };
     }
     if (live?.ids.has(offerId) && operator.started({ offerId, sessionId, via })) {
+      live.hasBegun = true;
       attempt(() => live?.hooks.onSession?.(sessionId));
       return { ok: true };
     }
@@ -245,11 +286,17 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     const since = clock.now();
     for (;;) {
       const isInFront = (await deps.frontmost().catch(() => null)) === app.bundleId;
-      if (isInFront && (await showsProject(context))) return { ok: true };
+      if (isInFront && (await isAsOffered(context))) return { ok: true };
       if (clock.now() - since >= PREPARE_MS)
         return { ok: false, reason: isInFront ? "project-not-open" : "not-frontmost" };
       await sleep(clock, PREPARE_POLL_MS);
     }
+  }
+
+  /** Premiere Pro's menus, panels and items can have changed, too. */
+  async function isAsOffered(context: NeedContext): Promise<boolean> {
+    if (!(await showsProject(context))) return false;
+    return context.editor !== "premiere" || operator.stillFits();
   }
 
   /** The card may have waited for minutes, and the user may have opened another project meanwhile. */

@@ -5,6 +5,7 @@
 import { dayOf } from "#main/editing/catalog/record/index.ts";
 import { namesProject } from "#main/editing/gates/run/revision-target.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { singleSpaced } from "#main/shared/patterns.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 
 export interface Observed {
@@ -22,6 +23,8 @@ export interface Observed {
 }
 export interface ObserveOptions {
   project?: string | null;
+  /** What the editor's timeline shows, where the read tells. Otherwise any text on the screen counts. */
+  open?: string | null;
   bundles: readonly string[];
   inputBusy?: boolean;
   keepScene?: boolean;
@@ -34,7 +37,7 @@ const recordsIn = (list: unknown): UnknownRecord[] =>
 
 export function observedFrom(
   given: unknown,
-  { project, bundles, inputBusy, keepScene }: ObserveOptions,
+  { project, open, bundles, inputBusy, keepScene }: ObserveOptions,
 ): Observed {
   const scene = isRecord(given) ? given : {};
   const { app, windowTitle, docTitle } = scene;
@@ -47,7 +50,11 @@ export function observedFrom(
     ...windows.map(({ title }) => title),
     ...recordsIn(scene["targets"]).map(({ label, value }) => label || value),
   ];
-  const isNamed = wanted !== "" && shown.some((text) => namesProject(plain(text), wanted));
+  const isShown =
+    open === undefined
+      ? shown.some((text) => namesProject(plain(text), wanted))
+      : singleSpaced(plain(open)) === singleSpaced(wanted);
+  const isNamed = wanted !== "" && isShown;
   const title = plain(windowTitle);
   return {
     running: frontmost,

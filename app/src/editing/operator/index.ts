@@ -4,10 +4,12 @@
  * SCOPE    createOperator. One need at a time.
  * NOTES    A step that an earlier run of the app began is looked for before it is offered again.
  */
+import { isDeepStrictEqual } from "node:util";
 import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isNumber, isRecord, sha256, type UnknownRecord } from "#main/shared/values.ts";
+import type { FlowRun, OperatorPlan } from "../operator-flows/index.ts";
 import { judgeNeed } from "./judge.ts";
 import { LIMITS, type Limits } from "./limits.ts";
 import { createOffers, type OfferResult, type Surface } from "./offer.ts";
@@ -44,6 +46,10 @@ export interface RunResult {
   post: string | null;
   verdict: StepJudged | null;
   consent: { via: Surface; sessionId: string } | null;
+  /** Why it was not offered, in words for the user. */
+  line?: string;
+  /** How many parts of the plan did not run. */
+  left?: number;
 }
 
 /** Reads may fail: their usual value then refuses the step. Actions may fail without a word. */
@@ -76,6 +82,8 @@ export function createOperator(deps: OperatorDeps) {
   const limits: Limits = { ...LIMITS, ...deps.limits };
   let made = 0;
   let running: AbortController | null = null;
+  /** The part of a need that waits for its tap. */
+  let onCard: { need: OperateNeed; at: number; steps: FlowRun["steps"] } | null = null;
 
   const read = async <Value>(ask: () => unknown, usual: Value): Promise<unknown> => {
     try {
@@ -157,14 +165,16 @@ export function createOperator(deps: OperatorDeps) {
     for (let offered = 0; offered < tries; offered += 1) {
       if (signal.aborted) return result("stopped", "stopped");
       const judged = await judgeNeed(judging, need.recipe, need.args);
-      if (!judged.ok) return result("blocked", judged.why);
+      if (!judged.ok) {
+        return result("blocked", judged.why, judged.line ? { line: judged.line } : {});
+      }
       const { plan } = judged;
       const { post } = plan;
       const expect = { ...plan.expect, ...need.expect };
       const since = clock.now();
       await read(() => deps.store.set(key, { post, expect, since }), null);
       if (signal.aborted) return result("stopped", "stopped", { post });
-      const offer = await offerParts(plan, signal);
+      const { offer, left } = await offerParts(need, plan, signal);
       const consent =
         offer.sessionId && offer.via ? { via: offer.via, sessionId: offer.sessionId } : null;
       if (!consent) {
@@ -183,10 +193,13 @@ export function createOperator(deps: OperatorDeps) {
           ? await verify(need, post, context)
           : await lookOnce(need, post, context);
         if (verdict.verdict === "verified")
-          return result("verified", null, { post, verdict, consent });
+          return result("verified", null, { post, verdict, consent, ...(left > 0 && { left }) });
         if (signal.aborted) return result("stopped", "stopped", { post, verdict, consent });
         failed += 1;
-        if (strikes === 1) return result("unverified", verdict.why, { post, verdict, consent });
+        if (strikes === 1) {
+          const status = !hasRun && verdict.verdict === "failed" ? "failed" : "unverified";
+          return result(status, verdict.why, { post, verdict, consent });
+        }
         if (failed >= strikes) return result("blocked", "escalated", { post, verdict, consent });
         // Steps that broke off are offered again. Those that ran may only need more time.
         if (!hasRun) break;
@@ -208,22 +221,40 @@ export function createOperator(deps: OperatorDeps) {
     return verdict.why === "still-writing" ? verify(need, post, context) : verdict;
   }
 
-  /** Each part has a card and a tap of its own. */
+  /** Each part has a card and a tap of its own. `left` counts those that did not run. */
   async function offerParts(
-    plan: { recipe: string; task: string; steps: readonly unknown[]; runs?: readonly object[] },
+    need: OperateNeed,
+    plan: OperatorPlan,
     signal: AbortSignal,
-  ): Promise<OfferResult> {
+  ): Promise<{ offer: OfferResult; left: number }> {
     const { recipe } = plan;
     const parts = plan.runs ?? [plan];
     let last: OfferResult | null = null;
-    for (const part of parts) {
-      const offer = await offers.offerPlan({ recipe, ...part });
-      const isOptional = "optional" in part && last?.status === "ok";
-      if (offer.status !== "ok") return isOptional && last ? last : offer;
+    for (const [at, planned] of parts.entries()) {
+      const left = parts.length - at;
+      const part = last && plan.post === "premiereImported" ? await partNow(need, at) : planned;
+      if (last && !part) return { offer: last, left };
+      if (signal.aborted && last) return { offer: { ...last, status: "stopped" }, left };
+      onCard = { need, at, steps: (part ?? planned).steps };
+      const offer = await offers.offerPlan({ recipe, ...(part ?? planned) });
+      onCard = null;
+      const isOptional = planned.optional && last?.status === "ok";
+      if (offer.status !== "ok") return { offer: isOptional && last ? last : offer, left };
       last = offer;
-      if (signal.aborted) return { ...offer, status: "stopped" };
+      if (signal.aborted) return { offer: { ...offer, status: "stopped" }, left };
     }
-    return last ?? (await offers.offerPlan(plan));
+    return { offer: last ?? (await offers.offerPlan(plan)), left: 0 };
+  }
+
+  /** A later part as the editor takes it now. It may still be busy with the one before. */
+  async function partNow(need: OperateNeed, at: number): Promise<FlowRun | null> {
+    for (let look = 0; look < limits.strikes; look += 1) {
+      const judged = await judgeNeed(judging, need.recipe, need.args, { isLater: true });
+      if (judged.ok) return judged.plan.runs?.[at] ?? null;
+      await sleep(clock, limits.recheckMs, running?.signal).catch(() => {}); // seen by the caller
+      if (running?.signal.aborted) return null;
+    }
+    return null;
   }
 
   async function findEarlier(
@@ -245,6 +276,13 @@ export function createOperator(deps: OperatorDeps) {
     async check(need: { recipe: unknown; args: unknown }) {
       const judged = await judgeNeed(judging, need.recipe, need.args);
       return judged.ok ? { ok: true as const } : judged;
+    },
+    /** Whether the steps on the card would be offered again as they are. */
+    async stillFits(): Promise<boolean> {
+      if (!onCard) return true;
+      const { need, at, steps } = onCard;
+      const judged = await judgeNeed(judging, need.recipe, need.args, { isLater: at > 0 });
+      return judged.ok && isDeepStrictEqual((judged.plan.runs?.[at] ?? judged.plan).steps, steps);
     },
     started: (report: unknown) => offers.started(report),
     ended: (report: unknown) => offers.ended(report),

@@ -6,6 +6,7 @@ import { readdir } from "node:fs/promises";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { allowed, checkPlan } from "../gates/operator/operator-scope.ts";
 import { compile, type OperatorPlan, RECIPES } from "../operator-flows/index.ts";
+import { premiereImportReady } from "../operator-flows/premiere-import.ts";
 
 export interface JudgeDeps {
   /** The user lets Moxel work in other apps. */
@@ -19,7 +20,8 @@ export interface JudgeDeps {
 }
 
 export type Stage = "scope" | "agent-mode" | "compile" | "precondition";
-export type Refusal = { ok: false; why: string; stage: Stage };
+/** `line` can be said to the user. */
+export type Refusal = { ok: false; why: string; stage: Stage; line?: string };
 export type Offerable = { ok: true; plan: OperatorPlan } | Refusal;
 
 type Met = (observed: UnknownRecord, expect: UnknownRecord) => boolean;
@@ -63,13 +65,20 @@ export function checkPreconditions(
   return { ok: true };
 }
 
+/** `isLater`: the need's first part has run. */
 export async function judgeNeed(
   deps: JudgeDeps,
   recipe: unknown,
   given: unknown,
+  { isLater = false } = {},
 ): Promise<Offerable> {
   const args = isRecord(given) ? given : {};
-  const refuse = (why: string, stage: Stage): Refusal => ({ ok: false, why, stage });
+  const refuse = (why: string, stage: Stage, line?: string): Refusal => ({
+    ok: false,
+    why,
+    stage,
+    ...(line && { line }),
+  });
   if (typeof recipe !== "string" || !RECIPES.has(recipe)) return refuse("unknown-recipe", "scope");
   const scope = allowed(recipe, args);
   if (!scope.ok) return refuse(scope.why, "scope");
@@ -87,9 +96,14 @@ export async function judgeNeed(
     dialog: seen["dialog"] ?? null,
     scene: seen["scene"] ?? null,
   });
-  if (!plan.ok) return refuse(plan.why, "compile");
+  if (!plan.ok) return refuse(plan.why, "compile", plan.line);
   const inScope = checkPlan(recipe, plan);
   if (!inScope.ok) return refuse(inScope.why, "scope");
+  if (plan.post === "premiereImported") {
+    const { scene } = seen;
+    const ready = premiereImportReady(plan, catalog, scene, { now: deps.now(), isLater });
+    return ready.ok ? { ok: true, plan } : refuse(ready.why, "precondition", ready.line);
+  }
   const met = checkPreconditions(plan.preconditions, observed, plan.expect);
   return met.ok ? { ok: true, plan } : refuse(met.why, "precondition");
 }

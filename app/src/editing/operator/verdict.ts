@@ -8,6 +8,8 @@ import {
   originalsUnchanged,
   projectInLibrary,
 } from "#main/editing/postconditions.ts";
+import { judgePremiereImport } from "#main/editing/operator-flows/premiere-import.ts";
+import { diffXmeml, xmemlExported } from "#main/editing/premiere/readback/xmeml.ts";
 import { xmlExported } from "#main/editing/readback/xml-exported.ts";
 import { renderVerdict } from "#main/editing/resolve/render-proof.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
@@ -53,6 +55,9 @@ export const POSTS: ReadonlyMap<string, Judge> = new Map<string, Judge>([
   ["originalsUnchanged", originalsUnchanged],
   ["renderVerified", judgeRender],
   ["xmlExported", xmlExported],
+  ["premiereImported", judgePremiereImport],
+  ["premiereReadbackDiff", ({ effect, before, after }) => diffXmeml(effect, before, after)],
+  ["premiereXmlExported", xmemlExported],
 ]);
 
 export function judge(post: unknown, given: unknown): StepJudged {

@@ -3,6 +3,7 @@
  */
 import { join } from "node:path";
 import { findFinalCut } from "#main/editing/fcp/find-final-cut.ts";
+import { openSequence } from "#main/editing/operator-flows/premiere-reach.ts";
 import {
   createOperatorWiring,
   observedFrom,
@@ -68,6 +69,7 @@ export function createOperator(core: Core, agent: Agent, catalogs: Catalogs): Op
       });
       return observedFrom(scene, {
         project,
+        ...(editor === "premiere" && { open: openSequence(scene) }),
         bundles: bundlesOf(editor, scene),
         inputBusy: sessions.inputBusy(),
         keepScene: editor !== "finalcut",

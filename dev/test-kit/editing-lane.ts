@@ -109,6 +109,7 @@ export function scriptLane(
     fonts: null,
     finalCut: null,
     operator: null,
+    readSequence: null,
     openEditor: null,
     openFile: async (file) => opened.push(file) > 0,
     revealFile: async () => true,

@@ -43,6 +43,21 @@ export function timelineCard({ project, event }: { project?: Name; event?: Name 
   });
 }
 
+/** For an editor whose steps are only known from its own menus. */
+export function editorCard({ label, project }: { label: string; project?: Name }): LaneCard {
+  return sheet("timeline", {
+    title: `Open your project in ${label}`,
+    subline: `The steps that bring in “${movieName(project) || "your edit"}” come up once it’s in front.`,
+  });
+}
+
+export function sequenceCard({ project }: { project?: Name }): LaneCard {
+  return sheet("timeline", {
+    title: `Open “${cleanName(project, 80) || "your edit"}” in Premiere Pro’s Timeline`,
+    subline: "Double-click it in the Project panel. The steps come up once it’s open.",
+  });
+}
+
 export function carryOnCard({ name }: { name?: Name }): LaneCard {
   return sheet("carry-on", {
     title: `Carry on with ${cleanName(name) || "your edit"}?`,

@@ -17,6 +17,7 @@ const IMPORTS = {
   "import-busy": "I was busy, so the edit wasn’t added",
   "import-language": "I can’t add edits in the editor’s language yet",
   "import-not-run": "the edit wasn’t added",
+  "import-subtitles": "some of the subtitles weren’t added",
   "automation-off":
     "macOS doesn’t let me talk to Final Cut. Switch it on in Privacy & Security, Automation",
 };

@@ -8,10 +8,12 @@ export {
   budgetCard,
   cantChangeCard,
   carryOnCard,
+  editorCard,
   editorOffCard,
   exportCard,
   importCard,
   progressLine,
+  sequenceCard,
   timelineCard,
 } from "./delivery-cards.ts";
 export { DONE_TIMEOUT_MS, doneCard } from "./done-card.ts";

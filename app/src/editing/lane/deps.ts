@@ -10,6 +10,7 @@ import type { ReadOptions } from "#main/editing/intake/options.ts";
 import type { ToolDeps } from "#main/jobs/editor-app.ts";
 import type { VersionStore } from "#main/jobs/store/version-store.ts";
 import type { FileStore, RecordStore } from "#main/jobs/store/file-store.ts";
+import type { PremiereReadback } from "#main/editing/premiere/readback/index.ts";
 import type { FinalCutInventory } from "#main/editing/fcp/inventory/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
@@ -169,6 +170,8 @@ export interface LaneDeps {
   finalCut: ToolDeps | null;
   /** Null where no steps run in editors. */
   operator: LaneOperator | null;
+  /** Reads the open sequence back from Premiere Pro, on a card of its own. */
+  readSequence: PremiereReadback | null;
   /** Opens the file with the app that owns it. Resolves to false when none did. */
   openFile: (file: string) => Promise<boolean>;
   /** Shows an edit that stays in the app's own editor. Null while that editor is off. */

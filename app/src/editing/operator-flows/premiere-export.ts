@@ -4,7 +4,7 @@
  * NOTES    Export mode has no key for its Location, so that and the Export button are the user's.
  */
 import { basename } from "node:path/posix";
-import { menuCommand } from "#main/editing/catalog/premiere/index.ts";
+import { menuCommand } from "#main/editing/catalog/premiere/live-commands.ts";
 import { EXPORT_MEDIA, EXPORT_XML } from "#main/editing/premiere/features.ts";
 import { isNumber, type UnknownRecord } from "#main/shared/values.ts";
 import { GO_TO_KEYS } from "./helper-keys.ts";
@@ -61,7 +61,8 @@ export function compilePremiereExport(args: UnknownRecord, ctx: FlowContext): Co
   }
   const lands = premiereLabels(ctx).exportMode;
   const reached = premiereReach(command, ctx, { name: "Export Media", lands });
-  if (!reached) return refuse("no-export-key", "Premiere Pro's Export Media has no key I can press.");
+  if (!reached)
+    return refuse("no-export-key", "Premiere Pro's Export Media has no key I can press.");
   const wrong = checkPremierePlan(reached.steps, "The export plan is wrong");
   if (wrong) return wrong;
   const user = `set Location to the "${basename(jobDir)}" folder, keep the name "${sequence}", and click Export`;

@@ -5,7 +5,7 @@
  * NOTES    More than two files take several runs, each on a card of its own.
  */
 import { basename, extname, join } from "node:path/posix";
-import { importCommand } from "#main/editing/catalog/premiere/index.ts";
+import { importCommand } from "#main/editing/catalog/premiere/live-commands.ts";
 import type { Judged } from "#main/editing/postconditions.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { GO_TO_KEYS, keyPressable } from "./helper-keys.ts";
@@ -13,6 +13,7 @@ import { jobFile, TAG } from "./job-file.ts";
 import {
   isOpenFolder,
   labelsIn,
+  notInFront,
   plainLabel,
   premiereCatalog,
   premiereLabels,
@@ -203,7 +204,7 @@ export function premiereImportReady(
   const expected = isRecord(plan) && plan["ok"] === true ? expectedOf(plan) : null;
   if (!expected) return refuse("not-compiled", "There is nothing ready to import.");
   if (!isRecord(scene) || scene["app"] !== expected.bundle) {
-    return refuse("not-frontmost", "Premiere Pro needs to be the app in front.");
+    return notInFront();
   }
   const command = importCommand(catalog, scene, { now });
   if (!command || command.keys !== expected.keys) {

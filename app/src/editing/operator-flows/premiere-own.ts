@@ -1,7 +1,7 @@
 /**
  * NAME     premiere-own: the keyboard plans that run Premiere Pro's own features
  */
-import { menuCommand } from "#main/editing/catalog/premiere/index.ts";
+import { menuCommand } from "#main/editing/catalog/premiere/live-commands.ts";
 import { OWN, SELECT_ALL } from "#main/editing/premiere/features.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { keyPressable } from "./helper-keys.ts";
@@ -12,14 +12,7 @@ import {
   premiereReach,
   premiereReady,
 } from "./premiere-reach.ts";
-import {
-  type Compiled,
-  type FlowContext,
-  type FlowStep,
-  NAME_RE,
-  press,
-  refuse,
-} from "./steps.ts";
+import { type Compiled, type FlowContext, type FlowStep, NAME_RE, press, refuse } from "./steps.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 
 export const premiereOwnCompiler =

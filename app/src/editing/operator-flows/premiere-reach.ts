@@ -3,7 +3,7 @@
  * PURPOSE  A command is pressed only as this Premiere's own menus show it, on the sequence that is open.
  */
 import { isAbsolute, normalize } from "node:path/posix";
-import { RECIPE_LANGS, NOT_INSTALLED_LINE } from "#main/editing/catalog/premiere/index.ts";
+import { NOT_INSTALLED_LINE, RECIPE_LANGS } from "#main/editing/catalog/premiere/live-commands.ts";
 import type { CatalogCommand } from "#main/editing/catalog/record/index.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { liveCommand, reach } from "./reach.ts";
@@ -35,15 +35,19 @@ export const premiereCatalog = ({ catalog }: FlowContext): UnknownRecord =>
 
 /** Returns the refusal that every plan for Premiere Pro begins with, or null. */
 export function premiereReady(ctx: FlowContext): FlowRefusal | null {
-  const { editor, installed, lang } = premiereCatalog(ctx);
+  const { editor, installed, lang, bundle } = premiereCatalog(ctx);
   if (editor !== "premiere" || installed !== true) {
     return refuse("not-installed", NOT_INSTALLED_LINE);
   }
-  const isKnown = RECIPE_LANGS.some((known) => known === lang) && !hasForeignMenus(ctx.scene);
-  return isKnown
-    ? null
-    : refuse("language", "I can only run Premiere Pro's steps in English for now.");
+  if (!RECIPE_LANGS.some((known) => known === lang) || hasForeignMenus(ctx.scene)) {
+    return refuse("language", "I can only run Premiere Pro's steps in English for now.");
+  }
+  // A menu that was not read is not one without the command.
+  return isRecord(ctx.scene) && ctx.scene["app"] === bundle ? null : notInFront();
 }
+
+export const notInFront = () =>
+  refuse("not-frontmost", "Premiere Pro needs to be the app in front.");
 
 /** Menus were read, and none of them is called File. */
 export function hasForeignMenus(scene: unknown): boolean {

@@ -10,6 +10,7 @@ import { createLog } from "#main/shared/log.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
 import type { LaneOperator, OperatorHooks, OperatorNeed } from "../lane/deps.ts";
+import { createPremiereReadback } from "../premiere/readback/index.ts";
 import { createOperator, type OperatorDeps, type RunResult } from "../operator/index.ts";
 import type { QcDeps } from "../render-qc.ts";
 import { createEvidence, type EvidenceDeps } from "./evidence.ts";
@@ -306,9 +307,21 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     return isRecord(observed) && typeof observed["project"] === "string";
   }
 
+  const readSequence = createPremiereReadback({
+    clock,
+    catalog: async () => deps.catalog("premiere"),
+    async scene() {
+      const seen = await deps.observe({ editor: "premiere", project: null });
+      return isRecord(seen) ? seen["scene"] : null;
+    },
+    caps: async () => deps.caps(),
+    offerPlan,
+  });
+
   return {
     lane,
     offerPlan,
+    readSequence,
     started,
     prepare,
     ended: (report: unknown) => ({ ok: operator.ended(report) }),

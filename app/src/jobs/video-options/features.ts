@@ -25,7 +25,7 @@ export type Feature =
 export const EDITOR_FEATURES: Readonly<Record<Exclude<EditorId, "finalcut">, ReadonlySet<string>>> =
   {
     resolve: new Set<Feature>(["ride", "director"]),
-    premiere: new Set<Feature>(["ride", "director"]),
+    premiere: new Set<Feature>(["ride", "director", "isolate"]),
   };
 
 export function editorHas(editor: EditorId, feature: Feature): boolean {
@@ -46,10 +46,6 @@ export const PREMIERE_FEATURES = {
   title: { what: "the caption title", why: "it is a Final Cut title" },
   captionLook: { what: "the caption look", why: "Premiere Pro styles its own captions" },
   zoomTitle: { what: "your zoom title", why: "it is a Final Cut title" },
-  isolate: {
-    what: "the voice isolated",
-    why: "Premiere Pro does that in its Essential Sound panel",
-  },
   native: { what: "Final Cut's own features", why: FINAL_CUT_DOES },
 } as const satisfies Partial<Record<Feature, LeftOut>>;
 

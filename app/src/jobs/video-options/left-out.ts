@@ -79,7 +79,6 @@ export function premiereLeavesOut(
     ["title", hasTitle],
     ["captionLook", !hasTitle && hasCaptions(options) && changesLook],
     ["zoomTitle", context.zoomTitle && isFull && hasZooms(options)],
-    ["isolate", options.isolate],
   ];
   const { why } = PREMIERE_FEATURES.native;
   return [

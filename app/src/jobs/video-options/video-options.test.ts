@@ -233,8 +233,8 @@ describe("what an edit will not do", () => {
     expect(finalCutOnly("resolve", chosen, patched)).toContain(
       "changes patched into your own project",
     );
-    expect(finalCutOnly("premiere", options({ isolate: true }))).toMatchObject([
-      { what: "the voice isolated" },
+    expect(finalCutOnly("premiere", options({ look: "steel" }))).toMatchObject([
+      { what: "the film look" },
     ]);
   });
 

@@ -44,12 +44,17 @@ export const LINES = {
   timelineAsk: (project: string, event: string) =>
     `Open “${project}” in Final Cut Pro: double-click it in the “${event}” event.`,
   timelineEnded: (project: string) => `“${project}” wasn't opened, so I left it there.`,
+  editorAsk: (label: string) => `Open your project in ${label}, and I can bring the edit in.`,
+  sequenceAsk: (sequence: string) =>
+    `Open “${sequence}” in Premiere Pro: double-click it in the Project panel.`,
   renderAsk: (project: string, folder: string) =>
     `“${project}” is in Resolve. Start the render there; the movie goes into the ${folder} folder.`,
   renderAuto: (project: string, folder: string) =>
     `Resolve is making the movie of “${project}”, in the ${folder} folder.`,
   premiereExportOffer: (folder: string) =>
     `I can export the movie from Premiere Pro into the ${folder} folder. The steps are on screen.`,
+  premiereExportYours: (folder: string) =>
+    `Now set Location to the ${folder} folder in Premiere Pro, keep the name, and click Export.`,
   premiereExportNeedsAgent: (folder: string) =>
     `Switch on Agent Mode and I export the movie from Premiere Pro into the ${folder} folder.`,
   exportOffer: "I can export the movie. The steps are on screen.",

@@ -38,12 +38,17 @@ export const LINES_HI_LATN: LineTable = {
   timelineAsk: (project, event) =>
     `Final Cut Pro mein “${project}” kholiye: “${event}” event mein us par double-click kijiye.`,
   timelineEnded: (project) => `“${project}” khula nahi, isliye use wahin rehne diya.`,
+  editorAsk: (label) => `${label} mein apna project kholiye, phir main edit wahan la sakta hun.`,
+  sequenceAsk: (sequence) =>
+    `Premiere Pro mein “${sequence}” kholiye: Project panel mein us par double-click kijiye.`,
   renderAsk: (project, folder) =>
     `“${project}” Resolve mein hai. Render wahan shuru kijiye; movie ${folder} folder mein aayegi.`,
   renderAuto: (project, folder) =>
     `Resolve “${project}” ki movie bana raha hai, ${folder} folder mein.`,
   premiereExportOffer: (folder) =>
     `Main Premiere Pro se movie ${folder} folder mein export kar sakta hun. Steps screen par hain.`,
+  premiereExportYours: (folder) =>
+    `Ab Premiere Pro mein Location ko ${folder} folder par set kijiye, naam wahi rakhiye aur Export par click kijiye.`,
   premiereExportNeedsAgent: (folder) =>
     `Agent Mode on kijiye, phir main Premiere Pro se movie ${folder} folder mein export kar dunga.`,
   exportOffer: "Main movie export kar sakta hun. Steps screen par hain.",

@@ -34,11 +34,16 @@ export const LINES_HI: LineTable = {
   timelineAsk: (project, event) =>
     `Final Cut Pro में “${project}” खोलिए: “${event}” इवेंट में उस पर डबल-क्लिक कीजिए।`,
   timelineEnded: (project) => `“${project}” खुला नहीं, इसलिए उसे वहीं रहने दिया।`,
+  editorAsk: (label) => `${label} में अपना प्रोजेक्ट खोलिए, फिर मैं एडिट वहाँ ला सकता हूँ।`,
+  sequenceAsk: (sequence) =>
+    `Premiere Pro में “${sequence}” खोलिए: Project पैनल में उस पर डबल-क्लिक कीजिए।`,
   renderAsk: (project, folder) =>
     `“${project}” Resolve में है। रेंडर वहाँ शुरू कीजिए; मूवी ${folder} फ़ोल्डर में आएगी।`,
   renderAuto: (project, folder) => `Resolve “${project}” की मूवी बना रहा है, ${folder} फ़ोल्डर में।`,
   premiereExportOffer: (folder) =>
     `मैं Premiere Pro से मूवी ${folder} फ़ोल्डर में एक्सपोर्ट कर सकता हूँ। स्टेप स्क्रीन पर हैं।`,
+  premiereExportYours: (folder) =>
+    `अब Premiere Pro में Location को ${folder} फ़ोल्डर पर सेट कीजिए, नाम वही रखिए और Export पर क्लिक कीजिए।`,
   premiereExportNeedsAgent: (folder) =>
     `Agent Mode चालू कीजिए, फिर मैं Premiere Pro से मूवी ${folder} फ़ोल्डर में एक्सपोर्ट कर दूँगा।`,
   exportOffer: "मैं मूवी एक्सपोर्ट कर सकता हूँ। स्टेप स्क्रीन पर हैं।",

@@ -16,6 +16,7 @@ import { findSent, offerImport, readTarget } from "./final-cut-import.ts";
 import { lookForMovie, movieOf, watchRender } from "../export/export.ts";
 import { addGap, finish } from "../export/finish.ts";
 import { deliverToEditor } from "./editor-delivery.ts";
+import { afterPremiereImport } from "./premiere-export.ts";
 import { projectFacts } from "./project-facts.ts";
 import { mainProject } from "./project-file.ts";
 
@@ -53,6 +54,10 @@ export async function resumeDelivery(lane: Lane, run: EditRun): Promise<void> {
   const imported = delivery?.import;
   if (!delivery || !imported) return deliver(lane, run);
   if (editor !== "finalcut") {
+    // A second import would make a second sequence.
+    if (editor === "premiere" && imported.status === "verified") {
+      return afterPremiereImport(lane, run, delivery);
+    }
     if (imported.status !== "offered") return deliver(lane, run);
     // It may have run: a second import would make a second timeline.
     delivery.import = { ...imported, status: "unverified", why: "interrupted" };

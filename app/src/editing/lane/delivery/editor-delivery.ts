@@ -18,7 +18,8 @@ import { movieOf } from "../export/export.ts";
 import { addGap, finish } from "../export/finish.ts";
 import { expectedMovie } from "../export/movie-checks.ts";
 import { projectFacts, sequenceFacts } from "./project-facts.ts";
-import { offerPremiereExport } from "./premiere-export.ts";
+import { afterPremiereImport } from "./premiere-export.ts";
+import { untilProjectOpen } from "./premiere-open.ts";
 import { mainProject, versionTag } from "./project-file.ts";
 import { noteFinish } from "./resolve-finish.ts";
 
@@ -105,15 +106,8 @@ async function offerImport(lane: Lane, run: EditRun, delivery: Delivery): Promis
     tell(lane, run, lines.editorNeedsAgent(label, folder), true);
     return finish(lane, run);
   }
-  if (!lane.deps.operator || !beginOffer(lane, run)) {
-    if (run.state !== "delivering") return;
-    delivery.import = { status: "blocked", why: "busy" };
-    addGap(delivery, lane.deps.operator ? "import-busy" : "import-not-run");
-    return finish(lane, run);
-  }
-  const offerId = newOfferId(lane, run, "i");
+  const recipe = IMPORT_RECIPES[editor];
   const finishBy = run.resolveFinish;
-  delivery.import = { status: "offered", offerId, at: lane.deps.clock.now() };
   const args =
     editor === "premiere"
       ? { jobDir: outDir, project: file, captions, sequence: project }
@@ -124,9 +118,27 @@ async function offerImport(lane: Lane, run: EditRun, delivery: Delivery): Promis
           ...(finishBy && { then: finishBy.features.filter((name) => name !== "render") }),
           ...(finishBy?.features.includes("render") && { render: "auto" }),
         };
+  if (editor === "premiere") {
+    const open = await untilProjectOpen(lane, run, { recipe, args });
+    if (run.state !== "delivering") return;
+    if (open !== "open") {
+      const isDeclined = open === "declined";
+      delivery.import = { status: isDeclined ? "declined" : "blocked", why: "not-open" };
+      if (!isDeclined) addGap(delivery, "import-not-run");
+      return finish(lane, run);
+    }
+  }
+  if (!lane.deps.operator || !beginOffer(lane, run)) {
+    if (run.state !== "delivering") return;
+    delivery.import = { status: "blocked", why: "busy" };
+    addGap(delivery, lane.deps.operator ? "import-busy" : "import-not-run");
+    return finish(lane, run);
+  }
+  const offerId = newOfferId(lane, run, "i");
+  delivery.import = { status: "offered", offerId, at: lane.deps.clock.now() };
   const ended = await runOffer(lane, run, {
     offerId,
-    recipe: IMPORT_RECIPES[editor],
+    recipe,
     args,
     post: editor === "premiere" ? "premiereImported" : "renderVerified",
     expect: { ...expectedMovie(run, delivery), file, timeline: project },
@@ -139,7 +151,7 @@ async function offerImport(lane: Lane, run: EditRun, delivery: Delivery): Promis
     }),
   });
   if (!ended) return;
-  const { status, why, via, evidence } = ended;
+  const { status, why, via, evidence, line, left } = ended;
   delivery.import = {
     status: status === "ok" ? "verified" : status === "timeout" ? "declined" : status,
     why,
@@ -152,9 +164,11 @@ async function offerImport(lane: Lane, run: EditRun, delivery: Delivery): Promis
     noteFinish(lane, run, evidence["finish"]);
   }
   if (status === "blocked" || status === "failed") addGap(delivery, gapOf(status, why));
+  if (status === "ok" && left > 0) addGap(delivery, "import-subtitles");
   if (status === "declined") tell(lane, run, lines.editorDeclined(label), true);
+  if (line && !run.lang) tell(lane, run, line, true);
   step(lane, run, { type: "operate-no" });
-  if (editor === "premiere" && status === "ok") return offerPremiereExport(lane, run, delivery);
+  if (editor === "premiere" && status === "ok") return afterPremiereImport(lane, run, delivery);
   finish(lane, run);
 }
 

@@ -3,10 +3,10 @@
  * PURPOSE  Only the user's tap on that card starts anything. A stop takes the card down or ends the steps.
  * SCOPE    runOffer, withdrawOffer, and operatorStarted for a session that begins
  */
-import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { refreshActivity } from "../cards/activity.ts";
 import { answerOf, type Lane } from "../context.ts";
-import type { OperatorNeed } from "../deps.ts";
+import type { OperatorHooks, OperatorNeed } from "../deps.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
 
@@ -15,9 +15,16 @@ export interface OfferEnd {
   why: string | null;
   via: "click" | "voice" | null;
   evidence: UnknownRecord;
+  /** Why nothing was offered, in English. */
+  line: string | null;
+  /** How many parts of the steps did not run. */
+  left: number;
 }
 
-export interface Offer extends Pick<OperatorNeed, "recipe" | "args" | "post" | "expect"> {
+export interface Offer
+  extends
+    Pick<OperatorNeed, "recipe" | "args" | "post" | "expect">,
+    Pick<OperatorHooks, "readback" | "evidence"> {
   offerId: string;
   /** Called before the card goes up, once the offer is saved. */
   onSaved?: () => void;
@@ -45,7 +52,7 @@ export function newOfferId(lane: Lane, run: EditRun, kind: "x" | "i" | "n"): str
  */
 export async function runOffer(lane: Lane, run: EditRun, offer: Offer): Promise<OfferEnd | null> {
   const { operator } = lane.deps;
-  const { offerId, recipe, args, post, expect } = offer;
+  const { offerId, recipe, args, post, expect, readback, evidence } = offer;
   run.operator = { offerId, sessionId: null };
   record(lane, run, { type: "offer", recipe, offer_id: offerId });
   await persist(lane, run);
@@ -60,6 +67,8 @@ export async function runOffer(lane: Lane, run: EditRun, offer: Offer): Promise<
         if (started.ok && !("vetoed" in started)) offer.onSession?.();
       },
       ...(offer.onOffered && { onOffered: offer.onOffered }),
+      ...(readback && { readback }),
+      ...(evidence && { evidence }),
     }),
   );
   const end = endOf(run, answer);
@@ -81,7 +90,7 @@ const isOffered = (run: EditRun, offerId: string): boolean =>
   run.state === "awaiting-operator" && run.operator?.offerId === offerId;
 
 function endOf(run: EditRun, answer: UnknownRecord | null): OfferEnd {
-  const { status, why, consent, evidence } = answer ?? {};
+  const { status, why, consent, evidence, line, left } = answer ?? {};
   const via = isRecord(consent) ? consent["via"] : null;
   const isSetAside = run.exportSetAside === true && (status === "stopped" || why === "stopped");
   return {
@@ -89,6 +98,8 @@ function endOf(run: EditRun, answer: UnknownRecord | null): OfferEnd {
     why: typeof why === "string" ? why : answer ? null : "error",
     via: via === "click" || via === "voice" ? via : null,
     evidence: isRecord(evidence) ? evidence : {},
+    line: typeof line === "string" ? line : null,
+    left: isNumber(left) ? left : 0,
   };
 }
 

@@ -1,5 +1,6 @@
 /**
- * NAME     premiere-export: has Premiere Pro export an imported edit's movie, after a tap
+ * NAME     premiere-export: what follows once Premiere Pro has an edit: its own features, then the movie
+ * NOTES    Export mode has no key for its Location. That, and the Export button, are the user's.
  */
 import { basename } from "node:path";
 import { linesFor } from "#main/editing/cards/index.ts";
@@ -11,10 +12,24 @@ import { expectedMovie } from "../export/movie-checks.ts";
 import type { Delivery, EditRun } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
 import { beginOffer, newOfferId, runOffer } from "./operator-sessions.ts";
+import { untilSequenceOpen } from "./premiere-open.ts";
+import { runPremiereOwn } from "./premiere-own.ts";
+import { notOpen } from "./timeline-wait.ts";
 
 const PREMIERE_EXPORT = "premiere.export-media";
 /** The checks that verify a movie in the first place: rate, length, picture and sound. */
 const VERIFIED_CHECKS = 4;
+
+export async function afterPremiereImport(
+  lane: Lane,
+  run: EditRun,
+  delivery: Delivery,
+): Promise<void> {
+  const open = await runPremiereOwn(lane, run, delivery);
+  if (run.state !== "delivering") return;
+  if (open !== "open") return notOpen(lane, run, open);
+  await offerPremiereExport(lane, run, delivery);
+}
 
 export async function offerPremiereExport(
   lane: Lane,
@@ -33,6 +48,11 @@ export async function offerPremiereExport(
     tell(lane, run, lines.premiereExportNeedsAgent(folder), true);
     return finish(lane, run);
   }
+  const { file, project } = delivery;
+  const args = { jobDir: outDir, project: file, sequence: project };
+  const open = await untilSequenceOpen(lane, run, delivery, { recipe: PREMIERE_EXPORT, args });
+  if (run.state !== "delivering") return;
+  if (open !== "open") return notOpen(lane, run, open);
   if (!beginOffer(lane, run)) {
     if (run.state !== "delivering") return;
     delivery.export = { status: "blocked", why: "busy" };
@@ -40,15 +60,15 @@ export async function offerPremiereExport(
     return finish(lane, run);
   }
   const offerId = newOfferId(lane, run, "x");
-  const { file, project } = delivery;
   delivery.export = { status: "offered", offerId, at: lane.deps.clock.now() };
   const ended = await runOffer(lane, run, {
     offerId,
     recipe: PREMIERE_EXPORT,
-    args: { jobDir: outDir, project: file, sequence: project },
+    args,
     post: "renderVerified",
     expect: { ...expectedMovie(run, delivery), file, timeline: project },
     onSaved: () => tell(lane, run, lines.premiereExportOffer(folder), true),
+    onSession: () => tell(lane, run, lines.premiereExportYours(folder), true),
   });
   if (!ended) return;
   const { status, why, via, evidence } = ended;

@@ -1,13 +1,14 @@
 /**
- * NAME     timeline-wait: waits until the user has opened an imported project in Final Cut's timeline
+ * NAME     timeline-wait: waits until the user has opened an imported project in its editor's timeline
  * PURPOSE  An import leaves the timeline as it was, and nothing but the user opens a project.
- * SCOPE    untilOpen before any step in the editor; notOpen when it stayed closed
+ * SCOPE    untilOpen before any step in Final Cut, waitFor in another editor; notOpen when it stayed closed
  */
-import { linesFor, timelineCard } from "#main/editing/cards/index.ts";
+import { type LaneCard, linesFor, timelineCard } from "#main/editing/cards/index.ts";
 import { sleep } from "#main/shared/async.ts";
 import { dropCards, showCard } from "../cards/card-queue.ts";
 import { tell } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
+import type { OperatorNeed } from "../deps.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { record } from "../run/run-steps.ts";
 import { addGap, finish } from "../export/finish.ts";
@@ -21,24 +22,45 @@ export type TimelineEnd = "open" | "ended" | "declined" | "stopped";
 
 export const EXPORT_RECIPE = "fcp.export-file";
 
+/** What the user is asked to open before steps can be offered. */
+export interface OpenAsk {
+  need: Pick<OperatorNeed, "recipe" | "bundleId" | "args">;
+  /** Why the Operator would not begin while it is closed. */
+  closed: ReadonlySet<unknown>;
+  card: LaneCard;
+  line: string;
+}
+
 export async function untilOpen(
   lane: Lane,
   run: EditRun,
   project: string | undefined = run.delivery?.project,
 ): Promise<TimelineEnd> {
-  const { operator, clock } = lane.deps;
   const { outDir, delivery } = run;
-  if (!operator || !outDir || !delivery || !project) return "open";
+  if (!outDir || !delivery || !project) return "open";
+  const { event = null } = delivery;
+  return waitFor(lane, run, {
+    need: {
+      recipe: EXPORT_RECIPE,
+      bundleId: run.finalCut,
+      args: { project, out_dir: outDir, name: project },
+    },
+    closed: NOT_OPEN,
+    card: timelineCard({ project, event }),
+    line: linesFor(run.lang).timelineAsk(project, event ?? ""),
+  });
+}
+
+export async function waitFor(
+  lane: Lane,
+  run: EditRun,
+  { need, closed, card, line }: OpenAsk,
+): Promise<TimelineEnd> {
+  const { operator, clock } = lane.deps;
+  if (!operator) return "open";
   const look = async () => {
-    const answer = await answerOf(() =>
-      operator.check({
-        runId: run.id,
-        recipe: EXPORT_RECIPE,
-        bundleId: run.finalCut,
-        args: { project, out_dir: outDir, name: project },
-      }),
-    );
-    const why = answer?.["ok"] === false && NOT_OPEN.has(answer["why"]) ? answer["why"] : null;
+    const answer = await answerOf(() => operator.check({ runId: run.id, ...need }));
+    const why = answer?.["ok"] === false && closed.has(answer["why"]) ? answer["why"] : null;
     return { isOpen: why === null, isSeen: answer?.["ok"] === true, why };
   };
   let seen = await look();
@@ -46,9 +68,8 @@ export async function untilOpen(
   if (seen.isOpen) return "open";
 
   record(lane, run, { type: "fact", fact: "project-in-timeline", met: false, why: seen.why });
-  const { event = null } = delivery;
-  showCard(lane, run, "timeline", timelineCard({ project, event }));
-  tell(lane, run, linesFor(run.lang).timelineAsk(project, event ?? ""), true);
+  showCard(lane, run, "timeline", card);
+  tell(lane, run, line, true);
   const since = clock.now();
   let pause = new AbortController();
   const wait = { answer: null as "no" | null, wake: () => pause.abort() };

@@ -11,6 +11,7 @@ import { EVENT_NAME, laneResultFolder } from "#main/editing/intake/library.ts";
 import { wantsMovie } from "#main/editing/intake/movie-ask.ts";
 import { type LaneOptions, studioOptions } from "#main/editing/intake/options.ts";
 import { lanePlanParams } from "#main/editing/intake/plan-params.ts";
+import { asksColour, askedOwn } from "#main/editing/premiere/features.ts";
 import { type EditSpec, specHash } from "#main/jobs/edit-spec/index.ts";
 import { describeOptions, finalCutOnly } from "#main/jobs/video-options/index.ts";
 import { withTimeout } from "#main/shared/async.ts";
@@ -126,6 +127,10 @@ export async function makePlan(
     exportStep: importable && wantsMovie(text) ? (deps.operator ? "operator" : "hand") : "none",
     rate: rational(source.fps) ?? undefined,
     ...(finalCut && { finalCut: finalCut.bundleId }),
+    ...(editor === "premiere" && {
+      premiereOwn: importable ? askedOwn(text, options) : [],
+      ...(asksColour(options) && { premiereColour: true as const }),
+    }),
     fcOnly: fcOnly.map((left) => (typeof left === "string" ? left : left.what)),
     cant: [...options.unsupported, ...missing].map(({ ask }) => ask),
     promised: {

@@ -5,6 +5,7 @@ import { basename } from "node:path";
 import { linesFor, minutesText, planCard, priceText } from "#main/editing/cards/index.ts";
 import { rational } from "#main/editing/fcp/media-time.ts";
 import { EVENT_NAME } from "#main/editing/intake/library.ts";
+import { namesOf } from "#main/editing/premiere/features.ts";
 import { SPEC_VERSION } from "#main/jobs/edit-spec/index.ts";
 import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import { showCard } from "../cards/card-queue.ts";
@@ -39,6 +40,7 @@ export function showPlan(lane: Lane, run: EditRun): string {
     importBy: isFinalCut || !hasProject ? null : EDITOR_LABELS[editor],
     blocked: plan?.blocked ?? [],
     fcOnly: run.fcOnly ?? [],
+    native: namesOf(run.premiereOwn),
     pc,
     eta_s: run.eta_s ?? null,
     credits: run.credits,

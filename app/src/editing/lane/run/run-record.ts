@@ -24,7 +24,7 @@ export interface Expected {
 /** How a step inside an editor ended. */
 export interface FeatureEnd {
   recipe: string;
-  status: "verified" | "declined" | "unverified" | "blocked" | "failed" | "timeout";
+  status: "offered" | "verified" | "declined" | "unverified" | "blocked" | "failed" | "timeout";
   why?: string | null;
   offerId?: string;
 }
@@ -149,6 +149,8 @@ export interface EditRun {
   /** The features that the editor itself adds after the import, in their order. */
   native?: string[];
   premiereOwn?: string[];
+  /** The edit asked for colour, which Premiere Pro may have to be shown to keep. */
+  premiereColour?: true;
   resolveFinish?: { features: string[]; rendersItself?: boolean };
   rate?: Rational;
   /** The loudness that was asked for. */

@@ -13,6 +13,8 @@ export const MAX_BYTES = 8 * 1024 * 1024;
 const MAX_EFFECT_NAME = 120;
 /** A sequence's name stands before its media, though other elements may come first. */
 const HEAD = 4000;
+/** A clip is called by its file. */
+const MEDIA_FILE = /\.[a-z\d]{2,5}$/i;
 
 export interface SequenceSummary {
   /** Of the first sequence, as are the clips. */
@@ -25,7 +27,8 @@ export interface SequenceSummary {
   motionKeys: number;
 }
 
-const countOf = (text: string, pattern: RegExp): number => Array.from(text.matchAll(pattern)).length;
+const countOf = (text: string, pattern: RegExp): number =>
+  Array.from(text.matchAll(pattern)).length;
 
 export function summarizeXmeml(xml: unknown): SequenceSummary | null {
   if (typeof xml !== "string" || Buffer.byteLength(xml) > MAX_BYTES) return null;
@@ -38,8 +41,8 @@ export function summarizeXmeml(xml: unknown): SequenceSummary | null {
     filters: filtersIn(xml),
     captions:
       countOf(xml, /<(?:caption|subtitle)[^\s/>]*[\s/>]/gi) +
-      Array.from(xml.matchAll(/<name>([^<]*)<\/name>/g)).filter(([, name = ""]) =>
-        /caption|subtitle/i.test(name),
+      Array.from(xml.matchAll(/<name>([^<]*)<\/name>/g)).filter(
+        ([, name = ""]) => /caption|subtitle/i.test(name) && !MEDIA_FILE.test(name),
       ).length,
     motionKeys: countOf(
       xml,
@@ -66,7 +69,9 @@ function filtersIn(xml: string): Map<string, number> {
     const found = effect.exec(xml);
     if (!found) break;
     filter.lastIndex = effect.lastIndex;
-    const name = decodeReferences(found[1] ?? "", "").trim().slice(0, MAX_EFFECT_NAME);
+    const name = decodeReferences(found[1] ?? "", "")
+      .trim()
+      .slice(0, MAX_EFFECT_NAME);
     if (name) filters.set(name, (filters.get(name) ?? 0) + 1);
   }
   return filters;

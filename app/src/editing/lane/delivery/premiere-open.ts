@@ -1,0 +1,49 @@
+/**
+ * NAME     premiere-open: waits until Premiere Pro shows what an edit's next steps work on
+ * PURPOSE  Its steps act on whatever is open. They are offered only for the edit's own sequence.
+ */
+import { editorCard, linesFor, sequenceCard } from "#main/editing/cards/index.ts";
+import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import type { Lane } from "../context.ts";
+import type { Delivery, EditRun } from "../run/run-record.ts";
+import { type TimelineEnd, waitFor } from "./timeline-wait.ts";
+
+const NOT_IN_FRONT = ["not-frontmost", "premiere-not-running"];
+const NO_PROJECT: ReadonlySet<unknown> = new Set([...NOT_IN_FRONT, "import-disabled"]);
+const NO_SEQUENCE: ReadonlySet<unknown> = new Set([
+  ...NOT_IN_FRONT,
+  "project-not-open",
+  "export-disabled",
+  "command-disabled",
+]);
+
+/** Before an import: the user's project is open, and in front. */
+export function untilProjectOpen(
+  lane: Lane,
+  run: EditRun,
+  need: { recipe: string; args: UnknownRecord },
+): Promise<TimelineEnd> {
+  const label = EDITOR_LABELS.premiere;
+  return waitFor(lane, run, {
+    need: { ...need, bundleId: undefined },
+    closed: NO_PROJECT,
+    card: editorCard({ label, project: run.delivery?.project ?? null }),
+    line: linesFor(run.lang).editorAsk(label),
+  });
+}
+
+/** Before any step on the imported sequence. */
+export function untilSequenceOpen(
+  lane: Lane,
+  run: EditRun,
+  { project = "" }: Delivery,
+  need: { recipe: string; args: UnknownRecord },
+): Promise<TimelineEnd> {
+  return waitFor(lane, run, {
+    need: { ...need, bundleId: undefined },
+    closed: NO_SEQUENCE,
+    card: sequenceCard({ project }),
+    line: linesFor(run.lang).sequenceAsk(project),
+  });
+}

@@ -1,6 +1,6 @@
 import { writeFileSync } from "node:fs";
 import { describe, expect, test, vi } from "vitest";
-import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createHastyClock, createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { movieRendered } from "../postconditions.ts";
@@ -210,24 +210,16 @@ test.each([
 });
 
 test("a movie is read once its size has held, and again when its writer had paused", async () => {
-  const clock = createTestClock(Date.now());
   const file = folder("Long.mov");
   writeFileSync(file, "half");
-  const probe = vi.fn(async () => ({ ...PROBE, duration_s: 4 }));
-  const watch = gatherMovie(
-    { dir: folder(), name: "Long", since: 0, expect: EXPECT },
-    { clock, probe, boundMs: 120_000 },
-  );
-  const pass = async (ms: number) => {
-    for (let at = 0; at < ms; at += 2000) {
-      await new Promise((resolve) => setTimeout(resolve, 3));
-      await clock.advance(2000);
-    }
-  };
-  await pass(14_000);
-  expect(probe).toHaveBeenCalledTimes(1);
-  writeFileSync(file, "and the whole of it");
-  probe.mockResolvedValue(PROBE);
-  await pass(16_000);
-  expect(movieRendered(await watch)).toMatchObject({ verdict: "verified" });
+  const probe = vi
+    .fn(async () => PROBE)
+    .mockImplementationOnce(async () => {
+      writeFileSync(file, "and the whole of it");
+      return { ...PROBE, duration_s: 4 };
+    });
+  const wanted = { dir: folder(), name: "Long", since: 0, expect: EXPECT };
+  const movie = await gatherMovie(wanted, { clock: createHastyClock(), probe, boundMs: 120_000 });
+  expect(movieRendered(movie)).toMatchObject({ verdict: "verified" });
+  expect(probe).toHaveBeenCalledTimes(2);
 });

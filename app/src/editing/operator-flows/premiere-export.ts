@@ -4,15 +4,15 @@
  * NOTES    Export mode has no key for its Location, so that and the Export button are the user's.
  */
 import { basename } from "node:path/posix";
-import { menuCommand } from "#main/editing/catalog/premiere/live-commands.ts";
 import { EXPORT_MEDIA, EXPORT_XML } from "#main/editing/premiere/features.ts";
-import { isNumber, type UnknownRecord } from "#main/shared/values.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
 import { GO_TO_KEYS } from "./helper-keys.ts";
 import { jobFile } from "./job-file.ts";
 import { PROJECT_EXT } from "./premiere-import.ts";
 import {
   checkPremierePlan,
   isOpenFolder,
+  liveItem,
   plainLabel,
   PREMIERE_PRE,
   premiereLabels,
@@ -30,8 +30,6 @@ import {
 } from "./steps.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 
-const nowOf = ({ now }: FlowContext): number => (isNumber(now) ? now : 0);
-
 export function compilePremiereExport(args: UnknownRecord, ctx: FlowContext): Compiled {
   const notReady = premiereReady(ctx);
   if (notReady) return notReady;
@@ -43,10 +41,7 @@ export function compilePremiereExport(args: UnknownRecord, ctx: FlowContext): Co
   if (!main.ok) return refuse("file", `The project file is ${main.why}.`);
   const sequence = plainLabel(args["sequence"]);
   if (!NAME_RE.test(sequence)) return refuse("file", "The edit has no sequence name to export.");
-  const command = menuCommand(ctx.catalog, ctx.scene, EXPORT_MEDIA, {
-    id: "ExportMedia",
-    now: nowOf(ctx),
-  });
+  const command = liveItem(ctx, EXPORT_MEDIA, "ExportMedia");
   if (!command) {
     return refuse(
       "no-export-command",
@@ -92,10 +87,7 @@ export function compilePremiereExportXml(args: UnknownRecord, ctx: FlowContext):
   if (!NAME_RE.test(name)) return refuse("bad-name", "That name is not one I can save.");
   const taken = (ctx.existing ?? []).map((entry) => entry.normalize("NFC").replace(/\.xml$/i, ""));
   if (taken.includes(name)) return refuse("name-taken", "A file of that name is already there.");
-  const command = menuCommand(ctx.catalog, ctx.scene, EXPORT_XML, {
-    id: "ExportFinalCutProXML",
-    now: nowOf(ctx),
-  });
+  const command = liveItem(ctx, EXPORT_XML, "ExportFinalCutProXML");
   if (!command) {
     return refuse(
       "no-export-command",

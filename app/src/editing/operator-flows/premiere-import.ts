@@ -5,7 +5,6 @@
  * NOTES    More than two files take several runs, each on a card of its own.
  */
 import { basename, extname, join } from "node:path/posix";
-import { importCommand } from "#main/editing/catalog/premiere/live-commands.ts";
 import type { Judged } from "#main/editing/postconditions.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { GO_TO_KEYS, keyPressable } from "./helper-keys.ts";
@@ -13,6 +12,7 @@ import { jobFile, TAG } from "./job-file.ts";
 import {
   isOpenFolder,
   labelsIn,
+  liveImport,
   notInFront,
   plainLabel,
   premiereCatalog,
@@ -98,7 +98,7 @@ export function compilePremiereImport(args: UnknownRecord, ctx: FlowContext): Co
     files.add(subtitles.file);
   }
 
-  const command = importCommand(catalog, ctx.scene, { now: ctx.now ?? 0 });
+  const command = liveImport(ctx);
   if (!command?.keys) {
     return refuse(
       "no-import-key",
@@ -206,7 +206,7 @@ export function premiereImportReady(
   if (!isRecord(scene) || scene["app"] !== expected.bundle) {
     return notInFront();
   }
-  const command = importCommand(catalog, scene, { now });
+  const command = liveImport({ catalog, scene, now });
   if (!command || command.keys !== expected.keys) {
     return refuse("menu-changed", "Premiere Pro's Import shortcut changed; I'll look again.");
   }

@@ -1,12 +1,12 @@
 /**
  * NAME     premiere-own: the keyboard plans that run Premiere Pro's own features
  */
-import { menuCommand } from "#main/editing/catalog/premiere/live-commands.ts";
 import { OWN, SELECT_ALL } from "#main/editing/premiere/features.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { keyPressable } from "./helper-keys.ts";
 import {
   checkPremierePlan,
+  liveItem,
   plainLabel,
   PREMIERE_PRE,
   premiereReach,
@@ -27,8 +27,8 @@ export const premiereOwnCompiler =
     if (!NAME_RE.test(sequence)) {
       return refuse("file", "The edit has no sequence name to work on.");
     }
-    const { catalog, scene, caps, now = 0 } = ctx;
-    const command = menuCommand(catalog, scene, menus, { id, now });
+    const { caps } = ctx;
+    const command = liveItem(ctx, menus, id);
     if (!command) {
       const line = `This Premiere Pro doesn't show ${name} in its menus, so I can't run it.`;
       return refuse("not-in-menus", line);
@@ -39,7 +39,7 @@ export const premiereOwnCompiler =
     }
     const steps: FlowStep[] = [];
     if (selection === "clips") {
-      const all = menuCommand(catalog, scene, SELECT_ALL, { id: "SelectAll", now });
+      const all = liveItem(ctx, SELECT_ALL, "SelectAll");
       if (!all?.enabled || !keyPressable(all.keys, caps)) {
         return refuse(
           "select-all-unverified",

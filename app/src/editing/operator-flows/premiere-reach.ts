@@ -3,8 +3,15 @@
  * PURPOSE  A command is pressed only as this Premiere's own menus show it, on the sequence that is open.
  */
 import { isAbsolute, normalize } from "node:path/posix";
-import { NOT_INSTALLED_LINE, RECIPE_LANGS } from "#main/editing/catalog/premiere/live-commands.ts";
+import type { MenuScene } from "#main/editing/catalog/live-menus.ts";
+import {
+  importCommand,
+  menuCommand,
+  NOT_INSTALLED_LINE,
+  RECIPE_LANGS,
+} from "#main/editing/catalog/premiere/index.ts";
 import type { CatalogCommand } from "#main/editing/catalog/record/index.ts";
+import type { MenuPath } from "#main/editing/premiere/features.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { liveCommand, reach } from "./reach.ts";
 import {
@@ -33,13 +40,42 @@ export const plainLabel = (text: unknown): string =>
 export const premiereCatalog = ({ catalog }: FlowContext): UnknownRecord =>
   isRecord(catalog) ? catalog : {};
 
+function installOf(catalog: unknown) {
+  const { installed, bundle } = isRecord(catalog) ? catalog : {};
+  return { installed: installed === true, bundle: typeof bundle === "string" ? bundle : null };
+}
+
+function menuScene(scene: unknown): MenuScene | null {
+  const { app, menus } = isRecord(scene) ? scene : {};
+  if (typeof app !== "string" || !Array.isArray(menus)) return null;
+  return {
+    app,
+    menus: menus.filter(isRecord).map(({ path, shortcut, enabled }) => ({
+      path: typeof path === "string" ? path : "",
+      shortcut: typeof shortcut === "string" ? shortcut : "",
+      enabled: enabled !== false,
+    })),
+  };
+}
+
+/** File > Import, as the menus show it now. */
+export const liveImport = ({ catalog, scene, now = 0 }: FlowContext): CatalogCommand | null =>
+  importCommand(installOf(catalog), menuScene(scene), { now });
+
+/** The one menu item with one of these paths. */
+export const liveItem = (
+  { catalog, scene, now = 0 }: FlowContext,
+  paths: readonly MenuPath[],
+  id: string,
+): CatalogCommand | null => menuCommand(installOf(catalog), menuScene(scene), paths, { id, now });
+
 /** Returns the refusal that every plan for Premiere Pro begins with, or null. */
 export function premiereReady(ctx: FlowContext): FlowRefusal | null {
   const { editor, installed, lang, bundle } = premiereCatalog(ctx);
   if (editor !== "premiere" || installed !== true) {
     return refuse("not-installed", NOT_INSTALLED_LINE);
   }
-  if (!RECIPE_LANGS.some((known) => known === lang) || hasForeignMenus(ctx.scene)) {
+  if (typeof lang !== "string" || !RECIPE_LANGS.has(lang) || hasForeignMenus(ctx.scene)) {
     return refuse("language", "I can only run Premiere Pro's steps in English for now.");
   }
   // A menu that was not read is not one without the command.

@@ -9,6 +9,7 @@ import { compileConfirmImport, compileExportFile, compileExportXml } from "./fin
 import { compilePremiereExport, compilePremiereExportXml } from "./premiere-export.ts";
 import { compilePremiereImport } from "./premiere-import.ts";
 import { premiereOwnCompiler } from "./premiere-own.ts";
+import { compileResolveImport } from "./resolve-import.ts";
 import { type Compiled, type FlowContext, refuse } from "./steps.ts";
 
 export { HELPER_KEYS, keyPressable, slashProven } from "./helper-keys.ts";
@@ -27,6 +28,7 @@ export const RECIPES: ReadonlyMap<string, Compiler> = new Map<string, Compiler>(
   ["premiere.export-media", compilePremiereExport],
   ["premiere.export-xml", compilePremiereExportXml],
   ...[...OWN.keys()].map((id) => [id, premiereOwnCompiler(id)] as const),
+  ["resolve.import-timeline", compileResolveImport],
 ]);
 
 export function compile(recipe: unknown, args: unknown, ctx: FlowContext): Compiled {

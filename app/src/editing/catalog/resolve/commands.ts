@@ -1,0 +1,61 @@
+/**
+ * NAME     commands: the menu commands of DaVinci Resolve that the app can press, with the keys its menus show now
+ */
+import { foldTitle, menuItems, type MenuScene } from "../live-menus.ts";
+import { menuShortcutKeys } from "../record/key-chords.ts";
+import { catalogHash } from "../record/digest.ts";
+import type { CatalogCommand, EditorCatalog } from "../record/types.ts";
+
+const MAX_ITEMS = 4000;
+const DAY = /^\d{4}-\d\d-\d\d$/;
+
+const COMMANDS: readonly (readonly [id: string, ...menu: string[]])[] = [
+  ["ImportTimeline", "File", "Import", "Timeline"],
+  ["QuickExport", "File", "Quick Export"],
+];
+
+/** Without keys: those come from the live menus only. */
+export function staticCommands(): CatalogCommand[] {
+  return COMMANDS.map(([id, ...menu]) => unseen(id, menu));
+}
+
+const unseen = (id: string, menu: readonly string[] | null): CatalogCommand => ({
+  id,
+  menu: menu && [...menu],
+  keys: null,
+  enabled: null,
+  verified: { how: "static" },
+});
+
+export function applyLiveMenus(
+  catalog: EditorCatalog,
+  scene: MenuScene | null,
+  { at }: { at: string },
+):
+  | { ok: true; catalog: EditorCatalog }
+  | { ok: false; why: "not-installed" | "not-in-front" | "no-day" | "no-menus" } {
+  if (!catalog.installed) return { ok: false, why: "not-installed" };
+  if (!scene || scene.app !== catalog.bundle) return { ok: false, why: "not-in-front" };
+  if (!DAY.test(at)) return { ok: false, why: "no-day" };
+  const items = menuItems(scene, MAX_ITEMS);
+  if (items.length === 0) return { ok: false, why: "no-menus" };
+
+  const commands = catalog.commands.map(({ id, menu }): CatalogCommand => {
+    const wanted = folded(menu ?? []);
+    const [item, another] = items.filter(({ path }) => folded(path) === wanted);
+    if (!item || another) return unseen(id, menu);
+    const { path, shortcut, enabled } = item;
+    const verified = { how: "ax-menu", at } as const;
+    return { id, menu: path, keys: menuKeys(shortcut), enabled, verified };
+  });
+  const seen: EditorCatalog = { ...catalog, commands, menus_seen_at: at };
+  return { ok: true, catalog: { ...seen, hash: catalogHash(seen) } };
+}
+
+const folded = (path: readonly string[]): string => path.map(foldTitle).join("\0");
+
+/** Only a letter or digit with its modifiers: "⇧⌘I" is "cmd+shift+i". */
+export function menuKeys(glyphs: string): string | null {
+  const shortcut = glyphs.trim();
+  return /^[⌘⌃⌥⇧]*[a-z\d]$/iu.test(shortcut) ? menuShortcutKeys(shortcut) : null;
+}

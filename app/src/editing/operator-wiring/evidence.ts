@@ -18,9 +18,16 @@ const LISTED_POLL_MS = 1000;
 export interface EvidenceDeps extends QcDeps {
   clock: Clock;
   /** What Resolve does by itself after an import. Null where its scripting can't be used. */
-  resolveFinish: ((request: UnknownRecord) => Promise<unknown>) | null;
+  resolveFinish: ((request: ResolveFinishRequest) => Promise<unknown>) | null;
   /** A fresh read of Premiere Pro, and the one from before the steps. */
   lookAtPremiere: () => Promise<{ scene: unknown; before: unknown }>;
+}
+export interface ResolveFinishRequest {
+  timeline: string;
+  dir: string;
+  features: readonly string[];
+  luts: { grade?: string; look?: string };
+  name: string;
 }
 
 export function createEvidence(deps: EvidenceDeps) {
@@ -49,15 +56,20 @@ export function createEvidence(deps: EvidenceDeps) {
   function resolveFinishOnce({ file, timeline, finish, luts }: UnknownRecord) {
     const { resolveFinish } = deps;
     const features = (Array.isArray(finish) ? finish : []).filter((one) => typeof one === "string");
-    if (!resolveFinish || features.length === 0 || typeof file !== "string") return null;
-    const key = `${file}\0${String(timeline)}`;
+    if (!resolveFinish || features.length === 0) return null;
+    if (typeof file !== "string" || typeof timeline !== "string") return null;
+    const { grade, look } = isRecord(luts) ? luts : {};
+    const key = `${file}\0${timeline}`;
     const begun =
       finishes.get(key) ??
       resolveFinish({
         timeline,
         dir: dirname(file),
         features,
-        luts: isRecord(luts) ? luts : {},
+        luts: {
+          ...(typeof grade === "string" && { grade }),
+          ...(typeof look === "string" && { look }),
+        },
         name: timeline,
       }).then(finishOf, () => ({ ran: false, why: "error", outcome: {}, render: false }));
     finishes.set(key, begun);

@@ -10,7 +10,9 @@ import { keptCatalog } from "#main/editing/catalog/final-cut/kept-catalog.ts";
 import { type CatalogKeeper, createCatalogKeeper } from "#main/editing/catalog/keeper.ts";
 import type { EditorCatalog } from "#main/editing/catalog/record/index.ts";
 import { type CatalogStore, createCatalogStore } from "#main/editing/catalog/store.ts";
+import { createEditorApps, type EditorApps } from "#main/editing/editor-apps.ts";
 import { platform } from "#main/platform/index.ts";
+import { runProgram } from "#main/platform/io.ts";
 import type { Core } from "../core/contract.ts";
 
 export interface Catalogs {
@@ -18,6 +20,8 @@ export interface Catalogs {
   finalCut: () => Promise<EditorCatalog | null>;
   /** With the menus of the Final Cut in front laid over it. */
   liveFinalCut: () => Promise<EditorCatalog | null>;
+  /** Premiere Pro's and DaVinci Resolve's. */
+  others: EditorApps;
   markVerified: CatalogKeeper["markVerified"];
   provenKeys: CatalogStore["loadVerified"];
 }
@@ -43,6 +47,11 @@ export function createCatalogs({ clock, dataFolder, screen }: Core): Catalogs {
       if (scene) keeper.noteFrontmost(scene);
       return keeper.current();
     },
+    others: createEditorApps({
+      run: runProgram,
+      readScene: (options) => screen.sceneReads.read({ force: true, options }),
+      now,
+    }),
     markVerified: (record) => keeper.markVerified(record),
     provenKeys: () => store.loadVerified(),
   };

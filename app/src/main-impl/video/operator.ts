@@ -14,7 +14,6 @@ import { createFileStore } from "#main/jobs/store/file-store.ts";
 import { platform } from "#main/platform/index.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isRecord } from "#main/shared/values.ts";
-import type { EditorId } from "#main/shared/video-wire.ts";
 import { planKey } from "#main/agents/cua/plan-approval/index.ts";
 import type { Agent } from "../agent/contract.ts";
 import type { Core } from "../core/contract.ts";
@@ -38,7 +37,7 @@ export function createOperator(core: Core, agent: Agent, catalogs: Catalogs): Op
   return createOperatorWiring({
     clock,
     media: { platform: platform() },
-    resolveFinish: null,
+    resolveFinish: (request) => catalogs.others.resolveFinish(request),
     agentMode: () => settings.getSettings().cua.enabled === true,
     async caps() {
       const answer = await helper.caps();
@@ -70,14 +69,16 @@ export function createOperator(core: Core, agent: Agent, catalogs: Catalogs): Op
       return observedFrom(scene, {
         project,
         ...(editor === "premiere" && { open: openSequence(scene) }),
-        bundles: bundlesOf(editor, scene),
+        bundles:
+          editor === "finalcut" ? KNOWN_IDS.finalcut : catalogs.others.bundlesOf(editor, scene),
         inputBusy: sessions.inputBusy(),
         keepScene: editor !== "finalcut",
       });
     },
-    catalog: (editor) => (editor === "finalcut" ? catalogs.liveFinalCut() : null),
+    catalog: (editor) =>
+      editor === "finalcut" ? catalogs.liveFinalCut() : catalogs.others.catalog(editor),
     finalCut: (ids) => findFinalCut({ ...(ids && { ids }) }),
-    editorApp: async () => null,
+    editorApp: (editor) => catalogs.others.app(editor),
     async openApp(bundleId) {
       const answer = await platform().apps.openById(bundleId);
       if (!answer.ok) throw new Error(answer.reason);
@@ -88,11 +89,4 @@ export function createOperator(core: Core, agent: Agent, catalogs: Catalogs): Op
       return isRecord(scene) && typeof scene["app"] === "string" ? scene["app"] : null;
     },
   });
-}
-
-/** Premiere Pro's id carries its release year. */
-function bundlesOf(editor: EditorId, scene: unknown): readonly string[] {
-  const app = isRecord(scene) ? scene["app"] : null;
-  const isPremiere = typeof app === "string" && app.startsWith("com.adobe.PremierePro");
-  return editor === "premiere" ? (isPremiere ? [app] : []) : KNOWN_IDS[editor];
 }

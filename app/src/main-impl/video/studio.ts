@@ -7,6 +7,7 @@ import { DEFAULT_ROOTS, inventoryLoops } from "#main/editing/catalog/apple-loops
 import { findCaptionTitle } from "#main/editing/catalog/caption-title.ts";
 import { OWNER_RULING } from "#main/editing/catalog/final-cut/features.ts";
 import { listFonts } from "#main/editing/catalog/final-cut/scripts.ts";
+import { OWNER_RULING as RESOLVE_RULING } from "#main/editing/catalog/resolve/places.ts";
 import { effectsForPlan } from "#main/editing/catalog/sound-effects.ts";
 import { voiceToolsFor } from "#main/editing/catalog/voice-tools.ts";
 import { findFinalCut } from "#main/editing/fcp/find-final-cut.ts";
@@ -165,7 +166,7 @@ function createContext(
   const soon = <T>(answer: Promise<T>) => withTimeout(clock, READ_MS, answer);
   const context = createStudioContext({
     platform: platform(),
-    rulings: { native: OWNER_RULING, resolve: "pending" },
+    rulings: { native: OWNER_RULING, resolve: RESOLVE_RULING },
     skin: () => settings.getSettings().moxelSkin,
     reduceMotion: () => shell.systemPreferences.getAnimationSettings().prefersReducedMotion,
     captionTitle: (asked) =>

@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { createGradeNeed } from "#main/editing/analysis/colour/grade-need.ts";
 import { createRetouchNeeds } from "#main/editing/analysis/skin/retouch-needs.ts";
 import { buildContactSheet, packSheet } from "#main/editing/frames/index.ts";
+import { checkLut, listLuts } from "#main/editing/story/user-luts/index.ts";
 import { createWaveThreeNeeds, type WaveThreeDeps } from "#main/editing/wave3-needs.ts";
 import { SIGN_IN } from "#main/jobs/gates/engine-choice.ts";
 import {
@@ -21,6 +22,7 @@ import { platform } from "#main/platform/index.ts";
 import { createVideoEngine } from "#main/services/gateway/video-engine.ts";
 import { sleep } from "#main/shared/async.ts";
 import type { Core } from "../core/contract.ts";
+import { lutRegistry } from "./story.ts";
 
 /** A cut's pictures, on one sheet for the engine. */
 const drawSheet: WaveThreeDeps["drawSheet"] = async (file, tiles, { rate, signal }) => {
@@ -59,7 +61,7 @@ export function createBackend({ account, clock }: Core): RunnerDeps["backend"] {
 }
 
 export function createRunner(
-  { clock }: Core,
+  core: Core,
   {
     stores,
     readback,
@@ -71,6 +73,7 @@ export function createRunner(
       storyNeeds: RunnerDeps["laneNeeds"];
     },
 ): JobRunner {
+  const { clock } = core;
   const { id } = platform();
   const { records } = stores;
   const cuts = createWaveThreeNeeds({ clock, decode, drawSheet, readback });
@@ -95,7 +98,12 @@ export function createRunner(
       frames: cuts.frames,
       timeline: cuts.timeline,
       ...createRetouchNeeds({ platform: platform() }),
-      grade: createGradeNeed({ platform: platform(), isWindows: id === "windows" }),
+      grade: createGradeNeed({
+        platform: platform(),
+        isWindows: id === "windows",
+        luts: () => listLuts(lutRegistry(core)),
+        checkLut,
+      }),
     },
   });
 }

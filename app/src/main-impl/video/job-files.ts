@@ -4,6 +4,7 @@
 import { readReference } from "#main/editing/analysis/reference-facts.ts";
 import { inventoryLoops } from "#main/editing/catalog/apple-loops/index.ts";
 import { planAsks } from "#main/editing/native-recipes/index.ts";
+import { lutsForPlan, registerFromCatalog } from "#main/editing/story/user-luts/index.ts";
 import { openWithApp } from "#main/jobs/editor-app.ts";
 import { createFilePanels, type FilePanels } from "#main/jobs/file-panels.ts";
 import type { JobCalls } from "#main/jobs/ipc/jobs.ts";
@@ -20,6 +21,7 @@ import { platform } from "#main/platform/index.ts";
 import type { Core } from "../core/contract.ts";
 import { decode } from "./backend.ts";
 import type { Catalogs } from "./catalogs.ts";
+import { lutRegistry } from "./story.ts";
 
 export interface JobFiles extends Omit<JobCalls, "runner"> {
   panels: FilePanels;
@@ -35,6 +37,7 @@ export function createJobFiles(
   const { styles, records } = stores;
   const probe = (file: string) => probeRecording(file, { platform: platform() });
   const panels = createFilePanels({ shell, clock });
+  const registry = lutRegistry(core);
   const pickers = createPickers({
     panels,
     issuedPaths,
@@ -71,7 +74,14 @@ export function createJobFiles(
           { now: clock.now(), byHand: true },
         ),
       loops: platform().id === "mac" ? async () => (await inventoryLoops()).loops : null,
-      luts: null,
+      luts: {
+        read: () => lutsForPlan(registry),
+        async register(name) {
+          const catalog = await catalogs.finalCut();
+          return registerFromCatalog(name, catalog?.luts ?? [], registry);
+        },
+        isWindows: platform().id === "windows",
+      },
       reference: {
         probe,
         decode,

@@ -11,8 +11,8 @@ export interface LutDeps {
     luts: readonly { id: string; sha256: string; label: string | null; input: string | null }[];
     missing: readonly { id: string; label: string | null; why: string }[];
   }>;
-  /** Registers a Custom LUT of Final Cut Pro by its exact name. */
-  register: (name: string) => Promise<{ ok: true } | { ok: false; why: string }>;
+  /** Registers a Custom LUT of Final Cut Pro by its exact name. `why` is null when none has it. */
+  register: (name: string) => Promise<{ ok: true } | { ok: false; why: string | null }>;
   isWindows: boolean;
 }
 
@@ -41,8 +41,8 @@ export async function lutOf(
   const isNamed = (lut: Named) => name === "" || matches(lut, name);
   if (name && ![...known.luts, ...known.missing].some(isNamed)) {
     const added = await deps.register(name);
-    if (!added.ok) return not(added.why);
-    known = await deps.read();
+    if (added.ok) known = await deps.read();
+    else if (added.why !== null) return not(added.why);
   }
   const found = known.luts.filter(isNamed);
   const [lut] = found;

@@ -20,7 +20,6 @@ import { STORY_NEEDS } from "#main/editing/lane/story/needs.ts";
 import type { PickerRequest } from "#main/editing/locate/index.ts";
 import { type FilePanels, pickerOptions } from "#main/jobs/file-panels.ts";
 import { probeMedia, probeRecording, probeSound } from "#main/jobs/listener/index.ts";
-import type { StoryServices } from "#main/editing/story/services.ts";
 import type { AnswerNeed, JobEvent, RunnerDeps } from "#main/jobs/runner/types.ts";
 import { createJobStores } from "#main/jobs/store/index.ts";
 import { pruneEditingCaches, sweepListenTemp } from "#main/jobs/store/sweeps.ts";
@@ -42,6 +41,7 @@ import { createOperator } from "./operator.ts";
 import { createTimelineReader } from "./read-timeline.ts";
 import { createExports } from "./exports.ts";
 import { laneForRouting } from "./routing-gates.ts";
+import { createStoryServices } from "./story.ts";
 import { createStudio, type Studio } from "./studio.ts";
 
 export const needs = ["tts", "routing", "skills", "agent"] as const;
@@ -91,7 +91,7 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
   const backend = createBackend(core);
   const jobFiles = createJobFiles(core, { stores, catalogs, backend });
   const { panels, resolveAsks } = jobFiles;
-  const story: StoryServices | null = null;
+  const story = isMac ? createStoryServices(core, panels) : null;
   const jobs = createRunner(core, {
     stores,
     backend,

@@ -8,6 +8,7 @@ import { gunzip } from "node:zlib";
 import { lutClipFits } from "#main/editing/fcp/proof/check-projects.ts";
 import type { PileClip, StoryPile } from "#main/editing/story/ingest/index.ts";
 import { createStoryNeeds } from "#main/editing/story/needs/index.ts";
+import { type StoryCube, writeStoryLuts } from "#main/editing/story/user-luts/index.ts";
 import type { NeedContext } from "#main/jobs/runner/types.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { StoryAnswers } from "#main/shared/story-wire.ts";
@@ -128,7 +129,7 @@ async function write(
   folder: string,
   need: UnknownRecord,
 ): Promise<{ paths: string[] }> {
-  const files: { name: string; text: string }[] = [];
+  const files: StoryCube[] = [];
   for (const cube of listIn(need, "cubes").slice(0, MAX_CUBES).filter(isRecord)) {
     const { name, gz } = cube;
     if (typeof name !== "string" || typeof gz !== "string") throw new Error("a LUT has no name");
@@ -139,7 +140,7 @@ async function write(
     const clip = lutClipIn(await pileOf(lane, run));
     if (clip) Object.assign(run, { lutHeld: true, lutClip: clip });
   }
-  throw new Error(`this Mac cannot write LUTs into ${folder} yet`);
+  return { paths: await writeStoryLuts(folder, files) };
 }
 
 /** The first clip on which Final Cut's effect can be tried. */

@@ -1,9 +1,12 @@
 /**
  * NAME     resolve: an installed DaVinci Resolve as files: the app, its scripting documents and its templates
- * SCOPE    writeResolve; writeResolveTemplates for the user's own
+ * SCOPE    writeResolve; writeResolveTemplates for the user's own; writePython, which its scripting needs;
+ *          runLookup answers the app's search for it
  * NOTES    The scripting module itself comes from `resolve-scripting.ts`, which answers it.
  */
+import { existsSync, mkdirSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
+import { runInNewContext } from "node:vm";
 import { SUPPORT } from "#main/editing/catalog/resolve/places.ts";
 import { infoPlist, writeFiles } from "./write.ts";
 
@@ -45,6 +48,31 @@ export function writeResolveTemplates(home: string): void {
     "Fusion/Templates/Edit/Titles/Mine.setting": setting("Mine", "Title {1}"),
     "LUT/Mine.cube": "LUT_3D_SIZE 2\n",
   });
+}
+
+/** Where a Mac's user installs one. */
+export function writePython(root: string): void {
+  const folder = join(root, "usr/local/bin");
+  mkdirSync(folder, { recursive: true });
+  const python = join(folder, "python3");
+  if (!existsSync(python)) symlinkSync("/usr/bin/python3", python);
+}
+
+/** Runs an osascript program that asks the system for Resolve's place. */
+export function runLookup(root: string, args: readonly string[]): string {
+  const source = args.indexOf("-e") + 1;
+  const isInstalled = existsSync(join(resolvePath(root), "Contents/Info.plist"));
+  const url = { isNil: () => false, path: { js: resolvePath(root) } };
+  const sharedWorkspace = {
+    URLForApplicationWithBundleIdentifier: (id: string) =>
+      isInstalled && id === RESOLVE_ID ? url : { isNil: () => true },
+  };
+  const printed: unknown = runInNewContext(`${args[source]}\nrun(argv)`, {
+    ObjC: { import: () => undefined },
+    $: { NSWorkspace: { sharedWorkspace } },
+    argv: args.slice(source + 1),
+  });
+  return `${String(printed)}\n`;
 }
 
 function setting(name: string, label: string): string {

@@ -12,7 +12,9 @@ import { findTool } from "./find-tool.ts";
 import { print, readInput } from "./helper.ts";
 import { appPathIn, EDITORS_ENV, readFinalCut } from "#dev/editors/final-cut-desk.ts";
 import { runScript } from "#dev/editors/final-cut.ts";
+import { runLookup } from "#dev/editors/installs/resolve.ts";
 import { FONTS_SCRIPT, LANG_SCRIPT } from "#main/editing/catalog/final-cut/scripts.ts";
+import { APP_PATH_SCRIPT } from "#main/editing/catalog/resolve/lookup.ts";
 import { LOOKUP_SCRIPT } from "#main/editing/fcp/find-final-cut.ts";
 import { INVENTORY_SCRIPT } from "#main/editing/fcp/inventory/inventory-script.ts";
 import { FIND_SCRIPT } from "#main/jobs/editor-app.ts";
@@ -84,6 +86,7 @@ const tools: Record<string, Tool> = {
   async osascript(desk, args) {
     const script = args[args.indexOf("-e") + 1] ?? "";
     const folder = process.env[EDITORS_ENV];
+    if (script === APP_PATH_SCRIPT) return folder ? runLookup(folder, args) : "";
     const finalCut = EDITOR_SCRIPTS.includes(script) ? readFinalCut(folder) : null;
     if (finalCut && folder) return runScript(finalCut, appPathIn(folder), args);
     if (EDITOR_SCRIPTS.includes(script)) return "";

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import {
   RESOLVE_ID,
-  resolvePath,
+  runLookup,
   writeResolve,
   writeResolveTemplates,
 } from "#dev/editors/installs/resolve.ts";
@@ -23,11 +23,11 @@ import { MODULE_FILE, MODULES, type Ruling, scriptingFolder, SUPPORT } from "./p
 
 const NOW = Date.UTC(2026, 0, 5, 9);
 const folder = testFolder();
-/** `prints`: what the look-up of the app prints. Null when it fails. */
-const toolsThatFind = (prints: string | null) => {
-  const run: Runner = async () => {
+/** `prints`: what the look-up of the app prints instead. Null when it fails. */
+const toolsThatFind = (prints?: string | null) => {
+  const run: Runner = async (_, args) => {
     if (prints === null) throw new Error("osascript was stopped");
-    return { stdout: prints, stderr: "" };
+    return { stdout: prints ?? runLookup(folder("Mac"), args), stderr: "" };
   };
   return { apps: pickAdapter("darwin", { run }).apps };
 };
@@ -35,7 +35,7 @@ const sources = () => ({
   root: folder("Mac"),
   home: folder("home"),
   now: () => NOW,
-  tools: toolsThatFind(`${RESOLVE_ID}\n${resolvePath(folder("Mac"))}/\n`),
+  tools: toolsThatFind(),
 });
 const built = async (options = {}) =>
   (await buildResolveCatalog({ ...sources(), ...options })).catalog;
@@ -73,7 +73,7 @@ test("reads the app, its scripting functions, templates, plug-ins and LUTs", asy
 });
 
 test.each([
-  { name: "none is registered", prints: "\n", why: "not-found" },
+  { name: "none is registered", why: "not-found" },
   { name: "the look-up fails", prints: null, why: "lookup-failed" },
   { name: "another app answers", prints: "com.apple.finder\n/Finder.app", why: "lookup-failed" },
   { name: "its files are gone", prints: `${RESOLVE_ID}\n/gone/Resolve.app`, why: "unreadable" },

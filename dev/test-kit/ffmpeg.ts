@@ -14,9 +14,12 @@ const OPTIONS: ExecFileSyncOptions = {
  * stands for the next file. A file that is left over is the output.
  */
 export function ffmpeg(options: string, ...files: string[]): Buffer {
+  return Buffer.from(execFileSync("ffmpeg", ffmpegArguments(options, files), OPTIONS));
+}
+
+export function ffmpegArguments(options: string, [...files]: readonly string[]): string[] {
   const named = options.split(" ").map((word) => (word === "FILE" ? (files.shift() ?? "") : word));
-  const args = ["-v", "error", "-xerror", "-y", ...named, ...files];
-  return Buffer.from(execFileSync("ffmpeg", args, OPTIONS));
+  return ["-v", "error", "-xerror", "-y", ...named, ...files];
 }
 
 export interface Probed {

@@ -4,7 +4,7 @@
  * SCOPE    makeTalk speaks a script over numbered frames. frameNumbers reads the numbers of any movie made from it.
  */
 import { execFileSync } from "node:child_process";
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { levelsOf, type Phrase } from "#dev/gateway/known-recordings.ts";
 import { ffmpeg } from "./ffmpeg.ts";
@@ -35,14 +35,47 @@ export const BOAT_TALK: Script = [
   "Thank you for coming.",
 ];
 
-const RATE = 16_000;
-const FPS = 25;
+export const RATE = 16_000;
+export const FPS = 25;
 const BITS = 16;
 const CELL = 40;
-const [WIDTH, HEIGHT] = [BITS * CELL, 360];
+export const [WIDTH, HEIGHT] = [BITS * CELL, 360];
+
+/** Rows of cells that tell numbers, white for 1: each frame's own number, and `more`. */
+export function writeNumbers(file: string, frames: number, ...more: number[]): string {
+  const cells = Array.from({ length: frames }, (_, frame) =>
+    [frame, ...more].flatMap((number) =>
+      Array.from({ length: BITS }, (_bit, bit) => ((number >> bit) & 1) * 255),
+    ),
+  );
+  writeFileSync(file, Uint8Array.from(cells.flat()));
+  const rows = more.length + 1;
+  return `-f rawvideo -pix_fmt gray -s ${BITS}x${rows} -r ${FPS} -i FILE`;
+}
+export const enlarged = (rows: number): string => `scale=${WIDTH}:${rows * CELL}:flags=neighbor`;
 
 export function makeTalk(file: string, script: Script = BOAT_TALK): Talk {
   mkdirSync(dirname(file), { recursive: true });
+  const { sound, phrases } = speak(script);
+  const raw = join(dirname(file), "voice.raw");
+  writeFileSync(raw, sound);
+  const duration = sound.length / 2 / RATE;
+  const numbers = join(dirname(file), "numbers.raw");
+  const rows = writeNumbers(numbers, Math.ceil(duration * FPS));
+  ffmpeg(
+    `-f s16le -ar ${RATE} -ac 1 -i FILE ${rows} -f lavfi -i color=0x4A6B7C:s=${WIDTH}x${HEIGHT}:r=${FPS} ` +
+      `-filter_complex [1:v]${enlarged(1)}[n];[2:v][n]overlay=shortest=1[v] -map [v] -map 0:a ` +
+      "-c:v libx264 -preset veryfast -crf 14 -pix_fmt yuv420p -c:a aac -b:a 128k",
+    raw,
+    numbers,
+    file,
+  );
+  for (const made of [raw, numbers]) rmSync(made);
+  return { file, phrases, levels: levelsOf(sound), duration_s: duration };
+}
+
+/** 16-bit mono sound at 16 kHz. */
+export function speak(script: Script): { sound: Buffer; phrases: Phrase[] } {
   const parts: Buffer[] = [];
   const phrases: Phrase[] = [];
   let samples = 0;
@@ -60,21 +93,7 @@ export function makeTalk(file: string, script: Script = BOAT_TALK): Talk {
     add(said);
     phrases.push({ text: line, start, end: samples / RATE });
   }
-  const sound = Buffer.concat(parts);
-  const raw = join(dirname(file), "voice.raw");
-  writeFileSync(raw, sound);
-  const duration = samples / RATE;
-  // Each frame shows its own number, as cells that are white for 1.
-  const cells = `geq=lum='if(mod(floor(N/pow(2,floor(X/${CELL}))),2),235,16)':cb=128:cr=128`;
-  const strip = `-f lavfi -i nullsrc=s=${WIDTH}x${CELL}:r=${FPS}:d=${duration.toFixed(3)},${cells}`;
-  ffmpeg(
-    `-f s16le -ar ${RATE} -ac 1 -i FILE ${strip} -f lavfi -i color=0x4A6B7C:s=${WIDTH}x${HEIGHT}:r=${FPS} ` +
-      "-filter_complex [2:v][1:v]overlay=shortest=1[v] -map [v] -map 0:a -c:v libx264 -crf 14 -pix_fmt yuv420p " +
-      "-c:a aac -b:a 128k",
-    raw,
-    file,
-  );
-  return { file, phrases, levels: levelsOf(sound), duration_s: duration };
+  return { sound: Buffer.concat(parts), phrases };
 }
 
 /** Without the silence before and after the words. */
@@ -105,9 +124,9 @@ function spoken(text: string): Buffer {
   );
 }
 
-/** The number that each picture of a movie shows. */
-export function frameNumbers(movie: string): number[] {
-  const small = `crop=iw:ih/9:0:0,scale=${BITS}:1:flags=area`;
+/** The number that each picture of a movie shows, or the one in a lower row. */
+export function frameNumbers(movie: string, row = 0): number[] {
+  const small = `crop=iw:ih/9:0:${row}*ih/9,scale=${BITS}:1:flags=area`;
   const pixels = ffmpeg(`-i FILE -vf ${small} -f rawvideo -pix_fmt gray pipe:1`, movie);
   return Array.from({ length: pixels.length / BITS }, (_, frame) => {
     const cells = pixels.subarray(frame * BITS, (frame + 1) * BITS);

@@ -53,7 +53,7 @@ export function cuesOf(
   return cues;
 }
 
-export function subtitles(cues: readonly Cue[]): string {
+export function subtitles(cues: readonly Pick<Cue, "text" | "start" | "end">[]): string {
   return cues
     .map(({ text, start, end }, at) => `${at + 1}\n${clock(start)} --> ${clock(end)}\n${text}\n`)
     .join("\n");

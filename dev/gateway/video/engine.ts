@@ -1,11 +1,10 @@
 /**
  * NAME     engine: plans and steps video jobs as the real engine does, for development
  * PURPOSE  Cuts, captions and project files are computed from the recording's own sound and words.
- * SCOPE    plan and step. Stories are refused.
+ * SCOPE    plan and step, for edits of one recording. Those of a pile of clips are in `story`.
  * NOTES    Opens no file. A job's whole memory travels in its sealed state.
  */
 import { basename, extname } from "node:path";
-import { gzipSync } from "node:zlib";
 import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
 import { isCount, isRecord, sha256, type UnknownRecord } from "#main/shared/values.ts";
 import type {
@@ -15,7 +14,6 @@ import type {
   Facts,
   JobSummary,
   Need,
-  ResultRole,
   SoundWindow,
   Stage,
   StepStatus,
@@ -27,13 +25,14 @@ import { changeByHand, changeInWords, type Change, type EditState } from "./chan
 import { edgeKey, type HandEdits, keptOf, type Recording, removalsOf } from "./cuts.ts";
 import { cutByHand, namesHands } from "./hand-timeline.ts";
 import { fcpxml, xmeml } from "./project-files.ts";
+import { nextPiece, type ResultFile } from "./result-files.ts";
 import { seal, unseal } from "./sealed-state.ts";
 import { type Delivered, timelineSnapshot, transcriptSnapshot } from "./snapshots.ts";
 import { silencesIn, type Span } from "./sound.ts";
+import type { StoryMemory } from "./story/memory.ts";
+import { isStory, planStory, stepStory, summaryOf as storySummaryOf } from "./story/index.ts";
 import { type Word, wordsOf } from "./words.ts";
 
-/** A piece of a result file, before base64. */
-const PIECE_BYTES = 48 * 1024;
 const SECONDS_PER_MESSAGE = 300;
 const KEY = "main";
 
@@ -79,8 +78,30 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
     return { state: seal(account, memory), summary: summaryOf(memory), status, ...more };
   }
 
+  /** Pays for a call under a name. Sent again, the same step costs nothing more. */
+  function chargeOnce(account: string, work: string, run: string): void {
+    if (charged.has(work)) return;
+    charge(account, run);
+    charged.add(work);
+  }
+
+  function storyAnswer(account: string, memory: StoryMemory, body: UnknownRecord) {
+    const turn = stepStory(memory, body, (work, run) => chargeOnce(account, work, run));
+    if ("snapshot" in turn) return turn;
+    const { pay, ...more } = turn;
+    const summary = storySummaryOf(memory);
+    return { state: seal(account, memory), summary, ...more, ...(pay && { calls: pay.calls }) };
+  }
+
   return {
     plan(account: string, body: UnknownRecord) {
+      const given = body["params"];
+      if (isRecord(given) && (given["kind"] === "story" || given["kind"] === "organise")) {
+        const planned = planStory(newId(), given);
+        if ("errors" in planned) return planned;
+        const { memory, estimate } = planned;
+        return { state: seal(account, memory), summary: storySummaryOf(memory), estimate };
+      }
       const params = readParams(body["params"]);
       if (!("file" in params)) return params;
       const memory: Memory = {
@@ -123,7 +144,8 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
     },
 
     step(account: string, body: UnknownRecord) {
-      const memory = unseal(account, String(body["state"])) as Memory;
+      const memory = unseal(account, String(body["state"])) as Memory | StoryMemory;
+      if (isStory(memory)) return storyAnswer(account, memory, body);
       const { approve, revise, snapshot } = body;
       if (snapshot) {
         const edit = deliveredOf(memory);
@@ -167,16 +189,12 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         if (typeof run !== "string") {
           return answer(account, memory, "need", { needs: [{ kind: "run" }] });
         }
-        const work = `${memory.id}:${memory.changes}`;
-        if (!charged.has(work)) {
-          charge(account, run);
-          charged.add(work);
-        }
+        chargeOnce(account, `${memory.id}:${memory.changes}`, run);
         memory.isCut = true;
         memory.spent += price;
         return answer(account, memory, "working", { calls: price, messages: price });
       }
-      const need = memory.isWritten ? null : writeNeed(memory);
+      const need = memory.isWritten ? null : nextPiece("results", filesOf(memory), memory.next);
       if (need) return answer(account, memory, "need", { needs: [need] });
       return answer(account, memory, "done");
     },
@@ -345,12 +363,6 @@ function takeFacts(memory: Memory, facts: Facts): void {
 
 // ---- Results
 
-interface ResultFile {
-  name: string;
-  role: ResultRole;
-  text: string;
-}
-
 function filesOf(memory: Memory): ResultFile[] {
   const { params, project, recording, kept, fixes } = deliveredOf(memory);
   const { rate, duration, words } = recording;
@@ -368,22 +380,6 @@ function filesOf(memory: Memory): ResultFile[] {
       ? [{ name: `${project}.srt`, role: "captions" as const, text: subtitles(cues) }]
       : []),
   ];
-}
-
-function writeNeed(memory: Memory): Need | null {
-  const files = filesOf(memory);
-  const { i, at } = memory.next;
-  const file = files[i];
-  if (!file) return null;
-  const whole = gzipSync(file.text);
-  const piece = whole.subarray(at, at + PIECE_BYTES).toString("base64");
-  const { name, role } = file;
-  return {
-    kind: "write",
-    id: "results",
-    of: files.length,
-    pieces: [{ i, name, role, at, size: whole.length, gz: piece }],
-  };
 }
 
 // ---- The summary

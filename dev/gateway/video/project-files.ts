@@ -17,7 +17,7 @@ export interface Edit {
   frames: number;
 }
 
-const xml = (text: string): string =>
+export const xml = (text: string): string =>
   text
     .replace(/&/g, "&amp;")
     .replace(/</g, "&lt;")

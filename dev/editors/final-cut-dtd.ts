@@ -8,7 +8,7 @@ export const FCPXML_DTD = `
 <!ELEMENT import-options (option*)>
 <!ELEMENT option EMPTY>
 <!ATTLIST option key CDATA #REQUIRED value CDATA #REQUIRED>
-<!ELEMENT resources (asset | format)*>
+<!ELEMENT resources (asset | effect | format)*>
 <!ELEMENT format EMPTY>
 <!ATTLIST format id ID #REQUIRED name CDATA #IMPLIED frameDuration CDATA #IMPLIED
   width CDATA #IMPLIED height CDATA #IMPLIED>
@@ -18,20 +18,37 @@ export const FCPXML_DTD = `
   videoSources CDATA #IMPLIED audioSources CDATA #IMPLIED audioChannels CDATA #IMPLIED audioRate CDATA #IMPLIED>
 <!ELEMENT media-rep EMPTY>
 <!ATTLIST media-rep kind CDATA #IMPLIED src CDATA #REQUIRED>
+<!ELEMENT effect EMPTY>
+<!ATTLIST effect id ID #REQUIRED name CDATA #IMPLIED uid CDATA #REQUIRED>
 <!ELEMENT library (event*)>
 <!ATTLIST library location CDATA #IMPLIED>
-<!ELEMENT event (project | asset-clip)*>
+<!ELEMENT event (project | asset-clip | keyword-collection)*>
 <!ATTLIST event name CDATA #IMPLIED>
+<!ELEMENT keyword-collection EMPTY>
+<!ATTLIST keyword-collection name CDATA #REQUIRED>
 <!ELEMENT project (sequence)>
 <!ATTLIST project name CDATA #IMPLIED>
 <!ELEMENT sequence (spine)>
 <!ATTLIST sequence format IDREF #REQUIRED duration CDATA #IMPLIED tcStart CDATA #IMPLIED
   tcFormat (DF | NDF) #IMPLIED>
 <!ELEMENT spine (asset-clip | gap)*>
-<!ELEMENT asset-clip EMPTY>
-<!ATTLIST asset-clip ref IDREF #REQUIRED offset CDATA #IMPLIED name CDATA #IMPLIED
+<!ELEMENT asset-clip (adjust-conform?, adjust-volume?, asset-clip*, (keyword | rating)*, filter-video*)>
+<!ATTLIST asset-clip ref IDREF #REQUIRED lane CDATA #IMPLIED offset CDATA #IMPLIED name CDATA #IMPLIED
   start CDATA #IMPLIED duration CDATA #IMPLIED format IDREF #IMPLIED
   tcFormat (DF | NDF) #IMPLIED>
+<!ELEMENT adjust-conform EMPTY>
+<!ATTLIST adjust-conform type (fit | fill | none) "fit">
+<!ELEMENT adjust-volume EMPTY>
+<!ATTLIST adjust-volume amount CDATA "0dB">
+<!ELEMENT keyword EMPTY>
+<!ATTLIST keyword start CDATA #IMPLIED duration CDATA #IMPLIED value CDATA #REQUIRED note CDATA #IMPLIED>
+<!ELEMENT rating EMPTY>
+<!ATTLIST rating name CDATA #IMPLIED start CDATA #IMPLIED duration CDATA #IMPLIED
+  value (favorite | reject) #REQUIRED note CDATA #IMPLIED>
+<!ELEMENT filter-video (param*)>
+<!ATTLIST filter-video ref IDREF #REQUIRED name CDATA #IMPLIED>
+<!ELEMENT param EMPTY>
+<!ATTLIST param name CDATA #REQUIRED key CDATA #IMPLIED value CDATA #IMPLIED>
 <!ELEMENT gap EMPTY>
 <!ATTLIST gap offset CDATA #IMPLIED duration CDATA #REQUIRED>
 `;

@@ -13,7 +13,7 @@ import { systemIo } from "#main/platform/io.ts";
 import { pickAdapter } from "#main/platform/index.ts";
 import type { AppsArea, Runner } from "#main/platform/types.ts";
 import { writeFinalCutApp } from "./final-cut-app.ts";
-import { type HeldProject, readProjects } from "./timeline-file.ts";
+import { eventsIn, type HeldProject, readProjects } from "./timeline-file.ts";
 
 const BUNDLE_ID = "com.apple.FinalCut";
 
@@ -73,12 +73,13 @@ export function createFinalCut(
 /** Into the first library, which is the one that is open. */
 export function importFile(state: FinalCutState, text: string): Project[] {
   const [library] = state.libraries;
-  return readProjects(text).map((read) => {
-    const event = library?.events.find((one) => one.name === read.event) ?? {
-      name: read.event,
-      projects: [],
-    };
+  const eventNamed = (name: string) => {
+    const event = library?.events.find((one) => one.name === name) ?? { name, projects: [] };
     if (!library?.events.includes(event)) library?.events.push(event);
+    return event;
+  };
+  for (const { name } of eventsIn(text)) eventNamed(name);
+  return readProjects(text).map((read) => {
     const { length, frame } = read;
     const project = {
       ...read,
@@ -88,7 +89,7 @@ export function importFile(state: FinalCutState, text: string): Project[] {
       },
       emptyReads: state.emptyReads,
     };
-    event.projects.push(project);
+    eventNamed(read.event).projects.push(project);
     return project;
   });
 }

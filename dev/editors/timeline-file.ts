@@ -15,6 +15,8 @@ export interface Clip {
   name: string;
   start: Rational;
   duration: Rational;
+  /** What hangs on the clip, as it was written: its volume, its effects, a song. */
+  inside?: string;
 }
 export interface HeldProject {
   name: string;
@@ -22,7 +24,7 @@ export interface HeldProject {
   frame: Rational;
   /** As the file says. */
   length: Rational;
-  /** The elements as they were written. */
+  /** The elements as they were written. `assets` also has the clips' own formats and effects. */
   format: string;
   assets: string[];
   clips: Clip[];
@@ -36,31 +38,40 @@ const seconds = ({ num, den }: Rational): number => num / den;
 
 export function readProjects(text: string): HeldProject[] {
   const formats = [...text.matchAll(/<format\s[^>]*>/g)].map(([tag]) => tag);
-  const assets = [...text.matchAll(/<asset\s[^>]*?(?:\/>|>[\s\S]*?<\/asset>)/g)].map(
-    ([tag]) => tag,
-  );
-  const projects: HeldProject[] = [];
-  for (const [, event = "", body = ""] of text.matchAll(/(<event\s[^>]*>)([\s\S]*?)<\/event>/g)) {
+  const assets = [
+    ...text.matchAll(/<asset\s[^>]*?(?:\/>|>[\s\S]*?<\/asset>)|<effect\s[^>]*>/g),
+  ].map(([tag]) => tag);
+  return eventsIn(text).flatMap(({ name: event, body }) => {
     const found = body.matchAll(/(<project\s[^>]*>)\s*(<sequence\s[^>]*>)([\s\S]*?)<\/project>/g);
-    for (const [, project = "", sequence = "", spine = ""] of found) {
+    return [...found].map(([, project = "", sequence = "", spine = ""]) => {
       const format = formats.find((one) => attribute(one, "id") === attribute(sequence, "format"));
-      projects.push({
+      return {
         name: unescaped(attribute(project, "name")),
-        event: unescaped(attribute(event, "name")),
+        event,
         frame: rational(attribute(format ?? "", "frameDuration")) ?? { num: 1, den: 24 },
         length: timeIn(sequence, "duration"),
         format: format ?? "",
-        assets,
-        clips: [...spine.matchAll(/<asset-clip\s[^>]*>/g)].map(([clip]) => ({
-          asset: attribute(clip, "ref"),
-          name: attribute(clip, "name"),
-          start: timeIn(clip, "start"),
-          duration: timeIn(clip, "duration"),
+        assets: [...formats.filter((one) => one !== format), ...assets],
+        clips: [...spine.matchAll(CLIP)].map(([, tag = "", inside = ""]) => ({
+          asset: attribute(tag, "ref"),
+          name: unescaped(attribute(tag, "name")),
+          start: timeIn(tag, "start"),
+          duration: timeIn(tag, "duration"),
+          ...(inside && { inside }),
         })),
-      });
-    }
-  }
-  return projects;
+      };
+    });
+  });
+}
+
+/** A clip of the spine. Those that hang on it stand inside, and have no clips of their own. */
+const CLIP = /(<asset-clip\s(?:[^>/]|\/(?!>))*)(?:\/>|>([\s\S]*?)<\/asset-clip>)/g;
+
+/** An event may only hold sorted clips. */
+export function eventsIn(text: string): { name: string; body: string }[] {
+  return [...text.matchAll(/(<event\s[^>]*>)([\s\S]*?)<\/event>/g)].map(
+    ([, event = "", body = ""]) => ({ name: unescaped(attribute(event, "name")), body }),
+  );
 }
 
 const sum = (a: Rational, b: Rational): Rational =>
@@ -79,7 +90,8 @@ export function writeProject(project: HeldProject): string {
   const spine = clips.map((clip) => {
     const at = written(offset);
     offset = sum(offset, clip.duration);
-    return `<asset-clip ref="${clip.asset}" offset="${at}" name="${clip.name}" start="${written(clip.start)}" duration="${written(clip.duration)}"/>`;
+    const tag = `<asset-clip ref="${clip.asset}" offset="${at}" name="${escaped(clip.name)}" start="${written(clip.start)}" duration="${written(clip.duration)}"`;
+    return clip.inside ? `${tag}>${clip.inside}</asset-clip>` : `${tag}/>`;
   });
   return [
     '<?xml version="1.0" encoding="UTF-8"?>',
@@ -97,7 +109,6 @@ export function writeProject(project: HeldProject): string {
 
 const escaped = (text: string): string =>
   text.replace(/&/g, "&amp;").replace(/</g, "&lt;").replace(/>/g, "&gt;").replace(/"/g, "&quot;");
-
 const unescaped = (text: string): string =>
   text
     .replace(/&quot;/g, '"')

@@ -35,28 +35,28 @@ interface ClipPlan {
   says?: string;
 }
 
-/** The second camera's clock is 4 seconds ahead. It heard the first clip's words, too. */
+/** Both cameras heard the same words at the same moment, but the second one's clock is 2 seconds ahead. */
 const DAY_OUT: readonly ClipPlan[] = [
   {
     name: "C0001.mov",
     camera: "Otter-One",
     at: "2026-06-20T08:10:00Z",
-    seconds: 12,
+    seconds: 9,
     says: "Welcome to the old harbour.",
   },
-  { name: "C0002.mov", camera: "Otter-One", at: "2026-06-20T08:12:00Z", seconds: 9 },
+  { name: "C0002.mov", camera: "Otter-One", at: "2026-06-20T08:12:00Z", seconds: 7 },
   {
     name: "D0001.mov",
     camera: "Otter-Two",
-    at: "2026-06-20T08:10:05Z",
-    seconds: 11,
+    at: "2026-06-20T08:10:02Z",
+    seconds: 9,
     says: "Welcome to the old harbour.",
   },
-  { name: "C0003.mov", camera: "Otter-One", at: "2026-06-20T14:30:00Z", seconds: 10 },
-  { name: "D0002.mov", camera: "Otter-Two", at: "2026-06-20T14:33:00Z", seconds: 8 },
-  { name: "C0004.mov", camera: "Otter-One", at: "2026-06-20T14:36:00Z", seconds: 6, flaw: "dark" },
-  { name: "D0003.mov", camera: "Otter-Two", at: "2026-06-20T14:38:00Z", seconds: 6, flaw: "shaky" },
-  { name: "D0004.mov", camera: "Otter-Two", at: "2026-06-20T14:40:00Z", seconds: 7, turned: true },
+  { name: "C0003.mov", camera: "Otter-One", at: "2026-06-20T14:30:00Z", seconds: 8 },
+  { name: "D0002.mov", camera: "Otter-Two", at: "2026-06-20T14:33:00Z", seconds: 7 },
+  { name: "C0004.mov", camera: "Otter-One", at: "2026-06-20T14:36:00Z", seconds: 4, flaw: "dark" },
+  { name: "D0003.mov", camera: "Otter-Two", at: "2026-06-20T14:38:00Z", seconds: 4, flaw: "shaky" },
+  { name: "D0004.mov", camera: "Otter-Two", at: "2026-06-20T14:40:00Z", seconds: 6, turned: true },
 ];
 
 /** How the view is taken from the scene, frame by frame. */

@@ -121,7 +121,7 @@ export function judge(
   return { shots: shots.filter((shot) => best.includes(shot)), talk };
 }
 
-const SPOKEN = 0.5;
+const SPOKEN = 0.4;
 const MAX_SPANS = 40;
 
 /** Words that are less than a second apart belong together. */

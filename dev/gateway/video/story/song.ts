@@ -20,6 +20,7 @@ export interface Beat {
 const SLOWEST_BPM = 70;
 const FASTEST_BPM = 180;
 const BEATS_PER_BAR = 4;
+const BARS_PER_PHRASE = 4;
 
 export function beatOf({ onset }: Pick<MusicFeatures, "onset">): Beat | null {
   const raw = [...Buffer.from(onset, "base64")];
@@ -80,22 +81,23 @@ export function songOf({ features, ...song }: SongFact): Song {
   };
 }
 
-/** The song's clock over a film of that length. Its sections change on whole bars. */
+/** The song's clock over a film of that length. Its sections change every four bars at most. */
 export function songClock({ beat, levels }: Song, length: number): Storyboard["clock"] {
   if (!beat) return { kind: "song", length_s: length };
   const { bpm, first } = beat;
   const bar = (BEATS_PER_BAR * 60) / bpm;
   const bars = Math.max(1, Math.round(length / bar));
-  const loudness = Array.from(
-    { length: bars },
-    (_, at) => levels[Math.floor(first + (at + 0.5) * bar)] ?? 0,
-  );
-  const middle = loudness.toSorted((a, b) => a - b)[Math.floor(bars / 2)] ?? 0;
+  const phrase = BARS_PER_PHRASE * bar;
+  const loudness = Array.from({ length: Math.ceil(bars / BARS_PER_PHRASE) }, (_, at) => {
+    const part = levels.slice(...[at, at + 1].map((one) => Math.round(first + one * phrase)));
+    return part.reduce((sum, value) => sum + value, 0) / Math.max(1, part.length);
+  });
+  const middle = (Math.min(...loudness) + Math.max(...loudness)) / 2;
   const sections: { label: string; s: number; e: number }[] = [];
   for (const [at, level] of loudness.entries()) {
     const label = level >= middle ? "full" : "calm";
     const last = sections.at(-1);
-    const [s, e] = [at * bar, Math.min(length, (at + 1) * bar)];
+    const [s, e] = [at * phrase, Math.min(length, (at + 1) * phrase)];
     if (last?.label === label) last.e = e;
     else if (e > s) sections.push({ label, s, e });
   }

@@ -69,7 +69,7 @@ function card(
 /** A page of summaries has to fit in one step. */
 const SUMMARY_PAGE = 120;
 /** Seconds that two cameras must have filmed together to be lined up. */
-const TOGETHER_S = 8;
+const TOGETHER_S = 6;
 const MAX_HEARD = 24;
 const MAX_CUTS = 12;
 const MAX_MEASURED = 24;

@@ -4,6 +4,7 @@
  */
 import type { EditingAudit } from "#main/editing/audit.ts";
 import type { LaneCard } from "#main/editing/cards/index.ts";
+import type { EditorCatalog } from "#main/editing/catalog/record/index.ts";
 import type { Intake, IntakeRequest } from "#main/editing/intake/recording.ts";
 import type { StoryServices } from "#main/editing/story/services.ts";
 import type { ReadOptions } from "#main/editing/intake/options.ts";
@@ -73,6 +74,8 @@ export interface OperatorNeed {
   expect: UnknownRecord;
 }
 export interface OperatorHooks {
+  /** A timeline is in DaVinci Resolve, and who makes its movie is known. */
+  onRender?: (by: "resolve" | "user") => void;
   /** The user's tap has started the steps. */
   onSession?: (sessionId: string) => void;
   /** The card is on screen. */
@@ -170,6 +173,8 @@ export interface LaneDeps {
   finalCut: ToolDeps | null;
   /** Null where no steps run in editors. */
   operator: LaneOperator | null;
+  /** What the installed DaVinci Resolve offers now. */
+  resolveCatalog: (() => Promise<EditorCatalog | null>) | null;
   /** Reads the open sequence back from Premiere Pro, on a card of its own. */
   readSequence: PremiereReadback | null;
   /** Opens the file with the app that owns it. Resolves to false when none did. */

@@ -10,6 +10,8 @@ import { probeRender, type QcDeps } from "../render-qc.ts";
 import { judgePremiereImport } from "../operator-flows/premiere-import.ts";
 import { checkRender } from "../resolve/render-proof.ts";
 
+/** Resolve's own word for an import that left no timeline: no movie will come. */
+const NOT_IMPORTED = "timeline-not-open";
 const RENDER_POLL_MS = 5000;
 /** For Premiere Pro to list what it was given. */
 const LISTED_MS = 30_000;
@@ -19,6 +21,8 @@ export interface EvidenceDeps extends QcDeps {
   clock: Clock;
   /** What Resolve does by itself after an import. Null where its scripting can't be used. */
   resolveFinish: ((request: ResolveFinishRequest) => Promise<unknown>) | null;
+  /** Resolve has the timeline, and who makes its movie is known. */
+  onRender: (by: "resolve" | "user") => void;
   /** A fresh read of Premiere Pro, and the one from before the steps. */
   lookAtPremiere: () => Promise<{ scene: unknown; before: unknown }>;
 }
@@ -76,11 +80,16 @@ export function createEvidence(deps: EvidenceDeps) {
     return begun;
   }
 
-  async function renderVerified({ expect, since, signal, ended, once }: EvidenceContext) {
+  async function renderVerified(context: EvidenceContext) {
+    const { expect, since, signal, ended, once, ranAll } = context;
     const { file, timeline, format } = expect;
     if (typeof file !== "string" || !isAbsolute(file)) return null;
     const finish = ended === "done" ? await resolveFinishOnce(expect) : null;
     const more = finish ? { finish } : {};
+    if (finish?.["why"] === NOT_IMPORTED) return { file: null, ...more };
+    if (ended === "done" && !once && !signal.aborted) {
+      deps.onRender(finish?.["render"] === true || ranAll ? "resolve" : "user");
+    }
     const until = clock.now() + (once ? 0 : LIMITS.renderMs);
     while (!signal.aborted) {
       const look = await checkRender(

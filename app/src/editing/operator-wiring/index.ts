@@ -121,6 +121,7 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
       ...deps.media,
       clock,
       resolveFinish: deps.resolveFinish,
+      onRender: (by) => attempt(() => live?.hooks.onRender?.(by)),
       async lookAtPremiere() {
         const seen = await deps.observe({ editor: "premiere", project: null });
         return { scene: isRecord(seen) ? seen["scene"] : null, before: live?.before ?? null };

@@ -39,6 +39,8 @@ export interface EvidenceContext {
   once?: true;
   /** How the steps ended, in the session's own word. */
   ended?: string;
+  /** Every part of a plan in parts has run. */
+  ranAll?: true;
 }
 export interface RunResult {
   status: "verified" | "unverified" | "blocked" | "declined" | "failed" | "stopped" | "timeout";
@@ -185,7 +187,13 @@ export function createOperator(deps: OperatorDeps) {
       }
       if (offer.status === "stopped") return result("stopped", "stopped", { post, consent });
       const { ended } = offer;
-      const context = { expect, since, signal, ...(ended !== undefined && { ended }) };
+      const context: EvidenceContext = {
+        expect,
+        since,
+        signal,
+        ...(ended !== undefined && { ended }),
+        ...(plan.runs && left === 0 && { ranAll: true }),
+      };
       const hasRun = offer.status === "ok";
       if (!hasRun) await pause(signal);
       for (;;) {

@@ -45,11 +45,11 @@ const cases: { name: string; facts: MotionFacts; state: object }[] = [
     state: { zoom: { zoomTitle: { why: expect.stringMatching(/^Big Zoom is held/) } } },
   },
   {
-    name: "Resolve takes no colour and no fades",
-    facts: { editor: "resolve", customLut: true },
+    name: "Resolve sets the colour itself, and takes no fades",
+    facts: { editor: "resolve" },
     state: {
       transitions: { fade: { state: "held" } },
-      colour: { warm: { state: "held" }, finalCutOwn: { why: "a Final Cut feature" } },
+      colour: { warm: { state: "working" }, finalCutOwn: { why: "a Final Cut feature" } },
       skin: { proof: null },
     },
   },

@@ -24,7 +24,8 @@ export type Feature =
 /** Final Cut Pro's project takes everything. */
 export const EDITOR_FEATURES: Readonly<Record<Exclude<EditorId, "finalcut">, ReadonlySet<string>>> =
   {
-    resolve: new Set<Feature>(["ride", "director"]),
+    // The colour and the voice are set by Resolve itself, after the import.
+    resolve: new Set<Feature>(["ride", "director", "look", "grade", "retouch", "isolate"]),
     premiere: new Set<Feature>(["ride", "director", "isolate"]),
   };
 

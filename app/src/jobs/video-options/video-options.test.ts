@@ -228,7 +228,7 @@ describe("what an edit will not do", () => {
   test("depends on the editor", () => {
     const chosen = options({ look: "steel", captionsOnly: true });
     expect(finalCutOnly("finalcut", chosen)).toEqual([]);
-    expect(finalCutOnly("resolve", chosen)).toEqual(["Final Cut's own effects", "the film look"]);
+    expect(finalCutOnly("resolve", chosen)).toEqual(["Final Cut's own effects"]);
     const patched = { patchMode: true, revision: 2 };
     expect(finalCutOnly("resolve", chosen, patched)).toContain(
       "changes patched into your own project",

@@ -26,6 +26,9 @@ const BLOCKED_LEAVES: ReadonlyMap<string, string> = new Map([
 /** For an editor other than Final Cut Pro, by the words of what it leaves out. */
 const OTHER_EDITOR_LEAVES: readonly string[] = ["look", "grade", "retouch"];
 
+/** Asks that no step of the edit does, but a tool of DaVinci Resolve's, which the card names in their place. */
+const DONE_BY_RESOLVE: ReadonlyMap<string, string> = new Map([["stabilization", "stabilise"]]);
+
 export interface CardRowAsk {
   kind: string;
   ask: string;
@@ -39,6 +42,8 @@ export interface PromisesInput {
   /** The stages' ids. */
   stages?: readonly string[];
   skinHeld?: boolean;
+  /** What was asked of DaVinci Resolve itself. */
+  finish?: readonly string[];
   /** Final Cut's own captions are planned. */
   nativeCaptions?: boolean;
   font?: { name: string; listed: boolean; line: string } | null;
@@ -72,7 +77,7 @@ export function planPromises(plan: PromisesInput): Promises {
     stills: stages.some(
       (stage) => STILL_STAGES.includes(stage) && !(stage === "retouch" && plan.skinHeld),
     ),
-    dropKinds: [],
+    dropKinds: (plan.finish ?? []).flatMap((feature) => DONE_BY_RESOLVE.get(feature) ?? []),
     notYet: notDone.map(({ kind, ask, why }) => ({ kind, ask, why })),
     fontWhy: fontReason(plan),
   };

@@ -21,7 +21,8 @@ import { projectFacts, sequenceFacts } from "./project-facts.ts";
 import { afterPremiereImport } from "./premiere-export.ts";
 import { untilProjectOpen } from "./premiere-open.ts";
 import { mainProject, versionTag } from "./project-file.ts";
-import { noteFinish } from "./resolve-finish.ts";
+import { noteFinish, unrunFinish } from "./resolve-finish.ts";
+import { resolveArgs, resolveLuts, untilResolveOpen } from "./resolve-import.ts";
 
 const ANY_PROJECT = /\.(?:fcpxml|fcpxmld|xml|otio|edl)$/i;
 const IMPORT_RECIPES = {
@@ -51,6 +52,7 @@ export async function deliverToEditor(
     return finish(lane, run);
   }
   if (run.editor === "premiere") delivery.captions = subtitlesOf(run, file, files);
+  else delivery.luts = await resolveLuts(run, files);
   const sha256 = createHash("sha256").update(bytes).digest("hex");
   record(lane, run, { type: "file", file: { name: basename(file), bytes: bytes.length, sha256 } });
   if (!run.importable) return finish(lane, run);
@@ -107,26 +109,18 @@ async function offerImport(lane: Lane, run: EditRun, delivery: Delivery): Promis
     return finish(lane, run);
   }
   const recipe = IMPORT_RECIPES[editor];
-  const finishBy = run.resolveFinish;
   const args =
     editor === "premiere"
       ? { jobDir: outDir, project: file, captions, sequence: project }
-      : {
-          file,
-          timeline: project,
-          // eslint-disable-next-line unicorn/no-thenable -- a list, as the recipe names it
-          ...(finishBy && { then: finishBy.features.filter((name) => name !== "render") }),
-          ...(finishBy?.features.includes("render") && { render: "auto" }),
-        };
-  if (editor === "premiere") {
-    const open = await untilProjectOpen(lane, run, { recipe, args });
-    if (run.state !== "delivering") return;
-    if (open !== "open") {
-      const isDeclined = open === "declined";
-      delivery.import = { status: isDeclined ? "declined" : "blocked", why: "not-open" };
-      if (!isDeclined) addGap(delivery, "import-not-run");
-      return finish(lane, run);
-    }
+      : resolveArgs(run, delivery);
+  const untilOpen = editor === "premiere" ? untilProjectOpen : untilResolveOpen;
+  const open = await untilOpen(lane, run, { recipe, args });
+  if (run.state !== "delivering") return;
+  if (open !== "open") {
+    const isDeclined = open === "declined";
+    delivery.import = { status: isDeclined ? "declined" : "blocked", why: "not-open" };
+    if (!isDeclined) addGap(delivery, "import-not-run");
+    return finish(lane, run);
   }
   if (!lane.deps.operator || !beginOffer(lane, run)) {
     if (run.state !== "delivering") return;
@@ -141,14 +135,17 @@ async function offerImport(lane: Lane, run: EditRun, delivery: Delivery): Promis
     recipe,
     args,
     post: editor === "premiere" ? "premiereImported" : "renderVerified",
-    expect: { ...expectedMovie(run, delivery), file, timeline: project },
+    expect: {
+      ...expectedMovie(run, delivery),
+      file,
+      timeline: project,
+      ...(delivery.luts && { luts: delivery.luts }),
+    },
     onOffered: () => tell(lane, run, lines.editorOffer(label), true),
-    ...(editor === "resolve" && {
-      onSession() {
-        const line = finishBy?.rendersItself ? lines.renderAuto : lines.renderAsk;
-        tell(lane, run, line(project, folder), true);
-      },
-    }),
+    onRender(by) {
+      const line = by === "resolve" ? lines.renderAuto : lines.renderAsk;
+      tell(lane, run, line(project, folder), true);
+    },
   });
   if (!ended) return;
   const { status, why, via, evidence, line, left } = ended;
@@ -158,13 +155,15 @@ async function offerImport(lane: Lane, run: EditRun, delivery: Delivery): Promis
     offerId,
     ...(via && { via }),
   };
-  if (editor === "resolve" && status === "ok") {
-    const movie = movieOf(run, { file: `${outDir}/${String(evidence["file_name"])}`, evidence });
+  if (editor === "resolve" && (status === "ok" || status === "unverified")) {
+    const movie =
+      status === "ok" &&
+      movieOf(run, { file: `${outDir}/${String(evidence["file_name"])}`, evidence });
     if (movie) delivery.movie = movie;
-    noteFinish(lane, run, evidence["finish"]);
+    noteFinish(lane, run, evidence["finish"] ?? (await unrunFinish(lane, run)));
   }
   if (status === "blocked" || status === "failed") addGap(delivery, gapOf(status, why));
-  if (status === "ok" && left > 0) addGap(delivery, "import-subtitles");
+  if (editor === "premiere" && status === "ok" && left > 0) addGap(delivery, "import-subtitles");
   if (status === "declined") tell(lane, run, lines.editorDeclined(label), true);
   if (line && !run.lang) tell(lane, run, line, true);
   step(lane, run, { type: "operate-no" });

@@ -1,11 +1,13 @@
 /**
  * NAME     resolve-finish: records what DaVinci Resolve did by itself after an import
  */
-import { isRecord } from "#main/shared/values.ts";
+import { featureStatus } from "#main/editing/resolve/features/index.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { Lane } from "../context.ts";
 import { addGap } from "../export/finish.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { record } from "../run/run-steps.ts";
+import { catalogNow } from "./resolve-import.ts";
 
 const CODE = /^[a-z]+(?:-[a-z]+)*$/;
 const ACTED_ON: ReadonlyMap<string | null, string> = new Map([
@@ -15,6 +17,19 @@ const ACTED_ON: ReadonlyMap<string | null, string> = new Map([
   ["scripting-off", "resolve-scripting"],
   ["not-connected", "resolve-scripting"],
 ]);
+
+/** Why the import's card asked Resolve for nothing that was planned: it had not shown itself to be Studio. */
+export async function unrunFinish(lane: Lane, run: EditRun): Promise<UnknownRecord | null> {
+  const wanted = run.resolveFinish?.features.find((name) => name !== "render");
+  const catalog = wanted === undefined ? null : await catalogNow(lane);
+  if (!catalog?.installed) return null;
+  const status = featureStatus(catalog, wanted);
+  if (status.ok) return null;
+  const probed = status.why === "edition-unconfirmed" ? catalog.probe?.why : null;
+  const why =
+    probed === "no-python" ? probed : probed === "not-connected" ? "scripting-off" : status.why;
+  return CODE.test(why) ? { ran: false, why, outcome: {} } : null;
+}
 
 /** Records what Resolve did by itself after the import, and what it left out. */
 export function noteFinish(lane: Lane, run: EditRun, given: unknown): void {

@@ -20,6 +20,7 @@ import type { PlanNotes, Stage } from "#main/shared/video-wire.ts";
 import { answerOf, type Lane } from "../context.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { end, step } from "../run/run-steps.ts";
+import { planResolve } from "../delivery/resolve-import.ts";
 import { captionTitle, withSoundFiles } from "./own-files.ts";
 import type { EditRequest } from "./request.ts";
 
@@ -85,7 +86,14 @@ export async function makePlan(
   const importable = finalCut !== null || (hasSteps && deps.operator !== null);
   const estimate = isRecord(answer?.["estimate"]) ? answer["estimate"] : {};
   const notDone = rowsOf(answer?.["notDone"]);
-  const blocked = [...options.unsupported, ...missing, ...rowsOf(planned["blocked"])];
+  const inResolve =
+    editor === "resolve" && importable ? await planResolve(lane, { options, words: text }) : null;
+  const blocked = [
+    ...options.unsupported,
+    ...missing,
+    ...rowsOf(planned["blocked"]),
+    ...(inResolve?.blocked ?? []),
+  ];
   const stages = stagesOf(planned["stages"]);
   const notes: PlanNotes = isRecord(planned["notes"]) ? planned["notes"] : {};
   const promises = planPromises({
@@ -93,6 +101,7 @@ export async function makePlan(
     notDone,
     blocked,
     stages: stages.map(({ id }) => id),
+    finish: inResolve?.asked ?? [],
     pc,
     font: options.captionFont
       ? {
@@ -131,6 +140,7 @@ export async function makePlan(
       premiereOwn: importable ? askedOwn(text, options) : [],
       ...(asksColour(options) && { premiereColour: true as const }),
     }),
+    ...(inResolve && { resolveFinish: inResolve.finish }),
     fcOnly: fcOnly.map((left) => (typeof left === "string" ? left : left.what)),
     cant: [...options.unsupported, ...missing].map(({ ask }) => ask),
     promised: {

@@ -40,6 +40,7 @@ export function showPlan(lane: Lane, run: EditRun): string {
     importBy: isFinalCut || !hasProject ? null : EDITOR_LABELS[editor],
     blocked: plan?.blocked ?? [],
     fcOnly: run.fcOnly ?? [],
+    resolveLine: hasProject ? (run.resolveFinish?.line ?? null) : null,
     native: namesOf(run.premiereOwn),
     pc,
     eta_s: run.eta_s ?? null,

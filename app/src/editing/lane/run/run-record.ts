@@ -9,6 +9,7 @@ import type { CheckMedia } from "#main/editing/fcp/proof/check-projects.ts";
 import type { RunState } from "#main/editing/gates/run/lane-transition.ts";
 import type { SeparateSound } from "#main/editing/intake/recording.ts";
 import type { StorySong, StorySource } from "#main/editing/story/services.ts";
+import type { EditLuts } from "#main/editing/resolve/finish/luts.ts";
 import type { EditSpec } from "#main/jobs/edit-spec/index.ts";
 import type { NotDone, VideoOptions } from "#main/jobs/video-options/types.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
@@ -69,6 +70,8 @@ export interface Delivery {
   native?: FeatureEnd[];
   /** Premiere Pro's own features. */
   own?: FeatureEnd[];
+  /** That DaVinci Resolve sets on the edit. */
+  luts?: EditLuts;
   /** What DaVinci Resolve did by itself after the import. */
   finish?: { ran: boolean; why: string | null; done: string[]; missed: string[] };
   export?: { status: string; offerId?: string; at?: number; why?: string | null; via?: string };
@@ -151,7 +154,8 @@ export interface EditRun {
   premiereOwn?: string[];
   /** The edit asked for colour, which Premiere Pro may have to be shown to keep. */
   premiereColour?: true;
-  resolveFinish?: { features: string[]; rendersItself?: boolean };
+  /** `line`: the plan card's words for it. */
+  resolveFinish?: { features: string[]; line?: string | null };
   rate?: Rational;
   /** The loudness that was asked for. */
   level?: string;

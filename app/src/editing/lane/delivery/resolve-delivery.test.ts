@@ -1,0 +1,120 @@
+import { writeFileSync } from "node:fs";
+import { expect, test, vi } from "vitest";
+import { scriptLane } from "#dev/test-kit/editing-lane.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { FEATURES } from "#main/editing/resolve/features/index.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import type { OperatorHooks, OperatorNeed } from "../deps.ts";
+
+const folder = testFolder();
+const file = (name: string) => folder("Edits", "Talk", name);
+const PROJECT = "Talk (Ottervale r1)";
+const LUT = "ottervale-grade-0123456789ab.cube";
+const studio = {
+  editor: "resolve",
+  installed: true,
+  edition: { value: "studio", source: "product-name" },
+  features: { owner_ruling: "yes" },
+  api: {
+    classes: [...FEATURES.values()]
+      .flatMap(({ calls }) => calls)
+      .map((call) => ({ name: call.split(".")[0], methods: [{ name: call.split(".")[1] }] })),
+  },
+};
+const unproven = { ...studio, edition: { value: "unknown", source: "none" } };
+
+/** An edit for Resolve whose job is done, and whose import waits for its tap. */
+async function offered(catalog: object, text = "edit this for Resolve in warmer colours") {
+  const rig = scriptLane(folder);
+  const offers: { need: OperatorNeed; hooks: OperatorHooks; end: (answer: unknown) => void }[] = [];
+  const check = vi.fn(async (): Promise<UnknownRecord> => ({ ok: true }));
+  const operator = {
+    offer: (need: OperatorNeed, hooks: OperatorHooks) =>
+      new Promise((resolve) => offers.push({ need, hooks, end: resolve })),
+    check,
+    withdraw: () => {},
+    isBusy: () => false,
+  };
+  Object.assign(rig.deps, { operator, resolveCatalog: async () => catalog });
+  const entered = await rig.lane.enter({ entry: "typed", text });
+  if (!entered.ok) throw new Error(entered.why);
+  const plan = rig.shown.at(-1)?.text ?? "";
+  await rig.lane.cardAction("video-start");
+  writeFileSync(file(LUT), "");
+  writeFileSync(
+    file(`${PROJECT}.fcpxml`),
+    `<fcpxml version="1.11"><resources><format id="r1" frameDuration="1/25s"/></resources><library>
+    <event name="Ottervale"><project name="${PROJECT}"><sequence format="r1" duration="9s"><spine/></sequence>
+    </project></event></library></fcpxml>`,
+  );
+  rig.answers["status"] = { ok: true, job: { files: [file(`${PROJECT}.fcpxml`)] } };
+  const deliver = () => rig.lane.onJobEvent({ type: "job-done", jobId: "job-1" });
+  const reaches = (state: string) =>
+    vi.waitFor(() => expect(rig.stateOf(entered.runId)).toBe(state), { timeout: 10_000 });
+  const offer = () =>
+    vi.waitFor(() => {
+      const [first] = offers;
+      if (!first) throw new Error("nothing was offered");
+      return first;
+    });
+  return { ...rig, plan, deliver, reaches, offer, check, runId: entered.runId };
+}
+
+test("Resolve Studio is asked for what the plan card named, and its render is the movie", async () => {
+  const { plan, deliver, offer, reaches, said, lane, runId } = await offered(studio);
+  expect(plan).toContain("Then Resolve Studio does: the colour grade and the render.");
+  deliver();
+  const { need, hooks, end } = await offer();
+  expect(need).toMatchObject({
+    recipe: "resolve.import-timeline",
+    args: { file: file(`${PROJECT}.fcpxml`), timeline: PROJECT, render: "auto" },
+    expect: { duration: "9/1", luts: { grade: file(LUT) } },
+  });
+  expect(need.args["then"]).toEqual(["grade"]);
+  hooks.onRender?.("resolve");
+  expect(said.at(-1)).toContain("Resolve is making the movie");
+  const outcome = { grade: { status: "done" }, render: { status: "done" } };
+  const movie = { file_name: `${PROJECT}.mov`, duration_s: 9, fps: "25/1" };
+  end({ status: "ok", evidence: { ...movie, finish: { ran: true, why: null, outcome } } });
+  await reaches("delivered");
+  expect(lane.status(runId)).toMatchObject({ delivery: { movie: `${PROJECT}.mov`, gaps: [] } });
+});
+
+test.each([
+  [
+    "the grade was refused",
+    studio,
+    { finish: { ran: true, outcome: { grade: { status: "failed", why: "refused" } } } },
+    ["resolve-lut"],
+  ],
+  [
+    "scripting is off",
+    { ...unproven, probe: { ran: true, why: "not-connected" } },
+    {},
+    ["resolve-lut", "resolve-scripting"],
+  ],
+  [
+    "there is no Python",
+    { ...unproven, probe: { ran: false, why: "no-python" } },
+    {},
+    ["resolve-lut", "resolve-python"],
+  ],
+])("what Resolve left out is named when %s", async (_, catalog, evidence, gaps) => {
+  const { deliver, offer, reaches, lane, runId } = await offered(catalog);
+  deliver();
+  const { end } = await offer();
+  end({ status: "unverified", why: "no-movie", evidence });
+  await reaches("delivered-with-gaps");
+  expect(lane.status(runId)).toMatchObject({ delivery: { import: "unverified", gaps } });
+});
+
+test("the user is asked to open a project first, and Not now leaves Resolve as it is", async () => {
+  const { deliver, reaches, lane, runId, shown, check } = await offered(studio);
+  check.mockResolvedValue({ ok: false, why: "resolve-not-running" });
+  deliver();
+  await vi.waitFor(() => expect(shown.at(-1)?.ids).toEqual(["video-timeline-no"]));
+  expect(shown.at(-1)?.text).toContain("Open your project in DaVinci Resolve");
+  await lane.cardAction("video-timeline-no");
+  await reaches("delivered");
+  expect(lane.status(runId)).toMatchObject({ delivery: { import: "declined" } });
+});

@@ -1,0 +1,97 @@
+/**
+ * NAME     resolve-import: what DaVinci Resolve is asked to take in, and to do by itself after
+ * PURPOSE  The plan card and the import's own card promise only what this Resolve can do.
+ * SCOPE    planResolve for the plan; resolveArgs, untilResolveOpen and resolveLuts for the delivery
+ */
+import { readdir, stat } from "node:fs/promises";
+import { join } from "node:path";
+import { editorCard, linesFor } from "#main/editing/cards/index.ts";
+import type { EditorCatalog } from "#main/editing/catalog/record/index.ts";
+import { finishLine, planFinish } from "#main/editing/resolve/features/index.ts";
+import { type EditLuts, finishLuts } from "#main/editing/resolve/finish/luts.ts";
+import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
+import type { NotDone, VideoOptions } from "#main/jobs/video-options/types.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import type { Lane } from "../context.ts";
+import type { Delivery, EditRun } from "../run/run-record.ts";
+import { type TimelineEnd, waitFor } from "./timeline-wait.ts";
+
+const MAX_LUTS = 200;
+/** Resolve isn't in front with a project, so its menus can't be read. */
+const NOT_OPEN: ReadonlySet<unknown> = new Set([
+  "resolve-not-running",
+  "no-project-open",
+  "command-unverified",
+]);
+
+/** What Resolve finishes by itself, and the asks that it can't. */
+export async function planResolve(
+  lane: Lane,
+  { options, words }: { options: VideoOptions; words: string },
+): Promise<{
+  finish: NonNullable<EditRun["resolveFinish"]>;
+  /** With what it can't do. */
+  asked: string[];
+  blocked: NotDone[];
+}> {
+  const plan = planFinish({ options, words });
+  const { line, blocked } = finishLine(plan, await catalogNow(lane));
+  const left = blocked.map(({ kind }) => kind);
+  const features = plan.features.filter((feature) => !left.includes(`resolve-${feature}`));
+  return { finish: { features, line }, asked: plan.features, blocked };
+}
+
+/** Null where it can't be read. */
+export const catalogNow = async ({ deps }: Lane): Promise<EditorCatalog | null> =>
+  (await deps.resolveCatalog?.().catch(() => null)) ?? null;
+
+export function resolveArgs({ resolveFinish }: EditRun, { file, project }: Delivery) {
+  const { features = [] } = resolveFinish ?? {};
+  return {
+    file,
+    timeline: project,
+    // eslint-disable-next-line unicorn/no-thenable -- a list, as the recipe names it
+    then: features.filter((name) => name !== "render"),
+    ...(features.includes("render") && { render: "auto" }),
+  };
+}
+
+/** The steps are offered once the user's project is in front. */
+export function untilResolveOpen(
+  lane: Lane,
+  run: EditRun,
+  need: { recipe: string; args: UnknownRecord },
+): Promise<TimelineEnd> {
+  const label = EDITOR_LABELS.resolve;
+  return waitFor(lane, run, {
+    need: { ...need, bundleId: undefined },
+    closed: NOT_OPEN,
+    card: editorCard({ label, project: run.delivery?.project ?? null }),
+    line: linesFor(run.lang).editorAsk(label),
+  });
+}
+
+/** The edit's own LUTs, in its folder. */
+export async function resolveLuts(run: EditRun, files: readonly string[]): Promise<EditLuts> {
+  const { outDir: dir = "", resolveFinish, approval } = run;
+  const isColoured = resolveFinish?.features.some((one) => one === "grade" || one === "look");
+  if (!isColoured) return {};
+  return finishLuts({
+    files,
+    entries: await folderEntries(dir),
+    dir,
+    since: approval?.at ?? null,
+  });
+}
+
+export async function folderEntries(dir: string): Promise<{ name: string; mtimeMs: number }[]> {
+  const names = await readdir(dir).catch(() => []);
+  const luts = names.filter((name) => /\.cube$/i.test(name)).slice(0, MAX_LUTS);
+  const entries = await Promise.all(
+    luts.map(async (name) => {
+      const found = await stat(join(dir, name)).catch(() => null);
+      return found?.isFile() ? { name, mtimeMs: found.mtimeMs } : null;
+    }),
+  );
+  return entries.filter((entry) => entry !== null);
+}

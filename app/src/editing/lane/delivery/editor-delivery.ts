@@ -22,7 +22,7 @@ import { afterPremiereImport } from "./premiere-export.ts";
 import { untilProjectOpen } from "./premiere-open.ts";
 import { mainProject, versionTag } from "./project-file.ts";
 import { noteFinish, unrunFinish } from "./resolve-finish.ts";
-import { resolveArgs, resolveLuts, untilResolveOpen } from "./resolve-import.ts";
+import { refusedByResolve, resolveArgs, resolveLuts, untilResolveOpen } from "./resolve-import.ts";
 
 const ANY_PROJECT = /\.(?:fcpxml|fcpxmld|xml|otio|edl)$/i;
 const IMPORT_RECIPES = {
@@ -106,6 +106,14 @@ async function offerImport(lane: Lane, run: EditRun, delivery: Delivery): Promis
     delivery.import = { status: "blocked", why: "agent-mode" };
     addGap(delivery, "import-agent-mode");
     tell(lane, run, lines.editorNeedsAgent(label, folder), true);
+    return finish(lane, run);
+  }
+  const refused = editor === "resolve" ? await refusedByResolve(lane, run, delivery) : null;
+  if (run.state !== "delivering") return;
+  if (refused) {
+    delivery.import = { status: "blocked", why: refused.why };
+    addGap(delivery, "import-not-run");
+    if (!run.lang) tell(lane, run, refused.line, true);
     return finish(lane, run);
   }
   const recipe = IMPORT_RECIPES[editor];

@@ -1,12 +1,13 @@
 /**
  * NAME     resolve-import: what DaVinci Resolve is asked to take in, and to do by itself after
  * PURPOSE  The plan card and the import's own card promise only what this Resolve can do.
- * SCOPE    planResolve for the plan; resolveArgs, untilResolveOpen and resolveLuts for the delivery
+ * SCOPE    planResolve for the plan; refusedByResolve, resolveArgs, untilResolveOpen and resolveLuts for the delivery
  */
 import { readdir, stat } from "node:fs/promises";
-import { join } from "node:path";
+import { extname, join } from "node:path";
 import { editorCard, linesFor } from "#main/editing/cards/index.ts";
 import type { EditorCatalog } from "#main/editing/catalog/record/index.ts";
+import { planDelivery } from "#main/editing/resolve/delivery.ts";
 import { finishLine, planFinish } from "#main/editing/resolve/features/index.ts";
 import { type EditLuts, finishLuts } from "#main/editing/resolve/finish/luts.ts";
 import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
@@ -44,6 +45,31 @@ export async function planResolve(
 /** Null where it can't be read. */
 export const catalogNow = async ({ deps }: Lane): Promise<EditorCatalog | null> =>
   (await deps.resolveCatalog?.().catch(() => null)) ?? null;
+
+/** Returns why the edit can't go in, or null. A Resolve that can't be read now may still take it. */
+export async function refusedByResolve(
+  lane: Lane,
+  run: EditRun,
+  delivery: Delivery,
+): Promise<{ why: string; line: string } | null> {
+  const catalog = await catalogNow(lane);
+  if (!catalog) return null;
+  const stem = (file = "") => file.slice(0, file.length - extname(file).length);
+  const { import: earlier, format = null } = lane.runs.get(run.parent ?? "")?.delivery ?? {};
+  const plan = planDelivery({
+    catalog,
+    dir: run.outDir,
+    // The folder keeps the files of earlier versions.
+    files: (run.wrote ?? []).filter((file) => stem(file) === stem(delivery.file)),
+    timeline: delivery.project,
+    companion: Boolean(run.companion),
+    agent: lane.deps.flags().agentMode,
+    previous: earlier?.why === "no-sound" ? { status: "failed", why: earlier.why, format } : null,
+  });
+  if (!plan.ok) return plan;
+  Object.assign(delivery, { file: plan.file, format: plan.format });
+  return null;
+}
 
 export function resolveArgs({ resolveFinish }: EditRun, { file, project }: Delivery) {
   const { features = [] } = resolveFinish ?? {};

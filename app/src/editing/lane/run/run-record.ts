@@ -9,6 +9,7 @@ import type { CheckMedia } from "#main/editing/fcp/proof/check-projects.ts";
 import type { RunState } from "#main/editing/gates/run/lane-transition.ts";
 import type { SeparateSound } from "#main/editing/intake/recording.ts";
 import type { StorySong, StorySource } from "#main/editing/story/services.ts";
+import type { TimelineFormat } from "#main/editing/resolve/delivery.ts";
 import type { EditLuts } from "#main/editing/resolve/finish/luts.ts";
 import type { EditSpec } from "#main/jobs/edit-spec/index.ts";
 import type { NotDone, VideoOptions } from "#main/jobs/video-options/types.ts";
@@ -70,6 +71,8 @@ export interface Delivery {
   native?: FeatureEnd[];
   /** Premiere Pro's own features. */
   own?: FeatureEnd[];
+  /** Of the file that goes into DaVinci Resolve. */
+  format?: TimelineFormat;
   /** That DaVinci Resolve sets on the edit. */
   luts?: EditLuts;
   /** What DaVinci Resolve did by itself after the import. */

@@ -4,7 +4,7 @@ import { createFinalCut } from "#dev/editors/final-cut.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { findCaptionTitle } from "#main/editing/catalog/caption-title.ts";
 import { buildFinalCutCatalog } from "#main/editing/catalog/final-cut/index.ts";
-import { createCatalogStore } from "#main/editing/catalog/store.ts";
+import { createCatalogStore, type Verification } from "#main/editing/catalog/store.ts";
 import { systemClock } from "#main/shared/clock.ts";
 import { learnFromTimeline } from "./timeline-seen.ts";
 
@@ -28,7 +28,10 @@ test("a title's control that Final Cut exported may be set in the next edit's ca
   const text = `<fcpxml version="1.11"><resources><effect id="r2" uid="${uid}"/></resources>
     <title ref="r2"><param name="Animation Style" key="${before.animation?.key}" value="1"/></title></fcpxml>`;
   const fact = { gz_b64: gzipSync(text).toString("base64") };
-  const catalogs = { finalCut: async () => built.catalog, markVerified: store.markVerified };
+  const catalogs = {
+    finalCut: async () => built.catalog,
+    markVerified: (record: Verification) => store.markVerified(record),
+  };
   await learnFromTimeline({ clock: { ...systemClock, now }, dataFolder: folder() }, catalogs, fact);
   expect(controls().controls).toMatchObject({
     animation: { verified: "used" },

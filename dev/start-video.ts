@@ -1,17 +1,32 @@
 /**
  * NAME     start-video: prepares a development run for trying video editing
- * PURPOSE  `npm start -- --video` finds a talk to edit, whose words the gateway knows.
+ * PURPOSE  `npm start -- --video` finds a talk to edit, and the clips and the song of a day out for a film.
  * SCOPE    node dist/dev/start-video.js GATEWAY FOLDER. Prints what to ask for.
  */
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { makePile } from "./test-kit/footage-pile.ts";
+import { makeSong } from "./test-kit/footage-song.ts";
 import { makeTalk, type Talk, tellGateway } from "./test-kit/footage.ts";
 
 const [origin = "", folder = ""] = process.argv.slice(2);
-const file = join(folder, "Boat talk.mov");
-const told = `${file}.json`;
-if (!existsSync(told)) writeFileSync(told, JSON.stringify(makeTalk(file)));
-const talk: Talk = JSON.parse(readFileSync(told, "utf8"));
-await tellGateway(origin, talk);
-console.log(`A recording to edit: ${file}`);
+const recording = join(folder, "Boat talk.mov");
+const clips = join(folder, "Day out");
+const song = join(folder, "Music", "Harbour song.m4a");
+
+type Heard = Pick<Talk, "phrases" | "levels">;
+
+/** What is said in the recordings is kept beside them. */
+async function once(told: string, make: () => Promise<Heard[]> | Heard[]): Promise<void> {
+  if (!existsSync(told)) writeFileSync(told, JSON.stringify(await make()));
+  const known: Heard[] = JSON.parse(readFileSync(told, "utf8"));
+  for (const heard of known) if (heard.phrases.length > 0) await tellGateway(origin, heard);
+}
+
+await once(`${recording}.words.json`, () => [makeTalk(recording)]);
+await once(`${clips}.words.json`, () => makePile(clips));
+if (!existsSync(song)) makeSong(song);
+console.log(`A recording to edit: ${recording}`);
 console.log('Ask for it by voice, or type: "Edit my video and cut the pauses out"');
+console.log(`Clips to make a film from: ${clips}, with a song in ${join(folder, "Music")}`);
+console.log('Ask for it by voice, or type: "Make a film from my clips"');

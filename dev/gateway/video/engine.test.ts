@@ -7,19 +7,14 @@ import { testFolder } from "#dev/test-kit/folder.ts";
 import { projectFacts, sequenceFacts } from "#main/editing/lane/delivery/project-facts.ts";
 import { createWaveThreeNeeds } from "#main/editing/wave3-needs.ts";
 import { bufferSource } from "#main/jobs/listener/pcm-source.ts";
-import { createJobRunner } from "#main/jobs/runner/index.ts";
-import type { JobEvent, JobRecord, RunnerDeps } from "#main/jobs/runner/types.ts";
-import { encodeWindow } from "#main/services/gateway/video-engine.ts";
-import { systemClock } from "#main/shared/clock.ts";
-import { isRecord } from "#main/shared/values.ts";
-import type { TimelineSnapshot, TranscriptSnapshot } from "#main/shared/video-wire.ts";
+import type { RunnerDeps } from "#main/jobs/runner/types.ts";
+import type { TimelineSnapshot, Transcript, TranscriptSnapshot } from "#main/shared/video-wire.ts";
 import { readSpec } from "#page/lib/render-engine/spec/index.ts";
 import { createVideoEngine } from "./engine.ts";
-import { measure } from "./sound.ts";
+import { ACCOUNT, jobRig } from "./job-rig.ts";
 import { learnStyle } from "./styles.ts";
 
 const folder = testFolder();
-const ACCOUNT = "someone";
 const RATE = 16_000;
 
 /** Ten seconds: speech up to 4 s, a pause of 3 s, and speech again. */
@@ -34,71 +29,27 @@ function recording(): Uint8Array {
 
 const segment = (start_s: number, end_s: number, text: string) => ({ start_s, end_s, text });
 
-function setUp(laneNeeds: RunnerDeps["laneNeeds"]) {
-  const charges: string[] = [];
-  let ids = 0;
-  const engine = createVideoEngine({
-    newId: () => `job-${(ids += 1)}`,
-    charge: (_account, run) => charges.push(run),
-  });
-  const decode = async () => bufferSource(recording());
-  const cuts = createWaveThreeNeeds({
-    clock: createTestClock(),
-    decode,
-    drawSheet: null,
-    readback: null,
-  });
-  const saved = new Map<string, string>();
-  const events: JobEvent[] = [];
-  const record = (given: unknown) => (isRecord(given) ? given : {});
-  const runner = createJobRunner({
-    backend: () => ({
-      kind: "gateway",
-      engine: {
-        plan: async (params) => engine.plan(ACCOUNT, { params }),
-        step: async (body) => engine.step(ACCOUNT, record(structuredClone(body))),
-        audio: async (wav, window) => measure(Buffer.from(wav as Uint8Array), encodeWindow(window)),
-        style: async (body) => learnStyle(record(body)),
-      },
-      runs: {
-        open: async () => `run-${charges.length + 1}`,
-        start: async () => {},
-        extend: async () => {},
-        settle: async () => {},
-      },
-      transcribe: async () => ({
-        language: "en",
-        chunks: [
-          {
-            offset_s: 0,
-            duration_s: 10,
-            language: "en",
-            text: "",
-            segments: [
-              segment(0, 4, "Welcome to the um boat"),
-              segment(7, 10, "Mind the <step> & smile"),
-            ],
-          },
-        ],
-      }),
-    }),
-    store: {
-      save: async (id, job) => void saved.set(id, JSON.stringify(job)),
-      load: async (id): Promise<JobRecord | null> => JSON.parse(saved.get(id) ?? "null"),
-      list: async () => [...saved.keys()],
+const HEARD: Transcript = {
+  language: "en",
+  chunks: [
+    {
+      offset_s: 0,
+      duration_s: 10,
+      language: "en",
+      text: "",
+      segments: [
+        segment(0, 4, "Welcome to the um boat"),
+        segment(7, 10, "Mind the <step> & smile"),
+      ],
     },
-    clock: systemClock,
-    isWindows: false,
-    renderSpec: 3,
-    emit: (event) => events.push(event),
-    decode,
-    probe: null,
-    probeSound: null,
-    savedStyle: null,
-    resolveAsks: null,
-    laneNeeds: { refine: cuts.refine, ...laneNeeds },
-  });
-  return { runner, events, charges };
+  ],
+};
+
+function setUp(laneNeeds: RunnerDeps["laneNeeds"]) {
+  const decode = async () => bufferSource(recording());
+  const clock = createTestClock();
+  const { refine } = createWaveThreeNeeds({ clock, decode, drawSheet: null, readback: null });
+  return jobRig({ heard: HEARD, decode, laneNeeds: { refine, ...laneNeeds } });
 }
 
 async function edited(params: object, laneNeeds: RunnerDeps["laneNeeds"] = {}) {

@@ -33,7 +33,7 @@ export function quotesOf(
       if (to - from > LONGEST_S || to <= from) return [];
       const said = words.slice(first, last + 1).map(({ w }) => w);
       const shot = { id: `${clip.id}.q${at + 1}`, clip: clip.id, from, to };
-      return [{ ...shot, score: 0.8, energy: 0.5, said: said.join(" ") }];
+      return [{ ...shot, score: 1, energy: 0.5, said: said.join(" ") }];
     })
     .slice(0, MAX_QUOTES);
 }

@@ -110,6 +110,7 @@ export function scriptLane(
     finalCut: null,
     operator: null,
     readSequence: null,
+    editorInstalled: async () => true,
     resolveCatalog: null,
     openEditor: null,
     openFile: async (file) => opened.push(file) > 0,

@@ -34,8 +34,10 @@ function setUp(changes: Partial<EditorAppsDeps> = {}) {
 test("keeps Premiere Pro's catalog, and takes the release that was last in front", async () => {
   const { apps, front } = setUp();
   expect(await apps.catalog("premiere")).toBeNull();
+  expect(await apps.isInstalled("premiere")).toBe(false);
   writePremiere(folder("Mac"), { year: 2024, version: "24.6" });
   writePremiere(folder("Mac"), { year: 2025, version: "25.1" });
+  expect(await apps.isInstalled("premiere")).toBe(true);
   const newest = await apps.catalog("premiere");
   expect(newest).toMatchObject({ app: { version: "25.1" } });
   expect(await apps.catalog("premiere")).toBe(newest);

@@ -10,12 +10,13 @@ import type { Runner } from "#main/platform/types.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
 import type { MenuScene } from "./catalog/live-menus.ts";
-import { buildPremiereCatalog } from "./catalog/premiere/index.ts";
+import { buildPremiereCatalog, findPremiere } from "./catalog/premiere/index.ts";
 import { dayOf, type EditorCatalog } from "./catalog/record/index.ts";
 import {
   applyLiveMenus,
   buildResolveCatalog,
   findResolve,
+  lookupResolve,
   withEdition,
 } from "./catalog/resolve/index.ts";
 import { type FinishResult, runFinish } from "./resolve/finish/index.ts";
@@ -42,6 +43,8 @@ export interface EditorAppsDeps {
 export interface EditorApps {
   /** May say that the editor is not installed. */
   catalog(editor: EditorId): Promise<EditorCatalog | null>;
+  /** Null when it isn't known. */
+  isInstalled(editor: OtherEditor): Promise<boolean | null>;
   /** The app to bring to the front. */
   app(editor: EditorId): Promise<{ bundleId: string } | null>;
   /** The ids that a read of the screen counts as that editor's. */
@@ -114,6 +117,14 @@ export function createEditorApps(deps: EditorAppsDeps): EditorApps {
 
   return {
     catalog: catalogOf,
+    async isInstalled(editor) {
+      if (editor === "resolve") {
+        const found = await lookupResolve(tools);
+        return found.found || (found.why === "not-found" ? false : null);
+      }
+      const { installs, unreadable } = await findPremiere({ ...folders, tools });
+      return installs.length > 0 || (unreadable.length > 0 ? null : false);
+    },
     async app(editor) {
       if (editor === "resolve") return findResolve(tools);
       const catalog = await catalogOf(editor);

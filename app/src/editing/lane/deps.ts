@@ -173,6 +173,8 @@ export interface LaneDeps {
   finalCut: ToolDeps | null;
   /** Null where no steps run in editors. */
   operator: LaneOperator | null;
+  /** Null when it isn't known. */
+  editorInstalled: (editor: "premiere" | "resolve") => Promise<boolean | null>;
   /** What the installed DaVinci Resolve offers now. */
   resolveCatalog: (() => Promise<EditorCatalog | null>) | null;
   /** Reads the open sequence back from Premiere Pro, on a card of its own. */

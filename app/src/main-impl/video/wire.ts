@@ -169,6 +169,7 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
     inventory: isMac ? inventoryReader() : async () => null,
     finalCut: isMac ? {} : null,
     operator: operator.lane,
+    editorInstalled: (editor) => catalogs.others.isInstalled(editor),
     resolveCatalog: () => catalogs.others.catalog("resolve"),
     readSequence: operator.readSequence,
     openEditor: async (runId) => (await studio?.entry.openEditor(runId))?.ok === true,

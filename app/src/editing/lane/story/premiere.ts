@@ -31,8 +31,10 @@ export async function storyToPremiere(
   const sha256 = createHash("sha256").update(bytes).digest("hex");
   record(lane, run, { type: "file", file: { name: basename(file), bytes: bytes.length, sha256 } });
   if (run.state !== "delivering") return;
-  const { operator, flags } = lane.deps;
-  if (!operator) return finish(lane, run);
+  const { operator, flags, editorInstalled } = lane.deps;
+  const isThere = operator !== null && (await editorInstalled("premiere").catch(() => null));
+  if (run.state !== "delivering") return;
+  if (!isThere) return finish(lane, run);
   const lines = linesFor(run.lang);
   if (!flags().agentMode) {
     delivery.import = { status: "blocked", why: "agent-mode" };

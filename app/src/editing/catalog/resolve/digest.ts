@@ -10,64 +10,20 @@ import { KINDS } from "./fusion-templates.ts";
 import { resolveStatus } from "./status.ts";
 
 const MAX_COMMANDS = 32;
-const MAX_NAMES = 150;
 const MAX_CONTROLS = 40;
+/** What is cut, in this order, until the templates have half of the digest. */
+const TRIMS = ["api", "luts", "ofx", "template packs"] as const;
+type Trim = (typeof TRIMS)[number];
 
 export function digestResolve(
   catalog: EditorCatalog,
   { maxBytes = DIGEST_MAX_BYTES }: { maxBytes?: number } = {},
 ): UnknownRecord {
   const max = Math.min(maxBytes, DIGEST_MAX_BYTES);
-  const { installed, why, edition } = resolveStatus(catalog);
-  const { v, bundle, app, api, hash, interchange, plugins, luts, template_packs: packs } = catalog;
-  const classes = (api?.classes ?? []).map(({ name, methods }) => ({
-    name: plain(name, 64),
-    methods: methods.map((method) => plain(method.name, 64)),
-  }));
-  const head = {
-    v,
-    editor: "resolve",
-    installed,
-    why,
-    bundle: installed ? bundle : null,
-    version: (installed && app?.version) || null,
-    build: (installed && app?.build) || null,
-    edition: {
-      value: edition ?? "unknown",
-      proven: catalog.edition?.source === "product-name",
-    },
-    hash: hash || null,
-    interchange,
-    commands: catalog.commands.slice(0, MAX_COMMANDS).map(commandOut),
-    features: catalog.features ?? featuresOf(unknownEdition(), null, "pending"),
-    api: api ? { classes: classes as { name: string; methods: string[] | number }[] } : null,
-    plugins: { ofx: plainNames(plugins["ofx"], MAX_NAMES) },
-    luts: plainNames(luts, MAX_NAMES),
-    template_packs: plainNames(packs, 40),
-    templates: [] as UnknownRecord[],
-    trimmed: [] as string[],
-    templates_omitted: OMITTED_WIDTH,
-  };
-
-  const shrinks: readonly (readonly [name: string, shrink: () => void])[] = [
-    [
-      "api",
-      () => {
-        const counted = classes.map(({ name, methods }) => ({ name, methods: methods.length }));
-        if (head.api) head.api.classes = counted;
-      },
-    ],
-    ["luts", () => (head.luts.length = Math.min(head.luts.length, 20))],
-    ["ofx", () => (head.plugins.ofx.length = Math.min(head.plugins.ofx.length, 20))],
-    [
-      "template packs",
-      () => (head.template_packs.length = Math.min(head.template_packs.length, 5)),
-    ],
-  ];
-  for (const [name, shrink] of shrinks) {
+  let head = headOf(catalog, []);
+  for (const next of TRIMS) {
     if (bytesOf(head) <= max / 2) break;
-    shrink();
-    head.trimmed.push(name);
+    head = headOf(catalog, [...head.trimmed, next]);
   }
   let size = bytesOf(head);
   if (size > max) throw new RangeError("the catalog's fixed part does not fit the digest");
@@ -90,6 +46,43 @@ export function digestResolve(
   }
   head.templates_omitted = templates.length - head.templates.length;
   return head;
+}
+
+function headOf(catalog: EditorCatalog, trimmed: Trim[]) {
+  const { installed, why, edition } = resolveStatus(catalog);
+  const { v, bundle, app, api, hash, interchange, plugins, luts, template_packs: packs } = catalog;
+  const most = (trim: Trim, all: number, few: number) => (trimmed.includes(trim) ? few : all);
+  return {
+    v,
+    editor: "resolve",
+    installed,
+    why,
+    bundle: installed ? bundle : null,
+    version: (installed && app?.version) || null,
+    build: (installed && app?.build) || null,
+    edition: {
+      value: edition ?? "unknown",
+      proven: catalog.edition?.source === "product-name",
+    },
+    hash: hash || null,
+    interchange,
+    commands: catalog.commands.slice(0, MAX_COMMANDS).map(commandOut),
+    features: catalog.features ?? featuresOf(unknownEdition(), null, "pending"),
+    api: api && {
+      classes: api.classes.map(({ name, methods }) => ({
+        name: plain(name, 64),
+        methods: trimmed.includes("api")
+          ? methods.length
+          : methods.map((method) => plain(method.name, 64)),
+      })),
+    },
+    plugins: { ofx: plainNames(plugins["ofx"], most("ofx", 150, 20)) },
+    luts: plainNames(luts, most("luts", 150, 20)),
+    template_packs: plainNames(packs, most("template packs", 40, 5)),
+    templates: [] as UnknownRecord[],
+    trimmed,
+    templates_omitted: OMITTED_WIDTH,
+  };
 }
 
 function commandOut({ id, menu, keys, enabled, verified }: CatalogCommand): UnknownRecord {

@@ -4,6 +4,7 @@
  * NOTES    A section that can't be read leaves a problem, never a failed build.
  */
 import { basename, join, relative, sep } from "node:path";
+import { systemRoot } from "#main/platform/io.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import type { PlistIo } from "../plist.ts";
 import { catalogHash } from "../record/digest.ts";
@@ -27,7 +28,6 @@ import {
   scriptingFolder,
   supportFolders,
 } from "./places.ts";
-import { systemRoot } from "#main/platform/io.ts";
 
 export { applyLiveMenus, menuKeys } from "./commands.ts";
 export { withEdition } from "./edition.ts";

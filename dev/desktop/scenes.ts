@@ -11,6 +11,7 @@ import { finalCut } from "./apps/final-cut.ts";
 import { mail } from "./apps/mail.ts";
 import { notes } from "./apps/notes.ts";
 import { poster } from "./apps/poster.ts";
+import { resolve } from "./apps/resolve.ts";
 import { terminal } from "./apps/terminal.ts";
 import { writer } from "./apps/writer.ts";
 import type { AppData, DisplayData, Scene } from "./scene.ts";
@@ -96,7 +97,15 @@ const editing: Scene = {
   ],
 };
 
-export const scenes = { charts: oneChart, morning, evening, fair, meeting, editing };
+/** A film in the making, in an editor that is known for its colours. */
+const grading: Scene = {
+  name: "grading",
+  clock,
+  displays: [laptop],
+  apps: [resolve({ x: 60, y: 56, width: 1180, height: 760 })],
+};
+
+export const scenes = { charts: oneChart, morning, evening, fair, meeting, editing, grading };
 export type SceneName = keyof typeof scenes;
 /** As the viewer lists them. */
 export const sceneLabels: Record<SceneName, string> = {
@@ -106,6 +115,7 @@ export const sceneLabels: Record<SceneName, string> = {
   morning: "Morning, two displays",
   evening: "Evening, two displays",
   editing: "Final Cut Pro",
+  grading: "DaVinci Resolve",
 };
 export function isSceneName(name: string): name is SceneName {
   return Object.hasOwn(scenes, name);

@@ -4,7 +4,7 @@
  * NOTES    An import makes a new timeline and opens it. A name that the project has is refused, as in the real one.
  */
 import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { LUT_DIR, SUPPORT } from "#main/editing/catalog/resolve/places.ts";
 import { checkMedia, type HeldProject, readProjects, renderMovie } from "./timeline-file.ts";
 
@@ -49,6 +49,7 @@ export function createResolve(
   let settings: RenderSettings | null = null;
   const jobs = new Map<string, { timeline: ResolveTimeline; file: string }>();
   const renders: Promise<unknown>[] = [];
+  let renderStatus = "Empty";
   const change = <Value>(value: Value): Value => {
     changed();
     return value;
@@ -70,9 +71,20 @@ export function createResolve(
   }
 
   async function render(timeline: ResolveTimeline, file: string): Promise<void> {
-    const work = renderMovie(timeline, file).finally(changed);
+    const show = (status: string) => {
+      renderStatus = status;
+      changed();
+    };
+    show(`Rendering ${basename(file)}`);
+    const work = renderMovie(timeline, file);
     renders.push(work.catch(() => undefined));
-    await work;
+    await work.then(
+      () => show(`Rendered ${basename(file)}`),
+      (error: unknown) => {
+        show("Failed");
+        throw error;
+      },
+    );
   }
 
   const lutFolder = join(root, SUPPORT, LUT_DIR);
@@ -81,6 +93,7 @@ export function createResolve(
     open,
     importTimeline,
     render,
+    renderStatus: () => renderStatus,
     /** Settles once every render that was started has ended. */
     rendered: () => Promise.all(renders),
     refreshLuts(): void {

@@ -24,6 +24,7 @@ const QUESTIONS: Readonly<Record<SceneName, Record<string, string>>> = {
   fair: { what: "What is this?" },
   meeting: { mute: "How do I mute myself?" },
   editing: { share: "How do I export the movie?" },
+  grading: { lut: "Where do I see the LUT?" },
 };
 
 /** True once a scene that was not captured yet has been unchanged for a second. */

@@ -1,0 +1,51 @@
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { RS } from "#dev/desktop/apps/resolve.ts";
+import { createDesktop } from "#dev/desktop/desktop.ts";
+import { scenes } from "#dev/desktop/scenes.ts";
+import { ffprobe } from "#dev/test-kit/ffmpeg.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { shortEdit } from "#dev/test-kit/short-edit.ts";
+import { readResolve, runResolve } from "./resolve-desk.ts";
+
+const folder = testFolder();
+const NAME = "Trip & home (Ottervale r1)";
+
+test("a timeline is imported and exported with the keyboard alone, and never twice", async () => {
+  const desktop = createDesktop(scenes.grading);
+  runResolve(desktop, folder("editors"));
+  const keys = (...held: string[]) => {
+    for (const key of held) desktop.keyDown(key);
+    for (const key of held.toReversed()) desktop.keyUp(key);
+  };
+  const goTo = (path: string) => {
+    keys("cmd", "shift", "g");
+    desktop.type(path);
+    keys("return");
+  };
+  const importEdit = () => {
+    keys("cmd", "shift", "i");
+    goTo(folder("edit.fcpxml"));
+    keys("return");
+    keys("return");
+  };
+  writeFileSync(folder("edit.fcpxml"), shortEdit(folder(), NAME));
+  importEdit();
+  expect(desktop.read(RS.open)).toBe(NAME);
+  importEdit();
+  expect(desktop.read(RS.status)).toContain("exists already");
+  expect(readResolve(folder("editors"))?.timelines.map(({ name }) => name)).toEqual([
+    "Harbour film v3",
+    NAME,
+  ]);
+
+  mkdirSync(folder("out"));
+  keys("cmd", "alt", "e");
+  keys("return");
+  goTo(folder("out"));
+  keys("return");
+  const movie = join(folder("out"), `${NAME}.mov`);
+  await vi.waitUntil(() => existsSync(movie), { timeout: 60_000 });
+  expect(Number(ffprobe(movie).format.duration)).toBeCloseTo(2, 1);
+});

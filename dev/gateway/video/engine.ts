@@ -48,6 +48,8 @@ interface Memory {
   /** Quiet frame edges for the cuts. A null one couldn't be measured. */
   edges: Record<string, number | null>;
   edit: EditState;
+  /** A LUT of the grade lies in the edit's folder. */
+  isGraded: boolean;
   /** The edit was made and paid for. */
   isCut: boolean;
   /** How many changes were made since the plan. */
@@ -114,6 +116,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         silences: [],
         language: "",
         edges: {},
+        isGraded: false,
         edit: {
           choices: {
             clarity: params.scope === "captions-only" ? "off" : (params.clarity ?? "medium"),
@@ -178,6 +181,8 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
 
       const edges = memory.isCut || !can(body, "refine") ? null : refineNeed(memory);
       if (edges) return answer(account, memory, "need", { needs: [edges] });
+      const grade = can(body, "grade") ? gradeNeed(memory) : null;
+      if (grade) return answer(account, memory, "need", { needs: [grade] });
 
       if (!memory.isCut) {
         const price = priceOf(memory.params);
@@ -270,6 +275,24 @@ function refineNeed(memory: Memory): Need | null {
   return { kind: "refine", id, file: params.audio?.file ?? params.file, rate, points };
 }
 
+/** DaVinci Resolve takes its grade from a LUT beside the project. The other projects carry none here. */
+function gradeNeed({ id, params, isGraded, failed }: Memory): Need | null {
+  const { editor, file, source, grade } = params;
+  const isAsked = editor === "resolve" && grade && grade.kind !== "lut" && !isGraded;
+  if (!isAsked || grade.kind === "reference" || failed["grade"]) return null;
+  const { width, height, duration_s } = source;
+  const { kind: mode, ...strength } = grade;
+  const frame = { width, height, duration_s };
+  return {
+    kind: "grade",
+    id: sha256(`${id}:grade`).slice(0, 32),
+    mode,
+    file,
+    source: frame,
+    ...strength,
+  };
+}
+
 function takeEdges(memory: Memory, refined: Facts["refined"] = {}): void {
   const { edges } = memory;
   const moments = deliveredOf(memory).removals.flatMap(({ from, to }) => [from, to]);
@@ -342,7 +365,8 @@ function listenNeeds({ params, failed }: Memory): Need[] {
 }
 
 function takeFacts(memory: Memory, facts: Facts): void {
-  const { transcript, features, refined, unmet = [], written } = facts;
+  const { transcript, features, refined, grades, unmet = [], written } = facts;
+  if (grades) memory.isGraded = true;
   if (refined) takeEdges(memory, refined);
   for (const { kind, error } of unmet) memory.failed[kind] = error;
   const heard: Transcript | undefined = transcript?.[KEY];

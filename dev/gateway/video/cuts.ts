@@ -49,7 +49,7 @@ export interface Recording {
 }
 
 /** How much of a pause stays, in seconds. */
-const PAUSE_LEFT: ReadonlyMap<string, number> = new Map([
+export const PAUSE_LEFT: ReadonlyMap<string, number> = new Map([
   ["light", 0.6],
   ["medium", 0.4],
   ["heavy", 0.2],

@@ -252,3 +252,29 @@ test("learns the shape, the zooms and the captions of the engine's own kind of p
     errors: ["notes.xml holds no edit to learn from."],
   });
 });
+
+test("learns captions, cuts and colour from a video to match, and edits in that style", async () => {
+  const levels = (length: number, db: number) => Array.from({ length }, () => db);
+  const windows = [
+    { duration_s: 9, levels: [...levels(400, -20), ...levels(38, -90), ...levels(462, -20)] },
+  ];
+  const captions = {
+    v: 1,
+    shown: true,
+    fill: "#FFF9F0",
+    spoken: "#60F0E0",
+    outline: "#000000",
+    box: null,
+  };
+  const facts = { captions, shots: { seconds: 60, cuts: 11 }, colour: { v: 1 } };
+  const { style } = learnStyle({ references: [{ facts, windows }] });
+  expect(style).toMatchObject({
+    captions: { style: "bold-pop" },
+    cut: { clarity: "heavy", shot_s: 5 },
+    colour: { v: 1 },
+  });
+  const { runner, jobId } = await edited({ reference: { use: "style", style } });
+  const timeline = await runner.timeline(jobId);
+  const { spec } = (timeline.ok ? timeline.snapshot : {}) as unknown as TimelineSnapshot;
+  expect(spec.captions?.look).toMatchObject({ font: "Futura", highlight: "#63F0E1" });
+});

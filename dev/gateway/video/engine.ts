@@ -25,6 +25,7 @@ import { changeByHand, changeInWords, type Change, type EditState } from "./chan
 import { edgeKey, type HandEdits, keptOf, type Recording, removalsOf } from "./cuts.ts";
 import { cutByHand, namesHands } from "./hand-timeline.ts";
 import { fcpxml, xmeml } from "./project-files.ts";
+import { withStyle } from "./reference-style.ts";
 import { nextPiece, type ResultFile } from "./result-files.ts";
 import { seal, unseal } from "./sealed-state.ts";
 import { type Delivered, timelineSnapshot, transcriptSnapshot } from "./snapshots.ts";
@@ -339,7 +340,7 @@ function readParams(given: unknown): EditParams | { errors: string[] } {
     !rateOf(params) && "The recording’s frame rate is unknown.",
     !(source?.duration_s > 0) && "The recording’s length is unknown.",
   ].filter((error) => typeof error === "string");
-  return errors.length > 0 ? { errors } : params;
+  return errors.length > 0 ? { errors } : withStyle(params);
 }
 
 const rateOf = ({ source }: EditParams): Rational | null => rational(source?.fps);

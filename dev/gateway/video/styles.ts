@@ -6,6 +6,7 @@ import { gunzipSync } from "node:zlib";
 import { parseXml, type XmlElement } from "#main/editing/story/harvest/parse-xml.ts";
 import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import type { LearnedStyle, StyleResponse } from "#main/shared/video-wire.ts";
+import { styleOfReference } from "./reference-style.ts";
 
 const SHAPES = ["16:9", "9:16", "1:1", "4:5"] as const;
 const MAX_PROJECT = 32 * 1024 * 1024;
@@ -30,9 +31,7 @@ export function learnStyle(body: UnknownRecord): StyleResponse {
       errors.push(`${toText(project["name"])} holds no edit to learn from.`);
     }
   }
-  const colours = listOf(references).flatMap(({ facts }) =>
-    isRecord(facts) && isRecord(facts["colour"]) ? [facts["colour"]] : [],
-  );
+  const [reference] = listOf(references).map(styleOfReference);
   const evidence = [
     ...seen.map(() => ({ kind: "project" })),
     ...listOf(transcripts).map(() => ({ kind: "video" })),
@@ -42,13 +41,17 @@ export function learnStyle(body: UnknownRecord): StyleResponse {
 
   const aspect = mostCommon(seen.map((it) => it.aspect).filter((it) => it !== null));
   const words = seen.flatMap(({ captionWords }) => captionWords);
+  const captions = {
+    ...reference?.captions,
+    ...(words.length > 0 && { words_per_caption: Math.round(meanOf(words)) }),
+  };
   const zoomed = seen.filter((it) => it.zoomed > 0).length;
   const style: LearnedStyle = {
     name: toText(name) || "My style",
     ...(aspect && { aspect }),
     ...(seen.length > 0 && { zooms: { mode: zoomed * 2 > seen.length ? "punch" : "off" } }),
-    ...(words.length > 0 && { captions: { words_per_caption: Math.round(meanOf(words)) } }),
-    ...(colours[0] && { colour: colours[0] }),
+    ...reference,
+    ...(Object.keys(captions).length > 0 && { captions }),
     evidence,
   };
   return { style, ...(errors.length > 0 && { errors }) };

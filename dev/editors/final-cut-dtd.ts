@@ -33,7 +33,7 @@ export const FCPXML_DTD = `
   tcFormat (DF | NDF) #IMPLIED>
 <!ELEMENT spine (asset-clip | gap)*>
 <!ELEMENT asset-clip (adjust-conform?, adjust-volume?, asset-clip*, (keyword | rating)*, filter-video*)>
-<!ATTLIST asset-clip ref IDREF #REQUIRED lane CDATA #IMPLIED offset CDATA #IMPLIED name CDATA #IMPLIED
+<!ATTLIST asset-clip ref IDREF #REQUIRED lane CDATA #IMPLIED srcEnable (all | audio | video) "all" offset CDATA #IMPLIED name CDATA #IMPLIED
   start CDATA #IMPLIED duration CDATA #IMPLIED format IDREF #IMPLIED
   tcFormat (DF | NDF) #IMPLIED>
 <!ELEMENT adjust-conform EMPTY>

@@ -3,12 +3,18 @@ import { mkdirSync, readdirSync, readFileSync } from "node:fs";
 import { gzipSync } from "node:zlib";
 import { describe, expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { readProjects } from "#dev/editors/timeline-file.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { projectFacts, sequenceFacts } from "#main/editing/lane/delivery/project-facts.ts";
 import { createWaveThreeNeeds } from "#main/editing/wave3-needs.ts";
 import { bufferSource } from "#main/jobs/listener/pcm-source.ts";
 import type { RunnerDeps } from "#main/jobs/runner/types.ts";
-import type { TimelineSnapshot, Transcript, TranscriptSnapshot } from "#main/shared/video-wire.ts";
+import type {
+  BrollChoiceNeed,
+  TimelineSnapshot,
+  Transcript,
+  TranscriptSnapshot,
+} from "#main/shared/video-wire.ts";
 import { readSpec } from "#page/lib/render-engine/spec/index.ts";
 import { createVideoEngine } from "./engine.ts";
 import { ACCOUNT, jobRig } from "./job-rig.ts";
@@ -80,8 +86,8 @@ async function edited(params: object, laneNeeds: RunnerDeps["laneNeeds"] = {}) {
     approve: { via: "click", credits: estimate.budget },
   });
   await vi.waitFor(() => {
-    const end = rig.events.find(({ type }) => /^job-(?:done|failed|stopped)$/.test(type));
-    expect(end).toMatchObject({ type: "job-done" });
+    const end = rig.events.find(({ type }) => /^job-(?:done|gate|failed|stopped)$/.test(type));
+    expect(end?.type).toMatch(/^job-(?:done|gate)$/);
   });
   const results = readdirSync(folder("out")).toSorted();
   return {
@@ -277,4 +283,40 @@ test("learns captions, cuts and colour from a video to match, and edits in that 
   const timeline = await runner.timeline(jobId);
   const { spec } = (timeline.ok ? timeline.snapshot : {}) as unknown as TimelineSnapshot;
   expect(spec.captions?.look).toMatchObject({ font: "Futura", highlight: "#63F0E1" });
+});
+
+test("cutaways are placed once the user has chosen them", async () => {
+  const clip = (id: string, name: string) => ({
+    id,
+    file: folder("B-roll", name),
+    name,
+    origin: "library",
+    duration_s: 5.2,
+    fps: "25/1",
+    width: 1920,
+    height: 1080,
+    has_audio: true,
+  });
+  const clips = [clip("b1", "Harbour.mov"), clip("b2", "The boat.mov"), clip("b3", "Lost.mov")];
+  const sheet = async ({ clip: id, tiles }: Record<string, unknown>) => {
+    if (id === "b3") throw new Error("its pictures could not be read");
+    return { v: 1, kind: "broll-sheet", clip: id, tiles };
+  };
+  const params = { clarity: "off", broll: { roots: [folder("B-roll")], clips } };
+  const { runner, jobId, events, text } = await edited(params, { "broll-sheet": sheet });
+  expect(events.at(-1)).toMatchObject({ type: "job-gate", gate: "broll" });
+  const { job } = (await runner.status(jobId)) as unknown as { job: { broll: BrollChoiceNeed } };
+  const { set_hash, proposals } = job.broll;
+  expect(proposals.map(({ name, confidence }) => [name, confidence])).toEqual([
+    ["The boat.mov", 0.9],
+    ["Harbour.mov", 0.4],
+  ]);
+  const answer = { jobId, set_hash, accept: ["B1"], via: "click" };
+  expect(await runner.brollAnswer(answer)).toMatchObject({ ok: true });
+  await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ type: "job-done" }));
+  const [project] = readProjects(text("Boats & tea (Ottervale r1).fcpxml"));
+  expect(project?.clips[0]?.inside).toContain('name="The boat.mov"');
+  const timeline = await runner.timeline(jobId);
+  const { spec } = (timeline.ok ? timeline.snapshot : {}) as unknown as TimelineSnapshot;
+  expect(readSpec(JSON.stringify(spec)).overlays).toHaveLength(1);
 });

@@ -20,6 +20,7 @@ import type {
   Transcript,
 } from "#main/shared/video-wire.ts";
 import { Refused } from "../refusals.ts";
+import { type BrollState, brollNeeds, placedCutaways, takeBroll } from "./broll.ts";
 import { cuesOf, subtitles } from "./captions.ts";
 import { changeByHand, changeInWords, type Change, type EditState } from "./changes.ts";
 import { edgeKey, type HandEdits, keptOf, type Recording, removalsOf } from "./cuts.ts";
@@ -61,6 +62,7 @@ interface Memory {
   change: { hash: string; credits: number; edit: EditState; stages: string[] } | null;
   revision: JobSummary["revision"] | null;
   isStopped: boolean;
+  broll: BrollState;
   /** Why a stage failed. */
   failed: Record<string, string>;
   next: { i: number; at: number };
@@ -134,6 +136,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         change: null,
         revision: null,
         isStopped: false,
+        broll: { seen: [], unseen: [], cutaways: null },
         failed: {},
         next: { i: 0, at: 0 },
         isWritten: false,
@@ -200,6 +203,8 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         memory.spent += price;
         return answer(account, memory, "working", { calls: price, messages: price });
       }
+      const cutaways = memory.isWritten || !can(body, "broll") ? [] : brollOf(memory);
+      if (cutaways.length > 0) return answer(account, memory, "need", { needs: cutaways });
       const need = memory.isWritten ? null : nextPiece("results", filesOf(memory), memory.next);
       if (need) return answer(account, memory, "need", { needs: [need] });
       return answer(account, memory, "done");
@@ -255,6 +260,9 @@ function readChange(
   const needs: Need[] = [{ kind: "revision", plan_hash: hash, credits, stages }];
   return { status: "need", more: { needs } };
 }
+
+const brollOf = (memory: Memory): Need[] =>
+  brollNeeds(memory.id, deliveredOf(memory), memory.broll);
 
 const can = ({ caps }: UnknownRecord, cap: Capability): boolean =>
   Array.isArray(caps) && caps.includes(cap);
@@ -319,7 +327,7 @@ function deliveredOf(memory: Memory): Delivered {
   const { params, edit, language } = memory;
   const recording = recordingOf(memory);
   const removals = removalsOf(recording, edit.choices, edit.hand);
-  return {
+  const delivered: Delivered = {
     params,
     project: projectOf(memory),
     revision: revisionOf(memory),
@@ -328,7 +336,10 @@ function deliveredOf(memory: Memory): Delivered {
     kept: keptOf(recording, removals),
     language,
     fixes: edit.captions && !memory.failed["transcript"] ? edit.fixes : null,
+    cutaways: [],
   };
+  const { cutaways } = memory.broll;
+  return cutaways ? { ...delivered, cutaways: placedCutaways(delivered, cutaways) } : delivered;
 }
 
 function readParams(given: unknown): EditParams | { errors: string[] } {
@@ -369,6 +380,9 @@ function takeFacts(memory: Memory, facts: Facts): void {
   const { transcript, features, refined, grades, unmet = [], written } = facts;
   if (grades) memory.isGraded = true;
   if (refined) takeEdges(memory, refined);
+  if (memory.isCut && memory.params.broll) {
+    takeBroll(memory.id, deliveredOf(memory), memory.broll, facts);
+  }
   for (const { kind, error } of unmet) memory.failed[kind] = error;
   const heard: Transcript | undefined = transcript?.[KEY];
   const windows: SoundWindow[] | undefined = features?.[KEY]?.windows;
@@ -389,10 +403,10 @@ function takeFacts(memory: Memory, facts: Facts): void {
 // ---- Results
 
 function filesOf(memory: Memory): ResultFile[] {
-  const { params, project, recording, kept, fixes } = deliveredOf(memory);
+  const { params, project, recording, kept, fixes, cutaways } = deliveredOf(memory);
   const { rate, duration, words } = recording;
   const frames = Math.floor((duration * rate.num) / rate.den);
-  const edit = { params, project, rate, kept, frames };
+  const edit = { params, project, rate, kept, frames, cutaways };
   const isPremiere = params.editor === "premiere";
   const cues = fixes ? cuesOf(words, kept, rate, fixes) : [];
   return [

@@ -4,8 +4,9 @@
  */
 import { basename } from "node:path";
 import { pathToFileURL } from "node:url";
-import type { Rational } from "#main/editing/fcp/media-time.ts";
-import type { EditParams } from "#main/shared/video-wire.ts";
+import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
+import type { EditParams, LibraryClip } from "#main/shared/video-wire.ts";
+import type { PlacedCutaway } from "./broll.ts";
 import { type Kept, lengthOf } from "./cuts.ts";
 
 export interface Edit {
@@ -15,6 +16,7 @@ export interface Edit {
   kept: readonly Kept[];
   /** Of the recording. */
   frames: number;
+  cutaways: readonly PlacedCutaway[];
 }
 
 export const xml = (text: string): string =>
@@ -26,17 +28,22 @@ export const xml = (text: string): string =>
     // eslint-disable-next-line no-control-regex -- not allowed in XML
     .replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f]/g, "");
 
-export function fcpxml({ params, project, rate, kept, frames }: Edit): string {
+export function fcpxml({ params, project, rate, kept, frames, cutaways }: Edit): string {
   const { file, source, importOptions } = params;
   const time = (count: number) => `${count * rate.den}/${rate.num}s`;
   const tcFrames = Math.round(((source.tc_start_s ?? 0) * rate.num) / rate.den);
   let at = 0;
   const clips = kept.map(({ from, to }) => {
+    const end = at + to - from;
+    // A connected clip's place is given in the time of the clip that it hangs on.
+    const above = cutaways
+      .filter(({ start }) => start >= at && start < end)
+      .map((cutaway) => cutawayClip(cutaway, time(tcFrames + from + cutaway.start - at), time));
     const clip =
       `<asset-clip ref="r2" offset="${time(at)}" name="${xml(basename(file))}"` +
-      ` start="${time(tcFrames + from)}" duration="${time(to - from)}"/>`;
-    at += to - from;
-    return clip;
+      ` start="${time(tcFrames + from)}" duration="${time(to - from)}"`;
+    at = end;
+    return above.length > 0 ? `${clip}>${above.join("")}</asset-clip>` : `${clip}/>`;
   });
   const options = importOptions && [
     `<option key="library location" value="${xml(`${pathToFileURL(importOptions.library).href}/`)}"/>`,
@@ -55,6 +62,7 @@ export function fcpxml({ params, project, rate, kept, frames }: Edit): string {
       ` audioRate="${source.audio_rate}">`,
     `<media-rep kind="original-media" src="${xml(pathToFileURL(file).href)}"/>`,
     "</asset>",
+    ...cutaways.map(({ clip }) => cutawayAsset(clip)),
     "</resources>",
     "<library>",
     `<event name="${xml(importOptions?.event ?? "Ottervale")}">`,
@@ -72,7 +80,34 @@ export function fcpxml({ params, project, rate, kept, frames }: Edit): string {
   ].join("\n");
 }
 
-export function xmeml({ params, project, rate, kept, frames }: Edit): string {
+const rateOf = (clip: LibraryClip): Rational => rational(clip.fps) ?? { num: 25, den: 1 };
+
+function cutawayAsset(clip: LibraryClip): string {
+  const { id, file, name, duration_s, width, height, has_audio } = clip;
+  const { num, den } = rateOf(clip);
+  const length = `${Math.floor((duration_s * num) / den) * den}/${num}s`;
+  return [
+    `<format id="${id}-format" frameDuration="${den}/${num}s" width="${width}" height="${height}"/>`,
+    `<asset id="${id}" name="${xml(name)}" start="0s" duration="${length}" hasVideo="1"` +
+      `${has_audio ? ' hasAudio="1"' : ""} format="${id}-format">` +
+      `<media-rep kind="original-media" src="${xml(pathToFileURL(file).href)}"/></asset>`,
+  ].join("\n");
+}
+
+function cutawayClip(
+  { clip, start, end, src_in_s }: PlacedCutaway,
+  offset: string,
+  time: (frames: number) => string,
+): string {
+  const { num, den } = rateOf(clip);
+  const from = `${Math.round((src_in_s * num) / den) * den}/${num}s`;
+  return (
+    `<asset-clip ref="${clip.id}" lane="1" offset="${offset}" name="${xml(clip.name)}" start="${from}"` +
+    ` duration="${time(end - start)}" srcEnable="video"/>`
+  );
+}
+
+export function xmeml({ params, project, rate, kept, frames, cutaways }: Edit): string {
   const { file, source } = params;
   const timebase = Math.round(rate.num / rate.den);
   const rates = `<rate><timebase>${timebase}</timebase><ntsc>${rate.den === 1001 ? "TRUE" : "FALSE"}</ntsc></rate>`;
@@ -94,6 +129,14 @@ export function xmeml({ params, project, rate, kept, frames }: Edit): string {
       );
     });
   };
+  const above = ({ clip, start, end, src_in_s }: PlacedCutaway) => {
+    const from = Math.round((src_in_s * rate.num) / rate.den);
+    return (
+      `<clipitem id="${clip.id}"><name>${xml(clip.name)}</name>${rates}<start>${start}</start><end>${end}</end>` +
+      `<in>${from}</in><out>${from + end - start}</out><file id="file-${clip.id}"><name>${xml(clip.name)}</name>` +
+      `<pathurl>${xml(pathToFileURL(clip.file).href)}</pathurl>${rates}</file></clipitem>`
+    );
+  };
   return [
     '<?xml version="1.0" encoding="UTF-8"?>',
     "<!DOCTYPE xmeml>",
@@ -105,7 +148,9 @@ export function xmeml({ params, project, rate, kept, frames }: Edit): string {
     "<media>",
     "<video><track>",
     ...track("v"),
-    "</track></video>",
+    "</track>",
+    ...(cutaways.length > 0 ? ["<track>", ...cutaways.map(above), "</track>"] : []),
+    "</video>",
     "<audio><track>",
     ...track("a"),
     "</track></audio>",

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
 import type { EditParams, TimelineSnapshot, TranscriptSnapshot } from "#main/shared/video-wire.ts";
 import { captionLookOf } from "./caption-look.ts";
+import type { PlacedCutaway } from "./broll.ts";
 import { cuesOf } from "./captions.ts";
 import { editFrame, type Kept, lengthOf, type Recording, type Removal } from "./cuts.ts";
 import { sentencesOf } from "./words.ts";
@@ -19,6 +20,7 @@ export interface Delivered {
   language: string;
   /** Null without captions. */
   fixes: readonly { from: string; to: string }[] | null;
+  cutaways: readonly PlacedCutaway[];
 }
 
 export function transcriptSnapshot(edit: Delivered): TranscriptSnapshot {
@@ -82,7 +84,14 @@ export function timelineSnapshot(edit: Delivered): TimelineSnapshot {
 }
 
 /** What the app's own export makes of the edit. */
-function renderSpec({ params, project, recording, kept, fixes }: Delivered): RenderSpecWire {
+function renderSpec({
+  params,
+  project,
+  recording,
+  kept,
+  fixes,
+  cutaways,
+}: Delivered): RenderSpecWire {
   const { file, source, outDir, audio } = params;
   const { words, rate } = recording;
   let at = 0;
@@ -93,6 +102,8 @@ function renderSpec({ params, project, recording, kept, fixes }: Delivered): Ren
   });
   const cues = fixes ? cuesOf(words, kept, rate, fixes) : [];
   const frameAt = (seconds: number) => Math.round((seconds * rate.num) / rate.den);
+  const place =
+    params.broll_layout === "pip" ? { pip: { x: 0.68, y: 0.64, scale: 0.28 } } : ("full" as const);
   const framesOf = ({ start, end }: { start: number; end: number }) => ({
     start: frameAt(start),
     end: Math.max(frameAt(start) + 1, frameAt(end)),
@@ -112,9 +123,17 @@ function renderSpec({ params, project, recording, kept, fixes }: Delivered): Ren
     media: [
       { id: "camera", file, kind: "video" },
       ...(audio ? [{ id: "voice", file: audio.file, kind: "audio" as const }] : []),
+      ...cutaways.map(({ clip }) => ({ id: clip.id, file: clip.file, kind: "video" as const })),
     ],
     video: clips.map((clip) => ({ media: "camera", ...clip })),
     audio: clips.map((clip) => ({ media: audio ? "voice" : "camera", ...clip })),
+    ...(cutaways.length > 0 && {
+      overlays: cutaways.map(({ clip, start, end, src_in_s }) => {
+        const from = frameAt(src_in_s);
+        const src = { start: from, end: from + end - start };
+        return { media: clip.id, seq: { start, end }, src, place };
+      }),
+    }),
     ...(cues.length > 0 && {
       captions: {
         cues: cues.map(({ text, start, end, said }) => ({

@@ -156,6 +156,12 @@ describe("a recording's facts", () => {
     expect(asked).toEqual(["mdls"]);
   });
 
+  test("are read of a silent video that is only looked at", async () => {
+    const { platform } = computer({ ...PHONE, audioTracks: 0 });
+    const facts = await probeRecording("/a.mov", { platform, maybeSilent: true });
+    expect(facts).toMatchObject({ duration_s: 10, width: 1080, fps: "30000/1001" });
+  });
+
   test.each([
     { probe: { ...PHONE, audioTracks: 0 }, why: "the recording has no sound to edit by" },
     {

@@ -28,6 +28,8 @@ export type ProbedRecording = Omit<RecordingFacts, "fps"> & { fps: string | null
 type Deps = ProbeDeps & {
   /** The frame rate, when the caller knows it. */
   fps?: string | null;
+  /** The recording is only looked at, not edited by what is said in it. */
+  maybeSilent?: boolean;
 };
 
 /** Rejects with a sentence for the user. */
@@ -38,7 +40,8 @@ export async function probeRecording(file: string, deps: Deps): Promise<ProbedRe
 
   const duration_s = media?.duration_s ?? index?.duration_s;
   if (!duration_s) throw new Error(unopened("as a movie", reason, deps));
-  if (media?.audio_tracks === 0) throw new Error("the recording has no sound to edit by");
+  if (media?.audio_tracks === 0 && !deps.maybeSilent)
+    throw new Error("the recording has no sound to edit by");
   if (media?.video_tracks === 0) throw new Error("the recording has no picture to edit");
 
   // Both sides come from one reader, or they could be of different pictures.

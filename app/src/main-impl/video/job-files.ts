@@ -83,7 +83,7 @@ export function createJobFiles(
         isWindows: platform().id === "windows",
       },
       reference: {
-        probe,
+        probe: (file) => probeRecording(file, { platform: platform(), maybeSilent: true }),
         decode,
         read: (file, options) => readReference(file, { platform: platform() }, options),
       },

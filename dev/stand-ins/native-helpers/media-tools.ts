@@ -38,11 +38,50 @@ export const mediaTools: ReadonlyMap<string, Tool> = new Map<string, Tool>([
       const [, rate] = LPCM.exec(option(args, "-d") ?? "") ?? [];
       const channels = option(args, "-c");
       if (!source || !output || !rate || option(args, "-f") !== "WAVE") return null;
+      if (isPcmInMp4(source)) return null;
       const mix = channels ? ["-ac", channels] : [];
       return ffmpeg("-i", source, "-vn", ...mix, "-ar", rate, "-c:a", "pcm_s16le", output);
     },
   ],
+  ["mdls", indexed],
 ]);
+
+interface Shown {
+  streams?: UnknownRecord[];
+  format?: UnknownRecord;
+}
+
+function shownOf(file: string): Shown {
+  const shown = ["-show_format", "-show_streams", "-of", "json"];
+  return parseRecord(ran("ffprobe", ["-v", "error", ...shown, file]) ?? "") ?? {};
+}
+
+/** Many cameras write such files. Only the media framework opens them. */
+function isPcmInMp4(file: string): boolean {
+  if (!/\.mp4$/i.test(file)) return false;
+  const { streams = [] } = shownOf(file);
+  return streams.some(({ codec_name }) => toText(codec_name).startsWith("pcm_"));
+}
+
+/** What the metadata index knows of a file, in the order asked for. */
+function indexed(args: string[]): string | null {
+  const file = args.at(-1) ?? "";
+  const { streams = [], format } = shownOf(file);
+  if (!format) return null;
+  const ofType = (type: string) => streams.find(({ codec_type }) => codec_type === type) ?? {};
+  const [video, sound] = [ofType("video"), ofType("audio")];
+  const known = new Map<string, unknown>([
+    ["kMDItemDurationSeconds", format["duration"]],
+    ["kMDItemPixelWidth", video["width"]],
+    ["kMDItemPixelHeight", video["height"]],
+    ["kMDItemAudioSampleRate", sound["sample_rate"]],
+    ["kMDItemAudioChannelCount", sound["channels"]],
+  ]);
+  const asked = args.filter((_, at) => args[at - 1] === "-name");
+  return asked
+    .map((name) => `${name.padEnd(24)} = ${toText(known.get(name)) || "(null)"}\n`)
+    .join("");
+}
 
 /** What the app's own probe script prints about a file. */
 export function probed(file: string): string {

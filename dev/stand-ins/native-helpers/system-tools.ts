@@ -1,13 +1,14 @@
 /**
  * NAME     system-tools: stand-ins for the macOS and Windows tools that act on the desktop
  * PURPOSE  An adapter can open an app, press a key and read the volume on any system.
- * SCOPE    open, say, osascript, ioreg, find, pgrep (for VoiceOver), avconvert, afconvert; explorer.exe, tasklist.exe and
- *          powershell.exe (speech only). install.ts puts them into `tools`, and `standInTool` maps
- *          a real path to its stand-in.
+ * SCOPE    open, say, osascript, ioreg, find, pgrep (for VoiceOver), and those of media-tools and editor-tools;
+ *          explorer.exe, tasklist.exe and powershell.exe (speech only). install.ts puts them into `tools`, and
+ *          `standInTool` maps a real path to its stand-in.
  */
 import { spawnSync } from "node:child_process";
 import { keyName, macKeyCodes } from "#dev/desktop/keys.ts";
 import { accessTools } from "./access-lists.ts";
+import { editorTools } from "./editor-tools.ts";
 import { findTool } from "./find-tool.ts";
 import { print, readInput } from "./helper.ts";
 import { appPathIn, EDITORS_ENV, readFinalCut } from "#dev/editors/final-cut-desk.ts";
@@ -116,16 +117,21 @@ const tools: Record<string, Tool> = {
 export const systemTools = [
   ...Object.keys(tools),
   ...accessTools.keys(),
+  ...editorTools.keys(),
   ...mediaTools.keys(),
   "find",
 ];
 
 export async function systemTool(name: string, args: string[]): Promise<void> {
   if (name === "find") return findTool(args);
-  const apart = accessTools.get(name);
-  if (apart) return apart(args);
-  const media = mediaTools.get(name);
-  if (media) process.exit(media(args) === null ? 1 : 0);
+  const access = accessTools.get(name);
+  if (access) return access(args);
+  const apart = mediaTools.get(name) ?? editorTools.get(name);
+  if (apart) {
+    const printed = apart(args);
+    if (printed) await print(printed);
+    process.exit(printed === null ? 1 : 0);
+  }
   const script = name === "osascript" ? mediaScript(args) : null;
   if (script) return answerScript(script);
   const said = await tools[name]?.(await connectDesktop(), args);

@@ -134,7 +134,7 @@ export function readField(desktop: Desktop, pid: number | null = null): FieldRea
     value: field.secure ? "" : text.value,
     ...spanOf(text),
     secure: field.secure ?? false,
-    settable: !app.chromium,
+    settable: !app.chromium && !field.shell,
   };
 }
 

@@ -102,18 +102,3 @@ test("typing past the bottom of a document keeps the caret in view", () => {
   const window = desk.lay().windows[0]?.data.at;
   expect(caret && window && caret.y + caret.height < window.y + window.height).toBe(true);
 });
-
-test("Return in a terminal runs the last line, wherever the user has clicked", () => {
-  const desk = createDesktop(scenes.morning);
-  desk.bringToFront(845);
-  clickOn(desk, "shell");
-  desk.type("ls\nfly\n");
-  const lines = desk.focusedField()?.text.value.split("\n").slice(1);
-  expect(lines).toEqual([
-    "ada@harbour ~ % ls",
-    "Documents   Downloads   Letters",
-    "ada@harbour ~ % fly",
-    "zsh: command not found: fly",
-    "ada@harbour ~ % ",
-  ]);
-});

@@ -4,8 +4,9 @@
  * SCOPE    createDesktop. serve.ts shares one between processes.
  * NOTES    It has no clock and no I/O, so unit tests can use it directly.
  */
+import { createTerminals } from "./apps/terminal-session.ts";
 import type { Clip, Desktop, DesktopEvent, FocusedField, SystemFacts } from "./contract.ts";
-import { atEnd, insert, spanOf, type Editing } from "./edit-text.ts";
+import { insert, spanOf, type Editing } from "./edit-text.ts";
 import { layDesktop, type DesktopState, type FieldFocus, type LaidDesktop } from "./frame.ts";
 import { createInput, isUsable } from "./input.ts";
 import type {
@@ -60,6 +61,14 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
     menu: null,
     notch: null,
   };
+  const terminals = createTerminals({
+    system,
+    clock: scene.clock,
+    openAddress: (address) => scene.apps.some((app) => go(address, app)),
+    openApp: (name) => bringToFront(appNamed(name)?.pid ?? 0),
+  });
+  const appNamed = (name: string) =>
+    scene.apps.find((app) => app.name.toLowerCase() === name.toLowerCase());
   for (const app of scene.apps)
     for (const window of app.windows) {
       if (!window.closed) state.order.push(window.id);
@@ -70,6 +79,7 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
   function register(node: Node, window: WindowData, app: AppData, path: string): void {
     node.id ??= path;
     nodes.set(node.id, { node, window, app });
+    if (node.is === "field" && node.shell) terminals.start(node, window, app);
     if (node.is === "field" && node.focused)
       state.focus.set(window.id, {
         id: node.id,
@@ -223,6 +233,8 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
         return edit((text) => insert(text, words), app.pid);
       }
       case "select-all":
+        if (focused?.field.shell)
+          return store(focused, { ...focused.text, anchor: 0, caret: focused.text.value.length });
         return edit((text) => ({ ...text, anchor: 0, caret: text.value.length }), app.pid);
       case "undo": {
         const last = focused && undo.get(focused.field.id ?? "")?.pop();
@@ -296,11 +308,14 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
       app,
       window,
       field,
-      text: field.shell
-        ? atEnd(field.value)
-        : { value: field.value, ...clamp(focus, field.value.length) },
+      text: { value: field.value, ...clamp(inTerminal(field, focus), field.value.length) },
     };
   }
+  /** A terminal's cursor stays where the user types. */
+  const inTerminal = ({ cursor: caret }: Field, focus: FieldFocus): FieldFocus =>
+    caret === undefined || focus.anchor !== focus.caret
+      ? focus
+      : { ...focus, anchor: caret, caret };
   const clamp = ({ anchor, caret }: FieldFocus, most: number) => ({
     anchor: Math.min(anchor, most),
     caret: Math.min(caret, most),
@@ -308,6 +323,12 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
   function edit(change: (text: Editing) => Editing, pid?: number): void {
     const focused = focusedField(pid);
     if (!focused) return;
+    const { field, window } = focused;
+    if (field.shell) {
+      terminals.edit(focused, change);
+      state.focus.set(window.id, { id: field.id ?? "", anchor: 0, caret: 0 });
+      return redraw();
+    }
     const next = flat(change(focused.text), focused.field);
     if (next.value !== focused.text.value) remember(focused, next);
     store(focused, next);
@@ -349,6 +370,7 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
       activate,
       focusedField,
       edit,
+      terminals,
     },
     { x: firstDisplay.x + firstDisplay.width - 180, y: firstDisplay.y + firstDisplay.height - 160 },
   );

@@ -14,12 +14,6 @@ export function spanOf({ anchor, caret }: Editing): { start: number; end: number
   return { start: Math.min(anchor, caret), end: Math.max(anchor, caret) };
 }
 
-export const atEnd = (value: string): Editing => ({
-  value,
-  anchor: value.length,
-  caret: value.length,
-});
-
 export function insert(text: Editing, words: string): Editing {
   const { start, end } = spanOf(text);
   const caret = start + words.length;

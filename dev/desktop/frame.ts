@@ -198,7 +198,21 @@ function layWindow(
     const at = x + (width - textWidth(data.title, "label")) / 2;
     to.write(data.title, "label", titleInk, at, middle);
   } else {
-    to.write(data.title, "hint", titleInk, x + 14, middle);
+    if (data.hasTabs) {
+      const tab = { x: x + 8, y: y + 6, width: 190, height: title };
+      to.tell("tab", data.title, { ...tab, height: title - 6 }, { parent: window, selected: true });
+      to.box(tab, colour("ground", dark), 7);
+      to.sign("close", "faint", tab.x + tab.width - 24, middle + 3);
+      to.tell("button", "New Tab", { ...tab, x: tab.x + 196, width: 32 }, { parent: window });
+      to.sign("plus", "quiet", tab.x + 204, middle + 3);
+    }
+    to.write(
+      data.title,
+      "hint",
+      titleInk,
+      x + (data.hasTabs ? 22 : 14),
+      middle + (data.hasTabs ? 3 : 0),
+    );
     for (const [i, sign] of (["minimise", "zoom", "close"] as const).entries()) {
       const at = { x: x + width - (3 - i) * 44, y, width: 44, height: title };
       to.tell("button", ["Minimise", "Maximise", "Close"][i] ?? "", at, { parent: window });

@@ -13,19 +13,11 @@ import type {
   PressOptions,
 } from "./contract.ts";
 import { eraseBack, eraseForward, insert, move, type Editing, type Way } from "./edit-text.ts";
+import type { Terminals } from "./apps/terminal-session.ts";
 import type { DesktopState, LaidDesktop, LaidWindow } from "./frame.ts";
 import { isModifier, typedBy, type Modifier } from "./keys.ts";
 import { placeInField } from "./layout.ts";
-import type {
-  AppData,
-  Command,
-  Effect,
-  Field,
-  MenuItemData,
-  Node,
-  Point,
-  WindowData,
-} from "./scene.ts";
+import type { AppData, Command, Effect, MenuItemData, Node, Point, WindowData } from "./scene.ts";
 import { within, type Element } from "./layout-result.ts";
 
 /** What input handling needs from the desktop. */
@@ -45,6 +37,7 @@ export interface InputDeps {
   activate: (element: Element, app: AppData) => void;
   focusedField: (pid?: number) => FocusedField | null;
   edit: (change: (text: Editing) => Editing, pid?: number) => void;
+  terminals: Pick<Terminals, "press">;
 }
 
 type Input = Pick<
@@ -250,13 +243,14 @@ export function createInput(deps: InputDeps, start: Point): Input {
       state.menu = null;
       return;
     }
+    const focused = focusedField(app.pid);
+    if (focused?.field.shell && deps.terminals.press(focused, key, heldKeys)) return;
     if (heldKeys.has(command) || /^f\d/.test(key)) {
       const item = shortcut(app, key);
       if (item) for (const effect of item.does ?? []) apply(effect, app);
       else if (key in editKeys) apply({ run: editKeys[key] ?? "copy" }, app);
       if (item || key in editKeys) return;
     }
-    const focused = focusedField(app.pid);
     const window = frontWindowOf(app);
     if (key === "tab" && window && !focused?.field.long) return tabOn(window);
     if ((key === "return" && !focused?.field.long) || key === "escape") {
@@ -268,8 +262,6 @@ export function createInput(deps: InputDeps, start: Point): Input {
       if (key === "return" && focused?.field.address && deps.go(focused.text.value, app)) return;
       return pressDefault(app, key);
     }
-    if (key === "return" && focused?.field.shell)
-      return edit((text) => insert(text, outputOf(focused.field)), app.pid);
     const way = wayOf(key);
     const select = heldKeys.has("shift");
     if (focused && way === "up") return lineAway(focused, -1, select);
@@ -397,16 +389,6 @@ export function createInput(deps: InputDeps, start: Point): Input {
   };
 }
 
-/** What a command line shows after Return: the command's output, and the next prompt. */
-function outputOf({ value, shell }: Field): string {
-  if (!shell) return "";
-  const command = value.slice(value.lastIndexOf("\n") + 1 + shell.prompt.length).trim();
-  const printed = Object.hasOwn(shell.commands, command)
-    ? shell.commands[command]
-    : command && `zsh: command not found: ${command}`;
-  return ["", ...(printed ? [printed] : []), shell.prompt].join("\n");
-}
-
 const editItems: MenuItemData[] = [
   { name: "Cut", does: [{ run: "cut" }] },
   { name: "Copy", does: [{ run: "copy" }] },
@@ -430,6 +412,7 @@ const usable = new Set([
   "pick",
   "field",
   "document",
+  "terminal",
   "link",
   "row",
   "menu-title",

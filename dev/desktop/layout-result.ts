@@ -15,9 +15,24 @@ export type Paint =
       radius?: number | undefined;
       shadow?: string | undefined;
     }
-  | { is: "text"; at: Point; width: number; text: string; type: TextStyleName; ink: string }
+  | {
+      is: "text";
+      at: Point;
+      width: number;
+      text: string;
+      type: TextStyleName;
+      ink: string;
+      /** Parts in other colours, in order. */
+      inks?: readonly PaintedInk[] | undefined;
+    }
   | { is: "svg"; at: Rect; svg: string; radius?: number | undefined }
   | { is: "clip"; at: Rect; radius?: number | undefined; paint: Paint[] };
+
+export interface PaintedInk {
+  start: number;
+  end: number;
+  ink: string;
+}
 
 export type ElementKind =
   | "window"
@@ -42,6 +57,7 @@ export type ElementKind =
   | "pick"
   | "field"
   | "document"
+  | "terminal"
   | "menu-bar"
   | "menu-title"
   | "menu"
@@ -147,6 +163,7 @@ export function writeText(
     text: string;
     type: TextStyleName;
     ink: string;
+    inks?: readonly PaintedInk[];
     at: Point;
     window: string;
     clip: Rect;
@@ -155,13 +172,14 @@ export function writeText(
   const { text, type, at } = line;
   if (!text.trim()) return;
   const x = stops(text, type);
-  layout.paint.push({ is: "text", at, width: x.at(-1) ?? 0, text, type, ink: line.ink });
+  const { ink, inks } = line;
+  layout.paint.push({ is: "text", at, width: x.at(-1) ?? 0, text, type, ink, inks });
   const room = textStyles[type].size * 0.03; // the side bearing of a letter
   for (const match of text.matchAll(/\S+/g)) {
     const from = at.x + (x[match.index] ?? 0) + room;
     const to = at.x + (x[match.index + match[0].length] ?? 0) - room;
-    const ink = inkSpan(match[0], type);
-    const box = { x: from, y: at.y + ink.top, width: to - from, height: ink.bottom - ink.top };
+    const { top, bottom } = inkSpan(match[0], type);
+    const box = { x: from, y: at.y + top, width: to - from, height: bottom - top };
     const seen = intersect(box, line.clip);
     if (seen && seen.height > box.height / 2)
       layout.words.push({ text: match[0], at: box, window: line.window });

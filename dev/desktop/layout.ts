@@ -330,6 +330,7 @@ export function placeInField(field: Field, at: Rect, point: Point): number {
 }
 
 function placeField(field: Field, at: Rect, to: Context): void {
+  if (field.shell) return placeTerminal(field, at, to);
   const focus = to.focus?.id === field.id ? to.focus : null;
   tell(to, at, field.long ? "document" : "field", field, {
     value: field.secure ? "" : field.value,
@@ -351,6 +352,38 @@ function placeField(field: Field, at: Rect, to: Context): void {
     line(to, words, part.type, "words", { x, y });
     if (!text && field.hint) line(to, field.hint, part.type, "faint", { x, y });
   }
+}
+
+/** Its size is that of the window, however much it has printed. */
+function placeTerminal(field: Field, at: Rect, to: Context): void {
+  const focus = to.focus?.id === field.id ? to.focus : null;
+  const { value, cursor = value.length, inks = [] } = field;
+  tell(to, intersect(at, to.clip) ?? at, "terminal", field, { value, focused: focus !== null });
+  const { window, clip } = to;
+  for (const { start, end, type, x, y } of fieldLines(field, at.width)) {
+    const place = { x: at.x + x, y: at.y + y };
+    const words = value.slice(start, end);
+    if (focus && focus.start < focus.end)
+      paintSelection(to, words, { start, end, type, x, y }, focus, place);
+    const next = value[end] === "\n" || end === value.length ? end + 1 : end;
+    if (cursor >= start && cursor < next) paintCursor(to, place, cursor - start, focus !== null);
+    const own = inks
+      .filter((one) => one.start < end && one.end > start)
+      .map((one) => ({
+        start: Math.max(0, one.start - start),
+        end: Math.min(end, one.end) - start,
+        ink: colour(one.ink, to.dark),
+      }));
+    const ink = colour("words", to.dark);
+    writeText(to.layout, { text: words, type, ink, inks: own, at: place, window, clip });
+  }
+}
+
+function paintCursor(to: Context, line: Point, column: number, isFocused: boolean): void {
+  const width = textWidth("0", "terminal");
+  const box = { x: line.x + column * width, y: line.y, width, height: textStyles.terminal.line };
+  if (isFocused) to.layout.carets.push(box);
+  paintBox(to, box, isFocused ? { fill: "#A4ADB999" } : { edge: "faint" });
 }
 
 function paintSelection(

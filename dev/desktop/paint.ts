@@ -9,16 +9,18 @@ import type { Paint } from "./layout-result.ts";
 import { hasKnownWidths, textStyles } from "./text-metrics.ts";
 
 /** `fonts` are data URLs, so the page makes no requests. */
-export function pageHtml(fonts: { latin: string; more: string }): string {
+export function pageHtml(fonts: { latin: string; more: string; terminal: string }): string {
   const types = Object.entries(textStyles).map(
     ([name, { size, line, weight }]) =>
-      `.t-${name}{font:${weight} ${size}px/${line}px Desk,sans-serif}`,
+      `.t-${name}{font:${weight} ${size}px/${line}px ${name === "terminal" ? "Terminal,monospace" : "Desk,sans-serif"}}`,
   );
   return `<!doctype html><meta charset="utf-8"><style>
 @font-face{font-family:Desk;font-weight:100 900;src:url(${fonts.latin});unicode-range:U+0000-00FF,U+2000-206F,U+20AC,U+2122}
 @font-face{font-family:Desk;font-weight:100 900;src:url(${fonts.more});unicode-range:U+0100-02BA,U+1E00-1E9F}
+@font-face{font-family:Terminal;src:url(${fonts.terminal})}
 html,body{margin:0;overflow:hidden}
 i,b,u{position:absolute;display:block;font-style:normal;text-decoration:none}
+s{text-decoration:none}
 u{white-space:pre;text-rendering:geometricPrecision;font-variant-ligatures:none;-webkit-font-smoothing:antialiased;transform-origin:0 0}
 b{overflow:hidden}
 ${types.join("\n")}
@@ -53,7 +55,7 @@ function markup(paint: Paint, from: { x: number; y: number }): string {
   const top = round(paint.at.y - from.y);
   if (paint.is === "text") {
     const fit = hasKnownWidths(paint.text) ? "" : ` data-fit="${round(paint.width)}"`;
-    return `<u class="t-${paint.type}" style="left:${left}px;top:${top}px;color:${paint.ink}"${fit}>${escape(paint.text)}</u>`;
+    return `<u class="t-${paint.type}" style="left:${left}px;top:${top}px;color:${paint.ink}"${fit}>${coloured(paint)}</u>`;
   }
   const { width, height } = paint.at;
   const radius = paint.radius ? `;border-radius:${paint.radius}px` : "";
@@ -69,6 +71,16 @@ function markup(paint: Paint, from: { x: number; y: number }): string {
   const edge = paint.edge ? `inset 0 0 0 1px ${paint.edge}` : "";
   const shadows = [edge, paint.shadow].filter(Boolean).join(",");
   return `<i style="${place}${paint.fill ? `;background:${paint.fill}` : ""}${shadows ? `;box-shadow:${shadows}` : ""}"></i>`;
+}
+
+function coloured({ text, inks = [] }: Extract<Paint, { is: "text" }>): string {
+  let done = 0;
+  const parts = inks.map(({ start, end, ink }) => {
+    const before = escape(text.slice(done, start));
+    done = end;
+    return `${before}<s style="color:${ink}">${escape(text.slice(start, end))}</s>`;
+  });
+  return parts.join("") + escape(text.slice(done));
 }
 
 function escape(text: string): string {

@@ -100,10 +100,14 @@ export function createPainter(desktop: Desktop, shared?: Browser): Painter {
 
 const sizeOf = ({ at, scale }: DisplayData) => `${at.width}×${at.height}@${scale}`;
 
-async function fontAddresses(): Promise<{ latin: string; more: string }> {
-  const read = async (part: string) => {
-    const file = join(projectRoot(), `app/renderer/fonts/urbanist-${part}-wght-normal.woff2`);
-    return `data:font/woff2;base64,${(await readFile(file)).toString("base64")}`;
+async function fontAddresses() {
+  const read = async (file: string) => {
+    const font = await readFile(join(projectRoot(), file));
+    return `data:font/woff2;base64,${font.toString("base64")}`;
   };
-  return { latin: await read("latin"), more: await read("latin-ext") };
+  return {
+    latin: await read("app/renderer/fonts/urbanist-latin-wght-normal.woff2"),
+    more: await read("app/renderer/fonts/urbanist-latin-ext-wght-normal.woff2"),
+    terminal: await read("dev/desktop/fonts/jetbrains-mono-latin-400-normal.woff2"),
+  };
 }

@@ -73,6 +73,8 @@ export interface WindowData {
   closed?: boolean;
   /** Its own shortcuts, which come before its app's. */
   keys?: MenuItemData[];
+  /** On Windows its title is a tab. */
+  hasTabs?: boolean;
   /** Blocks its app's other windows until it closes. */
   modal?: boolean;
   content: Node;
@@ -222,8 +224,25 @@ export interface Field extends Common {
   focused?: boolean;
   /** Return navigates to the typed address. */
   address?: boolean;
-  /** A command line, with what each command prints. Typing goes to its end, and Return runs the last line. */
-  shell?: { prompt: string; commands: Readonly<Record<string, string>> };
+  /** Makes it a terminal. Its value is then everything on the terminal's screen. */
+  shell?: ShellData;
+  /** A terminal's text cursor, which a click doesn't move. */
+  cursor?: number;
+  inks?: Ink[];
+}
+
+export interface ShellData {
+  /** Texts by their path in the home folder. Null is an empty folder. */
+  files: Readonly<Record<string, string | null>>;
+  /** What has been run in it. */
+  ran: readonly string[];
+}
+
+/** A coloured part of a text. */
+export interface Ink {
+  start: number;
+  end: number;
+  ink: Tone;
 }
 
 export interface Chart extends Common {

@@ -6,13 +6,14 @@ import { account } from "./apps/account.ts";
 import { browser } from "./apps/browser.ts";
 import { budget } from "./apps/budget.ts";
 import { call } from "./apps/call.ts";
+import { code } from "./apps/code.ts";
 import { charts } from "./apps/charts.ts";
 import { finalCut } from "./apps/final-cut.ts";
 import { mail } from "./apps/mail.ts";
 import { notes } from "./apps/notes.ts";
 import { poster } from "./apps/poster.ts";
 import { resolve } from "./apps/resolve.ts";
-import { terminal } from "./apps/terminal.ts";
+import { misspeltProgram, terminal } from "./apps/terminal.ts";
 import { writer } from "./apps/writer.ts";
 import type { AppData, DisplayData, Scene } from "./scene.ts";
 
@@ -105,7 +106,27 @@ const grading: Scene = {
   apps: [resolve({ x: 60, y: 56, width: 1180, height: 760 })],
 };
 
-export const scenes = { charts: oneChart, morning, evening, fair, meeting, editing, grading };
+/** A build that has failed, with the code of the project behind it. */
+const failedBuild: Scene = {
+  name: "terminal",
+  clock,
+  displays: [laptop],
+  apps: [
+    terminal({ x: 520, y: 430, width: 876, height: 420 }, ["cd harbour", "npm run build"]),
+    code({ x: 48, y: 56, width: 880, height: 600 }, misspeltProgram),
+  ],
+};
+
+export const scenes = {
+  charts: oneChart,
+  morning,
+  evening,
+  fair,
+  meeting,
+  editing,
+  grading,
+  terminal: failedBuild,
+};
 export type SceneName = keyof typeof scenes;
 /** As the viewer lists them. */
 export const sceneLabels: Record<SceneName, string> = {
@@ -116,6 +137,7 @@ export const sceneLabels: Record<SceneName, string> = {
   evening: "Evening, two displays",
   editing: "Final Cut Pro",
   grading: "DaVinci Resolve",
+  terminal: "A terminal with an error",
 };
 export function isSceneName(name: string): name is SceneName {
   return Object.hasOwn(scenes, name);

@@ -2,14 +2,15 @@
  * NAME     text-metrics: measures and wraps text
  * PURPOSE  The desktop is laid out without a browser, exactly as a browser will draw it.
  * SCOPE    textStyles, textWidth, stops, wrap, inkSpan
- * NOTES    Widths in scripts that Urbanist lacks are estimated, and the page scales the text to fit.
+ * NOTES    Widths in scripts that Urbanist lacks are estimated, and the page scales the text to fit. In a terminal every
+ *          character is equally wide.
  */
 import { fontWidths } from "./font-widths.ts";
 
 interface TypeStyle {
   readonly size: number;
   readonly line: number;
-  readonly weight: keyof typeof fontWidths;
+  readonly weight: keyof typeof fontWidths | 400;
 }
 
 export const textStyles = {
@@ -25,10 +26,12 @@ export const textStyles = {
   title: { size: 20, line: 28, weight: 700 },
   heading: { size: 24, line: 30, weight: 700 },
   figure: { size: 32, line: 38, weight: 700 },
+  terminal: { size: 13, line: 18, weight: 400 },
 } as const satisfies Record<string, TypeStyle>;
 export type TextStyleName = keyof typeof textStyles;
 
 const FALLBACK_WIDTH = 620;
+const TERMINAL_WIDTH = 600;
 const ASCENT = 0.95;
 const DESCENT = 0.25;
 
@@ -53,7 +56,8 @@ export function stops(text: string, type: TextStyleName): number[] {
   for (const char of text) {
     x += (table?.pairs.get(before + char) ?? 0) * (size / 1000);
     at[at.length - 1] = x;
-    x += (table?.one.get(char) ?? guessWidth(char)) * (size / 1000);
+    const own = type === "terminal" ? TERMINAL_WIDTH : table?.one.get(char);
+    x += (own ?? guessWidth(char)) * (size / 1000);
     for (let unit = 1; unit <= char.length; unit++) at.push(x);
     before = char;
   }
@@ -87,7 +91,8 @@ export function wrap(text: string, type: TextStyleName, room: number): Line[] {
   const lines: Line[] = [];
   let from = 0;
   for (const paragraph of text.split("\n")) {
-    lines.push(...wrapParagraph(paragraph, type, room, from));
+    if (type === "terminal") lines.push(...wrapColumns(paragraph, room, from));
+    else lines.push(...wrapParagraph(paragraph, type, room, from));
     from += paragraph.length + 1;
   }
   return lines;
@@ -108,6 +113,16 @@ function wrapParagraph(text: string, type: TextStyleName, room: number, from: nu
   }
   lines.push({ start: from + start, end: from + text.length });
   return lines;
+}
+
+/** A terminal breaks a line at its last column, also within a word. */
+function wrapColumns(text: string, room: number, from: number): Line[] {
+  const columns = Math.max(1, Math.floor(room / textWidth("0", "terminal")));
+  const count = Math.max(1, Math.ceil(text.length / columns));
+  return Array.from({ length: count }, (_, i) => ({
+    start: from + i * columns,
+    end: from + Math.min(text.length, (i + 1) * columns),
+  }));
 }
 
 /** How far a word's ink reaches above (negative) and below the top of its line. */

@@ -25,6 +25,7 @@ const QUESTIONS: Readonly<Record<SceneName, Record<string, string>>> = {
   meeting: { mute: "How do I mute myself?" },
   editing: { share: "How do I export the movie?" },
   grading: { lut: "Where do I see the LUT?" },
+  terminal: { error: "What does this error mean?" },
 };
 
 /** True once a scene that was not captured yet has been unchanged for a second. */

@@ -1,12 +1,12 @@
 /**
  * NAME     code: a simulated code editor
  * PURPOSE  Provides small, tightly spaced light text on a dark background.
- * SCOPE    code, used by the scenes.
+ * SCOPE    code and the program in it, used by the scenes.
  */
 import { button, column, row, text, type AppData, type Node, type Rect } from "../scene.ts";
 import { usualMenus } from "./menus.ts";
 
-const program = `// When the gates may open: the tide over the sill, less what the wind adds.
+export const gatesProgram = `// When the gates may open: the tide over the sill, less what the wind adds.
 import { tideAt } from "./tables";
 import type { Harbour, Ship } from "./types";
 
@@ -29,7 +29,7 @@ export function waitingTime(harbour: Harbour, ship: Ship, from: Date): number {
 }`;
 
 /** A dark code editor: files at the left, tabs, numbered lines. */
-export function code(at: Rect): AppData {
+export function code(at: Rect, program = gatesProgram): AppData {
   const file = (name: string, selected = false): Node =>
     row({ as: "row", name, selected, pad: [4, 10], radius: 5 }, text(name, { type: "hint" }));
   const line = (words: string, n: number): Node =>

@@ -1,22 +1,43 @@
 /**
- * NAME     terminal: a simulated terminal
- * PURPOSE  Provides a text area in which Return runs a command.
- * SCOPE    terminal, used by the scenes.
+ * NAME     terminal: a simulated terminal: Terminal on a Mac, Windows Terminal on Windows
+ * PURPOSE  Commands can be typed into it, and some of them fail as a developer's would.
+ * SCOPE    terminal and misspeltProgram, used by the scenes. terminal-shell.ts has the commands.
  */
+import { gatesProgram } from "./code.ts";
 import { column, field, type AppData, type Rect } from "../scene.ts";
-import { usualMenus } from "./menus.ts";
 
-const PROMPT = "ada@harbour ~ % ";
+/** Its build fails: a property is misspelt. */
+export const misspeltProgram = gatesProgram.replace("ship.draught", "ship.draugt");
 
-/** What each command prints. */
-const commands: Record<string, string> = {
-  ls: "Documents   Downloads   Letters",
-  "ls Letters": "garden.txt   tickets.txt",
-  "rm -r Letters": "",
+const types = `export interface Harbour {
+  sill: number;
+  place: string;
+}
+
+export interface Ship {
+  name: string;
+  draught: number;
+}
+`;
+
+const files = {
+  Documents: null,
+  Downloads: null,
+  "Letters/garden.txt": "Dear neighbours,\nThe garden opens again on Saturday at ten.\n",
+  "Letters/tickets.txt": "Two tickets for the Harbour Museum, Friday at two.\n",
+  "harbour/README.md": "# Harbour\n\nTells when the gates may open.\n",
+  "harbour/package.json": `{
+  "name": "harbour",
+  "version": "1.4.0",
+  "scripts": { "build": "tsc" }
+}
+`,
+  "harbour/src/gates.ts": misspeltProgram,
+  "harbour/src/types.ts": types,
 };
 
-/** A dark window with one command line. */
-export function terminal(at: Rect): AppData {
+/** A dark window with a command line, in which the commands in `ran` have been run. */
+export function terminal(at: Rect, ran: readonly string[] = []): AppData {
   return {
     name: "Terminal",
     ids: {
@@ -24,23 +45,50 @@ export function terminal(at: Rect): AppData {
       windows: "Microsoft.WindowsTerminal_8wekyb3d8bbwe!App",
     },
     pid: 845,
-    menus: usualMenus({ name: "New Window", keys: "cmd+n" }),
+    menus: [
+      {
+        name: "Shell",
+        items: [
+          { name: "New Window", keys: "cmd+n" },
+          { name: "-" },
+          { name: "Close Window", keys: "cmd+w", does: [{ run: "close-window" }] },
+        ],
+      },
+      {
+        name: "Edit",
+        items: [
+          { name: "Undo", keys: "cmd+z", disabled: true },
+          { name: "-" },
+          { name: "Cut", keys: "cmd+x", disabled: true },
+          { name: "Copy", keys: "cmd+c", does: [{ run: "copy" }] },
+          { name: "Paste", keys: "cmd+v", does: [{ run: "paste" }] },
+          { name: "Select All", keys: "cmd+a", does: [{ run: "select-all" }] },
+        ],
+      },
+      {
+        name: "View",
+        items: [
+          { name: "Bigger", keys: "cmd+equal" },
+          { name: "Smaller", keys: "cmd+minus" },
+        ],
+      },
+    ],
     windows: [
       {
         id: "terminal",
-        title: "ada — zsh",
+        title: "",
         at,
         dark: true,
         content: column(
-          { pad: [12, 16] },
-          field("shell", `Last login: Mon 18:20 on ttys001\n${PROMPT}`, {
+          { scroll: true, pad: [10, 14] },
+          field("shell", "", {
             id: "shell",
             long: true,
             look: "bare",
-            type: "text",
+            type: "terminal",
             grow: 1,
             focused: true,
-            shell: { prompt: PROMPT, commands },
+            shell: { files, ran },
           }),
         ),
       },

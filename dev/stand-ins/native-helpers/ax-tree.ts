@@ -35,6 +35,7 @@ const roles: Record<ElementKind, readonly [role: string, described: string, subr
   pick: ["AXPopUpButton", "pop-up button"],
   field: ["AXTextField", "text field"],
   document: ["AXTextArea", "text entry area"],
+  terminal: ["AXTextArea", "text entry area"],
   "menu-bar": ["AXMenuBar", "menu bar"],
   "menu-title": ["AXMenuBarItem", "menu bar item"],
   menu: ["AXMenu", "menu"],
@@ -50,6 +51,7 @@ const interactive = new Set<ElementKind>([
   "pick",
   "field",
   "document",
+  "terminal",
   "row",
 ]);
 const windowButtons: Record<string, string> = {

@@ -36,6 +36,8 @@ const types: Record<ElementKind, readonly [type: string, patterns: string[], sai
   pick: ["ComboBox", [], "combo box"],
   field: ["Edit", ["value"], "edit"],
   document: ["Document", ["value", "scroll"], "document"],
+  // Windows Terminal gives its text to text patterns alone
+  terminal: ["Text", [], "terminal"],
   "menu-bar": ["MenuBar", [], "menu bar"],
   "menu-title": ["MenuItem", ["invoke"], "menu item"],
   menu: ["Menu", [], "menu"],
@@ -114,16 +116,21 @@ function describe(
 ): Partial<HelperElement> {
   const [controlType, patterns, localizedType] = types[element.kind];
   const isPage = app.chromium && element.kind === "page";
+  const hidesValue = element.secure || element.kind === "terminal";
   return {
     controlType,
     patterns,
     localizedType,
     name: element.name,
-    value: element.secure ? "" : cutText(element.value, READ_VALUE_MAX),
+    value: hidesValue ? "" : cutText(element.value, READ_VALUE_MAX),
     help: element.help,
     automationId: element.id,
     framework: isPage ? "Chrome" : app.chromium ? "" : "WPF",
-    className: isPage ? "Chrome_RenderWidgetHostHWND" : "",
+    className: isPage
+      ? "Chrome_RenderWidgetHostHWND"
+      : element.kind === "terminal"
+        ? "TermControl"
+        : "",
     ariaRole: element.search ? "searchbox" : "",
     password: element.secure,
     readOnly: element.kind !== "field" && element.kind !== "document",

@@ -44,7 +44,7 @@ export function code(at: Rect, program = gatesProgram): AppData {
     );
   return {
     name: "Code",
-    ids: { mac: "com.microsoft.VSCode", windows: "Code.exe" },
+    ids: { mac: "com.microsoft.VSCode", windows: "Microsoft.VisualStudioCode" },
     pid: 772,
     chromium: true,
     menus: usualMenus({ name: "New File", keys: "cmd+n" }),

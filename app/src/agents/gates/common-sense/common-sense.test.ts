@@ -48,6 +48,11 @@ describe("Return", () => {
     { said: "a list", at: field("AXTextField"), app: "Reminders", routine: true },
     { said: "a code editor's terminal", at: field("AXTextArea", "Terminal 1"), app: "Code" },
     {
+      said: "a code editor's terminal in which a search runs, on Windows",
+      at: field("AXTextArea", "Terminal 1, find"),
+      where: { bundle: "Microsoft.VisualStudioCode" },
+    },
+    {
       said: "the body of a web mail",
       at: field("AXTextArea", "Message Body"),
       app: "Safari",

@@ -82,12 +82,14 @@ const chords = (...list: readonly (readonly [string, Effect])[]): ReadonlyMap<st
 const CHORDS = chords(["cmd+delete", "del"]);
 
 const OUTLOOK = chords(["alt+s", "out"], ["cmd+d", "del"], ["shift+delete", "del-forever"]);
-/** App-specific chords. */
+/** App-specific chords. A Windows app goes by its AppUserModelID, or by its program's name if it has none. */
 const APP_CHORDS: ReadonlyMap<string, ReadonlyMap<string, Effect>> = new Map([
   [
     "com.apple.mail",
     chords(["cmd+shift+d", "out"], ["cmd+shift+j", "del"], ["cmd+alt+k", "del-forever"]),
   ],
+  ["microsoft.office.outlook.exe.15", OUTLOOK],
+  ["microsoft.outlookforwindows_8wekyb3d8bbwe!microsoft.outlookforwindows", OUTLOOK],
   ["outlook.exe", OUTLOOK],
   ["olk.exe", OUTLOOK],
 ]);
@@ -128,6 +130,7 @@ const ids = (list: string): ReadonlySet<string> => new Set(list.split(/\s+/u));
 const SEND_ON_RETURN_APPS = ids(
   "com.apple.mobilesms net.whatsapp.whatsapp ru.keepcoder.telegram org.telegram.desktop com.hnc.discord com.tinyspeck.slackmacgap com.microsoft.teams com.microsoft.teams2 " +
     "org.whispersystems.signal-desktop com.facebook.archon com.tencent.xinwechat jp.naver.line.mac com.skype.skype com.viber.osx us.zoom.xos com.automattic.beeper com.openai.chat com.anthropic.claudefordesktop " +
+    "com.squirrel.slack.slack 91750d7e.slack_8she8kybcnzg4!slack com.squirrel.discord.discord telegram.telegramdesktop " +
     "whatsapp.exe whatsapp.root.exe 5319275a.whatsappdesktop_cv1g1gvanyjgm!app telegram.exe discord.exe slack.exe teams.exe ms-teams.exe msteams_8wekyb3d8bbwe!msteams signal.exe messenger.exe wechat.exe weixin.exe line.exe skype.exe viber.exe zoom.exe chatgpt.exe claude.exe",
 );
 const SEND_ON_RETURN_HOSTS =
@@ -135,11 +138,11 @@ const SEND_ON_RETURN_HOSTS =
 
 const DOCUMENT_EDITORS = ids(
   "com.apple.iwork.pages com.apple.pages com.apple.iwork.keynote com.apple.keynote com.apple.iwork.numbers com.apple.numbers com.apple.textedit com.apple.notes com.microsoft.word com.microsoft.onenote.mac md.obsidian notion.id net.shinyfrog.bear com.apple.freeform com.apple.journal " +
-    "winword.exe wordpad.exe notepad.exe microsoft.windowsnotepad_8wekyb3d8bbwe!app onenote.exe obsidian.exe notion.exe",
+    "microsoft.office.winword.exe.15 microsoft.office.onenote.exe.15 winword.exe wordpad.exe notepad.exe microsoft.windowsnotepad_8wekyb3d8bbwe!app onenote.exe obsidian.exe notion.exe",
 );
 const CODE_EDITORS = ids(
   "com.microsoft.vscode com.microsoft.vscodeinsiders com.vscodium com.todesktop.230313mzl4w4u92 com.apple.dt.xcode com.sublimetext.4 com.sublimetext.3 com.barebones.bbedit com.panic.nova dev.zed.zed com.macromates.textmate " +
-    "code.exe cursor.exe devenv.exe sublime_text.exe notepad++.exe zed.exe idea64.exe pycharm64.exe webstorm64.exe rider64.exe",
+    "microsoft.visualstudiocode microsoft.visualstudiocode.insiders code.exe cursor.exe devenv.exe sublime_text.exe notepad++.exe zed.exe idea64.exe pycharm64.exe webstorm64.exe rider64.exe",
 );
 
 export function isCodeEditor(id: unknown): boolean {

@@ -61,6 +61,7 @@ const APPS_BY_STYLE: Readonly<Record<string, string>> = {
   technical:
     "com.microsoft.vscode com.todesktop.230313mzl4w4u92 com.apple.dt.xcode com.apple.terminal com.googlecode.iterm2 " +
     "com.jetbrains.intellij com.jetbrains.pycharm com.jetbrains.webstorm dev.zed.zed com.sublimetext.4 " +
+    "microsoft.visualstudiocode microsoft.windowsterminal_8wekyb3d8bbwe!app " +
     "code.exe cursor.exe devenv.exe windowsterminal.exe idea64.exe pycharm64.exe webstorm64.exe sublime_text.exe",
 };
 

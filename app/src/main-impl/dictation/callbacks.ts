@@ -72,6 +72,7 @@ const HEAR_MS = 25_000;
 const TERMINALS: ReadonlySet<string> = new Set(
   (
     "com.apple.terminal com.googlecode.iterm2 com.mitchellh.ghostty dev.warp.warp-stable net.kovidgoyal.kitty " +
+    "microsoft.windowsterminal_8wekyb3d8bbwe!app microsoft.windowsterminalpreview_8wekyb3d8bbwe!app " +
     "windowsterminal.exe powershell.exe pwsh.exe cmd.exe conhost.exe"
   ).split(" "),
 );

@@ -365,6 +365,7 @@ const TERMINAL = { app: "com.apple.Terminal" };
 test.each([
   { script: ["cd src new line ls"], front: TERMINAL },
   { script: ["list the files", 600, "make it shorter"], front: TERMINAL },
+  { script: ["cd src new line ls"], front: { app: "Microsoft.WindowsTerminal_8wekyb3d8bbwe!App" } },
   { script: ["cd src new line ls"], front: { available: false } },
   { script: ["cd src new line ls"], front: { app: "" } },
 ])("types no line break for $script when $front comes to the front", async ({ script, front }) => {

@@ -1,10 +1,16 @@
 import { expect, test } from "vitest";
-import { REQUESTS } from "#dev/shell/viewer/requests.ts";
+import { createDesktop } from "#dev/desktop/desktop.ts";
+import { scenes } from "#dev/desktop/scenes.ts";
+import { writePng } from "#dev/shell/png.ts";
+import { type Request, REQUESTS } from "#dev/shell/viewer/requests.ts";
 import { appLedger } from "#dev/test-kit/app-scene.ts";
 import { formatLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
 import { Fields } from "../exchange.ts";
+import { asTurn } from "./lesson.ts";
+import { readScreen } from "./screen.ts";
 import { scriptedResponder } from "./scripted.ts";
+import { explainError } from "./terminal-error.ts";
 
 const FREE_AREA = "- from 800,100 to 1400,800 (600×700 px)";
 
@@ -141,7 +147,28 @@ test.each(["Charts", "Accounts", "Numbers", "Chrome", "Drafts"])(
   },
 );
 
-test.each(REQUESTS.filter(({ isDictated, isTask }) => !isDictated && !isTask))(
+test("an error in a terminal is marked at the word that is wrong", async () => {
+  const desktop = createDesktop(scenes.terminal);
+  const sight = {
+    words: async () => desktop.words(),
+    displays: async () => desktop.state.scene.displays,
+  };
+  const half = writePng({ width: 720, height: 450, data: Buffer.alloc(720 * 450 * 4) });
+  const image = `data:image/png;base64,${half.toString("base64")}`;
+  const lesson = await explainError("What does this error mean?", image, sight);
+  expect(lesson?.say).toContain("Write draught instead.");
+  const line = extractBeats(asTurn(lesson ?? expect.fail("It saw no error."), readScreen("", "")));
+  const [from = [0, 0], to = [0, 0]] = line.beats.flatMap((it) =>
+    "coords" in it ? it.coords : [],
+  );
+  const word = desktop.words().find(({ text }) => text === "ship.draugt")?.at ?? { x: 0, width: 0 };
+  expect(from[0]).toBeGreaterThan(word.x / 2 + 10); // “ship.” is right
+  expect(to[0]).toBeCloseTo((word.x + word.width) / 2, -1);
+});
+
+const answersFromElements = ({ app, isDictated, isTask }: Request) =>
+  app !== "Terminal" && !isDictated && !isTask;
+test.each(REQUESTS.filter(answersFromElements))(
   "the viewer's request $words is answered with a drawing",
   async ({ app, words }) => {
     expect(await answerTo(words, screenOf(app).scene)).toContain("```moxel");

@@ -16,15 +16,21 @@ import { asPlan, asTurn, type Lesson } from "./lesson.ts";
 import { teach } from "./lessons.ts";
 import { doOrAsk } from "./routing.ts";
 import type { Vision } from "./vision.ts";
+import { explainError, type WordSight } from "./terminal-error.ts";
 import { type Responder, usageOf, type Question } from "./responder.ts";
 import { boxBetween, readScreen, findFreeArea, type Screen } from "./screen.ts";
 import { rewrite, tidy } from "./wording.ts";
 
-/** `vision` locates things in a screenshot. */
-export function createScriptedResponder(vision: Pick<Vision, "locate">): Responder {
+/** `vision` finds things and words in a screenshot. */
+export function createScriptedResponder(vision: Pick<Vision, "locate"> & WordSight): Responder {
   return async function* (question) {
-    if (question.prompt !== "talk.locate") return yield* scriptedResponder(question);
-    return yield* inPieces(question, await vision.locate(question.input));
+    const { prompt, input, image } = question;
+    if (prompt === "talk.locate") return yield* inPieces(question, await vision.locate(input));
+    const isShown = /^(?:talk\.turn|answer\.(?:ask|moxel))$/.test(prompt ?? "");
+    const words = input.textOr("words", input.textOr("request", ""));
+    const error = isShown ? await explainError(words, image, vision).catch(() => null) : null;
+    if (!error) return yield* scriptedResponder(question);
+    return yield* inPieces(question, asTurn(error, readScreen("", "")));
   };
 }
 

@@ -5,6 +5,7 @@
  * NOTES    It queries the desktop's layout and reads no pixels.
  */
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
+import type { Word } from "#dev/desktop/layout-result.ts";
 import type { DisplayData, Rect } from "#dev/desktop/scene.ts";
 import type { Fields } from "../exchange.ts";
 
@@ -14,6 +15,8 @@ export interface Vision {
   locate(input: Fields): Promise<string>;
   /** Finds a thing by its name or its words. Null if it is not in sight. */
   find(name: string): Promise<Rect | null>;
+  /** The words in sight, window by window. */
+  words(): Promise<Word[]>;
   displays(): Promise<DisplayData[]>;
   close(): void;
 }
@@ -35,6 +38,7 @@ export function createVision(): Vision {
       desktop = await connectDesktop(address);
     },
     find,
+    words: async () => (await desktop?.call("words")) ?? [],
     displays: async () => (await desktop?.call("displays")) ?? [],
     async locate(input) {
       const at = await find(input.textOr("label", "")).catch(() => null);

@@ -37,4 +37,7 @@ export const REQUESTS: readonly Request[] = [
   { scene: "evening", app: "Accounts", words: "What do I fill in here?" },
   { scene: "evening", app: "Charts", words: "How many visitors came in March?" },
   { scene: "evening", app: "Drafts", words: "End on the harbour at night.", isDictated: true },
+
+  { scene: "terminal", app: "Terminal", words: "What does this error mean?" },
+  { scene: "terminal", app: "Terminal", words: "Run the build again.", isTask: true },
 ];

@@ -95,6 +95,7 @@ test.each([
   [{ timeline: "a/b" }, {}, "bad-timeline"],
   [{}, { existing: [NAME] }, "name-taken"],
   [{}, { scene: { targets: [{ label: `${NAME} ` }] } }, "name-taken"],
+  [{}, { scene: { targets: [{ label: "Other" }] }, isLater: true }, "timeline-not-open"],
   [{}, { catalog: { ...studio, commands: [] } }, "command-unverified"],
   [{}, { command: { ...importTimeline, keys: null } }, "no-key"],
   [{}, { command: { ...importTimeline, keys: "cmd+f5" } }, "key-unpressable"],

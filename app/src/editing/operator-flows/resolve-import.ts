@@ -56,9 +56,10 @@ export function compileResolveImport(args: UnknownRecord, ctx: FlowContext): Com
     return refuse("inside-package");
   const timeline = timelineName(args["timeline"]);
   if (timeline === null) return refuse("bad-timeline");
-  if ([...(ctx.existing ?? []), ...textsIn(ctx.scene)].some((name) => plain(name) === timeline)) {
-    return refuse("name-taken");
-  }
+  const isShown = textsIn(ctx.scene).some((name) => plain(name) === timeline);
+  if (ctx.isLater && !isShown) return refuse("timeline-not-open");
+  const isTaken = (ctx.existing ?? []).some((name) => plain(name) === timeline);
+  if (isTaken || (isShown && !ctx.isLater)) return refuse("name-taken");
   const given = isRecord(ctx.command) ? ctx.command : commandIn(ctx, "ImportTimeline");
   const command = liveCommand(given);
   if (!command) return refuse("command-unverified");

@@ -53,6 +53,8 @@ export interface FlowContext {
   /** An import dialog that is on the screen. */
   dialog?: unknown;
   scene?: unknown;
+  /** The plan's first part has run. */
+  isLater?: boolean;
   /** Landing labels that were measured on this computer. */
   labels?: unknown;
   command?: unknown;

@@ -32,6 +32,7 @@ export interface ResolveFinishRequest {
   features: readonly string[];
   luts: { grade?: string; look?: string };
   name: string;
+  signal: AbortSignal;
 }
 
 export function createEvidence(deps: EvidenceDeps) {
@@ -57,7 +58,8 @@ export function createEvidence(deps: EvidenceDeps) {
     );
   }
 
-  function resolveFinishOnce({ file, timeline, finish, luts }: UnknownRecord) {
+  function resolveFinishOnce({ expect, signal }: EvidenceContext) {
+    const { file, timeline, finish, luts } = expect;
     const { resolveFinish } = deps;
     const features = (Array.isArray(finish) ? finish : []).filter((one) => typeof one === "string");
     if (!resolveFinish || features.length === 0) return null;
@@ -75,6 +77,7 @@ export function createEvidence(deps: EvidenceDeps) {
           ...(typeof look === "string" && { look }),
         },
         name: timeline,
+        signal,
       }).then(finishOf, () => ({ ran: false, why: "error", outcome: {}, render: false }));
     finishes.set(key, begun);
     return begun;
@@ -84,10 +87,11 @@ export function createEvidence(deps: EvidenceDeps) {
     const { expect, since, signal, ended, once, ranAll } = context;
     const { file, timeline, format } = expect;
     if (typeof file !== "string" || !isAbsolute(file)) return null;
-    const finish = ended === "done" ? await resolveFinishOnce(expect) : null;
+    const hasEnded = ended === "done" && !signal.aborted;
+    const finish = hasEnded ? await resolveFinishOnce(context) : null;
     const more = finish ? { finish } : {};
     if (finish?.["why"] === NOT_IMPORTED) return { file: null, ...more };
-    if (ended === "done" && !once && !signal.aborted) {
+    if (hasEnded && !once && !signal.aborted) {
       deps.onRender(finish?.["render"] === true || ranAll ? "resolve" : "user");
     }
     const until = clock.now() + (once ? 0 : LIMITS.renderMs);

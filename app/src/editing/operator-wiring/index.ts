@@ -295,10 +295,10 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     }
   }
 
-  /** Premiere Pro's menus, panels and items can have changed, too. */
+  /** The menus, panels and items of the other editors can have changed, too. */
   async function isAsOffered(context: NeedContext): Promise<boolean> {
     if (!(await showsProject(context))) return false;
-    return context.editor !== "premiere" || operator.stillFits();
+    return context.editor === "finalcut" || operator.stillFits();
   }
 
   /** The card may have waited for minutes, and the user may have opened another project meanwhile. */

@@ -95,6 +95,7 @@ export async function judgeNeed(
     now: deps.now(),
     dialog: seen["dialog"] ?? null,
     scene: seen["scene"] ?? null,
+    isLater,
   });
   if (!plan.ok) return refuse(plan.why, "compile", plan.line);
   const inScope = checkPlan(recipe, plan);

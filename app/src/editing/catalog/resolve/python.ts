@@ -61,7 +61,7 @@ export interface ScriptingDeps extends PythonOptions {
 export async function runScript(
   source: string,
   args: readonly string[],
-  limits: Pick<RunOptions, "timeout" | "maxBuffer">,
+  limits: Pick<RunOptions, "timeout" | "maxBuffer" | "signal">,
   deps: ScriptingDeps,
 ): Promise<
   { ok: true; stdout: string } | { ok: false; why: "no-module" | "no-python" | "failed" }

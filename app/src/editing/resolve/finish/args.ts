@@ -31,6 +31,8 @@ export interface FinishRequest {
   features: readonly string[];
   /** Of the movie, without its extension. The timeline's, if absent. */
   name?: string;
+  /** Ends the script. A render that it has started goes on in Resolve. */
+  signal?: AbortSignal;
 }
 
 export function finishArgs(request: FinishRequest & { lut?: string | null }):

@@ -62,7 +62,7 @@ export async function runFinish(
   request: FinishRequest & { luts?: EditLuts },
   deps: FinishDeps,
 ): Promise<FinishResult> {
-  const { catalog, dir, luts = {} } = request;
+  const { catalog, dir, luts = {}, signal } = request;
   const { run, root = systemRoot() } = deps;
   const wanted = request.features.filter((feature) => FEATURES.has(feature));
   const outcome: Record<string, FeatureOutcome> = {};
@@ -103,7 +103,7 @@ export async function runFinish(
   }
   const text = JSON.stringify(args);
   if (Buffer.byteLength(text) > MAX_ARGS) return stop("too-long");
-  const limits = { timeout: FINISH_MS, maxBuffer: MAX_OUTPUT };
+  const limits = { timeout: FINISH_MS, maxBuffer: MAX_OUTPUT, ...(signal && { signal }) };
   const ended = await runScript(FINISH_SCRIPT, [text], limits, { ...deps, run, root, appPath });
   if (!ended.ok) return stop(ended.why === "failed" ? "run-failed" : ended.why);
   const answer = parseFinish(ended.stdout);

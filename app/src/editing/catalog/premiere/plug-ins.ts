@@ -36,6 +36,7 @@ export async function readPlugIns(sources: PremiereSources): Promise<{
 }> {
   const plugIns: MediaCorePlugIn[] = [];
   const problems: EditorCatalog["problems"] = [];
+  let isCut = false;
   for (const { dir, source: from } of pluginRoots(sources)) {
     const names = await readdir(dir).catch(() => []);
     for (const folder of names.filter((name) => API_FOLDER.test(name)).toSorted(cmpVersion)) {
@@ -65,10 +66,10 @@ export async function readPlugIns(sources: PremiereSources): Promise<{
           verified: "static",
         });
       }
-      if (truncated) return { plugIns, problems, truncated };
+      isCut ||= truncated;
     }
   }
-  return { plugIns, problems, truncated: false };
+  return { plugIns, problems, truncated: isCut };
 }
 
 function namesOf(info: PlistDict, path: string): Pick<MediaCorePlugIn, "name" | "id" | "version"> {

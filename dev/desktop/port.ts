@@ -8,6 +8,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import sharp from "sharp";
 import { EDITORS_ENV, runFinalCut } from "#dev/editors/final-cut-desk.ts";
+import { runPremiere } from "#dev/editors/premiere-desk.ts";
 import { runResolve } from "#dev/editors/resolve-desk.ts";
 import type { DesktopInput, DesktopPort, Picture } from "#dev/shell/desktop-port.ts";
 import { ensureHelpers } from "#dev/stand-ins/native-helpers/install.ts";
@@ -43,7 +44,8 @@ export async function openDesktop(
   if (!isSceneName(name)) throw new Error(`There is no scene "${name}"`);
   const desktop = createDesktop(scenes[name], { system: options.system ?? "mac" });
   const editors = options.editors ?? join(tmpdir(), `ottervale-editors-${process.pid}`);
-  const hasEditor = [runFinalCut, runResolve].map((run) => run(desktop, editors)).includes(true);
+  const runEditors = [runFinalCut, runPremiere, runResolve];
+  const hasEditor = runEditors.map((run) => run(desktop, editors)).includes(true);
   if (hasEditor) process.env[EDITORS_ENV] = editors;
   else delete process.env[EDITORS_ENV];
   const painter = createPainter(desktop);

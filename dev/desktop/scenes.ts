@@ -12,6 +12,7 @@ import { finalCut } from "./apps/final-cut.ts";
 import { mail } from "./apps/mail.ts";
 import { notes } from "./apps/notes.ts";
 import { poster } from "./apps/poster.ts";
+import { premiere } from "./apps/premiere.ts";
 import { resolve } from "./apps/resolve.ts";
 import { misspeltProgram, terminal } from "./apps/terminal.ts";
 import { writer } from "./apps/writer.ts";
@@ -117,6 +118,14 @@ const failedBuild: Scene = {
   ],
 };
 
+/** Another editor, with the user's own film open. */
+const cutting: Scene = {
+  name: "cutting",
+  clock,
+  displays: [laptop],
+  apps: [premiere({ x: 60, y: 56, width: 1180, height: 760 })],
+};
+
 export const scenes = {
   charts: oneChart,
   morning,
@@ -124,6 +133,7 @@ export const scenes = {
   fair,
   meeting,
   editing,
+  cutting,
   grading,
   terminal: failedBuild,
 };
@@ -138,6 +148,7 @@ export const sceneLabels: Record<SceneName, string> = {
   editing: "Final Cut Pro",
   grading: "DaVinci Resolve",
   terminal: "A terminal with an error",
+  cutting: "Premiere Pro",
 };
 export function isSceneName(name: string): name is SceneName {
   return Object.hasOwn(scenes, name);

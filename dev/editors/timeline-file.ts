@@ -5,6 +5,7 @@
  */
 import { execFile, execFileSync } from "node:child_process";
 import { existsSync, renameSync } from "node:fs";
+import { extname } from "node:path";
 import { fileURLToPath } from "node:url";
 import { promisify } from "node:util";
 import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
@@ -126,37 +127,58 @@ function mediaOf({ assets }: HeldProject, id: string): { file: string; start: nu
   };
 }
 
+/** In seconds. */
+export function mediaLength(file: string): number {
+  const shown = ["-v", "error", "-show_entries", "format=duration", "-of", "csv=p=0"];
+  return Number(execFileSync("ffprobe", [...shown, file]).toString());
+}
+
 /** Throws where an editor would show missing media. */
 export function checkMedia(project: HeldProject): void {
   for (const { asset, name, start, duration } of project.clips) {
     const media = mediaOf(project, asset);
     if (!existsSync(media.file)) throw new Error(`the media of "${name}" is missing`);
-    const shown = ["-v", "error", "-show_entries", "format=duration", "-of", "csv=p=0"];
-    const length = Number(execFileSync("ffprobe", [...shown, media.file]).toString());
     const end = seconds(sum(start, duration)) - media.start;
-    if (end > length + seconds(project.frame))
+    if (end > mediaLength(media.file) + seconds(project.frame))
       throw new Error(`"${name}" reaches past the end of its media`);
   }
 }
 
-/** The file appears once it is whole. */
 export async function renderMovie(project: HeldProject, file: string): Promise<void> {
-  const { clips, frame } = project;
-  const media = clips.map(({ asset }) => mediaOf(project, asset));
+  const cuts = project.clips.map(({ asset, start, duration }) => {
+    const media = mediaOf(project, asset);
+    const from = seconds(start) - media.start;
+    return { file: media.file, from, to: from + seconds(duration) };
+  });
+  await renderCuts(cuts, project.frame, file);
+}
+
+/** In seconds of their recordings. */
+export interface Cut {
+  file: string;
+  from: number;
+  to: number;
+}
+
+/** The file appears once it is whole. */
+export async function renderCuts(
+  cuts: readonly Cut[],
+  frame: Rational,
+  file: string,
+): Promise<void> {
   const quarter = seconds(frame) / 4;
-  const cut = clips.map(({ start, duration }, at) => {
-    const from = seconds(start) - (media[at]?.start ?? 0);
-    const range = `${Math.max(0, from - quarter)}:${from + seconds(duration) - quarter}`;
+  const parts = cuts.map(({ from, to }, at) => {
+    const range = `${Math.max(0, from - quarter)}:${to - quarter}`;
     const [video, sound] = [
       `trim=${range},setpts=PTS-STARTPTS`,
       `atrim=${range},asetpts=PTS-STARTPTS`,
     ];
     return `[${at}:v]${video}[v${at}];[${at}:a]${sound}[a${at}]`;
   });
-  const parts = clips.map((_, at) => `[v${at}][a${at}]`).join("");
-  const graph = `${cut.join(";")};${parts}concat=n=${clips.length}:v=1:a=1[v][a]`;
-  const partial = `${file}.part.mov`;
-  const inputs = media.flatMap(({ file: source }) => ["-i", source]);
+  const joined = cuts.map((_, at) => `[v${at}][a${at}]`).join("");
+  const graph = `${parts.join(";")};${joined}concat=n=${cuts.length}:v=1:a=1[v][a]`;
+  const partial = `${file}.part${extname(file)}`;
+  const inputs = cuts.flatMap((cut) => ["-i", cut.file]);
   const coded = `-map [v] -map [a] -r ${frame.den}/${frame.num} -c:v libx264 -pix_fmt yuv420p -c:a aac`;
   const args = [
     "-v",

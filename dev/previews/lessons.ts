@@ -26,6 +26,7 @@ const QUESTIONS: Readonly<Record<SceneName, Record<string, string>>> = {
   editing: { share: "How do I export the movie?" },
   grading: { lut: "Where do I see the LUT?" },
   terminal: { error: "What does this error mean?" },
+  cutting: { place: "Where is the Project panel?" },
 };
 
 /** True once a scene that was not captured yet has been unchanged for a second. */

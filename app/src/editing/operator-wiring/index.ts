@@ -67,7 +67,7 @@ export interface OperatorWiringDeps extends Pick<
   /** Returns false when there is no main window. */
   sendToMain: (
     channel: "editing:operator-offer" | "editing:operator-stop",
-    payload: { offerId: string; task?: string; plan?: readonly unknown[] },
+    payload: { offerId: string; task?: string; plan?: readonly unknown[]; editor?: EditorId },
   ) => boolean;
   observe: (of: { editor: EditorId; project: string | null }) => unknown;
   catalog: (editor: EditorId) => unknown;
@@ -111,7 +111,8 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
       return id;
     },
     send({ offerId, task, plan }) {
-      if (!deps.sendToMain("editing:operator-offer", { offerId, task, plan })) {
+      const { editor = "finalcut" } = live ?? {};
+      if (!deps.sendToMain("editing:operator-offer", { offerId, task, plan, editor })) {
         throw new Error("no main window");
       }
       attempt(() => live?.hooks.onOffered?.());

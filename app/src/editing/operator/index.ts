@@ -185,8 +185,12 @@ export function createOperator(deps: OperatorDeps) {
         const status = offer.status === "ok" ? "failed" : offer.status;
         return result(status, offer.why ?? offer.status, { post });
       }
-      if (offer.status === "stopped") return result("stopped", "stopped", { post, consent });
       const { ended } = offer;
+      // What the steps have opened is the user's now, whose own hand ends them.
+      const isHandedOver = ended === "vetoed" && typeof plan["user"] === "string";
+      if (offer.status === "stopped" && !isHandedOver) {
+        return result("stopped", "stopped", { post, consent });
+      }
       const context: EvidenceContext = {
         expect,
         since,
@@ -194,7 +198,7 @@ export function createOperator(deps: OperatorDeps) {
         ...(ended !== undefined && { ended }),
         ...(plan.runs && left === 0 && { ranAll: true }),
       };
-      const hasRun = offer.status === "ok";
+      const hasRun = offer.status === "ok" || isHandedOver;
       if (!hasRun) await pause(signal);
       for (;;) {
         const verdict = hasRun

@@ -10,6 +10,7 @@ import {
   type OperatorWiring,
 } from "#main/editing/operator-wiring/index.ts";
 import { KNOWN_IDS } from "#main/jobs/editor-app.ts";
+import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import { createFileStore } from "#main/jobs/store/file-store.ts";
 import { platform } from "#main/platform/index.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -29,7 +30,7 @@ export function createOperator(core: Core, agent: Agent, catalogs: Catalogs): Op
     now: () => clock.now(),
   });
   /** The plan on the card, which may run as it is and not otherwise. `app`: the editor, once it was opened for it. */
-  let offered: { key: string; app: string | null } | null = null;
+  let offered: { key: string; app: string | null; editor: string } | null = null;
   agent.parts.contribute({
     lanePlan: (task, plan) => (offered?.key === planKey(task, plan) ? offered : null),
   });
@@ -50,10 +51,11 @@ export function createOperator(core: Core, agent: Agent, catalogs: Catalogs): Op
       set: (key, record) => (record ? steps.save(key, record) : steps.remove(key)),
     },
     audit: (entry) => log.debug("step in an editor:", entry),
-    sendToMain(channel, { offerId, task = "", plan = [] }) {
+    sendToMain(channel, { offerId, task = "", plan = [], editor = "finalcut" }) {
       if (!core.state.win || core.state.win.isDestroyed()) return false;
       if (channel === "editing:operator-offer") {
-        offered = { key: planKey(task, plan), app: null };
+        const name = editor === "finalcut" ? "Final Cut" : EDITOR_LABELS[editor];
+        offered = { key: planKey(task, plan), app: null, editor: name };
         core.send(channel, { offerId, task, plan });
       } else {
         if (offered) offered.app = null; // it may not start any more

@@ -14,6 +14,8 @@ export interface CardNeighbours {
 }
 
 export interface LanePlan {
+  /** As its card names it. */
+  editor: string;
   /** The editor that was brought to the front for the plan. Null while there is none. */
   app: string | null;
 }

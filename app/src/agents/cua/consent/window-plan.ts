@@ -18,6 +18,7 @@ import {
   type PlanAnswer,
   type PlanApprovals,
   planKey,
+  laneSubline,
   SUBLINE,
 } from "../plan-approval/index.ts";
 import type { CardAskDeps, CardAsks } from "./card-ask.ts";
@@ -54,6 +55,14 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
     offer = null;
     voice.disarm();
     attempt(() => cards.cardOwner() === PLAN_OWNER && cards.cardClear(PLAN_OWNER));
+  }
+
+  function sublineOf({ kind, seconds, task, steps }: CardPlan, countdownMs: number | null): string {
+    if (kind === "lane") {
+      return laneSubline(deps.neighbours.lanePlan?.(task, steps)?.editor ?? "Final Cut");
+    }
+    if (kind !== "countdown") return SUBLINE[kind];
+    return countdownMs === null ? SUBLINE.waiting : countdownSubline(seconds ?? 0);
   }
 
   /** Returns how long the plan's countdown runs, or null if only a press may start it. */
@@ -116,11 +125,6 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
     },
     isUp: () => offer !== null,
   };
-}
-
-function sublineOf({ kind, seconds }: CardPlan, countdownMs: number | null): string {
-  if (kind !== "countdown") return SUBLINE[kind];
-  return countdownMs === null ? SUBLINE.waiting : countdownSubline(seconds ?? 0);
 }
 
 type Answer = { id: PlanAnswer; label: string };

@@ -15,9 +15,11 @@ const TASK_MAX = 500;
 export const SUBLINE = {
   review: "Nothing runs until you approve.",
   restaged: "The screen changed. This is the new plan.",
-  lane: "A step in Final Cut. Nothing runs until you approve.",
   waiting: "Every step is routine. Nothing runs until you choose.",
 } as const;
+
+export const laneSubline = (editor: string): string =>
+  `A step in ${editor}. Nothing runs until you approve.`;
 
 export const countdownSubline = (seconds: number): string =>
   `Every step is routine. It starts by itself in ${seconds} ${seconds === 1 ? "second" : "seconds"} unless you cancel.`;

@@ -7,7 +7,7 @@
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 
 export { countdownAllowed } from "#page/lib/common/step-words.ts";
-export { cardText, countdownSubline, SUBLINE } from "./card-text.ts";
+export { cardText, countdownSubline, laneSubline, SUBLINE } from "./card-text.ts";
 export { planKey } from "./plan-key.ts";
 
 const APPROVAL_MS = 60_000;

@@ -197,7 +197,7 @@ test.each([
   const id = apps.find(({ name }) => name === app)?.ids.mac ?? null;
   approve(plan);
   const answer = await finish(
-    planRun(TASK, true, plan, { ...deps, lanePlan: () => ({ app: id }) }),
+    planRun(TASK, true, plan, { ...deps, lanePlan: () => ({ app: id, editor: "Final Cut" }) }),
   );
   expect(answer).toMatchObject(ok ? { ok } : { ok, reason: "plan-changed" });
   expect(events.length > 0).toBe(ok);

@@ -112,6 +112,7 @@ export function scriptLane(
     readSequence: null,
     editorInstalled: async () => true,
     resolveCatalog: null,
+    premiereProof: null,
     openEditor: null,
     openFile: async (file) => opened.push(file) > 0,
     revealFile: async () => true,

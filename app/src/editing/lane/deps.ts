@@ -11,6 +11,7 @@ import type { ReadOptions } from "#main/editing/intake/options.ts";
 import type { ToolDeps } from "#main/jobs/editor-app.ts";
 import type { VersionStore } from "#main/jobs/store/version-store.ts";
 import type { FileStore, RecordStore } from "#main/jobs/store/file-store.ts";
+import type { ColourProof } from "#main/editing/premiere/colour-proof/index.ts";
 import type { PremiereReadback } from "#main/editing/premiere/readback/index.ts";
 import type { FinalCutInventory } from "#main/editing/fcp/inventory/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -179,6 +180,8 @@ export interface LaneDeps {
   resolveCatalog: (() => Promise<EditorCatalog | null>) | null;
   /** Reads the open sequence back from Premiere Pro, on a card of its own. */
   readSequence: PremiereReadback | null;
+  /** Whether Premiere Pro keeps a colour LUT. Null where it can't be shown. */
+  premiereProof: ColourProof | null;
   /** Opens the file with the app that owns it. Resolves to false when none did. */
   openFile: (file: string) => Promise<boolean>;
   /** Shows an edit that stays in the app's own editor. Null while that editor is off. */

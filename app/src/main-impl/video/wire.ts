@@ -39,18 +39,22 @@ import type { Video } from "./contract.ts";
 import { createJobFiles } from "./job-files.ts";
 import { createOperator } from "./operator.ts";
 import { createTimelineReader } from "./read-timeline.ts";
+import { createPremiereProof } from "./editor-proofs.ts";
 import { createExports } from "./exports.ts";
 import { laneForRouting } from "./routing-gates.ts";
 import { createStoryServices } from "./story.ts";
 import { createStudio, type Studio } from "./studio.ts";
 
-export const needs = ["tts", "routing", "skills", "agent"] as const;
+export const needs = ["tts", "routing", "skills", "agent", "walkthrough"] as const;
 
 const OWNER = "editing";
 const WORK = "video";
 const STOP = "video-run-stop";
 
-export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof needs>): Video {
+export function wire(
+  core: Core,
+  { tts, routing, skills, agent, walkthrough }: Needs<typeof needs>,
+): Video {
   const { account, cards, clock, dataFolder, models, settings, status } = core;
   const stores = createJobStores({
     userData: dataFolder,
@@ -88,6 +92,17 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
     operator,
     say: (line) => say(line, { later: true }),
   });
+  const premiereProof = isMac
+    ? createPremiereProof(core, {
+        catalogs,
+        operator,
+        walkthrough,
+        say(line) {
+          const said = say(line, { later: true });
+          return said.heard ? said : {};
+        },
+      })
+    : null;
   const backend = createBackend(core);
   const jobFiles = createJobFiles(core, { stores, catalogs, backend });
   const { panels, resolveAsks } = jobFiles;
@@ -172,6 +187,7 @@ export function wire(core: Core, { tts, routing, skills, agent }: Needs<typeof n
     editorInstalled: (editor) => catalogs.others.isInstalled(editor),
     resolveCatalog: () => catalogs.others.catalog("resolve"),
     readSequence: operator.readSequence,
+    premiereProof,
     openEditor: async (runId) => (await studio?.entry.openEditor(runId))?.ok === true,
     openFile: async (file) => (await core.shell.shell.openPath(file)) === "",
     revealFile: async (file) => {

@@ -57,7 +57,7 @@ export function startPlanSession(
     { kind: "plan", title },
   );
   if (!session) return null;
-  tape.followSession(session, () => ({ title: cutText(title, TITLE_MAX) }));
+  tape.followSession(session, () => ({ title: shortTitle(title) }));
   void session.done().then(() => meter.settle(outcomeOf(session), stepsDone(session)));
   return session;
 }
@@ -70,3 +70,10 @@ export function outcomeOf({ status }: Pick<ExecSession, "status">): RunOutcome {
 /** The steps that ran, also one that failed. */
 export const stepsDone = ({ result }: Pick<ExecSession, "result">): number =>
   result?.results?.length ?? 0;
+
+/** Its first sentence, where the whole is too long for the tape. */
+function shortTitle(title: string): string {
+  if (title.length <= TITLE_MAX) return title;
+  const [first] = /^.{1,78}?[.!?](?=\s)/.exec(title) ?? [];
+  return first ?? `${cutText(title, TITLE_MAX - 1).trimEnd()}…`;
+}

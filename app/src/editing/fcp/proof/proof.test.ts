@@ -9,7 +9,7 @@ import {
   checkFacts,
   type ColourMask,
   compareProof,
-  identityCube,
+  checkCube,
   readHandColourMask,
   readHandCurve,
   readHandCustomLut,
@@ -155,7 +155,7 @@ test("what the user added by hand is read from their own export", () => {
     });
   expect(readSeenCustomLut(lut("/Luts/Sea.CUBE"))).toMatchObject({ ok: true });
   expect(readSeenCustomLut(lut("/Luts/Sea.cube", "r4"))).toMatchObject({ ok: false });
-  expect(identityCube().split("\n").slice(2, 4)).toEqual([
+  expect(checkCube().split("\n").slice(2, 4)).toEqual([
     "0.000000 0.000000 0.000000",
     "1.000000 0.000000 0.000000",
   ]);

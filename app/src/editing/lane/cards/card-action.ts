@@ -3,6 +3,7 @@
  */
 import type { Lane } from "../context.ts";
 import { importAnswer } from "../delivery/final-cut-import.ts";
+import { premiereProofAnswer } from "../delivery/premiere-proof.ts";
 import { timelineAnswer } from "../delivery/timeline-wait.ts";
 import { exportAnswer, openMovie, projectFileAction } from "../export/result-actions.ts";
 import { approve, decline } from "../plan/approval.ts";
@@ -82,6 +83,10 @@ export async function cardAction(lane: Lane, id: string): Promise<boolean> {
       return true;
     case "video-fcp-open":
       await openInFinalCut(lane, runId, via);
+      return true;
+    case "video-proof-yes":
+    case "video-proof-no":
+      premiereProofAnswer(lane, { runId, yes: id === "video-proof-yes", via, hash });
       return true;
     case "video-open-project":
       await projectFileAction(lane, runId, "open");

@@ -90,7 +90,7 @@ export interface SequenceFacts {
 
 const SEQUENCE_NAME = /<sequence(?:\s[^>]*)?>\s*<name>([^<]*)<\/name>/i;
 const RATE = /<rate>\s*<timebase>(\d+)<\/timebase>\s*<ntsc>(true|false)<\/ntsc>/i;
-const LENGTH = /^\s*<duration>(\d{1,9})<\/duration>/i;
+const LENGTH = /<duration>(\d{1,9})<\/duration>/i;
 const RATE_REACH = 4000;
 
 /** Of an XMEML file. */
@@ -101,7 +101,8 @@ export function sequenceFacts(given: unknown): SequenceFacts | null {
   const from = named.index + named[0].length;
   const head = text.slice(from, from + RATE_REACH);
   const [, timebase, ntsc] = RATE.exec(head) ?? [];
-  const [, length] = LENGTH.exec(head) ?? [];
+  // What comes with the media is a clip's.
+  const [, length] = LENGTH.exec(head.split("<media")[0] ?? "") ?? [];
   const project = unescapeXml(named[1] ?? "").trim();
   if (!timebase || !ntsc || !project) return null;
   return {

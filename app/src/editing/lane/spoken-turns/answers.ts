@@ -7,6 +7,7 @@ import { type Answer, normalize, spokenAnswer } from "#main/jobs/gates/spoken-an
 import { tell } from "../cards/questions.ts";
 import type { Lane, Question, QuestionKind } from "../context.ts";
 import { importAnswer } from "../delivery/final-cut-import.ts";
+import { premiereProofAnswer } from "../delivery/premiere-proof.ts";
 import { exportAnswer } from "../export/result-actions.ts";
 import { approve, decline } from "../plan/approval.ts";
 import { budgetAnswer } from "../run/budget.ts";
@@ -130,6 +131,8 @@ async function carryOut(lane: Lane, run: EditRun, question: Question, yes: boole
   else if (question.kind === "carry-on") {
     if (yes) await resume(lane, runId, { via });
     else await stop(lane, runId, { via });
+  } else if (question.kind === "proof") {
+    premiereProofAnswer(lane, { runId, yes, via, hash: question.hash });
   } else if (question.kind === "organise") await organiseAnswer(lane, { runId, yes, via });
   else if (question.kind === "price" || question.kind === "storyboard") {
     if (yes) await storyApprove(lane, { runId, via, plan_hash: question.hash, heard: true });

@@ -191,13 +191,13 @@ export function readSeenCustomLut(text: string): { ok: true; entry: CustomLut } 
   return { ok: true, entry: { ...found, key: found.key } };
 }
 
-/** A LUT that changes nothing. */
-export function identityCube(): string {
+/** A LUT that changes nothing, or that lifts everything by as much. */
+export function checkCube(lift = 0): string {
   const lines = ['TITLE "Ottervale check"', "LUT_3D_SIZE 2"];
   for (const blue of [0, 1])
     for (const green of [0, 1])
       for (const red of [0, 1])
-        lines.push([red, green, blue].map((one) => one.toFixed(6)).join(" "));
+        lines.push([red, green, blue].map((one) => Math.min(1, one + lift).toFixed(6)).join(" "));
   return `${lines.join("\n")}\n`;
 }
 

@@ -32,6 +32,21 @@ const ENHANCE = `<filter>
 </effect>
 </filter>`;
 
+const LUMETRI = /<name>Lumetri Color<\/name>/;
+const lumetri = (lut: string | null) => `<filter>
+<enabled>TRUE</enabled>
+<effect>
+<name>Lumetri Color</name>
+<effectid>Lumetri</effectid>
+<mediatype>video</mediatype>
+<parameter authoringApp="PremierePro">
+<parameterid>2</parameterid>
+<name>Input LUT</name>
+<value>${lut ? encodeURI(`file://localhost${lut}`).replace(/&/g, "&amp;") : ""}</value>
+</parameter>
+</effect>
+</filter>`;
+
 export interface PremiereItem {
   name: string;
   kind: "Sequence" | "Clip" | "Captions";
@@ -102,6 +117,11 @@ export function runPremiere(desktop: Desktop, folder: string): boolean {
       desktop.show(PR.clip(at), clip !== undefined);
       desktop.show(PR.sound(at), clip !== undefined);
     }
+    const [effect] =
+      open?.clips.flatMap(({ filters }) => filters.filter((one) => LUMETRI.test(one))) ?? [];
+    const lut = /<value>([^<]+)<\/value>/.exec(effect ?? "")?.[1];
+    desktop.show(PR.effects, effect !== undefined);
+    desktop.change(PR.lut, `Input LUT: ${lut ? decodeURI(basename(lut, ".cube")) : "None"}`);
     desktop.change(PR.sequence, open?.name ?? "Timeline: (no sequences)");
     desktop.change(PR.program, `Program: ${open?.name ?? "(no sequences)"}`);
     desktop.change(PR.length, open ? clock(secondsIn(open)) : "");
@@ -139,8 +159,9 @@ export function runPremiere(desktop: Desktop, folder: string): boolean {
   /** Into the panel that is open. */
   function goTo(): void {
     const path = desktop.read(PR.path).trim();
-    const isImport = desktop.state.order.includes("pr-import");
-    if (existsSync(path)) desktop.change(isImport ? PR.importFile : PR.folder, path);
+    const isOpen = (panelId: string) => desktop.state.order.includes(panelId);
+    const into = isOpen("pr-import") ? PR.importFile : isOpen("pr-choose-lut") ? PR.lutFile : null;
+    if (existsSync(path)) desktop.change(into ?? PR.folder, path);
   }
 
   function saveAs(): void {
@@ -185,6 +206,14 @@ export function runPremiere(desktop: Desktop, folder: string): boolean {
     save();
   }
 
+  /** On the first clip. */
+  function setLut(lut: string | null): void {
+    const [clip] = open?.clips ?? [];
+    if (!clip) return;
+    clip.filters = [...clip.filters.filter((one) => !LUMETRI.test(one)), lumetri(lut)];
+    save();
+  }
+
   function act(what: string): void {
     const [verb, number] = what.split(":");
     const at = Number(number);
@@ -198,6 +227,8 @@ export function runPremiere(desktop: Desktop, folder: string): boolean {
       desktop.change(PR.movieName, movie.name);
     }
     if (verb === "enhance") enhance();
+    if (verb === "lumetri") setLut(null);
+    if (verb === "lut") setLut(desktop.read(PR.lutFile));
     if (verb === "select-all") {
       const all = panel === "project" ? state.items : (open?.clips ?? []);
       selected = new Set(all.map((_, index) => index + 1));

@@ -40,7 +40,8 @@ export const PR = {
   folder: "pr-save-folder",
   location: "pr-location",
   movieName: "pr-movie-name",
-  progress: "pr-progress",
+  effects: "pr-effects",
+  lutFile: "pr-lut-file",
   lut: "pr-lut",
   search: "pr-help-text",
 } as const;
@@ -198,6 +199,28 @@ function panels(at: Rect): WindowData[] {
       278,
     ),
     panel(
+      "pr-find-effect",
+      "Effects",
+      at,
+      [hint("Video Effects, Color Correction"), text("Lumetri Color", { type: "label" })],
+      [
+        cancel(),
+        button("Apply to Clip", { key: "return", look: "main", does: [{ call: "lumetri" }] }),
+      ],
+      190,
+    ),
+    {
+      ...panel(
+        "pr-choose-lut",
+        "Select a LUT",
+        at,
+        [hint("Selected:"), text("Nothing yet", { id: PR.lutFile, type: "label" })],
+        [cancel(), button("Open", { key: "return", look: "main", does: [{ call: "lut" }] })],
+        190,
+      ),
+      keys: [goTo],
+    },
+    panel(
       "pr-help",
       "Help",
       at,
@@ -213,7 +236,11 @@ const tab = (words: string, isOn = false): Node =>
 function projectPanel(): Node {
   return column(
     { width: 330, fill: "side", pad: [12, 12], gap: 2, as: "list", name: "Project" },
-    row({ gap: 14, pad: [0, 8] }, tab("Project: Harbour film", true), tab("Effects")),
+    row(
+      { gap: 14, pad: [0, 8], align: "center" },
+      tab("Project: Harbour film", true),
+      button("Effects", { look: "quiet", does: [{ open: "pr-find-effect" }] }),
+    ),
     column({ height: 8 }),
     ...Array.from({ length: ITEM_ROWS }, (_, i) =>
       row(
@@ -231,6 +258,14 @@ function projectPanel(): Node {
       ),
     ),
     column({ grow: 1 }),
+    column(
+      { id: PR.effects, hidden: true, pad: [10, 8], gap: 8, as: "group", name: "Effect Controls" },
+      text("Lumetri Color", { type: "label" }),
+      button("Input LUT: None", {
+        id: PR.lut,
+        does: [{ set: PR.lutFile, to: "Nothing yet" }, { open: "pr-choose-lut" }],
+      }),
+    ),
     row({ pad: [0, 8] }, text("", { id: PR.status, type: "hint", ink: "quiet" })),
   );
 }

@@ -62,7 +62,7 @@ export async function runGuide(
       doneWhen: { manual: true }, // it only points; the steps advance here
     })),
   });
-  const close = () => void attempt(() => end?.(walkthrough));
+  const close = () => attempt(() => end?.(walkthrough));
   const last = phases.length - 1;
   const stepNow = () => Math.min(walkthrough.index, last);
   const deadline = clock.now() + LIMIT_MS;

@@ -11,7 +11,7 @@ import { importEvent } from "#main/editing/fcp/import-event.ts";
 import { readInventory } from "#main/editing/fcp/inventory/index.ts";
 import { createProofFile } from "#main/editing/fcp/proof/proof-file.ts";
 import { probeClip } from "#main/editing/media/probe-clip/index.ts";
-import { loadCached } from "#main/editing/story/clip-read/index.ts";
+import { clearLeftReads, loadCached } from "#main/editing/story/clip-read/index.ts";
 import { createBackgroundWork } from "#main/editing/story/background-work.ts";
 import { createColourSignature } from "#main/editing/story/colour-services.ts";
 import { customLutHarvest } from "#main/editing/story/harvest/index.ts";
@@ -46,12 +46,14 @@ export function lutRegistry({ clock, dataFolder }: Pick<Core, "clock" | "dataFol
 
 export function createStoryServices(core: Core, { showPicker }: FilePanels): StoryServices {
   const { clock, dataFolder, settings, shell } = core;
-  const storyDir = (storyId: string) => join(dataFolder, "editing", "story", storyId);
+  const stories = join(dataFolder, "editing", "story");
+  const storyDir = (storyId: string) => join(stories, storyId);
   const luts = lutRegistry(core);
   const harvest = createProofFile(join(dataFolder, "editing", "story-harvest.json"), {
     now: () => clock.now(),
   });
   const work = createBackgroundWork();
+  core.onStartup("home", () => clearLeftReads(stories));
   core.onQuit("helpers", () => work.stopAll());
   const songs: SongSourceDeps = {
     cacheDir: join(dataFolder, "editing", "songs"),

@@ -6,7 +6,13 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { buildChild } from "#dev/test-kit/run-child.ts";
-import { loadCached, type ReaderClip, type ReadProgress, startStoryRead } from "./index.ts";
+import {
+  clearLeftReads,
+  loadCached,
+  type ReaderClip,
+  type ReadProgress,
+  startStoryRead,
+} from "./index.ts";
 
 let built = "";
 let thread = "";
@@ -112,6 +118,13 @@ test.each([
     proxy: null,
   });
   expect(await read(next).story.done).toMatchObject({ state: "done", read: 2, cached: 1 });
+});
+
+test("what a killed app left behind is removed at the next start, and what it read stays", () => {
+  mkdirSync(folder("story", "trip", "tmp", "ot-sound-1"), { recursive: true });
+  mkdirSync(folder("story", "trip", "clips"));
+  clearLeftReads(folder("story"));
+  expect(readdirSync(folder("story", "trip"))).toEqual(["clips"]);
 });
 
 test("a pause holds the read between clips until it goes on or stops", async () => {

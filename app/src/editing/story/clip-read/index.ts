@@ -10,6 +10,7 @@ import { Worker } from "node:worker_threads";
 import { deferred } from "#main/shared/async.ts";
 import { systemClock } from "#main/shared/clock.ts";
 import { attempt, errorMessage } from "#main/shared/errors.ts";
+import { namesIn } from "#main/shared/files.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { createProgress } from "../progress.ts";
 import {
@@ -21,6 +22,7 @@ import {
   type StartData,
   STOP,
   type StoryReadMessage,
+  temporaryFolder,
 } from "./messages.ts";
 
 export { analyseSampled, type ClipAnalysis } from "./analyse-clip.ts";
@@ -68,8 +70,8 @@ const GRACE_MS = 2000;
 export function startStoryRead(options: StoryReadOptions): StoryRead {
   const { storyDir, clips, analyser = null, powerMonitor, onProgress } = options;
   checkOptions(options);
-  const temporary = join(storyDir, "tmp");
-  clearFolder(temporary); // a crash may have left one
+  const temporary = temporaryFolder(storyDir);
+  clearFolder(temporary);
   mkdirSync(temporary, { recursive: true, mode: 0o700 });
 
   const control = new SharedArrayBuffer(4);
@@ -139,6 +141,12 @@ function checkOptions({ storyDir, clips, analyser }: StoryReadOptions): void {
     throw new TypeError("the analyser must be an absolute module path");
   if (!clips.every(({ id, file }) => id && isAbsolute(file)))
     throw new TypeError("each clip needs an id and an absolute file");
+}
+
+/** Removes what a read left behind when the app was killed. Decoded sound alone can take half a gigabyte. */
+export function clearLeftReads(storiesFolder: string): void {
+  for (const story of namesIn(storiesFolder))
+    clearFolder(temporaryFolder(join(storiesFolder, story)));
 }
 
 function clearFolder(folder: string): void {

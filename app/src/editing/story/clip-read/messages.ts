@@ -2,6 +2,7 @@
  * NAME     messages: what the main thread and the thread that reads a story's clips tell each other
  * NOTES    The main thread steers by one shared number. The other one answers with messages.
  */
+import { join } from "node:path";
 import type { ProxySource } from "../../frames/index.ts";
 import type { FrameRate } from "../../media/camera-xml.ts";
 import type { Gyro } from "../../analysis/quality.ts";
@@ -28,6 +29,11 @@ export interface StartData {
   /** A module that reads clips in place of the built-in reader. */
   analyser: string | null;
   control: SharedArrayBuffer;
+}
+
+/** Where a read's tools write. It is removed once the read has ended. */
+export function temporaryFolder(storyDir: string): string {
+  return join(storyDir, "tmp");
 }
 
 export interface ReadProgress {

@@ -4,7 +4,6 @@
  * SCOPE    Started by index.ts. Needs no desktop shell, and neither does anything that it imports.
  */
 import { stat } from "node:fs/promises";
-import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { isMainThread, parentPort, workerData } from "node:worker_threads";
 import { pickAdapter } from "#main/platform/index.ts";
@@ -20,6 +19,7 @@ import {
   type StartData,
   STOP,
   type StoryReadMessage,
+  temporaryFolder,
 } from "./messages.ts";
 import { fileKey, loadCached, saveRecord } from "./read-records.ts";
 import { safeRun } from "./safe-run.ts";
@@ -69,7 +69,7 @@ async function readClips(
     platform,
     run: safeRun(platform.apps, signal),
     signal,
-    tmpdir: join(storyDir, "tmp"),
+    tmpdir: temporaryFolder(storyDir),
   };
   const total = clips.length;
   const counts = { read: 0, cached: 0, failed: [] as { id: string; why: string }[] };

@@ -1,6 +1,6 @@
 import fc from "fast-check";
 import { describe, expect, test } from "vitest";
-import { isLive, RUN_STATES, type RunGuard, transition } from "./lane-transition.ts";
+import { isLive, RUN_EVENTS, RUN_STATES, type RunGuard, transition } from "./lane-transition.ts";
 
 const hash = (digit: string) => digit.repeat(64);
 const GUARD: RunGuard = {
@@ -60,6 +60,11 @@ describe("an edit", () => {
     },
     { name: "ends without a yes", events: [...PRICED, "interrupt"], ends: "stopped" },
     {
+      name: "of a film is carried on between its read and its plan",
+      events: ["request", "read-start", "read", { type: "interrupt", isRead: true }],
+      ends: "interrupted",
+    },
+    {
       name: "is carried on",
       events: [...RUNNING, "interrupt", { type: "resume", phase: "run" }],
       ends: "running",
@@ -103,6 +108,17 @@ test("a film is read for free, then priced, then shown", () => {
   expect(after([...film, { ...filmYes, heard: false }])).toBe("refused: not-heard");
   expect(after([...film, "interrupt"])).toBe("interrupted");
   expect(after(["request", "read-start", "stop"])).toBe("interrupted");
+});
+
+test("a film goes on from its price and its storyboard only by a yes to that very card", () => {
+  const otherYes = { via: "click", heard: true, plan_hash: hash("a"), credits: 30, phase: "run" };
+  const ways = ["awaiting-price", "awaiting-storyboard"].flatMap((state) =>
+    RUN_EVENTS.flatMap((type) => {
+      const step = transition(state, { type, ...otherYes }, GUARD);
+      return step.ok && step.to === "running" ? [[state, type]] : [];
+    }),
+  );
+  expect(ways).toEqual([["awaiting-price", "sort-only"]]);
 });
 
 test.each([

@@ -125,7 +125,7 @@ export async function resume(
   );
   if (answer?.["ok"] !== true) {
     // Nothing was paid yet, and everything that was read is kept.
-    if (run.mode && !run.approval && stateOf(run) === "interrupted") {
+    if (run.mode && !run.approval && ["interrupted", "failed"].includes(stateOf(run))) {
       delete run.jobId;
       return readOn(lane, run, { ...event, phase: "read" });
     }

@@ -2,7 +2,7 @@
  * NAME     run-words: words about the edit in hand, said while another one could be meant
  * PURPOSE  "Stop" or "carry on" never begins a new edit.
  */
-import { linesFor, progressLine } from "#main/editing/cards/index.ts";
+import { linesFor, progressLine, STORY_LINES } from "#main/editing/cards/index.ts";
 import { controlShape, runWord } from "#main/editing/gates/run-words/index.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import { isStarted } from "../cards/activity.ts";
@@ -43,12 +43,21 @@ export async function command(lane: Lane, text: string): Promise<{ handled: bool
   return { handled: true };
 }
 
+const FILM_WAITS: ReadonlySet<string> = new Set(["awaiting-price", "awaiting-storyboard"]);
+
 /** Where the edit stands, when the words may neither start nor spend. */
 function tellHeld(lane: Lane): void {
   const waiting = newest(lane, ({ state }) => state === "awaiting-approval");
   if (waiting) {
     const lines = linesFor(waiting.lang);
     tell(lane, waiting, lines.priceNotice(runName(waiting)));
+    return;
+  }
+  const film = newest(lane, ({ state }) => FILM_WAITS.has(state));
+  if (film) {
+    const { priceNotice, boardNotice } = STORY_LINES;
+    const notice = film.state === "awaiting-price" ? priceNotice : boardNotice;
+    tell(lane, film, notice(runName(film)));
     return;
   }
   const parked = newest(lane, ({ state }) => state === "interrupted");

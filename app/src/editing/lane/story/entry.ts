@@ -11,6 +11,7 @@ import { VIDEO_EXT } from "#main/editing/locate/index.ts";
 import type { PileClip } from "#main/editing/story/ingest/index.ts";
 import type { StorySource } from "#main/editing/story/services.ts";
 import { jobEditor } from "#main/jobs/video-options/index.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { sha256 } from "#main/shared/values.ts";
 import type { Lane } from "../context.ts";
 import type { Entry } from "../deps.ts";
@@ -46,8 +47,12 @@ export async function enterStory(
   mode: "film" | "organise",
   { entry, text, app, language }: StoryRequest,
 ): Promise<StoryEntered> {
-  const { story } = lane.deps;
-  if (!story) return { ok: false, why: "no-story", line: STORY_LINES.notHere };
+  const { story, say } = lane.deps;
+  if (!story) {
+    const line = STORY_LINES.notHere;
+    if (entry === "voice") attempt(() => say(line, {}));
+    return { ok: false, why: "no-story", line };
+  }
   const waiting = waitsForYes(lane, entry, language);
   if (waiting) return waiting;
   const run = newRun(lane, entry, language);
@@ -81,7 +86,10 @@ export async function enterStory(
   } satisfies Partial<EditRun>);
   const isSpoken = entry === "voice";
   void readAndSort(lane, run, { spoken: isSpoken });
-  return { ok: true, runId: run.id, line: isSpoken ? "" : STORY_LINES.readingTyped };
+  if (isSpoken) return { ok: true, runId: run.id, line: "" };
+  const line = STORY_LINES.readingTyped;
+  attempt(() => say(line, { noticeOnly: true }));
+  return { ok: true, runId: run.id, line };
 }
 
 /** The one recording that the pick stands for, or null for a pile of clips. */

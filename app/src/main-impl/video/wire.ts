@@ -168,7 +168,7 @@ export function wire(
       outRoot: () => settings.getSettings().video.outDir ?? null,
     }),
     options: createLaneOptions({ clock, decide }),
-    storyAsk: (words, where) => (story || !isMac ? storyAsk(words, where) : null),
+    storyAsk: (words, where) => storyAsk(words, where),
     story,
     storiesFolder() {
       const { outDir } = settings.getSettings().video;

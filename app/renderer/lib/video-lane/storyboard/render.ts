@@ -1,6 +1,7 @@
 /**
  * NAME     render: draws a film's storyboard, and the controls that change it
  */
+import { clamp } from "../../common/geometry.ts";
 import { make, makeSvg } from "../../dom/make.ts";
 import { thumbnail } from "../crop.ts";
 import { clockText, counted } from "../text.ts";
@@ -118,7 +119,8 @@ function arc(doc: Document, { curve }: Board): SVGElement | null {
   const { height, middle, reach, strongest } = ARC;
   const points = curve.map((valence, index) => {
     const x = Math.round((index / (curve.length - 1)) * STRIP_W);
-    return `${x},${Math.round(middle - (valence / strongest) * reach)}`;
+    const y = middle - clamp(valence / strongest, -1, 1) * reach;
+    return `${x},${Math.round(y)}`;
   });
   return strip(
     doc,

@@ -9,6 +9,7 @@ import type { EditRun } from "../run/run-record.ts";
 import { storyDeliver } from "./film.ts";
 import { storyFinish } from "./finish.ts";
 import { findSentEvent } from "./import.ts";
+import { exportMovies } from "./movies.ts";
 import { organiseDeliver, organiseFinish } from "./organise.ts";
 
 const log = createLog("editing");
@@ -26,7 +27,9 @@ export function resumeStoryDelivery(lane: Lane, run: EditRun): Promise<void> {
       delivery.import = { ...sent, status: "unverified", why: "interrupted" };
     }
     const hasEnded = sent?.status === "verified" || sent?.status === "unverified";
-    if (isOffered || hasEnded || (await findSentEvent(lane, run))) return finishStory(lane, run);
+    if (isOffered || hasEnded || (await findSentEvent(lane, run))) {
+      return run.film ? exportMovies(lane, run) : organiseFinish(lane, run);
+    }
     return (run.film ? storyDeliver : organiseDeliver)(lane, run);
   });
 }

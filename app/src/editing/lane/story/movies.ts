@@ -3,6 +3,7 @@
  * PURPOSE  Each goes out on a tap of its own, and is held to its project in the film's own file.
  */
 import { readFile } from "node:fs/promises";
+import { parse } from "node:path";
 import { linesFor } from "#main/editing/cards/index.ts";
 import { rationalText } from "#main/editing/fcp/media-time.ts";
 import { tell } from "../cards/questions.ts";
@@ -19,10 +20,14 @@ import { storyFinish } from "./finish.ts";
 export async function exportMovies(lane: Lane, run: EditRun): Promise<void> {
   const { delivery } = run;
   if (!delivery || run.state !== "delivering") return;
-  const canExport = lane.deps.flags().agentMode && lane.deps.operator?.isBusy() === false;
+  const canExport =
+    run.editor !== "premiere" &&
+    lane.deps.flags().agentMode &&
+    lane.deps.operator?.isBusy() === false;
   if (delivery.import?.status === "verified" && canExport) {
     const text = await readFile(delivery.file ?? "", "utf8").catch(() => "");
     for (const project of new Set(Object.values(delivery.named ?? {}))) {
+      if (delivery.movies?.some(({ name }) => parse(name).name === project)) continue;
       const end = await exportMovie(lane, run, project, storyExpect(text, project));
       if (end === "stopped") return;
       if (end === "declined") break; // the others wait for the user, too

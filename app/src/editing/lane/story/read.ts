@@ -36,7 +36,7 @@ export async function readAndSort(
   }
 
   await lane.readers.get(run.id)?.read.done; // the one that was stopped, at its last clip
-  if (run.state !== "reading") return;
+  if (run.state !== "reading" || lane.readers.has(run.id)) return;
   const read = startRead(lane, run, pile);
   if (!read) return endStory(lane, run, "fail", "read-failed", STORY_LINES.organiseFailed);
   const reader = { read, isStopped: false };

@@ -120,6 +120,7 @@ export function endStory(
   reason: string,
   line: string,
 ): void {
+  if (!isLive(run.state)) return; // stopped meanwhile
   end(lane, run, kind, reason);
   tell(lane, run, line, true);
 }

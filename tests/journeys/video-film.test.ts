@@ -110,7 +110,8 @@ test.skipIf(!gateway.speech.canSpeak)(
     await app.look(picture("film-import"));
     const isIn = async () => (await run()).delivery?.["import"] === "verified";
     await agree(app, "[data-action=video-import-yes]", isIn);
-    await onCard("Your film is in");
+    await until("delivered");
+    await onCard("Your edit is ready");
     await app.look(picture("film-delivered"));
     const stories = join(outDir, "Stories", "Harbour day");
     const [file = ""] = readdirSync(stories).filter((name) => !name.includes("sorted"));

@@ -27,6 +27,7 @@ type Unread =
   | "superseded"
   | "not-latest"
   | "not-kept"
+  | "no-words"
   | "unavailable";
 const refused = (error: Unread) => ({ ok: false as const, error });
 
@@ -38,6 +39,7 @@ export async function transcript(
   const run = lane.runs.get(runId);
   if (!run?.jobId) return refused("no-run");
   if (!isDelivered(run)) return refused("not-delivered");
+  if (run.mode) return refused("no-words");
   if (isSuperseded(lane, run)) return refused("superseded");
   if (!isLatest(lane, run)) return refused("not-latest");
   const answer = await answerOf(() => lane.deps.jobs.transcript(run.jobId));

@@ -50,7 +50,7 @@ export function ancestryOf(lane: Lane, run: EditRun): EditRun[] {
 export function deliveredRuns(lane: Lane, front?: string | null): EditRun[] {
   const now = lane.deps.clock.now();
   return [...lane.runs.values()].filter((run) => {
-    if (!isDelivered(run) || run.undone) return false;
+    if (!isDelivered(run) || run.undone || run.mode === "organise") return false;
     const { deliveredAt, delivery } = run;
     const project = delivery?.project ?? run.project;
     const isRecent = isNumber(deliveredAt) && now - deliveredAt < RECENT_MS;

@@ -97,6 +97,31 @@ test("a film is paid for by a yes to its price, made after a yes to its storyboa
   expect(said.at(-1)).toContain("Your film is in Final Cut Pro: “Oslo film”.");
 });
 
+test("a change to a delivered film works from the film's own clips", async () => {
+  const kit = setUp();
+  const { lane, answers, script, until, written } = kit;
+  const runId = await kit.boarded();
+  await lane.cardAction("video-story-approve");
+  const story = { projects: { film: "Oslo film" }, event: "Oslo" };
+  written("Oslo (Ottervale).fcpxml", { story });
+  await until(runId, "waiting-for-you");
+  await lane.cardAction("video-import-yes");
+  await until(runId, "delivered");
+
+  answers["revise"] = { ok: true, plan: { changes: ["film"], budget: 3 } };
+  const change = await lane.revise(runId, "make it shorter", { via: "voice" });
+  if (!change.ok) throw new Error(change.why);
+  await lane.cardAction("video-revise-yes");
+  const context = { jobId: "job-1", outDir: null, signal: new AbortController().signal };
+  const facts = await lane.answerStoryNeed("clip-facts", { first: 0, count: 3 }, context);
+  expect(facts).toMatchObject({ clips: [{ id: "c001" }, {}, {}] });
+  const file = written("Oslo (Ottervale r2).fcpxml", { story: { ...story, revision: 2 } });
+  await until(change.runId, "waiting-for-you");
+  await lane.cardAction("video-import-yes");
+  await until(change.runId, "delivered");
+  expect(script.imports.at(-1)).toMatchObject({ file, event: "Oslo" });
+});
+
 describe("a storyboard", () => {
   test("that was changed needs a yes of its own", async () => {
     const { lane, answers, boarded, namesOf, said } = setUp();

@@ -112,6 +112,14 @@ describe("a card", () => {
     expect(doneCard({ file }).actions[0]?.label).toBe("Open in Premiere Pro");
     expect(doneCard({ file: {} }).actions[0]?.label).toBe("Open");
   });
+
+  test("offers nothing on Windows that only a Mac has", () => {
+    const labels = (edit: Parameters<typeof doneCard>[0]) =>
+      doneCard({ ...edit, onWindows: true }).actions.map(({ label }) => label);
+    expect(labels({ file: { editor: "Final Cut Pro" } })).toEqual(["Show in Explorer", "Done"]);
+    expect(labels({ file: { editor: "DaVinci Resolve" } })).toContain("Open in DaVinci Resolve");
+    expect(labels({ inEditor: true, finalCut: true })).toEqual(["Show the edit"]);
+  });
 });
 
 test.each([

@@ -1,6 +1,7 @@
 /**
  * NAME     done-card: a finished edit, and what of it still needs the user
  */
+import { EDITOR_LABELS } from "#main/jobs/video-options/index.ts";
 import { isPositiveCount } from "#main/shared/values.ts";
 import type { LaneCardKind } from "./actions.ts";
 import { GAP_WORDS, LEFT_OPEN } from "./gap-words.ts";
@@ -24,6 +25,8 @@ export interface DoneCardInput {
   inEditor?: boolean;
   /** False when Final Cut can't take the edit. */
   finalCut?: boolean;
+  /** On Windows there is no Final Cut Pro, and another file browser. */
+  onWindows?: boolean;
 }
 
 export function doneCard(edit: DoneCardInput): LaneCard {
@@ -52,10 +55,13 @@ export function doneCard(edit: DoneCardInput): LaneCard {
   for (const action of card.actions) {
     if (editor && action.id === "video-open-project")
       action.label = `Open in ${editor}`.slice(0, 30);
+    if (edit.onWindows && action.id === "video-show-file") action.label = "Show in Explorer";
   }
-  if (kind === "done-editor" && edit.finalCut === false) {
-    card.actions = card.actions.filter(({ id }) => id !== "video-fcp-open");
-  }
+  const isOffered = new Map<string, boolean>([
+    ["video-fcp-open", edit.finalCut !== false && !edit.onWindows],
+    ["video-open-project", !(edit.onWindows && editor === EDITOR_LABELS.finalcut)],
+  ]);
+  card.actions = card.actions.filter(({ id }) => isOffered.get(id) ?? true);
   return card;
 }
 

@@ -123,6 +123,7 @@ function showEnd(lane: Lane, run: EditRun, delivery: Delivery, { gaps, isKept }:
     failed: checks?.failed ?? [],
     blocked: [...(run.cant ?? []), ...(checks?.blocked ?? [])],
     gaps,
+    onWindows: lane.deps.flags().pc,
     ...(isKept && { inEditor: true, finalCut: Boolean(importable && finalCut && verdict) }),
   });
   const kind = movie ? "done" : isKept ? "done-editor" : isFile ? "done-file" : "done-project";

@@ -79,8 +79,6 @@ export interface Lane {
   readonly readers: Map<string, StoryReader>;
   /** Sorted clips on their way into Final Cut while their film is made. */
   readonly earlyImports: Map<string, Promise<void>>;
-  /** Jobs whose change speaks of the user's own edits. Their timeline may be read back. */
-  readonly handEdited: Set<string>;
 }
 
 export interface StoryReader {
@@ -117,7 +115,6 @@ export function createLaneState(deps: LaneDeps): Lane {
     piles: new Map(),
     readers: new Map(),
     earlyImports: new Map(),
-    handEdited: new Set(),
   };
 }
 

@@ -84,8 +84,8 @@ export function createEditingLane(deps: LaneDeps) {
     studioEditorSeed: (runId: string) => studioEditorSeed(lane, runId),
     /** Whose timeline may be read back for a job. Null when no edits by hand were mentioned. */
     readbackEditor(jobId: string): EditorId | null {
-      if (!lane.handEdited.has(jobId)) return null;
-      return lane.runs.get(lane.byJob.get(jobId) ?? "")?.editor ?? "finalcut";
+      const run = lane.runs.get(lane.byJob.get(jobId) ?? "");
+      return run?.handEdited ? (run.editor ?? "finalcut") : null;
     },
     editorTarget: () => editorTarget(lane),
     keptInEditor: () => keptInEditor(lane),

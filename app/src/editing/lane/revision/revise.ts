@@ -67,10 +67,9 @@ export async function revise(
   }
 
   const run = startFrom(lane, latest, { entry: via, language: language ?? latest.lang });
+  if (!ops && namesHandEdits(words)) run.handEdited = true;
   step(lane, run, { type: "revise", via });
   lane.byJob.set(jobId, run.id);
-  if (!ops && namesHandEdits(words)) lane.handEdited.add(jobId);
-  else lane.handEdited.delete(jobId);
   const request = cutText(words, MAX_REQUEST);
   const project = latest.delivery?.project ?? latest.project;
   const change = ops ? { ops, via } : { request, via };

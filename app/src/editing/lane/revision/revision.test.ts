@@ -145,6 +145,17 @@ test("a change that was being read when the app quit leaves the edit delivered",
   expect(await next.revise(runId, "shorter", { via: "voice" })).toMatchObject({ ok: true });
 });
 
+test("a change on top of the user's own edits reads them back, also after a restart", async () => {
+  const { lane, deps, runId } = await delivered();
+  expect(lane.readbackEditor("job-1")).toBeNull();
+  await lane.revise(runId, "keep my changes and make it tighter", { via: "voice" });
+  await lane.cardAction("video-revise-yes");
+  expect(lane.readbackEditor("job-1")).toBe("finalcut");
+  const next = createEditingLane(deps);
+  await next.recoverOnLaunch();
+  expect(next.readbackEditor("job-1")).toBe("finalcut");
+});
+
 const CUT: EditOp = { op: "cut_words", first: 1, last: 2, why: "cut" };
 test.each([
   [

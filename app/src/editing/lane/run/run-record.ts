@@ -170,6 +170,8 @@ export interface EditRun {
   revision?: number;
   /** The delivered edit that this one changes. */
   parent?: string;
+  /** The change speaks of the user's own edits, so their timeline may be read back. */
+  handEdited?: boolean;
   /** Taken back by Undo. */
   undone?: boolean;
   /** The version that an Undo came from. */

@@ -2,6 +2,8 @@
  * NAME     option-sets: the values that each option of an edit takes
  * PURPOSE  The words, the Edit Studio's pages and the stored specs share one list for each option.
  */
+import { MUSIC_MOODS } from "#page/lib/video-lane/music-moods.ts";
+
 export const SCREEN_TEXT_KINDS = ["headline", "overlay", "lower-third"] as const;
 export type ScreenTextKind = (typeof SCREEN_TEXT_KINDS)[number];
 
@@ -51,35 +53,7 @@ export const OPTION_SETS = {
   soundEffects: ["off", "punch-ins", "titles", "both"],
   musicFrom: ["loops", "file"],
   musicUnder: ["low", "up"],
-  moods: [
-    "calm",
-    "relaxed",
-    "chill",
-    "gentle",
-    "peaceful",
-    "uplifting",
-    "upbeat",
-    "happy",
-    "cheerful",
-    "bright",
-    "fun",
-    "positive",
-    "energetic",
-    "intense",
-    "driving",
-    "fast",
-    "hype",
-    "powerful",
-    "dark",
-    "moody",
-    "tense",
-    "sad",
-    "mysterious",
-    "cinematic",
-    "epic",
-    "dramatic",
-    "emotional",
-  ],
+  moods: MUSIC_MOODS,
   grades: ["correct", "warm", "cool", "reference", "lut"],
   looks: ["soft-print", "warm-sun", "cool-dusk", "faded-matte", "teal-amber", "steel"],
   retouch: ["subtle", "natural", "stronger"],

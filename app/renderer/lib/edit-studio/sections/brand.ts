@@ -4,9 +4,9 @@
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { capitalised } from "#page/lib/common/wording.ts";
+import { MUSIC_MOODS } from "#page/lib/video-lane/music-moods.ts";
 import type { BrandKitView, Option, Row, Section, Spec, StudioContext } from "./contract.ts";
 import { choices, heldFor, labelOf, SUMMARY_MAX } from "./helpers.ts";
-import { MOOD_WORDS } from "./music.ts";
 
 export const LOOKS = choices([
   ["clean", "Clean"],
@@ -56,7 +56,7 @@ export const LEVELS = choices([
 ]);
 export const MOODS = choices([
   NONE,
-  ...MOOD_WORDS.map((mood) => [mood, capitalised(mood)] as const),
+  ...MUSIC_MOODS.map((mood) => [mood, capitalised(mood)] as const),
 ]);
 export const CORNERS = choices([
   ["top-left", "Top left"],

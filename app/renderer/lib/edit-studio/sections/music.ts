@@ -3,41 +3,13 @@
  */
 import { valueAt } from "#page/lib/common/records.ts";
 import { capitalised } from "#page/lib/common/wording.ts";
+import { MUSIC_MOODS } from "#page/lib/video-lane/music-moods.ts";
 import type { Row, Section, Spec, StudioContext } from "./contract.ts";
 import { choices, heldFor, isOn, numberAt, textAt } from "./helpers.ts";
 
-export const MOOD_WORDS = [
-  "calm",
-  "relaxed",
-  "chill",
-  "gentle",
-  "peaceful",
-  "uplifting",
-  "upbeat",
-  "happy",
-  "cheerful",
-  "bright",
-  "fun",
-  "positive",
-  "energetic",
-  "intense",
-  "driving",
-  "fast",
-  "hype",
-  "powerful",
-  "dark",
-  "moody",
-  "tense",
-  "sad",
-  "mysterious",
-  "cinematic",
-  "epic",
-  "dramatic",
-  "emotional",
-] as const;
 const MOODS = choices([
   [null, "Any"],
-  ...MOOD_WORDS.map((mood) => [mood, capitalised(mood)] as const),
+  ...MUSIC_MOODS.map((mood) => [mood, capitalised(mood)] as const),
 ]);
 const SOURCES = choices([
   ["loops", "Your loops"],

@@ -6,7 +6,7 @@
  */
 import { attempt } from "#page/lib/common/attempt.ts";
 import { type Box, boxesOverlap, clamp, type Point } from "#page/lib/common/geometry.ts";
-import { MOXEL_GLYPH_VB, MOXEL_RIG } from "#page/lib/moxel/character/index.ts";
+import { MOXEL_GLYPH_VB, MOXEL_RESIDENT_HOME, MOXEL_RIG } from "#page/lib/moxel/character/index.ts";
 import { keepOut } from "#page/lib/moxel/say-card/index.ts";
 import { field } from "#page/lib/moxel/say-card/sanitize.ts";
 import { workArea } from "../coordinates.ts";
@@ -15,8 +15,6 @@ import { residentPaintedSync } from "./painted.ts";
 import { resident, RESIDENT_MOVED, residentHome, residentSize } from "./state.ts";
 
 const PLACE_KEY = "moxel:resident:place";
-/** The default distance from the window's edges. A taller system bar raises Moxel above it. */
-const HOME = { right: 24, bottom: 26 };
 /** The soles' height as a fraction of the box. */
 const FEET = MOXEL_RIG.feet.y / MOXEL_GLYPH_VB.h;
 /** Matches the arm animation: `--settle`, `--spring`. */
@@ -51,7 +49,8 @@ export function residentClampPx(x: number, y: number): Point {
 export function homeSpot(): Point {
   if (kept) return residentClampPx(kept.xF * window.innerWidth, kept.yF * window.innerHeight);
   const { w, h } = residentSize();
-  return residentClampPx(workArea().right - HOME.right - w, window.innerHeight - HOME.bottom - h);
+  const { right, bottom } = MOXEL_RESIDENT_HOME; // a taller system bar raises Moxel above it
+  return residentClampPx(workArea().right - right - w, window.innerHeight - bottom - h);
 }
 
 /**

@@ -13,6 +13,16 @@ test.each([
   expect(Object.values(boundsFor({ x, y, width, height }))).toEqual(frame);
 });
 
+test.each([
+  { name: "stays in the middle where Moxel is beside it", width: 1440, frame: [140, 1160] },
+  { name: "gives way to Moxel", width: 1300, frame: [24, 1124] },
+  { name: "keeps its smallest size beside Moxel", width: 1090, frame: [1, 960] },
+  { name: "takes the whole of a narrow display", width: 1024, frame: [24, 976] },
+])("$name", ({ width, frame }) => {
+  const bounds = boundsFor({ x: 0, y: 0, width, height: 800 }, 128);
+  expect([bounds.x, bounds.width]).toEqual(frame);
+});
+
 test("never uses a browsing session that is kept on disk", () => {
   const preferences = (partition: string) =>
     windowOptions({ bounds: boundsFor(undefined), dark: false, partition }).webPreferences;

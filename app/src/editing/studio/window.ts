@@ -38,7 +38,9 @@ export interface StudioWindow {
 
 export interface StudioWindowDeps {
   BrowserWindow: ShellWindows;
-  screen: Pick<Displays, "getCursorScreenPoint" | "getDisplayNearestPoint">;
+  screen: Pick<Displays, "getCursorScreenPoint" | "getDisplayNearestPoint" | "getPrimaryDisplay">;
+  /** How much of the primary display's right edge Moxel takes. The window's controls stay clear of it. */
+  moxelRoom: () => number;
   /** The page's file. */
   page: string;
   /** The name of its browsing session, which is kept in memory only. */
@@ -47,13 +49,18 @@ export interface StudioWindowDeps {
   onClosed: () => void;
 }
 
-export function boundsFor(workArea: Bounds | undefined): Bounds {
+/** In the middle, but clear of `right` at the right edge where the display is wide enough. */
+export function boundsFor(workArea: Bounds | undefined, right = 0): Bounds {
   const isUsable = isPositive(workArea?.width) && isPositive(workArea?.height);
   const area = workArea && isUsable ? workArea : FALLBACK_AREA;
-  const width = fit(SIZE.width, MIN.width, area.width);
+  const clear = area.width - right >= MIN.width ? area.width - right : area.width;
+  const width = fit(SIZE.width, MIN.width, clear);
   const height = fit(SIZE.height, MIN.height, area.height);
+  const middle = (area.width - width) / 2;
+  const furthest = clear - width;
+  const x = middle <= furthest ? middle : furthest / 2;
   return {
-    x: Math.round(area.x + (area.width - width) / 2),
+    x: Math.round(area.x + x),
     y: Math.round(area.y + (area.height - height) / 2),
     width,
     height,
@@ -93,7 +100,7 @@ export function windowOptions({
 }
 
 export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
-  const { BrowserWindow, screen, page, partition, dark, onClosed } = deps;
+  const { BrowserWindow, screen, page, partition, dark, moxelRoom, onClosed } = deps;
   let current: ShellWindow | null = null;
   const live = () => (current && !current.isDestroyed() ? current : null);
   const bringForward = (win: ShellWindow) => {
@@ -109,7 +116,8 @@ export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
         return shown;
       }
       const display = attempt(() => screen.getDisplayNearestPoint(screen.getCursorScreenPoint()));
-      const bounds = boundsFor(display?.workArea);
+      const isMoxels = display?.id === attempt(() => screen.getPrimaryDisplay().id);
+      const bounds = boundsFor(display?.workArea, isMoxels ? attempt(moxelRoom) : 0);
       const options = windowOptions({ bounds, dark: attempt(dark) === true, partition });
       const win = new BrowserWindow(options);
       current = win;

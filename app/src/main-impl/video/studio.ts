@@ -29,6 +29,7 @@ import { probeSound } from "#main/jobs/listener/index.ts";
 import { pickerOptions } from "#main/jobs/file-panels.ts";
 import type { Studio as StudioForRouting } from "#main/moxel/routing/neighbours.ts";
 import { platform } from "#main/platform/index.ts";
+import { MOXEL_RESIDENT_HOME, MOXEL_RESIDENT_SIZES } from "#page/lib/moxel/character/rig.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import { readTextIfExists } from "#main/shared/files.ts";
 import { inApp } from "#main/shared/paths.ts";
@@ -68,6 +69,8 @@ export function createStudio(
     page: inApp("renderer", "studio.html"),
     partition: STUDIO_PARTITION,
     dark: () => shell.nativeTheme.shouldUseDarkColors,
+    moxelRoom: () =>
+      MOXEL_RESIDENT_HOME.right + MOXEL_RESIDENT_SIZES[settings.getSettings().moxelSize],
     onClosed: () => session.cancel(),
   });
   const changed = () => void window.changed();

@@ -14,6 +14,8 @@ export const MOXEL_SHELL_W = 100;
 export const MOXEL_CURSOR_PT = 40;
 /** How wide the resident's drawing is, in points. */
 export const MOXEL_RESIDENT_SIZES = Object.freeze({ small: 84, medium: 104, large: 128 });
+/** How far the resident stands from the display's edges, until the user moves it. */
+export const MOXEL_RESIDENT_HOME = Object.freeze({ right: 24, bottom: 26 });
 /** The width that the decorations around Moxel were drawn for. */
 export const MOXEL_RESIDENT_BASE = 84;
 /** The drawing pencil's tip in the drawing pose. When Moxel points, the nib lies on the target. */

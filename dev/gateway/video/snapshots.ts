@@ -70,7 +70,7 @@ export function timelineSnapshot(edit: Delivered): TimelineSnapshot {
         id,
         from,
         to,
-        at: editFrame(kept, Math.max(0, frameAt(from) - 1)) ?? 0,
+        at: lengthOf(kept.filter((clip) => clip.from < frameAt(from))),
         ...(cut && { words: cut }),
         kinds: [kind],
         keep: true,

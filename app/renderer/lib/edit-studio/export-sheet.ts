@@ -2,19 +2,20 @@
  * NAME     export-sheet: sets a movie up, and shows how it goes
  */
 import { onArrows } from "./inspector/radios.ts";
-import { button, css, el } from "./shell/elements.ts";
+import { button, css, el, pict } from "./shell/elements.ts";
 import type { StudioPage } from "./shell/page-state.ts";
 import type { ExportChoices, ExportSheet, SheetRow } from "./view/index.ts";
 
 const POLL_MS = 300;
+const TITLE_ID = "ws-sheet-title";
 let timer = 0;
 
 export function sheetUp(page: StudioPage): void {
   const { state } = page;
   if (!state.st?.export || state.shown?.sheet) return;
-  state.sheet = defaultsOf(page);
+  state.sheet ??= defaultsOf(page);
   page.render();
-  page.focusKey("export.next");
+  page.focusKey("export.codec.0");
 }
 
 function defaultsOf(page: StudioPage): ExportChoices {
@@ -24,19 +25,20 @@ function defaultsOf(page: StudioPage): ExportChoices {
 
 export function exportSheet(page: StudioPage, sheet: ExportSheet): HTMLElement {
   const { phase, title, rows, line, progress, note, actions } = sheet;
+  const isNew = document.querySelector(".ws-sheet") === null; // a redraw must not bring it down again
   return el(
     "div",
     { class: "ws-backdrop" },
     el(
       "div",
       {
-        class: "ws-sheet",
+        class: isNew ? "ws-sheet is-new" : "ws-sheet",
         role: "dialog",
         "aria-modal": "true",
-        "aria-label": title,
+        "aria-labelledby": TITLE_ID,
         "data-phase": phase,
       },
-      el("h2", {}, title),
+      el("h2", { id: TITLE_ID }, title),
       rows.length > 0
         ? el(
             "div",
@@ -51,12 +53,14 @@ export function exportSheet(page: StudioPage, sheet: ExportSheet): HTMLElement {
             class: "ot-bar",
             role: "progressbar",
             "aria-label": progress.label,
+            "aria-valuemin": 0,
+            "aria-valuemax": 100,
             "aria-valuenow": progress.pct,
           },
           css(el("i"), { "--to": `${progress.pct}%` }),
         ),
       line ? el("p", { class: "ws-sheet-line" }, line) : null,
-      note && el("p", { class: "ws-sheet-note", title: note.detail }, note.text),
+      note && leftOut(page, note),
       el(
         "div",
         { class: "ws-sheet-acts" },
@@ -68,6 +72,32 @@ export function exportSheet(page: StudioPage, sheet: ExportSheet): HTMLElement {
         ),
       ),
     ),
+  );
+}
+
+/** What the app's own export can't make. The reasons wait behind the button. */
+function leftOut(page: StudioPage, note: NonNullable<ExportSheet["note"]>): HTMLElement {
+  const key = "export.note";
+  const { opened } = page.state;
+  const isOpen = opened.has(key);
+  const look = {
+    key,
+    label: pict("info", 14),
+    name: `What is not in this movie: ${note.detail}`,
+    class: "ot-icon",
+    attributes: { title: note.detail, "aria-expanded": String(isOpen) },
+  };
+  const about = button(look, () => {
+    if (!opened.delete(key)) opened.add(key);
+    page.render();
+    page.focusKey(key);
+  });
+  return el(
+    "div",
+    { class: "ws-sheet-note" },
+    el("span", {}, note.text),
+    about,
+    isOpen ? el("p", {}, note.detail) : null,
   );
 }
 
@@ -133,10 +163,24 @@ export async function sheetAction(page: StudioPage, id: string): Promise<void> {
   }
 }
 
-/** Reads the main process's state while a movie is chosen a place or made. */
-export function watchExport({ state }: StudioPage, refresh: () => Promise<void>): void {
+/** Called after every drawing: reads the state again for as long as a movie is set up or made. */
+export function watchExport(page: StudioPage, refresh: () => Promise<void>): void {
   clearTimeout(timer);
-  const phase = state.st?.export?.state;
-  if (phase === "choosing" || phase === "running")
+  const { state } = page;
+  const before = state.exportPhase;
+  const phase = state.st?.export?.state ?? null;
+  state.exportPhase = phase;
+  if (phase === "choosing" || phase === "running") {
     timer = window.setTimeout(() => void refresh(), POLL_MS);
+  } else if (before === "choosing" || before === "running") {
+    page.focusKey(NEXT_KEYS[phase ?? "idle"]);
+  }
 }
+
+/** What can be pressed once the movie is no longer being made. */
+const NEXT_KEYS = {
+  idle: "export.next",
+  done: "export.done",
+  stopped: "export.done",
+  failed: "export.retry",
+} as const;

@@ -2,9 +2,12 @@
  * NAME     keyboard: the keys that work anywhere in the Studio's window
  * NOTES    Escape never closes the window.
  */
+import { ASK_KEY } from "./ask/thread.ts";
+import { travel } from "./ask/versions.ts";
 import { sheetAction } from "./export-sheet.ts";
 import type { StudioPage } from "./shell/page-state.ts";
-import { action, travel } from "./toolbar.ts";
+import { leaveItem } from "./timeline/hand-card.ts";
+import { action } from "./toolbar.ts";
 
 const isField = (target: EventTarget | null): target is HTMLInputElement | HTMLTextAreaElement =>
   (target instanceof HTMLInputElement && target.type !== "range") ||
@@ -47,13 +50,19 @@ function escape(page: StudioPage, event: KeyboardEvent): void {
     event.preventDefault();
     const key = target.dataset["key"] ?? "";
     // What was typed for Moxel stays. Any other field shows again what the main process holds.
-    if (key !== "ask.field") state.typed.delete(key);
+    if (key !== ASK_KEY) state.typed.delete(key);
+    if (key === "hand.words") state.hands.typed = null;
     state.holding = true;
     target.blur();
     page.render();
     page.focusKey(key, true);
   } else if (state.shown?.sheet) {
     if (state.shown.sheet.phase === "setup") void sheetAction(page, "close");
+  } else if (state.hands.chosen) {
+    const key = `tl.${state.hands.chosen}`;
+    leaveItem(page);
+    page.render();
+    page.focusKey(key);
   } else if (state.saving) {
     state.saving = false;
     page.render();

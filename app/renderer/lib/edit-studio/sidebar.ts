@@ -3,6 +3,7 @@
  */
 import { el, pict } from "./shell/elements.ts";
 import type { StudioPage } from "./shell/page-state.ts";
+import { leaveItem } from "./timeline/hand-card.ts";
 import type { EditorModel, Part } from "./view/index.ts";
 
 export function sidebar(page: StudioPage, { parts }: EditorModel): HTMLElement {
@@ -47,6 +48,7 @@ function item(page: StudioPage, part: Part, parts: readonly Part[], at: number):
 
 /** Opens a part in the inspector, and moves the focus to it in the sidebar. */
 export function selectPart(page: StudioPage, id: string): void {
+  leaveItem(page);
   page.state.part = id;
   page.render();
   page.focusKey(`part.${id}`);

@@ -2,10 +2,11 @@
  * NAME     toolbar: the Studio's title, presets, editor, price and actions
  */
 import { isRecord } from "#page/lib/common/records.ts";
+import { historyButtons } from "./ask/versions.ts";
 import { sheetUp } from "./export-sheet.ts";
-import { button, el, pict } from "./shell/elements.ts";
+import { button, el } from "./shell/elements.ts";
 import type { StudioPage } from "./shell/page-state.ts";
-import type { Button, EditorModel, History, PresetMenu, ViewRow } from "./view/index.ts";
+import type { Button, EditorModel, PresetMenu, ViewRow } from "./view/index.ts";
 
 const NAME_MAX = 40;
 const PRESET_MENU = "preset.menu";
@@ -85,8 +86,7 @@ function presetMenu(page: StudioPage, preset: PresetMenu): HTMLElement {
 async function saveDefault(page: StudioPage): Promise<void> {
   const answer = await page.studio.saveDefault().catch(() => null);
   const isSaved = isRecord(answer) && answer["ok"] === true;
-  page.state.flash = isSaved ? "Saved as your default" : "I couldn’t save your default";
-  page.render();
+  page.say(isSaved ? "Saved as your default" : "I couldn’t save your default");
   page.focusKey(PRESET_MENU);
 }
 
@@ -120,10 +120,8 @@ function nameForm(page: StudioPage): HTMLElement {
     const name = field.value;
     close();
     void page.send(page.studio.savePreset(name)).then((answer) => {
-      if (isRecord(answer) && answer["ok"] === false) {
-        state.flash = "I couldn’t save a preset under that name";
-        page.render();
-      }
+      if (isRecord(answer) && answer["ok"] === false)
+        page.say("I couldn’t save a preset under that name");
       page.focusKey(PRESET_MENU);
     });
   });
@@ -150,49 +148,6 @@ function editorMenu(page: StudioPage, row: ViewRow): HTMLElement {
   return menu;
 }
 
-function historyButtons(page: StudioPage, { undo, redo }: History): HTMLElement {
-  const buttons = [undo, redo].flatMap((it) => (it ? [it] : []));
-  return el(
-    "div",
-    { class: "ws-history" },
-    buttons.map(({ key, id, name, keys, disabled }) =>
-      button(
-        {
-          key,
-          label: pict(id),
-          name,
-          class: "ot-icon",
-          disabled,
-          attributes: { "aria-keyshortcuts": keys, title: name },
-        },
-        () => void travel(page, id === "redo" ? "redo" : "undo", key),
-      ),
-    ),
-  );
-}
-
-/** Shows the version before or after. */
-export async function travel(page: StudioPage, way: "undo" | "redo", key?: string): Promise<void> {
-  const { state, studio } = page;
-  const target = state.shown?.header.history?.[way];
-  if (!target || state.travelling) return;
-  if (target.disabled) {
-    state.flash = state.shown?.header.ask?.why ?? "";
-    page.render();
-    return;
-  }
-  state.travelling = true;
-  page.render();
-  const answer = await page.send(way === "undo" ? studio.undo() : studio.redo());
-  state.travelling = false;
-  if (!isRecord(answer) || answer["ok"] !== true) {
-    const direction = way === "undo" ? "back" : "forward";
-    state.flash = `Couldn’t go ${direction} to version ${target.to}`;
-  }
-  page.render();
-  if (key) page.focusKey(key);
-}
-
 /** An action of the toolbar, also reached by its keys. */
 export async function action(page: StudioPage, id: string): Promise<void> {
   const { state, studio } = page;
@@ -209,10 +164,7 @@ export async function action(page: StudioPage, id: string): Promise<void> {
     page.render();
     const answer = await page.send(studio.openInFinalCut().finally(() => (state.busy = false)));
     const isOpening = isRecord(answer) && answer["ok"] === true;
-    state.flash = isOpening
-      ? "Opening it in Final Cut Pro"
-      : "Final Cut Pro couldn’t take it just now";
-    page.render();
+    page.say(isOpening ? "Opening it in Final Cut Pro" : "Final Cut Pro couldn’t take it just now");
     page.focusKey("footer.open-fcp");
   }
 }

@@ -2,19 +2,77 @@
  * NAME     ask: the conversation with Moxel about a made edit
  */
 import { isRecord } from "#page/lib/common/records.ts";
+import { markup } from "#page/lib/moxel/character/index.ts";
 import { isOk } from "../shell/answers.ts";
 import { button, el, pict } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
-import { travel } from "../toolbar.ts";
 import type { Chat, ChatItem, Tone } from "../view/index.ts";
+import { ASK_KEY, keep, saveThread } from "./thread.ts";
+import { travel } from "./versions.ts";
 
-const KEY = "ask.field";
+const MARK_PX = 28;
+const TAKEN = "Moxel has your change on its card";
 const NO_ANSWER = "Moxel couldn’t answer just now. Ask again in a moment.";
 
-export function chatPanel(page: StudioPage, chat: Chat): HTMLElement {
+export function chatPanel(page: StudioPage, chat: Chat, skin: string | null): HTMLElement {
+  const { busy, alone } = chat;
+  return el(
+    "section",
+    { class: "ws-chat", "aria-labelledby": "ws-chat-title" },
+    el("h2", { id: "ws-chat-title" }, chat.label),
+    el(
+      "div",
+      { class: "ws-thread", "data-scroll": "chat" },
+      el(
+        "div",
+        { class: "ws-lines" },
+        chat.items.map((item) => lineOf(page, item, skin)),
+        busy &&
+          el(
+            "div",
+            { class: "ws-moxel is-working" },
+            mark(skin),
+            el("p", { class: "ws-say has-tail" }, busy.text),
+          ),
+        alone ? el("div", { class: "ws-moxel" }, mark(skin)) : null,
+      ),
+    ),
+    askBox(page, chat),
+  );
+}
+
+function lineOf(page: StudioPage, item: ChatItem, own: string | null): HTMLElement {
+  if (item.kind === "me") return el("p", { class: "ws-me" }, item.text);
+  const { text, skin, undo, mark: isMarked } = item;
+  return el(
+    "div",
+    { class: "ws-moxel" },
+    isMarked ? mark(own) : null,
+    el("p", { class: isMarked ? "ws-say has-tail" : "ws-say", "data-skin": skin }, text),
+    undo &&
+      button(
+        {
+          key: undo.key,
+          label: undo.label,
+          name: undo.name,
+          class: "ot-btn is-small",
+          attributes: { "aria-keyshortcuts": undo.keys },
+        },
+        () => void travel(page, "undo", ASK_KEY),
+      ),
+  );
+}
+
+/** Moxel, drawn small. The words beside it say who speaks. */
+function mark(skin: string | null): HTMLElement {
+  const figure = el("span", { class: "ws-mark", "aria-hidden": "true" });
+  figure.innerHTML = markup({ uid: "ask", size: MARK_PX, skin, title: "" });
+  return figure;
+}
+
+function askBox(page: StudioPage, { field, send, talk }: Chat): HTMLElement {
   const { state } = page;
-  const { field, send, talk, busy } = chat;
-  const words = () => (state.typed.get(KEY) ?? "").trim();
+  const hasWords = () => (state.typed.get(ASK_KEY) ?? "").trim() !== "";
   const box = el("textarea", {
     rows: 1,
     maxlength: field.max,
@@ -23,92 +81,70 @@ export function chatPanel(page: StudioPage, chat: Chat): HTMLElement {
     "aria-disabled": field.busy ? "true" : null,
     placeholder: field.placeholder,
   });
-  box.value = state.typed.get(KEY) ?? "";
+  box.value = state.typed.get(ASK_KEY) ?? "";
   const sendButton = button(
-    {
-      key: send.key,
-      label: pict("send", 14),
-      name: send.label,
-      class: "ot-icon is-primary",
-      attributes: { "aria-disabled": field.busy || !words() ? "true" : null },
-    },
+    { key: send.key, label: pict("send", 14), name: send.label, class: "ot-icon is-primary" },
     () => void sendAsk(page),
   );
+  const showWhetherItSends = () =>
+    sendButton.setAttribute("aria-disabled", String(field.busy || !hasWords()));
+  showWhetherItSends();
   box.addEventListener("input", () => {
-    state.typed.set(KEY, box.value);
-    if (field.busy || !words()) sendButton.setAttribute("aria-disabled", "true");
-    else sendButton.removeAttribute("aria-disabled");
+    state.typed.set(ASK_KEY, box.value);
+    saveThread(state);
+    showWhetherItSends();
   });
   box.addEventListener("keydown", (event) => {
     const { key, shiftKey, metaKey, ctrlKey, altKey, isComposing } = event;
-    if (key !== "Enter" || shiftKey || isComposing) return;
+    if (key !== "Enter" || shiftKey || metaKey || ctrlKey || altKey || isComposing) return;
     event.preventDefault();
-    if (!metaKey && !ctrlKey && !altKey) void sendAsk(page);
+    void sendAsk(page);
   });
   return el(
-    "section",
-    { class: "ws-chat", "aria-label": chat.label },
-    el("h2", {}, chat.label),
-    el(
-      "div",
-      { class: "ws-thread", "data-scroll": "chat" },
-      chat.items.map((item) => lineOf(page, item)),
-      busy ? el("div", { class: "ws-moxel" }, el("p", { class: "ws-say" }, busy.text)) : null,
-    ),
-    el(
-      "div",
-      { class: "ws-ask" },
-      box,
-      el(
-        "div",
-        { class: "ws-ask-foot" },
-        el(
-          "span",
-          { class: "ot-keys", title: talk.label },
-          pict("mic", 14),
-          el("kbd", {}, talk.text),
-        ),
-        sendButton,
-      ),
-    ),
-  );
-}
-
-function lineOf(page: StudioPage, item: ChatItem): HTMLElement {
-  if (item.kind === "me") return el("p", { class: "ws-me" }, item.text);
-  const { text, skin, undo } = item;
-  return el(
     "div",
-    { class: "ws-moxel" },
-    el("p", { class: "ws-say", "data-skin": skin }, text),
-    undo &&
-      button(
-        { key: undo.key, label: undo.label, name: undo.name, class: "ot-btn is-small" },
-        () => void travel(page, "undo", KEY),
+    { class: "ws-ask" },
+    box,
+    el(
+      "div",
+      { class: "ws-ask-foot" },
+      el(
+        "span",
+        { class: "ot-keys", role: "img", "aria-label": talk.label, title: talk.label },
+        pict("mic", 14),
+        talk.text.split(" ").map((name) => el("kbd", {}, name)),
       ),
+      sendButton,
+    ),
   );
 }
 
 async function sendAsk(page: StudioPage): Promise<void> {
   const { state, studio } = page;
-  const words = (state.typed.get(KEY) ?? "").trim();
-  const why = state.shown?.header.ask?.why;
-  if (!words) return;
-  if (why) {
-    state.flash = why;
-    page.render();
-    return page.focusKey(KEY, true);
+  const typed = state.typed.get(ASK_KEY) ?? "";
+  const words = typed.trim();
+  const ask = state.shown?.header.ask;
+  if (!ask || !words) return;
+  if (ask.busy || ask.why || state.shown?.sheet) {
+    page.sayHeld();
+    return page.focusKey(ASK_KEY, true);
   }
-  state.thread.push({ who: "me", text: words });
-  state.typed.delete(KEY);
-  const answer = await page.send(studio.ask(words));
-  const line = isRecord(answer) && typeof answer["line"] === "string" ? answer["line"] : null;
-  const said = line ?? (isOk(answer) ? "Moxel has your change on its card" : NO_ANSWER);
-  if (!isOk(answer) && !state.typed.get(KEY)) state.typed.set(KEY, words);
-  state.thread.push({ who: "moxel", text: said, tone: toneOf(answer) });
-  state.flash = said;
+  const mine = { who: "me", text: words } as const;
+  state.typed.delete(ASK_KEY);
+  keep(state, mine);
   page.render();
-  page.focusKey(KEY, true);
+  page.focusKey(ASK_KEY);
+
+  const answer = await page.send(studio.ask(words.replaceAll(/\p{Cc}+/gu, " ")));
+  if (!isOk(answer)) {
+    state.thread = state.thread.filter((message) => message !== mine);
+    if (!state.typed.get(ASK_KEY)) state.typed.set(ASK_KEY, typed);
+  }
+  const line = isRecord(answer) && typeof answer["line"] === "string" ? answer["line"] : "";
+  const text = line || (isOk(answer) ? TAKEN : NO_ANSWER);
+  keep(state, { who: "moxel", text, tone: toneOf(answer) });
+  state.flash = text;
+  page.render();
+  page.focusKey(ASK_KEY, true);
 }
 
 function toneOf(answer: unknown): Tone {

@@ -154,10 +154,7 @@ function choose(page: StudioPage, row: ViewRow): HTMLElement {
       (pick ? studio.pick(pick) : studio.choose(path)).finally(() => (state.picking = false)),
     );
     const line = isRecord(answer) ? answer["line"] : null;
-    if (typeof line === "string") {
-      state.flash = line;
-      page.render();
-    }
+    if (typeof line === "string") page.say(line);
     page.focusKey(key);
   });
   return el("div", { class: "ws-choose" }, chosen ? el("small", {}, chosen) : null, ask);

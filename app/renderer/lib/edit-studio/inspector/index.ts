@@ -5,24 +5,23 @@ import { chatPanel } from "../ask/index.ts";
 import { selectPart } from "../sidebar.ts";
 import { button, el, pict } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
-import type {
-  EditorModel,
-  HandCard,
-  OverviewCard,
-  PartCard,
-  SentenceItem,
-  ViewRow,
-} from "../view/index.ts";
+import { handBody } from "../timeline/hand-card.ts";
+import { handFoot } from "../timeline/make-version.ts";
+import type { EditorModel, OverviewCard, PartCard, SentenceItem, ViewRow } from "../view/index.ts";
 import { gallery } from "./gallery.ts";
 import { row } from "./row.ts";
 
-export function inspector(page: StudioPage, { card, chat }: EditorModel): HTMLElement {
+export function inspector(
+  page: StudioPage,
+  { header, card, hand, chat }: EditorModel,
+): HTMLElement {
   return el(
     "aside",
     { class: "ws-inspector", id: "ws-inspector", "aria-label": card.title },
     el("h2", {}, card.title),
     el("div", { class: "ws-cards", "data-scroll": `insp.${card.id}` }, cardBody(page, card)),
-    chat && chatPanel(page, chat),
+    hand && handFoot(page, hand),
+    chat && chatPanel(page, chat, header.skin),
   );
 }
 
@@ -33,11 +32,9 @@ function cardBody(page: StudioPage, card: EditorModel["card"]): (HTMLElement | n
     case "part":
       return partBody(page, card);
     case "hand":
-      return handBody(card);
+      return handBody(page, card);
   }
 }
-
-const handBody = ({ line }: HandCard) => [line ? el("p", { class: "ws-line" }, line) : null];
 
 function overview(page: StudioPage, card: OverviewCard): (HTMLElement | null)[] {
   const { lead, words, label, line, stats } = card;

@@ -74,8 +74,7 @@ function retryButton(page: StudioPage, { key, retry = [], held }: ViewRow): HTML
   const own = `${key}.retry`;
   return button({ key: own, label: found.label, class: "ot-btn is-small" }, async () => {
     const answer = await page.studio.skinRetry(found.what).catch(() => null);
-    page.state.flash = isOk(answer) ? found.said : "I couldn’t ask that again";
-    page.render();
+    page.say(isOk(answer) ? found.said : "I couldn’t ask that again");
     page.focusKey(own);
   });
 }

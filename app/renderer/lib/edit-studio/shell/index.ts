@@ -6,11 +6,13 @@
  */
 import type { Studio } from "#bridge/studio/studio.ts";
 import { isRecord } from "#page/lib/common/records.ts";
+import { readThread, threadVersion } from "../ask/thread.ts";
 import { EditStudioEdited, type EditLayout } from "../edited/index.ts";
 import { watchExport } from "../export-sheet.ts";
+import { EditStudioHandEdits, type HandEditModel } from "../hand-edits/index.ts";
 import { handlePageKey } from "../keyboard.ts";
 import { EditStudioSections } from "../sections/index.ts";
-import { type EditorModel, EditStudioView } from "../view/index.ts";
+import { type EditorModel, EditStudioView, type HandInput } from "../view/index.ts";
 import { createPlayer, type Player } from "../viewer/player.ts";
 import { isState, pictureIn, stillsIn, takeState } from "./answers.ts";
 import { el } from "./elements.ts";
@@ -18,16 +20,23 @@ import { newPageState, type StudioPage } from "./page-state.ts";
 import { closedScreen, drawEditor, unreadScreen } from "./render.ts";
 
 const CHAT_END_PX = 8;
+/** How long a line stays on the screen. */
+const LINE_MS = 6000;
 
 function start(mount: Element, studio: Studio): StudioPage {
   const state = newPageState();
   const root = el("div");
   const live = el("p", { class: "ws-live", role: "status" });
-  mount.replaceChildren(root, live);
+  const line = el("p", { class: "ws-said", "aria-hidden": "true" });
+  mount.replaceChildren(root, line, live);
+  readThread(state);
   const motion = matchMedia("(prefers-reduced-motion: reduce)");
   const seen = new Set<string>();
   let laid: { spec: object; pictureKey: string; layout: EditLayout } | null = null;
   let signature = "";
+  let hand: { layout: EditLayout; handles: object | null; model: HandEditModel | null } | null =
+    null;
+  let lineTimer = 0;
   let reading: Promise<void> | null = null;
   let readAgain = false;
   let isReadingStills = false;
@@ -39,9 +48,20 @@ function start(mount: Element, studio: Studio): StudioPage {
     state,
     send,
     render,
+    say(words) {
+      state.flash = words;
+      render();
+      showLine(words);
+    },
+    sayHeld() {
+      state.heldAsked = true;
+      render();
+      showLine(state.shown?.header.ask?.why ?? "");
+    },
     setField: (path, value) => send(studio.set(path, value)),
     focusKey,
     edit: layoutOf,
+    handModel,
     reduceMotion: () => motion.matches,
   };
   const player: Player = createPlayer(page, root);
@@ -134,11 +154,38 @@ function start(mount: Element, studio: Studio): StudioPage {
     return laid.layout.ok ? laid.layout : null;
   }
 
+  function handModel(): HandEditModel | null {
+    const layout = layoutOf();
+    const handles = state.st?.edit?.handles ?? null;
+    if (!layout) return null;
+    if (hand?.layout !== layout || hand.handles !== handles)
+      hand = { layout, handles, model: EditStudioHandEdits.model(layout, handles) };
+    return hand.model;
+  }
+
+  function handsOf(): HandInput | null {
+    const model = handModel();
+    const { pending, chosen, roving, sending, typed } = state.hands;
+    const isTyped = typed !== null && typed.id === chosen;
+    return (
+      model && {
+        model,
+        stateOf: (id) => EditStudioHandEdits.stateOf(model, pending, id),
+        count: EditStudioHandEdits.count(pending),
+        omitted: state.st?.edit?.handlesOmitted ?? null,
+        select: chosen,
+        roving,
+        sending,
+        ...(isTyped && { words: typed.text, invalid: typed.isRefused }),
+      }
+    );
+  }
+
   function modelOf(layout: EditLayout | null): EditorModel | null {
     const { st, busy } = state;
     if (!st) return null;
     const version = st.edit?.revision ?? null;
-    if (layout && version !== null) followVersion(version);
+    if (layout && st.edit) threadVersion(state, st.edit);
     return EditStudioView.build({
       sections: EditStudioSections.list(),
       spec: st.spec,
@@ -162,24 +209,11 @@ function start(mount: Element, studio: Studio): StudioPage {
         plan: st.plan,
         frame: player.frame(),
         ...(player.canPlay() && { player: { playing: player.isPlaying() } }),
+        hands: handsOf(),
         history: st.history ?? null,
         travelling: state.travelling,
         thread: state.thread,
       },
-    });
-  }
-
-  /** Moxel tells of each newer version once. */
-  function followVersion(version: number): void {
-    const newest = state.seenVersion;
-    if (newest !== null && version <= newest) return;
-    state.seenVersion = version;
-    if (newest === null) return;
-    state.thread.push({
-      who: "moxel",
-      text: `Version ${version} is ready.`,
-      tone: "done",
-      version,
     });
   }
 
@@ -189,10 +223,10 @@ function start(mount: Element, studio: Studio): StudioPage {
     const isField = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement;
     const scrolled = new Map(regions().map((region) => [region.dataset["scroll"] ?? "", region]));
     const places = new Map(
-      [...scrolled].map(([name, { scrollTop, scrollLeft, clientHeight, scrollHeight }]) => [
-        name,
-        { scrollTop, scrollLeft, isAtEnd: scrollTop + clientHeight >= scrollHeight - CHAT_END_PX },
-      ]),
+      [...scrolled].map(([name, region]) => {
+        const { scrollTop, scrollLeft } = region;
+        return [name, { scrollTop, scrollLeft, hidden: hiddenAbove(region) }];
+      }),
     );
 
     state.holding = true;
@@ -205,7 +239,10 @@ function start(mount: Element, studio: Studio): StudioPage {
     for (const region of regions()) {
       const name = region.dataset["scroll"] ?? "";
       const place = places.get(name);
-      if (name === "chat" && (place?.isAtEnd ?? true)) region.scrollTop = region.scrollHeight;
+      // The conversation counts from its end, where it stays by itself. Scrolled back, it keeps its lines.
+      if (name === "chat" && place && place.scrollTop < -CHAT_END_PX)
+        region.scrollTop = place.hidden - hiddenAbove(region);
+      else if (name === "chat") region.scrollTop = 0;
       else if (place) region.scrollTo(place.scrollLeft, place.scrollTop);
       else if (!seen.has(name)) showChosen(region);
       seen.add(name);
@@ -215,6 +252,8 @@ function start(mount: Element, studio: Studio): StudioPage {
     watchExport(page, refresh);
   }
 
+  const hiddenAbove = ({ scrollTop, scrollHeight, clientHeight }: HTMLElement) =>
+    scrollHeight - clientHeight + scrollTop;
   const regions = () => [...root.querySelectorAll<HTMLElement>("[data-scroll]")];
 
   function drawScreen(): HTMLElement {
@@ -247,13 +286,22 @@ function start(mount: Element, studio: Studio): StudioPage {
       strip.scrollLeft = chosen.left - box.left - 4;
   }
 
+  /** Shows a line over the picture for a moment. */
+  function showLine(words: string): void {
+    clearTimeout(lineTimer);
+    line.textContent = words;
+    if (words) lineTimer = window.setTimeout(() => line.replaceChildren(), LINE_MS);
+  }
+
   function announce(): void {
     const { shown, flash, picking, st } = state;
     const ask = shown?.header.ask;
+    if (!ask?.why) state.heldAsked = false;
+    const held = state.heldAsked ? ask?.why : "";
     const words = [
       shown?.footer.words,
       shown?.hand?.words,
-      flash || (ask?.busy ? ask.placeholder : ""),
+      flash || held || (ask?.busy ? ask.placeholder : ""),
       shown && st?.mode !== "editor" && shown.preview.card.state === "loading"
         ? shown.preview.card.status
         : "",

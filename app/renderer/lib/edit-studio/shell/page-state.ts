@@ -4,14 +4,30 @@
  */
 import type { Studio } from "#bridge/studio/studio.ts";
 import type { EditLayout } from "../edited/index.ts";
+import type { HandEditModel, Pending } from "../hand-edits/index.ts";
 import type { Still } from "../preview-card.ts";
-import type { StudioState } from "../studio-state.ts";
-import type { EditorModel, ExportChoices, Message } from "../view/index.ts";
+import type { ExportState, StudioState } from "../studio-state.ts";
+import type { EditorModel, ExportChoices, HandTrack, Message } from "../view/index.ts";
 
 export interface Picture {
   url: string;
   width: number;
   height: number;
+}
+
+/** The changes made by hand on the timeline. */
+export interface Hands {
+  /** The version that they change. */
+  base: number | null;
+  pending: Pending;
+  /** The item that the inspector shows. */
+  chosen: string | null;
+  /** The item that the arrow keys last reached on each track. */
+  roving: Partial<Record<HandTrack, string>>;
+  /** Typed into a caption, and not taken yet. */
+  typed: { id: string; text: string; isRefused: boolean } | null;
+  /** They are on their way to the main process. */
+  sending: boolean;
 }
 
 export interface PageState {
@@ -47,9 +63,16 @@ export interface PageState {
   holding: boolean;
   logo: { key: string; picture: Picture | null };
   sheet: ExportChoices | null;
+  /** As last drawn. */
+  exportPhase: ExportState["state"] | null;
+  hands: Hands;
   thread: Message[];
+  /** The edit that the conversation is about. */
+  threadFor: string | null;
   /** The newest version that the conversation has told of. */
   seenVersion: number | null;
+  /** A press was held. Its reason is said for as long as it stands. */
+  heldAsked: boolean;
 }
 
 export const newPageState = (): PageState => ({
@@ -71,8 +94,21 @@ export const newPageState = (): PageState => ({
   holding: false,
   logo: { key: "", picture: null },
   sheet: null,
+  exportPhase: null,
+  hands: noHands(null),
   thread: [],
+  threadFor: null,
   seenVersion: null,
+  heldAsked: false,
+});
+
+export const noHands = (base: number | null): Hands => ({
+  base,
+  pending: [],
+  chosen: null,
+  roving: {},
+  typed: null,
+  sending: false,
 });
 
 /** What every region of the page works with. */
@@ -82,9 +118,15 @@ export interface StudioPage {
   /** Waits for an answer of the main process, takes its state and redraws. */
   send(answer: Promise<unknown>): Promise<unknown>;
   render(): void;
+  /** Redraws, and shows the line for a moment. Screen readers say it. */
+  say(line: string): void;
+  /** Says why a press was held. */
+  sayHeld(): void;
   setField(path: string, value: unknown): Promise<unknown>;
   focusKey(key: string, caretEnd?: boolean): void;
   /** The laid-out edit, once it is made. */
   edit(): EditLayout | null;
+  /** What can be changed by hand on it. */
+  handModel(): HandEditModel | null;
   reduceMotion(): boolean;
 }

@@ -58,6 +58,12 @@ const set = async (path: unknown, value: unknown) => {
   if (state) state = { ...state, spec: { ...state.spec, [part]: next } };
   return state;
 };
+/** Answers the next change, in words or by hand. */
+let refusal: object | null = null;
+const change = async (name: string) => {
+  const answered = await answer(name);
+  return refusal ? { ...answered, ok: false, ...refusal } : answered;
+};
 const priced = { state: "priced", line: "About 73 credits · ready in 3 min", why: null } as const;
 const refuse = async () => ({ ok: false, why: "busy" });
 const bridge: Studio = {
@@ -85,10 +91,10 @@ const bridge: Studio = {
   exportCancel: refuse,
   exportReveal: refuse,
   exportDismiss: refuse,
-  ask: (words) => answer(`ask ${String(words)}`),
+  ask: (words) => change(`ask ${String(words)}`),
   bed: refuse,
-  edit: refuse,
-  undo: () => answer("undo"),
+  edit: (given) => change(`edit ${JSON.stringify(given)}`),
+  undo: () => answer("undo", madeState(1)),
   redo: refuse,
   onChanged: (listener) => {
     changed = listener;
@@ -194,14 +200,29 @@ const MADE: Partial<StudioState> = {
   history: { back: { version: 1 }, forward: null },
   ask: { busy: false, asked: false },
 };
-const madeState = (): StudioState => ({
+const word = (w: string, start: number, frame: number) => ({
+  w,
+  start,
+  end: start + 0.4,
+  seq: { start: frame },
+  trim: true,
+});
+const HANDLES = {
+  v: 1,
+  words: [word("So", 1, 0), word("calm", 1.5, 12), word("like", 2, 25), word("glass", 2.5, 38)],
+  cuts: [{ id: "gap", from: 3, to: 6, at: 50, kinds: ["pause"], keep: true }],
+  captions: [{ n: 1, start: 1, words: [2, 3] }],
+  zooms: [],
+  punch_cap: 1,
+};
+const madeState = (revision = 2): StudioState => ({
   ...PLAN,
   ...MADE,
   edit: {
-    revision: 2,
-    project: "Lake",
+    revision,
+    project: `Lake (Ottervale r${revision})`,
     held: [],
-    handles: null,
+    handles: revision === 1 ? null : HANDLES,
     handlesOmitted: null,
     spec: {
       output: { width: 1920, height: 1080 },
@@ -249,12 +270,98 @@ test("a made edit plays cut to cut, and shows the frame that it names", async ()
   await expect.poll(() => byKey("preview.play").ariaLabel).toBe("Play your edit");
 });
 
+async function showMade(revision = 2): Promise<void> {
+  state = madeState(revision);
+  changed();
+  await expect
+    .poll(() => document.querySelector(".ws-tl-bar")?.textContent)
+    .toContain(`Version ${revision}`);
+}
+const waiting = () => document.querySelector(".ws-waiting b")?.textContent;
+const said = () => document.querySelector(".ws-said")?.textContent;
+const conversation = () =>
+  [...document.querySelectorAll(".ws-thread p")].map(({ textContent }) => textContent);
+
+test("a clip is trimmed by hand, and waits until the change is taken", async () => {
+  await showMade();
+  await press("tl.clip-0", "{ArrowRight}{Enter}");
+  expect(focusedKey()).toBe("tl.clip-1");
+  await press("hand.end.earlier", "{Enter}");
+  expect(waiting()).toBe("1 change");
+  expect(byKey("hand.end.earlier").ariaDisabled).toBe("true"); // the clip keeps a word
+
+  refusal = { why: "changing", line: "One change at a time." };
+  byKey("hand.make").click();
+  await expect.poll(said).toBe("One change at a time.");
+  expect(waiting()).toBe("1 change");
+  expect(focusedKey()).toBe("hand.make");
+
+  refusal = null;
+  byKey("hand.make").click();
+  await expect.poll(waiting).toBeUndefined();
+  expect(asked.at(-1)).toMatch(/^edit .*"cut_words","first":3,"last":3.*"base":2/);
+  expect(focusedKey()).toBe("tl.clip-1");
+  await userEvent.keyboard("{Escape}");
+  expect(document.querySelector("[data-key='hand.end.earlier']")).toBeNull();
+  expect(focusedKey()).toBe("tl.clip-1");
+});
+
+test("a caption's words are refused in place, and taken when its item is left", async () => {
+  await showMade();
+  byKey("tl.caption-1").click();
+  await press("hand.words", "{Control>}a{/Control}Like");
+  changed(); // a redraw keeps what is typed
+  await lastAsked().toBe("state");
+  await userEvent.keyboard("{Enter}");
+  expect(byKey("hand.words").ariaInvalid).toBe("true");
+  await userEvent.keyboard(" grass");
+  byKey("part.cuts").click();
+  expect(waiting()).toBe("1 change");
+
+  // An ask would make a version without them.
+  await press("ask.field", "Warmer{Enter}");
+  await expect.poll(said).toBe("Make or discard your own changes first");
+  byKey("history.undo").click();
+  await expect.poll(said).toBe("Back to version 1");
+  expect(waiting()).toBeUndefined();
+  expect(byKey("ask.field")).toHaveProperty("value", "Warmer");
+  await press("ask.field", "{Control>}a{/Control}{Backspace}");
+});
+
+test("a refused ask gives the words back, and the conversation outlasts a new version", async () => {
+  await showMade();
+  refusal = { why: "unavailable" };
+  await press("ask.field", "Make it{Shift>}{Enter}{/Shift}warmer{Enter}");
+  await expect.poll(() => conversation().at(-1)).toMatch(/^Moxel couldn’t answer/);
+  expect(asked).toContain("ask Make it warmer");
+  expect(byKey("ask.field")).toHaveProperty("value", "Make it\nwarmer");
+
+  refusal = null;
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => conversation().at(-1)).toBe("Moxel has your change on its card");
+  await userEvent.keyboard("And then");
+  await showMade(3);
+  expect(conversation().slice(-3)).toEqual([
+    "Make it\nwarmer",
+    "Moxel has your change on its card",
+    "Version 3 is ready.",
+  ]);
+
+  // The main process loads the page afresh for a new version.
+  const again = document.createElement("main");
+  document.querySelector("#studio")?.replaceWith(again);
+  again.id = "studio";
+  EditStudioShell.start(again, bridge);
+  await expect.poll(() => conversation().at(-1)).toBe("Version 3 is ready.");
+  expect(byKey("ask.field")).toHaveProperty("value", "And then");
+});
+
 test("behind the Export sheet nothing can be reached, and Escape puts it down", async () => {
   state = madeState();
   changed();
   await expect.poll(() => document.querySelector("[data-key='footer.export']")).not.toBeNull();
   byKey("footer.export").click();
-  expect(focusedKey()).toBe("export.next");
+  expect(focusedKey()).toBe("export.codec.0");
   expect(document.querySelectorAll(".ws > :not([inert])")).toHaveLength(1);
   await userEvent.keyboard("{Escape}");
   expect(document.querySelector("[role=dialog]")).toBeNull();

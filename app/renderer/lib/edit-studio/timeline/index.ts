@@ -1,68 +1,169 @@
 /**
  * NAME     timeline: the edit's tracks over its length
+ * NOTES    The items of a made edit can be chosen. Without any, the timeline is one picture to a screen reader.
  */
-import { css, el } from "../shell/elements.ts";
+import type { VideoItem } from "../edited/index.ts";
+import type { Still } from "../preview-card.ts";
+import { button, css, el, pict } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
-import type { EditorModel, Span, Track } from "../view/index.ts";
+import type { EditorModel, HandTrack, Span, TimelineItem, Track } from "../view/index.ts";
+import { chooseItem } from "./hand-card.ts";
+
+/** Pictures in a clip, and in the bar of a plan's recording. */
+const CLIP_FILM = 3;
+const PLAN_FILM = 12;
+/** In per cent of the edit. Pictures in a narrower clip would be slivers. */
+const FILM_MIN_PCT = 1;
+const LAST_TICK_PCT = 96;
 
 const percent = (value: number) => `${value}%`;
+const placeOf = ({ from, to }: { from: number; to: number }) => ({
+  "--from": percent(from),
+  "--to": percent(to),
+});
 
-export function timeline(_page: StudioPage, { timeline: model, tracks }: EditorModel): HTMLElement {
+export function timeline(page: StudioPage, { timeline: model, tracks }: EditorModel): HTMLElement {
+  const { title, length, playhead } = model;
+  const note = model.empty ?? model.note;
+  const isPicture = !tracks.some(({ items }) => items);
   const ticks = model.ticks
-    .filter(({ pct }) => pct < 96)
+    .filter(({ pct }) => pct < LAST_TICK_PCT)
     .map(({ label, pct }) => css(el("span", {}, label), { "--at": percent(pct) }));
-  const playhead =
-    model.playhead === null
-      ? null
-      : css(el("i", { class: "ws-playhead" }), { "--at": percent(model.playhead) });
   return el(
     "section",
-    { class: "ws-timeline", "aria-label": model.title },
+    { class: "ws-timeline", "aria-label": title },
     el(
       "div",
       { class: "ws-tl-bar" },
-      el("h2", {}, model.title),
-      el("span", {}, model.length),
-      el("span", {}, model.empty ?? model.note),
+      el("h2", {}, title),
+      el("span", {}, length),
+      el("span", {}, note),
     ),
     el(
       "div",
-      { class: "ws-tl-body" },
+      {
+        class: "ws-tl-body",
+        ...(isPicture && { role: "img", "aria-label": [length, note].filter(Boolean).join(". ") }),
+      },
       el("div", { class: "ws-ruler", "aria-hidden": "true" }, ticks),
-      tracks.map(trackOf),
-      el("div", { class: "ws-rule" }, playhead),
+      tracks.map((track) => trackOf(page, track)),
+      el(
+        "div",
+        { class: "ws-rule", "aria-hidden": "true" },
+        playhead === null
+          ? null
+          : css(el("i", { class: "ws-playhead" }), { "--at": percent(playhead) }),
+      ),
     ),
   );
 }
 
-function trackOf({ id, label, on, hot, note, spans, whole }: Track): HTMLElement {
-  const isBlock = whole && on && spans.length === 0;
+function trackOf(page: StudioPage, track: Track): HTMLElement {
+  const { id, label, on, hot, items } = track;
   return el(
     "div",
     {
       class: hot ? "ws-track is-hot" : "ws-track",
       "data-track": id,
       "data-on": String(on),
-      "data-key": `track.${id}`,
+      ...(items ? { role: "group", "aria-label": label } : { "aria-hidden": "true" }),
     },
-    el("b", {}, label),
-    el(
-      "div",
-      { class: "ws-lane" },
-      isBlock ? el("span", { class: "ws-span is-whole" }) : null,
-      spans.flatMap(spanOf),
-      note && spans.length === 0 ? el("small", {}, note) : null,
-    ),
+    el("b", { "aria-hidden": "true" }, label),
+    el("div", { class: "ws-lane" }, lane(page, track)),
   );
 }
 
+function lane(page: StudioPage, track: Track): (HTMLElement | null)[] {
+  const { id, on, note, spans, whole, items } = track;
+  if (items && (id === "video" || id === "captions")) {
+    const clips = page.edit()?.tracks.video ?? [];
+    const { stills } = page.state;
+    let clip = 0;
+    return items.map((item) => {
+      const film = item.kind === "clip" ? filmOf(clips[clip++], item, stills || []) : [];
+      return timelineItem(page, id, item, film);
+    });
+  }
+  const words = note && spans.length === 0 ? el("small", {}, note) : null;
+  if (!on || spans.length > 0) return [...spans.flatMap(spanOf), words];
+  const { stills } = page.state;
+  const film = id === "video" && stills ? inTurn(stills, PLAN_FILM) : [];
+  const bar = el("span", { class: "ws-span is-whole" }, film.map(frameOf));
+  return [whole ? bar : null, words];
+}
+
 function spanOf({ label, from, to, at, dips = [] }: Span): HTMLElement[] {
-  const place = (span: { from: number; to: number }) => ({
-    "--from": percent(span.from),
-    "--to": percent(span.to),
-  });
+  const title = label ? `${label}, ${at}` : at;
   return [
-    css(el("span", { class: "ws-span", title: at }, label), place({ from, to })),
-    ...dips.map((dip) => css(el("i", { class: "ws-dip" }), place(dip))),
+    css(el("span", { class: "ws-span", title }, label), placeOf({ from, to })),
+    ...dips.map((dip) => css(el("i", { class: "ws-dip" }), placeOf(dip))),
   ];
+}
+
+const frameOf = ({ url }: Still) => el("img", { class: "ws-film", src: url, alt: "" });
+
+const inTurn = (stills: readonly Still[], count: number): Still[] =>
+  Array.from({ length: count }, (_, at) => stills[at % stills.length]).filter(
+    (it) => it !== undefined,
+  );
+
+/** The stills nearest to what the clip shows. */
+function filmOf(
+  clip: VideoItem | undefined,
+  { from = 0, to = 0 }: TimelineItem,
+  stills: readonly Still[],
+): Still[] {
+  const source = clip?.src;
+  const [first] = stills;
+  if (!source || !first || to - from < FILM_MIN_PCT) return [];
+  const step = (source.end_s - source.start_s) / CLIP_FILM;
+  return Array.from({ length: CLIP_FILM }, (_, at) => {
+    const wanted = source.start_s + step * (at + 0.5);
+    const far = (still: Still) => Math.abs(still.at_s - wanted);
+    return stills.reduce((best, still) => (far(still) < far(best) ? still : best), first);
+  });
+}
+
+function timelineItem(
+  page: StudioPage,
+  track: HandTrack,
+  item: TimelineItem,
+  film: readonly Still[],
+): HTMLElement {
+  const { key, id, kind, name, selected, stop, from, to, at, label } = item;
+  const isSpan = from !== undefined && to !== undefined;
+  const made = button(
+    {
+      key,
+      label: kind === "cut" ? pict("cut", 12) : (label ?? ""),
+      name,
+      class: isSpan ? "ws-span" : "ws-pin",
+      attributes: {
+        "data-kind": kind,
+        title: name,
+        "aria-current": selected ? "true" : null,
+        tabindex: stop ? 0 : -1,
+      },
+    },
+    () => chooseItem(page, id),
+  );
+  made.prepend(...film.map(frameOf));
+  made.addEventListener("keydown", (event) => itemKeys(page, event, track, id));
+  return css(made, isSpan ? placeOf({ from, to }) : { "--at": percent(at ?? 0) });
+}
+
+/** Moves along the track without choosing. The track's Tab stop comes along, also over a redraw. */
+function itemKeys(page: StudioPage, event: KeyboardEvent, track: HandTrack, id: string): void {
+  const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
+  const own = event.currentTarget;
+  if (!step || !(own instanceof HTMLElement)) return;
+  event.preventDefault();
+  const items = page.state.shown?.tracks.find((it) => it.id === track)?.items ?? [];
+  const next = items[items.findIndex((item) => item.id === id) + step];
+  if (!next) return;
+  page.state.hands.roving[track] = next.id;
+  for (const stop of own.parentElement?.querySelectorAll<HTMLElement>("[tabindex='0']") ?? [])
+    stop.tabIndex = -1;
+  page.focusKey(next.key);
+  if (document.activeElement instanceof HTMLElement) document.activeElement.tabIndex = 0;
 }

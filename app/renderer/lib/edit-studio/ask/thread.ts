@@ -1,0 +1,88 @@
+/**
+ * NAME     thread: keeps the conversation about an edit, and the words and changes that aren't sent yet
+ * PURPOSE  A new version loads the page afresh. What the user was doing outlasts it.
+ * NOTES    Kept for as long as the window is open. What can't be read back is dropped.
+ */
+import { attempt } from "#page/lib/common/attempt.ts";
+import { isRecord } from "#page/lib/common/records.ts";
+import { readPending } from "../hand-edits/index.ts";
+import { noHands, type PageState } from "../shell/page-state.ts";
+import type { MadeEditView } from "../studio-state.ts";
+import type { Message, Tone } from "../view/index.ts";
+
+export const ASK_KEY = "ask.field";
+
+const STORAGE_KEY = "edit-studio:conversation";
+const MAX_KEPT = 60;
+const TONES: readonly Tone[] = ["done", "notice", "held", "error"];
+/** The lane names a version's project after the edit. */
+const VERSION_SUFFIX = /\s*\(Ottervale r\d+\)$/;
+
+export function saveThread({ thread, threadFor, seenVersion, typed, hands }: PageState): void {
+  const kept = {
+    thread: thread.slice(-MAX_KEPT),
+    for: threadFor,
+    seen: seenVersion,
+    ask: typed.get(ASK_KEY) ?? "",
+    pending: hands.pending,
+    base: hands.base,
+  };
+  attempt(() => sessionStorage.setItem(STORAGE_KEY, JSON.stringify(kept)));
+}
+
+export function readThread(state: PageState): void {
+  const kept: unknown = attempt(() => JSON.parse(sessionStorage.getItem(STORAGE_KEY) ?? "null"));
+  if (!isRecord(kept) || !Array.isArray(kept["thread"])) return;
+  const { thread, for: about, seen, ask, pending, base } = kept;
+  state.thread = thread.flatMap(readMessage).slice(-MAX_KEPT);
+  state.threadFor = typeof about === "string" ? about : null;
+  state.seenVersion = versionIn(seen);
+  if (typeof ask === "string" && ask) state.typed.set(ASK_KEY, ask);
+  state.hands = { ...noHands(versionIn(base)), pending: readPending(pending) };
+}
+
+const versionIn = (value: unknown) => (Number.isInteger(value) ? Number(value) : null);
+
+function readMessage(message: unknown): Message[] {
+  const { who, text, tone, version } = isRecord(message) ? message : {};
+  if ((who !== "me" && who !== "moxel") || typeof text !== "string" || !text) return [];
+  const known = TONES.find((it) => it === tone);
+  const opened = versionIn(version);
+  return [
+    { who, text, ...(known && { tone: known }), ...(opened !== null && { version: opened }) },
+  ];
+}
+
+export function keep(state: PageState, message: Message): void {
+  state.thread.push(message);
+  saveThread(state);
+}
+
+/** Follows the version that is shown. Moxel tells of each newer one once. */
+export function threadVersion(state: PageState, { revision, project }: MadeEditView): void {
+  const name = state.st?.ctx.file?.name ?? "";
+  const about = `${name}|${(project ?? "").replace(VERSION_SUFFIX, "")}`;
+  if (state.threadFor !== about) {
+    state.thread = [];
+    state.threadFor = about;
+    state.seenVersion = revision;
+    state.hands = noHands(revision);
+    saveThread(state);
+  } else if (state.seenVersion === null || revision > state.seenVersion) {
+    state.seenVersion = revision;
+    const text = `Version ${revision} is ready.`;
+    keep(state, { who: "moxel", text, tone: "done", version: revision });
+  }
+  if (state.hands.base !== revision) leaveVersion(state, revision);
+}
+
+/** The items of another version are other items. */
+function leaveVersion(state: PageState, revision: number): void {
+  const { pending, base } = state.hands;
+  state.hands = noHands(revision);
+  if (pending.length === 0) return;
+  // Undo and Redo leave them behind on purpose.
+  if (state.travelling) return saveThread(state);
+  const text = `Your own changes were for version ${base}. Make them again here.`;
+  keep(state, { who: "moxel", text, tone: "held" });
+}

@@ -1,0 +1,57 @@
+/**
+ * NAME     versions: Undo and Redo of a made edit, a version at a time
+ */
+import { isRecord } from "#page/lib/common/records.ts";
+import { isOk } from "../shell/answers.ts";
+import { button, el, pict } from "../shell/elements.ts";
+import type { StudioPage } from "../shell/page-state.ts";
+import type { History } from "../view/index.ts";
+
+export type Way = "undo" | "redo";
+
+export function historyButtons(page: StudioPage, { undo, redo }: History): HTMLElement {
+  const buttons = [undo, redo].flatMap((it) => (it ? [it] : []));
+  return el(
+    "div",
+    { class: "ws-history" },
+    buttons.map(({ key, id, name, keys, disabled }) =>
+      button(
+        {
+          key,
+          label: pict(id),
+          name,
+          class: "ot-icon",
+          disabled,
+          attributes: { "aria-keyshortcuts": keys, title: name },
+        },
+        () => void travel(page, id === "redo" ? "redo" : "undo", key),
+      ),
+    ),
+  );
+}
+
+/** Shows the version before or after. `key` is the button that keeps the focus. */
+export async function travel(page: StudioPage, way: Way, key?: string): Promise<void> {
+  const { state, studio } = page;
+  const { history } = state.st ?? {};
+  const target = (way === "undo" ? history?.back : history?.forward)?.version;
+  if (!target || state.travelling || state.hands.sending || state.shown?.sheet) return;
+  const control = state.shown?.header.history?.[way];
+  if (!control || control.disabled) return page.sayHeld();
+
+  state.travelling = true;
+  page.render();
+  const answer = await page.send(way === "undo" ? studio.undo() : studio.redo());
+  state.travelling = false;
+  const direction = way === "undo" ? "back" : "forward";
+  const given = isRecord(answer) && typeof answer["line"] === "string" ? answer["line"] : null;
+  const shown = state.st?.edit?.revision ?? target;
+  page.say(
+    isOk(answer)
+      ? `${way === "undo" ? "Back" : "Forward"} to version ${shown}`
+      : given || `Couldn’t go ${direction} to version ${target}`,
+  );
+  if (!key) return;
+  const isGone = key === "history.redo" && !state.shown?.header.history?.redo;
+  page.focusKey(isGone ? "history.undo" : key);
+}

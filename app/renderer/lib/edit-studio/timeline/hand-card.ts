@@ -1,0 +1,130 @@
+/**
+ * NAME     hand-card: changes the chosen item of the timeline by hand
+ * PURPOSE  Each press only adds to the changes that wait to become the next version.
+ */
+import { EditStudioHandEdits, type Pending } from "../hand-edits/index.ts";
+import { saveThread } from "../ask/thread.ts";
+import { button, el } from "../shell/elements.ts";
+import type { StudioPage } from "../shell/page-state.ts";
+import type { HandCard, HandRow } from "../view/index.ts";
+
+type HandButton = HandRow["buttons"][number];
+type WordsField = NonNullable<HandRow["field"]>;
+
+const WORDS_MAX = 400;
+
+/** Opens the item's card. The focus stays on the item. */
+export function chooseItem(page: StudioPage, id: string): void {
+  takeWords(page);
+  page.state.hands.chosen = id;
+  page.render();
+  page.focusKey(`tl.${id}`);
+}
+
+/** Puts the choice down. The changes go on waiting. */
+export function leaveItem(page: StudioPage): void {
+  takeWords(page);
+  page.state.hands.chosen = null;
+}
+
+export function handBody(page: StudioPage, { line, hand, title }: HandCard): HTMLElement[] {
+  if (!hand) return [el("p", { class: "ws-line" }, line)];
+  return [
+    el(
+      "div",
+      { class: "ws-card ws-rows", role: "group", "aria-label": title },
+      hand.rows.map((row) => handRow(page, row)),
+    ),
+  ];
+}
+
+function handRow(page: StudioPage, { key, label, stepper, buttons, line, field }: HandRow) {
+  const lineId = line ? `${key}.sub` : null;
+  const pressed = buttons.map((it) =>
+    button(
+      {
+        key: it.key,
+        label: it.label,
+        name: it.name === it.label ? undefined : it.name,
+        class: stepper ? "ot-btn" : "ot-btn is-small",
+        disabled: it.disabled,
+      },
+      () => gesture(page, it),
+    ),
+  );
+  const control = field
+    ? wordsField(page, field, lineId)
+    : el(
+        "span",
+        {
+          class: stepper ? "ws-stepper" : "ws-hand-buttons",
+          role: label ? "group" : null,
+          "aria-label": label,
+        },
+        pressed,
+      );
+  return el(
+    "div",
+    { class: label && !field ? "ws-row" : "ws-row is-wide" },
+    label ? el("b", { "aria-hidden": "true" }, label) : null,
+    control,
+    line ? el("p", { class: "ws-sub", id: lineId }, line) : null,
+  );
+}
+
+function gesture(page: StudioPage, pressed: HandButton): void {
+  const { chosen, sending } = page.state.hands;
+  const model = page.handModel();
+  if (!model || !chosen || pressed.disabled || sending || page.state.shown?.sheet) return;
+  const step = EditStudioHandEdits.step(model, page.state.hands.pending, chosen, pressed.gesture);
+  if (!step.ok) return;
+  wait(page, step.pending);
+  page.render();
+  // A cut that comes back has nothing more to press.
+  page.focusKey(pressed.gesture === "bring-back" ? "hand.make" : pressed.key);
+}
+
+function wait({ state }: StudioPage, pending: Pending): void {
+  state.hands.pending = pending;
+  saveThread(state);
+}
+
+function wordsField(page: StudioPage, field: WordsField, lineId: string | null): HTMLInputElement {
+  const { hands } = page.state;
+  const { key, label, value, disabled, invalid } = field;
+  const box = el("input", {
+    class: "ot-field",
+    "data-key": key,
+    "aria-label": label,
+    "aria-describedby": lineId,
+    "aria-invalid": invalid ? "true" : null,
+    value,
+    disabled,
+    maxlength: WORDS_MAX,
+    spellcheck: "false",
+  });
+  box.addEventListener("input", () => {
+    if (hands.chosen) hands.typed = { id: hands.chosen, text: box.value, isRefused: false };
+  });
+  box.addEventListener("keydown", (event) => {
+    const { metaKey, ctrlKey, isComposing } = event;
+    if (event.key !== "Enter" || metaKey || ctrlKey || isComposing) return;
+    event.preventDefault();
+    takeWords(page);
+    page.render();
+    page.focusKey(key, true);
+  });
+  return box;
+}
+
+/** Makes a change of the words that were typed into a caption. Returns false when they were refused. */
+export function takeWords(page: StudioPage): boolean {
+  const { hands } = page.state;
+  const model = page.handModel();
+  if (!model || !hands.typed || hands.sending) return true;
+  const { id, text } = hands.typed;
+  const step = EditStudioHandEdits.step(model, hands.pending, id, "words", text);
+  if (step.ok) wait(page, step.pending);
+  hands.typed = step.ok ? null : { id, text, isRefused: true };
+  return step.ok;
+}

@@ -1,0 +1,62 @@
+/**
+ * NAME     make-version: sends the changes made by hand, all at once
+ * NOTES    The yes is given on Moxel's card. The new version comes later.
+ */
+import { isRecord } from "#page/lib/common/records.ts";
+import { saveThread } from "../ask/thread.ts";
+import { EditStudioHandEdits } from "../hand-edits/index.ts";
+import { isOk } from "../shell/answers.ts";
+import { button, el } from "../shell/elements.ts";
+import { noHands, type StudioPage } from "../shell/page-state.ts";
+import type { HandFoot } from "../view/index.ts";
+import { takeWords } from "./hand-card.ts";
+
+const TAKEN = "Moxel has your change on its card";
+const REFUSED = "Moxel couldn’t take that change just now";
+
+export function handFoot(page: StudioPage, { words, discard, make }: HandFoot): HTMLElement {
+  return el(
+    "div",
+    { class: "ws-waiting", role: "group", "aria-label": words },
+    el("b", { "aria-hidden": "true" }, words),
+    button({ ...discard, class: "ot-btn is-quiet" }, () => discardChanges(page)),
+    button({ ...make, class: "ot-btn is-primary" }, () => void makeVersion(page)),
+  );
+}
+
+function discardChanges(page: StudioPage): void {
+  const { state } = page;
+  const { base, chosen, roving } = state.hands;
+  state.hands = { ...noHands(base), chosen, roving };
+  saveThread(state);
+  page.render();
+  page.focusKey(chosen ? `tl.${chosen}` : "ask.field");
+}
+
+async function makeVersion(page: StudioPage): Promise<void> {
+  const { state, studio } = page;
+  const { hands } = state;
+  const model = page.handModel();
+  if (!model || hands.sending || state.shown?.sheet) return;
+  if (!takeWords(page)) {
+    page.render();
+    return page.focusKey("hand.words", true);
+  }
+  const ops = EditStudioHandEdits.opsOf(model, hands.pending);
+  if (ops.length === 0) return discardChanges(page);
+
+  hands.sending = true;
+  page.render();
+  const answer = await page.send(studio.edit({ ops, base: hands.base }));
+  hands.sending = false;
+  const isTaken = isOk(answer);
+  if (isTaken) {
+    hands.pending = [];
+    hands.typed = null;
+    saveThread(state);
+  }
+  const line = isRecord(answer) && typeof answer["line"] === "string" ? answer["line"] : "";
+  page.say(line || (isTaken ? TAKEN : REFUSED));
+  if (!isTaken) page.focusKey("hand.make");
+  else page.focusKey(hands.chosen ? `tl.${hands.chosen}` : "ask.field");
+}

@@ -28,11 +28,11 @@ function item(page: StudioPage, part: Part, parts: readonly Part[], at: number):
       "data-key": key,
       "data-on": String(on),
       "aria-current": current ? "true" : null,
-      "aria-label": sub ? `${title}, ${sub}` : title,
       tabindex: current ? 0 : -1,
     },
     pict(part.icon),
     el("b", {}, title),
+    " ",
     el("small", {}, sub),
   );
   made.addEventListener("click", () => selectPart(page, id));

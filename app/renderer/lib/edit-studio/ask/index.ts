@@ -22,7 +22,14 @@ export function chatPanel(page: StudioPage, chat: Chat, skin: string | null): HT
     el("h2", { id: "ws-chat-title" }, chat.label),
     el(
       "div",
-      { class: "ws-thread", "data-scroll": "chat" },
+      {
+        class: "ws-thread",
+        role: "group",
+        "aria-label": "Conversation",
+        tabindex: 0, // it scrolls by keys
+        "data-key": "chat",
+        "data-scroll": "chat",
+      },
       el(
         "div",
         { class: "ws-lines" },

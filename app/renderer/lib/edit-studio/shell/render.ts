@@ -20,7 +20,7 @@ export function drawEditor(page: StudioPage, player: Player, model: EditorModel)
     inspector(page, model),
     timeline(page, model),
   ];
-  if (model.sheet) for (const region of regions) region.inert = true;
+  for (const region of regions) region.inert = model.sheet !== null;
   return el("div", { class: "ws" }, regions, model.sheet && exportSheet(page, model.sheet));
 }
 

@@ -22,8 +22,29 @@ const placeOf = ({ from, to }: { from: number; to: number }) => ({
   "--to": percent(to),
 });
 
+/** A long edit has thousands of items, and most redraws change none of them. */
+const drawn = new WeakMap<StudioPage, { of: string; stills: unknown; node: HTMLElement }>();
+
 export function timeline(page: StudioPage, { timeline: model, tracks }: EditorModel): HTMLElement {
-  const { title, length, playhead } = model;
+  const { playhead, frame: _, ...still } = model;
+  const of = JSON.stringify([still, tracks]);
+  const { stills } = page.state;
+  let last = drawn.get(page);
+  if (last?.of !== of || last.stills !== stills) {
+    last = { of, stills, node: draw(page, still, tracks) };
+    drawn.set(page, last);
+  }
+  const head = last.node.querySelector<HTMLElement>(".ws-playhead");
+  if (head) css(head, { "--at": percent(playhead ?? 0) }).hidden = playhead === null;
+  return last.node;
+}
+
+function draw(
+  page: StudioPage,
+  model: Omit<EditorModel["timeline"], "playhead" | "frame">,
+  tracks: readonly Track[],
+): HTMLElement {
+  const { title, length } = model;
   const note = model.empty ?? model.note;
   const isPicture = !tracks.some(({ items }) => items);
   const ticks = model.ticks
@@ -47,13 +68,7 @@ export function timeline(page: StudioPage, { timeline: model, tracks }: EditorMo
       },
       el("div", { class: "ws-ruler", "aria-hidden": "true" }, ticks),
       tracks.map((track) => trackOf(page, track)),
-      el(
-        "div",
-        { class: "ws-rule", "aria-hidden": "true" },
-        playhead === null
-          ? null
-          : css(el("i", { class: "ws-playhead" }), { "--at": percent(playhead) }),
-      ),
+      el("div", { class: "ws-rule", "aria-hidden": "true" }, el("i", { class: "ws-playhead" })),
     ),
   );
 }

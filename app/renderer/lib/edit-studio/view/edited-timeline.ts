@@ -75,7 +75,8 @@ export function handTimelineOf({
       selected: item.id === select,
       stop: item.id === stop,
       ...("from" in item ? { from: item.from, to: item.to } : { at: item.at }),
-      ...(item.kind === "caption" && { label: item.label }),
+      // Whole: the page cuts it where its block ends.
+      ...(item.kind === "caption" && { label: item.text }),
     }));
   };
   return { video: itemsOf("video"), captions: itemsOf("captions") };

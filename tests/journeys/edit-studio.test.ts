@@ -83,13 +83,20 @@ test("a plan is changed in the Studio, and the edit opens there, is changed and 
     Number(await app.evaluate(STUDIO, "studio.state().then(({ edit }) => edit.spec.duration)"));
   const isShown = (words: string) =>
     app.evaluate(STUDIO, `document.body.textContent.includes(${JSON.stringify(words)})`);
+  /** The finished edit's card stands over the conversation until it is answered. */
+  const seen = async () => {
+    const isUp = `document.querySelector("[data-action=video-show-edit]") !== null`;
+    await app.waitFor("overlay.html", isUp);
+    await tap("video-show-edit", async () => !(await app.evaluate("overlay.html", isUp)));
+    await app.waitFor(STUDIO, `document.querySelector("video")?.readyState >= 3`, 60_000);
+  };
   const first = await length();
   await app.clickOn(STUDIO, key("tl.clip-0"));
   await app.clickOn(STUDIO, key("hand.start.later"));
   await app.look(picture("edit-studio-trimmed"));
   await app.clickOn(STUDIO, key("hand.make"));
   await tap("video-revise-yes", () => isShown("Version 2 is ready."));
-  await app.waitFor(STUDIO, `document.querySelector("video")?.readyState >= 3`, 60_000);
+  await seen();
   expect(await length()).toBeLessThan(first);
 
   await app.clickOn(STUDIO, key("chat.undo"));
@@ -108,6 +115,7 @@ test("a plan is changed in the Studio, and the edit opens there, is changed and 
   await app.type("Remove the captions");
   await app.clickOn(STUDIO, key("ask.send"));
   await tap("video-revise-yes", () => isShown("Version 3 is ready."));
+  await seen();
   await app.waitFor(
     STUDIO,
     `document.querySelector("[data-track=captions][data-on=false]") !== null`,

@@ -5,6 +5,7 @@
 import { ASK_KEY } from "./ask/thread.ts";
 import { travel } from "./ask/versions.ts";
 import { sheetAction } from "./export-sheet.ts";
+import { isMac } from "./shell/elements.ts";
 import type { StudioPage } from "./shell/page-state.ts";
 import { leaveItem } from "./timeline/hand-card.ts";
 import { action } from "./toolbar.ts";
@@ -16,8 +17,7 @@ const isField = (target: EventTarget | null): target is HTMLInputElement | HTMLT
 export function handlePageKey(page: StudioPage, event: KeyboardEvent): void {
   if (event.defaultPrevented || event.isComposing) return;
   if (event.key === "Escape") return escape(page, event);
-  const isMac = navigator.platform.startsWith("Mac");
-  const hasCommand = isMac ? event.metaKey && !event.ctrlKey : event.ctrlKey && !event.metaKey;
+  const hasCommand = isMac() ? event.metaKey && !event.ctrlKey : event.ctrlKey && !event.metaKey;
   if (!hasCommand || event.altKey) return;
 
   const { state, studio } = page;

@@ -4,7 +4,7 @@
 import { isRecord } from "#page/lib/common/records.ts";
 import { historyButtons } from "./ask/versions.ts";
 import { sheetUp } from "./export-sheet.ts";
-import { button, el } from "./shell/elements.ts";
+import { button, el, shortcut } from "./shell/elements.ts";
 import type { StudioPage } from "./shell/page-state.ts";
 import type { Button, EditorModel, PresetMenu, ViewRow } from "./view/index.ts";
 
@@ -46,7 +46,7 @@ function actionButton(page: StudioPage, { key, id, label, primary, disabled }: B
       label,
       class: primary ? "ot-btn is-primary" : "ot-btn",
       disabled: disabled || (isPlan && page.state.picking),
-      attributes: isPlan ? { "aria-keyshortcuts": "Meta+Enter" } : {},
+      attributes: isPlan ? { "aria-keyshortcuts": shortcut("Meta+Enter") } : {},
     },
     () => void action(page, id),
   );

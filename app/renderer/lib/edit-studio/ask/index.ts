@@ -4,7 +4,7 @@
 import { isRecord } from "#page/lib/common/records.ts";
 import { markup } from "#page/lib/moxel/character/index.ts";
 import { isOk } from "../shell/answers.ts";
-import { button, el, pict } from "../shell/elements.ts";
+import { button, el, pict, shortcut } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
 import type { Chat, ChatItem, Tone } from "../view/index.ts";
 import { ASK_KEY, keep, saveThread } from "./thread.ts";
@@ -63,7 +63,7 @@ function lineOf(page: StudioPage, item: ChatItem, own: string | null): HTMLEleme
           label: undo.label,
           name: undo.name,
           class: "ot-btn is-small",
-          attributes: { "aria-keyshortcuts": undo.keys },
+          attributes: { "aria-keyshortcuts": shortcut(undo.keys) },
         },
         () => void travel(page, "undo", ASK_KEY),
       ),

@@ -3,7 +3,7 @@
  */
 import { isRecord } from "#page/lib/common/records.ts";
 import { isOk } from "../shell/answers.ts";
-import { button, el, pict } from "../shell/elements.ts";
+import { button, el, pict, shortcut } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
 import type { History } from "../view/index.ts";
 
@@ -22,7 +22,7 @@ export function historyButtons(page: StudioPage, { undo, redo }: History): HTMLE
           name,
           class: "ot-icon",
           disabled,
-          attributes: { "aria-keyshortcuts": keys, title: name },
+          attributes: { "aria-keyshortcuts": shortcut(keys), title: name },
         },
         () => void travel(page, id === "redo" ? "redo" : "undo", key),
       ),

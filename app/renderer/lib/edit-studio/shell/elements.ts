@@ -26,6 +26,12 @@ export function css<It extends HTMLElement>(
   return node;
 }
 
+export const isMac = (): boolean => navigator.platform.startsWith("Mac");
+
+/** A shortcut as screen readers announce it: Windows has Control where a Mac has Command. */
+export const shortcut = (keys: string): string =>
+  isMac() ? keys : keys.replace("Meta", "Control");
+
 export const pict = (name: string, size?: number): SVGSVGElement => icon(document, name, size);
 
 export interface ButtonLook {

@@ -18,6 +18,7 @@ import { isState, pictureIn, stillsIn, takeState } from "./answers.ts";
 import { el } from "./elements.ts";
 import { newPageState, type StudioPage } from "./page-state.ts";
 import { closedScreen, drawEditor, unreadScreen } from "./render.ts";
+import { steady } from "./steady.ts";
 
 const CHAT_END_PX = 8;
 /** How long a line stays on the screen. */
@@ -43,6 +44,7 @@ function start(mount: Element, studio: Studio): StudioPage {
   let bedFor: object | null = null;
   let said = "";
 
+  const render = steady(draw);
   const page: StudioPage = {
     studio,
     state,
@@ -217,7 +219,7 @@ function start(mount: Element, studio: Studio): StudioPage {
     });
   }
 
-  function render(): void {
+  function draw(): void {
     const focused = document.activeElement;
     const key = focused instanceof HTMLElement ? focused.dataset["key"] : undefined;
     const isField = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement;

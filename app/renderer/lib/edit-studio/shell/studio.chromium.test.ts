@@ -368,6 +368,18 @@ test("behind the Export sheet nothing can be reached, and Escape puts it down", 
   expect(focusedKey()).toBe("footer.export");
 });
 
+test("a redraw while a button is held down loses no click", async () => {
+  await showMade();
+  const button = byKey("part.sound");
+  button.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+  asked.length = 0;
+  changed();
+  await lastAsked().toBe("state");
+  expect(byKey("part.sound")).toBe(button);
+  button.click();
+  expect(byKey("part.sound").ariaCurrent).toBe("true");
+});
+
 test("a closed edit says so", async () => {
   byKey("footer.cancel").click();
   await expect

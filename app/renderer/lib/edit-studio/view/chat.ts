@@ -1,6 +1,7 @@
 /**
  * NAME     chat: the conversation with Moxel about a made edit
  */
+import { KEYS, type WordPlatform } from "#page/lib/words/word-table.ts";
 import type { AskField, Chat, ChatItem, History, Message, Tone } from "./types.ts";
 import { isText } from "./values.ts";
 
@@ -27,7 +28,7 @@ export function chatOf(
   ask: AskField,
   history: History | null,
   version: number | null,
-  skin: string | null,
+  { skin, platform }: { skin: string | null; platform: WordPlatform },
 ): Chat {
   const own = skin && SKINS.includes(skin) ? skin : "turquoise";
   const said = thread.filter(({ text }) => isText(text)).slice(-THREAD_MAX);
@@ -63,6 +64,9 @@ export function chatOf(
       max: ASK_MAX,
     },
     send: { key: "ask.send", label: "Send" },
-    talk: { text: "fn ⌃", label: "Hold fn and Control to talk" },
+    talk: {
+      text: KEYS.talk.caps[platform].join(" "),
+      label: `Hold ${KEYS.talk[platform].replace("+", " and ")} to talk`,
+    },
   };
 }

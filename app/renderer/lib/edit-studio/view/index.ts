@@ -62,7 +62,10 @@ function buildMade(input: EditorInput, made: MadeInput): EditorModel {
     timeline: editedTimelineOf(edit, frame, version),
     tracks: editedTracksOf(edit, part, hands ? handTimelineOf(hands) : {}),
     hand: handFootOf(waiting, version, ask.busy, sending),
-    chat: chatOf(made.thread ?? [], ask, history, version, ctx.skin ?? null),
+    chat: chatOf(made.thread ?? [], ask, history, version, {
+      skin: ctx.skin ?? null,
+      platform: ctx.editorOnly ? "windows" : "mac",
+    }),
     sheet: exportSheetOf(made, edit, ctx.editorOnly),
     ...(player && { player }),
   };

@@ -123,6 +123,7 @@ test("a plan is changed in the Studio, and the edit opens there, is changed and 
   await app.look(picture("edit-studio-asked"));
 
   await app.clickOn(STUDIO, key("footer.export"));
+  await app.waitFor(STUDIO, "document.getAnimations().length === 0"); // the sheet has come down
   await app.clickOn(STUDIO, key("export.next"));
   await vi.waitUntil(async () => (await app.panels()).length > 0, PATIENT);
   const movie = join(folder, "My boat.mp4");

@@ -2,6 +2,7 @@
  * NAME     export-sheet: sets a movie up, and shows how it goes
  */
 import { onArrows } from "./inspector/radios.ts";
+import { isOk } from "./shell/answers.ts";
 import { button, css, el, pict } from "./shell/elements.ts";
 import type { StudioPage } from "./shell/page-state.ts";
 import type { ExportChoices, ExportSheet, SheetRow } from "./view/index.ts";
@@ -143,9 +144,12 @@ export async function sheetAction(page: StudioPage, id: string): Promise<void> {
       state.sheet = null;
       page.render();
       return page.focusKey("footer.export");
-    case "next":
-      await page.send(studio.exportMovie(state.sheet ?? defaultsOf(page)));
+    case "next": {
+      const choices = { ...defaultsOf(page), ...state.sheet };
+      const answer = await page.send(studio.exportMovie(choices));
+      if (!isOk(answer) && state.st) page.say("Couldn’t export it just now. Try again.");
       return;
+    }
     case "stop":
       await page.send(studio.exportCancel());
       return;

@@ -1,14 +1,15 @@
 /**
- * NAME     steady: puts a redraw off while a button is held down
- * PURPOSE  A redraw replaces every element. One between press and release would lose the click.
+ * NAME     steady: puts a redraw off while a button is held down or a character is being composed
+ * PURPOSE  A redraw replaces every element. It would lose the click, or the half-typed character.
  */
 export function steady(draw: () => void): () => void {
   let isHeld = false;
+  let isComposing = false;
   let isDue = false;
 
   function render(): void {
-    isDue = isHeld;
-    if (!isHeld) draw();
+    isDue = isHeld || isComposing;
+    if (!isDue) draw();
   }
   function letGo(): void {
     isHeld = false;
@@ -30,5 +31,10 @@ export function steady(draw: () => void): () => void {
   for (const end of ["pointerup", "pointercancel", "keyup"])
     document.addEventListener(end, release);
   window.addEventListener("blur", release);
+  document.addEventListener("compositionstart", () => void (isComposing = true));
+  document.addEventListener("compositionend", () => {
+    isComposing = false;
+    setTimeout(letGo); // the field hears of its new text first
+  });
   return render;
 }

@@ -27,7 +27,8 @@ const drawn = new WeakMap<StudioPage, { of: string; stills: unknown; node: HTMLE
 
 export function timeline(page: StudioPage, { timeline: model, tracks }: EditorModel): HTMLElement {
   const { playhead, frame: _, ...still } = model;
-  const of = JSON.stringify([still, tracks]);
+  const sources = page.edit()?.tracks.video.map(({ src }) => src?.start);
+  const of = JSON.stringify([still, tracks, sources]);
   const { stills } = page.state;
   let last = drawn.get(page);
   if (last?.of !== of || last.stills !== stills) {

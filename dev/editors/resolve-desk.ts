@@ -1,9 +1,9 @@
 /**
  * NAME     resolve-desk: what the simulated desktop's DaVinci Resolve does
- * PURPOSE  It imports a timeline, takes scripts, and renders a movie. Each of these shows in its window.
+ * PURPOSE  It imports and exports timelines, takes scripts, and renders movies. Its window shows each of these.
  * SCOPE    runResolve on a desktop that has the app. Its project is kept in `folder`.
  */
-import { existsSync, mkdirSync } from "node:fs";
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { basename, join } from "node:path";
 import { CLIP_COLUMNS, RS, TIMELINE_ROWS } from "#dev/desktop/apps/resolve.ts";
@@ -13,7 +13,7 @@ import { readTextIfExists, writeFileAtomicSync } from "#main/shared/files.ts";
 import { RESOLVE_ID, writePython, writeResolve } from "./installs/resolve.ts";
 import { serveScripting, writeScriptingModule } from "./resolve-scripting.ts";
 import { createResolve, type ResolveState, type ResolveTimeline } from "./resolve.ts";
-import { lengthOf } from "./timeline-file.ts";
+import { lengthOf, writeProject } from "./timeline-file.ts";
 
 const STATE = "resolve.json";
 
@@ -58,6 +58,8 @@ export function runResolve(desktop: Desktop, folder: string): boolean {
   const { state } = resolve;
   void serveScripting(resolve, appPath);
   let file = "";
+  let saving: "timeline" | "movie" = "movie";
+  let selected = 0;
 
   const say = (status: string) => desktop.change(RS.status, status);
   const clock = (seconds: number) =>
@@ -77,7 +79,7 @@ export function runResolve(desktop: Desktop, folder: string): boolean {
     for (let at = 1; at <= CLIP_COLUMNS; at += 1) {
       const clip = open?.clips[at - 1];
       const length = clip ? clock(clip.duration.num / clip.duration.den) : "";
-      desktop.change(RS.clipName(at), length);
+      desktop.change(RS.clipName(at), `${at === selected ? "● " : ""}${length}`);
       desktop.show(RS.clip(at), clip !== undefined);
       desktop.show(RS.sound(at), clip !== undefined);
     }
@@ -98,13 +100,15 @@ export function runResolve(desktop: Desktop, folder: string): boolean {
     }
   }
 
-  async function saveMovie(): Promise<void> {
+  async function saveAs(): Promise<void> {
     const open = resolve.open();
     const shown = desktop.read(RS.folder);
-    const target = shown.startsWith("/") ? shown : join(homedir(), "Movies");
     if (!open) return;
+    const name = desktop.read(RS.name).trim() || open.name;
+    const target = join(shown.startsWith("/") ? shown : join(homedir(), "Movies"), name);
     try {
-      await resolve.render(open, join(target, `${desktop.read(RS.name).trim() || open.name}.mov`));
+      if (saving === "movie") await resolve.render(open, `${target}.mov`);
+      else writeFileSync(`${target}.fcpxml`, writeProject(open));
     } catch (error) {
       say(`The export failed: ${errorMessage(error).slice(0, 80)}`);
     }
@@ -123,10 +127,14 @@ export function runResolve(desktop: Desktop, folder: string): boolean {
     if (verb === "go") goTo(desktop.read(RS.path).trim());
     else if (verb === "load") desktop.change(RS.newName, basename(file).replace(/\.\w+$/, ""));
     else if (verb === "import") importTimeline();
-    else if (verb === "movie") desktop.change(RS.name, resolve.open()?.name ?? "");
-    else if (verb === "save") void saveMovie();
-    else if (verb === "open") {
-      state.open = state.timelines[Number(number) - 1]?.name ?? state.open;
+    else if (verb === "movie" || verb === "timeline") {
+      saving = verb;
+      desktop.change(RS.name, resolve.open()?.name ?? "");
+    } else if (verb === "save") void saveAs();
+    else {
+      if (verb === "open") state.open = state.timelines[Number(number) - 1]?.name ?? state.open;
+      if (verb === "delete" && selected > 0) resolve.open()?.clips.splice(selected - 1, 1);
+      selected = verb === "select" ? Number(number) : 0;
       save();
       draw();
     }

@@ -111,6 +111,7 @@ export function scriptLane(
     operator: null,
     readSequence: null,
     editorInstalled: async () => true,
+    readTimeline: null,
     resolveCatalog: null,
     premiereProof: null,
     openEditor: null,

@@ -58,14 +58,23 @@ function menus(): MenuData[] {
         },
       ],
     },
-    { name: "Export", items: [{ name: "Timeline…" }, { name: "Project…", keys: "cmd+e" }] },
+    {
+      name: "Export",
+      items: [
+        { name: "Timeline…", does: [{ call: "timeline" }, { open: "rs-save" }] },
+        { name: "Project…", keys: "cmd+e" },
+      ],
+    },
     { name: "Quick Export…", keys: "cmd+alt+e", does: [{ open: "rs-quick" }] },
   );
   return [
     ...[file, edit].flatMap((menu) => menu ?? []),
     {
       name: "Timeline",
-      items: [{ name: "Razor", keys: "cmd+b" }, { name: "Detect Scene Cuts" }],
+      items: [
+        { name: "Razor", keys: "cmd+b" },
+        { name: "Delete Clip", does: [{ call: "delete" }] },
+      ],
     },
     ...(view ? [view] : []),
   ];
@@ -243,6 +252,8 @@ export function resolve(at: Rect): AppData {
               row(
                 {
                   id: RS.clip(clip),
+                  as: "row",
+                  does: [{ call: `select:${clip}` }],
                   hidden: true,
                   grow: 1,
                   fill: "#4A5F8A",

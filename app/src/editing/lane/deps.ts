@@ -8,6 +8,7 @@ import type { EditorCatalog } from "#main/editing/catalog/record/index.ts";
 import type { Intake, IntakeRequest } from "#main/editing/intake/recording.ts";
 import type { StoryServices } from "#main/editing/story/services.ts";
 import type { ReadOptions } from "#main/editing/intake/options.ts";
+import type { ReadOutcome } from "#main/editing/readback/walkthrough.ts";
 import type { ToolDeps } from "#main/jobs/editor-app.ts";
 import type { VersionStore } from "#main/jobs/store/version-store.ts";
 import type { FileStore, RecordStore } from "#main/jobs/store/file-store.ts";
@@ -176,6 +177,10 @@ export interface LaneDeps {
   operator: LaneOperator | null;
   /** Null when it isn't known. */
   editorInstalled: (editor: "premiere" | "resolve") => Promise<boolean | null>;
+  /** Reads the user's own export of a Final Cut project. */
+  readTimeline:
+    | ((request: { project: string; dir: string; signal: AbortSignal }) => Promise<ReadOutcome>)
+    | null;
   /** What the installed DaVinci Resolve offers now. */
   resolveCatalog: (() => Promise<EditorCatalog | null>) | null;
   /** Reads the open sequence back from Premiere Pro, on a card of its own. */

@@ -3,6 +3,7 @@
  * PURPOSE  The plan card names each one that was asked for, and says why one won't run.
  * SCOPE    Pure. The Operator runs a plan after its own card was approved.
  */
+export * from "./asked.ts";
 export * from "./compile.ts";
 export * from "./offerable.ts";
 export { type SoundRoute, studioSoundRoute } from "./studio-sound.ts";

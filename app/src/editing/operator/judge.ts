@@ -5,6 +5,7 @@
 import { readdir } from "node:fs/promises";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { allowed, checkPlan } from "../gates/operator/operator-scope.ts";
+import { forOperator, RECIPES as NATIVE_RECIPES } from "../native-recipes/index.ts";
 import { compile, type OperatorPlan, RECIPES } from "../operator-flows/index.ts";
 import { premiereImportReady } from "../operator-flows/premiere-import.ts";
 
@@ -79,7 +80,8 @@ export async function judgeNeed(
     stage,
     ...(line && { line }),
   });
-  if (typeof recipe !== "string" || !RECIPES.has(recipe)) return refuse("unknown-recipe", "scope");
+  const isKnown = typeof recipe === "string" && (RECIPES.has(recipe) || NATIVE_RECIPES.has(recipe));
+  if (!isKnown) return refuse("unknown-recipe", "scope");
   const scope = allowed(recipe, args);
   if (!scope.ok) return refuse(scope.why, "scope");
   if (!(await deps.agentMode())) return refuse("agent-mode-off", "agent-mode");
@@ -88,7 +90,8 @@ export async function judgeNeed(
   const seen = isRecord(observed) ? observed : {};
   const { dir } = args;
   const existing = typeof dir === "string" ? await readdir(dir).catch(() => []) : [];
-  const plan = compile(recipe, args, {
+  const isNative = NATIVE_RECIPES.has(recipe);
+  const plan = (isNative ? forOperator : compile)(recipe, args, {
     catalog,
     caps: await deps.caps(),
     existing,

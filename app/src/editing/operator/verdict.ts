@@ -10,6 +10,7 @@ import {
 } from "#main/editing/postconditions.ts";
 import { judgePremiereImport } from "#main/editing/operator-flows/premiere-import.ts";
 import { diffXmeml, xmemlExported } from "#main/editing/premiere/readback/xmeml.ts";
+import { readbackDiff } from "#main/editing/readback-diff.ts";
 import { xmlExported } from "#main/editing/readback/xml-exported.ts";
 import { renderVerdict } from "#main/editing/resolve/render-proof.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
@@ -55,6 +56,7 @@ export const POSTS: ReadonlyMap<string, Judge> = new Map<string, Judge>([
   ["originalsUnchanged", originalsUnchanged],
   ["renderVerified", judgeRender],
   ["xmlExported", xmlExported],
+  ["readbackDiff", ({ effect, before, after }) => readbackDiff(effect, before, after)],
   ["premiereImported", judgePremiereImport],
   ["premiereReadbackDiff", ({ effect, before, after }) => diffXmeml(effect, before, after)],
   ["premiereXmlExported", xmemlExported],

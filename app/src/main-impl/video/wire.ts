@@ -185,6 +185,7 @@ export function wire(
     finalCut: isMac ? {} : null,
     operator: operator.lane,
     editorInstalled: (editor) => catalogs.others.isInstalled(editor),
+    readTimeline: (request) => readTimeline({ editor: "finalcut", ...request }),
     resolveCatalog: () => catalogs.others.catalog("resolve"),
     readSequence: operator.readSequence,
     premiereProof,

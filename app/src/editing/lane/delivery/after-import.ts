@@ -7,6 +7,7 @@ import type { Lane } from "../context.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { record } from "../run/run-steps.ts";
 import { offerExport } from "../export/export.ts";
+import { runNativeRecipes } from "./final-cut-own.ts";
 import { addGap, finish } from "../export/finish.ts";
 
 export async function afterImport(lane: Lane, run: EditRun): Promise<void> {
@@ -14,7 +15,9 @@ export async function afterImport(lane: Lane, run: EditRun): Promise<void> {
   if (!delivery || run.state !== "delivering") return;
   const status = delivery.import?.status;
   const isIn = status === "verified";
-  if (isIn) holdNative(delivery, native);
+  if (isIn && lane.deps.flags().ownStepsOff) holdNative(delivery, native);
+  else if (isIn) await runNativeRecipes(lane, run, delivery);
+  if (run.state !== "delivering") return;
   // An edit that stays in the app's own editor has its movie made there.
   const wantsMovie = importStep !== "editor" && exportStep === "operator";
   if (isIn && importStep !== "editor" && exportStep === "hand") addGap(delivery, "export-yours");

@@ -3,8 +3,9 @@ import { expect, test, vi } from "vitest";
 import { createFinalCut } from "#dev/editors/final-cut.ts";
 import { scriptLane } from "#dev/test-kit/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import type { UnknownRecord } from "#main/shared/values.ts";
-import type { LaneOperator, OperatorHooks, OperatorNeed } from "../deps.ts";
+import { packTimeline } from "#main/editing/readback/pack-timeline.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import type { LaneDeps, LaneOperator, OperatorHooks, OperatorNeed } from "../deps.ts";
 import { createEditingLane } from "../index.ts";
 import { TIMELINE_WAIT_MS } from "./timeline-wait.ts";
 
@@ -41,18 +42,28 @@ function scriptOperator() {
 const PROJECT = "Talk (Ottervale r1)";
 
 /** An edit that was asked for with its movie, and has just been added to Final Cut. */
-async function imported(check: UnknownRecord = { ok: true }) {
+async function imported(
+  check: UnknownRecord = { ok: true },
+  own: { native: string[]; readTimeline: LaneDeps["readTimeline"] } | null = null,
+) {
   const rig = scriptLane(folder);
   const script = scriptOperator();
   script.state.check = check;
   const library = folder("Movies", "Films.fcpbundle");
   const { apps } = createFinalCut(folder(), { emptyReads: 0 });
   const found = await rig.deps.intake({ text: "" });
+  const flags = rig.deps.flags();
   Object.assign(rig.deps, {
     finalCut: { apps },
     operator: script.operator,
     intake: async () => ({ ...found, library }),
+    ...(own && {
+      readTimeline: own.readTimeline,
+      flags: () => ({ ...flags, ownStepsOff: false }),
+    }),
   });
+  const planned = rig.answers["plan"]?.["plan"];
+  if (own && isRecord(planned)) planned["native"] = own.native.map((recipe) => ({ recipe }));
   const entered = await rig.lane.enter({ entry: "voice", text: "edit this and export the movie" });
   if (!entered.ok) throw new Error(entered.why);
   const { runId } = entered;
@@ -130,6 +141,50 @@ test.each([
   await reaches("delivered-with-gaps");
   expect(lane.status(runId)).toMatchObject({ delivery: { gaps: [gap] } });
   expect(offers).toEqual([]);
+});
+
+test("each of Final Cut's own features has its card, and counts once the timeline shows it", async () => {
+  const at = (body: string) => ({
+    ok: true,
+    fact: packTimeline(Buffer.from(`<fcpxml version="1.11">${body}</fcpxml>`), {
+      file: "a.fcpxml",
+      version: "1.11",
+      route: "walkthrough",
+      at: 0,
+    }),
+  });
+  const read = vi.fn();
+  const native = ["fcp.smart-conform", "fcp.generate-captions", "fcp.detect-edits"];
+  const { lane, deps, runId, offers, reaches, said } = await imported(
+    { ok: true },
+    { native, readTimeline: read },
+  );
+  const proof = async (offer: number) => {
+    await vi.waitFor(() => expect(offers).toHaveLength(offer + 1));
+    const { signal } = new AbortController();
+    return offers[offer]?.hooks.evidence?.("readbackDiff", { signal, ended: "done" });
+  };
+  expect(deps.flags().ownStepsOff).toBe(false);
+  // The imported file was not written by Final Cut, so it proves no new frame.
+  expect(await proof(0)).toBeNull();
+  offers[0]?.end({ status: "unverified", why: "no-evidence" });
+
+  read.mockResolvedValue(at("<caption/>"));
+  expect(await proof(1)).toMatchObject({ effect: "captions" });
+  offers[1]?.end({ status: "ok" });
+  expect(await proof(2)).toMatchObject({
+    effect: "cuts",
+    before: expect.stringContaining("<caption/>"),
+  });
+  expect(said).toContain("Generate Captions is done.");
+  offers[2]?.end({ status: "declined" });
+  await vi.waitFor(() => expect(offers).toHaveLength(4)); // the movie's export
+  expect(offers.map(({ need }) => need.recipe)).toEqual([...native, "fcp.export-file"]);
+  offers[3]?.end({ status: "ok" });
+  await reaches("delivered-with-gaps");
+  expect(lane.status(runId)).toMatchObject({
+    delivery: { gaps: ["native-unverified", "native-declined"] },
+  });
 });
 
 test("a stop takes the export's card down, and ends steps that begin all the same", async () => {

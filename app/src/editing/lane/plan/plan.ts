@@ -6,6 +6,7 @@ import { cleanName, linesFor } from "#main/editing/cards/index.ts";
 import { findFinalCut } from "#main/editing/fcp/find-final-cut.ts";
 import { highestRevision } from "#main/editing/fcp/inventory/index.ts";
 import { rational } from "#main/editing/fcp/media-time.ts";
+import { blockedNative, nativeOf } from "#main/editing/native-recipes/index.ts";
 import { planPromises } from "#main/editing/gates/cards/card-promises.ts";
 import { EVENT_NAME, laneResultFolder } from "#main/editing/intake/library.ts";
 import { wantsMovie } from "#main/editing/intake/movie-ask.ts";
@@ -37,7 +38,7 @@ export async function makePlan(
 ): Promise<string | null> {
   const { deps } = lane;
   const { text, picks } = request;
-  const { studio, pc, engine, outRoot } = deps.flags();
+  const { studio, pc, engine, outRoot, ownStepsOff } = deps.flags();
   const lines = linesFor(run.lang);
   const { file = "", source } = run;
   if (!source) return end(lane, run, "block", "no-recording", lines.notStarted);
@@ -86,6 +87,8 @@ export async function makePlan(
   const importable = finalCut !== null || (hasSteps && deps.operator !== null);
   const estimate = isRecord(answer?.["estimate"]) ? answer["estimate"] : {};
   const notDone = rowsOf(answer?.["notDone"]);
+  const own = nativeOf(planned);
+  const runsOwn = finalCut !== null && deps.operator !== null && !ownStepsOff;
   const inResolve =
     editor === "resolve" && importable ? await planResolve(lane, { options, words: text }) : null;
   const blocked = [
@@ -93,6 +96,7 @@ export async function makePlan(
     ...missing,
     ...rowsOf(planned["blocked"]),
     ...(inResolve?.blocked ?? []),
+    ...(runsOwn ? [] : blockedNative(own, "it needs the edit in Final Cut Pro", ownStepsOff)),
   ];
   const stages = stagesOf(planned["stages"]);
   const notes: PlanNotes = isRecord(planned["notes"]) ? planned["notes"] : {};
@@ -140,6 +144,7 @@ export async function makePlan(
       premiereOwn: importable ? askedOwn(text, options) : [],
       ...(asksColour(options) && { premiereColour: true as const }),
     }),
+    native: runsOwn ? own : [],
     ...(inResolve && { resolveFinish: inResolve.finish }),
     fcOnly: fcOnly.map((left) => (typeof left === "string" ? left : left.what)),
     cant: [...options.unsupported, ...missing].map(({ ask }) => ask),

@@ -5,7 +5,8 @@ import { basename } from "node:path";
 import { linesFor, minutesText, planCard, priceText } from "#main/editing/cards/index.ts";
 import { rational } from "#main/editing/fcp/media-time.ts";
 import { EVENT_NAME } from "#main/editing/intake/library.ts";
-import { namesOf } from "#main/editing/premiere/features.ts";
+import { namesOf } from "#main/editing/native-recipes/index.ts";
+import { namesOf as premiereNames } from "#main/editing/premiere/features.ts";
 import { SPEC_VERSION } from "#main/jobs/edit-spec/index.ts";
 import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import { showCard } from "../cards/card-queue.ts";
@@ -41,7 +42,7 @@ export function showPlan(lane: Lane, run: EditRun): string {
     blocked: plan?.blocked ?? [],
     fcOnly: run.fcOnly ?? [],
     resolveLine: hasProject ? (run.resolveFinish?.line ?? null) : null,
-    native: namesOf(run.premiereOwn),
+    native: isFinalCut ? namesOf(run.native) : premiereNames(run.premiereOwn),
     pc,
     eta_s: run.eta_s ?? null,
     credits: run.credits,

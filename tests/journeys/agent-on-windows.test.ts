@@ -3,6 +3,7 @@ import { answerCard, mailInFront, PATIENT, shows, startAgentHere } from "./agent
 import { hear } from "./hear.ts";
 import { picture } from "./journey.ts";
 
+const TERMINAL = 845;
 const { app } = await startAgentHere("windows");
 
 test("a spoken task is done on Windows, and asks before it sends", async () => {
@@ -14,6 +15,18 @@ test("a spoken task is done on Windows, and asks before it sends", async () => {
   await shows(app(), "Done in Mail.");
   await person.look(picture("agent-on-windows"));
   expect(desk.desktop.find("Message")).toBeUndefined();
+});
+
+test("a command is typed into Windows Terminal after a yes", async () => {
+  const { desktop } = app().desk;
+  desktop.bringToFront(TERMINAL);
+  await hear(app(), String.raw`Type "cat Letters\tickets.txt\n"`);
+  await shows(app(), "Can I type this in Terminal?");
+  expect(desktop.focusedField()?.text.value).not.toContain("cat");
+  await answerCard(app(), "agent-ask-approve");
+  await shows(app(), "Done in Terminal.");
+  await app().person.look(picture("agent-in-powershell"));
+  expect(desktop.focusedField()?.text.value).toContain("Two tickets");
 });
 
 test("a quit in the middle of a task sends nothing more", async () => {

@@ -14,10 +14,10 @@ const latest = () => app().features.agent.sessions.listSessions().at(-1);
 async function atWork(): Promise<void> {
   const reply = mailInFront(app());
   reply.closed = true;
-  const before = latest();
-  await hear(app(), TASK);
-  await vi.waitUntil(() => latest() !== before, PATIENT);
-  await vi.waitUntil(() => latest()?.tape.some(({ status }) => status === "done"), PATIENT);
+  await startTask(TASK);
+  const hasStep = () => latest()?.tape.some(({ status }) => status === "done");
+  await vi.waitUntil(() => hasStep() || latest()?.result, PATIENT);
+  if (!hasStep()) expect.fail(`The run ended too early: ${JSON.stringify(latest())}`);
 }
 
 /** Resolves once the run has ended. Returns the input that it still sent. */

@@ -20,13 +20,13 @@ test("a spoken task is done on Windows, and asks before it sends", async () => {
 test("a command is typed into Windows Terminal after a yes", async () => {
   const { desktop } = app().desk;
   desktop.bringToFront(TERMINAL);
-  await hear(app(), String.raw`Type "cat Letters\tickets.txt\n"`);
+  await hear(app(), String.raw`Type "ls Letters\n"`);
   await shows(app(), "Can I type this in Terminal?");
-  expect(desktop.focusedField()?.text.value).not.toContain("cat");
+  expect(desktop.focusedField()?.text.value).not.toContain("Letters");
   await answerCard(app(), "agent-ask-approve");
   await shows(app(), "Done in Terminal.");
   await app().person.look(picture("agent-in-powershell"));
-  expect(desktop.focusedField()?.text.value).toContain("Two tickets");
+  expect(desktop.focusedField()?.text.value).toContain("tickets.txt");
 });
 
 test("a quit in the middle of a task sends nothing more", async () => {

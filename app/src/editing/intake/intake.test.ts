@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
@@ -111,6 +111,8 @@ test("the edit's folder is made below the one from Settings", () => {
   expect(laneResultFolder(file, { root: folder("Edits") })).toEqual({ dir, own: false });
   writeFileSync(join(dir, "edit.fcpxml"), "");
   expect(laneResultFolder("/no/such/Talk.mov", {})).toEqual({ dir: null, own: false });
+  symlinkSync(folder("Edits"), folder("Linked"));
+  expect(laneResultFolder(file, { root: folder("Linked") })).toEqual({ dir, own: false });
 });
 
 // ---- Options

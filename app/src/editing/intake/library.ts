@@ -1,7 +1,7 @@
 /**
  * NAME     library: the Final Cut library that an edit is imported into, and the folder its files go to
  */
-import { mkdirSync } from "node:fs";
+import { mkdirSync, realpathSync } from "node:fs";
 import { basename, isAbsolute, normalize } from "node:path";
 import { resultFolderFor } from "#main/editing/locate/index.ts";
 import { folderProblem } from "#main/jobs/job-files.ts";
@@ -52,5 +52,7 @@ export function laneResultFolder(
   const { dir, exists, own } = resultFolderFor(file, options);
   if (!dir || !isAbsolute(dir)) return NO_FOLDER;
   if (!exists) attempt(() => mkdirSync(dir, { recursive: true, mode: 0o755 }));
-  return folderProblem(dir) === null ? { dir, own } : NO_FOLDER;
+  if (folderProblem(dir) !== null) return NO_FOLDER;
+  // The files that a job writes are named by the folder's real path.
+  return { dir: attempt(() => realpathSync(dir)) ?? dir, own };
 }

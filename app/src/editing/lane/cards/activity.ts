@@ -30,7 +30,11 @@ export function isStarted(run: EditRun): boolean {
 }
 
 export function refreshActivity(lane: Lane): void {
-  const reading = lastRun(lane, ({ state }) => state === "reading");
+  const reading = lastRun(
+    lane,
+    ({ state, readProgress }) =>
+      state === "reading" || (state === "intake" && readProgress !== undefined),
+  );
   // A card that waits for a tap is the user's turn, not the team's.
   const running = lastRun(
     lane,

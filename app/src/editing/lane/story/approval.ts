@@ -87,6 +87,8 @@ export function storyDecline(lane: Lane, runId: string): { ok: true } | Refused 
     return refused("not-asked");
   }
   run.gate = null;
+  // A change to the storyboard may still be worked out.
+  if (lane.starting.has(runId)) void answerOf(() => lane.deps.jobs.stop(run.jobId));
   tell(lane, run, STORY_LINES.storyCancelled);
   return { ok: true };
 }

@@ -113,7 +113,8 @@ export async function findSentEvent(lane: Lane, run: EditRun): Promise<boolean> 
     return true;
   }
   const found = findEvent(inventory, { event, library, projects });
-  if (!found) return false;
+  // The sorted clips may have brought the event before its film.
+  if (!found || (projects.length > 0 && found.projects.length === 0)) return false;
   const isWhole = found.projects.length === projects.length;
   const status = isWhole ? "verified" : "unverified";
   delivery.import = { ...sent, status, why: isWhole ? null : "projects-not-seen" };

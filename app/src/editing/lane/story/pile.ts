@@ -5,6 +5,7 @@
  */
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import type { PileClip, StoryPile } from "#main/editing/story/ingest/index.ts";
+import { refreshActivity } from "../cards/activity.ts";
 import type { Lane } from "../context.ts";
 import { ancestryOf } from "../revision/versions.ts";
 import type { EditRun } from "../run/run-record.ts";
@@ -36,7 +37,15 @@ async function readHeaders(lane: Lane, run: EditRun): Promise<StoryPile | null> 
       return !isLive(run.state);
     },
   };
-  const pile = await story.ingest(owner.picked, { storyId: owner.storyId, signal });
+  const { storyId } = owner;
+  const showProgress = (progress?: { done: number; total: number }) => {
+    if (run.state !== "intake") return;
+    if (progress) run.readProgress = { done: progress.done, total: progress.total };
+    else delete run.readProgress;
+    refreshActivity(lane);
+  };
+  const pile = await story.ingest(owner.picked, { storyId, signal, onProgress: showProgress });
+  showProgress();
   return owner.pile ? asNamed(pile, owner.pile) : pile;
 }
 

@@ -325,6 +325,7 @@ describe("after a quit", () => {
 
   test.each([
     ["is there", ["Oslo film"], "delivered"],
+    ["is not in the event of its clips", [], "waiting-for-you"],
     ["is not there", null, "waiting-for-you"],
   ] as const)("a film that was on its way into Final Cut %s", async (_, projects, state) => {
     const kit = setUp();

@@ -58,6 +58,8 @@ export async function importStoryEvent(
     why: "error",
     opened: false,
   };
+  // A movie is then exported from the very same app.
+  if (result?.opened) run.finalCut = result.bundleId;
   record(lane, run, { type: "inventory", inventory: { status, why } });
   return { status, why, opened };
 }

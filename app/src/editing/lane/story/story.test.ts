@@ -4,6 +4,8 @@ import { scriptLane } from "#dev/test-kit/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { scriptStory } from "#dev/test-kit/story-services.ts";
 import type { FinalCutInventory } from "#main/editing/fcp/inventory/index.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import type { LaneOperator, OperatorNeed } from "../deps.ts";
 import { createEditingLane } from "../index.ts";
 
 const folder = testFolder();
@@ -52,10 +54,10 @@ function setUp({ text = ASKED.text }: { text?: string } = {}) {
     return runId;
   };
   /** The job wrote its files. */
-  const written = (name: string, job: object) => {
+  const written = (name: string, job: object, text = "<fcpxml/>") => {
     const run = kit.saved.values().next().value;
     const file = `${String(run?.["outDir"])}/${name}`;
-    writeFileSync(file, "<fcpxml/>");
+    writeFileSync(file, text);
     answers["status"] = { ok: true, job: { files: [file], ...job } };
     lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 12 });
     return file;
@@ -95,6 +97,41 @@ test("a film is paid for by a yes to its price, made after a yes to its storyboa
   await until(runId, "delivered");
   expect(script.imports).toMatchObject([{ file, event: "Oslo", projects: ["Oslo film"] }]);
   expect(said.at(-1)).toContain("Your film is in Final Cut Pro: “Oslo film”.");
+});
+
+test("each movie of a film is exported on a tap of its own, and held to its project", async () => {
+  const kit = setUp();
+  const offers: { need: OperatorNeed; end: (answer: unknown) => void }[] = [];
+  kit.deps.operator = {
+    offer: (need: OperatorNeed) => new Promise((end) => offers.push({ need, end })),
+    check: async () => ({ ok: true }),
+    isBusy: () => false,
+    renderWatch: ({ dir, name }: UnknownRecord) => ({
+      status: "verified",
+      file: `${String(dir)}/${String(name)}.mov`,
+    }),
+  } as Partial<LaneOperator> as LaneOperator;
+  const runId = await kit.boarded();
+  await kit.lane.cardAction("video-story-approve");
+  const projects = { film: "Oslo wide", vertical: "Oslo & friends" };
+  const text = `<fcpxml><resources><format id="r1" frameDuration="1/25s"/></resources><library><event name="Oslo">
+    <project name="Oslo wide"><sequence format="r1" duration="60s"/></project>
+    <project name="Oslo &amp; friends"><sequence format="r1" duration="20s"/></project></event></library></fcpxml>`;
+  kit.written("Oslo (Ottervale).fcpxml", { story: { projects, event: "Oslo" } }, text);
+  await kit.until(runId, "waiting-for-you");
+  await kit.lane.cardAction("video-import-yes");
+  for (const [at, name, duration] of [
+    [0, "Oslo wide", "60/1"],
+    [1, "Oslo & friends", "20/1"],
+  ] as const) {
+    await vi.waitFor(() => expect(offers).toHaveLength(at + 1));
+    const held = { frameDuration: "1/25", duration };
+    expect(offers[at]?.need).toMatchObject({ args: { project: name }, expect: held });
+    offers[at]?.end({ status: "ok", consent: { via: "click" } });
+  }
+  await kit.until(runId, "delivered");
+  const ready = "Its movies are ready: Oslo wide.mov and Oslo & friends.mov, in Oslo.";
+  expect(kit.said.at(-1)).toContain(ready);
 });
 
 test("a change to a delivered film works from the film's own clips", async () => {

@@ -7,7 +7,14 @@ import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { makePile } from "./test-kit/footage-pile.ts";
 import { makeSong } from "./test-kit/footage-song.ts";
-import { makeTalk, type Talk, tellGateway } from "./test-kit/footage.ts";
+import {
+  LONG_TALK,
+  makeSilent,
+  makeTalk,
+  makeTruncated,
+  type Talk,
+  tellGateway,
+} from "./test-kit/footage.ts";
 
 const [origin = "", folder = ""] = process.argv.slice(2);
 const recording = join(folder, "Boat talk.mov");
@@ -24,9 +31,15 @@ async function once(told: string, make: () => Promise<Heard[]> | Heard[]): Promi
 }
 
 await once(`${recording}.words.json`, () => [makeTalk(recording)]);
+const long = join(folder, "Knots.mov");
+await once(`${long}.words.json`, () => [makeTalk(long, LONG_TALK)]);
+const [silent, broken] = [join(folder, "No sound.mov"), join(folder, "Half copied.mov")];
+if (!existsSync(silent)) makeSilent(silent);
+if (!existsSync(broken)) makeTruncated(broken, recording);
 await once(`${clips}.words.json`, () => makePile(clips));
 if (!existsSync(song)) makeSong(song);
 console.log(`A recording to edit: ${recording}`);
+console.log("Beside it lie a longer one, one without sound and one that is damaged.");
 console.log('Ask for it by voice, or type: "Edit my video and cut the pauses out"');
 console.log(`Clips to make a film from: ${clips}, with a song in ${join(folder, "Music")}`);
 console.log('Ask for it by voice, or type: "Make a film from my clips"');

@@ -4,7 +4,7 @@
  * SCOPE    makeTalk speaks a script over numbered frames. frameNumbers reads the numbers of any movie made from it.
  */
 import { execFileSync } from "node:child_process";
-import { mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { levelsOf, type Phrase } from "#dev/gateway/known-recordings.ts";
 import { ffmpeg } from "./ffmpeg.ts";
@@ -33,6 +33,25 @@ export const BOAT_TALK: Script = [
   "That is all there is to it.",
   0.6,
   "Thank you for coming.",
+];
+
+const KNOTS =
+  "anchor bend, bowline, clove hitch, figure eight, half hitch, reef knot, rolling hitch, sheet bend";
+const USES =
+  "tie up the boat, hold the sail, join two ropes, make a loop, hang a fender, lift a bucket";
+/** More than two minutes. No two sentences are alike. */
+export const LONG_TALK: Script = [
+  "Today I show you my favourite knots.",
+  ...KNOTS.split(", ").flatMap((knot, at) => [
+    2 + (at % 3),
+    `Number ${at + 1} is the ${knot}.`,
+    0.5,
+    `You need it to ${USES.split(", ")[at % 6]}, and it takes me about ${at + 3} seconds.`,
+    1.5,
+    `Watch how the rope goes around ${at + 2} times before I pull it tight.`,
+  ]),
+  2,
+  "That was all.",
 ];
 
 export const RATE = 16_000;
@@ -65,13 +84,28 @@ export function makeTalk(file: string, script: Script = BOAT_TALK): Talk {
   ffmpeg(
     `-f s16le -ar ${RATE} -ac 1 -i FILE ${rows} -f lavfi -i color=0x4A6B7C:s=${WIDTH}x${HEIGHT}:r=${FPS} ` +
       `-filter_complex [1:v]${enlarged(1)}[n];[2:v][n]overlay=shortest=1[v] -map [v] -map 0:a ` +
-      "-c:v libx264 -preset veryfast -crf 14 -pix_fmt yuv420p -c:a aac -b:a 128k",
+      "-c:v libx264 -preset ultrafast -crf 14 -pix_fmt yuv420p -c:a aac -b:a 128k",
     raw,
     numbers,
     file,
   );
   for (const made of [raw, numbers]) rmSync(made);
   return { file, phrases, levels: levelsOf(sound), duration_s: duration };
+}
+
+/** A video that has no sound track. */
+export function makeSilent(file: string, seconds = 4): string {
+  mkdirSync(dirname(file), { recursive: true });
+  const picture = `-f lavfi -i color=0x4A6B7C:s=${WIDTH}x${HEIGHT}:r=${FPS}:d=${seconds}`;
+  ffmpeg(`${picture} -c:v libx264 -preset veryfast -pix_fmt yuv420p`, file);
+  return file;
+}
+
+/** What is left of a recording whose copy was interrupted. Its index was at the end. */
+export function makeTruncated(file: string, of: string): string {
+  const whole = readFileSync(of);
+  writeFileSync(file, whole.subarray(0, Math.floor(whole.length * 0.6)));
+  return file;
 }
 
 /** 16-bit mono sound at 16 kHz. */

@@ -27,6 +27,7 @@ Environment:
   OTTERVALE_DATA_FOLDER     where the app keeps its data (default: under .cache/data)
   OTTERVALE_DEBUG=1         print debug lines
   OTTERVALE_CHROMIUM        the Chromium, Chrome or Edge to use on Linux and in tests
+  OTTERVALE_VIDEO_ENGINE    "dev" edits video inside the app, without an account; "gateway" never does
   QRX_GATEWAY_URL           use this gateway instead of starting one`;
 /** The development shell's exit code when the app asks to be restarted. */
 const RESTART_CODE = 75;
@@ -67,6 +68,7 @@ async function prepareVideo() {
   env.OTTERVALE_VIDEO_EDITING = "1";
   const movies = join(ROOT, ".cache/data/movies");
   await runNode("dist/dev/start-video.js", [env.QRX_GATEWAY_URL, movies], { env });
+  env.OTTERVALE_FOOTAGE = movies;
 }
 
 async function prepareElectron() {

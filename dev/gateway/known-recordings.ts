@@ -58,6 +58,20 @@ export function createKnownRecordings() {
   };
 }
 
+export type KnownRecordings = ReturnType<typeof createKnownRecordings>;
+
+/** What is said in a chunk: as the gateway was told, or else as a recogniser hears it. */
+export async function phrasesIn(
+  samples: Buffer,
+  recordings: KnownRecordings,
+  hear: () => Promise<string>,
+): Promise<Phrase[]> {
+  const known = recordings.find(samples);
+  if (known) return known;
+  const text = await hear();
+  return text ? [{ text, start: 0, end: samples.length / 2 / RATE }] : [];
+}
+
 function placeOf(heard: readonly number[], levels: readonly number[]): number | null {
   let best = { at: 0, match: 0 };
   for (let at = 0; at + heard.length <= levels.length + 2; at += 1) {

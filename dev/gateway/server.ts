@@ -30,7 +30,7 @@ import { Refused } from "./refusals.ts";
 import { expandSaid, isScreenMessage } from "./said-texts.ts";
 import { createSite } from "./site/site.ts";
 import { isNumber } from "#main/shared/values.ts";
-import { createKnownRecordings, isPhrase } from "./known-recordings.ts";
+import { createKnownRecordings, isPhrase, phrasesIn } from "./known-recordings.ts";
 import { createSpeech, MAX_CHUNK_S, readWav, secondsOf, VOICE_REVISION } from "./speech.ts";
 import { createToolServer } from "./tool-servers.ts";
 import { serveTurns, TURNS_PATH } from "./turns-socket.ts";
@@ -241,18 +241,16 @@ export async function startGateway(options: GatewayOptions = {}) {
     }
     const hint = query.textOr("language", null);
     const isMeeting = query.textOr("feature", "") === "meeting-stt";
-    const known = recordings.find(samples);
-    const text = known
-      ? known.map((phrase) => phrase.text).join(" ")
-      : await speech.hear(samples, exchange.gone, isMeeting);
-    const whole = text ? [{ text, start: 0, end: seconds }] : [];
+    const phrases = await phrasesIn(samples, recordings, () =>
+      speech.hear(samples, exchange.gone, isMeeting),
+    );
     return {
-      text,
+      text: phrases.map((phrase) => phrase.text).join(" "),
       language: hint ?? "en",
       language_source: hint ? "hint" : "detected",
       duration_s: seconds,
       ...(query.get("segments") === "1" && {
-        segments: (known ?? whole).map((one) => ({
+        segments: phrases.map((one) => ({
           start_s: one.start,
           end_s: one.end,
           text: one.text,

@@ -7,7 +7,9 @@ import { createRetouchNeeds } from "#main/editing/analysis/skin/retouch-needs.ts
 import { buildContactSheet, packSheet } from "#main/editing/frames/index.ts";
 import { checkLut, listLuts } from "#main/editing/story/user-luts/index.ts";
 import { createWaveThreeNeeds, type WaveThreeDeps } from "#main/editing/wave3-needs.ts";
-import { SIGN_IN } from "#main/jobs/gates/engine-choice.ts";
+import { envHatch } from "#main/app/env-hatch.ts";
+import type { DevEngine } from "#main/jobs/dev-engine.ts";
+import { chooseEngine, ENGINE_OVERRIDE_ENV, SIGN_IN } from "#main/jobs/gates/engine-choice.ts";
 import {
   decodeSource,
   probeMedia,
@@ -21,6 +23,7 @@ import type { JobStores } from "#main/jobs/store/index.ts";
 import { platform } from "#main/platform/index.ts";
 import { createVideoEngine } from "#main/services/gateway/video-engine.ts";
 import { sleep } from "#main/shared/async.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
 import type { Core } from "../core/contract.ts";
 import { lutRegistry } from "./story.ts";
 
@@ -38,11 +41,23 @@ export const decode = (file: string, signal: AbortSignal) =>
   decodeSource(file, { platform: platform(), tmpDir: tmpdir(), signal });
 
 /** Read afresh for each job, so that a sign-in counts at once. */
-export function createBackend({ account, clock }: Core): RunnerDeps["backend"] {
+export function createBackend(
+  { account, clock }: Core,
+  development: DevEngine,
+): RunnerDeps["backend"] {
   return () => {
     const engine = createVideoEngine(account.auth.gateway());
     const lanes = account.lanes();
-    if (!engine || !lanes) return { reason: SIGN_IN };
+    const host = development.host();
+    const choice = chooseEngine({
+      packaged: isRealPackaged(),
+      override: envHatch(ENGINE_OVERRIDE_ENV),
+      signedIn: engine !== null && lanes !== null,
+      devHost: host !== null,
+    });
+    if (choice.engine === "dev" && host) return { kind: "dev", ...host };
+    if (!engine || !lanes || choice.engine !== "gateway")
+      return { reason: choice.reason ?? SIGN_IN };
     return {
       kind: "gateway",
       engine,

@@ -18,6 +18,7 @@ import {
 import { createEditingLane, type EditingLane, type LaneDeps } from "#main/editing/lane/index.ts";
 import { STORY_NEEDS } from "#main/editing/lane/story/needs.ts";
 import type { PickerRequest } from "#main/editing/locate/index.ts";
+import { createDevEngine } from "#main/jobs/dev-engine.ts";
 import { type FilePanels, pickerOptions } from "#main/jobs/file-panels.ts";
 import { probeMedia, probeRecording, probeSound } from "#main/jobs/listener/index.ts";
 import type { AnswerNeed, JobEvent, RunnerDeps } from "#main/jobs/runner/types.ts";
@@ -29,6 +30,7 @@ import { storyAsk } from "#main/moxel/routing/talk-intent/index.ts";
 import { laneLanguage } from "#main/moxel/routing/talk-intent/hindi/words.ts";
 import { progressItem } from "#main/overlay/card-surface/kinds.ts";
 import { platform } from "#main/platform/index.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createSayOrShow } from "#main/tts/playback/say-or-show.ts";
 import type { Core } from "../core/contract.ts";
@@ -103,7 +105,11 @@ export function wire(
         },
       })
     : null;
-  const backend = createBackend(core);
+  const development = createDevEngine({
+    packaged: isRealPackaged(),
+    appRoot: core.shell.app.getAppPath(),
+  });
+  const backend = createBackend(core, development);
   const jobFiles = createJobFiles(core, { stores, catalogs, backend });
   const { panels, resolveAsks } = jobFiles;
   const story = isMac ? createStoryServices(core, panels) : null;
@@ -148,12 +154,13 @@ export function wire(
     },
     flags() {
       const { importWithoutAsking, studio, outDir } = settings.getSettings().video;
+      const chosen = backend();
       return {
         parked: false, // this feature is not wired otherwise
         studio: studio === true,
         importWithoutAsking: importWithoutAsking === true,
         pc: platform().id === "windows",
-        engine: "gateway",
+        engine: "kind" in chosen ? chosen.kind : "gateway",
         outRoot: outDir ?? null,
         agentMode: settings.getSettings().cua.enabled === true,
         ownStepsOff: true,
@@ -227,6 +234,7 @@ export function wire(
   core.onStartup("home", async () => {
     attempt(() => sweepListenTemp(tmpdir()));
     attempt(() => pruneEditingCaches({ userData: dataFolder, now: clock.now() }));
+    if ("reason" in backend()) await development.load(); // signed out, or asked for
     await jobs.reconcile();
     await editing.recoverOnLaunch();
   });

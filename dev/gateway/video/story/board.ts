@@ -10,6 +10,8 @@ import { type Song, songClock } from "./song.ts";
 
 export interface Material {
   clips: readonly StoryClip[];
+  /** What each camera's clock is ahead, in seconds. */
+  clocks: Readonly<Record<string, number>>;
   events: readonly StoryEvent[];
   /** All that may be shown. */
   shots: readonly Shot[];
@@ -51,12 +53,26 @@ const ENOUGH = 0.5;
 const SAME_CLIP = 0.55;
 
 const lengthOf = ({ from, to }: Shot): number => to - from;
-const overlaps = (a: Shot, b: Shot): boolean =>
-  a.clip === b.clip && a.from < b.to - 0.05 && b.from < a.to - 0.05;
+
+type Overlap = (a: Shot, b: Shot) => boolean;
+
+/** A moment is shown once, also when two cameras filmed it. */
+function overlapIn({ clips, clocks }: Material): Overlap {
+  const begins = new Map(
+    clips.map(({ id, at, camera }) => [id, at === null ? null : at - (clocks[camera] ?? 0)]),
+  );
+  return (a, b) => {
+    const [first, second] = [begins.get(a.clip) ?? null, begins.get(b.clip) ?? null];
+    if (a.clip !== b.clip && (first === null || second === null)) return false;
+    const apart = a.clip === b.clip ? 0 : Number(second) - Number(first);
+    return a.from < b.to + apart - 0.05 && b.from + apart < a.to - 0.05;
+  };
+}
 
 /** The film's shots in order, each with the stretch that it plays. */
 export function solve(material: Material, choices: BoardChoices): CutShot[] {
   const { events, shots } = material;
+  const overlaps = overlapIn(material);
   const eventOf = new Map(events.flatMap(({ id, clips }) => clips.map((clip) => [clip, id])));
   const beat = material.songs[choices.music]?.beat;
   const unit = beat ? 60 / beat.bpm : 0;
@@ -131,7 +147,7 @@ export function boardOf(
   choices: BoardChoices,
   { version, change }: BoardFacts,
 ): Storyboard {
-  const { clips, events, shots, songs, thumbs } = material;
+  const { clips, events, songs, thumbs } = material;
   const cut = solve(material, choices);
   const length = cut.reduce((sum, shot) => sum + lengthOf(shot), 0);
   const raw = clips.reduce((sum, { duration }) => sum + duration, 0);
@@ -142,7 +158,7 @@ export function boardOf(
     const title = events.find(({ id }) => id === chapter)?.title ?? "Opening";
     const row = last?.chapter === chapter ? last : { chapter, title, tiles: [] };
     if (row !== last) rows.push(row);
-    row.tiles.push(tileOf(shot, at, cut, shots, choices, events));
+    row.tiles.push(tileOf(shot, at, cut, material, choices));
   }
   const song = songs[choices.music];
   const candidates = STORYLINES.map((plan) => ({
@@ -199,10 +215,11 @@ function tileOf(
   shot: CutShot,
   at: number,
   cut: readonly CutShot[],
-  shots: readonly Shot[],
+  material: Material,
   { dropped, must }: BoardChoices,
-  events: readonly StoryEvent[],
 ): StoryTile {
+  const { events, shots } = material;
+  const overlaps = overlapIn(material);
   const near = events.find(({ id }) => id === shot.event)?.clips ?? [];
   const others = shots
     .filter(({ id, clip }) => near.includes(clip) && !dropped.includes(id))

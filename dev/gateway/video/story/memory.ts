@@ -128,10 +128,7 @@ export function newMemory(id: string, params: StoryParams): StoryMemory {
   };
 }
 
-export const materialOf = ({ clips, events, shots, songs, thumbs }: StoryMemory): Material => ({
-  clips,
-  events,
-  shots,
-  songs,
-  thumbs,
-});
+export const materialOf = (memory: StoryMemory): Material => {
+  const { clips, clocks, events, shots, songs, thumbs } = memory;
+  return { clips, clocks, events, shots, songs, thumbs };
+};

@@ -88,9 +88,8 @@ test("a film is priced, shown, changed and made, and only what was agreed is pai
   const first = (await view()).storyboard;
   expect(first?.rows.map(({ title }) => title)).toEqual(["Morning", "Afternoon"]);
   expect(first?.clock).toMatchObject({ kind: "song", bpm: expect.closeTo(112, 0) });
-  expect(Object.values(first?.quotes ?? {})).toContainEqual({
-    text: "Welcome to the old harbour.",
-  });
+  // Both cameras heard it, and it is shown once.
+  expect(Object.values(first?.quotes ?? {})).toEqual([{ text: "Welcome to the old harbour." }]);
   const flawed = clips.flatMap(({ name, flaw }) => (flaw ? [idOf(name)] : []));
   const shown = shotsOf(await view());
   expect(shown.map(({ clip }) => clip).filter((clip) => flawed.includes(clip ?? ""))).toEqual([]);

@@ -150,7 +150,8 @@ export async function renderMovie(project: HeldProject, file: string): Promise<v
     const from = seconds(start) - media.start;
     return { file: media.file, from, to: from + seconds(duration) };
   });
-  await renderCuts(cuts, project.frame, file);
+  const [width, height] = ["width", "height"].map((name) => attribute(project.format, name));
+  await renderCuts(cuts, project.frame, file, width && height ? `${width}:${height}` : null);
 }
 
 /** In seconds of their recordings. */
@@ -160,17 +161,21 @@ export interface Cut {
   to: number;
 }
 
-/** The file appears once it is whole. */
+/** The file appears once it is whole. With a size, recordings of any shape fit into the movie. */
 export async function renderCuts(
   cuts: readonly Cut[],
   frame: Rational,
   file: string,
+  size: string | null = null,
 ): Promise<void> {
   const quarter = seconds(frame) / 4;
+  const fitted = size
+    ? `,scale=${size}:force_original_aspect_ratio=decrease,pad=${size}:-1:-1,setsar=1`
+    : "";
   const parts = cuts.map(({ from, to }, at) => {
     const range = `${Math.max(0, from - quarter)}:${to - quarter}`;
     const [video, sound] = [
-      `trim=${range},setpts=PTS-STARTPTS`,
+      `trim=${range},setpts=PTS-STARTPTS${fitted}`,
       `atrim=${range},asetpts=PTS-STARTPTS`,
     ];
     return `[${at}:v]${video}[v${at}];[${at}:a]${sound}[a${at}]`;

@@ -117,6 +117,12 @@ export async function startGateway(options: GatewayOptions = {}) {
         phrases: body.list("phrases").filter(isPhrase),
       });
     },
+    /** Makes the video engine busy for some steps, or the next edit dearer than its price. */
+    "POST /dev/video": async (exchange) => {
+      const body = await exchange.fields();
+      const named = (name: string) => (body.get(name) === undefined ? 0 : body.number(name));
+      video.arrange({ busy: named("busy"), overrun: named("overrun") });
+    },
     /** Sets the address of the simulated desktop that the app's screenshots show. */
     "POST /dev/desktop": async (exchange) => vision.open((await exchange.fields()).text("address")),
     "POST /dev/steps": async (exchange) => {

@@ -21,6 +21,7 @@ export interface PileClipMade {
   camera: "Otter-One" | "Otter-Two";
   seconds: number;
   flaw: "dark" | "shaky" | null;
+  turned: boolean;
   phrases: Phrase[];
   levels: number[];
 }
@@ -84,7 +85,7 @@ async function makeClip(
   plan: ClipPlan,
   number: number,
 ): Promise<PileClipMade> {
-  const { name, camera, at, seconds, flaw = null, turned, says } = plan;
+  const { name, camera, at, seconds, flaw = null, turned = false, says } = plan;
   const file = join(folder, name);
   const part = (kind: string) => join(parts, `${number}.${kind}`);
   const [scene, voice, numbers, whole] = [part("png"), part("raw"), part("cells"), part("mov")];
@@ -113,7 +114,7 @@ async function makeClip(
     await run(`${turn} ${day}`, [whole, file]);
   }
   const { phrases } = spoken;
-  return { name, file, number, camera, seconds, flaw, phrases, levels: levelsOf(sound) };
+  return { name, file, number, camera, seconds, flaw, turned, phrases, levels: levelsOf(sound) };
 }
 
 async function run(options: string, files: string[]): Promise<void> {

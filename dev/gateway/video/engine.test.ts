@@ -16,7 +16,7 @@ import type {
   TranscriptSnapshot,
 } from "#main/shared/video-wire.ts";
 import { readSpec } from "#page/lib/render-engine/spec/index.ts";
-import { createVideoEngine } from "./engine.ts";
+import { createVideoEngine, type VideoTrouble } from "./engine.ts";
 import { ACCOUNT, jobRig } from "./job-rig.ts";
 import { learnStyle } from "./styles.ts";
 
@@ -58,8 +58,19 @@ function setUp(laneNeeds: RunnerDeps["laneNeeds"]) {
   return jobRig({ heard: HEARD, decode, laneNeeds: { refine, ...laneNeeds } });
 }
 
-async function edited(params: object, laneNeeds: RunnerDeps["laneNeeds"] = {}) {
+interface Troubled {
+  trouble: VideoTrouble;
+  /** The answer to a question for more. */
+  more: { via: "click"; credits: number };
+}
+
+async function edited(
+  params: object,
+  laneNeeds: RunnerDeps["laneNeeds"] = {},
+  troubled: Troubled | null = null,
+) {
   const rig = setUp(laneNeeds);
+  if (troubled) rig.arrange(troubled.trouble);
   mkdirSync(folder("out"), { recursive: true });
   const answer = await rig.runner.planVideo({
     file: folder("Boats & tea.mov"),
@@ -85,6 +96,11 @@ async function edited(params: object, laneNeeds: RunnerDeps["laneNeeds"] = {}) {
     jobId: plan.jobId,
     approve: { via: "click", credits: estimate.budget },
   });
+  if (troubled) {
+    const { jobId } = plan;
+    const answer = () => rig.runner.budgetAnswer({ jobId, approved: true, ...troubled.more });
+    await vi.waitFor(() => expect(answer()).toMatchObject({ ok: true }), { timeout: 30_000 });
+  }
   await vi.waitFor(() => {
     const end = rig.events.find(({ type }) => /^job-(?:done|gate|failed|stopped)$/.test(type));
     expect(end?.type).toMatch(/^job-(?:done|gate)$/);
@@ -319,4 +335,11 @@ test("cutaways are placed once the user has chosen them", async () => {
   const timeline = await runner.timeline(jobId);
   const { spec } = (timeline.ok ? timeline.snapshot : {}) as unknown as TimelineSnapshot;
   expect(readSpec(JSON.stringify(spec)).overlays).toHaveLength(1);
+});
+
+test("a busy engine is asked again, and an edit that costs more than its price waits for a yes", async () => {
+  const trouble = { busy: 2, overrun: 5 };
+  const { events, text } = await edited({}, {}, { trouble, more: { via: "click", credits: 20 } });
+  expect(events.find(({ type }) => type === "budget-question")).toMatchObject({ needed: 7 });
+  expect(text("Boats & tea (Ottervale r1).fcpxml")).toContain("<spine>");
 });

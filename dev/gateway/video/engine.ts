@@ -36,6 +36,7 @@ import { isStory, planStory, stepStory, summaryOf as storySummaryOf } from "./st
 import { type Word, wordsOf } from "./words.ts";
 
 const SECONDS_PER_MESSAGE = 300;
+const BUSY = { reason: "busy", retry_after_s: 0.1 };
 const KEY = "main";
 
 interface Memory {
@@ -69,6 +70,14 @@ interface Memory {
   isWritten: boolean;
 }
 
+/** What a test or a developer wants to go wrong. */
+export interface VideoTrouble {
+  /** Steps of an edit that are put off. */
+  busy: number;
+  /** Messages that the next edit costs beyond its price. */
+  overrun: number;
+}
+
 export interface VideoEngineDeps {
   /** Charges one model call to the run. Throws when it has no room. */
   charge: (account: string, run: string) => void;
@@ -78,6 +87,7 @@ export interface VideoEngineDeps {
 export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
   /** What was charged. A step that is sent again costs nothing more. */
   const charged = new Set<string>();
+  const trouble: VideoTrouble = { busy: 0, overrun: 0 };
 
   function answer(account: string, memory: Memory, status: StepStatus, more: object = {}) {
     return { state: seal(account, memory), summary: summaryOf(memory), status, ...more };
@@ -90,6 +100,13 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
     charged.add(work);
   }
 
+  /** What a step carried is taken all the same: the app doesn't send it again. */
+  function isBusy(): boolean {
+    if (trouble.busy === 0) return false;
+    trouble.busy -= 1;
+    return true;
+  }
+
   function storyAnswer(account: string, memory: StoryMemory, body: UnknownRecord) {
     const turn = stepStory(memory, body, (work, run) => chargeOnce(account, work, run));
     if ("snapshot" in turn) return turn;
@@ -99,6 +116,9 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
   }
 
   return {
+    /** For the next steps. */
+    arrange: (next: Partial<VideoTrouble>): void => void Object.assign(trouble, next),
+
     plan(account: string, body: UnknownRecord) {
       const given = body["params"];
       if (isRecord(given) && (given["kind"] === "story" || given["kind"] === "organise")) {
@@ -181,6 +201,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         const { status, more } = readChange(memory, asked, newId, cut);
         return answer(account, memory, status, more);
       }
+      if (isBusy()) return answer(account, memory, "working", BUSY);
       if (!memory.heard) return answer(account, memory, "need", { needs: listenNeeds(memory) });
 
       const edges = memory.isCut || !can(body, "refine") ? null : refineNeed(memory);
@@ -189,7 +210,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
       if (grade) return answer(account, memory, "need", { needs: [grade] });
 
       if (!memory.isCut) {
-        const price = priceOf(memory.params);
+        const price = priceOf(memory.params) + trouble.overrun;
         const run = body["run_id"];
         if (memory.approved < price) {
           const needs: Need[] = [{ kind: "approve", credits: price }];
@@ -198,6 +219,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         if (typeof run !== "string") {
           return answer(account, memory, "need", { needs: [{ kind: "run" }] });
         }
+        trouble.overrun = 0;
         chargeOnce(account, `${memory.id}:${memory.changes}`, run);
         memory.isCut = true;
         memory.spent += price;

@@ -66,5 +66,5 @@ export function jobRig({ heard, decode = null, laneNeeds }: JobRigOptions) {
     resolveAsks: null,
     laneNeeds,
   });
-  return { runner, events, charges };
+  return { runner, events, charges, arrange: engine.arrange };
 }

@@ -5,12 +5,12 @@ import { basename, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { FCPXML_DTD } from "#dev/editors/final-cut-dtd.ts";
-import { checkMedia, readProjects } from "#dev/editors/timeline-file.ts";
+import { checkMedia, readProjects, renderMovie } from "#dev/editors/timeline-file.ts";
 import { type Gateway, startGateway } from "#dev/gateway/server.ts";
 import { footageNeeds } from "#dev/test-kit/footage-needs.ts";
 import { makePile, type PileClipMade } from "#dev/test-kit/footage-pile.ts";
 import { makeSong } from "#dev/test-kit/footage-song.ts";
-import { tellGateway } from "#dev/test-kit/footage.ts";
+import { frameNumbers, tellGateway } from "#dev/test-kit/footage.ts";
 import { jobsOverHttp } from "#dev/test-kit/jobs-over-http.ts";
 import type { JobSummary } from "#main/shared/video-wire.ts";
 
@@ -74,7 +74,7 @@ const idOf = (name: string) =>
   footage.pile.clips.find(({ file }) => basename(file) === name)?.id ?? expect.fail(name);
 
 test("a film is priced, shown, changed and made, and only what was agreed is paid", async () => {
-  const { runner, jobId, view, yes, accountId } = await started({
+  const { runner, jobId, view, yes, accountId, outDir } = await started({
     kind: "story",
     target_s: 24,
     songs: [SONG],
@@ -124,6 +124,18 @@ test("a film is priced, shown, changed and made, and only what was agreed is pai
   const played = new Set(project.clips.map(({ name }) => name));
   expect(played).toContain("C0001.mov");
   for (const gone of ["C0002.mov", "C0004.mov", "D0003.mov"]) expect(played).not.toContain(gone);
+
+  const movie = join(outDir, "Film.mov");
+  await renderMovie(project, movie);
+  const shownClips = frameNumbers(movie, 1);
+  let frame = 0;
+  for (const { name, duration } of project.clips) {
+    const length = (duration.num * 25) / duration.den;
+    const clip = clips.find((one) => one.name === name);
+    if (!clip?.turned) expect(shownClips[frame + Math.floor(length / 2)]).toBe(clip?.number);
+    frame += length;
+  }
+  expect(shownClips).toHaveLength(frame);
 });
 
 test("clips are sorted for free, and those with a flaw are only marked", async () => {

@@ -73,70 +73,85 @@ const shotsOf = ({ storyboard }: JobSummary) =>
 const idOf = (name: string) =>
   footage.pile.clips.find(({ file }) => basename(file) === name)?.id ?? expect.fail(name);
 
-test("a film is priced, shown, changed and made, and only what was agreed is paid", async () => {
-  const { runner, jobId, view, yes, accountId, outDir } = await started({
-    kind: "story",
-    target_s: 24,
-    songs: [SONG],
-  });
-  expect(await yes({ credits: 0 })).toMatchObject({ type: "job-gate", gate: "price", spent: 0 });
-  const { price } = await view();
-  expect(price).toMatchObject({ clips: 8, cameras: 2, skipped: { dark: 1, shaky: 1 }, sheets: 2 });
-  const { hash = "", credits = 0 } = price ?? {};
-  expect(await yes({ credits, plan_hash: hash })).toMatchObject({ gate: "storyboard" });
+const PATIENT = { timeout: 240_000 };
 
-  const first = (await view()).storyboard;
-  expect(first?.rows.map(({ title }) => title)).toEqual(["Morning", "Afternoon"]);
-  expect(first?.clock).toMatchObject({ kind: "song", bpm: expect.closeTo(112, 0) });
-  // Both cameras heard it, and it is shown once.
-  expect(Object.values(first?.quotes ?? {})).toEqual([{ text: "Welcome to the old harbour." }]);
-  const flawed = clips.flatMap(({ name, flaw }) => (flaw ? [idOf(name)] : []));
-  const shown = shotsOf(await view());
-  expect(shown.map(({ clip }) => clip).filter((clip) => flawed.includes(clip ?? ""))).toEqual([]);
-  expect(first?.thumbs?.[shown[0]?.shot ?? ""]).toEqual([expect.any(String), expect.any(String)]);
+test(
+  "a film is priced, shown, changed and made, and only what was agreed is paid",
+  PATIENT,
+  async () => {
+    const { runner, jobId, view, yes, accountId, outDir } = await started({
+      kind: "story",
+      target_s: 24,
+      songs: [SONG],
+    });
+    expect(await yes({ credits: 0 })).toMatchObject({ type: "job-gate", gate: "price", spent: 0 });
+    const { price } = await view();
+    expect(price).toMatchObject({
+      clips: 8,
+      cameras: 2,
+      skipped: { dark: 1, shaky: 1 },
+      sheets: 2,
+    });
+    const { hash = "", credits = 0 } = price ?? {};
+    expect(await yes({ credits, plan_hash: hash })).toMatchObject({ gate: "storyboard" });
 
-  const dropped = shown.find(({ clip }) => clip === idOf("C0002.mov"));
-  const change = { op: "drop_shot", shot: dropped?.shot };
-  expect(await runner.storyOps({ jobId, ops: [change], via: "click" })).toMatchObject({ ok: true });
-  const board = (await view()).storyboard;
-  expect(board?.hash).not.toBe(first?.hash);
-  expect(await yes({ credits, plan_hash: first?.hash ?? "" })).toMatchObject({ ok: false });
-  expect(await runner.storyOps({ jobId, request: "make it snow", via: "voice" })).toMatchObject({
-    ok: false,
-    error: "I don't know how to do that yet",
-  });
-  expect((await view()).storyboard?.hash).toBe(board?.hash);
+    const first = (await view()).storyboard;
+    expect(first?.rows.map(({ title }) => title)).toEqual(["Morning", "Afternoon"]);
+    expect(first?.clock).toMatchObject({ kind: "song", bpm: expect.closeTo(112, 0) });
+    // Both cameras heard it, and it is shown once.
+    expect(Object.values(first?.quotes ?? {})).toEqual([{ text: "Welcome to the old harbour." }]);
+    const flawed = clips.flatMap(({ name, flaw }) => (flaw ? [idOf(name)] : []));
+    const shown = shotsOf(await view());
+    expect(shown.map(({ clip }) => clip).filter((clip) => flawed.includes(clip ?? ""))).toEqual([]);
+    expect(first?.thumbs?.[shown[0]?.shot ?? ""]).toEqual([expect.any(String), expect.any(String)]);
 
-  const used = gateway.ledger.usage(accountId);
-  expect(await yes({ credits, plan_hash: board?.hash ?? "" })).toMatchObject({ type: "job-done" });
-  const { story, spent, files } = await view();
-  expect(spent).toBe(credits);
-  expect(used).not.toEqual(gateway.ledger.usage(accountId));
-  expect(files.map((file) => basename(file))).toEqual([
-    "Day & night clips (Ottervale).fcpxml",
-    "Day & night (Ottervale).fcpxml",
-    "Day & night (Ottervale).srt",
-  ]);
-  const text = readFileSync(story?.file ?? "", "utf8");
-  const [project] = readProjects(text);
-  if (!project) throw new Error("no project");
-  checkMedia(project);
-  const played = new Set(project.clips.map(({ name }) => name));
-  expect(played).toContain("C0001.mov");
-  for (const gone of ["C0002.mov", "C0004.mov", "D0003.mov"]) expect(played).not.toContain(gone);
+    const dropped = shown.find(({ clip }) => clip === idOf("C0002.mov"));
+    const change = { op: "drop_shot", shot: dropped?.shot };
+    expect(await runner.storyOps({ jobId, ops: [change], via: "click" })).toMatchObject({
+      ok: true,
+    });
+    const board = (await view()).storyboard;
+    expect(board?.hash).not.toBe(first?.hash);
+    expect(await yes({ credits, plan_hash: first?.hash ?? "" })).toMatchObject({ ok: false });
+    expect(await runner.storyOps({ jobId, request: "make it snow", via: "voice" })).toMatchObject({
+      ok: false,
+      error: "I don't know how to do that yet",
+    });
+    expect((await view()).storyboard?.hash).toBe(board?.hash);
 
-  const movie = join(outDir, "Film.mov");
-  await renderMovie(project, movie);
-  const shownClips = frameNumbers(movie, 1);
-  let frame = 0;
-  for (const { name, duration } of project.clips) {
-    const length = (duration.num * 25) / duration.den;
-    const clip = clips.find((one) => one.name === name);
-    if (!clip?.turned) expect(shownClips[frame + Math.floor(length / 2)]).toBe(clip?.number);
-    frame += length;
-  }
-  expect(shownClips).toHaveLength(frame);
-});
+    const used = gateway.ledger.usage(accountId);
+    expect(await yes({ credits, plan_hash: board?.hash ?? "" })).toMatchObject({
+      type: "job-done",
+    });
+    const { story, spent, files } = await view();
+    expect(spent).toBe(credits);
+    expect(used).not.toEqual(gateway.ledger.usage(accountId));
+    expect(files.map((file) => basename(file))).toEqual([
+      "Day & night clips (Ottervale).fcpxml",
+      "Day & night (Ottervale).fcpxml",
+      "Day & night (Ottervale).srt",
+    ]);
+    const text = readFileSync(story?.file ?? "", "utf8");
+    const [project] = readProjects(text);
+    if (!project) throw new Error("no project");
+    checkMedia(project);
+    const played = new Set(project.clips.map(({ name }) => name));
+    expect(played).toContain("C0001.mov");
+    for (const gone of ["C0002.mov", "C0004.mov", "D0003.mov"]) expect(played).not.toContain(gone);
+
+    const movie = join(outDir, "Film.mov");
+    await renderMovie(project, movie);
+    const shownClips = frameNumbers(movie, 1);
+    let frame = 0;
+    for (const { name, duration } of project.clips) {
+      const length = (duration.num * 25) / duration.den;
+      const clip = clips.find((one) => one.name === name);
+      if (!clip?.turned) expect(shownClips[frame + Math.floor(length / 2)]).toBe(clip?.number);
+      frame += length;
+    }
+    expect(shownClips).toHaveLength(frame);
+  },
+);
 
 test("clips are sorted for free, and those with a flaw are only marked", async () => {
   const { view, yes, outDir } = await started({

@@ -11,11 +11,10 @@ import {
   text,
   type AppData,
   type MenuData,
-  type Node,
   type Rect,
-  type WindowData,
 } from "../scene.ts";
 import { usualMenus } from "./menus.ts";
+import { cancel, goToFolder, hint, panel } from "./panels.ts";
 
 export const FINAL_CUT_ID = "com.apple.FinalCut";
 export const PROJECT_ROWS = 6;
@@ -78,31 +77,6 @@ function menus(): MenuData[] {
   ];
 }
 
-function panel(
-  id: string,
-  title: string,
-  { x, y, width }: Rect,
-  content: Node[],
-  buttons: Node[],
-): WindowData {
-  return {
-    id,
-    title,
-    at: { x: x + width / 2 - 210, y: y + 130, width: 420, height: 236 },
-    dark: true,
-    closed: true,
-    modal: true,
-    content: column(
-      { pad: [20, 22], gap: 14 },
-      ...content,
-      column({ grow: 1 }),
-      row({ gap: 10, pack: "end" }, ...buttons),
-    ),
-  };
-}
-
-const cancel = (): Node => button("Cancel", { key: "escape" });
-
 export function finalCut(at: Rect): AppData {
   const browserWidth = 250;
   const viewerHeight = at.height - 300;
@@ -117,10 +91,7 @@ export function finalCut(at: Rect): AppData {
         "fcp-go",
         "Go to Folder",
         at,
-        [
-          text("Go to the folder:", { type: "hint", ink: "quiet" }),
-          field("Go to the folder", "", { id: FCP.path, focused: true }),
-        ],
+        [hint("Go to the folder:"), field("Go to the folder", "", { id: FCP.path, focused: true })],
         [cancel(), button("Go", { key: "return", look: "main", does: [{ call: "go" }] })],
       ),
       {
@@ -129,23 +100,13 @@ export function finalCut(at: Rect): AppData {
           "Save",
           at,
           [
-            text("Save As:", { type: "hint", ink: "quiet" }),
+            hint("Save As:"),
             field("Save As", "", { id: FCP.name, focused: true }),
-            row(
-              { gap: 8 },
-              text("Where:", { type: "hint", ink: "quiet" }),
-              text("Movies", { id: FCP.folder, type: "hint" }),
-            ),
+            row({ gap: 8 }, hint("Where:"), text("Movies", { id: FCP.folder, type: "hint" })),
           ],
           [cancel(), button("Save", { key: "return", look: "main", does: [{ call: "save" }] })],
         ),
-        keys: [
-          {
-            name: "Go to Folder",
-            keys: "cmd+shift+g",
-            does: [{ set: FCP.path, to: "" }, { open: "fcp-go" }],
-          },
-        ],
+        keys: [goToFolder(FCP.path, "fcp-go")],
       },
       panel(
         "fcp-share",
@@ -153,7 +114,7 @@ export function finalCut(at: Rect): AppData {
         at,
         [
           text("Video and audio, as it is in the timeline", { type: "label" }),
-          text("H.264, better quality", { type: "hint", ink: "quiet" }),
+          hint("H.264, better quality"),
         ],
         [
           cancel(),

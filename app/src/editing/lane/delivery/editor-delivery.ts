@@ -18,7 +18,7 @@ import { movieOf } from "../export/export.ts";
 import { addGap, finish } from "../export/finish.ts";
 import { expectedMovie } from "../export/movie-checks.ts";
 import { projectFacts, sequenceFacts } from "./project-facts.ts";
-import { afterPremiereImport } from "./premiere-export.ts";
+import { afterPremiereImport, VERIFIED_CHECKS } from "./premiere-export.ts";
 import { untilProjectOpen } from "./premiere-open.ts";
 import { mainProject, versionTag } from "./project-file.ts";
 import { noteFinish, unrunFinish } from "./resolve-finish.ts";
@@ -167,7 +167,10 @@ async function offerImport(lane: Lane, run: EditRun, delivery: Delivery): Promis
     const movie =
       status === "ok" &&
       movieOf(run, { file: `${outDir}/${String(evidence["file_name"])}`, evidence });
-    if (movie) delivery.movie = movie;
+    if (movie) {
+      delivery.movie = movie;
+      delivery.checks = { passed: VERIFIED_CHECKS, failed: [], blocked: [] };
+    }
     noteFinish(lane, run, evidence["finish"] ?? (await unrunFinish(lane, run)));
   }
   if (status === "blocked" || status === "failed") addGap(delivery, gapOf(status, why));

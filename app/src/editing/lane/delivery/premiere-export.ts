@@ -18,7 +18,7 @@ import { notOpen } from "./timeline-wait.ts";
 
 const PREMIERE_EXPORT = "premiere.export-media";
 /** The checks that verify a movie in the first place: rate, length, picture and sound. */
-const VERIFIED_CHECKS = 4;
+export const VERIFIED_CHECKS = 4;
 
 export async function afterPremiereImport(
   lane: Lane,

@@ -24,7 +24,7 @@ const studio = {
 const unproven = { ...studio, edition: { value: "unknown", source: "none" } };
 
 /** An edit for Resolve whose job is done, and whose import waits for its tap. */
-async function offered(catalog: object, text = "edit this for Resolve in warmer colours") {
+async function offered(catalog: object | null, text = "edit this for Resolve in warmer colours") {
   const rig = scriptLane(folder);
   const offers: { need: OperatorNeed; hooks: OperatorHooks; end: (answer: unknown) => void }[] = [];
   const check = vi.fn(async (): Promise<UnknownRecord> => ({ ok: true }));
@@ -77,7 +77,9 @@ test("Resolve Studio is asked for what the plan card named, and its render is th
   const movie = { file_name: `${PROJECT}.mov`, duration_s: 9, fps: "25/1" };
   end({ status: "ok", evidence: { ...movie, finish: { ran: true, why: null, outcome } } });
   await reaches("delivered");
-  expect(lane.status(runId)).toMatchObject({ delivery: { movie: `${PROJECT}.mov`, gaps: [] } });
+  expect(lane.status(runId)).toMatchObject({
+    delivery: { movie: `${PROJECT}.mov`, checks: { passed: 4 }, gaps: [] },
+  });
 });
 
 test.each([
@@ -107,6 +109,18 @@ test.each([
   await reaches("delivered-with-gaps");
   expect(lane.status(runId)).toMatchObject({ delivery: { import: "unverified", gaps } });
 });
+
+test.each([
+  ["Studio", studio, "Then Resolve Studio does: stabilization and the render."],
+  ["a Resolve that can't be read", null, "If it's Resolve Studio, it then does: stabilization"],
+])(
+  "a tool of Resolve's takes the place of what no step does, for %s",
+  async (_, catalog, words) => {
+    const { plan } = await offered(catalog, "edit this for Resolve and stabilize it");
+    expect(plan).toContain(words);
+    expect(plan).not.toContain("steadier");
+  },
+);
 
 test("the user is asked to open a project first, and Not now leaves Resolve as it is", async () => {
   const { deliver, reaches, lane, runId, shown, check } = await offered(studio);

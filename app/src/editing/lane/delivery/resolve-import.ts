@@ -7,6 +7,7 @@ import { readdir, stat } from "node:fs/promises";
 import { extname, join } from "node:path";
 import { editorCard, linesFor } from "#main/editing/cards/index.ts";
 import type { EditorCatalog } from "#main/editing/catalog/record/index.ts";
+import { OWNER_RULING } from "#main/editing/catalog/resolve/places.ts";
 import { planDelivery } from "#main/editing/resolve/delivery.ts";
 import { finishLine, planFinish } from "#main/editing/resolve/features/index.ts";
 import { type EditLuts, finishLuts } from "#main/editing/resolve/finish/luts.ts";
@@ -25,6 +26,9 @@ const NOT_OPEN: ReadonlySet<unknown> = new Set([
   "command-unverified",
 ]);
 
+/** For a Resolve that can't be read now: what it does depends on its edition. */
+const UNREAD = { editor: "resolve", installed: true, features: { owner_ruling: OWNER_RULING } };
+
 /** What Resolve finishes by itself, and the asks that it can't. */
 export async function planResolve(
   lane: Lane,
@@ -36,7 +40,9 @@ export async function planResolve(
   blocked: NotDone[];
 }> {
   const plan = planFinish({ options, words });
-  const { line, blocked } = finishLine(plan, await catalogNow(lane));
+  const catalog = await catalogNow(lane);
+  const isRead = catalog && (catalog.installed || catalog.why !== "lookup-failed");
+  const { line, blocked } = finishLine(plan, isRead ? catalog : UNREAD);
   const left = blocked.map(({ kind }) => kind);
   const features = plan.features.filter((feature) => !left.includes(`resolve-${feature}`));
   return { finish: { features, line }, asked: plan.features, blocked };
@@ -66,7 +72,7 @@ export async function refusedByResolve(
     agent: lane.deps.flags().agentMode,
     previous: earlier?.why === "no-sound" ? { status: "failed", why: earlier.why, format } : null,
   });
-  if (!plan.ok) return plan;
+  if (!plan.ok) return plan.why === "unchecked" ? null : plan;
   Object.assign(delivery, { file: plan.file, format: plan.format });
   return null;
 }

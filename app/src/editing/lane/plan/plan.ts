@@ -15,6 +15,7 @@ import { lanePlanParams } from "#main/editing/intake/plan-params.ts";
 import { asksColour, askedOwn } from "#main/editing/premiere/features.ts";
 import { type EditSpec, specHash } from "#main/jobs/edit-spec/index.ts";
 import { describeOptions, finalCutOnly } from "#main/jobs/video-options/index.ts";
+import type { NotDone } from "#main/jobs/video-options/types.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import type { PlanNotes, Stage } from "#main/shared/video-wire.ts";
@@ -115,6 +116,7 @@ export async function makePlan(
         }
       : null,
   });
+  const isOpen = ({ kind }: NotDone) => !promises.dropKinds.includes(kind);
   const fcOnly = finalCutOnly(editor, options, { revision }, { studio });
   lane.byJob.set(jobId, run.id);
   Object.assign(run, {
@@ -147,7 +149,7 @@ export async function makePlan(
     native: runsOwn ? own : [],
     ...(inResolve && { resolveFinish: inResolve.finish }),
     fcOnly: fcOnly.map((left) => (typeof left === "string" ? left : left.what)),
-    cant: [...options.unsupported, ...missing].map(({ ask }) => ask),
+    cant: [...options.unsupported, ...missing].filter(isOpen).map(({ ask }) => ask),
     promised: {
       leave: promises.leave,
       closedCaptions: promises.closedCaptions,
@@ -156,10 +158,7 @@ export async function makePlan(
     },
     description: cleanName(describeOptions(options, promises, { studio }), MAX_DESCRIPTION),
     plan: {
-      blocked: [
-        ...blocked.filter(({ kind }) => !promises.dropKinds.includes(kind)),
-        ...promises.notYet,
-      ].map((row) =>
+      blocked: [...blocked.filter(isOpen), ...promises.notYet].map((row) =>
         row.kind === "caption-font" && promises.fontWhy
           ? { ...row, why: promises.fontWhy.slice(0, 140) }
           : row,

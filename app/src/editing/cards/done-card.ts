@@ -5,7 +5,7 @@ import { EDITOR_LABELS } from "#main/jobs/video-options/index.ts";
 import { isPositiveCount } from "#main/shared/values.ts";
 import type { LaneCardKind } from "./actions.ts";
 import { GAP_WORDS, LEFT_OPEN } from "./gap-words.ts";
-import { type LaneCard, listBit, sheet } from "./sheet.ts";
+import { bit, type LaneCard, listBit, sheet } from "./sheet.ts";
 import { askText, cleanName, clockText, curl, movieName } from "./text.ts";
 
 export const DONE_TIMEOUT_MS = 20_000;
@@ -22,6 +22,8 @@ export interface DoneCardInput {
   /** What was not done. */
   blocked?: readonly string[];
   gaps?: readonly string[];
+  /** What to know about the film's music before it is published. */
+  music?: string | null;
   inEditor?: boolean;
   /** False when Final Cut can't take the edit. */
   finalCut?: boolean;
@@ -47,6 +49,7 @@ export function doneCard(edit: DoneCardInput): LaneCard {
           ],
         },
         { icon: "dot", bits: [listBit(notDone, (list) => `Not done: ${list}`, 2, { first: 3 })] },
+        { icon: "dot", bits: [bit(edit.music)] },
       ],
     },
     { timeoutMs: kind === "done" || kind === "done-project" ? DONE_TIMEOUT_MS : 0 },

@@ -21,6 +21,7 @@ import type { CustomLutHarvest } from "./harvest/index.ts";
 import type { StoryPile } from "./ingest/index.ts";
 import type { ProgressSnapshot } from "./progress.ts";
 import type { FindShot, StorySheet } from "./story-sheet.ts";
+import type { Attestations } from "./song-source/attestations.ts";
 import type { LutsForPlan } from "./user-luts/types.ts";
 
 /** What the user picked for a story. */
@@ -108,4 +109,6 @@ export interface StoryServices extends ClipReaders {
   colourHarvest: () => Promise<CustomLutHarvest | null>;
   /** Songs from the user's music folder. `asked`: without any, the user chooses a file. */
   songs: (request: { asked: boolean; target_s: number }) => Promise<StorySong[]>;
+  /** For which songs the user said that they own or license them. */
+  attestations: Attestations;
 }

@@ -20,6 +20,7 @@ import { measure } from "#main/editing/story/measuring/index.ts";
 import { sourceOf } from "#main/editing/story/pick-source.ts";
 import type { StoryServices, StorySong } from "#main/editing/story/services.ts";
 import {
+  createAttestations,
   folderCandidates,
   songFromFile,
   type SongSourceDeps,
@@ -140,5 +141,9 @@ export function createStoryServices(core: Core, { showPicker }: FilePanels): Sto
       const found = await folderSongs(target_s).catch(none);
       return found.length > 0 || !asked ? found : pickSong().catch(none);
     },
+    attestations: createAttestations({
+      file: join(dataFolder, "editing", "songs-attested.json"),
+      now: () => clock.now(),
+    }),
   };
 }

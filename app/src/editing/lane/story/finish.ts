@@ -10,7 +10,9 @@ import {
   storyHandover,
 } from "#main/editing/cards/index.ts";
 import { libraryNameOf } from "#main/editing/fcp/inventory/index.ts";
+import { exportNote, localSong, MUSIC_KINDS } from "#main/editing/story/song-source/index.ts";
 import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
+import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { showCard } from "../cards/card-queue.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
@@ -52,6 +54,7 @@ export function storyFinish(lane: Lane, run: EditRun): void {
     failed: [],
     blocked: [],
     gaps,
+    music: musicNote(run),
   });
   showCard(lane, run, movie ? "done" : "done-project", card);
   lane.deps.send({
@@ -62,4 +65,13 @@ export function storyFinish(lane: Lane, run: EditRun): void {
     import: status,
     movie: movie?.name ?? null,
   });
+}
+
+/** A video site may ask whose music it is. */
+function musicNote({ board, songs = [] }: EditRun): string | null {
+  const { clock, music }: UnknownRecord = { ...board };
+  const kind = MUSIC_KINDS.find((known) => isRecord(clock) && clock["kind"] === known);
+  const ref = isRecord(music) ? toText(music["ref"]) : "";
+  const local = new Map(songs.map((song) => [song.ref, localSong(song.file)]));
+  return exportNote(kind ? { kind, licence: { ref } } : null, local)?.text ?? null;
 }

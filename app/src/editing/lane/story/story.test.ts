@@ -6,6 +6,8 @@ import { scriptStory } from "#dev/test-kit/story-services.ts";
 import type { FinalCutInventory } from "#main/editing/fcp/inventory/index.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { LaneOperator, OperatorNeed } from "../deps.ts";
+import type { StorySong } from "#main/editing/story/services.ts";
+import { createAttestations } from "#main/editing/story/song-source/index.ts";
 import { createEditingLane } from "../index.ts";
 
 const folder = testFolder();
@@ -157,6 +159,28 @@ test("a change to a delivered film works from the film's own clips", async () =>
   await lane.cardAction("video-import-yes");
   await until(change.runId, "delivered");
   expect(script.imports.at(-1)).toMatchObject({ file, event: "Oslo" });
+});
+
+test("a song that the user chose is kept as theirs, and named beside the finished film", async () => {
+  const { lane, answers, services, shown, boarded, until, written } = setUp();
+  const [ref, print] = ["song-0123456789ab", "ba9876543210"];
+  const song = { ref, file: folder("Rain.mp3"), duration_s: 60, features: { print } };
+  services.songs = async () => [song] as StorySong[];
+  services.attestations = createAttestations({ file: folder("attested.json") });
+  const runId = await boarded();
+  const storyboard = { ...BOARD, clock: { kind: "song", length_s: 60 }, music: { ref } };
+  answers["status"] = { ok: true, job: { storyboard } };
+  await lane.storyChange(runId, { ops: [{ op: "set_music", ref, attest: true }], via: "click" });
+  expect(services.attestations.get(ref)).toMatchObject({ ref, print });
+
+  await lane.cardAction("video-story-approve");
+  written("Oslo (Ottervale).fcpxml", { story: { projects: {}, event: "Oslo" } });
+  await until(runId, "waiting-for-you");
+  await lane.cardAction("video-import-yes");
+  await until(runId, "delivered");
+  expect(shown.at(-1)?.text).toContain(
+    'This film uses "Rain", which you told me you own or license.',
+  );
 });
 
 describe("a storyboard", () => {

@@ -4,7 +4,7 @@
  */
 import { STORY_LINES } from "#main/editing/cards/index.ts";
 import { attempt } from "#main/shared/errors.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { MAX_REQUEST } from "#main/shared/video-wire.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
@@ -56,9 +56,20 @@ export async function storyChange(
     await storyGate(lane, run, "storyboard");
     return { ...refused("blocked"), why: why?.slice(0, MAX_WHY) ?? null };
   }
+  keepAttestations(lane, run, ops);
   await storyGate(lane, run, "storyboard");
   tell(lane, run, STORY_LINES.boardChanged);
   return { ok: true, hash: run.gate?.hash ?? null };
+}
+
+/** The control that chooses a song of the user's says that they own or license it. */
+function keepAttestations(lane: Lane, run: EditRun, ops: readonly UnknownRecord[]): void {
+  const songs = new Map((run.songs ?? []).map((song) => [song.ref, song]));
+  for (const { op, ref, attest } of ops) {
+    const song = songs.get(toText(ref));
+    if (op === "set_music" && attest === true && song)
+      attempt(() => lane.deps.story?.attestations.record(song.ref, song.features.print, songs));
+  }
 }
 
 /** The state after a wait: it may have changed meanwhile. */

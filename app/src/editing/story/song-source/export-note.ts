@@ -4,9 +4,12 @@
  */
 import type { LocalSong } from "./index.ts";
 
+/** A song of the user's own, a music bed, or the film's natural sound. */
+export const MUSIC_KINDS = ["song", "loops", "phrase"] as const;
+
 /** What the film is cut to. */
 export interface MusicClock {
-  kind: "song" | "loops" | "phrase";
+  kind: (typeof MUSIC_KINDS)[number];
   /** The user's own song. */
   licence?: { ref?: string } | null;
 }

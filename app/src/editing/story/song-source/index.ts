@@ -19,7 +19,7 @@ import { hashFile, isFullPath } from "../given-path.ts";
 import { scanMusicFolder, type SkippedSong } from "./music-folder.ts";
 
 export { type Attestation, type Attestations, createAttestations } from "./attestations.ts";
-export { exportNote } from "./export-note.ts";
+export { exportNote, MUSIC_KINDS } from "./export-note.ts";
 export { MAX_SCAN_FILES, type MusicFolder, scanMusicFolder } from "./music-folder.ts";
 
 export interface SongSourceDeps {
@@ -109,7 +109,7 @@ export async function songFromFile(
   return { ref, features, local: localSong(file) };
 }
 
-function localSong(file: string): LocalSong {
+export function localSong(file: string): LocalSong {
   return { file, title: basename(file, extname(file)) };
 }
 

@@ -179,7 +179,7 @@ test("a song that the user chose is kept as theirs, and named beside the finishe
   await lane.cardAction("video-import-yes");
   await until(runId, "delivered");
   expect(shown.at(-1)?.text).toContain(
-    'This film uses "Rain", which you told me you own or license.',
+    "This film uses “Rain”, which you told me you own or license.",
   );
 });
 

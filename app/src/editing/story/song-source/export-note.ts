@@ -31,7 +31,7 @@ export function exportNote(
       text: "The music bed is built from Apple Loops, royalty-free for your own productions.",
     };
   const title = local.get(clock.licence?.ref ?? "")?.title;
-  const song = title ? `"${title}"` : "your song";
+  const song = title ? `“${title}”` : "your song";
   return {
     kind: "content-id",
     text: `This film uses ${song}, which you told me you own or license. Video sites may match it to its rights holder (content ID); keep your licence to hand when you publish.`,

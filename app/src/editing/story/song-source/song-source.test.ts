@@ -97,7 +97,7 @@ test.each([
   { clock: { kind: "song" as const }, text: "This film uses your song, which" },
   {
     clock: { kind: "song" as const, licence: { ref: "song-1" } },
-    text: 'This film uses "Rain", which',
+    text: "This film uses “Rain”, which",
   },
 ])("the note on a film cut to $clock: $text", ({ clock, text }) => {
   const note = exportNote(clock, new Map([["song-1", { file: "/Rain.mp3", title: "Rain" }]]));

@@ -1,4 +1,5 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { readdir } from "node:fs/promises";
 import { pathToFileURL } from "node:url";
 import { describe, expect, test, vi } from "vitest";
 import { readApp } from "#dev/desktop/accessibility.ts";
@@ -10,9 +11,12 @@ import { mediaFramework } from "#dev/test-kit/media-framework.ts";
 import { preparePlanRun } from "#dev/test-kit/plan-run.ts";
 import type { PlanStep } from "#main/agents/cua/plans/plan-step.ts";
 import { buildPremiereCatalog } from "#main/editing/catalog/premiere/index.ts";
+import { runGuide } from "#main/editing/fcp/guide.ts";
 import type { OperatorHooks } from "#main/editing/lane/deps.ts";
 import { openSequence } from "#main/editing/operator-flows/premiere-reach.ts";
 import { createOperatorWiring, observedFrom } from "#main/editing/operator-wiring/index.ts";
+import { createColourProof } from "#main/editing/premiere/colour-proof/index.ts";
+import { createWorkflows } from "#main/moxel/walkthrough/cross-app-workflow.ts";
 import { normalizeScene } from "#main/screen/ax/reader/index.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { readPremiere, runPremiere } from "./premiere-desk.ts";
@@ -45,11 +49,11 @@ interface Card {
   plan: PlanStep[];
 }
 
-async function setUp() {
+async function setUp(options: Parameters<typeof runPremiere>[2] = {}) {
   const rig = preparePlanRun({ app: "Adobe Premiere Pro 2025", scene: "cutting" });
   const { desktop, clock } = rig;
   writeEdit();
-  runPremiere(desktop, folder("editors"));
+  runPremiere(desktop, folder("editors"), options);
   const built = await buildPremiereCatalog({
     root: folder("editors"),
     home: null,
@@ -95,10 +99,15 @@ async function setUp() {
     },
     frontmost: async () => look()?.app ?? null,
   });
-  const pass = async <Value>(work: Promise<Value>): Promise<Value> => {
+  /** Time passes, and no faster than the disk answers. */
+  const pass = async <Value>(work: Promise<Value>, meanwhile?: () => unknown): Promise<Value> => {
     let hasEnded = false;
     void work.finally(() => (hasEnded = true));
-    while (!hasEnded) await clock.advance(500);
+    while (!hasEnded) {
+      await meanwhile?.();
+      await clock.advance(500);
+      await readdir(folder("out"));
+    }
     return work;
   };
   const offer = (recipe: string, hooks: OperatorHooks = {}) =>
@@ -151,12 +160,33 @@ async function setUp() {
   };
   const items = () => readPremiere(folder("editors"))?.items ?? [];
   const before = structuredClone(items());
-  return { desktop, wiring, cards, pass, offer, shown, approve, clickOn, imported, items, before };
+  /** Opens a folder or a file in the panel that is up. */
+  const goTo = (path: string) => {
+    for (const key of ["cmd", "shift", "g"]) desktop.keyDown(key);
+    for (const key of ["g", "shift", "cmd"]) desktop.keyUp(key);
+    desktop.type(`${path}\n\n`);
+  };
+  return {
+    clock,
+    look,
+    goTo,
+    desktop,
+    wiring,
+    cards,
+    pass,
+    offer,
+    shown,
+    approve,
+    clickOn,
+    imported,
+    items,
+    before,
+  };
 }
 
 describe("an edit in the simulated Premiere Pro", () => {
   test("comes in as new items, and its movie is exported once it is open", async () => {
-    const { desktop, pass, offer, approve, clickOn, imported, items, before } = await setUp();
+    const { desktop, pass, offer, approve, clickOn, goTo, imported, items, before } = await setUp();
     await imported();
     expect(items().slice(0, before.length)).toEqual(before);
     expect(items().slice(before.length)).toMatchObject([
@@ -172,9 +202,7 @@ describe("an edit in the simulated Premiere Pro", () => {
     await approve(1, { byHand: true });
     clickOn("Location: Movies");
     desktop.type(NAME);
-    for (const key of ["cmd", "shift", "g"]) desktop.keyDown(key);
-    for (const key of ["g", "shift", "cmd"]) desktop.keyUp(key);
-    desktop.type(`${folder("out")}\n\n`);
+    goTo(folder("out"));
     clickOn("Export");
     await vi.waitUntil(() => existsSync(file(`${NAME}.mp4`)), { timeout: 30_000 });
     expect(await pass(end)).toMatchObject({
@@ -200,6 +228,55 @@ describe("an edit in the simulated Premiere Pro", () => {
     const readCard = pass(end);
     expect(await approve(2)).toBe("done");
     expect(await readCard).toMatchObject({ status: "ok", evidence: { effect: [0, 2] } });
+    expect(items().slice(0, before.length)).toEqual(before);
+  });
+
+  test.each([
+    { how: "keeps a LUT's path", keeps: true, said: /keeps a colour LUT/ },
+    { how: "drops the effect", keeps: false, said: /import dropped the effect/ },
+  ])("shows once whether it $how", async ({ keeps, said }) => {
+    const { clock, look, goTo, wiring, cards, pass, approve, clickOn, items, before } = await setUp(
+      {
+        dropsEffects: !keeps,
+      },
+    );
+    const workflows = createWorkflows(clock);
+    const record: Record<string, unknown> = {};
+    /** The user follows each step as it is said. */
+    const follow = (line: string) => {
+      const [, sequence] = /double-click "([^"]+)"/.exec(line) ?? [];
+      const [, cube, place] = /pick "([^"]+)" in (.+)\.$/.exec(line) ?? [];
+      if (sequence) {
+        clickOn(sequence);
+      } else if (cube) {
+        clickOn("Input LUT: None");
+        goTo(`${place}/${cube}`);
+      } else {
+        clickOn("Effects");
+        clickOn("Apply to Clip");
+      }
+    };
+    const proof = createColourProof({
+      clock,
+      operator: wiring.lane,
+      readSequence: wiring.readSequence,
+      version: async () => "25.1",
+      store: { read: () => record, write: (changed) => void Object.assign(record, changed) },
+      guide: (steps) =>
+        runGuide(steps, {
+          clock,
+          start: workflows.startWorkflow,
+          observe: async () => look(),
+          say: follow,
+        }),
+    });
+    const media = { file: folder("Trip & home.mov"), width: 64, height: 36, fps: "25/1" };
+    const offered = await proof.offer({ media: { ...media, duration_s: 4 }, dir: folder("out") });
+    const run = proof.run({ hash: offered?.hash ?? null, via: "click" });
+    let count = 0;
+    const { line } = await pass(run, () => cards.length > count && approve((count += 1)));
+    expect(line).toMatch(said);
+    expect((await proof.provenFor()) !== null).toBe(keeps);
     expect(items().slice(0, before.length)).toEqual(before);
   });
 

@@ -85,7 +85,11 @@ export function readPremiere(folder: string): PremiereState | null {
 }
 
 /** Returns false for a desktop without a Premiere Pro. */
-export function runPremiere(desktop: Desktop, folder: string): boolean {
+export function runPremiere(
+  desktop: Desktop,
+  folder: string,
+  { dropsEffects = false }: { dropsEffects?: boolean } = {},
+): boolean {
   const app = desktop.state.scene.apps.find(({ ids }) => ids.mac === PREMIERE_ID);
   if (!app) return false;
   writePremiere(folder);
@@ -145,6 +149,7 @@ export function runPremiere(desktop: Desktop, folder: string): boolean {
         const sequences = readSequences(readFileSync(path, "utf8"));
         sequences.forEach(checkClips);
         for (const sequence of sequences) {
+          if (dropsEffects) for (const clip of sequence.clips) clip.filters = [];
           state.items.push({ name: sequence.name, kind: "Sequence", sequence });
         }
       }

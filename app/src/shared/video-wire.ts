@@ -67,6 +67,8 @@ export interface EditParams extends EditChoices {
   /** Final Cut's own features, run after the import. */
   native?: { recipe: string }[];
   zoomTemplate?: Record<string, unknown>;
+  /** Premiere Pro's own colour effect, with a slot for a LUT's path in the form that it writes. */
+  lumetri?: { filter: string; slot: string };
   patchMode?: boolean;
 }
 

@@ -154,6 +154,25 @@ test("Premiere gets a sequence at the recording's own rate", async () => {
   execFileSync("xmllint", ["--noout", "-"], { input: project });
 });
 
+test("Premiere gets its grade in its own effect, once it has shown one", async () => {
+  const path = "/Edits/Talk/warm & soft.cube";
+  const lumetri = { slot: "path", filter: "<filter><value>{{OTTERVALE_LUT}}</value></filter>" };
+  const grade = async () => ({ v: 1, path });
+  const edit = { editor: "premiere", clarity: "off", grade: { kind: "warm" } };
+  const { results, text } = await edited({ ...edit, lumetri }, { grade });
+  const project = text(results.find((name) => name.endsWith(".xml")) ?? "");
+  expect(project).toContain("<value>/Edits/Talk/warm &amp; soft.cube</value></filter></clipitem>");
+  const { runner } = setUp({ grade });
+  const source = { duration_s: 10, fps: "25/1" };
+  const planned = await runner.planVideo({
+    ...edit,
+    file: "/a.mov",
+    source,
+    outDir: folder("out"),
+  });
+  expect(planned).toMatchObject({ plan: { blocked: [{ kind: "colour-held" }] } });
+});
+
 describe("a delivered edit", () => {
   const change = async (rig: Awaited<ReturnType<typeof edited>>, revise: object) => {
     const { runner, jobId, events } = rig;

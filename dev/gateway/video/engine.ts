@@ -19,6 +19,7 @@ import type {
   StepStatus,
   Transcript,
 } from "#main/shared/video-wire.ts";
+import { fill } from "#main/editing/premiere/colour-proof/harvest.ts";
 import { Refused } from "../refusals.ts";
 import { type BrollState, brollNeeds, placedCutaways, takeBroll } from "./broll.ts";
 import { cuesOf, subtitles } from "./captions.ts";
@@ -53,6 +54,7 @@ interface Memory {
   edit: EditState;
   /** A LUT of the grade lies in the edit's folder. */
   isGraded: boolean;
+  lut: string | null;
   /** The edit was made and paid for. */
   isCut: boolean;
   /** How many changes were made since the plan. */
@@ -140,6 +142,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         language: "",
         edges: {},
         isGraded: false,
+        lut: null,
         edit: {
           choices: {
             clarity: params.scope === "captions-only" ? "off" : (params.clarity ?? "medium"),
@@ -306,10 +309,14 @@ function refineNeed(memory: Memory): Need | null {
   return { kind: "refine", id, file: params.audio?.file ?? params.file, rate, points };
 }
 
-/** DaVinci Resolve takes its grade from a LUT beside the project. The other projects carry none here. */
+/**
+ * DaVinci Resolve takes its grade from a LUT beside the project, and Premiere Pro from one that its own effect
+ * names. The other projects carry none here.
+ */
 function gradeNeed({ id, params, isGraded, failed }: Memory): Need | null {
-  const { editor, file, source, grade } = params;
-  const isAsked = editor === "resolve" && grade && grade.kind !== "lut" && !isGraded;
+  const { editor, file, source, grade, lumetri } = params;
+  const takesLut = editor === "resolve" || (editor === "premiere" && lumetri);
+  const isAsked = takesLut && grade && grade.kind !== "lut" && !isGraded;
   if (!isAsked || grade.kind === "reference" || failed["grade"]) return null;
   const { width, height, duration_s } = source;
   const { kind: mode, ...strength } = grade;
@@ -400,7 +407,11 @@ function listenNeeds({ params, failed }: Memory): Need[] {
 
 function takeFacts(memory: Memory, facts: Facts): void {
   const { transcript, features, refined, grades, unmet = [], written } = facts;
-  if (grades) memory.isGraded = true;
+  if (grades) {
+    const [grade] = Object.values(grades);
+    memory.isGraded = true;
+    memory.lut = isRecord(grade) && typeof grade["path"] === "string" ? grade["path"] : null;
+  }
   if (refined) takeEdges(memory, refined);
   if (memory.isCut && memory.params.broll) {
     takeBroll(memory.id, deliveredOf(memory), memory.broll, facts);
@@ -435,7 +446,7 @@ function filesOf(memory: Memory): ResultFile[] {
     {
       name: `${project}.${isPremiere ? "xml" : "fcpxml"}`,
       role: "project",
-      text: isPremiere ? xmeml(edit) : fcpxml(edit),
+      text: isPremiere ? xmeml(edit, colourOf(memory)) : fcpxml(edit),
     },
     ...(cues.length > 0
       ? [{ name: `${project}.srt`, role: "captions" as const, text: subtitles(cues) }]
@@ -443,7 +454,19 @@ function filesOf(memory: Memory): ResultFile[] {
   ];
 }
 
+/** The effect that gives a Premiere Pro clip its grade. */
+function colourOf({ params: { lumetri }, lut }: Memory): string {
+  if (!lumetri || !lut) return "";
+  return fill({ ...lumetri, v: 1, proof: "round-trip", version: null }, lut) ?? "";
+}
+
 // ---- The summary
+
+const NO_LUT = {
+  kind: "colour-held",
+  ask: "the colour grade",
+  why: "Premiere Pro hasn't shown yet that it keeps a LUT",
+};
 
 function summaryOf(memory: Memory): JobSummary {
   const { params, heard, isCut, isWritten, failed, spent, approved, revision } = memory;
@@ -473,6 +496,7 @@ function summaryOf(memory: Memory): JobSummary {
     project,
     importable: true,
     ...(revision && { revision }),
+    ...(params.editor === "premiere" && params.grade && !params.lumetri && { blocked: [NO_LUT] }),
     notes: { sound: "Sound: your voice is set to a steady level." },
     ...(isWritten && { open: `${project}.${params.editor === "premiere" ? "xml" : "fcpxml"}` }),
   };

@@ -107,7 +107,11 @@ function cutawayClip(
   );
 }
 
-export function xmeml({ params, project, rate, kept, frames, cutaways }: Edit): string {
+/** `effect`: goes into every video clip of the recording. */
+export function xmeml(
+  { params, project, rate, kept, frames, cutaways }: Edit,
+  effect = "",
+): string {
   const { file, source } = params;
   const timebase = Math.round(rate.num / rate.den);
   const rates = `<rate><timebase>${timebase}</timebase><ntsc>${rate.den === 1001 ? "TRUE" : "FALSE"}</ntsc></rate>`;
@@ -125,7 +129,8 @@ export function xmeml({ params, project, rate, kept, frames, cutaways }: Edit): 
       const isFirst = kind === "v" && index === 0;
       return (
         `<clipitem id="${kind}-${index + 1}"><name>${name}</name>${rates}<start>${start}</start><end>${at}</end>` +
-        `<in>${from}</in><out>${to}</out>${isFirst ? media : '<file id="file-1"/>'}</clipitem>`
+        `<in>${from}</in><out>${to}</out>${isFirst ? media : '<file id="file-1"/>'}` +
+        `${kind === "v" ? effect : ""}</clipitem>`
       );
     });
   };

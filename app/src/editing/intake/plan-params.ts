@@ -42,6 +42,8 @@ export interface PlanInputs {
   fonts?: readonly string[];
   patchMode?: boolean;
   captionTitle?: UnknownRecord | null;
+  /** Premiere Pro's colour effect, once it was shown to keep a LUT. */
+  lumetri?: PlanParams["lumetri"] | null;
 }
 
 export function lanePlanParams(inputs: PlanInputs, flags: OptionFlags = {}): PlanParams {
@@ -84,6 +86,8 @@ function addEditorChoices(body: PlanParams, inputs: PlanInputs, flags: OptionFla
     const title = body.captions?.title;
     if (flags.studio && captionTitle && title) title.template = captionTitle;
   }
+  const { lumetri } = inputs;
+  if (editor === "premiere" && body.grade && lumetri) body.lumetri = lumetri;
   if (editorHas(editor, "ride")) {
     const isOff = flags.studio === true && options.ride === false;
     if (asksRide(options, flags)) body.ride = true;

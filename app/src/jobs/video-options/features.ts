@@ -26,7 +26,7 @@ export const EDITOR_FEATURES: Readonly<Record<Exclude<EditorId, "finalcut">, Rea
   {
     // The colour and the voice are set by Resolve itself, after the import.
     resolve: new Set<Feature>(["ride", "director", "look", "grade", "retouch", "isolate"]),
-    premiere: new Set<Feature>(["ride", "director", "isolate"]),
+    premiere: new Set<Feature>(["ride", "director", "grade", "isolate"]),
   };
 
 export function editorHas(editor: EditorId, feature: Feature): boolean {
@@ -43,7 +43,6 @@ const FINAL_CUT_DOES = "only Final Cut Pro's own project carries it";
 /** Premiere Pro's column: what its edit leaves out, and why. */
 export const PREMIERE_FEATURES = {
   look: { what: "the film look", why: "Premiere Pro takes no colour from this edit yet" },
-  grade: { what: "the colour grade", why: "Premiere Pro takes no colour from this edit yet" },
   title: { what: "the caption title", why: "it is a Final Cut title" },
   captionLook: { what: "the caption look", why: "Premiere Pro styles its own captions" },
   zoomTitle: { what: "your zoom title", why: "it is a Final Cut title" },

@@ -75,7 +75,6 @@ export function premiereLeavesOut(
     (isFull && options.reference === "style");
   const asked: readonly (readonly [keyof typeof PREMIERE_FEATURES, unknown])[] = [
     ["look", options.look],
-    ["grade", isFull && (options.grade || options.reference === "colour")],
     ["title", hasTitle],
     ["captionLook", !hasTitle && hasCaptions(options) && changesLook],
     ["zoomTitle", context.zoomTitle && isFull && hasZooms(options)],

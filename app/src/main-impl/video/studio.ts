@@ -19,6 +19,7 @@ import { createStudioContext, type StudioContextReader } from "#main/editing/stu
 import { createStudioEntry, type StudioEntry } from "#main/editing/studio/entry.ts";
 import { createStudioExport } from "#main/editing/studio/export/index.ts";
 import { createLogoImage } from "#main/editing/studio/logo-image.ts";
+import type { ColourProof } from "#main/editing/premiere/colour-proof/index.ts";
 import { createStudioMedia, SCHEME } from "#main/editing/studio/media.ts";
 import { createStudioPickers } from "#main/editing/studio/pickers.ts";
 import { createStudioSession } from "#main/editing/studio/session/index.ts";
@@ -50,7 +51,13 @@ const READ_MS = 3000;
 
 export function createStudio(
   core: Core,
-  deps: { lane: EditingLane; exports: Exports; catalogs: Catalogs; say: (line: string) => void },
+  deps: {
+    lane: EditingLane;
+    exports: Exports;
+    catalogs: Catalogs;
+    premiereProof: ColourProof | null;
+    say: (line: string) => void;
+  },
 ): Studio {
   const { account, clock, issuedPaths, settings, shell } = core;
   const { lane, exports, say } = deps;
@@ -78,7 +85,7 @@ export function createStudio(
     clock,
     platform: platform(),
     lane,
-    context: createContext(core, deps.catalogs),
+    context: createContext(core, deps),
     stills: createStudioStills({ platform: platform() }),
     kit: createBrandKitStore(accountFiles),
     store: createStudioStore(accountFiles),
@@ -162,7 +169,7 @@ const SAVE_PANEL: Electron.SaveDialogOptions = {
 /** The readers that are missing here belong to features that aren't built yet. */
 function createContext(
   { clock, dataFolder, settings, shell }: Core,
-  catalogs: Catalogs,
+  { catalogs, premiereProof }: { catalogs: Catalogs; premiereProof: ColourProof | null },
 ): StudioContextReader {
   const isMac = platform().id === "mac";
   /** The window waits for the answers. One that comes too late counts as not known. */
@@ -181,6 +188,7 @@ function createContext(
     },
     soundEffects: (want) =>
       soon(effectsForPlan(want, { probe: (file) => probeSound(file, { platform: platform() }) })),
+    lumetri: async () => (premiereProof && (await soon(premiereProof.provenFor()))) !== null,
     colourHarvest() {
       const text = readTextIfExists(join(dataFolder, "editing", "story-harvest.json"));
       return customLutHarvest(text === null ? null : parseRecord(text));

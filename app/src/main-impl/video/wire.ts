@@ -208,6 +208,7 @@ export function wire(
     lane: editing,
     exports,
     catalogs,
+    premiereProof,
     say: (line) => void sayOrShow(line),
   }));
 

@@ -53,6 +53,8 @@ export async function makePlan(
   const isFinalCut = editor === "finalcut" && deps.finalCut !== null;
   const installed = isFinalCut && deps.finalCut ? await findFinalCut(deps.finalCut) : null;
   const title = await captionTitle(lane, options, { studio, appPath: installed?.appPath ?? null });
+  const isColoured = editor === "premiere" && asksColour(options);
+  const lumetri = isColoured ? await deps.premiereProof?.provenFor().catch(() => null) : null;
   const revision = await nextRevision(lane, run);
   const params = lanePlanParams(
     {
@@ -70,6 +72,7 @@ export async function makePlan(
       event: EVENT_NAME,
       ...(fonts && { fonts }),
       ...(title && { captionTitle: title }),
+      ...(lumetri && { lumetri: { filter: lumetri.filter, slot: lumetri.slot } }),
     },
     { studio },
   );
@@ -144,7 +147,7 @@ export async function makePlan(
     ...(finalCut && { finalCut: finalCut.bundleId }),
     ...(editor === "premiere" && {
       premiereOwn: importable ? askedOwn(text, options) : [],
-      ...(asksColour(options) && { premiereColour: true as const }),
+      ...(isColoured && { premiereColour: true as const }),
     }),
     native: runsOwn ? own : [],
     ...(inResolve && { resolveFinish: inResolve.finish }),

@@ -265,7 +265,7 @@ describe("an edit in the simulated Premiere Pro", () => {
       guide: (steps) =>
         runGuide(steps, {
           clock,
-          start: workflows.startWorkflow,
+          start: (steps) => workflows.startWorkflow(steps),
           observe: async () => look(),
           say: follow,
         }),

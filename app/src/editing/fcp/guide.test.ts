@@ -19,7 +19,7 @@ async function follow(labelsAfter: (lines: number) => string[]) {
     { goal: "Show it once", phases: PHASES },
     {
       clock,
-      start: workflows.startWorkflow,
+      start: (steps) => workflows.startWorkflow(steps),
       observe: async () => ({
         app: "editor",
         targets: labelsAfter(said.length).map((label) => ({ label })),

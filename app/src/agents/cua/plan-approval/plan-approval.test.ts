@@ -79,6 +79,8 @@ test("a key names one task with one plan, whatever the order of the fields", () 
   expect(planKey(" Sort ", [{ why: "a", target: "Name", verb: "click" }])).toBe(key);
   expect(planKey("Sort", [{ verb: "click", target: "Name", why: "b" }])).not.toBe(key);
   expect(planKey("sort", [{ verb: "click", target: "Name", why: "a" }])).not.toBe(key);
+  // A page leaves out the target of text that goes to the focus.
+  expect(planKey("Sort", [{ ...type("a"), target: null }])).toBe(planKey("Sort", [type("a")]));
 });
 
 describe("an approval", () => {

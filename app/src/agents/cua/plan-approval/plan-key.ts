@@ -10,12 +10,12 @@ export function planKey(task: unknown, plan: unknown): string {
   return sha256(`${words}\n${canonical(Array.isArray(plan) ? plan : [])}`);
 }
 
-/** JSON in which the order of a record's fields makes no difference. */
+/** JSON in which a record's fields have no order, and a null one is absent, as after a page has read the plan. */
 function canonical(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(canonical).join(",")}]`;
   if (!isRecord(value)) return JSON.stringify(value) ?? "null";
   const fields = Object.keys(value)
-    .filter((name) => value[name] !== undefined)
+    .filter((name) => (value[name] ?? null) !== null)
     .sort()
     .map((name) => `${JSON.stringify(name)}:${canonical(value[name])}`);
   return `{${fields.join(",")}}`;

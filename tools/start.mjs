@@ -17,6 +17,7 @@ Options on Linux, where the app runs over a simulated desktop:
   --permissions=STATE       granted (default), not-determined or denied
   --no-helpers              run without the native helpers' stand-ins
   --video                   try video editing: on a Mac with Final Cut Pro, with a talk to edit
+                            (with --scene=cutting in Premiere Pro, with --scene=grading in DaVinci Resolve)
   --headless                do not open the viewer
   --shot=FILE               save one screenshot and quit
 On macOS and Windows, options are passed to Electron.

@@ -41,7 +41,7 @@ export function createColourSignature({
   };
 }
 
-export function timesAround(at: number, end: number): number[] {
+function timesAround(at: number, end: number): number[] {
   const times = [at - AROUND_S, at, at + AROUND_S].filter((time) => time >= 0 && time < end);
   return [...new Set(times.map((time) => Math.round(time * 1000) / 1000))];
 }

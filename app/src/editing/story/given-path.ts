@@ -1,6 +1,6 @@
 /**
  * NAME     given-path: checks a path that came from a setting, a file or the user's words
- * SCOPE    isFullPath, and hashFile, which reads a file in pieces so that nothing else has to wait
+ * SCOPE    isFullPath, and fileSha, which reads a file in pieces so that nothing else has to wait
  */
 import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
@@ -23,7 +23,7 @@ export function isFullPath(path: unknown): path is string {
 }
 
 /** Returns the SHA-256 of the whole file. */
-export async function hashFile(file: string): Promise<string> {
+export async function fileSha(file: string): Promise<string> {
   const hash = createHash("sha256");
   const pieces: AsyncIterable<Buffer> = createReadStream(file, { highWaterMark: PIECE_BYTES });
   for await (const piece of pieces) hash.update(piece);

@@ -4,7 +4,7 @@
  */
 import { mkdirSync } from "node:fs";
 import { isAbsolute, join } from "node:path";
-import { probeSong, songRefusal } from "#main/editing/analysis/song/index.ts";
+import { probeSong, SongRefused, songRefusal } from "#main/editing/analysis/song/index.ts";
 import { checkFcpxml } from "#main/editing/fcp/check-fcpxml.ts";
 import { findFinalCut } from "#main/editing/fcp/find-final-cut.ts";
 import { importEvent } from "#main/editing/fcp/import-event.ts";
@@ -82,8 +82,14 @@ export function createStoryServices(core: Core, { showPicker }: FilePanels): Sto
     );
     const [file] = filePaths;
     if (canceled || !file) return [];
-    const { ref, features } = await songFromFile(file, songs);
-    return [{ ref, features, file, duration_s: features.duration_s }];
+    try {
+      const { ref, features } = await songFromFile(file, songs);
+      return [{ ref, features, file, duration_s: features.duration_s }];
+    } catch (error) {
+      // The film goes on without it.
+      if (error instanceof SongRefused) core.send("notice", { message: error.message });
+      throw error;
+    }
   }
 
   return {

@@ -10,6 +10,7 @@ import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import { cameraIdsOf } from "#main/editing/story/needs/index.ts";
 import type { StoryPile } from "#main/editing/story/ingest/index.ts";
 import type { StorySong } from "#main/editing/story/services.ts";
+import { MAX_PICKS } from "#main/editing/story/song-source/index.ts";
 import { storyParamsFromWords } from "#main/jobs/video-options/story-params.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { SONG_REF } from "#main/shared/story-wire.ts";
@@ -26,7 +27,6 @@ import { end, step } from "../run/run-steps.ts";
 
 const MAX_WORDS = 2000;
 const MAX_EVENTS = 5000;
-const MAX_SONGS = 3;
 /** A song is chosen for this length when the words name none. */
 const USUAL_S = 90;
 
@@ -140,5 +140,5 @@ async function songsOf(
   const found = await story?.songs(wish).catch((): StorySong[] => []);
   return (found ?? [])
     .filter(({ ref, file }) => SONG_REF.test(ref) && isAbsolute(file))
-    .slice(0, MAX_SONGS);
+    .slice(0, MAX_PICKS);
 }

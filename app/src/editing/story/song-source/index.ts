@@ -15,7 +15,7 @@ import {
   SONG_EXT,
   songRefusal,
 } from "../../analysis/song/index.ts";
-import { hashFile, isFullPath } from "../given-path.ts";
+import { fileSha, isFullPath } from "../given-path.ts";
 import { scanMusicFolder, type SkippedSong } from "./music-folder.ts";
 
 export { type Attestation, type Attestations, createAttestations } from "./attestations.ts";
@@ -74,7 +74,7 @@ export async function analyseSong(
   if (!isFullPath(file)) throw songRefusal("unreadable");
   if (PROTECTED_EXT.test(file)) throw songRefusal("protected");
   if (!SONG_EXT.test(file)) throw songRefusal("not-audio");
-  const sha = await hashFile(file).catch((error: unknown) => {
+  const sha = await fileSha(file).catch((error: unknown) => {
     throw songRefusal("unreadable", error);
   });
   const song = { ref: refOf(sha), sha };

@@ -7,7 +7,7 @@ import { readFile, stat } from "node:fs/promises";
 import { errorMessage } from "#main/shared/errors.ts";
 import { sha256 } from "#main/shared/values.ts";
 import { type CubeLattice, parseCubeLattice } from "../../analysis/colour/cube.ts";
-import { hashFile } from "../given-path.ts";
+import { fileSha } from "../given-path.ts";
 
 export interface CubeFile {
   sha256: string;
@@ -21,7 +21,7 @@ export const MAX_LUT_BYTES = 64 * 1024 * 1024;
 
 export async function hashLut(path: string): Promise<string> {
   await requireLut(path);
-  return hashFile(path);
+  return fileSha(path);
 }
 
 /** Throws a RangeError for a file that is no 3D cube. */

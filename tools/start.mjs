@@ -16,7 +16,7 @@ Options on Linux, where the app runs over a simulated desktop:
   --system-sound=FILE       a WAV file to use as the computer's own sound
   --permissions=STATE       granted (default), not-determined or denied
   --no-helpers              run without the native helpers' stand-ins
-  --video                   try video editing: on a Mac with Final Cut Pro, with a talk to edit
+  --video                   try video editing: on a Mac with Final Cut Pro, with a talk and a day's clips
                             (with --scene=cutting in Premiere Pro, with --scene=grading in DaVinci Resolve)
   --headless                do not open the viewer
   --shot=FILE               save one screenshot and quit

@@ -38,6 +38,14 @@ export const REQUESTS: readonly Request[] = [
   { scene: "evening", app: "Charts", words: "How many visitors came in March?" },
   { scene: "evening", app: "Drafts", words: "End on the harbour at night.", isDictated: true },
 
+  {
+    scene: "editing",
+    app: "Final Cut Pro",
+    words: "Cut the pauses out of my video.",
+    isTask: true,
+  },
+  { scene: "editing", app: "Final Cut Pro", words: "Make a film from my clips.", isTask: true },
+
   { scene: "terminal", app: "Terminal", words: "What does this error mean?" },
   { scene: "terminal", app: "Terminal", words: "Run the build again.", isTask: true },
 ];

@@ -184,6 +184,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         };
       }
       const facts: Facts = isRecord(body["facts"]) ? body["facts"] : {};
+      if (body["restart"] === true) memory.next.at = 0; // what came of a file is gone with the app
       if (isRecord(approve)) takeApproval(memory, approve);
       if (isRecord(revise)) {
         const needsTimeline = can(body, "timeline") && namesHands(revise["request"]);

@@ -51,7 +51,7 @@ export function stepStory(
   body: UnknownRecord,
   charge: (work: string, run: string) => void,
 ): StoryTurn | { snapshot: TimelineSnapshot } {
-  const { approve, revise, snapshot, facts, caps } = body;
+  const { approve, revise, snapshot, facts, caps, restart } = body;
   if (snapshot) {
     const film = snapshot === "timeline" && memory.isBoardApproved ? filmSnapshot(memory) : null;
     if (!film) throw new Refused("invalid_request");
@@ -62,6 +62,8 @@ export function stepStory(
   }
   if (isRecord(approve)) takeApproval(memory, approve);
   const given: Facts = isRecord(facts) ? facts : {};
+  // What came of a half-written file is gone with the app.
+  if (restart === true) for (const { next } of Object.values(memory.writes)) next.at = 0;
   takeAnswers(memory, given);
   if (isRecord(revise)) return change(memory, revise);
   return paid(memory, nextTurn(memory), body, charge);

@@ -8,9 +8,17 @@ import { packClipSummary } from "#main/editing/analysis/summary.ts";
 import { sequenceFacts } from "#main/editing/lane/delivery/project-facts.ts";
 import type { RunnerDeps } from "#main/jobs/runner/types.ts";
 import type { ClipFact } from "#main/shared/story-wire.ts";
-import type { JobSummary, Storyboard, TimelineSnapshot } from "#main/shared/video-wire.ts";
+import {
+  FACT_GROUPS,
+  type JobSummary,
+  type LaneNeed,
+  type Need,
+  type Storyboard,
+  type TimelineSnapshot,
+} from "#main/shared/video-wire.ts";
 import { readSpec } from "#page/lib/render-engine/spec/index.ts";
-import { jobRig } from "../job-rig.ts";
+import { createVideoEngine } from "../engine.ts";
+import { ACCOUNT, jobRig } from "../job-rig.ts";
 import { lagBetween } from "./speech.ts";
 
 const folder = testFolder();
@@ -112,6 +120,11 @@ function summaryOf({ seconds = 12, bright = 120, jitter = 0, speech }: Scripted,
   return packClipSummary({ clip: idOf(index), quality, sound });
 }
 
+interface Asked {
+  state: string;
+  needs: Need[];
+}
+const CONTEXT = { jobId: "job", outDir: null, signal: new AbortController().signal };
 const JPEG = Buffer.from([0xff, 0xd8, 0xff, 0xd9]).toString("base64");
 
 function needsFor(clips: readonly Scripted[]): RunnerDeps["laneNeeds"] {
@@ -300,6 +313,33 @@ test("Premiere gets the sorted clips in bins, with the film's sequence", async (
   execFileSync("xmllint", ["--noout", "-"], { input: text });
   expect(text.match(/<bin>/g)).toHaveLength(3);
   expect(sequenceFacts(text)).toMatchObject({ timebase: 25, ntsc: false });
+});
+
+test("a file that was half written when the app quit is sent again from its start", async () => {
+  const clips = Array.from({ length: 1500 }, (_, at): Scripted => ({ at: at % 977, seconds: 2 }));
+  const needs = needsFor(clips);
+  const engine = createVideoEngine({ newId: () => "job", charge: () => {} });
+  const params = { kind: "organise", story: "Big", clips: clips.length, outDir: "/out" };
+  const planned = engine.plan(ACCOUNT, { params });
+  if (!("state" in planned)) throw new Error("no plan");
+  const step = (more: object) =>
+    engine.step(ACCOUNT, { caps: ["story"], ...more }) as unknown as Asked;
+  let answer = step({ state: planned.state });
+  for (;;) {
+    const { state } = answer;
+    const [need] = answer.needs;
+    if (!need || need.kind === "write") break;
+    const { kind, id } = need as LaneNeed;
+    const fact = await needs[kind]?.({ ...need }, CONTEXT);
+    answer = step({ state, facts: { [FACT_GROUPS[kind]]: { [id]: fact } } });
+  }
+  const placeOf = ({ needs: [need] }: Asked) =>
+    need?.kind === "write" ? need.pieces[0]?.at : null;
+  expect(placeOf(answer)).toBe(0);
+  const written = { id: "event", of: 1, files: [], next: { i: 0, at: 49_152 } };
+  const { state } = (answer = step({ state: answer.state, facts: { written } }));
+  expect(placeOf(answer)).toBe(49_152);
+  expect(placeOf(step({ state, restart: true }))).toBe(0);
 });
 
 test("two cameras are lined up by what both heard", () => {

@@ -109,9 +109,14 @@ export function takeAnswers(memory: StoryMemory, facts: Facts): void {
     const fact = facts[FACT_GROUPS[need.kind]]?.[need.id];
     const failure = unmet.find(({ id }) => id === need.id);
     if (!fact && !failure) continue;
-    memory.settled.push(need.id);
-    if (fact) take(memory, need, fact);
-    else if (failure) memory.failed[stageOf(memory, need)] = failure.error;
+    if (fact) {
+      memory.settled.push(need.id);
+      take(memory, need, fact);
+    } else if (failure) {
+      const stage = stageOf(memory, need);
+      memory.unmet[need.id] = stage;
+      memory.failed[stage] = failure.error;
+    }
   }
   if (!written) return;
   const write = (memory.writes[written.id] ??= { next: { i: 0, at: 0 }, paths: [], done: false });

@@ -18,7 +18,7 @@ import { skipCounts } from "./board.ts";
 import { changeBoard, opsInWords } from "./changes.ts";
 import { eventName, filmSnapshot, filmsOf } from "./files.ts";
 import { materialOf, newMemory, type StoryMemory } from "./memory.ts";
-import { nextTurn, stagesOf, storyboardOf, type Turn } from "./stages.ts";
+import { nextTurn, stagesOf, storyboardOf, tryAgain, type Turn } from "./stages.ts";
 
 const MAX_CLIPS = 2000;
 
@@ -62,8 +62,11 @@ export function stepStory(
   }
   if (isRecord(approve)) takeApproval(memory, approve);
   const given: Facts = isRecord(facts) ? facts : {};
-  // What came of a half-written file is gone with the app.
-  if (restart === true) for (const { next } of Object.values(memory.writes)) next.at = 0;
+  if (restart === true) {
+    // What came of a half-written file is gone with the app.
+    for (const { next } of Object.values(memory.writes)) next.at = 0;
+    tryAgain(memory);
+  }
   takeAnswers(memory, given);
   if (isRecord(revise)) return change(memory, revise);
   return paid(memory, nextTurn(memory), body, charge);

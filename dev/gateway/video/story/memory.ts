@@ -30,6 +30,8 @@ export interface StoryMemory {
   /** Needs that wait for an answer, and the ids of those that had one. */
   asked: LaneNeed[];
   settled: string[];
+  /** The stage that asked for each need that the computer could not meet. */
+  unmet: Record<string, string>;
   /** What the computer could not do, by the stage that asked for it. */
   failed: Record<string, string>;
   /** The number of the stage that is under way. */
@@ -90,6 +92,7 @@ export function newMemory(id: string, params: StoryParams): StoryMemory {
     accepted: [],
     asked: [],
     settled: [],
+    unmet: {},
     failed: {},
     stage: 0,
     clips: [],

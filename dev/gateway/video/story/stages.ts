@@ -45,7 +45,7 @@ type Asked = WithoutId<LaneNeed>;
 function ask(memory: StoryMemory, wanted: Readonly<Record<string, Asked>>, most = 1): Turn | null {
   const open = Object.entries(wanted)
     .map(([name, need]) => ({ ...need, id: sha256(`${memory.id}:${name}`).slice(0, 32) }))
-    .filter(({ id }) => !memory.settled.includes(id))
+    .filter(({ id }) => !memory.settled.includes(id) && !memory.unmet[id])
     .slice(0, most);
   if (open.length === 0) return null;
   memory.asked = open;
@@ -440,6 +440,14 @@ export function nextTurn(memory: StoryMemory): Turn {
   }
   memory.stage = stagesFor(memory).length;
   return { status: "done" };
+}
+
+/** What failed the stage that is under way may work now. */
+export function tryAgain(memory: StoryMemory): void {
+  const current = stagesFor(memory)[memory.stage]?.id ?? "";
+  delete memory.failed[current];
+  const other = Object.entries(memory.unmet).filter(([, stage]) => stage !== current);
+  memory.unmet = Object.fromEntries(other);
 }
 
 export const stageOf = (memory: StoryMemory, { kind }: LaneNeed): string =>

@@ -315,6 +315,25 @@ test("Premiere gets the sorted clips in bins, with the film's sequence", async (
   expect(sequenceFacts(text)).toMatchObject({ timebase: 25, ntsc: false });
 });
 
+test("a job that could not read its clips goes on once they are there", async () => {
+  const scripted = needsFor(DAY)["clip-facts"];
+  let isThere = false;
+  const job = await storyJob(
+    {},
+    {
+      async "clip-facts"(need, context) {
+        if (!isThere) throw new Error("this job has no pile of clips");
+        return scripted?.(need, context);
+      },
+    },
+  );
+  expect(await job.yes()).toMatchObject({ reason: "this job has no pile of clips" });
+  isThere = true;
+  const { runner, events, jobId } = job;
+  expect(await runner.resume({ jobId, via: "click" })).toMatchObject({ ok: true });
+  await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ gate: "price" }));
+});
+
 test("a file that was half written when the app quit is sent again from its start", async () => {
   const clips = Array.from({ length: 1500 }, (_, at): Scripted => ({ at: at % 977, seconds: 2 }));
   const needs = needsFor(clips);

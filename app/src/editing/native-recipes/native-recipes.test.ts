@@ -1,9 +1,12 @@
 import { expect, test } from "vitest";
 import { allowed, checkPlan } from "../gates/operator/operator-scope.ts";
+import { judgeNeed } from "../operator/judge.ts";
 import {
+  blockedNative,
   checkSelection,
   commandRoute,
   forOperator,
+  nativeOf,
   offered,
   planAsks,
   RECIPES,
@@ -151,3 +154,35 @@ test("studio sound takes the user's own preset first, then the file, then the fe
     why: "command-missing",
   });
 });
+
+test("the plan's own list is taken in its order, without strangers and repeats", () => {
+  const asked = ["fcp.smart-conform", "fcp.delete-all", "fcp.enhance-audio", "fcp.smart-conform"];
+  const padding = Array.from({ length: 4 }, () => null);
+  const native = [...asked.map((recipe) => ({ recipe })), ...padding, { recipe: "fcp.auto-mask" }];
+  expect(nativeOf({ native })).toEqual(["fcp.smart-conform", "fcp.enhance-audio"]);
+  expect(blockedNative(["fcp.enhance-audio"], "not here", true)).toEqual([
+    { kind: "native", ask: "Final Cut's Voice Isolation", why: "not here" },
+  ]);
+});
+
+test.each([
+  ["yes", "Trip", { ok: true, plan: { post: "readbackDiff", expect: { effect: "captions" } } }],
+  ["yes", "Wedding", { ok: false, why: "project-not-open" }],
+  ["pending", "Trip", { ok: false, why: "owner-ruling-pending" }],
+])(
+  "the Operator takes a feature with the ruling %s while %s is open",
+  async (ruling, open, answer) => {
+    const judged = await judgeNeed(
+      {
+        agentMode: async () => true,
+        catalog: async () => catalogOf({ owner_ruling: ruling }),
+        caps: async () => EXT,
+        observe: async () => ({ frontmost: true, sheet: false, idle: true, project: open }),
+        now: () => NOW,
+      },
+      "fcp.generate-captions",
+      { project: "Trip", dir: "/Edits/Trip" },
+    );
+    expect(judged).toMatchObject(answer);
+  },
+);

@@ -100,5 +100,5 @@ test.each([
   [{}, { command: { ...importTimeline, keys: null } }, "no-key"],
   [{}, { command: { ...importTimeline, keys: "cmd+f5" } }, "key-unpressable"],
 ])("nothing is offered for %j with %j", (given, ctx, why) => {
-  expect(plan(given, ctx)).toEqual({ ok: false, why });
+  expect(plan(given, ctx)).toMatchObject({ ok: false, why });
 });

@@ -6,7 +6,7 @@
  */
 import { dirname } from "node:path/posix";
 import { FEATURES, featureStatus } from "#main/editing/resolve/features/index.ts";
-import { timelineName } from "#main/editing/resolve/names.ts";
+import { nameTakenLine, timelineName } from "#main/editing/resolve/names.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { listed } from "#page/lib/common/wording.ts";
 import { GO_TO_KEYS, keyPressable } from "./helper-keys.ts";
@@ -59,7 +59,7 @@ export function compileResolveImport(args: UnknownRecord, ctx: FlowContext): Com
   const isShown = textsIn(ctx.scene).some((name) => plain(name) === timeline);
   if (ctx.isLater && !isShown) return refuse("timeline-not-open");
   const isTaken = (ctx.existing ?? []).some((name) => plain(name) === timeline);
-  if (isTaken || (isShown && !ctx.isLater)) return refuse("name-taken");
+  if (isTaken || (isShown && !ctx.isLater)) return refuse("name-taken", nameTakenLine(timeline));
   const given = isRecord(ctx.command) ? ctx.command : commandIn(ctx, "ImportTimeline");
   const command = liveCommand(given);
   if (!command) return refuse("command-unverified");

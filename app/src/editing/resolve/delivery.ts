@@ -8,7 +8,7 @@ import type { EditorCatalog } from "#main/editing/catalog/record/index.ts";
 import { resolveStatus } from "#main/editing/catalog/resolve/status.ts";
 import { liveCommand } from "#main/editing/operator-flows/reach.ts";
 import { isRecord } from "#main/shared/values.ts";
-import { timelineName } from "./names.ts";
+import { nameTakenLine, timelineName } from "./names.ts";
 
 /** The walkthroughs of the app's own guide to Resolve. */
 export const FLOWS = { import: "Flow D", render: "Flow E" } as const;
@@ -59,10 +59,7 @@ export function planDelivery(request: DeliveryRequest): DeliveryPlan {
     return refuse("no-timeline", "The edit has no timeline name I can use.");
   }
   if (existing.some((name) => name.normalize("NFC").trim() === timeline)) {
-    return refuse(
-      "name-taken",
-      `A timeline called "${timeline}" is already in this project, so Resolve would not bring it in again.`,
-    );
+    return refuse("name-taken", nameTakenLine(timeline));
   }
   const own = files.filter((file) => dirname(resolve(file)) === resolve(dir));
   const fcpxml = own.find((file) => /\.fcpxml$/i.test(file));

@@ -101,7 +101,6 @@ async function offerImport(lane: Lane, run: EditRun, delivery: Delivery): Promis
   const label = EDITOR_LABELS[editor];
   const folder = basename(outDir);
   const lines = linesFor(run.lang);
-  const { file, project = "", captions = [] } = delivery;
   if (!lane.deps.flags().agentMode) {
     delivery.import = { status: "blocked", why: "agent-mode" };
     addGap(delivery, "import-agent-mode");
@@ -116,6 +115,7 @@ async function offerImport(lane: Lane, run: EditRun, delivery: Delivery): Promis
     if (!run.lang) tell(lane, run, refused.line, true);
     return finish(lane, run);
   }
+  const { file, project = "", captions = [] } = delivery;
   const recipe = IMPORT_RECIPES[editor];
   const args =
     editor === "premiere"

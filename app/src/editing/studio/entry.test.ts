@@ -65,6 +65,14 @@ test.each([
   expect(window.open).not.toHaveBeenCalled();
 });
 
+test("a second tap while the plan opens doesn't load its page again", async () => {
+  const { entry, session, window } = entryWith({ isOpen: true });
+  await Promise.all([entry.cardAction("video-change"), entry.cardAction("video-change")]);
+  expect([session.open.mock.calls.length, window.reload.mock.calls.length]).toEqual([1, 1]);
+  await entry.open("a1");
+  expect(session.open).toHaveBeenCalledTimes(2);
+});
+
 test("another plan is read afresh, and the plan that is open keeps its unpriced choices", async () => {
   const { entry, session, window } = entryWith({ mode: "plan", runId: "a1" });
   await entry.open("a1");

@@ -33,6 +33,15 @@ export function createStudioEntry(deps: {
   const OFF = { ok: false, why: "off" } as const;
   const isOn = () => attempt(enabled) === true;
 
+  /** The edits that are being opened. A second tap joins the first: opening anew would reload the page under the user. */
+  const opening = new Map<string, Promise<Opened>>();
+
+  function once(what: string, start: () => Promise<Opened>): Promise<Opened> {
+    const running = opening.get(what) ?? start().finally(() => opening.delete(what));
+    opening.set(what, running);
+    return running;
+  }
+
   /** A page that shows another edit reads the new one afresh. */
   function show(): Opened {
     if (!window.isOpen() || !window.reload()) window.open();
@@ -45,14 +54,18 @@ export function createStudioEntry(deps: {
       window.open(); // reading it again would lose choices that aren't priced yet
       return { ok: true };
     }
-    const answer = await session.open(runId);
-    return answer.ok ? show() : { ok: false, why: answer.why };
+    return once(`plan ${runId}`, async () => {
+      const answer = await session.open(runId);
+      return answer.ok ? show() : { ok: false, why: answer.why };
+    });
   }
 
   async function openEditor(runId: string): Promise<Opened> {
     if (!isOn()) return OFF;
-    const answer = await session.openEditor(runId);
-    return answer.ok ? show() : { ok: false, why: answer.why };
+    return once(`edit ${runId}`, async () => {
+      const answer = await session.openEditor(runId);
+      return answer.ok ? show() : { ok: false, why: answer.why };
+    });
   }
 
   function showsAnother(runId: string): boolean {

@@ -81,6 +81,15 @@ test("another plan is read afresh, and the plan that is open keeps its unpriced 
   expect(window.reload).toHaveBeenCalledOnce();
 });
 
+test("the edit that is already shown is only brought forward", async () => {
+  const { entry, window } = entryWith({ mode: "editor", runId: "a1" });
+  await entry.openEditor("a1");
+  expect(window.reload).not.toHaveBeenCalled();
+  expect([window.changed.mock.calls.length, window.open.mock.calls.length]).toEqual([1, 1]);
+  await entry.openEditor("a2");
+  expect(window.reload).toHaveBeenCalledOnce();
+});
+
 const delivered = { type: "delivered", editor: true };
 const asked = { type: "open-editor" };
 test.each([

@@ -63,8 +63,13 @@ export function createStudioEntry(deps: {
   async function openEditor(runId: string): Promise<Opened> {
     if (!isOn()) return OFF;
     return once(`edit ${runId}`, async () => {
+      const isShown = session.mode() === "editor" && session.runId() === runId;
       const answer = await session.openEditor(runId);
-      return answer.ok ? show() : { ok: false, why: answer.why };
+      if (!answer.ok) return { ok: false, why: answer.why };
+      if (!isShown || !window.isOpen()) return show();
+      window.changed(); // a new load would take the page from under the user
+      window.open();
+      return { ok: true };
     });
   }
 

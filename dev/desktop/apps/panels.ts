@@ -20,11 +20,12 @@ export function panel(
   { x, y, width }: Rect,
   content: Node[],
   buttons: Node[],
+  height = 240,
 ): WindowData {
   return {
     id,
     title,
-    at: { x: x + width / 2 - 220, y: y + 130, width: 440, height: 240 },
+    at: { x: x + width / 2 - 220, y: y + 130, width: 440, height },
     dark: true,
     closed: true,
     modal: true,
@@ -38,7 +39,8 @@ export function panel(
 }
 
 export const cancel = (): Node => button("Cancel", { key: "escape" });
-export const hint = (words: string): Node => text(words, { type: "hint", ink: "quiet" });
+export const hint = (words: string, id?: string): Node =>
+  text(words, { type: "hint", ink: "quiet", ...(id && { id }) });
 
 /** `field`: where the path is typed. `sheet`: the window that asks for it. */
 export const goToFolder = (field: string, sheet: string): MenuItemData => ({

@@ -18,6 +18,7 @@ import {
   type WindowData,
 } from "../scene.ts";
 import { usualMenus } from "./menus.ts";
+import { cancel, goToFolder, hint, panel } from "./panels.ts";
 
 export const PREMIERE_ID = premiereId();
 export const ITEM_ROWS = 9;
@@ -47,11 +48,7 @@ export const PR = {
 } as const;
 
 const save = [{ set: PR.name, to: "" }, { open: "pr-save" }] as const;
-const goTo = {
-  name: "Go to Folder",
-  keys: "cmd+shift+g",
-  does: [{ set: PR.path, to: "" }, { open: "pr-go" }],
-};
+const goTo = goToFolder(PR.path, "pr-go");
 
 function menus(): MenuData[] {
   const [file, edit, view] = usualMenus(
@@ -98,34 +95,6 @@ function menus(): MenuData[] {
     },
   ];
 }
-
-function panel(
-  id: string,
-  title: string,
-  { x, y, width }: Rect,
-  content: Node[],
-  buttons: Node[],
-  height = 236,
-): WindowData {
-  return {
-    id,
-    title,
-    at: { x: x + width / 2 - 220, y: y + 130, width: 440, height },
-    dark: true,
-    closed: true,
-    modal: true,
-    content: column(
-      { pad: [20, 22], gap: 14 },
-      ...content,
-      column({ grow: 1 }),
-      row({ gap: 10, pack: "end" }, ...buttons),
-    ),
-  };
-}
-
-const cancel = (): Node => button("Cancel", { key: "escape" });
-const hint = (words: string, id?: string): Node =>
-  text(words, { type: "hint", ink: "quiet", ...(id && { id }) });
 
 function panels(at: Rect): WindowData[] {
   return [

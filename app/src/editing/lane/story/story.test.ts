@@ -136,6 +136,37 @@ test("each movie of a film is exported on a tap of its own, and held to its proj
   expect(kit.said.at(-1)).toContain(ready);
 });
 
+test.each([
+  [
+    { status: "ok", consent: { via: "click" } },
+    "delivered",
+    "Your film is in Premiere Pro: “Oslo”.",
+  ],
+  [{ status: "declined" }, "delivered", "Your film is in the Oslo folder: “Oslo”."],
+  [{ status: "blocked", why: "language" }, "delivered-with-gaps", "Still open:"],
+])("a film for Premiere Pro is brought in by steps that end as %j", async (end, state, line) => {
+  const kit = setUp({ text: "make a film from these clips in Premiere Pro" });
+  const offered: OperatorNeed[] = [];
+  kit.deps.operator = {
+    offer: async (need: OperatorNeed) => (offered.push(need), end),
+    isBusy: () => false,
+  } as Partial<LaneOperator> as LaneOperator;
+  const runId = await kit.boarded();
+  expect(kit.namesOf("plan")).toMatchObject([{ editor: "premiere" }]);
+  await kit.lane.cardAction("video-story-approve");
+  const dir = String(kit.saved.get(runId)?.["outDir"]);
+  const project = `${dir}/Oslo (Ottervale).xml`;
+  const captions = `${dir}/Oslo (Ottervale).srt`;
+  const ofAnother = `${dir}/Oslo (Ottervale r2).srt`;
+  const story = { projects: { film: "Oslo" } };
+  kit.written("Oslo (Ottervale).xml", { story, files: [project, ofAnother, captions] });
+  await kit.until(runId, state);
+  expect(offered).toMatchObject([
+    { recipe: "premiere.import-files", args: { project, captions: [captions], sequence: "Oslo" } },
+  ]);
+  expect(kit.said.at(-1)).toContain(line);
+});
+
 test("a change to a delivered film works from the film's own clips", async () => {
   const kit = setUp();
   const { lane, answers, script, until, written } = kit;

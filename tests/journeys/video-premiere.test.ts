@@ -11,7 +11,7 @@ const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 })
 
 test(
   "an edit goes into Premiere Pro beside the user's own film, and its movie is exported there",
-  { timeout: 480_000, retry: 0 },
+  { timeout: 600_000, retry: 0 },
   async () => {
     const folder = newFolder();
     gateway.speech.hear = async () => SAID;

@@ -10,6 +10,7 @@ import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { beginOffer, newOfferId, type OfferEnd, runOffer } from "../delivery/operator-sessions.ts";
+import { untilProjectOpen } from "../delivery/premiere-open.ts";
 import { addGap } from "../export/finish.ts";
 import type { Delivery, EditRun } from "../run/run-record.ts";
 import { record, step } from "../run/run-steps.ts";
@@ -43,6 +44,19 @@ export async function storyToPremiere(
     tell(lane, run, lines.editorNeedsAgent(LABEL, basename(outDir)), true);
     return finish(lane, run);
   }
+  const sequence = delivery.project ?? delivery.event ?? "";
+  const need = {
+    recipe: "premiere.import-files",
+    args: { jobDir: outDir, project: file, captions: delivery.captions, sequence },
+  };
+  const open = await untilProjectOpen(lane, run, need);
+  if (run.state !== "delivering") return;
+  if (open !== "open") {
+    const isDeclined = open === "declined";
+    delivery.import = { status: isDeclined ? "declined" : "blocked", why: "not-open" };
+    if (!isDeclined) addGap(delivery, "import-not-run");
+    return finish(lane, run);
+  }
   if (!beginOffer(lane, run)) {
     delivery.import = { status: "blocked", why: "busy" };
     addGap(delivery, "import-busy");
@@ -50,11 +64,9 @@ export async function storyToPremiere(
   }
   const offerId = newOfferId(lane, run, "i");
   delivery.import = { status: "offered", offerId, at: lane.deps.clock.now() };
-  const sequence = delivery.project ?? delivery.event ?? "";
   const ended = await runOffer(lane, run, {
     offerId,
-    recipe: "premiere.import-files",
-    args: { jobDir: outDir, project: file, captions: delivery.captions, sequence },
+    ...need,
     post: "premiereImported",
     expect: {},
     onOffered: () => tell(lane, run, lines.editorOffer(LABEL), true),

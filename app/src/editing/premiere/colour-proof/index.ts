@@ -99,7 +99,12 @@ export function createColourProof(deps: ColourProofDeps): ColourProof {
       },
       {},
     );
-    const { status, line } = isRecord(answer) ? answer : {};
+    const { status, why, line } = isRecord(answer) ? answer : {};
+    if (why === "name-taken") {
+      throw new Unfinished(
+        `Your project still has “${sequence}” from an earlier check. Remove it, and I'll check after your next edit.`,
+      );
+    }
     if (status !== "ok") throw new Unfinished(typeof line === "string" ? line : "");
   }
 

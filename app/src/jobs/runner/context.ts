@@ -114,6 +114,40 @@ export function queueFact(launch: Launch, fact: Omit<MadeFact, "tag">): void {
   if (!launch.queue.includes(tag)) launch.queue.push(tag);
 }
 
+/**
+ * Puts what the engine has not taken yet on the record, so that nothing is heard, paid for or written
+ * twice after a quit or a stop. `sending` are the facts of the step in flight.
+ */
+export function keepUnsent(
+  { record, made, queue, written }: Launch,
+  sending: Facts | null = null,
+): void {
+  record.pending = sending ?? (written && { written });
+  const sent = new Set(tagsIn(sending ?? {}));
+  record.made = queue.flatMap((tag) => {
+    const fact = made.get(tag);
+    if (!fact || sent.has(tag)) return [];
+    const { group, key, value } = fact;
+    return [{ tag, group, key, value }];
+  });
+}
+
+/** A record that is too large is saved without its facts, which can be made again. */
+export async function saveWithFacts({ store }: Runner, { record }: Launch): Promise<void> {
+  const { pending, made } = record;
+  try {
+    await store.save(record.id, record);
+  } catch {
+    record.pending = pending?.written ? { written: pending.written } : null;
+    record.made = null;
+    try {
+      await store.save(record.id, record);
+    } finally {
+      Object.assign(record, { pending, made });
+    }
+  }
+}
+
 /** Tells the engine that the computer could not do something. Only the stages that need it fail. */
 export function queueUnmet(
   launch: Launch,

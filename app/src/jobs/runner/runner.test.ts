@@ -78,7 +78,7 @@ function createEngine({ price = 2, needs = [] as Need[] } = {}) {
       if (body.restart) memory.file.at = 0;
       if (body.facts?.transcript && body.facts.features) memory.heard = true;
       const [extra] = needs;
-      if (extra && !body.facts) return answer(memory, { status: "need", needs });
+      if (extra && memory.at === 0) return answer(memory, { status: "need", needs });
       if (!memory.heard) {
         const sound = { key: "main", file: folder("talk.mov") };
         return answer(memory, {
@@ -126,6 +126,7 @@ function createRig({
   deps = {} as Partial<RunnerDeps>,
 } = {}) {
   const events: JobEvent[] = [];
+  const transcribe = vi.fn(async () => ({ language: "en", chunks: [] }));
   const backend: Backend = {
     kind: "gateway",
     engine: engine.engine,
@@ -135,7 +136,7 @@ function createRig({
       extend: async () => {},
       settle: async () => {},
     },
-    transcribe: async () => ({ language: "en", chunks: [] }),
+    transcribe,
   };
   const runner = createJobRunner({
     backend: () => backend,
@@ -162,7 +163,7 @@ function createRig({
       if (!end) throw new Error("still running");
       return end;
     });
-  return { runner, events, ended, saved, engine };
+  return { runner, events, ended, saved, engine, transcribe };
 }
 
 async function planned(rig: ReturnType<typeof createRig>): Promise<string> {
@@ -177,6 +178,7 @@ const results = () => readdirSync(folder("out")).toSorted();
 test("is planned at a price, asks before it spends more, and leaves its files", async () => {
   const rig = createRig();
   const jobId = await planned(rig);
+  expect(await rig.runner.resume({ jobId, via: "click" })).toMatchObject({ ok: false });
   expect(await rig.runner.start({ jobId, approve: { via: "click", credits: 1 } })).toEqual({
     ok: false,
     error: "approve at least the credits shown",
@@ -271,6 +273,38 @@ test("a job killed at any step ends with the same files, paid for once", async (
     expect(added, `killed at step ${killedAt}`).toHaveLength(2);
     expect(engine.spent()).toBe(3);
   }
+});
+
+test("what was made before a quit reaches the engine, and is not made again", async () => {
+  const main = { key: "main", file: folder("talk.mov") };
+  const gz = gzipSync("early").toString("base64");
+  const size = Buffer.from(gz, "base64").length;
+  const piece = { i: 0, name: "Early.txt", role: null, at: 0, size, gz };
+  const engine = createEngine({
+    price: 3,
+    needs: [
+      { kind: "transcript", ...main },
+      { kind: "write", id: "early", of: 1, pieces: [piece] },
+      { kind: "features", ...main },
+    ],
+  });
+  const { audio } = engine.engine;
+  const quit = vi.fn(() => new Promise<never>(() => {}));
+  engine.engine.audio = quit;
+  const first = createRig({ engine });
+  const jobId = await planned(first);
+  await first.runner.start({ jobId, approve: { via: "click", credits: 3 } });
+  await vi.waitFor(() => expect(quit).toHaveBeenCalled());
+
+  engine.engine.audio = audio;
+  const second = createRig({ engine, saved: first.saved });
+  await second.runner.reconcile();
+  await second.runner.resume({ jobId, via: "click" });
+  expect(await second.ended()).toMatchObject({ type: "job-done" });
+  expect(first.transcribe).toHaveBeenCalledOnce();
+  expect(second.transcribe).not.toHaveBeenCalled();
+  const told = engine.seen.flatMap(({ facts }) => facts?.written?.files ?? []);
+  expect(told[0]?.path).toBe(folder("out", "Early.txt"));
 });
 
 describe("a hostile engine", () => {
@@ -414,4 +448,11 @@ test("a delivered edit is changed only after the change's own yes", async () => 
     why: "failed",
   });
   expect(await rig.runner.status(jobId)).toMatchObject({ job: { status: "done" } });
+
+  engine.engine.step = () => new Promise(() => {});
+  void rig.runner.revise({ jobId, revise });
+  await vi.waitFor(() => expect(rig.saved.get(jobId)).toContain('"status":"running"'));
+  const afterQuit = createRig({ engine, saved: rig.saved });
+  await afterQuit.runner.reconcile();
+  expect(await afterQuit.runner.status(jobId)).toMatchObject({ job: { status: "done" } });
 });

@@ -77,6 +77,8 @@ export interface JobRecord {
   made?: MadeFact[] | null;
   heard?: Record<string, ListenProgress>;
   revision?: RevisionNeed | null;
+  /** The edit is delivered, and stays so whatever becomes of the change. */
+  isReadingChange?: true;
   gate?: StoryGate | null;
   brollGate?: BrollGate | null;
   brollChoice?: { set_hash: string; accept: string[]; via: Approval["via"] };

@@ -15,6 +15,8 @@ export async function resumeJob(runner: Runner, given: unknown): Promise<Started
   if (via !== "click" && via !== "voice") return refused("resuming needs your click");
   const record = await findJob(runner, jobId);
   if ("error" in record) return record;
+  // A plan has no yes to its price yet.
+  if (record.status === "planned") return refused("no job with that id");
   if (record.status === "done") return refused("that job is finished");
   if (record.replan) return refused(REPLAN);
   return carryOn(runner, record, via);
@@ -72,9 +74,9 @@ export async function reconcile({ store, active, launched }: Runner): Promise<vo
     if (active.has(id) || launched.has(id)) continue;
     const record = await store.load(id).catch(() => null);
     if (record?.status !== "running") continue;
-    const wasDelivered = record.summary.revision?.status === "mapping";
-    record.status = wasDelivered ? "done" : "stopped";
-    if (!wasDelivered) record.reason = "quit";
+    record.status = record.isReadingChange ? "done" : "stopped";
+    if (!record.isReadingChange) record.reason = "quit";
+    delete record.isReadingChange;
     await store.save(id, record).catch(() => {}); // the next start tries again
   }
 }

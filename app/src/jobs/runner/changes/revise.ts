@@ -48,6 +48,10 @@ export async function reviseJob(runner: Runner, given: unknown): Promise<Revised
   const credits = Math.max(plan?.credits ?? 0, record.approved?.credits ?? record.budget);
   const approved: Approval = { via: request.via === "voice" ? "voice" : "click", credits };
   record.approved = plan?.plan_hash ? { ...approved, plan_hash: plan.plan_hash } : approved;
+  // A change that still waits for its yes is replaced, and can't be started meanwhile.
+  runner.plans.delete(record.id);
+  record.revision = null;
+  record.isReadingChange = true;
   const end = await relaunch(runner, record, () =>
     launch(runner, record, backend, { revise: request }),
   );

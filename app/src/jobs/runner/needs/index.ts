@@ -6,7 +6,15 @@
 import { errorMessage } from "#main/shared/errors.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { FACT_GROUPS, type Need, NEED_ID } from "#main/shared/video-wire.ts";
-import { type Launch, queueFact, queueUnmet, type Runner, tagOf } from "../context.ts";
+import {
+  keepUnsent,
+  type Launch,
+  queueFact,
+  queueUnmet,
+  type Runner,
+  saveWithFacts,
+  tagOf,
+} from "../context.ts";
 import { askBudget } from "../planning/budget-question.ts";
 import { openRun, roomOf } from "../planning/metered-runs.ts";
 import type { LaneNeedKind, LaunchEnd } from "../types.ts";
@@ -29,6 +37,8 @@ export async function answerNeeds(
     if (isAnswered(launch, need)) continue;
     const end = await answer(runner, launch, need, needs);
     if (end) return end;
+    keepUnsent(launch);
+    await saveWithFacts(runner, launch).catch(() => {}); // the next step saves it again
   }
   return null;
 }

@@ -5,13 +5,14 @@
 
 import { gunzipSync } from "node:zlib";
 import { errorMessage } from "#main/shared/errors.ts";
-import { isCount, isRecord } from "#main/shared/values.ts";
+import { isCount, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { MAX_RESULT_FILES, MAX_WRITE_BYTES, type WrittenFacts } from "#main/shared/video-wire.ts";
 import { RESULT_KINDS, safeName, writeResultFiles } from "../../job-files.ts";
 import { type Launch, queueUnmet } from "../context.ts";
 import { recordOf } from "./scope.ts";
 
 const MAX_ERROR = 200;
+const MAX_AGAIN = 2;
 
 interface OpenFile {
   name: string;
@@ -27,6 +28,8 @@ export interface WritePage {
   open: Map<number, OpenFile>;
   /** What the set's files may still hold, unpacked. */
   bytesLeft: number;
+  /** How often each first piece of a need has come, by its file and offset. */
+  seen: Map<string, number>;
 }
 
 interface Finished {
@@ -45,9 +48,10 @@ export function writeResults(launch: Launch, need: unknown): void {
     throw new Error("the engine asked to write nothing");
   let page = launch.pages.get(id);
   if (page?.of !== of) {
-    page = { of, open: new Map(), bytesLeft: MAX_WRITE_BYTES };
+    page = { of, open: new Map(), bytesLeft: MAX_WRITE_BYTES, seen: new Map() };
     launch.pages.set(id, page);
   }
+  refuseEndless(page, recordOf(pieces[0]));
 
   const finished: Finished[] = [];
   let next = { i: 0, at: 0 };
@@ -56,6 +60,14 @@ export function writeResults(launch: Launch, need: unknown): void {
   if (!files) return;
   const before = launch.written?.id === id ? launch.written.files : [];
   launch.written = { id, of, files: [...before, ...files], next };
+}
+
+/** Each time would leave one more copy in the user's folder. */
+function refuseEndless({ seen }: WritePage, { i, at }: UnknownRecord): void {
+  const first = `${String(i)}:${String(at)}`;
+  const times = (seen.get(first) ?? 0) + 1;
+  if (times > MAX_AGAIN) throw new Error("the engine keeps asking for the same thing");
+  seen.set(first, times);
 }
 
 function takePiece(

@@ -72,6 +72,7 @@ function failed({ record, signal }: Launch, error: unknown): LaunchEnd {
 function settle(runner: Runner, record: JobRecord, end: LaunchEnd, isFailedChange: boolean): void {
   record.status = isFailedChange ? "done" : end.status;
   delete record.reason;
+  delete record.isReadingChange;
   if ("revision" in end) {
     record.revision = end.revision;
     record.budget = Math.ceil(end.revision.credits);

@@ -6,7 +6,7 @@
 import { sleep } from "#main/shared/async.ts";
 import { isCount, isNumber, isRecord } from "#main/shared/values.ts";
 import type { Facts, Need, StepRequest } from "#main/shared/video-wire.ts";
-import { type Launch, type Runner, tagsIn } from "../context.ts";
+import { keepUnsent, type Launch, type Runner, saveWithFacts, tagsIn } from "../context.ts";
 import { eventsBetween } from "../events.ts";
 import { capsNow } from "../needs/caps.ts";
 import { answerNeeds } from "../needs/index.ts";
@@ -86,8 +86,8 @@ async function takeStep(
 ): Promise<StepAnswer> {
   const { record } = launch;
   if (facts) {
-    record.pending = facts;
-    await savePending(runner, launch);
+    keepUnsent(launch, facts);
+    await saveWithFacts(runner, launch).catch(() => {}); // the step goes all the same
   }
   const answer = readAnswer(await sendStep(runner, launch, body));
   if (!answer) throw new Error("the engine answered without the job");
@@ -95,31 +95,15 @@ async function takeStep(
   launch.approve = null;
   if (facts?.written) launch.written = null;
   launch.queue = launch.queue.filter((tag) => !tags.includes(tag));
-  record.made = launch.queue.flatMap((tag) => {
-    const { group, key, value } = launch.made.get(tag) ?? {};
-    return group !== undefined && key !== undefined ? [{ tag, group, key, value }] : [];
-  });
 
   const before = record.summary;
   record.state = answer.state;
   if (answer.summary) record.summary = answer.summary;
-  record.pending = null;
-  await runner.store.save(record.id, record);
+  keepUnsent(launch);
+  await saveWithFacts(runner, launch);
   const changes = eventsBetween(record.id, before, record.summary, runner.clock.now());
   for (const event of changes) runner.emit(event);
   return answer;
-}
-
-/** A record that is too large is saved with less. The step goes all the same. */
-async function savePending({ store }: Runner, { record }: Launch): Promise<void> {
-  const whole = record.pending;
-  try {
-    await store.save(record.id, record);
-  } catch {
-    record.pending = whole?.written ? { written: whole.written } : null;
-    await store.save(record.id, record).catch(() => {});
-    record.pending = whole;
-  }
 }
 
 function readAnswer(given: unknown): StepAnswer | null {

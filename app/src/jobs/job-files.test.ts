@@ -56,9 +56,9 @@ test("results stay out of cards, packages and folders that can't be written", ()
   mkdirSync(folder("Trip.fcpbundle"));
   mkdirSync(folder("dcim"));
   writeFileSync(folder("file"), "");
-  const problems = ["DCIM", "Trip.fcpbundle", "dcim", "file", "none"].map((name) =>
-    folderProblem(folder(name)),
-  );
+  const names = ["DCIM", "Trip.fcpbundle", "dcim", "file", "none"];
+  const problems = names.map((name) => folderProblem(folder(name), true));
+  expect(readdirSync(folder("dcim"))).toEqual([]);
   expect(problems).toEqual([
     "the folder is on a camera card",
     "the folder is inside a library or app package",

@@ -14,6 +14,7 @@ import {
   statSync,
   writeFileSync,
 } from "node:fs";
+import { randomUUID } from "node:crypto";
 import { basename, dirname, extname, isAbsolute, join, resolve } from "node:path";
 import { errorCode } from "#main/shared/errors.ts";
 import { pathNames } from "#main/shared/paths.ts";
@@ -135,17 +136,28 @@ function freePath(dir: string, name: string): string {
 }
 
 /** Says why a job may not write there, or returns null. */
-export function folderProblem(folder: unknown): string | null {
+export function folderProblem(
+  folder: unknown,
+  isWindows = hostSystem() === "win32",
+): string | null {
   const problem = pathProblem(folder);
   if (problem !== null || typeof folder !== "string") return problem;
   try {
     if (!statSync(folder).isDirectory()) return "it is not a folder";
     accessSync(folder, constants.R_OK | constants.W_OK);
+    if (isWindows) tryWriting(folder);
     return null;
   } catch (error) {
     const isRefused = ["EROFS", "EACCES", "EPERM"].includes(errorCode(error));
     return isRefused ? "the folder cannot be written" : "the folder cannot be opened";
   }
+}
+
+/** Windows’ access test knows nothing of access lists. */
+function tryWriting(folder: string): void {
+  const file = join(folder, `.ottervale-${randomUUID()}.tmp`);
+  writeFileSync(file, "", { flag: "wx" });
+  rmSync(file, { force: true });
 }
 
 /** Judges a folder by its path alone: it may not be there yet. */

@@ -21,7 +21,8 @@ type FlagPath =
   | "voice.enabled"
   | `cua.${keyof CuaSettings}`
   | "video.enabled"
-  | "video.importWithoutAsking";
+  | "video.importWithoutAsking"
+  | "video.studio";
 
 /** Maps each switch's id to its setting. */
 const SWITCHES = new Map<string, FlagPath>([
@@ -44,6 +45,7 @@ const SWITCHES = new Map<string, FlagPath>([
   ["cua-always-approve", "cua.alwaysApprove"],
   ["video-enabled", "video.enabled"],
   ["video-import-without-asking", "video.importWithoutAsking"],
+  ["video-studio", "video.studio"],
   ["nt-call-offer", "notetakerCallOffer"],
   ["nt-reminder", "notetakerConsentReminder"],
   ["nt-chat-notice", "notetakerChatNotice"],
@@ -61,6 +63,7 @@ const NEEDED = new Map([
   ["cua-pointer", ["cua-agent", "cua-computer-use"]],
   ["cua-always-approve", ["cua-agent"]],
   ["video-import-without-asking", ["video-enabled"]],
+  ["video-studio", ["video-enabled"]],
   ["meeting-cue-vision", ["meeting-cues"]],
   ["meeting-cue-vision-screen", ["meeting-cues", "meeting-cue-vision"]],
 ]);

@@ -27,7 +27,7 @@ export function createResultOpener({ store, openPath, openWithApp }: OpenDeps) {
     const results = record?.written.filter(({ path }) => isAbsolute(path)) ?? [];
     const result =
       results.find(({ path }) => path === wanted) ??
-      results.find(({ role }) => role === "project") ??
+      results.findLast(({ role }) => role === "project") ?? // of the newest version
       results[0];
     if (!result) return refused("no result to open");
     const { path } = result;

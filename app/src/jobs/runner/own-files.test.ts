@@ -242,9 +242,10 @@ describe("what a plan asks of this computer", () => {
   });
 });
 
-test("opens the project before the captions, and only kinds that a job writes", async () => {
+test("opens the newest project before the captions, and only kinds that a job writes", async () => {
   const written = [
     { path: "/edits/Talk.srt", role: "captions" },
+    { path: "/edits/Talk r1.fcpxml", role: "project" },
     { path: "/edits/Talk.fcpxml", role: "project" },
     { path: "/edits/run.app", role: null },
   ];

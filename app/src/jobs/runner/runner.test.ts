@@ -288,7 +288,7 @@ test("what was made before a quit reaches the engine, and is not made again", as
       { kind: "features", ...main },
     ],
   });
-  const { audio } = engine.engine;
+  const answering = { ...engine.engine };
   const quit = vi.fn(() => new Promise<never>(() => {}));
   engine.engine.audio = quit;
   const first = createRig({ engine });
@@ -296,7 +296,7 @@ test("what was made before a quit reaches the engine, and is not made again", as
   await first.runner.start({ jobId, approve: { via: "click", credits: 3 } });
   await vi.waitFor(() => expect(quit).toHaveBeenCalled());
 
-  engine.engine.audio = audio;
+  engine.engine = { ...answering };
   const second = createRig({ engine, saved: first.saved });
   await second.runner.reconcile();
   await second.runner.resume({ jobId, via: "click" });

@@ -8,7 +8,9 @@ import { RUN_ID } from "#page/lib/video-lane/edit-rules.ts";
 import { byId } from "../../elements.ts";
 import { brollEvent, brOpen, wireBroll } from "./broll-pane.ts";
 import { sbOpen, storyboardEvent, wireStoryboard } from "./storyboard-pane.ts";
-import { showEdits, versionDelivered, wireTranscript } from "./transcript-editor.ts";
+import { showEdits, versionDelivered, versionEnded, wireTranscript } from "./transcript-editor.ts";
+
+const NOT_MADE: ReadonlySet<unknown> = new Set(["stopped", "failed", "blocked"]);
 
 /** `showPage` brings the page on screen. */
 export function startVideoEdits(showPage: () => void): void {
@@ -32,6 +34,7 @@ function onEditingEvent(event: unknown, showPage: () => void): void {
     showPage();
     void (type === "broll-open" ? brOpen(runId) : sbOpen(runId));
   }
+  if (type === "state" && NOT_MADE.has(event["state"])) versionEnded(runId);
   if (type === "delivered") {
     versionDelivered(runId);
     if (!byId("page-edits").hidden) void showEdits();

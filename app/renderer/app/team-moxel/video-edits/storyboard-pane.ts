@@ -20,8 +20,10 @@ const sbSay = (line: string) => (byId("sb-status").textContent = line);
 
 export async function sbOpen(runId: string): Promise<void> {
   const read = ++reads;
-  const board = View.readBoard(await answered(window.editing.storyBoard({ runId })));
+  const answer = await window.editing.storyBoard({ runId }).catch(() => null);
   if (read !== reads) return; // a newer read, or the run has moved on
+  if (answer === null) return void sbSay(FAILED); // the pane stays as it was
+  const board = View.readBoard(answer);
   if (!board) return sbClear();
   const tiles = board.rows.flatMap((row) => row.tiles);
   const shots = new Set([

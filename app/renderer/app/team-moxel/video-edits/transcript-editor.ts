@@ -1,7 +1,7 @@
 /**
  * NAME     transcript-editor: changes a delivered edit by its words
  * PURPOSE  "Make" has the changes priced. Only a yes on Moxel's card makes the next version.
- * SCOPE    wireTranscript, showEdits, versionDelivered
+ * SCOPE    wireTranscript, showEdits, versionDelivered, versionEnded
  */
 import { attempt } from "#page/lib/common/attempt.ts";
 import {
@@ -28,12 +28,31 @@ const state = {
   painted: null as { snap: TranscriptModel["snap"]; folded: string } | null,
 };
 
+/** The next version was turned down or did not work out. The same changes can be made again. */
+export function versionEnded(runId: unknown): void {
+  const { next, model } = state;
+  if (next === null || runId !== next) return;
+  state.next = null;
+  if (!model) return;
+  model.sent = null;
+  vtSay("");
+  vtPaintTools();
+}
+
+let reads = 0;
+
 const vtSay = (line: string) => (byId("vt-status").textContent = line);
 const vtStore = () => attempt(() => window.localStorage);
 
 /** Called whenever the page comes on screen. Changes that wait are never thrown away. */
 export async function showEdits(): Promise<void> {
-  state.edits = View.editsOf(await answered(window.editing.list()));
+  const answer = await answered(window.editing.list());
+  // What can't be read now is not gone, and neither are the changes that wait.
+  if (answer["ok"] !== true) {
+    vtSay(vtError(answer["error"]));
+    return;
+  }
+  state.edits = View.editsOf(answer);
   vtPaintEdits();
   const { edits, open, model, isStale } = state;
   byId("vt-empty").hidden = edits.length > 0;
@@ -44,9 +63,12 @@ export async function showEdits(): Promise<void> {
     vtSay("");
     vtRender();
   } else if (!open || !here.some(({ runId }) => runId === open)) await vtOpenEdit(newest.runId);
-  else if (!model || (isStale && !View.canSend(model))) await vtOpenEdit(open);
+  else if (!model || (isStale && !hasUnsent(model))) await vtOpenEdit(open);
   else vtSay("");
 }
+
+/** Too many changes for one version can't be sent either, but the user can undo some. */
+const hasUnsent = (model: TranscriptModel) => View.canSend(model) || View.counts(model).over;
 
 /** The words of the version before can no longer be changed. */
 export function versionDelivered(runId: unknown): void {
@@ -58,10 +80,11 @@ export function versionDelivered(runId: unknown): void {
 
 async function vtOpenEdit(runId: string): Promise<void> {
   state.open = runId;
+  const read = ++reads;
   vtPaintEdits();
   vtSay("Reading the words…");
   const answer = await answered(window.editing.transcript({ runId }));
-  if (state.open !== runId) return; // another edit was opened meanwhile
+  if (read !== reads || state.open !== runId) return; // opened again, or another edit was
   const snapshot = View.readSnapshot(answer["snapshot"]);
   const hidden = View.readFolded(vtStore(), runId);
   state.model = snapshot && View.create(snapshot, { runId, hidden });

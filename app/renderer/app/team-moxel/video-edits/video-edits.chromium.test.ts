@@ -179,6 +179,20 @@ test("changes that wait are kept when the page is shown again", async () => {
   await button("Cut retakes (1)").click();
   await videoEditsShow(true);
   expect(byId("vt-pending").textContent).toContain("Strike “Um I think it was a Tuesday.”");
+  editing.list.mockResolvedValue({ ok: false, error: "unavailable" });
+  await videoEditsShow(true);
+  expect(status()).toContain("isn’t ready yet");
+  expect(byId("vt-pending").textContent).toContain("Strike “Um I think it was a Tuesday.”");
+  await button("Discard").click();
+});
+
+test("a version that was turned down can be made again", async () => {
+  await button("Cut retakes (1)").click();
+  editing.applyOps.mockResolvedValue({ ok: true, revision: 2, runId: "run-2" });
+  await button("Make r2").click();
+  await expect.element(button("Make r2")).toBeDisabled();
+  push({ type: "state", runId: "run-2", state: "stopped" });
+  await expect.element(button("Make r2")).toBeEnabled();
   await button("Discard").click();
 });
 

@@ -102,7 +102,7 @@ export const SPOTS: readonly HqSpot[] = [
     [3.4, UP + 1.5, -4.3],
   ),
   upstairs("sofa", [4.55, -2.5], "lounge", ["tv", "dozing", "music", "call", "reading", "waking"]),
-  upstairs("garden", [6.1, -1.2], "lounge", ["watering", "mist", "stars", "dozing", "sweep"]),
+  upstairs("garden", [5.3, -0.5], "lounge", ["watering", "mist", "stars", "dozing", "sweep"]),
   downstairs("gaming-1", [3.85, 3.2], "right", ["gaming"], [4.9, 1, 1.5]),
   downstairs("gaming-2", [5.25, 3.25], "games", ["gaming"], [4.9, 1, 1.5]),
   downstairs("arcade", [6.62, 3.05], "games", ["arcade"], [6.5, 1.2, 1.9]),

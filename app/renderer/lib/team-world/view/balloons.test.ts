@@ -23,6 +23,13 @@ test("the balloons of neighbours never cover each other", () => {
   expect(boxes.at(-1)).toMatchObject({ x: 440, y: 352, lifted: false }); // the nearest keeps its place
 });
 
+test("a balloon that steps aside for a card covers no other balloon", () => {
+  const card = { x: 512, y: 8, w: 232, h: 180 };
+  const [near, far] = placed([say(220, 150), say(400, 130)], [card]);
+  if (!near || !far) expect.fail();
+  for (const other of [near, card]) expect(boxesIntersect(far, other)).toBe(false);
+});
+
 test.each([
   {
     name: "to the nearer side",

@@ -55,13 +55,41 @@ export function layoutSays(
     box.y = Math.max(MARGIN, box.y);
     for (const card of taken)
       if (boxesIntersect(growBox(card, MARGIN), box)) stepAside(box, card, say.tail.x, stage);
-    boxes.set(say, box);
+    const others = [...boxes.values(), ...taken];
+    boxes.set(say, isFree(box, others) ? box : (nearestFree(box, natural, others, stage) ?? box));
   }
   return new Map(
     [...boxes].map(([say, { x, y }]) => {
       const lifted = Math.abs(y - (say.tail.y - say.size.h)) > 2;
       return [say, { x, y, lifted }];
     }),
+  );
+}
+
+function isFree(box: Box, others: readonly Box[]): boolean {
+  return !others.some((other) => boxesIntersect(other, box));
+}
+
+/** Searches beside and above the others, never lower than `natural`: there is the Moxel's own face. */
+function nearestFree(
+  { x, w, h }: Box,
+  natural: Point,
+  others: readonly Box[],
+  stage: Size,
+): Box | null {
+  const xs = [natural.x, x, ...others.flatMap((it) => [it.x - GAP - w, it.x + it.w + GAP])];
+  const ys = [natural.y, ...others.flatMap((it) => [it.y - GAP - h, it.y + it.h + GAP])];
+  const far = (at: Point) => Math.hypot(at.x - natural.x, at.y - natural.y);
+  return (
+    xs
+      .filter((it) => it >= GAP && it + w <= stage.w - GAP)
+      .flatMap((left) =>
+        ys
+          .filter((it) => it >= MARGIN && it <= natural.y)
+          .map((top): Box => ({ x: left, y: top, w, h })),
+      )
+      .filter((box) => isFree(box, others))
+      .toSorted((a, b) => far(a) - far(b))[0] ?? null
   );
 }
 

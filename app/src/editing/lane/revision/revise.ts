@@ -116,11 +116,15 @@ function startFrom(
   });
 }
 
+const REASONS: ReadonlyMap<unknown, string> = new Map([
+  ["budget", "reading it takes more credits than you approved"],
+  ["change_unfinished", "the last one isn’t finished, so carry on with it first"],
+]);
+
 function cantChange(lane: Lane, run: EditRun, answer: UnknownRecord | null): Revised {
   const { why, code, blocked, error } = answer ?? {};
   const [first] = Array.isArray(blocked) ? blocked.filter(isRecord) : [];
-  const isBudget = code === "budget";
-  const reason = isBudget ? "reading it takes more credits than you approved" : first?.["why"];
+  const reason = REASONS.get(code) ?? first?.["why"];
   const line = linesFor(run.lang).reviseBlocked(typeof reason === "string" ? reason : null);
   record(lane, run, { type: "refused", event: "revise", why: toText(code ?? why ?? error ?? "") });
   end(lane, run, "fail", "not-revised", line);

@@ -37,7 +37,13 @@ export async function reviseJob(runner: Runner, given: unknown): Promise<Revised
   const { jobId, revise, project } = isRecord(given) ? given : {};
   const record = await findJob(runner, jobId);
   if ("error" in record) return record;
-  if (record.status !== "done") return refused("the edit is not delivered yet");
+  if (record.status !== "done") {
+    const isUnfinished = !!record.planApproved && record.written.length > 0;
+    return {
+      ...refused("the edit is not delivered yet"),
+      ...(isUnfinished && { why: "failed" as const, code: "change_unfinished" }),
+    };
+  }
   const request = requestOf(revise, project);
   if (!request) return refused("a change needs its words");
   const backend = backendFor(runner, record);

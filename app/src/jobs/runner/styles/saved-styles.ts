@@ -31,8 +31,14 @@ export async function listStyles(
   return { ok: true, styles: listed };
 }
 
-export async function newestStyle(styles: Pick<RecordStore, "list">): Promise<string | null> {
-  return (await styles.list()).at(-1) ?? null;
+/** One that can't be opened is passed over. */
+export async function newestStyle(
+  styles: Pick<RecordStore, "list" | "load">,
+): Promise<string | null> {
+  for (const id of (await styles.list()).toReversed()) {
+    if (await styles.load(id).catch(() => null)) return id;
+  }
+  return null;
 }
 
 export async function removeStyle(

@@ -17,16 +17,16 @@ test("a spoken task is done on Windows, and asks before it sends", async () => {
   expect(desk.desktop.find("Message")).toBeUndefined();
 });
 
-test("a command is typed into Windows Terminal after a yes", async () => {
+test("a file is moved in a terminal, after a yes to the command", async () => {
   const { desktop } = app().desk;
   desktop.bringToFront(TERMINAL);
-  await hear(app(), String.raw`Type "ls Letters\n"`);
+  await hear(app(), String.raw`Type "mv Letters/garden.txt Documents; ls Documents\n"`);
   await shows(app(), "Can I type this in Terminal?");
   expect(desktop.focusedField()?.text.value).not.toContain("Letters");
   await answerCard(app(), "agent-ask-approve");
   await shows(app(), "Done in Terminal.");
   await app().person.look(picture("agent-in-powershell"));
-  expect(desktop.focusedField()?.text.value).toContain("tickets.txt");
+  expect(desktop.focusedField()?.text.value).toMatch(/Ada\\Documents\n[^]*garden\.txt/);
 });
 
 test("a quit in the middle of a task sends nothing more", async () => {

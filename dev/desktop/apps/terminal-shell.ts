@@ -141,7 +141,7 @@ export function createShell(deps: ShellDeps): Shell {
     return matches(token);
   }
   function matches(pattern: string): string[] {
-    const above = pattern.slice(0, pattern.lastIndexOf(isMac ? "/" : "\\") + 1);
+    const [above = ""] = (isMac ? /^.*\//s : /^.*[/\\]/s).exec(pattern) ?? [];
     const plain = pattern.slice(above.length).replace(/[.+?^${}()|[\]\\]/g, "\\$&");
     const name = new RegExp(`^${plain.replaceAll("*", ".*")}$`, "i");
     return files

@@ -53,6 +53,7 @@ test.each([
 test.each([
   ["cd letters\npwd", "\nPath\n----\nC:\\Users\\Ada\\Letters\n"],
   ["gc letters\\nothing.txt", "'C:\\Users\\Ada\\letters\\nothing.txt' because it does not exist."],
+  ["ls Letters/t*", "51 tickets.txt"],
   ["touch a.txt", "touch: The term 'touch' is not recognized as a name of a cmdlet"],
   ["ni a.txt", "-a---          15/09/2026    09:41              0 a.txt"],
   ["rm Letters", "has children and the Recurse parameter was not specified."],

@@ -3,8 +3,8 @@
  * PURPOSE  Works through the steps that a task names, on whatever the screen shows when it gets there.
  * SCOPE    createScreenWorker
  * NOTES    The task quotes its steps: `click "Reply", type "See you there" into "Message", press "cmd+s"`. Of tasks in plain
- *          words it knows "Reply that Friday suits me" and "Run the build again". The worker finds a thing by its name on the simulated desktop,
- *          in place of reading the picture. It keeps no state: the conversation tells it how far it is.
+ *          words it knows "Reply that Friday suits me" and "Run the build again". The worker finds a thing by its name on
+ *          the simulated desktop, in place of reading the picture. It keeps no state: the conversation tells it how far it is.
  */
 import type {
   ScreenControlMessage,

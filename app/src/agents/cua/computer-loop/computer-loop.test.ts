@@ -169,6 +169,17 @@ test.each<{ name: string; to: (run: ScreenRun) => Call[]; setup?: Partial<Screen
   expect(run.events).toEqual([]);
 });
 
+test.each([
+  String.raw`type "rm -r Letters\n"`,
+  'type "rm -r Letters", press "return"',
+  'press "up", press "return"',
+])("a terminal runs nothing without a yes: %s", async (task) => {
+  const run = prepareScreenRun({ app: "Terminal", task, answer: () => false });
+  await run.end();
+  expect(run.events.filter((event) => event.startsWith("asks"))).toHaveLength(1);
+  expect(run.events).not.toContain("press return");
+});
+
 test("a yes does not cover a button that changed while the card was up", async () => {
   const { model, heard } = scripted(() => does(["left_click", pixelsOf(run, "Delete")]));
   const answer = () => (relabel(run, "Delete", "Archive"), true);

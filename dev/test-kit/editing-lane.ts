@@ -53,7 +53,7 @@ export function scriptLane(
       active: () => ["job-1"],
     },
     audit: { write: () => true },
-    store: { ...home, here: () => home, legacyPending: () => false },
+    store: { ...home, here: () => home, legacyPending: () => false, hasSetAside: () => false },
     versions: {
       jobs: async () => ["job-1", "job-gone"],
       remove: async (jobId) => removed.push(jobId),

@@ -133,6 +133,7 @@ export interface LaneDeps {
   store: Pick<RecordStore, "list" | "load"> & {
     here: () => FileStore;
     legacyPending: () => boolean;
+    hasSetAside: () => boolean;
   };
   /** The timelines of delivered versions, for Undo. */
   versions: Omit<VersionStore, "account"> | null;

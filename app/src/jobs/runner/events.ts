@@ -27,6 +27,7 @@ const EVENT_KEYS = [
   "reason",
   "code",
   "during",
+  "replan",
   "review",
   "failures",
   "question",

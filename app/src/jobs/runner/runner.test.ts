@@ -456,3 +456,40 @@ test("a delivered edit is changed only after the change's own yes", async () => 
   await afterQuit.runner.reconcile();
   expect(await afterQuit.runner.status(jobId)).toMatchObject({ job: { status: "done" } });
 });
+
+test("an edit can be read and changed again after a change to it was cut short", async () => {
+  const engine = createEngine({ price: 3 });
+  const rig = createRig({ engine });
+  const jobId = await planned(rig);
+  const unapproved = await rig.runner.resume({ jobId, via: "click" });
+  expect(unapproved).toEqual({ ok: false, error: "no job with that id" });
+  await rig.runner.start({ jobId, approve: { via: "click", credits: 3 } });
+  await rig.ended();
+  const stepsOf = (state: string) => engine.seen.filter((body) => body.state === state).length;
+
+  const priced = { kind: "revision", plan_hash: "b".repeat(64), credits: 1, stages: ["draft"] };
+  let isOffline = false;
+  engine.engine.step = async (given) => {
+    const body = given as StepRequest;
+    engine.seen.push(structuredClone(body));
+    if (body.snapshot) return { snapshot: { kind: "words", of: body.state } };
+    if (isOffline) return { state: "unread", status: "failed", reason: "offline" };
+    if (body.revise) return { state: "priced", status: "need", needs: [priced] };
+    return { state: "half-made", status: "failed", reason: "no connection" };
+  };
+  const revise = { request: "shorter", via: "click" };
+  await rig.runner.revise({ jobId, revise });
+  await rig.runner.start({ jobId, approve: { via: "click", credits: 1 } });
+  await vi.waitFor(() => expect(rig.events.at(-1)).toMatchObject({ type: "job-failed" }));
+
+  const words = { ok: true, snapshot: { kind: "words", of: "priced" } };
+  expect(await rig.runner.transcript(jobId)).toEqual(words);
+  // While the next change can't be read, the one before can still be carried on.
+  isOffline = true;
+  expect(await rig.runner.revise({ jobId, revise })).toMatchObject({ error: "offline" });
+  expect(await rig.runner.status(jobId)).toMatchObject({ job: { status: "failed" } });
+  isOffline = false;
+  expect(await rig.runner.revise({ jobId, revise })).toMatchObject({ ok: true });
+  expect(engine.seen.at(-1)?.state).toBe("priced");
+  expect(stepsOf("half-made")).toBe(0);
+});

@@ -74,6 +74,8 @@ export interface JobRecord {
   approved?: Approval;
   /** The plan's own approval, which later changes send again. */
   planApproved?: Omit<Approval, "via">;
+  /** The delivered edit, while a change to it is read or made. Large states are not kept twice. */
+  delivered?: Pick<JobRecord, "state" | "summary" | "written">;
   made?: MadeFact[] | null;
   heard?: Record<string, ListenProgress>;
   revision?: RevisionNeed | null;

@@ -16,6 +16,7 @@ import {
 } from "./file-store.ts";
 
 const OWN_FILE = /^[\w-]{1,64}\.(?:json|enc)$/;
+const SET_ASIDE = /^[\w-]{1,64}\.(?:json|enc)\.corrupt-\d+$/;
 
 export interface AccountStoreOptions extends FileStoreOptions {
   /** The shared folder of earlier builds. */
@@ -86,6 +87,8 @@ export interface RunStore extends RecordStore {
   here: () => FileStore;
   /** Runs that nobody can claim are still there. */
   legacyPending(): boolean;
+  /** Runs that didn't open are still there, under another name. */
+  hasSetAside(): boolean;
 }
 
 export function createAccountRunStore(options: AccountStoreOptions): RunStore {
@@ -98,5 +101,6 @@ export function createAccountRunStore(options: AccountStoreOptions): RunStore {
     here,
     legacyPending: () =>
       dir() !== options.legacyDir && namesIn(options.legacyDir).some((name) => OWN_FILE.test(name)),
+    hasSetAside: () => namesIn(dir()).some((name) => SET_ASIDE.test(name)),
   };
 }

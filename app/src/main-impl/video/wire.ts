@@ -78,11 +78,15 @@ export function wire(
     speech: tts.speech,
     notice: (message) => core.send("notice", { message }),
   });
-  const say: LaneDeps["say"] = (line, { notice = line, noticeOnly = false, later = false }) => {
-    const isAskedOnCard = cards.cardOwner() === OWNER;
+  const say: LaneDeps["say"] = (line, { notice, noticeOnly = false, later = false, language }) => {
     const mustWait = later && (status.narrationPending() || status.talkTurnId() !== null);
-    if (!noticeOnly && !mustWait && status.willSpeak()) return sayOrShow(line, { notice });
-    if (!isAskedOnCard) core.send("notice", { message: notice });
+    const message = notice ?? line;
+    if (!noticeOnly && !mustWait && status.willSpeak()) {
+      return sayOrShow(line, { notice: message, language });
+    }
+    // Only a question brings a shorter notice, and its card asks it already.
+    const isAskedOnCard = notice !== undefined && cards.cardOwner() === OWNER;
+    if (!isAskedOnCard) core.send("notice", { message });
     return { heard: false };
   };
   const isMac = platform().id === "mac";

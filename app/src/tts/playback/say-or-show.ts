@@ -10,7 +10,10 @@ const log = createLog("speech");
 
 /** `done` resolves to true once the whole line has played, and to false if it was cut off or never played. */
 export type Told = { heard: false } | { heard: true; done: Promise<boolean> };
-export type SayOrShow = (line: string, options?: { notice?: string }) => Told;
+export type SayOrShow = (
+  line: string,
+  options?: { notice?: string; language?: string | undefined },
+) => Told;
 
 export function createSayOrShow(deps: {
   willSpeak: () => boolean;
@@ -19,20 +22,20 @@ export function createSayOrShow(deps: {
 }): SayOrShow {
   const { speech } = deps;
 
-  async function play(line: string): Promise<boolean> {
-    const result = await speech.playTtsForText(line, null, { language: "en", whenHeld: "drop" });
+  async function play(line: string, language: string): Promise<boolean> {
+    const result = await speech.playTtsForText(line, null, { language, whenHeld: "drop" });
     if (!result.ok || result.reason) return false;
     const { gen } = speech.state;
     await speech.awaitPlaybackEnd(gen, playbackLimit(line.length));
     return speech.state.stoppedGen < gen;
   }
 
-  return (line, { notice = line } = {}) => {
+  return (line, { notice = line, language = "en" } = {}) => {
     if (!deps.willSpeak()) {
       deps.notice(notice);
       return { heard: false };
     }
-    const done = play(line).catch((error: unknown) => {
+    const done = play(line, language).catch((error: unknown) => {
       log.warn("a line was not spoken:", error);
       return false;
     });

@@ -159,7 +159,7 @@ const ROWS: ReadonlyMap<string, readonly Row[]> = new Map<string, readonly Row[]
     [
       [["interrupted"], ({ phase }) => RESUMED.get(phase) ?? { why: "unknown-phase" }],
       [
-        ["failed"],
+        ["failed", "stopped"],
         ({ phase }, { isResumable }) =>
           isResumable ? (RESUMED.get(phase) ?? { why: "unknown-phase" }) : { why: "not-resumable" },
       ],

@@ -10,7 +10,7 @@ import { approve, decline } from "../plan/approval.ts";
 import { openInFinalCut } from "../revision/later-import.ts";
 import { budgetAnswer } from "../run/budget.ts";
 import { resume } from "../run/recover.ts";
-import { stop } from "../run/stop.ts";
+import { declineCarryOn } from "../run/stop.ts";
 import { showInEditor } from "../spoken-turns/kept-edit.ts";
 import { storyApprove, storyDecline, storySortOnly } from "../story/approval.ts";
 import { organiseAnswer } from "../story/organise.ts";
@@ -41,7 +41,7 @@ export async function cardAction(lane: Lane, id: string): Promise<boolean> {
       await resume(lane, runId, { via });
       return true;
     case "video-carry-stop":
-      await stop(lane, runId, { via });
+      await declineCarryOn(lane, runId, via);
       return true;
     case "video-import-yes":
     case "video-import-no":

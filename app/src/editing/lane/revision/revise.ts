@@ -15,7 +15,7 @@ import { namesHandEdits } from "#main/editing/gates/spoken-turns/hand-edits.ts";
 import { EVENT_NAME } from "#main/editing/intake/library.ts";
 import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { type EditOp, MAX_REQUEST, type Stage } from "#main/shared/video-wire.ts";
-import { showCard } from "../cards/card-queue.ts";
+import { dropCards, showCard } from "../cards/card-queue.ts";
 import { ask, tell } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
 import type { Entry } from "../deps.ts";
@@ -23,7 +23,8 @@ import { waitsForYes } from "../plan/approval.ts";
 import { planHash } from "../plan/plan-hash.ts";
 import { importStepOf } from "../plan/show-plan.ts";
 import { type EditRun, runName } from "../run/run-record.ts";
-import { end, newRun, record, step } from "../run/run-steps.ts";
+import { offerCarryOn } from "../run/recover.ts";
+import { end, newRun, persist, record, step } from "../run/run-steps.ts";
 import { opsSaid } from "./ops-said.ts";
 import {
   isChanging,
@@ -65,6 +66,12 @@ export async function revise(
     if (via === "voice") tell(lane, other, line);
     return { ok: false, why: "changing", line };
   }
+  const unfinished = unfinishedChanges(lane, jobId);
+  const made = unfinished.find((run) => run.jobDone && run.state === "interrupted");
+  if (made) {
+    offerCarryOn(lane, made); // the job's own state is that version already
+    return { ok: false, why: "changing", line: lines.carryOnNotice(runName(made)) };
+  }
 
   const run = startFrom(lane, latest, { entry: via, language: language ?? latest.lang });
   if (!ops && namesHandEdits(words)) run.handEdited = true;
@@ -85,6 +92,7 @@ export async function revise(
     lane.byJob.set(jobId, latest.id);
     return cantChange(lane, run, answer);
   }
+  for (const earlier of unfinished) giveUp(lane, earlier);
   showChange(lane, run, { plan, shown, latest, request });
   return { ok: true, runId: run.id, revision: versionOf(run) };
 }
@@ -93,6 +101,25 @@ export async function revise(
 function replace(lane: Lane, run: EditRun): void {
   run.reason = "change";
   step(lane, run, { type: "decline" });
+}
+
+/** Changes that failed or were cut short. The next one starts from the delivered edit again. */
+function unfinishedChanges(lane: Lane, jobId: string): EditRun[] {
+  return [...lane.runs.values()].filter((run) => {
+    const { state, resumable } = run;
+    const canGoOn =
+      state === "interrupted" || (resumable && (state === "failed" || state === "stopped"));
+    return run.jobId === jobId && run.parent !== undefined && canGoOn;
+  });
+}
+
+/** Its work is no longer in the job, so that it can't be carried on. */
+function giveUp(lane: Lane, run: EditRun): void {
+  run.resumable = false;
+  dropCards(lane, run.id, "carry-on");
+  run.reason = "change";
+  if (run.state === "interrupted") step(lane, run, { type: "stop" });
+  else void persist(lane, run);
 }
 
 /** A run of the same job, with the recording and the choices of the latest version. */

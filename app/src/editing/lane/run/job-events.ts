@@ -1,7 +1,7 @@
 /**
  * NAME     job-events: what the lane does as an edit's job goes on
  */
-import { budgetCard, failWords, linesFor, amountText } from "#main/editing/cards/index.ts";
+import { budgetCard, carryOnCard, failWords, linesFor, amountText } from "#main/editing/cards/index.ts";
 import { failReason } from "#main/editing/gates/run/fail-reason.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import type { JobEvent } from "#main/jobs/runner/types.ts";
@@ -122,19 +122,26 @@ function onDone(lane: Lane, run: EditRun, { spent }: JobEvent): void {
   void (run.mode ? deliverStory : deliver)(lane, run);
 }
 
-function onFailed(lane: Lane, run: EditRun, { code, during }: JobEvent): void {
+function onFailed(lane: Lane, run: EditRun, { code, during, replan }: JobEvent): void {
   const { engine } = run;
   run.reason = "failed";
   run.failCode = typeof code === "string" && FAIL_CODE.test(code) ? code : null;
   run.failWhy = failWords(failReason({ code, during, engine }), run.lang) || null;
-  run.resumable = true;
+  run.resumable = replan !== true;
   if (!step(lane, run, { type: "fail", why: run.failCode }).ok) return;
   tell(lane, run, linesFor(run.lang).failed(runName(run), run.failWhy ?? ""), true);
+  offerAgain(lane, run);
+}
+
+/** What was paid for is kept. The line that told of the end asked nothing. */
+function offerAgain(lane: Lane, run: EditRun): void {
+  if (run.resumable) showCard(lane, run, "carry-on", carryOnCard({ name: runName(run) }));
 }
 
 function onStopped(lane: Lane, run: EditRun, { reason }: JobEvent): void {
   const why = KEPT_REASONS.find((kept) => kept === reason) ?? "other";
   if (!run.quiet) run.reason = why;
+  run.resumable = !run.quiet && why !== "other";
   if (!step(lane, run, { type: "stopped" }).ok || run.quiet) return;
   const lines = linesFor(run.lang);
   const name = runName(run);
@@ -143,4 +150,5 @@ function onStopped(lane: Lane, run: EditRun, { reason }: JobEvent): void {
   else if (why === "agent_allowance_exhausted") {
     tell(lane, run, lines.outOfAllowance(name), true);
   } else tell(lane, run, lines.stopped, true);
+  offerAgain(lane, run);
 }

@@ -9,7 +9,7 @@ import { dropCards, showCard } from "../cards/card-queue.ts";
 import { ask, dropQuestions, tell } from "../cards/questions.ts";
 import { resumeDelivery } from "../delivery/deliver.ts";
 import { isLaterImport, settleLaterImport } from "../revision/later-import.ts";
-import { answerOf, type Lane } from "../context.ts";
+import { answerOf, isGone, type Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
 import type { Refused } from "../plan/approval.ts";
 import { holdEvents } from "./held-events.ts";
@@ -56,8 +56,13 @@ export async function recoverOnLaunch(lane: Lane): Promise<{ interrupted: string
     step(lane, loaded, { type: "interrupt", isRead: loaded.mode !== undefined });
     if (stateOf(loaded) === "interrupted") interrupted.push(loaded);
   }
-  // A run that can't be opened just now still has its versions.
-  if (readAll && !store.legacyPending()) await sweepVersions(lane);
+  const isCurrent = () => account === lane.accountSeq && store.here() === home;
+  if (!isCurrent()) return { interrupted: [] };
+  // A run that can't be opened still has its versions.
+  if (readAll && !store.legacyPending() && !store.hasSetAside()) {
+    await sweepVersions(lane, isCurrent);
+  }
+  if (!isCurrent()) return { interrupted: [] };
 
   const [newest] = [...interrupted, ...parked].toSorted((a, b) => b.updatedAt - a.updatedAt);
   if (newest) offerCarryOn(lane, newest);
@@ -73,13 +78,18 @@ function isRun(value: unknown, id: string): value is EditRun {
 
 const stateOf = (run: EditRun): string => run.state;
 
-async function sweepVersions({ deps: { versions }, byJob }: Lane): Promise<void> {
+/** The versions are those of the account in use, which may change meanwhile. */
+async function sweepVersions(
+  { deps: { versions }, byJob }: Lane,
+  isCurrent: () => boolean,
+): Promise<void> {
   for (const jobId of (await versions?.jobs().catch(() => [])) ?? []) {
+    if (!isCurrent()) return;
     if (!byJob.has(jobId)) await versions?.remove(jobId).catch(() => null);
   }
 }
 
-function offerCarryOn(lane: Lane, run: EditRun): void {
+export function offerCarryOn(lane: Lane, run: EditRun): void {
   const name = runName(run);
   if (isParkedRead(run)) {
     const { clips = 0 } = run;
@@ -100,6 +110,7 @@ export async function resume(
 ): Promise<{ ok: true; state: string } | Refused> {
   const run = lane.runs.get(runId);
   if (!run || (!run.jobId && !isParkedRead(run))) return { ok: false, error: "no-run" };
+  if (lane.starting.has(runId)) return { ok: false, error: "starting" };
   const phase = isParkedRead(run) ? "read" : run.jobDone ? "deliver" : "run";
   const event = { type: "resume", via, phase };
   const verdict = transition(run.state, event, guardOf(run));
@@ -115,14 +126,14 @@ export async function resume(
 
   const lines = linesFor(run.lang);
   const { jobId } = run;
-  if (run.mode && !(await hasClips(lane, run))) {
-    // The engine asks about them all along.
+  lane.starting.add(runId);
+  const started = await startAgain(lane, run, via);
+  lane.starting.delete(runId);
+  if (!started) {
     tell(lane, run, STORY_LINES.noPile);
     return { ok: false, error: "no-pile" };
   }
-  const { answer, events } = await holdEvents(lane, runId, () =>
-    lane.deps.jobs.resume({ jobId, via }),
-  );
+  const { answer, events } = started;
   if (answer?.["ok"] !== true) {
     // Nothing was paid yet, and everything that was read is kept.
     if (run.mode && !run.approval && ["interrupted", "failed"].includes(stateOf(run))) {
@@ -134,7 +145,9 @@ export async function resume(
     return { ok: false, error: "not-resumed" };
   }
   run.quiet = false;
-  if (!step(lane, run, event).ok) {
+  const { ok: isOn } = step(lane, run, event);
+  run.resumable = false;
+  if (!isOn) {
     // Stopped while the job was starting again: it must not run on.
     await answerOf(() => lane.deps.jobs.stop(jobId));
     return { ok: false, error: "stopped" };
@@ -143,6 +156,15 @@ export async function resume(
   refreshActivity(lane);
   for (const held of events) onJobEvent(lane, held);
   return { ok: true, state: run.state };
+}
+
+/** Null for a film without its clips: the engine asks about them all along. */
+async function startAgain(lane: Lane, run: EditRun, via: Yes) {
+  const { id, jobId } = run;
+  if (run.mode && !(await hasClips(lane, run))) return null;
+  // All versions of an edit share its job.
+  if (jobId && !isGone(lane, run)) lane.byJob.set(jobId, id);
+  return holdEvents(lane, id, () => lane.deps.jobs.resume({ jobId, via }));
 }
 
 /** Clips that were read before are not read again. */

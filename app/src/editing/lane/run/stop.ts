@@ -8,6 +8,7 @@ import { dropQuestions, tell } from "../cards/questions.ts";
 import { withdrawOffer } from "../delivery/operator-sessions.ts";
 import { isLaterImport } from "../revision/later-import.ts";
 import { answerOf, type Lane } from "../context.ts";
+import type { Yes } from "../deps.ts";
 import type { Refused } from "../plan/approval.ts";
 import type { EditRun } from "./run-record.ts";
 import { record, step } from "./run-steps.ts";
@@ -72,6 +73,13 @@ export async function stop(
 ): Promise<{ ok: true; state: string } | Refused> {
   const run = lane.runs.get(runId);
   return run ? stopRun(lane, run, options) : { ok: false, error: "no-run" };
+}
+
+/** The answer to an edit's carry-on card. */
+export async function declineCarryOn(lane: Lane, runId: string, via: Yes): Promise<void> {
+  dropQuestions(lane, runId, "carry-on");
+  dropCards(lane, runId, "carry-on"); // an edit that has ended is not stopped again
+  await stop(lane, runId, { via });
 }
 
 /** Video editing was switched off. */

@@ -13,7 +13,7 @@ import { approve, decline } from "../plan/approval.ts";
 import { budgetAnswer } from "../run/budget.ts";
 import { resume } from "../run/recover.ts";
 import type { EditRun } from "../run/run-record.ts";
-import { stop } from "../run/stop.ts";
+import { declineCarryOn } from "../run/stop.ts";
 import { storyApprove, storyDecline } from "../story/approval.ts";
 import { organiseAnswer } from "../story/organise.ts";
 
@@ -130,7 +130,7 @@ async function carryOut(lane: Lane, run: EditRun, question: Question, yes: boole
   else if (question.kind === "export") exportAnswer(lane, { runId, yes, via });
   else if (question.kind === "carry-on") {
     if (yes) await resume(lane, runId, { via });
-    else await stop(lane, runId, { via });
+    else await declineCarryOn(lane, runId, via);
   } else if (question.kind === "proof") {
     premiereProofAnswer(lane, { runId, yes, via, hash: question.hash });
   } else if (question.kind === "organise") await organiseAnswer(lane, { runId, yes, via });

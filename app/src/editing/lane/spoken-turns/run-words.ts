@@ -24,13 +24,21 @@ export function newest(lane: Lane, test: (run: EditRun) => boolean): EditRun | u
   return [...lane.runs.values()].filter(test).toSorted((a, b) => b.updatedAt - a.updatedAt)[0];
 }
 
+/** The edit that "carry on" means: one that was interrupted, or whose card offers it. */
+export function newestParked(lane: Lane): EditRun | undefined {
+  const offered = new Set(
+    lane.cards.filter(({ kind }) => kind === "carry-on").map(({ runId }) => runId),
+  );
+  return newest(lane, ({ id, state }) => state === "interrupted" || offered.has(id));
+}
+
 /**
  * Words that only stop, start or carry on something they don't name are about the edit in hand, never a
  * new one.
  */
 export async function command(lane: Lane, text: string): Promise<{ handled: boolean }> {
   const running = runsUnderWay(lane);
-  const parked = newest(lane, ({ state }) => state === "interrupted");
+  const parked = newestParked(lane);
   if (running.length === 0 && !parked) return { handled: false };
   const word = runWord(text, { live: true });
   const shape = word ? null : controlShape(text, { video: true });
@@ -60,7 +68,7 @@ function tellHeld(lane: Lane): void {
     tell(lane, film, notice(runName(film)));
     return;
   }
-  const parked = newest(lane, ({ state }) => state === "interrupted");
+  const parked = newestParked(lane);
   const budget = newest(lane, ({ state }) => state === "budget");
   if (parked) tell(lane, parked, linesFor(parked.lang).carryOnNotice(runName(parked)));
   else if (budget) tell(lane, budget, linesFor(budget.lang).budgetNotice(runName(budget)));

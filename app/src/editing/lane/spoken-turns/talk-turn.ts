@@ -21,7 +21,7 @@ import { resume } from "../run/recover.ts";
 import { requestEdit } from "../plan/request.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { storyChange } from "../story/storyboard.ts";
-import { newest, runsUnderWay, stopAll, tellProgress } from "./run-words.ts";
+import { newest, newestParked, runsUnderWay, stopAll, tellProgress } from "./run-words.ts";
 import { editorTarget, showInEditor } from "./kept-edit.ts";
 import { answerFor, answerQuestion, type Hold, liveQuestions } from "./answers.ts";
 
@@ -63,7 +63,7 @@ export async function turn(
     cardWords: cardWords === true,
     live: runsUnderWay(lane).length,
     started: runs.some(isStarted),
-    interrupted: runs.some(({ state }) => state === "interrupted"),
+    interrupted: newestParked(lane) !== undefined,
     delivered: delivered.length > 0,
     movie: runs.some(({ delivery }) => delivery?.movie !== undefined),
     board: runs.some(({ state }) => state === "awaiting-storyboard"),
@@ -88,7 +88,7 @@ async function carryOut(lane: Lane, { kind }: LaneTurn): Promise<boolean> {
   if (kind === "stop") await stopAll(lane);
   else if (kind === "status") tellProgress(lane);
   else if (kind === "resume") {
-    const run = newest(lane, ({ state }) => state === "interrupted");
+    const run = newestParked(lane);
     if (!run) return false;
     await resume(lane, run.id, { via: "voice" });
   } else if (kind === "open-movie") {

@@ -16,6 +16,7 @@ import {
   type Refused,
   type StoryGate,
 } from "../types.ts";
+import { deliveredForm } from "./delivered-form.ts";
 
 const FAIL_CODE = /^[a-z][a-z0-9_]{1,63}$/;
 const MAX_PROJECT = 300;
@@ -35,10 +36,11 @@ export type Revised =
 
 export async function reviseJob(runner: Runner, given: unknown): Promise<Revised> {
   const { jobId, revise, project } = isRecord(given) ? given : {};
-  const record = await findJob(runner, jobId);
-  if ("error" in record) return record;
-  if (record.status !== "done") {
-    const isUnfinished = !!record.planApproved && record.written.length > 0;
+  const found = await findJob(runner, jobId);
+  if ("error" in found) return found;
+  const record = deliveredForm(found);
+  if (!record) {
+    const isUnfinished = !!found.planApproved && found.written.length > 0;
     return {
       ...refused("the edit is not delivered yet"),
       ...(isUnfinished && { why: "failed" as const, code: "change_unfinished" }),
@@ -71,6 +73,8 @@ export async function reviseJob(runner: Runner, given: unknown): Promise<Revised
       estimate: { budget },
     };
   }
+  // The change before can still be carried on.
+  if (found !== record) await runner.store.save(found.id, found).catch(() => {});
   const reason = "reason" in end && end.reason ? end.reason.slice(0, 200) : UNREAD;
   return { ...refused(reason), ...unrevisedOf(revision, end) };
 }

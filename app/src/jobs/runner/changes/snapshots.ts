@@ -7,6 +7,7 @@ import type { Runner } from "../context.ts";
 import { capsNow } from "../needs/caps.ts";
 import { backendFor } from "../planning/start.ts";
 import { refused, type Refused } from "../types.ts";
+import { deliveredForm } from "./delivered-form.ts";
 import { findJob } from "./revise.ts";
 
 const log = createLog("video-jobs");
@@ -19,9 +20,10 @@ export async function readSnapshot(
   jobId: unknown,
   kind: "transcript" | "timeline",
 ): Promise<Snapshot> {
-  const record = await findJob(runner, jobId);
-  if ("error" in record) return record;
-  if (record.status !== "done") return refused("the edit is not delivered yet");
+  const found = await findJob(runner, jobId);
+  if ("error" in found) return found;
+  const record = deliveredForm(found);
+  if (!record) return refused("the edit is not delivered yet");
   const backend = backendFor(runner, record);
   if ("error" in backend) return backend;
   const caps = capsNow(runner);

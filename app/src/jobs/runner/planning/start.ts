@@ -5,6 +5,7 @@
 import { isNumber, isRecord } from "#main/shared/values.ts";
 import { PLAN_HASH } from "#main/shared/video-wire.ts";
 import type { Runner } from "../context.ts";
+import { keepDelivered } from "../changes/delivered-form.ts";
 import { launch } from "../steps/launch.ts";
 import { type Approval, type Backend, type JobRecord, refused, type Refused } from "../types.ts";
 
@@ -29,6 +30,7 @@ export async function startJob(runner: Runner, given: unknown): Promise<Started>
   runner.plans.delete(record.id); // before anything is awaited, so that no second start finds it
   const before = { ...record };
   if (record.revision) {
+    keepDelivered(record);
     record.approved = { ...approval, plan_hash: record.revision.plan_hash };
     record.revision = null;
   } else {

@@ -73,6 +73,7 @@ function settle(runner: Runner, record: JobRecord, end: LaunchEnd, isFailedChang
   record.status = isFailedChange ? "done" : end.status;
   delete record.reason;
   delete record.isReadingChange;
+  if (record.status === "done") delete record.delivered;
   if ("revision" in end) {
     record.revision = end.revision;
     record.budget = Math.ceil(end.revision.credits);
@@ -86,10 +87,11 @@ function settle(runner: Runner, record: JobRecord, end: LaunchEnd, isFailedChang
 }
 
 function tellEnd({ emit }: Runner, record: JobRecord, end: LaunchEnd): void {
-  const { summary } = record;
+  const { summary, replan } = record;
   const common = { jobId: record.id, spent: summary.spent ?? 0 };
   if ("gate" in end) return emit({ type: "job-gate", ...common, gate: end.gate.gate });
   if ("broll" in end) return emit({ type: "job-gate", ...common, gate: "broll" });
   const { status, ...why } = end;
-  emit({ type: `job-${status}`, ...common, ...why, review: summary.review });
+  const how = { ...why, ...(replan && { replan }), review: summary.review };
+  emit({ type: `job-${status}`, ...common, ...how });
 }

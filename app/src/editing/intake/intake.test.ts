@@ -69,21 +69,22 @@ test("a picked recording is edited, with the sound that the user chose as its vo
   });
 });
 
-test("a file that can't be edited opens the panel once more, then its reason is said", async () => {
+test("a file that can't be edited opens the panel once more with its reason, which is then said", async () => {
   const file = recording("Silent.mov");
-  let panels = 0;
+  const problems: unknown[] = [];
   const deps: Partial<IntakeDeps> = {
     facts: async () => Promise.reject(new Error("the recording has no sound to edit by")),
-    pickFile: async () => {
-      panels += 1;
+    pickFile: async (_panel, problem) => {
+      problems.push(problem);
       return { file };
     },
   };
-  const refusal = { ok: false, line: "the recording has no sound to edit by" };
+  const line = "The recording has no sound to edit by.";
+  const refusal = { ok: false, line };
   expect(await intake(deps)({ text: "edit this" })).toMatchObject(refusal);
-  expect(panels).toBe(2);
+  expect(problems).toEqual([undefined, line]);
   expect(await intake(deps)({ text: "edit this", file })).toMatchObject(refusal);
-  expect(panels).toBe(2);
+  expect(problems).toHaveLength(2);
 });
 
 test.each(["cancelled", "moved-on"] as const)("a panel that was %s says nothing", async (why) => {

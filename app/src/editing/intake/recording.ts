@@ -18,6 +18,7 @@ import {
 import type { ProbedRecording } from "#main/jobs/listener/recording-facts.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import type { RecordingFacts } from "#main/shared/video-wire.ts";
+import { capitalised } from "#page/lib/common/wording.ts";
 import { libraryForImport } from "./library.ts";
 
 /** A file that can't be edited is answered by the file panel once more. */
@@ -64,19 +65,25 @@ export interface IntakeDeps {
   /** What Final Cut has open. */
   inventory: () => Promise<unknown>;
   choose: (question: LocateQuestion) => Promise<Choice>;
-  pickFile: (panel: PickerRequest) => Promise<{ file: string } | "cancelled" | "moved-on">;
+  /** `problem`: why the last recording can't be edited. */
+  pickFile: (
+    panel: PickerRequest,
+    problem?: string,
+  ) => Promise<{ file: string } | "cancelled" | "moved-on">;
   /** The folder from Settings. */
   outRoot: () => string | null;
   movies?: string;
 }
 
 const LINES: Readonly<Record<PickReason, string>> = {
-  "not-a-recording": "that file is not a recording I can edit",
-  unreadable: "that recording could not be read",
-  "no-clip": "I couldn't tell which clip you mean",
-  "no-library": "I couldn't find the recording",
-  "no-match": "I couldn't find the recording",
+  "not-a-recording": "That file is not a recording I can edit.",
+  unreadable: "That recording could not be read.",
+  "no-clip": "I couldn't tell which clip you mean.",
+  "no-library": "I couldn't find the recording.",
+  "no-match": "I couldn't find the recording.",
 };
+/** The user can only guess why the panel is back. */
+const TOLD_IN_PANEL: ReadonlySet<PickReason> = new Set(["not-a-recording", "unreadable"]);
 
 type How = Extract<Intake, { ok: true }>["how"];
 
@@ -103,7 +110,7 @@ export function createLaneIntake(deps: IntakeDeps): (request: IntakeRequest) => 
         const { panel, why, line } = next;
         if (given || picks >= MAX_PICKS) return { ok: false, why, line };
         picks += 1;
-        const picked = await deps.pickFile(panel);
+        const picked = await deps.pickFile(panel, TOLD_IN_PANEL.has(why) ? line : undefined);
         if (typeof picked === "string") return { ok: false, why: picked };
         how = "picked";
         recording = picked.file;
@@ -145,9 +152,11 @@ async function readFacts(
 ): Promise<{ source: RecordingFacts } | { line: string }> {
   try {
     const { fps, ...rest } = await facts(recording.file);
-    return fps ? { source: { ...rest, fps } } : { line: "its frame rate could not be read" };
+    return fps
+      ? { source: { ...rest, fps } }
+      : { line: "The recording's frame rate could not be read." };
   } catch (error) {
-    return { line: said(errorMessage(error), MAX_LINE) };
+    return { line: `${capitalised(said(errorMessage(error), MAX_LINE))}.` };
   }
 }
 

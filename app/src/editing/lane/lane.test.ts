@@ -93,6 +93,24 @@ describe("an edit", () => {
     expect(said.at(-1)).toContain(line);
   });
 
+  test.each([
+    { type: "job-failed", code: "network_error" },
+    { type: "job-stopped", reason: "credits_exhausted" },
+    { type: "job-stopped", reason: "budget" },
+  ])("can be carried on from its card after %j", async (event) => {
+    const { lane, asked, stateOf, namesOf } = setUp();
+    const runId = await asked();
+    await lane.cardAction("video-start");
+    lane.onJobEvent({ jobId: "job-1", ...event });
+    expect(lane.frontCard()).toEqual({ kind: "carry-on", runId });
+    await Promise.all([lane.cardAction("video-carry-on"), lane.resume(runId, { via: "click" })]);
+    expect(namesOf("resume")).toHaveLength(1);
+    expect(stateOf(runId)).toBe("running");
+    lane.onJobEvent({ jobId: "job-1", ...event });
+    await lane.cardAction("video-carry-stop");
+    expect(lane.frontCard()).toBeNull();
+  });
+
   test("is stopped once, and says so once", async () => {
     const { lane, said, asked, stateOf } = setUp();
     const runId = await asked();
@@ -260,11 +278,30 @@ describe("after a restart", () => {
     expect(await lane.resume(runId, { via: "voice" })).toEqual({ ok: true, state: "running" });
   });
 
-  test("an edit that can't be opened keeps its versions", async () => {
+  test.each<{ name: string; arrange: (rig: ReturnType<typeof setUp>) => void }>([
+    {
+      name: "an edit can't be opened",
+      arrange: ({ deps }) => (deps.store.here().load = async () => null),
+    },
+    {
+      name: "an edit didn't open at an earlier start",
+      arrange: ({ deps }) => (deps.store.hasSetAside = () => true),
+    },
+    {
+      name: "another account signs in meanwhile",
+      arrange({ deps }) {
+        const home = deps.store.here();
+        home.list = async () => {
+          deps.store.here = () => ({ ...home });
+          return [];
+        };
+      },
+    },
+  ])("no version goes while $name", async ({ arrange }) => {
     const first = setUp();
     await first.asked();
     await new Promise(setImmediate);
-    first.deps.store.here().load = async () => null;
+    arrange(first);
     await restarted(first);
     expect(first.removed).toEqual([]);
   });

@@ -175,7 +175,7 @@ export function wire(
       facts: (file) => probeRecording(file, { platform: platform() }),
       inventory: inventoryReader(),
       choose: (question) => choose(core, question),
-      pickFile: (panel) => pickRecording(panels, panel),
+      pickFile: (panel, problem) => pickRecording(panels, panel, problem),
       outRoot: () => settings.getSettings().video.outDir ?? null,
     }),
     options: createLaneOptions({ clock, decide }),
@@ -279,8 +279,13 @@ async function choose(
   return option ? { id: option.id } : null;
 }
 
-async function pickRecording({ showPicker }: FilePanels, { at }: PickerRequest) {
-  const options = { ...pickerOptions("recording"), defaultPath: at };
+async function pickRecording(
+  { showPicker }: FilePanels,
+  { at }: PickerRequest,
+  problem: string | undefined,
+) {
+  const title = problem && `${problem} Choose another one.`;
+  const options = { ...pickerOptions("recording", title), defaultPath: at };
   const { canceled, filePaths, yielded } = await showPicker(options, { yields: true });
   const [file] = filePaths;
   if (yielded) return "moved-on" as const;

@@ -74,6 +74,34 @@ describe("a change to a delivered edit", () => {
     });
   });
 
+  test("takes the place of one that failed, which can't be carried on any more", async () => {
+    const { lane, runId, namesOf } = await delivered();
+    const failed = await lane.revise(runId, "shorter", { via: "voice" });
+    await lane.cardAction("video-revise-yes");
+    lane.onJobEvent({ type: "job-failed", jobId: "job-1", code: "network_error" });
+    const next = await lane.revise(runId, "louder", { via: "voice" });
+    expect(next).toMatchObject({ ok: true, revision: 2 });
+    expect(lane.frontCard()).toMatchObject({ kind: "revision" });
+    const resumed = failed.ok && (await lane.resume(failed.runId, { via: "click" }));
+    expect(resumed).toEqual({ ok: false, error: "not-resumable" });
+    expect(namesOf("resume")).toEqual([]);
+  });
+
+  test("waits for one that is made already, and was not delivered yet", async () => {
+    const { lane, deps, runId, namesOf } = await delivered();
+    await lane.revise(runId, "shorter", { via: "voice" });
+    await lane.cardAction("video-revise-yes");
+    deps.jobs.status = () => new Promise(() => {});
+    lane.onJobEvent({ type: "job-done", jobId: "job-1" });
+    await new Promise(setImmediate);
+    const next = createEditingLane(deps);
+    await next.recoverOnLaunch();
+    const asked = namesOf("revise").length;
+    expect(await next.revise(runId, "louder", { via: "typed" })).toMatchObject({ why: "changing" });
+    expect(next.frontCard()).toMatchObject({ kind: "carry-on" });
+    expect(namesOf("revise")).toHaveLength(asked);
+  });
+
   test("is no change over another app", async () => {
     const { lane, clock } = await delivered();
     const turn = { heldSince: clock.now(), finalCutFront: false };

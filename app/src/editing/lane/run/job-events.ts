@@ -1,7 +1,13 @@
 /**
  * NAME     job-events: what the lane does as an edit's job goes on
  */
-import { budgetCard, carryOnCard, failWords, linesFor, amountText } from "#main/editing/cards/index.ts";
+import {
+  budgetCard,
+  carryOnCard,
+  failWords,
+  linesFor,
+  amountText,
+} from "#main/editing/cards/index.ts";
 import { failReason } from "#main/editing/gates/run/fail-reason.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import type { JobEvent } from "#main/jobs/runner/types.ts";

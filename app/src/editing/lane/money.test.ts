@@ -21,8 +21,15 @@ const act: fc.Arbitrary<Act> = fc.oneof(
     arbitrary: fc.record({
       do: fc.constant("tap"),
       id: fc.constantFrom(
-        ...["video-start", "video-revise-yes", "video-cancel", "video-change", "video-carry-on"],
-        ...["video-carry-stop", "video-budget-yes", "video-budget-no", "video-import-yes"],
+        "video-start",
+        "video-revise-yes",
+        "video-cancel",
+        "video-change",
+        "video-carry-on",
+        "video-carry-stop",
+        "video-budget-yes",
+        "video-budget-no",
+        "video-import-yes",
       ),
       twice: fc.boolean(),
     }),
@@ -88,7 +95,7 @@ test("whatever the user and the job do, each start is one yes to the plan on scr
           for (const { runId } of lane.list()) {
             await lane.approve({ runId: String(runId), via: "click", plan_hash });
           }
-        } else {
+        } else if (next.do === "event") {
           const { jobId } = lane.list()[0] ?? {};
           const event = { type: next.type, jobId: String(jobId), spent: 3, needed: 2 };
           lane.onJobEvent(event);

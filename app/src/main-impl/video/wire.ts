@@ -82,7 +82,9 @@ export function wire(
     const mustWait = later && (status.narrationPending() || status.talkTurnId() !== null);
     const message = notice ?? line;
     if (!noticeOnly && !mustWait && status.willSpeak()) {
-      return sayOrShow(line, { notice: message, language });
+      // A film's lines, and reasons from elsewhere, are in English in every request.
+      const isEnglish = laneLanguage(line) === "en";
+      return sayOrShow(line, { notice: message, ...(!isEnglish && { language }) });
     }
     // Only a question brings a shorter notice, and its card asks it already.
     const isAskedOnCard = notice !== undefined && cards.cardOwner() === OWNER;

@@ -142,6 +142,18 @@ test("a finished edit stays a file in its folder, which opens in its editor", as
   expect(opened).toEqual([file]);
 });
 
+test("an edit whose delivery breaks off is still told as finished", async () => {
+  const { lane, deps, asked, stateOf } = setUp();
+  const runId = await asked();
+  await lane.cardAction("video-start");
+  deps.jobs.status = async () => ({ ok: true, job: Object.create(null, { files: { get: fail } }) });
+  lane.onJobEvent({ type: "job-done", jobId: "job-1" });
+  await vi.waitFor(() => expect(stateOf(runId)).toBe("delivered-with-gaps"));
+  function fail(): never {
+    throw new Error("unexpected");
+  }
+});
+
 describe("with Final Cut Pro", () => {
   async function delivered(given: Partial<FinalCutState> = {}) {
     const rig = setUp();

@@ -5,6 +5,7 @@
  */
 import { readFile } from "node:fs/promises";
 import { exportCard, linesFor } from "#main/editing/cards/index.ts";
+import { createLog } from "#main/shared/log.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { showCard } from "../cards/card-queue.ts";
 import { ask } from "../cards/questions.ts";
@@ -20,7 +21,29 @@ import { afterPremiereImport } from "./premiere-export.ts";
 import { projectFacts } from "./project-facts.ts";
 import { mainProject } from "./project-file.ts";
 
-export async function deliver(lane: Lane, run: EditRun): Promise<void> {
+const log = createLog("editing");
+
+export const deliver = (lane: Lane, run: EditRun): Promise<void> => guarded(lane, run, deliverNow);
+export const resumeDelivery = (lane: Lane, run: EditRun): Promise<void> =>
+  guarded(lane, run, deliverAgain);
+
+/** The edit is written and paid for. What fails on its way into an editor leaves it in its folder. */
+async function guarded(
+  lane: Lane,
+  run: EditRun,
+  work: (lane: Lane, run: EditRun) => Promise<void>,
+): Promise<void> {
+  try {
+    await work(lane, run);
+  } catch (error) {
+    log.warn("an edit was not taken to its editor:", error);
+    if (run.state !== "delivering") return;
+    addGap((run.delivery ??= { gaps: [] }), "import-not-run");
+    finish(lane, run);
+  }
+}
+
+async function deliverNow(lane: Lane, run: EditRun): Promise<void> {
   const status = await answerOf(() => lane.deps.jobs.status(run.jobId));
   const job = isRecord(status?.["job"]) ? status["job"] : {};
   const files = (Array.isArray(job["files"]) ? job["files"] : []).filter(
@@ -49,16 +72,16 @@ export async function deliver(lane: Lane, run: EditRun): Promise<void> {
   finish(lane, run);
 }
 
-export async function resumeDelivery(lane: Lane, run: EditRun): Promise<void> {
+async function deliverAgain(lane: Lane, run: EditRun): Promise<void> {
   const { delivery, editor = "finalcut", importStep, exportStep } = run;
   const imported = delivery?.import;
-  if (!delivery || !imported) return deliver(lane, run);
+  if (!delivery || !imported) return deliverNow(lane, run);
   if (editor !== "finalcut") {
     // A second import would make a second sequence.
     if (editor === "premiere" && imported.status === "verified") {
       return afterPremiereImport(lane, run, delivery);
     }
-    if (imported.status !== "offered") return deliver(lane, run);
+    if (imported.status !== "offered") return deliverNow(lane, run);
     // It may have run: a second import would make a second timeline.
     delivery.import = { ...imported, status: "unverified", why: "interrupted" };
     return finish(lane, run);
@@ -68,7 +91,7 @@ export async function resumeDelivery(lane: Lane, run: EditRun): Promise<void> {
     return wantsMovie ? resumeExport(lane, run) : afterImport(lane, run);
   }
   if (imported.status === "sent" && (await findSent(lane, run))) return finish(lane, run);
-  return deliver(lane, run);
+  return deliverNow(lane, run);
 }
 
 /** The export may have run before the quit. It is offered again only after a new yes. */

@@ -4,16 +4,15 @@
  */
 import {
   clausesOf,
-  LATER_RE,
+  isNoCommand,
+  isOpeningClause,
   LEAD,
   NEGATED_RE,
   norm,
-  NOT_A_STOP_MORE_RE,
-  NOT_COMMAND_RE,
   restOf,
+  stopWith,
   wordsIn,
 } from "./clauses.ts";
-import { OPENER } from "./openers.ts";
 
 /** "hold": a soft "hang on", or a word taken back. */
 export type ControlShape = "stop" | "hold" | "start" | "resume";
@@ -64,25 +63,12 @@ const PLACE_RE = /^ (?:right )?(?:here|there)(?= |$)/;
 const TAKE_BACK_RE =
   /(^|\| )(?:(?:please|no|actually|and|but|so|just) )*(?:don't|do not|dont|(?:there's )?no need to|you needn't|you (?:don't|do not) need to|let's not|lets not) (?:you )?/;
 
-const ALL_OPENERS = new RegExp(`^(?:${OPENER}(?: |$))+$`);
-const REMARK_RE = new RegExp(
-  `^(?:${OPENER} ){0,3}(?!i (?:want|need|wanna|would like|will|am going to)|i'd (?:like|rather)|i'll|i'm going to|we (?:will|want|need)|we'll|let me)` +
-    "(?:sounds|looks|seems|that's|that is|that|it's|it is|all|fair|fine|good|great|perfect|lovely|approved|agreed|sure" +
-    "|no problem|no worries|of course|i'm|i am|i've|i have|i|we're|we are|we've|we have|we|the|my|our|everything|power|back)" +
-    "(?: [a-z' ]{0,48})?$",
-);
-
-/** A greeting, an approval or a remark, which asks for nothing itself. */
-function isOpeningClause(clause: string): boolean {
-  return !/\d/.test(clause) && (ALL_OPENERS.test(clause) || REMARK_RE.test(clause));
-}
-
 export function controlShape(
   text: unknown,
   { video = false }: { video?: boolean } = {},
 ): ControlShape | null {
   let turn = norm(text);
-  if (!turn || wordsIn(turn) > MAX_WORDS || NOT_COMMAND_RE.test(turn)) return null;
+  if (!turn || wordsIn(turn) > MAX_WORDS || isNoCommand(turn)) return null;
   const isTakenBack = NEGATED_RE.test(turn);
   if (isTakenBack) {
     const rest = turn.replace(TAKE_BACK_RE, "$1");
@@ -113,11 +99,10 @@ function readPlace(words: string, video: boolean): ControlShape | "place" | "lat
     const after = words.slice(match[0].length);
     if (MOVIE_END_RE.test(match[0]) && PLACE_RE.test(after)) return "place";
     const rest = restOf(after);
-    if (rest.is === "more") {
-      const stopsWork = shape === "stop" && workEnd.test(match[0]);
-      if (stopsWork && LATER_RE.test(rest.words)) return "later";
-      if (!stopsWork || NOT_A_STOP_MORE_RE.test(rest.words)) continue;
-    }
+    if (rest.is === "more" && !(shape === "stop" && workEnd.test(match[0]))) continue;
+    const stops = shape === "stop" ? stopWith(rest) : null;
+    if (stops === "later") return "later";
+    if (shape === "stop" && !stops) continue;
     return shape;
   }
   return null;

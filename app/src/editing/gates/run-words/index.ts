@@ -4,15 +4,16 @@
  *          may start it or spend.
  */
 import {
+  changesAsk,
   clausesOf,
-  LATER_RE,
+  isNoCommand,
   LEAD,
   NEGATED_RE,
   norm,
-  NOT_A_STOP_MORE_RE,
-  NOT_COMMAND_RE,
+  REPORTED_RE,
   type Rest,
   restOf,
+  stopWith,
   wordsIn,
 } from "./clauses.ts";
 import { type Form, FORMS, type RunWordKind } from "./forms.ts";
@@ -29,19 +30,16 @@ export interface RunWord {
 }
 
 const MAX_WORDS = 34;
-/** Words that change what a start or a carry-on asks for. */
-const CHANGES_RE =
-  /(?:^|[ |])(?:but|except|instead|without|with|only|first|unless|make|add|remove|cut|change|use|put|not|shorter|longer|no)(?= |$)/;
 
 /** `live`: the lane holds an edit that the words could mean. */
 export function runWord(text: unknown, { live = false }: { live?: boolean } = {}): RunWord | null {
   const turn = norm(text);
   if (!turn || wordsIn(turn) > MAX_WORDS) return null;
-  const asks = NOT_COMMAND_RE.test(turn);
-  if (!asks && NEGATED_RE.test(turn)) return null;
+  const asks = isNoCommand(turn);
   const clauses = clausesOf(turn);
   for (let at = 0; at < (asks ? 1 : clauses.length); at += 1) {
-    const before = clauses.slice(0, at).join(" ");
+    const before = clauses.slice(0, at);
+    if (!asks && NEGATED_RE.test(clauses.slice(0, at + 1).join(" | "))) return null;
     const here = clauses.slice(at).join(" | ").replace(LEAD, "");
     for (const form of FORMS) {
       if ((form.kind === "status") !== asks || (form.held && !live)) continue;
@@ -53,14 +51,16 @@ export function runWord(text: unknown, { live = false }: { live?: boolean } = {}
   return null;
 }
 
-function read({ kind, names }: Form, rest: Rest, before: string, live: boolean): RunWord | null {
+function read(
+  { kind, names }: Form,
+  rest: Rest,
+  before: readonly string[],
+  live: boolean,
+): RunWord | null {
   const result = (clean: boolean): RunWord => ({ kind, names, clean });
   if (kind === "status") return rest.is === "end" ? result(true) : null;
-  if (kind !== "stop") {
-    return rest.is === "more" ? null : result(!CHANGES_RE.test(`${before} ${rest.words}`));
-  }
-  if (rest.is !== "more") return result(true);
-  if (!live || !names) return null;
-  if (LATER_RE.test(rest.words)) return result(false);
-  return NOT_A_STOP_MORE_RE.test(rest.words) ? null : result(true);
+  if (kind !== "stop") return rest.is === "more" ? null : result(!changesAsk(before, rest));
+  if (rest.is === "more" && !(live && names)) return null;
+  const stops = stopWith(rest);
+  return stops && result(stops === "stop" && !REPORTED_RE.test(before.join(" | ")));
 }

@@ -23,6 +23,26 @@ test.each([
   ["how's my edit going?", false, clean("status")],
   ["how's my edit going with the music", false, null],
   [`start the edit ${"please ".repeat(33)}`, false, null],
+  ["Hey Moxel, how's my edit going?", false, clean("status")],
+
+  // About the movie, not about the work.
+  ["end the edit, with a fade", true, null],
+  ["stop the edit sounding so tinny", true, null],
+  ["end the edit sooner", true, null],
+  ["scrap the edit music", true, null],
+  ["the edit should stop being so slow", true, null],
+  // Still a stop.
+  ["Stop the edit, I don't like it.", true, clean("stop")],
+  ["it's not good enough, stop the edit", true, clean("stop")],
+  ["stop the edit before it costs me more", true, clean("stop")],
+  // Neither stops nor spends by itself.
+  ["stop the edit, no wait, don't", true, { kind: "stop", names: true, clean: false }],
+  ["he said, stop the edit", true, { kind: "stop", names: true, clean: false }],
+  ["carry on with the edit, wait, stop", true, { kind: "resume", names: true, clean: false }],
+  ["resume the edit, what will it cost?", true, { kind: "resume", names: true, clean: false }],
+  ["start the edit, in an hour", true, { kind: "start", names: true, clean: false }],
+  ["Hey Moxel, if it's free, start the edit", true, null],
+  ["carry on with the edit, I'm back online", true, clean("resume")],
 ])("%j, with an edit held: %s, is the run word %j", (said, live, word) => {
   expect(runWord(said, { live })).toEqual(word);
 });
@@ -38,6 +58,8 @@ test.each([
   ["stop the video", { video: true }, "stop"],
   ["stop the video right there", { video: true }, null],
   ["stop the job when it's done", {}, "hold"],
+  ["stop the video, with a fade", { video: true }, null],
+  ["stop, I don't like it", {}, "stop"],
   ["what happens if I stop", {}, null],
   ["carry on with the music louder", {}, null],
 ])("%j with %j has the shape %s", (said, options, shape) => {

@@ -36,6 +36,7 @@ test.each([
   ["tighten the ending", true],
   ["tighten it", false],
   ["make a 60-second version", true],
+  ["I'd like a shorter version", true],
   ["could you make the music a bit quieter", true],
   ["how do I tighten the ending", false],
   ["thanks", false],

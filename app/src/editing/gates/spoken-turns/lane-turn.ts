@@ -64,7 +64,7 @@ const QUESTION_RE =
 const OPENER_RE =
   /^(?:(?:hey|hi|ok|okay|so|um|uh|and|now|also|please|just|actually|can you|could you|would you|i want you to|let's) )+/;
 const NEW_EDIT_RE =
-  /^(?:(?:make|do|give me|create) (?:me )?(?:an?|another) (?:new |different |(?:[\w-]+ )?(?:shorter|longer|vertical|square) |[\w-]+ )?(?:version|cut|edit)|start over|start again|redo it|do it again)(?= |$)/;
+  /^(?:(?:(?:make|do|give me|create|i want|i'd like|i need) (?:me )?)?(?:an?|another) (?:new |different |(?:[\w-]+ )?(?:shorter|longer|vertical|square) |[\w-]+ )?(?:version|cut|edit)|start over|start again|redo it|do it again)(?= |$)/;
 const VERBS =
   "add|remove|cut out|cut|take out|trim|tighten|shorten|lengthen|move|swap|replace|change|fix|make|turn up|turn down|turn" +
   "|lower|raise|bring back|restore|keep|put back|put|use|zoom in on|zoom|speed up|slow down|blur|mute|drop|lose|delete|smooth";

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
 import { createRenderMeter, judgeLoudness, loudnessLine, measurePcm } from "./render-loudness.ts";
 
 const RATE = 48_000;
@@ -18,6 +19,19 @@ function sine(seconds: number, { hz = 997, level = 32_767, right = true } = {}):
 test("the standard's own reference tone reads as it should", () => {
   expect(measurePcm(sine(5), FORMAT).integrated_lufs).toBeCloseTo(0, 1);
   expect(measurePcm(sine(5, { right: false }), FORMAT).integrated_lufs).toBeCloseTo(-3.01, 1);
+});
+
+test.each(["meet-coral.mp3", "meet-yellow.mp3"])("speech measures as in ffmpeg: %s", (name) => {
+  const speech = `app/renderer/lib/moxel/team-welcome/${name}`;
+  const raw = ffmpeg("-i FILE -ar 48000 -ac 2 -f s16le pipe:1", speech);
+  const samples = new Int16Array(Uint8Array.from(raw).buffer);
+  const measured = measurePcm(samples, FORMAT);
+  const meter = "aresample=48000,aformat=channel_layouts=stereo,ebur128=peak=true:metadata=1";
+  const read = ffmpeg(`-i FILE -af ${meter},ametadata=print:file=- -f null -`, speech).toString();
+  const last = (key: string) => Number(read.split(`lavfi.r128.${key}=`).at(-1)?.split("\n", 1)[0]);
+  expect(Math.abs(measured.integrated_lufs - last("I"))).toBeLessThan(0.1);
+  const peak = 20 * Math.log10(Math.max(last("true_peaks_ch0"), last("true_peaks_ch1")));
+  expect(Math.abs(measured.true_peak_dbtp - peak)).toBeLessThan(0.3);
 });
 
 test("a stream in pieces measures as it does whole, also between samples", () => {

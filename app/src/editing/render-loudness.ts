@@ -25,6 +25,13 @@ const TP_GAIN = Math.max(
   ...TP_PHASES.map((taps) => taps.reduce((sum, tap) => sum + Math.abs(tap), 0)),
 );
 
+/** The filters are symmetric, and the last mirrors the first: half of each tells it all. */
+const [QUARTER = [], HALF_WAY_TAPS = []] = TP_PHASES;
+const HALF_WAY = Float64Array.from(HALF_WAY_TAPS.slice(0, TP_HALF));
+const mirrored = (k: number): number => QUARTER[TP_TAPS - 1 - k] ?? 0;
+const QUARTER_EVEN = HALF_WAY.map((_, k) => ((QUARTER[k] ?? 0) + mirrored(k)) / 2);
+const QUARTER_ODD = HALF_WAY.map((_, k) => ((QUARTER[k] ?? 0) - mirrored(k)) / 2);
+
 export const DEFAULT_LEVEL = "social";
 /** Integrated loudness in LUFS, and the highest true peak in dBTP. */
 export const DELIVERY = {
@@ -93,42 +100,49 @@ export function createRenderMeter({
   if (!Number.isInteger(channels) || channels < 1 || channels > 8) {
     throw new RangeError("loudness: 1 to 8 channels");
   }
-  const [shelf, pass] = kWeighting(rate);
+  const filter = kWeighting(rate);
   const perSegment = Math.round(rate / 10);
-  const filters = Array.from({ length: channels }, () => ({
-    shelf: runBiquad(shelf),
-    pass: runBiquad(pass),
+  const heard = Array.from({ length: channels }, () => ({
+    state: new Float64Array(6),
+    sum: 0,
     tail: new Float32Array(),
   }));
   const segments: number[] = [];
-  let [sum, counted, frames, samplePeak, truePeak] = [0, 0, 0, 0, 0];
+  let [counted, frames, samplePeak, truePeak] = [0, 0, 0, 0];
 
   function push(samples: Int16Array): void {
     if (!(samples instanceof Int16Array)) throw new TypeError("loudness: 16-bit samples expected");
     const count = Math.floor(samples.length / channels);
-    for (let frame = 0; frame < count; frame += 1) {
-      for (const [channel, filter] of filters.entries()) {
-        const x = (samples[frame * channels + channel] ?? 0) / FULL_SCALE;
-        if (Math.abs(x) > samplePeak) samplePeak = Math.abs(x);
-        const heard = filter.pass(filter.shelf(x));
-        sum += heard * heard;
+    const runs = heard.map(({ tail }, channel) => {
+      const run = new Float32Array(tail.length + count);
+      run.set(tail);
+      const largest = copyChannel(samples, { channel, channels }, run.subarray(tail.length));
+      samplePeak = Math.max(samplePeak, largest);
+      return run;
+    });
+    for (let from = 0; from < count;) {
+      const to = Math.min(count, from + perSegment - counted);
+      for (const [channel, one] of heard.entries()) {
+        const run = runs[channel]?.subarray(one.tail.length + from, one.tail.length + to);
+        if (run) one.sum = addEnergy(run, filter, one.state, one.sum);
       }
-      counted += 1;
+      counted += to - from;
+      from = to;
       if (counted < perSegment) continue;
-      segments.push(sum);
-      [sum, counted] = [0, 0];
+      segments.push(heard.reduce((all, { sum }) => all + sum, 0));
+      counted = 0;
+      for (const one of heard) {
+        one.sum = 0;
+        // Silence after sound would leave numbers that are slow to reckon with.
+        one.state.forEach((value, at) => Math.abs(value) < 1e-30 && (one.state[at] = 0));
+      }
     }
     frames += count;
     truePeak = Math.max(truePeak, samplePeak);
-    for (const [channel, filter] of filters.entries()) {
-      const { tail } = filter;
-      const run = new Float32Array(tail.length + count);
-      run.set(tail);
-      for (let frame = 0; frame < count; frame += 1) {
-        run[tail.length + frame] = (samples[frame * channels + channel] ?? 0) / FULL_SCALE;
-      }
+    for (const [channel, one] of heard.entries()) {
+      const run = runs[channel] ?? one.tail;
       truePeak = peakBetween(run, truePeak);
-      filter.tail = run.slice(Math.max(0, run.length - (TP_TAPS - 1)));
+      one.tail = run.slice(Math.max(0, run.length - (TP_TAPS - 1)));
     }
   }
 
@@ -143,13 +157,49 @@ export function createRenderMeter({
   };
 }
 
-function runBiquad({ b: [b0, b1, b2], a: [, a1, a2] }: Biquad): (value: number) => number {
-  let [x1, x2, y1, y2] = [0, 0, 0, 0];
-  return (x) => {
+/** Returns the largest sample of the channel. */
+function copyChannel(
+  samples: Int16Array,
+  { channel, channels }: { channel: number; channels: number },
+  to: Float32Array,
+): number {
+  let largest = 0;
+  for (let frame = 0, at = channel; frame < to.length; frame += 1, at += channels) {
+    const value = (samples[at] ?? 0) / FULL_SCALE;
+    to[frame] = value;
+    if (value > largest) largest = value;
+    else if (-value > largest) largest = -value;
+  }
+  return largest;
+}
+
+/** Runs both filters over one channel. `state` holds the last two values before, between and after them. */
+function addEnergy(
+  run: Float32Array,
+  [shelf, pass]: [Biquad, Biquad],
+  state: Float64Array,
+  energy: number,
+): number {
+  const [b0, b1, b2] = shelf.b;
+  const [, a1, a2] = shelf.a;
+  const [d0, d1, d2] = pass.b;
+  const [, c1, c2] = pass.a;
+  let [x1 = 0, x2 = 0, y1 = 0, y2 = 0, z1 = 0, z2 = 0] = state;
+  let sum = energy;
+  for (let at = 0; at < run.length; at += 1) {
+    const x = run[at] ?? 0;
     const y = b0 * x + b1 * x1 + b2 * x2 - a1 * y1 - a2 * y2;
-    [x2, x1, y2, y1] = [x1, x, y1, y];
-    return y;
-  };
+    const z = d0 * y + d1 * y1 + d2 * y2 - c1 * z1 - c2 * z2;
+    x2 = x1;
+    x1 = x;
+    y2 = y1;
+    y1 = y;
+    z2 = z1;
+    z1 = z;
+    sum += z * z;
+  }
+  state.set([x1, x2, y1, y2, z1, z2]);
+  return sum;
 }
 
 function integrated(segments: readonly number[], perSegment: number): number {
@@ -199,13 +249,17 @@ function peakBetween(run: Float32Array, best: number): number {
     const first = Math.max(TP_HALF - 1, block * TP_BLOCK);
     const last = Math.min(run.length - TP_HALF - 1, (block + 1) * TP_BLOCK - 1);
     for (let m = first; m <= last; m += 1) {
-      for (const taps of TP_PHASES) {
-        let point = 0;
-        for (let k = 0; k < TP_TAPS; k += 1) {
-          point += (taps[k] ?? 0) * (run[m - (TP_HALF - 1) + k] ?? 0);
-        }
-        peak = Math.max(peak, Math.abs(point));
+      let [half, even, odd] = [0, 0, 0];
+      for (let k = 0; k < TP_HALF; k += 1) {
+        const before = run[m - (TP_HALF - 1) + k] ?? 0;
+        const after = run[m + TP_HALF - k] ?? 0;
+        half += (HALF_WAY[k] ?? 0) * (before + after);
+        even += (QUARTER_EVEN[k] ?? 0) * (before + after);
+        odd += (QUARTER_ODD[k] ?? 0) * (before - after);
       }
+      // The points at one and at three quarters are even + odd and even - odd.
+      const point = Math.max(Math.abs(half), Math.abs(even) + Math.abs(odd));
+      if (point > peak) peak = point;
     }
   }
   return peak;
@@ -220,6 +274,9 @@ export function measurePcm(
   return meter.result();
 }
 
+/** Of sound, between two pauses: a few milliseconds of work. */
+const PIECE_S = 1;
+
 /** Measures one movie's windows as one stream. `pause` lets other work in between. */
 export async function measureWindows(
   windows: readonly SoundWindow[],
@@ -233,8 +290,11 @@ export async function measureWindows(
     if (window.sampleRate !== rate || window.channels !== channels) {
       throw new Error("loudness: the windows differ in format");
     }
-    meter.push(window.pcm);
-    await pause();
+    const size = PIECE_S * rate * channels;
+    for (let at = 0; at < window.pcm.length; at += size) {
+      meter.push(window.pcm.subarray(at, at + size));
+      await pause();
+    }
   }
   return meter.result();
 }

@@ -195,9 +195,9 @@ export async function renderQc(
   return measures;
 }
 
-const PIECE_BYTES = 32 * 1024 * 1024;
+const PIECE_BYTES = 4 * 1024 * 1024;
 
-/** In pieces: a long movie's sound is larger than one read allows. Null for more than two channels. */
+/** In small pieces, which keep the app responsive and have no limit. Null for more than two channels. */
 async function readStereo(
   wav: string,
 ): Promise<{ sampleRate: number; channels: number; samples: Int16Array | null }> {

@@ -56,6 +56,10 @@ const folded = (text: unknown): string =>
     .trim()
     .toLowerCase();
 
+/** A Mac's disks take "Trip" and "trip" for one name. */
+const isSameFile = (one: string, other: string): boolean =>
+  one.normalize("NFC").toLowerCase() === other.normalize("NFC").toLowerCase();
+
 const isFolder = (dir: unknown): dir is string =>
   typeof dir === "string" && isAbsolute(dir) && dir.length <= MAX_DIR && !CTRL_RE.test(dir);
 
@@ -83,10 +87,10 @@ export function compileExportXml(args: UnknownRecord, ctx: FlowContext): Compile
   if (!isFolder(dir)) return refuse("bad-folder");
   const name = typeof args["name"] === "string" ? args["name"].normalize("NFC") : "";
   if (!NAME_RE.test(name)) return refuse("bad-name");
-  const taken = (ctx.existing ?? []).map((entry) =>
-    entry.normalize("NFC").replace(/\.fcpxmld?$/i, ""),
+  const isTaken = (ctx.existing ?? []).some((entry) =>
+    isSameFile(entry.replace(/\.fcpxmld?$/i, ""), name),
   );
-  if (taken.includes(name)) return refuse("name-taken");
+  if (isTaken) return refuse("name-taken");
   if (isForeign(ctx)) return refuse("language");
   const command = liveCommand(ctx.command);
   if (!command) return refuse("command-unverified");
@@ -117,10 +121,11 @@ export function compileExportFile(args: UnknownRecord, ctx: FlowContext): Compil
   const name = typeof given === "string" ? given.normalize("NFC") : "";
   if (!NAME_RE.test(name)) return refuse("bad-name");
   const isTaken = (ctx.existing ?? []).some((entry) => {
-    const there = entry.normalize("NFC");
-    const extension = extname(there);
+    const extension = extname(entry);
     const isMovie = MOVIE_EXT.includes(extension.toLowerCase());
-    return there === name || (isMovie && there.slice(0, -extension.length) === name);
+    return (
+      isSameFile(entry, name) || (isMovie && isSameFile(entry.slice(0, -extension.length), name))
+    );
   });
   if (isTaken) return refuse("name-taken");
   if (isForeign(ctx)) return refuse("language");

@@ -69,7 +69,7 @@ test.each([
 
 test.each([
   [{ ...args, dir: "/Movies/Films.fcpbundle/x" }, [], "bad-folder"],
-  [args, [`${PROJECT}.MOV`], "name-taken"],
+  [args, [`${PROJECT.toUpperCase()}.mov`], "name-taken"],
   [{ ...args, name: "a/b" }, [], "bad-name"],
 ])("an export never writes over anything: %j", (given, existing, why) => {
   expect(compile("fcp.export-file", given, { ...context(), existing })).toMatchObject({ why });

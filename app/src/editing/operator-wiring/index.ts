@@ -3,6 +3,7 @@
  * PURPOSE  One need at a time drives the input. A session that starts for anything else is stopped.
  * SCOPE    createOperatorWiring, once. It gives no consent and presses nothing.
  */
+import { dirname } from "node:path/posix";
 import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -158,9 +159,13 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     };
   }
 
-  /** The lane's folder is the one that the plan knows as `dir`. */
-  const argsOf = ({ out_dir, ...args }: UnknownRecord): UnknownRecord =>
-    out_dir === undefined ? args : { ...args, dir: out_dir };
+  /** What a plan writes into `dir` never replaces what is there. Resolve renders beside its project file. */
+  const argsOf = (recipe: string, { out_dir, ...args }: UnknownRecord): UnknownRecord => {
+    const { file } = args;
+    const isBesideFile = editorOfRecipe(recipe) === "resolve" && typeof file === "string";
+    const dir = isBesideFile ? dirname(file) : out_dir;
+    return dir === undefined ? args : { ...args, dir };
+  };
 
   async function offer(need: OperatorNeed, hooks: OperatorHooks) {
     if (isBusy()) return { status: "blocked", why: "busy", consent: null };
@@ -173,7 +178,7 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
       .run({
         id: need.offerId,
         recipe,
-        args: argsOf(args),
+        args: argsOf(recipe, args),
         expect,
         ...(evidence && { evidence }),
       })
@@ -208,7 +213,7 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     const context = contextOf(need, "look");
     live = context;
     const { recipe, args } = need;
-    const answer = await operator.check({ recipe, args: argsOf(args) }).catch(() => null);
+    const answer = await operator.check({ recipe, args: argsOf(recipe, args) }).catch(() => null);
     if (live === context) live = null;
     return answer?.ok ? { ok: true, why: null } : { ok: false, why: answer?.why ?? "error" };
   }
@@ -296,10 +301,9 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     }
   }
 
-  /** The menus, panels and items of the other editors can have changed, too. */
+  /** Menus, panels and the names in the edit's folder can have changed, too. */
   async function isAsOffered(context: NeedContext): Promise<boolean> {
-    if (!(await showsProject(context))) return false;
-    return context.editor === "finalcut" || operator.stillFits();
+    return (await showsProject(context)) && operator.stillFits();
   }
 
   /** The card may have waited for minutes, and the user may have opened another project meanwhile. */

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { readApp } from "#dev/desktop/accessibility.ts";
@@ -200,6 +200,19 @@ test("without Studio the import and the render have a card each, and a No leaves
   wiring.lane.withdraw("r-i1");
   expect(await end).toMatchObject({ status: "stopped" });
   expect(existsSync(join(dir, `${NAME}.mov`))).toBe(false);
+});
+
+test("a movie of the edit's name is never exported over", async () => {
+  const { offer, wiring, cards, rendersBy, dir } = setUp({ state: { studio: false } });
+  const movie = join(dir, `${NAME}.mov`);
+  writeFileSync(movie, "the user's own");
+  utimesSync(movie, 1000, 1000);
+  const end = offer();
+  await vi.waitUntil(() => rendersBy.mock.calls.length > 0, { timeout: 60_000 });
+  expect(cards).toEqual([`Bring "${NAME}" into DaVinci Resolve as a new timeline`]);
+  wiring.lane.withdraw("r-i1");
+  await end;
+  expect(readFileSync(movie, "utf8")).toBe("the user's own");
 });
 
 test("a stop takes the card down before its tap, and nothing reaches Resolve", async () => {

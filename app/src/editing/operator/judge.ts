@@ -3,6 +3,7 @@
  * PURPOSE  The plan is made from fresh reads of the editor, each time.
  */
 import { readdir } from "node:fs/promises";
+import { errorCode } from "#main/shared/errors.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { allowed, checkPlan } from "../gates/operator/operator-scope.ts";
 import { forOperator, RECIPES as NATIVE_RECIPES } from "../native-recipes/index.ts";
@@ -89,7 +90,8 @@ export async function judgeNeed(
   const [catalog, observed] = [await deps.catalog(), await deps.observe()];
   const seen = isRecord(observed) ? observed : {};
   const { dir } = args;
-  const existing = typeof dir === "string" ? await readdir(dir).catch(() => []) : [];
+  const existing = typeof dir === "string" ? await namesIn(dir) : [];
+  if (!existing) return refuse("folder-unread", "compile");
   const isNative = NATIVE_RECIPES.has(recipe);
   const plan = (isNative ? forOperator : compile)(recipe, args, {
     catalog,
@@ -110,4 +112,13 @@ export async function judgeNeed(
   }
   const met = checkPreconditions(plan.preconditions, observed, plan.expect);
   return met.ok ? { ok: true, plan } : refuse(met.why, "precondition");
+}
+
+/** Null when the folder can't be read now: what is in it could be saved over. */
+async function namesIn(dir: string): Promise<string[] | null> {
+  try {
+    return await readdir(dir);
+  } catch (error) {
+    return errorCode(error) === "ENOENT" ? [] : null;
+  }
 }

@@ -81,9 +81,11 @@ async function deliverAgain(lane: Lane, run: EditRun): Promise<void> {
     if (editor === "premiere" && imported.status === "verified") {
       return afterPremiereImport(lane, run, delivery);
     }
-    if (imported.status !== "offered") return deliverNow(lane, run);
-    // It may have run: a second import would make a second timeline.
-    delivery.import = { ...imported, status: "unverified", why: "interrupted" };
+    // Only what never reached the editor is offered again.
+    if (imported.status === "blocked") return deliverNow(lane, run);
+    if (imported.status === "offered") {
+      delivery.import = { ...imported, status: "unverified", why: "interrupted" };
+    }
     return finish(lane, run);
   }
   if (imported.status === "verified") {

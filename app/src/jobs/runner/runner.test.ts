@@ -449,6 +449,11 @@ test("a delivered edit is changed only after the change's own yes", async () => 
   });
   expect(await rig.runner.status(jobId)).toMatchObject({ job: { status: "done" } });
 
+  engine.engine.step = () =>
+    Promise.reject(Object.assign(new Error(), { code: "invalid_request" }));
+  expect(await rig.runner.revise({ jobId, revise })).toMatchObject({ ok: false });
+  expect(rig.saved.get(jobId)).not.toContain("replan");
+
   engine.engine.step = () => new Promise(() => {});
   void rig.runner.revise({ jobId, revise });
   await vi.waitFor(() => expect(rig.saved.get(jobId)).toContain('"status":"running"'));

@@ -54,10 +54,12 @@ export async function launch(
   return end;
 }
 
-function failed({ record, signal }: Launch, error: unknown): LaunchEnd {
+function failed({ record, signal, revise }: Launch, error: unknown): LaunchEnd {
   if (signal.aborted) return { status: "stopped", reason: "stopped" };
   log.warn("a job failed:", error);
-  const isLost = error instanceof JobLost || STATE_LOST.has(errorCode(error));
+  // A change that the engine refuses costs only the change.
+  const isRefused = error instanceof JobLost && revise === null;
+  const isLost = isRefused || STATE_LOST.has(errorCode(error));
   if (isLost || error instanceof JobGrown) {
     record.replan = true;
     record.pending = null;

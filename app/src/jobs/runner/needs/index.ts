@@ -26,6 +26,7 @@ import { writeResults } from "./write-results.ts";
 /** A need that is asked for this often has no end. */
 const MAX_AGAIN = 5;
 const MAX_ERROR = 200;
+const MAX_KEPT_BYTES = 1024 * 1024;
 
 export async function answerNeeds(
   runner: Runner,
@@ -37,10 +38,18 @@ export async function answerNeeds(
     if (isAnswered(launch, need)) continue;
     const end = await answer(runner, launch, need, needs);
     if (end) return end;
-    keepUnsent(launch);
-    await saveWithFacts(runner, launch).catch(() => {}); // the next step saves it again
+    await keepAnswer(runner, launch);
   }
   return null;
+}
+
+/** Many large facts are saved with the next step only: each save takes the whole record. */
+async function keepAnswer(runner: Runner, launch: Launch): Promise<void> {
+  const { made, queue } = launch;
+  const bytes = queue.reduce((sum, tag) => sum + (made.get(tag)?.bytes ?? 0), 0);
+  if (bytes > MAX_KEPT_BYTES && !launch.written) return;
+  keepUnsent(launch);
+  await saveWithFacts(runner, launch).catch(() => {}); // the next step saves it again
 }
 
 async function answer(

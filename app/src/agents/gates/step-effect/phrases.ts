@@ -60,7 +60,7 @@ function createMatcher(words: readonly string[]): PhraseMatcher {
 
   const matchAt = (text: string, at: number, letter: string): string | null => {
     const starting = spaced.get(letter);
-    if (starting && !WORD_CHAR_RE.test(charBefore(text, at))) {
+    if (starting && startsWord(text, at)) {
       for (const phrase of starting) {
         const found = text.startsWith(phrase.words[0] ?? "", at)
           ? spacedMatch(phrase, text, at)
@@ -71,19 +71,20 @@ function createMatcher(words: readonly string[]): PhraseMatcher {
     return unspaced.get(letter)?.find((phrase) => text.startsWith(phrase.text, at))?.text ?? null;
   };
 
-  function* all(text: string): Generator<PhraseMatch, void> {
-    for (let at = 0; at < text.length;) {
-      const letter = String.fromCodePoint(text.codePointAt(at) ?? 0);
+  function next(text: string, from: number): PhraseMatch | null {
+    for (let at = from; at < text.length;) {
+      const letter = letterAt(text, at);
       const found = matchAt(text, at, letter);
-      if (found !== null) yield { text: found, index: at };
-      at += Math.max(found?.length ?? 0, letter.length);
+      if (found !== null) return { text: found, index: at };
+      at += letter.length;
     }
+    return null;
   }
-  const exec = (text: string): PhraseMatch | null => {
-    const first = all(text).next();
-    return first.done ? null : first.value;
-  };
-  return { all, exec, test: (text) => exec(text) !== null };
+  function* all(text: string): Generator<PhraseMatch, void> {
+    for (let found = next(text, 0); found; found = next(text, found.index + found.text.length))
+      yield found;
+  }
+  return { all, exec: (text) => next(text, 0), test: (text) => next(text, 0) !== null };
 }
 
 function byFirstLetter(phrases: readonly string[]): ReadonlyMap<string, Phrase[]> {
@@ -101,6 +102,21 @@ function spacedMatch(phrase: Phrase, text: string, at: number): string | null {
   phrase.re ??= new RegExp(`${phrase.words.map(literal).join(GAP)}(?![\\p{L}\\p{N}\\p{M}])`, "uy");
   phrase.re.lastIndex = at;
   return phrase.re.exec(text)?.[0] ?? null;
+}
+
+const FIRST_SURROGATE = 0xd800;
+
+// A page has thousands of labels, so the two functions below take a short way for plain letters.
+function letterAt(text: string, at: number): string {
+  return text.charCodeAt(at) < FIRST_SURROGATE
+    ? text.charAt(at)
+    : String.fromCodePoint(text.codePointAt(at) ?? 0);
+}
+
+function startsWord(text: string, at: number): boolean {
+  const before = text.charAt(at - 1);
+  if (before >= "a" && before <= "z") return false;
+  return before === "" || before === " " || !WORD_CHAR_RE.test(charBefore(text, at));
 }
 
 function charBefore(text: string, at: number): string {

@@ -105,10 +105,9 @@ test("the edit is changed by hand and in words, and Undo shows the version befor
     app
       .evaluate(STUDIO, `document.body.textContent.includes(${JSON.stringify(words)})`)
       .catch(() => false);
-  /** The finished edit's card stands over the conversation until it is answered. */
+  /** The new version's card stands over the conversation for a while, or until it is answered. */
   const seen = async () => {
     const isUp = `document.querySelector("[data-action=video-show-edit]") !== null`;
-    await app.waitFor("overlay.html", isUp);
     await tap("video-show-edit", async () => !(await app.evaluate("overlay.html", isUp)));
     await app.waitFor(STUDIO, `document.querySelector("video")?.readyState >= 3`, 60_000);
   };

@@ -4,6 +4,7 @@
 import { isRecord } from "#page/lib/common/records.ts";
 import { historyButtons } from "./ask/versions.ts";
 import { sheetUp } from "./export-sheet.ts";
+import { isOk } from "./shell/answers.ts";
 import { button, el, shortcut } from "./shell/elements.ts";
 import type { StudioPage } from "./shell/page-state.ts";
 import type { Button, EditorModel, PresetMenu, ViewRow } from "./view/index.ts";
@@ -120,9 +121,12 @@ function nameForm(page: StudioPage): HTMLElement {
     const name = field.value;
     close();
     void page.send(page.studio.savePreset(name)).then((answer) => {
-      if (isRecord(answer) && answer["ok"] === false)
-        page.say("I couldn’t save a preset under that name");
-      page.focusKey(PRESET_MENU);
+      if (isOk(answer)) return page.focusKey(PRESET_MENU);
+      if (!state.st) return;
+      state.saving = true; // for another name
+      state.typed.set(key, name);
+      page.say("I couldn’t save a preset under that name");
+      page.focusKey(key, true);
     });
   });
   return form;
@@ -165,6 +169,6 @@ export async function action(page: StudioPage, id: string): Promise<void> {
     const answer = await page.send(studio.openInFinalCut().finally(() => (state.busy = false)));
     const isOpening = isRecord(answer) && answer["ok"] === true;
     page.say(isOpening ? "Opening it in Final Cut Pro" : "Final Cut Pro couldn’t take it just now");
-    page.focusKey("footer.open-fcp");
+    page.returnTo("footer.open-fcp");
   }
 }

@@ -25,6 +25,8 @@ export interface DoneCardInput {
   /** What to know about the film's music before it is published. */
   music?: string | null;
   inEditor?: boolean;
+  /** A change of an edit. The editor shows it by itself, and the card stands over the editor's conversation. */
+  isNewVersion?: boolean;
   /** False when Final Cut can't take the edit. */
   finalCut?: boolean;
   /** On Windows there is no Final Cut Pro, and another file browser. */
@@ -33,6 +35,7 @@ export interface DoneCardInput {
 
 export function doneCard(edit: DoneCardInput): LaneCard {
   const kind = kindOf(edit);
+  const isBrief = kind === "done" || kind === "done-project" || edit.isNewVersion === true;
   const needs = needsYourEye(edit);
   const notDone = once((edit.blocked ?? []).map(askText));
   const one = needs.length === 1 ? "One thing needs" : "A few things need";
@@ -52,7 +55,7 @@ export function doneCard(edit: DoneCardInput): LaneCard {
         { icon: "dot", bits: [bit(edit.music)] },
       ],
     },
-    { timeoutMs: kind === "done" || kind === "done-project" ? DONE_TIMEOUT_MS : 0 },
+    { timeoutMs: isBrief ? DONE_TIMEOUT_MS : 0 },
   );
   const editor = cleanName(edit.file?.editor, 40);
   for (const action of card.actions) {

@@ -151,7 +151,7 @@ async function sendAsk(page: StudioPage): Promise<void> {
   keep(state, { who: "moxel", text, tone: toneOf(answer) });
   state.flash = text;
   page.render();
-  page.focusKey(ASK_KEY, true);
+  if (!isOk(answer)) page.returnTo(ASK_KEY, true);
 }
 
 function toneOf(answer: unknown): Tone {

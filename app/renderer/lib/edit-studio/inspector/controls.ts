@@ -3,6 +3,7 @@
  * PURPOSE  A changed value goes to the main process, and its answer is drawn.
  */
 import { isRecord } from "#page/lib/common/records.ts";
+import { isOk } from "../shell/answers.ts";
 import { button, el } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
 import { EditStudioView, type ViewOption, type ViewRow } from "../view/index.ts";
@@ -137,9 +138,17 @@ function text(page: StudioPage, row: ViewRow): HTMLElement {
   return typedField(page, look, (typed) => {
     if (typed === value) return true;
     const next = item ? EditStudioView.itemValue(row, typed) : typed.trim() || null;
-    if (next !== undefined) void page.setField(row.path, next);
+    if (next !== undefined) void sendTyped(page, row, next, typed);
     return true;
   });
+}
+
+/** Refused words go back into their field, unless others were typed meanwhile. */
+async function sendTyped(page: StudioPage, { path, key }: ViewRow, value: unknown, typed: string) {
+  const { state } = page;
+  if (isOk(await page.setField(path, value)) || !state.st || state.typed.has(key)) return;
+  state.typed.set(key, typed);
+  page.render();
 }
 
 function choose(page: StudioPage, row: ViewRow): HTMLElement {

@@ -14,7 +14,7 @@ import { handlePageKey } from "../keyboard.ts";
 import { EditStudioSections } from "../sections/index.ts";
 import { type EditorModel, EditStudioView, type HandInput } from "../view/index.ts";
 import { createPlayer, type Player } from "../viewer/player.ts";
-import { isState, pictureIn, stillsIn, takeState } from "./answers.ts";
+import { isOk, isState, pictureIn, stillsIn, takeState } from "./answers.ts";
 import { el } from "./elements.ts";
 import { newPageState, type StudioPage } from "./page-state.ts";
 import { closedScreen, drawEditor, unreadScreen } from "./render.ts";
@@ -60,8 +60,17 @@ function start(mount: Element, studio: Studio): StudioPage {
       render();
       showLine(state.shown?.header.ask?.why ?? "");
     },
-    setField: (path, value) => send(studio.set(path, value)),
+    async setField(path, value) {
+      const answer = await send(studio.set(path, value));
+      if (state.st && !isOk(answer)) page.say("I couldn’t keep that choice");
+      return answer;
+    },
     focusKey,
+    returnTo(key, caretEnd) {
+      const { activeElement: at } = document;
+      const isElsewhere = at instanceof HTMLElement && at !== document.body;
+      if (!isElsewhere || at.dataset["key"] === key) focusKey(key, caretEnd);
+    },
     edit: layoutOf,
     handModel,
     reduceMotion: () => motion.matches,
@@ -80,7 +89,12 @@ function start(mount: Element, studio: Studio): StudioPage {
   /** The main process only says that something changed. Several changes during one read need one more. */
   function refresh(): Promise<void> {
     readAgain = true;
-    reading ??= (async () => {
+    reading ??= readState();
+    return reading;
+  }
+
+  async function readState(): Promise<void> {
+    try {
       while (readAgain) {
         readAgain = false;
         const answer = await studio.state().catch(() => null);
@@ -94,9 +108,9 @@ function start(mount: Element, studio: Studio): StudioPage {
           render();
         }
       }
-      reading = null;
-    })();
-    return reading;
+    } finally {
+      reading = null; // in the same turn, or a change could be missed
+    }
   }
 
   async function loadStills(): Promise<void> {
@@ -222,7 +236,7 @@ function start(mount: Element, studio: Studio): StudioPage {
   function draw(): void {
     const focused = document.activeElement;
     const key = focused instanceof HTMLElement ? focused.dataset["key"] : undefined;
-    const isField = focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement;
+    const { selectionStart, selectionEnd } = hasCaret(focused) ? focused : {};
     const scrolled = new Map(regions().map((region) => [region.dataset["scroll"] ?? "", region]));
     const places = new Map(
       [...scrolled].map(([name, region]) => {
@@ -250,7 +264,10 @@ function start(mount: Element, studio: Studio): StudioPage {
       seen.add(name);
     }
     announce();
-    if (key) focusKey(key, isField, true);
+    if (key) focusKey(key, false, true);
+    const field = document.activeElement;
+    if (selectionStart !== undefined && hasCaret(field))
+      field.setSelectionRange(selectionStart, selectionEnd ?? null);
     watchExport(page, refresh);
   }
 
@@ -318,8 +335,7 @@ function start(mount: Element, studio: Studio): StudioPage {
   function focusKey(key: string, caretEnd = false, preventScroll = false): void {
     const found = mount.querySelector<HTMLElement>(`[data-key="${key.replaceAll('"', "")}"]`);
     found?.focus({ preventScroll });
-    if (!caretEnd) return;
-    if (found instanceof HTMLInputElement || found instanceof HTMLTextAreaElement)
+    if (caretEnd && hasCaret(found))
       found.setSelectionRange(found.value.length, found.value.length);
   }
 
@@ -329,6 +345,12 @@ function start(mount: Element, studio: Studio): StudioPage {
   studio.onChanged(() => void refresh());
   void refresh().then(loadStills);
   return page;
+}
+
+/** A slider, too, is an input, but has no caret. */
+function hasCaret(element: Element | null): element is HTMLInputElement | HTMLTextAreaElement {
+  const isField = element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
+  return isField && element.selectionStart !== null;
 }
 
 export const EditStudioShell = Object.freeze({ start });

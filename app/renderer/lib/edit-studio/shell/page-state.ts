@@ -124,6 +124,8 @@ export interface StudioPage {
   sayHeld(): void;
   setField(path: string, value: unknown): Promise<unknown>;
   focusKey(key: string, caretEnd?: boolean): void;
+  /** After a slow answer: takes the focus only when the user has not gone elsewhere meanwhile. */
+  returnTo(key: string, caretEnd?: boolean): void;
   /** The laid-out edit, once it is made. */
   edit(): EditLayout | null;
   /** What can be changed by hand on it. */

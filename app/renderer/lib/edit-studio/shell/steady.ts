@@ -1,15 +1,24 @@
 /**
- * NAME     steady: puts a redraw off while a button is held down or a character is being composed
- * PURPOSE  A redraw replaces every element. It would lose the click, or the half-typed character.
+ * NAME     steady: puts a redraw off while a button is held down, a menu is open or a character is being composed
+ * PURPOSE  A redraw replaces every element. It would lose the click, close the menu, or drop the half-typed character.
  */
+/** A menu's closing without a choice brings no event. */
+const MENU_POLL_MS = 100;
+const OPEN_MENU = "select:open";
+
 export function steady(draw: () => void): () => void {
   let isHeld = false;
   let isComposing = false;
   let isDue = false;
 
+  let menuTimer = 0;
+
   function render(): void {
-    isDue = isHeld || isComposing;
+    const isMenuOpen = CSS.supports(`selector(${OPEN_MENU})`) && document.querySelector(OPEN_MENU);
+    isDue = isHeld || isComposing || Boolean(isMenuOpen);
+    clearTimeout(menuTimer);
     if (!isDue) draw();
+    else if (isMenuOpen) menuTimer = window.setTimeout(render, MENU_POLL_MS);
   }
   function letGo(): void {
     isHeld = false;

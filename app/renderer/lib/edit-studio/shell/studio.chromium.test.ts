@@ -186,11 +186,11 @@ test("the price is asked once, and every redraw keeps what is being typed", asyn
 
   const menu = byKey("preset.menu");
   if (menu instanceof HTMLSelectElement) await userEvent.selectOptions(menu, "save");
-  await userEvent.keyboard("My lo");
+  await userEvent.keyboard("My ok{ArrowLeft}{ArrowLeft}");
   changed();
   await lastAsked().toBe("state");
   await expect.poll(focusedKey).toBe("preset.name");
-  await userEvent.keyboard("ok{Enter}");
+  await userEvent.keyboard("lo{Enter}"); // the caret is where it was
   await lastAsked().toBe("save My look");
 });
 

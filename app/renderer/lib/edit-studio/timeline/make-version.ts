@@ -47,6 +47,7 @@ async function makeVersion(page: StudioPage): Promise<void> {
 
   hands.sending = true;
   page.render();
+  page.focusKey("hand.make");
   const answer = await page.send(studio.edit({ ops, base: hands.base }));
   hands.sending = false;
   const isTaken = isOk(answer);
@@ -57,6 +58,5 @@ async function makeVersion(page: StudioPage): Promise<void> {
   }
   const line = isRecord(answer) && typeof answer["line"] === "string" ? answer["line"] : "";
   page.say(line || (isTaken ? TAKEN : REFUSED));
-  if (!isTaken) page.focusKey("hand.make");
-  else page.focusKey(hands.chosen ? `tl.${hands.chosen}` : "ask.field");
+  if (isTaken) page.returnTo(hands.chosen ? `tl.${hands.chosen}` : "ask.field");
 }

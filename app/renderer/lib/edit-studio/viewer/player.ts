@@ -9,6 +9,7 @@ import { css, el } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
 import { captionLook } from "./caption-look.ts";
 import { captionNode } from "./caption-node.ts";
+import { type Song, songOf } from "./song.ts";
 
 const { clipAt, zoomAt, captionAt, titlesAt, cutsOf, timecodeOf } = EditStudioEdited;
 /** Music that slipped further from the picture is set back. */
@@ -49,6 +50,7 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
   let playing = false;
   let timer = 0;
   let drawnWords = "";
+  let song: { of: EditLayout; plays: Song | null } | null = null;
 
   /** Inside the frame that begins then: an exact boundary can show the frame before. */
   const within = (edit: EditLayout, seconds: number) => seconds + 0.25 / edit.fps.exact;
@@ -65,11 +67,13 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
     return typeof url === "string" ? url : null;
   }
 
-  function musicUrl(): string | null {
-    const { bed, edit } = page.state.st ?? {};
-    if (bed?.state === "ready") return bed.url;
-    const song: unknown = edit && Reflect.get(edit.spec, "music");
-    return isRecord(song) ? urlOf(song["media"]) : null;
+  /** A bed's preview has the movie's own length and levels. */
+  function musicAt(edit: EditLayout): { url: string; at_s: number; volume: number } | null {
+    const { bed, edit: made } = page.state.st ?? {};
+    if (bed?.state === "ready") return { url: bed.url, at_s: frame / edit.fps.exact, volume: 1 };
+    if (song?.of !== edit) song = { of: edit, plays: made ? songOf(made.spec, edit) : null };
+    const url = urlOf(song.plays?.media);
+    return song.plays && url ? { url, ...song.plays.at(frame) } : null;
   }
 
   function playable(): EditLayout | null {
@@ -204,13 +208,16 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
   }
 
   function musicTo(edit: EditLayout, isExact: boolean): void {
-    const url = musicUrl();
-    if (!url) return unload(music);
+    const sound = musicAt(edit);
+    if (!sound) return unload(music);
+    const { url, at_s, volume } = sound;
     load(music, url);
-    const wanted = frame / edit.fps.exact;
-    if (isExact || Math.abs(music.currentTime - wanted) > MUSIC_SLIP_S) music.currentTime = wanted;
-    if (!playing) music.pause();
-    else if (music.paused) music.play().catch(() => {}); // the next tick tries again
+    music.volume = volume;
+    const isSilent = at_s < 0 || at_s >= music.duration;
+    if (!isSilent && (isExact || Math.abs(music.currentTime - at_s) > MUSIC_SLIP_S))
+      music.currentTime = at_s;
+    if (!playing || isSilent) music.pause();
+    else if (music.paused && !music.ended) music.play().catch(() => {}); // the next tick tries again
   }
 
   /** Only the player's own layers: the page isn't drawn for each frame. */

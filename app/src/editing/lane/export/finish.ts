@@ -124,7 +124,11 @@ function showEnd(lane: Lane, run: EditRun, delivery: Delivery, { gaps, isKept }:
     blocked: [...(run.cant ?? []), ...(checks?.blocked ?? [])],
     gaps,
     onWindows: lane.deps.flags().pc,
-    ...(isKept && { inEditor: true, finalCut: Boolean(importable && finalCut && verdict) }),
+    ...(isKept && {
+      inEditor: true,
+      isNewVersion: ancestryOf(lane, run).length > 0,
+      finalCut: Boolean(importable && finalCut && verdict),
+    }),
   });
   const kind = movie ? "done" : isKept ? "done-editor" : isFile ? "done-file" : "done-project";
   showCard(lane, run, kind, card);

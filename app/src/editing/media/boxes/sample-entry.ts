@@ -72,9 +72,16 @@ export function sampleEntry(stsd: Buffer, handler: string | null): SampleEntry |
     const [flags, timescale, frame] = [20, 24, 28].map((at) => entry.readUInt32BE(at));
     return { ...common, tmcd: { flags: flags ?? 0, timescale: timescale ?? 0, frame: frame ?? 0 } };
   }
-  if (handler === "soun" && size >= 36)
-    return { ...common, channels: entry.readUInt16BE(24), rate: entry.readUInt32BE(32) >>> 16 };
+  if (handler === "soun" && size >= 36) return { ...common, ...soundFormat(entry) };
   return handler === "vide" && size >= VISUAL_ENTRY ? pictureEntry(common, entry) : common;
+}
+
+/** QuickTime's second version holds fixed values where the others have the channels and the rate. */
+function soundFormat(entry: Buffer): Pick<SampleEntry, "channels" | "rate"> {
+  const isSecond = entry.readUInt16BE(16) === 2 && entry.length >= 52;
+  return isSecond
+    ? { channels: entry.readUInt32BE(48), rate: Math.round(entry.readDoubleBE(40)) }
+    : { channels: entry.readUInt16BE(24), rate: entry.readUInt32BE(32) >>> 16 };
 }
 
 function pictureEntry(common: SampleEntry, entry: Buffer): SampleEntry {

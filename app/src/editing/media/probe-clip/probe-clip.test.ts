@@ -52,6 +52,13 @@ test.each([
       video: { tc: { start_frame: 107_892, num: 30_000, den: 1001, drop: true, from: "tmcd" } },
     },
   },
+  {
+    name: "studio-sound.mov",
+    made: `25 -f lavfi -t 2 -i anullsrc=r=96000:cl=stereo -map 0 -map 1 ${H264} -c:a pcm_s24le`,
+    fps: [25, 1],
+    codec: "avc1",
+    also: { audio: { tracks: 1, channels: 2, rate: 96_000, from: "stsd" } },
+  },
 ])("reads $name without the media framework", async ({ name, made, fps, codec, also = {} }) => {
   const file = folder(name);
   ffmpeg(`${PICTURE}${made} FILE`, file);

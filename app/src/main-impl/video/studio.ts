@@ -18,6 +18,7 @@ import { createBrandKitStore } from "#main/editing/studio/brand-kit/index.ts";
 import { createStudioContext, type StudioContextReader } from "#main/editing/studio/context.ts";
 import { createStudioEntry, type StudioEntry } from "#main/editing/studio/entry.ts";
 import { createStudioExport } from "#main/editing/studio/export/index.ts";
+import { createWorkFiles } from "#main/editing/studio/export/work-files.ts";
 import { createLogoImage } from "#main/editing/studio/logo-image.ts";
 import type { ColourProof } from "#main/editing/premiere/colour-proof/index.ts";
 import { createStudioMedia, SCHEME } from "#main/editing/studio/media.ts";
@@ -81,6 +82,8 @@ export function createStudio(
     onClosed: () => session.cancel(),
   });
   const changed = () => void window.changed();
+  const workFiles = createWorkFiles(join(core.dataFolder, "editing", "export.json"));
+  core.onStartup("home", () => workFiles.clear());
   const session = createStudioSession({
     clock,
     platform: platform(),
@@ -108,6 +111,7 @@ export function createStudio(
     exporter: createStudioExport({
       runner: exports,
       platform: platform(),
+      workFiles,
       async saveDialog({ defaultPath }) {
         const options = { ...SAVE_PANEL, defaultPath };
         const parent = window.window();

@@ -46,7 +46,8 @@ export function createHost(bridge: EngineBridge, cancelled: () => boolean): Host
       accepted(await bridge.checkOutput({ estimatedBytes }));
     },
     async writePayload(bytes) {
-      await bridge.writePayload(bytes);
+      const answer = await bridge.writePayload(bytes);
+      if (answer !== true) accepted(answer); // the disk can fill up on the way
     },
     async finish(head) {
       const { bytes } = accepted(await bridge.finish(head));

@@ -52,7 +52,12 @@ export async function openFile(files: MediaFiles, id: string): Promise<OpenFile>
   const { exists, isFile, size = 0 } = await files.stat(id);
   if (!exists) throw new RenderError("media_missing", "a media file is missing", { media: id });
   if (!isFile) throw unreadable(id, "it is not a file");
-  return { size, read: cachedReader((offset, length) => files.read(id, offset, length), size) };
+  // Its disk can be unplugged on the way.
+  const read: Read = (offset, length) =>
+    files.read(id, offset, length).catch(() => {
+      throw unreadable(id, "it can't be read any more");
+    });
+  return { size, read: cachedReader(read, size) };
 }
 
 export async function openMedia(

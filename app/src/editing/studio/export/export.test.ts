@@ -1,5 +1,5 @@
 import { linkSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
-import { basename } from "node:path";
+import { basename, join, parse } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import type { MadeMovie, RenderFailed, RenderRunner } from "#main/editing/render/runner/index.ts";
@@ -7,6 +7,7 @@ import { srtPathFor } from "#main/editing/render/srt.ts";
 import { deferred } from "#main/shared/async.ts";
 import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
 import { createStudioExport, type ExportRequest } from "./index.ts";
+import { createWorkFiles } from "./work-files.ts";
 
 const folder = testFolder();
 type Result = MadeMovie | RenderFailed;
@@ -35,7 +36,9 @@ function exporterFor(chosen: string | null, render: (spec: RenderSpecWire) => un
   const [reveal, onEnd, onSheet] = [vi.fn(), vi.fn(), vi.fn()];
   const saveDialog = vi.fn(async () => chosen);
   const platform = { id: "mac" } as const;
-  const studio = createStudioExport({ runner, platform, saveDialog, reveal, onEnd, onSheet });
+  const workFiles = createWorkFiles(folder("notes", "export.json"));
+  const seams = { runner, platform, workFiles, saveDialog, reveal, onEnd, onSheet };
+  const studio = createStudioExport(seams);
   return { studio, runner, reveal, onEnd, onSheet, saveDialog };
 }
 
@@ -57,7 +60,9 @@ const request = (more: Partial<ExportRequest> = {}): ExportRequest => ({
 beforeEach(() => writeFileSync(folder("talk.mov"), "the recording"));
 const files = () =>
   Object.fromEntries(
-    readdirSync(folder()).map((name) => [name, readFileSync(folder(name), "utf8")]),
+    readdirSync(folder())
+      .filter((name) => name !== "notes")
+      .map((name) => [name, readFileSync(folder(name), "utf8")]),
   );
 
 test("a finished movie has its name, its container and its captions beside it", async () => {
@@ -145,6 +150,22 @@ test("a stop counts until the movie is in place", async () => {
   await ended;
   expect([runner.cancel.mock.calls.length, studio.state()]).toEqual([1, { state: "stopped" }]);
   expect(Object.keys(files())).toEqual(["talk.mov"]);
+});
+
+test("what a killed app left beside the movie goes at the next start", async () => {
+  const long = `${"A very long name ".repeat(14)}.mp4`;
+  const { studio, runner } = exporterFor(folder(long), (spec) => {
+    make(spec);
+    const { dir, name } = parse(spec.output.file);
+    writeFileSync(join(dir, `.${name}.partial-payload`), "half a movie");
+    return new Promise(() => {});
+  });
+  void studio.start(request());
+  await vi.waitFor(() => expect(runner.render).toHaveBeenCalled());
+  expect(Object.keys(files())).toHaveLength(3);
+  createWorkFiles(folder("notes", "export.json")).clear();
+  expect(Object.keys(files())).toEqual(["talk.mov"]);
+  expect(readdirSync(folder("notes"))).toEqual([]);
 });
 
 test("makes no movie from a file that the edit didn't use, and none after a cancelled panel", async () => {

@@ -6,13 +6,13 @@
 import { basename, join } from "node:path";
 import type { RenderRunner } from "#main/editing/render/runner/index.ts";
 import { wordsFor } from "#main/editing/render/runner/words.ts";
-import { srtPathFor } from "#main/editing/render/srt.ts";
 import type { Platform } from "#main/platform/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
 import type { ExportState } from "#page/lib/edit-studio/studio-state.ts";
-import { type Place, placeFor, placeMovie, removeAll } from "./place-movie.ts";
+import { type Place, placeFor, placeMovie } from "./place-movie.ts";
+import type { WorkFiles } from "./work-files.ts";
 
 const log = createLog("studio");
 
@@ -60,6 +60,7 @@ export interface StudioExport {
 export function createStudioExport(deps: {
   runner: Pick<RenderRunner, "render" | "cancel">;
   platform: Pick<Platform, "id">;
+  workFiles: WorkFiles;
   /** Resolves to null when the panel was cancelled. */
   saveDialog: (options: { defaultPath: string }) => Promise<string | null>;
   reveal: (file: string) => void;
@@ -68,7 +69,7 @@ export function createStudioExport(deps: {
   /** The state has left `idle`, or come back to it. */
   onSheet: () => void;
 }): StudioExport {
-  const { runner, platform, saveDialog, onEnd, onSheet } = deps;
+  const { runner, platform, workFiles, saveDialog, onEnd, onSheet } = deps;
   let current: ExportState = { state: "idle" };
   let movie: string | null = null;
   let isStopped = false;
@@ -131,8 +132,9 @@ export function createStudioExport(deps: {
       }
       enter({ state: "running", frac: 0, eta_s: null });
       const place = placeFor(chosen, { reads, withCaptions: captions === "sidecar" });
+      workFiles.begin(place.work);
       const end = await make(request, place);
-      await removeAll([place.work, srtPathFor(place.work)]);
+      workFiles.clear();
       enter(end);
       attempt(onEnd);
       if (end.state === "done") attempt(() => after?.());

@@ -10,6 +10,7 @@ import { join, parse } from "node:path";
 import { srtPathFor } from "#main/editing/render/srt.ts";
 import { readFileId } from "#main/platform/file-identity.ts";
 import { errorCode } from "#main/shared/errors.ts";
+import { workName } from "./work-files.ts";
 
 const fs = { statSync, lstatSync: statSync };
 const LAST_NUMBER = 999;
@@ -41,13 +42,13 @@ export function placeFor(
   const wasAsked = known !== undefined && isThere;
   const hidesCaptions = withCaptions && !wasAsked && existsSync(srtPathFor(file));
   const mustMove = (isThere && !wasAsked) || hidesCaptions || isOneOf(file, reads);
-  const { dir, name, ext } = parse(file);
+  const { dir, ext } = parse(file);
   return {
     file: mustMove ? freeName(file, withCaptions) : file,
     replaces: wasAsked && !mustMove,
     container: known ?? "mp4",
     withCaptions,
-    work: join(dir, `.${name}.${randomBytes(6).toString("hex")}${ext}`),
+    work: join(dir, `${workName()}${ext}`),
   };
 }
 
@@ -121,6 +122,6 @@ async function create(file: string): Promise<boolean> {
   }
 }
 
-export async function removeAll(files: readonly string[]): Promise<void> {
+async function removeAll(files: readonly string[]): Promise<void> {
   await Promise.allSettled(files.map((file) => rm(file, { force: true })));
 }

@@ -54,6 +54,20 @@ test("a job that ends while its movie is joined leaves nothing", async () => {
   expect(placed()).toEqual([]);
 });
 
+test.each([
+  { error: "ENOSPC", code: "disk_full" },
+  { error: "EIO", code: "out_unwritable" },
+])("a disk that fails with $error while the movie is made gives $code", ({ error, code }) => {
+  const write = () => {
+    throw Object.assign(new Error("write"), { code: error });
+  };
+  const output = createOutput(folder("Trip.mp4"), { write });
+  output.check(0);
+  expect(output.append(bytes("body"))).toMatchObject({ ok: false, code });
+  output.close();
+  expect(placed()).toEqual([]);
+});
+
 test("reports an unwritable destination before writing anything", () => {
   const needed = Number.MAX_SAFE_INTEGER;
   const full = { ok: false, code: "disk_full", message: "not enough space", needed };

@@ -20,7 +20,7 @@ import {
 } from "node:fs";
 import { type FileHandle, open } from "node:fs/promises";
 import { dirname, join, parse } from "node:path";
-import { attempt } from "#main/shared/errors.ts";
+import { attempt, errorCode } from "#main/shared/errors.ts";
 
 const PIECE_BYTES = 4 * 1024 * 1024;
 
@@ -28,7 +28,7 @@ export type Refused = { ok: false; code: string; message: string; needed?: numbe
 export interface Output {
   /** Opens the file that takes the movie's body. */
   check(wanted: unknown): { ok: true } | Refused;
-  append(bytes: unknown): true;
+  append(bytes: unknown): true | Refused;
   /** Prepends `head` to the body and moves the result to its destination. */
   finish(head: unknown): Promise<{ ok: true; bytes: number } | Refused>;
   /** Removes any output that has not been finished. */
@@ -43,7 +43,13 @@ export function partFiles(output: string): { payload: string; partial: string } 
   };
 }
 
-export function createOutput(file: string, { link = linkSync } = {}): Output {
+export function createOutput(
+  file: string,
+  {
+    link = linkSync,
+    write = writeSync as (file: number, bytes: Uint8Array, at: number) => number,
+  } = {},
+): Output {
   const { payload, partial } = partFiles(file);
   const isThere = () => attempt(() => lstatSync(file)) !== undefined;
   let stage: "new" | "open" | "joining" | "closed" = "new";
@@ -93,8 +99,12 @@ export function createOutput(file: string, { link = linkSync } = {}): Output {
     append(bytes) {
       if (body === null) throw new Error("no payload");
       const all = bytesOf(bytes);
-      for (let at = 0; at < all.length;) at += writeSync(body, all, at);
-      return true;
+      try {
+        for (let at = 0; at < all.length;) at += write(body, all, at);
+        return true;
+      } catch (error) {
+        return notWritten(error, "the movie could not be written");
+      }
     },
     async finish(head) {
       if (body === null) throw new Error("no payload");
@@ -105,9 +115,9 @@ export function createOutput(file: string, { link = linkSync } = {}): Output {
         await writeNew(partial, first, payload, goOn);
         await place();
         return { ok: true, bytes: statSync(file).size };
-      } catch {
-        const code = isThere() ? "out_exists" : "out_unwritable";
-        return refused(code, "the movie could not be put in place");
+      } catch (error) {
+        const message = "the movie could not be put in place";
+        return isThere() ? refused("out_exists", message) : notWritten(error, message);
       } finally {
         removeParts();
       }
@@ -123,6 +133,14 @@ export function createOutput(file: string, { link = linkSync } = {}): Output {
 
 function refused(code: string, message: string): Refused {
   return { ok: false, code, message };
+}
+
+const FULL: readonly unknown[] = ["ENOSPC", "EDQUOT"];
+
+function notWritten(error: unknown, message: string): Refused {
+  return FULL.includes(errorCode(error))
+    ? refused("disk_full", "not enough space")
+    : refused("out_unwritable", message);
 }
 
 function isWritableFolder(path: string): boolean {

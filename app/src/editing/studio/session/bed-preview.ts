@@ -26,11 +26,15 @@ export function startBed(studio: Studio, made: MadeEdit): void {
   }
   made.bed = { state: "making" };
   const file = join(folder, `bed-${randomBytes(12).toString("hex")}.m4a`);
-  made.bedWork = makeBed(studio, made, { renderSpec, file }).catch(async (error: unknown) => {
-    log.warn("the music's preview was not made:", error);
-    await rm(file, { force: true }).catch(() => undefined);
-    if (made.bed.state === "making") made.bed = { state: "unavailable" };
-  });
+  const work = studio.lastBed
+    .then(() => makeBed(studio, made, { renderSpec, file }))
+    .catch(async (error: unknown) => {
+      log.warn("the music's preview was not made:", error);
+      await rm(file, { force: true }).catch(() => undefined);
+      if (made.bed.state === "making") made.bed = { state: "unavailable" };
+    });
+  made.bedWork = work;
+  studio.lastBed = work;
 }
 
 async function makeBed(
@@ -44,6 +48,7 @@ async function makeBed(
     if (isWanted()) made.bed = { state };
   };
 
+  if (!isWanted()) return;
   const { spec, reals, missing } = await checkedSpec(deps, made.seed, renderSpec);
   if (!isWanted()) return;
   const loops = spec.media.filter(({ kind }) => kind === "loop");

@@ -43,7 +43,13 @@ export type StudioSession = ReturnType<typeof createStudioSession>;
 const REREAD_MS = 5000;
 
 export function createStudioSession(deps: SessionDeps) {
-  const studio: Studio = { deps, open: null, generation: 0, travelling: false };
+  const studio: Studio = {
+    deps,
+    open: null,
+    generation: 0,
+    travelling: false,
+    lastBed: Promise.resolve(),
+  };
   const reopen = (runId: string) => openMade(studio, runId, { local: true });
   return {
     /** Opens a plan that waits for its yes. */

@@ -132,6 +132,8 @@ export interface Studio {
   generation: number;
   /** An Undo or Redo is under way. */
   travelling: boolean;
+  /** Settles once the last preview of a bed has ended. The exporter makes one at a time. */
+  lastBed: Promise<void>;
 }
 
 export type Refusal = { ok: false; why: string; line?: string; errors?: string[] };

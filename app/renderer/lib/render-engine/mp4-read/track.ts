@@ -217,30 +217,33 @@ function rowsOf(
   return { count, at };
 }
 
+/** A long recording has hundreds of thousands of samples, so its tables are typed arrays. */
 interface Chunks {
-  offsets: number[];
+  offsets: Float64Array;
   /** How many table samples each chunk holds. */
-  samples: number[];
+  samples: Uint32Array;
 }
 
 function chunksOf(stbl: Body): Chunks {
   const long = stbl.child("co64");
   const table = long ?? stbl.child("stco");
   const { count, at } = rowsOf(table, 4, long ? 8 : 4);
-  const offsets = Array.from({ length: count }, (_, index) =>
-    long ? long.u64(at + index * 8) : (table?.u32(at + index * 4) ?? 0),
-  );
+  const offsets = new Float64Array(count);
+  for (let index = 0; index < count; index++)
+    offsets[index] = long ? long.u64(at + index * 8) : (table?.u32(at + index * 4) ?? 0);
 
   const stsc = stbl.child("stsc");
   const rows = rowsOf(stsc, 4, 12);
-  const samples: number[] = [];
+  const samples = new Uint32Array(count);
+  let filled = 0;
   for (let row = 0; row < rows.count; row++) {
     const here = rows.at + row * 12;
     const next = row + 1 < rows.count ? (stsc?.u32(here + 12) ?? 1) - 1 : count;
-    const perChunk = stsc?.u32(here + 4) ?? 0;
-    while (samples.length < Math.min(next, count)) samples.push(perChunk);
+    const until = Math.max(filled, Math.min(next, count));
+    samples.fill(stsc?.u32(here + 4) ?? 0, filled, until);
+    filled = until;
   }
-  return { offsets, samples };
+  return { offsets, samples: samples.subarray(0, filled) };
 }
 
 function pcmTrack(track: Track, stbl: Body): Track {
@@ -252,7 +255,7 @@ function pcmTrack(track: Track, stbl: Body): Track {
       : 1;
   const { offsets, samples } = chunksOf(stbl);
   let frames = 0;
-  const pcmChunks = samples.map((count, index): PcmChunk => {
+  const pcmChunks = Array.from(samples, (count, index): PcmChunk => {
     const chunk = {
       offset: offsets[index] ?? 0,
       frames: Math.round(count * framesPerSample),
@@ -267,25 +270,25 @@ function pcmTrack(track: Track, stbl: Body): Track {
 
 function codedTrack(track: Track, stbl: Body): Track {
   const sizes = sizesOf(stbl.child("stsz"));
-  if (sizes.length > MAX_SAMPLES) throw movieUnreadable("the movie has too many samples");
-  const durations = runsOf(stbl.child("stts"), sizes.length);
-  const shifts = runsOf(stbl.child("ctts"), sizes.length, true);
+  const durations = unrolled(stbl.child("stts"), new Uint32Array(sizes.length));
+  const shifts = unrolled(stbl.child("ctts"), new Int32Array(sizes.length));
   const keys = keysOf(stbl.child("stss"));
   const chunks = chunksOf(stbl);
 
   const samples: Sample[] = [];
+  const { mediaStart, timescale, delay } = track;
+  let at = 0;
   let dts = 0;
   let end = 0;
-  for (const [chunk, count] of chunks.samples.entries()) {
-    let offset = chunks.offsets[chunk] ?? 0;
-    for (let index = 0; index < count && samples.length < sizes.length; index++) {
-      const at = samples.length;
-      const size = sizes[at] ?? 0;
-      const duration = durations[at] ?? 0;
-      const shown = dts + (shifts[at] ?? 0);
-      const time = (shown - track.mediaStart) / track.timescale + track.delay;
+  for (let chunk = 0; chunk < chunks.samples.length; chunk++) {
+    let offset = chunks.offsets[chunk]!;
+    const last = Math.min(sizes.length, at + chunks.samples[chunk]!);
+    for (; at < last; at++) {
+      const size = sizes[at]!;
+      const duration = durations[at]!;
+      const time = (dts + shifts[at]! - mediaStart) / timescale + delay;
       samples.push({ offset, size, dts, time, key: keys?.has(at + 1) ?? true, duration });
-      end = Math.max(end, time + duration / track.timescale);
+      end = Math.max(end, time + duration / timescale);
       offset += size;
       dts += duration;
     }
@@ -293,22 +296,25 @@ function codedTrack(track: Track, stbl: Body): Track {
   return { ...track, samples, frames: samples.length, duration_s: end };
 }
 
-function sizesOf(stsz: Body | null): number[] {
+function sizesOf(stsz: Body | null): Uint32Array {
   const same = stsz?.u32(4) ?? 0;
   const { count, at } = rowsOf(stsz, 8, same === 0 ? 4 : 0);
   if (count > MAX_SAMPLES) throw movieUnreadable("the movie has too many samples");
-  return Array.from({ length: count }, (_, index) => same || (stsz?.u32(at + index * 4) ?? 0));
+  const sizes = new Uint32Array(count).fill(same);
+  if (stsz && same === 0)
+    for (let index = 0; index < count; index++) sizes[index] = stsz.u32(at + index * 4);
+  return sizes;
 }
 
-/** Unrolls a table of (count, value) rows, up to the number of samples. */
-function runsOf(table: Body | null, samples: number, isSigned = false): number[] {
+/** Fills `values` from a table of (count, value) rows. */
+function unrolled<T extends Uint32Array | Int32Array>(table: Body | null, values: T): T {
   const { count, at } = rowsOf(table, 4, 8);
-  const values: number[] = [];
-  for (let row = 0; row < count && table && values.length < samples; row++) {
+  let filled = 0;
+  for (let row = 0; row < count && table && filled < values.length; row++) {
     const here = at + row * 8;
-    const value = isSigned ? table.i32(here + 4) : table.u32(here + 4);
-    const until = Math.min(samples, values.length + table.u32(here));
-    while (values.length < until) values.push(value);
+    const until = Math.min(values.length, filled + table.u32(here));
+    values.fill(table.u32(here + 4), filled, until); // an Int32Array takes it as signed
+    filled = until;
   }
   return values;
 }

@@ -22,6 +22,8 @@ const RATE = 16_000;
 const PER_LEVEL = RATE / 100;
 /** Two stretches of one recording are far less alike. */
 const ALIKE = 0.9;
+/** An encoder fills its last frame, so a whole recording comes back longer than it was made. */
+const FILLED_LEVELS = 7;
 
 /** How loud each hundredth of a second is. Takes 16-bit samples at 16 kHz. */
 export function levelsOf(samples: Buffer): number[] {
@@ -74,7 +76,7 @@ export async function phrasesIn(
 
 function placeOf(heard: readonly number[], levels: readonly number[]): number | null {
   let best = { at: 0, match: 0 };
-  for (let at = 0; at + heard.length <= levels.length + 2; at += 1) {
+  for (let at = 0; at + heard.length <= levels.length + FILLED_LEVELS; at += 1) {
     let [both, own, other] = [0, 0, 0];
     for (const [i, level] of heard.entries()) {
       const there = levels[at + i] ?? 0;

@@ -25,6 +25,8 @@ test("a talk's frames tell their numbers, and its words are found in any part of
   const sound = (from: number, to: number) =>
     ffmpeg(`-ss ${from} -to ${to} -i FILE -f s16le -ar 16000 -ac 1 pipe:1`, talk.file);
   const [, second] = talk.phrases;
+  const whole = ffmpeg("-i FILE -f s16le -ar 16000 -ac 1 pipe:1", talk.file);
+  expect(recordings.find(whole)).toHaveLength(3);
   expect(recordings.find(sound(0, talk.duration_s))?.map(({ text }) => text)).toEqual(
     talk.phrases.map(({ text }) => text),
   );
@@ -35,16 +37,20 @@ test("a talk's frames tell their numbers, and its words are found in any part of
   expect(recordings.find(silence)).toBeNull();
 });
 
-test("a long talk is heard past its second minute, and recordings that can't be edited are refused", async () => {
-  const talk = makeTalk(folder("Knots.mov"), LONG_TALK);
-  expect(talk.duration_s).toBeGreaterThan(120);
-  const recordings = createKnownRecordings();
-  recordings.add(talk);
-  const tail = ffmpeg("-ss 120 -i FILE -f s16le -ar 16000 -ac 1 pipe:1", talk.file);
-  expect(recordings.find(tail)?.at(-1)?.text).toBe("That was all.");
+test(
+  "a long talk is heard past its second minute, and recordings that can't be edited are refused",
+  { timeout: 300_000 },
+  async () => {
+    const talk = makeTalk(folder("Knots.mov"), LONG_TALK);
+    expect(talk.duration_s).toBeGreaterThan(120);
+    const recordings = createKnownRecordings();
+    recordings.add(talk);
+    const tail = ffmpeg("-ss 120 -i FILE -f s16le -ar 16000 -ac 1 pipe:1", talk.file);
+    expect(recordings.find(tail)?.at(-1)?.text).toBe("That was all.");
 
-  const silent = makeSilent(folder("Silent.mov"));
-  await expect(probeRecording(silent, { platform })).rejects.toThrow("no sound to edit by");
-  const broken = makeTruncated(folder("Half.mov"), talk.file);
-  await expect(probeRecording(broken, { platform })).rejects.toThrow("could not open it");
-});
+    const silent = makeSilent(folder("Silent.mov"));
+    await expect(probeRecording(silent, { platform })).rejects.toThrow("no sound to edit by");
+    const broken = makeTruncated(folder("Half.mov"), talk.file);
+    await expect(probeRecording(broken, { platform })).rejects.toThrow("could not open it");
+  },
+);

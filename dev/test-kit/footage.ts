@@ -55,6 +55,7 @@ export const LONG_TALK: Script = [
 ];
 
 export const RATE = 16_000;
+const CLICK = 30_000;
 export const FPS = 25;
 const BITS = 16;
 const CELL = 40;
@@ -73,9 +74,11 @@ export function writeNumbers(file: string, frames: number, ...more: number[]): s
 }
 export const enlarged = (rows: number): string => `scale=${WIDTH}:${rows * CELL}:flags=neighbor`;
 
-export function makeTalk(file: string, script: Script = BOAT_TALK): Talk {
+/** `clickAt_s`: also sounds a click of one sample then. */
+export function makeTalk(file: string, script: Script = BOAT_TALK, clickAt_s?: number): Talk {
   mkdirSync(dirname(file), { recursive: true });
   const { sound, phrases } = speak(script);
+  if (clickAt_s !== undefined) sound.writeInt16LE(CLICK, Math.round(clickAt_s * RATE) * 2);
   const raw = join(dirname(file), "voice.raw");
   writeFileSync(raw, sound);
   const duration = sound.length / 2 / RATE;

@@ -237,6 +237,27 @@ describe("a spoken turn", () => {
     expect(stateOf(runId)).toBe("running");
   });
 
+  test.each([
+    { name: "starts a plan that was on screen", words: "Start the edit", ends: "running" },
+    { name: "declines it", words: "Don't start the edit", ends: "stopped" },
+    { name: "must name the edit", words: "Yes", ends: "awaiting-approval" },
+    {
+      name: "does not count for a card that came up meanwhile",
+      words: "Start the edit",
+      heldFor: 2000,
+      ends: "awaiting-approval",
+    },
+  ])("without a spoken question $name", async ({ words, heldFor = 0, ends }) => {
+    const { lane, clock, asked, shown, stateOf } = setUp({ spoken: false });
+    const runId = await asked();
+    lane.cardSeen(shown.at(-1)?.ids ?? []);
+    await clock.advance(1000);
+    const handled = ends !== "awaiting-approval";
+    const turn = await lane.turn(words, { heldSince: clock.now() - heldFor });
+    expect(turn).toMatchObject({ handled });
+    expect(stateOf(runId)).toBe(ends);
+  });
+
   test("has one chance, and the card stays", async () => {
     const { lane, clock, asked, shown } = setUp();
     await asked();

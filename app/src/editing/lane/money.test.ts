@@ -8,14 +8,16 @@ const folder = testFolder();
 const YES: Readonly<Record<string, string>> = { plan: "video-start", revision: "video-revise-yes" };
 
 type Act =
-  | { do: "ask" | "change" | "say yes" | "account" | "restart" }
+  | { do: "ask" | "change" | "look" | "say yes" | "say start" | "account" | "restart" }
   | { do: "tap"; id: string; twice: boolean }
   | { do: "approve"; hash: "stale" | "none" }
   | { do: "event"; type: string };
 
 const act: fc.Arbitrary<Act> = fc.oneof(
   { weight: 3, arbitrary: fc.constant<Act>({ do: "ask" }) },
-  fc.record({ do: fc.constantFrom("change", "say yes", "account", "restart") }),
+  fc.record({
+    do: fc.constantFrom("change", "look", "say yes", "say start", "account", "restart"),
+  }),
   {
     weight: 4,
     arbitrary: fc.record({
@@ -49,6 +51,8 @@ test("whatever the user and the job do, each start is one yes to the plan on scr
       rig.answers["status"] = { ok: true, job: { files: [] } };
       let { lane } = rig;
       let price = 10;
+      /** The card that the user has seen. */
+      let seen: string | null = null;
       const staleHashes: string[] = [];
       const starts = () => rig.namesOf("start").length;
       const approvals = () =>
@@ -79,6 +83,13 @@ test("whatever the user and the job do, each start is one yes to the plan on scr
           maySpend = question?.kind === "start";
           mayRaise = question?.kind === "budget";
           await lane.answer("yes", { heldSince: rig.clock.now() });
+        } else if (next.do === "look") {
+          if (front && lane.cardSeen(rig.shown.at(-1)?.ids ?? [])) seen = front.runId;
+        } else if (next.do === "say start") {
+          const isHeardPrice =
+            isHeard && lane.list().some(({ state }) => state === "awaiting-approval");
+          maySpend = isHeardPrice || (front !== null && front.runId === seen);
+          await lane.turn("Start the edit", { heldSince: rig.clock.now() });
         } else if (next.do === "account") await lane.accountChanged();
         else if (next.do === "restart") {
           await new Promise(setImmediate);

@@ -48,7 +48,7 @@ const STATUS_WORDS = turns(
     "|how much longer|what are you doing|where are we",
 );
 const RESUME_WORDS = turns(
-  "carry on|go on|keep going|continue|resume|carry on with it|go on with it|pick it back up|carry on editing",
+  "carry on|go on|keep going|continue|resume|carry on with it|go on with it|pick it back up|carry on editing|carry on with the edit|continue the edit|resume the edit",
 );
 const OPEN_MOVIE_WORDS = turns(
   "open the movie|open my movie|show me the movie|play the movie|play it|watch it|open the video|show me the video|play the video",

@@ -119,7 +119,12 @@ export async function answerQuestion(
   return { handled: true };
 }
 
-async function carryOut(lane: Lane, run: EditRun, question: Question, yes: boolean): Promise<void> {
+export async function carryOut(
+  lane: Lane,
+  run: EditRun,
+  question: Pick<Question, "kind" | "hash">,
+  yes: boolean,
+): Promise<void> {
   const runId = run.id;
   const via = "voice";
   if (question.kind === "start") {

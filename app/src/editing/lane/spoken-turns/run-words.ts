@@ -11,6 +11,7 @@ import type { Lane } from "../context.ts";
 import { resume } from "../run/recover.ts";
 import { type EditRun, runName } from "../run/run-record.ts";
 import { stopRun } from "../run/stop.ts";
+import { namedYes } from "./named-yes.ts";
 
 /** In progress: neither stopping nor parked. */
 export function runsUnderWay(lane: Lane): EditRun[] {
@@ -40,6 +41,7 @@ export async function command(lane: Lane, text: string): Promise<{ handled: bool
   const running = runsUnderWay(lane);
   const parked = newestParked(lane);
   if (running.length === 0 && !parked) return { handled: false };
+  if (await namedYes(lane, text, {})) return { handled: true };
   const word = runWord(text, { live: true });
   const shape = word ? null : controlShape(text, { video: true });
   const kind = word?.kind ?? shape;

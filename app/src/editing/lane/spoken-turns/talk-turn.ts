@@ -21,6 +21,7 @@ import { resume } from "../run/recover.ts";
 import { requestEdit } from "../plan/request.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { storyChange } from "../story/storyboard.ts";
+import { namedYes } from "./named-yes.ts";
 import { newest, newestParked, runsUnderWay, stopAll, tellProgress } from "./run-words.ts";
 import { editorTarget, showInEditor } from "./kept-edit.ts";
 import { answerFor, answerQuestion, type Hold, liveQuestions } from "./answers.ts";
@@ -72,6 +73,10 @@ export async function turn(
   const { kind } = verdict;
   if (kind === "revise") return change(lane, transcript, { ...where, delivered });
   if (kind === "board") return { handled: await changeBoard(lane, transcript), kind };
+  if (kind === "none") {
+    const isNamed = await namedYes(lane, transcript, hold);
+    return { handled: isNamed, kind: isNamed ? "answer" : kind };
+  }
   const handled =
     kind === "answer"
       ? (await answerQuestion(lane, transcript, hold)).handled

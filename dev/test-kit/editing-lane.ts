@@ -101,6 +101,7 @@ export function scriptLane(
       into: null,
       how: "picked",
     }),
+    pickRecordings: async () => null,
     options: createLaneOptions({ clock }),
     storyAsk: (words, where) => (story ? storyAsk(words, where) : null),
     story,

@@ -15,6 +15,7 @@ import {
   type PlanInputs,
   studioOptions,
 } from "./index.ts";
+import { asksForSeveral } from "./several-ask.ts";
 
 const folder = testFolder();
 const SOURCE = {
@@ -89,6 +90,19 @@ test("a file that can't be edited opens the panel once more with its reason, whi
 
 test.each(["cancelled", "moved-on"] as const)("a panel that was %s says nothing", async (why) => {
   expect(await intake({ pickFile: async () => why })({ text: "" })).toEqual({ ok: false, why });
+});
+
+test.each([
+  ["Edit these recordings the same way", true],
+  ["Cut the pauses out of all my interviews", true],
+  ["add captions to both of my talks", true],
+  ["in dono videos ko edit karo", true],
+  ["Cut the pauses out of my video", false],
+  ["make three short videos from my talk", false],
+  ["turn all these videos into a film", false],
+  ["take these ums out of my recording", false],
+])("%j is about several recordings: %s", (words, isSeveral) => {
+  expect(asksForSeveral(words)).toBe(isSeveral);
 });
 
 // ---- Libraries and folders

@@ -47,6 +47,16 @@ export interface QueuedCard {
   seenAt?: number;
 }
 
+/** Runs that one card prices. */
+export interface Batch {
+  id: string;
+  runIds: readonly string[];
+  /** Of the card. */
+  hash: string;
+  credits: number;
+  approved: boolean;
+}
+
 export interface Lane {
   readonly deps: LaneDeps;
   /** In the order in which they were made. */
@@ -57,6 +67,7 @@ export interface Lane {
   /** Job events that wait while a start or a carry-on is answered. */
   readonly held: Map<string, JobEvent[]>;
   readonly starting: Set<string>;
+  readonly batches: Map<string, Batch>;
   readonly saving: Map<string, Promise<void>>;
   accountSeq: number;
   requests: number;
@@ -101,6 +112,7 @@ export function createLaneState(deps: LaneDeps): Lane {
     byJob: new Map(),
     held: new Map(),
     starting: new Set(),
+    batches: new Map(),
     saving: new Map(),
     accountSeq: 0,
     requests: 0,

@@ -145,6 +145,8 @@ export interface LaneDeps {
   clearCard: () => void;
   showWork: (line: string | null, info: WorkInfo | null) => void;
   flags: () => LaneFlags;
+  /** In a panel of their own. Null when none were chosen. */
+  pickRecordings: () => Promise<readonly string[] | "moved-on" | null>;
   intake: (request: IntakeRequest) => Promise<Intake>;
   /** Whether words ask for a film from clips, or for clips to be sorted. */
   storyAsk: (text: string, where: { app: string | null }) => "film" | "organise" | null;

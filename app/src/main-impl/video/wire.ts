@@ -180,6 +180,12 @@ export function wire(
       pickFile: (panel, problem) => pickRecording(panels, panel, problem),
       outRoot: () => settings.getSettings().video.outDir ?? null,
     }),
+    async pickRecordings() {
+      const options = pickerOptions("recordings");
+      const { canceled, filePaths, yielded } = await panels.showPicker(options, { yields: true });
+      if (yielded) return "moved-on";
+      return canceled ? null : filePaths;
+    },
     options: createLaneOptions({ clock, decide }),
     storyAsk: (words, where) => storyAsk(words, where),
     story,

@@ -4,7 +4,7 @@
  */
 import { linesFor } from "#main/editing/cards/index.ts";
 import { transition } from "#main/editing/gates/run/lane-transition.ts";
-import { answerOf, type Lane } from "../context.ts";
+import { answerOf, type Batch, type Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
 import { refreshActivity } from "../cards/activity.ts";
 import { dropCards, repaint } from "../cards/card-queue.ts";
@@ -40,9 +40,54 @@ export function waitsForYes(
   return { ok: false, why: "plan-waiting", line };
 }
 
+interface PlanYes {
+  runId: string;
+  via: Yes;
+  /** Of the card. */
+  plan_hash?: string | null;
+}
+
+/** Recordings that were priced together start together. */
 export async function approve(
   lane: Lane,
-  { runId, via, plan_hash }: { runId: string; via: Yes; plan_hash?: string | null },
+  yes: PlanYes,
+): Promise<{ ok: true; runId: string; jobId?: string } | Refused> {
+  const run = lane.runs.get(yes.runId);
+  if (!run?.batch || run.state !== "awaiting-approval") return approveOne(lane, yes);
+  const batch = lane.batches.get(run.batch);
+  if (!batch || yes.plan_hash !== batch.hash) return { ok: false, error: "batch" };
+  return approveBatch(lane, batch, yes.via);
+}
+
+async function approveBatch(
+  lane: Lane,
+  batch: Batch,
+  via: Yes,
+): Promise<{ ok: true; runId: string } | Refused> {
+  if (batch.approved) return { ok: false, error: "already-approved" };
+  const runs = batch.runIds.flatMap((id) => lane.runs.get(id) ?? []);
+  const isWhole = runs.length === batch.runIds.length;
+  const [first] = runs;
+  if (!first || !isWhole || runs.some(({ state }) => state !== "awaiting-approval")) {
+    return { ok: false, error: "batch-changed" };
+  }
+  batch.approved = true;
+  dropQuestions(lane, first.id, "start");
+  dropCards(lane, first.id, "plan");
+  let started = 0;
+  for (const run of runs) {
+    const yes = { runId: run.id, via, plan_hash: run.plan?.hash ?? null };
+    if ((await approveOne(lane, yes, { quiet: true })).ok) started += 1;
+  }
+  const lines = linesFor(first.lang);
+  tell(lane, first, started > 0 ? lines.started : lines.notStarted);
+  return started > 0 ? { ok: true, runId: first.id } : { ok: false, error: "not-started" };
+}
+
+async function approveOne(
+  lane: Lane,
+  { runId, via, plan_hash }: PlanYes,
+  { quiet = false }: { quiet?: boolean } = {},
 ): Promise<{ ok: true; runId: string; jobId: string } | Refused> {
   const run = lane.runs.get(runId);
   if (!run?.jobId) return { ok: false, error: "no-run" };
@@ -58,7 +103,9 @@ export async function approve(
   lane.starting.add(runId);
   dropQuestions(lane, runId, "start");
   for (const kind of ["plan", "revision"]) dropCards(lane, runId, kind);
-  run.approval = { via, credits, plan_hash: plan_hash ?? "", at: lane.deps.clock.now() };
+  const { batch } = run;
+  const at = lane.deps.clock.now();
+  run.approval = { via, credits, plan_hash: plan_hash ?? "", at, ...(batch && { batch }) };
   record(lane, run, { type: "approval", via, credits, plan_hash });
   const { jobId } = run;
   const { answer, events } = await holdEvents(lane, runId, () =>
@@ -75,11 +122,11 @@ export async function approve(
   if (answer?.["ok"] !== true) {
     run.approval = null;
     end(lane, run, "fail", "not-started");
-    tell(lane, run, lines.notStarted);
+    if (!quiet) tell(lane, run, lines.notStarted);
     return { ok: false, error: "not-started" };
   }
   step(lane, run, event);
-  tell(lane, run, lines.started);
+  if (!quiet) tell(lane, run, lines.started);
   refreshActivity(lane);
   for (const held of events) onJobEvent(lane, held);
   return { ok: true, runId, jobId };

@@ -173,11 +173,14 @@ export async function makePlan(
   return null;
 }
 
+export type Choices = LaneOptions & { spec?: EditSpec };
+
 /** From the Edit Studio's own choices, or from the words. Null for choices that make no edit. */
-async function choicesOf(
+export async function choicesOf(
   { deps }: Lane,
-  { text, turnId, app, spec }: EditRequest,
-): Promise<(LaneOptions & { spec?: EditSpec }) | null> {
+  { text, turnId, app, spec, choices }: EditRequest,
+): Promise<Choices | null> {
+  if (choices) return choices;
   if (spec) {
     const chosen = studioOptions(spec, { editors: deps.options.editors, words: text });
     return chosen.ok ? chosen : null;

@@ -3,12 +3,10 @@
  * PURPOSE  Nothing is spent before the yes.
  * SCOPE    enter for words from outside; request for a new edit
  */
-import { basename, extname, isAbsolute } from "node:path";
+import { isAbsolute } from "node:path";
 import { cleanName, linesFor } from "#main/editing/cards/index.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
-import type { Intake } from "#main/editing/intake/recording.ts";
-import { libraryPath } from "#main/editing/intake/library.ts";
-import { libraryOf } from "#main/editing/locate/library.ts";
+import { asksForSeveral } from "#main/editing/intake/several-ask.ts";
 import type { EditSpec } from "#main/jobs/edit-spec/index.ts";
 import type { Picked } from "#main/jobs/runner/asks/read-asks.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -16,12 +14,14 @@ import type { Lane } from "../context.ts";
 import type { Entry } from "../deps.ts";
 import { setAsideExport } from "../export/export.ts";
 import type { EditRun } from "../run/run-record.ts";
-import { end, newRun, record, step } from "../run/run-steps.ts";
+import { end, newRun, step } from "../run/run-steps.ts";
 import { command } from "../spoken-turns/run-words.ts";
 import { enterStory } from "../story/entry.ts";
 import { waitsForYes } from "./approval.ts";
-import { makePlan } from "./plan.ts";
+import { planSeveral } from "./batch.ts";
+import { type Choices, makePlan } from "./plan.ts";
 import { showPlan } from "./show-plan.ts";
+import { takeRecording } from "./take-recording.ts";
 
 export interface EditRequest {
   entry: Entry;
@@ -38,6 +38,8 @@ export interface EditRequest {
   spec?: EditSpec;
   /** The files that its panels took. */
   picks?: Picked;
+  /** Read from the words already. */
+  choices?: Choices;
 }
 
 export type Entered =
@@ -65,7 +67,8 @@ export async function requestEdit(lane: Lane, request: EditRequest): Promise<Ent
   for (const earlier of lane.runs.values()) setAsideExport(lane, earlier);
   const run = newRun(lane, entry, language);
   step(lane, run, { type: "request" });
-  return planRequest(lane, run, request);
+  const isSeveral = !request.file && !request.spec && asksForSeveral(request.text);
+  return (isSeveral ? planSeveral : planRequest)(lane, run, request);
 }
 
 async function planRequest(lane: Lane, run: EditRun, request: EditRequest): Promise<Entered> {
@@ -108,27 +111,6 @@ export async function intakeOf(
     const line = cleanName(found?.line, 200) || lines.blocked("I couldn't find the recording.");
     return end(lane, run, "block", "no-recording", line);
   }
-  keepRecording(run, found);
-  const { into, library } = run;
-  record(lane, run, { type: "fact", fact: "source", why: found.how });
-  const place = library ? "recording" : "none";
-  record(lane, run, { type: "fact", fact: "library", why: into ? "open-in-final-cut" : place });
-  step(lane, run, { type: "located" });
+  takeRecording(lane, run, found);
   return null;
-}
-
-function keepRecording(run: EditRun, found: Extract<Intake, { ok: true }>): void {
-  const { file, source, companion } = found;
-  const clip = cleanName(found.clip) || null;
-  const own = libraryPath(found.library) ?? libraryPath(libraryOf(file)?.library);
-  const into = own ? null : libraryPath(found.into);
-  Object.assign(run, {
-    file,
-    source,
-    companion: companion && isAbsolute(companion.file) ? companion : null,
-    clip,
-    name: clip ?? (cleanName(basename(file, extname(file))) || "your recording"),
-    library: own ?? into,
-    into: into !== null,
-  });
 }

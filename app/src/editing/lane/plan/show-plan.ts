@@ -2,7 +2,13 @@
  * NAME     show-plan: puts a plan's card up, bound to its hash, and asks for the yes
  */
 import { basename } from "node:path";
-import { linesFor, minutesText, planCard, priceText } from "#main/editing/cards/index.ts";
+import {
+  type LaneCard,
+  linesFor,
+  minutesText,
+  planCard,
+  priceText,
+} from "#main/editing/cards/index.ts";
 import { rational } from "#main/editing/fcp/media-time.ts";
 import { EVENT_NAME } from "#main/editing/intake/library.ts";
 import { namesOf } from "#main/editing/native-recipes/index.ts";
@@ -16,8 +22,8 @@ import { type EditRun, runName } from "../run/run-record.ts";
 import { record, step } from "../run/run-steps.ts";
 import { planHash } from "./plan-hash.ts";
 
-/** Returns the notice of the price. */
-export function showPlan(lane: Lane, run: EditRun): string {
+/** Makes the plan's card, and binds the run to it. */
+export function priceRun(lane: Lane, run: EditRun): LaneCard {
   const { importWithoutAsking, pc } = lane.deps.flags();
   const isKept = staysInEditor(lane, run);
   const { editor = "finalcut", source, notes = {}, plan, promised } = run;
@@ -81,8 +87,17 @@ export function showPlan(lane: Lane, run: EditRun): string {
     blocked: run.plan.blocked.map(({ kind }) => kind),
     transport: run.engine === "dev" ? "cli" : "gateway",
   });
+  return card;
+}
+
+/** Returns the notice of the price. */
+export function showPlan(lane: Lane, run: EditRun): string {
+  const card = priceRun(lane, run);
+  const { source } = run;
+  const hash = run.plan?.hash ?? null;
   showCard(lane, run, "plan", card, hash);
 
+  const name = runName(run);
   const lines = linesFor(run.lang);
   const notice = lines.priceNotice(name);
   if (run.entry === "voice") {

@@ -80,8 +80,22 @@ export function step(lane: Lane, run: EditRun, event: StepEvent): Transition {
     refreshActivity(lane);
   }
   if (!isLive(run.state)) lane.piles.delete(run.id);
+  if (from === "awaiting-approval" && run.state !== "running") endBatch(lane, run);
   void persist(lane, run);
   return verdict;
+}
+
+/** The card that priced them all is gone. */
+function endBatch(lane: Lane, { id, batch: batchId = "", reason }: EditRun): void {
+  const batch = lane.batches.get(batchId);
+  if (!batch || batch.approved) return;
+  lane.batches.delete(batchId);
+  for (const runId of batch.runIds) {
+    const other = lane.runs.get(runId);
+    if (runId === id || other?.state !== "awaiting-approval") continue;
+    other.reason = reason ?? "declined";
+    step(lane, other, { type: "decline" });
+  }
 }
 
 export function record(lane: Lane, run: EditRun, entry: UnknownRecord): void {

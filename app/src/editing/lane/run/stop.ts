@@ -111,6 +111,7 @@ export async function changeAccount(lane: Lane): Promise<{ ok: true; stopped: nu
   }
   lane.runs.clear();
   lane.byJob.clear();
+  lane.batches.clear();
   lane.piles.clear();
   lane.cut = null;
   for (const run of running) {

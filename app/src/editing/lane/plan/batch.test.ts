@@ -1,0 +1,64 @@
+import { expect, test } from "vitest";
+import { scriptLane } from "#dev/test-kit/editing-lane.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+
+const folder = testFolder();
+
+/** Two recordings at 56 and 20 messages, and one that can't be read. */
+async function priced() {
+  const rig = scriptLane(folder);
+  const { deps, lane } = rig;
+  const one = await deps.intake({ text: "" });
+  const file = (name: string) => folder(`${name}.mov`);
+  deps.pickRecordings = async () => ["Monday", "Tuesday", "Broken"].map(file);
+  deps.intake = async ({ file: given = "" }) =>
+    given === file("Broken")
+      ? { ok: false, why: "unreadable" }
+      : { ...one, file: given, clip: given === file("Monday") ? "Monday" : "Tuesday" };
+  const prices = [56, 20];
+  let planned = 0;
+  deps.jobs.planVideo = async () => {
+    planned += 1;
+    const plan = { jobId: `job-${planned}`, stages: [{ id: "draft" }] };
+    return { ok: true, plan, estimate: { budget: prices[planned - 1], p50_s: 60 } };
+  };
+  const text = "Cut the pauses out of these recordings";
+  const entered = await lane.enter({ entry: "voice", text });
+  if (!entered.ok) throw new Error(entered.why);
+  const states = () => lane.list().map(({ name, state }) => [name, state]);
+  return { ...rig, runId: entered.runId, states };
+}
+
+test("several recordings are priced on one card, and start with one yes", async () => {
+  const { lane, runId, shown, said, namesOf, states } = await priced();
+  expect(shown.at(-1)?.text).toContain("Edit these 2 recordings?");
+  expect(shown.at(-1)?.text).toContain("Monday and Tuesday");
+  expect(shown.at(-1)?.text).toContain("couldn’t be read: Broken");
+  expect(said.at(-1)).toContain("2 recordings");
+  const { plan } = lane.status(runId) as { plan: { hash: string } };
+  const own = await lane.approve({ runId, via: "click", plan_hash: plan.hash });
+  expect(own).toEqual({ ok: false, error: "batch" });
+
+  await Promise.all([lane.cardAction("video-start"), lane.cardAction("video-start")]);
+  expect(namesOf("start")).toEqual([
+    { jobId: "job-1", approve: { via: "click", credits: 56 } },
+    { jobId: "job-2", approve: { via: "click", credits: 20 } },
+  ]);
+  expect(states()).toEqual([
+    ["Tuesday", "running"],
+    ["Monday", "running"],
+  ]);
+});
+
+test("none of them starts once one has ended", async () => {
+  const { lane, runId, namesOf, states } = await priced();
+  const other = lane.list().find((run) => run["runId"] !== runId);
+  await lane.stop(String(other?.["runId"]), { via: "click" });
+  expect(states()).toEqual([
+    ["Tuesday", "stopped"],
+    ["Monday", "stopped"],
+  ]);
+  expect(lane.frontCard()).toBeNull();
+  expect(await lane.cardAction("video-start")).toBe(false);
+  expect(namesOf("start")).toEqual([]);
+});

@@ -1,0 +1,155 @@
+/**
+ * NAME     batch: several recordings that are edited the same way, on one card and with one yes
+ * PURPOSE  The yes counts for exactly the plans that the card priced. When one of them ends, the card does.
+ */
+import { basename, extname } from "node:path";
+import { batchCard, linesFor, minutesText, priceText } from "#main/editing/cards/index.ts";
+import { isLive } from "#main/editing/gates/run/lane-transition.ts";
+import type { Promised } from "#main/jobs/video-options/describe.ts";
+import { describeOptions } from "#main/jobs/video-options/index.ts";
+import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
+import type { VideoOptions } from "#main/jobs/video-options/types.ts";
+import { showCard } from "../cards/card-queue.ts";
+import { ask } from "../cards/questions.ts";
+import type { Lane } from "../context.ts";
+import { type EditRun, runName } from "../run/run-record.ts";
+import { end, newRun, step } from "../run/run-steps.ts";
+import { choicesOf, makePlan } from "./plan.ts";
+import { planHash } from "./plan-hash.ts";
+import type { EditRequest, Entered } from "./request.ts";
+import { priceRun, showPlan } from "./show-plan.ts";
+import { type Found, takeRecording } from "./take-recording.ts";
+
+const MAX_RECORDINGS = 20;
+const MAX_DESCRIPTION = 200;
+
+/** `first` is the request's own run. It becomes that of the first recording. */
+export async function planSeveral(
+  lane: Lane,
+  first: EditRun,
+  request: EditRequest,
+): Promise<Entered> {
+  const lines = linesFor(first.lang);
+  const ended = (line: string): Entered => ({ ok: false, why: first.reason ?? "stopped", line });
+  const picked = await lane.deps.pickRecordings().catch(() => null);
+  if (!isLive(first.state)) return ended("");
+  if (picked === "moved-on") return ended(end(lane, first, "stop", "moved-on"));
+  if (!picked?.length) return ended(end(lane, first, "stop", "cancelled", lines.cancelled));
+
+  const found: Found[] = [];
+  const failed: string[] = [];
+  let problem = "";
+  for (const file of picked.slice(0, MAX_RECORDINGS)) {
+    const answer = await lane.deps.intake({ text: request.text, file }).catch(() => null);
+    if (!isLive(first.state)) return ended("");
+    if (answer?.ok) found.push(answer);
+    else {
+      failed.push(basename(file, extname(file)));
+      problem ||= answer?.line ?? "";
+    }
+  }
+  if (found.length === 0) {
+    const line = problem || lines.blocked("I couldn't read that recording.");
+    return ended(end(lane, first, "block", "no-recording", line));
+  }
+
+  const choices = await choicesOf(lane, request);
+  const runs: EditRun[] = [];
+  for (const [at, recording] of found.entries()) {
+    const run = at === 0 ? first : newRun(lane, request.entry, request.language);
+    if (at > 0) step(lane, run, { type: "request" });
+    if (!isLive(first.state)) return ended("");
+    takeRecording(lane, run, recording);
+    const refused = await makePlan(lane, run, { ...request, ...(choices && { choices }) });
+    if (refused !== null && at === 0) return ended(refused);
+    if (refused === null && isLive(run.state)) runs.push(run);
+    else failed.push(runName(run));
+  }
+  if (!isLive(first.state)) {
+    for (const run of runs)
+      if (isLive(run.state)) end(lane, run, "stop", first.reason ?? "stopped");
+    return ended("");
+  }
+  const line = runs.length > 1 ? showBatch(lane, runs, failed) : showPlan(lane, first);
+  return { ok: true, runId: first.id, line };
+}
+
+function showBatch(lane: Lane, runs: readonly EditRun[], failed: readonly string[]): string {
+  const [first] = runs;
+  if (!first) return "";
+  for (const run of runs) {
+    run.batch = first.id;
+    priceRun(lane, run);
+  }
+  const sum = (amount: (run: EditRun) => number | undefined) =>
+    runs.reduce((total, run) => total + (amount(run) ?? 0), 0);
+  const credits = sum((run) => run.credits);
+  const eta_s = sum((run) => run.eta_s);
+  const listenS = sum((run) => run.source?.duration_s);
+  const { editor = "finalcut", engine, lang } = first;
+  const { description, blocked, skin } = batchPromises(runs, first.asked?.options);
+  const card = batchCard({
+    names: runs.map(runName),
+    failed,
+    editorLabel: EDITOR_LABELS[editor],
+    description,
+    skin,
+    blocked,
+    eta_s,
+    credits,
+    engine,
+    listenS,
+    stills: runs.some(({ promised }) => promised?.stills === true),
+  });
+  const hash = planHash({
+    runId: first.id,
+    stages: runs.map(({ plan }) => plan?.hash),
+    credits,
+    editor,
+    cardText: card.text,
+  });
+  const runIds = runs.map(({ id }) => id);
+  lane.batches.set(first.id, { id: first.id, runIds, hash, credits, approved: false });
+  showCard(lane, first, "plan", card, hash);
+
+  const lines = linesFor(lang);
+  const name = `${runs.length} recordings`;
+  const notice = lines.priceNotice(name);
+  if (first.entry === "voice") {
+    const price = priceText(credits, engine, undefined, listenS);
+    const cant = [...new Set(runs.flatMap((run) => run.cant ?? []))];
+    const lead = cant.length > 0 ? lines.cantYet(cant) : "";
+    ask(lane, first, "start", lead + lines.price(name, minutesText(eta_s), price), notice, {
+      hash,
+    });
+  }
+  return notice;
+}
+
+type Row = NonNullable<EditRun["plan"]>["blocked"][number];
+
+/** What the card can say of all of them. */
+export function batchPromises(
+  runs: readonly EditRun[],
+  options?: VideoOptions,
+): { description: string | null; blocked: Row[]; skin: string | null } {
+  const promises = runs.map(({ promised }) => promised);
+  const promised: Promised = {
+    leave: [...new Set(promises.flatMap((each) => each?.leave ?? []))],
+    closedCaptions: promises.every((each) => each?.closedCaptions === true),
+    lookColour: promises.every((each) => each?.lookColour === true),
+  };
+  const said = options ? describeOptions(options, promised) : runs[0]?.description;
+  const rows = new Map<string, Row>();
+  for (const row of runs.flatMap(({ plan }) => plan?.blocked ?? [])) {
+    const asked = row.ask.toLowerCase();
+    if (asked && !rows.has(asked)) rows.set(asked, row);
+  }
+  const skins = new Set(runs.map(({ notes }) => notes?.["skin"] ?? null));
+  const [skin = null] = skins.size === 1 ? skins : [];
+  return {
+    description: said?.slice(0, MAX_DESCRIPTION) ?? null,
+    blocked: [...rows.values()],
+    skin,
+  };
+}

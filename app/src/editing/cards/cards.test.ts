@@ -76,6 +76,18 @@ describe("a card", () => {
     expect(cost).toBe("• Cost: about 73 credits, 169 at most");
   });
 
+  test("leaves a row out once nothing but its dots would be left", () => {
+    const card = sheet("plan", {
+      title: "Edit?",
+      rows: [
+        { icon: "cut", bits: [bit("unbroken".repeat(20), 1)] },
+        { icon: "eye", bits: [bit(words(590))] },
+        price,
+      ],
+    });
+    expect(card.text).not.toMatch(/• …$/m);
+  });
+
   test("shows fewer items of a list before it cuts an item", () => {
     const names = Array.from({ length: 30 }, (_, at) => `the recording number ${at + 1}`);
     const row = { icon: "folder", bits: [listBit(names, (list) => list, 1)] } as const;
@@ -230,6 +242,12 @@ test.each([
   [proofHandCard({ kinds: ["?"] }), "Only you can show Final Cut one effect."],
 ])("the card %j", (card, words) => {
   expect(card.text).toContain(words);
+});
+
+test("no yes is offered to an amount that is not known", () => {
+  const idsOf = (more: number | null) => budgetCard({ more }).actions.map(({ id }) => id);
+  expect(idsOf(4)).toEqual(["video-budget-yes", "video-budget-no"]);
+  expect(idsOf(null)).toEqual(["video-budget-no"]);
 });
 
 test("a finished movie's card leaves by itself; one with something to do stays", () => {

@@ -28,10 +28,12 @@ export function budgetCard({ name, more }: { name?: Name; more?: number | null }
       subline: `About ${amountText(more)}`,
     });
   }
-  return sheet("budget", {
+  const card = sheet("budget", {
     title: "Your edit has used what you approved.",
     subline: `I can’t say how much more ${cleanName(name) || "your recording"} needs.`,
   });
+  // A yes to an unknown amount approves nothing.
+  return { ...card, actions: card.actions.filter(({ id }) => id !== "video-budget-yes") };
 }
 
 /** Names the project in full: an earlier version may stand beside it. */

@@ -189,7 +189,8 @@ export function batchCard(batch: BatchCardInput): LaneCard {
           icon: "cut",
           bits: [
             bit(
-              shortened(cleanName(batch.description, 400), 160) || "the edit you asked for",
+              capitalised(shortened(cleanName(batch.description, 400), 160)) ||
+                "The edit you asked for",
               1,
               24,
             ),

@@ -123,7 +123,10 @@ export function sheet(
     const bits = (row?.bits ?? []).filter((part) => part !== null);
     return row && bits.length > 0 ? [{ icon: row.icon, bits }] : [];
   });
-  const rowsNow = () => kept.map(({ icon, bits }) => ({ icon, bits, text: joined(bits) }));
+  const rowsNow = () =>
+    kept
+      .map(({ icon, bits }) => ({ icon, bits, text: joined(bits) }))
+      .filter(({ text }) => text !== "");
   const textOf = (lines: readonly { text: string }[]) =>
     [title, subline, ...lines.map(({ text }) => `• ${text}`)].filter(Boolean).join("\n");
   const excess = () => {
@@ -165,7 +168,7 @@ export function sheet(
 function joined(bits: readonly Bit[]): string {
   return bits
     .map((part) => part.text())
-    .filter(Boolean)
+    .filter((words) => words && words !== "…") // nothing was left of it
     .reduce((words, more) => {
       if (!words) return more;
       return `${words}${/[.!?…]$/.test(words) ? "" : "."} ${more}`;

@@ -9,12 +9,13 @@ async function priced() {
   const rig = scriptLane(folder);
   const { deps, lane } = rig;
   const one = await deps.intake({ text: "" });
+  if (!one.ok) throw new Error(one.why);
   const file = (name: string) => folder(`${name}.mov`);
   deps.pickRecordings = async () => ["Monday", "Tuesday", "Broken"].map(file);
-  deps.intake = async ({ file: given = "" }) =>
-    given === file("Broken")
-      ? { ok: false, why: "unreadable" }
-      : { ...one, file: given, clip: given === file("Monday") ? "Monday" : "Tuesday" };
+  deps.intake = async ({ file: given }) => {
+    if (!given || given === file("Broken")) return { ok: false, why: "unreadable" };
+    return { ...one, file: given, clip: given === file("Monday") ? "Monday" : "Tuesday" };
+  };
   const prices = [56, 20];
   let planned = 0;
   deps.jobs.planVideo = async () => {

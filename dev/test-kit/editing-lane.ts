@@ -2,6 +2,7 @@
  * NAME     editing-lane: an editing lane over a scripted job runner, for tests
  */
 import { mkdirSync, writeFileSync } from "node:fs";
+import { createBrollNeeds } from "#main/editing/broll/index.ts";
 import { createLaneOptions } from "#main/editing/intake/options.ts";
 import type { LaneDeps } from "#main/editing/lane/deps.ts";
 import { createEditingLane } from "#main/editing/lane/index.ts";
@@ -9,6 +10,7 @@ import type { FileStore } from "#main/jobs/store/file-store.ts";
 import { storyAsk } from "#main/moxel/routing/talk-intent/index.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { createTestClock } from "./clock.ts";
+import { mediaFramework } from "./media-framework.ts";
 
 /** A lane over a scripted job runner, with what was said, shown and saved. */
 export function scriptLane(
@@ -49,6 +51,7 @@ export function scriptLane(
       timeline: call("timeline"),
       budgetAnswer: call("budget"),
       storyOps: call("storyOps"),
+      brollAnswer: call("brollAnswer"),
       status: call("status"),
       active: () => ["job-1"],
     },
@@ -107,6 +110,7 @@ export function scriptLane(
     story,
     storiesFolder: () => folder("Edits", "Stories"),
     choose: async () => null,
+    broll: createBrollNeeds({ platform: mediaFramework }),
     fonts: null,
     finalCut: null,
     operator: null,

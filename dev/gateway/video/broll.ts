@@ -4,6 +4,7 @@
  * SCOPE    brollNeeds and takeBroll for the engine, placedCutaways for its files
  * NOTES    A clip fits words that its name has. The others are spread over the edit, with less confidence.
  */
+import { basename, dirname } from "node:path";
 import { isRecord, sha256 } from "#main/shared/values.ts";
 import type {
   BrollProposal,
@@ -74,6 +75,17 @@ export function brollNeeds(job: string, edit: Delivered, state: BrollState): Nee
   const id = idOf(job, set_hash);
   const shown = proposals.map(({ word: _word, ...proposal }) => proposal);
   return [{ kind: "broll-choice", id, set_hash, coverage, proposals: shown }];
+}
+
+/** For the plan's card. */
+export function brollNote({ broll }: EditParams): string | null {
+  if (!broll) return null;
+  const [root = ""] = broll.roots;
+  const name = basename(root) === "Original Media" ? basename(dirname(root)) : basename(root);
+  const place = broll.roots.length === 1 ? `“${name}”` : `${broll.roots.length} folders`;
+  const count = broll.clips.length === 1 ? "1 clip" : `${broll.clips.length} clips`;
+  const more = broll.clips.length > MAX_CLIPS ? "; more are left out" : "";
+  return `B-roll: ${count} from ${place} looked at${more}`;
 }
 
 const hashOf = (proposals: readonly Proposal[]): string =>

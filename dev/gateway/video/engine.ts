@@ -21,7 +21,7 @@ import type {
 } from "#main/shared/video-wire.ts";
 import { fill } from "#main/editing/premiere/colour-proof/harvest.ts";
 import { Refused } from "../refusals.ts";
-import { type BrollState, brollNeeds, placedCutaways, takeBroll } from "./broll.ts";
+import { brollNote, type BrollState, brollNeeds, placedCutaways, takeBroll } from "./broll.ts";
 import { cuesOf, subtitles } from "./captions.ts";
 import { changeByHand, changeInWords, type Change, type EditState } from "./changes.ts";
 import { edgeKey, type HandEdits, keptOf, type Recording, removalsOf } from "./cuts.ts";
@@ -486,6 +486,7 @@ function summaryOf(memory: Memory): JobSummary {
   ];
   const done = stages.filter(({ status }) => status === "done").length;
   const project = projectOf(memory);
+  const footage = brollNote(params);
   return {
     kind: "video-edit",
     title: `Edit ${basename(params.file)}`,
@@ -498,7 +499,10 @@ function summaryOf(memory: Memory): JobSummary {
     importable: true,
     ...(revision && { revision }),
     ...(params.editor === "premiere" && params.grade && !params.lumetri && { blocked: [NO_LUT] }),
-    notes: { sound: "Sound: your voice is set to a steady level." },
+    notes: {
+      sound: "Sound: your voice is set to a steady level.",
+      ...(footage && { broll: footage }),
+    },
     ...(isWritten && { open: `${project}.${params.editor === "premiere" ? "xml" : "fcpxml"}` }),
   };
 }

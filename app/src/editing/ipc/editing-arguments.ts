@@ -4,7 +4,14 @@
  */
 import { isCount, isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { EditOp } from "#main/shared/video-wire.ts";
-import { CUT_ID, MAX_OPS, MAX_WHY, PAUSE_MS } from "#page/lib/video-lane/edit-rules.ts";
+import {
+  CUT_ID,
+  INSERT_ID,
+  MAX_OPS,
+  MAX_PROPOSALS,
+  MAX_WHY,
+  PAUSE_MS,
+} from "#page/lib/video-lane/edit-rules.ts";
 
 const MAX_INDEX = 1_000_000;
 const MAX_REVISION = 9999;
@@ -84,6 +91,13 @@ export function readStoryOps(given: unknown): UnknownRecord[] | null {
   if (!Array.isArray(given) || given.length === 0 || given.length > MAX_STORY_OPS) return null;
   const ops = given.map(readStoryOp);
   return ops.every((op) => op !== null) ? ops : null;
+}
+
+/** The ids of the cutaways that were turned on. None is an answer, too. */
+export function readInserts(given: unknown): string[] | null {
+  const isId = (id: unknown): id is string => typeof id === "string" && INSERT_ID.test(id);
+  const isList = Array.isArray(given) && given.length <= MAX_PROPOSALS && given.every(isId);
+  return isList ? [...given] : null;
 }
 
 /** The revision that the editor showed. */

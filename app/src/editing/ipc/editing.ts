@@ -10,7 +10,14 @@ import { RUN_ID } from "#main/editing/lane/run/run-record.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { SET_HASH } from "#main/shared/video-wire.ts";
 import type { OperatorWiring } from "../operator-wiring/index.ts";
-import { answerOf, endedOf, readBase, readPanelOps, readStoryOps } from "./editing-arguments.ts";
+import {
+  answerOf,
+  endedOf,
+  readBase,
+  readInserts,
+  readPanelOps,
+  readStoryOps,
+} from "./editing-arguments.ts";
 
 export interface EditingCalls {
   lane: Pick<
@@ -31,6 +38,8 @@ export interface EditingCalls {
     | "storyChange"
     | "storyBoard"
     | "storyThumbs"
+    | "brollView"
+    | "brollAnswer"
   >;
   audit: Pick<EditingAudit, "read">;
   /** Steps inside editors. */
@@ -39,8 +48,8 @@ export interface EditingCalls {
 
 const refused = (error: string) => ({ ok: false, error });
 
-/** The lane has no operation for these yet. */
-const UNSERVED = ["editing:broll-view", "editing:broll-answer", "editing:studio-gate"] as const;
+/** The lane has no operation for it yet. */
+const UNSERVED = "editing:studio-gate";
 
 export function registerEditingIpc(deps: {
   channels: ChannelRegistry;
@@ -168,6 +177,20 @@ export function registerEditingIpc(deps: {
     fromTrustedFrame,
     withRun(({ lane }, runId) => lane.storyDecline(runId)),
   );
+  channels.handle(
+    "editing:broll-view",
+    fromTrustedFrame,
+    withRun(({ lane }, runId) => lane.brollView(runId)),
+  );
+  channels.handle(
+    "editing:broll-answer",
+    fromTrustedFrame,
+    withRun(({ lane }, runId, { hash, accept }) => {
+      const ids = readInserts(accept);
+      if (typeof hash !== "string" || !SET_HASH.test(hash) || !ids) return refused("bad-answer");
+      return lane.brollAnswer({ runId, via: "click", set_hash: hash, accept: ids });
+    }),
+  );
   const toOperator =
     (answer: (operator: EditingCalls["operator"], given: unknown) => unknown) =>
     (_event: unknown, given: unknown) =>
@@ -190,7 +213,5 @@ export function registerEditingIpc(deps: {
       return report ? operator.ended(report) : refused("bad-offer");
     }),
   );
-  for (const channel of UNSERVED) {
-    channels.handle(channel, fromTrustedFrame, () => refused("unavailable"));
-  }
+  channels.handle(UNSERVED, fromTrustedFrame, () => refused("unavailable"));
 }

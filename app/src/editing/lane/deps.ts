@@ -2,6 +2,7 @@
  * NAME     deps: what the editing lane asks of the rest of the app
  * NOTES    Types only. A collaborator that is missing makes its step answer "not available".
  */
+import type { BrollNeeds } from "#main/editing/broll/index.ts";
 import type { EditingAudit } from "#main/editing/audit.ts";
 import type { LaneCard } from "#main/editing/cards/index.ts";
 import type { EditorCatalog } from "#main/editing/catalog/record/index.ts";
@@ -117,6 +118,7 @@ export interface JobsApi extends Record<
   | "revise"
   | "budgetAnswer"
   | "storyOps"
+  | "brollAnswer"
   | "status"
   | "transcript"
   | "timeline",
@@ -196,6 +198,10 @@ export interface LaneDeps {
   openEditor: ((runId: string) => Promise<boolean>) | null;
   /** Brings the main window up, which then shows the storyboard. */
   openStoryboard?: (runId: string) => void;
+  /** Pictures of the user's own footage, for cutaways. */
+  broll: BrollNeeds;
+  /** Brings the main window up, which then shows the proposed cutaways. */
+  openBrollChooser?: (runId: string) => void;
   /** Selects the file in its folder. */
   revealFile: (file: string) => Promise<boolean>;
 }

@@ -9,6 +9,8 @@ import type { JobEvent, NeedContext } from "#main/jobs/runner/types.ts";
 import type { StoryAnswers } from "#main/shared/story-wire.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
+import { type BrollAnswer, brollAnswer } from "./broll/answer.ts";
+import { brollSheetNeed, brollView } from "./broll/chooser.ts";
 import { cardAction } from "./cards/card-action.ts";
 import { cardSeen, repaint } from "./cards/card-queue.ts";
 import { createLaneState } from "./context.ts";
@@ -100,6 +102,13 @@ export function createEditingLane(deps: LaneDeps) {
     /** For the job runner. */
     answerStoryNeed: (kind: keyof StoryAnswers, need: UnknownRecord, context: NeedContext) =>
       answerStoryNeed(lane, kind, need, context),
+
+    // ---- Cutaways
+    brollAnswer: (answer: BrollAnswer) => brollAnswer(lane, answer),
+    brollView: (runId: string) => brollView(lane, runId),
+    /** For the job runner. */
+    brollSheetNeed: (need: UnknownRecord, context: NeedContext) =>
+      brollSheetNeed(lane, need, context),
 
     // ---- Spoken turns
     context: (hold: Hold & { front?: string | null }) => context(lane, hold),

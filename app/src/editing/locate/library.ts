@@ -8,9 +8,10 @@ import { isRecord } from "#main/shared/values.ts";
 import { said } from "./said.ts";
 
 export const VIDEO_EXT = /\.(?:mov|mp4|m4v)$/i;
-const LIBRARY_EXT = /\.fcpbundle$/i;
+export const LIBRARY_EXT = /\.fcpbundle$/i;
 const STORE = /\.(?:fcpevent|flexolibrary)$/i;
-const MEDIA = "Original Media";
+/** An event keeps its recordings, or links to them, in a folder of this name. */
+export const MEDIA = "Original Media";
 
 const MAX_FOLDERS = 200;
 const MAX_ENTRIES = 2000;

@@ -80,12 +80,13 @@ export function createRunner(
   {
     stores,
     readback,
-    storyNeeds,
+    footageNeeds,
     ...deps
   }: Pick<RunnerDeps, "backend" | "emit" | "resolveAsks"> &
     Pick<WaveThreeDeps, "readback"> & {
       stores: JobStores;
-      storyNeeds: RunnerDeps["laneNeeds"];
+      /** Those about the clips of films and cutaways. */
+      footageNeeds: RunnerDeps["laneNeeds"];
     },
 ): JobRunner {
   const { clock } = core;
@@ -108,7 +109,7 @@ export function createRunner(
     probeSound: (file) => probeSound(file, { platform: platform() }),
     savedStyle: (styleId) => stores.styles.load(styleId),
     laneNeeds: {
-      ...storyNeeds,
+      ...footageNeeds,
       refine: cuts.refine,
       frames: cuts.frames,
       timeline: cuts.timeline,

@@ -20,6 +20,7 @@ import { readSubtitles } from "#main/jobs/subtitle-file.ts";
 import { platform } from "#main/platform/index.ts";
 import type { Core } from "../core/contract.ts";
 import { decode } from "./backend.ts";
+import { createFootage } from "./broll.ts";
 import type { Catalogs } from "./catalogs.ts";
 import { lutRegistry } from "./story.ts";
 
@@ -87,7 +88,7 @@ export function createJobFiles(
         decode,
         read: (file, options) => readReference(file, { platform: platform() }, options),
       },
-      footage: null,
+      footage: createFootage(panels),
     }),
   };
 }

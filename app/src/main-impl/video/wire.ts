@@ -6,6 +6,7 @@
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
 import { createEditingAudit } from "#main/editing/audit.ts";
+import { createBrollNeeds } from "#main/editing/broll/index.ts";
 import { findCaptionTitle } from "#main/editing/catalog/caption-title.ts";
 import { listFonts } from "#main/editing/catalog/final-cut/scripts.ts";
 import { effectsForPlan } from "#main/editing/catalog/sound-effects.ts";
@@ -124,7 +125,10 @@ export function wire(
     backend,
     resolveAsks,
     emit: onJobEvent,
-    storyNeeds: story ? storyNeedsOf(() => lane) : {},
+    footageNeeds: {
+      ...(story && storyNeedsOf(() => lane)),
+      "broll-sheet": async (need, context) => lane?.brollSheetNeed(need, context),
+    },
     async readback({ jobId, ...request }) {
       const editor = lane?.readbackEditor(jobId);
       if (!editor) throw new Error("no hand edits were mentioned");
@@ -195,6 +199,8 @@ export function wire(
     },
     choose: (question) => choose(core, question),
     openStoryboard: () => core.window.present("edits"),
+    broll: createBrollNeeds({ platform: platform() }),
+    openBrollChooser: () => core.window.present("edits"),
     fonts: isMac ? async () => [...(await listFonts({}))] : null,
     soundEffects: (wish) =>
       effectsForPlan(wish, { probe: (file) => probeSound(file, { platform: platform() }) }),

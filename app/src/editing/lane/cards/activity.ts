@@ -39,7 +39,9 @@ export function refreshActivity(lane: Lane): void {
   const running = lastRun(
     lane,
     (run) =>
-      isStarted(run) && (run.state !== "awaiting-operator" || Boolean(run.operator?.sessionId)),
+      isStarted(run) &&
+      run.state !== "awaiting-broll" &&
+      (run.state !== "awaiting-operator" || Boolean(run.operator?.sessionId)),
   );
   const [line, info] = reading
     ? readingWork(reading)

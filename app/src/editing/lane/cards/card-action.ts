@@ -1,6 +1,8 @@
 /**
  * NAME     card-action: what a tap on one of the lane's cards does
  */
+import { brollAnswer } from "../broll/answer.ts";
+import { brollOpen } from "../broll/chooser.ts";
 import type { Lane } from "../context.ts";
 import { importAnswer } from "../delivery/final-cut-import.ts";
 import { premiereProofAnswer } from "../delivery/premiere-proof.ts";
@@ -66,6 +68,15 @@ export async function cardAction(lane: Lane, id: string): Promise<boolean> {
       return true;
     case "video-story-open":
       storyOpen(lane, runId);
+      return true;
+    case "video-broll-accept":
+    case "video-broll-none": {
+      const accept = id === "video-broll-accept" ? "all" : "none";
+      await brollAnswer(lane, { runId, via, set_hash: hash, accept });
+      return true;
+    }
+    case "video-broll-choose":
+      brollOpen(lane, runId);
       return true;
     case "video-timeline-no":
       timelineAnswer(lane, runId, via);

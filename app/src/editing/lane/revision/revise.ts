@@ -133,10 +133,17 @@ function startFrom(
   const { editor, studio, asked, spec, jobId, engine, importable, finalCut, exportStep } = latest;
   const kept = { file, source, companion, clip, name, library, into, outDir, rate, level };
   const plan = { editor, studio, asked, spec, jobId, engine, importable, finalCut, exportStep };
-  const { used, picks, mode, film, words } = latest;
-  const given = Object.entries({ ...kept, ...plan, used, picks, mode, film, words }).filter(
-    ([, value]) => value !== undefined,
-  );
+  const { used, picks, brollClips, mode, film, words } = latest;
+  const given = Object.entries({
+    ...kept,
+    ...plan,
+    used,
+    picks,
+    brollClips,
+    mode,
+    film,
+    words,
+  }).filter(([, value]) => value !== undefined);
   return Object.assign(run, structuredClone(Object.fromEntries(given)), {
     parent: latest.id,
     revision: versionOf(latest) + 1,

@@ -13,10 +13,8 @@ import {
 import { attempt } from "#main/shared/errors.ts";
 import { isNumber } from "#main/shared/values.ts";
 import type { Lane } from "../context.ts";
-import type { EditRun, UsedFiles } from "../run/run-record.ts";
+import { type EditRun, MAX_USED, type UsedFiles } from "../run/run-record.ts";
 import { isDelivered, versionOf } from "./versions.ts";
-
-const MAX_USED = 64;
 
 const absolute = (path: string | null | undefined): string | null =>
   path && isAbsolute(path) ? path : null;

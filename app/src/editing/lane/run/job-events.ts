@@ -15,6 +15,7 @@ import { isCount, isNumber, isRecord } from "#main/shared/values.ts";
 import { deliver } from "../delivery/deliver.ts";
 import { deliverStory } from "../story/deliver.ts";
 import { storyGate } from "../story/gates.ts";
+import { brollGate } from "../broll/gate.ts";
 import { isStarted, refreshActivity } from "../cards/activity.ts";
 import { showCard } from "../cards/card-queue.ts";
 import { ask, tell } from "../cards/questions.ts";
@@ -91,7 +92,9 @@ export function progressOf(lane: Lane, run: EditRun, event: JobEvent): void {
 
 /** A storyboard that is being changed is shown once the change has been answered. */
 function onGate(lane: Lane, run: EditRun, { gate }: JobEvent): void {
-  if (run.mode === "story" && !lane.starting.has(run.id)) void storyGate(lane, run, gate);
+  if (run.mode === "story") {
+    if (!lane.starting.has(run.id)) void storyGate(lane, run, gate);
+  } else if (!run.mode && gate === "broll") void brollGate(lane, run);
 }
 
 /** What is being read: a change to a delivered edit, or to a storyboard. */

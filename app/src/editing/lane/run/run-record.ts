@@ -3,6 +3,7 @@
  * NOTES    Saved whole after every step, in the folder of the account that made it. Paths are absolute.
  */
 import type { DtdVerdict } from "#main/editing/fcp/check-fcpxml.ts";
+import type { BrollSet } from "#main/editing/broll/index.ts";
 import type { ImportVia } from "#main/editing/fcp/import-fcpxml/index.ts";
 import type { Rational } from "#main/editing/fcp/media-time.ts";
 import type { CheckMedia } from "#main/editing/fcp/proof/check-projects.ts";
@@ -86,6 +87,9 @@ export interface Delivery {
   /** What the loudness check says, when the movie isn't at its level. */
   loudness?: string | null;
 }
+
+/** How many files, or folders, a run keeps of each kind. */
+export const MAX_USED = 64;
 
 /** Songs and cutaways, by their files. */
 export interface UsedFiles {
@@ -186,6 +190,11 @@ export interface EditRun {
   failCode?: string | null;
   failWhy?: string | null;
   resumable?: boolean;
+
+  /** The cutaways that wait for the user's answer. */
+  broll?: BrollSet | null;
+  /** The clips' files, by the ids that the engine knows them by. Only for the Edit Studio. */
+  brollClips?: Record<string, string>;
 
   // ---- Delivery
   operator?: { offerId: string; sessionId: string | null } | null;

@@ -46,6 +46,7 @@ export function guardOf(run: EditRun): RunGuard {
   return {
     plan: { hash: run.plan?.hash ?? null, credits: run.credits ?? null },
     gate: run.gate ?? null,
+    brollHash: run.broll?.set_hash ?? null,
     isResumable: run.resumable === true,
   };
 }

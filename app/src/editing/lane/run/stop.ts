@@ -1,8 +1,8 @@
 /**
  * NAME     stop: ends an edit, and everything that runs for it
  */
-import { linesFor, STORY_LINES } from "#main/editing/cards/index.ts";
-import { isLive } from "#main/editing/gates/run/lane-transition.ts";
+import { BROLL_LINES, linesFor, STORY_LINES } from "#main/editing/cards/index.ts";
+import { isLive, type RunState } from "#main/editing/gates/run/lane-transition.ts";
 import { dropCards } from "../cards/card-queue.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
 import { withdrawOffer } from "../delivery/operator-sessions.ts";
@@ -20,6 +20,12 @@ export interface StopOptions {
   quiet?: boolean;
 }
 
+/** Said in place of the usual line where the edit can be carried on. */
+const PARKED: Partial<Record<RunState, string>> = {
+  reading: STORY_LINES.readParked,
+  "awaiting-broll": BROLL_LINES.parked,
+};
+
 /** What the app's own quit or the account stops asks nothing and says nothing. */
 export async function stopRun(
   lane: Lane,
@@ -32,7 +38,7 @@ export async function stopRun(
   const wasReadingChange = run.state === "revising" || run.state === "awaiting-storyboard";
   const isImporting = run.state === "importing";
   const hasJob = jobId !== undefined && lane.deps.jobs.active().includes(jobId);
-  const isClipRead = run.state === "reading";
+  const line = PARKED[run.state] ?? linesFor(run.lang).stopped;
   const before = run.reason;
   run.reason = reason;
   const verdict = step(lane, run, { type: "stop", via });
@@ -54,7 +60,7 @@ export async function stopRun(
     if (!waits && run.state === "stopping") step(lane, run, { type: "stopped" });
   }
   record(lane, run, { type: "stop", via, reason });
-  if (!quiet) tell(lane, run, isClipRead ? STORY_LINES.readParked : linesFor(run.lang).stopped);
+  if (!quiet) tell(lane, run, line);
   return { ok: true, state: run.state };
 }
 
@@ -108,6 +114,7 @@ export async function changeAccount(lane: Lane): Promise<{ ok: true; stopped: nu
   for (const run of left) {
     dropQuestions(lane, run.id);
     dropCards(lane, run.id);
+    if (run.jobId) lane.deps.broll.forget(run.jobId);
   }
   lane.runs.clear();
   lane.byJob.clear();

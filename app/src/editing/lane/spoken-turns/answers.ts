@@ -4,6 +4,7 @@
  */
 import { linesFor } from "#main/editing/cards/index.ts";
 import { type Answer, normalize, spokenAnswer } from "#main/jobs/gates/spoken-answer/index.ts";
+import { brollAnswer } from "../broll/answer.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane, Question, QuestionKind } from "../context.ts";
 import { importAnswer } from "../delivery/final-cut-import.ts";
@@ -138,6 +139,9 @@ export async function carryOut(
     else await declineCarryOn(lane, runId, via);
   } else if (question.kind === "proof") {
     premiereProofAnswer(lane, { runId, yes, via, hash: question.hash });
+  } else if (question.kind === "broll") {
+    const accept = yes ? "all" : "none";
+    await brollAnswer(lane, { runId, via, set_hash: question.hash, accept, heard: true });
   } else if (question.kind === "organise") await organiseAnswer(lane, { runId, yes, via });
   else if (question.kind === "price" || question.kind === "storyboard") {
     if (yes) await storyApprove(lane, { runId, via, plan_hash: question.hash, heard: true });

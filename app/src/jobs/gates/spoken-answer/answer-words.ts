@@ -89,12 +89,16 @@ const NAMED_ALSO: Partial<Record<QuestionKind, string>> = {
 export const NAMED_YES: Readonly<Record<QuestionKind, Phrases>> = eachKind((kind) =>
   phrases([NAMED_PHRASE[kind], NAMED_ALSO[kind]].filter(Boolean).join("|")),
 );
+const NAMED_NO_ALSO: Partial<Record<QuestionKind, string>> = {
+  broll: "no b roll|no broll|no cutaways",
+};
 /** "don't start the edit" */
 export const NAMED_NO: Readonly<Record<QuestionKind, Phrases>> = eachKind(
   (kind) =>
-    new Set(
-      [...NAMED_YES[kind]].flatMap((yes) => [`don't ${yes}`, `do not ${yes}`, `never ${yes}`]),
-    ),
+    new Set([
+      ...[...NAMED_YES[kind]].flatMap((yes) => [`don't ${yes}`, `do not ${yes}`, `never ${yes}`]),
+      ...(NAMED_NO_ALSO[kind]?.split("|") ?? []),
+    ]),
 );
 
 function eachKind<Value>(make: (kind: QuestionKind) => Value): Record<QuestionKind, Value> {

@@ -36,6 +36,8 @@ export interface FootageRequest {
   /** The recording's own event, or folders that the user chooses. */
   from: string;
   file: string;
+  /** The Final Cut library that the edit goes into. */
+  library: string | null;
   /** The folders, when they were chosen before. */
   folders: readonly string[] | null;
 }
@@ -168,9 +170,11 @@ async function takeCameras({ params, picked }: Asked, deps: AsksDeps) {
 async function takeFootage({ params, asks, picked }: Asked, { footage }: AsksDeps) {
   const ask = ASKED.broll;
   if (!footage) return { ask, why: "this app cannot read your footage here" };
+  const { importOptions } = params;
   const answer = await footage({
     from: asks.broll ?? "folders",
     file: toText(params["file"]),
+    library: isRecord(importOptions) ? toText(importOptions["library"]) || null : null,
     folders: picked && picked.broll,
   });
   if (!answer.ok) {

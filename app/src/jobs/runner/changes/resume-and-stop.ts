@@ -39,12 +39,14 @@ export async function answerBroll(
     return refused("accept only cutaways the card shows");
   }
   const accepted = [...new Set(accept)];
-  const before = { brollGate: record.brollGate, brollChoice: record.brollChoice };
+  const { brollGate, brollChoice } = record;
   record.brollChoice = { set_hash: shown, accept: accepted, via };
   record.brollGate = null;
   const started = await carryOn(runner, record, via);
   if (started.ok) return { ok: true, jobId: record.id, accepted: accepted.length };
-  record.brollGate = before.brollGate;
+  record.brollGate = brollGate;
+  if (brollChoice) record.brollChoice = brollChoice;
+  else delete record.brollChoice;
   return started;
 }
 

@@ -60,15 +60,18 @@ export function chooseBroll(
   if (typeof set_hash !== "string" || !SET_HASH.test(set_hash)) {
     throw new Error("the engine asked about B-roll without naming the proposals");
   }
+  const gate = brollGateOf(id, set_hash, need);
   const choice = record.brollChoice;
-  if (choice?.set_hash === set_hash) {
-    const value = { set_hash, accept: choice.accept };
+  // Without a cutaway there is nothing to ask.
+  const accept = gate.proposals.length === 0 ? [] : choice?.set_hash === set_hash && choice.accept;
+  if (accept) {
+    const value = { set_hash, accept };
     queueFact(launch, { group: FACT_GROUPS["broll-choice"], key: id, value });
     return null;
   }
   // The other needs go first. The engine asks for the choice again.
   if (needs.some(({ kind }) => kind !== "broll-choice")) return null;
-  return { status: "waiting", broll: brollGateOf(id, set_hash, need) };
+  return { status: "waiting", broll: gate };
 }
 
 function brollGateOf(

@@ -1,0 +1,44 @@
+/**
+ * NAME     gate: asks which of the proposed cutaways an edit may use
+ * PURPOSE  The job waits for the user's answer to exactly the set on the card.
+ * SCOPE    brollGate, for the job's stop at its proposals, and again when an answer came for another set
+ */
+import { brollCard, type BrollSet } from "#main/editing/broll/index.ts";
+import { BROLL_LINES } from "#main/editing/cards/index.ts";
+import type { BrollGate } from "#main/jobs/runner/types.ts";
+import { isRecord } from "#main/shared/values.ts";
+import { MAX_PROPOSALS } from "#main/shared/video-wire.ts";
+import { showCard } from "../cards/card-queue.ts";
+import { ask } from "../cards/questions.ts";
+import type { Lane } from "../context.ts";
+import { type EditRun, runName } from "../run/run-record.ts";
+import { record, step } from "../run/run-steps.ts";
+import { bareHash } from "../story/gates.ts";
+import { jobOf } from "../story/job-view.ts";
+
+export async function brollGate(lane: Lane, run: EditRun): Promise<void> {
+  const set = setOf((await jobOf(lane, run))?.["broll"]);
+  if (!set || (run.state !== "running" && run.state !== "awaiting-broll")) return;
+  run.broll = set;
+  if (!step(lane, run, { type: "broll-shown" }).ok) return;
+  const { set_hash: hash, proposals } = set;
+  const count = proposals.length;
+  record(lane, run, { type: "plan", plan_hash: bareHash(hash), credits: 0, stages: count });
+  showCard(lane, run, "broll", brollCard(set), hash);
+  lane.deps.send({ type: "broll", runId: run.id, hash });
+  const name = runName(run);
+  ask(lane, run, "broll", BROLL_LINES.ask(name, count), BROLL_LINES.notice(name, count), {
+    later: true,
+    hash,
+  });
+}
+
+function setOf(given: unknown): BrollSet | null {
+  if (!isGate(given) || given.proposals.length === 0) return null;
+  const { set_hash, proposals, coverage } = given;
+  return { set_hash, proposals: proposals.slice(0, MAX_PROPOSALS), coverage };
+}
+
+/** The job runner has checked each proposal. */
+const isGate = (given: unknown): given is BrollGate =>
+  isRecord(given) && typeof given["set_hash"] === "string" && Array.isArray(given["proposals"]);

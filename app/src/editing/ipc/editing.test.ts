@@ -75,6 +75,18 @@ test.each([
   expect(lane.reviseOps).not.toHaveBeenCalled();
 });
 
+test.each([
+  ["a set of another form", { hash: "c".repeat(64), accept: ["B1"] }],
+  ["a cutaway of another form", { hash: `sha256:${"c".repeat(64)}`, accept: ["B1", "all"] }],
+  ["no list", { hash: `sha256:${"c".repeat(64)}`, accept: "all" }],
+])("the chooser of cutaways can't answer with %s", async (_, answer) => {
+  const { page } = rig();
+  expect(await page.ask("editing:broll-answer", { runId: RUN, ...answer })).toEqual({
+    ok: false,
+    error: "bad-answer",
+  });
+});
+
 test("the transcript editor's changes name the version that it showed", async () => {
   const { page, lane } = rig();
   const answer = await page.ask("editing:apply-ops", { runId: RUN, ops: [CUT], base: 1 });

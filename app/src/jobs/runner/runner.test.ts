@@ -166,9 +166,13 @@ function createRig({
   return { runner, events, ended, saved, engine, transcribe };
 }
 
-async function planned(rig: ReturnType<typeof createRig>): Promise<string> {
+async function planned(rig: ReturnType<typeof createRig>, more = {}): Promise<string> {
   mkdirSync(folder("out"), { recursive: true });
-  const answer = await rig.runner.planVideo({ file: folder("talk.mov"), outDir: folder("out") });
+  const answer = await rig.runner.planVideo({
+    file: folder("talk.mov"),
+    outDir: folder("out"),
+    ...more,
+  });
   const { plan } = answer as { plan: { jobId: string } };
   return plan.jobId;
 }
@@ -367,6 +371,55 @@ describe("a hostile engine", () => {
       reason: expect.stringContaining(why),
     });
     expect(results()).toEqual([]);
+  });
+});
+
+describe("proposed cutaways", () => {
+  const id = "f".repeat(32);
+  const set_hash = `sha256:${"c".repeat(64)}`;
+  const cutaway = {
+    id: "B1",
+    said: "the\nboat",
+    clip: "b1",
+    name: "Boat.mov",
+    at_s: 1,
+    dur_s: 2,
+    src_in_s: 0,
+    confidence: 1,
+    seen: "",
+    why: "",
+    sound: false,
+  };
+  const propose = async (proposals: (typeof cutaway)[]) => {
+    const choice: Need = { kind: "broll-choice", id, set_hash, coverage: null, proposals };
+    const rig = createRig({ engine: createEngine({ price: 3, needs: [choice] }) });
+    const jobId = await planned(rig, { broll: { roots: [], clips: [] } });
+    await rig.runner.start({ jobId, approve: { via: "click", credits: 3 } });
+    return { ...rig, jobId, end: await rig.ended() };
+  };
+  const told = ({ seen }: ReturnType<typeof createEngine>) =>
+    seen.flatMap(({ facts }) => (facts?.broll_choices ? [facts.broll_choices] : []));
+
+  test("wait for the user's answer to that very set, and none is an answer", async () => {
+    const { runner, engine, events, jobId, end } = await propose([cutaway]);
+    expect(end).toMatchObject({ type: "job-gate", gate: "broll" });
+    expect(await runner.status(jobId)).toMatchObject({
+      job: { status: "waiting", broll: { set_hash, proposals: [{ said: "the boat" }] } },
+    });
+    const answer = { jobId, set_hash, accept: [], via: "click" };
+    for (const wrong of [{ set_hash: "other" }, { accept: ["B2"] }, { via: "typed" }]) {
+      expect(await runner.brollAnswer({ ...answer, ...wrong })).toMatchObject({ ok: false });
+    }
+    expect(told(engine)).toEqual([]);
+    expect(await runner.brollAnswer(answer)).toEqual({ ok: true, jobId, accepted: 0 });
+    await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ type: "job-done" }));
+    expect(told(engine)[0]).toEqual({ [id]: { set_hash, accept: [] } });
+  });
+
+  test("that can't be shown don't hold the job up", async () => {
+    const { engine, end } = await propose([{ ...cutaway, id: "../1" }]);
+    expect(end).toMatchObject({ type: "job-done" });
+    expect(told(engine)[0]).toEqual({ [id]: { set_hash, accept: [] } });
   });
 });
 

@@ -3,6 +3,7 @@
  */
 import { cleanName, clockText, type LaneCard } from "#main/editing/cards/index.ts";
 import { bit, type Row, sheet } from "#main/editing/cards/sheet.ts";
+import { shortened } from "#main/editing/cards/text.ts";
 import type { BrollGate } from "#main/jobs/runner/types.ts";
 
 /** What the user answers. */
@@ -11,6 +12,7 @@ export type BrollSet = Pick<BrollGate, "set_hash" | "proposals" | "coverage">;
 export type BrollChoice = "all" | "none" | readonly string[];
 
 const CARD_ROWS = 4;
+const MAX_SAID = 40;
 const MAX_ROW = 120;
 /** Of the card's text. */
 const MAX_TEXT = 560;
@@ -35,7 +37,7 @@ export interface ProposalRow {
 export function proposalRows({ proposals }: BrollSet): ProposalRow[] {
   return proposals.map((it) => ({
     id: it.id,
-    word: cleanName(it.said, 40),
+    word: wordsOf(it.said),
     clip: cleanName(it.name, 40),
     at: clockText(it.at_s) ?? "",
     length: it.dur_s === null ? "" : `${it.dur_s.toFixed(1)} s`,
@@ -46,6 +48,12 @@ export function proposalRows({ proposals }: BrollSet): ProposalRow[] {
     clipId: it.clip || null,
     src_in_s: it.src_in_s,
   }));
+}
+
+/** The job runner cuts long sentences at their last letter. */
+function wordsOf(said: string): string {
+  const words = cleanName(said, MAX_SAID);
+  return said.length < MAX_SAID ? words : shortened(`${words}…`, MAX_SAID);
 }
 
 /** Lists fewer cutaways before its text grows too long. The chooser shows all. */

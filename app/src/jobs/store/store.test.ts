@@ -144,9 +144,12 @@ describe("accounts", () => {
 });
 
 test("a launch removes what earlier ones left", () => {
-  for (const name of ["ot-listen-0a1b.wav", "ot-listen-ff.m4a", "ot-listen-ZZ.wav"])
+  for (const name of ["ot-listen-0a1b.wav", "ot-listen-ff.m4a", "ot-listen-ZZ.wav"]) {
     writeFileSync(folder(name), "");
-  expect(sweepListenTemp(folder())).toHaveLength(2);
+    aged(folder(name), 1);
+  }
+  writeFileSync(folder("ot-listen-ee.wav"), ""); // another copy of the app is listening
+  expect(sweepListenTemp(folder(), now())).toHaveLength(2);
   for (const [story, days] of [
     ["used", 1],
     ["left", 31],
@@ -161,6 +164,6 @@ test("a launch removes what earlier ones left", () => {
   ]);
   expect([
     pruneEditingCaches({ userData: "", now: now() }),
-    sweepListenTemp(folder("none")),
+    sweepListenTemp(folder("none"), now()),
   ]).toEqual([[], []]);
 });

@@ -10,14 +10,17 @@ import { changedAt, RECORD_MAX_AGE_MS } from "./file-store.ts";
 
 /** The files of one decode. */
 const LISTEN_TEMP = /^ot-listen-[0-9a-f]+\.(?:m4a|wav)$/;
+/** A younger one may belong to another copy of the app that is listening now. */
+const LISTEN_MAX_AGE_MS = 60 * 60_000;
 const CACHES = ["editing/story", "editing/songs", "editing/runs"];
 
 /** Removes decoded sound, which a quit leaves in the temporary folder. Returns the paths. */
-export function sweepListenTemp(tmpDir: string): string[] {
+export function sweepListenTemp(tmpDir: string, now: number): string[] {
   return removeAll(
     namesIn(tmpDir)
       .filter((name) => LISTEN_TEMP.test(name))
-      .map((name) => join(tmpDir, name)),
+      .map((name) => join(tmpDir, name))
+      .filter((path) => now - (changedAt(path) ?? now) > LISTEN_MAX_AGE_MS),
   );
 }
 

@@ -251,7 +251,7 @@ export function wire(
   status.contribute({ videoEditing: () => true });
   core.onAccountMove("enter", () => editing.accountChanged());
   core.onStartup("home", async () => {
-    attempt(() => sweepListenTemp(tmpdir()));
+    attempt(() => sweepListenTemp(tmpdir(), clock.now()));
     attempt(() => pruneEditingCaches({ userData: dataFolder, now: clock.now() }));
     if ("reason" in backend()) await development.load(); // signed out, or asked for
     await jobs.reconcile();

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { scriptLane } from "#dev/test-kit/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import type { BrollSheetFact } from "#main/editing/broll/index.ts";
 
 const folder = testFolder();
 const HASH = `sha256:${"a".repeat(64)}`;
@@ -12,7 +13,7 @@ const setOf = (set_hash: string, count: number) => ({
   coverage: 0.2,
   proposals: Array.from({ length: count }, (_, at) => ({
     id: `B${at + 1}`,
-    said: "the old boat",
+    said: at === 1 ? "Then we pull the line until the sail sto" : "the old boat",
     clip: `b${at + 1}`,
     name: "Harbour.mov",
     at_s: 12.9 + 60 * at,
@@ -45,6 +46,7 @@ test("a tap takes all the cutaways of the card, and the card lists what fits", a
   const { text = "", ids = [] } = shown.at(-1) ?? {};
   expect(text).toContain("Use these 5 cutaways from your own footage?");
   expect(text).toContain("• Harbour.mov, 2.5 s, over “the old boat” at 0:12");
+  expect(text).toContain("over “Then we pull the line until the sail…” at 1:12");
   expect(text).toContain("• 1 more under Choose");
   expect(said.at(-1)).toContain("I found 5 cutaways from your own footage for “Talk”.");
   await lane.cardAction(ids[0] ?? "");
@@ -107,7 +109,7 @@ test("a stop keeps the question for later", async () => {
 test("the Edit Studio may read the clips of accepted cutaways, and no others", async () => {
   const { lane, deps, propose, saved, runId } = await proposed({ studio: true });
   const context = { jobId: "job-1", outDir: null, signal: new AbortController().signal };
-  deps.broll.drawSheet = vi.fn();
+  deps.broll.drawSheet = vi.fn(async () => ({}) as BrollSheetFact);
   for (const clip of ["b1", "b2"]) {
     await lane.brollSheetNeed({ clip, file: folder("Summer", `${clip}.mov`) }, context);
   }

@@ -9,11 +9,14 @@ import {
 } from "#main/editing/broll/index.ts";
 import type { NeedContext } from "#main/jobs/runner/types.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { Lane } from "../context.ts";
 import type { Refused } from "../plan/approval.ts";
 import { type EditRun, MAX_USED } from "../run/run-record.ts";
 import { persist } from "../run/run-steps.ts";
+
+const log = createLog("editing");
 
 const NOT_ASKED: Refused = { ok: false, error: "not-asked" };
 
@@ -53,7 +56,10 @@ function thumbOf(lane: Lane, { jobId }: EditRun, { clipId, src_in_s }: ProposalR
 
 /** For the job runner, which has checked that the user chose the clip's folder. */
 export async function brollSheetNeed(lane: Lane, need: UnknownRecord, context: NeedContext) {
-  const sheet = await lane.deps.broll.drawSheet(need, context);
+  const sheet = await lane.deps.broll.drawSheet(need, context).catch((error: unknown) => {
+    log.warn("a clip gives no cutaways:", error);
+    throw error;
+  });
   const run = lane.runs.get(lane.byJob.get(context.jobId) ?? "");
   const clip = readClipNeed(need);
   if (run?.studio && clip) keepClip(lane, run, clip);

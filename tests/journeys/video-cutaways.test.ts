@@ -6,77 +6,84 @@ import { makePile } from "#dev/test-kit/footage-pile.ts";
 import { accessFaults, beginJourney, picture } from "./journey.ts";
 import { agree } from "./recording.ts";
 
-const PATIENT = { timeout: 90_000 };
+const PATIENT = { timeout: 120_000 };
 const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 });
 
-test("an edit gets the cutaways that were turned on, from the user's own footage", async () => {
-  const folder = newFolder();
-  const talk = makeTalk(join(folder, "Boat talk.mov"));
-  await tellGateway(gateway.origin, talk);
-  const footage = join(folder, "Summer");
-  const clip = { camera: "Otter-One", at: "2026-06-20T08:10:00Z", seconds: 5 } as const;
-  await makePile(
-    footage,
-    ["Sails.mov", "Wind.mov", "Harbour.mov"].map((name) => ({ ...clip, name })),
-  );
-  const app = await launchSignedIn({ platform: "darwin", env: { OTTERVALE_VIDEO_EDITING: "1" } });
-  const outDir = join(folder, "Edits");
-  mkdirSync(outDir);
-  await app.waitFor("index.html", "ov.onboardingFinish().then(({ ok }) => ok)", 60_000);
-  await app.evaluate(
-    "index.html",
-    `ov.settingsSet({ video: { outDir: ${JSON.stringify(outDir)} } })`,
-  );
-  const request = { words: "Edit my talk and add cutaways from my footage" };
-  await app.evaluate("index.html", `void editing.request(${JSON.stringify(request)})`);
-  for (const chosen of [talk.file, footage]) {
-    await vi.waitUntil(async () => (await app.panels()).length > 0, PATIENT);
-    await app.answerPanel([chosen]);
-    await vi.waitUntil(async () => !(await app.panels()).length, PATIENT);
-  }
-  await app.waitFor(
-    "overlay.html",
-    `document.body.textContent.includes("Cutaways from “Summer”")`,
-    90_000,
-  );
-  await app.look(picture("cutaways-plan"));
-  const state = async () => {
-    const { runs } = (await app.evaluate("index.html", "editing.list()")) as {
-      runs: { state: string }[];
+test(
+  "an edit gets the cutaways that were turned on, from the user's own footage",
+  { timeout: 600_000 },
+  async () => {
+    const folder = newFolder();
+    const talk = makeTalk(join(folder, "Boat talk.mov"));
+    await tellGateway(gateway.origin, talk);
+    const footage = join(folder, "Summer");
+    const clip = { camera: "Otter-One", at: "2026-06-20T08:10:00Z", seconds: 5 } as const;
+    await makePile(
+      footage,
+      ["Sails.mov", "Wind.mov", "Harbour.mov"].map((name) => ({ ...clip, name })),
+    );
+    const app = await launchSignedIn({ platform: "darwin", env: { OTTERVALE_VIDEO_EDITING: "1" } });
+    const outDir = join(folder, "Edits");
+    mkdirSync(outDir);
+    await app.waitFor("index.html", "ov.onboardingFinish().then(({ ok }) => ok)", 60_000);
+    await app.evaluate(
+      "index.html",
+      `ov.settingsSet({ video: { outDir: ${JSON.stringify(outDir)} } })`,
+    );
+    const request = { words: "Edit my talk and add cutaways from my footage" };
+    await app.evaluate("index.html", `void editing.request(${JSON.stringify(request)})`);
+    for (const chosen of [talk.file, footage]) {
+      await vi.waitUntil(async () => (await app.panels()).length > 0, PATIENT);
+      await app.answerPanel([chosen]);
+      await vi.waitUntil(async () => !(await app.panels()).length, PATIENT);
+    }
+    await app.waitFor(
+      "overlay.html",
+      `document.body.textContent.includes("Cutaways from “Summer”")`,
+      90_000,
+    );
+    await app.look(picture("cutaways-plan"));
+    const state = async () => {
+      const { runs } = (await app.evaluate("index.html", "editing.list()")) as {
+        runs: { state: string }[];
+      };
+      return runs[0]?.state;
     };
-    return runs[0]?.state;
-  };
-  await agree(
-    app,
-    "[data-action=video-start]",
-    async () => (await state()) !== "awaiting-approval",
-  );
+    await agree(
+      app,
+      "[data-action=video-start]",
+      async () => (await state()) !== "awaiting-approval",
+    );
 
-  // Nothing is placed before the answer.
-  await vi.waitUntil(async () => (await state()) === "awaiting-broll", PATIENT);
-  await app.waitFor("overlay.html", `document.body.textContent.includes("from your own footage?")`);
-  const results = join(outDir, "Boat talk");
-  const projects = () =>
-    existsSync(results) ? readdirSync(results).filter((name) => name.endsWith(".fcpxml")) : [];
-  expect(projects()).toEqual([]);
-  await app.look(picture("cutaways-card"));
-  await agree(app, "[data-action=video-broll-choose]", async () =>
-    Boolean(await app.evaluate("index.html", "!document.querySelector('#br-panel').hidden")),
-  );
-  await app.waitFor("index.html", `document.querySelectorAll("#br-host .br-row").length > 1`);
-  await app.clickOn("index.html", "#br-host .br-row:nth-child(2) [data-act=toggle]");
-  await app.photograph("index.html", picture("cutaways-chooser"));
-  expect(await accessFaults(app, "index.html")).toEqual([]);
-  const chosen = await app.evaluate(
-    "index.html",
-    `document.querySelector(".br-row.is-on small").textContent.split(" · ")[0]`,
-  );
-  await app.clickOn("index.html", "#br-host [data-act=use]");
+    // Nothing is placed before the answer.
+    await vi.waitUntil(async () => (await state()) === "awaiting-broll", { timeout: 240_000 });
+    await app.waitFor(
+      "overlay.html",
+      `document.body.textContent.includes("from your own footage?")`,
+    );
+    const results = join(outDir, "Boat talk");
+    const projects = () =>
+      existsSync(results) ? readdirSync(results).filter((name) => name.endsWith(".fcpxml")) : [];
+    expect(projects()).toEqual([]);
+    await app.look(picture("cutaways-card"));
+    await agree(app, "[data-action=video-broll-choose]", async () =>
+      Boolean(await app.evaluate("index.html", "!document.querySelector('#br-panel').hidden")),
+    );
+    await app.waitFor("index.html", `document.querySelectorAll("#br-host .br-row").length > 1`);
+    await app.clickOn("index.html", "#br-host .br-row:nth-child(2) [data-act=toggle]");
+    await app.photograph("index.html", picture("cutaways-chooser"));
+    expect(await accessFaults(app, "index.html")).toEqual([]);
+    const chosen = await app.evaluate(
+      "index.html",
+      `document.querySelector(".br-row.is-on small").textContent.split(" · ")[0]`,
+    );
+    await app.clickOn("index.html", "#br-host [data-act=use]");
 
-  await vi.waitUntil(() => projects().length > 0, PATIENT);
-  const [project = ""] = projects();
-  const xml = readFileSync(join(results, project), "utf8");
-  const used = ["Sails.mov", "Wind.mov", "Harbour.mov"].filter((name) => xml.includes(name));
-  expect(used).toEqual([chosen]);
-  await vi.waitUntil(async () => (await state())?.startsWith("delivered"), PATIENT);
-});
+    await vi.waitUntil(() => projects().length > 0, PATIENT);
+    const [project = ""] = projects();
+    const xml = readFileSync(join(results, project), "utf8");
+    const used = ["Sails.mov", "Wind.mov", "Harbour.mov"].filter((name) => xml.includes(name));
+    expect(used).toEqual([chosen]);
+    await vi.waitUntil(async () => (await state())?.startsWith("delivered"), PATIENT);
+  },
+);

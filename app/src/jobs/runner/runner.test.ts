@@ -24,6 +24,7 @@ interface Memory {
   spent: number;
   hasRun: boolean;
   heard: boolean;
+  hasChoice?: boolean;
   /** The next file, and where its next piece begins. */
   file: { i: number; at: number };
 }
@@ -78,7 +79,9 @@ function createEngine({ price = 2, needs = [] as Need[] } = {}) {
       if (body.restart) memory.file.at = 0;
       if (body.facts?.transcript && body.facts.features) memory.heard = true;
       const [extra] = needs;
-      if (extra && memory.at === 0) return answer(memory, { status: "need", needs });
+      if (body.facts?.broll_choices) memory.hasChoice = true;
+      const isOpen = extra?.kind === "broll-choice" ? !memory.hasChoice : memory.at === 0;
+      if (extra && isOpen) return answer(memory, { status: "need", needs });
       if (!memory.heard) {
         const sound = { key: "main", file: folder("talk.mov") };
         return answer(memory, {
@@ -413,13 +416,13 @@ describe("proposed cutaways", () => {
     expect(told(engine)).toEqual([]);
     expect(await runner.brollAnswer(answer)).toEqual({ ok: true, jobId, accepted: 0 });
     await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ type: "job-done" }));
-    expect(told(engine)[0]).toEqual({ [id]: { set_hash, accept: [] } });
+    expect(told(engine)).toEqual([{ [id]: { set_hash, accept: [] } }]);
   });
 
   test("that can't be shown don't hold the job up", async () => {
     const { engine, end } = await propose([{ ...cutaway, id: "../1" }]);
     expect(end).toMatchObject({ type: "job-done" });
-    expect(told(engine)[0]).toEqual({ [id]: { set_hash, accept: [] } });
+    expect(told(engine)).toEqual([{ [id]: { set_hash, accept: [] } }]);
   });
 });
 

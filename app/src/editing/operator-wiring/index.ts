@@ -130,7 +130,11 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
       },
     }),
   });
-  const isBusy = (): boolean => live !== null || operator.busy();
+  /** A check is under way. It is short, so whatever else needs an editor waits for it. */
+  let looking: Promise<unknown> | null = null;
+  /** The lane's offers that wait for it. */
+  const waiting = new Set<string>();
+  const isBusy = (): boolean => (live !== null && looking === null) || operator.busy();
 
   function contextOf(
     need: Pick<OperatorNeed, "recipe" | "bundleId" | "args">,
@@ -168,6 +172,10 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
   };
 
   async function offer(need: OperatorNeed, hooks: OperatorHooks) {
+    waiting.add(need.offerId);
+    while (looking) await looking;
+    const isWanted = waiting.delete(need.offerId);
+    if (!isWanted) return { status: "stopped", why: "stopped", consent: null };
     if (isBusy()) return { status: "blocked", why: "busy", consent: null };
     if (!OFFER_ID.test(need.offerId)) return { status: "blocked", why: "bad-offer", consent: null };
     const context = contextOf(need, need.offerId, hooks);
@@ -209,12 +217,15 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
   }
 
   async function check(need: Parameters<LaneOperator["check"]>[0]) {
+    while (looking) await looking;
     if (isBusy()) return { ok: false, why: "busy" };
-    const context = contextOf(need, "look");
-    live = context;
     const { recipe, args } = need;
-    const answer = await operator.check({ recipe, args: argsOf(recipe, args) }).catch(() => null);
-    if (live === context) live = null;
+    live = contextOf(need, "look");
+    const look = operator.check({ recipe, args: argsOf(recipe, args) }).catch(() => null);
+    looking = look;
+    const answer = await look;
+    looking = null;
+    live = null;
     return answer?.ok ? { ok: true, why: null } : { ok: false, why: answer?.why ?? "error" };
   }
 
@@ -222,6 +233,7 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     offer,
     check,
     withdraw(offerId) {
+      waiting.delete(offerId);
       if ((live?.outer ?? live)?.laneOfferId === offerId) operator.stop();
     },
     vetoSession: deps.vetoSession,
@@ -235,6 +247,7 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     plan: { recipe: string; task: string; steps: readonly unknown[]; args?: UnknownRecord },
     signal?: AbortSignal,
   ) {
+    while (looking) await looking;
     if (signal?.aborted) return { status: "stopped" };
     const outer = live?.readback && !operator.busy() ? live : null;
     if ((live && !outer) || operator.busy()) return { status: "blocked", why: "busy" };

@@ -68,3 +68,21 @@ test("a stop of the read takes the card down and ends its steps", async () => {
   expect(await run).toMatchObject({ status: "stopped" });
   expect(await wiring.offerPlan(plan, reading.signal)).toEqual({ status: "stopped" });
 });
+
+test("an edit that waits for its project doesn't keep another from its steps", async () => {
+  let show = () => {};
+  const screen = new Promise<null>((resolve) => (show = () => resolve(null)));
+  const { wiring } = setUp({ observe: () => screen });
+  const need = { runId: "r1", recipe: "fcp.export-file", args: {}, bundleId: undefined };
+  const checks = [wiring.lane.check(need), wiring.lane.check(need)];
+  expect(wiring.lane.isBusy()).toBe(false);
+  const [offer, withdrawn] = ["r2-x1", "r3-x1"].map((offerId) =>
+    wiring.lane.offer({ ...need, jobId: "j", offerId, post: "movieRendered", expect: {} }, {}),
+  );
+  wiring.lane.withdraw("r3-x1");
+  show();
+  const refused = { ok: false, why: "bad-folder" };
+  expect(await Promise.all(checks)).toEqual([refused, refused]);
+  expect(await offer).toMatchObject({ status: "blocked", why: "bad-folder" });
+  expect(await withdrawn).toMatchObject({ status: "stopped" });
+});

@@ -82,7 +82,8 @@ async function deliverAgain(lane: Lane, run: EditRun): Promise<void> {
       return afterPremiereImport(lane, run, delivery);
     }
     // Only what never reached the editor is offered again.
-    if (imported.status === "blocked") return deliverNow(lane, run);
+    const isWaiting = imported.status === "offered" && !imported.hasBegun;
+    if (isWaiting || imported.status === "blocked") return deliverNow(lane, run);
     if (imported.status === "offered") {
       delivery.import = { ...imported, status: "unverified", why: "interrupted" };
     }

@@ -150,6 +150,10 @@ async function offerImport(lane: Lane, run: EditRun, delivery: Delivery): Promis
       ...(delivery.luts && { luts: delivery.luts }),
     },
     onOffered: () => tell(lane, run, lines.editorOffer(label), true),
+    onSession() {
+      if (delivery.import) delivery.import.hasBegun = true;
+      void persist(lane, run);
+    },
     onRender(by) {
       const line = by === "resolve" ? lines.renderAuto : lines.renderAsk;
       tell(lane, run, line(project, folder), true);

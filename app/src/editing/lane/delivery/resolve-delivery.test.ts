@@ -5,6 +5,7 @@ import { testFolder } from "#dev/test-kit/folder.ts";
 import { FEATURES } from "#main/editing/resolve/features/index.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { OperatorHooks, OperatorNeed } from "../deps.ts";
+import { createEditingLane } from "../index.ts";
 
 const folder = testFolder();
 const file = (name: string) => folder("Edits", "Talk", name);
@@ -57,7 +58,7 @@ async function offered(catalog: object | null, text = "edit this for Resolve in 
       if (!first) throw new Error("nothing was offered");
       return first;
     });
-  return { ...rig, plan, deliver, reaches, offer, check, runId: entered.runId };
+  return { ...rig, plan, deliver, reaches, offer, offers, check, runId: entered.runId };
 }
 
 test("Resolve Studio is asked for what the plan card named, and its render is the movie", async () => {
@@ -121,6 +122,22 @@ test.each([
     expect(plan).not.toContain("steadier");
   },
 );
+
+test.each([
+  { tapped: false, offered: 2, state: "awaiting-operator" },
+  { tapped: true, offered: 1, state: "delivered-with-gaps" },
+])("after a quit, an import that began ($tapped) is not made twice", async (expected) => {
+  const first = await offered(studio);
+  first.deliver();
+  const { hooks } = await first.offer();
+  if (expected.tapped) hooks.onSession?.("s1");
+  await new Promise(setImmediate); // the last save
+  const lane = createEditingLane(first.deps);
+  await lane.recoverOnLaunch();
+  await lane.resume(first.runId, { via: "click" });
+  await vi.waitFor(() => expect(lane.status(first.runId)).toMatchObject({ state: expected.state }));
+  expect(first.offers).toHaveLength(expected.offered);
+});
 
 test("the user is asked to open a project first, and Not now leaves Resolve as it is", async () => {
   const { deliver, reaches, lane, runId, shown, check } = await offered(studio);

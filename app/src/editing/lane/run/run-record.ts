@@ -67,6 +67,8 @@ export interface Delivery {
     by?: string | null;
     offerId?: string;
     at?: number;
+    /** The steps in the editor have been started. */
+    hasBegun?: true;
   };
   /** Final Cut's own features. */
   native?: FeatureEnd[];

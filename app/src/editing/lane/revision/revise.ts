@@ -5,12 +5,14 @@
  */
 import {
   cantChangeCard,
+  failWords,
   linesFor,
   minutesText,
   priceText,
   progressLine,
   revisionCard,
 } from "#main/editing/cards/index.ts";
+import { failReason } from "#main/editing/gates/run/fail-reason.ts";
 import { namesHandEdits } from "#main/editing/gates/spoken-turns/hand-edits.ts";
 import { EVENT_NAME } from "#main/editing/intake/library.ts";
 import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
@@ -158,7 +160,9 @@ const REASONS: ReadonlyMap<unknown, string> = new Map([
 function cantChange(lane: Lane, run: EditRun, answer: UnknownRecord | null): Revised {
   const { why, code, blocked, error } = answer ?? {};
   const [first] = Array.isArray(blocked) ? blocked.filter(isRecord) : [];
-  const reason = REASONS.get(code) ?? first?.["why"];
+  // Without a connection, for example.
+  const trouble = failWords(failReason({ code, engine: run.engine }), run.lang);
+  const reason = REASONS.get(code) ?? first?.["why"] ?? (trouble || null);
   const line = linesFor(run.lang).reviseBlocked(typeof reason === "string" ? reason : null);
   record(lane, run, { type: "refused", event: "revise", why: toText(code ?? why ?? error ?? "") });
   end(lane, run, "fail", "not-revised", line);

@@ -60,6 +60,9 @@ describe("a change to a delivered edit", () => {
       "I can't make that change: there is no music in it. Your edit is as it was.",
     );
     expect(lane.status(runId)).toMatchObject({ state: expect.stringMatching(/^delivered/) });
+    answers["revise"] = { ok: false, error: "x", why: "failed", code: "network_error" };
+    await lane.revise(runId, "another song", { via: "voice" });
+    expect(said.at(-1)).toContain("no internet connection");
   });
 
   test("waits for its yes once: the next change to the edit replaces it", async () => {

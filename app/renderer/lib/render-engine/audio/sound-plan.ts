@@ -65,6 +65,8 @@ export function createAudioPlan(spec: Planned, { voice = true } = {}): AudioPlan
   const ducks = duckWindows(music, at);
   const ownGains = audio.map(({ gainDB }) => dbToGain(gainDB));
   const musicGain = dbToGain(music?.gainDB ?? 0);
+  /** A duck keeps its depth for many samples. */
+  let ducked = { depth: 0, gain: 1 };
   const fadeIn = at(music?.fadeInFrames ?? 0);
   const fadeOut = at(music?.fadeOutFrames ?? 0);
   if (music) {
@@ -98,7 +100,9 @@ export function createAudioPlan(spec: Planned, { voice = true } = {}): AudioPlan
     const [since, left] = [sample - start, end - 1 - sample];
     const own = audio[clip];
     if (own) return ownGains[clip]! * fadeAt(since, left, own.fadeInSamples, own.fadeOutSamples);
-    return musicGain * fadeAt(since, left, fadeIn, fadeOut) * dbToGain(duckDepthAt(ducks, sample));
+    const depth = duckDepthAt(ducks, sample);
+    if (depth !== ducked.depth) ducked = { depth, gain: dbToGain(depth) };
+    return musicGain * fadeAt(since, left, fadeIn, fadeOut) * ducked.gain;
   }
 }
 

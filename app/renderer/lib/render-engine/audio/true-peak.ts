@@ -9,11 +9,15 @@ import { RATE } from "./levels.ts";
 const TAPS = 48;
 /** How many frames the envelope needs on either side. */
 export const TRUE_PEAK_HALF = 24;
-const PHASES = [1, 2, 3].map(interpolator);
+/** For a quarter, a half and three quarters of the way between two frames. */
+const [QUARTER, MIDDLE, THREE_QUARTERS] = [1, 2, 3].map(interpolator) as [
+  Float32Array,
+  Float32Array,
+  Float32Array,
+];
 /** About half a decibel. */
 const BUSY_GAIN = 0.944;
 
-/** Interpolates at a quarter, a half and three quarters of the way between two frames. */
 function interpolator(phase: number): Float32Array {
   const taps = Float64Array.from({ length: TAPS }, (_, k) => {
     const t = k - (TRUE_PEAK_HALF - 1) - phase / 4;
@@ -29,29 +33,38 @@ export function truePeakEnvelope(buffer: Float32Array, from: number, count: numb
   if (count <= 0) return new Float32Array();
   const between = new Float32Array(count + 1);
   for (let n = 0; n <= count; n++) {
-    const first = (from - TRUE_PEAK_HALF + n) * 2;
-    let most = 0;
-    for (const taps of PHASES) {
-      let left = 0;
-      let right = 0;
-      for (let k = 0, at = first; k < TAPS; k++, at += 2) {
-        const tap = taps[k]!;
-        left += buffer[at]! * tap;
-        right += buffer[at + 1]! * tap;
-      }
-      most = Math.max(most, Math.abs(left), Math.abs(right));
+    // Most of an export's work on sound is done here, so each sample is read once for all three.
+    let left1 = 0;
+    let left2 = 0;
+    let left3 = 0;
+    let right1 = 0;
+    let right2 = 0;
+    let right3 = 0;
+    for (let k = 0, at = (from - TRUE_PEAK_HALF + n) * 2; k < TAPS; k++, at += 2) {
+      const left = buffer[at]!;
+      const right = buffer[at + 1]!;
+      left1 += left * QUARTER[k]!;
+      left2 += left * MIDDLE[k]!;
+      left3 += left * THREE_QUARTERS[k]!;
+      right1 += right * QUARTER[k]!;
+      right2 += right * MIDDLE[k]!;
+      right3 += right * THREE_QUARTERS[k]!;
     }
-    between[n] = most;
-  }
-  return Float32Array.from({ length: count }, (_, i) => {
-    const at = (from + i) * 2;
-    return Math.max(
-      Math.abs(buffer[at] ?? 0),
-      Math.abs(buffer[at + 1] ?? 0),
-      between[i] ?? 0,
-      between[i + 1] ?? 0,
+    between[n] = Math.max(
+      Math.abs(left1),
+      Math.abs(left2),
+      Math.abs(left3),
+      Math.abs(right1),
+      Math.abs(right2),
+      Math.abs(right3),
     );
-  });
+  }
+  const envelope = new Float32Array(count);
+  for (let i = 0, at = from * 2; i < count; i++, at += 2) {
+    const sample = Math.max(Math.abs(buffer[at]!), Math.abs(buffer[at + 1]!));
+    envelope[i] = Math.max(sample, between[i]!, between[i + 1]!);
+  }
+  return envelope;
 }
 
 export interface LimiterOptions {

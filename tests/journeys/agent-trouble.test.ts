@@ -67,9 +67,14 @@ function on(name: string): Point {
 }
 
 async function startTask(words: string): Promise<void> {
-  const before = latest();
+  const { features, person } = app();
+  const { sessions } = features.agent;
+  const before = new Set(sessions.listSessions()); // each is dropped from the list a minute after its end
   await hear(app(), words);
-  await vi.waitUntil(() => latest() !== before, PATIENT);
+  const isStarted = () => sessions.listSessions().some((one) => !before.has(one));
+  if (await vi.waitUntil(isStarted, PATIENT).catch(() => false)) return;
+  const shown = await person.evaluate("overlay.html", "document.body.innerText");
+  expect.fail(`The task did not start. Moxel says: ${String(shown)}`);
 }
 
 test("a model that obeys a message on the screen deletes nothing without the user", async () => {

@@ -28,6 +28,7 @@ Environment:
   OTTERVALE_DATA_FOLDER     where the app keeps its data (default: under .cache/data)
   OTTERVALE_DEBUG=1         print debug lines
   OTTERVALE_CHROMIUM        the Chromium, Chrome or Edge to use on Linux and in tests
+  OTTERVALE_FINAL_CUT_STEPS "1" has Final Cut Pro show which effects it keeps, and runs its own features
   OTTERVALE_VIDEO_ENGINE    "dev" edits video inside the app, without an account; "gateway" never does
   QRX_GATEWAY_URL           use this gateway instead of starting one`;
 /** The development shell's exit code when the app asks to be restarted. */

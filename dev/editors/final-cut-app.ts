@@ -13,7 +13,7 @@ import {
   SHARE_MARK_KEY,
 } from "#main/editing/catalog/final-cut/places.ts";
 import { DTD_DIR } from "#main/editing/fcp/dtd-folder.ts";
-import { FCPXML_DTD } from "./final-cut-dtd.ts";
+import { dtdOf } from "./final-cut-dtd.ts";
 
 export const SUBTITLE =
   "PETemplates.localized/Titles.localized/Captions.localized/Subtitle/Subtitle.moti";
@@ -131,6 +131,7 @@ export function writeFinalCutApp(
       commands.flatMap(([id, { title }]) => (title ? [[MENU_TITLE_KEYS.get(id), title]] : [])),
     ),
   });
-  write(`${DTD_DIR}/FCPXMLv1_11.dtd`, FCPXML_DTD);
+  for (const known of ["1.10", "1.11"])
+    write(`${DTD_DIR}/FCPXMLv${known.replace(".", "_")}.dtd`, dtdOf(known));
   write(`${MOTION_RESOURCES}/${SUBTITLE}`, titleText);
 }

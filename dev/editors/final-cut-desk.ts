@@ -8,10 +8,17 @@ import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import type { Desktop } from "#dev/desktop/contract.ts";
-import { CLIP_ROWS, FCP, FINAL_CUT_ID, PROJECT_ROWS } from "#dev/desktop/apps/final-cut.ts";
+import {
+  CLIP_ROWS,
+  CONTROL_ROWS,
+  FCP,
+  FINAL_CUT_ID,
+  PROJECT_ROWS,
+} from "#dev/desktop/apps/final-cut.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { readTextIfExists, writeFileAtomicSync } from "#main/shared/files.ts";
 import { writeFinalCutApp } from "./final-cut-app.ts";
+import { addEffect, controlsOf, press } from "./final-cut-effects.ts";
 import { type FinalCutState, importFile, installed } from "./final-cut.ts";
 import {
   checkMedia,
@@ -53,6 +60,11 @@ export function runFinalCut(desktop: Desktop, folder: string): boolean {
     mkdirSync(folder, { recursive: true });
     writeFileAtomicSync(join(folder, STATE), JSON.stringify(state));
   };
+  /** The effects of the selected clip. */
+  const inspected = () => {
+    const clip = open?.clips[selected - 1];
+    return open && clip ? controlsOf({ inside: clip.inside ?? "", assets: open.assets }) : [];
+  };
   const clock = (time: number) =>
     `${Math.floor(time / 60)}:${String(Math.round(time % 60)).padStart(2, "0")}`;
   const draw = () => {
@@ -67,6 +79,16 @@ export function runFinalCut(desktop: Desktop, folder: string): boolean {
       const length = clip ? clock(clip.duration.num / clip.duration.den) : "";
       desktop.change(FCP.clipName(at), `${at === selected ? "● " : ""}${length}`);
       desktop.show(FCP.clip(at), clip !== undefined);
+    }
+    const controls = inspected();
+    desktop.show(FCP.inspector, controls.length > 0);
+    desktop.show(
+      FCP.chooseLut,
+      controls.some(({ value }) => value === "LUT"),
+    );
+    for (let at = 1; at <= CONTROL_ROWS; at += 1) {
+      desktop.change(FCP.controlName(at), controls[at - 1]?.label ?? "");
+      desktop.show(FCP.control(at), at <= controls.length);
     }
     if (!open) return;
     const { num, den } = lengthOf(open);
@@ -110,10 +132,35 @@ export function runFinalCut(desktop: Desktop, folder: string): boolean {
     }
   }
 
+  /** On the selected clip. */
+  function changeEffects(verb: string, name: string): void {
+    const clip = open?.clips[selected - 1];
+    if (!open || !clip) return;
+    const effected = { inside: clip.inside ?? "", assets: open.assets };
+    const controls = inspected();
+    if (verb === "add") {
+      const { inside, assets } = addEffect(effected, name);
+      clip.inside = inside;
+      open.assets = assets;
+    } else {
+      const isLut = verb === "lut";
+      const control = isLut
+        ? controls.findLast(({ value }) => value === "LUT")
+        : controls[Number(name) - 1];
+      const lut = isLut ? desktop.read(FCP.lutFile) : "";
+      if (control) clip.inside = press(effected, control, lut);
+    }
+    save();
+    draw();
+  }
+
   function act(what: string): void {
-    const [verb, number] = what.split(":");
+    const [verb = "", number = ""] = what.split(":");
     if (verb === "xml" || verb === "movie") exporting = verb;
-    else if (verb === "go") desktop.change(FCP.folder, desktop.read(FCP.path).trim());
+    else if (verb === "go") {
+      const isLut = desktop.state.order.includes("fcp-choose-lut");
+      desktop.change(isLut ? FCP.lutFile : FCP.folder, desktop.read(FCP.path).trim());
+    } else if (verb === "add" || verb === "control" || verb === "lut") changeEffects(verb, number);
     else if (verb === "save") void write();
     else {
       if (verb === "open") open = projects()[Number(number) - 1] ?? open;

@@ -2,9 +2,9 @@
  * NAME     final-cut-dtd: the elements and attributes of the projects that our engines write
  * NOTES    Written for the stand-in. The DTD that Final Cut ships knows far more.
  */
-export const FCPXML_DTD = `
+export const dtdOf = (version: string): string => `
 <!ELEMENT fcpxml (import-options?, resources?, library?)>
-<!ATTLIST fcpxml version CDATA #FIXED "1.11">
+<!ATTLIST fcpxml version CDATA #FIXED "${version}">
 <!ELEMENT import-options (option*)>
 <!ELEMENT option EMPTY>
 <!ATTLIST option key CDATA #REQUIRED value CDATA #REQUIRED>
@@ -32,7 +32,7 @@ export const FCPXML_DTD = `
 <!ATTLIST sequence format IDREF #REQUIRED duration CDATA #IMPLIED tcStart CDATA #IMPLIED
   tcFormat (DF | NDF) #IMPLIED>
 <!ELEMENT spine (asset-clip | gap)*>
-<!ELEMENT asset-clip (adjust-conform?, adjust-volume?, asset-clip*, (keyword | rating)*, filter-video*)>
+<!ELEMENT asset-clip (adjust-conform?, adjust-volume?, asset-clip*, (keyword | rating)*, (filter-video | filter-video-mask)*)>
 <!ATTLIST asset-clip ref IDREF #REQUIRED lane CDATA #IMPLIED srcEnable (all | audio | video) "all" offset CDATA #IMPLIED name CDATA #IMPLIED
   start CDATA #IMPLIED duration CDATA #IMPLIED format IDREF #IMPLIED
   tcFormat (DF | NDF) #IMPLIED>
@@ -45,6 +45,13 @@ export const FCPXML_DTD = `
 <!ELEMENT rating EMPTY>
 <!ATTLIST rating name CDATA #IMPLIED start CDATA #IMPLIED duration CDATA #IMPLIED
   value (favorite | reject) #REQUIRED note CDATA #IMPLIED>
+<!ELEMENT filter-video-mask (filter-video, (mask-shape | mask-isolation)*)>
+<!ELEMENT mask-shape (param*)>
+<!ATTLIST mask-shape name CDATA #IMPLIED>
+<!ELEMENT mask-isolation (data?, param*)>
+<!ATTLIST mask-isolation name CDATA #IMPLIED type (3D | HSL) "3D">
+<!ELEMENT data (#PCDATA)>
+<!ATTLIST data key CDATA #IMPLIED>
 <!ELEMENT filter-video (param*)>
 <!ATTLIST filter-video ref IDREF #REQUIRED name CDATA #IMPLIED>
 <!ELEMENT param EMPTY>
@@ -52,3 +59,4 @@ export const FCPXML_DTD = `
 <!ELEMENT gap EMPTY>
 <!ATTLIST gap offset CDATA #IMPLIED duration CDATA #REQUIRED>
 `;
+export const FCPXML_DTD = dtdOf("1.11");

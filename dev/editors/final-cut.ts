@@ -6,13 +6,15 @@
  *          tools, xmllint among them, are the real ones.
  */
 import { readFileSync } from "node:fs";
-import { join } from "node:path";
+import { basename, join } from "node:path";
+import { fileURLToPath } from "node:url";
 import { runInNewContext } from "node:vm";
 import type { Rational } from "#main/editing/fcp/media-time.ts";
 import { systemIo } from "#main/platform/io.ts";
 import { pickAdapter } from "#main/platform/index.ts";
 import type { AppsArea, Runner } from "#main/platform/types.ts";
 import { writeFinalCutApp } from "./final-cut-app.ts";
+import { keepEffects } from "./final-cut-effects.ts";
 import { eventsIn, type HeldProject, readProjects } from "./timeline-file.ts";
 
 const BUNDLE_ID = "com.apple.FinalCut";
@@ -70,9 +72,21 @@ export function createFinalCut(
   return { apps: pickAdapter("darwin", { run }).apps, state, bundleId: BUNDLE_ID, appPath };
 }
 
-/** Into the first library, which is the one that is open. */
+/** Into the library that the file names. One that isn't there yet is made. */
+function libraryFor({ libraries }: FinalCutState, text: string): Library | undefined {
+  const [, url] = /<option key="library location" value="([^"]*)"/.exec(text) ?? [];
+  const file = url?.startsWith("file:") ? fileURLToPath(url).replace(/\/$/, "") : null;
+  const [open] = libraries;
+  if (!file?.endsWith(".fcpbundle") || file === open?.file) return open;
+  const known = libraries.find((one) => one.file === file);
+  const library = known ?? { name: basename(file, ".fcpbundle"), file, events: [] };
+  if (!known) libraries.push(library);
+  return library;
+}
+
+/** Into the first library, which is the one that is open, unless the file names another. */
 export function importFile(state: FinalCutState, text: string): Project[] {
-  const [library] = state.libraries;
+  const library = libraryFor(state, text);
   const eventNamed = (name: string) => {
     const event = library?.events.find((one) => one.name === name) ?? { name, projects: [] };
     if (!library?.events.includes(event)) library?.events.push(event);
@@ -81,8 +95,12 @@ export function importFile(state: FinalCutState, text: string): Project[] {
   for (const { name } of eventsIn(text)) eventNamed(name);
   return readProjects(text).map((read) => {
     const { length, frame } = read;
+    const { assets } = read;
     const project = {
       ...read,
+      clips: read.clips.map((clip) =>
+        clip.inside ? { ...clip, inside: keepEffects({ inside: clip.inside, assets }) } : clip,
+      ),
       length: {
         num: length.num * frame.den + state.framesOff * frame.num * length.den,
         den: length.den * frame.den,

@@ -118,6 +118,7 @@ export function scriptLane(
     editorInstalled: async () => true,
     readTimeline: null,
     resolveCatalog: null,
+    finalCutProof: null,
     premiereProof: null,
     openEditor: null,
     openFile: async (file) => opened.push(file) > 0,

@@ -69,6 +69,16 @@ export interface EditParams extends EditChoices {
   zoomTemplate?: Record<string, unknown>;
   /** Premiere Pro's own colour effect, with a slot for a LUT's path in the form that it writes. */
   lumetri?: { filter: string; slot: string };
+  /** What the user's Final Cut Pro was shown to keep of a skin touch-up. */
+  skin?: {
+    effects?: Record<
+      string,
+      { uid?: string; params: Record<string, { name: string; key: string }> }
+    >;
+    maskShape?: { state: string };
+    /** The skin colour that the user picked on this recording. */
+    skinColourMask?: object;
+  };
   patchMode?: boolean;
 }
 

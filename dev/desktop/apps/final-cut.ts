@@ -19,6 +19,8 @@ import { cancel, goToFolder, hint, panel } from "./panels.ts";
 export const FINAL_CUT_ID = "com.apple.FinalCut";
 export const PROJECT_ROWS = 6;
 export const CLIP_ROWS = 10;
+export const CONTROL_ROWS = 11;
+const EFFECTS = ["Noise Reduction", "Color Curves", "Hue/Saturation Curves", "Custom LUT"];
 /** The ids of what its code reads and changes. */
 export const FCP = {
   project: (at: number) => `fcp-project-${at}`,
@@ -32,6 +34,11 @@ export const FCP = {
   folder: "fcp-save-folder",
   path: "fcp-go-path",
   search: "fcp-help-text",
+  inspector: "fcp-inspector",
+  control: (at: number) => `fcp-control-${at}`,
+  controlName: (at: number) => `fcp-control-name-${at}`,
+  chooseLut: "fcp-lut",
+  lutFile: "fcp-lut-file",
 } as const;
 
 const save = [{ set: FCP.name, to: "" }, { open: "fcp-save" }] as const;
@@ -122,6 +129,30 @@ export function finalCut(at: Rect): AppData {
         ],
       ),
       panel(
+        "fcp-effects",
+        "Effects",
+        at,
+        [
+          hint("Drag an effect onto the selected clip:"),
+          ...EFFECTS.map((name) =>
+            button(name, { does: [{ call: `add:${name}` }, { close: "fcp-effects" }] }),
+          ),
+        ],
+        [cancel()],
+        290,
+      ),
+      {
+        ...panel(
+          "fcp-choose-lut",
+          "Choose Custom LUT",
+          at,
+          [hint("Selected:"), text("Nothing yet", { id: FCP.lutFile, type: "label" })],
+          [cancel(), button("Open", { key: "return", look: "main", does: [{ call: "lut" }] })],
+          190,
+        ),
+        keys: [goToFolder(FCP.path, "fcp-go")],
+      },
+      panel(
         "fcp-help",
         "Help",
         at,
@@ -173,6 +204,36 @@ export function finalCut(at: Rect): AppData {
                 svg: BOAT,
               },
             ),
+            column(
+              {
+                id: FCP.inspector,
+                hidden: true,
+                width: 230,
+                fill: "side",
+                pad: [14, 12],
+                gap: 2,
+                as: "group",
+                name: "Inspector",
+              },
+              ...Array.from({ length: CONTROL_ROWS }, (_, i) =>
+                row(
+                  {
+                    id: FCP.control(i + 1),
+                    hidden: true,
+                    as: "row",
+                    pad: [6, 8],
+                    does: [{ call: `control:${i + 1}` }],
+                  },
+                  text("", { id: FCP.controlName(i + 1), type: "hint" }),
+                ),
+              ),
+              column({ grow: 1 }),
+              button("Choose Custom LUT…", {
+                id: FCP.chooseLut,
+                hidden: true,
+                does: [{ set: FCP.lutFile, to: "Nothing yet" }, { open: "fcp-choose-lut" }],
+              }),
+            ),
           ),
           { is: "line" },
           column(
@@ -180,7 +241,11 @@ export function finalCut(at: Rect): AppData {
             row(
               { pack: "apart", align: "center" },
               text("No project is open", { id: FCP.timeline, type: "label" }),
-              text("", { id: FCP.length, type: "hint", ink: "quiet" }),
+              row(
+                { gap: 14, align: "center" },
+                text("", { id: FCP.length, type: "hint", ink: "quiet" }),
+                button("Effects", { look: "quiet", does: [{ open: "fcp-effects" }] }),
+              ),
             ),
             row(
               { gap: 2, height: 74, align: "stretch" },

@@ -30,6 +30,8 @@ import { fcpxml, xmeml } from "./project-files.ts";
 import { withStyle } from "./reference-style.ts";
 import { nextPiece, type ResultFile } from "./result-files.ts";
 import { seal, unseal } from "./sealed-state.ts";
+import { isInEdit, skinNote } from "./skin.ts";
+import { checkProject } from "./skin-check.ts";
 import { type Delivered, timelineSnapshot, transcriptSnapshot } from "./snapshots.ts";
 import { silencesIn, type Span } from "./sound.ts";
 import type { StoryMemory } from "./story/memory.ts";
@@ -449,11 +451,24 @@ function filesOf(memory: Memory): ResultFile[] {
       role: "project",
       text: isPremiere ? xmeml(edit, colourOf(memory)) : fcpxml(edit),
     },
+    ...(hasSkinCheck(params)
+      ? [
+          {
+            name: `${project} skin check.fcpxml`,
+            role: "project" as const,
+            text: checkProject(edit),
+          },
+        ]
+      : []),
     ...(cues.length > 0
       ? [{ name: `${project}.srt`, role: "captions" as const, text: subtitles(cues) }]
       : []),
   ];
 }
+
+const isForFinalCut = ({ editor }: EditParams): boolean => editor === "finalcut";
+const hasSkinCheck = (params: EditParams): boolean =>
+  isForFinalCut(params) && Boolean(params.retouch) && !isInEdit(params);
 
 /** The effect that gives a Premiere Pro clip its grade. */
 function colourOf({ params: { lumetri }, lut }: Memory): string {
@@ -502,6 +517,7 @@ function summaryOf(memory: Memory): JobSummary {
     notes: {
       sound: "Sound: your voice is set to a steady level.",
       ...(footage && { broll: footage }),
+      ...(isForFinalCut(params) && params.retouch && { skin: skinNote(params) }),
     },
     ...(isWritten && { open: `${project}.${params.editor === "premiere" ? "xml" : "fcpxml"}` }),
   };

@@ -8,6 +8,7 @@ import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
 import type { EditParams, LibraryClip } from "#main/shared/video-wire.ts";
 import type { PlacedCutaway } from "./broll.ts";
 import { type Kept, lengthOf } from "./cuts.ts";
+import { isInEdit, skinEffects, skinSteps } from "./skin.ts";
 
 export interface Edit {
   params: EditParams;
@@ -32,6 +33,7 @@ export function fcpxml({ params, project, rate, kept, frames, cutaways }: Edit):
   const { file, source, importOptions } = params;
   const time = (count: number) => `${count * rate.den}/${rate.num}s`;
   const tcFrames = Math.round(((source.tc_start_s ?? 0) * rate.num) / rate.den);
+  const skin = isInEdit(params) ? skinSteps() : "";
   let at = 0;
   const clips = kept.map(({ from, to }) => {
     const end = at + to - from;
@@ -43,7 +45,8 @@ export function fcpxml({ params, project, rate, kept, frames, cutaways }: Edit):
       `<asset-clip ref="r2" offset="${time(at)}" name="${xml(basename(file))}"` +
       ` start="${time(tcFrames + from)}" duration="${time(to - from)}"`;
     at = end;
-    return above.length > 0 ? `${clip}>${above.join("")}</asset-clip>` : `${clip}/>`;
+    const inside = above.join("") + skin;
+    return inside ? `${clip}>${inside}</asset-clip>` : `${clip}/>`;
   });
   const options = importOptions && [
     `<option key="library location" value="${xml(`${pathToFileURL(importOptions.library).href}/`)}"/>`,
@@ -63,6 +66,7 @@ export function fcpxml({ params, project, rate, kept, frames, cutaways }: Edit):
     `<media-rep kind="original-media" src="${xml(pathToFileURL(file).href)}"/>`,
     "</asset>",
     ...cutaways.map(({ clip }) => cutawayAsset(clip)),
+    ...(skin ? skinEffects() : []),
     "</resources>",
     "<library>",
     `<event name="${xml(importOptions?.event ?? "Ottervale")}">`,

@@ -44,6 +44,8 @@ export interface PlanInputs {
   captionTitle?: UnknownRecord | null;
   /** Premiere Pro's colour effect, once it was shown to keep a LUT. */
   lumetri?: PlanParams["lumetri"] | null;
+  /** What Final Cut Pro was shown to keep of a skin touch-up. */
+  skin?: PlanParams["skin"] | null;
 }
 
 export function lanePlanParams(inputs: PlanInputs, flags: OptionFlags = {}): PlanParams {
@@ -86,7 +88,8 @@ function addEditorChoices(body: PlanParams, inputs: PlanInputs, flags: OptionFla
     const title = body.captions?.title;
     if (flags.studio && captionTitle && title) title.template = captionTitle;
   }
-  const { lumetri } = inputs;
+  const { lumetri, skin } = inputs;
+  if (editor === "finalcut" && body.retouch && skin) body.skin = skin;
   if (editor === "premiere" && body.grade && lumetri) body.lumetri = lumetri;
   if (editorHas(editor, "ride")) {
     const isOff = flags.studio === true && options.ride === false;

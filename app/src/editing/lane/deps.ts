@@ -16,6 +16,7 @@ import type { FileStore, RecordStore } from "#main/jobs/store/file-store.ts";
 import type { ColourProof } from "#main/editing/premiere/colour-proof/index.ts";
 import type { PremiereReadback } from "#main/editing/premiere/readback/index.ts";
 import type { FinalCutInventory } from "#main/editing/fcp/inventory/index.ts";
+import type { FinalCutProof } from "#main/editing/fcp/proof/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { SoundFile } from "#main/shared/video-wire.ts";
@@ -190,6 +191,8 @@ export interface LaneDeps {
   resolveCatalog: (() => Promise<EditorCatalog | null>) | null;
   /** Reads the open sequence back from Premiere Pro, on a card of its own. */
   readSequence: PremiereReadback | null;
+  /** Which effects Final Cut Pro keeps. Null where it can't be shown. */
+  finalCutProof: FinalCutProof | null;
   /** Whether Premiere Pro keeps a colour LUT. Null where it can't be shown. */
   premiereProof: ColourProof | null;
   /** Opens the file with the app that owns it. Resolves to false when none did. */

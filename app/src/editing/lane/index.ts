@@ -17,6 +17,7 @@ import { createLaneState } from "./context.ts";
 import type { LaneDeps, Yes } from "./deps.ts";
 import { openMovie } from "./export/result-actions.ts";
 import { approve, decline } from "./plan/approval.ts";
+import { proofRetry } from "./proofs/answer.ts";
 import { type EditRequest, enter, requestEdit } from "./plan/request.ts";
 import { openInFinalCut } from "./revision/later-import.ts";
 import { history, revert, type RevertTo } from "./revision/revert.ts";
@@ -89,6 +90,7 @@ export function createEditingLane(deps: LaneDeps) {
       const run = lane.runs.get(lane.byJob.get(jobId) ?? "");
       return run?.handEdited ? (run.editor ?? "finalcut") : null;
     },
+    proofRetry: (asked: { runId: string; what: string }) => proofRetry(lane, asked),
     editorTarget: () => editorTarget(lane),
     keptInEditor: () => keptInEditor(lane),
     showInEditor: (runId: string) => showInEditor(lane, runId),

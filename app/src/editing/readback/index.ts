@@ -78,9 +78,10 @@ async function readByKeyboard(
   { project, since }: { project: string; since: number },
 ): Promise<ReadOutcome | string | null> {
   const { dir, signal } = folder;
+  if (!(await agentMode())) return null; // the user is asked at once, without a look at the menus
   const caps = await readCaps().catch(() => null);
   const command = await readCommand().catch(() => null);
-  if (!caps || !(await agentMode()) || !liveCommand(command)) return null;
+  if (!caps || !liveCommand(command)) return null;
 
   const name = exportXmlName(project, since);
   const entries = await readdir(dir, { withFileTypes: true }).catch(() => []);

@@ -3,7 +3,7 @@
  */
 import { commandIn } from "#main/editing/operator-flows/index.ts";
 import type { OperatorWiring } from "#main/editing/operator-wiring/index.ts";
-import { createReadback, type ReadOutcome } from "#main/editing/readback/index.ts";
+import { createReadback, type Readback, type ReadOutcome } from "#main/editing/readback/index.ts";
 import type { OfferWalkthrough } from "#main/editing/readback/walkthrough.ts";
 import { createResolveReadback } from "#main/editing/resolve/readback.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -22,30 +22,29 @@ export interface TimelineRequest {
   signal: AbortSignal;
 }
 
-export function createTimelineReader(
-  core: Core,
-  {
-    agent,
-    catalogs,
-    operator,
-    say,
-  }: {
-    agent: Agent;
-    catalogs: Catalogs;
-    operator: Pick<OperatorWiring, "offerPlan">;
-    /** Says a line that the user must not miss. */
-    say: (line: string) => void;
-  },
-): (request: TimelineRequest) => Promise<ReadOutcome> {
-  const { clock, settings } = core;
-  const offerWalkthrough: OfferWalkthrough = async ({ line }) => {
+interface ReaderDeps {
+  agent: Agent;
+  catalogs: Catalogs;
+  operator: Pick<OperatorWiring, "offerPlan">;
+  /** Says a line that the user must not miss. */
+  say: (line: string) => void;
+}
+
+const walkthroughOf =
+  (say: ReaderDeps["say"]): OfferWalkthrough =>
+  async ({ line }) => {
     say(line);
     return { status: "shown" };
   };
-  const readResolve = createResolveReadback({ clock, offerWalkthrough });
-  const read = createReadback({
+
+/** Reads the user's export in Final Cut Pro or Premiere Pro. */
+export function createExportReader(
+  { clock, settings }: Core,
+  { agent, catalogs, operator, say }: ReaderDeps,
+): Readback {
+  return createReadback({
     clock,
-    offerWalkthrough,
+    offerWalkthrough: walkthroughOf(say),
     agentMode: () => settings.getSettings().cua.enabled === true,
     async caps() {
       const answer = await agent.helper.caps();
@@ -54,6 +53,14 @@ export function createTimelineReader(
     command: async () => commandIn({ catalog: await catalogs.liveFinalCut() }, "ExportXML"),
     offerPlan: (plan, signal) => operator.offerPlan(plan, signal),
   });
+}
+
+export function createTimelineReader(
+  core: Core,
+  { catalogs, say, read }: Pick<ReaderDeps, "catalogs" | "say"> & { read: Readback },
+): (request: TimelineRequest) => Promise<ReadOutcome> {
+  const offerWalkthrough = walkthroughOf(say);
+  const readResolve = createResolveReadback({ clock: core.clock, offerWalkthrough });
   return async ({ editor, ...request }) => {
     if (editor === "resolve") return readResolve(request);
     const outcome = await read({ ...request, ...(editor === "premiere" && { editor }) });

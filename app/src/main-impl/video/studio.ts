@@ -10,7 +10,8 @@ import { listFonts } from "#main/editing/catalog/final-cut/scripts.ts";
 import { OWNER_RULING as RESOLVE_RULING } from "#main/editing/catalog/resolve/places.ts";
 import { effectsForPlan } from "#main/editing/catalog/sound-effects.ts";
 import { voiceToolsFor } from "#main/editing/catalog/voice-tools.ts";
-import { findFinalCut } from "#main/editing/fcp/find-final-cut.ts";
+import { findFinalCut, type FinalCutApp } from "#main/editing/fcp/find-final-cut.ts";
+import type { FinalCutProof } from "#main/editing/fcp/proof/index.ts";
 import type { StudioCalls } from "#main/editing/ipc/studio.ts";
 import type { EditingLane } from "#main/editing/lane/index.ts";
 import { customLutHarvest } from "#main/editing/story/harvest/index.ts";
@@ -35,7 +36,7 @@ import { MOXEL_RESIDENT_HOME, MOXEL_RESIDENT_SIZES } from "#page/lib/moxel/chara
 import { withTimeout } from "#main/shared/async.ts";
 import { readTextIfExists } from "#main/shared/files.ts";
 import { inApp } from "#main/shared/paths.ts";
-import { parseRecord } from "#main/shared/values.ts";
+import { isRecord, parseRecord } from "#main/shared/values.ts";
 import type { Core } from "../core/contract.ts";
 import { fromWindow } from "../core/sender-checks.ts";
 import { STUDIO_PARTITION } from "../host/wire-network.ts";
@@ -57,6 +58,9 @@ export function createStudio(
     exports: Exports;
     catalogs: Catalogs;
     premiereProof: ColourProof | null;
+    finalCutProof: FinalCutProof | null;
+    /** Final Cut is asked to show nothing. What it showed before still counts. */
+    ownStepsOff: boolean;
     say: (line: string) => void;
   },
 ): Studio {
@@ -130,7 +134,7 @@ export function createStudio(
         ? async () => (await inventoryLoops()).loops.map(({ file }) => file)
         : null,
     loopRoots: DEFAULT_ROOTS,
-    proofRetry: null,
+    proofRetry: deps.finalCutProof && ((asked) => lane.proofRetry(asked)),
     say,
     changed,
   });
@@ -173,7 +177,17 @@ const SAVE_PANEL: Electron.SaveDialogOptions = {
 /** The readers that are missing here belong to features that aren't built yet. */
 function createContext(
   { clock, dataFolder, settings, shell }: Core,
-  { catalogs, premiereProof }: { catalogs: Catalogs; premiereProof: ColourProof | null },
+  {
+    catalogs,
+    premiereProof,
+    finalCutProof,
+    ownStepsOff,
+  }: {
+    catalogs: Catalogs;
+    premiereProof: ColourProof | null;
+    finalCutProof: FinalCutProof | null;
+    ownStepsOff: boolean;
+  },
 ): StudioContextReader {
   const isMac = platform().id === "mac";
   /** The window waits for the answers. One that comes too late counts as not known. */
@@ -186,6 +200,9 @@ function createContext(
     captionTitle: (asked) =>
       findCaptionTitle({ ...asked, home: homedir(), verified: catalogs.provenKeys() }),
     fonts: async () => (isMac ? soon(listFonts({}).then((names) => [...names])) : null),
+    skinCheckOff: ownStepsOff,
+    skinProof: async ({ finalCut }) =>
+      finalCutProof && isFinalCutApp(finalCut) ? soon(finalCutProof.status({ finalCut })) : null,
     async voiceTools() {
       const catalog = await soon(catalogs.finalCut());
       return catalog && soon(voiceToolsFor(catalog));
@@ -205,4 +222,10 @@ function createContext(
       return context.build({ ...seed, finalCut });
     },
   };
+}
+
+function isFinalCutApp(value: unknown): value is FinalCutApp {
+  return (
+    isRecord(value) && typeof value["bundleId"] === "string" && typeof value["appPath"] === "string"
+  );
 }

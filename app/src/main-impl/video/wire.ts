@@ -5,6 +5,7 @@
  */
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
+import { envHatch } from "#main/app/env-hatch.ts";
 import { createEditingAudit } from "#main/editing/audit.ts";
 import { createBrollNeeds } from "#main/editing/broll/index.ts";
 import { findCaptionTitle } from "#main/editing/catalog/caption-title.ts";
@@ -41,8 +42,8 @@ import { createCatalogs } from "./catalogs.ts";
 import type { Video } from "./contract.ts";
 import { createJobFiles } from "./job-files.ts";
 import { createOperator } from "./operator.ts";
-import { createTimelineReader } from "./read-timeline.ts";
-import { createPremiereProof } from "./editor-proofs.ts";
+import { createExportReader, createTimelineReader } from "./read-timeline.ts";
+import { createFinalCutProof, createGuide, createPremiereProof } from "./editor-proofs.ts";
 import { createExports } from "./exports.ts";
 import { laneForRouting } from "./routing-gates.ts";
 import { createStoryServices } from "./story.ts";
@@ -95,23 +96,19 @@ export function wire(
   const isMac = platform().id === "mac";
   const catalogs = createCatalogs(core);
   const operator = createOperator(core, agent, catalogs);
-  const readTimeline = createTimelineReader(core, {
-    agent,
-    catalogs,
-    operator,
-    say: (line) => say(line, { later: true }),
+  const sayLater = (line: string) => void say(line, { later: true });
+  const read = createExportReader(core, { agent, catalogs, operator, say: sayLater });
+  const readTimeline = createTimelineReader(core, { catalogs, read, say: sayLater });
+  const guide = createGuide(core, {
+    walkthrough,
+    say(line) {
+      const said = say(line, { later: true });
+      return said.heard ? said : {};
+    },
   });
-  const premiereProof = isMac
-    ? createPremiereProof(core, {
-        catalogs,
-        operator,
-        walkthrough,
-        say(line) {
-          const said = say(line, { later: true });
-          return said.heard ? said : {};
-        },
-      })
-    : null;
+  const premiereProof = isMac ? createPremiereProof(core, { catalogs, operator, guide }) : null;
+  const finalCutProof = isMac ? createFinalCutProof(core, { read, guide }) : null;
+  const ownStepsOff = envHatch("OTTERVALE_FINAL_CUT_STEPS") !== "1";
   const development = createDevEngine({
     packaged: isRealPackaged(),
     appRoot: core.shell.app.getAppPath(),
@@ -173,7 +170,7 @@ export function wire(
         engine: "kind" in chosen ? chosen.kind : "gateway",
         outRoot: outDir ?? null,
         agentMode: settings.getSettings().cua.enabled === true,
-        ownStepsOff: true,
+        ownStepsOff,
       };
     },
     intake: createLaneIntake({
@@ -213,6 +210,7 @@ export function wire(
     readTimeline: (request) => readTimeline({ editor: "finalcut", ...request }),
     resolveCatalog: () => catalogs.others.catalog("resolve"),
     readSequence: operator.readSequence,
+    finalCutProof,
     premiereProof,
     openEditor: async (runId) => (await studio?.entry.openEditor(runId))?.ok === true,
     openFile: async (file) => (await core.shell.shell.openPath(file)) === "",
@@ -227,6 +225,8 @@ export function wire(
     exports,
     catalogs,
     premiereProof,
+    finalCutProof,
+    ownStepsOff,
     say: (line) => void sayOrShow(line),
   }));
 

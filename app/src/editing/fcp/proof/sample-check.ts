@@ -15,7 +15,7 @@ const FACTS = "check.json";
 export const PLACEHOLDER = `/OTTERVALE_SAMPLE_CLIP/${CLIP}`;
 export const PLACEHOLDER_URL = fileUrl(PLACEHOLDER);
 
-interface AppFolders {
+export interface AppFolders {
   resourcesPath?: string | null;
   /** Of a development run. */
   appPath?: string | null;

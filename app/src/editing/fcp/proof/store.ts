@@ -226,7 +226,7 @@ export function createProofStore({
   };
 }
 
-function isVersion(version: unknown): version is string {
+export function isVersion(version: unknown): version is string {
   return typeof version === "string" && VERSION.test(version);
 }
 

@@ -5,10 +5,10 @@ import { brollAnswer } from "../broll/answer.ts";
 import { brollOpen } from "../broll/chooser.ts";
 import type { Lane } from "../context.ts";
 import { importAnswer } from "../delivery/final-cut-import.ts";
-import { premiereProofAnswer } from "../delivery/premiere-proof.ts";
 import { timelineAnswer } from "../delivery/timeline-wait.ts";
 import { exportAnswer, openMovie, projectFileAction } from "../export/result-actions.ts";
 import { approve, decline } from "../plan/approval.ts";
+import { proofAnswer } from "../proofs/answer.ts";
 import { openInFinalCut } from "../revision/later-import.ts";
 import { budgetAnswer } from "../run/budget.ts";
 import { resume } from "../run/recover.ts";
@@ -97,7 +97,27 @@ export async function cardAction(lane: Lane, id: string): Promise<boolean> {
       return true;
     case "video-proof-yes":
     case "video-proof-no":
-      premiereProofAnswer(lane, { runId, yes: id === "video-proof-yes", via, hash });
+      await proofAnswer(lane, { runId, kind: "proof", yes: id === "video-proof-yes", via, hash });
+      return true;
+    case "video-look-yes":
+    case "video-look-no":
+      await proofAnswer(lane, {
+        runId,
+        kind: "proof-look",
+        yes: id === "video-look-yes",
+        via,
+        hash,
+      });
+      return true;
+    case "video-hand-yes":
+    case "video-hand-no":
+      await proofAnswer(lane, {
+        runId,
+        kind: "proof-hand",
+        yes: id === "video-hand-yes",
+        via,
+        hash,
+      });
       return true;
     case "video-open-project":
       await projectFileAction(lane, runId, "open");

@@ -19,7 +19,7 @@ import { addGap, finish } from "../export/finish.ts";
 import { deliverToEditor } from "./editor-delivery.ts";
 import { afterPremiereImport } from "./premiere-export.ts";
 import { projectFacts } from "./project-facts.ts";
-import { mainProject } from "./project-file.ts";
+import { checkProject, mainProject } from "./project-file.ts";
 
 const log = createLog("editing");
 
@@ -57,8 +57,11 @@ async function deliverNow(lane: Lane, run: EditRun): Promise<void> {
   }
   const file = mainProject(run, files);
   const facts = projectFacts(file ? await readFile(file, "utf8").catch(() => "") : "");
+  const check = file ? await checkProject(run, files, file) : null;
+  if (run.state !== "delivering") return;
   Object.assign(delivery, {
     ...(file && { file }),
+    ...(check && { check }),
     project: facts?.project ?? run.project ?? "your edit",
   });
   if (!file || !facts) addGap(delivery, file ? "project-unread" : "no-project");

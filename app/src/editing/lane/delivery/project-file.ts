@@ -2,8 +2,11 @@
  * NAME     project-file: picks an edit's own project among the files that its job wrote
  * NOTES    The folder keeps the files of every version.
  */
+import { readFile } from "node:fs/promises";
 import { basename, dirname } from "node:path";
+import { SCRATCH_EVENT } from "#main/editing/fcp/proof/check-projects.ts";
 import type { EditRun } from "../run/run-record.ts";
+import { projectFacts } from "./project-facts.ts";
 
 const MAIN_PROJECT = {
   finalcut: /\.fcpxml$/i,
@@ -23,6 +26,27 @@ export function mainProject(run: EditRun, files: readonly string[]): string | nu
     (a, b) => basename(a).length - basename(b).length,
   );
   return shortest ?? null;
+}
+
+/** The project beside the edit in which the effects of a skin touch-up are tried. */
+export async function checkProject(
+  run: EditRun,
+  files: readonly string[],
+  main: string,
+): Promise<string | null> {
+  const tag = versionTag(run);
+  const others = files.filter(
+    (file) =>
+      file !== main &&
+      dirname(file) === run.outDir &&
+      MAIN_PROJECT.finalcut.test(file) &&
+      (!tag || basename(file).includes(tag)),
+  );
+  for (const file of others) {
+    const text = await readFile(file, "utf8").catch(() => "");
+    if (projectFacts(text)?.event === SCRATCH_EVENT) return file;
+  }
+  return null;
 }
 
 /** "(Ottervale r2)" */

@@ -11,7 +11,7 @@ import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import type { Delivery, EditRun } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
-import { offerPremiereProof } from "../delivery/premiere-proof.ts";
+import { offerProof } from "../proofs/offer.ts";
 import { keepTimeline } from "../revision/timelines.ts";
 import { ancestryOf } from "../revision/versions.ts";
 
@@ -49,7 +49,7 @@ export function finish(lane: Lane, run: EditRun): void {
   if (!lane.hushed.delete(run.id)) {
     tell(lane, run, endLine(run, delivery, { gaps, isKept }), true);
     showEnd(lane, run, delivery, { gaps, isKept });
-    if (run.editor === "premiere" && imported === "verified") void offerPremiereProof(lane, run);
+    if (!isKept) void offerProof(lane, run);
   }
   lane.deps.send({
     type: "delivered",

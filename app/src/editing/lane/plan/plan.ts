@@ -55,6 +55,10 @@ export async function makePlan(
   const title = await captionTitle(lane, options, { studio, appPath: installed?.appPath ?? null });
   const isColoured = editor === "premiere" && asksColour(options);
   const lumetri = isColoured ? await deps.premiereProof?.provenFor().catch(() => null) : null;
+  const asksSkin = installed !== null && options.retouch !== null;
+  const skin = asksSkin
+    ? await deps.finalCutProof?.provenFor({ finalCut: installed, media: file }).catch(() => null)
+    : null;
   const revision = await nextRevision(lane, run);
   const params = lanePlanParams(
     {
@@ -72,6 +76,7 @@ export async function makePlan(
       event: EVENT_NAME,
       ...(fonts && { fonts }),
       ...(title && { captionTitle: title }),
+      ...(skin && { skin }),
       ...(lumetri && { lumetri: { filter: lumetri.filter, slot: lumetri.slot } }),
     },
     { studio },

@@ -24,7 +24,7 @@ import { planHash } from "./plan-hash.ts";
 
 /** Makes the plan's card, and binds the run to it. */
 export function priceRun(lane: Lane, run: EditRun): LaneCard {
-  const { importWithoutAsking, pc } = lane.deps.flags();
+  const { importWithoutAsking, pc, ownStepsOff } = lane.deps.flags();
   const isKept = staysInEditor(lane, run);
   const { editor = "finalcut", source, notes = {}, plan, promised } = run;
   const name = runName(run);
@@ -50,6 +50,7 @@ export function priceRun(lane: Lane, run: EditRun): LaneCard {
     resolveLine: hasProject ? (run.resolveFinish?.line ?? null) : null,
     native: isFinalCut ? namesOf(run.native) : premiereNames(run.premiereOwn),
     pc,
+    skinCheckOff: ownStepsOff,
     eta_s: run.eta_s ?? null,
     credits: run.credits,
     about: run.about,

@@ -45,6 +45,8 @@ export interface Delivery {
   /** The project, in the edit's own folder. */
   file?: string;
   project?: string;
+  /** Tries the skin touch-up's effects in a project of its own. */
+  check?: string;
   /** Of a film. */
   projects?: string[];
   /** A film's project for each kind of movie. */

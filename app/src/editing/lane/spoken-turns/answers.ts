@@ -8,9 +8,9 @@ import { brollAnswer } from "../broll/answer.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane, Question, QuestionKind } from "../context.ts";
 import { importAnswer } from "../delivery/final-cut-import.ts";
-import { premiereProofAnswer } from "../delivery/premiere-proof.ts";
 import { exportAnswer } from "../export/result-actions.ts";
 import { approve, decline } from "../plan/approval.ts";
+import { proofAnswer, type ProofQuestion } from "../proofs/answer.ts";
 import { budgetAnswer } from "../run/budget.ts";
 import { resume } from "../run/recover.ts";
 import type { EditRun } from "../run/run-record.ts";
@@ -137,8 +137,8 @@ export async function carryOut(
   else if (question.kind === "carry-on") {
     if (yes) await resume(lane, runId, { via });
     else await declineCarryOn(lane, runId, via);
-  } else if (question.kind === "proof") {
-    premiereProofAnswer(lane, { runId, yes, via, hash: question.hash });
+  } else if (isProof(question.kind)) {
+    await proofAnswer(lane, { runId, kind: question.kind, yes, via, hash: question.hash });
   } else if (question.kind === "broll") {
     const accept = yes ? "all" : "none";
     await brollAnswer(lane, { runId, via, set_hash: question.hash, accept, heard: true });
@@ -147,4 +147,8 @@ export async function carryOut(
     if (yes) await storyApprove(lane, { runId, via, plan_hash: question.hash, heard: true });
     else storyDecline(lane, runId);
   }
+}
+
+function isProof(kind: QuestionKind): kind is ProofQuestion {
+  return kind === "proof" || kind === "proof-look" || kind === "proof-hand";
 }

@@ -17,6 +17,7 @@ import { showCard } from "../cards/card-queue.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { type EditRun, runName } from "../run/run-record.ts";
+import { offerProof } from "../proofs/offer.ts";
 import { record, step } from "../run/run-steps.ts";
 
 export function storyFinish(lane: Lane, run: EditRun): void {
@@ -65,6 +66,7 @@ export function storyFinish(lane: Lane, run: EditRun): void {
     import: status,
     movie: movie?.name ?? null,
   });
+  if (run.editor !== "premiere") void offerProof(lane, run);
 }
 
 /** A video site may ask whose music it is. */

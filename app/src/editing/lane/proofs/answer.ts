@@ -1,0 +1,113 @@
+/**
+ * NAME     answer: carries out the answer to a proof's card or question
+ * NOTES    A yes returns at once. How the check went is said when it has ended.
+ */
+import { PROOF_LINES } from "#main/editing/cards/index.ts";
+import type { FinalCutProof } from "#main/editing/fcp/proof/index.ts";
+import { RETRY_KINDS } from "#main/editing/fcp/proof/store.ts";
+import { createLog } from "#main/shared/log.ts";
+import { dropCards } from "../cards/card-queue.ts";
+import { dropQuestions, tell } from "../cards/questions.ts";
+import type { Lane } from "../context.ts";
+import type { Yes } from "../deps.ts";
+import type { EditRun } from "../run/run-record.ts";
+import { record } from "../run/run-steps.ts";
+import { finalCutOf, mediaOf, showProof } from "./offer.ts";
+import { premiereProofAnswer } from "./premiere-proof.ts";
+
+const log = createLog("proof");
+
+export type ProofQuestion = "proof" | "proof-look" | "proof-hand";
+interface Answer {
+  runId: string;
+  kind: ProofQuestion;
+  yes: boolean;
+  via: Yes;
+  hash: string | null;
+}
+/** `ran` is null while the check goes on. */
+type Answered = { ok: true; ran?: false | null } | { ok: false; error: string };
+
+export async function proofAnswer(lane: Lane, answer: Answer): Promise<Answered> {
+  const { runId, kind, yes, via, hash } = answer;
+  const run = lane.runs.get(runId);
+  if (run?.editor === "premiere" && kind === "proof") return premiereProofAnswer(lane, answer);
+  const { finalCutProof: proof, flags } = lane.deps;
+  if (!run || !proof) return { ok: false, error: "not-asked" };
+  dropQuestions(lane, runId, kind);
+  dropCards(lane, runId, kind);
+  if (flags().ownStepsOff) return { ok: false, error: "held" };
+  if (via === "click") record(lane, run, { type: "answer", kind, choice: yes ? "yes" : "no", via });
+
+  if (kind === "proof-look") {
+    const seen = await proof.look({ hash, yes, via });
+    if (!seen.ok) return { ok: false, error: seen.why };
+    tell(lane, run, yes ? PROOF_LINES.onFace : PROOF_LINES.offFace);
+    if (seen.hand) showProof(lane, run, seen.hand);
+    return { ok: true };
+  }
+  if (!yes) {
+    if (kind === "proof-hand") await proof.hand({ hash, yes, via }).catch(logged);
+    tell(lane, run, PROOF_LINES.declined);
+    return { ok: true, ran: false };
+  }
+  const check = kind === "proof" ? roundTrip : handSteps;
+  void check(lane, run, proof, { hash, via }).catch((error: unknown) => {
+    logged(error);
+    tell(lane, run, PROOF_LINES.failed, true);
+  });
+  return { ok: true, ran: null };
+}
+
+const logged = (error: unknown): void => log.warn("a check in Final Cut failed:", error);
+
+async function roundTrip(
+  lane: Lane,
+  run: EditRun,
+  proof: FinalCutProof,
+  yes: Pick<Answer, "hash" | "via">,
+): Promise<void> {
+  tell(lane, run, PROOF_LINES.running);
+  const end = await proof.run(yes);
+  if (!end.ok) return tell(lane, run, end.line ?? PROOF_LINES.failed, true);
+  const { proven, held, look, hand } = end;
+  const names = held.map(({ what }) => what);
+  tell(lane, run, PROOF_LINES.proven(proven, names), true);
+  if (look) showProof(lane, run, { kind: "look", ...look });
+  else if (hand) showProof(lane, run, hand);
+}
+
+async function handSteps(
+  lane: Lane,
+  run: EditRun,
+  proof: FinalCutProof,
+  answer: Pick<Answer, "hash" | "via">,
+): Promise<void> {
+  const end = await proof.hand({ ...answer, yes: true });
+  if (!end.ok) return tell(lane, run, end.line ?? PROOF_LINES.failed, true);
+  const confirmed = end.done.filter(({ ok }) => ok).length;
+  tell(lane, run, PROOF_LINES.handDone(confirmed, end.done.length - confirmed), true);
+}
+
+/** From the Edit Studio. A card goes up again where there is one; only its yes proves anything. */
+export async function proofRetry(
+  lane: Lane,
+  { runId, what: asked }: { runId: string; what: string },
+): Promise<{ ok: true; what: string; card: "look" | "hand" | null } | { ok: false; why: string }> {
+  const run = lane.runs.get(runId);
+  const { finalCutProof: proof, flags } = lane.deps;
+  const what = RETRY_KINDS.find((kind) => kind === asked);
+  const refuse = (why: string) => ({ ok: false as const, why });
+  if (!run || !proof || !what) return refuse("not-asked");
+  if ((run.editor ?? "finalcut") !== "finalcut") return refuse("not-final-cut");
+  if (flags().ownStepsOff) return refuse("held");
+  const finalCut = await finalCutOf(lane, run);
+  if (!finalCut) return refuse("no-final-cut");
+  const end = await proof.retry({ finalCut, what, media: mediaOf(run) }).catch(() => null);
+  if (!end?.ok) return refuse(end?.why ?? "failed");
+  record(lane, run, { type: "proof-retry", what });
+  const { look, hand } = end;
+  if (look) showProof(lane, run, { kind: "look", ...look });
+  else if (hand) showProof(lane, run, hand);
+  return { ok: true, what, card: look ? "look" : hand ? "hand" : null };
+}

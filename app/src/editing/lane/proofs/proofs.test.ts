@@ -1,0 +1,110 @@
+import { writeFileSync } from "node:fs";
+import { expect, test, vi } from "vitest";
+import { createFinalCut } from "#dev/editors/final-cut.ts";
+import { scriptLane } from "#dev/test-kit/editing-lane.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import type { FinalCutProof } from "#main/editing/fcp/proof/index.ts";
+
+const folder = testFolder();
+const PROJECT = "Talk (Ottervale r1)";
+const edit = (event: string) =>
+  `<fcpxml version="1.11"><resources><format id="r1" frameDuration="1/25s"/></resources><library><event name="${event}">
+<project name="${PROJECT}"><sequence format="r1" duration="9s"><spine/></sequence></project></event></library></fcpxml>`;
+
+/** An edit that was delivered as files, with a check project beside it. */
+async function delivered({ isOff = false, hasCheck = true } = {}) {
+  const rig = scriptLane(folder);
+  const proof = {
+    offer: vi.fn<FinalCutProof["offer"]>(async () => ({
+      kind: "proof",
+      hash: "proof-1",
+      count: 2,
+      effects: [],
+    })),
+    run: vi.fn<FinalCutProof["run"]>(async () => ({
+      ok: true,
+      proven: ["Noise Reduction", "Color Curves"],
+      held: [{ what: "Sharpen Amount", why: "" }],
+      look: { hash: "look-1" },
+      hand: null,
+    })),
+    look: vi.fn<FinalCutProof["look"]>(async () => ({
+      ok: true,
+      onFace: true,
+      hand: { kind: "hand", hash: "hand-1", kinds: ["skin-colour"] },
+    })),
+    hand: vi.fn<FinalCutProof["hand"]>(async () => ({ ok: true, done: [] })),
+    retry: vi.fn<FinalCutProof["retry"]>(async () => ({ ok: true, what: "round-trip" })),
+    provenFor: async () => null,
+    status: async () => null,
+  } satisfies FinalCutProof;
+  const { apps } = createFinalCut(folder());
+  const flags = { ...rig.deps.flags(), ownStepsOff: isOff };
+  Object.assign(rig.deps, { finalCut: { apps }, finalCutProof: proof, flags: () => flags });
+  const runId = await rig.asked();
+  await rig.lane.cardAction("video-start");
+  const files = [`${PROJECT}.fcpxml`, ...(hasCheck ? [`${PROJECT} skin check.fcpxml`] : [])].map(
+    (name) => folder("Edits", "Talk", name),
+  );
+  for (const [at, file] of files.entries())
+    writeFileSync(file, edit(at === 0 ? "Ottervale" : "Ottervale Scratch"));
+  rig.answers["status"] = { ok: true, job: { files } };
+  rig.lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
+  await vi.waitFor(() => expect(rig.stateOf(runId)).toMatch(/^delivered/));
+  const isShown = (id: string) =>
+    vi.waitFor(() => expect(rig.shown.at(-1)?.ids).toContain(id), { timeout: 10_000 });
+  return { ...rig, proof, flags, runId, isShown, check: files[1] };
+}
+
+test("each part of the proof has a card of its own, and is told when it has ended", async () => {
+  const { lane, proof, said, isShown, check, runId } = await delivered();
+  await isShown("video-proof-yes");
+  expect(proof.offer.mock.lastCall?.[0]).toMatchObject({ check, lut: false, sample: false });
+  expect(said.at(-1)).toContain("Final Cut needs to confirm 2 effects once");
+  await lane.cardAction("video-proof-yes");
+  await isShown("video-look-yes");
+  expect(proof.run).toHaveBeenCalledWith({ hash: "proof-1", via: "click" });
+  expect(said).toContain(
+    "Final Cut confirmed Noise Reduction, Color Curves. Still held: Sharpen Amount.",
+  );
+  await lane.cardAction("video-look-yes");
+  await isShown("video-hand-yes");
+  await lane.cardAction("video-hand-no");
+  expect(proof.hand).toHaveBeenCalledWith({ hash: "hand-1", yes: false, via: "click" });
+  expect(said.at(-1)).toContain("Nothing goes into your edits that Final Cut hasn't confirmed.");
+  expect(await lane.proofRetry({ runId, what: "round-trip" })).toMatchObject({ card: null });
+});
+
+test("a spoken yes answers the question that was heard", async () => {
+  const { lane, clock, proof, isShown } = await delivered();
+  await isShown("video-proof-yes");
+  await clock.advance(1000);
+  expect(await lane.answer("yes please", { heldSince: clock.now() })).toEqual({ handled: true });
+  await isShown("video-look-yes");
+  expect(proof.run).toHaveBeenCalledWith({ hash: "proof-1", via: "voice" });
+});
+
+test("a check that fails is told, with its own words where it has some", async () => {
+  const { lane, proof, said, isShown } = await delivered();
+  await isShown("video-proof-yes");
+  proof.run.mockResolvedValue({ ok: false, why: "timeout", line: "I never saw the export." });
+  await lane.cardAction("video-proof-yes");
+  await vi.waitFor(() => expect(said.at(-1)).toBe("I never saw the export."));
+});
+
+test("nothing is offered or run while the checks are switched off, or without a touch-up", async () => {
+  for (const how of [{ isOff: true }, { hasCheck: false }]) {
+    const { lane, flags, proof, runId } = await delivered(how);
+    flags.ownStepsOff = false;
+    // Looks Final Cut up as an offer does, and ends after it.
+    expect(await lane.proofRetry({ runId, what: "round-trip" })).toMatchObject({ ok: true });
+    expect(proof.offer).not.toHaveBeenCalled();
+  }
+
+  const { lane, flags, proof: later, runId, isShown } = await delivered();
+  await isShown("video-proof-yes");
+  flags.ownStepsOff = true;
+  await lane.cardAction("video-proof-yes");
+  expect(later.run).not.toHaveBeenCalled();
+  expect(await lane.proofRetry({ runId, what: "look" })).toMatchObject({ why: "held" });
+});

@@ -1,0 +1,125 @@
+/**
+ * NAME     final-cut-effects: the effects that the simulated Final Cut Pro has, and how it writes them
+ * SCOPE    keepEffects for an import; addEffect, setValue and addColourMask for the user's own hand
+ * NOTES    An effect with an unknown id is dropped, as by the real one. The ids and keys are our own.
+ */
+interface Effect {
+  uid: string;
+  /** Its values' keys, and what they are when the user adds the effect. */
+  values: Record<string, { key: string; value: string }>;
+}
+export const EFFECTS: Readonly<Record<string, Effect>> = {
+  "Noise Reduction": {
+    uid: "sim.noise-reduction",
+    values: { Amount: { key: "11", value: "2" }, Sharpness: { key: "12", value: "2" } },
+  },
+  "Color Curves": {
+    uid: "sim.color-curves",
+    values: { Luma: { key: "21/1", value: "0,0 0.5,0.45 1,1" } },
+  },
+  "Hue/Saturation Curves": {
+    uid: "sim.hs-curves",
+    values: { "Hue vs. Saturation": { key: "31/1", value: "0,0.5 0.1,0.4 1,0.5" } },
+  },
+  "Custom LUT": { uid: "sim.custom-lut", values: { LUT: { key: "41", value: "" } } },
+};
+/** What a press on a level sets it to. */
+const LEVELS: Readonly<Record<string, string>> = { Amount: "4", Sharpness: "3" };
+
+export interface Effected {
+  /** What hangs on the clip, as it was written. */
+  inside: string;
+  /** The project's resources. */
+  assets: string[];
+}
+
+const attribute = (tag: string, name: string): string =>
+  new RegExp(`\\s${name}="([^"]*)"`).exec(tag)?.[1] ?? "";
+const FILTER = /<filter-video\s[^>]*?(?:\/>|>[\s\S]*?<\/filter-video>)/g;
+const PARAM = /<param\s[^>]*>/g;
+const MASKED = /<filter-video-mask>[\s\S]*?<\/filter-video-mask>/g;
+
+function effectNamed(filter: string, assets: readonly string[]): [name: string, Effect] | null {
+  const id = attribute(filter, "ref");
+  const resource = assets.find((one) => one.startsWith("<effect") && attribute(one, "id") === id);
+  const uid = attribute(resource ?? "", "uid");
+  return Object.entries(EFFECTS).find(([, effect]) => effect.uid === uid) ?? null;
+}
+
+/** Each value comes back on the key that this Final Cut has for it. */
+export function keepEffects({ inside, assets }: Effected): string {
+  const known = inside
+    .replace(MASKED, (mask) => (effectNamed(mask.match(FILTER)?.[0] ?? "", assets) ? mask : ""))
+    .replace(FILTER, (filter) => (effectNamed(filter, assets) ? filter : ""));
+  return known.replace(FILTER, (filter) => {
+    const values = effectNamed(filter, assets)?.[1].values ?? {};
+    return filter.replace(PARAM, (param) => {
+      const value = values[attribute(param, "name")];
+      return value && !attribute(param, "key")
+        ? param.replace("<param", `<param key="${value.key}"`)
+        : param;
+    });
+  });
+}
+
+export function addEffect({ inside, assets }: Effected, name: string): Effected {
+  const { uid, values } = EFFECTS[name] ?? { uid: "", values: {} };
+  const id = `by-hand-${uid}`;
+  const resource = `<effect id="${id}" name="${name}" uid="${uid}"/>`;
+  const params = Object.entries(values).map(
+    ([value, { key, value: usual }]) => `<param name="${value}" key="${key}" value="${usual}"/>`,
+  );
+  return {
+    inside: `${inside}<filter-video ref="${id}" name="${name}">${params.join("")}</filter-video>`,
+    assets: assets.includes(resource) ? assets : [...assets, resource],
+  };
+}
+
+/** One line of the inspector. */
+export interface Control {
+  label: string;
+  /** Of the effect, in the clip's order. */
+  at: number;
+  /** Absent for the effect's own line. */
+  value?: string;
+}
+
+export function controlsOf({ inside, assets }: Effected): Control[] {
+  const masks = inside.match(MASKED) ?? [];
+  return (inside.match(FILTER) ?? []).flatMap((filter, at) => {
+    const name = attribute(filter, "name");
+    const mask = masks.find((one) => one.includes(filter));
+    if (mask)
+      return [{ label: mask.includes("<mask-isolation") ? `${name}: Color Mask` : name, at }];
+    const [effect = ""] = effectNamed(filter, assets) ?? [];
+    const lut = effect === "Custom LUT" ? [{ label: "Input Color Space: Rec. 709", at }] : [];
+    const values = (filter.match(PARAM) ?? []).map((param) => {
+      const [value, now] = [attribute(param, "name"), attribute(param, "value")];
+      const shown = decodeURI(now.split("/").at(-1) ?? "").replace(/\.cube$/, "");
+      return { label: `${value}: ${shown || "None"}`, at, value };
+    });
+    return [{ label: name, at }, ...lut, ...values];
+  });
+}
+
+/** A press on one of the inspector's lines. A masked effect gets a colour mask. */
+export function press(effected: Effected, { at, value }: Control, lut = ""): string {
+  const { inside } = effected;
+  const filter = inside.match(FILTER)?.[at] ?? "";
+  if (value) return inside.replace(filter, () => withValue(filter, value, LEVELS[value] ?? lut));
+  const mask = inside.match(MASKED)?.find((one) => one.includes(filter));
+  if (!mask || mask.includes("<mask-isolation")) return inside;
+  const picked =
+    '<mask-isolation type="3D"><data key="7">c2tpbg==</data><param name="Softness" key="8" value="0.2"/></mask-isolation>';
+  const closed = "</filter-video-mask>";
+  return inside.replace(mask, () => mask.replace(closed, () => picked + closed));
+}
+
+function withValue(filter: string, name: string, value: string): string {
+  if (!value) return filter;
+  return filter.replace(PARAM, (param) =>
+    attribute(param, "name") === name
+      ? param.replace(/value="[^"]*"/, () => `value="${value.replace(/&/g, "&amp;")}"`)
+      : param,
+  );
+}

@@ -105,7 +105,9 @@ export function createRenderMeter({
   const heard = Array.from({ length: channels }, () => ({
     state: new Float64Array(6),
     sum: 0,
-    tail: new Float32Array(),
+    /** The last samples, and then the next ones. New memory for each push would hold up the app. */
+    samples: new Float32Array(TP_TAPS),
+    tail: 0,
   }));
   const segments: number[] = [];
   let [counted, frames, samplePeak, truePeak] = [0, 0, 0, 0];
@@ -113,17 +115,22 @@ export function createRenderMeter({
   function push(samples: Int16Array): void {
     if (!(samples instanceof Int16Array)) throw new TypeError("loudness: 16-bit samples expected");
     const count = Math.floor(samples.length / channels);
-    const runs = heard.map(({ tail }, channel) => {
-      const run = new Float32Array(tail.length + count);
-      run.set(tail);
-      const largest = copyChannel(samples, { channel, channels }, run.subarray(tail.length));
+    const runs = heard.map((one, channel) => {
+      const length = one.tail + count;
+      if (one.samples.length < length) {
+        const longer = new Float32Array(length);
+        longer.set(one.samples.subarray(0, one.tail));
+        one.samples = longer;
+      }
+      const run = one.samples.subarray(0, length);
+      const largest = copyChannel(samples, { channel, channels }, run.subarray(one.tail));
       samplePeak = Math.max(samplePeak, largest);
       return run;
     });
     for (let from = 0; from < count;) {
       const to = Math.min(count, from + perSegment - counted);
       for (const [channel, one] of heard.entries()) {
-        const run = runs[channel]?.subarray(one.tail.length + from, one.tail.length + to);
+        const run = runs[channel]?.subarray(one.tail + from, one.tail + to);
         if (run) one.sum = addEnergy(run, filter, one.state, one.sum);
       }
       counted += to - from;
@@ -140,9 +147,11 @@ export function createRenderMeter({
     frames += count;
     truePeak = Math.max(truePeak, samplePeak);
     for (const [channel, one] of heard.entries()) {
-      const run = runs[channel] ?? one.tail;
+      const run = runs[channel];
+      if (!run) continue;
       truePeak = peakBetween(run, truePeak);
-      one.tail = run.slice(Math.max(0, run.length - (TP_TAPS - 1)));
+      one.tail = Math.min(run.length, TP_TAPS - 1);
+      run.copyWithin(0, run.length - one.tail);
     }
   }
 
@@ -275,7 +284,7 @@ export function measurePcm(
 }
 
 /** Of sound, between two pauses: a few milliseconds of work. */
-const PIECE_S = 1;
+const PIECE_S = 0.25;
 
 /** Measures one movie's windows as one stream. `pause` lets other work in between. */
 export async function measureWindows(

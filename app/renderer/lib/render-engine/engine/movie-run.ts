@@ -38,6 +38,8 @@ const PROGRESS_MS = 250;
 const MAX_TIME = 2 ** 32 - 1;
 /** An export that is silent for a minute is stopped. Opening many files, or placing a long movie, takes longer. */
 const QUIET_MS = 5000;
+/** A recording with few key frames is decoded from far back. Past this, something hangs. */
+const MAX_FRAME_MS = 600_000;
 
 /** Returns the fields of the last line. */
 export async function renderMovie(
@@ -59,15 +61,26 @@ export async function renderMovie(
   let lastLine = -Infinity;
   const tell = (frame: number) => {
     const elapsed = (performance.now() - started) / 1000;
-    const eta_s = Math.round((elapsed / frame) * (duration - frame));
+    const eta_s = frame > 0 ? Math.round((elapsed / frame) * (duration - frame)) : 0;
     host.emit({ type: "progress", frame, frac: frame / duration, eta_s });
     lastLine = performance.now();
   };
   host.emit({ type: "start", frames: duration });
-  for (let frame = 0; frame < duration; frame++) {
-    checkCancelled(host);
-    await movie.add(await draw(frame), frame);
-    if (performance.now() - lastLine >= PROGRESS_MS) tell(frame + 1);
+  let made = 0;
+  let madeAt = started;
+  const drawing = setInterval(() => {
+    if (performance.now() - madeAt < MAX_FRAME_MS) tell(made);
+  }, QUIET_MS);
+  try {
+    while (made < duration) {
+      checkCancelled(host);
+      await movie.add(await draw(made), made);
+      made++;
+      madeAt = performance.now();
+      if (madeAt - lastLine >= PROGRESS_MS) tell(made);
+    }
+  } finally {
+    clearInterval(drawing);
   }
   tell(duration);
   await movie.flush();

@@ -248,7 +248,7 @@ function start(mount: Element, studio: Studio): StudioPage {
     state.holding = true;
     const screen = drawScreen();
     // Moves the player's elements in the same turn that removed them, so that they go on playing.
-    root.replaceChildren(screen);
+    if (root.firstElementChild !== screen) root.replaceChildren(screen);
     state.holding = false;
     root.classList.toggle("is-still", motion.matches);
 

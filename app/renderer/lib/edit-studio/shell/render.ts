@@ -18,10 +18,17 @@ export function drawEditor(page: StudioPage, player: Player, model: EditorModel)
     sidebar(page, model),
     viewer(page, player, model),
     inspector(page, model),
-    timeline(page, model),
   ];
-  for (const region of regions) region.inert = model.sheet !== null;
-  return el("div", { class: "ws" }, regions, model.sheet && exportSheet(page, model.sheet));
+  const tracks = timeline(page, model);
+  for (const region of [...regions, tracks]) region.inert = model.sheet !== null;
+  const sheet = model.sheet ? [exportSheet(page, model.sheet)] : [];
+
+  // A long edit's timeline takes long to lay out, so it stays where it is for as long as nothing on it changes.
+  const screen = tracks.parentElement ?? el("div", { class: "ws" }, tracks);
+  for (const old of [...screen.children]) if (old !== tracks) old.remove();
+  tracks.before(...regions);
+  tracks.after(...sheet);
+  return screen;
 }
 
 export function closedScreen(page: StudioPage): HTMLElement {

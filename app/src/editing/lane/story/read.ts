@@ -41,13 +41,15 @@ export async function readAndSort(
   if (!read) return endStory(lane, run, "fail", "read-failed", STORY_LINES.organiseFailed);
   const reader = { read, isStopped: false };
   lane.readers.set(run.id, reader);
-  const { state } = await read.done;
+  const end = await read.done;
   if (lane.readers.get(run.id) === reader) lane.readers.delete(run.id);
   if (reader.isStopped || run.state !== "reading") return;
-  if (state === "stopped" || state === "interrupted") {
+  // A film is never planned, nor priced, from clips of which none could be read.
+  const isBlind = "failed" in end && end.failed.length === pile.clips.length;
+  if (end.state === "stopped" || end.state === "interrupted") {
     run.reason = "sleep";
     step(lane, run, { type: "interrupt" });
-  } else if (state !== "done") {
+  } else if (end.state !== "done" || isBlind) {
     endStory(lane, run, "fail", "read-failed", STORY_LINES.organiseFailed);
   } else if (step(lane, run, { type: "read" }).ok) {
     await (run.mode === "story" && story.film ? startFilm : startSorting)(lane, run, pile);

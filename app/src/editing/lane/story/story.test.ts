@@ -361,6 +361,16 @@ describe("reading clips", () => {
     await until(runId, "running");
   });
 
+  test("clips of which none could be read are never planned or priced", async () => {
+    const { ask, endRead, until, namesOf, said } = setUp();
+    const runId = await ask();
+    const failed = ["c001", "c002", "c003"].map((id) => ({ id, why: "unreadable" }));
+    endRead({ type: "end", state: "done", read: 0, cached: 0, failed });
+    await until(runId, "failed");
+    expect(namesOf("plan")).toEqual([]);
+    expect(said.at(-1)).toBe("I couldn't sort those clips.");
+  });
+
   test("says why there is nothing to read", async () => {
     const { lane, script, said, until } = setUp();
     Object.assign(script, { status: "over-cap", line: "That's 2,400 clips." });

@@ -25,7 +25,7 @@ export function drawEditor(page: StudioPage, player: Player, model: EditorModel)
 
   // A long edit's timeline takes long to lay out, so it stays where it is for as long as nothing on it changes.
   const screen = tracks.parentElement ?? el("div", { class: "ws" }, tracks);
-  for (const old of [...screen.children]) if (old !== tracks) old.remove();
+  for (const old of screen.querySelectorAll(":scope > *")) if (old !== tracks) old.remove();
   tracks.before(...regions);
   tracks.after(...sheet);
   return screen;

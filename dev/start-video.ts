@@ -41,5 +41,6 @@ if (!existsSync(song)) makeSong(song);
 console.log(`A recording to edit: ${recording}`);
 console.log("Beside it lie a longer one, one without sound and one that is damaged.");
 console.log('Ask for it by voice, or type: "Edit my video and cut the pauses out"');
+console.log(`Add "with cutaways from my footage", and choose ${clips} for them.`);
 console.log(`Clips to make a film from: ${clips}, with a song in ${join(folder, "Music")}`);
 console.log('Ask for it by voice, or type: "Make a film from my clips"');

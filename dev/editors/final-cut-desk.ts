@@ -93,7 +93,7 @@ export function runFinalCut(desktop: Desktop, folder: string): boolean {
     if (!open) return;
     const { num, den } = lengthOf(open);
     desktop.change(FCP.timeline, open.name);
-    desktop.change(FCP.length, clock(num / den));
+    desktop.change(FCP.length, `Total ${clock(num / den)}`);
   };
 
   function take(path: string): void {

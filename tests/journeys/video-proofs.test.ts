@@ -21,7 +21,7 @@ test(
     });
     const hands = await sitDown(app.desktop);
     const outDir = join(folder, "Edits");
-    const settings = { video: { outDir }, cua: { enabled: true } };
+    const settings = { video: { outDir }, cua: { enabled: false } };
     await app.evaluate("index.html", `ov.settingsSet(${JSON.stringify(settings)})`);
     const isUp = (button: string) =>
       app.waitFor("overlay.html", `document.querySelector("[data-action=${button}]")`, 180_000);
@@ -50,8 +50,27 @@ test(
       existsSync(join(checks, "Imported")) ? readdirSync(join(checks, "Imported")) : [];
     await vi.waitUntil(() => imported().length > 0, { timeout: 60_000 });
     const name = basename(imported()[0] ?? "", ".fcpxml");
+    /** Again until Moxel has taken one: an export from before it asked doesn't count. */
+    const exportXml = async (isTaken: () => boolean | Promise<boolean>) => {
+      for (let at = 1; at <= 20; at += 1) {
+        await hands.press("cmd+shift+slash");
+        await hands.type("Export XML\n");
+        await hands.type(`Check ${at}`);
+        await hands.press("cmd+shift+g");
+        await hands.type(`${checks}\n\n`);
+        const taken = vi.waitUntil(isTaken, { timeout: 8000, interval: 250 });
+        if (
+          await taken.then(
+            () => true,
+            () => false,
+          )
+        )
+          return;
+      }
+      throw new Error("Moxel takes no export");
+    };
     await hands.clickOn(name);
-    await yes("agent-approve"); // Moxel exports it
+    await exportXml(async () => !(await isGone("video-look-yes")));
     await yes("video-look-yes");
     await yes("video-hand-yes");
 
@@ -64,8 +83,7 @@ test(
     await hands.see("Skin smooth: Color Mask");
     await app.look(picture("proof-masked"));
     const kept = () => readFileSync(join(data, "Ottervale", "editing", "fcp-proof.json"), "utf8");
-    await yes("agent-approve");
-    await vi.waitUntil(() => kept().includes("skin-colour"), { timeout: 120_000 });
+    await exportXml(() => kept().includes("skin-colour"));
     await app.look(picture("proof-kept"));
     expect(JSON.parse(kept())).toMatchObject({
       versions: {

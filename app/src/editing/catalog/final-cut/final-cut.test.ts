@@ -58,7 +58,7 @@ test("a catalog tells the commands, versions, templates and features of the inst
     bundle: "com.apple.FinalCut",
     lang: "en",
     app: { version: "11.1", build: "430100", display_name: "Final Cut Pro", edition: "full" },
-    fcpxml: { versions: ["1.11"], write_default: "1.11" },
+    fcpxml: { versions: ["1.10", "1.11"], write_default: "1.11" },
     features: { generate_captions: { available: true }, beat_detection: { available: false } },
     share: { destinations: [{ name: "For the web" }], default_mark: "(default)" },
   });

@@ -94,6 +94,8 @@ test.each([
 
 test("reduced motion ends the day and life, and both return with motion", async () => {
   setLife(true);
+  await elapse(100); // the day starts after the first frame
+  expect(residentNode().matches(".ml-life")).toBe(true);
   await setReducedMotion(true);
   await expect.poll(() => residentNode().matches(".ml-life")).toBe(false);
   await elapse(5_000);

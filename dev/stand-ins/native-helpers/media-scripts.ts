@@ -4,7 +4,7 @@
  */
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import sharp, { type OverlayOptions, type Sharp } from "sharp";
+import type { OverlayOptions, Sharp } from "sharp";
 import { MUSIC_PROBE } from "#main/editing/analysis/song/probe.ts";
 import { FRAME_SAMPLER } from "#main/editing/analysis/skin/frame-sampler-script.ts";
 import { QUALITY_SCRIPT } from "#main/editing/frames/scripts/quality.ts";
@@ -22,6 +22,9 @@ import {
   timeOf,
 } from "./media-pictures.ts";
 import { probed, songProbed } from "./media-tools.ts";
+
+/** Loaded on first use: it takes longer than the rest of a stand-in’s start, and the app starts hundreds of them. */
+const loadSharp = async () => (await import("sharp")).default;
 
 type Script = (args: string[]) => string | Promise<string>;
 
@@ -161,7 +164,7 @@ async function stills([file = "", folder = "", request = ""]: string[]): Promise
   for (const [i, one] of picked.entries()) {
     const pixels = "number" in one ? pictures.get(one.number) : undefined;
     if (pixels)
-      await saveJpeg(raw(pixels, size), join(folder, `still-${i}.jpg`), qualities, maxBytes);
+      await saveJpeg(await raw(pixels, size), join(folder, `still-${i}.jpg`), qualities, maxBytes);
   }
   return JSON.stringify(picked.map((one) => entryOf(recording, one)));
 }
@@ -195,7 +198,7 @@ async function sheet([file = "", out = "", request = ""]: string[]): Promise<str
       if (!pixels) continue;
       const left = box[0] + Math.floor((width - shown[0]) / 2);
       const top = box[1] + Math.floor((height - shown[1]) / 2);
-      layers.push({ input: await raw(pixels, shown).png().toBuffer(), left, top });
+      layers.push({ input: await (await raw(pixels, shown)).png().toBuffer(), left, top });
     }
   }
   for (const { box, label } of tiles)
@@ -208,6 +211,7 @@ async function sheet([file = "", out = "", request = ""]: string[]): Promise<str
   const grey = Math.round(bg * 255);
   const background = { r: grey, g: grey, b: grey };
   const [width, height] = size;
+  const sharp = await loadSharp();
   const drawn = sharp({ create: { width, height, channels: 3, background } }).composite(layers);
   const pixels = await drawn.removeAlpha().raw().toBuffer();
   const whole = sharp(pixels, { raw: { width, height, channels: 3 } });
@@ -243,7 +247,8 @@ function fitted([width, height]: Size, [maxWidth, maxHeight]: Size, canGrow = fa
   return [Math.round(width * scale), Math.round(height * scale)];
 }
 
-function raw(pixels: Buffer, [width, height]: Size): Sharp {
+async function raw(pixels: Buffer, [width, height]: Size): Promise<Sharp> {
+  const sharp = await loadSharp();
   return sharp(pixels, { raw: { width, height, channels: 4 } });
 }
 

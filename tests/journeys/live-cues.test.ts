@@ -99,7 +99,8 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear)("a call with l
     const names = `turns.filter(({ channel }) => channel === "them").map(({ screenName }) => screenName)`;
     // The first words may be older than the first look at the captions.
     expect(await inPage(`${names}.slice(2)`)).toEqual(CAPTIONS.slice(2).map(({ name }) => name));
-    expect(app.output()).toMatch(/\[stage\] .*\dnames/); // a tile was found on the screen
+    // A tile was found on the screen. Where the call's window is may be read later than its people.
+    await expect.poll(app.output, { timeout: PATIENT_MS }).toMatch(/\[stage\] .*\dnames/);
     await inPage("document.querySelector('#tab-ask').click()");
     await app.photograph("index.html", picture("live-cues-brief"));
     await expect.poll(app.output, { timeout: PATIENT_MS }).toContain("[brain] digest refreshed");

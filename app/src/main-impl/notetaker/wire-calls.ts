@@ -167,7 +167,7 @@ function createCallRead({ clock, screen }: Core, micApps: () => readonly MicApp[
       if (!app?.pid) return null;
       const pid = await ownerOf(app.pid);
       const scene = await screen.axReader.readFrontmostScene({ pid, menus: false });
-      windows = scene.granted ? scene.windows : [];
+      if (scene.available) windows = scene.granted ? scene.windows : []; // a failed read tells nothing
       return scene.granted ? scene.targets : null;
     },
     /** As the last read found it. */

@@ -10,6 +10,7 @@ const SPEECH =
 
 const NO_CAMERA = {
   windowTitles: async () => [],
+  callPlacement: async () => null,
   frame: async () => null,
   captureTeamsWindow: async () => null,
   mayUseScreen: () => false,

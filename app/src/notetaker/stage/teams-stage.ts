@@ -163,17 +163,8 @@ export class TeamsStage {
     if (view === "share" || tiles.length === 0) return { tiles: [], view };
 
     this.rosterStale = false;
-    this.people = tiles;
-    for (const { cell, name, isSelf } of tiles) {
-      if (cell === null) continue;
-      // When two tiles share a cell, a ring in it says nothing about which of them is lit.
-      if (tiles.some((other) => other.cell === cell && other.name !== name)) {
-        this.names.delete(cell);
-        continue;
-      }
-      this.names.set(cell, { name, isSelf });
-      this.log.nameCell(cell, name);
-    }
+    this.#track.unplaced = placement ? null : raw;
+    this.#nameCells(tiles);
     const [speaker, ...others] = tiles.filter(({ speaking }) => speaking);
     if (speaker && speaker.cell !== null && others.length === 0) {
       this.active = speaker.cell;
@@ -181,6 +172,18 @@ export class TeamsStage {
     }
     if (this.mode === "obscured") this.mode = "tracking";
     return { tiles, view };
+  }
+
+  /** The last roster was read while the place of the call's window was unknown, so no cell has its name yet. */
+  get needsPlacement(): boolean {
+    return this.#track.unplaced !== null;
+  }
+
+  /** Names the cells of that roster, without another read by the model. */
+  placeRoster(placement: Placement): void {
+    if (!this.needsPlacement) return;
+    this.#nameCells(parseRoster(this.#track.unplaced, placement).tiles);
+    this.#track.unplaced = null;
   }
 
   /** Leaves the timeline open: the room has not gone quiet just because someone presents. */
@@ -223,6 +226,20 @@ export class TeamsStage {
     if (track.heardFarSide || cell === null || conf < 0.7) return;
     const knowsSelf = [...this.names.values()].some(({ isSelf }) => isSelf);
     if (knowsSelf && !this.isSelfCell(cell) && ++track.joinedNonSelf >= 3) this.roomMode = true;
+  }
+
+  #nameCells(tiles: readonly RosterTile[]): void {
+    this.people = tiles;
+    for (const { cell, name, isSelf } of tiles) {
+      if (cell === null) continue;
+      // When two tiles share a cell, a ring in it says nothing about which of them is lit.
+      if (tiles.some((other) => other.cell === cell && other.name !== name)) {
+        this.names.delete(cell);
+        continue;
+      }
+      this.names.set(cell, { name, isSelf });
+      this.log.nameCell(cell, name);
+    }
   }
 
   #cannotSee(): boolean {
@@ -270,6 +287,7 @@ export class TeamsStage {
     this.rosterStale = true;
     this.#track.history = [];
     this.#track.candidate = null;
+    this.#track.unplaced = null;
     this.#release();
   }
 }
@@ -287,6 +305,8 @@ function initialTrack() {
     frozenSince: null as number | null,
     activityAt: -Infinity,
     rosterAt: -Infinity,
+    /** A roster's reply whose tiles have no cells yet. */
+    unplaced: null as unknown,
     heardFarSide: false,
     joinedNonSelf: 0,
   };

@@ -6,6 +6,11 @@ import type { Frame } from "./picture-stats.ts";
 import { CAPTION_INTERVAL_MS, STAGE_TICK_MS, startStage } from "./watch.ts";
 import type { CallShot } from "./window-shot.ts";
 
+/** Each tile has a cell of its own. */
+const PLACEMENT = {
+  window: { x: 0, y: 0, width: 800, height: 200 },
+  screen: { x: 0, y: 0, width: 900, height: 600 },
+};
 const SHOT: CallShot = { image: "data:image/jpeg;base64,AA", scope: "window", placement: null };
 const ROSTER = JSON.stringify({
   view: "grid",
@@ -26,6 +31,7 @@ function createCall() {
     isBlank: false,
     isStill: false,
     fails: false,
+    placement: null as typeof PLACEMENT | null,
   };
   const asked: string[] = [];
   const counts = { shots: 0, notices: 0, rosters: 0 };
@@ -44,6 +50,7 @@ function createCall() {
         windowTitles: async () => [call.title],
         frame: async () => frame(),
         captureTeamsWindow: async () => (counts.shots++, SHOT),
+        callPlacement: async () => call.placement,
         mayUseScreen: () => false,
       },
       provider: () => ({
@@ -89,6 +96,19 @@ test("a failed read is not repeated at every tick", async () => {
   call.fails = true;
   await clock.advance(CAPTION_INTERVAL_MS - STAGE_TICK_MS);
   expect(asked).toEqual(["roster", "captions"]);
+});
+
+test("names the tiles once the window's place can be read, without another read by the model", async () => {
+  const { clock, call, asked, watch } = createCall();
+  await clock.advance(12_000);
+  expect(watch.stage.names.size).toBe(0);
+  call.placement = PLACEMENT;
+  await clock.advance(12_000);
+  expect([...watch.stage.names.values()].map(({ name }) => name)).toEqual([
+    "Ada Keller",
+    "Ana Ruiz",
+  ]);
+  expect(asked.filter((feature) => feature === "roster")).toHaveLength(1);
 });
 
 test("without a call window it takes no picture of one, and starts over when the call is back", async () => {

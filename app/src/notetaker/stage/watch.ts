@@ -74,6 +74,11 @@ export function startStage(deps: StageDeps, call: Call): StageWatch {
       // Starting over renews the budget of roster reads, so a picture that stands still must not do it.
       if (isPresent && stage.mode === "blind" && wasGone) stage.reset();
       else if (isPresent) stage.resume();
+      if (isPresent && stage.needsPlacement) {
+        const placement = await camera.callPlacement();
+        if (signal.aborted) return;
+        if (placement) stage.placeRoster(placement);
+      }
     }
     if (!canSee()) return;
     const frame = await camera.frame();

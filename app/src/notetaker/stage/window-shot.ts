@@ -60,16 +60,29 @@ export function createStageCamera(deps: Deps) {
     return displays.find(({ id }) => String(id) === source?.display_id)?.bounds ?? null;
   }
 
+  async function placementOf(title: string): Promise<Placement | null> {
+    const box = await deps.callWindowBounds(title);
+    const screen = box && (await screenBounds());
+    return screen && { window: { x: box.x, y: box.y, width: box.w, height: box.h }, screen };
+  }
+
+  async function windowTitles(): Promise<string[]> {
+    if (!captureGranted()) return [];
+    const windows = await desktopCapturer.getSources({
+      types: ["window"],
+      thumbnailSize: NO_PICTURE,
+    });
+    return windows.map(({ name }) => name);
+  }
+
   return {
     mayUseScreen: deps.mayUseScreen,
+    windowTitles,
 
-    async windowTitles(): Promise<string[]> {
-      if (!captureGranted()) return [];
-      const windows = await desktopCapturer.getSources({
-        types: ["window"],
-        thumbnailSize: NO_PICTURE,
-      });
-      return windows.map(({ name }) => name);
+    /** Returns where the call's window is now. Takes no picture. */
+    async callPlacement(): Promise<Placement | null> {
+      const title = (await windowTitles()).find(isCallWindow);
+      return title === undefined ? null : placementOf(title);
     },
 
     /** Returns a small picture of the first screen. It never leaves the computer. */
@@ -83,10 +96,7 @@ export function createStageCamera(deps: Deps) {
       if (!captureGranted()) return null;
       const shown = await callWindow();
       if (shown) {
-        const box = await deps.callWindowBounds(shown.name);
-        const screen = box && (await screenBounds());
-        const window = box && { x: box.x, y: box.y, width: box.w, height: box.h };
-        const placement = window && screen && { window, screen };
+        const placement = await placementOf(shown.name);
         return { image: jpegOf(shown), scope: "window", placement };
       }
       const whole = deps.mayUseScreen() ? await firstScreen(SCREEN_BOX).catch(() => null) : null;

@@ -407,6 +407,13 @@ test("a message fades from the line, moves to the row if too wide, and stays if 
   expect(notice()).toBe("Offline.");
 });
 
+test("a notice that goes by itself does not move the page under the pointer", () => {
+  const top = () => byId("set-body").getBoundingClientRect().top;
+  const before = top();
+  showStatus("Couldn’t open the file.", { kind: "error" });
+  expect([notice(), top()]).toEqual(["Couldn’t open the file.", before]);
+});
+
 test("video editing shows only where this run has it, and its page is left when it does not", () => {
   const seen = () => [byId("tab-video").hidden, byId("persona-role").getAttribute("placeholder")];
   applyVideoEditing({ videoEditing: true });

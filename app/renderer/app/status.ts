@@ -60,6 +60,7 @@ export function paintNotice(
   const notice = byId("notice");
   notice.classList.toggle("is-error", kind === "error");
   notice.classList.toggle("is-warning", kind === "warning");
+  notice.classList.toggle("is-passing", !action);
   notice.querySelector("p")?.append(message);
   const button = notice.querySelector<HTMLButtonElement>(".ot-btn");
   if (button) {

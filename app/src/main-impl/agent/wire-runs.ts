@@ -114,8 +114,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
       verbs: agent.checkedVerbs,
       macros: createMacroStore(core.vault, clock),
       onAction: acts.driveAction,
-      readFront: () => screen.frontReads.read(),
-      readFrontNow: () => screen.frontReads.read({ force: true }),
+      readFront: () => screen.axReader.readFrontmost(),
       provider: () => models.createProvider(settings()),
       ixoLane: (task, { app, targets }) =>
         decideComputerUseLane(

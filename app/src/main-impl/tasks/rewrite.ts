@@ -47,7 +47,7 @@ export function wireRewrite(
     fromTrustedAppFrame: core.fromTrustedAppFrame,
     inputBusy: sessions.inputBusy,
     readSelection: screen.axReader.readSelection,
-    readFront: () => screen.frontReads.read(),
+    readFront: () => screen.axReader.readFrontmost(),
     axReader: screen.axReader,
     helper,
     holdsSecureInput: (pid) => secureFrontNeedsYou({ helper, input: platform().input }, pid),

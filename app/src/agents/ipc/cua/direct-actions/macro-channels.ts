@@ -89,7 +89,7 @@ export async function macroRun(
   deps.cuaSyncEnv();
   const needsYou = stepsNeedYou(steps, null, task);
   if (needsYou) return needsYou;
-  const front = await deps.readFrontNow().catch(() => null);
+  const front = await deps.readFront().catch(() => null);
   if (isSelfInFront(front, deps)) return refuse("self-frontmost");
   if (!opensFirst(steps) && !sameApp(front?.app, macro.app)) return refuse("target-changed");
 

@@ -12,30 +12,22 @@ import { type PlanApprovals, planKey } from "#main/agents/cua/plan-approval/inde
 import type { PlanRunOptions } from "#main/agents/cua/plan-runner/index.ts";
 import { AGENT_REPLAN_FEATURE, createPlanAsk } from "#main/agents/cua/plans/plan-ask.ts";
 import type { RunMeter } from "#main/agents/cua/run-meter.ts";
-import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
-import { sleep } from "#main/shared/async.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import type { StepCards } from "../confirm-step.ts";
 import { stepsNeedYou, surfaceNeedsYou } from "../front-surface.ts";
 import { type CuaRefusal, refuse } from "../gates.ts";
 import { type PlanSessionDeps, startPlanSession } from "../plan-session.ts";
 import {
-  isSelfInFront,
   opensFirst,
   planForApproval,
   type PlanForApprovalDeps,
   type PlanTaskDeps,
   providerOf,
+  readUsersApp,
 } from "./plan-task.ts";
-
-/** How long the answered card may keep the user's app from the front. */
-const FRONT_WAIT_MS = 1500;
-const FRONT_POLL_MS = 250;
 
 export interface PlanRunDeps extends PlanForApprovalDeps, PlanSessionDeps {
   approvals: Pick<PlanApprovals, "consume" | "madeFor" | "isFor">;
-  /** Reads the app in front as it is now. */
-  readFrontNow: () => Promise<AxFrontmostRead>;
   cuaSyncEnv: () => void;
   runMeter: () => RunMeter;
   policy: () => PolicyEvaluator;
@@ -98,16 +90,6 @@ export async function planRun(
   if (session) return { ok: true, session: session.toJSON() };
   await meter.settle("rejected", 0);
   return refuse("agent-busy");
-}
-
-async function readUsersApp(deps: PlanRunDeps): Promise<AxFrontmostRead | null> {
-  const { clock } = deps;
-  const giveUpAt = clock.monotonic() + FRONT_WAIT_MS;
-  for (;;) {
-    const read = await deps.readFrontNow().catch(() => null);
-    if (!isSelfInFront(read, deps) || clock.monotonic() >= giveUpAt) return read;
-    await sleep(clock, FRONT_POLL_MS);
-  }
 }
 
 /** The screen has changed since the plan was made. The new plan needs a new yes. */

@@ -17,7 +17,7 @@ import { harmlessSettingsPane } from "#main/agents/gates/system-surface/index.ts
 import type { ProviderHandle } from "#main/providers/types.ts";
 import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
 import type { Settings } from "#main/services/settings/types.ts";
-import { withTimeout } from "#main/shared/async.ts";
+import { sleep, withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -33,10 +33,14 @@ import {
 /** Far below the plan call's own time. */
 const IXO_LANE_WAIT_MS = 1000;
 const TASK_MAX = 500;
+/** How long a window or a card that has just closed may keep the user's app from the front. */
+const FRONT_WAIT_MS = 1500;
+const FRONT_POLL_MS = 250;
 
 export interface PlanTaskDeps extends OfferDeps, FrontSurfaceDeps {
   clock: Clock;
   settings: () => Pick<Settings, "cua">;
+  /** Reads the app in front as it is now. An earlier read can be of the app that was in front before. */
   readFront: () => Promise<AxFrontmostRead>;
   isSelf: (front: { pid: number; app: string; appName: string }) => boolean;
   /** Throws if there is no model to call. */
@@ -65,8 +69,8 @@ export async function planTask(
   { task, regionBox, meter }: { task: string; regionBox?: Box | null; meter: RunMeter },
   deps: PlanTaskDeps,
 ): Promise<Planned | CuaRefusal> {
-  const live = await deps.readFront().catch(() => null);
-  const read = live?.available ? live : null;
+  const front = await readUsersApp(deps);
+  const read = front?.available ? front : null;
   const observation = read?.granted ? read : null;
   if (isSelfInFront(read, deps)) return refuse("self-frontmost");
 
@@ -122,6 +126,19 @@ async function insteadOf(
   if (reason !== "browser-unsupported" && !isPane) return null;
   const offer = await offers.offer(isPane ? "settings-pane" : "browser");
   return offer["available"] === true ? offer : null;
+}
+
+/** Resolves to this app's own read only if it stays in front. */
+export async function readUsersApp(
+  deps: Pick<PlanTaskDeps, "clock" | "readFront" | "isSelf">,
+): Promise<AxFrontmostRead | null> {
+  const { clock } = deps;
+  const giveUpAt = clock.monotonic() + FRONT_WAIT_MS;
+  for (;;) {
+    const read = await deps.readFront().catch(() => null);
+    if (!isSelfInFront(read, deps) || clock.monotonic() >= giveUpAt) return read;
+    await sleep(clock, FRONT_POLL_MS);
+  }
 }
 
 export const isSelfInFront = (

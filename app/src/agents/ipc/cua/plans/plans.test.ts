@@ -82,7 +82,6 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
     displayOf: () => ({ id: 1 }),
     readiness: async () => ({ available: true }),
     readFront: () => ax.readFrontmost(),
-    readFrontNow: () => ax.readFrontmost(),
     provider: () => provider,
     permit: () => null,
     ixoLane: async () => null,
@@ -203,12 +202,14 @@ test.each([
   expect(events.length > 0).toBe(ok);
 });
 
-test("an approved plan waits until its card has given the focus back", async () => {
+test("a task waits until the window it was typed in, or the answered card, has left the front", async () => {
   const { deps, finish, approve } = setUp();
   let ownReads = 2;
+  const isSelf = () => ownReads-- > 0;
+  expect(await finish(planPreview(TASK, { ...deps, isSelf }))).toMatchObject({ ok: true });
+  ownReads = 2;
   approve(SAVE);
-  const run = planRun(TASK, true, SAVE, { ...deps, isSelf: () => ownReads-- > 0 });
-  expect(await finish(run)).toMatchObject({ ok: true });
+  expect(await finish(planRun(TASK, true, SAVE, { ...deps, isSelf }))).toMatchObject({ ok: true });
 });
 
 test("a plan that opens a page first runs from any app", async () => {

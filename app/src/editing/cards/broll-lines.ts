@@ -15,6 +15,9 @@ export const BROLL_LINES = {
     count > 0
       ? `Placing ${cutaways(count)}. The edit goes on.`
       : "No B-roll, then. The edit goes on.",
+  /** No clip fits, or none could be read. */
+  none: (isSeen: boolean) =>
+    `There’s no B-roll for this edit. ${isSeen ? "No clip in your library matched what you say closely enough." : "None of your clips could be read."}`,
   changed: "Those cutaways changed. Have another look on screen.",
   parked: "The edit is waiting for your B-roll answer. Ask me to carry on any time.",
 } as const;

@@ -20,5 +20,7 @@ export function jobView({ summary, ...record }: JobRecord): UnknownRecord {
     files: record.written.map(({ path }) => path),
     open: summary.open ?? null,
     ...(record.brollGate && { broll: record.brollGate }),
+    // The user's own footage was asked for, and gave nothing to choose from.
+    ...(record.status === "done" && record.broll && !record.brollChoice && { noBroll: true }),
   };
 }

@@ -417,11 +417,41 @@ describe("proposed cutaways", () => {
     expect(await runner.brollAnswer(answer)).toEqual({ ok: true, jobId, accepted: 0 });
     await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ type: "job-done" }));
     expect(told(engine)).toEqual([{ [id]: { set_hash, accept: [] } }]);
+    expect(await runner.status(jobId)).not.toMatchObject({ job: { noBroll: true } });
+  });
+
+  test("are asked about again when the engine proposes others under the same id", async () => {
+    const { runner, engine, events, jobId } = await propose([cutaway]);
+    const { step } = engine.engine;
+    const others = `sha256:${"d".repeat(64)}`;
+    engine.engine.step = async (given, ...rest) => {
+      const answer = await step(given, ...rest);
+      const [choice] = Object.values((given as StepRequest).facts?.broll_choices ?? {});
+      if (choice?.["set_hash"] !== set_hash) return answer;
+      const again: Need = {
+        kind: "broll-choice",
+        id,
+        set_hash: others,
+        coverage: null,
+        proposals: [cutaway],
+      };
+      return { ...Object(answer), status: "need", needs: [again] };
+    };
+    const before = events.length;
+    expect(await runner.brollAnswer({ jobId, set_hash, accept: ["B1"], via: "click" })).toEqual({
+      ok: true,
+      jobId,
+      accepted: 1,
+    });
+    const gates = () => events.slice(before).filter(({ type }) => /^job-(?!start)/.test(type));
+    await vi.waitFor(() => expect(gates()).toMatchObject([{ type: "job-gate", gate: "broll" }]));
+    expect(await runner.status(jobId)).toMatchObject({ job: { broll: { set_hash: others } } });
   });
 
   test("that can't be shown don't hold the job up", async () => {
-    const { engine, end } = await propose([{ ...cutaway, id: "../1" }]);
+    const { runner, jobId, engine, end } = await propose([{ ...cutaway, id: "../1" }]);
     expect(end).toMatchObject({ type: "job-done" });
+    expect(await runner.status(jobId)).toMatchObject({ job: { noBroll: true } });
     expect(told(engine)).toEqual([{ [id]: { set_hash, accept: [] } }]);
   });
 });

@@ -11,8 +11,12 @@ let model: BrollModel | null = null;
 const brSay = (line: string) => (byId(model ? "br-status" : "vt-status").textContent = line);
 
 export async function brOpen(runId: string): Promise<void> {
-  model = View.modelOf(View.readView(await answered(window.editing.brollView({ runId }))));
   byId("br-status").textContent = "";
+  await brLoad(runId);
+}
+
+async function brLoad(runId: string): Promise<void> {
+  model = View.modelOf(View.readView(await answered(window.editing.brollView({ runId }))));
   brPaint();
 }
 
@@ -49,9 +53,10 @@ async function brAct({ act, id = "" }: DOMStringMap): Promise<void> {
   brPaint();
 }
 
-export function brollEvent({ type, runId, state }: Record<string, unknown>): void {
-  if (!model || runId !== model.view.runId || type !== "state" || state === "awaiting-broll")
-    return;
+export function brollEvent({ type, runId, state, hash }: Record<string, unknown>): void {
+  if (!model || runId !== model.view.runId) return;
+  if (type === "broll" && hash !== model.view.hash) void brLoad(model.view.runId);
+  if (type !== "state" || state === "awaiting-broll") return;
   model = null;
   brPaint();
 }

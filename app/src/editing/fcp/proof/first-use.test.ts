@@ -180,6 +180,7 @@ test("a refusal of the steps by hand is kept until the user asks for them again"
   const { finalCut, media } = rig;
   const proof = rig.start();
   const end = await proof.run({ hash: hashOf(await offered(proof, rig)), via });
+  expect(await offered(proof, rig)).toBeNull(); // the masks are looked at first
   const look = await proof.look({ hash: hashOf(end.ok ? end.look : null), yes: false, via });
   expect(look).toMatchObject({ onFace: false, hand: { kind: "hand" } });
   const no = { hash: hashOf(look.ok ? look.hand : null), yes: false, via } as const;

@@ -58,6 +58,8 @@ export async function offerProof(proof: ProofContext, ask: ProofAsk): Promise<Pr
     return { kind: "hand", hash, kinds };
   }
   if (!entry?.ran) return null;
+  // The steps by hand come after the look at the masks, which still waits for its answer.
+  if (proof.pending?.kind === "look" && proof.pending.version === version) return null;
   return handOffer(proof, { version, finalCut, media, project: entry.project ?? null });
 }
 

@@ -99,7 +99,7 @@ test("an answer that the job doesn't take brings its set up again", async () => 
 test("a stop keeps the question for later", async () => {
   const { lane, propose, given, said, runId, stateOf } = await proposed();
   await propose(HASH);
-  await lane.stop(runId, { via: "click" });
+  expect(await lane.turn("stop the edit", {})).toMatchObject({ handled: true });
   expect(said.at(-1)).toContain("The edit is waiting for your B-roll answer.");
   expect(await lane.resume(runId, { via: "click" })).toMatchObject({ state: "running" });
   await propose(HASH);
@@ -121,4 +121,29 @@ test("the Edit Studio may read the clips of accepted cutaways, and no others", a
       picks: { broll: [folder("Summer")] },
     }),
   );
+});
+
+test("a job whose cutaways can't be read is offered to be carried on", async () => {
+  const { lane, answers, shown, runId, stateOf } = await proposed();
+  answers["status"] = { ok: false, error: "the store is locked" };
+  lane.onJobEvent({ type: "job-gate", jobId: "job-1", gate: "broll" });
+  await vi.waitFor(() => expect(stateOf(runId)).toBe("failed"));
+  expect(shown.at(-1)?.ids).toContain("video-carry-on");
+});
+
+test.each([
+  { isSeen: true, why: "No clip in your library matched what you say closely enough." },
+  { isSeen: false, why: "None of your clips could be read." },
+])("an edit that got no cutaways says so: $why", async ({ isSeen, why }) => {
+  const { lane, deps, answers, said, shown } = await proposed();
+  deps.broll.drawSheet = async () => {
+    if (!isSeen) throw new Error("the disk is gone");
+    return {} as BrollSheetFact;
+  };
+  const context = { jobId: "job-1", outDir: null, signal: new AbortController().signal };
+  await lane.brollSheetNeed({ clip: "b1", file: folder("b1.mov") }, context).catch(() => null);
+  answers["status"] = { ok: true, job: { files: [], noBroll: true } };
+  lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
+  await vi.waitFor(() => expect(said.at(-1)).toContain(`There’s no B-roll for this edit. ${why}`));
+  expect(shown.at(-1)?.text).toContain("Not done: cutaways from your own footage");
 });

@@ -61,6 +61,10 @@ export async function brollSheetNeed(lane: Lane, need: UnknownRecord, context: N
     throw error;
   });
   const run = lane.runs.get(lane.byJob.get(context.jobId) ?? "");
+  if (run && !run.brollSeen) {
+    run.brollSeen = true;
+    void persist(lane, run);
+  }
   const clip = readClipNeed(need);
   if (run?.studio && clip) keepClip(lane, run, clip);
   return sheet;

@@ -16,11 +16,15 @@ import { record, step } from "../run/run-steps.ts";
 import { bareHash } from "../story/gates.ts";
 import { jobOf } from "../story/job-view.ts";
 
-export async function brollGate(lane: Lane, run: EditRun): Promise<void> {
-  const set = setOf((await jobOf(lane, run))?.["broll"]);
-  if (!set || (run.state !== "running" && run.state !== "awaiting-broll")) return;
+/** Returns false when the job waits for an answer that can't be asked for. */
+export async function brollGate(lane: Lane, run: EditRun): Promise<boolean> {
+  const job = await jobOf(lane, run);
+  /** A job that can't be read just now still waits for the set that was shown. */
+  const set = job ? setOf(job["broll"]) : (run.broll ?? null);
+  if (run.state !== "running" && run.state !== "awaiting-broll") return true;
+  if (!set) return false;
   run.broll = set;
-  if (!step(lane, run, { type: "broll-shown" }).ok) return;
+  if (!step(lane, run, { type: "broll-shown" }).ok) return true;
   const { set_hash: hash, proposals } = set;
   const count = proposals.length;
   record(lane, run, { type: "plan", plan_hash: bareHash(hash), credits: 0, stages: count });
@@ -31,6 +35,7 @@ export async function brollGate(lane: Lane, run: EditRun): Promise<void> {
     later: true,
     hash,
   });
+  return true;
 }
 
 function setOf(given: unknown): BrollSet | null {

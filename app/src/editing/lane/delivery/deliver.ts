@@ -4,13 +4,13 @@
  * NOTES    A project that may have reached an editor is never sent there again.
  */
 import { readFile } from "node:fs/promises";
-import { exportCard, linesFor } from "#main/editing/cards/index.ts";
+import { BROLL_LINES, exportCard, linesFor } from "#main/editing/cards/index.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { showCard } from "../cards/card-queue.ts";
 import { ask } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
-import type { EditRun } from "../run/run-record.ts";
+import type { Delivery, EditRun } from "../run/run-record.ts";
 import { record, step } from "../run/run-steps.ts";
 import { afterImport } from "./after-import.ts";
 import { findSent, offerImport, readTarget } from "./final-cut-import.ts";
@@ -50,7 +50,10 @@ async function deliverNow(lane: Lane, run: EditRun): Promise<void> {
     (file) => typeof file === "string",
   );
   if (run.state !== "delivering") return;
-  const delivery = (run.delivery = { gaps: [] });
+  const delivery: Delivery = (run.delivery = { gaps: [] });
+  if (job["noBroll"] === true && !run.parent) {
+    delivery.noBroll = BROLL_LINES.none(run.brollSeen === true);
+  }
   run.wrote = files;
   if (run.editor === "premiere" || run.editor === "resolve") {
     return deliverToEditor(lane, run, files);

@@ -78,7 +78,7 @@ function endLine(run: EditRun, delivery: Delivery, { gaps, isKept }: End): strin
   const lines = linesFor(run.lang);
   const kept = run.exportAsked ? lines.inEditorMovie : lines.inEditor;
   const open = run.state === "delivered-with-gaps" && lines.gaps(gapWords(gaps, lines));
-  return [isKept ? kept : placeLine(run, delivery), open, delivery.loudness]
+  return [isKept ? kept : placeLine(run, delivery), open, delivery.noBroll, delivery.loudness]
     .filter(Boolean)
     .join(" ");
 }
@@ -121,7 +121,11 @@ function showEnd(lane: Lane, run: EditRun, delivery: Delivery, { gaps, isKept }:
     file: isFile ? { folder: basename(outDir), editor: label } : null,
     passed: checks?.passed ?? 0,
     failed: checks?.failed ?? [],
-    blocked: [...(run.cant ?? []), ...(checks?.blocked ?? [])],
+    blocked: [
+      ...(run.cant ?? []),
+      ...(delivery.noBroll ? ["cutaways from your own footage"] : []),
+      ...(checks?.blocked ?? []),
+    ],
     gaps,
     onWindows: lane.deps.flags().pc,
     ...(isKept && {

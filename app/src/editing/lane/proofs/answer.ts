@@ -40,8 +40,9 @@ export async function proofAnswer(lane: Lane, answer: Answer): Promise<Answered>
   if (via === "click") record(lane, run, { type: "answer", kind, choice: yes ? "yes" : "no", via });
 
   if (kind === "proof-look") {
-    const seen = await proof.look({ hash, yes, via });
-    if (!seen.ok) return { ok: false, error: seen.why };
+    const seen = await proof.look({ hash, yes, via }).catch(logged);
+    if (!seen) tell(lane, run, PROOF_LINES.failed);
+    if (!seen?.ok) return { ok: false, error: seen?.why ?? "not-asked" };
     tell(lane, run, yes ? PROOF_LINES.onFace : PROOF_LINES.offFace);
     if (seen.hand) showProof(lane, run, seen.hand);
     return { ok: true };
@@ -59,7 +60,9 @@ export async function proofAnswer(lane: Lane, answer: Answer): Promise<Answered>
   return { ok: true, ran: null };
 }
 
-const logged = (error: unknown): void => log.warn("a check in Final Cut failed:", error);
+function logged(error: unknown): undefined {
+  log.warn("a check in Final Cut failed:", error);
+}
 
 async function roundTrip(
   lane: Lane,

@@ -84,6 +84,19 @@ test("a spoken yes answers the question that was heard", async () => {
   expect(proof.run).toHaveBeenCalledWith({ hash: "proof-1", via: "voice" });
 });
 
+test("only words about the outlines prove them", async () => {
+  const { lane, clock, proof, isShown } = await delivered();
+  await isShown("video-proof-yes");
+  await lane.cardAction("video-proof-yes");
+  await isShown("video-look-yes");
+  await clock.advance(1000);
+  const say = (words: string) => lane.answer(words, { heldSince: clock.now() });
+  for (const words of ["Okay.", "show me"]) expect(await say(words)).toEqual({ handled: false });
+  expect(proof.look).not.toHaveBeenCalled();
+  expect(await say("yes, looks good")).toEqual({ handled: true });
+  expect(proof.look).toHaveBeenCalledWith({ hash: "look-1", yes: true, via: "voice" });
+});
+
 test("a check that fails is told, with its own words where it has some", async () => {
   const { lane, proof, said, isShown } = await delivered();
   await isShown("video-proof-yes");

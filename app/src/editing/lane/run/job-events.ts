@@ -91,10 +91,14 @@ export function progressOf(lane: Lane, run: EditRun, event: JobEvent): void {
 }
 
 /** A storyboard that is being changed is shown once the change has been answered. */
-function onGate(lane: Lane, run: EditRun, { gate }: JobEvent): void {
+function onGate(lane: Lane, run: EditRun, event: JobEvent): void {
+  const { gate } = event;
   if (run.mode === "story") {
     if (!lane.starting.has(run.id)) void storyGate(lane, run, gate);
-  } else if (!run.mode && gate === "broll") void brollGate(lane, run);
+  } else if (!run.mode && gate === "broll") {
+    // Carrying the edit on asks the engine for its cutaways again.
+    void brollGate(lane, run).then((isAsked) => isAsked || onFailed(lane, run, event));
+  }
 }
 
 /** What is being read: a change to a delivered edit, or to a storyboard. */

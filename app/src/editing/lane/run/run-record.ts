@@ -90,6 +90,8 @@ export interface Delivery {
   checks?: { passed: number; failed: string[]; blocked: string[] };
   /** What the loudness check says, when the movie isn't at its level. */
   loudness?: string | null;
+  /** Why the edit has none of the cutaways that were asked for. */
+  noBroll?: string;
 }
 
 /** How many files, or folders, a run keeps of each kind. */
@@ -197,6 +199,8 @@ export interface EditRun {
 
   /** The cutaways that wait for the user's answer. */
   broll?: BrollSet | null;
+  /** At least one clip's pictures could be read. */
+  brollSeen?: true;
   /** The clips' files, by the ids that the engine knows them by. Only for the Edit Studio. */
   brollClips?: Record<string, string>;
 

@@ -22,7 +22,7 @@ import { organiseAnswer } from "../story/organise.ts";
 const HEAR_KIND: Partial<Record<QuestionKind, string>> = {
   organise: "add",
   proof: "carry-on",
-  "proof-look": "open",
+  "proof-look": "storyboard", // "looks good"
   "proof-hand": "by-hand",
 };
 /** "Okay" alone never answers these. */
@@ -33,6 +33,7 @@ const FILLER_NEVER: ReadonlySet<QuestionKind> = new Set([
   "storyboard",
   "broll",
   "proof",
+  "proof-look",
 ]);
 /** How long after a cut-off question the hold that cut it may have meant it. */
 const OVERLAP_MS = 2000;

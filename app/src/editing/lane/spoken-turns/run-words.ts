@@ -79,11 +79,14 @@ function tellHeld(lane: Lane): void {
 
 export async function stopAll(lane: Lane): Promise<void> {
   const running = runsUnderWay(lane);
+  /** Says itself whether it can be carried on. */
+  const isOnly = running.length === 1;
   let stopped = 0;
   for (const run of running) {
-    const answer = await stopRun(lane, run, { via: "voice", quiet: true });
+    const answer = await stopRun(lane, run, { via: "voice", quiet: !isOnly });
     if (answer.ok) stopped += 1;
   }
+  if (isOnly && stopped > 0) return;
   const speaker = running[0] ?? newest(lane, () => true);
   if (!speaker) return;
   const lines = linesFor(speaker.lang);

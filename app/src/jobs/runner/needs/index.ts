@@ -103,10 +103,15 @@ async function payForMore(runner: Runner, launch: Launch): Promise<LaunchEnd | n
 function isAnswered(launch: Launch, need: Need): boolean {
   const tag = tagOfNeed(need);
   const fact = tag ? launch.made.get(tag) : undefined;
-  if (!fact || !tag) return false;
+  if (!fact || !tag || !isForSet(fact.value, need)) return false;
   if (++fact.again > MAX_AGAIN) throw new Error("the engine keeps asking for the same thing");
   if (!launch.queue.includes(tag)) launch.queue.push(tag);
   return true;
+}
+
+/** An answer to other cutaways answers none of these. */
+function isForSet(value: unknown, need: Need): boolean {
+  return need.kind !== "broll-choice" || (isRecord(value) && value["set_hash"] === need.set_hash);
 }
 
 function tagOfNeed(need: Need): string | null {

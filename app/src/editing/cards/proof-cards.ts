@@ -4,7 +4,7 @@
  */
 import { isPositiveCount } from "#main/shared/values.ts";
 import { type LaneCard, sheet } from "./sheet.ts";
-import { cleanName, listed } from "./text.ts";
+import { capitalised, cleanName, listed } from "./text.ts";
 
 const HAND_WORDS: ReadonlyMap<string, string> = new Map([
   ["noise-reduction", "Noise Reduction"],
@@ -60,8 +60,12 @@ export const PROOF_LINES = {
   },
   onFace: "Thanks. Your next edit with a skin touch-up puts it in your project.",
   offFace: "Okay. The touch-up stays out of your edits until the outlines sit right.",
-  handDone: (ok: number, held: number) =>
-    held > 0 ? `Done. ${ok} confirmed; ${held} still held.` : `Done. ${ok} confirmed.`,
+  /** `why` is what the export lacks, in a few words. */
+  handDone(ok: number, held: number, why = "") {
+    if (held === 0) return `Done. ${ok} confirmed.`;
+    const reason = why && ` ${capitalised(why)}. I'll ask again after your next edit.`;
+    return `Done. ${ok} confirmed; ${held} still held.${reason}`;
+  },
   declined: "Okay. Nothing goes into your edits that Final Cut hasn't confirmed.",
   failed: "The Final Cut check didn't finish. Those effects stay out of your edits for now.",
 } as const;

@@ -422,7 +422,7 @@ describe("proposed cutaways", () => {
 
   test("are asked about again when the engine proposes others under the same id", async () => {
     const { runner, engine, events, jobId } = await propose([cutaway]);
-    const { step } = engine.engine;
+    const step = engine.engine.step.bind(engine.engine);
     const others = `sha256:${"d".repeat(64)}`;
     engine.engine.step = async (given, ...rest) => {
       const answer = await step(given, ...rest);

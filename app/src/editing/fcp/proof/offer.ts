@@ -9,6 +9,7 @@ import { fittingClip, type HandOffer, handOffer } from "./hand-steps.ts";
 import { checkFacts, EFFECTS } from "./read-back/index.ts";
 import { readCheck } from "./round-trip.ts";
 import { sampleCheck } from "./sample-check.ts";
+import { proofFolder } from "./scratch-library.ts";
 
 export interface ProofAsk {
   finalCut: FinalCutApp;
@@ -29,8 +30,8 @@ export async function offerProof(proof: ProofContext, ask: ProofAsk): Promise<Pr
   // A file written now could be taken for the export that a running check waits for.
   if (proof.isBusy) return null;
   const { finalCut, lut = false, sample = false } = ask;
-  const own =
-    !ask.check && sample ? sampleCheck({ ...proof.samplePaths(), dir: proof.proofDir() }) : null;
+  const dir = !ask.check && sample ? proofFolder(proof) : null;
+  const own = dir ? sampleCheck({ ...proof.samplePaths(), dir }) : null;
   const { check, media } = own ?? ask;
   if (!check && !lut) return null;
   const version = await proof.versionOf(finalCut);

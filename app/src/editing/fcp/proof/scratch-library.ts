@@ -15,12 +15,16 @@ import { checkCube } from "./read-back/index.ts";
 const IMPORTS_DIR = "Imported";
 const MAX_NAME = 120;
 
-/** Makes the folder that exports are expected in. Null for one inside a library. */
-export async function openProofFolder({ proofDir }: ProofContext): Promise<string | null> {
+/** Where exports are expected. Null for a folder inside a library, where nothing is ever written. */
+export function proofFolder({ proofDir }: ProofContext): string | null {
   const folder = normalize(proofDir());
-  if (!isAbsolute(folder) || folder.split("/").some((part) => /\.fcpbundle$/i.test(part)))
-    return null;
-  await mkdir(folder, { recursive: true });
+  const isInside = folder.split("/").some((part) => /\.fcpbundle$/i.test(part));
+  return isAbsolute(folder) && !isInside ? folder : null;
+}
+
+export async function openProofFolder(proof: ProofContext): Promise<string | null> {
+  const folder = proofFolder(proof);
+  if (folder) await mkdir(folder, { recursive: true });
   return folder;
 }
 

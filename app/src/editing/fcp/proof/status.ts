@@ -22,7 +22,13 @@ export interface ProofStatus {
   retry: RetryKind[];
 }
 export type RetryEnd =
-  | { ok: true; what: RetryKind; look?: { hash: string }; hand?: HandOffer | null }
+  | {
+      ok: true;
+      what: RetryKind;
+      /** Final Cut may show another project by now. */
+      look?: { hash: string; project: string | null };
+      hand?: HandOffer | null;
+    }
   | Refused;
 
 export async function statusOf(
@@ -81,5 +87,5 @@ export async function retryProof(
   const at = proof.clock.now();
   const hash = sha256(JSON.stringify({ card: "proof-look", ver: version, at, retry: true }));
   proof.pending = { kind: "look", hash, version, finalCut, media, project };
-  return { ok: true, what, look: { hash } };
+  return { ok: true, what, look: { hash, project } };
 }

@@ -4,6 +4,7 @@
  */
 import { PROOF_LINES } from "#main/editing/cards/index.ts";
 import type { FinalCutProof } from "#main/editing/fcp/proof/index.ts";
+import type { HandStepEnd } from "#main/editing/fcp/proof/hand-steps.ts";
 import { RETRY_KINDS } from "#main/editing/fcp/proof/store.ts";
 import { createLog } from "#main/shared/log.ts";
 import { dropCards } from "../cards/card-queue.ts";
@@ -89,7 +90,14 @@ async function handSteps(
   const end = await proof.hand({ ...answer, yes: true });
   if (!end.ok) return tell(lane, run, end.line ?? PROOF_LINES.failed, true);
   const confirmed = end.done.filter(({ ok }) => ok).length;
-  tell(lane, run, PROOF_LINES.handDone(confirmed, end.done.length - confirmed), true);
+  const line = PROOF_LINES.handDone(confirmed, end.done.length - confirmed, whyHeld(end.done));
+  tell(lane, run, line, true);
+}
+
+/** The readers say what is missing, then what to do about it. Codes are not for the user. */
+function whyHeld(done: readonly HandStepEnd[]): string {
+  const reasons = done.map((step) => ("why" in step ? (step.why.split(": ")[0] ?? "") : ""));
+  return reasons.find((why) => why.includes(" ")) ?? "";
 }
 
 /** From the Edit Studio. A card goes up again where there is one; only its yes proves anything. */

@@ -64,7 +64,7 @@ export function mediaOf({ file, source }: EditRun): CheckMedia | null {
 export function showProof(
   lane: Lane,
   run: EditRun,
-  offer: ProofOffer | { kind: "look"; hash: string },
+  offer: ProofOffer | { kind: "look"; hash: string; project?: string | null },
 ): void {
   const { hash } = offer;
   const options = { later: true, hash };
@@ -77,7 +77,7 @@ export function showProof(
       return;
     }
     case "look":
-      showCard(lane, run, "proof-look", proofLookCard({}), hash);
+      showCard(lane, run, "proof-look", proofLookCard(offer), hash);
       ask(lane, run, "proof-look", PROOF_LINES.look, PROOF_LINES.lookNotice, options);
       return;
     case "hand":

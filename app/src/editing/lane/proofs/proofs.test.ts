@@ -105,6 +105,23 @@ test("a check that fails is told, with its own words where it has some", async (
   await vi.waitFor(() => expect(said.at(-1)).toBe("I never saw the export."));
 });
 
+test("a step by hand that the export doesn't show is told with why", async () => {
+  const { lane, proof, said, isShown, runId } = await delivered();
+  const hand = { kind: "hand", hash: "hand-1", kinds: ["curves"] } as const;
+  proof.retry.mockResolvedValue({ ok: true, what: "hand", hand });
+  const why = "no colour mask is in the export: add one, then export again";
+  const done = [{ kind: "skin-colour", ok: false, why } as const];
+  proof.hand.mockResolvedValue({ ok: true, done });
+  await isShown("video-proof-yes");
+  await lane.proofRetry({ runId, what: "hand" });
+  await lane.cardAction("video-hand-yes");
+  await vi.waitFor(() =>
+    expect(said.at(-1)).toBe(
+      "Done. 0 confirmed; 1 still held. No colour mask is in the export. I'll ask again after your next edit.",
+    ),
+  );
+});
+
 test("nothing is offered or run while the checks are switched off, or without a touch-up", async () => {
   for (const how of [{ isOff: true }, { hasCheck: false }]) {
     const { lane, flags, proof, runId } = await delivered(how);

@@ -63,7 +63,7 @@ export async function brollAnswer(
   if (answer?.["ok"] !== true) {
     for (const held of events) onJobEvent(lane, held);
     tell(lane, run, BROLL_LINES.changed);
-    await brollGate(lane, run);
+    if (!(await brollGate(lane, run))) onJobEvent(lane, { type: "job-failed", jobId });
     return refused("not-taken");
   }
   if (run.studio) keepUsed(run, decision.accept);

@@ -82,11 +82,16 @@ export function planCard(plan: PlanCardInput): LaneCard {
             bit(soundWords(plan.sound), 4, 40),
             bit(musicWords(plan.music), 5, 30),
             bit(colourWords(plan.colour), 5, 30),
-            bit(skinWords(plan.skin, { checkOff: skinCheckOff, pc }), 6, 40),
             bit(plan.logo && "Your logo goes in"),
           ],
         },
-        { icon: "eye", bits: [bit(brollWords(plan.broll), 5, 40)] },
+        {
+          icon: "eye",
+          bits: [
+            bit(skinWords(plan.skin, { checkOff: skinCheckOff, pc }), 6, 40),
+            bit(brollWords(plan.broll), 5, 40),
+          ],
+        },
         { icon: "folder", bits: [bit(placeWords(plan, editor), 7, 60), bit(own, 6, 40)] },
         notYetRow(plan.blocked, 1, 80),
         {

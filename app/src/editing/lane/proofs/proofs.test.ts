@@ -93,8 +93,8 @@ test("only words about the outlines prove them", async () => {
   const say = (words: string) => lane.answer(words, { heldSince: clock.now() });
   for (const words of ["Okay.", "show me"]) expect(await say(words)).toEqual({ handled: false });
   expect(proof.look).not.toHaveBeenCalled();
-  expect(await say("yes, looks good")).toEqual({ handled: true });
-  expect(proof.look).toHaveBeenCalledWith({ hash: "look-1", yes: true, via: "voice" });
+  expect(await say("No, they don’t.")).toEqual({ handled: true });
+  expect(proof.look).toHaveBeenCalledWith({ hash: "look-1", yes: false, via: "voice" });
 });
 
 test("a check that fails is told, with its own words where it has some", async () => {

@@ -35,6 +35,8 @@ const FILLER_NEVER: ReadonlySet<QuestionKind> = new Set([
   "proof",
   "proof-look",
 ]);
+/** As the card about the outlines words its answers. */
+const LOOK_ANSWER = /^(?:(?:yes|yeah|yep|no|nope) )?they (do|don't|do not)$/;
 /** How long after a cut-off question the hold that cut it may have meant it. */
 const OVERLAP_MS = 2000;
 
@@ -53,6 +55,8 @@ export function answerFor(
   { named = false }: { named?: boolean } = {},
 ): Answer {
   if (FILLER_NEVER.has(kind) && fillerOnly(transcript)) return null;
+  const [, look] = (kind === "proof-look" && LOOK_ANSWER.exec(normalize(transcript))) || [];
+  if (look) return look === "do" ? "yes" : "no";
   return spokenAnswer(transcript, HEAR_KIND[kind] ?? kind, { named });
 }
 

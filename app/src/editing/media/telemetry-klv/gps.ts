@@ -6,7 +6,14 @@
 import { isNumber } from "#main/shared/values.ts";
 
 import { millisecondsOf, utcTime } from "../utc-time.ts";
-import { flatValues, isNest, type KlvLeaf, type KlvNode, type KlvValue } from "./klv-tree.ts";
+import {
+  flatValues,
+  isNest,
+  type KlvLeaf,
+  type KlvNode,
+  type KlvScalar,
+  type KlvValue,
+} from "./klv-tree.ts";
 
 export interface GpsPosition {
   lat: number;
@@ -25,15 +32,19 @@ export interface GpsFix {
   share: number;
 }
 
-/** The first leaf with a value for each key of a list: a stream's divisors, fix and time stamp. */
-type Beside = ReadonlyMap<string, KlvLeaf>;
+/** What a stream says of all its positions. */
+interface Beside {
+  divisors: readonly KlvScalar[];
+  fix: KlvScalar | undefined;
+  stamp: KlvScalar | undefined;
+}
 
 const MIN_FIX = 2;
 const DAY_MS = 86_400_000;
 const EPOCH_2000_MS = Date.UTC(2000, 0, 1);
 
 export function firstFix(nodes: readonly KlvNode[]): GpsFix | null {
-  const beside = leavesByKey(nodes);
+  const beside = besideOf(nodes);
   for (const node of nodes) {
     const found = isNest(node) ? firstFix(node.children) : fixOf(node, beside);
     if (found) return found;
@@ -41,13 +52,15 @@ export function firstFix(nodes: readonly KlvNode[]): GpsFix | null {
   return null;
 }
 
-function leavesByKey(nodes: readonly KlvNode[]): Beside {
-  const leaves = new Map<string, KlvLeaf>();
-  for (const node of nodes) {
-    if (!isNest(node) && node.values.length > 0 && !leaves.has(node.key))
-      leaves.set(node.key, node);
-  }
-  return leaves;
+/** Read once for each list: a damaged one can hold thousands of positions and divisors. */
+function besideOf(nodes: readonly KlvNode[]): Beside {
+  const valuesOf = (key: string): KlvScalar[] =>
+    flatValues(
+      nodes.find((node): node is KlvLeaf => {
+        return node.key === key && !isNest(node) && node.values.length > 0;
+      }),
+    );
+  return { divisors: valuesOf("SCAL"), fix: valuesOf("GPSF")[0], stamp: valuesOf("GPSU")[0] };
 }
 
 function fixOf(leaf: KlvLeaf, beside: Beside): GpsFix | null {
@@ -56,8 +69,7 @@ function fixOf(leaf: KlvLeaf, beside: Beside): GpsFix | null {
 }
 
 /** Each sample holds its own fix and time. */
-function fixOfNineFields(leaf: KlvLeaf, beside: Beside): GpsFix | null {
-  const divisors = flatValues(beside.get("SCAL"));
+function fixOfNineFields(leaf: KlvLeaf, { divisors }: Beside): GpsFix | null {
   for (const [index, value] of leaf.values.entries()) {
     const sample = scaled(value, divisors);
     const [days = Number.NaN, seconds = Number.NaN] = sample.slice(5, 7);
@@ -70,11 +82,9 @@ function fixOfNineFields(leaf: KlvLeaf, beside: Beside): GpsFix | null {
 }
 
 /** One fix and one time stamp hold for all samples. */
-function fixOfFiveFields(leaf: KlvLeaf, beside: Beside): GpsFix | null {
-  const [fix] = flatValues(beside.get("GPSF"));
-  const [stamp] = flatValues(beside.get("GPSU"));
+function fixOfFiveFields(leaf: KlvLeaf, { divisors, fix, stamp }: Beside): GpsFix | null {
   const [first = null] = leaf.values;
-  const position = positionOf(scaled(first, flatValues(beside.get("SCAL"))), fix);
+  const position = positionOf(scaled(first, divisors), fix);
   const utc = typeof stamp === "string" ? gpsTimeOf(stamp) : null;
   return position && { key: "GPS5", position, utc, share: 0 };
 }

@@ -186,6 +186,13 @@ describe("damaged telemetry", () => {
     expect(nodes[0]).toMatchObject({ repeat: 65535, values: [] });
   });
 
+  test("reads thousands of positions beside thousands of divisors", () => {
+    const divisors = entry("SCAL", "b", 255, Buffer.alloc(255 * 250, 1));
+    const position = entry("GPS5", "b", 5, Buffer.alloc(5, 1));
+    const list = Buffer.concat([divisors, ...Array<Buffer>(5000).fill(position)]);
+    expect(sampled(list)?.facts).toEqual({});
+  });
+
   test("stops at the deepest level that is read", () => {
     let list = name;
     for (let level = 0; level < 9; level++) list = nest("DEVC", list);

@@ -147,7 +147,7 @@ function editorMenu(page: StudioPage, row: ViewRow): HTMLElement {
   menu.addEventListener("change", () => {
     const option = row.options[Number(menu.value)];
     if (option && !option.held)
-      void page.setField(row.path, option.value).then(() => page.focusKey(row.key));
+      void page.setField(row.path, option.value).then(() => page.returnTo(row.key));
   });
   return menu;
 }

@@ -10,7 +10,7 @@ import { EditStudioView, type ViewOption, type ViewRow } from "../view/index.ts"
 import { onArrows, stopOf } from "./radios.ts";
 import { range } from "./range.ts";
 import { tags } from "./tags.ts";
-import { typedField } from "./typed-field.ts";
+import { keepRefused, typedField } from "./typed-field.ts";
 
 export function control(page: StudioPage, row: ViewRow): HTMLElement {
   switch (row.kind) {
@@ -35,8 +35,10 @@ export function control(page: StudioPage, row: ViewRow): HTMLElement {
   }
 }
 
+/** The focus moves at once: a slow answer must not take it from where the user has gone on. */
 function setRow(page: StudioPage, { path }: ViewRow, value: unknown, key: string): void {
-  void page.setField(path, value).then(() => page.focusKey(key));
+  page.focusKey(key);
+  void page.setField(path, value);
 }
 
 function menu(page: StudioPage, row: ViewRow): HTMLElement {
@@ -138,17 +140,9 @@ function text(page: StudioPage, row: ViewRow): HTMLElement {
   return typedField(page, look, (typed) => {
     if (typed === value) return true;
     const next = item ? EditStudioView.itemValue(row, typed) : typed.trim() || null;
-    if (next !== undefined) void sendTyped(page, row, next, typed);
+    if (next !== undefined) void keepRefused(page, { [key]: typed }, page.setField(row.path, next));
     return true;
   });
-}
-
-/** Refused words go back into their field, unless others were typed meanwhile. */
-async function sendTyped(page: StudioPage, { path, key }: ViewRow, value: unknown, typed: string) {
-  const { state } = page;
-  if (isOk(await page.setField(path, value)) || !state.st || state.typed.has(key)) return;
-  state.typed.set(key, typed);
-  page.render();
 }
 
 function choose(page: StudioPage, row: ViewRow): HTMLElement {
@@ -162,9 +156,11 @@ function choose(page: StudioPage, row: ViewRow): HTMLElement {
     const answer = await page.send(
       (pick ? studio.pick(pick) : studio.choose(path)).finally(() => (state.picking = false)),
     );
-    const line = isRecord(answer) ? answer["line"] : null;
+    const { line, why } = isRecord(answer) ? answer : {};
     if (typeof line === "string") page.say(line);
-    page.focusKey(key);
+    else if (state.st && (!isOk(answer) || why === "failed"))
+      page.say("I couldn’t keep that choice");
+    page.returnTo(key);
   });
   return el("div", { class: "ws-choose" }, chosen ? el("small", {}, chosen) : null, ask);
 }

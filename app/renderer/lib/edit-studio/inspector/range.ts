@@ -5,6 +5,7 @@ import { isRecord } from "#page/lib/common/records.ts";
 import { button, el } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
 import { EditStudioView, type ViewRow } from "../view/index.ts";
+import { keepRefused } from "./typed-field.ts";
 
 export function range(page: StudioPage, row: ViewRow): HTMLElement {
   const { key, label, path, disabled, max, clear, item } = row;
@@ -34,10 +35,14 @@ export function range(page: StudioPage, row: ViewRow): HTMLElement {
     boxes.from.setAttribute("aria-invalid", String(bad === "from"));
     boxes.to.setAttribute("aria-invalid", String(bad === "to"));
     if (!("value" in read)) return;
+    const typed = { [keys.from]: boxes.from.value, [keys.to]: boxes.to.value };
+    forgetTyped();
+    const next = item ? EditStudioView.itemValue(row, read.value) : read.value;
+    if (next !== undefined) void keepRefused(page, typed, page.setField(path, next));
+  }
+  function forgetTyped(): void {
     state.typed.delete(keys.from);
     state.typed.delete(keys.to);
-    const next = item ? EditStudioView.itemValue(row, read.value) : read.value;
-    if (next !== undefined) void page.setField(path, next);
   }
   for (const end of ["from", "to"] as const) {
     boxes[end].addEventListener("input", () => state.typed.set(keys[end], boxes[end].value));
@@ -48,10 +53,10 @@ export function range(page: StudioPage, row: ViewRow): HTMLElement {
   }
   const whole =
     clear && row.value && !disabled
-      ? button(
-          { key: `${key}.clear`, label: clear, class: "ot-btn is-small" },
-          () => void page.setField(path, null).then(() => page.focusKey(keys.from)),
-        )
+      ? button({ key: `${key}.clear`, label: clear, class: "ot-btn is-small" }, () => {
+          forgetTyped();
+          void page.setField(path, null).then(() => page.focusKey(keys.from));
+        })
       : null;
   return el(
     "div",

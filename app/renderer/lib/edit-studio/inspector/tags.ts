@@ -4,7 +4,7 @@
 import { button, el, pict } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
 import { EditStudioView, type ViewRow } from "../view/index.ts";
-import { typedField } from "./typed-field.ts";
+import { keepRefused, typedField } from "./typed-field.ts";
 
 const LIST_MAX = 20;
 
@@ -21,7 +21,9 @@ export function tags(page: StudioPage, row: ViewRow): HTMLElement {
       disabled,
     };
     const remove = () =>
-      void page.setField(path, EditStudioView.tagsRemove(row, at)).then(() => page.focusKey(key));
+      void page
+        .changeField(path, (value) => EditStudioView.tagsRemove({ value }, word))
+        .then(() => page.focusKey(key));
     return el("span", {}, word, button(look, remove));
   });
   const look = {
@@ -33,8 +35,13 @@ export function tags(page: StudioPage, row: ViewRow): HTMLElement {
   };
   const field = typedField(page, look, (typed) => {
     const next = EditStudioView.tagsAdd(row, typed);
-    if ("value" in next) void page.setField(path, next.value);
-    return "value" in next || next.why === "empty";
+    if (!("value" in next)) return next.why === "empty";
+    const added = page.changeField(path, (value) => {
+      const now = EditStudioView.tagsAdd({ ...row, value }, typed);
+      return "value" in now ? now.value : value;
+    });
+    void keepRefused(page, { [key]: typed }, added);
+    return true;
   });
   return el("div", { class: "ws-tags", role: "group", "aria-label": label }, chips, field);
 }

@@ -2,6 +2,7 @@
  * NAME     typed-field: a text field whose unsent words outlast a redraw
  * PURPOSE  The page redraws whenever the main process has news, also while the user types.
  */
+import { isOk } from "../shell/answers.ts";
 import { el } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
 
@@ -48,4 +49,17 @@ export function typedField(
   });
   field.addEventListener("blur", commit);
   return field;
+}
+
+/** Refused words go back into their fields, unless others were typed meanwhile. `typed` is by field key. */
+export async function keepRefused(
+  page: StudioPage,
+  typed: Readonly<Record<string, string>>,
+  answer: Promise<unknown>,
+): Promise<void> {
+  const isKept = isOk(await answer);
+  const { st, typed: fields } = page.state;
+  if (isKept || !st) return;
+  for (const [key, words] of Object.entries(typed)) if (!fields.has(key)) fields.set(key, words);
+  page.render();
 }

@@ -5,7 +5,7 @@
  * NOTES    A redraw replaces everything. Focus, scroll positions and unsent words are carried over by key.
  */
 import type { Studio } from "#bridge/studio/studio.ts";
-import { isRecord } from "#page/lib/common/records.ts";
+import { isRecord, valueAt } from "#page/lib/common/records.ts";
 import { readThread, threadVersion } from "../ask/thread.ts";
 import { EditStudioEdited, type EditLayout } from "../edited/index.ts";
 import { watchExport } from "../export-sheet.ts";
@@ -43,6 +43,7 @@ function start(mount: Element, studio: Studio): StudioPage {
   let isReadingStills = false;
   let bedFor: object | null = null;
   let said = "";
+  let lastChange: Promise<unknown> = Promise.resolve();
 
   const render = steady(draw);
   const page: StudioPage = {
@@ -64,6 +65,12 @@ function start(mount: Element, studio: Studio): StudioPage {
       const answer = await send(studio.set(path, value));
       if (state.st && !isOk(answer)) page.say("I couldn’t keep that choice");
       return answer;
+    },
+    changeField(path, change) {
+      lastChange = lastChange.then(() =>
+        page.setField(path, change(state.st && valueAt(state.st.spec, path))),
+      );
+      return lastChange;
     },
     focusKey,
     returnTo(key, caretEnd) {

@@ -123,6 +123,8 @@ export interface StudioPage {
   /** Says why a press was held. */
   sayHeld(): void;
   setField(path: string, value: unknown): Promise<unknown>;
+  /** Works the new value out from the field's present one, once the change before it is answered. */
+  changeField(path: string, change: (value: unknown) => unknown): Promise<unknown>;
   focusKey(key: string, caretEnd?: boolean): void;
   /** After a slow answer: takes the focus only when the user has not gone elsewhere meanwhile. */
   returnTo(key: string, caretEnd?: boolean): void;

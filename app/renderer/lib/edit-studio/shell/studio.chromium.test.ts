@@ -50,16 +50,17 @@ const answer = async (name: string, next: Partial<StudioState> = {}) => {
   if (state) state = { ...state, ...next };
   return state ?? { ok: false, why: "closed" };
 };
+/** Answers the next change. */
+let refusal: object | null = null;
 const set = async (path: unknown, value: unknown) => {
   asked.push(`${String(path)}=${JSON.stringify(value)}`);
+  if (refusal) return { ok: false, ...refusal };
   const [part = "", field = ""] = String(path).split(".");
   const old: unknown = state && Reflect.get(state.spec, part);
   const next = { ...(isRecord(old) ? old : {}), [field]: value };
   if (state) state = { ...state, spec: { ...state.spec, [part]: next } };
   return state;
 };
-/** Answers the next change, in words or by hand. */
-let refusal: object | null = null;
 const change = async (name: string) => {
   const answered = await answer(name);
   return refusal ? { ...answered, ok: false, ...refusal } : answered;
@@ -174,6 +175,25 @@ test("a list of words and a stretch are typed", async () => {
   from()?.focus();
   await userEvent.keyboard("0:10{Tab}0:30{Enter}");
   await lastAsked().toBe('outputs.clips.range={"fromS":10,"toS":30}');
+});
+
+test("typed words are kept when another is removed, and when they are refused", async () => {
+  byKey("part.sound").click();
+  const words = () => byKey("sound.muteWords");
+  if (!document.querySelector("[data-key='sound.muteWords']"))
+    document.querySelector<HTMLElement>(".ws-more")?.click();
+  words().focus();
+  await userEvent.keyboard("heck");
+  await userEvent.click(byKey("sound.muteWords.remove.0"));
+  await lastAsked().toBe('sound.muteWords=["heck"]');
+
+  refusal = { why: "bad-value" };
+  words().focus();
+  await userEvent.keyboard("oh my{Enter}");
+  await expect.poll(said).toBe("I couldn’t keep that choice");
+  expect(words()).toHaveProperty("value", "oh my");
+  refusal = null;
+  await userEvent.keyboard("{Escape}");
 });
 
 test("the price is asked once, and every redraw keeps what is being typed", async () => {

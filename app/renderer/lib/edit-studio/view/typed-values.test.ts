@@ -61,11 +61,15 @@ test.each([
   { from: "0:10", to: "0:10", expected: { why: "to", bad: "to" } },
   { from: "2:00", to: "3:00", expected: { why: "from", bad: "from" } },
   { from: "0:10", to: "2:01", expected: { why: "to", bad: "to" } },
+  // As the boxes show the recording's end, and the stretch's own start.
+  { from: "0:10", to: "2:00", expected: { value: { fromS: 10, toS: 119.96 } } },
+  { from: "0:07.5", to: "1:00", expected: { value: { fromS: 7.45, toS: 60 } } },
   { from: "x", to: "y", expected: { why: "from", bad: "from" } },
   { from: "0:10", to: "", expected: { why: "incomplete" } },
   { from: "", to: " ", expected: { value: null } },
 ])("a stretch from $from to $to", ({ from, to, expected }) => {
-  expect(rangeFrom({ max: 120, clear: "Whole recording" }, from, to)).toEqual(expected);
+  const row = { max: 119.96, clear: "Whole recording", value: { fromS: 7.45, toS: 70 } };
+  expect(rangeFrom(row, from, to)).toEqual(expected);
 });
 
 test("a row over one item of a list sends the whole list", () => {

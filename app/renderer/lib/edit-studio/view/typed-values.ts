@@ -58,26 +58,34 @@ export function tagsAdd(
   return { value: [...words, ...added] };
 }
 
-export function tagsRemove(row: Pick<ViewRow, "value">, index: number): string[] {
-  return wordsOf(row).filter((_, at) => at !== index);
+export function tagsRemove(row: Pick<ViewRow, "value">, word: string): string[] {
+  return wordsOf(row).filter((each) => each !== word);
+}
+
+/** The boxes show tenths. A time that is still as shown means the exact one. */
+function exactTime(text: string, ...shown: readonly unknown[]): number {
+  const exact = shown.find((time) => typeof time === "number" && clock(time) === text.trim());
+  return typeof exact === "number" ? exact : parseClock(text);
 }
 
 /** `bad` names the box to mark. */
 export function rangeFrom(
-  { min = 0, max = Infinity, clear }: Pick<ViewRow, "min" | "max" | "clear">,
+  { min = 0, max = Infinity, clear, value }: Pick<ViewRow, "min" | "max" | "clear" | "value">,
   fromText: string,
   toText: string,
 ): { value: { fromS: number; toS: number } | null } | { why: string; bad?: "from" | "to" } {
   const given = [fromText, toText].filter(isText).length;
   if (given === 0) return clear ? { value: null } : { why: "empty" };
   if (given === 1) return { why: "incomplete" };
-  const [from, to] = [parseClock(fromText), parseClock(toText)];
+  const old = isRecord(value) ? value : {};
+  const from = exactTime(fromText, old["fromS"]);
+  const to = exactTime(toText, old["toS"], max);
   if (Number.isNaN(from)) return { why: "from", bad: "from" };
   if (Number.isNaN(to)) return { why: "to", bad: "to" };
   if (from < min || from >= max) return { why: "from", bad: "from" };
   if (to <= from || to > max) return { why: "to", bad: "to" };
   const thousandths = (seconds: number) => Math.round(seconds * 1000) / 1000;
-  return { value: { fromS: thousandths(from), toS: thousandths(to) } };
+  return { value: { fromS: thousandths(from), toS: Math.min(thousandths(to), max) } };
 }
 
 /** The whole list that a row over one item of it sends. Undefined when there is nothing to send. */

@@ -81,6 +81,7 @@ test.each([
     value: "#abcdef, #ABCDEF, #000000",
     kept: { colours: ["#ABCDEF", "#000000"] },
   },
+  { path: "colours", value: null, kept: { colours: [] } },
   { path: "captionLook.style", value: null, kept: { captionLook: null } },
   {
     path: "captionLook.style",

@@ -133,8 +133,9 @@ export function setKitField(
   return ok ? { ok, kit } : { ok: false, why: "bad-value" };
 }
 
-/** The page's field holds them in one text. */
+/** The page's field holds them in one text, and null once it is emptied. */
 function coloursOf(value: unknown): unknown {
+  if (value === null) return [];
   const list = typeof value === "string" ? value.split(/[\s,;]+/).filter(Boolean) : value;
   if (!Array.isArray(list)) return list;
   return [...new Set(list.map((item) => (typeof item === "string" ? item.toUpperCase() : item)))];

@@ -84,6 +84,8 @@ function actionOf({
   chosen = null,
   action,
   path,
+  value,
+  label: of,
 }: Row): Pick<ViewRow, "pick" | "chosen" | "action"> | null {
   if (pick) {
     const name = PICK_NAMES.get(pick);
@@ -92,7 +94,9 @@ function actionOf({
   }
   if (!path.startsWith("kit.")) return null;
   const label = isText(action) ? action : "Choose…";
-  return { action: { label, name: label } };
+  // A screen reader hears several of these on one card.
+  const name = of.startsWith(label) ? of : `${of}: ${label}`;
+  return { chosen: isText(value) ? value : null, action: { label, name } };
 }
 
 function valueOf({ kind, value }: Row): unknown {

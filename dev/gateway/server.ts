@@ -304,6 +304,9 @@ export async function startGateway(options: GatewayOptions = {}) {
   }
 
   const server = createServer(serve);
+  // A test blocks this process while it runs a program. The default would then close a connection whose next request has
+  // arrived but is not read yet, and the app never repeats a request that may have been billed.
+  server.keepAliveTimeout = 0;
   const endTurns = serveTurns(server, grants, speech);
   await new Promise<void>((done, fail) =>
     server.once("error", fail).listen(port, "127.0.0.1", done),

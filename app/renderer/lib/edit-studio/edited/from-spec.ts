@@ -5,7 +5,7 @@
  *          is left out, never mended.
  */
 import { deepFreeze } from "#page/lib/common/deep-freeze.ts";
-import type { Point } from "#page/lib/common/geometry.ts";
+import type { Box, Point } from "#page/lib/common/geometry.ts";
 import { isRecord, type UnknownRecord } from "#page/lib/common/records.ts";
 import { clock, shorten } from "../text.ts";
 import { logoOf } from "./logo-box.ts";
@@ -126,12 +126,14 @@ function spanOf(value: unknown, frames: number): Span | null {
 
 const isFrame = (value: unknown): value is number => Number.isInteger(value) && Number(value) >= 0;
 
-function videoItem(item: Item, { media, src, zoom }: UnknownRecord, fps: Fps): VideoItem {
+function videoItem(item: Item, { media, src, zoom, layout }: UnknownRecord, fps: Fps): VideoItem {
   const source = spanOf(src, Infinity);
   const keys = isRecord(zoom) ? zoomKeysOf(zoom, source?.start ?? 0) : [];
+  const crop = isRecord(layout) && cropOf(layout["crop"]);
   return {
     ...item,
     media: textOf(media),
+    ...(crop && { crop }),
     ...(source && {
       src: {
         start: source.start,
@@ -142,6 +144,12 @@ function videoItem(item: Item, { media, src, zoom }: UnknownRecord, fps: Fps): V
     ...(isRecord(zoom) && keys.length > 0 && { zoom: { keys, anchor: anchorOf(zoom) } }),
     punch: keys.some(({ scale }) => scale > 1),
   };
+}
+
+function cropOf(value: unknown): Box | null {
+  const { x, y, w, h } = isRecord(value) ? value : {};
+  const isShare = (share: unknown): share is number => typeof share === "number" && share >= 0;
+  return isShare(x) && isShare(y) && isAboveZero(w) && isAboveZero(h) ? { x, y, w, h } : null;
 }
 
 /** The movie eases between two keys unless one of them is linear. A constant zoom becomes one key. */
@@ -179,7 +187,7 @@ function captionItem(item: Item, cue: UnknownRecord, { frames }: Movie): Caption
   return { ...item, label: shorten(oneLine(text), LABEL_MAX), text, words };
 }
 
-/** The player draws the label, so it is whole: a lower third's second line too. */
+/** The label is the whole text, with a lower third's second line. */
 function titleItem(item: Item, { kind, text, sub }: UnknownRecord): TitleItem {
   const label = [textOf(text), textOf(sub)].filter(Boolean).join("\n");
   return { ...item, kind: TITLE_KINDS.has(textOf(kind)) ? textOf(kind) : "overlay", label };

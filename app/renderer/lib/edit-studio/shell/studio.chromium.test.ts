@@ -235,7 +235,7 @@ const HANDLES = {
   zooms: [],
   punch_cap: 1,
 };
-const madeState = (revision = 2): StudioState => ({
+const madeState = (revision = 2, more: object = {}): StudioState => ({
   ...PLAN,
   ...MADE,
   edit: {
@@ -255,6 +255,7 @@ const madeState = (revision = 2): StudioState => ({
         { media: "camera", seq: span(50, 75), src: span(150, 175) },
       ],
       captions: { look: LOOK, cues: [{ seq: span(25, 50), text: "Like glass" }] },
+      ...more,
     },
   },
 });
@@ -269,15 +270,24 @@ function secondShown(): number {
   return Math.round(luma / 25);
 }
 
+/** A title or a caption stands over the picture. */
+function hasText(): boolean {
+  const canvas = document.querySelector<HTMLCanvasElement>(".ws-movie-text");
+  if (!canvas) return false;
+  const pixels = canvas.getContext("2d")?.getImageData(0, 0, canvas.width, canvas.height).data;
+  return pixels?.some((value) => value > 0) === true;
+}
+
 test("a made edit plays cut to cut, and shows the frame that it names", async () => {
   state = madeState();
   changed();
   await expect.poll(secondShown).toBe(1);
   byKey("preview.next").click();
   await expect.poll(secondShown).toBe(2);
-  expect(document.querySelector(".ws-frame .ws-caption")?.textContent).toBe("Like glass");
+  await expect.poll(hasText).toBe(true);
   byKey("preview.next").click();
   await expect.poll(secondShown).toBe(6);
+  expect(hasText()).toBe(false);
   expect(document.querySelector(".ws-time b")?.textContent).toBe("00:00:02:00");
   byKey("preview.prev").click();
   byKey("preview.prev").click();
@@ -288,6 +298,23 @@ test("a made edit plays cut to cut, and shows the frame that it names", async ()
   await expect.poll(() => document.querySelector(".ws-time b")?.textContent).toBe("00:00:02:24");
   await expect.poll(secondShown).toBe(6);
   await expect.poll(() => byKey("preview.play").ariaLabel).toBe("Play your edit");
+});
+
+test("the picture is pushed in towards its anchor, as in the movie", async () => {
+  const zoom = { constant: 1.5, anchor: { x: 0.2, y: 0.5 } };
+  const video = [{ media: "camera", seq: span(0, 75), src: span(25, 100), zoom }];
+  state = madeState(2, { video });
+  changed();
+  const place = () => {
+    const [frame, picture] = [".ws-frame", "video.is-shown"].map((it) =>
+      document.querySelector(it)?.getBoundingClientRect(),
+    );
+    if (!frame || !picture) return null;
+    const shares = [picture.x - frame.x, picture.y - frame.y, picture.width, picture.height];
+    return shares.map((length, at) => (length / (at % 2 ? frame.height : frame.width)).toFixed(2));
+  };
+  // The anchor would stand in the middle, but the picture's left edge stops at the frame's.
+  await expect.poll(place).toEqual(["0.00", "-0.25", "1.50", "1.50"]);
 });
 
 async function showMade(revision = 2): Promise<void> {

@@ -4,13 +4,8 @@
 import type { CardCaption } from "../preview-card.ts";
 import { css, el } from "../shell/elements.ts";
 
-export interface DrawnCaption extends CardCaption {
-  lineHeight?: number;
-  upper?: boolean;
-}
-
 /** `lit` is the word being said. */
-export function captionNode(caption: DrawnCaption): {
+export function captionNode(caption: CardCaption): {
   node: HTMLElement;
   line: HTMLElement;
   lit: HTMLElement | null;
@@ -36,8 +31,6 @@ export function captionNode(caption: DrawnCaption): {
       "text-shadow": caption.shadow,
       "-webkit-text-stroke": outline && `${outline.em}em ${outline.color}`,
       "paint-order": outline && "stroke fill",
-      "line-height": caption.lineHeight,
-      "text-transform": caption.upper ? "uppercase" : null,
     },
   );
   const node = css(

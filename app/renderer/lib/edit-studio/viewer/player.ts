@@ -3,15 +3,16 @@
  * PURPOSE  Cuts swap two elements, the next clip waiting at its start on the hidden one.
  * NOTES    The elements are made once. A redraw moves them into the new frame and playing goes on.
  */
+import type { Box } from "#page/lib/common/geometry.ts";
 import { isRecord } from "#page/lib/common/records.ts";
+import { panFor } from "#page/lib/render-engine/plan.ts";
 import { EditStudioEdited, type EditLayout, type VideoItem } from "../edited/index.ts";
 import { css, el } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
-import { captionLook } from "./caption-look.ts";
-import { captionNode } from "./caption-node.ts";
+import { createMovieText } from "./movie-text.ts";
 import { type Song, songOf } from "./song.ts";
 
-const { clipAt, zoomAt, captionAt, titlesAt, cutsOf, timecodeOf } = EditStudioEdited;
+const { clipAt, zoomAt, cutsOf, timecodeOf } = EditStudioEdited;
 /** Music that slipped further from the picture is set back. */
 const MUSIC_SLIP_S = 0.15;
 
@@ -42,14 +43,12 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
   const elements = [video(), video()] as const;
   elements[1].muted = true;
   const music = el("audio", { preload: "auto", "aria-hidden": "true" });
-  const titles = el("div", { class: "ws-layer", "aria-hidden": "true" });
-  const captions = el("div", { class: "ws-layer", "aria-hidden": "true" });
+  const text = createMovieText();
   let on: 0 | 1 = 0;
   let frame = 0;
   let clip = 0;
   let playing = false;
   let timer = 0;
-  let drawnWords = "";
   let song: { of: EditLayout; plays: Song | null } | null = null;
 
   /** Inside the frame that begins then: an exact boundary can show the frame before. */
@@ -139,7 +138,6 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
     on = 0;
     frame = 0;
     clip = 0;
-    drawnWords = "";
     for (const element of [...elements, music]) unload(element);
     elements[0].muted = false;
     elements[1].muted = true;
@@ -223,26 +221,16 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
   /** Only the player's own layers: the page isn't drawn for each frame. */
   function paint(edit: EditLayout): void {
     const { scale, anchor } = zoomAt(edit, frame);
+    const pan = panFor(anchor, scale);
+    const crop = edit.tracks.video[clip]?.crop;
     for (const element of elements) {
+      element.style.setProperty("object-view-box", crop ? insetOf(crop) : "");
       element.classList.toggle("is-shown", element === shown());
-      element.style.transform = scale === 1 ? "" : `scale(${scale})`;
-      element.style.transformOrigin = `${anchor.x * 100}% ${anchor.y * 100}%`;
+      element.style.transform =
+        scale === 1 ? "" : `translate(${pan.x * 100}%, ${pan.y * 100}%) scale(${scale})`;
     }
-    const words = captionAt(edit, frame)?.words ?? [];
-    const next = JSON.stringify(words);
-    if (next !== drawnWords) {
-      drawnWords = next;
-      const { st } = page.state;
-      const look = st?.edit && captionLook(st.edit.spec, edit, st.ctx.fontStandIns);
-      captions.replaceChildren(
-        ...(look && words.length > 0 ? [captionNode({ ...look, words }).node] : []),
-      );
-    }
-    titles.replaceChildren(
-      ...titlesAt(edit, frame).map(({ kind, text }) =>
-        el("span", { class: "ws-title", "data-kind": kind || "text" }, text),
-      ),
-    );
+    const { st } = page.state;
+    if (st?.edit) text.show(edit, st.edit.spec, frame, st.ctx.fontStandIns);
     const clock = root.querySelector(".ws-time b");
     if (clock) clock.textContent = timecodeOf(frame, edit.fps);
     const playhead = root.querySelector<HTMLElement>(".ws-playhead");
@@ -274,8 +262,7 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
           )
         : null;
     if (!shown().hasAttribute("src")) seek(frame);
-    drawnWords = "";
-    const figure = el("figure", { class: "ws-frame" }, elements, logo, titles, captions);
+    const figure = el("figure", { class: "ws-frame" }, elements, logo, text.node);
     figure.setAttribute("aria-label", `${label}, at ${timecodeOf(frame, edit.fps)}`);
     queueMicrotask(() => paint(edit));
     return css(figure, { "aspect-ratio": `${edit.shape.w} / ${edit.shape.h}` });
@@ -295,4 +282,10 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
     },
     draw,
   };
+}
+
+/** As a CSS shape. */
+function insetOf({ x, y, w, h }: Box): string {
+  const sides = [y, 1 - x - w, 1 - y - h, x].map((share) => `${Math.max(0, share) * 100}%`);
+  return `inset(${sides.join(" ")})`;
 }

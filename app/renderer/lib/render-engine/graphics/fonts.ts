@@ -65,7 +65,10 @@ export function canvasMeasure(context: TextContext): Measure {
 export type StandIns = Readonly<Record<string, unknown>>;
 
 /** Replaces the fonts that this computer lacks. Returns the same spec when there is nothing to replace. */
-export function withStandIns(spec: RenderSpec, standIns: StandIns): RenderSpec {
+export function withStandIns<Spec extends Pick<RenderSpec, "captions" | "titles">>(
+  spec: Spec,
+  standIns: StandIns,
+): Spec {
   const familyFor = (font: string): string => {
     const family = Object.hasOwn(standIns, font) ? standIns[font] : null;
     return typeof family === "string" && family ? family : font;

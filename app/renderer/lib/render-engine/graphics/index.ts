@@ -2,4 +2,4 @@
  * NAME     graphics: what an export draws over its picture
  */
 export { canvasMeasure, withStandIns } from "./fonts.ts";
-export { createGraphics, type Graphics } from "./painter.ts";
+export { createGraphics, type DrawnSpec, type Graphics } from "./painter.ts";

@@ -1,7 +1,7 @@
 /**
  * NAME     painter: draws the logo, the titles and the captions of each frame
  * PURPOSE  A block is drawn again only when one of its words changes.
- * SCOPE    createGraphics. One painter serves one movie.
+ * SCOPE    createGraphics, for the export and the Edit Studio's player. One painter serves one movie.
  */
 import { clamp } from "#page/lib/common/geometry.ts";
 import type { Cue, RenderSpec, Span } from "../spec/types.ts";
@@ -21,8 +21,11 @@ const KEPT_BLOCKS = 96;
 const MAX_CUES_AT_ONCE = 4;
 const TESTED_SIZE = 20;
 
-type Drawn = Pick<RenderSpec, "output" | "rate" | "captions" | "titles" | "logo">;
+export interface DrawnSpec extends Pick<RenderSpec, "rate" | "captions" | "titles" | "logo"> {
+  output: Pick<RenderSpec["output"], "width" | "height" | "captions">;
+}
 export type Picture = ImageBitmap | OffscreenCanvas;
+type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
 export interface GraphicsOptions {
   measure: Measure;
@@ -37,7 +40,7 @@ export interface GraphicsOptions {
 
 export interface Graphics {
   /** Returns false when the frame has no graphics. */
-  draw(context: OffscreenCanvasRenderingContext2D, frame: number): boolean;
+  draw(context: Context, frame: number): boolean;
   /** Where the box of a cue stands. */
   geometry(
     cue: number,
@@ -45,7 +48,7 @@ export interface Graphics {
   isEmpty: boolean;
 }
 
-export function createGraphics(spec: Drawn, options: GraphicsOptions): Graphics {
+export function createGraphics(spec: DrawnSpec, options: GraphicsOptions): Graphics {
   const { output, rate, titles, logo, captions } = spec;
   const { width, height } = output;
   const { measure, makeCanvas } = options;
@@ -61,7 +64,7 @@ export function createGraphics(spec: Drawn, options: GraphicsOptions): Graphics 
 
   return { draw, geometry, isEmpty: cues.length === 0 && titles.length === 0 && !logoPicture };
 
-  function draw(context: OffscreenCanvasRenderingContext2D, frame: number): boolean {
+  function draw(context: Context, frame: number): boolean {
     context.clearRect(0, 0, width, height);
     const hasLogo = drawLogo(context);
     const drawn = [
@@ -71,7 +74,7 @@ export function createGraphics(spec: Drawn, options: GraphicsOptions): Graphics 
     return hasLogo || drawn.includes(true);
   }
 
-  function drawLogo(context: OffscreenCanvasRenderingContext2D): boolean {
+  function drawLogo(context: Context): boolean {
     if (!logo || !logoPicture) return false;
     const { x, y, w, h } = logoBox(logo, logoPicture.width, logoPicture.height, width, height);
     context.globalAlpha = logo.opacity;
@@ -80,11 +83,7 @@ export function createGraphics(spec: Drawn, options: GraphicsOptions): Graphics 
     return true;
   }
 
-  function drawTitle(
-    context: OffscreenCanvasRenderingContext2D,
-    index: number,
-    frame: number,
-  ): boolean {
+  function drawTitle(context: Context, index: number, frame: number): boolean {
     const title = titles[index];
     if (!title || !holds(title.seq, frame)) return false;
     const { seq, style } = title;
@@ -96,11 +95,7 @@ export function createGraphics(spec: Drawn, options: GraphicsOptions): Graphics 
     return true;
   }
 
-  function drawCue(
-    context: OffscreenCanvasRenderingContext2D,
-    index: number,
-    frame: number,
-  ): boolean {
+  function drawCue(context: Context, index: number, frame: number): boolean {
     const cue = cues[index];
     if (!cue || !look) return false;
     const layout = layoutOf(cue);
@@ -157,7 +152,7 @@ export function createGraphics(spec: Drawn, options: GraphicsOptions): Graphics 
   }
 
   function put(
-    context: OffscreenCanvasRenderingContext2D,
+    context: Context,
     { canvas, geometry: { margin, ...box } }: Block,
     x: number,
     y: number,

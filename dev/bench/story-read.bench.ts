@@ -22,10 +22,9 @@ import { buildChild } from "#dev/test-kit/run-child.ts";
 import { probeClip } from "#main/editing/media/probe-clip/index.ts";
 import { readerClips, startStoryRead } from "#main/editing/story/clip-read/index.ts";
 import { ingestPile } from "#main/editing/story/ingest/index.ts";
-import { measured } from "./measured.ts";
+import { longestStall, measured } from "./measured.ts";
 
 const CLIPS = 200;
-const LOOK_MS = 5;
 const root = mkdtempSync(join(tmpdir(), "ottervale-bench-"));
 afterAll(() => rmSync(root, { recursive: true }));
 
@@ -73,19 +72,4 @@ async function headers(round: number) {
   });
   expect(pile.clips).toHaveLength(CLIPS);
   return pile;
-}
-
-async function longestStall(work: () => Promise<unknown>): Promise<number> {
-  let longest = 0;
-  let last = performance.now();
-  const look = () => {
-    const now = performance.now();
-    longest = Math.max(longest, now - last - LOOK_MS);
-    last = now;
-  };
-  const watch = setInterval(look, LOOK_MS);
-  await work();
-  clearInterval(watch);
-  look();
-  return longest;
 }

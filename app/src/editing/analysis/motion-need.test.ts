@@ -20,8 +20,14 @@ test("a picture that begins to move is told from the frame where it does", async
   );
   if (!read.ok) throw new Error(read.why);
   expect(read).toMatchObject({ centre: 25, reach: 4, fd: "1/25", missing: [] });
-  const moves = read.frames.map(({ frame, global }) => [frame, (global ?? 0) > 0.3]);
-  expect(moves).toEqual([21, 22, 23, 24, 25, 26, 27, 28, 29].map((frame) => [frame, frame > 24]));
+  const speed = (20 * 25) / 640;
+  const moves = read.frames.map(({ frame, global }) => [frame, global]);
+  expect(moves).toEqual(
+    [21, 22, 23, 24, 25, 26, 27, 28, 29].map((frame) => [
+      frame,
+      expect.closeTo(frame > 24 ? speed : 0, 1),
+    ]),
+  );
 
   const first = await motionNeed(
     { file, frame: 0, fps: "25/1", reach: 30 },

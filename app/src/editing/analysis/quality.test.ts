@@ -1,4 +1,8 @@
 import { expect, test } from "vitest";
+import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { mediaFramework } from "#dev/test-kit/media-framework.ts";
+import { sampleQuality } from "../frames/index.ts";
 import {
   exposureOf,
   handlingSpikes,
@@ -82,4 +86,47 @@ test("sharpness is ranked among clips of one camera and brightness", () => {
   expect([...ranks.values()].map(({ rank }) => rank)).toEqual([0, 0.5, 1, 1]);
   expect(ranks.get("c0")).toEqual({ rank: 1, band: 1 });
   expect(ranks.get("dark")).toEqual({ rank: 1, band: 0 });
+});
+
+const folder = testFolder();
+
+/** One picture for some seconds, changed by an ffmpeg filter. `luma` gives its brightness from 0 to 255. */
+async function filmed(luma: string, filter: string, { rate, seconds }: Record<string, number>) {
+  const file = folder("clip.mov");
+  const picture = `color=s=1400x720:r=${rate}:d=0.01,geq=lum=16+219/255*(${luma}):cb=128:cr=128`;
+  const still = `loop=${Number(rate) * Number(seconds)}:1:0,setpts=N/${rate}/TB`;
+  const lossless = "-c:v libx264 -qp 0 -preset ultrafast -pix_fmt yuv420p";
+  ffmpeg(`-f lavfi -i ${picture},${still},${filter} ${lossless} FILE`, file);
+  const options = { fps: Number(rate), duration_s: Number(seconds) };
+  const read = await sampleQuality(file, { platform: mediaFramework }, options);
+  if (!read.ok) throw new Error(read.why);
+  return qualityTrack(read);
+}
+
+/** Upright waves of 8 pixels. How sharp they are, and what a blur leaves of them, follows from their length. */
+const WAVES = "128+100*sin(2*PI*X/8)";
+const SHARPNESS = (100 ** 2 / 2) * (2 - 2 * Math.cos(Math.PI / 4)) ** 2;
+/** The mean of 5 pixels leaves this much of their height. */
+const BLURRED = Math.sin((5 * Math.PI) / 8) / (5 * Math.sin(Math.PI / 8));
+
+test.each([
+  { name: "blurred", filter: "boxblur=2:1", sharp: SHARPNESS * BLURRED ** 2, bright: 128 },
+  { name: "darkened", filter: "lutyuv=y=16+(val-16)/2", sharp: SHARPNESS / 4, bright: 64 },
+])("a clip that is $name by a known amount", async ({ filter, sharp, bright }) => {
+  const track = await filmed(WAVES, `crop=1280:720,${filter}`, { rate: 25, seconds: 1 });
+  expect(track.sharp_median / sharp).toBeCloseTo(1, 1);
+  expect(track.bright_median).toBeCloseTo(bright, -0.5);
+});
+
+test("a clip that shakes by a known amount", async () => {
+  // The pairs measured lie 13 frames apart, so that every other one sees the picture jump back.
+  const shaken = "crop=1280:720:'if(mod(n,2),40,0)':0";
+  const soft = "128+60*sin(X/31)*cos(Y/43)+50*sin(X*X/90000+Y/19)";
+  const { pan, jitter } = await filmed(soft, shaken, { rate: 26, seconds: 2 });
+  const speed = (40 * 26) / 1280;
+  const expected = [speed, (speed * 4) / 3, (speed * 4) / 3, speed];
+  expect([...jitter].map((value, k) => value / (expected[k] ?? 0))).toEqual(
+    expected.map(() => expect.closeTo(1, 1)),
+  );
+  expect(Math.max(...pan)).toBeLessThan(speed / 2);
 });

@@ -2,10 +2,9 @@
  * NAME     reference-facts: measures the shots, captions and colours of a video to match
  * PURPOSE  The video engine learns a style from these numbers. The video and its path stay on the computer.
  */
-import type { Platform } from "#main/platform/types.ts";
 import { sampleLuma } from "../frames/luma.ts";
 import { frameDurationOf } from "../frames/timing.ts";
-import { type CaptionLook, readCaptionLook } from "./caption-look/index.ts";
+import { type CaptionDeps, type CaptionLook, readCaptionLook } from "./caption-look/index.ts";
 import { readColour } from "./colour/frame-colour.ts";
 import type { ColourStats } from "./colour/pool.ts";
 import { median } from "./signal.ts";
@@ -42,7 +41,7 @@ const CUT_OVER = 4;
 
 export async function readReference(
   file: string,
-  deps: { platform: { video: Pick<Platform["video"], "decode"> } },
+  deps: Pick<CaptionDeps, "platform" | "look">,
   { source }: { source: Source },
 ): Promise<{ ok: true; facts: ReferenceFacts } | { ok: false; why: string }> {
   try {

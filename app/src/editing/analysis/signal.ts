@@ -102,9 +102,9 @@ export function packSeries(x: ArrayLike<number>, lo: number, hi: number): string
   const bytes: number[] = [];
   let count = 0;
   for (let i = 0; i < x.length; i++) {
-    const step = stepOf(x[i] ?? 0, lo, hi);
+    const step = stepOf(x[i] ?? NaN, lo, hi);
     count++;
-    const ends = i + 1 === x.length || stepOf(x[i + 1] ?? 0, lo, hi) !== step;
+    const ends = i + 1 === x.length || stepOf(x[i + 1] ?? NaN, lo, hi) !== step;
     if (!ends && count < 255) continue;
     bytes.push(count, step);
     count = 0;

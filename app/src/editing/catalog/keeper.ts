@@ -134,7 +134,9 @@ export function createCatalogKeeper({
 export function applyVerified(catalog: EditorCatalog, proven: ProvenKeys): EditorCatalog {
   let isMoved = false;
   const templates = catalog.templates.map((template): CatalogTemplate => {
-    const keys = new Map(Object.entries(proven.get(template.file_sha ?? "")?.keys ?? {}));
+    const proofs = proven.get(template.file_sha ?? "");
+    if (!proofs) return template;
+    const keys = new Map(Object.entries(proofs.keys));
     const raised = template.controls.map((control) => {
       const proof = control.verified === "candidate" ? keys.get(control.key ?? "") : undefined;
       if (!proof || !VALUE_STATES.has(proof.state)) return control;

@@ -8,7 +8,7 @@ const PROLOG = /(?:\s+|<\?[\s\S]*?\?>|<!--[\s\S]*?-->)/y;
 const DOCTYPE =
   /<!DOCTYPE\s(?:[^<>[\]"']|"[^"]*"|'[^']*')*(?:\[(?:[^\]"'<]|"[^"]*"|'[^']*'|<!--(?:(?!-->)[\s\S])*-->|<(?!!--))*\]\s*)?>/y;
 const ROOT = /<fcpxml(?=[\s/>])((?:[^<>"']|"[^"]*"|'[^']*')*)>/y;
-const ATTRIBUTE = /([^\s=]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g;
+const ATTRIBUTE = /\s+([^\s=]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/gy;
 
 /** Takes the start of a file. */
 export function fcpxmlVersion(text: string): string | null {

@@ -68,8 +68,11 @@ test("frames stay exact over ten hours at every usual rate", () => {
     [25, 1],
     [30000, 1001],
     [30, 1],
+    [48, 1],
     [50, 1],
     [60000, 1001],
+    [60, 1],
+    [120000, 1001],
     [120, 1],
   ];
   fc.assert(

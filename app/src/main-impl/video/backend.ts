@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { createGradeNeed } from "#main/editing/analysis/colour/grade-need.ts";
 import { createRetouchNeeds } from "#main/editing/analysis/skin/retouch-needs.ts";
 import { buildContactSheet, packSheet } from "#main/editing/frames/index.ts";
+import { measure } from "#main/editing/story/measuring/index.ts";
 import { checkLut, listLuts } from "#main/editing/story/user-luts/index.ts";
 import { createWaveThreeNeeds, type WaveThreeDeps } from "#main/editing/wave3-needs.ts";
 import { envHatch } from "#main/app/env-hatch.ts";
@@ -113,12 +114,16 @@ export function createRunner(
       refine: cuts.refine,
       frames: cuts.frames,
       timeline: cuts.timeline,
-      ...createRetouchNeeds({ platform: platform() }),
+      ...createRetouchNeeds({
+        platform: platform(),
+        facts: (...faces) => measure("skin", { faces }),
+      }),
       grade: createGradeNeed({
         platform: platform(),
         isWindows: id === "windows",
         luts: () => listLuts(lutRegistry(core)),
         checkLut,
+        match: (...colours) => measure("grade", { colours }),
       }),
     },
   });

@@ -13,7 +13,10 @@ import { type CatalogStore, createCatalogStore } from "#main/editing/catalog/sto
 import { createEditorApps, type EditorApps } from "#main/editing/editor-apps.ts";
 import { platform } from "#main/platform/index.ts";
 import { runProgram } from "#main/platform/io.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { Core } from "../core/contract.ts";
+
+const log = createLog("catalogs");
 
 export interface Catalogs {
   /** Null without a Final Cut Pro. */
@@ -31,11 +34,19 @@ export function createCatalogs({ clock, dataFolder, screen }: Core): Catalogs {
   const home = homedir();
   const store = createCatalogStore({ dir: join(dataFolder, "editing", "catalogs"), now });
   const keeper = createCatalogKeeper({
-    store,
+    store: { ...store, save },
     now,
     fingerprint: () => catalogFingerprint({ home }),
     build: (of) => buildFinalCutCatalog({ home, now, lang: "auto", ...of }),
   });
+  /** On a full disk the catalog still serves until the app quits. Without it, Final Cut would seem not to be there. */
+  function save(catalog: EditorCatalog): void {
+    try {
+      store.save(catalog);
+    } catch (error) {
+      log.warn("Final Cut's catalog could not be kept", error);
+    }
+  }
   const kept = keptCatalog(() => keeper.ensure());
   const isThere = async () => platform().id === "mac" && (await kept()) !== null;
   return {

@@ -4,6 +4,7 @@
 import { readReference } from "#main/editing/analysis/reference-facts.ts";
 import { inventoryLoops } from "#main/editing/catalog/apple-loops/index.ts";
 import { planAsks } from "#main/editing/native-recipes/index.ts";
+import { measure } from "#main/editing/story/measuring/index.ts";
 import { lutsForPlan, registerFromCatalog } from "#main/editing/story/user-luts/index.ts";
 import { openWithApp } from "#main/jobs/editor-app.ts";
 import { createFilePanels, type FilePanels } from "#main/jobs/file-panels.ts";
@@ -86,7 +87,12 @@ export function createJobFiles(
       reference: {
         probe: (file) => probeRecording(file, { platform: platform(), maybeSilent: true }),
         decode,
-        read: (file, options) => readReference(file, { platform: platform() }, options),
+        read: (file, options) =>
+          readReference(
+            file,
+            { platform: platform(), look: (pictures) => measure("captions", { pictures }) },
+            options,
+          ),
       },
       footage: createFootage(panels),
     }),

@@ -29,10 +29,15 @@ const MAX_WINDOWS = 8;
 const WINDOW_FRAMES = 16;
 const WINDOW_RATE = 4;
 
+export interface CaptionDeps extends SamplerDeps {
+  /** Measuring takes half a second, so a caller may do it on a worker thread. */
+  look?: (pictures: readonly TimedPicture[]) => CaptionLook | Promise<CaptionLook>;
+}
+
 /** Rejects when the video gives no pictures. A single picture that fails is left out. */
 export async function readCaptionLook(
   file: string,
-  deps: SamplerDeps,
+  deps: CaptionDeps,
   { source, ...times }: CaptionTimes & { source: Size & { duration_s: number } },
 ): Promise<CaptionLook> {
   const requests = captionTimes(source.duration_s, times).map((t) => ({
@@ -48,7 +53,7 @@ export async function readCaptionLook(
       pictures.push({ t, width, height, data, channels: 4 });
     }
   }
-  return captionLook(pictures);
+  return (deps.look ?? captionLook)(pictures);
 }
 
 /** Spreads the stretches evenly. They coincide in a short video. */

@@ -8,9 +8,9 @@ import { isAbsolute } from "node:path";
 import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { SamplerDeps } from "../skin/sample-frames.ts";
 import { type ClipSource, readColour } from "./frame-colour.ts";
-import { matchToStats, writeLut } from "./match.ts";
+import { type ColourMatch, matchToStats, type MatchOptions, writeLut } from "./match.ts";
 import { type Matrix3, type Vec3, scaleBoth } from "./matrix.ts";
-import { type ColourStats, checkStats, spread } from "./pool.ts";
+import { type ColourStats, checkStats, type PixelPool, spread } from "./pool.ts";
 
 /** A LUT that the user registered. */
 export interface RegisteredLut {
@@ -25,7 +25,16 @@ export interface GradeDeps extends SamplerDeps {
   isWindows: boolean;
   luts?: () => Promise<readonly RegisteredLut[]> | readonly RegisteredLut[];
   checkLut?: (lut: RegisteredLut) => LutCheck | Promise<LutCheck>;
+  /** Fitting takes a tenth of a second, so a caller may do it on a worker thread. */
+  match?: MatchColours;
 }
+
+export type MatchColours = (
+  pool: PixelPool,
+  target: ColourStats,
+  options: MatchOptions,
+) => Grade | Promise<Grade>;
+type Grade = Pick<ColourMatch, "cube" | "check">;
 
 export type LutCheck = { ok: true } | { ok: false; why?: string };
 
@@ -66,7 +75,8 @@ export function createGradeNeed(deps: GradeDeps) {
     const target = gradeTarget(read.stats, mode, need["target"]);
     const asked = need["strength"];
     const strength = isNumber(asked) ? Math.min(1, Math.max(0.25, asked)) : undefined;
-    const { cube, check } = matchToStats(read.pool, target, { strength, title: TITLES[mode] });
+    const match = deps.match ?? matchToStats;
+    const { cube, check } = await match(read.pool, target, { strength, title: TITLES[mode] });
     const prefix = mode === "reference" ? "ottervale-reference" : "ottervale-grade";
     const path = writeLut(outDir, cube, {}, prefix);
     return { v: 1, path, check: { mean_de: check.meanDeltaE, ok: check.ok } };

@@ -79,49 +79,53 @@ export function noiseSigma(
   skip: (x: number, y: number) => boolean = () => false,
 ): number | null {
   const stride = Math.max(1, Math.floor(Math.sqrt((w * h) / NOISE_PIXELS)));
-  const responses: { response: number; gradient: number }[] = [];
+  const [responses, gradients]: [number[], number[]] = [[], []];
   for (let y = 1; y < h - 1; y += stride)
     for (let x = 1; x < w - 1; x += stride) {
       if (skip(x, y)) continue;
-      const at = (dx: number, dy: number) => Y[(y + dy) * w + x + dx] ?? 0;
-      const [left, right, up, down] = [at(-1, 0), at(1, 0), at(0, -1), at(0, 1)];
-      const corners = at(-1, -1) + at(1, -1) + at(-1, 1) + at(1, 1);
-      responses.push({
-        response: Math.abs(4 * at(0, 0) - 2 * (left + right + up + down) + corners),
-        gradient: Math.abs(right - left) + Math.abs(down - up),
-      });
+      const i = y * w + x;
+      const [left, right, up, down] = [Y[i - 1] ?? 0, Y[i + 1] ?? 0, Y[i - w] ?? 0, Y[i + w] ?? 0];
+      const corners =
+        (Y[i - w - 1] ?? 0) + (Y[i - w + 1] ?? 0) + (Y[i + w - 1] ?? 0) + (Y[i + w + 1] ?? 0);
+      responses.push(Math.abs(4 * (Y[i] ?? 0) - 2 * (left + right + up + down) + corners));
+      gradients.push(Math.abs(right - left) + Math.abs(down - up));
     }
   if (responses.length < MIN_RESPONSES) return null;
-  const gradients = Float64Array.from(responses, ({ gradient }) => gradient).sort();
-  const steepest = gradients[Math.floor(FLAT_SHARE * (gradients.length - 1))] ?? 0;
-  const flat = responses.filter(({ gradient }) => gradient <= steepest);
-  const sum = flat.reduce((total, { response }) => total + response, 0);
+  const steepest =
+    Float64Array.from(gradients).sort()[Math.floor(FLAT_SHARE * (gradients.length - 1))];
+  const flat = responses.filter((_, i) => (gradients[i] ?? 0) <= (steepest ?? 0));
+  const sum = flat.reduce((total, response) => total + response, 0);
   return (Math.sqrt(Math.PI / 2) * (sum / flat.length)) / 6;
 }
 
-function gaussKernel(sigma: number): number[] {
+function gaussKernel(sigma: number): Float64Array {
   const r = Math.ceil(3 * sigma);
-  const weights = Array.from({ length: 2 * r + 1 }, (_, i) =>
+  const weights = Float64Array.from({ length: 2 * r + 1 }, (_, i) =>
     Math.exp(-((i - r) ** 2) / (2 * sigma ** 2)),
   );
   const sum = weights.reduce((total, weight) => total + weight, 0);
   return weights.map((weight) => weight / sum);
 }
 
+/** Blurs each row, or each column. */
 function along(
   src: Plane,
-  { w, h, kernel, isRow }: { w: number; h: number; kernel: readonly number[]; isRow: boolean },
+  { w, h, kernel, isRow }: { w: number; h: number; kernel: Float64Array; isRow: boolean },
 ): Plane {
   const r = (kernel.length - 1) / 2;
-  const [length, step] = isRow ? [w, 1] : [h, w];
-  return src.map((_, i) => {
-    const place = isRow ? i % w : Math.floor(i / w);
-    const start = i - place * step;
-    let sum = 0;
-    for (const [tap, weight] of kernel.entries()) {
-      const from = Math.min(length - 1, Math.max(0, place + tap - r));
-      sum += weight * (src[start + from * step] ?? 0);
+  const [lines, length, next, step] = isRow ? [h, w, w, 1] : [w, h, 1, w];
+  const blurred = new Float32Array(src.length);
+  /** One line, with its ends repeated. */
+  const line = new Float64Array(length + 2 * r);
+  for (let start = 0; start < lines * next; start += next) {
+    for (let i = 0; i < line.length; i++)
+      line[i] = src[start + Math.min(length - 1, Math.max(0, i - r)) * step] ?? 0;
+    for (let i = 0; i < length; i++) {
+      let sum = 0;
+      for (let tap = 0; tap < kernel.length; tap++)
+        sum += (kernel[tap] ?? 0) * (line[i + tap] ?? 0);
+      blurred[start + i * step] = sum;
     }
-    return sum;
-  });
+  }
+  return blurred;
 }

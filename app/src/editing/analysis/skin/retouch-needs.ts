@@ -6,7 +6,6 @@
 import { isAbsolute } from "node:path";
 import { buildContactSheet, type FrameDeps, packSheet } from "#main/editing/frames/index.ts";
 import type { AnswerNeed } from "#main/jobs/runner/types.ts";
-import { attempt } from "#main/shared/errors.ts";
 import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { SkinRange } from "./colour-mirrors.ts";
 import {
@@ -16,7 +15,7 @@ import {
   sampleFrames,
   type Size,
 } from "./sample-frames.ts";
-import { type FaceShapes, skinFacts } from "./skin-facts.ts";
+import { type FaceFrame, type FaceShapes, factsOfFaces, type SkinFacts } from "./skin-facts.ts";
 import { concatSamples, skinSamples } from "./skin-samples.ts";
 
 const MAX_SAMPLES = 3000;
@@ -33,7 +32,13 @@ interface Recording {
   rate: unknown;
 }
 
-export function createRetouchNeeds(deps: FrameDeps): { faces: AnswerNeed; skin: AnswerNeed } {
+export interface RetouchDeps extends FrameDeps {
+  /** Measuring six faces takes seconds, so a caller may do it on a worker thread. */
+  facts?: (faces: readonly FaceFrame[], colour: SkinRange) => Facts | Promise<Facts>;
+}
+type Facts = readonly (SkinFacts | null)[];
+
+export function createRetouchNeeds(deps: RetouchDeps): { faces: AnswerNeed; skin: AnswerNeed } {
   return {
     async faces(need, { signal }) {
       const { file, source, rate } = recordingOf(need);
@@ -112,18 +117,21 @@ async function samplesOf(recording: Recording, frames: readonly Asked[], deps: F
 async function factsOf(
   recording: Recording,
   frames: readonly Asked[],
-  { deps, colour }: { deps: FrameDeps; colour: unknown },
+  { deps, colour }: { deps: RetouchDeps; colour: unknown },
 ) {
   if (!isRange(colour)) throw new TypeError("the engine asked for skin facts without a skin range");
   const shapes = frames.map((frame) => (hasFace(frame["shapes"]) ? frame["shapes"] : null));
   if (shapes.includes(null)) throw new TypeError("each frame needs its face shapes");
   const crops = shapes.flatMap((one) => (one ? [aroundFace(one)] : []));
   const read = await readFaces(recording, frames, { crops, deps });
-  const facts = read.flatMap(({ frame, at }) => {
+  const faces = read.flatMap(({ frame, at }) => {
     const own = shapes[at];
-    const measured = own && attempt(() => skinFacts(frame, own, colour));
-    if (!measured) return [];
-    const { marks: _, ...sent } = measured; // their places stay here
+    return own ? [{ frame, shapes: own }] : [];
+  });
+  const measured = await (deps.facts ?? factsOfFaces)(faces, colour);
+  const facts = measured.flatMap((one) => {
+    if (!one) return [];
+    const { marks: _, ...sent } = one; // their places stay here
     return [sent];
   });
   if (facts.length === 0) throw new Error("the skin could not be measured on any frame asked");

@@ -1,9 +1,10 @@
 /**
  * NAME     skin-facts: measures the skin of one face, for the video engine's touch-up
  * PURPOSE  The engine decides how much to smooth from these numbers. The picture stays here.
- * SCOPE    skinFacts, and the shapes that the engine draws around a face. Pure.
- * NOTES    A large face is measured in a smaller picture of it, so that one face takes a few milliseconds.
+ * SCOPE    skinFacts, factsOfFaces, and the shapes that the engine draws around a face. Pure.
+ * NOTES    A large face is measured in a smaller picture of it. It still takes a third of a second.
  */
+import { attempt } from "#main/shared/errors.ts";
 import type { SkinRange } from "./colour-mirrors.ts";
 import { gaussMasked, noiseSigma } from "./filters.ts";
 import { faceRoi, type MaskEllipse, maskWeights, planes, type Region } from "./masks.ts";
@@ -119,6 +120,17 @@ export function skinFacts(frame: SampledFrame, shapes: FaceShapes, colour: SkinR
     marks,
     marks_count: spots.length,
   };
+}
+
+/** One face, in a picture of it. */
+export interface FaceFrame {
+  frame: SampledFrame;
+  shapes: FaceShapes;
+}
+
+/** Null for a face that can't be measured. */
+export function factsOfFaces(faces: readonly FaceFrame[], colour: SkinRange): (SkinFacts | null)[] {
+  return faces.map(({ frame, shapes }) => attempt(() => skinFacts(frame, shapes, colour)) ?? null);
 }
 
 const sumOf = (plane: Float32Array): number => plane.reduce((sum, value) => sum + value, 0);

@@ -23,7 +23,7 @@ const QUOTED = String.raw`(?:"[^"]*"|'[^']*')`;
 const ENTITY = new RegExp(String.raw`<!ENTITY\s+%\s+(${NAME})\s+(${QUOTED})\s*>`, "g");
 const REFERENCE = new RegExp(`%(${NAME});`, "g");
 const ELEMENT = new RegExp(String.raw`<!ELEMENT\s+(${NAME})`, "g");
-const ATTLIST = new RegExp(String.raw`<!ATTLIST\s+(${NAME})((?:${QUOTED}|[^"'>])*)>`, "g");
+const ATTLIST = new RegExp(String.raw`<!ATTLIST\s+(${NAME})((?:${QUOTED}|[^"'<>])*)>`, "g");
 const TYPE = String.raw`(?:[A-Z]{2,10}|(?:NOTATION\s+)?\([^)]*\))`;
 const ATTRIBUTE = new RegExp(
   String.raw`^\s*(${NAME})\s+${TYPE}\s*(?:#REQUIRED|#IMPLIED|(#FIXED\s+)?(${QUOTED}))`,

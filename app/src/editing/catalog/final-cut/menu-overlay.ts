@@ -4,7 +4,7 @@
  * SCOPE    menuOverlay reads a scene with menus; applyMenuOverlay lays the result over a catalog
  */
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
-import { catalogHash } from "../record/digest.ts";
+import { changedCatalog } from "../record/digest.ts";
 import { bareTitle, foldTitle, type MenuItem, menuItems, type MenuScene } from "../live-menus.ts";
 import { glyphsOf, KEYSPEC_RE } from "../record/key-chords.ts";
 import { menuSeenRecently, plain } from "../record/plain-text.ts";
@@ -171,8 +171,7 @@ export function applyMenuOverlay(
 
   const verified = { how: "ax-menu", at } as const;
   const seen = new Map(Object.entries(isRecord(commands) ? commands : {}));
-  const next: EditorCatalog = {
-    ...catalog,
+  const changes: Partial<EditorCatalog> = {
     commands: catalog.commands.map((command) => {
       const entry = seen.get(command.id);
       const menu = isRecord(entry) ? menuPath(entry["menu"]) : null;
@@ -194,12 +193,12 @@ export function applyMenuOverlay(
   };
   const destinations = destinationsOf(isRecord(share) ? share["destinations"] : null, verified);
   if (destinations.length > 0)
-    next.share = {
+    changes.share = {
       default_mark: catalog.share?.default_mark ?? null,
       destinations,
       from: "ax-menu",
     };
-  return { ...next, hash: catalogHash(next) };
+  return changedCatalog(catalog, changes);
 }
 
 function destinationsOf(

@@ -66,6 +66,7 @@ test.each([
   { text: "<a><!-- ", message: "unclosed markup" },
   { text: "<a>".repeat(600), message: "nests too deeply" },
   { text: `<a b="${"<a ".repeat(50_000)}`, message: "malformed markup" },
+  { text: `<a ${"b".repeat(1_000_000)}></b>`, message: "closes nothing" },
 ])("a text that can't be read fails: $message", ({ text, message }) => {
   expect(() => parseMotionTemplate(text)).toThrow(message);
 });

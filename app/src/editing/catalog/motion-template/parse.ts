@@ -39,13 +39,15 @@ const REFERENCES = new Set(
 const WITH_TEXT = new Set([..."description width height frameRate font".split(" "), ...REFERENCES]);
 
 const TAG = /<(\/?)([A-Za-z_][\w:.-]*)((?:[^<>"']|"[^"]*"|'[^']*')*)>/y;
-const ATTRIBUTE = /([A-Za-z_][\w:.-]*)\s*=\s*(?:"([^"]*)"|'([^']*)')/g;
+/** Begins only where a name does. A long word would be tried again from each of its letters. */
+const ATTRIBUTE = /(?<![\w:.-])([A-Za-z_][\w:.-]*)\s*=\s*(?:"([^"]*)"|'([^']*)')/g;
 const ID = /^\d{1,12}$/;
 const FONT = /^[\w .,&'()+-]{1,120}$/;
 
 interface Element {
   tag: string;
-  attributes: ReadonlyMap<string, string>;
+  /** Its attributes as written. Most are never needed, and a template has a hundred thousand. */
+  markup: string;
   /** Null where it is not gathered. */
   text: string | null;
   /** The scene object that it is or sits in. */
@@ -72,26 +74,29 @@ export function parseMotionTemplate(text: string): ParsedTemplate {
   const fonts = new Set<string>();
 
   const opened = (element: Element, parent: Element | undefined) => {
-    const { tag, attributes } = element;
-    const id = attributes.get("id") ?? "";
+    const { tag, markup } = element;
     if (tag === "parameter") {
-      element.path = [parent?.tag === "parameter" ? parent.path : "", id].filter(Boolean).join("/");
+      const id = attributeIn(markup, "id");
+      const above = parent?.tag === "parameter" ? parent.path : "";
+      element.path = above && id ? `${above}/${id}` : above || id;
       const place = `${element.object?.id} ${element.path}`;
-      if (wanted.has(place)) channels.set(place, valuesOf(attributes));
+      if (wanted.has(place)) channels.set(place, valuesOf(attributesOf(markup)));
     } else if (tag === "curve" || tag === "entry") {
       const channel = channels.get(`${parent?.object?.id} ${parent?.path}`);
-      if (channel && parent?.tag === "parameter") addToChannel(channel, tag, attributes);
+      if (channel && parent?.tag === "parameter") addToChannel(channel, tag, attributesOf(markup));
     } else if (tag === "target") {
-      const channel = attributes.get("channel") ?? "";
-      const object = attributes.get("object") ?? "";
+      if (parent?.tag !== "publishSettings") return;
+      const channel = attributeIn(markup, "channel");
       const path = channel.replace(/^\.\//, "");
-      if (parent?.tag === "publishSettings")
-        targets.push({ object, path, channel, name: attributes.get("name") ?? "" });
-    } else if (!NO_OBJECTS.has(tag) && ID.test(id) && !objectTable.has(id)) {
-      const name = attributes.get("name") ?? "";
+      const object = attributeIn(markup, "object");
+      targets.push({ object, path, channel, name: attributeIn(markup, "name") });
+    } else if (!NO_OBJECTS.has(tag)) {
+      const id = attributeIn(markup, "id");
+      if (!ID.test(id) || objectTable.has(id)) return;
+      const name = attributeIn(markup, "name");
       element.object = { id, tag, name, kind: null, parent: element.object };
       objectTable.set(id, element.object);
-      factoryOf.set(element.object, attributes.get("factoryID") ?? "");
+      factoryOf.set(element.object, attributeIn(markup, "factoryID"));
     }
   };
   const closed = ({ tag, text: gathered }: Element, parent: Element | undefined) => {
@@ -101,7 +106,7 @@ export function parseMotionTemplate(text: string): ParsedTemplate {
       const isFont = parent?.tag === "parameter" && FONT.test(content);
       if (isFont && fonts.size < MAX_FONTS) fonts.add(content);
     } else if (tag === "description") {
-      if (parent?.tag === "factory") factories.set(parent.attributes.get("id") ?? "", content);
+      if (parent?.tag === "factory") factories.set(attributeIn(parent.markup, "id"), content);
     } else if (tag === "width" || tag === "height" || tag === "frameRate") {
       const number = numberOf(content);
       if (parent?.tag === "sceneSettings" && number !== undefined) scene[tag] = number;
@@ -151,9 +156,10 @@ function readElements(
     count += 1;
     if (count > MAX_ELEMENTS) throw new RangeError("the template holds too many elements");
     if (stack.length >= MAX_DEPTH) throw new RangeError("the template nests too deeply");
+    if (rest.includes("&")) decodeXmlText(rest); // throws for an entity that isn't XML's
     const element: Element = {
       tag,
-      attributes: attributesOf(rest),
+      markup: rest,
       text: WITH_TEXT.has(tag) ? "" : null,
       object: top?.object ?? null,
       path: "",
@@ -184,6 +190,12 @@ function skipMarkup(text: string, at: number): { end: number; data: string } | n
 /** Character data has no entities, but the text around it has. */
 function escaped(text: string): string {
   return text.replaceAll("&", "&amp;");
+}
+
+function attributeIn(text: string, wanted: string): string {
+  for (const [, name, double, single] of text.matchAll(ATTRIBUTE))
+    if (name === wanted) return decodeXmlText(double ?? single ?? "");
+  return "";
 }
 
 function attributesOf(text: string): ReadonlyMap<string, string> {

@@ -68,11 +68,20 @@ export function plainNames(list: unknown, max: number): string[] {
 
 /** The same for two builds that read the same. */
 export function catalogHash(catalog: EditorCatalog): string {
-  const content = { ...catalog, hash: null, built_at: null };
-  return `sha256:${sha256(JSON.stringify(content, sortedKeys))}`;
+  return hashOf({ ...catalog, hash: null, built_at: null });
 }
 
-function sortedKeys(_key: string, value: unknown): unknown {
-  if (typeof value !== "object" || value === null || Array.isArray(value)) return value;
-  return Object.fromEntries(Object.entries(value).toSorted(([a], [b]) => (a < b ? -1 : 1)));
+/**
+ * Replaces some fields, and gives the result a hash of its own. It is made from the catalog's hash: reading thousands of
+ * templates again for each look at the menus would hold up the app for a second.
+ */
+export function changedCatalog(
+  catalog: EditorCatalog,
+  changes: Partial<EditorCatalog>,
+): EditorCatalog {
+  return { ...catalog, ...changes, hash: hashOf([catalog.hash, changes]) };
+}
+
+function hashOf(content: unknown): string {
+  return `sha256:${sha256(JSON.stringify(content))}`;
 }

@@ -3,7 +3,7 @@
  */
 import { foldTitle, menuItems, type MenuScene } from "../live-menus.ts";
 import { menuShortcutKeys } from "../record/key-chords.ts";
-import { catalogHash } from "../record/digest.ts";
+import { changedCatalog } from "../record/digest.ts";
 import type { CatalogCommand, EditorCatalog } from "../record/types.ts";
 
 const MAX_ITEMS = 4000;
@@ -48,8 +48,7 @@ export function applyLiveMenus(
     const verified = { how: "ax-menu", at } as const;
     return { id, menu: path, keys: menuKeys(shortcut), enabled, verified };
   });
-  const seen: EditorCatalog = { ...catalog, commands, menus_seen_at: at };
-  return { ok: true, catalog: { ...seen, hash: catalogHash(seen) } };
+  return { ok: true, catalog: changedCatalog(catalog, { commands, menus_seen_at: at }) };
 }
 
 const folded = (path: readonly string[]): string => path.map(foldTitle).join("\0");

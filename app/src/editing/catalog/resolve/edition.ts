@@ -6,7 +6,7 @@
 import { resolveCall } from "#main/editing/gates/operator/resolve-call.ts";
 import type { Runner } from "#main/platform/types.ts";
 import { parseRecord } from "#main/shared/values.ts";
-import { catalogHash } from "../record/digest.ts";
+import { changedCatalog } from "../record/digest.ts";
 import { dayOf, plain } from "../record/plain-text.ts";
 import type { EditorCatalog, ResolveEdition } from "../record/types.ts";
 import { featuresOf } from "./features.ts";
@@ -116,11 +116,9 @@ export async function withEdition(
     const isNew = why !== "not-open" && why !== catalog.probe?.why;
     return isNew ? { ...catalog, probe: { ran, why } } : catalog;
   }
-  const proven: EditorCatalog = {
-    ...catalog,
+  return changedCatalog(catalog, {
     edition: probed.edition,
     probe: { ran, why },
     features: featuresOf(probed.edition, app.version, ruling),
-  };
-  return { ...proven, hash: catalogHash(proven) };
+  });
 }

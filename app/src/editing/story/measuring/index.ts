@@ -1,5 +1,5 @@
 /**
- * NAME     measuring: measures clips, songs and LUTs on a thread of their own
+ * NAME     measuring: measures clips, pictures, songs and LUTs on a thread of their own
  * PURPOSE  Moxel keeps moving while an hour of sound is searched for its beats.
  * SCOPE    measure. Each call has its own thread, which ends with it.
  */

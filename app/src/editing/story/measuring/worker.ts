@@ -9,7 +9,10 @@ import type { Platform, Runner } from "#main/platform/types.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { systemName } from "#main/shared/system.ts";
 import { type ClipSource, readEventColour } from "../../analysis/colour/frame-colour.ts";
+import { captionLook, type TimedPicture } from "../../analysis/caption-look/index.ts";
+import { matchToStats } from "../../analysis/colour/match.ts";
 import { motionNeed } from "../../analysis/motion-need.ts";
+import { factsOfFaces } from "../../analysis/skin/skin-facts.ts";
 import { type MusicFeatures, songFeatures, SongRefused } from "../../analysis/song/index.ts";
 import { type DecodedSound, decodeSound, onsetEnvelope } from "../../analysis/sound/index.ts";
 import type { Refused } from "../../frames/index.ts";
@@ -69,6 +72,21 @@ const MEASURES = {
 
   async cube({ path }: { path: string }): Promise<CubeFile> {
     return readCube(path);
+  },
+
+  // What follows takes decoded pictures, since on Windows only the main thread can decode them.
+
+  async grade(of: { colours: Parameters<typeof matchToStats> }) {
+    const { cube, check } = matchToStats(...of.colours);
+    return { cube, check };
+  },
+
+  async skin(of: { faces: Parameters<typeof factsOfFaces> }) {
+    return factsOfFaces(...of.faces);
+  },
+
+  async captions({ pictures }: { pictures: readonly TimedPicture[] }) {
+    return captionLook(pictures);
   },
 };
 

@@ -119,7 +119,11 @@ export function createStoryServices(core: Core, { showPicker }: FilePanels): Sto
       const app = await findFinalCut();
       return app ? checkFcpxml(file, { appPath: app.appPath }) : { ok: false, why: "no-app" };
     },
-    importEvent: (request) => importEvent(request, { clock }),
+    /** Where two are installed, the one that `check` asked opens the file. */
+    async importEvent(request) {
+      const bundleId = request.bundleId ?? (await findFinalCut())?.bundleId;
+      return importEvent({ ...request, bundleId }, { clock });
+    },
     async existingEvents(library) {
       const app = await findFinalCut();
       if (!app) return [];

@@ -50,7 +50,8 @@ function run([bundleId, libraryPath, libraryName, eventName, projectName]) {
     return value ? { value: value.value, timescale: value.timescale, flags: value.flags } : null;
   };
   const isWanted = (library) => {
-    if (libraryPath && library.file) return library.file.replace(/\\/+$/, "") === libraryPath;
+    if (libraryPath && library.file.startsWith("/"))
+      return library.file.replace(/\\/+$/, "") === libraryPath;
     return !libraryName || library.name === libraryName;
   };
   const named = (items, wanted) =>

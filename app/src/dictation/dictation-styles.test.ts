@@ -9,6 +9,8 @@ test.each([
   { app: SLACK, choice: "formal", label: "Formal", marks: true },
   { app: SLACK, choice: "auto", label: "Casual", marks: true },
   { app: "Slack.exe", choice: undefined, label: "Casual", marks: true },
+  { app: "com.squirrel.slack.slack", choice: "auto", label: "Casual", marks: true },
+  { app: "Microsoft.Office.WINWORD.EXE.15", choice: "auto", label: "Professional", marks: false },
   { app: "com.apple.mail", choice: "constructor", label: "Professional", marks: false },
   { app: "com.example.unknown", choice: "auto", label: undefined, marks: false },
   { app: "constructor", choice: "auto", label: undefined, marks: false },

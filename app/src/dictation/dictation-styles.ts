@@ -2,7 +2,7 @@
  * NAME     dictation-styles: writing styles for dictation, chosen by the user or by the front app
  * PURPOSE  Dictated text should match the app's register and use only markup that it renders.
  * SCOPE    pickStyle, styleForApp, STYLES and STYLE_CHOICES (copied in the settings schema).
- * NOTES    Apps are keyed by their lower-case id on both platforms.
+ * NOTES    Apps are keyed by their id in lower case. A Windows app has an AppUserModelID, its program's name, or both.
  */
 export interface DictationStyle {
   label: string;
@@ -53,10 +53,14 @@ export const STYLES: ReadonlyMap<string, DictationStyle> = new Map([
 const APPS_BY_STYLE: Readonly<Record<string, string>> = {
   professional:
     "com.apple.mail com.microsoft.outlook com.readdle.smartemail-mac com.superhuman.electron com.microsoft.word " +
-    "com.apple.iwork.pages com.linkedin.linkedin outlook.exe olk.exe winword.exe thunderbird.exe",
+    "com.apple.iwork.pages com.linkedin.linkedin " +
+    "microsoft.outlookforwindows_8wekyb3d8bbwe!microsoft.outlookforwindows microsoft.office.outlook.exe.15 " +
+    "microsoft.office.winword.exe.15 outlook.exe olk.exe winword.exe thunderbird.exe",
   casual:
     "com.apple.mobilesms net.whatsapp.whatsapp ru.keepcoder.telegram org.telegram.desktop com.hnc.discord " +
     "org.whispersystems.signal-desktop com.facebook.archon com.tinyspeck.slackmacgap " +
+    "com.squirrel.slack.slack 91750d7e.slack_8she8kybcnzg4!slack com.squirrel.discord.discord " +
+    "telegram.telegramdesktop 5319275a.whatsappdesktop_cv1g1gvanyjgm!app " +
     "whatsapp.exe whatsapp.root.exe telegram.exe discord.exe signal.exe messenger.exe slack.exe",
   technical:
     "com.microsoft.vscode com.todesktop.230313mzl4w4u92 com.apple.dt.xcode com.apple.terminal com.googlecode.iterm2 " +
@@ -82,14 +86,18 @@ const CHAT =
 /** Only apps that render markup. Elsewhere it would show as literal characters. */
 const APP_FORMATTING = new Map([
   ["com.tinyspeck.slackmacgap", SLACK],
+  ["com.squirrel.slack.slack", SLACK],
+  ["91750d7e.slack_8she8kybcnzg4!slack", SLACK],
   ["slack.exe", SLACK],
   ["com.hnc.discord", MARKDOWN],
+  ["com.squirrel.discord.discord", MARKDOWN],
   ["discord.exe", MARKDOWN],
   ["notion.id", MARKDOWN],
   ["notion.exe", MARKDOWN],
   ["md.obsidian", MARKDOWN],
   ["obsidian.exe", MARKDOWN],
   ["net.whatsapp.whatsapp", CHAT],
+  ["5319275a.whatsappdesktop_cv1g1gvanyjgm!app", CHAT],
   ["whatsapp.exe", CHAT],
   ["whatsapp.root.exe", CHAT],
 ]);

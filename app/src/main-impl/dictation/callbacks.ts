@@ -4,6 +4,7 @@
  * SCOPE    createCallbacks, called once for each run.
  * NOTES    If correction fails, the raw transcript is typed.
  */
+import { isTerminal } from "#main/agents/gates/step-effect/index.ts";
 import { durationMs } from "#main/audio/pcm.ts";
 import { float32ToPcm16 } from "#main/audio/resample.ts";
 import type { DictationOptions, Typed } from "#main/dictation/dictation-engine/index.ts";
@@ -68,14 +69,6 @@ export type TextField = Pick<
 
 /** The timeout for transcribing one utterance. */
 const HEAR_MS = 25_000;
-/** In these apps a line break would run the typed command. */
-const TERMINALS: ReadonlySet<string> = new Set(
-  (
-    "com.apple.terminal com.googlecode.iterm2 com.mitchellh.ghostty dev.warp.warp-stable net.kovidgoyal.kitty " +
-    "microsoft.windowsterminal_8wekyb3d8bbwe!app microsoft.windowsterminalpreview_8wekyb3d8bbwe!app " +
-    "windowsterminal.exe powershell.exe pwsh.exe cmd.exe conhost.exe"
-  ).split(" "),
-);
 
 /** Excludes scripts that put no spaces between words. */
 const BEGINS_WORD = /^(?!\p{sc=Han}|\p{sc=Hira}|\p{sc=Kana}|\p{sc=Thai})[\p{L}\p{N}“"]/u;
@@ -168,7 +161,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
   /** Every write takes its profile from here. The user may have switched to a terminal since speaking. */
   async function profileFor(words: string): Promise<InsertProfile> {
     const isKnown = !/[\r\n]/.test(words) || (await lookInFront());
-    return { collapseNewlines: !isKnown || TERMINALS.has(front.toLowerCase()) };
+    return { collapseNewlines: !isKnown || isTerminal(front) };
   }
 
   async function insert(said: string, selected = ""): Promise<Typed> {

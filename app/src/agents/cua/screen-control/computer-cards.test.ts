@@ -68,6 +68,16 @@ test.each([
     approve: "Allow",
   },
   {
+    step: ask("type-newline", { text: "See you\n" }),
+    card: "Can I type this in Mail?\n“See you”\nA line break may send it.",
+    approve: "Allow",
+  },
+  {
+    step: ask("type-newline", { text: "ls\n", app: "Terminal", bundle: "com.apple.Terminal" }),
+    card: "Can I type this in Terminal?\n“ls”\nThe line break runs it as a command.",
+    approve: "Allow",
+  },
+  {
     step: ask("power-item", { item: "sign-out", label: "Sign out", app: "explorer.exe" }),
     card: "Sign you out of Windows?\n“Sign out” in Explorer",
     approve: "Allow",

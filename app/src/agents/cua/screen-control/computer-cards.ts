@@ -8,7 +8,7 @@ import { stepGroup } from "#main/agents/gates/common-sense/index.ts";
 import type { AskVerdict, ConfirmWhy } from "#main/agents/gates/cu-action-tier/index.ts";
 import { face, knownApp } from "#main/agents/gates/open-target/index.ts";
 import { STOPPED_REASONS } from "#main/shared/gates/run-ends.ts";
-import type { Effect, PowerItem } from "#main/agents/gates/step-effect/index.ts";
+import { type Effect, isTerminal, type PowerItem } from "#main/agents/gates/step-effect/index.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { CARD_ROWS_MAX, CARD_TEXT_MAX, ROW_TEXT_MAX } from "#page/lib/moxel/say-card/limits.ts";
 import { keysText } from "../format-keys.ts";
@@ -114,7 +114,7 @@ export function actionCardText(ask: StepAsk): string {
   const named = cleanFragment(label, LABEL_MAX);
   const typed = cleanFragment(text, TYPED_MAX);
   const where = named && !title.includes(named) ? `“${named}” in ${place}` : `In ${place}`;
-  const body = [!title.includes(place) && where, typed && `“${typed}”`, NOTES.get(ask.why)];
+  const body = [!title.includes(place) && where, typed && `“${typed}”`, noteOf(ask)];
   const whole = [title, ...body].filter(Boolean).join("\n");
   return whole.length <= CARD_TEXT_MAX ? whole : title;
 }
@@ -124,6 +124,11 @@ const NOTES: ReadonlyMap<ConfirmWhy, string> = new Map([
   ["type-newline", "A line break may send it."],
   ["undo-beyond-run", "That may undo changes of your own."],
 ]);
+
+function noteOf({ why, detail: { app, bundle } }: StepAsk): string | undefined {
+  const runs = why === "type-newline" && (isTerminal(bundle) || isTerminal(app));
+  return runs ? "The line break runs it as a command." : NOTES.get(why);
+}
 
 function questionOf(ask: StepAsk, place: string): string | null {
   const { why, detail, recipients = "" } = ask;

@@ -144,6 +144,14 @@ const CODE_EDITORS = ids(
   "com.microsoft.vscode com.microsoft.vscodeinsiders com.vscodium com.todesktop.230313mzl4w4u92 com.apple.dt.xcode com.sublimetext.4 com.sublimetext.3 com.barebones.bbedit com.panic.nova dev.zed.zed com.macromates.textmate " +
     "microsoft.visualstudiocode microsoft.visualstudiocode.insiders code.exe cursor.exe devenv.exe sublime_text.exe notepad++.exe zed.exe idea64.exe pycharm64.exe webstorm64.exe rider64.exe",
 );
+const TERMINALS = ids(
+  "com.apple.terminal com.googlecode.iterm2 com.mitchellh.ghostty dev.warp.warp-stable net.kovidgoyal.kitty " +
+    "microsoft.windowsterminal_8wekyb3d8bbwe!app microsoft.windowsterminalpreview_8wekyb3d8bbwe!app " +
+    "windowsterminal.exe powershell.exe pwsh.exe cmd.exe conhost.exe",
+);
+
+/** In these apps a line break runs the typed command. */
+export const isTerminal = (id: unknown): boolean => TERMINALS.has(toText(id).toLowerCase());
 
 export function isCodeEditor(id: unknown): boolean {
   const bundle = toText(id).toLowerCase();

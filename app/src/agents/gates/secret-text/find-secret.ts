@@ -15,16 +15,10 @@ export type SecretVerdict = { secret: true; why: SecretKind } | { secret: false;
  */
 const DIGIT_RUN_RE =
   /\d(?:[\p{Zs}\p{Pd}\u2212]{0,3}\d|(?<=(?<!\d)(?:\d{4}|\d{6}))\.(?=\d{4,6}(?!\d))\d)*/gu;
-const GROUP_RE = /\d+/gu;
+const ZERO = "0".charCodeAt(0);
 const CARD_DIGITS = { min: 13, max: 19 };
-
-/** How cards are printed: 4-4-4-4(-3), 4-6-5 and 4-6-4. A date or a security code may follow in the same run. */
-const CARD_GROUPS: readonly (readonly number[])[] = [
-  [4, 4, 4, 4, 3],
-  [4, 4, 4, 4],
-  [4, 6, 5],
-  [4, 6, 4],
-];
+/** With three separators between all digits. */
+const CARD_LENGTH_MAX = CARD_DIGITS.max * 4;
 
 const KEY_PREFIX_RES: readonly RegExp[] = [
   /-----BEGIN [A-Z ]{0,24}PRIVATE KEY-----[\w+/=\s]*(?:-----END [A-Z ]{0,24}PRIVATE KEY-----)?/gu,
@@ -58,15 +52,26 @@ const SUGGESTED_PASSWORD_RE = /^[A-Za-z0-9]{6}-[A-Za-z0-9]{6}-[A-Za-z0-9]{6}$/u;
 /** Words, numbers and dates inside identifiers, which add no entropy. */
 const PLAIN_PIECE_RE = /[A-Z]?[a-z]{3,}|[A-Z]{4,}|(?<![A-Za-z0-9])\d+(?![A-Za-z0-9])/gu;
 
-export function luhnValid(digits: string): boolean {
-  if (!/^[0-9]+$/u.test(digits)) return false;
+export const luhnValid = (digits: string): boolean =>
+  /^[0-9]+$/u.test(digits) && readNumber(digits, 0, digits.length).isValid;
+
+/** Reads the digits of a range, in any grouping. `isValid`: their checksum is right. */
+function readNumber(text: string, start: number, end: number): { count: number; isValid: boolean } {
+  let count = 0;
   let sum = 0;
-  for (let i = 0; i < digits.length; i += 1) {
-    const digit = Number(digits[digits.length - 1 - i]);
-    const counted = i % 2 === 1 ? digit * 2 : digit;
+  for (let at = end - 1; at >= start; at -= 1) {
+    if (!isDigitAt(text, at)) continue;
+    const digit = text.charCodeAt(at) - ZERO;
+    const counted = count % 2 === 1 ? digit * 2 : digit;
     sum += counted > 9 ? counted - 9 : counted;
+    count += 1;
   }
-  return sum % 10 === 0;
+  return { count, isValid: sum % 10 === 0 };
+}
+
+function isDigitAt(text: string, at: number): boolean {
+  const code = text.charCodeAt(at);
+  return code >= ZERO && code <= ZERO + 9;
 }
 
 export function secretText(text: unknown): SecretVerdict {
@@ -105,40 +110,62 @@ export function replaceKeys(text: string, mask: string): string {
 /** Returns the card numbers in a digit run: the whole run, or consecutive groups in a card's grouping. */
 function cardsIn(run: string): { start: number; end: number }[] {
   if (run.length < CARD_DIGITS.min) return [];
-  const groups = run.match(GROUP_RE) ?? [];
-  if (groups.length <= CARD_DIGITS.max && isCard(groups.join("")))
-    return [{ start: 0, end: run.length }];
+  if (isCard(run, 0, run.length)) return [{ start: 0, end: run.length }];
   const cards = [];
   // A run can hold a whole table of numbers, so nothing is allocated for a group that starts no card.
-  for (let next = 0, end = 0; next < groups.length;) {
-    const start = run.indexOf(groups[next] ?? "", end);
-    const count = cardGroupsAt(groups, next);
-    // Include a security code that directly follows.
-    const stop =
-      next + Math.max(1, count) + (count > 0 && groups[next + count]?.length === 3 ? 1 : 0);
-    for (; next < stop; next += 1) {
-      const digits = groups[next] ?? "";
-      end = run.indexOf(digits, end) + digits.length;
+  for (let start = 0; start < run.length;) {
+    let end = cardEnd(run, start);
+    if (end !== null) {
+      end = endOfGroup(run, end, 3) ?? end; // a security code that directly follows
+      cards.push({ start, end });
     }
-    if (count > 0) cards.push({ start, end });
+    start = nextGroup(run, end ?? groupEnd(run, start));
   }
   return cards;
 }
 
-/** Returns how many groups, counted from `first`, form a card number, or 0. */
-function cardGroupsAt(groups: readonly string[], first: number): number {
-  const digits = groups[first] ?? "";
-  if (digits.length !== 4) return isCard(digits) ? 1 : 0;
-  const printed = CARD_GROUPS.find(
-    (sizes) =>
-      sizes.every((size, at) => groups[first + at]?.length === size) &&
-      isCard(groups.slice(first, first + sizes.length).join("")),
-  );
-  return printed?.length ?? 0;
+/**
+ * Returns the end of the card number that starts here. Cards are printed in one group, or as 4-4-4-4(-3), 4-6-5 or
+ * 4-6-4. A date or a security code may follow in the same run.
+ */
+function cardEnd(run: string, start: number): number | null {
+  const first = groupEnd(run, start);
+  if (first - start !== 4) return isCard(run, start, first) ? first : null;
+  const second = endOfGroup(run, first, 4);
+  if (second !== null) {
+    const fourth = endOfGroup(run, endOfGroup(run, second, 4), 4);
+    const fifth = endOfGroup(run, fourth, 3);
+    if (fifth !== null && isCard(run, start, fifth)) return fifth;
+    return fourth !== null && isCard(run, start, fourth) ? fourth : null;
+  }
+  const middle = endOfGroup(run, first, 6);
+  const last = endOfGroup(run, middle, 5) ?? endOfGroup(run, middle, 4);
+  return last !== null && isCard(run, start, last) ? last : null;
 }
 
-function isCard(digits: string): boolean {
-  return digits.length >= CARD_DIGITS.min && digits.length <= CARD_DIGITS.max && luhnValid(digits);
+/** Returns where the next group ends, or null if it has another size. */
+function endOfGroup(run: string, from: number | null, size: number): number | null {
+  if (from === null) return null;
+  const start = nextGroup(run, from);
+  return groupEnd(run, start) - start === size ? start + size : null;
+}
+
+function groupEnd(run: string, start: number): number {
+  let end = start;
+  while (isDigitAt(run, end)) end += 1;
+  return end;
+}
+
+function nextGroup(run: string, from: number): number {
+  let start = from;
+  while (start < run.length && !isDigitAt(run, start)) start += 1;
+  return start;
+}
+
+function isCard(text: string, start: number, end: number): boolean {
+  if (end - start < CARD_DIGITS.min || end - start > CARD_LENGTH_MAX) return false;
+  const { count, isValid } = readNumber(text, start, end);
+  return isValid && count >= CARD_DIGITS.min && count <= CARD_DIGITS.max;
 }
 
 function isBase64Key(run: string): boolean {

@@ -5,6 +5,7 @@
  */
 import { askedApp, type OpenPermit } from "#main/agents/gates/open-target/index.ts";
 import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
+import { helperDeadline } from "#main/platform/io.ts";
 import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { AgentApps, FoundApp } from "./agent.ts";
@@ -62,7 +63,7 @@ export async function bringForwardFor(
   if (!(await apps.activateApp(id).catch(() => false))) return null;
 
   const wanted = apps.appIdsFor(id) ?? [id.toLowerCase()];
-  const endsAt = clock.monotonic() + BRING_FORWARD_WAIT_MS;
+  const endsAt = clock.monotonic() + helperDeadline(BRING_FORWARD_WAIT_MS);
   let windowless: OtherApp | null = null;
   while (clock.monotonic() < endsAt) {
     await sleep(clock, POLL_MS);

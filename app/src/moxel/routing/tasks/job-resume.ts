@@ -3,6 +3,7 @@
  * PURPOSE  A job goes on only with the user's fresh consent, and a declined one is not offered again.
  * SCOPE    offerJobResume, called once after start-up
  */
+import { helperDeadline } from "#main/platform/io.ts";
 import { sleep } from "#main/shared/async.ts";
 import { BRING_FORWARD_WAIT_MS, type OtherApp, readOtherApp } from "./bring-forward.ts";
 import { TASK_LINES } from "./lines.ts";
@@ -47,7 +48,7 @@ export async function offerJobResume(deps: OfferDeps): Promise<boolean> {
 /** The computer is busy so soon after a start: the app may still be opening, or a read may fail. */
 async function jobInFront(job: UnfinishedJob, deps: OfferDeps): Promise<OtherApp | null> {
   const { clock } = deps;
-  const endsAt = clock.monotonic() + BRING_FORWARD_WAIT_MS;
+  const endsAt = clock.monotonic() + helperDeadline(BRING_FORWARD_WAIT_MS);
   do {
     await sleep(clock, APP_SETTLE_MS);
     const front = await readOtherApp(deps);

@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import type { VoiceTaskMessage } from "#bridge/types/say.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { createRoutingRig, type RigOptions } from "#dev/test-kit/routing-rig.ts";
+import { createRoutingRig, type RigOptions, standInEditing } from "#dev/test-kit/routing-rig.ts";
 import { createStandInAgent } from "#dev/test-kit/stand-in-agent.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
@@ -81,7 +81,7 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
   const typed = createTypedTasks({
     ...shared,
     clock,
-    neighbours: {},
+    neighbours: routing.neighbours ?? {},
     peekScene: () => null,
     createProvider: () => ({ ready: true, stream }),
     answer: (line, { card }) => void did.push(`${card ? "shown" : "answer"} ${line}`),
@@ -244,6 +244,14 @@ describe("typed turns", () => {
     ]);
     expect(await it.type("what is a pivot table?")).toEqual([]);
     expect(it.stream).not.toHaveBeenCalled();
+  });
+
+  test("an edit goes to the video team, as when it is spoken", async () => {
+    const editing = standInEditing();
+    const it = setUp({ neighbours: { editing } });
+    expect(await it.type("how do I cut a clip in my video?")).toEqual([]);
+    expect(await it.type("cut the pauses out of my video")).toEqual(["shown typed"]);
+    expect(editing.calls).toEqual(["enter typed"]);
   });
 
   test("a reply's task tag offers only typed words, and always on a card", () => {

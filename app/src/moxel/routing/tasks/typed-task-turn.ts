@@ -42,7 +42,10 @@ export interface TypedTaskDeps
     Pick<SwitchOffCards, "tellTasksOff"> {
   clock: Clock;
   neighbours: Pick<Neighbours, "editing">;
-  video: Pick<VideoTurns, "isVideoTask" | "keptEditFor" | "toVideoTeam" | "parkedLine">;
+  video: Pick<
+    VideoTurns,
+    "isVideoTurn" | "isVideoTask" | "keptEditFor" | "toVideoTeam" | "parkedLine"
+  >;
   peekScene: () => TurnScene | null;
   createProvider: () => Pick<ProviderHandle, "ready" | "stream">;
   /** Ends the typed turn with this line. */
@@ -86,21 +89,27 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
       offer: (task) => void (reply = offer(task)),
     });
     if (isAnswer) return reply;
+    if (!turn.makeFrom && deps.video.isVideoTurn(words, { app })) {
+      return { line: editVideo(words, turn.turnId), card: true };
+    }
     const task = await taskIn(words, app, turn);
     return task === null ? null : offer(task, { folder: turn.makeFrom?.folder });
   }
 
   function startTypedTask(words: string, turnId: string): string {
-    const { video, neighbours } = deps;
+    const { video } = deps;
     if (askNeedsYou(words).needsYou) return TYPED_TASK_LINES.needsYou;
-    const scene = deps.peekScene();
-    const front = { app: scene?.app ?? "" };
-    if (!video.keptEditFor(words, front) && !video.isVideoTask(words, front)) {
-      return offer(words, { alwaysCard: true }).line;
-    }
+    const front = { app: deps.peekScene()?.app ?? "" };
+    return video.keptEditFor(words, front) || video.isVideoTask(words, front)
+      ? editVideo(words, turnId)
+      : offer(words, { alwaysCard: true }).line;
+  }
+
+  function editVideo(words: string, turnId: string): string {
+    const { video, neighbours, peekScene } = deps;
     const parked = video.parkedLine(words);
     if (parked) return parked;
-    video.toVideoTeam(words, { entry: "typed", scene, turnId });
+    video.toVideoTeam(words, { entry: "typed", scene: peekScene(), turnId });
     return neighbours.editing?.linesOf(words).typed ?? "";
   }
 

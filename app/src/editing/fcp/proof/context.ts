@@ -95,8 +95,11 @@ export function needsLut({ store }: ProofContext): boolean {
   return !attempt(() => customLutHarvest(store.harvest()));
 }
 
-/** Sets each check project apart: "20261227-140500". */
+/**
+ * Sets each check project apart: "2026-12-27 at 14.05.00". More digits in a row can read as a card
+ * number, which is left out of what the user is shown.
+ */
 export function stampOf({ clock }: ProofContext): string {
   const time = new Date(clock.now()).toISOString();
-  return time.slice(0, 19).replace(/[-:]/g, "").replace("T", "-");
+  return time.slice(0, 19).replace("T", " at ").replaceAll(":", ".");
 }

@@ -8,7 +8,7 @@ import { answeredCard, type CardAnswer, type ProofContext, type ProofDeps } from
 import { createVersionReader } from "./final-cut-version.ts";
 import { handOffer, runHandSteps } from "./hand-steps.ts";
 import { offerProof, type ProofAsk } from "./offer.ts";
-import { runProof } from "./round-trip.ts";
+import { type ProofYes, runProof } from "./round-trip.ts";
 import { retryProof, statusOf } from "./status.ts";
 
 export type { ProofOffer } from "./offer.ts";
@@ -24,7 +24,7 @@ export function createProof(deps: ProofDeps) {
   return {
     offer: (ask: ProofAsk) => offerProof(proof, ask),
     /** The round trip through the Scratch library. */
-    run: (answer: CardAnswer) => runProof(proof, answer),
+    run: (answer: ProofYes) => runProof(proof, answer),
     /** The user's answer whether the masks sit on the face. */
     async look({ yes, ...answer }: CardAnswer & { yes: boolean }) {
       const answered = answeredCard(proof, "look", answer);

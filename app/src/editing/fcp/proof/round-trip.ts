@@ -14,7 +14,6 @@ import {
   type Refused,
   refused,
   stampOf,
-  type Via,
   whileBusy,
 } from "./context.ts";
 import { type HandOffer, handOffer } from "./hand-steps.ts";
@@ -41,15 +40,24 @@ export async function readCheck(file: string): Promise<string | null> {
   return readFile(file, "utf8").catch(() => null);
 }
 
-export async function runProof(proof: ProofContext, answer: CardAnswer): Promise<RoundTripEnd> {
+export interface ProofYes extends CardAnswer {
+  /** Has the user open the check project. Resolves to false when it stays closed. */
+  untilOpen?: (project: string) => Promise<boolean>;
+}
+
+export async function runProof(proof: ProofContext, answer: ProofYes): Promise<RoundTripEnd> {
   const answered = answeredCard(proof, "proof", answer);
   if (!answered.ok) return answered;
   if (proof.isBusy) return refused("busy");
   proof.pending = null;
-  return whileBusy(proof, () => roundTrip(proof, answered.card, answer.via));
+  return whileBusy(proof, () => roundTrip(proof, answered.card, answer));
 }
 
-async function roundTrip(proof: ProofContext, card: ProofCard, via: Via): Promise<RoundTripEnd> {
+async function roundTrip(
+  proof: ProofContext,
+  card: ProofCard,
+  { via, untilOpen }: ProofYes,
+): Promise<RoundTripEnd> {
   const { store, clock } = proof;
   const { version, finalCut, media } = card;
   const folder = await openProofFolder(proof);
@@ -72,6 +80,7 @@ async function roundTrip(proof: ProofContext, card: ProofCard, via: Via): Promis
   const imported = await importScratch(proof, { finalCut, folder, via }, { xml, project, expect });
   if (!imported.ok) return imported;
 
+  if (untilOpen && !(await untilOpen(project))) return refused("not-open");
   const exported = await readExported(proof, { project, folder });
   if (!exported.ok) return exported;
   const back = checkFacts(exported.text);

@@ -4,6 +4,7 @@
  * SCOPE    untilOpen before any step in Final Cut, waitFor in another editor; notOpen when it stayed closed
  */
 import { type LaneCard, linesFor, timelineCard } from "#main/editing/cards/index.ts";
+import type { RunState } from "#main/editing/gates/run/lane-transition.ts";
 import { sleep } from "#main/shared/async.ts";
 import { dropCards, showCard } from "../cards/card-queue.ts";
 import { tell } from "../cards/questions.ts";
@@ -29,16 +30,21 @@ export interface OpenAsk {
   closed: ReadonlySet<unknown>;
   card: LaneCard;
   line: string;
+  /** The wait ends when the run leaves this state. */
+  during?: RunState;
 }
 
 export async function untilOpen(
   lane: Lane,
   run: EditRun,
-  project: string | undefined = run.delivery?.project,
+  {
+    project = run.delivery?.project,
+    event = run.delivery?.event ?? null,
+    during,
+  }: { project?: string; event?: string | null } & Pick<OpenAsk, "during"> = {},
 ): Promise<TimelineEnd> {
-  const { outDir, delivery } = run;
-  if (!outDir || !delivery || !project) return "open";
-  const { event = null } = delivery;
+  const { outDir } = run;
+  if (!outDir || !project) return "open";
   return waitFor(lane, run, {
     need: {
       recipe: EXPORT_RECIPE,
@@ -48,13 +54,14 @@ export async function untilOpen(
     closed: NOT_OPEN,
     card: timelineCard({ project, event }),
     line: linesFor(run.lang).timelineAsk(project, event ?? ""),
+    ...(during && { during }),
   });
 }
 
 export async function waitFor(
   lane: Lane,
   run: EditRun,
-  { need, closed, card, line }: OpenAsk,
+  { need, closed, card, line, during = "delivering" }: OpenAsk,
 ): Promise<TimelineEnd> {
   const { operator, clock } = lane.deps;
   if (!operator) return "open";
@@ -64,7 +71,7 @@ export async function waitFor(
     return { isOpen: why === null, isSeen: answer?.["ok"] === true, why };
   };
   let seen = await look();
-  if (run.state !== "delivering") return "stopped";
+  if (run.state !== during) return "stopped";
   if (seen.isOpen) return "open";
 
   record(lane, run, { type: "fact", fact: "project-in-timeline", met: false, why: seen.why });
@@ -75,7 +82,7 @@ export async function waitFor(
   const wait = { answer: null as "no" | null, wake: () => pause.abort() };
   lane.timelineWaits.set(run.id, wait);
   const left = (): TimelineEnd | null =>
-    run.state !== "delivering" ? "stopped" : wait.answer === "no" ? "declined" : null;
+    run.state !== during ? "stopped" : wait.answer === "no" ? "declined" : null;
   let end: TimelineEnd | null = null;
   let polls = 0;
   while (!end) {

@@ -3,6 +3,7 @@
  * NOTES    A yes returns at once. How the check went is said when it has ended.
  */
 import { PROOF_LINES } from "#main/editing/cards/index.ts";
+import { SCRATCH_EVENT } from "#main/editing/fcp/proof/check-projects.ts";
 import type { FinalCutProof } from "#main/editing/fcp/proof/index.ts";
 import type { HandStepEnd } from "#main/editing/fcp/proof/hand-steps.ts";
 import { RETRY_KINDS } from "#main/editing/fcp/proof/store.ts";
@@ -10,6 +11,7 @@ import { createLog } from "#main/shared/log.ts";
 import { dropCards } from "../cards/card-queue.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
+import { untilOpen } from "../delivery/timeline-wait.ts";
 import type { Yes } from "../deps.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { record } from "../run/run-steps.ts";
@@ -72,7 +74,13 @@ async function roundTrip(
   yes: Pick<Answer, "hash" | "via">,
 ): Promise<void> {
   tell(lane, run, PROOF_LINES.running);
-  const end = await proof.run(yes);
+  const end = await proof.run({
+    ...yes,
+    untilOpen: async (project) => {
+      const place = { project, event: SCRATCH_EVENT, during: run.state };
+      return (await untilOpen(lane, run, place)) === "open";
+    },
+  });
   if (!end.ok) return tell(lane, run, end.line ?? PROOF_LINES.failed, true);
   const { proven, held, look, hand } = end;
   const names = held.map(({ what }) => what);

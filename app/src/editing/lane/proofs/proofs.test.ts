@@ -63,7 +63,7 @@ test("each part of the proof has a card of its own, and is told when it has ende
   expect(said.at(-1)).toContain("Final Cut needs to confirm 2 effects once");
   await lane.cardAction("video-proof-yes");
   await isShown("video-look-yes");
-  expect(proof.run).toHaveBeenCalledWith({ hash: "proof-1", via: "click" });
+  expect(proof.run.mock.lastCall?.[0]).toMatchObject({ hash: "proof-1", via: "click" });
   expect(said).toContain(
     "Final Cut confirmed Noise Reduction, Color Curves. Still held: Sharpen Amount.",
   );
@@ -81,7 +81,24 @@ test("a spoken yes answers the question that was heard", async () => {
   await clock.advance(1000);
   expect(await lane.answer("yes please", { heldSince: clock.now() })).toEqual({ handled: true });
   await isShown("video-look-yes");
-  expect(proof.run).toHaveBeenCalledWith({ hash: "proof-1", via: "voice" });
+  expect(proof.run.mock.lastCall?.[0]).toMatchObject({ hash: "proof-1", via: "voice" });
+});
+
+test("the user is asked to open the check project before anything is offered on it", async () => {
+  const { lane, deps, clock, proof, shown, said, isShown } = await delivered();
+  await isShown("video-proof-yes");
+  const check = vi.fn(async () => ({ ok: false, why: "project-not-open" }));
+  Object.assign(deps, { operator: { check } });
+  proof.run.mockImplementation(async ({ untilOpen }) => {
+    const line = `open: ${await untilOpen?.("Talk check")}`;
+    return { ok: false, why: "", line };
+  });
+  await lane.cardAction("video-proof-yes");
+  await isShown("video-timeline-no");
+  expect(shown.at(-1)?.text).toMatch(/Open “Talk check”.*“Ottervale Scratch” event/s);
+  check.mockResolvedValue({ ok: true, why: "" });
+  await clock.advance(3000);
+  await vi.waitFor(() => expect(said.at(-1)).toBe("open: true"));
 });
 
 test("only words about the outlines prove them", async () => {

@@ -52,7 +52,7 @@ async function exportMovie(
   const { outDir = "", delivery } = run;
   if (!delivery) return "stopped";
   const lines = linesFor(run.lang);
-  const open = await untilOpen(lane, run, project);
+  const open = await untilOpen(lane, run, { project });
   if (open === "stopped") return "stopped";
   if (open !== "open") {
     const isDeclined = open === "declined";

@@ -17,6 +17,7 @@ import { bindSkinPicker } from "./settings-pages/skin-picker.ts";
 import { bindPhoto } from "./settings-pages/profile.ts";
 import { bindKeys } from "./settings-pages/provider.ts";
 import { bindSwitches } from "./settings-pages/switches.ts";
+import { readGate } from "./settings-pages/video.ts";
 import { applyVideoEditing } from "./settings-window/build-gates.ts";
 import { startSettingsWindow } from "./settings-window/index.ts";
 import { showSettingsPage } from "./settings-window/pages.ts";
@@ -103,6 +104,28 @@ beforeEach(async () => {
 afterEach(async () => {
   await vi.advanceTimersByTimeAsync(STATUS_STICKY_MS);
   vi.useRealTimers();
+});
+
+test("the Edit Studio's switch is hidden only on a clear no", async () => {
+  const studioGate = vi.fn<() => Promise<unknown>>();
+  Object.assign(window, { editing: { studioGate } });
+  const row = byId("video-studio-row");
+  const isHiddenAfter = async (answer: Promise<unknown>) => {
+    studioGate.mockReturnValueOnce(answer);
+    await readGate();
+    return row.hidden;
+  };
+  expect(await isHiddenAfter(Promise.resolve({ ok: true, offered: false }))).toBe(true);
+  expect(await isHiddenAfter(Promise.reject(new Error("gone")))).toBe(true); // as it was
+  expect(await isHiddenAfter(Promise.resolve({ ok: false, error: "unavailable" }))).toBe(false);
+
+  const slow = deferred<unknown>();
+  studioGate.mockReturnValueOnce(slow.promise);
+  const earlier = readGate();
+  expect(await isHiddenAfter(Promise.resolve({ ok: true, offered: true }))).toBe(false);
+  slow.resolve({ ok: true, offered: false });
+  await earlier;
+  expect(row.hidden).toBe(false);
 });
 
 test("a field is saved after a pause, alone and trimmed, and shows Saved", async () => {

@@ -80,7 +80,7 @@ const FIELDS: Fields = [
   [
     "kind",
     oneOf(
-      "start budget open by-hand add import export carry-on price storyboard broll organise proof",
+      "start budget confirm open by-hand add import export carry-on price storyboard broll organise proof",
     ),
   ],
   ["heard", flag],

@@ -36,6 +36,20 @@ export interface StoryAnswers {
   "organise-card": { shown: boolean } | { imported: boolean };
 }
 
+/** All of them must be met for a film. */
+export const STORY_NEEDS = [
+  "clip-facts",
+  "clip-analysis",
+  "clip-features",
+  "sheets",
+  "motion",
+  "song-features",
+  "clip-audio",
+  "tracks",
+  "colour",
+  "organise-card",
+] as const satisfies readonly (keyof StoryAnswers)[];
+
 export interface ClipFact {
   id: string;
   /** "k1" and on. */

@@ -286,7 +286,8 @@ export interface StepRequest {
   caps?: Capability[];
   render_spec?: 1 | 2 | 3;
   facts?: Facts;
-  answers?: Record<string, unknown>;
+  /** By the id of the question. */
+  answers?: Record<string, boolean>;
   snapshot?: true | "timeline";
 }
 
@@ -467,8 +468,18 @@ export type Need =
   | { kind: "write"; id: string; of: number; pieces: ResultPiece[] }
   | BrollSheetNeed
   | BrollChoiceNeed
+  | ConfirmNeed
   | GateNeed
   | LaneNeed;
+
+/** A question before the job changes something of the user's. The next step's `answers` have true for a yes. */
+export interface ConfirmNeed {
+  kind: "confirm";
+  id: string;
+  ask: string;
+  why: string;
+  stage: string;
+}
 
 /** A result file arrives gzipped, in pieces. */
 export interface ResultPiece {

@@ -108,6 +108,20 @@ export function keptOf({ duration, rate, edges }: Recording, removals: readonly 
   return long.length > 0 ? long : [{ from: 0, to: frames }];
 }
 
+/** What one edit keeps and another doesn't. */
+export function without(kept: readonly Kept[], others: readonly Kept[]): Kept[] {
+  return others.reduce<Kept[]>(
+    (left, { from, to }) =>
+      left
+        .flatMap((span) => [
+          { from: span.from, to: Math.min(span.to, from) },
+          { from: Math.max(span.from, to), to: span.to },
+        ])
+        .filter((span) => span.to > span.from),
+    [...kept],
+  );
+}
+
 /** The frame of the edit at which a frame of the recording plays, or null when it was cut. */
 export function editFrame(kept: readonly Kept[], frame: number): number | null {
   let before = 0;

@@ -226,6 +226,50 @@ describe("a delivered edit", () => {
     expect(captions(rig, 2)).toContain("Welcome");
   });
 
+  test.each([
+    { answer: "a yes", approved: true, titles: ["Ahoy"] },
+    { answer: "a no", approved: false, titles: ["Ahoy", "Mind your step"] },
+  ])(
+    "loses a part in the user's own project, and after $answer the title on it",
+    async ({ approved, titles }) => {
+      const title = (name: string, at: number) =>
+        `<title ref="t" lane="1" name="${name}" offset="${at}s" duration="2s"/>`;
+      const read = async () => {
+        const own = first
+          .replace("<resources>", '<resources><effect id="blur" name="Blur" uid="sim.blur"/>')
+          .replace(/(<asset-clip\s[^>]*)\/>/g, (_, clip) => {
+            const hung = title("Ahoy", 3601) + title("Mind your step", 3609);
+            const inside = `${hung}<marker start="3602s" value="here"/><filter-video ref="blur"/>`;
+            return `${clip}>${inside}</asset-clip>`;
+          });
+        return { gz_b64: gzipSync(own).toString("base64") };
+      };
+      const rig = await edited({ clarity: "off", patchMode: true }, { timeline: read });
+      const first = rig.text("Boats & tea (Ottervale r1).fcpxml");
+      const { jobId, runner, events } = rig;
+      const changed = change(rig, { request: "keep my changes and cut the part about the step" });
+      await vi.waitFor(() => expect(events.at(-1)?.type).toBe("stage-asking"));
+      const question = events.at(-1)?.["question"] as { id: string; ask: string };
+      expect(question.ask).toBe("Take out “Mind your step” as well?");
+      const yes = { jobId, askId: question.id, approved, via: "click" };
+      expect(runner.confirmAnswer({ ...yes, askId: "another" })).toMatchObject({ ok: false });
+      expect(runner.confirmAnswer(yes)).toEqual({ ok: true });
+      await changed;
+
+      const own = rig.text("Boats & tea (Ottervale r2).fcpxml");
+      execFileSync("xmllint", ["--noout", "-"], { input: own });
+      expect(projectFacts(own)).toMatchObject({ project: "Boats & tea (Ottervale r2)" });
+      const [project] = readProjects(own);
+      const clips = project?.clips.map(({ inside = "" }) => inside) ?? [];
+      expect(clips.every((inside) => inside.includes('<filter-video ref="blur"/>'))).toBe(true);
+      expect(own.match(/<marker /g)).toHaveLength(1);
+      const named = [...own.matchAll(/<title [^>]*name="([^"]*)"/g)].map(([, name]) => name);
+      expect(new Set(named)).toEqual(new Set(titles));
+      const { num, den } = project?.length ?? { num: 0, den: 1 };
+      expect(num / den).toBeCloseTo(7, 0);
+    },
+  );
+
   test("is changed by hand at the places that its snapshots name", async () => {
     const rig = await edited({ clarity: "heavy", captions: { style: "bold-pop" } });
     const read = await rig.runner.transcript(rig.jobId);

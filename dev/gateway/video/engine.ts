@@ -24,8 +24,9 @@ import { Refused } from "../refusals.ts";
 import { brollNote, type BrollState, brollNeeds, placedCutaways, takeBroll } from "./broll.ts";
 import { cuesOf, subtitles } from "./captions.ts";
 import { changeByHand, changeInWords, type Change, type EditState } from "./changes.ts";
-import { edgeKey, type HandEdits, keptOf, type Recording, removalsOf } from "./cuts.ts";
-import { cutByHand, namesHands } from "./hand-timeline.ts";
+import { edgeKey, keptOf, lengthOf, type Recording, removalsOf, without } from "./cuts.ts";
+import { cutByHand, namesHands, timelineOf, unpacked } from "./hand-timeline.ts";
+import { cutOwnProject, type OwnCut, titlesOnCuts } from "./own-project.ts";
 import { fcpxml, xmeml } from "./project-files.ts";
 import { withStyle } from "./reference-style.ts";
 import { nextPiece, type ResultFile } from "./result-files.ts";
@@ -64,7 +65,15 @@ interface Memory {
   /** A change in words that waits for the user's own timeline. */
   asked: UnknownRecord | null;
   /** A priced change that waits for its yes. */
-  change: { hash: string; credits: number; edit: EditState; stages: string[] } | null;
+  change: {
+    hash: string;
+    credits: number;
+    edit: EditState;
+    stages: string[];
+    own: OwnProject | null;
+  } | null;
+  /** The project that this version's cuts go into. Null for a version that is made anew. */
+  own: OwnProject | null;
   revision: JobSummary["revision"] | null;
   isStopped: boolean;
   broll: BrollState;
@@ -72,6 +81,15 @@ interface Memory {
   failed: Record<string, string>;
   next: { i: number; at: number };
   isWritten: boolean;
+}
+
+interface OwnProject {
+  /** The user's export, gzipped and in base64. */
+  timeline: string;
+  /** The edit as the user had it there. */
+  before: EditState;
+  /** The answer about what hangs on a part that goes. Null until it was asked. */
+  keepsTitles: boolean | null;
 }
 
 /** What a test or a developer wants to go wrong. */
@@ -159,6 +177,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         changes: 0,
         asked: null,
         change: null,
+        own: null,
         revision: null,
         isStopped: false,
         broll: { seen: [], unseen: [], cutaways: null },
@@ -203,8 +222,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
       const { asked } = memory;
       if (asked) {
         memory.asked = null;
-        const cut = facts.timelines ? cutByHand(facts.timelines, deliveredOf(memory)) : [];
-        const { status, more } = readChange(memory, asked, newId, cut);
+        const { status, more } = readChange(memory, asked, newId, timelineOf(facts.timelines));
         return answer(account, memory, status, more);
       }
       if (isBusy()) return answer(account, memory, "working", BUSY);
@@ -231,6 +249,8 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         memory.spent += price;
         return answer(account, memory, "working", { calls: price, messages: price });
       }
+      const question = memory.isWritten ? null : titleQuestion(memory, body["answers"]);
+      if (question) return answer(account, memory, "need", { needs: [question] });
       const cutaways = memory.isWritten || !can(body, "broll") ? [] : brollOf(memory);
       if (cutaways.length > 0) return answer(account, memory, "need", { needs: cutaways });
       const need = memory.isWritten ? null : nextPiece("results", filesOf(memory), memory.next);
@@ -248,6 +268,7 @@ function takeApproval(memory: Memory, { credits, plan_hash }: UnknownRecord): vo
   if (memory.approved < change.credits) throw new Refused("plan_changed");
   Object.assign(memory, {
     edit: change.edit,
+    own: change.own,
     change: null,
     revision: null,
     changes: memory.changes + 1,
@@ -262,11 +283,11 @@ function readChange(
   memory: Memory,
   { ops, request }: UnknownRecord,
   newId: () => string,
-  cut: HandEdits["cut"] = [],
+  timeline: string | null = null,
 ): { status: StepStatus; more: object } {
   if (!memory.isWritten) return { status: "invalid", more: { reason: "The edit isn’t ready." } };
   const edit = structuredClone(memory.edit);
-  edit.hand.cut.push(...cut);
+  if (timeline) edit.hand.cut.push(...cutByHand(timeline, deliveredOf(memory)));
   const made = deliveredOf({ ...memory, edit });
   const change: Change = Array.isArray(ops)
     ? changeByHand(edit, ops, made)
@@ -282,11 +303,53 @@ function readChange(
   }
   const hash = sha256(`${memory.id}:${memory.changes}:${newId()}:${JSON.stringify(change)}`);
   const credits = priceOf(memory.params);
-  memory.change = { hash, credits, ...change };
+  const isOwn = timeline !== null && timeline.length <= MAX_OWN && memory.params.patchMode === true;
+  const own = isOwn ? { timeline, before: edit, keepsTitles: null } : null;
+  memory.change = { hash, credits, ...change, own };
   memory.revision = { status: "priced" };
   const { stages } = change;
   const needs: Need[] = [{ kind: "revision", plan_hash: hash, credits, stages }];
   return { status: "need", more: { needs } };
+}
+
+// ---- The user's own project
+
+/** The job's whole memory travels with each step. */
+const MAX_OWN = 512 * 1024;
+/** A cut's edge moves a little when it is measured again. */
+const EDGE_S = 0.25;
+
+/** Null for a change that does more than cut. */
+function ownCutOf(memory: Memory): OwnCut | null {
+  const { own, params } = memory;
+  if (!own) return null;
+  const { recording, kept } = deliveredOf(memory);
+  const before = deliveredOf({ ...memory, edit: own.before }).kept;
+  const { rate } = recording;
+  const edge = (EDGE_S * rate.num) / rate.den;
+  const isMore = without(kept, before).some(({ from, to }) => to - from > edge);
+  const cuts = without(before, kept);
+  if (isMore || lengthOf(cuts) === 0) return null;
+  return { text: unpacked(own.timeline), params, rate, cuts };
+}
+
+/** Asks before a title of the user's goes with the part that it hangs on. */
+function titleQuestion(memory: Memory, answers: unknown): Need | null {
+  const { own, id, changes } = memory;
+  if (!own || own.keepsTitles !== null) return null;
+  const asked = sha256(`${id}:titles:${changes}`).slice(0, 32);
+  const answered = isRecord(answers) ? answers[asked] : undefined;
+  const cut = ownCutOf(memory);
+  const titles = cut ? titlesOnCuts(cut) : [];
+  if (titles.length === 0 || typeof answered === "boolean") {
+    own.keepsTitles = answered !== true;
+    return null;
+  }
+  const [first = "", ...others] = titles;
+  const more = others.length > 0 ? ` and ${others.length} more` : "";
+  const ask = `Take out “${first}”${more} as well?`;
+  const why = "You added it to a part that this change cuts. With a no, it moves to the next part.";
+  return { kind: "confirm", id: asked, ask, why, stage: "export" };
 }
 
 const brollOf = (memory: Memory): Need[] =>
@@ -445,11 +508,14 @@ function filesOf(memory: Memory): ResultFile[] {
   const edit = { params, project, rate, kept, frames, cutaways };
   const isPremiere = params.editor === "premiere";
   const cues = fixes ? cuesOf(words, kept, rate, fixes) : [];
+  const ownCut = ownCutOf(memory);
+  const keepsTitles = memory.own?.keepsTitles !== false;
+  const patched = ownCut && cutOwnProject(ownCut, { name: project, keepsTitles });
   return [
     {
       name: `${project}.${isPremiere ? "xml" : "fcpxml"}`,
       role: "project",
-      text: isPremiere ? xmeml(edit, colourOf(memory)) : fcpxml(edit),
+      text: patched ?? (isPremiere ? xmeml(edit, colourOf(memory)) : fcpxml(edit)),
     },
     ...(hasSkinCheck(params)
       ? [

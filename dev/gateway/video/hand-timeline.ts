@@ -1,6 +1,7 @@
 /**
  * NAME     hand-timeline: what the user cut by hand in their own editor
  * PURPOSE  A change is made on top of the user's own, never over it.
+ * SCOPE    namesHands, timelineOf a step's facts, and cutByHand
  */
 import { gunzipSync } from "node:zlib";
 import { rational } from "#main/editing/fcp/media-time.ts";
@@ -15,14 +16,20 @@ const MAX_BYTES = 8 * 1024 * 1024;
 /** The change speaks of the user's own edits. */
 export const namesHands = (words: unknown): boolean => HANDS.test(String(words));
 
-/** The words that the edit keeps and the user's timeline doesn't. */
-export function cutByHand(
-  facts: UnknownRecord | undefined,
-  { recording, kept }: Delivered,
-): HandEdits["cut"] {
+/** The user's export, gzipped and in base64. Null when it was not read back. */
+export function timelineOf(facts: UnknownRecord | undefined): string | null {
   const [fact] = Object.values(facts ?? {}).filter(isRecord);
-  const packed = Buffer.from(toText(fact?.["gz_b64"]), "base64");
-  const text = gunzipSync(packed, { maxOutputLength: MAX_BYTES }).toString();
+  return fact ? toText(fact["gz_b64"]) : null;
+}
+
+export function unpacked(timeline: string): string {
+  const packed = Buffer.from(timeline, "base64");
+  return gunzipSync(packed, { maxOutputLength: MAX_BYTES }).toString();
+}
+
+/** The words that the edit keeps and the user's timeline doesn't. */
+export function cutByHand(timeline: string, { recording, kept }: Delivered): HandEdits["cut"] {
+  const text = unpacked(timeline);
   const timeIn = (tag: string, name: string): number => {
     const time = rational(new RegExp(`\\s${name}="([^"]*)"`).exec(tag)?.[1]);
     return time ? time.num / time.den : 0;

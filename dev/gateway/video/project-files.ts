@@ -48,16 +48,11 @@ export function fcpxml({ params, project, rate, kept, frames, cutaways }: Edit):
     const inside = above.join("") + skin;
     return inside ? `${clip}>${inside}</asset-clip>` : `${clip}/>`;
   });
-  const options = importOptions && [
-    `<option key="library location" value="${xml(`${pathToFileURL(importOptions.library).href}/`)}"/>`,
-    `<option key="copy assets" value="${importOptions.copy_assets}"/>`,
-    `<option key="suppress warnings" value="${importOptions.suppress_warnings}"/>`,
-  ];
   return [
     '<?xml version="1.0" encoding="UTF-8"?>',
     "<!DOCTYPE fcpxml>",
     '<fcpxml version="1.11">',
-    ...(options ? ["<import-options>", ...options, "</import-options>"] : []),
+    ...importOptionsOf(params),
     "<resources>",
     `<format id="r1" frameDuration="${rate.den}/${rate.num}s" width="${source.width}" height="${source.height}"/>`,
     `<asset id="r2" name="${xml(basename(file))}" start="${time(tcFrames)}" duration="${time(frames)}"` +
@@ -82,6 +77,18 @@ export function fcpxml({ params, project, rate, kept, frames, cutaways }: Edit):
     "</fcpxml>",
     "",
   ].join("\n");
+}
+
+export function importOptionsOf({ importOptions }: EditParams): string[] {
+  if (!importOptions) return [];
+  const { library, copy_assets, suppress_warnings } = importOptions;
+  return [
+    "<import-options>",
+    `<option key="library location" value="${xml(`${pathToFileURL(library).href}/`)}"/>`,
+    `<option key="copy assets" value="${copy_assets}"/>`,
+    `<option key="suppress warnings" value="${suppress_warnings}"/>`,
+    "</import-options>",
+  ];
 }
 
 const rateOf = (clip: LibraryClip): Rational => rational(clip.fps) ?? { num: 25, den: 1 };

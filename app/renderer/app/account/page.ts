@@ -10,6 +10,7 @@ import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { paintFooter } from "../appearance.ts";
 import { byId, field, rowOf } from "../elements.ts";
 import { pageState } from "../page-state.ts";
+import { readGate } from "../settings-pages/video.ts";
 
 const log = createLog("account");
 
@@ -40,6 +41,7 @@ export async function refreshAccount(): Promise<void> {
     if (mine !== reading) return;
     accountView.usage = usage;
     paintUsage();
+    void readGate(); // the same answer can change the offer
   } catch (error) {
     log.warn("status failed:", error);
   }

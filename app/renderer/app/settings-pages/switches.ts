@@ -22,6 +22,7 @@ type FlagPath =
   | `cua.${keyof CuaSettings}`
   | "video.enabled"
   | "video.importWithoutAsking"
+  | "video.patchMode"
   | "video.studio";
 
 /** Maps each switch's id to its setting. */
@@ -45,6 +46,7 @@ const SWITCHES = new Map<string, FlagPath>([
   ["cua-always-approve", "cua.alwaysApprove"],
   ["video-enabled", "video.enabled"],
   ["video-import-without-asking", "video.importWithoutAsking"],
+  ["video-patch-mode", "video.patchMode"],
   ["video-studio", "video.studio"],
   ["nt-call-offer", "notetakerCallOffer"],
   ["nt-reminder", "notetakerConsentReminder"],
@@ -63,6 +65,7 @@ const NEEDED = new Map([
   ["cua-pointer", ["cua-agent", "cua-computer-use"]],
   ["cua-always-approve", ["cua-agent"]],
   ["video-import-without-asking", ["video-enabled"]],
+  ["video-patch-mode", ["video-enabled"]],
   ["video-studio", ["video-enabled"]],
   ["meeting-cue-vision", ["meeting-cues"]],
   ["meeting-cue-vision-screen", ["meeting-cues", "meeting-cue-vision"]],

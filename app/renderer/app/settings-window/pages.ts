@@ -20,7 +20,7 @@ import { refreshTrainingStatus } from "../settings-pages/fine-tuning.ts";
 import { refreshNotetaker, refreshStt } from "../settings-pages/notetaker.ts";
 import { refreshPermissions } from "../settings-pages/permissions.ts";
 import { renderShortcuts } from "../settings-pages/shortcuts.ts";
-import { refreshStyle } from "../settings-pages/video.ts";
+import { refreshVideoPage } from "../settings-pages/video.ts";
 import { teamWorldShow } from "../team-moxel/team-page.ts";
 import { videoEditsShow } from "../team-moxel/video-edits/index.ts";
 import { createListKeys } from "./type-ahead.ts";
@@ -36,7 +36,7 @@ const REFRESHERS = new Map<string | null, () => void | Promise<void>>([
   ["shortcuts", renderShortcuts],
   ["permissions", refreshPermissions],
   ["voice", refreshStt],
-  ["video", refreshStyle],
+  ["video", refreshVideoPage],
   ["notetaker", refreshNotetaker],
   ["knowledge", refreshKnowledgePage],
   ["projects", refreshProjects],

@@ -23,6 +23,10 @@ export const CARD_ACTIONS = {
     { id: "video-budget-yes", label: "Go on" },
     { id: "video-budget-no", label: "Stop here" },
   ],
+  confirm: [
+    { id: "video-confirm-yes", label: "Yes" },
+    { id: "video-confirm-no", label: "No" },
+  ],
   import: [
     { id: "video-import-yes", label: "Add it" },
     { id: "video-import-no", label: NOT_NOW },
@@ -89,6 +93,7 @@ export const CARD_ICONS: Readonly<Record<LaneCardKind, string>> = {
   plan: "film",
   revision: "pencil",
   budget: "gauge",
+  confirm: "questionmark.circle",
   import: "square.and.arrow.down",
   timeline: "film",
   export: "square.and.arrow.up",

@@ -36,6 +36,11 @@ export function budgetCard({ name, more }: { name?: Name; more?: number | null }
   return { ...card, actions: card.actions.filter(({ id }) => id !== "video-budget-yes") };
 }
 
+/** The job's own question, before it changes something. */
+export function confirmCard({ ask, why }: { ask: string; why: string }): LaneCard {
+  return sheet("confirm", { title: cleanName(ask, 160), subline: cleanName(why, 160) });
+}
+
 /** Names the project in full: an earlier version may stand beside it. */
 export function timelineCard({ project, event }: { project?: Name; event?: Name }): LaneCard {
   const place = cleanName(event, 40);

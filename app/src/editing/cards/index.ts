@@ -8,6 +8,7 @@ export {
   budgetCard,
   cantChangeCard,
   carryOnCard,
+  confirmCard,
   editorCard,
   editorOffCard,
   exportCard,

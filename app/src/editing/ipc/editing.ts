@@ -44,12 +44,11 @@ export interface EditingCalls {
   audit: Pick<EditingAudit, "read">;
   /** Steps inside editors. */
   operator: Pick<OperatorWiring, "prepare" | "started" | "ended">;
+  /** The account is offered the Edit Studio, whether or not the user has it switched on. */
+  studioOffered: () => boolean;
 }
 
 const refused = (error: string) => ({ ok: false, error });
-
-/** The lane has no operation for it yet. */
-const UNSERVED = "editing:studio-gate";
 
 export function registerEditingIpc(deps: {
   channels: ChannelRegistry;
@@ -213,5 +212,7 @@ export function registerEditingIpc(deps: {
       return report ? operator.ended(report) : refused("bad-offer");
     }),
   );
-  channels.handle(UNSERVED, fromTrustedFrame, () => refused("unavailable"));
+  channels.handle("editing:studio-gate", fromTrustedFrame, () =>
+    calls ? { ok: true, offered: calls.studioOffered() } : refused("unavailable"),
+  );
 }

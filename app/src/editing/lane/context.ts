@@ -13,6 +13,7 @@ import type { EditRun } from "./run/run-record.ts";
 export type QuestionKind =
   | "start"
   | "budget"
+  | "confirm"
   | "import"
   | "carry-on"
   | "export"

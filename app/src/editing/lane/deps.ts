@@ -53,6 +53,8 @@ export interface LaneFlags {
   /** The Edit Studio is on. */
   studio: boolean;
   importWithoutAsking: boolean;
+  /** Cuts go into the user's own project, where it was read back. */
+  patchMode: boolean;
   pc: boolean;
   /** Which engine runs the jobs. */
   engine: "gateway" | "dev";
@@ -118,6 +120,7 @@ export interface JobsApi extends Record<
   | "resume"
   | "revise"
   | "budgetAnswer"
+  | "confirmAnswer"
   | "storyOps"
   | "brollAnswer"
   | "status"

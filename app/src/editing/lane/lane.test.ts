@@ -80,6 +80,31 @@ describe("an edit", () => {
     expect(unknown).toEqual({ ok: false, error: "no-credits" });
   });
 
+  test("hands on the answer to its job's question, from the card or spoken", async () => {
+    const { lane, shown, asked, namesOf, clock } = setUp();
+    const runId = await asked();
+    await lane.cardAction("video-start");
+    const question = { id: "q-1", ask: "Take out “Ahoy” as well?", why: "Its part goes." };
+    const event = { type: "stage-asking", jobId: "job-1", stageId: "export", question };
+    lane.onJobEvent(event);
+    expect(shown.at(-1)?.text).toContain("Take out “Ahoy” as well?");
+    await lane.cardAction("video-confirm-yes");
+    expect(lane.frontCard()).toBeNull();
+    lane.onJobEvent(event);
+    await clock.advance(1000);
+    await lane.answer("okay", { heldSince: clock.now() }); // may be meant for something else
+    await lane.answer("no", { heldSince: clock.now() });
+    const answer = { jobId: "job-1", askId: "q-1" };
+    expect(namesOf("confirm")).toEqual([
+      { ...answer, approved: true, via: "click" },
+      { ...answer, approved: false, via: "voice" },
+    ]);
+    lane.onJobEvent(event);
+    lane.onJobEvent({ type: "stage-done", jobId: "job-1", stageId: "export" });
+    expect([lane.frontCard(), lane.questions()]).toEqual([null, []]);
+    expect(lane.status(runId)).toMatchObject({ state: "running" });
+  });
+
   test.each([
     [{ type: "job-failed", code: "network_error" }, "failed", "there's no internet connection"],
     [{ type: "job-failed", code: "x", error: "stack trace" }, "failed", "I couldn't finish Talk."],

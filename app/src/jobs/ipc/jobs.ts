@@ -20,7 +20,7 @@ const log = createLog("jobs");
 export interface JobCalls {
   runner: Pick<
     JobRunner,
-    "planForWindow" | "start" | "resume" | "stop" | "budgetAnswer" | "status"
+    "planForWindow" | "start" | "resume" | "stop" | "budgetAnswer" | "confirmAnswer" | "status"
   >;
   pickers: Pick<Pickers, "pickRecording" | "pickFolder" | "pickMusic" | "pickCameras">;
   openResult: OpenResult;
@@ -57,8 +57,7 @@ export function registerJobsIpc(deps: {
   handle("jobs:stop", ({ runner }, jobId) => runner.stop(jobId));
   handle("jobs:budget-answer", ({ runner }, given) => runner.budgetAnswer(given));
   handle("jobs:status", ({ runner }, jobId) => runner.status(jobId));
-  // The engine asks no such questions yet.
-  handle("jobs:confirm-answer", () => refused("no question is waiting"));
+  handle("jobs:confirm-answer", ({ runner }, given) => runner.confirmAnswer(given));
   handle("jobs:open-result", ({ openResult }, given) => openResult(given));
   handle("jobs:pick-recording", ({ pickers }) => pickers.pickRecording());
   handle("jobs:pick-folder", ({ pickers }) => pickers.pickFolder());

@@ -15,6 +15,12 @@ export interface BudgetQuestion {
   answer: (yes: Approval | null) => void;
 }
 
+/** A question that a job asks before it changes something. */
+export interface ConfirmQuestion {
+  id: string;
+  answer: (yes: boolean) => void;
+}
+
 export interface Runner extends RunnerDeps {
   /** Jobs that wait for an approval. */
   plans: Map<string, JobRecord>;
@@ -22,6 +28,7 @@ export interface Runner extends RunnerDeps {
   /** Every job that this process has started. */
   launched: Set<string>;
   questions: Map<string, BudgetQuestion>;
+  confirms: Map<string, ConfirmQuestion>;
 }
 
 export function createContext(deps: RunnerDeps): Runner {
@@ -31,6 +38,7 @@ export function createContext(deps: RunnerDeps): Runner {
     active: new Map(),
     launched: new Set(),
     questions: new Map(),
+    confirms: new Map(),
   };
 }
 
@@ -57,6 +65,8 @@ export interface Launch {
   /** What the next step carries. */
   approve: Approval | null;
   revise: ReviseRequest | null;
+  /** The user's answers to the job's questions. */
+  answers: Map<string, boolean>;
   /** The launch reads a change to a delivered edit. */
   isRevision: boolean;
   /** The facts by their tag, and the tags that have not been sent. */
@@ -87,6 +97,7 @@ export function createLaunch(
     signal,
     approve: record.approved ?? null,
     revise,
+    answers: new Map(),
     isRevision,
     made: new Map(),
     queue: [],

@@ -10,6 +10,7 @@ import { readSnapshot } from "./changes/snapshots.ts";
 import { createContext } from "./context.ts";
 import { cleanEvent } from "./events.ts";
 import { jobView } from "./job-view.ts";
+import { answerConfirm } from "./needs/confirm.ts";
 import { answerBudget } from "./planning/budget-question.ts";
 import { planVideo } from "./planning/plan.ts";
 import { startJob } from "./planning/start.ts";
@@ -33,6 +34,7 @@ export function createJobRunner(deps: RunnerDeps) {
     storyOps: (given: unknown) => changeStoryboard(runner, given),
     brollAnswer: (given: unknown) => answerBroll(runner, given),
     budgetAnswer: (given: unknown) => answerBudget(runner, given),
+    confirmAnswer: (given: unknown) => answerConfirm(runner, given),
     stop: (jobId: unknown) => stopJob(runner, jobId),
     async status(jobId: unknown) {
       const running = typeof jobId === "string" ? runner.active.get(jobId)?.record : undefined;

@@ -18,7 +18,7 @@ import {
   inventoryReader,
 } from "#main/editing/intake/index.ts";
 import { createEditingLane, type EditingLane, type LaneDeps } from "#main/editing/lane/index.ts";
-import { STORY_NEEDS } from "#main/editing/lane/story/needs.ts";
+import { createStudioAvailability } from "#main/editing/studio/availability.ts";
 import type { PickerRequest } from "#main/editing/locate/index.ts";
 import { createDevEngine } from "#main/jobs/dev-engine.ts";
 import { type FilePanels, pickerOptions } from "#main/jobs/file-panels.ts";
@@ -34,6 +34,7 @@ import { progressItem } from "#main/overlay/card-surface/kinds.ts";
 import { platform } from "#main/platform/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { STORY_NEEDS } from "#main/shared/story-wire.ts";
 import { createSayOrShow } from "#main/tts/playback/say-or-show.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
@@ -68,6 +69,9 @@ export function wire(
     now: () => clock.now(),
   });
   const exports = createExports(core);
+  const studioAvailability = createStudioAvailability();
+  account.auth.onUsage(studioAvailability.hear);
+  core.onAccountMove("enter", studioAvailability.reset);
   let lane: EditingLane | null = null;
   let studio: Studio | null = null;
   const onJobEvent = (event: JobEvent): void => {
@@ -160,12 +164,13 @@ export function wire(
         });
     },
     flags() {
-      const { importWithoutAsking, studio, outDir } = settings.getSettings().video;
+      const { importWithoutAsking, patchMode, studio, outDir } = settings.getSettings().video;
       const chosen = backend();
       return {
         parked: false, // this feature is not wired otherwise
-        studio: studio === true,
+        studio: studio === true && studioAvailability.isOffered(),
         importWithoutAsking: importWithoutAsking === true,
+        patchMode: patchMode === true,
         pc: platform().id === "windows",
         engine: "kind" in chosen ? chosen.kind : "gateway",
         outRoot: outDir ?? null,
@@ -264,6 +269,7 @@ export function wire(
     operator,
     exports,
     studio: calls,
+    studioOffered: studioAvailability.isOffered,
   };
 }
 

@@ -318,6 +318,9 @@ export interface UsageReply {
     day: { limit: number; used: number; resets_at: string };
     by: Record<UsageArea, number>;
   };
-  /** `account_close`: a deleted account is closed at once. */
+  /**
+   * `account_close`: a deleted account is closed at once. `edit_studio`: false while the account isn't offered the
+   * Edit Studio.
+   */
   features: Record<string, boolean>;
 }

@@ -11,6 +11,7 @@ import { approve, decline } from "../plan/approval.ts";
 import { proofAnswer } from "../proofs/answer.ts";
 import { openInFinalCut } from "../revision/later-import.ts";
 import { budgetAnswer } from "../run/budget.ts";
+import { confirmAnswer } from "../run/confirm.ts";
 import { resume } from "../run/recover.ts";
 import { declineCarryOn } from "../run/stop.ts";
 import { showInEditor } from "../spoken-turns/kept-edit.ts";
@@ -38,6 +39,10 @@ export async function cardAction(lane: Lane, id: string): Promise<boolean> {
     case "video-budget-yes":
     case "video-budget-no":
       await budgetAnswer(lane, { runId, yes: id === "video-budget-yes", via });
+      return true;
+    case "video-confirm-yes":
+    case "video-confirm-no":
+      await confirmAnswer(lane, { runId, yes: id === "video-confirm-yes", via, askId: hash });
       return true;
     case "video-carry-on":
       await resume(lane, runId, { via });

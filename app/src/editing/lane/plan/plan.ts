@@ -39,7 +39,7 @@ export async function makePlan(
 ): Promise<string | null> {
   const { deps } = lane;
   const { text, picks } = request;
-  const { studio, pc, engine, outRoot, ownStepsOff } = deps.flags();
+  const { studio, pc, engine, outRoot, ownStepsOff, patchMode } = deps.flags();
   const lines = linesFor(run.lang);
   const { file = "", source } = run;
   if (!source) return end(lane, run, "block", "no-recording", lines.notStarted);
@@ -74,6 +74,7 @@ export async function makePlan(
       audio: run.companion ?? null,
       library: run.library ?? null,
       event: EVENT_NAME,
+      patchMode,
       ...(fonts && { fonts }),
       ...(title && { captionTitle: title }),
       ...(skin && { skin }),
@@ -125,7 +126,7 @@ export async function makePlan(
       : null,
   });
   const isOpen = ({ kind }: NotDone) => !promises.dropKinds.includes(kind);
-  const fcOnly = finalCutOnly(editor, options, { revision }, { studio });
+  const fcOnly = finalCutOnly(editor, options, { revision, patchMode }, { studio });
   lane.byJob.set(jobId, run.id);
   Object.assign(run, {
     outDir: dir,

@@ -20,6 +20,7 @@ import { isStarted, refreshActivity } from "../cards/activity.ts";
 import { showCard } from "../cards/card-queue.ts";
 import { ask, tell } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
+import { onQuestion, settle } from "./confirm.ts";
 import { type EditRun, runName } from "./run-record.ts";
 import { record, step } from "./run-steps.ts";
 
@@ -44,6 +45,8 @@ export function onJobEvent(lane: Lane, event: JobEvent): void {
     held.push(event);
     return;
   }
+  if (event.type === "stage-asking") return onQuestion(lane, run, event);
+  settle(lane, run);
   if (PROGRESS.has(event.type)) {
     if (isStarted(run)) progressOf(lane, run, event);
   } else if (run.state === "stopping" && ENDS.has(event.type)) {

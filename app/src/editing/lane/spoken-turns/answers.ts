@@ -12,6 +12,7 @@ import { exportAnswer } from "../export/result-actions.ts";
 import { approve, decline } from "../plan/approval.ts";
 import { proofAnswer, type ProofQuestion } from "../proofs/answer.ts";
 import { budgetAnswer } from "../run/budget.ts";
+import { confirmAnswer } from "../run/confirm.ts";
 import { resume } from "../run/recover.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { declineCarryOn } from "../run/stop.ts";
@@ -20,6 +21,7 @@ import { organiseAnswer } from "../story/organise.ts";
 
 /** Kinds that the spoken-answer rules know under another name. */
 const HEAR_KIND: Partial<Record<QuestionKind, string>> = {
+  confirm: "add",
   organise: "add",
   proof: "carry-on",
   "proof-look": "storyboard", // "looks good"
@@ -28,6 +30,7 @@ const HEAR_KIND: Partial<Record<QuestionKind, string>> = {
 /** "Okay" alone never answers these. */
 const FILLER_NEVER: ReadonlySet<QuestionKind> = new Set([
   "start",
+  "confirm",
   "carry-on",
   "price",
   "storyboard",
@@ -137,7 +140,9 @@ export async function carryOut(
     if (yes) await approve(lane, { runId, via, plan_hash: question.hash });
     else decline(lane, runId);
   } else if (question.kind === "budget") await budgetAnswer(lane, { runId, yes, via });
-  else if (question.kind === "import") importAnswer(lane, { runId, yes, via });
+  else if (question.kind === "confirm") {
+    await confirmAnswer(lane, { runId, yes, via, askId: question.hash });
+  } else if (question.kind === "import") importAnswer(lane, { runId, yes, via });
   else if (question.kind === "export") exportAnswer(lane, { runId, yes, via });
   else if (question.kind === "carry-on") {
     if (yes) await resume(lane, runId, { via });

@@ -16,21 +16,16 @@ import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { showCard } from "../cards/card-queue.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
-import { type EditRun, runName } from "../run/run-record.ts";
+import { type Delivery, type EditRun, runName } from "../run/run-record.ts";
 import { offerProof } from "../proofs/offer.ts";
-import { record, step } from "../run/run-steps.ts";
+import { endDelivery, sendDelivered } from "./end-delivery.ts";
 
 export function storyFinish(lane: Lane, run: EditRun): void {
-  const delivery = (run.delivery ??= { gaps: [] });
+  const ended = endDelivery(lane, run);
+  if (!ended) return;
+  const { status, gaps } = ended;
+  const delivery: Delivery = run.delivery ?? { gaps: [] };
   const { movie, movies = [], projects = [], footage = null } = delivery;
-  const status = delivery.import?.status ?? null;
-  const isUnverified = status === "unverified";
-  const left = [...delivery.gaps];
-  const ending = { type: "finish", gaps: left.length, unverified: isUnverified ? 1 : 0 };
-  if (!step(lane, run, ending).ok) return;
-  run.deliveredAt = lane.deps.clock.now();
-  const gaps = isUnverified ? [...left, "import-unverified"] : left;
-  record(lane, run, { type: "postcondition", ...(status && { verdict: status }), gaps });
 
   const isIn = status === "verified";
   const folder = basename(run.outDir ?? "");
@@ -58,14 +53,7 @@ export function storyFinish(lane: Lane, run: EditRun): void {
     music: musicNote(run),
   });
   showCard(lane, run, movie ? "done" : "done-project", card);
-  lane.deps.send({
-    type: "delivered",
-    runId: run.id,
-    state: run.state,
-    gaps: left,
-    import: status,
-    movie: movie?.name ?? null,
-  });
+  sendDelivered(lane, run, ended, movie?.name);
   if (run.editor !== "premiere") void offerProof(lane, run);
 }
 

@@ -28,19 +28,6 @@ const MAX_MEASURED = 24;
 const MAX_CUBES = 8;
 const MAX_CUBE_BYTES = 4 * 1024 * 1024;
 
-export const STORY_NEEDS = [
-  "clip-facts",
-  "clip-analysis",
-  "clip-features",
-  "sheets",
-  "motion",
-  "song-features",
-  "clip-audio",
-  "tracks",
-  "colour",
-  "organise-card",
-] as const satisfies readonly (keyof StoryAnswers)[];
-
 /** Throws with a plain reason, which the engine is told. */
 export async function answerStoryNeed(
   lane: Lane,

@@ -15,8 +15,9 @@ import type { Yes } from "../deps.ts";
 import { addGap } from "../export/finish.ts";
 import type { Refused } from "../plan/approval.ts";
 import { type Delivery, type EditRun, runName } from "../run/run-record.ts";
-import { guardOf, record, step } from "../run/run-steps.ts";
+import { guardOf, step } from "../run/run-steps.ts";
 import { earlyAnswer } from "./early.ts";
+import { endDelivery, sendDelivered } from "./end-delivery.ts";
 import { type EventImported, importDelivered } from "./import.ts";
 import { countsIn, jobOf, listIn, numberIn, recordIn } from "./job-view.ts";
 import { offerEvent } from "./offer-event.ts";
@@ -82,33 +83,21 @@ export async function organiseAnswer(
 }
 
 export function organiseFinish(lane: Lane, run: EditRun): void {
-  const delivery = (run.delivery ??= { gaps: [] });
-  const status = delivery.import?.status ?? null;
-  const isUnverified = status === "unverified";
-  const left = [...delivery.gaps];
-  const ending = { type: "finish", gaps: left.length, unverified: isUnverified ? 1 : 0 };
-  if (!step(lane, run, ending).ok) return;
-  run.deliveredAt = lane.deps.clock.now();
-  const gaps = isUnverified ? [...left, "import-unverified"] : left;
-  record(lane, run, { type: "postcondition", ...(status && { verdict: status }), gaps });
+  const ended = endDelivery(lane, run);
+  if (!ended) return;
+  const { status, gaps } = ended;
   const lines = linesFor();
   const said = [
-    placeLine(run, delivery, status),
+    placeLine(run, status),
     run.state === "delivered-with-gaps" && lines.gaps(gapWords(gaps, lines)),
     run.mode === "story" && STORY_LINES.filmLater,
   ];
   tell(lane, run, said.filter(Boolean).join(" "), true);
-  lane.deps.send({
-    type: "delivered",
-    runId: run.id,
-    state: run.state,
-    gaps: left,
-    import: status,
-    movie: null,
-  });
+  sendDelivered(lane, run, ended);
 }
 
-function placeLine(run: EditRun, { event }: Delivery, status: string | null): string {
+function placeLine(run: EditRun, status: string | null): string {
+  const event = run.delivery?.event;
   const folder = basename(run.outDir ?? "");
   if (run.editor === "premiere") {
     const label = EDITOR_LABELS.premiere;

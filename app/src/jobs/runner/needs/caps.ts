@@ -2,6 +2,7 @@
  * NAME     caps: tells the engine what this computer can do
  * PURPOSE  The engine never asks for what would only come back as not met.
  */
+import { STORY_NEEDS } from "#main/shared/story-wire.ts";
 import type { Capability } from "#main/shared/video-wire.ts";
 import type { LaneNeedKind, RunnerDeps } from "../types.ts";
 
@@ -10,18 +11,7 @@ const NEEDS: Record<Capability, readonly LaneNeedKind[]> = {
   frames: ["frames", "faces", "skin"],
   timeline: ["timeline"],
   grade: ["grade"],
-  story: [
-    "clip-facts",
-    "clip-analysis",
-    "clip-features",
-    "sheets",
-    "motion",
-    "song-features",
-    "clip-audio",
-    "tracks",
-    "colour",
-    "organise-card",
-  ],
+  story: STORY_NEEDS,
   broll: ["broll-sheet"],
 };
 const ALL: readonly Capability[] = ["broll", "frames", "grade", "refine", "story", "timeline"];

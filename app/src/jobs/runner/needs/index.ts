@@ -19,6 +19,7 @@ import { askBudget } from "../planning/budget-question.ts";
 import { openRun, roomOf } from "../planning/metered-runs.ts";
 import type { LaneNeedKind, LaunchEnd } from "../types.ts";
 import { chooseBroll, drawSheet } from "./broll.ts";
+import { askFirst } from "./confirm.ts";
 import { laneNeedInScope, needId } from "./scope.ts";
 import { hearClip, hearRecording, measureRecording } from "./sound.ts";
 import { writeResults } from "./write-results.ts";
@@ -77,6 +78,9 @@ async function answer(
       return { status: "done", revision: need };
     case "gate":
       return { status: "waiting", gate: need };
+    case "confirm":
+      await askFirst(runner, launch, { ...need });
+      return null;
     case "broll-sheet":
       await drawSheet(runner, launch, { ...need });
       return null;

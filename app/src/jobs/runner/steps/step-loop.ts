@@ -64,7 +64,7 @@ function bodyOf(
   isFirst: boolean,
   facts: Facts | null,
 ): StepRequest {
-  const { record, run, approve, revise } = launch;
+  const { record, run, approve, revise, answers } = launch;
   const caps = capsNow(runner);
   return {
     state: record.state,
@@ -72,6 +72,7 @@ function bodyOf(
     ...(run && { run_id: run.id, run_room: Math.max(0, run.budget - run.used) }),
     ...(approve && { approve }),
     ...(isFirst && revise && { revise }),
+    ...(answers.size > 0 && { answers: Object.fromEntries(answers) }),
     ...(caps.length > 0 && { caps }),
     render_spec: runner.renderSpec,
     ...(facts && { facts }),
@@ -93,6 +94,7 @@ async function takeStep(
   if (!answer) throw new Error("the engine answered without the job");
   countUse(launch, answer);
   launch.approve = null;
+  launch.answers.clear();
   if (facts?.written) launch.written = null;
   launch.queue = launch.queue.filter((tag) => !tags.includes(tag));
 

@@ -18,7 +18,7 @@ import {
 import { errorMessage } from "#main/shared/errors.ts";
 import { readTextIfExists, writeFileAtomicSync } from "#main/shared/files.ts";
 import { writeFinalCutApp } from "./final-cut-app.ts";
-import { addEffect, controlsOf, press } from "./final-cut-effects.ts";
+import { addEffect, addTitle, controlsOf, press } from "./final-cut-effects.ts";
 import { type FinalCutState, importFile, installed } from "./final-cut.ts";
 import {
   checkMedia,
@@ -138,8 +138,9 @@ export function runFinalCut(desktop: Desktop, folder: string): boolean {
     if (!open || !clip) return;
     const effected = { inside: clip.inside ?? "", assets: open.assets };
     const controls = inspected();
-    if (verb === "add") {
-      const { inside, assets } = addEffect(effected, name);
+    if (verb === "add" || verb === "title") {
+      const { inside, assets } =
+        verb === "add" ? addEffect(effected, name) : addTitle(effected, clip.start);
       clip.inside = inside;
       open.assets = assets;
     } else {
@@ -160,7 +161,7 @@ export function runFinalCut(desktop: Desktop, folder: string): boolean {
     else if (verb === "go") {
       const isLut = desktop.state.order.includes("fcp-choose-lut");
       desktop.change(isLut ? FCP.lutFile : FCP.folder, desktop.read(FCP.path).trim());
-    } else if (verb === "add" || verb === "control" || verb === "lut") changeEffects(verb, number);
+    } else if (["add", "title", "control", "lut"].includes(verb)) changeEffects(verb, number);
     else if (verb === "save") void write();
     else {
       if (verb === "open") open = projects()[Number(number) - 1] ?? open;

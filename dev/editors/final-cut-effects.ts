@@ -1,6 +1,6 @@
 /**
  * NAME     final-cut-effects: the effects that the simulated Final Cut Pro has, and how it writes them
- * SCOPE    keepEffects for an import; addEffect, setValue and addColourMask for the user's own hand
+ * SCOPE    keepEffects for an import; addEffect, addTitle and press for the user's own hand
  * NOTES    An effect with an unknown id is dropped, as by the real one. The ids and keys are our own.
  */
 interface Effect {
@@ -71,6 +71,23 @@ export function addEffect({ inside, assets }: Effected, name: string): Effected 
   );
   return {
     inside: `${inside}<filter-video ref="${id}" name="${name}">${params.join("")}</filter-video>`,
+    assets: assets.includes(resource) ? assets : [...assets, resource],
+  };
+}
+
+/** Hangs a title on the clip's first frame. */
+export function addTitle(
+  { inside, assets }: Effected,
+  { num, den }: { num: number; den: number },
+): Effected {
+  const resource = '<effect id="by-hand-title" name="Basic Title" uid="sim.basic-title"/>';
+  const style = `by-hand-style-${num}-${den}`;
+  const title =
+    `<title ref="by-hand-title" lane="1" offset="${num}/${den}s" name="Basic Title" duration="2s">` +
+    `<text><text-style ref="${style}">Ahoy</text-style></text>` +
+    `<text-style-def id="${style}"><text-style font="Futura"/></text-style-def></title>`;
+  return {
+    inside: title + inside,
     assets: assets.includes(resource) ? assets : [...assets, resource],
   };
 }

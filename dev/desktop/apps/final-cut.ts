@@ -137,9 +137,10 @@ export function finalCut(at: Rect): AppData {
           ...EFFECTS.map((name) =>
             button(name, { does: [{ call: `add:${name}` }, { close: "fcp-effects" }] }),
           ),
+          button("Basic Title", { does: [{ call: "title" }, { close: "fcp-effects" }] }),
         ],
         [cancel()],
-        290,
+        320,
       ),
       {
         ...panel(

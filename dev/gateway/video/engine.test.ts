@@ -1,8 +1,9 @@
 import { execFileSync } from "node:child_process";
-import { mkdirSync, readdirSync, readFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { gzipSync } from "node:zlib";
 import { describe, expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { FCPXML_DTD } from "#dev/editors/final-cut-dtd.ts";
 import { readProjects } from "#dev/editors/timeline-file.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { projectFacts, sequenceFacts } from "#main/editing/lane/delivery/project-facts.ts";
@@ -233,7 +234,7 @@ describe("a delivered edit", () => {
     "loses a part in the user's own project, and after $answer the title on it",
     async ({ approved, titles }) => {
       const title = (name: string, at: number) =>
-        `<title ref="t" lane="1" name="${name}" offset="${at}s" duration="2s"/>`;
+        `<title ref="blur" lane="1" name="${name}" offset="${at}s" duration="2s"/>`;
       const read = async () => {
         const own = first
           .replace("<resources>", '<resources><effect id="blur" name="Blur" uid="sim.blur"/>')
@@ -257,7 +258,9 @@ describe("a delivered edit", () => {
       await changed;
 
       const own = rig.text("Boats & tea (Ottervale r2).fcpxml");
-      execFileSync("xmllint", ["--noout", "-"], { input: own });
+      writeFileSync(folder("final-cut.dtd"), FCPXML_DTD);
+      const check = ["--noout", "--dtdvalid", folder("final-cut.dtd"), "-"];
+      execFileSync("xmllint", check, { input: own });
       expect(projectFacts(own)).toMatchObject({ project: "Boats & tea (Ottervale r2)" });
       const [project] = readProjects(own);
       const clips = project?.clips.map(({ inside = "" }) => inside) ?? [];
@@ -269,6 +272,14 @@ describe("a delivered edit", () => {
       expect(num / den).toBeCloseTo(7, 0);
     },
   );
+
+  test("is not changed without the user's own cuts when those can't be read", async () => {
+    const read = () => Promise.reject(new Error("nothing was exported"));
+    const rig = await edited({}, { timeline: read });
+    expect(await change(rig, { request: "keep my changes and make it tighter" })).toMatchObject({
+      blocked: [{ why: "nothing was exported" }],
+    });
+  });
 
   test("is changed by hand at the places that its snapshots name", async () => {
     const rig = await edited({ clarity: "heavy", captions: { style: "bold-pop" } });

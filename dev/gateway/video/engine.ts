@@ -222,7 +222,13 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
       const { asked } = memory;
       if (asked) {
         memory.asked = null;
-        const { status, more } = readChange(memory, asked, newId, timelineOf(facts.timelines));
+        const timeline = timelineOf(facts.timelines);
+        if (!timeline) {
+          const why = facts.unmet?.find(({ kind }) => kind === "timeline")?.error ?? "";
+          memory.revision = { status: "blocked", blocked: [{ ask: "your own changes", why }] };
+          return answer(account, memory, "done");
+        }
+        const { status, more } = readChange(memory, asked, newId, timeline);
         return answer(account, memory, status, more);
       }
       if (isBusy()) return answer(account, memory, "working", BUSY);

@@ -33,7 +33,7 @@ export interface RunningApp extends Person {
   readonly desktop: RemoteDesktop;
   /** The microphone's WAV file. It plays from the start each time a page opens the microphone; end it with silence. */
   readonly microphone: string;
-  /** The WAV file used as the system's audio output. */
+  /** The WAV file used as the system's audio output. The native capture on a Mac also plays it when it is replaced. */
   readonly systemSound: string;
   /** The id of the app's main process. */
   readonly pid: number | undefined;

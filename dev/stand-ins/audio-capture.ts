@@ -2,9 +2,10 @@
  * NAME     audio-capture: the macOS audio addon, with its microphone and the system's sound played from WAV files
  * PURPOSE  Journeys exercise the native capture. Without it, a Mac's holds use the main window's microphone.
  * SCOPE    offerAudioCapture, before the app boots, when OTTERVALE_NATIVE_AUDIO is set.
- * NOTES    A file plays from its beginning at every start, followed by silence. Remove the microphone's to unplug it.
+ * NOTES    A file plays from its beginning at every start, and again when it is replaced, followed by silence. Remove the
+ *          microphone's to unplug it.
  */
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync, statSync } from "node:fs";
 import { resamplePcm16 } from "#main/audio/resample.ts";
 import { offerAddon } from "./native-addon.ts";
 
@@ -39,11 +40,21 @@ function createAddon(microphone: string, systemSound: string) {
 
 /** Returns a function that stops the frames. */
 function play(file: string, onFrame: (frame: Buffer) => void): () => void {
-  const wav = readFileSync(file);
-  const pcm = resamplePcm16(wav.subarray(WAV_HEADER_BYTES), wav.readUInt32LE(24), 16_000);
-  const startedAt = performance.now();
+  const inode = () => statSync(file, { throwIfNoEntry: false })?.ino ?? playing;
+  let playing = 0;
+  let pcm: Uint8Array = new Uint8Array();
+  let startedAt = 0;
   let sent = 0;
+  const start = (): void => {
+    playing = inode();
+    const wav = readFileSync(file);
+    pcm = resamplePcm16(wav.subarray(WAV_HEADER_BYTES), wav.readUInt32LE(24), 16_000);
+    startedAt = performance.now();
+    sent = 0;
+  };
+  start();
   const timer = setInterval(() => {
+    if (inode() !== playing) start();
     // A late timer catches up, as a device's buffer would.
     for (; sent < Math.floor((performance.now() - startedAt) / FRAME_MS); sent++) {
       const frame = Buffer.alloc(FRAME_BYTES);

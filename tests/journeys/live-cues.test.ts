@@ -6,6 +6,7 @@ import { type Responder, usageOf } from "#dev/gateway/responders/responder.ts";
 import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import { toWav } from "#main/audio/pcm.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 import { type Said, soundsOf } from "./call-sounds.ts";
 import { beginJourney, picture } from "./journey.ts";
 
@@ -17,15 +18,20 @@ const CALL: Said[] = [
   { channel: "you", text: "I will call the three big customers." },
   { channel: "them", text: "We agreed to ship the new release on Friday." },
   { channel: "you", text: "I will write the release notes by Thursday." },
-  { channel: "them", text: "Let’s meet again on Monday morning.", pause: 16 },
-  { channel: "them", text: QUESTION, pause: 1 },
+];
+/** What the others say after a long pause, once the app has seen the call's window. */
+const RESUMED: Said[] = [
+  { channel: "them", text: "Let’s meet again on Monday morning.", pause: 3 },
+  { channel: "them", text: QUESTION },
 ];
 
-/** What the call app shows in its caption strip. */
-const CAPTIONS = CALL.filter(({ channel }) => channel === "them").map(({ text }) => ({
-  name: text === QUESTION ? "Jonas Weber" : "Ana Lima",
-  text,
-}));
+const SPEAKERS = ["Ana Lima", "Jonas Weber"];
+let looks = 0;
+/** What the call app shows in its caption strip. A line that changes counts as new, so the app remembers it until it is heard. */
+const captions = () => {
+  looks++;
+  return RESUMED.map(({ text }, at) => ({ name: SPEAKERS[at], text: text + ".".repeat(looks) }));
+};
 
 /** The tiles of the call, as fractions of its window. */
 const ROSTER = {
@@ -41,12 +47,12 @@ const ROSTER = {
 
 /** Reads what the call's window shows, for which no model is at hand. */
 const responder: Responder = async function* (question) {
-  const seen = new Map<string | null, unknown>([
-    ["notetaker.captions", CAPTIONS],
-    ["notetaker.roster", ROSTER],
+  const seen = new Map<string | null, () => unknown>([
+    ["notetaker.captions", captions],
+    ["notetaker.roster", () => ROSTER],
   ]).get(question.prompt);
   if (!seen || !question.image) return yield* scriptedResponder(question);
-  yield JSON.stringify(seen);
+  yield JSON.stringify(seen());
   return { type: "done", stop: "end", usage: usageOf("", "") };
 };
 const { gateway, launchSignedIn } = await beginJourney({ paceMs: 0, responder });
@@ -57,7 +63,7 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear)("a call with l
   const untilSeen = (page: string, code: string) => app.waitFor(page, code, PATIENT_MS);
 
   beforeAll(async () => {
-    for (const { text } of CALL) gateway.speech.expect(text);
+    for (const { text } of [...CALL, ...RESUMED]) gateway.speech.expect(text);
     const sounds = await soundsOf(CALL);
     const env = { OTTERVALE_NATIVE_AUDIO: "1", OTTERVALE_STT: "hosted-batch" };
     app = await launchSignedIn({ platform: "darwin", scene: "meeting", env });
@@ -83,22 +89,23 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear)("a call with l
     await inPage("window.turns = []; ov.on('speech:turn', (turn) => turns.push(turn)), 0");
     await inPage("ov.listenToggle(true)");
     await (await sitDown(app.desktop, { app })).clickOn("Join now");
-    await answerReminder();
-    const line = await untilSeen(
-      "overlay.html",
-      "document.querySelector('.moxel-cue')?.textContent",
-    );
+    // The line goes by itself, so the wait for it begins first.
+    const [line] = await Promise.all([
+      untilSeen("overlay.html", "document.querySelector('.moxel-cue')?.textContent"),
+      answerReminder(),
+    ]);
     expect(line).toMatch(/^Come back to this, “.+”$/);
     await app.look(picture("live-cues-line"));
 
+    await expect.poll(app.output, { timeout: PATIENT_MS }).toMatch(/\[stage\] \+\d captions/);
+    writeFileAtomicSync(app.systemSound, toWav((await soundsOf(RESUMED)).them));
     const shown = `document.querySelector(".talk-turn:last-child .talk-answer.is-over")?.textContent`;
     expect(await untilSeen("index.html", shown)).toBe(ANSWER);
     await inPage("document.querySelector('#tab-notes').click()");
     await inPage("document.querySelector('#nt-tab-transcript').click()");
     await app.photograph("index.html", picture("live-cues-names"));
     const names = `turns.filter(({ channel }) => channel === "them").map(({ screenName }) => screenName)`;
-    // The first words may be older than the first look at the captions.
-    expect(await inPage(`${names}.slice(2)`)).toEqual(CAPTIONS.slice(2).map(({ name }) => name));
+    expect(await inPage(`${names}.slice(-2)`)).toEqual(SPEAKERS);
     // A tile was found on the screen. Where the call's window is may be read later than its people.
     await expect.poll(app.output, { timeout: PATIENT_MS }).toMatch(/\[stage\] .*\dnames/);
     await inPage("document.querySelector('#tab-ask').click()");

@@ -83,8 +83,8 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear).each(systems)(
       await pressInLaunched(app, "nt-offer-start");
       await untilCard("Let everyone know you’re taking notes");
       await app.look(picture(`call-notes-${platform}`));
-      await untilPage(`turns.some(({ text }) => text.includes("on Monday morning"))`);
-      await pause(5000); // for the last words
+      for (const end of ["on Monday morning", "big meeting room"])
+        await untilPage(`turns.some(({ text }) => text.includes(${JSON.stringify(end)}))`);
 
       await hands.clickOn("Leave");
       await hands.see("Join now");

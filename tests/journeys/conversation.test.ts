@@ -83,7 +83,7 @@ beforeAll(async () => {
     if (gen > 1_000_000) played.push(`${state} ${gen - 1_000_000}`);
   });
   await inPage(ROOM);
-}, 120_000);
+});
 
 const inPage = (expression: string) => app().person.evaluate("index.html", expression);
 const live = () => app().features.conversation.live();

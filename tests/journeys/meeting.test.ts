@@ -104,7 +104,7 @@ describe.runIf(hasSpeech)("a call", () => {
     const [saved, ...more] = await stored();
     expect([saved?.notes.length, saved && wordsOf(saved), more]).toEqual([25, WORDS, []]);
     expect(saved?.aiNotes).toContain("release notes");
-  }, 600_000);
+  });
 
   test("keeps its last words when the next recording begins at once", async () => {
     await prepareCall();
@@ -128,7 +128,7 @@ describe.runIf(hasSpeech)("a call", () => {
       ...WORDS.slice(0, 5),
     ]);
     expect(third?.notes ?? "").toBe("");
-  }, 600_000);
+  });
 
   test("stays with the account in which it was recorded", async () => {
     const before = (await stored()).length;
@@ -146,7 +146,7 @@ describe.runIf(hasSpeech)("a call", () => {
     await signIn(SOMEBODY);
     await until(`document.querySelector("#notes-body").value === "Only mine"`);
     expect((await stored()).length).toBeGreaterThanOrEqual(before);
-  }, 300_000);
+  });
 });
 
 async function signIn(address: string): Promise<void> {

@@ -92,7 +92,7 @@ test("a lesson is narrated one line after the other, until a new turn silences i
   expect([speech().isSpeaking(), speech().isNarrating()]).toEqual([false, false]);
   await expect.poll(() => played.at(-1), PATIENT).toBe("ended");
   await bandShows("idle");
-}, 300_000);
+});
 
 test.each<{ name: string; fault: Omit<Fault, "route"> }>([
   { name: "has no voice", fault: { refuse: "voice_paused" } },

@@ -8,6 +8,7 @@ import { skippedTests } from "./test-needs.mjs";
 setUp();
 if (npm(["run", "check", "--silent"]) !== 0) fail("The check failed.");
 await buildApp();
+process.env.OTTERVALE_BUILT = "1"; // read by build-first.ts
 
 const results = join(ROOT, ".cache/tests.json");
 rmSync(results, { force: true });

@@ -25,7 +25,7 @@ interface Style {
 }
 
 /** A caption for each second, over shapes that move. With a colour for it, one word after another is spoken. */
-async function pictureAt(i: number, style: Style | null): Promise<TimedPicture> {
+async function pictureAt(i: number, style: Style | null, sign = ""): Promise<TimedPicture> {
   const t = i / RATE;
   const words = LINES[Math.floor(t) % LINES.length] ?? [];
   const spans = words.map((word, at) => {
@@ -46,13 +46,14 @@ async function pictureAt(i: number, style: Style | null): Promise<TimedPicture> 
     <rect width="100%" height="100%" fill="url(#g)"/>
     <circle cx="${60 + 12 * t}" cy="180" r="70" fill="#c9a27e"/>
     <rect x="${150 - 9 * t}" y="250" width="90" height="230" fill="#3d4a38"/>
+    <text x="20" y="60" font-family="DejaVu Sans" font-size="30" fill="#fff">${sign}</text>
     ${style ? box + text : ""}</svg>`;
   const data = await sharp(Buffer.from(svg)).ensureAlpha().raw().toBuffer();
   return { t, width: WIDTH, height: HEIGHT, data, channels: 4 };
 }
 
-const film = (style: Style | null, count = 16) =>
-  Promise.all(Array.from({ length: count }, (_, i) => pictureAt(i, style)));
+const film = (style: Style | null, count = 16, sign = "") =>
+  Promise.all(Array.from({ length: count }, (_, i) => pictureAt(i, style, sign)));
 
 function distanceOf(a: string | null, b: string): number {
   const [from, to] = [a ?? "#000000", b].map((hex) =>
@@ -93,6 +94,13 @@ describe("captions", () => {
     const titled = [...(await film({ fill: "#FFFFFF" }, 5)), ...(await film(null)).slice(5)];
     expect(captionLook(titled)).toEqual({ v: 1, shown: false });
     expect(captionLook([])).toEqual({ v: 1, shown: false });
+  });
+
+  test("a sign on the wall is none, and does not hide any", async () => {
+    const sign = "OTTER BOOKS";
+    expect(captionLook(await film(null, 24, sign))).toEqual({ v: 1, shown: false });
+    const look = captionLook(await film({ fill: "#FFFFFF" }, 24, sign));
+    expect(look.shown && look.band.top).toBeGreaterThan(0.65);
   });
 
   test("are found in a recording", async () => {

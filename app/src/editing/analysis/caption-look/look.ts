@@ -61,6 +61,12 @@ const MIN_LINE_ROWS = 4;
 const MAX_STEP_S = 1;
 /** How much of the letters stays from one frame to the next while the caption does. */
 const SAME_CAPTION = 0.6;
+/** Captions change within this time. What doesn't, such as the books behind a speaker, stands in the room. */
+const MAX_STILL_S = 5;
+/** Captions stay now and then from one frame to the next. What never does in so many frames is a picture that moves. */
+const MIN_CHANGING = 12;
+/** What has the letters' colour in this share of the frames is no letter. */
+const ALWAYS_THERE = 0.9;
 
 interface Span {
   from: number;
@@ -92,18 +98,26 @@ interface Caption extends Frame {
 }
 
 export function captionLook(pictures: readonly TimedPicture[]): CaptionLook {
-  const none = { v: LOOK_VERSION, shown: false } as const;
   const frames = pictures.map(frameOf);
   const height = pictures[0]?.height ?? 0;
-  const band = bandOf(frames, height);
-  if (!band) return none;
+  for (const band of bandsOf(frames, height)) {
+    const look = lookOf(frames, band, height);
+    if (look) return look;
+  }
+  return { v: LOOK_VERSION, shown: false };
+}
+
+/** Null where the band holds no captions. */
+function lookOf(frames: readonly Frame[], band: Span, height: number): CaptionLook | null {
   const shown = frames.map((frame) => captionIn(frame, band)).filter((caption) => caption !== null);
-  if (shown.length === 0 || shown.length < PRESENT_MIN * frames.length) return none;
+  if (shown.length === 0 || shown.length < PRESENT_MIN * frames.length) return null;
 
   const colours = lettersOf(shown);
-  if (!colours) return none;
+  if (!colours) return null;
   const { fill, spoken, outline, box } = colours;
   const letters = spoken ? [fill, spoken] : [fill];
+  const { isPicture, ...motion } = motionOf(shown, { letters, spoken, band });
+  if (isPicture) return null;
   return {
     v: LOOK_VERSION,
     shown: true,
@@ -113,7 +127,7 @@ export function captionLook(pictures: readonly TimedPicture[]): CaptionLook {
     spoken: spoken && hexOf(spoken),
     outline: outline && hexOf(outline),
     box: box && hexOf(box),
-    ...motionOf(shown, { letters, spoken, band }),
+    ...motion,
   };
 }
 
@@ -131,21 +145,21 @@ function frameOf(picture: TimedPicture): Frame {
 
 // ---- Where the captions are
 
-/** The rows that hold letters most often. What is taller is a picture full of detail. */
-function bandOf(frames: readonly Frame[], height: number): Span | null {
+/** Rows that often look like letters, the likeliest first. What is taller, or cut off by an edge, is a picture full of detail. */
+function bandsOf(frames: readonly Frame[], height: number): Span[] {
   const counts = Array.from(
     { length: height },
     (_, row) => frames.filter(({ isText }) => isText[row]).length,
   );
   const least = Math.max(1, (PRESENT_MIN / 4) * frames.length);
   const sumOf = ({ from, to }: Span) => counts.slice(from, to).reduce((sum, n) => sum + n, 0);
-  const [band] = spansOf(
+  return spansOf(
     counts.map((count) => count >= least),
     LINE_GAP * height,
   )
     .filter(({ from, to }) => to - from >= MIN_LINE_ROWS && to - from <= MAX_BAND * height)
+    .filter(({ from, to }) => from > 1 && to < height)
     .sort((a, b) => sumOf(b) - sumOf(a));
-  return band ?? null;
 }
 
 /** Joins what lies at most `gap` apart. */
@@ -329,11 +343,10 @@ interface Drawn {
 function motionOf(
   captions: readonly Caption[],
   look: { letters: readonly Rgb[]; spoken: Rgb | null; band: Span },
-): { changes_per_s: number; spoken_moves: boolean } {
+): { changes_per_s: number; spoken_moves: boolean; isPicture: boolean } {
   let [seconds, changes, steady, moves] = [0, 0, 0, 0];
   let before: Drawn | null = null;
-  for (const caption of captions) {
-    const drawn = drawnIn(caption, look);
+  for (const drawn of withoutRoom(captions.map((caption) => drawnIn(caption, look)))) {
     const step = before ? drawn.t - before.t : 0;
     if (before && step > 0 && step <= MAX_STEP_S) {
       seconds += step;
@@ -346,7 +359,9 @@ function motionOf(
     }
     before = drawn;
   }
+  const isStill = changes === 0 && seconds >= MAX_STILL_S;
   return {
+    isPicture: isStill || (steady === 0 && changes >= MIN_CHANGING),
     changes_per_s: round3(seconds > 0 ? changes / seconds : 0),
     spoken_moves: moves >= 2 && moves >= steady / 10,
   };
@@ -378,7 +393,20 @@ function drawnIn(
   };
 }
 
+/** Leaves out the pixels that are there whatever is said, such as a white wall behind white letters. */
+function withoutRoom(frames: readonly Drawn[]): Drawn[] {
+  const counts = new Map<number, number>();
+  for (const { letters } of frames)
+    for (const pixel of letters) counts.set(pixel, (counts.get(pixel) ?? 0) + 1);
+  const isRoom = (pixel: number) => (counts.get(pixel) ?? 0) >= ALWAYS_THERE * frames.length;
+  return frames.map((drawn) => ({
+    ...drawn,
+    letters: new Set([...drawn.letters].filter((pixel) => !isRoom(pixel))),
+  }));
+}
+
 function overlap(a: ReadonlySet<number>, b: ReadonlySet<number>): number {
+  if (a.size === 0 && b.size === 0) return 1;
   let both = 0;
   for (const pixel of a) if (b.has(pixel)) both++;
   return both / Math.max(1, a.size + b.size - both);

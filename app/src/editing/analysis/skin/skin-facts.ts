@@ -53,6 +53,8 @@ const MAX_PIXELS = 120_000;
 /** Of the face's smaller radius. */
 const PORE = 0.02;
 const WIDE = 0.16;
+/** A larger dark patch is the shadow of a nose or a lip. */
+const MAX_MARK = 0.12;
 const DARKER = 6;
 const BRIGHTER = 42;
 const MAX_MARKS = 40;
@@ -104,7 +106,7 @@ export function skinFacts(frame: SampledFrame, shapes: FaceShapes, colour: SkinR
     const isPale = Math.abs(Cr[i] ?? 0) < 14;
     return isBright && isPale ? inside : 0;
   });
-  const spots = marksIn(soft, base, weight, w);
+  const spots = marksIn(soft, base, weight, w).filter(({ r }) => r <= radius * MAX_MARK);
   const marks = spots.slice(0, MAX_MARKS).map(({ x, y, r }) => ({
     x: rounded((x + roi.x + small.x0) / small.k, 1),
     y: rounded((y + roi.y + small.y0) / small.k, 1),

@@ -8,6 +8,7 @@ import { join } from "node:path";
 import { makePile } from "./test-kit/footage-pile.ts";
 import { makeSong } from "./test-kit/footage-song.ts";
 import {
+  BOAT_TALK,
   LONG_TALK,
   makeSilent,
   makeTalk,
@@ -17,7 +18,7 @@ import {
 } from "./test-kit/footage.ts";
 
 const [origin = "", folder = ""] = process.argv.slice(2);
-const recording = join(folder, "Boat talk.mov");
+const recording = join(folder, "Boats & tea.mov");
 const clips = join(folder, "Day out");
 const song = join(folder, "Music", "Harbour song.m4a");
 
@@ -30,7 +31,9 @@ async function once(told: string, make: () => Promise<Heard[]> | Heard[]): Promi
   for (const heard of known) if (heard.phrases.length > 0) await tellGateway(origin, heard);
 }
 
-await once(`${recording}.words.json`, () => [makeTalk(recording)]);
+await once(`${recording}.words.json`, () => [
+  makeTalk(recording, BOAT_TALK, { hasTimecode: true }),
+]);
 const long = join(folder, "Knots.mov");
 await once(`${long}.words.json`, () => [makeTalk(long, LONG_TALK)]);
 const [silent, broken] = [join(folder, "No sound.mov"), join(folder, "Half copied.mov")];

@@ -33,13 +33,15 @@ function writeEdit(): void {
   ffmpeg(`${sources} -c:v libx264 -c:a aac`, media);
   const rate = "<rate><timebase>25</timebase><ntsc>FALSE</ntsc></rate>";
   const url = pathToFileURL(media).href.replace(/&/g, "&amp;");
-  const clip = (from: number, to: number, inside: string) =>
-    `<clipitem id="c${from}"><name>Trip</name>${rate}<in>${from}</in><out>${to}</out>${inside}</clipitem>`;
+  const clip = (start: number, from: number, inside: string) =>
+    `<clipitem id="c${from}"><name>Trip</name>${rate}<start>${start}</start><end>${start + 25}</end>` +
+    `<in>${from}</in><out>${from + 25}</out>${inside}</clipitem>`;
   const whole = `<file id="f"><pathurl>${url}</pathurl><media><video/></media></file>`;
   writeFileSync(
     file(`${NAME}.xml`),
     `<xmeml version="5"><sequence><name>${NAME.replace("&", "&amp;")}</name>${rate}<duration>50</duration><media><video><track>
-${clip(0, 25, whole)}${clip(50, 75, '<file id="f"/>')}</track></video></media></sequence></xmeml>`,
+${clip(0, 0, whole)}${clip(25, 50, '<file id="f"/>')}</track></video><audio><track>
+${clip(0, 0, '<file id="f"/>')}${clip(25, 50, '<file id="f"/>')}</track></audio></media></sequence></xmeml>`,
   );
   writeFileSync(file(`${NAME}.srt`), "1\n00:00:00,000 --> 00:00:01,000\nHello\n");
 }

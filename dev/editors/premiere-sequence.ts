@@ -7,7 +7,8 @@
 import { existsSync } from "node:fs";
 import { basename } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
-import { mediaLength, renderCuts } from "./timeline-file.ts";
+import { renderCuts } from "./render-cuts.ts";
+import { mediaLength } from "./timeline-file.ts";
 
 export interface SequenceClip {
   name: string;
@@ -15,14 +16,22 @@ export interface SequenceClip {
   /** In frames of the recording. */
   from: number;
   to: number;
+  isSilent?: boolean;
   /** As their file wrote them. */
   filters: string[];
+}
+/** A cutaway on a track above, or a song on one below. */
+export interface OtherClip extends SequenceClip {
+  kind: "video" | "audio";
+  /** In frames of the sequence. */
+  start: number;
 }
 export interface HeldSequence {
   name: string;
   timebase: number;
   ntsc: boolean;
   clips: SequenceClip[];
+  others?: OtherClip[];
 }
 
 const inner = (text: string, tag: string): string =>
@@ -53,25 +62,58 @@ export function readSequences(text: string): HeldSequence[] {
   const sequences = [...bare.matchAll(/<sequence(?:\s[^>]*)?>([\s\S]*?)<\/sequence>/g)];
   return sequences.map(([, body = ""]) => {
     const rate = inner(body, "rate");
-    const items = [...inner(body, "video").matchAll(/<clipitem[^>]*>([\s\S]*?)<\/clipitem>/g)];
+    const [items = [], ...above] = tracksIn(inner(body, "video"));
+    const [sounds = [], ...below] = tracksIn(inner(body, "audio"));
+    checkTracks(items, sounds);
+    const heard = new Set(sounds.map(placeOf));
+    const clipIn = (clip: string): SequenceClip => {
+      const id = /<file id="([^"]*)"/.exec(clip)?.[1] ?? "";
+      const file = files.get(id);
+      if (file === undefined) throw new Error(`there is no file "${id}"`);
+      return {
+        name: plain(inner(clip, "name")),
+        file,
+        from: numberIn(clip, "in"),
+        to: numberIn(clip, "out"),
+        filters: clip.match(/<filter>[\s\S]*?<\/filter>/g) ?? [],
+      };
+    };
+    const otherOn = (kind: OtherClip["kind"]) => (clip: string) => ({
+      ...clipIn(clip),
+      kind,
+      start: numberIn(clip, "start"),
+    });
     return {
       name: plain(inner(body.replace(/<media>[\s\S]*/, ""), "name")),
       timebase: numberIn(rate, "timebase"),
       ntsc: inner(rate, "ntsc") === "TRUE",
-      clips: items.map(([, clip = ""]) => {
-        const id = /<file id="([^"]*)"/.exec(clip)?.[1] ?? "";
-        const file = files.get(id);
-        if (file === undefined) throw new Error(`there is no file "${id}"`);
-        return {
-          name: plain(inner(clip, "name")),
-          file,
-          from: numberIn(clip, "in"),
-          to: numberIn(clip, "out"),
-          filters: clip.match(/<filter>[\s\S]*?<\/filter>/g) ?? [],
-        };
-      }),
+      clips: items.map((clip) => ({ ...clipIn(clip), isSilent: !heard.has(placeOf(clip)) })),
+      others: [...above.flat().map(otherOn("video")), ...below.flat().map(otherOn("audio"))],
     };
   });
+}
+
+/** The clips of each track. */
+const tracksIn = (text: string): string[][] =>
+  Array.from(text.matchAll(/<track>([\s\S]*?)<\/track>/g), ([, track = ""]) =>
+    Array.from(track.matchAll(/<clipitem[^>]*>([\s\S]*?)<\/clipitem>/g), ([, clip = ""]) => clip),
+  );
+
+const placeOf = (clip: string): string =>
+  ["start", "end", "in", "out"].map((at) => numberIn(clip, at)).join();
+
+/** Clips are played one after the other here, each with its own sound or none. A file with others is refused. */
+function checkTracks(pictures: readonly string[], sounds: readonly string[]): void {
+  let end = 0;
+  for (const clip of pictures) {
+    const [start, until] = [numberIn(clip, "start"), numberIn(clip, "end")];
+    if (start !== end || until - start !== numberIn(clip, "out") - numberIn(clip, "in"))
+      throw new Error(`"${plain(inner(clip, "name"))}" doesn't follow the clip before it`);
+    end = until;
+  }
+  const places = new Set(pictures.map(placeOf));
+  if (!sounds.every((clip) => places.has(placeOf(clip))))
+    throw new Error("the sound is not under its picture");
 }
 
 const frameOf = ({ timebase, ntsc }: HeldSequence) =>
@@ -86,22 +128,32 @@ export function secondsIn(sequence: HeldSequence): number {
 }
 
 export function writeSequence(sequence: HeldSequence): string {
-  const { name, timebase, ntsc, clips } = sequence;
+  const { name, timebase, ntsc, clips, others = [] } = sequence;
   const rate = `<rate>\n<timebase>${timebase}</timebase>\n<ntsc>${ntsc ? "TRUE" : "FALSE"}</ntsc>\n</rate>`;
-  const files = [...new Set(clips.map(({ file }) => file))];
-  const track = (isVideo: boolean) => {
+  const files = [...new Set([...clips, ...others].map(({ file }) => file))];
+  const told = new Set<string>();
+  const item = (kind: OtherClip["kind"], clip: SequenceClip, start: number): string => {
+    const { file, from, to, filters } = clip;
+    const id = `file-${files.indexOf(file) + 1}`;
+    const media = told.has(file)
+      ? `<file id="${id}"/>`
+      : `<file id="${id}">\n<name>${escaped(basename(file))}</name>\n<pathurl>${escaped(pathToFileURL(file).href.replace("file:///", "file://localhost/"))}</pathurl>\n${rate}\n<media>\n<video>\n<samplecharacteristics/>\n</video>\n</media>\n</file>`;
+    told.add(file);
+    const effects = filters.filter(
+      (one) => one.includes("<mediatype>audio") === (kind === "audio"),
+    );
+    return `<clipitem id="clipitem-${kind}-${start}-${id}">\n<name>${escaped(clip.name)}</name>\n<enabled>TRUE</enabled>\n${rate}\n<start>${start}</start>\n<end>${start + to - from}</end>\n<in>${from}</in>\n<out>${to}</out>\n${media}\n${effects.join("\n")}</clipitem>`;
+  };
+  const tracks = (kind: OtherClip["kind"]): string => {
     let at = 0;
-    return clips.map(({ name: clip, file, from, to, filters }, index) => {
+    const main = clips.flatMap((clip) => {
       const start = at;
-      at += to - from;
-      const id = `file-${files.indexOf(file) + 1}`;
-      const isFirst = isVideo && clips.findIndex((one) => one.file === file) === index;
-      const media = isFirst
-        ? `<file id="${id}">\n<name>${escaped(basename(file))}</name>\n<pathurl>${escaped(pathToFileURL(file).href.replace("file:///", "file://localhost/"))}</pathurl>\n${rate}\n<media>\n<video>\n<samplecharacteristics/>\n</video>\n</media>\n</file>`
-        : `<file id="${id}"/>`;
-      const effects = filters.filter((one) => one.includes("<mediatype>audio") !== isVideo);
-      return `<clipitem id="clipitem-${isVideo ? "v" : "a"}${index + 1}">\n<name>${escaped(clip)}</name>\n<enabled>TRUE</enabled>\n${rate}\n<start>${start}</start>\n<end>${at}</end>\n<in>${from}</in>\n<out>${to}</out>\n${media}\n${effects.join("\n")}</clipitem>`;
+      at += clip.to - clip.from;
+      return kind === "audio" && clip.isSilent ? [] : [item(kind, clip, start)];
     });
+    const more = others.filter((one) => one.kind === kind);
+    const all = [main, ...more.map((one) => [item(kind, one, one.start)])];
+    return all.map((track) => `<track>\n${track.join("\n")}\n</track>`).join("\n");
   };
   return `<?xml version="1.0" encoding="UTF-8"?>
 <!DOCTYPE xmeml>
@@ -116,14 +168,10 @@ ${rate}
 <format>
 <samplecharacteristics/>
 </format>
-<track>
-${track(true).join("\n")}
-</track>
+${tracks("video")}
 </video>
 <audio>
-<track>
-${track(false).join("\n")}
-</track>
+${tracks("audio")}
 </audio>
 </media>
 </sequence>
@@ -134,7 +182,7 @@ ${track(false).join("\n")}
 /** Throws where an editor would show missing media. */
 export function checkClips(sequence: HeldSequence): void {
   const { num, den } = frameOf(sequence);
-  for (const { name, file, to } of sequence.clips) {
+  for (const { name, file, to } of [...sequence.clips, ...(sequence.others ?? [])]) {
     if (!existsSync(file)) throw new Error(`the media of "${name}" is missing`);
     if (((to - 1) * num) / den > mediaLength(file)) {
       throw new Error(`"${name}" reaches past the end of its media`);
@@ -145,10 +193,20 @@ export function checkClips(sequence: HeldSequence): void {
 export function renderSequence(sequence: HeldSequence, file: string): Promise<void> {
   const frame = frameOf(sequence);
   const at = (frames: number) => (frames * frame.num) / frame.den;
-  const cuts = sequence.clips.map((clip) => ({
+  const cutOf = (clip: SequenceClip) => ({
     file: clip.file,
     from: at(clip.from),
     to: at(clip.to),
-  }));
-  return renderCuts(cuts, frame, file);
+    isSilent: clip.isSilent === true,
+  });
+  return renderCuts(file, {
+    cuts: sequence.clips.map(cutOf),
+    connected: (sequence.others ?? []).map((clip) => ({
+      ...cutOf(clip),
+      at: at(clip.start),
+      hasPicture: clip.kind === "video",
+      hasSound: clip.kind === "audio",
+    })),
+    frame,
+  });
 }

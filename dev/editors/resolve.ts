@@ -76,7 +76,7 @@ export function createResolve(
       changed();
     };
     show(`Rendering ${basename(file)}`);
-    const work = renderMovie(timeline, file);
+    const work = renderMovie(timeline, file, timeline.lut);
     renders.push(work.catch(() => undefined));
     await work.then(
       () => show(`Rendered ${basename(file)}`),

@@ -3,12 +3,11 @@
  * PURPOSE  An edit is only proven by an editor that shares no code with what wrote it.
  * SCOPE    readProjects, writeProject, checkMedia, renderMovie
  */
-import { execFile, execFileSync } from "node:child_process";
-import { existsSync, renameSync } from "node:fs";
-import { extname } from "node:path";
+import { execFileSync } from "node:child_process";
+import { existsSync } from "node:fs";
 import { fileURLToPath } from "node:url";
-import { promisify } from "node:util";
 import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
+import { type Connected, type Cut, renderCuts } from "./render-cuts.ts";
 
 export interface Clip {
   /** The element as it was written, without its place in the timeline. */
@@ -46,6 +45,8 @@ export function readProjects(text: string): HeldProject[] {
     const found = body.matchAll(/(<project\s[^>]*>)\s*(<sequence\s[^>]*>)([\s\S]*?)<\/project>/g);
     return [...found].map(([, project = "", sequence = "", spine = ""]) => {
       const format = formats.find((one) => attribute(one, "id") === attribute(sequence, "format"));
+      const tags = [...spine.matchAll(CLIP)];
+      checkOrder(tags.map(([, tag = ""]) => tag));
       return {
         name: unescaped(attribute(project, "name")),
         event,
@@ -53,11 +54,8 @@ export function readProjects(text: string): HeldProject[] {
         length: timeIn(sequence, "duration"),
         format: format ?? "",
         assets: [...formats.filter((one) => one !== format), ...assets],
-        clips: [...spine.matchAll(CLIP)].map(([, tag = "", inside = ""]) => ({
-          asset: attribute(tag, "ref"),
-          name: unescaped(attribute(tag, "name")),
-          start: timeIn(tag, "start"),
-          duration: timeIn(tag, "duration"),
+        clips: tags.map(([, tag = "", inside = ""]) => ({
+          ...clipOf(tag),
           ...(inside && { inside }),
         })),
       };
@@ -65,8 +63,26 @@ export function readProjects(text: string): HeldProject[] {
   });
 }
 
+const clipOf = (tag: string): Clip => ({
+  asset: attribute(tag, "ref"),
+  name: unescaped(attribute(tag, "name")),
+  start: timeIn(tag, "start"),
+  duration: timeIn(tag, "duration"),
+});
+
 /** A clip of the spine. Those that hang on it stand inside, and have no clips of their own. */
 const CLIP = /(<asset-clip\s(?:[^>/]|\/(?!>))*)(?:\/>|>([\s\S]*?)<\/asset-clip>)/g;
+
+/** Clips are played one after the other here, so a file that places them otherwise is refused. */
+function checkOrder(clips: readonly string[]): void {
+  let end = 0;
+  for (const tag of clips) {
+    const offset = seconds(timeIn(tag, "offset"));
+    if (Math.abs(offset - end) > 0.001)
+      throw new Error(`"${unescaped(attribute(tag, "name"))}" doesn't follow the clip before it`);
+    end += seconds(timeIn(tag, "duration"));
+  }
+}
 
 /** An event may only hold sorted clips. */
 export function eventsIn(text: string): { name: string; body: string }[] {
@@ -133,68 +149,92 @@ export function mediaLength(file: string): number {
   return Number(execFileSync("ffprobe", [...shown, file]).toString());
 }
 
+/** In seconds. The labels of drop-frame timecode skip two numbers in nine minutes of ten. */
+function timecodeStart(file: string): number {
+  const shown = ["-v", "error", "-select_streams", "v:0", "-of", "json"];
+  const entries = ["-show_entries", "stream=r_frame_rate:stream_tags=timecode"];
+  const { streams } = JSON.parse(execFileSync("ffprobe", [...shown, ...entries, file]).toString());
+  const [{ r_frame_rate, tags }] = streams as [
+    { r_frame_rate: string; tags?: { timecode?: string } },
+  ];
+  const labels = tags?.timecode;
+  const [num = 0, den = 1] = r_frame_rate.split("/").map(Number);
+  if (!labels) return 0;
+  const [hours = 0, minutes = 0, secs = 0, frames = 0] = labels.split(/[:;]/).map(Number);
+  const rate = Math.round(num / den);
+  const passed = hours * 60 + minutes;
+  const skipped = labels.includes(";") ? (rate / 15) * (passed - Math.floor(passed / 10)) : 0;
+  return (((passed * 60 + secs) * rate + frames - skipped) * den) / num;
+}
+
 /** Throws where an editor would show missing media. */
 export function checkMedia(project: HeldProject): void {
-  for (const { asset, name, start, duration } of project.clips) {
+  const frame = seconds(project.frame);
+  const starts = new Map<string, number>();
+  for (const { asset, name, start, duration } of [...project.clips, ...connectedClips(project)]) {
     const media = mediaOf(project, asset);
     if (!existsSync(media.file)) throw new Error(`the media of "${name}" is missing`);
+    const begins = starts.get(media.file) ?? timecodeStart(media.file);
+    starts.set(media.file, begins);
+    if (Math.abs(begins - media.start) > frame / 2)
+      throw new Error(`"${name}" has another timecode than its media`);
     const end = seconds(sum(start, duration)) - media.start;
     if (end > mediaLength(media.file) + seconds(project.frame))
       throw new Error(`"${name}" reaches past the end of its media`);
   }
 }
 
-export async function renderMovie(project: HeldProject, file: string): Promise<void> {
-  const cuts = project.clips.map(({ asset, start, duration }) => {
-    const media = mediaOf(project, asset);
-    const from = seconds(start) - media.start;
-    return { file: media.file, from, to: from + seconds(duration) };
+function cutOf(project: HeldProject, { asset, start, duration }: Clip): Cut {
+  const media = mediaOf(project, asset);
+  const from = seconds(start) - media.start;
+  return { file: media.file, from, to: from + seconds(duration) };
+}
+
+/** What the project plays, in order. */
+export const cutsOf = (project: HeldProject): Cut[] =>
+  project.clips.map((clip) => cutOf(project, clip));
+
+interface ConnectedClip extends Clip {
+  tag: string;
+  /** In seconds of the timeline. */
+  at: number;
+}
+
+/** Cutaways and songs. Their place is given in the time of the clip that they hang on. */
+function connectedClips({ clips }: HeldProject): ConnectedClip[] {
+  let begins = 0;
+  return clips.flatMap(({ inside = "", start, duration }) => {
+    const at = begins - seconds(start);
+    begins += seconds(duration);
+    return Array.from(inside.matchAll(/<asset-clip\s[^>]*>/g), ([tag]) => ({
+      ...clipOf(tag),
+      tag,
+      at: at + seconds(timeIn(tag, "offset")),
+    }));
   });
+}
+
+function connectedOf(project: HeldProject): Connected[] {
+  return connectedClips(project).map((clip) => {
+    const asset = project.assets.find((one) => attribute(one, "id") === clip.asset) ?? "";
+    const only = attribute(clip.tag, "srcEnable");
+    return {
+      ...cutOf(project, clip),
+      at: clip.at,
+      hasPicture: attribute(asset, "hasVideo") === "1" && only !== "audio",
+      hasSound: attribute(asset, "hasAudio") === "1" && only !== "video",
+    };
+  });
+}
+
+/** `lut`: a file that grades the whole movie. */
+export async function renderMovie(project: HeldProject, file: string, lut?: string): Promise<void> {
   const [width, height] = ["width", "height"].map((name) => attribute(project.format, name));
-  await renderCuts(cuts, project.frame, file, width && height ? `${width}:${height}` : null);
-}
-
-/** In seconds of their recordings. */
-export interface Cut {
-  file: string;
-  from: number;
-  to: number;
-}
-
-/** The file appears once it is whole. With a size, recordings of any shape fit into the movie. */
-export async function renderCuts(
-  cuts: readonly Cut[],
-  frame: Rational,
-  file: string,
-  size: string | null = null,
-): Promise<void> {
-  const quarter = seconds(frame) / 4;
-  const fitted = size
-    ? `,scale=${size}:force_original_aspect_ratio=decrease,pad=${size}:-1:-1,setsar=1`
-    : "";
-  const parts = cuts.map(({ from, to }, at) => {
-    const range = `${Math.max(0, from - quarter)}:${to - quarter}`;
-    const [video, sound] = [
-      `trim=${range},setpts=PTS-STARTPTS${fitted}`,
-      `atrim=${range},asetpts=PTS-STARTPTS`,
-    ];
-    return `[${at}:v]${video}[v${at}];[${at}:a]${sound}[a${at}]`;
+  await renderCuts(file, {
+    cuts: cutsOf(project),
+    connected: connectedOf(project),
+    frame: project.frame,
+    ...(width && height && { size: `${width}:${height}` }),
+    ...(lut && { lut }),
   });
-  const joined = cuts.map((_, at) => `[v${at}][a${at}]`).join("");
-  const graph = `${parts.join(";")};${joined}concat=n=${cuts.length}:v=1:a=1[v][a]`;
-  const partial = `${file}.part${extname(file)}`;
-  const inputs = cuts.flatMap((cut) => ["-i", cut.file]);
-  const coded = `-map [v] -map [a] -r ${frame.den}/${frame.num} -c:v libx264 -pix_fmt yuv420p -c:a aac`;
-  const args = [
-    "-v",
-    "error",
-    "-y",
-    ...inputs,
-    "-filter_complex",
-    graph,
-    ...coded.split(" "),
-    partial,
-  ];
-  await promisify(execFile)("ffmpeg", args);
-  renameSync(partial, file);
 }

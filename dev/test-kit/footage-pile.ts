@@ -94,7 +94,7 @@ async function makeClip(
   const sound = Buffer.alloc(seconds * RATE * 2);
   spoken.sound.copy(sound);
   writeFileSync(voice, sound);
-  const rows = writeNumbers(numbers, seconds * FPS, number);
+  const rows = writeNumbers(numbers, seconds * FPS, [number]);
   const light = flaw === "dark" ? "y=16+(val-16)*0.05" : "y=val";
   const view = `loop=-1:1,settb=1/${FPS},setpts=N,crop=${WIDTH}:${HEIGHT}:${flaw === "shaky" ? SHAKY : STEADY}:60`;
   const graph =

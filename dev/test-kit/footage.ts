@@ -17,6 +17,16 @@ export interface Talk {
   /** How loud each hundredth of a second is. */
   levels: number[];
   duration_s: number;
+  /** Pictures a second. */
+  fps: number;
+  /** When a click of one sample sounds. */
+  click_s: number | null;
+}
+export interface TalkOptions {
+  /** Which phrase the click follows. */
+  clickAfter?: number;
+  /** As a camera in North America records, with drop-frame timecode from one hour on. */
+  hasTimecode?: boolean;
 }
 
 export const BOAT_TALK: Script = [
@@ -56,13 +66,20 @@ export const LONG_TALK: Script = [
 
 export const RATE = 16_000;
 const CLICK = 30_000;
+const CLICK_AFTER_S = 0.1;
+const CLICK_RATE = 48_000;
 export const FPS = 25;
 const BITS = 16;
 const CELL = 40;
 export const [WIDTH, HEIGHT] = [BITS * CELL, 360];
 
 /** Rows of cells that tell numbers, white for 1: each frame's own number, and `more`. */
-export function writeNumbers(file: string, frames: number, ...more: number[]): string {
+export function writeNumbers(
+  file: string,
+  frames: number,
+  more: readonly number[] = [],
+  rate = String(FPS),
+): string {
   const cells = Array.from({ length: frames }, (_, frame) =>
     [frame, ...more].flatMap((number) =>
       Array.from({ length: BITS }, (_bit, bit) => ((number >> bit) & 1) * 255),
@@ -70,30 +87,37 @@ export function writeNumbers(file: string, frames: number, ...more: number[]): s
   );
   writeFileSync(file, Uint8Array.from(cells.flat()));
   const rows = more.length + 1;
-  return `-f rawvideo -pix_fmt gray -s ${BITS}x${rows} -r ${FPS} -i FILE`;
+  return `-f rawvideo -pix_fmt gray -s ${BITS}x${rows} -r ${rate} -i FILE`;
 }
 export const enlarged = (rows: number): string => `scale=${WIDTH}:${rows * CELL}:flags=neighbor`;
 
-/** `clickAt_s`: also sounds a click of one sample then. */
-export function makeTalk(file: string, script: Script = BOAT_TALK, clickAt_s?: number): Talk {
+export function makeTalk(
+  file: string,
+  script: Script = BOAT_TALK,
+  { clickAfter, hasTimecode = false }: TalkOptions = {},
+): Talk {
   mkdirSync(dirname(file), { recursive: true });
   const { sound, phrases } = speak(script);
-  if (clickAt_s !== undefined) sound.writeInt16LE(CLICK, Math.round(clickAt_s * RATE) * 2);
+  const before = clickAfter === undefined ? undefined : phrases[clickAfter];
+  const click_s = before ? before.end + CLICK_AFTER_S : null;
+  if (click_s !== null) sound.writeInt16LE(CLICK, Math.round(click_s * RATE) * 2);
+  const [rate, fps] = hasTimecode ? ["30000/1001", 30_000 / 1001] : [String(FPS), FPS];
   const raw = join(dirname(file), "voice.raw");
   writeFileSync(raw, sound);
   const duration = sound.length / 2 / RATE;
   const numbers = join(dirname(file), "numbers.raw");
-  const rows = writeNumbers(numbers, Math.ceil(duration * FPS));
+  const rows = writeNumbers(numbers, Math.ceil(duration * fps), [], rate);
   ffmpeg(
-    `-f s16le -ar ${RATE} -ac 1 -i FILE ${rows} -f lavfi -i color=0x4A6B7C:s=${WIDTH}x${HEIGHT}:r=${FPS} ` +
+    `-f s16le -ar ${RATE} -ac 1 -i FILE ${rows} -f lavfi -i color=0x4A6B7C:s=${WIDTH}x${HEIGHT}:r=${rate} ` +
       `-filter_complex [1:v]${enlarged(1)}[n];[2:v][n]overlay=shortest=1[v] -map [v] -map 0:a ` +
-      "-c:v libx264 -preset ultrafast -crf 14 -pix_fmt yuv420p -c:a aac -b:a 128k",
+      "-c:v libx264 -preset ultrafast -crf 14 -pix_fmt yuv420p -c:a aac -b:a 128k" +
+      (hasTimecode ? " -timecode 01:00:00;00" : ""),
     raw,
     numbers,
     file,
   );
   for (const made of [raw, numbers]) rmSync(made);
-  return { file, phrases, levels: levelsOf(sound), duration_s: duration };
+  return { file, phrases, levels: levelsOf(sound), duration_s: duration, fps, click_s };
 }
 
 /** A video that has no sound track. */
@@ -169,6 +193,15 @@ export function frameNumbers(movie: string, row = 0): number[] {
     const cells = pixels.subarray(frame * BITS, (frame + 1) * BITS);
     return cells.reduce((number, light, bit) => number + (light > 125 ? 2 ** bit : 0), 0);
   });
+}
+
+/** When the loudest sample near a moment of a movie sounds. In seconds, as is `near`. */
+export function clickIn(movie: string, near: number): number {
+  const raw = ffmpeg(`-i FILE -ac 1 -ar ${CLICK_RATE} -f f32le pipe:1`, movie);
+  const sound = new Float32Array(Uint8Array.from(raw).buffer).map(Math.abs);
+  const from = Math.max(0, Math.round((near - 0.1) * CLICK_RATE));
+  const part = sound.subarray(from, from + 0.2 * CLICK_RATE);
+  return (from + part.indexOf(Math.max(...part))) / CLICK_RATE;
 }
 
 /** Tells a development gateway what a recording says. */

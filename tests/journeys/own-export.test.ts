@@ -5,10 +5,10 @@ import type { RunningApp } from "#dev/driver/launch.ts";
 import { decodedFrames, ffmpeg } from "#dev/test-kit/ffmpeg.ts";
 import {
   BOAT_TALK,
+  clickIn,
   FPS,
   frameNumbers,
   makeTalk,
-  speak,
   tellGateway,
 } from "#dev/test-kit/footage.ts";
 import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
@@ -17,7 +17,6 @@ import { agree } from "./recording.ts";
 
 const PATIENT = { timeout: 90_000 };
 const STUDIO = "studio.html";
-const SAMPLE_RATE = 48_000;
 const key = (name: string) => `[data-key='${name}']`;
 const { gateway, newFolder, launch, launchSignedIn } = await beginJourney({ paceMs: 0 });
 
@@ -36,15 +35,6 @@ async function paid(): Promise<{ runs: number; listened: number }> {
   return { runs: of("run"), listened: of("session") };
 }
 
-/** Returns when the loudest sample sounds near that time, in seconds. */
-function clickNear(movie: string, at: number): number {
-  const raw = ffmpeg(`-i FILE -ac 1 -ar ${SAMPLE_RATE} -f f32le pipe:1`, movie);
-  const sound = new Float32Array(Uint8Array.from(raw).buffer).map(Math.abs);
-  const from = Math.round((at - 0.1) * SAMPLE_RATE);
-  const near = sound.subarray(from, from + 0.2 * SAMPLE_RATE);
-  return (from + near.indexOf(Math.max(...near))) / SAMPLE_RATE;
-}
-
 /** Returns the brightest value in the lower half of a frame. The recording is dark there. */
 function brightestBelow(movie: string, frame: number): number {
   const lower = `-vf select=eq(n\\,${frame}),crop=iw:ih/2:0:ih/2 -frames:v 1`;
@@ -57,9 +47,7 @@ test.skipIf(!gateway.speech.canSpeak)(
   async () => {
     const folder = newFolder();
     const recording = join(folder, "Boat talk.mov");
-    const [opening] = speak(BOAT_TALK.slice(0, 1)).phrases;
-    const click = (opening?.end ?? 0) + 0.1;
-    const talk = makeTalk(recording, BOAT_TALK, click); // the click sounds in the pause after it
+    const talk = makeTalk(recording, BOAT_TALK, { clickAfter: 0 });
     await tellGateway(gateway.origin, talk);
     const data = newFolder();
     const options = { data, platform: "win32", env: { OTTERVALE_VIDEO_EDITING: "1" } } as const;
@@ -154,9 +142,10 @@ test.skipIf(!gateway.speech.canSpeak)(
       expect(shown).toContain(frameAt(end - 0.1));
     expect(shown).not.toContain(frameAt(((second?.end ?? 0) + (third?.start ?? 0)) / 2));
 
+    const click = talk.click_s ?? 0;
     const clickFrame = frameAt(click);
     const expected = click + (shown.indexOf(clickFrame) - clickFrame) / FPS;
-    expect(Math.abs(clickNear(movie, expected) - expected)).toBeLessThan(0.001);
+    expect(Math.abs(clickIn(movie, expected) - expected)).toBeLessThan(0.001);
     const middle = shown.indexOf(frameAt(((second?.start ?? 0) + (second?.end ?? 0)) / 2));
     expect(brightestBelow(movie, middle)).toBeGreaterThan(220);
     ffmpeg(`-i FILE -vf select=eq(n\\,${middle}) -frames:v 1`, movie, picture("own-export-movie"));

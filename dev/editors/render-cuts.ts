@@ -1,0 +1,86 @@
+/**
+ * NAME     render-cuts: makes the movie of a timeline, as the simulated editors export it
+ * SCOPE    renderCuts
+ */
+import { execFile } from "node:child_process";
+import { renameSync } from "node:fs";
+import { extname } from "node:path";
+import { promisify } from "node:util";
+import type { Rational } from "#main/editing/fcp/media-time.ts";
+
+/** In seconds of their recordings. */
+export interface Cut {
+  file: string;
+  from: number;
+  to: number;
+  isSilent?: boolean;
+}
+/** Plays while the cuts do: its picture over theirs, its sound beside theirs. */
+export interface Connected extends Cut {
+  /** In seconds of the movie. */
+  at: number;
+  hasPicture: boolean;
+  hasSound: boolean;
+}
+export interface Timeline {
+  cuts: readonly Cut[];
+  connected: readonly Connected[];
+  frame: Rational;
+  /** "width:height". Recordings of any shape fit into it. Default: each keeps its own. */
+  size?: string;
+  /** A `.cube` file that grades the movie. */
+  lut?: string;
+}
+
+/** The file appears once it is whole. */
+export async function renderCuts(file: string, timeline: Timeline): Promise<void> {
+  const { cuts, connected, frame } = timeline;
+  const partial = `${file}.part${extname(file)}`;
+  const inputs = [...cuts, ...connected].flatMap((cut) => ["-i", cut.file]);
+  const coded = `-map [v] -map [a] -r ${frame.den}/${frame.num} -c:v libx264 -pix_fmt yuv420p -c:a aac`;
+  const graph = ["-filter_complex", graphOf(timeline)];
+  const args = ["-v", "error", "-y", ...inputs, ...graph, ...coded.split(" "), partial];
+  await promisify(execFile)("ffmpeg", args);
+  renameSync(partial, file);
+}
+
+function graphOf({ cuts, connected, frame, size, lut }: Timeline): string {
+  // A picture's own time may be rounded, so pictures are taken a little early. Sound is cut to the sample.
+  const early = frame.num / frame.den / 4;
+  const fitted = size
+    ? `,scale=${size}:force_original_aspect_ratio=decrease,pad=${size}:-1:-1,setsar=1`
+    : "";
+  const picture = (input: number, { from, to }: Cut, at = 0) =>
+    `[${input}:v]trim=${Math.max(0, from - early)}:${to - early},setpts=PTS-STARTPTS+${at}/TB${fitted}`;
+  const sound = (input: number, { from, to }: Cut) =>
+    `[${input}:a]atrim=${from}:${to},asetpts=PTS-STARTPTS`;
+
+  const steps = cuts.flatMap((cut, at) => [
+    `${picture(at, cut)}[v${at}]`,
+    `${cut.isSilent ? `anullsrc,atrim=0:${cut.to - cut.from}` : sound(at, cut)}[a${at}]`,
+  ]);
+  const joined = cuts.map((_, at) => `[v${at}][a${at}]`).join("");
+  steps.push(`${joined}concat=n=${cuts.length}:v=1:a=1[pictures][sounds]`);
+  let [pictures, sounds] = ["[pictures]", "[sounds]"];
+  for (const [index, one] of connected.entries()) {
+    const input = cuts.length + index;
+    if (one.hasPicture) {
+      const [start, end] = [one.at - early, one.at + one.to - one.from - early];
+      steps.push(
+        `${picture(input, one, Math.max(0, start))}[over${input}]`,
+        `${pictures}[over${input}]overlay=enable='between(t,${start},${end})'[v${input}]`,
+      );
+      pictures = `[v${input}]`;
+    }
+    if (one.hasSound) {
+      steps.push(
+        `${sound(input, one)},adelay=${Math.round(one.at * 1000)}:all=1[beside${input}]`,
+        `${sounds}[beside${input}]amix=duration=first:normalize=0[a${input}]`,
+      );
+      sounds = `[a${input}]`;
+    }
+  }
+  // Read twice by ffmpeg, so an apostrophe is escaped twice.
+  const graded = lut ? `lut3d=file='${lut.replace(/'/g, String.raw`'\\\''`)}'` : "null";
+  return [...steps, `${pictures}${graded}[v]`, `${sounds}anull[a]`].join(";");
+}

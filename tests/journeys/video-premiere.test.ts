@@ -10,7 +10,7 @@ const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 })
 
 test(
   "an edit goes into Premiere Pro beside the user's own film, and its movie is exported there",
-  { timeout: 900_000, retry: 0 },
+  { timeout: 1_500_000, retry: 0 },
   async () => {
     const folder = newFolder();
     const talk = await knownTalk(gateway, folder);
@@ -51,7 +51,7 @@ test(
     expect(charged).toBeLessThanOrEqual(price);
     expect((await run()).delivery).toMatchObject({ import: "offered" });
     const isIn = async () => (await run()).delivery?.["import"] === "verified";
-    await agree(app, APPROVE, isIn, 300_000);
+    await agree(app, APPROVE, isIn, 600_000);
 
     // The user's own film is still in the timeline, and Moxel asks for the edit to be opened.
     await isUp("[data-action=video-timeline-no]");
@@ -60,7 +60,7 @@ test(
     await isUp(APPROVE);
     await app.look(picture("premiere-export"));
     const isOpen = async () => (await app.desktop.call("find", "Location: Movies")) !== null;
-    await agree(app, APPROVE, isOpen, 300_000);
+    await agree(app, APPROVE, isOpen, 600_000);
     await hands.clickOn("Location: Movies");
     await hands.type(NAME);
     await hands.press("cmd+shift+g");

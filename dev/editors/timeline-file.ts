@@ -6,7 +6,9 @@
 import { execFileSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { fileURLToPath } from "node:url";
+import { ffprobe } from "#dev/test-kit/ffmpeg.ts";
 import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
 import { type Connected, type Cut, renderCuts } from "./render-cuts.ts";
 
 export interface Clip {
@@ -151,15 +153,11 @@ export function mediaLength(file: string): number {
 
 /** In seconds. The labels of drop-frame timecode skip two numbers in nine minutes of ten. */
 function timecodeStart(file: string): number {
-  const shown = ["-v", "error", "-select_streams", "v:0", "-of", "json"];
-  const entries = ["-show_entries", "stream=r_frame_rate:stream_tags=timecode"];
-  const { streams } = JSON.parse(execFileSync("ffprobe", [...shown, ...entries, file]).toString());
-  const [{ r_frame_rate, tags }] = streams as [
-    { r_frame_rate: string; tags?: { timecode?: string } },
-  ];
-  const labels = tags?.timecode;
-  const [num = 0, den = 1] = r_frame_rate.split("/").map(Number);
+  const picture = ffprobe(file).streams.find((stream) => stream.codec_type === "video");
+  const tags = picture?.["tags"];
+  const labels = isRecord(tags) ? toText(tags["timecode"]) : "";
   if (!labels) return 0;
+  const [num = 0, den = 1] = toText(picture?.["r_frame_rate"]).split("/").map(Number);
   const [hours = 0, minutes = 0, secs = 0, frames = 0] = labels.split(/[:;]/).map(Number);
   const rate = Math.round(num / den);
   const passed = hours * 60 + minutes;

@@ -58,7 +58,7 @@ const cueOf = (text: string) => {
 
 mkdirSync(folder, { recursive: true });
 const picture = "-pix_fmt yuv420p -c:v libx264 -crf 26 -f mov";
-// One still, half of it bright. The development shell plays small files only.
+// One still, half of it bright: words must be readable on both halves.
 const halfBright = "drawbox=x=iw/2:w=iw/2:h=ih:color=white@0.85:t=fill,loop=-1:1";
 ffmpeg(
   `-f lavfi -i mandelbrot=s=1280x720:r=${FPS},${halfBright} -t 5 ${picture}`,

@@ -45,7 +45,7 @@ const TYPES = new Map([
   [".mov", "video/quicktime"],
   [".webm", "video/webm"],
 ]);
-export const LONGEST_RANGE = 1 << 20;
+const LONGEST_RANGE = 1 << 20;
 
 export interface FileResponse {
   status: number;

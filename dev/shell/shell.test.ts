@@ -132,8 +132,10 @@ test("a message port transferred to a page works, and closes with the page", asy
   await closed;
 });
 
-test("a media element plays a declared scheme of its session, in pieces", async () => {
-  const sound = readFileSync(ensureWavFile(join(folder, "long.wav")));
+test("a media element plays a declared scheme of its session to the end", async () => {
+  const header = readFileSync(ensureWavFile(join(folder, "short.wav"))).subarray(0, 44);
+  const sound = Buffer.concat([header, Buffer.alloc(3 << 20)]);
+  sound.writeUInt32LE(3 << 20, 40);
   const ranges: (string | null)[] = [];
   dev.shell.session.fromPartition("media").protocol.handle("ot-media", ({ headers }) => {
     ranges.push(headers.get("range"));
@@ -153,7 +155,7 @@ test("a media element plays a declared scheme of its session, in pieces", async 
     sound.oncanplaythrough = () => done(sound.duration);
     sound.onerror = () => done(sound.error.message);
   })`;
-  expect(await run(window, play)).toEqual(expect.any(Number));
+  expect(await run(window, play)).toBeCloseTo((3 << 20) / 2 / header.readUInt32LE(24), 1);
   expect(ranges[0]).toMatch(/^bytes=0-\d+$/);
 });
 

@@ -8,13 +8,7 @@ import { readFile } from "node:fs/promises";
 import type { Protocol } from "devtools-protocol";
 import type { PageContents, ShellSession, ShellSessions } from "#main/shell/contract.ts";
 import type { Browser, CdpSession } from "../browser.ts";
-import {
-  type FileResponse,
-  LONGEST_RANGE,
-  PAGE_ORIGIN,
-  serveFile,
-  toFileUrl,
-} from "../page-files.ts";
+import { type FileResponse, PAGE_ORIGIN, serveFile, toFileUrl } from "../page-files.ts";
 import type { Page } from "./page.ts";
 
 type Go = (verdict: { cancel?: boolean }) => void;
@@ -169,7 +163,7 @@ export class Session extends EventEmitter implements ShellSession {
     const isMedia = resourceType === "Media";
     if (scheme && (!isMedia || this.#shared.streamed.has(name)))
       return read(
-        await scheme(new Request(url, { method, headers: isMedia ? inPieces(headers) : headers })),
+        await scheme(new Request(url, { method, headers: isMedia ? withEnd(headers) : headers })),
       );
     this.#shared.log(`session: refused ${url.slice(0, 200)}, pages have no network here`);
     return isDocument && main ? "Aborted" : "InternetDisconnected";
@@ -204,12 +198,17 @@ export class Session extends EventEmitter implements ShellSession {
   }
 }
 
-/** A response is handed over whole, so an open-ended range of a long recording is read piece by piece. */
-function inPieces(headers: Record<string, string>): Record<string, string> {
+/**
+ * Chromium takes the end of the first answer for the end of the file, unless the scheme is HTTP. An
+ * answer is handed over whole, so a longer file ends here.
+ */
+const LONGEST_MEDIA = 128 << 20;
+
+function withEnd(headers: Record<string, string>): Record<string, string> {
   const range = headers["Range"] ?? headers["range"];
   const [, first] = /^bytes=(\d+)-$/.exec(range ?? "") ?? [];
   if (first === undefined) return headers;
-  return { ...headers, Range: `bytes=${first}-${Number(first) + LONGEST_RANGE - 1}` };
+  return { ...headers, Range: `bytes=${first}-${Number(first) + LONGEST_MEDIA - 1}` };
 }
 
 async function read(response: Response): Promise<FileResponse> {

@@ -20,6 +20,8 @@ const PARTITION = "studio-media";
 const BOUNDS = { x: 0, y: 0, width: 1900, height: 1060 };
 /** The page draws its text and the frame that it went to. */
 const SETTLE_MS = 500;
+const TRY_MS = 100;
+const MAX_TRIES = 600;
 
 type StandIns = NonNullable<StudioState["ctx"]["fontStandIns"]>;
 
@@ -55,7 +57,10 @@ export async function openStudioPlayer(fontStandIns: StandIns): Promise<StudioPl
   window.show();
   const run = (code: string) => window.webContents.executeJavaScript(code);
   const until = async (code: string) => {
-    while (!(await run(code))) await pause(100);
+    for (let tries = 0; !(await run(code)); tries++) {
+      if (tries === MAX_TRIES) throw new Error(`The page never got so far: ${code}`);
+      await pause(TRY_MS);
+    }
   };
 
   /** Shows the edit as a new version, which the page opens at its first frame. */

@@ -108,3 +108,16 @@ test("the drawing demonstration marks a button, until its window goes away", asy
   core.state.win?.hide();
   await onOverlay(`${MARKS} === 0`);
 });
+
+test("Settings opens without the marks that lie over the user's app", async () => {
+  const { core } = app();
+  const box = { kind: "shape", shape: "rect", label: "", color: "coral" } as const;
+  core.overlays.scenes.showOverlayScene({
+    beats: [{ ...box, coords: [[300, 300] as const, [500, 360] as const] }],
+    lane: "teach",
+    holdForTurn: true,
+  });
+  await onOverlay(`${MARKS} > 0`);
+  core.window.present();
+  await onOverlay(`${MARKS} === 0`);
+});

@@ -59,6 +59,8 @@ export const hostPushes = {
   "window:save-edits": toMain<void>(),
   /** Each key chord as it is pressed, while setup is on screen. */
   "onboarding:chord": toMain<{ kind: "talk" | "mark" | "dictation" }>(),
+  /** Setup's drawing demonstration has left the screen. */
+  "onboarding:demo-cleared": toMain<void>(),
 
   "nativeBar:openSettings": toMain<{ settingsOnly?: boolean; page?: string }>(),
   "nativeBar:captureToggle": toMain(),

@@ -84,7 +84,7 @@ export const overlayPushes = {
   "overlay:user-level": toOverlays<UserLevelMessage>(),
   "overlay:job": toOverlays<JobMessage>(),
   /** Moxel moves onto or off an overlay whose page is already loaded. */
-  "overlay:resident": toOverlays<{ here: boolean }>(),
+  "overlay:resident": toOverlays<{ here: boolean; awake?: boolean }>(),
   /** The taskbar panel's area on this overlay, in window points. */
   "overlay:panel": toOverlays<{ at: Box | null }>(),
   /** The area of the main window's ask box, in window points. */

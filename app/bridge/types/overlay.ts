@@ -22,6 +22,8 @@ export interface OverlayAddress {
   moxelLife: "1" | "0";
   /** Moxel starts on this overlay. Later moves are announced by `overlay:resident`. */
   resident?: "1";
+  /** Moxel was with the user just now, so the idle day does not begin with waking up. */
+  awake?: "1";
   /** Moxel's home is the taskbar panel; when absent, the notch. */
   dock?: "corner";
   /** The `WorkAreaInsets` when the page was loaded. */

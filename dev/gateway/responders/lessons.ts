@@ -4,16 +4,7 @@
  * SCOPE    teach returns the first lesson that matches the question and finds what it needs on the screen.
  * NOTES    Numbers are read from the elements' names and boxes, never hard-coded.
  */
-import {
-  above,
-  mark,
-  shape,
-  singleStep,
-  write,
-  writeBelow,
-  type Lesson,
-  type Step,
-} from "./lesson.ts";
+import { mark, shape, singleStep, write, writeBelow, type Lesson, type Step } from "./lesson.ts";
 import { countShared, lookUp, spokenName } from "./lookup.ts";
 import { type Box, FIELD_ROLES, type Screen, type ScreenElement, WINDOW_BUTTON } from "./screen.ts";
 
@@ -71,12 +62,7 @@ const LESSONS: readonly Taught[] = [
             [mark(first, "box")],
             first,
           ),
-          step(
-            "Where it stands",
-            `And this is ${spokenName(last)}.`,
-            [mark(last, "box"), shape("arrow", [above(first.box), above(last.box, -0.8)])],
-            last,
-          ),
+          step("Where it stands", `And this is ${spokenName(last)}.`, [mark(last, "box")], last),
         ],
       };
     },

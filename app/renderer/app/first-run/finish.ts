@@ -16,8 +16,10 @@ import { frGuideShow } from "./guide-link.ts";
 import { fr, isAt } from "./state.ts";
 
 const log = createLog("first-run");
-/** Long enough for the line to be spoken and the mark to be drawn. */
-const DEMO_REST_MS = 7_000;
+/** The guide stays away while Moxel stands on the overlay. Longer than a demonstration is ever shown. */
+const DEMO_REST_MS = 17_000;
+/** Moxel is on the way to the notch or the clock. Longer than Finish ever takes. */
+const FINISH_REST_MS = 60_000;
 
 export function buildDone(): Node[] {
   const demo = textButton("Draw for me", (button) => void playDemo(button));
@@ -68,6 +70,7 @@ export async function frFinish(): Promise<void> {
   showError("");
   next.toggleAttribute("disabled", true);
   next.textContent = "Finishing…";
+  fr.guide?.rest(FINISH_REST_MS);
   try {
     if (document.body.dataset["packaged"] === "true") await useAccountForAnswers();
     if (fr.login?.available) await ov.loginItemSet(fr.openAtLogin).catch(() => null);
@@ -82,6 +85,7 @@ export async function frFinish(): Promise<void> {
     next.toggleAttribute("disabled", false);
     next.textContent = "Finish";
     next.focus();
+    fr.guide?.rest(0);
   } finally {
     fr.busy = false;
   }
@@ -103,6 +107,11 @@ function leave(): void {
   fr.guide?.release();
   fr.flow?.dispose();
   void window.ov.releaseFocus().catch(() => undefined);
+}
+
+/** Call it when the demonstration has left the screen. */
+export function demoCleared(): void {
+  if (!fr.busy) fr.guide?.rest(0);
 }
 
 async function playDemo(button: HTMLButtonElement): Promise<void> {

@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { page as browser } from "vitest/browser";
 import "#page/look/tokens.css";
 import "#page/look/ui.css";
 import "./first-run.css";
@@ -30,6 +31,7 @@ const ov = {
   hostLoginItem: async () => null,
   permStatus: async () => null,
   onboardingPainted: vi.fn(),
+  onboardingDrawDemo: async () => ({ ok: true }),
   onboardingFinish: vi.fn(async (): Promise<object> => ({ ok: true, home: "notch" })),
   releaseFocus: async () => {},
   quit: vi.fn(),
@@ -80,6 +82,17 @@ test("a name is kept when the user goes back or quits, but not when they skip th
     [{ userName: "Ada" }, STORED.accountEpoch],
     [{ userName: "Ada L." }, STORED.accountEpoch],
   ]);
+});
+
+test("the guide stays away while Moxel is drawn on the screen", async () => {
+  const guide = () => fr.guide?.el.dataset["state"];
+  await browser.viewport(1200, 800); // a narrower window has no room for the guide
+  await openAt("done");
+  expect(guide()).toBe("on");
+  byId("fr-slot").querySelector<HTMLElement>(".fr-demo")?.click();
+  expect(guide()).toBe("resting");
+  listeners.get("onboarding:demo-cleared")?.();
+  await vi.waitFor(() => expect(guide()).toBe("on"));
 });
 
 test("a failed finish can be tried again, and only then forgets the step", async () => {

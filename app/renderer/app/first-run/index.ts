@@ -11,7 +11,7 @@ import { byId } from "../elements.ts";
 import { pageState } from "../page-state.ts";
 import { alsoFlush } from "../saving/index.ts";
 import { showConfirmCode } from "./account-step.ts";
-import { frFinish, readLoginItem } from "./finish.ts";
+import { demoCleared, frFinish, readLoginItem } from "./finish.ts";
 import { showError } from "./frame.ts";
 import { frGuideShow, frGuideStart } from "./guide-link.ts";
 import { armKeys, chordHeld } from "./keys-step.ts";
@@ -125,6 +125,7 @@ function bindPushes(): void {
     if (isShown()) void syncSignedIn();
   });
   ov.on("onboarding:chord", ({ kind }) => chordHeld(kind));
+  ov.on("onboarding:demo-cleared", demoCleared);
 }
 
 /** Resolves to null after a failure, or when the time is up. */

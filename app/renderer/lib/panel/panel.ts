@@ -202,6 +202,7 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
   doc.querySelector(".panel-dots")?.append(...dots);
 
   bridge.onState(render);
-  void doc.fonts.ready.then(reportSize); // the web font is wider than the fallback
+  // Otherwise it loads with the first card, which would appear in the fallback font.
+  void doc.fonts.load("600 14px Urbanist").then(reportSize, () => undefined);
   send({ event: "loaded" });
 }

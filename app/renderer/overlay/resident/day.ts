@@ -20,7 +20,7 @@ export function residentStartDay(): void {
     const world = resident.body3d?.world ?? resident.world2d;
     resident.world = world;
     if (resident.asleep) world?.sleep(true);
-    if (residentIsPresent()) world?.start();
+    if (residentIsPresent()) world?.start({ rest: resident.awake });
     else world?.pause(); // so that Moxel's return resumes it
     if (resident.lifeWanted) residentLifeStart();
   } catch (error) {

@@ -41,6 +41,7 @@ export function startResident(): void {
   const query = new URLSearchParams(location.search);
   page.residentSkin = moxelResolveSkin(query.get("moxelSkin"));
   resident.lifeWanted = query.get("moxelLife") === "1";
+  resident.awake = query.get("awake") === "1";
   residentApplySize(query.get("moxelSize"));
   residentLookSet(query.get("moxelLook") === "3d" ? "3d" : "2d");
   pieces.summonResident = residentSummon;
@@ -62,7 +63,11 @@ export function startResident(): void {
 }
 
 function followSettings(ov: Ov): void {
-  ov.on("overlay:resident", ({ here }) => (here ? moveIn() : moveOut()));
+  ov.on("overlay:resident", ({ here, awake = false }) => {
+    resident.awake = awake;
+    if (here) moveIn();
+    else moveOut();
+  });
   ov.on("overlay:resident-skin", ({ skin }) => residentApplySkin(skin));
   ov.on("overlay:resident-size", ({ size }) => residentApplySize(size));
   ov.on("overlay:resident-look", ({ look }) => residentLookSet(look));

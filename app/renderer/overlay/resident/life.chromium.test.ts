@@ -51,6 +51,14 @@ test.each(ABSENCES)(
   },
 );
 
+test("the day begins with waking up, but not after setup, where Moxel was awake", async () => {
+  const activity = async () => (await elapse(1_000), resident.world?.current()?.id);
+  expect(await activity()).toBe("waking");
+  main.push("overlay:resident", { here: false });
+  main.push("overlay:resident", { here: true, awake: true });
+  expect(await activity()).toBeUndefined();
+});
+
 test.each([true, false])("the day goes on after a scene, with life %s", async (on) => {
   setLife(on);
   await elapse(20_000);

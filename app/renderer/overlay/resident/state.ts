@@ -23,6 +23,8 @@ export const resident = {
   /** The screen-control pill, whose Stop must stay in view. */
   pill: null as Box | null,
 
+  /** Moxel was with the user just now, so the idle day doesn't begin with waking up. */
+  awake: false,
   docked: false,
   flyingHome: false,
   /** True from a press on Moxel to its release. */

@@ -114,7 +114,7 @@ function wireFirstRun(core: Core, input: Input, parts: HostParts): void {
     saveDone: () => core.settings.setSettings({ onboardingDone: true }),
     endFirstRun() {
       state.firstRunPending = false;
-      core.overlays.fleet.startResident();
+      core.overlays.fleet.startResident({ awake: true });
     },
     armKeysAfterSetup: () => tapAlive() || input.tap.registerShortcuts(),
     restorePosture: () => applyProfilePrivacy(core),

@@ -8,7 +8,7 @@ import type { Display, ShellWindow } from "#main/shell/contract.ts";
 import type { Core } from "../core/contract.ts";
 import type { Tts } from "../tts/contract.ts";
 
-const DEMO_MS = 30_000;
+const DEMO_MS = 15_000;
 const WINDOW_EVENTS = ["move", "resize", "hide", "minimize", "closed"] as const;
 
 /** Returns the function that clears the demo. */
@@ -32,6 +32,7 @@ export function wireDrawDemo(core: Core, { speech }: Tts): () => void {
     const overlay = fleet.overlayForDisplay(shown.display);
     disarm();
     if (overlay) fleet.tellOverlay(overlay.win, "overlay:clear", { keepAct: true });
+    core.send("onboarding:demo-cleared");
     if (speech.isNarrating()) speech.hush();
   }
 

@@ -40,6 +40,7 @@ export function guideOnScreen(core: Core, deps: Deps): OnScreen {
   const { shell, clock, channels, fromTrustedFrame } = core;
   const looks = createObserve({ shell, clock, readFrontmost: core.screen.axReader.readFrontmost });
   const guide = leadSessions(core, deps, looks);
+  makeWayForSettings(core, guide);
   const workflows = createWorkflows(clock);
   const { runTapeUp } = deps.parts;
   const tape = createWorkflowTape({ clock, overlays: core.overlays.fleet, runTapeUp });
@@ -78,6 +79,14 @@ function hush({ speech }: Deps): void {
 function clearStep({ overlays: { fleet } }: Core, deps: Deps): void {
   hush(deps);
   fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, "overlay:clear", {}));
+}
+
+/** Marks belong to the app below, and would lie across Settings. A guided session's step is painted again after it. */
+function makeWayForSettings({ window, overlays: { fleet } }: Core, guide: Guide): void {
+  window.settingsShown.on((isShown) => {
+    if (!isShown) return guide.live()?.paintAgain();
+    fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, "overlay:clear", { keepAct: true }));
+  });
 }
 
 // ---- sessions -------------------------------------------------------------------------------------------------------

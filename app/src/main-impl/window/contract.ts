@@ -33,6 +33,8 @@ export interface MainWindow extends WindowSurface {
   readonly firstRunShown: () => boolean;
   /** Setup has ended and the user has arrived at home. */
   readonly setupFinished: Emitter;
+  /** Settings has opened, or has closed again. */
+  readonly settingsShown: Emitter<[isShown: boolean]>;
   readonly parts: Parts<WindowParts>;
 }
 

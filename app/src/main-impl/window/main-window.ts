@@ -4,9 +4,15 @@
  * SCOPE    Exports buildMainWindow, firstShow, whenLoaded and hasLoaded.
  * NOTES    It is built hidden and lives as long as the app. Closing it closes Settings, or quits during setup.
  */
-import { createFirstRunPresenter, firstRunWindowOptions } from "#main/app/first-run-window.ts";
+import {
+  createFirstRunPresenter,
+  FIRST_RUN_SHOW_BACKSTOP_MS,
+  FIRST_RUN_SHOW_FALLBACK_MS,
+  firstRunWindowOptions,
+} from "#main/app/first-run-window.ts";
 import { keepOnItsPage, pagePreferences } from "#main/app/page-window.ts";
 import { SETTINGS_WINDOW } from "#main/app/settings-window.ts";
+import { helperDeadline } from "#main/platform/io.ts";
 import { createLog } from "#main/shared/log.ts";
 import { inApp } from "#main/shared/paths.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -77,6 +83,8 @@ function presentFirstRun(root: WindowDeps, win: ShellWindow): void {
   };
   const presenter = createFirstRunPresenter(win, {
     clock,
+    fallbackMs: helperDeadline(FIRST_RUN_SHOW_FALLBACK_MS),
+    backstopMs: helperDeadline(FIRST_RUN_SHOW_BACKSTOP_MS),
     onShown: takeFocus,
     onLatePaint: takeFocus,
     stillNeeded: () => state.firstRunPending,

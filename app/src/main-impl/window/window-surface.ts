@@ -40,7 +40,11 @@ const SLIDE_MS = 250;
 
 export function createWindowSurface(
   root: RootWith<"cards">,
-  { parts, firstRunShown }: Pick<MainWindow, "parts" | "firstRunShown">,
+  {
+    parts,
+    firstRunShown,
+    settingsShown,
+  }: Pick<MainWindow, "parts" | "firstRunShown" | "settingsShown">,
 ): WindowSurface {
   const { shell, state, clock } = root;
   const boundsFile = join(root.dataFolder, BOUNDS_FILE);
@@ -81,6 +85,7 @@ export function createWindowSurface(
     state.notchMode = false;
     attempt(() => parts.leaveHome());
     applySettingsWindow({ place: true }); // before showing, so that the window does not jump
+    if (!live()?.isVisible()) settingsShown.emit(true);
     _settingsFocus();
     applyProcessIdentity();
     const landing = LANDINGS.get(page ?? "");
@@ -160,6 +165,7 @@ export function createWindowSurface(
     }
     _settingsPostureOn = false;
     attempt(() => win.hide());
+    settingsShown.emit(false);
     attempt(() => win.setIgnoreMouseEvents(true, { forward: true }));
     attempt(() => applyProfilePrivacy(root));
   }

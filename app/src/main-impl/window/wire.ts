@@ -20,6 +20,7 @@ export function wireWindow(root: RootWith<"settings" | "overlays" | "cards">): M
   const own = {
     firstRunShown: () => state.firstRunPresenter?.shown() ?? false,
     setupFinished: createEvent("setupFinished"),
+    settingsShown: createEvent<[isShown: boolean]>("settingsShown"),
     parts: createParts<WindowParts>("window", {
       leaveHome: () => {},
       homeGaveUp: () => false,

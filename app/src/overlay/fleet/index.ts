@@ -59,8 +59,8 @@ export interface OverlayFleet extends OverlayDoor, CursorTicker, OverlayWatch {
   keepOverlaysOnTop(reason: LayerReason): void;
   recoverMoxelOverlay(win: ShellWindow | null, why: Failure): boolean;
 
-  /** Shows the resident for good, at start-up or once setup is over. */
-  startResident(): void;
+  /** Shows the resident for good, at start-up or once setup is over. `awake`: Moxel has been with the user already. */
+  startResident(how?: { awake: boolean }): void;
   residentStarted(): boolean;
   /** Called when a setting for Moxel's appearance or behaviour changes. */
   residentChanged(change: Partial<ResidentSettings>): void;
@@ -99,6 +99,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
   const built: ((win: ShellWindow) => void)[] = [];
   const passed: (() => void)[] = [];
   let residentStarted = false;
+  let residentAwake = false;
 
   const door = createOverlayDoor((win) => {
     if (recovery.isDead(win)) return "skipped";
@@ -217,6 +218,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
       moxelSize,
       moxelLife: moxelLife ? "1" : "0",
       ...(residentStarted && isPrimary(display) && { resident: "1" }),
+      ...(residentAwake && { awake: "1" }),
       ...(deps.area().notchSurface() === "panel" && { dock: "corner" }),
     };
   }
@@ -293,12 +295,13 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
     keepOverlaysOnTop,
     recoverMoxelOverlay: (win, why) => win !== null && recovery.recover(win, why),
 
-    startResident() {
+    startResident({ awake } = { awake: false }) {
       if (residentStarted) return;
       const before = live(primaryKey())?.win; // built before the resident was started
       residentStarted = true;
+      residentAwake = awake;
       attempt(reconcileMoxelOverlays);
-      if (before) door.informOverlay(before, "overlay:resident", { here: true });
+      if (before) door.informOverlay(before, "overlay:resident", { here: true, awake });
       keepOverlaysOnTop("display-change");
     },
     residentStarted: () => residentStarted,

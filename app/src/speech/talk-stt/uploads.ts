@@ -6,6 +6,7 @@
 import { durationMs } from "#main/audio/pcm.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
+import { helperDeadline } from "#main/platform/io.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import {
   type BatchRequest,
@@ -24,7 +25,11 @@ const RELEASE_DEADLINE_MAX_MS = 20_000;
 /** Leaves room for two of the gateway's attempts, which it sizes by whole seconds of audio. */
 export function releaseDeadlineMs(tailS: number): number {
   const seconds = Math.ceil(Math.max(0, tailS));
-  return Math.min(RELEASE_DEADLINE_MAX_MS, RELEASE_DEADLINE_MS + RELEASE_PER_SECOND_MS * seconds);
+  const ms = Math.min(
+    RELEASE_DEADLINE_MAX_MS,
+    RELEASE_DEADLINE_MS + RELEASE_PER_SECOND_MS * seconds,
+  );
+  return helperDeadline(ms); // the development recogniser is a stand-in too
 }
 
 export type UploadTarget = Pick<BatchRequest, "lanes" | "turnId" | "language" | "languagePrior">;

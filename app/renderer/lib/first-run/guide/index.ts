@@ -132,6 +132,7 @@ class Guide {
   }
 
   release(): void {
+    for (const name of this.#timers.keys()) this.#cancel(name);
     this.#figure.release();
   }
 

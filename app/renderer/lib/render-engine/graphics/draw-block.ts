@@ -3,7 +3,7 @@
  * NOTES    The text goes on a second canvas first, so that its shadow or glow falls as one.
  */
 import type { Colour } from "../spec/types.ts";
-import { cssFont, type Measure } from "./fonts.ts";
+import { cssFont, type Measure, TEXT_RENDERING } from "./fonts.ts";
 import {
   type BlockGeometry,
   blockGeometry,
@@ -102,6 +102,7 @@ export function drawBlock(
 
   /** All outlines lie under all letters. */
   function drawText(on: OffscreenCanvasRenderingContext2D): void {
+    on.textRendering = TEXT_RENDERING;
     on.lineJoin = "round";
     on.textBaseline = "alphabetic";
     on.lineWidth = geometry.strokeWidth;

@@ -32,6 +32,7 @@ export interface Measure {
 /** A canvas's context. Spelled out, because the main process reads this file's types too. */
 interface TextContext {
   font: string;
+  textRendering: string;
   measureText(text: string): {
     width: number;
     fontBoundingBoxAscent: number;
@@ -39,7 +40,11 @@ interface TextContext {
   };
 }
 
+/** Letters fitted to the pixel grid change their widths with the size, and some scripts' marks break. */
+export const TEXT_RENDERING = "geometricPrecision";
+
 export function canvasMeasure(context: TextContext): Measure {
+  context.textRendering = TEXT_RENDERING;
   const known = new Map<string, { ascent: number; descent: number }>();
   return {
     width(text, family, face, size) {

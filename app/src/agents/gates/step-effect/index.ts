@@ -29,5 +29,5 @@ export { contentSecret, fieldSecret } from "./secrets.ts";
 export type { ContentVerdict, FieldRecord, FieldVerdict } from "./secrets.ts";
 export { dropEffect, targetEffect } from "./target-effect.ts";
 export type { TargetReading, TargetRecord } from "./target-effect.ts";
-export { textEffect } from "./text-effect.ts";
+export { isLeftToUser, textEffect } from "./text-effect.ts";
 export { acceptWord, isReplyLabel, inviteIn, isPasteItem, webBareConfirm } from "./web-controls.ts";

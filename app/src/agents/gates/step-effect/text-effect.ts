@@ -1,7 +1,7 @@
 /**
  * NAME     text-effect: finds the most serious effect that a free text names
  * PURPOSE  Control labels and dialog texts are read by the same rules.
- * SCOPE    Exports textEffect; otherEffect and effectAt are internal to the gates.
+ * SCOPE    Exports textEffect and isLeftToUser; otherEffect and effectAt are internal to the gates.
  */
 import { FALSE_FRIENDS, PERMANENCE_WORDS } from "../effect-lexicon/index.ts";
 import { literal } from "../patterns.ts";
@@ -36,7 +36,21 @@ import { phrasesRe } from "./phrases.ts";
 const FALSE_FRIEND_RE = new RegExp(FALSE_FRIENDS.map(fold).map(literal).join("|"), "gu");
 const PERMANENCE_RE = phrasesRe(PERMANENCE_WORDS);
 
-export function textEffect(text: unknown): EffectReading | null {
+export const textEffect = (text: unknown): EffectReading | null => readText(text, otherEffect);
+
+/** True if the text's effect is money or a secret. A page has thousands of labels, so no other effect is looked for. */
+export function isLeftToUser(text: unknown): boolean {
+  const effect = readText(text, (name) =>
+    EFFECT_RES.secret.test(withoutFalseFriends(name)) ? otherEffect(name) : null,
+  )?.effect;
+  return effect === "money" || effect === "secret";
+}
+
+/** `readOther`: finds an effect other than money in the folded text. */
+function readText(
+  text: unknown,
+  readOther: (name: string) => EffectReading | null,
+): EffectReading | null {
   const name = fold(text);
   if (name === "") return null;
   if (AUTOFILL_RE.test(name)) return { effect: "secret", word: "autofill" };
@@ -48,13 +62,13 @@ export function textEffect(text: unknown): EffectReading | null {
   const act = tells ? null : moneyAct(name);
   if (act !== null) return { effect: "money", word: act };
   if (paysAmount(name)) return { effect: "money", word: "amount" };
-  if (tells) return otherEffect(name);
+  if (tells) return readOther(name);
 
   const lead = namesThing(name) ? null : moneyLead(name);
   if (lead !== null && !(FREE_LEAD_RE.test(lead) && noCharge(name)))
     return { effect: "money", word: lead };
   const ride = RIDE_RE.exec(name)?.[0];
-  return ride === undefined ? otherEffect(name) : { effect: "money", word: ride };
+  return ride === undefined ? readOther(name) : { effect: "money", word: ride };
 }
 
 /** True when the leading verb is part of a noun phrase: "Tip jar settings", "Trade-offs", "Order #1024". */
@@ -68,7 +82,7 @@ const moneyLead = (name: string): string | null => MONEY_LEAD_RE.exec(name)?.[0]
 
 /** Finds a non-money effect in a folded text. */
 export function otherEffect(folded: string): EffectReading | null {
-  const text = folded.replace(FALSE_FRIEND_RE, " ").replace(THAI_REMOVE_RE, "$1ออก ");
+  const text = withoutFalseFriends(folded);
   if (FIND_REPLACE_RE.test(text)) return null;
   if (text.split(" ").length <= 5 && BROWSER_NAME_RE.test(text) && ADD_WORD_RE.test(text)) {
     return { effect: "install", word: "add to browser" };
@@ -96,6 +110,9 @@ export function otherEffect(folded: string): EffectReading | null {
   }
   return null;
 }
+
+const withoutFalseFriends = (folded: string): string =>
+  folded.replace(FALSE_FRIEND_RE, " ").replace(THAI_REMOVE_RE, "$1ออก ");
 
 /** Returns the length of the effect phrase that starts a folded text, or with `end` the index of the one that ends it. */
 export function effectAt(text: string, end = false): number {

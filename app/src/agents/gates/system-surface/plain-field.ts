@@ -7,7 +7,7 @@ import { toText } from "#main/shared/values.ts";
 import { isSecure } from "../needs-you/typing.ts";
 import { secretText } from "../secret-text/index.ts";
 import { fold } from "../step-effect/fold.ts";
-import { fieldSecret, textEffect } from "../step-effect/index.ts";
+import { fieldSecret, isLeftToUser } from "../step-effect/index.ts";
 import { isFiniteRect } from "../rects.ts";
 import type { SurfaceElement } from "./scene.ts";
 
@@ -61,12 +61,13 @@ function showsCardOrSecret(element: SurfaceElement): boolean {
     .map((text) => toText(text).slice(0, READ_MAX))
     .filter((text) => text.trim() !== "");
   return (
-    shown.some((text) => {
-      if (CARD_SHOWN_RE.test(text) || PASS_WORD_RE.test(text) || secretText(text).secret)
-        return true;
-      const effect = textEffect(text)?.effect;
-      return effect === "money" || effect === "secret";
-    }) || asksSecret(element)
+    shown.some(
+      (text) =>
+        CARD_SHOWN_RE.test(text) ||
+        PASS_WORD_RE.test(text) ||
+        secretText(text).secret ||
+        isLeftToUser(text),
+    ) || asksSecret(element)
   );
 }
 

@@ -52,7 +52,7 @@ export async function beginJourney(options?: GatewayOptions): Promise<Journey> {
     launch,
     async launchSignedIn({ env, ...rest } = {}) {
       const app = await launch({ ...rest, env: { ...signedInEnv(gateway, SOMEBODY), ...env } });
-      await app.waitFor("index.html", "ov.authStatus().then(({ signedIn }) => signedIn)", 60_000);
+      await app.waitFor("index.html", "ov.authStatus().then(({ signedIn }) => signedIn)");
       return app;
     },
   };

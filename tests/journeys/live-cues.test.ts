@@ -101,11 +101,12 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear)("a call with l
     writeFileAtomicSync(app.systemSound, toWav((await soundsOf(RESUMED)).them));
     const shown = `document.querySelector(".talk-turn:last-child .talk-answer.is-over")?.textContent`;
     expect(await untilSeen("index.html", shown)).toBe(ANSWER);
+    const names = `turns.filter(({ channel }) => channel === "them").map(({ screenName }) => screenName)`;
+    // The last turn is still being cleaned up when its answer is there.
+    await expect.poll(() => inPage(`${names}.slice(-2)`)).toEqual(SPEAKERS);
     await inPage("document.querySelector('#tab-notes').click()");
     await inPage("document.querySelector('#nt-tab-transcript').click()");
     await app.photograph("index.html", picture("live-cues-names"));
-    const names = `turns.filter(({ channel }) => channel === "them").map(({ screenName }) => screenName)`;
-    expect(await inPage(`${names}.slice(-2)`)).toEqual(SPEAKERS);
     // A tile was found on the screen. Where the call's window is may be read later than its people.
     await expect.poll(app.output, { timeout: PATIENT_MS }).toMatch(/\[stage\] .*\dnames/);
     await inPage("document.querySelector('#tab-ask').click()");

@@ -87,6 +87,10 @@ export function createActions(deps: ViewerDeps): Actions {
         return dev.controls.trays[0]?.menu?.click(action.label);
       case "dialog":
         return dev.controls.panels[0]?.answer(action.choice);
+      case "allow":
+        if (/accessibility/i.test(action.pane)) dev.controls.setTrusted(true);
+        if (/microphone/i.test(action.pane)) dev.controls.setAccess("microphone", "granted");
+        if (/screen/i.test(action.pane)) dev.controls.setAccess("screen", "granted");
     }
   }
 

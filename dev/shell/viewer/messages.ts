@@ -82,4 +82,6 @@ export type Action =
   | { is: "switch"; scene: string; system: System }
   | { is: "tray"; event: "mouse-enter" | "click" }
   | { is: "tray-item"; label: string }
-  | { is: "dialog"; choice: number | string[] | null };
+  | { is: "dialog"; choice: number | string[] | null }
+  /** The user turns the app on in the system's privacy settings. `pane` is the address that was opened. */
+  | { is: "allow"; pane: string };

@@ -35,7 +35,8 @@ export function buildDone(): Node[] {
     );
     rows.push(cardRow("Ask out loud", "Hold these keys, in any app", caps));
   }
-  rows.push(cardRow("Or type", PlatformFace.say("first-run.type-hint")));
+  const typing = fr.context.keysBlocked ? "Type a question" : "Or type";
+  rows.push(cardRow(typing, PlatformFace.say("first-run.type-hint")));
   if (PlatformFace.pinStep) {
     const open = textButton("Taskbar settings", () => void window.ov.permOpenSettings("taskbar"));
     rows.push(cardRow("Keep him in sight", PlatformFace.say("first-run.pin-icon"), open));

@@ -41,7 +41,7 @@ function show(update: Update): void {
     case "dialog":
       return showDialog(update.dialog, post);
     case "opened":
-      return showOpened(update.address);
+      return showOpened(update.address, post);
     case "mail":
       return showMail(update.mail, screen, post);
   }

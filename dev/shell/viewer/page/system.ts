@@ -65,15 +65,25 @@ export function showDialog(shown: ShownDialog | null, post: Post): void {
   if (!dialog.open) dialog.showModal();
 }
 
-export function showOpened(address: string | null): void {
+/** A click opens a web page, or does what the app asks for in the system's settings. */
+export function showOpened(address: string | null, post: Post): void {
   const link = byId("opened", HTMLAnchorElement);
   link.hidden = address === null;
   if (address === null) return;
   const isWeb = /^https?:/.test(address);
+  const isPrivacy = /privacy/i.test(address);
   link.title = address;
-  link.textContent = isWeb ? "Open in your browser" : `Opened ${address.split("/").at(-1)}`;
-  if (isWeb) link.href = address;
-  else link.removeAttribute("href");
+  link.textContent = isWeb
+    ? "Open in your browser"
+    : isPrivacy
+      ? "System settings: turn Ottervale on"
+      : `Opened ${address.split("/").at(-1)}`;
+  link.href = isWeb ? address : "#";
+  link.onclick = () => {
+    link.hidden = true;
+    if (isPrivacy) post({ is: "allow", pane: address });
+    return isWeb;
+  };
 }
 
 /** Stands in for the user's mailbox. A click types the code into the app. */

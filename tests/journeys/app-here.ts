@@ -128,7 +128,7 @@ export function startHere(
     const isHome = () => state.notchMode || (state.settingsOnly && state.win?.isVisible());
     await vi.waitUntil(isHome);
     // The window that plays his lines may still be loading, and would lose the first one.
-    await vi.waitUntil(() => state.win?.webContents.isLoading() === false, 30_000);
+    await vi.waitUntil(() => state.win?.webContents.isLoading() === false);
     state.win?.hide();
     const remote = await connectDesktop(desk.address);
     here = { ...booted, desk, remote, hands: await sitDown(remote, { app: person }) };

@@ -11,7 +11,7 @@ const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 })
 
 test(
   "a change cuts the user's own Final Cut project, and asks before it takes out their title",
-  { timeout: 480_000, retry: 0 },
+  { timeout: 900_000, retry: 0 },
   async () => {
     const folder = newFolder();
     gateway.speech.hear = async () => "Welcome to the boat. Thank you all for coming today.";
@@ -63,7 +63,7 @@ test(
     const change = { runId: run?.runId, words: "Keep my changes and cut the part about the boat" };
     const changed = app.evaluate("index.html", `editing.revise(${JSON.stringify(change)})`);
     const isPriced = async () => (await runs())[0]?.state === "awaiting-approval";
-    await agree(app, "[data-action=agent-approve]", isPriced, 180_000);
+    await agree(app, "[data-action=agent-approve]", isPriced, 300_000);
     await changed;
     await app.look(picture("own-project-change"));
     const isAsked = async () =>

@@ -34,7 +34,13 @@ const SPEC: RenderSpecWire = {
         anchor: { x: 0.4, y: 0.3 },
       },
     },
-    { media: "camera", seq: span(200, 250), src: span(400, 450), zoom: { constant: 1.1 } },
+    {
+      media: "camera",
+      seq: span(200, 250),
+      src: span(400, 450),
+      zoom: { constant: 1.1 },
+      layout: { crop: { x: 0.25, y: 0, w: 0.5, h: 1 } },
+    },
   ],
   overlays: [{ media: "camera", seq: span(120, 170), src: span(0, 50), place: "full" }],
   audio: [{ media: "camera", seq: span(0, 250), src: span(50, 300) }],
@@ -89,6 +95,7 @@ test("lays a render spec out on its tracks", () => {
     ["0:00 to 0:10"],
     ["Your song 0:00 to 0:10"],
   ]);
+  expect(layout.tracks.video.map(({ crop }) => crop?.x)).toEqual([undefined, undefined, 0.25]);
   expect(layout.tracks.music[0]?.dips).toEqual([{ from: 10, to: 20 }]);
 });
 

@@ -33,7 +33,7 @@ export async function startAgentHere(
     await person.waitFor(
       "overlay.html",
       `document.querySelector(".moxel-resident") !== null`,
-      60_000,
+      PATIENT.timeout,
     );
     await person.evaluate("index.html", `ov.settingsSet({ tts: { provider: "off" } })`);
     return () => gateway.close();

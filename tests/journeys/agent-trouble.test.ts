@@ -1,5 +1,4 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { TASK_LINES } from "#main/moxel/routing/tasks/lines.ts";
 import type { Point } from "#main/shell/contract.ts";
 import { answerCard, mailInFront, PATIENT, shows, startAgentHere } from "./agent-here.ts";
 import { hear } from "./hear.ts";
@@ -67,20 +66,15 @@ function on(name: string): Point {
   return { x: at.x + at.width / 2, y: at.y + at.height / 2 };
 }
 
-/** On a busy computer the read of the app in front can time out. The user is told so, and asks again. */
 async function startTask(words: string): Promise<void> {
-  const { core, features } = app();
+  const { features, person } = app();
   const { sessions } = features.agent;
   const before = new Set(sessions.listSessions()); // each is dropped from the list a minute after its end
+  await hear(app(), words);
   const isStarted = () => sessions.listSessions().some((one) => !before.has(one));
-  const told = vi.spyOn(core, "send");
-  const hasNoApp = () => JSON.stringify(told.mock.calls).includes(TASK_LINES.noApp);
-  do {
-    told.mockClear();
-    await hear(app(), words);
-    await vi.waitUntil(() => isStarted() || hasNoApp(), PATIENT);
-  } while (!isStarted());
-  told.mockRestore();
+  if (await vi.waitUntil(isStarted, PATIENT).catch(() => false)) return;
+  const shown = await person.evaluate("overlay.html", "document.body.innerText");
+  expect.fail(`The task did not start. Moxel says: ${String(shown)}`);
 }
 
 test("a model that obeys a message on the screen deletes nothing without the user", async () => {
@@ -170,6 +164,7 @@ test("a run whose input helper keeps dying ends after a few tries, and says so",
   await atWork();
   const rest = restOfRun();
   await remote.call("setFault", "cua-click", "die");
+  await answerCard(app(), "agent-ask-approve"); // the run can no longer see what it would click, so it asks
   expect(await rest).toEqual([]);
   await remote.call("setFault", "cua-click", null);
   expect(latest()?.status).toBe("failed");

@@ -20,17 +20,16 @@ const CALL: Said[] = [
   { channel: "you", text: "I will write the release notes by Thursday." },
 ];
 /** What the others say after a long pause, once the app has seen the call's window. */
-const RESUMED: Said[] = [
-  { channel: "them", text: "Let’s meet again on Monday morning.", pause: 3 },
-  { channel: "them", text: QUESTION },
+const RESUMED = [
+  { name: "Ana Lima", text: "Let’s meet again on Monday morning." },
+  { name: "Jonas Weber", text: QUESTION },
 ];
 
-const SPEAKERS = ["Ana Lima", "Jonas Weber"];
 let looks = 0;
 /** What the call app shows in its caption strip. A line that changes counts as new, so the app remembers it until it is heard. */
 const captions = () => {
   looks++;
-  return RESUMED.map(({ text }, at) => ({ name: SPEAKERS[at], text: text + ".".repeat(looks) }));
+  return RESUMED.map(({ name, text }) => ({ name, text: text + ".".repeat(looks) }));
 };
 
 /** The tiles of the call, as fractions of its window. */
@@ -98,12 +97,15 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear)("a call with l
     await app.look(picture("live-cues-line"));
 
     await expect.poll(app.output, { timeout: PATIENT_MS }).toMatch(/\[stage\] \+\d captions/);
-    writeFileAtomicSync(app.systemSound, toWav((await soundsOf(RESUMED)).them));
+    // One at a time: a busy computer joins two sentences of one side.
+    for (const { name, text } of RESUMED) {
+      const { them } = await soundsOf([{ channel: "them", text }]);
+      writeFileAtomicSync(app.systemSound, toWav(them));
+      const turn = `turns.find((turn) => turn.text === ${JSON.stringify(text)})`;
+      expect(await untilSeen("index.html", `${turn} && [${turn}.screenName]`)).toEqual([name]);
+    }
     const shown = `document.querySelector(".talk-turn:last-child .talk-answer.is-over")?.textContent`;
     expect(await untilSeen("index.html", shown)).toBe(ANSWER);
-    const names = `turns.filter(({ channel }) => channel === "them").map(({ screenName }) => screenName)`;
-    // The last turn is still being cleaned up when its answer is there.
-    await expect.poll(() => inPage(`${names}.slice(-2)`)).toEqual(SPEAKERS);
     await inPage("document.querySelector('#tab-notes').click()");
     await inPage("document.querySelector('#nt-tab-transcript').click()");
     await app.photograph("index.html", picture("live-cues-names"));

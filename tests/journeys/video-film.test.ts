@@ -26,7 +26,7 @@ const shotsOf = ({ rows }: Board) => rows.flatMap(({ tiles }) => tiles);
 
 test.skipIf(!gateway.speech.canSpeak)(
   "a folder of clips becomes a film in Final Cut Pro, after a yes to its price and to its storyboard",
-  { timeout: 600_000, retry: 0 },
+  { timeout: 600_000 },
   async () => {
     const folder = newFolder();
     const clips = await makePile(join(folder, "Harbour day"));

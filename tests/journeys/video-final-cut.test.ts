@@ -19,7 +19,7 @@ const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 })
 
 test(
   "an edit goes into Final Cut Pro, becomes a movie there, and is changed beside its first version",
-  { timeout: 900_000, retry: 0 },
+  { timeout: 900_000 },
   async () => {
     const folder = newFolder();
     const talk = await knownTalk(gateway, folder);

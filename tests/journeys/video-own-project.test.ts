@@ -11,7 +11,7 @@ const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 })
 
 test(
   "a change cuts the user's own Final Cut project, and asks before it takes out their title",
-  { timeout: 900_000, retry: 0 },
+  { timeout: 900_000 },
   async () => {
     const folder = newFolder();
     gateway.speech.hear = async () => "Welcome to the boat. Thank you all for coming today.";

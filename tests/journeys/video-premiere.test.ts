@@ -10,7 +10,7 @@ const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 })
 
 test(
   "an edit goes into Premiere Pro beside the user's own film, and its movie is exported there",
-  { timeout: 1_500_000, retry: 0 },
+  { timeout: 1_500_000 },
   async () => {
     const folder = newFolder();
     const talk = await knownTalk(gateway, folder);

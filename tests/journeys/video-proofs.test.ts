@@ -9,7 +9,7 @@ const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 })
 
 test(
   "Final Cut Pro shows once which effects of a skin touch-up it keeps, in a library of its own",
-  { timeout: 600_000, retry: 0 },
+  { timeout: 600_000 },
   async () => {
     const [folder, home, data] = [newFolder(), newFolder(), newFolder()];
     gateway.speech.hear = async () => SAID;

@@ -17,7 +17,7 @@ function warmth(movie: string): number {
 
 test(
   "an edit goes into DaVinci Resolve after one yes, and Resolve Studio grades and renders it",
-  { timeout: 900_000, retry: 0 },
+  { timeout: 900_000 },
   async () => {
     const folder = newFolder();
     const talk = await knownTalk(gateway, folder);

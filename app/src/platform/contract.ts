@@ -125,6 +125,7 @@ export const CONTRACT: WholeContract = freezeAreas({
     hasTextInput: value(),
     primaryModifier: value(),
     textByPaste: value(),
+    typesLineBreaks: value(),
     typeChunkUnits: value(),
     stopTyping: value(),
   },

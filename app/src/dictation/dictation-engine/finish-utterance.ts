@@ -8,6 +8,7 @@
  */
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
 import { sleep } from "#main/shared/async.ts";
+import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { type DictationCommand, parseCommand } from "../dictation-commands.ts";
 import {
@@ -281,11 +282,18 @@ function onceKeysAreUp(
   run: Run,
   write: () => Promise<Written>,
 ): Promise<Written> {
-  return field.inTurn(async () => {
-    for (let retries = 0; ; retries += run.isOver ? 1 : 0) {
-      const written = await write();
-      if (written.ok || written.reason !== KEYS_HELD || retries >= KEYS_MAX_RETRIES) return written;
-      await sleep(clock, KEYS_RETRY_MS);
-    }
-  });
+  return field.inTurn(() => retryWhileKeysHeld(clock, write, () => run.isOver));
+}
+
+/** Gives up after KEYS_MAX_RETRIES, which count while `isLimited` holds. */
+export async function retryWhileKeysHeld<Result extends Typed>(
+  clock: Clock,
+  write: () => Promise<Result>,
+  isLimited = () => true,
+): Promise<Result> {
+  for (let retries = 0; ; retries += isLimited() ? 1 : 0) {
+    const written = await write();
+    if (written.ok || written.reason !== KEYS_HELD || retries >= KEYS_MAX_RETRIES) return written;
+    await sleep(clock, KEYS_RETRY_MS);
+  }
 }

@@ -7,7 +7,11 @@
 import { isTerminal } from "#main/agents/gates/step-effect/index.ts";
 import { durationMs } from "#main/audio/pcm.ts";
 import { float32ToPcm16 } from "#main/audio/resample.ts";
-import type { DictationOptions, Typed } from "#main/dictation/dictation-engine/index.ts";
+import {
+  type DictationOptions,
+  retryWhileKeysHeld,
+  type Typed,
+} from "#main/dictation/dictation-engine/index.ts";
 import type { Action, DictationCommand } from "#main/dictation/dictation-commands.ts";
 import { segmentInline } from "#main/dictation/dictation-inline.ts";
 import type { DictationLearner } from "#main/dictation/dictation-learner.ts";
@@ -24,7 +28,8 @@ import {
   resolveIntent,
 } from "#main/dictation/transcript-correction.ts";
 import type { ProviderHandle } from "#main/providers/index.ts";
-import type { InsertProfile, TextInjector } from "#main/screen/ax/text-inject.ts";
+import type { InsertProfile, InsertResult, TextInjector } from "#main/screen/ax/text-inject.ts";
+import type { Clock } from "#main/shared/clock.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
 import type { MeteredLanes } from "#main/services/gateway/lanes.ts";
 import type { Settings } from "#main/services/settings/types.ts";
@@ -38,6 +43,9 @@ import { type CommandDeps, createCommands } from "./commands.ts";
 import { rewriteSelection } from "./rewrite-selection.ts";
 
 export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
+  clock: Clock;
+  /** False where line breaks need a key press. */
+  typesLineBreaks: () => boolean;
   settings: Settings;
   provider: Model;
   lanes: () => Pick<MeteredLanes, "transcribe"> | null;
@@ -69,6 +77,8 @@ export type TextField = Pick<
 
 /** The timeout for transcribing one utterance. */
 const HEAR_MS = 25_000;
+
+const BY_KEYS: InsertResult = { ok: true, tier: "keys" };
 
 /** Excludes scripts that put no spaces between words. */
 const BEGINS_WORD = /^(?!\p{sc=Han}|\p{sc=Hira}|\p{sc=Kana}|\p{sc=Thai})[\p{L}\p{N}“"]/u;
@@ -164,10 +174,39 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     return { collapseNewlines: !isKnown || isTerminal(front) };
   }
 
+  /** `writeFirst` gets the whole text, or its first line where line breaks need a key press. */
+  async function writeLines(
+    words: string,
+    writeFirst: (line: string, profile: InsertProfile) => Promise<InsertResult>,
+  ): Promise<InsertResult> {
+    const profile = await profileFor(words);
+    if (profile.collapseNewlines || deps.typesLineBreaks()) return writeFirst(words, profile);
+    const [first = "", ...others] = words.split("\n");
+    let written = await writeFirst(first, profile);
+    for (const line of others) {
+      // Return alone would send a chat message.
+      if (written.ok) written = await onceKeysAreUp(() => breakLine());
+      if (written.ok && line)
+        written = await onceKeysAreUp(() => text.replaceSelection(line, "", profile));
+    }
+    return written;
+  }
+
+  async function breakLine(): Promise<InsertResult> {
+    const pressed = await text.typingWhile(deps.synthesize("return", { shift: true }));
+    return pressed.ok ? BY_KEYS : { ok: false, reason: pressed.reason ?? "failed" };
+  }
+
+  /** The engine would retry the whole text, with the lines that were already typed. */
+  const onceKeysAreUp = (write: () => Promise<InsertResult>): Promise<InsertResult> =>
+    retryWhileKeysHeld(deps.clock, write);
+
   async function insert(said: string, selected = ""): Promise<Typed> {
     const words = dictated.hasOwn ? said : (await gapBefore(said)) + said;
     const began = mark();
-    const written = await text.replaceSelection(words, selected, await profileFor(words));
+    const written = await writeLines(words, async (line, profile) =>
+      line ? text.replaceSelection(line, selected, profile) : BY_KEYS,
+    );
     if (!written.ok) return written;
     perf.recordInjection(elapsed(began), written.tier, words.length);
     dictated.add(words);
@@ -195,8 +234,8 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     return done;
   }
 
-  const replace = async (words: string, count: number): Promise<Typed> =>
-    text.replaceText(words, count, await profileFor(words));
+  const replace = (words: string, count: number): Promise<Typed> =>
+    writeLines(words, (line, profile) => text.replaceText(line, count, profile));
 
   return {
     transcribe,

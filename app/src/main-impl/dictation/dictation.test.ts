@@ -43,13 +43,18 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
 
   const device = { isWanted: false, samples: [] as string[] };
   const front = { available: true, app: "com.apple.Notes" };
+  const typing = { lineBreaks: true, keysHeldOnce: false };
 
-  function type(words: string, erase: number, profile?: InsertProfile) {
-    const text = profile?.collapseNewlines ? words.replaceAll("\n", " ") : words;
+  function typeRaw(text: string, erase = 0) {
     const { value, cursor, selLength } = field;
     field.value = value.slice(0, cursor - erase) + text + value.slice(cursor + selLength);
     field.cursor = cursor - erase + text.length;
     field.selLength = 0;
+  }
+  function type(words: string, erase: number, profile?: InsertProfile) {
+    const isFlat = profile?.collapseNewlines || !typing.lineBreaks;
+    const text = isFlat ? words.replaceAll("\n", " ") : words;
+    typeRaw(text, erase);
     return { ok: true as const, tier: "ax" };
   }
   const dictation = createDictation(
@@ -59,7 +64,15 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
         if (channel === "notice" && isRecord(payload)) told.push(String(payload["message"]));
       },
       reportRefusal: (error) => void told.push(errorMessage(error)),
-      synthesize: async (key) => (pressed.push(key), { ok: true }),
+      async synthesize(key, { shift }) {
+        if (typing.keysHeldOnce) {
+          typing.keysHeldOnce = false;
+          return { ok: false, reason: "keys-held" };
+        }
+        pressed.push(key);
+        if (key === "return" && shift) typeRaw("\n");
+        return { ok: true };
+      },
       services: {
         settings: {
           getSettings: () => ({
@@ -94,6 +107,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
           replaceText: async (text, count, profile) => type(text, count, profile),
           typingWhile: (operation) => operation,
         },
+        typesLineBreaks: () => typing.lineBreaks,
         guide: {
           hears: () => walk.told !== null,
           steer: (how) => (walk.told?.push(how) ?? 0) > 0,
@@ -129,6 +143,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     device,
     pressed,
     front,
+    typing,
     field,
     clock,
     told,
@@ -380,7 +395,22 @@ test.each([
   expect(it.field.value).toBe("Dear Ada, cd src ls");
 });
 
-test("a new dictation waits until the previous one has finished typing", async () => {
+test("line breaks are key presses where typed text has none, also when a key is still down", async () => {
+  const it = desk(["dear John comma new line hello", 600, "new paragraph", 600], ({ text }) =>
+    String(text),
+  );
+  it.typing.lineBreaks = false;
+  it.typing.keysHeldOnce = true;
+  await it.startDictation();
+  await it.speak();
+  await it.clock.advance(1000);
+  expect(it.field.value).toBe("Dear Ada, dear John,\nhello\n\n");
+});
+
+test.each([
+  { hold: "still held", isReleased: false },
+  { hold: "released", isReleased: true },
+])("words said while the previous text is typed come after it: $hold", async ({ isReleased }) => {
   const it = desk(["first words here", 600, "then some more", 600], tidy);
   const late = deferred<string>();
   it.hearWith((words) => (words.startsWith("first") ? late.promise : Promise.resolve(words)));
@@ -388,11 +418,12 @@ test("a new dictation waits until the previous one has finished typing", async (
   await it.speak(() => it.clock.monotonic() > 1200);
   it.stopDictation();
   const next = it.startDictation();
-  await it.clock.advance(0);
-  expect([it.isOpen(), it.dictating()]).toEqual([false, true]);
+  await it.speak();
+  if (isReleased) it.stopDictation();
+  expect([it.isOpen(), it.field.value]).toEqual([!isReleased, "Dear Ada,"]);
   late.resolve("first words here");
   expect(await next).toEqual({ ok: true });
-  await it.speak();
+  await it.clock.advance(1000);
   expect(it.field.value).toBe("Dear Ada, first words here. then some more.");
 });
 

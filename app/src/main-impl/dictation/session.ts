@@ -2,7 +2,8 @@
  * NAME     session: starts and stops dictation runs
  * PURPOSE  The chord, the shortcut and the main window control the same run, and no words are lost between runs.
  * SCOPE    createDictation, for dictation/wire.ts.
- * NOTES    Two engines must not type at one caret, so a start waits until the previous engine has finished.
+ * NOTES    Two engines must not type at one caret, so an engine waits until the previous one has finished. The
+ *          microphone is open meanwhile.
  */
 import type { Send } from "#main/app/channel-registry.ts";
 import { DictationEngine } from "#main/dictation/dictation-engine/index.ts";
@@ -12,7 +13,7 @@ import type { TalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
 import type { ModelSettings } from "#main/providers/index.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
 import type { SettingsStore } from "#main/services/settings/types.ts";
-import { withTimeout } from "#main/shared/async.ts";
+import { type Deferred, deferred, withTimeout } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { isRefusal } from "#main/answer/refusal-payload.ts";
@@ -35,6 +36,14 @@ export interface Dictation {
   dictating: () => boolean;
 }
 
+/** A run whose engine does not exist yet, because the previous one is still typing. */
+interface EarlyRun {
+  frames: Uint8Array[];
+  /** The keys were released during the wait. */
+  isOver: boolean;
+  typed: Deferred<void>;
+}
+
 interface Services {
   settings: Pick<SettingsStore, "getSettings">;
   createProvider: (settings: ModelSettings) => Model;
@@ -50,6 +59,7 @@ interface Services {
   wantsDevice: () => boolean;
   inputTapAlive: () => boolean;
   guide: ReturnType<RunDeps["guide"]>;
+  typesLineBreaks: RunDeps["typesLineBreaks"];
 }
 interface Deps {
   services: Services;
@@ -88,23 +98,19 @@ export function createDictation(
   let engine: DictationEngine | null = null;
   /** Resolves once the previous engine has finished typing. */
   let finished: Promise<void> = Promise.resolve();
-  /** Incremented at every start and stop, so that a waiting start can tell that it was superseded. */
-  let latest = 0;
-  let isStarting = false;
+  let early: EarlyRun | null = null;
 
   const tell = (message: string) => send("notice", { message, kind: "warning" });
 
   async function startDictation({ onStopped }: { onStopped?: () => void } = {}): Promise<Started> {
-    if (engine) return { ok: true };
-    const own = ++latest;
-    isStarting = true;
-    await finished;
-    if (own !== latest) return { ok: false, reason: "stopped" };
-    isStarting = false;
-    const made = makeEngine();
-    if (!(made instanceof DictationEngine)) return made;
+    if (engine || early) return { ok: true };
+    if (!findDecoder() && !services.lanes()) {
+      tell(WORDS.signIn);
+      return { ok: false, reason: "signed-out" };
+    }
+    const run: EarlyRun = { frames: [], isOver: false, typed: deferred() };
     const isOpen = services.mic.startTalkMicTap({
-      frame: (pcm) => made.push(pcm),
+      frame: (pcm) => (engine ? engine.push(pcm) : void run.frames.push(pcm)),
       lost(why) {
         stopDictation();
         if (why === "failed") tell(WORDS.noMicrophone);
@@ -114,20 +120,46 @@ export function createDictation(
       tell(WORDS.noMicrophone);
       return { ok: false, reason: "no-microphone" };
     }
-    engine = made;
-    made.on("state", ({ active }) => active || onStopped?.());
-    made.start();
+    early = run;
+    await finished;
+    if (run.isOver) return typeEarlyRun(run);
+    early = null;
+    engine = makeEngine();
+    engine.on("state", ({ active }) => active || onStopped?.());
+    begin(engine, run);
     return { ok: true };
   }
 
-  function makeEngine(): DictationEngine | Extract<Started, { ok: false }> {
+  /** Types what was said in a hold that ended before the previous text was typed. */
+  async function typeEarlyRun(run: EarlyRun): Promise<Started> {
+    try {
+      if (run.frames.length === 0) return { ok: false, reason: "stopped" };
+      const made = makeEngine();
+      begin(made, run);
+      await end(made);
+      return { ok: true };
+    } finally {
+      run.typed.resolve();
+    }
+  }
+
+  function begin(made: DictationEngine, { frames }: EarlyRun): void {
+    made.start();
+    for (const frame of frames) made.push(frame);
+  }
+
+  /** Resolves once the engine has typed everything. */
+  async function end(ended: DictationEngine, options: { discard?: boolean } = {}): Promise<void> {
+    await attempt(() => ended.stop(options))?.catch(() => {});
+    ended.removeAllListeners();
+  }
+
+  const findDecoder = () =>
+    (services.wantsDevice() && services.onDevice?.status().ready && services.onDevice) || null;
+
+  function makeEngine(): DictationEngine {
     const { settings, createProvider, lanes, laneSessions, textInput, axReader } = services;
     const { onDevice } = services;
-    const decoder = services.wantsDevice() && onDevice?.status().ready ? onDevice : null;
-    if (!decoder && !lanes()) {
-      tell(WORDS.signIn);
-      return { ok: false, reason: "signed-out" };
-    }
     const now = settings.getSettings();
     let toldRefusal = false;
     dictated.beginRun();
@@ -136,11 +168,13 @@ export function createDictation(
         settings: now,
         provider: createProvider(now),
         lanes,
-        decoder,
+        decoder: findDecoder(),
         collect: onDevice?.collect,
         session: laneSessions.dictation,
         text: textInput,
         synthesize,
+        clock,
+        typesLineBreaks: services.typesLineBreaks,
         dictated,
         readFront: () => axReader.readFront(),
         readScreen: () => withTimeout(clock, SCREEN_WAIT_MS, services.frontReads.read()),
@@ -175,15 +209,16 @@ export function createDictation(
   }
 
   function stopDictation(options: { discard?: boolean } = {}): void {
-    latest++;
-    isStarting = false;
-    const ended = engine;
-    engine = null;
-    if (!ended) return;
+    const [run, ended] = [early, engine];
+    if (!run && !ended) return;
+    early = engine = null;
     services.mic.stopTalkMicTap();
-    const rest = attempt(() => ended.stop(options)) ?? Promise.resolve();
-    finished = rest.catch(() => {}).then(() => void ended.removeAllListeners());
+    if (ended) finished = end(ended, options);
+    if (!run) return;
+    run.isOver = true;
+    if (options.discard) run.frames.length = 0;
+    finished = run.typed.promise;
   }
 
-  return { startDictation, stopDictation, dictating: () => isStarting || engine !== null };
+  return { startDictation, stopDictation, dictating: () => early !== null || engine !== null };
 }

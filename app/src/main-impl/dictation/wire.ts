@@ -9,6 +9,7 @@ import { registerDictationIpc } from "#main/dictation/ipc/dictation.ts";
 import { registerDictationLearnerIpc } from "#main/dictation/ipc/dictation-learner.ts";
 import { synthesize } from "#main/dictation/keys.ts";
 import { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
+import { platform } from "#main/platform/index.ts";
 import { createTalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
 import { openLearner } from "./learner-file.ts";
 import { createDictation } from "./session.ts";
@@ -52,6 +53,7 @@ export function wire(
     wantsDevice: () => stt.sttRoute("dictation").engine === "on-device",
     inputTapAlive: core.status.inputTapAlive,
     guide: walkthrough.guide,
+    typesLineBreaks: () => platform().input.typesLineBreaks() !== false,
   };
   const dictation = createDictation(
     { services, clock, send, synthesize, reportRefusal: (error) => reportRefusal(error, core) },

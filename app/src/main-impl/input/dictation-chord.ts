@@ -27,17 +27,19 @@ export function createDictationChord(
   dictation: Dictation,
   { tts, speechHold }: { tts: Tts; speechHold: SpeechHold },
 ): HeldChord {
-  /** True if the chord started the current run. It never stops a run that something else started. */
-  let isHeld = false;
+  /** The hold that started the current run. The chord never stops a run that something else started. */
+  let held: object | null = null;
 
-  function onStopped(): void {
-    if (!isHeld) return;
-    isHeld = false;
+  function endHold(hold: object | null): void {
+    if (!hold || held !== hold) return;
+    held = null;
     speechHold.up("dictate");
     notchHelper.setActivity("idle");
   }
 
-  async function start(): Promise<void> {
+  async function start(hold: object): Promise<void> {
+    // An earlier hold can end late, while the next one is already down.
+    const onStopped = () => endHold(hold);
     const started = await dictation.startDictation({ onStopped }).catch((error: unknown) => {
       log.warn("start failed:", error);
       return { ok: false };
@@ -49,7 +51,8 @@ export function createDictationChord(
     hold() {
       if (settings.getSettings().dictationHold !== true || dictation.dictating()) return;
       if (isMicRefused()) return send("notice", { message: HOLD_WORDS.micRefused, kind: "error" });
-      isHeld = true;
+      const hold = {};
+      held = hold;
       screen.frontReads.prewarm();
       tts.speech.stopTts("superseded"); // or Moxel's own voice would be transcribed
       speechHold.down("dictate");
@@ -57,11 +60,11 @@ export function createDictationChord(
       tts.speech.band.isVoice = false;
       tts.parts.releaseThinkingHold();
       notchHelper.setActivity("listening");
-      void start();
+      void start(hold);
     },
     release(ms) {
-      if (!isHeld) return;
-      onStopped();
+      if (!held) return;
+      endHold(held);
       log.debug(`the keys were held for ${ms} ms`);
       dictation.stopDictation({ discard: ms < DICTATION_MIN_HOLD_MS });
     },

@@ -193,6 +193,7 @@ export function createInput(
     hasTextInput: () => true,
     primaryModifier: () => "ctrl",
     textByPaste: () => false,
+    typesLineBreaks: () => false,
   };
 }
 

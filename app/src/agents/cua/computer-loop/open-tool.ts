@@ -64,7 +64,10 @@ async function openNow(run: Run, verdict: Allowed): Promise<Opened> {
       false,
     );
     if (!isAlive(run)) return { end: STOPPED };
-    if (!isYes) return refused(run, "declined", text.RUN.openDeclined);
+    if (!isYes) {
+      run.hasLeftOut = true;
+      return refused(run, "declined", text.RUN.openDeclined);
+    }
   }
   const step: OpenAppStep = { verb: "open_app", scope: "window", ...targetOf(verdict) };
   const policy = judged(run, step);

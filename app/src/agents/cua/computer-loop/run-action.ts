@@ -119,6 +119,7 @@ async function askFirst(
   if (!isAlive(run)) return { end: STOPPED };
   if (!isYes) {
     run.declines++;
+    run.hasLeftOut = true;
     const answer = refuse(run, call, { action, rated, result: "declined" });
     return run.declines >= DECLINES_MAX
       ? { end: { outcome: "aborted", reason: "declined" } }

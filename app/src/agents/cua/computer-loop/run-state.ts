@@ -92,6 +92,8 @@ export interface Run {
   answered: Answered | null;
   /** Cards that the user answered with a no. */
   declines: number;
+  /** The user refused a step or an opening, and the run went on without it. */
+  hasLeftOut: boolean;
   /** Sites that the user let the run open by typing their address. */
   readonly allowedHosts: Set<string>;
   /** For the check of an address field. Never logged or sent. */
@@ -166,6 +168,7 @@ export function createRun(options: ComputerRunOptions): Run {
     notInstalled: "",
     answered: null,
     declines: 0,
+    hasLeftOut: false,
     allowedHosts: new Set(),
     lastTyped: "",
     typedFields: [],

@@ -270,6 +270,8 @@ export interface ComputerRunResult {
   reason?: string;
   /** The model's last words, or the loop's own sentence. Shown, never spoken. */
   summary?: string;
+  /** The run succeeded, without a step that the user refused. */
+  hasLeftOut?: true;
   actions: number;
   images: number;
   turns: number;

@@ -13,6 +13,7 @@ import { TARGET_UNSEEN } from "../screen-checks/shot-windows.ts";
 import {
   cleanFragment,
   endSpeech,
+  leftOutSpeech,
   limitSpeech,
   notInstalledSpeech,
   RUN_LIMIT,
@@ -86,7 +87,9 @@ export function createRunTelling(deps: RunTellingDeps): RunTelling {
     tellEnd(result, { app, turnId }) {
       const { outcome, reason = "", summary = "", refusal } = result;
       if (refusal && tellRefusal(refusal, turnId)) return;
-      const line = endSpeech(TOLD_REASONS.has(reason) ? reason : outcome, app);
+      const line = result.hasLeftOut
+        ? leftOutSpeech(app)
+        : endSpeech(TOLD_REASONS.has(reason) ? reason : outcome, app);
       const spoken = quiet.quietLine(line, STOPPED_LINE);
       if (spoken) say(spoken, turnId);
       const shown = [line, cleanFragment(summary, SUMMARY_MAX)].filter(Boolean).join(" ");

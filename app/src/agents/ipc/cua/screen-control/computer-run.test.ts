@@ -14,8 +14,8 @@ import { computerRun, type ComputerRunDeps } from "./computer-run.ts";
 const REPLY = 'Click "Reply", type "See you on Friday" into "Message"';
 
 /** Requests a run in Mail of the simulated desktop. `approved`: the user's own words left a note for it. */
-function setUp({ task = REPLY, approved = true } = {}) {
-  const { options, clock, desktop, events } = prepareScreenRun({ task, app: "Mail" });
+function setUp({ task = REPLY, approved = true, answer = (): boolean => true } = {}) {
+  const { options, clock, desktop, events } = prepareScreenRun({ task, app: "Mail", answer });
   const sessions = createExecSessions({ clock, stopTyping: () => 0 });
   const cua = { ...options.settings().cua };
   const told: string[] = [];
@@ -138,6 +138,17 @@ test("an approved task is carried out, charged and told once", async () => {
   expect(told).toEqual([`Done in ${app}. Every step is done.`]);
   expect(ended).toEqual([{ task: REPLY, app, outcome: "succeeded", reason: undefined }]);
   expect(settled).toEqual(["succeeded 3"]);
+});
+
+test("a task is not told as done when the user refused to send", async () => {
+  const task = `${REPLY}, click "Send"`;
+  const { ask, finish, desktop, told, app } = setUp({ task, answer: () => false });
+  await ask();
+  await finish();
+  expect(desktop.find("Message")).toBeDefined();
+  expect(told).toEqual([
+    expect.stringContaining(`Done in ${app}, except for the step you refused.`),
+  ]);
 });
 
 test("a Stop ends the run at once, and is told as one", async () => {

@@ -125,7 +125,6 @@ export const CONTRACT: WholeContract = freezeAreas({
     hasTextInput: value(),
     primaryModifier: value(),
     textByPaste: value(),
-    typesLineBreaks: value(),
     typeChunkUnits: value(),
     stopTyping: value(),
   },

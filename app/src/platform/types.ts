@@ -159,8 +159,6 @@ export interface InputArea {
   hasTextInput(): boolean | null;
   primaryModifier(): (typeof MODIFIERS)[number] | null;
   textByPaste(): boolean | null;
-  /** False where typed text has a space for each line break. */
-  typesLineBreaks(): boolean | null;
   /** UTF-16 units a typing step is cut to; null for the caller's own sizes. */
   typeChunkUnits(): number | null;
   /** Returns how many typing runs it stopped. */

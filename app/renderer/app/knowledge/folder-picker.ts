@@ -11,6 +11,8 @@ import { byId, glyph } from "../elements.ts";
 
 const log = createLog("folders");
 
+const NOT_FOUND = "That folder can’t be opened. Check the path, or choose one in your home folder.";
+
 interface Options {
   /** The row that holds the picker: `#<id>-picker`. Its button `#<id>-browse` opens it. */
   id: string;
@@ -80,12 +82,16 @@ export function createFolderPicker({ id, label, browse, adopt, onFailure }: Opti
     return listing && isHidden ? browse(listing.home) : listing;
   }
 
-  async function open(folder?: string): Promise<void> {
+  async function open(folder?: string, isTyped = false): Promise<void> {
     const listing = await list(folder).catch((error: unknown) => {
       log.warn("not listed:", error);
       return null;
     });
     if (!listing) return onFailure?.();
+    if (isTyped && folder && isReplaced(folder, listing)) {
+      folderList.replaceChildren(make(document, "p", {}, NOT_FOUND));
+      return;
+    }
     const hadFocus = folderList.contains(document.activeElement) || document.activeElement === up;
     path.value = listing.path;
     parent = listing.parent;
@@ -129,9 +135,15 @@ export function createFolderPicker({ id, label, browse, adopt, onFailure }: Opti
   opener.addEventListener("click", () => void (row.hidden ? open() : close()));
   up.addEventListener("click", () => void (parent !== null && open(parent)));
   path.addEventListener("keydown", ({ key, isComposing }) => {
-    if (key === "Enter" && !isComposing) void open(path.value.trim());
+    if (key === "Enter" && !isComposing) void open(path.value.trim(), true);
   });
   cancel.addEventListener("click", close);
   use.addEventListener("click", () => void adoptTyped());
   return { open, close };
+}
+
+/** The home folder is listed in place of one that can't be, and would be used if the user didn't notice. */
+function isReplaced(typed: string, { path, home }: FolderListing): boolean {
+  const isHome = ["~", home].includes(typed.replace(/[\\/]+$/, ""));
+  return path === home && !isHome;
 }

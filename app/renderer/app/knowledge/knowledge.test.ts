@@ -22,7 +22,12 @@ const ov = {
   },
   settingsGet: async () => ({ activeSkills }),
   knowledgeStatus: async () => ({ dir: "/home/ada/Work", fileCount: 2, filesSeen: 3, locked: 1 }),
-  knowledgeBrowse: vi.fn(async () => ({ path: "/home/ada", parent: null, folders: [], home: "" })),
+  knowledgeBrowse: vi.fn(async () => ({
+    path: "/home/ada",
+    parent: null,
+    folders: [],
+    home: "/home/ada",
+  })),
   knowledgeSetPath: vi.fn(async (): Promise<object> => ({ error: "That path is not a folder." })),
   personaStatus: vi.fn(async () => persona),
   personaForm: vi.fn(async (): Promise<object> => ({ form, inUse: true, styles: [] })),
@@ -74,6 +79,15 @@ test("a folder that is refused leaves the picker open and says why", async () =>
   await vi.waitFor(() => expect(says()).toContain("That path is not a folder."));
   expect(byId("kb-picker").hidden).toBe(false);
   expect(ov.knowledgeSetPath).toHaveBeenCalledOnce();
+});
+
+test("a typed path that can't be opened stays, instead of the home folder that was listed", async () => {
+  press("kb-browse");
+  await vi.waitFor(() => expect(byId("kb-picker").hidden).toBe(false));
+  field("kb-cur").value = "~/Gardn";
+  byId("kb-cur").dispatchEvent(new KeyboardEvent("keydown", { key: "Enter" }));
+  await vi.waitFor(() => expect(byId("kb-folders").textContent).toContain("can’t be opened"));
+  expect(field("kb-cur").value).toBe("~/Gardn");
 });
 
 test("a re-read keeps what is being typed, and another account's form replaces it", async () => {

@@ -55,8 +55,9 @@ test.each([
   { asked: ["gone"], listed: "home" },
   { asked: [".ssh"], listed: "home" },
   { asked: [".."], listed: "home" },
+  { asked: "~/apple", listed: "home/apple" },
 ])("browsing $asked lists $listed", async ({ asked, listed }) => {
-  const path = asked && folder("home", ...asked);
+  const path = Array.isArray(asked) ? folder("home", ...asked) : asked;
   expect(await page.ask("knowledge:browse", path)).toMatchObject({ path: folder(listed) });
 });
 

@@ -12,7 +12,7 @@ import { PERSONA_STYLES, readPersonaForm, savePersonaForm } from "#main/memory/p
 import { underAllowedRoot } from "#main/services/security/allowed-roots.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
-import { listFolder } from "./folder-listing.ts";
+import { fromHome, listFolder } from "./folder-listing.ts";
 
 /** What the status says of a loaded corpus. */
 export type CorpusCounts = Partial<
@@ -229,7 +229,7 @@ export function corpusStatus(corpus: CorpusCounts): Omit<KnowledgeStatus, "reade
 function chosenFolder(given: unknown, home: string): string | { error: string } {
   const text = toText(given).trim();
   if (!text) return "";
-  const path = resolve(text.replace(/^~(?=$|[\\/])/, () => home));
+  const path = fromHome(text, home);
   try {
     if (!statSync(path).isDirectory()) return { error: "That path is not a folder." };
   } catch {

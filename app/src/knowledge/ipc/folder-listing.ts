@@ -1,7 +1,7 @@
 /**
  * NAME     folder-listing: lists folders for the picker inside the Settings window
  * PURPOSE  The page never sees a folder that it could not choose.
- * SCOPE    listFolder
+ * SCOPE    listFolder, fromHome
  */
 import { readdirSync, statSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
@@ -9,9 +9,14 @@ import type { FolderListing } from "#bridge/types/content-sources.ts";
 import { underAllowedRoot } from "#main/services/security/allowed-roots.ts";
 import { attempt } from "#main/shared/errors.ts";
 
+/** Resolves "~" to the home folder. */
+export function fromHome(path: string, home: string): string {
+  return resolve(path.replace(/^~(?=$|[\\/])/, () => home));
+}
+
 /** A file stands for its folder. Lists the home folder in place of one that is missing or not allowed. */
 export function listFolder(start: string, home: string): FolderListing {
-  const near = resolve(nearestFolder(start) ?? home);
+  const near = nearestFolder(fromHome(start, home)) ?? resolve(home);
   const path = underAllowedRoot(near, home) ? near : resolve(home);
   const parent = dirname(path);
   return { path, parent: parent === path ? null : parent, folders: foldersIn(path), home };

@@ -53,7 +53,8 @@ export function wire(
     wantsDevice: () => stt.sttRoute("dictation").engine === "on-device",
     inputTapAlive: core.status.inputTapAlive,
     guide: walkthrough.guide,
-    typesLineBreaks: () => platform().input.typesLineBreaks() !== false,
+    // On Windows, typed text has a space for each line break.
+    typesLineBreaks: () => platform().input.primaryModifier() === "cmd",
   };
   const dictation = createDictation(
     { services, clock, send, synthesize, reportRefusal: (error) => reportRefusal(error, core) },

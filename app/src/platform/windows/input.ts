@@ -193,7 +193,6 @@ export function createInput(
     hasTextInput: () => true,
     primaryModifier: () => "ctrl",
     textByPaste: () => false,
-    typesLineBreaks: () => false,
   };
 }
 

@@ -67,8 +67,9 @@ export function createInputRouter(host: Host): InputRouter {
     async key(phase, keys) {
       const window = host.focused;
       const types = keys.modifiers.length === 0 && Array.from(keys.key).length === 1;
-      if (!types) await host.desktop.input({ kind: "key", phase, ...keys });
-      else if (phase === "down") await host.desktop.input({ kind: "text", text: keys.key });
+      // After Ctrl+A, Ctrl may come up first. The letter must come up all the same, or no chord is recognised again.
+      if (types && phase === "down") await host.desktop.input({ kind: "text", text: keys.key });
+      else await host.desktop.input({ kind: "key", phase, ...keys });
       if (!window || window.isDestroyed()) return;
       const wire = await window.page.wire();
       const type = phase === "down" ? "keyDown" : "keyUp";

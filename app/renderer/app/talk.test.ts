@@ -56,7 +56,13 @@ function send(words = ""): void {
 
 const WHOLE = "[LANG:en]\n```moxel\n[TARGET:n1:Share]\n```\nPress Share. [POINT:none]";
 
+const standOn = (page: string) => {
+  for (const one of document.querySelectorAll<HTMLElement>("[role=tabpanel]"))
+    one.hidden = one.id !== page;
+};
+
 test("shows a question, strips tags from its answer, then speaks and draws it", async () => {
+  standOn("page-ask");
   send("@moxel how do I share this?");
   expect(asked).toEqual([["ask", { feature: "moxel", text: "how do I share this?" }]]);
   push("answer:start", { feature: "moxel", userMoxel: null, turnId: "t1" });
@@ -79,6 +85,17 @@ test("shows a question, strips tags from its answer, then speaks and draws it", 
   expect(conversation.recentExchanges).toEqual([
     { question: "@moxel how do I share this?", answer: "Press Share." },
   ]);
+});
+
+test("a drawn answer closes the window only where the user waits for it", async () => {
+  for (const page of ["page-notes", "page-ask"]) {
+    standOn(page);
+    push("answer:start", { feature: "ask", userMoxel: "Where is it?" });
+    push("answer:done", { text: WHOLE });
+  }
+  const closes = () => asked.filter(([name]) => name === "side");
+  await vi.waitFor(() => expect(closes()).not.toEqual([]));
+  expect(closes()).toHaveLength(1);
 });
 
 test.each([null, { tts: { provider: "off" } }])(

@@ -5,8 +5,9 @@
  * SCOPE    startAccount; actionFor, for code that shows a refusal
  */
 import { UsageView } from "#page/lib/account/usage-view/index.ts";
-import { byId } from "../elements.ts";
+import { byId, field } from "../elements.ts";
 import { forgetConversation } from "../exchanges.ts";
+import { pageState } from "../page-state.ts";
 import { showSettingsPage } from "../settings-window/pages.ts";
 import type { NoticeAction } from "../status.ts";
 import { clearTalkPage } from "../talk-page.ts";
@@ -29,6 +30,7 @@ export function startAccount(): void {
   window.ov.on("auth:changed", () => {
     forgetConversation();
     clearTalkPage();
+    if (pageState.auth?.signedIn) field("ask").value = ""; // a question typed before signing in stays
   });
 }
 

@@ -7,6 +7,7 @@
 import type { PayloadOf } from "#bridge/channels.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
 import { actionFor } from "../account/index.ts";
+import { byId } from "../elements.ts";
 import {
   conversation,
   finishExchange,
@@ -61,7 +62,8 @@ function endAnswer({ text, aborted, lane }: PayloadOf<"answer:done">): void {
     if (beats.length) {
       conversation.streamBuffer = rest;
       window.ov.moxelOverlayShow({ beats, ...(lane && { lane }) });
-      if (document.hasFocus()) void closeSettingsWindow(); // the window would cover the drawing
+      // The window would cover the drawing, unless the user is busy on another page by now.
+      if (document.hasFocus() && !byId("page-ask").hidden) void closeSettingsWindow();
     }
   }
   finish(aborted ? "stopped" : undefined);

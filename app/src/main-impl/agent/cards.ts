@@ -20,7 +20,7 @@ import { registerAgentCardIpc } from "#main/agents/ipc/agent-cards.ts";
 import { isConsentId } from "#main/overlay/gates/card-answer.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Core } from "../core/contract.ts";
-import { onAccountLeft } from "./account-left.ts";
+import { onAccountLeft } from "../account/account-left.ts";
 import type { Features } from "../wires.ts";
 import type { AgentConsent } from "./contract.ts";
 

@@ -29,7 +29,7 @@ import { tellRefusalCard } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import type { Needs } from "../wires.ts";
-import { onAccountLeft } from "./account-left.ts";
+import { onAccountLeft } from "../account/account-left.ts";
 import { createAppLookup } from "./app-lookup.ts";
 import { agentSkillsInput, createComputerGuide } from "./computer-guide.ts";
 import type { AgentRunsFeature } from "./runs-contract.ts";

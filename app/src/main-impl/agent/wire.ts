@@ -32,7 +32,7 @@ import { createLog } from "#main/shared/log.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
 import type { Needs } from "../wires.ts";
-import { onAccountLeft } from "./account-left.ts";
+import { onAccountLeft } from "../account/account-left.ts";
 import { wireAgentCards } from "./cards.ts";
 import type { Agent } from "./contract.ts";
 

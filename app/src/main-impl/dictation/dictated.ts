@@ -39,6 +39,10 @@ export class Dictated {
     }
   }
 
+  forget(): void {
+    this.#pieces = [];
+  }
+
   reword(text: string): void {
     const last = this.#pieces.at(-1);
     if (last) last.text = text;

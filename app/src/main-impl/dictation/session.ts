@@ -34,6 +34,8 @@ export interface Dictation {
   stopDictation: (options?: { discard?: boolean }) => void;
   /** True while a run is active or starting. */
   dictating: () => boolean;
+  /** Ends the run and forgets what was dictated, so that another user's "delete that" can't reach it. */
+  forgetDictated: () => void;
 }
 
 /** A run whose engine does not exist yet, because the previous one is still typing. */
@@ -220,5 +222,14 @@ export function createDictation(
     finished = run.typed.promise;
   }
 
-  return { startDictation, stopDictation, dictating: () => early !== null || engine !== null };
+  return {
+    startDictation,
+    stopDictation,
+    dictating: () => early !== null || engine !== null,
+    forgetDictated() {
+      stopDictation({ discard: true });
+      editWindow.cancel();
+      dictated.forget();
+    },
+  };
 }

@@ -14,6 +14,7 @@ import { createTalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
 import { openLearner } from "./learner-file.ts";
 import { createDictation } from "./session.ts";
 import { reportRefusal } from "../answer/failure-telling.ts";
+import { onAccountLeft } from "../account/account-left.ts";
 import { createDictationChord } from "../input/dictation-chord.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
@@ -70,6 +71,7 @@ export function wire(
   });
   registerDictationIpc({ channels, fromTrustedFrame, ...dictation, perf });
   registerDictationLearnerIpc({ channels, fromTrustedFrame, ...kept });
+  onAccountLeft(core, dictation.forgetDictated);
   core.onQuit("speech", () => dictation.stopDictation({ discard: true }));
   return { ...dictation, learner: kept.learner, onNativeCaptureStopped: nativeStopped.on };
 }

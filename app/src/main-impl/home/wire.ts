@@ -11,6 +11,7 @@ import { createAppTray } from "#main/panel/tray.ts";
 import { platform } from "#main/platform/index.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import { stripForStream } from "#page/lib/moxel/script/beats/index.ts";
+import { onAccountLeft } from "../account/account-left.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import { createParts } from "../core/parts.ts";
@@ -141,6 +142,10 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   core.onAccountMove("forget", () => {
     questions.clear();
     box.fill("");
+  });
+  onAccountLeft(core, () => {
+    const isAnswer = core.cards.cardOwner() === null;
+    if (isAnswer) core.cards.cardClear();
   });
   if (isPanel) wireTray(core);
   // The reader's process starts with its first read, which would be too late for a box that is opening.

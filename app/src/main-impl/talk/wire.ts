@@ -27,6 +27,7 @@ import type { AxScene } from "#main/screen/ax/reader/index.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { onAccountLeft } from "../account/account-left.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
 import type { Needs } from "../wires.ts";
@@ -162,6 +163,10 @@ export function wire(core: Core, features: Features): Talk {
     talk.discardTurn();
     engine.clearHistory();
     engine.systemInput = {};
+  });
+  onAccountLeft(core, () => {
+    tts.speech.hush();
+    surfaces.clearOverlays();
   });
   core.onQuit("speech", talk.cancelTurn);
   return talk;

@@ -30,7 +30,7 @@ import { platform } from "#main/platform/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
-import { onAccountLeft } from "../agent/account-left.ts";
+import { onAccountLeft } from "../account/account-left.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
 import type { Tasks } from "./contract.ts";

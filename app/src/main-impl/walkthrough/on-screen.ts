@@ -105,6 +105,7 @@ function leadSessions(core: Core, deps: Deps, looks: Observe): Guide {
     log,
     observe: looks.moxelObserve,
     isOwnApp: looks.isOwnApp,
+    isCovered: () => core.state.win?.isVisible() === true,
     planNext: deps.planStep,
     paintScene: createStepPainter({
       screen: shell.screen,

@@ -33,7 +33,7 @@ export interface Guide {
 interface Deps extends Required<
   Pick<
     SessionOptions,
-    "observe" | "planNext" | "paintScene" | "hideScene" | "isOwnApp" | "log" | "clock"
+    "observe" | "planNext" | "paintScene" | "hideScene" | "isOwnApp" | "isCovered" | "log" | "clock"
   >
 > {
   clock: Clock;

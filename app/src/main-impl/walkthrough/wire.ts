@@ -10,6 +10,7 @@ import { PacingProfile } from "#main/moxel/walkthrough/pacing.ts";
 import { logDebugLine } from "#main/shared/log.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
+import { onAccountLeft } from "../account/account-left.ts";
 import type { Needs } from "../wires.ts";
 import type { Planning, Walkthrough, WalkthroughParts } from "./contract.ts";
 import { armRecords } from "./arm-records.ts";
@@ -71,8 +72,10 @@ export function wire(
   });
 
   const planning = { sessions, planStep, moxelAsk: ask, parts };
-  return {
-    ...planning,
-    ...guideOnScreen(core, { ...planning, answer, talk, speech: tts.speech, log }),
-  };
+  const onScreen = guideOnScreen(core, { ...planning, answer, talk, speech: tts.speech, log });
+  onAccountLeft(core, () => {
+    registry.endAll("account-changed");
+    onScreen.spokenWalk.over(); // or the next account's questions would be asked as follow-ups to it
+  });
+  return { ...planning, ...onScreen };
 }

@@ -14,6 +14,7 @@ export interface PaintRecord {
   recordPainted(scene: StepScene, observation: CompanionObservation | null): void;
   /** Whether the control that the scene was painted on is gone. */
   hasLost(scene: StepScene, observation: CompanionObservation | null): boolean;
+  isPainted(): boolean;
   /** Records that nothing is painted. */
   clear(): void;
 }
@@ -29,6 +30,7 @@ export function createPaintRecord(): PaintRecord {
       painted = { key: sceneKey(scene), bounds: resolveTargetBounds(scene, observation) };
     },
     hasLost: (scene, observation) => !!painted?.bounds && !resolveTargetBounds(scene, observation),
+    isPainted: () => painted !== null,
     clear() {
       painted = null;
     },

@@ -12,6 +12,7 @@ export interface SessionRegistry {
   getSession(id: string): CompanionSession | null;
   /** The latest first. */
   listSessions(): CompanionSession[];
+  /** Ends and forgets every session. */
   endAll(reason: string): void;
 }
 
@@ -26,7 +27,9 @@ export function createSessionRegistry(): SessionRegistry {
     getSession: (id) => sessions.find((session) => session.id === id) ?? null,
     listSessions: () => [...sessions],
     endAll(reason) {
-      for (const session of sessions) session.end(reason);
+      const ended = sessions;
+      sessions = [];
+      for (const session of ended) session.end(reason);
     },
   };
 }

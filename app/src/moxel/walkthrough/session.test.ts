@@ -251,6 +251,29 @@ test("ignores our own window in front, and ends after a while in another app", a
   expect(ended).toHaveBeenCalledExactlyOnceWith({ reason: "left-app" });
 });
 
+test("a step is hidden while our own window covers its app, and is painted again after that", async () => {
+  const own = { ...screen("Start"), app: "com.ottervale.app" };
+  const hideScene = vi.fn();
+  let isCovered = false;
+  const it = sessionOn(screen("Save"), {
+    isOwnApp: (app) => app === own.app,
+    isCovered: () => isCovered,
+    hideScene,
+  });
+  await it.look();
+  await it.answer(advance("One"));
+  it.seen = own; // the user types a question
+  await it.look();
+  expect(hideScene).not.toHaveBeenCalled();
+  isCovered = true;
+  await it.look();
+  await it.look();
+  expect(hideScene).toHaveBeenCalledOnce();
+  it.seen = screen("Save");
+  await it.look();
+  expect(it.painted).toEqual(["One", "One"]);
+});
+
 test("ends after a long idle period", async () => {
   const it = sessionOn(screen("Save"));
   await it.look();
@@ -289,5 +312,5 @@ test("the latest session is listed first, and one that ended can still be found"
   expect(registry.listSessions()).toEqual([second, first]);
   expect(registry.getSession(first.id)).toBe(first);
   registry.endAll("app-quit");
-  expect(second.status).toBe("done");
+  expect([second.status, registry.listSessions()]).toEqual(["done", []]);
 });

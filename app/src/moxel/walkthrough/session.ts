@@ -68,6 +68,8 @@ export interface SessionOptions {
    * change.
    */
   isOwnApp?: (app: string) => boolean;
+  /** Whether a window of ours stands over the guided app. The step would be drawn on that window. */
+  isCovered?: () => boolean;
   log?: (line: string) => void;
   clock?: Clock;
 }
@@ -285,7 +287,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
   }
 
   async #look(): Promise<void> {
-    const { observe, inScope, isOwnApp, hideScene } = this.#options;
+    const { observe, inScope, isOwnApp, isCovered, hideScene } = this.#options;
     if (!observe) return;
     const { seen, cause } = await attemptLook(observe);
     if (this.status !== "active") return;
@@ -293,7 +295,10 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
     this.#gates.observe.noteSuccess();
 
     const now = this.#clock.now();
-    if (isOwnApp?.(seen.app)) return this.#endIfIdle(now);
+    if (isOwnApp?.(seen.app)) {
+      if (isCovered?.()) this.#hideStep();
+      return this.#endIfIdle(now);
+    }
     if (inScope?.(seen) === false) {
       if (!this.offAppSince) hideScene?.();
       this.offAppSince ||= now;
@@ -388,7 +393,12 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
    */
   #hideLostStep(): void {
     const { currentStep: step, lastObservation: seen } = this;
-    if (!step || !this.#painted.hasLost(step, seen)) return;
+    if (step && this.#painted.hasLost(step, seen)) this.#hideStep();
+  }
+
+  /** The step is painted again once its control is seen. */
+  #hideStep(): void {
+    if (!this.#painted.isPainted()) return;
     this.#painted.clear();
     this.#options.hideScene?.();
   }

@@ -3,7 +3,7 @@ import { createAccountMoves } from "../core/account-moves.ts";
 import { LOCAL } from "#main/services/settings/namespaces.ts";
 import { onAccountLeft } from "./account-left.ts";
 
-test("a task outlives the sign-in, and no sign-out or change of account", () => {
+test("running work outlives the sign-in, and no sign-out or change of account", () => {
   const moves = createAccountMoves();
   let account = LOCAL;
   const left: string[] = [];

@@ -115,7 +115,7 @@ test.each<Case>([
     said: "the connection is cut before any answer",
     fault: { cut: true },
     shown: "",
-    end: failed("The service could not be reached."),
+    end: failed("The service could not be reached. Check your connection, then try again."),
   },
   {
     said: "it is cut before the first word, once",

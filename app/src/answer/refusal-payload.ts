@@ -7,11 +7,11 @@ import type { PayloadOf } from "#bridge/channels.ts";
 import type { ShowCard } from "#bridge/types/say.ts";
 import { ModelError } from "#main/providers/human-error.ts";
 import type { GatewayRefusal } from "#main/providers/types.ts";
-import { GatewayError } from "#main/services/gateway/errors.ts";
+import { GatewayError, userMessage } from "#main/services/gateway/errors.ts";
 
 export function errorPayload(error: unknown): PayloadOf<"answer:error"> {
-  const message = error instanceof Error ? error.message : String(error);
   const refusal = refusalIn(error);
+  const message = userMessage(error, refusal?.code);
   if (!refusal) return { message };
   const { code, action, bucket, resetsAt, retryAfter, minClient = null } = refusal;
   return { message, code, action, bucket, resetsAt, retryAfter, minClient };

@@ -23,11 +23,9 @@ const NOTES: ReadonlyMap<string, string> = new Map([
   ["session-lost", "I lost track of that task. Check what it did before you try again."],
   ["not-shown", "I couldn’t show you the steps, so nothing ran. Try again."],
 ]);
-const NO_ALLOWANCE = "Your account can’t run this right now. Check your sign-in and plan.";
 const OTHER = "That didn’t work. Try again.";
 
 /** `message`: the gateway's own sentence, if one came with the refusal. */
 export function agentErrorNote(reason: string, message?: string): string {
-  if (reason === "allowance") return message || NO_ALLOWANCE;
-  return NOTES.get(reason) ?? taskRefusal(reason) ?? OTHER;
+  return NOTES.get(reason) ?? taskRefusal(reason, message) ?? OTHER;
 }

@@ -23,7 +23,14 @@ const REFUSALS: ReadonlyMap<unknown, string> = new Map([
   ["agent-busy", "Another task is still running. Stop it or wait, then try again."],
 ]);
 
-/** `reason`: the code with which the main process refused. Returns undefined for an unknown one. */
-export function taskRefusal(reason: unknown): string | undefined {
+const NO_ALLOWANCE = "Your account can’t run this right now. Check your sign-in and plan.";
+
+/**
+ * `reason`: the code with which the main process refused. `message`: the gateway's own sentence, if one came with it.
+ * Returns undefined for an unknown reason.
+ */
+export function taskRefusal(reason: unknown, message?: unknown): string | undefined {
+  if (reason === "allowance")
+    return typeof message === "string" && message ? message : NO_ALLOWANCE;
   return reason === "screen-locked" ? PlatformFace.say("agent.unlock-first") : REFUSALS.get(reason);
 }

@@ -171,6 +171,14 @@ test.each([
     says: ["Screen control is paused for now.", "Try again later.", "Dismiss"],
   },
   {
+    name: "a run that the account can't pay for",
+    answers: {
+      execStart: { ok: false, reason: "allowance", message: "Out of credits. See Usage." },
+    },
+    asks: [["execStart", TASK, true, { turnId: "t1" }]],
+    says: ["Out of credits.", "See Usage.", "Dismiss"],
+  },
+  {
     name: "a start that throws",
     answers: { execStart: new Error("no handler") },
     asks: [["execStart", TASK, true, { turnId: "t1" }]],

@@ -8,8 +8,8 @@ import { taskRefusal } from "#page/lib/words/task-refusals.ts";
 const OTHER_REFUSAL = "Couldn’t start that. Try again.";
 
 /** A second sentence becomes the subline. */
-export function refusalWords(reason: unknown): { title: string; sub?: string } {
-  const words = taskRefusal(reason) ?? OTHER_REFUSAL;
+export function refusalWords(reason: unknown, message: unknown): { title: string; sub?: string } {
+  const words = taskRefusal(reason, message) ?? OTHER_REFUSAL;
   const [title = words, sub] = words.split(/(?<=\.) /);
   return { title, ...(sub && { sub }) };
 }

@@ -112,6 +112,15 @@ export class DictationEngine extends EventEmitter<DictationEvents> {
     this.emit("level", level);
   }
 
+  /** Transcribes and types a recorded utterance, without voice detection. The caller keeps its buffer. */
+  pushUtterance(pcm: Uint8Array): void {
+    if (!this.#run) return;
+    const utterance = newUtterance(this.#run);
+    utterance.isOpen = false;
+    utterance.chunks.push(pcm);
+    this.#processUtterance(utterance);
+  }
+
   /**
    * Ends the run. An open utterance is finished, or dropped with `discard`. Returns a promise that settles once all
    * pending text is typed, or undefined if none is pending.

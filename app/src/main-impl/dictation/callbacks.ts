@@ -33,6 +33,7 @@ import type { Clock } from "#main/shared/clock.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
 import type { MeteredLanes } from "#main/services/gateway/lanes.ts";
 import type { Settings } from "#main/services/settings/types.ts";
+import { errorCode } from "#main/shared/errors.ts";
 import { transcribePcm } from "#main/speech/backends/gateway-batch.ts";
 import { cleanTranscript } from "#main/speech/clean-transcript.ts";
 import { buildKeyterms } from "#main/speech/keyterms.ts";
@@ -62,8 +63,8 @@ export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
   perf: PerfTelemetry;
   /** Takes commands such as "next" and "back" during a walkthrough. */
   guide: () => Pick<Guide, "hears" | "steer"> | null;
-  /** The recogniser failed. */
-  unheard: (error: unknown) => void;
+  /** The recogniser failed. The audio is wiped as soon as this returns. */
+  unheard: (error: unknown, pcm: Uint8Array) => void;
   /** Correction was skipped because the text is too long. */
   skipped: () => void;
   /** The selection could not be rewritten, and stays as it was. */
@@ -120,7 +121,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
       perf.recordDecode(elapsed(began), durationMs(pcm), decoder ? "on-device" : "hosted");
       return words;
     } catch (error) {
-      deps.unheard(error);
+      deps.unheard(error, pcm);
       throw error;
     } finally {
       pcm.fill(0);
@@ -128,20 +129,36 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
   }
 
   async function transcribeHosted(pcm: Buffer, signal: AbortSignal): Promise<string> {
-    const heard = await transcribePcm({
-      pcm,
-      signal,
-      lanes: deps.lanes(),
-      lane: "dictation",
-      sessionId: await session.idWithin(),
-      language: pinned,
-      languagePrior: language.resolve(),
-      terms: vocabulary,
-      deadlineMs: HEAR_MS,
-    });
+    const heard = await inSession((sessionId) =>
+      transcribePcm({
+        pcm,
+        signal,
+        lanes: deps.lanes(),
+        lane: "dictation",
+        sessionId,
+        language: pinned,
+        languagePrior: language.resolve(),
+        terms: vocabulary,
+        deadlineMs: HEAR_MS,
+      }),
+    );
     if (heard.languageSource === "detected")
       language.observeDetected(heard.language, durationMs(pcm));
     return heard.text;
+  }
+
+  /** The gateway ends a session that missed its heartbeats, for example while the network was down. */
+  async function inSession<T>(call: (id: string | null) => Promise<T>): Promise<T> {
+    const id = await session.idWithin();
+    try {
+      return await call(id);
+    } catch (error) {
+      if (errorCode(error) !== "session_required") throw error;
+      session.forget(id);
+      const next = await session.idWithin();
+      if (next === null) throw session.refusal() ?? error;
+      return call(next);
+    }
   }
 
   async function correction(

@@ -12,6 +12,7 @@ import type { Settings } from "#main/services/settings/types.ts";
 import { deferred } from "#main/shared/async.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { isRecord } from "#main/shared/values.ts";
+import type { BatchLanes } from "#main/speech/backends/gateway-batch.ts";
 import { openLearner } from "./learner-file.ts";
 import { createDictation } from "./session.ts";
 
@@ -34,6 +35,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   const clock = createTestClock();
   const spoken = speak(script);
   const told: string[] = [];
+  const offers: string[] = [];
   const kept = openLearner(folder("learner.json"));
   let sink: ((frame: Uint8Array) => void) | null = null;
   let failMic: (() => void) | undefined;
@@ -57,6 +59,13 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     typeRaw(text, erase);
     return { ok: true as const, tier: "ax" };
   }
+  const lanes: BatchLanes = {
+    async transcribe({ wav }) {
+      const words = spoken.hear(pcm16ToFloat32(wav.subarray(WAV_HEADER_BYTES)));
+      const language = { language: "en", languageSource: "detected" };
+      return { text: await hear(words), ...language, durationS: 1, maxChunkS: null };
+    },
+  };
   const dictation = createDictation(
     {
       clock,
@@ -64,6 +73,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
         if (channel === "notice" && isRecord(payload)) told.push(String(payload["message"]));
       },
       reportRefusal: (error) => void told.push(errorMessage(error)),
+      offerKept: (text) => (offers.push(text), true),
       async synthesize(key, { shift }) {
         if (typing.keysHeldOnce) {
           typing.keysHeldOnce = false;
@@ -92,14 +102,15 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
             return answer(prompt?.input ?? {}, prompt?.id ?? "");
           },
         }),
-        lanes: () => ({
-          async transcribe({ wav }) {
-            const words = spoken.hear(pcm16ToFloat32(wav.subarray(WAV_HEADER_BYTES)));
-            const language = { language: "en", languageSource: "detected" };
-            return { text: await hear(words), ...language, durationS: 1, maxChunkS: null };
+        lanes: () => lanes,
+        laneSessions: {
+          dictation: {
+            ensure: async () => "s",
+            idWithin: async () => "s",
+            forget: () => {},
+            refusal: () => null,
           },
-        }),
-        laneSessions: { dictation: { ensure: async () => "s", idWithin: async () => "s" } },
+        },
         textInput: {
           readFieldContext: async () =>
             field.isReadable ? { ok: true, ...field } : { ok: false, reason: "no-text-pattern" },
@@ -147,6 +158,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     field,
     clock,
     told,
+    offers,
     /** Lets the test decide when and how an utterance is transcribed. */
     hearWith: (one: typeof hear) => void (hear = one),
     failMic: () => failMic?.(),
@@ -437,13 +449,32 @@ test("releasing the keys before the start completes leaves nothing running", asy
 
 test("reports a refusal once, and a failed transcription every time", async () => {
   const it = desk(["one two three", 600, "four five six", 600, "seven eight", 600], tidy);
-  const refused = new GatewayError(429, "fair_use", "You’re out of credits.");
+  const refused = new GatewayError(403, "account_suspended", "This account is suspended.");
   const failures = [refused, refused, new Error("offline")];
   it.hearWith(() => Promise.reject(failures.shift() ?? new Error("more")));
   await it.startDictation();
   await it.speak();
-  expect(it.told).toEqual(["You’re out of credits.", "I didn’t catch that. Try again."]);
+  expect(it.told).toEqual(["This account is suspended.", "I didn’t catch that. Try again."]);
   expect(it.field.value).toBe("Dear Ada,");
+});
+
+test("speech that the gateway could not take is kept, and typed when the user asks", async () => {
+  const it = desk(["ask pria today", 600, "pria knows it", 600], tidy);
+  it.hearWith(() => Promise.reject(new GatewayError(0, "network_error", "No connection.")));
+  await it.startDictation();
+  await it.speak();
+  it.stopDictation();
+  const offer = "No connection. I kept your words.";
+  expect([it.offers, it.told]).toEqual([[offer], []]);
+
+  await it.typeKept(); // still offline
+  await it.clock.advance(0);
+  expect([it.offers, it.field.value]).toEqual([[offer, offer], "Dear Ada,"]);
+
+  it.hearWith(async (words) => words);
+  await it.typeKept();
+  await it.clock.advance(0);
+  expect(it.field.value).toBe("Dear Ada, ask Priya today. Priya knows it.");
 });
 
 test("learns a name that the user corrects by hand shortly afterwards", async () => {

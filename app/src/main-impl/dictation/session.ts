@@ -11,16 +11,19 @@ import { LanguageSession } from "#main/dictation/language-session.ts";
 import type { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
 import type { TalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
 import type { ModelSettings } from "#main/providers/index.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
+import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
 import type { SettingsStore } from "#main/services/settings/types.ts";
 import { type Deferred, deferred, withTimeout } from "#main/shared/async.ts";
-import { attempt } from "#main/shared/errors.ts";
+import { attempt, errorCode } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { isRefusal } from "#main/answer/refusal-payload.ts";
 import type { OnDevice } from "../on-device/contract.ts";
 import { createCallbacks, type Model, type RunDeps, type TextField } from "./callbacks.ts";
 import { Dictated } from "./dictated.ts";
 import { createEditWindow } from "./edit-window.ts";
+import { createKeptSpeech } from "./kept-speech.ts";
 import type { KeptLearner } from "./learner-file.ts";
 
 export type Started =
@@ -36,6 +39,8 @@ export interface Dictation {
   dictating: () => boolean;
   /** Ends the run and forgets what was dictated, so that another user's "delete that" can't reach it. */
   forgetDictated: () => void;
+  /** Types the speech that could not be transcribed when it was spoken. */
+  typeKept: () => Promise<void>;
 }
 
 /** A run whose engine does not exist yet, because the previous one is still typing. */
@@ -70,6 +75,8 @@ interface Deps {
   synthesize: RunDeps["synthesize"];
   /** Shows the gateway's refusal with its action. */
   reportRefusal: (error: unknown) => void;
+  /** Shows a card whose button calls `typeKept`. Returns false if no card can be shown. */
+  offerKept: (message: string) => boolean;
 }
 
 /** The first read of a large page takes seconds, which its spelling hints are not worth. */
@@ -79,6 +86,8 @@ const WORDS = {
   signIn: "Sign in to dictate.",
   noMicrophone: "I can’t reach a microphone. Connect one and try again.",
   unheard: "I didn’t catch that. Try again.",
+  late: "Ottervale didn’t answer in time.",
+  kept: "I kept your words.",
   tooLong: "That was too much to tidy up at once, so it stands as you said it.",
   unchanged: "I couldn’t change the selected text, so it stands as it was. Try again.",
   secure: "I don’t type into password fields.",
@@ -86,7 +95,7 @@ const WORDS = {
 };
 
 export function createDictation(
-  { services, clock, send, synthesize, reportRefusal }: Deps,
+  { services, clock, send, synthesize, reportRefusal, offerKept }: Deps,
   { learner, learnFrom }: KeptLearner,
   perf: PerfTelemetry,
 ): Dictation {
@@ -97,6 +106,7 @@ export function createDictation(
     corrected: learnFrom,
     clock,
   });
+  const kept = createKeptSpeech(clock);
   let engine: DictationEngine | null = null;
   /** Resolves once the previous engine has finished typing. */
   let finished: Promise<void> = Promise.resolve();
@@ -163,14 +173,15 @@ export function createDictation(
     const { settings, createProvider, lanes, laneSessions, textInput, axReader } = services;
     const { onDevice } = services;
     const now = settings.getSettings();
-    let toldRefusal = false;
+    const decoder = findDecoder();
+    let isTold = false;
     dictated.beginRun();
     const made = new DictationEngine(
       createCallbacks({
         settings: now,
         provider: createProvider(now),
         lanes,
-        decoder: findDecoder(),
+        decoder,
         collect: onDevice?.collect,
         session: laneSessions.dictation,
         text: textInput,
@@ -184,10 +195,15 @@ export function createDictation(
         language,
         perf,
         guide: () => services.guide,
-        unheard(error) {
-          if (!isRefusal(error)) return tell(WORDS.unheard);
-          if (!toldRefusal) reportRefusal(error);
-          toldRefusal = true;
+        unheard(error, pcm) {
+          const cause = passingCause(error);
+          const isKept = cause !== null && !decoder && kept.keep(pcm, lanes());
+          if (!cause && !isRefusal(error)) return tell(WORDS.unheard);
+          if (isTold) return;
+          isTold = true;
+          if (isKept && offerKept(`${cause} ${WORDS.kept}`)) return;
+          if (isRefusal(error)) reportRefusal(error);
+          else tell(WORDS.unheard);
         },
         skipped: () => tell(WORDS.tooLong),
         unchanged: () => tell(WORDS.unchanged),
@@ -210,6 +226,22 @@ export function createDictation(
     return made;
   }
 
+  function typeKept(): Promise<void> {
+    stopDictation();
+    finished = finished.then(typeKeptNow);
+    return finished;
+  }
+
+  async function typeKeptNow(): Promise<void> {
+    const utterances = kept.take(services.lanes());
+    if (utterances.length === 0) return tell(WORDS.unheard);
+    const made = makeEngine();
+    made.start();
+    for (const pcm of utterances) made.pushUtterance(pcm);
+    await end(made);
+    utterances.forEach(scrubBuffer);
+  }
+
   function stopDictation(options: { discard?: boolean } = {}): void {
     const [run, ended] = [early, engine];
     if (!run && !ended) return;
@@ -230,6 +262,17 @@ export function createDictation(
       stopDictation({ discard: true });
       editWindow.cancel();
       dictated.forget();
+      kept.drop();
     },
+    typeKept,
   };
+}
+
+/** Returns a sentence for a failure that is not the audio's fault and can end, or null for any other. */
+function passingCause(error: unknown): string | null {
+  if (error instanceof GatewayError)
+    return error.action === "retry" || error.action === "wait" ? error.message : null;
+  const isLate =
+    errorCode(error) === "timeout" || (error instanceof Error && error.name === "TimeoutError");
+  return isLate ? WORDS.late : null;
 }

@@ -25,6 +25,7 @@ export const needs = ["input", "stt", "tts", "walkthrough"] as const;
 export const optional = ["onDevice"] as const;
 
 const LEARNER_FILE = "dictation-learner.json";
+const TYPE_KEPT = { id: "dictation-type-kept", label: "Type them now" };
 
 export function wire(
   core: Core,
@@ -58,10 +59,26 @@ export function wire(
     typesLineBreaks: () => platform().input.primaryModifier() === "cmd",
   };
   const dictation = createDictation(
-    { services, clock, send, synthesize, reportRefusal: (error) => reportRefusal(error, core) },
+    {
+      services,
+      clock,
+      send,
+      synthesize,
+      reportRefusal: (error) => reportRefusal(error, core),
+      offerKept: (text) =>
+        core.state.notchMode &&
+        core.cards.card({
+          icon: "exclamationmark.triangle",
+          kind: "warning",
+          text,
+          actions: [TYPE_KEPT],
+          stays: true,
+        }),
+    },
     kept,
     perf,
   );
+  core.cards.onCardAnswer([TYPE_KEPT.id], () => void dictation.typeKept());
   core.status.contribute({ dictating: dictation.dictating });
   stt.parts.contribute({ learnedTerms: () => kept.learner.getVocabulary() });
   input.chords.contribute({ dictation: createDictationChord(core, dictation, { ...input, tts }) });

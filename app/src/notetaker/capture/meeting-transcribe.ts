@@ -7,6 +7,7 @@ import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
 import { RECORDING } from "#main/services/gateway/vocabulary.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { errorCode } from "#main/shared/errors.ts";
 import { type BatchLanes, transcribePcm } from "#main/speech/backends/gateway-batch.ts";
 import type { HostedSeam } from "#main/speech/engine/hosted-tier.ts";
 import type { SpokenLanguage } from "#main/speech/language-memory.ts";
@@ -17,7 +18,7 @@ interface Deps {
   clock: Clock;
   /** Null when signed out. */
   lanes: () => BatchLanes | null;
-  meeting: Pick<LaneSessions["meeting"], "ensure" | "wanted">;
+  meeting: Pick<LaneSessions["meeting"], "ensure" | "wanted" | "forget">;
   /** The language that the user pinned. */
   language: () => string | null;
   languagePrior: () => string | null;
@@ -54,6 +55,11 @@ export function createMeetingTranscribe(deps: Deps): HostedSeam["transcribe"] {
       language: deps.language(),
       languagePrior: deps.languagePrior(),
       terms: deps.terms(),
+    }).catch((error: unknown) => {
+      if (errorCode(error) !== "session_required" || !meeting.wanted()) throw error;
+      // The gateway ends a session that missed its heartbeats, for example while the network was down.
+      meeting.forget(sessionId);
+      throw pending();
     });
     if (channel === "you") {
       const { language, languageSource: source, durationS } = heard;

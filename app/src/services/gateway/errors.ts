@@ -1,9 +1,10 @@
 /**
  * NAME     errors: the typed error for every failed gateway call
  * PURPOSE  Callers read one code and offer one action, whatever the cause.
- * SCOPE    GatewayError, fromResponse (for the client), refusalFor (for heartbeats), isTransient, actionFor.
+ * SCOPE    GatewayError, fromResponse (for the client), refusalFor (for heartbeats), isTransient, actionFor, userMessage.
  * NOTES    Invalid details become null, because they are shown to users and stored.
  */
+import { errorCode, errorMessage } from "#main/shared/errors.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { ACTIONS, EXHAUSTED, REFUSALS, SIGN_IN, type RefusalAction } from "./refusal-tables.ts";
 import { isRegionHeld, noteRegionHeld, REGION_HELD_CODE, REGION_HELD_TEXT } from "./region.ts";
@@ -107,6 +108,12 @@ export function refusalFor(code: unknown): GatewayError | null {
   const refusal = REFUSALS.get(number);
   if (refusal) return new GatewayError(refusal.status, refusal.code, refusal.message);
   return new GatewayError(500, "internal", "Something went wrong. Try again in a moment.");
+}
+
+/** Returns the error's sentence. Without a network, adds what the user can do. */
+export function userMessage(error: unknown, code = errorCode(error)): string {
+  const message = errorMessage(error);
+  return code === "network_error" ? `${message} Check your connection, then try again.` : message;
 }
 
 /** True if the failure may be temporary. */

@@ -37,12 +37,18 @@ export interface LaneSessions {
     id(): string | null;
     /** False after `stop`, or once the gateway has refused the session permanently. */
     wanted(): boolean;
+    /** Call when the gateway no longer knows this session. `ensure` then opens another. */
+    forget(id: string | null): void;
   };
   dictation: {
     /** Warms the session when dictation starts. */
     ensure(): Promise<string | null>;
     /** Returns the session id for one call, waiting briefly if a session is opening. */
     idWithin(): Promise<string | null>;
+    /** Call when the gateway no longer knows this session. */
+    forget(id: string | null): void;
+    /** Returns why no session could be opened, or null after a success. */
+    refusal(): unknown;
   };
   /** Closes both sessions at sign-out or quit, with a bounded wait. */
   stopAll(): Promise<void>;
@@ -76,6 +82,10 @@ function createLane(kind: SessionKind, beatMs: number, deps: LaneSessionsDeps) {
 
     /** Never returns a session opened by an earlier sign-in. */
     id: (): string | null => (lane.open && lane.open.lanes === deps.lanes() ? lane.open.id : null),
+
+    forget(id: string | null): void {
+      if (lane.open?.id === id) lane.open = null;
+    },
 
     /** Calls `failed` with the error if no session could be opened. */
     ensure(failed: (error: unknown) => void): Promise<string | null> {
@@ -153,6 +163,7 @@ export function createLaneSessions(deps: LaneSessionsDeps): LaneSessions {
   let wanted = false;
   /** Dictation reports only its first failure until a session opens again. */
   let quiet = false;
+  let refusal: unknown = null;
 
   // ---- the meeting --------------------------------------------------------------------------------------------------
 
@@ -195,11 +206,13 @@ export function createLaneSessions(deps: LaneSessionsDeps): LaneSessions {
     const old = dictation.open;
     if (old && clock.now() - old.openedAt >= DICTATION_MAX_AGE_MS) void endDictation();
     const id = await dictation.ensure((error) => {
+      refusal = error;
       if (!quiet) report("dictation", error);
       quiet = true;
     });
     if (id && dictation.open?.id === id) {
       quiet = false;
+      refusal = null;
       dictation.open.usedAt = clock.now();
       dictation.startClock(beatDictation);
     }
@@ -234,10 +247,13 @@ export function createLaneSessions(deps: LaneSessionsDeps): LaneSessions {
       ensure: async () => (wanted ? openMeeting(true) : null),
       id: meeting.id,
       wanted: () => wanted,
+      forget: (id) => meeting.forget(id),
     },
     dictation: {
       ensure: ensureDictation,
       idWithin: () => withTimeout(clock, DICTATION_WAIT_MS, ensureDictation()),
+      forget: (id) => dictation.forget(id),
+      refusal: () => refusal,
     },
     async stopAll() {
       await withTimeout(clock, STOP_WAIT_MS, Promise.all([stopMeeting(), endDictation()]));

@@ -77,19 +77,19 @@ export class Capture {
     return true;
   }
 
-  /** Takes no more audio, sends the waiting pieces and waits for their texts. An open utterance is not sent. */
-  async drain(timeoutMs: number): Promise<void> {
+  /**
+   * Takes no more audio, sends the waiting pieces and waits for their texts. An open utterance is not sent. Returns false
+   * if some text was still missing at the timeout.
+   */
+  async drain(timeoutMs: number): Promise<boolean> {
     this.#isClosing = true;
     const drained = Object.values(this.#lanes).map(async (lane) => {
       await lane.voiceReads;
       lane.merge.flush();
       await lane.finals.settled;
     });
-    await withTimeout(
-      this.#deps.clock,
-      timeoutMs,
-      Promise.race([Promise.all(drained), this.#stopped.promise]),
-    );
+    const settled = Promise.race([Promise.all(drained), this.#stopped.promise]).then(() => true);
+    return (await withTimeout(this.#deps.clock, timeoutMs, settled)) === true;
   }
 
   stop(): void {

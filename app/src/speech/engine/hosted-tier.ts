@@ -10,9 +10,12 @@ import { errorCode } from "#main/shared/errors.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { Tier, TierHost, TranscribeRequest } from "./types.ts";
 
-/** The last step repeats. Together they bridge about a minute without a network. */
+/** The last step repeats. */
 export const HOSTED_BACKOFF_MS: readonly number[] = [1000, 3000, 8000, 15_000];
+/** For failures that may be this audio's fault, because it holds up the utterances behind it. */
 export const MAX_HOSTED_RETRIES = 6;
+/** While the gateway can't be reached: about an hour, with the steps above. */
+export const MAX_OFFLINE_RETRIES = 240;
 
 /** The audio itself was refused, so sending it again cannot help. */
 const BAD_AUDIO = new Set([400, 413, 415]);
@@ -34,8 +37,8 @@ export function createHostedTier(
       troubleTold = false;
       return text;
     },
-    failed(error, retries) {
-      const status = isRecord(error) ? Number(error["status"] ?? error["statusCode"]) : 0;
+    failed(error, earlier) {
+      const status = statusOf(error);
       const refusal = refusalLine(status, errorCode(error));
       if (refusal) {
         host.disable(refusal);
@@ -44,11 +47,20 @@ export function createHostedTier(
       if (!troubleTold)
         host.say("The Notetaker is having trouble reaching Ottervale. Trying again.");
       troubleTold = true;
-      if (BAD_AUDIO.has(status) || retries >= MAX_HOSTED_RETRIES) return null;
-      return backoffMs[retries] ?? backoffMs.at(-1) ?? null;
+      const answered = earlier.filter((one) => !isOffline(one)).length;
+      const isSpent = earlier.length >= MAX_OFFLINE_RETRIES || answered >= MAX_HOSTED_RETRIES;
+      if (BAD_AUDIO.has(status) || isSpent) return null;
+      return backoffMs[earlier.length] ?? backoffMs.at(-1) ?? null;
     },
   };
 }
+
+const statusOf = (error: unknown): number =>
+  isRecord(error) ? Number(error["status"] ?? error["statusCode"]) : 0;
+
+/** The audio was not sent, or there was no response. */
+const isOffline = (error: unknown): boolean =>
+  errorCode(error) === "network_error" || errorCode(error) === "session_pending";
 
 /** Returns the sentence for a refusal that no later utterance can get past. */
 function refusalLine(status: number, code: string): string | undefined {

@@ -103,6 +103,25 @@ describe("the hosted tier", () => {
     expect(said).toEqual(["The Notetaker is having trouble reaching Ottervale. Trying again."]);
   });
 
+  test("keeps what is said while the gateway is out of reach, and says so if the call ends first", async () => {
+    const { engine, start, play, texts, said, transcribe, clock } = createMeeting();
+    const offline = failure(0, "network_error");
+    transcribe.mockRejectedValue(offline);
+    start();
+    await play([300, "first", 900, "second", 900]);
+    await clock.advance(600_000);
+    transcribe.mockReset();
+    await clock.advance(15_000);
+    expect(texts()).toEqual(["first", "second"]);
+
+    transcribe.mockRejectedValue(offline);
+    await play([300, "last", 900]);
+    const finished = engine.finish();
+    await clock.advance(30_000);
+    await finished;
+    expect(said.at(-1)).toContain("miss the last words");
+  });
+
   test.each([
     [failure(401), "Sign in to keep taking notes."],
     [failure(402, "meeting_hours_exhausted"), "Notetaker hours"],

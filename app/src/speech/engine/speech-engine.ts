@@ -118,7 +118,8 @@ export class SpeechEngine {
   /** Ends the capture once its last words are transcribed, or after `timeoutMs`. */
   async finish({ timeoutMs = FINISH_TIMEOUT_MS } = {}): Promise<void> {
     const capture = this.#capture;
-    if (capture?.mode === "hosted") await capture.drain(timeoutMs);
+    const isWhole = capture?.mode !== "hosted" || (await capture.drain(timeoutMs));
+    if (!isWhole) this.#say("Ottervale couldn’t be reached, so your notes miss the last words.");
     if (capture === this.#capture) this.stop();
   }
 

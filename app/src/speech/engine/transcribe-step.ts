@@ -48,12 +48,14 @@ export class TranscribeQueue {
 
   async #transcribeBatch({ pcm, startedAt, endedAt }: Utterance): Promise<string> {
     const { channel, tier, clock, signal, isDisabled } = this.#deps;
-    for (let retries = 0; !signal.aborted && !isDisabled(); retries++) {
+    const failures: unknown[] = [];
+    while (!signal.aborted && !isDisabled()) {
       try {
         return await tier.transcribe(pcm, { channel, signal, startedAt, endedAt });
       } catch (error) {
-        const waitMs = signal.aborted || isDisabled() ? null : tier.failed(error, retries);
+        const waitMs = signal.aborted || isDisabled() ? null : tier.failed(error, failures);
         if (waitMs === null) break;
+        failures.push(error);
         // An abort ends the wait, and the loop's condition then ends the retries.
         await sleep(clock, waitMs, signal).catch(() => {});
       }

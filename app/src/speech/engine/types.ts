@@ -65,8 +65,11 @@ export interface TierHost {
 export interface Tier {
   readonly mode: "hosted" | "local";
   transcribe(pcm: Buffer, request: TranscribeRequest): Promise<string>;
-  /** Returns how long to wait before another attempt, or null to give the utterance up. */
-  failed(error: unknown, retries: number): number | null;
+  /**
+   * Returns how long to wait before another attempt, or null to give the utterance up. `earlier` holds the errors of its
+   * previous attempts.
+   */
+  failed(error: unknown, earlier: readonly unknown[]): number | null;
   /** `frames` returns the audio of the open utterance so far. Returns a function that stops the passes. */
   startInterims?(channel: Channel, frames: () => readonly Uint8Array[]): () => void;
   stop?(): void;

@@ -1,11 +1,12 @@
 /**
  * NAME     gates: what every request of the agent passes before it reads the screen or calls a model
  * PURPOSE  A page's request acts only with Agent Mode on, with the user's consent, and while nothing else drives the input.
- * SCOPE    gateTask, refuse, isChromiumBrowser
+ * SCOPE    gateTask, refuse, refuseRun, isChromiumBrowser
  * NOTES    The sender is checked by the channel registry, and the input helper's arm by each verb.
  */
 import { COMPUTER_TASK_MAX } from "#main/agents/cua/plans/payload-checks.ts";
 import { isBrowser } from "#main/agents/gates/platform-browsers.ts";
+import { userMessage } from "#main/services/gateway/errors.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 
 export interface CuaRefusal {
@@ -20,6 +21,10 @@ export const refuse = (reason: string, detail: object = {}): CuaRefusal => ({
   reason,
   ...detail,
 });
+
+/** The gateway did not open the metered run. */
+export const refuseRun = (error: unknown): CuaRefusal =>
+  refuse("allowance", { message: userMessage(error) });
 
 export interface GateDeps {
   settings: () => Pick<Settings, "cua">;

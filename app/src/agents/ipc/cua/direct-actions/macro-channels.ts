@@ -9,12 +9,11 @@ import type { ExecSessionSnapshot } from "#main/agents/cua/exec-session/index.ts
 import type { MacroRow, MacroStore } from "#main/agents/cua/plans/macros.ts";
 import { AGENT_PLAN_FEATURE, createPlanAsk } from "#main/agents/cua/plans/plan-ask.ts";
 import { sameApp } from "#main/agents/gates/open-target/index.ts";
-import { errorMessage } from "#main/shared/errors.ts";
 import { toText } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { confirmStep } from "../confirm-step.ts";
 import { stepsNeedYou } from "../front-surface.ts";
-import { type CuaRefusal, refuse } from "../gates.ts";
+import { type CuaRefusal, refuse, refuseRun } from "../gates.ts";
 import { startPlanSession } from "../plan-session.ts";
 import { type PlanRunDeps, replanner } from "../plans/plan-run.ts";
 import { isSelfInFront, noPlan, opensFirst, providerOf } from "../plans/plan-task.ts";
@@ -56,7 +55,7 @@ export async function macroSave(
     const saved = deps.macros.add({ name: toText(name), task, app: read?.app ?? "", steps: plan });
     return saved.ok ? saved : refuse(saved.reason);
   } catch (error) {
-    return refuse("allowance", { message: errorMessage(error) });
+    return refuseRun(error);
   } finally {
     await meter.settle("rejected", 0);
   }
@@ -97,7 +96,7 @@ export async function macroRun(
   try {
     await meter.runId();
   } catch (error) {
-    return refuse("allowance", { message: errorMessage(error) });
+    return refuseRun(error);
   }
   const title = task.trim() || "Replay macro";
   const policy = deps.policy();

@@ -12,10 +12,9 @@ import { type PlanApprovals, planKey } from "#main/agents/cua/plan-approval/inde
 import type { PlanRunOptions } from "#main/agents/cua/plan-runner/index.ts";
 import { AGENT_REPLAN_FEATURE, createPlanAsk } from "#main/agents/cua/plans/plan-ask.ts";
 import type { RunMeter } from "#main/agents/cua/run-meter.ts";
-import { errorMessage } from "#main/shared/errors.ts";
 import type { StepCards } from "../confirm-step.ts";
 import { stepsNeedYou, surfaceNeedsYou } from "../front-surface.ts";
-import { type CuaRefusal, refuse } from "../gates.ts";
+import { type CuaRefusal, refuse, refuseRun } from "../gates.ts";
 import { type PlanSessionDeps, startPlanSession } from "../plan-session.ts";
 import {
   opensFirst,
@@ -70,7 +69,7 @@ export async function planRun(
   try {
     await meter.runId();
   } catch (error) {
-    return refuse("allowance", { message: errorMessage(error) });
+    return refuseRun(error);
   }
   const session = startPlanSession(
     {

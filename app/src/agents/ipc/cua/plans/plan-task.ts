@@ -19,11 +19,10 @@ import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { sleep, withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { errorMessage } from "#main/shared/errors.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { type FrontSurfaceDeps, stepsNeedYou, surfaceNeedsYou } from "../front-surface.ts";
-import { type CuaRefusal, refuse } from "../gates.ts";
+import { type CuaRefusal, refuse, refuseRun } from "../gates.ts";
 import {
   createScreenLaneOffers,
   type OfferDeps,
@@ -87,7 +86,7 @@ export async function planTask(
   try {
     runId = await meter.runId();
   } catch (error) {
-    return refuse("allowance", { message: errorMessage(error) });
+    return refuseRun(error);
   }
   const ask = createPlanAsk(provider, { feature: AGENT_PLAN_FEATURE, runId, clock: deps.clock });
   const plan = await planActions(task, observation, ask, { regionBox: regionBox ?? null });

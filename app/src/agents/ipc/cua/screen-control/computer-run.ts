@@ -10,9 +10,9 @@ import { pointerCapable } from "#main/agents/cua/screen-control/computer-members
 import type { LaneReadiness } from "#main/agents/cua/screen-control/lane-readiness.ts";
 import { sameApp } from "#main/agents/gates/open-target/index.ts";
 import type { RunPlace } from "#main/moxel/routing/tasks/run-approvals.ts";
-import { attempt, errorMessage } from "#main/shared/errors.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { isRecord } from "#main/shared/values.ts";
-import { type CuaRefusal, type GateDeps, gateTask, refuse } from "../gates.ts";
+import { type CuaRefusal, type GateDeps, gateTask, refuse, refuseRun } from "../gates.ts";
 import { type ComputerTarget, computerTarget } from "./computer-target.ts";
 import { consentToJob, type JobConsentDeps, readJobSpec } from "./job-spec.ts";
 import { type RunSessionDeps, startRun } from "./run-session.ts";
@@ -85,7 +85,7 @@ export async function computerRun(
   try {
     runId = (await meter.runId()) ?? "";
   } catch (error) {
-    return refuse("allowance", { message: errorMessage(error) });
+    return refuseRun(error);
   }
   const turnId = typeof asked.turnId === "string" ? asked.turnId : null;
   const start = { task, target, hid, caps, permit, runId, turnId, meter, job };

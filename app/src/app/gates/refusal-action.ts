@@ -1,7 +1,7 @@
 /**
  * NAME     refusal-action: picks the button on a gateway refusal's card
  * PURPOSE  The remedy is one tap away, and the card's text does not repeat it.
- * SCOPE    refusalAction, isRefusalButton, refusalCardText
+ * SCOPE    refusalAction, TYPE_KEPT_SPEECH, isRefusalButton, refusalCardText
  */
 import { isRecord, toText } from "#main/shared/values.ts";
 
@@ -16,6 +16,8 @@ const BUTTONS: ReadonlyMap<unknown, RefusalButton> = new Map([
   ["sign-in", { id: "refusal-sign-in", label: "Sign in", target: "account" }],
   ["update", { id: "refusal-update", label: "Update", target: "update" }],
 ]);
+/** On the card for a dictation that the gateway could not take. */
+export const TYPE_KEPT_SPEECH = { id: "refusal-type-kept", label: "Type them now" };
 const SENT_TO_SETTINGS = /([.!?])\s+See Settings\b[^.!?]*[.!?]?\s*$/;
 
 /** Returns null for a refusal that has no action. */
@@ -24,8 +26,9 @@ export function refusalAction(payload: unknown): RefusalButton | null {
   return button ? { ...button } : null;
 }
 
+/** True if the card with this button may be replaced by the outcome of a later request. */
 export function isRefusalButton(id: string): boolean {
-  return [...BUTTONS.values()].some((button) => button.id === id);
+  return [...BUTTONS.values(), TYPE_KEPT_SPEECH].some((button) => button.id === id);
 }
 
 /** The shortened text shown beside the button. Other surfaces show the full message. */

@@ -37,6 +37,8 @@ function desk({ notchMode = true, answerable = true, audible = false } = {}) {
     state: { notchMode },
     send: (channel: string, payload?: unknown) => void pushes.push([channel, payload]),
     cards: {
+      state: () => ({ card: null }),
+      cardClear: () => true,
       parts: { sayRegionHeld: async () => audible },
       card(card: Parameters<ShowCard>[0]) {
         if (card.actions && !answerable) return false;

@@ -2,22 +2,27 @@
  * NAME     failure-telling: reports a failure to the user once, on the surface that is visible
  * PURPOSE  A gateway refusal keeps its own message and action. Raw errors are never shown on a card.
  * SCOPE    tellTypedFailure, tellSpokenFailure and tellRefusalCard for a question; reportRefusal for
- *          background work; noticeVoice for the voice conversation.
+ *          background work; noticeVoice for the voice conversation; clearOldRefusal for an answer's card.
  * NOTES    While the notch or panel is home, the main window is hidden and a card is shown instead.
  */
 import type { PayloadOf } from "#bridge/channels.ts";
 import type { ShowCard } from "#bridge/types/say.ts";
-import { refusalAction, refusalCardText } from "#main/app/gates/refusal-action.ts";
+import { isRefusalButton, refusalAction, refusalCardText } from "#main/app/gates/refusal-action.ts";
 import { errorPayload, isRefusal } from "#main/answer/refusal-payload.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
 import type { Core } from "../core/contract.ts";
 
+interface OpenCard {
+  state: () => { card: { ids: readonly string[] } | null };
+  cardClear: () => boolean;
+}
 interface Deps extends Pick<Core, "send"> {
   state: Pick<Core["state"], "notchMode">;
-  cards: Pick<Core["cards"], "showNotice"> & {
-    card: ShowCard;
-    parts: Pick<Core["cards"]["parts"], "sayRegionHeld">;
-  };
+  cards: Pick<Core["cards"], "showNotice"> &
+    OpenCard & {
+      card: ShowCard;
+      parts: Pick<Core["cards"]["parts"], "sayRegionHeld">;
+    };
 }
 
 export const ANSWER_FAILED = "I couldn’t answer that. Try asking again.";
@@ -79,8 +84,14 @@ function withCause(error: unknown): unknown[] {
   return [error, error instanceof Error ? error.cause : null];
 }
 
+/** The card of an earlier refusal stays until it is answered, and would hold back the next one. */
+export function clearOldRefusal(cards: OpenCard): void {
+  if (cards.state().card?.ids.some(isRefusalButton)) cards.cardClear();
+}
+
 function showRefusal(payload: PayloadOf<"answer:error">, cards: Deps["cards"]): void {
   const { message, action } = payload;
+  clearOldRefusal(cards);
   // Not an error. The same notice may be up already, because the first regional refusal shows it.
   if (action === "region") return cards.showNotice({ message, kind: "info" });
   const card = {

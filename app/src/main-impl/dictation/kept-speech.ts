@@ -14,6 +14,7 @@ const KEPT_MAX_MS = 300_000;
 export interface KeptSpeech {
   /** Copies one utterance. `owner` changes with every sign-in. Returns false if there is no room. */
   keep(pcm: Uint8Array, owner: unknown): boolean;
+  has(owner: unknown): boolean;
   /** Returns the utterances of this owner in the order they were spoken, and forgets them. The caller wipes them. */
   take(owner: unknown): Buffer[];
   drop(): void;
@@ -42,6 +43,7 @@ export function createKeptSpeech(clock: Pick<Clock, "after">): KeptSpeech {
       cancelExpiry = clock.after(KEPT_FOR_MS, drop);
       return true;
     },
+    has: (owner) => owner === keptFor && kept.length > 0,
     take(owner) {
       if (owner !== keptFor) drop();
       cancelExpiry();

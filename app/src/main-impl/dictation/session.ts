@@ -88,6 +88,7 @@ const WORDS = {
   unheard: "I didn’t catch that. Try again.",
   late: "Ottervale didn’t answer in time.",
   kept: "I kept your words.",
+  keptBefore: "I still have the words from before.",
   tooLong: "That was too much to tidy up at once, so it stands as you said it.",
   unchanged: "I couldn’t change the selected text, so it stands as it was. Try again.",
   secure: "I don’t type into password fields.",
@@ -218,6 +219,8 @@ export function createDictation(
       send("dictation:injected", typed);
       learnFrom(typed.raw, typed.cleaned);
       void editWindow.arm(typed.cleaned || typed.raw);
+      // The gateway responds again. The first card may be gone.
+      if (kept.has(lanes())) offerKept(WORDS.keptBefore);
     });
     made.on("unwritten", ({ reason }) =>
       tell(reason === "secure-field" ? WORDS.secure : WORDS.unwritten),

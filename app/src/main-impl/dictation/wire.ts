@@ -4,6 +4,7 @@
  * SCOPE    The `dictation` feature.
  */
 import { join } from "node:path";
+import { TYPE_KEPT_SPEECH } from "#main/app/gates/refusal-action.ts";
 import { systemNativeMic } from "#main/audio/native-capture.ts";
 import { registerDictationIpc } from "#main/dictation/ipc/dictation.ts";
 import { registerDictationLearnerIpc } from "#main/dictation/ipc/dictation-learner.ts";
@@ -25,7 +26,6 @@ export const needs = ["input", "stt", "tts", "walkthrough"] as const;
 export const optional = ["onDevice"] as const;
 
 const LEARNER_FILE = "dictation-learner.json";
-const TYPE_KEPT = { id: "dictation-type-kept", label: "Type them now" };
 
 export function wire(
   core: Core,
@@ -71,14 +71,14 @@ export function wire(
           icon: "exclamationmark.triangle",
           kind: "warning",
           text,
-          actions: [TYPE_KEPT],
+          actions: [TYPE_KEPT_SPEECH],
           stays: true,
         }),
     },
     kept,
     perf,
   );
-  core.cards.onCardAnswer([TYPE_KEPT.id], () => void dictation.typeKept());
+  core.cards.onCardAnswer([TYPE_KEPT_SPEECH.id], () => void dictation.typeKept());
   core.status.contribute({ dictating: dictation.dictating });
   stt.parts.contribute({ learnedTerms: () => kept.learner.getVocabulary() });
   input.chords.contribute({ dictation: createDictationChord(core, dictation, { ...input, tts }) });

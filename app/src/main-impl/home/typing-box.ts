@@ -14,6 +14,8 @@ export interface TypingBox {
   close(): void;
   /** Replaces the draft and shows it. */
   fill(words: string): void;
+  /** Returns a question that was not answered to the box, unless the user has begun another. */
+  giveBack(words: string): void;
   /** Sends the draft and the activity to a surface that has just started. */
   restore(): void;
   /** Passes the text to `accept`. If that returns false, the text goes back into the box. */
@@ -58,6 +60,9 @@ export function createTypingBox({ notch, isPanel, isBusy }: Deps): TypingBox {
 
   return {
     fill,
+    giveBack(words) {
+      if (words && !draft) fill(words);
+    },
     open() {
       isOpenedOverAnswer = isBusy();
       isLeft = false;

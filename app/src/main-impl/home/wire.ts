@@ -3,7 +3,6 @@
  * PURPOSE  A tap opens a box to type a question in, and the surface shows what Moxel is doing.
  * SCOPE    The `home` feature.
  */
-import { isRefusalButton } from "#main/app/gates/refusal-action.ts";
 import { typedAnswerCard } from "#main/moxel/gates/typed-answer.ts";
 import { DRAFT_FOR_PILL, pillsForContext } from "#main/notch/context-pills.ts";
 import { MIC_SENTINEL, type NotchEvent } from "#main/notch/notch-helper/protocol.ts";
@@ -12,6 +11,7 @@ import { platform } from "#main/platform/index.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import { stripForStream } from "#page/lib/moxel/script/beats/index.ts";
 import { onAccountLeft } from "../account/account-left.ts";
+import { clearOldRefusal } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import { createParts } from "../core/parts.ts";
@@ -43,9 +43,14 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   const isPanel = platform().overlay.notchSurface() === "panel";
   const isBusy = () => state.busy;
   const box = createTypingBox({ notch, isPanel, isBusy });
+  /** The question from the box that is being answered. */
+  let asked = "";
   const questions = createTypedQuestions({
     isBusy,
-    ask: answer.askTyped,
+    ask(words, how) {
+      asked = words;
+      return answer.askTyped(words, how);
+    },
     isRunLive: core.busy.task,
     stop(words) {
       stopAnswer(core, features, words);
@@ -117,7 +122,9 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   }
 
   answer.typedTurn.onAnswer((moment) => {
+    if (moment === "failed") box.giveBack(asked);
     if (moment !== "ended") return;
+    asked = "";
     questions.next();
     if (!state.busy) box.answersEnded();
   });
@@ -140,6 +147,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     if (keys.includes("moxelSkin")) notch.setSkin(after.moxelSkin);
   });
   core.onAccountMove("forget", () => {
+    asked = "";
     questions.clear();
     box.fill("");
   });
@@ -169,8 +177,7 @@ function showAnswerCard({ state, cards }: Core, answer: string): void {
   if (!state.notchMode) return;
   const card = typedAnswerCard(stripForStream(answer, { finished: true }));
   if (!card) return;
-  // A refusal card stays until it is answered, and would block this one.
-  if (cards.state().card?.ids.some(isRefusalButton)) cards.cardClear();
+  clearOldRefusal(cards);
   cards.card({ ...card, once: true });
 }
 

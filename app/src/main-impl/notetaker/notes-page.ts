@@ -16,6 +16,9 @@ import type { Sessions } from "#main/notetaker/sessions.ts";
 import type { Core } from "../core/contract.ts";
 import type { Knowledge } from "../knowledge/contract.ts";
 
+const UNSAVED =
+  "Your discussion couldn’t be saved. Make room on the disk, and I’ll save it by myself.";
+
 interface NotesPage {
   discussions: Discussions;
   recap: AutoRecap;
@@ -43,7 +46,12 @@ export function registerNotesPage(core: Core, knowledge: Knowledge, page: NotesP
     createProvider: core.models.createProvider,
   });
   registerSessionContextIpc({ ...shared, warmProvider });
-  registerSessionsIpc(shared);
+  registerSessionsIpc({
+    ...shared,
+    // While the main window is visible, its page shows this with a button.
+    unsaved: () =>
+      core.state.notchMode && core.cards.showNotice({ message: UNSAVED, kind: "error" }),
+  });
   registerTranscriptRecordIpc(shared);
 
   knowledge.parts.contribute({ getMeetingContext: files.getMeetingContext });

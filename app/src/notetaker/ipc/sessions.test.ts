@@ -1,3 +1,4 @@
+import { writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -10,13 +11,14 @@ const folder = testFolder();
 function rig() {
   const channels = createTestChannels();
   const secureStore = createTestSecureStore("ada");
-  const state = { epoch: 2, dropped: 0 };
+  const state = { epoch: 2, dropped: 0, unsaved: 0, folder: folder() };
   registerSessionsIpc({
     channels: channels.registry,
     fromTrustedFrame: channels.fromTrustedFrame,
-    sessions: createSessions({ secureStore, baseDir: () => folder() }),
+    sessions: createSessions({ secureStore, baseDir: () => state.folder }),
     meetingIndex: { invalidate: () => void (state.dropped += 1) },
     getEpoch: () => state.epoch,
+    unsaved: () => void (state.unsaved += 1),
   });
   return { page: channels, state };
 }
@@ -37,6 +39,19 @@ test("a discussion is saved, listed, opened and deleted, and the search forgets 
   ]);
   expect(await page.ask("session:list")).toEqual([]);
   expect(state.dropped).toBe(2);
+});
+
+test("reports a disk that takes no discussion once, until a save works again", async () => {
+  const { page, state } = rig();
+  const save = () => page.ask("session:save", { title: "Launch", epoch: 2 }).catch(() => null);
+  const { folder: good } = state;
+  const full = folder("full");
+  writeFileSync(full, "");
+  for (const at of [full, full, good, full]) {
+    state.folder = at;
+    await save();
+  }
+  expect(state.unsaved).toBe(2);
 });
 
 test("a save made for the previous account is written nowhere", async () => {

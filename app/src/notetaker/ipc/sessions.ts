@@ -16,12 +16,15 @@ interface Deps {
   sessions: Sessions;
   meetingIndex: Pick<MeetingIndex, "invalidate">;
   getEpoch: () => number;
+  /** A discussion could not be written, for example because the disk is full. The page tries again by itself. */
+  unsaved: () => void;
 }
 
 const MAX_ID_CHARS = 100;
 
 export function registerSessionsIpc(deps: Deps): void {
   const { channels, fromTrustedFrame, sessions, meetingIndex, getEpoch } = deps;
+  let isUnsavedTold = false;
   const idOf = (given: unknown) =>
     typeof given === "string" && given.length <= MAX_ID_CHARS ? given : null;
 
@@ -34,9 +37,16 @@ export function registerSessionsIpc(deps: Deps): void {
       const { epoch, ...record } = given;
       if (isNumber(epoch) && epoch !== getEpoch())
         return { persisted: false, reason: "account-changed" } as const;
-      const saved = sessions.saveSession(record);
-      if (saved.persisted) meetingIndex.invalidate(saved.id);
-      return saved;
+      try {
+        const saved = sessions.saveSession(record);
+        if (saved.persisted) meetingIndex.invalidate(saved.id);
+        isUnsavedTold = false;
+        return saved;
+      } catch (error) {
+        if (!isUnsavedTold) deps.unsaved();
+        isUnsavedTold = true;
+        throw error;
+      }
     },
     null,
   );

@@ -1,0 +1,86 @@
+import { beforeAll, describe, expect, test } from "vitest";
+import { sitDown } from "#dev/driver/at-desk.ts";
+import type { RunningApp } from "#dev/driver/launch.ts";
+import { pressInLaunched } from "./at-card.ts";
+import { beginJourney, intoMicrophone, picture } from "./journey.ts";
+
+// The network goes away in the middle of something and comes back. Nothing that was typed or said is lost.
+const PATIENT = { timeout: 90_000 };
+const SAID = "Please tell the caretaker that I am late.";
+
+const { gateway, launchSignedIn } = await beginJourney({ paceMs: 0 });
+gateway.speech.hear = async () => SAID;
+const goOffline = () => gateway.faults.arrange({ route: "/v1", cut: true, times: Infinity });
+const goOnline = () => gateway.faults.clear();
+
+const untilOverlay = (app: RunningApp, words: string) =>
+  app.waitFor("overlay.html", `document.body.innerText.includes("${words}")`, PATIENT.timeout);
+
+describe.runIf(gateway.speech.canSpeak)("on a Mac", () => {
+  let app: RunningApp;
+  const inPage = (code: string) => app.evaluate("index.html", code);
+  const untilPage = (code: string) => app.waitFor("index.html", code, PATIENT.timeout);
+
+  beforeAll(async () => {
+    const env = { OTTERVALE_NATIVE_AUDIO: "1", OTTERVALE_STT: "hosted-batch" };
+    app = await launchSignedIn({ platform: "darwin", scene: "evening", env });
+    await untilPage("ov.onboardingFinish().then(({ ok }) => ok)");
+    await inPage(`Object.assign(window, { turns: [], notices: [] });
+      ov.on("speech:turn", ({ text }) => turns.push(text));
+      ov.on("notice", ({ message }) => notices.push(message)), 0`);
+    await inPage("ov.settingsSet({ nativeMicCapture: true })");
+  });
+
+  test("a dictated sentence is kept, and typed at one press once the network is back", async () => {
+    const hands = await sitDown(app.desktop, { app });
+    const field = async () => (await app.desktop.call("readField"))?.value ?? "";
+    await expect.poll(field, PATIENT).not.toBe("");
+    goOffline();
+    intoMicrophone(app, SAID);
+    await hands.hold("dictation", () => untilOverlay(app, "I kept your words.").then(() => {}));
+    await app.look(picture("outage-dictation"));
+    expect(await field()).not.toContain(SAID);
+    goOnline();
+    await pressInLaunched(app, "refusal-type-kept");
+    await expect.poll(field, PATIENT).toContain(SAID);
+  });
+
+  test("what is said in a call meanwhile reaches the notes afterwards", async () => {
+    goOffline();
+    intoMicrophone(app, SAID);
+    await inPage("ov.listenToggle(true)");
+    await untilPage(
+      "notices.some((it) => it.includes('trouble reaching Ottervale. Trying again.'))",
+    );
+    goOnline();
+    await expect
+      .poll(async () => (await app.skipTime(15_000), inPage("turns")), PATIENT)
+      .toContain(SAID);
+    await inPage("ov.listenToggle(false)");
+  });
+});
+
+test("on Windows, a question that was not answered is back in the box", async () => {
+  const app = await launchSignedIn({ platform: "win32" });
+  const openBox = async () => {
+    await app.clickTray();
+    await app.waitFor(
+      "panel.html",
+      "document.activeElement?.id === 'field' && document.hasFocus()",
+    );
+  };
+  await openBox();
+  await app.type("Why is the sky blue?");
+  goOffline();
+  await app.press("Enter");
+  await untilOverlay(app, "Check your connection, then try again.");
+  goOnline();
+  await openBox();
+  await app.waitFor(
+    "panel.html",
+    "document.querySelector('#field').value === 'Why is the sky blue?'",
+  );
+  await app.look(picture("outage-question"));
+  await app.press("Enter");
+  await untilOverlay(app, "Air scatters");
+});

@@ -2,7 +2,7 @@
  * NAME     speakers: the far-side speakers of a discussion, as chips that can be renamed
  * PURPOSE  A name from the summary waits as a question until the user uses or dismisses it. A name given reaches the
  *          transcript, the summary and the record.
- * SCOPE    ntPaintSpeakers, ntRenameLive and dismissLive for the live discussion; ntSpeakersStrip for any
+ * SCOPE    ntPaintSpeakers, ntRenameLive, onRename and dismissLive for the live discussion; ntSpeakersStrip for any
  */
 import type { SpeakerSuggestion } from "#bridge/types/notes.ts";
 import { createLog } from "#page/lib/common/log.ts";
@@ -24,6 +24,13 @@ export interface StripActions {
 }
 
 const LIVE: StripActions = { rename: ntRenameLive, dismiss: dismissLive };
+
+let repaintLines: () => unknown = () => {};
+
+/** `repaint` draws the transcript's lines again, which show the speakers' names. */
+export function onRename(repaint: () => unknown): void {
+  repaintLines = repaint;
+}
 
 export function ntPaintSpeakers(): void {
   const labels = SpeakerRename.speakersOf(notes.sessionTurns);
@@ -56,6 +63,7 @@ export async function ntRenameLive(from: string, to: string): Promise<string | n
   }
   notes.ntSpeakers = SpeakerRename.withoutSuggestion(notes.ntSpeakers, from);
   ntPaintSpeakers();
+  repaintLines();
   return ntSaveDiscussion();
 }
 

@@ -52,6 +52,7 @@ export function ntPaintSummary(): void {
   // The renderer escapes every character of its source.
   view.innerHTML = TranscriptView.summaryHtml(summary, OvMarkdown.render);
   view.hidden = editing || summary === "";
+  byId("nt-sum-none").hidden = editing || summary !== "";
   byId("nt-sum-edit").hidden = !editing && summary === "";
   byId("nt-sum-edit").textContent = editing ? "Done" : "Edit";
   const { listening } = pageState;

@@ -90,3 +90,14 @@ test("a double-click renames a speaker by the stored label, and never the user",
   expect(renamed.mock.calls).toEqual([["Speaker 2", "Tom Baker"]]);
   await vi.waitUntil(() => shownLines()[0]?.startsWith("Tom Baker"));
 });
+
+test("a name given in the strip reaches the lines, and the reader keeps their place", async () => {
+  pane().scrollTop = 200;
+  await nextFrame();
+  document.querySelector<HTMLElement>("#nt-speakers [data-label] button")?.click();
+  const input = document.querySelector<HTMLInputElement>("#nt-speakers input");
+  if (input) input.value = "Ana Lima";
+  input?.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter" }));
+  await vi.waitUntil(() => shownLines()[0]?.startsWith("Ana Lima"));
+  await vi.waitUntil(() => pane().scrollTop === 200);
+});

@@ -12,7 +12,7 @@ import { byId, field } from "../elements.ts";
 import { pageState } from "../page-state.ts";
 import { ntApplyFind } from "./find.ts";
 import { isTabShown, notesOnScreen } from "./screen.ts";
-import { hasChip, ntPaintSpeakers, ntRenameLive } from "./speakers.ts";
+import { hasChip, ntPaintSpeakers, ntRenameLive, onRename } from "./speakers.ts";
 import { notes } from "./state.ts";
 import { appendRow, ntMarkRow, ntTurnRow } from "./turn-row.ts";
 
@@ -37,6 +37,7 @@ export function bindTranscript(): void {
   pane.addEventListener("scroll", () => {
     if (isAtBottom(pane)) jump.hidden = true;
   });
+  onRename(redrawLines);
 }
 
 /** Draws the tab again from what the main process has heard, or from the discussion that was brought back. */
@@ -56,6 +57,18 @@ export async function renderNtTranscript(): Promise<void> {
   ntApplyFind();
   toNewest();
   refreshTranscript(); // a turn arrived during the read
+}
+
+/** A new name keeps the reader's place. */
+async function redrawLines(): Promise<void> {
+  if (!notesOnScreen() || !isTabShown("transcript")) {
+    isStale = true;
+    return;
+  }
+  const pane = byId("nt-transcript");
+  const place = isAtBottom(pane) ? null : pane.scrollTop;
+  await renderNtTranscript();
+  if (place !== null) pane.scrollTop = place;
 }
 
 /** Call it when the page comes back on screen. A transcript that has missed nothing keeps the reader's place. */
@@ -108,7 +121,7 @@ function liveRow(turn: TranscriptTurn): HTMLElement {
         screenNames.delete(turn.ts);
         await ntRenameLive(from, to);
       },
-      repaint: renderNtTranscript,
+      repaint: redrawLines,
     },
   );
   row.dataset["ts"] = String(turn.ts);

@@ -10,6 +10,7 @@ import { button, byId, create } from "./dom.ts";
 
 const WORDS = {
   idle: "The apps are stand-ins; Moxel is the real thing. Click a request below to start.",
+  idleWithoutRequests: "The apps are stand-ins; Moxel is the real thing.",
   marking: "Drag around something to ask about it. Esc cancels.",
   noMicrophone: "This computer has no microphone. The requests below work without one.",
   restarting: "Restarting…",
@@ -31,7 +32,8 @@ export function createStrip(post: (action: Action) => void, desktop: HTMLElement
     notices[from] = text;
     const status = byId("status", HTMLElement);
     const notice = notices.app || notices.page;
-    status.textContent = status.title = notice || WORDS.idle;
+    const idle = content?.requests.length === 0 ? WORDS.idleWithoutRequests : WORDS.idle;
+    status.textContent = status.title = notice || idle;
     status.classList.toggle("is-notice", notice !== "");
   }
 
@@ -122,6 +124,7 @@ export function createStrip(post: (action: Action) => void, desktop: HTMLElement
         const caps = keys.map((key) => create("kbd", { textContent: key }));
         document.querySelector(`[data-chord=${chord}] .ot-keys`)?.replaceChildren(...caps);
       }
+      requests.hidden = byId("requests-title", HTMLElement).hidden = next.requests.length === 0;
       requests.replaceChildren(
         ...next.requests.map(({ words, isDictated }, index) => {
           const control = button(words, () => act({ is: "request", index }));

@@ -5,6 +5,7 @@
  * SCOPE    startExchange, streamToken, finishExchange, strippedAnswer, forgetConversation; conversation
  */
 import { stripForStream } from "#page/lib/moxel/script/beats/index.ts";
+import { noteChange } from "./notes/autosave.ts";
 
 export interface Exchange {
   question: string;
@@ -67,10 +68,12 @@ export function startExchange(feature: string, typed: string | null | undefined)
     streamBuffer: "",
     streamingFeature: feature,
   });
+  noteChange();
 }
 
 export function streamToken(text: string): void {
   conversation.streamBuffer += text;
+  noteChange();
 }
 
 /** The visible text of an answer. While streaming, it also hides anything that may become a tag. */
@@ -88,4 +91,5 @@ export function finishExchange(note?: "stopped" | "failed"): void {
   currentExchange.answer = strippedAnswer(streamBuffer) || (note ? "" : "(no response)");
   conversation.streamBuffer = "";
   conversation.currentExchange = null;
+  noteChange();
 }

@@ -5,6 +5,7 @@ import type { ListenState } from "#bridge/types/speech.ts";
 import type { MainSurfaces } from "#page/bridges.ts";
 import markup from "../../index.html?raw";
 import { byId, field } from "../elements.ts";
+import { forgetConversation, startExchange, streamToken } from "../exchanges.ts";
 import { startCaptureState } from "../listeners/capture-state.ts";
 import { startAutoSummary } from "../listeners/auto-summary.ts";
 import { startMeetingTurns } from "../listeners/meeting-turns.ts";
@@ -189,6 +190,16 @@ test("thoughts kept from last time belong to the next recording, even if the pag
   await start();
   expect(records()).toMatchObject([{ notes: "Kept from yesterday" }]);
   expect(main.thoughts).toBe("");
+});
+
+test("a question asked without any notes is saved too, with its answer so far", async () => {
+  startExchange("ask", "Why is the sky blue?");
+  streamToken("Air");
+  await flushCommits(); // a quit waits for this
+  expect(records()).toMatchObject([
+    { exchanges: [{ question: "Why is the sky blue?", answer: "Air" }] },
+  ]);
+  forgetConversation();
 });
 
 test("text that a saved discussion holds does not return after a relaunch", async () => {

@@ -234,8 +234,11 @@ class Office implements Scene {
     this.#width = Math.max(1, Math.floor(width));
     this.#height = Math.max(1, Math.floor(height));
     const { canvas } = this.#gl;
-    canvas.width = Math.floor(this.#width * this.#ratio);
-    canvas.height = Math.floor(this.#height * this.#ratio);
+    const across = Math.floor(this.#width * this.#ratio);
+    const down = Math.floor(this.#height * this.#ratio);
+    if (canvas.width === across && canvas.height === down) return; // setting a size clears the picture
+    canvas.width = across;
+    canvas.height = down;
   }
 
   burst(...burst: Parameters<Scene["burst"]>): void {

@@ -157,7 +157,7 @@ class Headquarters implements Hq {
       look,
       reduce: isStill,
     });
-    this.#resizing = new ResizeObserver(() => this.#fit());
+    this.#resizing = new ResizeObserver(() => this.#refit());
     this.#resizing.observe(this.#stage);
     this.#cardSizes = new ResizeObserver(() => this.#measureCards());
     for (const element of [this.#title, this.#tasks.element]) this.#cardSizes.observe(element);
@@ -245,6 +245,14 @@ class Headquarters implements Hq {
     this.#size = { w, h };
     this.#scene?.resize(w, h, devicePixelRatio);
     this.#measureCards();
+  }
+
+  /** The browser reports a new size after the frame's callbacks. Until it is drawn again, the office is black. */
+  #refit(): void {
+    const { w, h } = this.#size;
+    this.#fit();
+    const isSame = this.#size.w === w && this.#size.h === h;
+    if (!isSame && this.#lastFrame !== null) this.#drawOffice(this.#lastFrame, hourOf(this.#now()));
   }
 
   /** Only when one of them has changed its size: a measurement forces a layout. */

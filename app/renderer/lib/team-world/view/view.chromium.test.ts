@@ -59,3 +59,22 @@ test("the five are drawn in 3D where the computer can, and in 2D where it cannot
   await vi.waitUntil(() => !second.host.classList.contains("is-3d"));
   expect(second.host.querySelector(".tw-moxels-3d")).toBeNull();
 });
+
+test("the office is never black, neither when it opens nor when its size changes", async () => {
+  const { host } = open();
+  const canvas = host.querySelector<HTMLCanvasElement>(".tw-office");
+  const stage = canvas?.parentElement;
+  if (!canvas || !stage) throw new Error("no office");
+  /** What the browser is about to show: this observer runs after the office's own, and before the paint. */
+  const shown = new Promise<number[]>((resolve) => {
+    const seen: number[] = [];
+    new ResizeObserver(() => {
+      const pen = document.createElement("canvas").getContext("2d");
+      pen?.drawImage(canvas, 0, 0);
+      seen.push(pen?.getImageData(9, 9, 1, 1).data[0] ?? 0);
+      if (seen.length === 2) resolve(seen);
+      else requestAnimationFrame(() => (host.style.width = "700px"));
+    }).observe(stage);
+  });
+  expect(Math.min(...(await shown))).toBeGreaterThan(100);
+});

@@ -23,7 +23,6 @@ test("a hold whose start fails late does not end the next hold", async () => {
     dictating: () => false,
     startDictation: () => starts[count++]?.promise ?? expect.fail("A third start."),
     stopDictation: (options: unknown) => void stopped.push(options),
-    forgetDictated() {},
   };
   const speechHold = { down() {}, up() {} } as never;
   const chord = createDictationChord(core, dictation, { tts, speechHold });

@@ -24,7 +24,7 @@ export function isMicRefused(): boolean {
 
 export function createDictationChord(
   { settings, screen, notchHelper, send }: Core,
-  dictation: Dictation,
+  dictation: Pick<Dictation, "dictating" | "startDictation" | "stopDictation">,
   { tts, speechHold }: { tts: Tts; speechHold: SpeechHold },
 ): HeldChord {
   /** The hold that started the current run. The chord never stops a run that something else started. */

@@ -32,7 +32,7 @@ async function once(told: string, make: () => Promise<Heard[]> | Heard[]): Promi
 }
 
 await once(`${recording}.words.json`, () => [
-  makeTalk(recording, BOAT_TALK, { hasTimecode: true }),
+  makeTalk(recording, BOAT_TALK, { hasTimecode: true, hasFace: true }),
 ]);
 const long = join(folder, "Knots.mov");
 await once(`${long}.words.json`, () => [makeTalk(long, LONG_TALK)]);

@@ -32,12 +32,14 @@ export const dtdOf = (version: string): string => `
 <!ATTLIST sequence format IDREF #REQUIRED duration CDATA #IMPLIED tcStart CDATA #IMPLIED
   tcFormat (DF | NDF) #IMPLIED>
 <!ELEMENT spine (asset-clip | gap)*>
-<!ELEMENT asset-clip (adjust-conform?, adjust-volume?, (asset-clip | title)*, (marker | keyword | rating)*, (filter-video | filter-video-mask)*)>
+<!ELEMENT asset-clip (adjust-conform?, adjust-transform?, adjust-volume?, (asset-clip | title)*, (marker | keyword | rating)*, (filter-video | filter-video-mask)*)>
 <!ATTLIST asset-clip ref IDREF #REQUIRED lane CDATA #IMPLIED srcEnable (all | audio | video) "all" offset CDATA #IMPLIED name CDATA #IMPLIED
   start CDATA #IMPLIED duration CDATA #IMPLIED format IDREF #IMPLIED
   tcFormat (DF | NDF) #IMPLIED>
 <!ELEMENT adjust-conform EMPTY>
 <!ATTLIST adjust-conform type (fit | fill | none) "fit">
+<!ELEMENT adjust-transform EMPTY>
+<!ATTLIST adjust-transform position CDATA #IMPLIED scale CDATA #IMPLIED rotation CDATA #IMPLIED anchor CDATA #IMPLIED>
 <!ELEMENT adjust-volume EMPTY>
 <!ATTLIST adjust-volume amount CDATA "0dB">
 <!ELEMENT title (text*, text-style-def*)>

@@ -190,6 +190,18 @@ export function checkClips(sequence: HeldSequence): void {
   }
 }
 
+/** Set by the "Basic Motion" effect, in per cent. */
+export function scaleOf({ filters }: SequenceClip): { scale?: number } {
+  const motion = filters.find((filter) => filter.includes("<effectid>basic</effectid>"));
+  if (!motion) return {};
+  const sizes = [...motion.matchAll(/<parameter>([\s\S]*?)<\/parameter>/g)];
+  const [, size = ""] = sizes.find(([, one = ""]) => inner(one, "parameterid") === "scale") ?? [];
+  const scale = Number(inner(size, "value")) / 100;
+  if (sizes.length !== 1 || !(scale >= 1))
+    throw new Error("a clip is moved in a way that is not known here");
+  return { scale };
+}
+
 export function renderSequence(sequence: HeldSequence, file: string): Promise<void> {
   const frame = frameOf(sequence);
   const at = (frames: number) => (frames * frame.num) / frame.den;
@@ -198,6 +210,7 @@ export function renderSequence(sequence: HeldSequence, file: string): Promise<vo
     from: at(clip.from),
     to: at(clip.to),
     isSilent: clip.isSilent === true,
+    ...scaleOf(clip),
   });
   return renderCuts(file, {
     cuts: sequence.clips.map(cutOf),

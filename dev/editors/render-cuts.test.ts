@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { type Edit, fcpxml, xmeml } from "#dev/gateway/video/project-files.ts";
+import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { frameNumbers } from "#dev/test-kit/footage.ts";
 import { makePile } from "#dev/test-kit/footage-pile.ts";
@@ -57,6 +58,35 @@ async function inPremiere(movie: string): Promise<void> {
   checkClips(sequence);
   await renderSequence(sequence, movie);
 }
+
+test("an editor plays a punch-in larger, from the middle of the picture", async () => {
+  const talk = folder("Square.mov");
+  const square = "drawbox=280:140:80:80:color=white:t=fill";
+  ffmpeg(
+    `-f lavfi -i color=black:s=640x360:r=25:d=3,${square} -f lavfi -i anullsrc -t 3 -c:v libx264 -c:a aac FILE`,
+    talk,
+  );
+  const plain = edit();
+  const params = { ...plain.params, file: talk };
+  const kept = [
+    { from: 0, to: 20 },
+    { from: 20, to: 40, scale: 1.25 },
+  ];
+  const punched = { ...plain, params, kept, cutaways: [] };
+  const [project] = readProjects(fcpxml(punched));
+  const [sequence] = readSequences(xmeml(punched));
+  if (!project || !sequence) throw new Error("nothing was read");
+  await renderMovie(project, folder("final-cut.mov"));
+  await renderSequence(sequence, folder("premiere.mov"));
+  for (const movie of ["final-cut.mov", "premiere.mov"]) {
+    const row = "crop=iw:2:0:180,scale=640:1,format=gray -f rawvideo pipe:1";
+    const pixels = ffmpeg(`-i FILE -vf ${row}`, folder(movie));
+    const widthAt = (frame: number) =>
+      pixels.subarray(frame * 640, (frame + 1) * 640).filter((light) => light > 125).length;
+    expect(Math.abs(widthAt(10) - 80), movie).toBeLessThan(4);
+    expect(Math.abs(widthAt(30) - 100), movie).toBeLessThan(4);
+  }
+});
 
 test("an editor plays a cutaway over the cuts, also from its own export", async () => {
   await makePile(folder("clips"), [

@@ -6,6 +6,7 @@ import { execFile } from "node:child_process";
 import { renameSync } from "node:fs";
 import { extname } from "node:path";
 import { promisify } from "node:util";
+import { ffprobe } from "#dev/test-kit/ffmpeg.ts";
 import type { Rational } from "#main/editing/fcp/media-time.ts";
 
 /** In seconds of their recordings. */
@@ -14,6 +15,8 @@ export interface Cut {
   from: number;
   to: number;
   isSilent?: boolean;
+  /** Its picture grows from the middle, and fills the frame. */
+  scale?: number;
 }
 /** Plays while the cuts do: its picture over theirs, its sound beside theirs. */
 export interface Connected extends Cut {
@@ -35,13 +38,20 @@ export interface Timeline {
 /** The file appears once it is whole. */
 export async function renderCuts(file: string, timeline: Timeline): Promise<void> {
   const { cuts, connected, frame } = timeline;
+  const enlarged = cuts.find(({ scale }) => scale);
+  const size = timeline.size ?? (enlarged && sizeOf(enlarged));
   const partial = `${file}.part${extname(file)}`;
   const inputs = [...cuts, ...connected].flatMap((cut) => ["-i", cut.file]);
   const coded = `-map [v] -map [a] -r ${frame.den}/${frame.num} -c:v libx264 -pix_fmt yuv420p -c:a aac`;
-  const graph = ["-filter_complex", graphOf(timeline)];
+  const graph = ["-filter_complex", graphOf({ ...timeline, ...(size && { size }) })];
   const args = ["-v", "error", "-y", ...inputs, ...graph, ...coded.split(" "), partial];
   await promisify(execFile)("ffmpeg", args);
   renameSync(partial, file);
+}
+
+function sizeOf({ file }: Cut): string {
+  const picture = ffprobe(file).streams.find((stream) => stream.codec_type === "video");
+  return `${String(picture?.["width"])}:${String(picture?.["height"])}`;
 }
 
 function graphOf({ cuts, connected, frame, size, lut }: Timeline): string {
@@ -50,8 +60,10 @@ function graphOf({ cuts, connected, frame, size, lut }: Timeline): string {
   const fitted = size
     ? `,scale=${size}:force_original_aspect_ratio=decrease,pad=${size}:-1:-1,setsar=1`
     : "";
-  const picture = (input: number, { from, to }: Cut, at = 0) =>
-    `[${input}:v]trim=${Math.max(0, from - early)}:${to - early},setpts=PTS-STARTPTS+${at}/TB${fitted}`;
+  const larger = (scale = 1) =>
+    size && scale !== 1 ? `,scale=iw*${scale}:ih*${scale},crop=${size}` : "";
+  const picture = (input: number, { from, to, scale }: Cut, at = 0) =>
+    `[${input}:v]trim=${Math.max(0, from - early)}:${to - early},setpts=PTS-STARTPTS+${at}/TB${fitted}${larger(scale)}`;
   const sound = (input: number, { from, to }: Cut) =>
     `[${input}:a]atrim=${from}:${to},asetpts=PTS-STARTPTS`;
 

@@ -182,10 +182,20 @@ export function checkMedia(project: HeldProject): void {
   }
 }
 
-function cutOf(project: HeldProject, { asset, start, duration }: Clip): Cut {
+function cutOf(project: HeldProject, { asset, start, duration, inside = "" }: Clip): Cut {
   const media = mediaOf(project, asset);
   const from = seconds(start) - media.start;
-  return { file: media.file, from, to: from + seconds(duration) };
+  return { file: media.file, from, to: from + seconds(duration), ...scaleIn(inside) };
+}
+
+/** A picture that grows from its middle. Any other move is refused: it would not be seen in the movie. */
+function scaleIn(inside: string): Pick<Cut, "scale"> {
+  const [move] = /<adjust-transform\s[^>]*>/.exec(inside) ?? [];
+  if (!move) return {};
+  const [wide, high] = attribute(move, "scale").split(" ").map(Number);
+  if (!wide || wide < 1 || wide !== high || /\s(?:position|rotation|anchor)=/.test(move))
+    throw new Error("a clip is moved in a way that is not known here");
+  return { scale: wide };
 }
 
 /** What the project plays, in order. */

@@ -27,6 +27,8 @@ export interface TalkOptions {
   clickAfter?: number;
   /** As a camera in North America records, with drop-frame timecode from one hour on. */
   hasTimecode?: boolean;
+  /** Somebody speaks, right of the middle. */
+  hasFace?: boolean;
 }
 
 export const BOAT_TALK: Script = [
@@ -94,7 +96,7 @@ export const enlarged = (rows: number): string => `scale=${WIDTH}:${rows * CELL}
 export function makeTalk(
   file: string,
   script: Script = BOAT_TALK,
-  { clickAfter, hasTimecode = false }: TalkOptions = {},
+  { clickAfter, hasTimecode = false, hasFace = false }: TalkOptions = {},
 ): Talk {
   mkdirSync(dirname(file), { recursive: true });
   const { sound, phrases } = speak(script);
@@ -106,18 +108,45 @@ export function makeTalk(
   writeFileSync(raw, sound);
   const duration = sound.length / 2 / RATE;
   const numbers = join(dirname(file), "numbers.raw");
+  const speaker = join(dirname(file), "speaker.raw");
+  writeFileSync(speaker, hasFace ? drawFace() : Buffer.alloc(WIDTH * HEIGHT * 4));
   const rows = writeNumbers(numbers, Math.ceil(duration * fps), [], rate);
   ffmpeg(
     `-f s16le -ar ${RATE} -ac 1 -i FILE ${rows} -f lavfi -i color=0x4A6B7C:s=${WIDTH}x${HEIGHT}:r=${rate} ` +
-      `-filter_complex [1:v]${enlarged(1)}[n];[2:v][n]overlay=shortest=1[v] -map [v] -map 0:a ` +
+      `-f rawvideo -pix_fmt rgba -s ${WIDTH}x${HEIGHT} -r 1 -i FILE ` +
+      `-filter_complex [1:v]${enlarged(1)}[n];[2:v][3:v]overlay[s];[s][n]overlay=shortest=1[v] -map [v] -map 0:a ` +
       "-c:v libx264 -preset ultrafast -crf 14 -pix_fmt yuv420p -c:a aac -b:a 128k" +
       (hasTimecode ? " -timecode 01:00:00;00" : ""),
     raw,
     numbers,
+    speaker,
     file,
   );
-  for (const made of [raw, numbers]) rmSync(made);
+  for (const made of [raw, numbers, speaker]) rmSync(made);
   return { file, phrases, levels: levelsOf(sound), duration_s: duration, fps, click_s };
+}
+
+/** Where the speaker's face is, in pixels. */
+export const FACE = { x: 430, y: 150, rx: 52, ry: 70 } as const;
+
+function drawFace(): Uint8Array {
+  const within = (x: number, y: number, [cx, cy, rx, ry]: readonly number[]) =>
+    ((x - (cx ?? 0)) / (rx ?? 1)) ** 2 + ((y - (cy ?? 0)) / (ry ?? 1)) ** 2 <= 1;
+  const { x: cx, y: cy, rx, ry } = FACE;
+  const parts = [
+    { at: [cx - 18, cy - 12, 6, 4], colour: [46, 40, 44] },
+    { at: [cx + 18, cy - 12, 6, 4], colour: [46, 40, 44] },
+    { at: [cx, cy + 32, 16, 5], colour: [168, 92, 84] },
+    { at: [cx, cy, rx, ry], colour: [212, 160, 128] },
+    { at: [cx, cy - 16, rx + 10, ry + 2], colour: [52, 44, 52] },
+    { at: [cx, cy + 190, 120, 116], colour: [58, 84, 74] },
+  ];
+  const pixels = new Uint8Array(WIDTH * HEIGHT * 4);
+  for (let at = 0; at < WIDTH * HEIGHT; at += 1) {
+    const part = parts.find((one) => within(at % WIDTH, Math.floor(at / WIDTH), one.at));
+    if (part) pixels.set([...part.colour, 255], at * 4);
+  }
+  return pixels;
 }
 
 /** A video that has no sound track. */
@@ -194,6 +223,26 @@ export function frameNumbers(movie: string, row = 0): number[] {
     return cells.reduce((number, light, bit) => number + (light > 125 ? 2 ** bit : 0), 0);
   });
 }
+
+/**
+ * The number that each picture shows at its own scale, grown from the middle. The outer cells of a larger picture
+ * are outside, so its number is told without the last bit.
+ */
+export function numbersAtScale(movie: string, scales: readonly number[]): number[] {
+  const top = `crop=iw:4:0:6,scale=${WIDTH}:1:flags=area`;
+  const pixels = ffmpeg(`-i FILE -vf ${top} -f rawvideo -pix_fmt gray pipe:1`, movie);
+  return Array.from({ length: pixels.length / WIDTH }, (_, frame) => {
+    const scale = scales[frame] ?? 1;
+    const bits = Array.from({ length: BITS }, (_bit, bit) => {
+      const x = Math.round(((bit + 0.5) * CELL - WIDTH / 2) * scale + WIDTH / 2);
+      const isSeen = x >= 0 && x < WIDTH;
+      return isSeen && (pixels[frame * WIDTH + x] ?? 0) > 125 ? 2 ** bit : 0;
+    });
+    return bits.reduce((number, value) => number + value, 0);
+  });
+}
+export const numberAtScale = (frame: number, scale: number): number =>
+  scale > 1 ? frame - (frame % 2) : frame;
 
 /** When the loudest sample near a moment of a movie sounds. In seconds, as is `near`. */
 export function clickIn(movie: string, near: number): number {

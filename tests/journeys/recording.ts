@@ -7,15 +7,16 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, vi } from "vitest";
 import type { RunningApp } from "#dev/driver/launch.ts";
-import { readSequences } from "#dev/editors/premiere-sequence.ts";
+import { readSequences, scaleOf } from "#dev/editors/premiere-sequence.ts";
 import { cutsOf, readProjects } from "#dev/editors/timeline-file.ts";
 import type { Gateway } from "#dev/gateway/server.ts";
 import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
 import {
   BOAT_TALK,
   clickIn,
-  frameNumbers,
   makeTalk,
+  numberAtScale,
+  numbersAtScale,
   type Talk,
   tellGateway,
 } from "#dev/test-kit/footage.ts";
@@ -68,22 +69,31 @@ export async function knownTalk({ origin }: Gateway, folder: string): Promise<Ta
   const talk = makeTalk(join(folder, "Boats & tea.mov"), BOAT_TALK, {
     clickAfter: 5,
     hasTimecode: true,
+    hasFace: true,
   });
   await tellGateway(origin, talk);
   return talk;
 }
 
 /** The frames of the recording that a project plays. */
-export function plannedFrames(project: string, { fps }: Talk): number[] {
+export const plannedFrames = (project: string, talk: Talk): number[] =>
+  plannedShots(project, talk).map(({ frame }) => frame);
+
+/** With the size at which each is shown. */
+function plannedShots(project: string, { fps }: Talk): { frame: number; scale: number }[] {
   const text = readFileSync(project, "utf8");
   const cuts = project.endsWith(".xml")
-    ? readSequences(text)[0]?.clips
+    ? readSequences(text)[0]?.clips.map((clip) => ({ ...clip, ...scaleOf(clip) }))
     : readProjects(text)
         .slice(0, 1)
         .flatMap(cutsOf)
-        .map(({ from, to }) => ({ from: Math.round(from * fps), to: Math.round(to * fps) }));
-  return (cuts ?? []).flatMap(({ from, to }) =>
-    Array.from({ length: to - from }, (_, at) => from + at),
+        .map((cut) => ({
+          ...cut,
+          from: Math.round(cut.from * fps),
+          to: Math.round(cut.to * fps),
+        }));
+  return (cuts ?? []).flatMap(({ from, to, scale = 1 }) =>
+    Array.from({ length: to - from }, (_, at) => ({ frame: from + at, scale })),
   );
 }
 
@@ -94,10 +104,14 @@ export function framesOfPhrase({ phrases, fps }: Talk, at: number): number[] {
   return Array.from({ length: last - first }, (_, frame) => first + frame);
 }
 
-/** The movie is what its project plans: all that was said, without the filler and the long pauses. */
+/**
+ * The movie is what its project plans: all that was said, without the filler and the long pauses. It also moves
+ * closer, with the speaker's whole face in view.
+ */
 export function expectCut(movie: string, project: string, talk: Talk): void {
-  const shown = frameNumbers(movie);
-  expect(shown).toEqual(plannedFrames(project, talk));
+  const shots = plannedShots(project, talk);
+  expectPictures(movie, shots);
+  const shown = shots.map(({ frame }) => frame);
   const isShown = new Set(shown);
   const { phrases, fps, click_s } = talk;
   let end = 0;
@@ -117,6 +131,17 @@ export function expectCut(movie: string, project: string, talk: Talk): void {
   const frame = Math.floor(click * fps);
   const expected = click + (shown.indexOf(frame) - frame) / fps;
   expect(Math.abs(clickIn(movie, expected) - expected)).toBeLessThan(0.001);
+}
+
+/** Every picture shows its frame at its size. Some come closer. */
+export function expectPictures(
+  movie: string,
+  shots: readonly { frame: number; scale: number }[],
+): void {
+  const scales = shots.map(({ scale }) => scale);
+  const numbers = shots.map(({ frame, scale }) => numberAtScale(frame, scale));
+  expect(numbersAtScale(movie, scales)).toEqual(numbers);
+  expect(new Set(scales).size).toBeGreaterThan(1);
 }
 
 /** The most credits that the card on screen names. */

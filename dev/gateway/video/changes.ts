@@ -5,6 +5,7 @@
 import { isRecord } from "#main/shared/values.ts";
 import type { Blocked } from "#main/shared/video-wire.ts";
 import type { Choices, HandEdits, Recording, Removal } from "./cuts.ts";
+import { MAX_SCALE, type PunchEdits, type PunchIn } from "./punch-ins.ts";
 import { plainWord, sentencesOf } from "./words.ts";
 
 export interface EditState {
@@ -13,6 +14,7 @@ export interface EditState {
   /** Caption texts that the user corrected. */
   fixes: { from: string; to: string }[];
   captions: boolean;
+  punches: PunchEdits;
 }
 
 export type Change =
@@ -24,6 +26,7 @@ export type Change =
 interface Edited {
   recording: Recording;
   removals: readonly Removal[];
+  punchIns: readonly PunchIn[];
 }
 
 const LEVELS = ["off", "light", "medium", "heavy"] as const;
@@ -74,28 +77,24 @@ function sentenceAbout({ words }: Recording, subject: string) {
   });
 }
 
-export function changeByHand(
-  edit: EditState,
-  ops: readonly unknown[],
-  { recording, removals }: Edited,
-): Change {
+export function changeByHand(edit: EditState, ops: readonly unknown[], edited: Edited): Change {
   const next = structuredClone(edit);
   for (const op of ops) {
-    const problem = isRecord(op) ? applyOp(next, op, { recording, removals }) : "not a change";
+    const problem = isRecord(op) ? applyOp(next, op, edited) : "not a change";
     if (problem) return { invalid: problem };
   }
   return { edit: next, stages: ["draft", "captions", "export"] };
 }
 
 function applyOp(
-  { hand, fixes }: EditState,
+  { hand, fixes, punches }: EditState,
   op: Record<string, unknown>,
-  { recording, removals }: Edited,
+  { recording, removals, punchIns }: Edited,
 ): string | null {
   const { words } = recording;
   const isWord = (at: unknown): at is number =>
     typeof at === "number" && Number.isInteger(at) && words[at] !== undefined;
-  const { first, last, removal_id, keep_ms, range, edit, from, to } = op;
+  const { first, last, removal_id, keep_ms, range, edit, from, to, id, word, scale } = op;
   const why = typeof op["why"] === "string" ? op["why"] : "your change";
   const removal = removals.find(({ id }) => id === removal_id);
   switch (op["op"]) {
@@ -139,6 +138,18 @@ function applyOp(
     case "caption_fix":
       if (typeof from !== "string" || typeof to !== "string") return "that caption is not there";
       fixes.push({ from, to });
+      return null;
+    case "zoom_remove": {
+      const punchIn = punchIns.find((one) => one.id === id);
+      if (!punchIn) return "that punch-in is not there";
+      punches.added = punches.added.filter((one) => one.word !== punchIn.word);
+      punches.removed.push(punchIn.word);
+      return null;
+    }
+    case "zoom_add":
+      if (!isWord(word) || typeof scale !== "number" || scale <= 1 || scale > MAX_SCALE)
+        return "a punch-in can't go there";
+      punches.added.push({ word, scale });
       return null;
     default:
       return "this edit has nothing of that kind";

@@ -5,7 +5,11 @@ import { describe, expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { FCPXML_DTD } from "#dev/editors/final-cut-dtd.ts";
 import { readProjects } from "#dev/editors/timeline-file.ts";
+import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { mediaFramework } from "#dev/test-kit/media-framework.ts";
+import { createRetouchNeeds } from "#main/editing/analysis/skin/retouch-needs.ts";
+import { buildContactSheet, packSheet } from "#main/editing/frames/index.ts";
 import { projectFacts, sequenceFacts } from "#main/editing/lane/delivery/project-facts.ts";
 import { createWaveThreeNeeds } from "#main/editing/wave3-needs.ts";
 import { bufferSource } from "#main/jobs/listener/pcm-source.ts";
@@ -409,6 +413,74 @@ test("cutaways are placed once the user has chosen them", async () => {
   const timeline = await runner.timeline(jobId);
   const { spec } = (timeline.ok ? timeline.snapshot : {}) as unknown as TimelineSnapshot;
   expect(readSpec(JSON.stringify(spec)).overlays).toHaveLength(1);
+});
+
+describe("punch-ins", () => {
+  const size = { width: 320, height: 180 };
+  const source = { ...size, duration_s: 10, fps: "25/1", tc_start_s: 0 };
+  /** The app's own answers, about a real recording of a face. */
+  const pictures = (): RunnerDeps["laneNeeds"] => {
+    const platform = mediaFramework;
+    const { drawSheet } = {
+      drawSheet: async (file: string, tiles: { id: string; frame: number }[], rate: unknown) => {
+        const sheet = await buildContactSheet(file, tiles, { platform }, { ...size, rate });
+        if (!sheet.ok) throw new Error(sheet.why);
+        return { ...packSheet(sheet) };
+      },
+    };
+    const { frames } = createWaveThreeNeeds({
+      clock: createTestClock(),
+      decode: () => Promise.reject(new Error("not heard here")),
+      drawSheet: (file, tiles, { rate }) => drawSheet(file, [...tiles], rate),
+      readback: null,
+    });
+    return { frames, ...createRetouchNeeds({ platform }) };
+  };
+  const film = (x: number) => {
+    const file = folder(`Face at ${x}.mov`);
+    const face = `drawbox=${x}:50:60:80:color=0xD4A080:t=fill`;
+    ffmpeg(
+      `-f lavfi -i color=0x4A6B7C:s=320x180:r=25:d=10,${face} -c:v libx264 -pix_fmt yuv420p FILE`,
+      file,
+    );
+    return { file, source, zooms: { mode: "punch", scale: 1.3, every_s: 3 } };
+  };
+
+  test("come as close as the speaker's face allows, and are moved by hand", async () => {
+    const rig = await edited(film(200), pictures());
+    const shown = async () => {
+      const answer = await rig.runner.timeline(rig.jobId);
+      const { spec, handles } = (answer.ok ? answer.snapshot : {}) as unknown as TimelineSnapshot;
+      const { video } = readSpec(JSON.stringify(spec));
+      return { scales: video.map(({ zoom }) => zoom?.constant ?? 1), zooms: handles?.zooms ?? [] };
+    };
+    // The face ends at 260 of 320 pixels. At 1.3 it would end at 290.
+    const { scales, zooms } = await shown();
+    expect(scales).toEqual([1, 1, 1.3]);
+    expect(rig.text("Face at 200 (Ottervale r1).fcpxml")).toContain('scale="1.3 1.3"');
+    const id = zooms[0]?.id;
+    expect(zooms).toMatchObject([{ word: 5, scale: 1.3 }]);
+
+    const ops = [
+      { op: "zoom_remove", id },
+      { op: "zoom_add", word: 1, scale: 1.2 },
+    ];
+    const priced = await rig.runner.revise({ jobId: rig.jobId, revise: { via: "click", ops } });
+    if (!priced.ok) throw new Error("the change was refused");
+    const ended = rig.events.length;
+    const approve = { via: "click", credits: priced.estimate.budget } as const;
+    await rig.runner.start({ jobId: rig.jobId, approve });
+    await vi.waitFor(() => expect(rig.events.slice(ended).at(-1)?.type).toBe("job-done"));
+    expect((await shown()).zooms).toMatchObject([{ word: 1, scale: 1.2 }]);
+  });
+
+  test("are left out where they would cut the face off, or where nothing can be seen", async () => {
+    const atEdge = await edited(film(255), pictures());
+    const unseen = { ...pictures(), faces: () => Promise.reject(new Error("no pictures")) };
+    const blind = await edited(film(200), unseen);
+    expect(atEdge.text("Face at 255 (Ottervale r1).fcpxml")).not.toContain("adjust-transform");
+    expect(blind.text("Face at 200 (Ottervale r1).fcpxml")).not.toContain("adjust-transform");
+  });
 });
 
 test("a busy engine is asked again, and an edit that costs more than its price waits for a yes", async () => {

@@ -29,6 +29,7 @@ import { cutByHand, namesHands, timelineOf, unpacked } from "./hand-timeline.ts"
 import { cutOwnProject, type OwnCut, titlesOnCuts } from "./own-project.ts";
 import { fcpxml, xmeml } from "./project-files.ts";
 import { withStyle } from "./reference-style.ts";
+import { isPunched, type Looks, lookNeed, punchInsOf, shotsOf, takeLooks } from "./punch-ins.ts";
 import { nextPiece, type ResultFile } from "./result-files.ts";
 import { seal, unseal } from "./sealed-state.ts";
 import { isInEdit, skinNote } from "./skin.ts";
@@ -77,6 +78,7 @@ interface Memory {
   revision: JobSummary["revision"] | null;
   isStopped: boolean;
   broll: BrollState;
+  looks: Looks;
   /** Why a stage failed. */
   failed: Record<string, string>;
   next: { i: number; at: number };
@@ -172,6 +174,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
           hand: { restored: [], tightened: {}, cut: [] },
           fixes: [],
           captions: true,
+          punches: { removed: [], added: [] },
         },
         isCut: false,
         changes: 0,
@@ -181,6 +184,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         revision: null,
         isStopped: false,
         broll: { seen: [], unseen: [], cutaways: null },
+        looks: { faces: {}, jumps: {} },
         failed: {},
         next: { i: 0, at: 0 },
         isWritten: false,
@@ -257,6 +261,8 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
       }
       const question = memory.isWritten ? null : titleQuestion(memory, body["answers"]);
       if (question) return answer(account, memory, "need", { needs: [question] });
+      const look = memory.isWritten || !can(body, "frames") ? null : lookOf(memory);
+      if (look) return answer(account, memory, "need", { needs: [look] });
       const cutaways = memory.isWritten || !can(body, "broll") ? [] : brollOf(memory);
       if (cutaways.length > 0) return answer(account, memory, "need", { needs: cutaways });
       const need = memory.isWritten ? null : nextPiece("results", filesOf(memory), memory.next);
@@ -358,6 +364,16 @@ function titleQuestion(memory: Memory, answers: unknown): Need | null {
   return { kind: "confirm", id: asked, ask, why, stage: "export" };
 }
 
+/** Asks for the pictures that the punch-ins are chosen by. */
+function lookOf(memory: Memory): Need | null {
+  if (memory.failed["frames"] || memory.failed["faces"]) return null;
+  return isPunched(memory.params)
+    ? lookNeed(memory.id, deliveredOf(memory), punchingOf(memory))
+    : null;
+}
+
+const punchingOf = ({ looks, edit }: Memory) => ({ looks, hand: edit.punches });
+
 const brollOf = (memory: Memory): Need[] =>
   brollNeeds(memory.id, deliveredOf(memory), memory.broll);
 
@@ -428,13 +444,17 @@ function deliveredOf(memory: Memory): Delivered {
   const { params, edit, language } = memory;
   const recording = recordingOf(memory);
   const removals = removalsOf(recording, edit.choices, edit.hand);
+  const kept = keptOf(recording, removals);
   const delivered: Delivered = {
     params,
     project: projectOf(memory),
     revision: revisionOf(memory),
     recording,
     removals,
-    kept: keptOf(recording, removals),
+    kept,
+    punchIns: memory.failed["faces"]
+      ? []
+      : punchInsOf({ params, recording, kept }, punchingOf(memory)),
     language,
     fixes: edit.captions && !memory.failed["transcript"] ? edit.fixes : null,
     cutaways: [],
@@ -485,6 +505,7 @@ function takeFacts(memory: Memory, facts: Facts): void {
     memory.lut = isRecord(grade) && typeof grade["path"] === "string" ? grade["path"] : null;
   }
   if (refined) takeEdges(memory, refined);
+  if (facts.frames || facts.faces) takeLooks(deliveredOf(memory), punchingOf(memory), facts);
   if (memory.isCut && memory.params.broll) {
     takeBroll(memory.id, deliveredOf(memory), memory.broll, facts);
   }
@@ -508,10 +529,10 @@ function takeFacts(memory: Memory, facts: Facts): void {
 // ---- Results
 
 function filesOf(memory: Memory): ResultFile[] {
-  const { params, project, recording, kept, fixes, cutaways } = deliveredOf(memory);
+  const { params, project, recording, kept, punchIns, fixes, cutaways } = deliveredOf(memory);
   const { rate, duration, words } = recording;
   const frames = Math.floor((duration * rate.num) / rate.den);
-  const edit = { params, project, rate, kept, frames, cutaways };
+  const edit = { params, project, rate, kept: shotsOf(kept, punchIns), frames, cutaways };
   const isPremiere = params.editor === "premiere";
   const cues = fixes ? cuesOf(words, kept, rate, fixes) : [];
   const ownCut = ownCutOf(memory);
@@ -568,6 +589,9 @@ function summaryOf(memory: Memory): JobSummary {
   const stages = [
     stage("listen", heard, true, failed["transcript"]),
     stage("draft", isCut, heard),
+    ...(isPunched(params)
+      ? [stage("zooms", isWritten, isCut, failed["frames"] ?? failed["faces"])]
+      : []),
     stage("captions", isWritten, isCut, failed["transcript"]),
     stage("export", isWritten, isCut),
   ];

@@ -35,7 +35,9 @@ export function cutByHand(timeline: string, { recording, kept }: Delivered): Han
     return time ? time.num / time.den : 0;
   };
   const begins = timeIn(/<asset\s[^>]*>/.exec(text)?.[0] ?? "", "start");
-  const played = [...text.matchAll(/<asset-clip\s[^>]*>/g)].map(([clip]) => {
+  const clips = Array.from(text.matchAll(/<asset-clip\s[^>]*>/g), ([clip]) => clip);
+  const spine = clips.filter((clip) => !/\slane="/.test(clip)); // songs and cutaways hang on it
+  const played = spine.map((clip) => {
     const from = timeIn(clip, "start") - begins;
     return { from, to: from + timeIn(clip, "duration") };
   });

@@ -7,14 +7,15 @@ import { pathToFileURL } from "node:url";
 import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
 import type { EditParams, LibraryClip } from "#main/shared/video-wire.ts";
 import type { PlacedCutaway } from "./broll.ts";
-import { type Kept, lengthOf } from "./cuts.ts";
+import { lengthOf } from "./cuts.ts";
+import type { Shot } from "./punch-ins.ts";
 import { isInEdit, skinEffects, skinSteps } from "./skin.ts";
 
 export interface Edit {
   params: EditParams;
   project: string;
   rate: Rational;
-  kept: readonly Kept[];
+  kept: readonly Shot[];
   /** Of the recording. */
   frames: number;
   cutaways: readonly PlacedCutaway[];
@@ -35,7 +36,7 @@ export function fcpxml({ params, project, rate, kept, frames, cutaways }: Edit):
   const tcFrames = Math.round(((source.tc_start_s ?? 0) * rate.num) / rate.den);
   const skin = isInEdit(params) ? skinSteps() : "";
   let at = 0;
-  const clips = kept.map(({ from, to }) => {
+  const clips = kept.map(({ from, to, scale }) => {
     const end = at + to - from;
     // A connected clip's place is given in the time of the clip that it hangs on.
     const above = cutaways
@@ -45,7 +46,8 @@ export function fcpxml({ params, project, rate, kept, frames, cutaways }: Edit):
       `<asset-clip ref="r2" offset="${time(at)}" name="${xml(basename(file))}"` +
       ` start="${time(tcFrames + from)}" duration="${time(to - from)}"`;
     at = end;
-    const inside = above.join("") + skin;
+    const size = scale ? `<adjust-transform scale="${scale} ${scale}"/>` : "";
+    const inside = size + above.join("") + skin;
     return inside ? `${clip}>${inside}</asset-clip>` : `${clip}/>`;
   });
   return [
@@ -134,14 +136,14 @@ export function xmeml(
     "</channelcount></audio></media></file>";
   const track = (kind: string) => {
     let at = 0;
-    return kept.map(({ from, to }, index) => {
+    return kept.map(({ from, to, scale }, index) => {
       const start = at;
       at += to - from;
       const isFirst = kind === "v" && index === 0;
       return (
         `<clipitem id="${kind}-${index + 1}"><name>${name}</name>${rates}<start>${start}</start><end>${at}</end>` +
         `<in>${from}</in><out>${to}</out>${isFirst ? media : '<file id="file-1"/>'}` +
-        `${kind === "v" ? effect : ""}</clipitem>`
+        `${kind === "v" ? effect + sizeEffect(scale) : ""}</clipitem>`
       );
     });
   };
@@ -176,3 +178,12 @@ export function xmeml(
     "",
   ].join("\n");
 }
+
+/** Premiere Pro's own motion effect, in per cent. */
+const sizeEffect = (scale: number | undefined): string =>
+  scale
+    ? "<filter><effect><name>Basic Motion</name><effectid>basic</effectid><effectcategory>motion</effectcategory>" +
+      "<effecttype>motion</effecttype><mediatype>video</mediatype><parameter><parameterid>scale</parameterid>" +
+      `<name>Scale</name><valuemin>0</valuemin><valuemax>1000</valuemax><value>${Math.round(scale * 100)}</value>` +
+      "</parameter></effect></filter>"
+    : "";

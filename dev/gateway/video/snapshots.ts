@@ -8,6 +8,7 @@ import { captionLookOf } from "./caption-look.ts";
 import type { PlacedCutaway } from "./broll.ts";
 import { cuesOf } from "./captions.ts";
 import { editFrame, type Kept, lengthOf, type Recording, type Removal } from "./cuts.ts";
+import { MAX_SCALE, type PunchIn, shotsOf } from "./punch-ins.ts";
 import { sentencesOf } from "./words.ts";
 
 export interface Delivered {
@@ -17,6 +18,7 @@ export interface Delivered {
   recording: Recording;
   removals: readonly Removal[];
   kept: readonly Kept[];
+  punchIns: readonly PunchIn[];
   language: string;
   /** Null without captions. */
   fixes: readonly { from: string; to: string }[] | null;
@@ -50,7 +52,7 @@ export function transcriptSnapshot(edit: Delivered): TranscriptSnapshot {
 }
 
 export function timelineSnapshot(edit: Delivered): TimelineSnapshot {
-  const { recording, removals, kept, revision, project } = edit;
+  const { recording, removals, kept, punchIns, revision, project } = edit;
   const { words, rate } = recording;
   const frameAt = (seconds: number) => Math.floor((seconds * rate.num) / rate.den);
   const captions = edit.fixes ? cuesOf(words, kept, rate, edit.fixes) : [];
@@ -64,7 +66,13 @@ export function timelineSnapshot(edit: Delivered): TimelineSnapshot {
       v: 1,
       words: words.map(({ w, start, end }) => {
         const seq = editFrame(kept, frameAt(start));
-        return { w, start, end, ...(seq !== null && { seq: { start: seq } }), trim: true };
+        return {
+          w,
+          start,
+          end,
+          ...(seq !== null && { seq: { start: seq }, punch: true }),
+          trim: true,
+        };
       }),
       cuts: removals.map(({ id, from, to, kind, words: cut }) => ({
         id,
@@ -76,9 +84,12 @@ export function timelineSnapshot(edit: Delivered): TimelineSnapshot {
         keep: true,
       })),
       captions: captions.map(({ start, words: said }, n) => ({ n, start, words: said })),
-      zooms: [],
-      punch_cap: 1,
-      ops: ["cut_words", "lock", "caption_fix"],
+      zooms: punchIns.flatMap(({ id, from, word, scale }) => {
+        const seq = editFrame(kept, from);
+        return seq === null ? [] : [{ id, seq, word, scale, move: true }];
+      }),
+      punch_cap: MAX_SCALE,
+      ops: ["cut_words", "lock", "caption_fix", "zoom_remove", "zoom_add"],
     },
   };
 }
@@ -89,16 +100,17 @@ function renderSpec({
   project,
   recording,
   kept,
+  punchIns,
   fixes,
   cutaways,
 }: Delivered): RenderSpecWire {
   const { file, source, outDir, audio } = params;
   const { words, rate } = recording;
   let at = 0;
-  const clips = kept.map((src) => {
+  const clips = shotsOf(kept, punchIns).map(({ from, to, scale }) => {
     const start = at;
-    at += src.to - src.from;
-    return { seq: { start, end: at }, src: { start: src.from, end: src.to } };
+    at += to - from;
+    return { seq: { start, end: at }, src: { start: from, end: to }, scale };
   });
   const cues = fixes ? cuesOf(words, kept, rate, fixes) : [];
   const frameAt = (seconds: number) => Math.round((seconds * rate.num) / rate.den);
@@ -125,8 +137,13 @@ function renderSpec({
       ...(audio ? [{ id: "voice", file: audio.file, kind: "audio" as const }] : []),
       ...cutaways.map(({ clip }) => ({ id: clip.id, file: clip.file, kind: "video" as const })),
     ],
-    video: clips.map((clip) => ({ media: "camera", ...clip })),
-    audio: clips.map((clip) => ({ media: audio ? "voice" : "camera", ...clip })),
+    video: clips.map(({ seq, src, scale }) => ({
+      media: "camera",
+      seq,
+      src,
+      ...(scale && { zoom: { constant: scale } }),
+    })),
+    audio: clips.map(({ seq, src }) => ({ media: audio ? "voice" : "camera", seq, src })),
     ...(cutaways.length > 0 && {
       overlays: cutaways.map(({ clip, start, end, src_in_s }) => {
         const from = frameAt(src_in_s);

@@ -32,7 +32,7 @@ export const dtdOf = (version: string): string => `
 <!ATTLIST sequence format IDREF #REQUIRED duration CDATA #IMPLIED tcStart CDATA #IMPLIED
   tcFormat (DF | NDF) #IMPLIED>
 <!ELEMENT spine (asset-clip | gap)*>
-<!ELEMENT asset-clip (adjust-conform?, adjust-transform?, adjust-volume?, (asset-clip | title)*, (marker | keyword | rating)*, (filter-video | filter-video-mask)*)>
+<!ELEMENT asset-clip (adjust-conform?, adjust-transform?, adjust-volume?, (asset-clip | title)*, (marker | chapter-marker | keyword | rating)*, (filter-video | filter-video-mask)*)>
 <!ATTLIST asset-clip ref IDREF #REQUIRED lane CDATA #IMPLIED srcEnable (all | audio | video) "all" offset CDATA #IMPLIED name CDATA #IMPLIED
   start CDATA #IMPLIED duration CDATA #IMPLIED format IDREF #IMPLIED
   tcFormat (DF | NDF) #IMPLIED>
@@ -42,16 +42,19 @@ export const dtdOf = (version: string): string => `
 <!ATTLIST adjust-transform position CDATA #IMPLIED scale CDATA #IMPLIED rotation CDATA #IMPLIED anchor CDATA #IMPLIED>
 <!ELEMENT adjust-volume EMPTY>
 <!ATTLIST adjust-volume amount CDATA "0dB">
-<!ELEMENT title (text*, text-style-def*)>
+<!ELEMENT title (text*, text-style-def*, adjust-transform?)>
 <!ATTLIST title ref IDREF #REQUIRED lane CDATA #IMPLIED offset CDATA #IMPLIED name CDATA #IMPLIED
   duration CDATA #REQUIRED>
 <!ELEMENT text (#PCDATA | text-style)*>
 <!ELEMENT text-style (#PCDATA)>
-<!ATTLIST text-style ref IDREF #IMPLIED font CDATA #IMPLIED>
+<!ATTLIST text-style ref IDREF #IMPLIED font CDATA #IMPLIED fontFace CDATA #IMPLIED fontSize CDATA #IMPLIED
+  fontColor CDATA #IMPLIED alignment (left | center | right) #IMPLIED>
 <!ELEMENT text-style-def (text-style)>
 <!ATTLIST text-style-def id ID #REQUIRED>
 <!ELEMENT marker EMPTY>
 <!ATTLIST marker start CDATA #REQUIRED duration CDATA #IMPLIED value CDATA #REQUIRED>
+<!ELEMENT chapter-marker EMPTY>
+<!ATTLIST chapter-marker start CDATA #REQUIRED duration CDATA #IMPLIED value CDATA #REQUIRED posterOffset CDATA #IMPLIED>
 <!ELEMENT keyword EMPTY>
 <!ATTLIST keyword start CDATA #IMPLIED duration CDATA #IMPLIED value CDATA #REQUIRED note CDATA #IMPLIED>
 <!ELEMENT rating EMPTY>

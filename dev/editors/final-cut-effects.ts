@@ -23,6 +23,7 @@ export const EFFECTS: Readonly<Record<string, Effect>> = {
   },
   "Custom LUT": { uid: "sim.custom-lut", values: { LUT: { key: "41", value: "" } } },
 };
+export const BASIC_TITLE = "sim.basic-title";
 /** What a press on a level sets it to. */
 const LEVELS: Readonly<Record<string, string>> = { Amount: "4", Sharpness: "3" };
 
@@ -80,14 +81,16 @@ export function addTitle(
   { inside, assets }: Effected,
   { num, den }: { num: number; den: number },
 ): Effected {
-  const resource = '<effect id="by-hand-title" name="Basic Title" uid="sim.basic-title"/>';
+  const resource = `<effect id="by-hand-title" name="Basic Title" uid="${BASIC_TITLE}"/>`;
   const style = `by-hand-style-${num}-${den}`;
   const title =
     `<title ref="by-hand-title" lane="1" offset="${num}/${den}s" name="Basic Title" duration="2s">` +
     `<text><text-style ref="${style}">Ahoy</text-style></text>` +
     `<text-style-def id="${style}"><text-style font="Futura"/></text-style-def></title>`;
+  // The clip's own shape and level stand before what hangs on it.
+  const [own = ""] = /^(?:<adjust-[^>]*>)*/.exec(inside) ?? [];
   return {
-    inside: title + inside,
+    inside: own + title + inside.slice(own.length),
     assets: assets.includes(resource) ? assets : [...assets, resource],
   };
 }

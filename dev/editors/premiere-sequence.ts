@@ -202,6 +202,12 @@ export function scaleOf({ filters }: SequenceClip): { scale?: number } {
   return { scale };
 }
 
+/** In dB. The file has a share of the sound's own level. */
+function levelOf({ filters }: SequenceClip): number {
+  const levels = filters.find((filter) => filter.includes("<effectid>audiolevels</effectid>"));
+  return levels ? 20 * Math.log10(Number(inner(levels, "value"))) : 0;
+}
+
 export function renderSequence(sequence: HeldSequence, file: string): Promise<void> {
   const frame = frameOf(sequence);
   const at = (frames: number) => (frames * frame.num) / frame.den;
@@ -219,6 +225,7 @@ export function renderSequence(sequence: HeldSequence, file: string): Promise<vo
       at: at(clip.start),
       hasPicture: clip.kind === "video",
       hasSound: clip.kind === "audio",
+      gain_db: levelOf(clip),
     })),
     frame,
   });

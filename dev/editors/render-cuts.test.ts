@@ -59,33 +59,56 @@ async function inPremiere(movie: string): Promise<void> {
   await renderSequence(sequence, movie);
 }
 
-test("an editor plays a punch-in larger, from the middle of the picture", async () => {
-  const talk = folder("Square.mov");
+test("an editor shows a punch-in and a title, and plays a song below", async () => {
+  const [talk, song] = [folder("Quiet.mov"), folder("Song.m4a")];
   const square = "drawbox=280:140:80:80:color=white:t=fill";
   ffmpeg(
-    `-f lavfi -i color=black:s=640x360:r=25:d=3,${square} -f lavfi -i anullsrc -t 3 -c:v libx264 -c:a aac FILE`,
+    `-f lavfi -i color=black:s=640x360:r=25:d=2,${square} -f lavfi -i anullsrc -t 2 -preset ultrafast -c:a aac FILE`,
     talk,
   );
-  const plain = edit();
-  const params = { ...plain.params, file: talk };
-  const kept = [
-    { from: 0, to: 20 },
-    { from: 20, to: 40, scale: 1.25 },
-  ];
-  const punched = { ...plain, params, kept, cutaways: [] };
-  const [project] = readProjects(fcpxml(punched));
-  const [sequence] = readSequences(xmeml(punched));
+  ffmpeg("-f lavfi -i sine=frequency=300:duration=2 -c:a aac FILE", song);
+  const place = { x: 0.5, y: 0.15 };
+  const style = { font: "Futura", face: "Bold", size_pct: 10, color: "#FFFFFF", place };
+  const sound = { id: "song", file: song, duration: 2 };
+  const whole: Edit = {
+    ...edit(),
+    params: { ...edit().params, file: talk },
+    kept: [
+      { from: 0, to: 20 },
+      { from: 20, to: 40, scale: 1.25 },
+    ],
+    cutaways: [],
+    texts: [{ kind: "headline", text: "Ann's boat", start: 25, end: 35, style }],
+    music: { sound, isLoop: false, pieces: [{ start: 0, end: 40 }], gain_db: -6 },
+  };
+  const [read] = readProjects(fcpxml(whole));
+  const [project] = read ? readProjects(writeProject(read)) : [];
+  const [sequence] = readSequences(xmeml(whole));
   if (!project || !sequence) throw new Error("nothing was read");
-  await renderMovie(project, folder("final-cut.mov"));
-  await renderSequence(sequence, folder("premiere.mov"));
-  for (const movie of ["final-cut.mov", "premiere.mov"]) {
-    const row = "crop=iw:2:0:180,scale=640:1,format=gray -f rawvideo pipe:1";
-    const pixels = ffmpeg(`-i FILE -vf ${row}`, folder(movie));
-    const widthAt = (frame: number) =>
-      pixels.subarray(frame * 640, (frame + 1) * 640).filter((light) => light > 125).length;
+  const [finalCut, premiere] = [folder("final-cut.mov"), folder("premiere.mov")];
+  await renderMovie(project, finalCut);
+  await renderSequence(sequence, premiere);
+
+  const loudest = (movie: string) => {
+    const bytes = Uint8Array.from(ffmpeg("-i FILE -ac 1 -f f32le pipe:1", movie));
+    return new Float32Array(bytes.buffer).reduce((most, one) => Math.max(most, Math.abs(one)), 0);
+  };
+  const expected = loudest(song) / 2;
+  const rows = (movie: string, top: number, height: number) => {
+    const part = `-vf crop=iw:${height}:0:${top},format=gray -f rawvideo pipe:1`;
+    const pixels = ffmpeg(`-i FILE ${part}`, movie);
+    return (frame: number) => pixels.subarray(frame * 640 * height, (frame + 1) * 640 * height);
+  };
+  for (const movie of [finalCut, premiere]) {
+    const middle = rows(movie, 180, 1);
+    const widthAt = (frame: number) => middle(frame).filter((light) => light > 125).length;
     expect(Math.abs(widthAt(10) - 80), movie).toBeLessThan(4);
     expect(Math.abs(widthAt(30) - 100), movie).toBeLessThan(4);
+    expect(Math.abs(loudest(movie) - expected), movie).toBeLessThan(expected / 5);
   }
+  const upper = rows(finalCut, 0, 90);
+  expect(Math.max(...upper(30))).toBeGreaterThan(200);
+  expect(Math.max(...upper(10))).toBeLessThan(50);
 });
 
 test("an editor plays a cutaway over the cuts, also from its own export", async () => {

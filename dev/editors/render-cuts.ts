@@ -3,7 +3,7 @@
  * SCOPE    renderCuts
  */
 import { execFile } from "node:child_process";
-import { renameSync } from "node:fs";
+import { renameSync, rmSync, writeFileSync } from "node:fs";
 import { extname } from "node:path";
 import { promisify } from "node:util";
 import { ffprobe } from "#dev/test-kit/ffmpeg.ts";
@@ -24,10 +24,25 @@ export interface Connected extends Cut {
   at: number;
   hasPicture: boolean;
   hasSound: boolean;
+  gain_db?: number;
+}
+export interface DrawnTitle {
+  text: string;
+  /** In seconds of the movie. */
+  from: number;
+  to: number;
+  /** From the middle, in heights of the frame, to the right and up. */
+  x: number;
+  y: number;
+  /** In heights of the frame. */
+  size: number;
+  /** It begins at its place. Others have their middle there. */
+  isLeft: boolean;
 }
 export interface Timeline {
   cuts: readonly Cut[];
   connected: readonly Connected[];
+  titles?: readonly DrawnTitle[];
   frame: Rational;
   /** "width:height". Recordings of any shape fit into it. Default: each keeps its own. */
   size?: string;
@@ -43,9 +58,19 @@ export async function renderCuts(file: string, timeline: Timeline): Promise<void
   const partial = `${file}.part${extname(file)}`;
   const inputs = [...cuts, ...connected].flatMap((cut) => ["-i", cut.file]);
   const coded = `-map [v] -map [a] -r ${frame.den}/${frame.num} -c:v libx264 -pix_fmt yuv420p -c:a aac`;
-  const graph = ["-filter_complex", graphOf({ ...timeline, ...(size && { size }) })];
+  const { titles = [] } = timeline;
+  const texts = titles.map((title, at) => {
+    const text = `${partial}.${at}.txt`;
+    writeFileSync(text, title.text);
+    return text;
+  });
+  const graph = ["-filter_complex", graphOf({ ...timeline, ...(size && { size }) }, texts)];
   const args = ["-v", "error", "-y", ...inputs, ...graph, ...coded.split(" "), partial];
-  await promisify(execFile)("ffmpeg", args);
+  try {
+    await promisify(execFile)("ffmpeg", args);
+  } finally {
+    for (const text of texts) rmSync(text);
+  }
   renameSync(partial, file);
 }
 
@@ -54,7 +79,21 @@ function sizeOf({ file }: Cut): string {
   return `${String(picture?.["width"])}:${String(picture?.["height"])}`;
 }
 
-function graphOf({ cuts, connected, frame, size, lut }: Timeline): string {
+/** Read twice by ffmpeg, so an apostrophe is escaped twice. */
+const quoted = (path: string): string => `'${path.replace(/'/g, String.raw`'\\\''`)}'`;
+
+function drawn({ from, to, x, y, size, isLeft }: DrawnTitle, text: string): string {
+  const left = isLeft ? `w/2+${x}*h` : `w/2+${x}*h-text_w/2`;
+  return (
+    `drawtext=textfile=${quoted(text)}:expansion=none:font=Sans:fontcolor=white:borderw=1:fontsize=h*${size}` +
+    `:x=${left}:y=h/2-${y}*h-text_h/2:enable='between(t,${from},${to})'`
+  );
+}
+
+function graphOf(
+  { cuts, connected, titles = [], frame, size, lut }: Timeline,
+  texts: readonly string[],
+): string {
   // A picture's own time may be rounded, so pictures are taken a little early. Sound is cut to the sample.
   const early = frame.num / frame.den / 4;
   const fitted = size
@@ -86,13 +125,15 @@ function graphOf({ cuts, connected, frame, size, lut }: Timeline): string {
     }
     if (one.hasSound) {
       steps.push(
-        `${sound(input, one)},adelay=${Math.round(one.at * 1000)}:all=1[beside${input}]`,
+        `${sound(input, one)},volume=${one.gain_db ?? 0}dB,adelay=${Math.round(one.at * 1000)}:all=1[beside${input}]`,
         `${sounds}[beside${input}]amix=duration=first:normalize=0[a${input}]`,
       );
       sounds = `[a${input}]`;
     }
   }
-  // Read twice by ffmpeg, so an apostrophe is escaped twice.
-  const graded = lut ? `lut3d=file='${lut.replace(/'/g, String.raw`'\\\''`)}'` : "null";
-  return [...steps, `${pictures}${graded}[v]`, `${sounds}anull[a]`].join(";");
+  const looks = [
+    ...(lut ? [`lut3d=file=${quoted(lut)}`] : []),
+    ...titles.map((title, at) => drawn(title, texts[at] ?? "")),
+  ];
+  return [...steps, `${pictures}${looks.join(",") || "null"}[v]`, `${sounds}anull[a]`].join(";");
 }

@@ -9,7 +9,7 @@ import { fileURLToPath } from "node:url";
 import { ffprobe } from "#dev/test-kit/ffmpeg.ts";
 import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
-import { type Connected, type Cut, renderCuts } from "./render-cuts.ts";
+import { type Connected, type Cut, type DrawnTitle, renderCuts } from "./render-cuts.ts";
 
 export interface Clip {
   /** The element as it was written, without its place in the timeline. */
@@ -72,8 +72,14 @@ const clipOf = (tag: string): Clip => ({
   duration: timeIn(tag, "duration"),
 });
 
+/** A clip that holds something. */
+const OPEN = String.raw`<asset-clip\s(?:[^>/]|/(?!>))*>`;
+const END = "</asset-clip>";
 /** A clip of the spine. Those that hang on it stand inside, and have no clips of their own. */
-const CLIP = /(<asset-clip\s(?:[^>/]|\/(?!>))*)(?:\/>|>([\s\S]*?)<\/asset-clip>)/g;
+const CLIP = new RegExp(
+  String.raw`(<asset-clip\s(?:[^>/]|/(?!>))*)(?:/>|>((?:${OPEN}[\s\S]*?${END}|(?!${END}|${OPEN})[\s\S])*)${END})`,
+  "g",
+);
 
 /** Clips are played one after the other here, so a file that places them otherwise is refused. */
 function checkOrder(clips: readonly string[]): void {
@@ -190,7 +196,8 @@ function cutOf(project: HeldProject, { asset, start, duration, inside = "" }: Cl
 
 /** A picture that grows from its middle. Any other move is refused: it would not be seen in the movie. */
 function scaleIn(inside: string): Pick<Cut, "scale"> {
-  const [move] = /<adjust-transform\s[^>]*>/.exec(inside) ?? [];
+  const own = inside.replace(TITLE, "");
+  const [move] = /<adjust-transform\s[^>]*>/.exec(own) ?? [];
   if (!move) return {};
   const [wide, high] = attribute(move, "scale").split(" ").map(Number);
   if (!wide || wide < 1 || wide !== high || /\s(?:position|rotation|anchor)=/.test(move))
@@ -202,8 +209,37 @@ function scaleIn(inside: string): Pick<Cut, "scale"> {
 export const cutsOf = (project: HeldProject): Cut[] =>
   project.clips.map((clip) => cutOf(project, clip));
 
+const TITLE = /(<title\s[^>]*>)([\s\S]*?)<\/title>/g;
+
+/** Those that hang on clips. Without a place of its own, a title stands in the middle. */
+function titlesOf({ clips }: HeldProject): DrawnTitle[] {
+  let begins = 0;
+  return clips.flatMap(({ inside = "", start, duration }) => {
+    const at = begins - seconds(start);
+    begins += seconds(duration);
+    return Array.from(inside.matchAll(TITLE), ([, tag = "", body = ""]) => {
+      const from = at + seconds(timeIn(tag, "offset"));
+      const [, look = ""] = /<text-style-def[^>]*>(<text-style\s[^>]*>)/.exec(body) ?? [];
+      const [x = 0, y = 0] = attribute(/<adjust-transform[^>]*>/.exec(body)?.[0] ?? "", "position")
+        .split(" ")
+        .map(Number);
+      const [written = ""] = /<text>[\s\S]*<\/text>/.exec(body) ?? [];
+      return {
+        text: unescaped(written.replace(/<[^>]*>/g, "")),
+        from,
+        to: from + seconds(timeIn(tag, "duration")),
+        x: x / 100,
+        y: y / 100,
+        size: Number(attribute(look, "fontSize") || 65) / 1080,
+        isLeft: attribute(look, "alignment") === "left",
+      };
+    });
+  });
+}
+
 interface ConnectedClip extends Clip {
   tag: string;
+  gain_db: number;
   /** In seconds of the timeline. */
   at: number;
 }
@@ -214,9 +250,13 @@ function connectedClips({ clips }: HeldProject): ConnectedClip[] {
   return clips.flatMap(({ inside = "", start, duration }) => {
     const at = begins - seconds(start);
     begins += seconds(duration);
-    return Array.from(inside.matchAll(/<asset-clip\s[^>]*>/g), ([tag]) => ({
+    const found = inside.matchAll(
+      /(<asset-clip\s[^>]*>)(?:<adjust-volume amount="([^"]*)dB"\/>)?/g,
+    );
+    return Array.from(found, ([, tag = "", level = "0"]) => ({
       ...clipOf(tag),
       tag,
+      gain_db: Number(level),
       at: at + seconds(timeIn(tag, "offset")),
     }));
   });
@@ -229,6 +269,7 @@ function connectedOf(project: HeldProject): Connected[] {
     return {
       ...cutOf(project, clip),
       at: clip.at,
+      gain_db: clip.gain_db,
       hasPicture: attribute(asset, "hasVideo") === "1" && only !== "audio",
       hasSound: attribute(asset, "hasAudio") === "1" && only !== "video",
     };
@@ -241,6 +282,7 @@ export async function renderMovie(project: HeldProject, file: string, lut?: stri
   await renderCuts(file, {
     cuts: cutsOf(project),
     connected: connectedOf(project),
+    titles: titlesOf(project),
     frame: project.frame,
     ...(width && height && { size: `${width}:${height}` }),
     ...(lut && { lut }),

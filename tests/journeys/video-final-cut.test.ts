@@ -46,7 +46,9 @@ test(
     await asked;
     const price = await priceShown(app);
     await agree(app, "[data-action=video-start]", async () => (await run()).state !== PRICED);
-    await app.waitFor("overlay.html", "document.querySelector('[data-action=video-import-yes]')");
+    // The app draws pictures of the cuts and of the speaker for the engine.
+    const isMade = "document.querySelector('[data-action=video-import-yes]')";
+    await app.waitFor("overlay.html", isMade, 240_000);
     expect((await run()).delivery).toMatchObject({ import: null });
     const charged = await editCharge(gateway);
     expect(charged).toBeGreaterThan(1);

@@ -1,6 +1,7 @@
 /**
  * NAME     captions: the kept words as subtitles, on the edit's clock
  */
+import type { EditParams } from "#main/shared/video-wire.ts";
 import type { Rational } from "#main/editing/fcp/media-time.ts";
 import { editFrame, type Kept } from "./cuts.ts";
 import { FILLERS, plainWord, type Word } from "./words.ts";
@@ -52,6 +53,16 @@ export function cuesOf(
   }
   return cues;
 }
+
+/** Besides the one that is spoken. */
+export function languagesOf({ captions, language }: EditParams): string[] {
+  const wanted = [...(captions?.languages ?? []), captions?.burn_language ?? ""];
+  return [...new Set(wanted)].filter((one) => one && one !== (language ?? "en"));
+}
+
+/** Stands in for a translation: each caption names the language that it would be in. */
+export const translated = (cues: readonly Cue[], language: string): Cue[] =>
+  cues.map((cue) => ({ ...cue, text: `[${language}] ${cue.text}`, said: [] }));
 
 export function subtitles(cues: readonly Pick<Cue, "text" | "start" | "end">[]): string {
   return cues

@@ -16,6 +16,7 @@ import { bufferSource } from "#main/jobs/listener/pcm-source.ts";
 import type { RunnerDeps } from "#main/jobs/runner/types.ts";
 import type {
   BrollChoiceNeed,
+  JobSummary,
   TimelineSnapshot,
   Transcript,
   TranscriptSnapshot,
@@ -413,6 +414,42 @@ test("cutaways are placed once the user has chosen them", async () => {
   const timeline = await runner.timeline(jobId);
   const { spec } = (timeline.ok ? timeline.snapshot : {}) as unknown as TimelineSnapshot;
   expect(readSpec(JSON.stringify(spec)).overlays).toHaveLength(1);
+});
+
+test("titles, chapters, a song and translations reach the project, the movie and the subtitles", async () => {
+  const text = { kind: "lower-third", text: "Ann <Lee>", sub: "Skipper", from_s: 1, to_s: 3 };
+  const asked = {
+    clarity: "medium",
+    chapters: true,
+    texts: [text, { ...text, text: "In the pause", from_s: 5, to_s: 6 }],
+    music: { file: "/Music/Harbour & sea.m4a", duration_s: 60 },
+    captions: { languages: ["fr"], burn_language: "fr" },
+    aspect: "9:16",
+  };
+  const rig = await edited(asked);
+  const project = rig.text("Boats & tea (Ottervale r1).fcpxml");
+  writeFileSync(folder("final-cut.dtd"), FCPXML_DTD);
+  const check = ["--noout", "--dtdvalid", folder("final-cut.dtd"), "-"];
+  execFileSync("xmllint", check, { input: project });
+  expect(project.match(/<title [^>]*name="[^"]*"/g)).toHaveLength(1);
+  expect(project).toContain('value="Mind the &lt;step&gt; &amp; smile"');
+  expect(project).toContain('<adjust-volume amount="-14dB"/>');
+  expect(rig.text("Boats & tea (Ottervale r1) fr.srt")).toContain("[fr] Mind the <step> & smile");
+
+  const answer = await rig.runner.timeline(rig.jobId);
+  const { spec } = (answer.ok ? answer.snapshot : {}) as unknown as TimelineSnapshot;
+  const { titles, chapters, music, captions } = readSpec(JSON.stringify(spec));
+  expect(titles).toMatchObject([
+    { text: "Ann <Lee>", sub: "Skipper", seq: { start: 30, end: 90 } },
+  ]);
+  expect(chapters.map(({ name }) => name)).toEqual([
+    "Welcome to the boat",
+    "Mind the <step> & smile",
+  ]);
+  expect(music).toMatchObject({ media: "song", gainDB: -14, duck: [{ db: -8 }, { db: -8 }] });
+  expect(captions?.cues[0]?.text).toContain("[fr]");
+  const status = (await rig.runner.status(rig.jobId)) as unknown as { job: JobSummary };
+  expect(status.job.blocked).toMatchObject([{ ask: "the 9:16 frame" }]);
 });
 
 describe("punch-ins", () => {

@@ -22,15 +22,18 @@ import type {
 import { fill } from "#main/editing/premiere/colour-proof/harvest.ts";
 import { Refused } from "../refusals.ts";
 import { brollNote, type BrollState, brollNeeds, placedCutaways, takeBroll } from "./broll.ts";
-import { cuesOf, subtitles } from "./captions.ts";
+import { cuesOf, languagesOf, subtitles, translated } from "./captions.ts";
 import { changeByHand, changeInWords, type Change, type EditState } from "./changes.ts";
 import { edgeKey, keptOf, lengthOf, type Recording, removalsOf, without } from "./cuts.ts";
 import { cutByHand, namesHands, timelineOf, unpacked } from "./hand-timeline.ts";
 import { cutOwnProject, type OwnCut, titlesOnCuts } from "./own-project.ts";
+import { leftOut } from "./left-out.ts";
+import { musicOf } from "./music.ts";
 import { fcpxml, xmeml } from "./project-files.ts";
 import { withStyle } from "./reference-style.ts";
 import { isPunched, type Looks, lookNeed, punchInsOf, shotsOf, takeLooks } from "./punch-ins.ts";
 import { nextPiece, type ResultFile } from "./result-files.ts";
+import { chaptersOf, textsOf } from "./screen-texts.ts";
 import { seal, unseal } from "./sealed-state.ts";
 import { isInEdit, skinNote } from "./skin.ts";
 import { checkProject } from "./skin-check.ts";
@@ -529,10 +532,21 @@ function takeFacts(memory: Memory, facts: Facts): void {
 // ---- Results
 
 function filesOf(memory: Memory): ResultFile[] {
-  const { params, project, recording, kept, punchIns, fixes, cutaways } = deliveredOf(memory);
+  const delivered = deliveredOf(memory);
+  const { params, project, recording, kept, punchIns, fixes, cutaways } = delivered;
   const { rate, duration, words } = recording;
   const frames = Math.floor((duration * rate.num) / rate.den);
-  const edit = { params, project, rate, kept: shotsOf(kept, punchIns), frames, cutaways };
+  const edit = {
+    params,
+    project,
+    rate,
+    kept: shotsOf(kept, punchIns),
+    frames,
+    cutaways,
+    texts: textsOf(delivered),
+    chapters: chaptersOf(delivered),
+    music: musicOf(params, { kept, rate }),
+  };
   const isPremiere = params.editor === "premiere";
   const cues = fixes ? cuesOf(words, kept, rate, fixes) : [];
   const ownCut = ownCutOf(memory);
@@ -556,6 +570,11 @@ function filesOf(memory: Memory): ResultFile[] {
     ...(cues.length > 0
       ? [{ name: `${project}.srt`, role: "captions" as const, text: subtitles(cues) }]
       : []),
+    ...(cues.length > 0 ? languagesOf(params) : []).map((language) => ({
+      name: `${project} ${language}.srt`,
+      role: "captions" as const,
+      text: subtitles(translated(cues, language)),
+    })),
   ];
 }
 
@@ -593,11 +612,17 @@ function summaryOf(memory: Memory): JobSummary {
       ? [stage("zooms", isWritten, isCut, failed["frames"] ?? failed["faces"])]
       : []),
     stage("captions", isWritten, isCut, failed["transcript"]),
+    ...(params.chapters ? [stage("chapters", isWritten, isCut, failed["transcript"])] : []),
+    ...languagesOf(params).map((language) =>
+      stage(`translate-${language}`, isWritten, isCut, failed["transcript"]),
+    ),
     stage("export", isWritten, isCut),
   ];
   const done = stages.filter(({ status }) => status === "done").length;
   const project = projectOf(memory);
   const footage = brollNote(params);
+  const isHeld = params.editor === "premiere" && params.grade && !params.lumetri;
+  const blocked = [...(isHeld ? [NO_LUT] : []), ...leftOut(params)];
   return {
     kind: "video-edit",
     title: `Edit ${basename(params.file)}`,
@@ -609,7 +634,7 @@ function summaryOf(memory: Memory): JobSummary {
     project,
     importable: true,
     ...(revision && { revision }),
-    ...(params.editor === "premiere" && params.grade && !params.lumetri && { blocked: [NO_LUT] }),
+    ...(blocked.length > 0 && { blocked }),
     notes: {
       sound: "Sound: your voice is set to a steady level.",
       ...(footage && { broll: footage }),

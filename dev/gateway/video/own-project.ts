@@ -9,7 +9,8 @@ import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
 import { parseXml, type XmlElement } from "#main/editing/story/harvest/parse-xml.ts";
 import type { EditParams } from "#main/shared/video-wire.ts";
 import type { Kept } from "./cuts.ts";
-import { importOptionsOf, xml } from "./project-files.ts";
+import { importOptionsOf } from "./project-files.ts";
+import { xml } from "./xml-text.ts";
 
 export interface OwnCut {
   /** The user's export. */

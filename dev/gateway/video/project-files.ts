@@ -5,11 +5,16 @@
 import { basename } from "node:path";
 import { pathToFileURL } from "node:url";
 import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
+import { BASIC_TITLE } from "#dev/editors/final-cut-effects.ts";
+import type { SpanWire } from "#main/shared/render-spec-wire.ts";
 import type { EditParams, LibraryClip } from "#main/shared/video-wire.ts";
 import type { PlacedCutaway } from "./broll.ts";
 import { lengthOf } from "./cuts.ts";
+import { type Music, soundAsset, soundClip } from "./music.ts";
 import type { Shot } from "./punch-ins.ts";
+import type { Chapter, PlacedText } from "./screen-texts.ts";
 import { isInEdit, skinEffects, skinSteps } from "./skin.ts";
+import { xml } from "./xml-text.ts";
 
 export interface Edit {
   params: EditParams;
@@ -19,35 +24,45 @@ export interface Edit {
   /** Of the recording. */
   frames: number;
   cutaways: readonly PlacedCutaway[];
+  /** Premiere Pro takes none. */
+  texts?: readonly PlacedText[];
+  chapters?: readonly Chapter[];
+  music?: Music | null;
 }
 
-export const xml = (text: string): string =>
-  text
-    .replace(/&/g, "&amp;")
-    .replace(/</g, "&lt;")
-    .replace(/>/g, "&gt;")
-    .replace(/"/g, "&quot;")
-    // eslint-disable-next-line no-control-regex -- not allowed in XML
-    .replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f]/g, "");
-
-export function fcpxml({ params, project, rate, kept, frames, cutaways }: Edit): string {
+export function fcpxml(edit: Edit): string {
+  const { params, project, rate, kept, frames, cutaways } = edit;
+  const { texts = [], chapters = [], music = null } = edit;
   const { file, source, importOptions } = params;
   const time = (count: number) => `${count * rate.den}/${rate.num}s`;
+  const musicClip = (played: Music | null, { start, end }: SpanWire, offset: string) => {
+    const length = ((end - start) * rate.den) / rate.num;
+    return played
+      ? soundClip(played.sound, { offset, from: 0, length, gain_db: played.gain_db })
+      : "";
+  };
   const tcFrames = Math.round(((source.tc_start_s ?? 0) * rate.num) / rate.den);
   const skin = isInEdit(params) ? skinSteps() : "";
   let at = 0;
   const clips = kept.map(({ from, to, scale }) => {
     const end = at + to - from;
-    // A connected clip's place is given in the time of the clip that it hangs on.
-    const above = cutaways
-      .filter(({ start }) => start >= at && start < end)
-      .map((cutaway) => cutawayClip(cutaway, time(tcFrames + from + cutaway.start - at), time));
+    // The place of what hangs on a clip is given in the clip's own time.
+    const placeOf = ({ start }: { start: number }) => time(tcFrames + from + start - at);
+    const isHere = ({ start }: { start: number }) => start >= at && start < end;
+    const above = [
+      ...cutaways.filter(isHere).map((one) => cutawayClip(one, placeOf(one), time)),
+      ...texts.filter(isHere).map((one) => titleClip(one, { offset: placeOf(one), time, source })),
+      ...(music?.pieces ?? []).filter(isHere).map((one) => musicClip(music, one, placeOf(one))),
+    ];
+    const marks = chapters
+      .filter(isHere)
+      .map((one) => `<chapter-marker start="${placeOf(one)}" value="${xml(one.name)}"/>`);
     const clip =
       `<asset-clip ref="r2" offset="${time(at)}" name="${xml(basename(file))}"` +
       ` start="${time(tcFrames + from)}" duration="${time(to - from)}"`;
     at = end;
     const size = scale ? `<adjust-transform scale="${scale} ${scale}"/>` : "";
-    const inside = size + above.join("") + skin;
+    const inside = size + [...above, ...marks, skin].join("");
     return inside ? `${clip}>${inside}</asset-clip>` : `${clip}/>`;
   });
   return [
@@ -63,6 +78,8 @@ export function fcpxml({ params, project, rate, kept, frames, cutaways }: Edit):
     `<media-rep kind="original-media" src="${xml(pathToFileURL(file).href)}"/>`,
     "</asset>",
     ...cutaways.map(({ clip }) => cutawayAsset(clip)),
+    ...(music ? [soundAsset(music.sound)] : []),
+    ...(texts.length > 0 ? [`<effect id="title" name="Basic Title" uid="${BASIC_TITLE}"/>`] : []),
     ...(skin ? skinEffects() : []),
     "</resources>",
     "<library>",
@@ -120,9 +137,31 @@ function cutawayClip(
   );
 }
 
+/** Its place is counted from the middle, in per cent of the frame's height, upwards. */
+function titleClip(
+  { text, sub, start, end, style }: PlacedText,
+  {
+    offset,
+    time,
+    source: { width, height },
+  }: { offset: string; time: (frames: number) => string; source: EditParams["source"] },
+): string {
+  const id = `text-${start}-${end}-${style.size_pct}`;
+  const size = Math.round((style.size_pct / 100) * 1080);
+  const x = Math.round(((style.place.x - 0.5) * 100 * width) / height);
+  const y = Math.round((0.5 - style.place.y) * 100);
+  return (
+    `<title ref="title" lane="2" offset="${offset}" name="${xml(text)}" duration="${time(end - start)}">` +
+    `<text><text-style ref="${id}">${xml(sub ? `${text}\n${sub}` : text)}</text-style></text>` +
+    `<text-style-def id="${id}"><text-style font="${xml(style.font)}" fontFace="${xml(style.face)}"` +
+    ` fontSize="${size}" fontColor="1 1 1 1" alignment="${style.align ?? "center"}"/></text-style-def>` +
+    `<adjust-transform position="${x} ${y}"/></title>`
+  );
+}
+
 /** `effect`: goes into every video clip of the recording. */
 export function xmeml(
-  { params, project, rate, kept, frames, cutaways }: Edit,
+  { params, project, rate, kept, frames, cutaways, chapters = [], music = null }: Edit,
   effect = "",
 ): string {
   const { file, source } = params;
@@ -155,6 +194,13 @@ export function xmeml(
       `<pathurl>${xml(pathToFileURL(clip.file).href)}</pathurl>${rates}</file></clipitem>`
     );
   };
+  const below =
+    ({ sound, gain_db }: Music) =>
+    ({ start, end }: SpanWire, at: number) =>
+      `<clipitem id="song-${at + 1}"><name>${xml(basename(sound.file))}</name>${rates}<start>${start}</start>` +
+      `<end>${end}</end><in>0</in><out>${end - start}</out><file id="song"><name>${xml(basename(sound.file))}</name>` +
+      `<pathurl>${xml(pathToFileURL(sound.file).href)}</pathurl>${rates}<media><audio><channelcount>2</channelcount>` +
+      `</audio></media></file>${levelEffect(gain_db)}</clipitem>`;
   return [
     '<?xml version="1.0" encoding="UTF-8"?>',
     "<!DOCTYPE xmeml>",
@@ -171,8 +217,13 @@ export function xmeml(
     "</video>",
     "<audio><track>",
     ...track("a"),
-    "</track></audio>",
+    "</track>",
+    ...(music ? ["<track>", ...music.pieces.map(below(music)), "</track>"] : []),
+    "</audio>",
     "</media>",
+    ...chapters.map(
+      (one) => `<marker><name>${xml(one.name)}</name><in>${one.start}</in><out>-1</out></marker>`,
+    ),
     "</sequence>",
     "</xmeml>",
     "",
@@ -187,3 +238,9 @@ const sizeEffect = (scale: number | undefined): string =>
       `<name>Scale</name><valuemin>0</valuemin><valuemax>1000</valuemax><value>${Math.round(scale * 100)}</value>` +
       "</parameter></effect></filter>"
     : "";
+
+/** A share of the sound's own level. */
+const levelEffect = (gain_db: number): string =>
+  "<filter><effect><name>Audio Levels</name><effectid>audiolevels</effectid><effectcategory>audiolevels</effectcategory>" +
+  "<effecttype>audiolevels</effecttype><mediatype>audio</mediatype><parameter><parameterid>level</parameterid>" +
+  `<name>Level</name><value>${(10 ** (gain_db / 20)).toFixed(4)}</value></parameter></effect></filter>`;

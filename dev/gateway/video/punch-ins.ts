@@ -99,11 +99,14 @@ export function takeLooks(edit: Cut, punching: Punching, { frames, faces }: Fact
   }
 }
 
-function openCuts({ kept }: Cut, { jumps }: Looks) {
+/** Cuts that a sentence follows: a punch-in may begin there. */
+function openCuts(edit: Cut, { jumps }: Looks) {
+  const { kept } = edit;
+  const begins = new Set(sentencesIn(edit).map(({ from }) => from));
   return kept
     .slice(1)
     .map(({ from }, at) => ({ id: `c${at + 1}`, last: (kept[at]?.to ?? 1) - 1, first: from }))
-    .filter(({ first }) => jumps[first] === undefined)
+    .filter(({ first }) => begins.has(first) && jumps[first] === undefined)
     .slice(0, CUTS_AT_ONCE);
 }
 
@@ -128,31 +131,40 @@ function largestFor(face: FaceBox | null): number {
   return Math.floor(((0.5 - MARGIN) / reach) * 100) / 100;
 }
 
+/** From a word to the end of its sentence, but never beside a cut by less than a short shot. */
+function spanAt({ recording, kept }: Cut, word: number): Kept | null {
+  const { rate, words } = recording;
+  const framesIn = (seconds: number) => Math.round((seconds * rate.num) / rate.den);
+  const shortest = framesIn(SHORTEST_S);
+  const last = sentencesOf(words).find((sentence) => word <= sentence.last)?.last ?? word;
+  const [start, end] = [framesIn(words[word]?.start ?? 0), framesIn(words[last]?.end ?? 0)];
+  const played = kept.filter(({ from, to }) => from < end && to > start);
+  const [first, final] = [played[0], played.at(-1)];
+  if (!first || !final) return null;
+  const from = start - first.from < shortest ? first.from : start;
+  const to = final.to - end < shortest ? final.to : end;
+  return to - from < shortest ? null : { from, to };
+}
+
+/** All but the first one. */
+const sentencesIn = (edit: Cut): (Kept & { word: number })[] =>
+  sentencesOf(edit.recording.words)
+    .slice(1)
+    .flatMap(({ first }) => {
+      const span = spanAt(edit, first);
+      return span ? [{ word: first, ...span }] : [];
+    });
+
 function wantedOf(edit: Cut, { looks, hand }: Punching): Omit<PunchIn, "id">[] {
   const { params, recording, kept } = edit;
   if (!isPunched(params)) return [];
-  const { rate, words } = recording;
+  const { rate } = recording;
   const { every_s = USUAL_EVERY_S, scale = USUAL_SCALE } = params.zooms ?? {};
   const framesIn = (seconds: number) => Math.round((seconds * rate.num) / rate.den);
-  const shortest = framesIn(SHORTEST_S);
-  const sentences = sentencesOf(words);
-
-  /** From the word to the end of its sentence, but never beside a cut by less than a short shot. */
-  const spanAt = (word: number): Kept | null => {
-    const last = sentences.find((sentence) => word <= sentence.last)?.last ?? word;
-    const [start, end] = [framesIn(words[word]?.start ?? 0), framesIn(words[last]?.end ?? 0)];
-    const played = kept.filter(({ from, to }) => from < end && to > start);
-    const [first, final] = [played[0], played.at(-1)];
-    if (!first || !final) return null;
-    const from = start - first.from < shortest ? first.from : start;
-    const to = final.to - end < shortest ? final.to : end;
-    return to - from < shortest ? null : { from, to };
-  };
 
   let [played, last] = [0, 0];
-  const chosen = sentences.slice(1).flatMap(({ first }) => {
-    const span = spanAt(first);
-    if (!span || hand.removed.includes(first)) return [];
+  const chosen = sentencesIn(edit).flatMap(({ word, ...span }) => {
+    if (hand.removed.includes(word)) return [];
     played = kept.reduce(
       (sum, { from, to }) => sum + Math.max(0, Math.min(to, span.from) - from),
       0,
@@ -160,10 +172,10 @@ function wantedOf(edit: Cut, { looks, hand }: Punching): Omit<PunchIn, "id">[] {
     const apart = last === 0 || looks.jumps[span.from] ? Math.min(SOONEST_S, every_s) : every_s;
     if (played - last < framesIn(apart)) return [];
     last = played;
-    return [{ word: first, scale, ...span }];
+    return [{ word, scale, ...span }];
   });
   const added = hand.added.flatMap(({ word, scale: own }) => {
-    const span = spanAt(word);
+    const span = spanAt(edit, word);
     return span ? [{ word, scale: own, ...span }] : [];
   });
   return [...chosen.filter((one) => !added.some((own) => meet(own, one))), ...added].toSorted(

@@ -3,7 +3,8 @@
  */
 import { basename } from "node:path";
 import { pathToFileURL } from "node:url";
-import { type Edit, xml } from "./project-files.ts";
+import type { Edit } from "./project-files.ts";
+import { xml } from "./xml-text.ts";
 import { skinEffects, skinSteps } from "./skin.ts";
 
 const CHECK_SECONDS = 4;

@@ -6,9 +6,11 @@ import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
 import type { EditParams, TimelineSnapshot, TranscriptSnapshot } from "#main/shared/video-wire.ts";
 import { captionLookOf } from "./caption-look.ts";
 import type { PlacedCutaway } from "./broll.ts";
-import { cuesOf } from "./captions.ts";
+import { cuesOf, languagesOf, translated } from "./captions.ts";
 import { editFrame, type Kept, lengthOf, type Recording, type Removal } from "./cuts.ts";
+import { musicOf, musicWire } from "./music.ts";
 import { MAX_SCALE, type PunchIn, shotsOf } from "./punch-ins.ts";
+import { chaptersOf, textsOf } from "./screen-texts.ts";
 import { sentencesOf } from "./words.ts";
 
 export interface Delivered {
@@ -41,6 +43,12 @@ export function transcriptSnapshot(edit: Delivered): TranscriptSnapshot {
       ...(cut ? { words: cut } : { after: words.findLastIndex(({ end }) => end <= from + 0.05) }),
       restore: true,
       tighten: kind === "pause",
+    })),
+    markers: chaptersOf(edit).map(({ name, sentence }) => ({
+      at: words[sentencesOf(words)[sentence]?.first ?? 0]?.start ?? 0,
+      sentence,
+      name,
+      kind: "chapter",
     })),
     ops: ["cut_words", "cut_sentences", "restore", "tighten_pause"],
     language,
@@ -95,15 +103,8 @@ export function timelineSnapshot(edit: Delivered): TimelineSnapshot {
 }
 
 /** What the app's own export makes of the edit. */
-function renderSpec({
-  params,
-  project,
-  recording,
-  kept,
-  punchIns,
-  fixes,
-  cutaways,
-}: Delivered): RenderSpecWire {
+function renderSpec(edit: Delivered): RenderSpecWire {
+  const { params, project, recording, kept, punchIns, fixes, cutaways } = edit;
   const { file, source, outDir, audio } = params;
   const { words, rate } = recording;
   let at = 0;
@@ -112,7 +113,9 @@ function renderSpec({
     at += to - from;
     return { seq: { start, end: at }, src: { start: from, end: to }, scale };
   });
-  const cues = fixes ? cuesOf(words, kept, rate, fixes) : [];
+  const spoken = fixes ? cuesOf(words, kept, rate, fixes) : [];
+  const burned = languagesOf(params).find((one) => one === params.captions?.burn_language);
+  const cues = burned ? translated(spoken, burned) : spoken;
   const frameAt = (seconds: number) => Math.round((seconds * rate.num) / rate.den);
   const place =
     params.broll_layout === "pip" ? { pip: { x: 0.68, y: 0.64, scale: 0.28 } } : ("full" as const);
@@ -120,8 +123,11 @@ function renderSpec({
     start: frameAt(start),
     end: Math.max(frameAt(start) + 1, frameAt(end)),
   });
+  const music = musicOf(params, { kept, rate });
+  const texts = textsOf(edit);
+  const chapters = chaptersOf(edit);
   return {
-    v: 1,
+    v: music?.isLoop ? 2 : 1,
     output: {
       file: join(outDir, `${project}.mp4`),
       container: "mp4",
@@ -136,6 +142,15 @@ function renderSpec({
       { id: "camera", file, kind: "video" },
       ...(audio ? [{ id: "voice", file: audio.file, kind: "audio" as const }] : []),
       ...cutaways.map(({ clip }) => ({ id: clip.id, file: clip.file, kind: "video" as const })),
+      ...(music
+        ? [
+            {
+              id: "song",
+              file: music.sound.file,
+              kind: music.isLoop ? ("loop" as const) : ("audio" as const),
+            },
+          ]
+        : []),
     ],
     video: clips.map(({ seq, src, scale }) => ({
       media: "camera",
@@ -151,12 +166,21 @@ function renderSpec({
         return { media: clip.id, seq: { start, end }, src, place };
       }),
     }),
+    ...(music && { music: musicWire(music, edit) }),
+    ...(texts.length > 0 && {
+      titles: texts.map(({ start, end, ...text }) => ({ seq: { start, end }, ...text })),
+    }),
+    ...(chapters.length > 0 && {
+      chapters: chapters.map(({ start, name }) => ({ start, name })),
+    }),
     ...(cues.length > 0 && {
       captions: {
         cues: cues.map(({ text, start, end, said }) => ({
           seq: framesOf({ start, end }),
           text,
-          words: said.map((word) => ({ seq: framesOf(word), text: word.text })),
+          ...(said.length > 0 && {
+            words: said.map((word) => ({ seq: framesOf(word), text: word.text })),
+          }),
         })),
         look: captionLookOf(params.captions ?? {}, source),
       },

@@ -7,7 +7,8 @@ import { basename } from "node:path";
 import { pathToFileURL } from "node:url";
 import type { CustomLutHarvest } from "#main/editing/story/harvest/apply-harvest.ts";
 import type { StoryParams } from "#main/shared/video-wire.ts";
-import { xml } from "../project-files.ts";
+import { soundAsset, soundClip } from "../music.ts";
+import { xml } from "../xml-text.ts";
 import type { StoryClip, StoryEvent } from "./clips.ts";
 import type { FilmTimeline, TimelineShot } from "./timeline.ts";
 
@@ -53,14 +54,7 @@ export function storyFcpxml(story: StoryFile): string {
     );
   });
   const song = films.find((film) => film.song)?.song;
-  if (song) {
-    const { file, rate, channels, duration } = song;
-    const length = `start="0s" duration="${Math.floor(duration * rate)}/${rate}s"`;
-    assets.push(
-      `<asset id="song" name="${xml(basename(file))}" ${length} hasAudio="1" audioSources="1"` +
-        ` audioChannels="${channels}" audioRate="${rate}"><media-rep kind="original-media" src="${urlOf(file)}"/></asset>`,
-    );
-  }
+  if (song) assets.push(soundAsset({ id: "song", ...song }));
   const usesLut = films.some(({ shots }) => shots.some(({ lut }) => lut));
   const effect =
     customLut && usesLut ? `<effect id="lut" name="Custom LUT" uid="${xml(customLut.uid)}"/>` : "";
@@ -159,11 +153,7 @@ function projectOf(film: FilmTimeline, { formatOf, customLut }: ProjectParts): s
 function songClip({ song, frames, rate }: FilmTimeline, offset: string): string {
   if (!song) return "";
   const length = Math.min(song.duration - song.from, (frames * rate.den) / rate.num);
-  const at = (seconds: number) => `${Math.floor(seconds * song.rate)}/${song.rate}s`;
-  return (
-    `<asset-clip ref="song" lane="-1" offset="${offset}" name="${xml(basename(song.file))}"` +
-    ` start="${at(song.from)}" duration="${at(length)}"/>`
-  );
+  return soundClip({ id: "song", ...song }, { offset, from: song.from, length });
 }
 
 function lutFilter({ params: { lut } }: CustomLutHarvest["custom_lut"], file: string): string {

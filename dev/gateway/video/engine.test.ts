@@ -440,7 +440,7 @@ test("titles, chapters, a song and translations reach the project, the movie and
   const { spec } = (answer.ok ? answer.snapshot : {}) as unknown as TimelineSnapshot;
   const { titles, chapters, music, captions } = readSpec(JSON.stringify(spec));
   expect(titles).toMatchObject([
-    { text: "Ann <Lee>", sub: "Skipper", seq: { start: 30, end: 90 } },
+    { text: "Ann <Lee>", sub: "Skipper", seq: { start: 30, end: 80 } },
   ]);
   expect(chapters.map(({ name }) => name)).toEqual([
     "Welcome to the boat",
@@ -512,7 +512,17 @@ describe("punch-ins", () => {
   });
 
   test("are left out where they would cut the face off, or where nothing can be seen", async () => {
-    const atEdge = await edited(film(255), pictures());
+    const { frames, ...others } = pictures();
+    const asked: unknown[] = [];
+    const hides = { ...film(255), moves: ["mask"] };
+    const atEdge = await edited(hides, {
+      ...others,
+      frames: async (need, context) => {
+        asked.push(need["cuts"]);
+        return frames?.(need, context) ?? {};
+      },
+    });
+    expect(asked).toEqual([[{ id: "c2", last: expect.any(Number), first: expect.any(Number) }]]);
     const unseen = { ...pictures(), faces: () => Promise.reject(new Error("no pictures")) };
     const blind = await edited(film(200), unseen);
     expect(atEdge.text("Face at 255 (Ottervale r1).fcpxml")).not.toContain("adjust-transform");

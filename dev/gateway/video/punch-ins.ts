@@ -1,6 +1,6 @@
 /**
  * NAME     punch-ins: where an edit moves closer, and how close
- * PURPOSE  A punch-in keeps the speaker's whole face in view, and hides a jump at a cut where it can.
+ * PURPOSE  A punch-in keeps the speaker's whole face in view. When asked to, it hides the jumps at cuts.
  * SCOPE    lookNeed and takeLooks for the engine, punchInsOf and shotsOf for its files
  * NOTES    The picture grows from its middle, as every editor does it.
  */
@@ -59,8 +59,11 @@ const UNSEEN: FaceBox = { x: 0, y: 0, w: 1, h: 1 };
 const TILES = 24;
 const CUTS_AT_ONCE = 6;
 
-export const isPunched = ({ zooms, scope }: EditParams): boolean =>
-  zooms?.mode === "punch" && scope !== "captions-only";
+export const isPunched = ({ zooms, moves, scope }: EditParams): boolean =>
+  (zooms?.mode === "punch" || hidesCuts({ moves })) && scope !== "captions-only";
+/** Only then are the cuts looked at. */
+const hidesCuts = ({ moves }: Pick<EditParams, "moves">): boolean =>
+  moves?.includes("mask") === true;
 
 /** Asks for pictures of the cuts, then of the moments that may be shown larger. */
 export function lookNeed(job: string, edit: Cut, { looks, hand }: Punching): LaneNeed | null {
@@ -101,7 +104,8 @@ export function takeLooks(edit: Cut, punching: Punching, { frames, faces }: Fact
 
 /** Cuts that a sentence follows: a punch-in may begin there. */
 function openCuts(edit: Cut, { jumps }: Looks) {
-  const { kept } = edit;
+  const { kept, params } = edit;
+  if (!hidesCuts(params)) return [];
   const begins = new Set(sentencesIn(edit).map(({ from }) => from));
   return kept
     .slice(1)

@@ -59,11 +59,10 @@ const UNSEEN: FaceBox = { x: 0, y: 0, w: 1, h: 1 };
 const TILES = 24;
 const CUTS_AT_ONCE = 6;
 
-export const isPunched = ({ zooms, moves, scope }: EditParams): boolean =>
-  (zooms?.mode === "punch" || hidesCuts({ moves })) && scope !== "captions-only";
+export const isPunched = (params: EditParams): boolean =>
+  (params.zooms?.mode === "punch" || hidesCuts(params)) && params.scope !== "captions-only";
 /** Only then are the cuts looked at. */
-const hidesCuts = ({ moves }: Pick<EditParams, "moves">): boolean =>
-  moves?.includes("mask") === true;
+const hidesCuts = ({ moves }: EditParams): boolean => moves?.includes("mask") === true;
 
 /** Asks for pictures of the cuts, then of the moments that may be shown larger. */
 export function lookNeed(job: string, edit: Cut, { looks, hand }: Punching): LaneNeed | null {

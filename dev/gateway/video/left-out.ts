@@ -15,7 +15,7 @@ const MOVES: ReadonlyMap<string, string> = new Map([
 
 export function leftOut(params: EditParams): NonNullable<JobSummary["blocked"]> {
   const { zooms, moves = [], sound, captions, grade, editor, clips, source } = params;
-  const { aspect, layout, scenes, look, cues, native, angles, write, follow } = params;
+  const { aspect, layout, scenes, look, cues, native, angles, audio, write, follow } = params;
   const [wide, high] = (aspect ?? "").split(":").map(Number);
   const isReshaped =
     wide && high ? Math.abs((wide * source.height) / (high * source.width) - 1) > 0.02 : false;
@@ -33,6 +33,10 @@ export function leftOut(params: EditParams): NonNullable<JobSummary["blocked"]> 
     [editor === "finalcut" && grade, "the colour grade"],
     [look, "the film look"],
     [angles?.length, "the other cameras"],
+    [
+      audio,
+      `your separate sound in the ${editor === "finalcut" ? "Final Cut" : "Resolve"} project`,
+    ],
     [clips?.count, "the short clips"],
     [write, "the description for posting"],
     [native?.length, "Final Cut’s own features"],

@@ -95,7 +95,7 @@ test("an editor shows a punch-in and a title, and plays a song below", async () 
   };
   const expected = loudest(song) / 2;
   const rows = (movie: string, top: number, height: number) => {
-    const part = `-vf crop=iw:${height}:0:${top},format=gray -f rawvideo pipe:1`;
+    const part = `-vf format=gray,crop=iw:${height}:0:${top} -f rawvideo pipe:1`;
     const pixels = ffmpeg(`-i FILE ${part}`, movie);
     return (frame: number) => pixels.subarray(frame * 640 * height, (frame + 1) * 640 * height);
   };

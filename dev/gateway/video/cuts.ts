@@ -4,6 +4,7 @@
  * NOTES    A removal keeps its id when the edit is made again, so that a change by hand still finds it.
  */
 import type { Rational } from "#main/editing/fcp/media-time.ts";
+import type { SpanWire } from "#main/shared/render-spec-wire.ts";
 import type { Span } from "./sound.ts";
 import { FILLERS, plainWord, type Word } from "./words.ts";
 
@@ -130,6 +131,14 @@ export function editFrame(kept: readonly Kept[], frame: number): number | null {
     before += to - from;
   }
   return null;
+}
+
+/** Where a stretch of the recording plays in the edit, or null when all of it was cut. */
+export function editSpan(kept: readonly Kept[], from: number, to: number): SpanWire | null {
+  const played = without([{ from, to }], without([{ from, to }], kept));
+  const [first] = played;
+  const start = first ? editFrame(kept, first.from) : null;
+  return start === null ? null : { start, end: start + lengthOf(played) };
 }
 
 export function lengthOf(kept: readonly Kept[]): number {

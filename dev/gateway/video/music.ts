@@ -7,7 +7,7 @@ import { basename } from "node:path";
 import { pathToFileURL } from "node:url";
 import type { RenderSpecWire, SpanWire } from "#main/shared/render-spec-wire.ts";
 import type { EditParams } from "#main/shared/video-wire.ts";
-import { editFrame, type Kept, lengthOf, type Recording } from "./cuts.ts";
+import { editSpan, type Kept, lengthOf, type Recording } from "./cuts.ts";
 import { sentencesOf } from "./words.ts";
 import { xml } from "./xml-text.ts";
 
@@ -59,10 +59,12 @@ export function musicWire(
   const { duck_db = DUCK_DB, fade_in_s = 0, fade_out_s = 1 } = params.mix ?? {};
   const length = lengthOf(kept);
   const speech = sentencesOf(words).flatMap(({ first, last }) => {
-    const [start, end] = [words[first]?.start ?? 0, words[last]?.end ?? 0].map((at) =>
-      editFrame(kept, framesIn(at)),
+    const span = editSpan(
+      kept,
+      framesIn(words[first]?.start ?? 0),
+      framesIn(words[last]?.end ?? 0),
     );
-    return start === null || start === undefined || !end || end <= start ? [] : [{ start, end }];
+    return span ? [span] : [];
   });
   const duck = speech.map((seq) => ({ seq, ramp: framesIn(RAMP_S), db: Math.min(0, duck_db) }));
   if (isLoop) return { pieces: pieces.map((seq) => ({ media: "song", seq, gain_db })), duck };

@@ -5,7 +5,7 @@
  */
 import type { TitleStyleWire } from "#main/shared/render-spec-wire.ts";
 import type { EditParams, TextChoice } from "#main/shared/video-wire.ts";
-import { editFrame, type Kept, type Recording } from "./cuts.ts";
+import { editFrame, editSpan, type Kept, type Recording } from "./cuts.ts";
 import { sentencesOf } from "./words.ts";
 
 export interface PlacedText extends Pick<TextChoice, "kind" | "text" | "sub"> {
@@ -48,17 +48,13 @@ function style(own: Pick<TitleStyleWire, "size_pct" | "place"> & Partial<TitleSt
 export function textsOf({ params, recording, kept }: Cut): PlacedText[] {
   const { num, den } = recording.rate;
   return (params.texts ?? []).flatMap(({ kind, text, sub, from_s, to_s, overrides = {} }) => {
-    const [from, to] = [from_s, to_s].map((at) => Math.round((at * num) / den));
-    const shown = kept
-      .map((clip) => ({ from: Math.max(clip.from, from ?? 0), to: Math.min(clip.to, to ?? 0) }))
-      .filter((clip) => clip.to > clip.from);
-    const start = editFrame(kept, shown[0]?.from ?? -1);
-    if (start === null) return [];
-    const length = shown.reduce((sum, clip) => sum + clip.to - clip.from, 0);
+    const frameAt = (seconds: number) => Math.round((seconds * num) / den);
+    const span = editSpan(kept, frameAt(from_s), frameAt(to_s));
+    if (!span) return [];
     const { font } = overrides;
     const own = typeof font === "string" && font ? { font } : {};
     const look = { ...STYLES[kind], ...own };
-    return [{ kind, text, ...(sub && { sub }), start, end: start + length, style: look }];
+    return [{ kind, text, ...(sub && { sub }), ...span, style: look }];
   });
 }
 

@@ -75,7 +75,7 @@ test("an editor shows a punch-in and a title, and plays a song below", async () 
     params: { ...edit().params, file: talk },
     kept: [
       { from: 0, to: 20 },
-      { from: 20, to: 40, scale: 1.25 },
+      { from: 20, to: 40, scale: 1.15 },
     ],
     cutaways: [],
     texts: [{ kind: "headline", text: "Ann's boat", start: 25, end: 35, style }],
@@ -103,7 +103,7 @@ test("an editor shows a punch-in and a title, and plays a song below", async () 
     const middle = rows(movie, 180, 1);
     const widthAt = (frame: number) => middle(frame).filter((light) => light > 125).length;
     expect(Math.abs(widthAt(10) - 80), movie).toBeLessThan(4);
-    expect(Math.abs(widthAt(30) - 100), movie).toBeLessThan(4);
+    expect(Math.abs(widthAt(30) - 92), movie).toBeLessThan(4);
     expect(Math.abs(loudest(movie) - expected), movie).toBeLessThan(expected / 5);
   }
   const upper = rows(finalCut, 0, 90);

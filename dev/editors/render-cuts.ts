@@ -99,8 +99,11 @@ function graphOf(
   const fitted = size
     ? `,scale=${size}:force_original_aspect_ratio=decrease,pad=${size}:-1:-1,setsar=1`
     : "";
-  const larger = (scale = 1) =>
-    size && scale !== 1 ? `,scale=iw*${scale}:ih*${scale},crop=${size}` : "";
+  const larger = (scale = 1) => {
+    if (!size || scale === 1) return "";
+    const sides = size.split(":").map((side) => Math.round(Number(side) * scale));
+    return `,scale=${sides.join(":")},crop=${size},setsar=1`;
+  };
   const picture = (input: number, { from, to, scale }: Cut, at = 0) =>
     `[${input}:v]trim=${Math.max(0, from - early)}:${to - early},setpts=PTS-STARTPTS+${at}/TB${fitted}${larger(scale)}`;
   const sound = (input: number, { from, to }: Cut) =>

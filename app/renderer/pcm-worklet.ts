@@ -14,10 +14,19 @@ declare function registerProcessor(name: string, made: new () => AudioWorkletPro
 
 class PCMWorklet extends AudioWorkletProcessor {
   readonly #framer = new PcmFramer(sampleRate);
+  #isOver = false;
+
+  constructor() {
+    super();
+    // Any message ends it. The browser would run it for as long as its context lives, even without a source.
+    this.port.onmessage = () => {
+      this.#isOver = true;
+    };
+  }
 
   process([channels = []]: Float32Array[][]): boolean {
     for (const frame of this.#framer.push(channels)) this.port.postMessage(frame, [frame]);
-    return true;
+    return !this.#isOver;
   }
 }
 

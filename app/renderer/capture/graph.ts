@@ -101,6 +101,7 @@ export function connectFrames(
     source,
     disconnect() {
       for (const node of [source, frames, muted]) node.disconnect();
+      frames.port.postMessage("end");
       frames.port.close();
     },
   };

@@ -34,6 +34,7 @@ const HALF_HOUR_MS = 30 * 60_000;
 const PATIENCE_MS = 90_000;
 const SETTLE_MS = 3_000;
 const REST_MS = 10_000;
+const EXIT_MS = 10_000;
 /** What a heap or a count may differ by, for caches that fill and text of another length. */
 const GROWTH = 1.03;
 const SPARE_KB = 512;
@@ -50,6 +51,9 @@ const { values } = parseArgs({
   options: {
     turns: { type: "string", default: "1000" },
     keep: { type: "string" },
+    /** Given to the process that runs the app. */
+    folder: { type: "string" },
+    /** Given to the process that runs the gateway. */
     gateway: { type: "boolean" },
   },
 });
@@ -58,9 +62,10 @@ if (values.gateway) {
   const gateway = await startGateway({ paceMs: 0 });
   process.send?.(signedInEnv(gateway, "ada@ottervale.example"));
   process.once("disconnect", () => process.exit(0));
+} else if (values.folder) {
+  process.exit((await liveThroughDay(values.folder)) ? 0 : 1);
 } else {
-  process.exitCode = (await liveThroughDay()) ? 0 : 1;
-  process.exit();
+  process.exitCode = (await superviseDay()) ? 0 : 1;
 }
 
 interface PageState {
@@ -80,12 +85,29 @@ interface Measurement {
   pages: PageState[];
 }
 
-async function liveThroughDay(): Promise<boolean> {
+/** Runs the app in another process, and then looks at what it left behind. */
+async function superviseDay(): Promise<boolean> {
   const folder = values.keep ?? mkdtempSync(join(tmpdir(), "ottervale-day-"));
-  const data = join(folder, "data");
   const temporary = join(folder, "tmp");
-  for (const path of [data, temporary]) mkdirSync(path, { recursive: true });
-  process.env["TMPDIR"] = temporary;
+  mkdirSync(temporary, { recursive: true });
+  const args = [...process.argv.slice(2), `--folder=${folder}`];
+  const env = { ...process.env, TMPDIR: temporary };
+  const day = fork(fileURLToPath(import.meta.url), args, { env });
+  const code = await new Promise((done) => day.once("exit", done));
+
+  const started = () => startedWith(`TMPDIR=${temporary}`);
+  for (const end = performance.now() + EXIT_MS; started().length > 0; await pause(100))
+    if (performance.now() > end) break;
+  const left = [...started(), ...readdirSync(temporary)];
+  const found = findMarkers(folder);
+  console.log(`\nProcesses and temporary files left:\n  ${left.join("\n  ") || "none"}`);
+  console.log(`Words found on disk:\n  ${found.join("\n  ") || "none"}`);
+  if (!values.keep) rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  return code === 0 && left.length === 0 && found.length === 0;
+}
+
+async function liveThroughDay(folder: string): Promise<boolean> {
+  const data = join(folder, "data");
   finishSetup(data);
 
   const gateway = fork(fileURLToPath(import.meta.url), ["--gateway"]);
@@ -122,7 +144,7 @@ async function liveThroughDay(): Promise<boolean> {
   const booted = await boot(dev.shell);
   if (!booted) throw new Error("Another copy runs on this data folder.");
   const { clock } = booted.root;
-  const { skipTime } = controlClock(clock);
+  const { skipTime, stopTimers } = controlClock(clock);
   const timers = watchTimers(clock);
   dev.becomeReady();
   const { core, features } = await booted.wired;
@@ -311,16 +333,10 @@ async function liveThroughDay(): Promise<boolean> {
 
   dev.shell.app.quit();
   await gone;
+  stopTimers();
   await desk.close();
   gateway.disconnect();
-  const leftProcesses = () => childrenOf(process.pid).filter((one) => !one.includes("esbuild"));
-  await until("the helpers' end", () => leftProcesses().length === 0).catch(() => undefined);
-  const left = [...leftProcesses(), ...readdirSync(temporary)];
-  console.log(`\nProcesses and temporary files left:\n  ${left.join("\n  ") || "none"}`);
-  const found = findMarkers(folder);
-  console.log(`Words found on disk:\n  ${found.join("\n  ") || "none"}`);
-  if (!values.keep) rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
-  return [...found, ...grown, ...left, ...faults].length === 0;
+  return grown.length === 0 && faults.size === 0;
 }
 
 /** Returns a line for each figure that is clearly higher at the end than after the first hundred turns. */
@@ -452,6 +468,19 @@ function childrenOf(parent: number): string[] {
       return /chrom/.test(program) ? [] : [command, ...childrenOf(Number(id))];
     } catch {
       return []; // it has just ended
+    }
+  });
+}
+
+/** Returns the commands of the running processes that have this line in their environment. */
+function startedWith(line: string): string[] {
+  return readdirSync("/proc").flatMap((id) => {
+    try {
+      const environment = readFileSync(`/proc/${id}/environ`, "utf8").split("\0");
+      if (!environment.includes(line)) return [];
+      return [readFileSync(`/proc/${id}/cmdline`, "utf8").split("\0").slice(0, 3).join(" ")];
+    } catch {
+      return []; // not a process, or one that has just ended
     }
   });
 }

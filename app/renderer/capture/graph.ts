@@ -102,6 +102,7 @@ export function connectFrames(
     disconnect() {
       for (const node of [source, frames, muted]) node.disconnect();
       frames.port.postMessage("end");
+      frames.port.onmessage = null; // the browser keeps the port, and with it all that the listener holds
       frames.port.close();
     },
   };

@@ -116,10 +116,14 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       started(isFresh) {
         parts.callWatch?.captureStarted(_offerStartKey);
         parts.consent?.showConsentCard(isFresh);
+        core.notchHelper.setRecording(true);
         syncNeighbours();
       },
       digest: () => parts.liveCues?.digest() ?? "",
-      stopped: syncNeighbours,
+      stopped() {
+        core.notchHelper.setRecording(false);
+        syncNeighbours();
+      },
     },
   });
 

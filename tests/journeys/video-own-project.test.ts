@@ -51,7 +51,7 @@ test(
     await hands.look(picture("own-project-open"));
     for (const [clip, effect] of [
       ["0:03", "Basic Title"],
-      ["0:06", "Noise Reduction"],
+      ["0:04", "Noise Reduction"],
     ] as const) {
       await hands.clickOn(clip);
       await hands.clickOn("Effects");
@@ -79,6 +79,7 @@ test(
     const [project] = readProjects(readFileSync(`${file}.fcpxml`, "utf8"));
     expect(project?.clips.map(({ inside = "" }) => inside.match(/name="[^"]*"/g))).toEqual([
       ['name="Basic Title"', 'name="Noise Reduction"', 'name="Amount"', 'name="Sharpness"'],
+      null, // the punch-in
     ]);
     await hands.clickOn(NAME.replace("r1", "r2"));
     await hands.look(picture("own-project-cut"));

@@ -22,6 +22,8 @@ beforeAll(async () => {
   const booted = await bootHere({ desktop: desk.port, platform: "darwin" });
   ({ core, dev, person } = booted);
   await booted.home;
+  // Its window may still be loading, and clears the overlays when it shows.
+  await vi.waitUntil(() => core.state.notchMode || core.state.win?.isVisible(), PATIENT);
   overlays = core.overlays.fleet;
   return async () => {
     await booted.end();

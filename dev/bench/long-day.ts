@@ -18,6 +18,7 @@ import { parseArgs } from "node:util";
 import { setFlagsFromString, writeHeapSnapshot } from "node:v8";
 import { runInNewContext } from "node:vm";
 import { openDesktop } from "#dev/desktop/port.ts";
+import { hear } from "#dev/driver/hear.ts";
 import { finishSetup } from "#dev/driver/launch.ts";
 import { createPerson } from "#dev/driver/person.ts";
 import { controlClock } from "#dev/driver/skip-time.ts";
@@ -164,25 +165,7 @@ async function liveThroughDay(folder: string): Promise<boolean> {
     for (const end = performance.now() + PATIENCE_MS; !look(); await pause(10))
       if (performance.now() > end) throw new Error(`Waited too long for ${what}.`);
   };
-  const hear = async (transcript: string): Promise<void> => {
-    const heldSince = clock.now();
-    talk.bargeInNewTurn();
-    talk.openTurn();
-    talk.armTurn();
-    const gen = talk.turn.talkTurnGen;
-    await routing.routeTurn({
-      transcript,
-      gen,
-      heardWords: true,
-      turnId: talk.turn.talkTurnId ?? "",
-      isStale: () => gen !== talk.turn.talkTurnGen,
-      heldSince,
-      releasedAt: heldSince,
-      durationMs: 1500,
-      language: "en",
-      logTurn: null,
-    });
-  };
+  const app = { core, features: { talk, routing } };
   const { sceneReads } = core.screen;
   const real = { capture: core.screen.captureScreenshot, read: sceneReads.read.bind(sceneReads) };
   const askPicture = answer.typedParts.captureAskPicture;
@@ -231,7 +214,7 @@ async function liveThroughDay(folder: string): Promise<boolean> {
     async run() {
       if (mail) desk.desktop.bringToFront(mail.pid);
       const before = agent.sessions.listSessions().at(-1);
-      await hear(`Click "Reply", type "${MARKERS.shown}" into "Message"`);
+      await hear(app, `Click "Reply", type "${MARKERS.shown}" into "Message"`);
       await until("the run", () => agent.sessions.listSessions().at(-1) !== before);
       await until("the run's end", () => !agent.sessions.inputBusy());
     },
@@ -251,7 +234,7 @@ async function liveThroughDay(folder: string): Promise<boolean> {
       await person.evaluate("index.html", press);
       await until("the recording's end", () => !notetaker.capturing());
     },
-    spoken: () => hear(`How are you today, ${MARKERS.spoken}?`),
+    spoken: () => hear(app, `How are you today, ${MARKERS.spoken}?`),
     lesson: () => answer.answerLane("moxel", "Explain Pythagoras"),
     typed: () => answer.answerLane("ask", `Why is the sky blue over ${MARKERS.typed}?`),
   };

@@ -8,7 +8,7 @@ import { SPOKEN_YES_MS } from "#main/agents/cua/consent/spoken-consent.ts";
 import { agentPlanInput } from "#main/agents/cua/plans/plan-ask.ts";
 import { startHere } from "./app-here.ts";
 import { cardSeen, pressAsMeant } from "./at-card.ts";
-import { hear } from "./hear.ts";
+import { hear } from "#dev/driver/hear.ts";
 import { picture } from "./journey.ts";
 
 // The main window asks for an approval, and the user gives it beside Moxel.

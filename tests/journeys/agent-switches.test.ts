@@ -2,7 +2,7 @@ import { beforeAll, expect, test, vi } from "vitest";
 import { signedInEnv } from "#dev/gateway/app-env.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { startHere } from "./app-here.ts";
-import { hear } from "./hear.ts";
+import { hear } from "#dev/driver/hear.ts";
 import { picture, SOMEBODY } from "./journey.ts";
 
 // The user flips a switch in Settings and sees at once that Moxel keeps to it.

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { Point } from "#main/shell/contract.ts";
 import { answerCard, mailInFront, PATIENT, shows, startAgentHere } from "./agent-here.ts";
-import { hear } from "./hear.ts";
+import { hear } from "#dev/driver/hear.ts";
 import { picture } from "./journey.ts";
 
 // A run meets what can happen to it in the middle. No input may follow, and the user hears what really happened.

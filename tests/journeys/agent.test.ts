@@ -9,7 +9,7 @@ import {
   startAgentHere,
 } from "./agent-here.ts";
 import { cardSeen } from "./at-card.ts";
-import { hear } from "./hear.ts";
+import { hear } from "#dev/driver/hear.ts";
 import { picture } from "./journey.ts";
 
 // A task goes from the user's words to the end of its run.

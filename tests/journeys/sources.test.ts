@@ -9,7 +9,7 @@ import { HARBOUR } from "#dev/gateway/tool-servers.ts";
 import { type Internet, openInternet } from "#dev/test-kit/fake-internet.ts";
 import { docxFile } from "#dev/test-kit/office-files.ts";
 import { startHere } from "./app-here.ts";
-import { hear } from "./hear.ts";
+import { hear } from "#dev/driver/hear.ts";
 import { picture, SOMEBODY } from "./journey.ts";
 
 // Documents that are not in the knowledge folder, and tool servers. The app runs in this process, which owns the network.

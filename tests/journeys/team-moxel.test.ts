@@ -3,7 +3,7 @@ import { signedInEnv } from "#dev/gateway/app-env.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { startHere } from "./app-here.ts";
 import { pressAsMeant } from "./at-card.ts";
-import { hear } from "./hear.ts";
+import { hear } from "#dev/driver/hear.ts";
 import { accessFaults, picture, SOMEBODY } from "./journey.ts";
 
 // What the app really does is seen as work in the office: a recording, and a task in another app.

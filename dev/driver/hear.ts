@@ -1,11 +1,17 @@
 /**
  * NAME     hear: routes words as if the user had just said them
  * PURPOSE  The words go through the real steps of a spoken turn, without microphone and recogniser.
- * SCOPE    hear, for an app in the test's own process
+ * SCOPE    hear, for an app in the caller's own process
  */
-import type { AppHere } from "./app-here.ts";
+import type { Core } from "#main/main-impl/core/contract.ts";
+import type { Features } from "#main/main-impl/wires.ts";
 
-export async function hear({ core, features }: AppHere, transcript: string): Promise<void> {
+interface App {
+  core: Pick<Core, "clock">;
+  features: Pick<Features, "talk" | "routing">;
+}
+
+export async function hear({ core, features }: App, transcript: string): Promise<void> {
   const { talk, routing } = features;
   const heldSince = core.clock.now();
   talk.bargeInNewTurn();

@@ -5,8 +5,8 @@
  */
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { makePile } from "./test-kit/footage-pile.ts";
-import { makeSong } from "./test-kit/footage-song.ts";
+import { makePile } from "./test-kit/video/footage-pile.ts";
+import { makeSong } from "./test-kit/video/footage-song.ts";
 import {
   BOAT_TALK,
   LONG_TALK,
@@ -15,7 +15,7 @@ import {
   makeTruncated,
   type Talk,
   tellGateway,
-} from "./test-kit/footage.ts";
+} from "./test-kit/video/footage.ts";
 
 const [origin = "", folder = ""] = process.argv.slice(2);
 const recording = join(folder, "Boats & tea.mov");

@@ -8,8 +8,8 @@ import { mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from "
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, bench, describe } from "vitest";
-import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
-import { u32 } from "#dev/test-kit/movie-boxes.ts";
+import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
+import { u32 } from "#dev/test-kit/video/movie-boxes.ts";
 import { measured } from "./measured.ts";
 import { cappedReader, fileReader } from "#main/editing/media/boxes/index.ts";
 import { composeFacts } from "#main/editing/media/probe-clip/index.ts";

@@ -7,7 +7,7 @@ import { closeSync, mkdtempSync, openSync, readSync, rmSync, statSync } from "no
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, bench, describe } from "vitest";
-import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
+import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { type Read, readMovie } from "#page/lib/render-engine/mp4-read/index.ts";
 import { measured } from "./measured.ts";
 

@@ -9,7 +9,7 @@
 import type { WebGLRenderer } from "three";
 import { bench, describe } from "vitest";
 import { cdp } from "vitest/browser";
-import { acceptSoftwareGpu } from "#dev/test-kit/software-gpu.ts";
+import { acceptSoftwareGpu } from "#dev/test-kit/page/software-gpu.ts";
 import { Moxel3DBody } from "#page/lib/moxel3d/body/index.ts";
 import { Moxel3DClips } from "#page/lib/moxel3d/clips/index.ts";
 import { type Mind, Moxel3DMind } from "#page/lib/moxel3d/mind/index.ts";

@@ -6,7 +6,7 @@
 import sharp from "sharp";
 import { bench, describe } from "vitest";
 import { measureWordsInto, overlayPage } from "#main/screen/capture/occupancy/page-map.ts";
-import { createCanvas } from "#dev/test-kit/canvas.ts";
+import { createCanvas } from "#dev/test-kit/page/canvas.ts";
 import { measured } from "./measured.ts";
 
 const [width, height] = [1568, 1018];

@@ -5,7 +5,7 @@
  * NOTES    The window holds 1500 elements. The reader, the input helper and the clock answer at once.
  */
 import { bench, describe } from "vitest";
-import { appScene } from "#dev/test-kit/app-scene.ts";
+import { appScene } from "#dev/test-kit/agent/app-scene.ts";
 import { makeEvaluator } from "#main/agents/cua/agent-policy/index.ts";
 import { createPlanRunner } from "#main/agents/cua/plan-runner/index.ts";
 import { needsYouVerbs } from "#main/agents/cua/screen-checks/needs-you-verbs.ts";

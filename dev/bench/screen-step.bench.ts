@@ -5,8 +5,8 @@
  * NOTES    The window holds 1500 elements. The model, the readers and the input helper answer at once.
  */
 import { bench, describe } from "vitest";
-import { appScene } from "#dev/test-kit/app-scene.ts";
-import { prepareScreenRun } from "#dev/test-kit/screen-run.ts";
+import { appScene } from "#dev/test-kit/agent/app-scene.ts";
+import { prepareScreenRun } from "#dev/test-kit/agent/screen-run.ts";
 import { capture } from "#main/agents/cua/computer-loop/frames.ts";
 import { runAction } from "#main/agents/cua/computer-loop/run-action.ts";
 import { createRun, type Run } from "#main/agents/cua/computer-loop/run-state.ts";

@@ -15,9 +15,9 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, describe, expect } from "vitest";
-import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
-import { mediaFramework } from "#dev/test-kit/media-framework.ts";
-import { u32 } from "#dev/test-kit/movie-boxes.ts";
+import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
+import { mediaFramework } from "#dev/test-kit/video/media-framework.ts";
+import { u32 } from "#dev/test-kit/video/movie-boxes.ts";
 import { buildChild } from "#dev/test-kit/run-child.ts";
 import { probeClip } from "#main/editing/media/probe-clip/index.ts";
 import { readerClips, startStoryRead } from "#main/editing/story/clip-read/index.ts";

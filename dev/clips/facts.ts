@@ -7,7 +7,7 @@ import { readdirSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join, resolve } from "node:path";
 import { parseArgs } from "node:util";
-import { mediaFramework } from "#dev/test-kit/media-framework.ts";
+import { mediaFramework } from "#dev/test-kit/video/media-framework.ts";
 import { probeClip } from "#main/editing/media/probe-clip/index.ts";
 import { createClipCache } from "#main/editing/story/clip-cache.ts";
 import { readFacts } from "#main/editing/story/ingest/clip-facts.ts";

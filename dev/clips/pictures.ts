@@ -5,7 +5,7 @@
  */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
-import { mediaFramework } from "#dev/test-kit/media-framework.ts";
+import { mediaFramework } from "#dev/test-kit/video/media-framework.ts";
 import { encodePng } from "#main/editing/analysis/png.ts";
 import {
   buildContactSheet,

@@ -7,7 +7,7 @@ import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { installHelpers } from "#dev/stand-ins/native-helpers/install.ts";
-import { mediaFramework } from "#dev/test-kit/media-framework.ts";
+import { mediaFramework } from "#dev/test-kit/video/media-framework.ts";
 import { probeClip } from "#main/editing/media/probe-clip/index.ts";
 import { readerClips, startStoryRead } from "#main/editing/story/clip-read/index.ts";
 import { ingestPile } from "#main/editing/story/ingest/index.ts";

@@ -4,7 +4,7 @@ import { expect, test, vi } from "vitest";
 import { FCP, FINAL_CUT_ID } from "#dev/desktop/apps/final-cut.ts";
 import { createDesktop } from "#dev/desktop/desktop.ts";
 import { scenes } from "#dev/desktop/scenes.ts";
-import { ffmpeg, ffprobe } from "#dev/test-kit/ffmpeg.ts";
+import { ffmpeg, ffprobe } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { readFinalCut, runFinalCut } from "./final-cut-desk.ts";
 import { readProjects } from "./timeline-file.ts";

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { type Edit, fcpxml, xmeml } from "#dev/gateway/video/project-files.ts";
-import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
+import { type Edit, fcpxml, xmeml } from "#dev/gateway/video/projects/project-files.ts";
+import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { frameNumbers } from "#dev/test-kit/footage.ts";
-import { makePile } from "#dev/test-kit/footage-pile.ts";
+import { frameNumbers } from "#dev/test-kit/video/footage.ts";
+import { makePile } from "#dev/test-kit/video/footage-pile.ts";
 import { checkClips, readSequences, renderSequence, writeSequence } from "./premiere-sequence.ts";
 import { checkMedia, readProjects, renderMovie, writeProject } from "./timeline-file.ts";
 

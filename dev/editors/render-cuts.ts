@@ -6,7 +6,7 @@ import { execFile } from "node:child_process";
 import { renameSync, rmSync, writeFileSync } from "node:fs";
 import { extname } from "node:path";
 import { promisify } from "node:util";
-import { ffprobe } from "#dev/test-kit/ffmpeg.ts";
+import { ffprobe } from "#dev/test-kit/video/ffmpeg.ts";
 import type { Rational } from "#main/editing/fcp/media-time.ts";
 
 /** In seconds of their recordings. */

@@ -4,9 +4,9 @@ import { expect, test, vi } from "vitest";
 import { RS } from "#dev/desktop/apps/resolve.ts";
 import { createDesktop } from "#dev/desktop/desktop.ts";
 import { scenes } from "#dev/desktop/scenes.ts";
-import { ffprobe } from "#dev/test-kit/ffmpeg.ts";
+import { ffprobe } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { shortEdit } from "#dev/test-kit/short-edit.ts";
+import { shortEdit } from "#dev/test-kit/video/short-edit.ts";
 import { readResolve, runResolve } from "./resolve-desk.ts";
 
 const folder = testFolder();

@@ -6,7 +6,7 @@
 import { execFileSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { fileURLToPath } from "node:url";
-import { ffprobe } from "#dev/test-kit/ffmpeg.ts";
+import { ffprobe } from "#dev/test-kit/video/ffmpeg.ts";
 import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
 import { type Connected, type Cut, type DrawnTitle, renderCuts } from "./render-cuts.ts";

@@ -8,7 +8,7 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { appScene } from "#dev/test-kit/app-scene.ts";
+import { appScene } from "#dev/test-kit/agent/app-scene.ts";
 import { moneyEvidence } from "#main/agents/gates/step-effect/index.ts";
 import { createComputerAudit } from "#main/agents/cua/audit/computer-audit.ts";
 import { listWindows } from "#main/agents/cua/input-helper/clean-answer.ts";

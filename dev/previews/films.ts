@@ -20,7 +20,7 @@ import { createPerson, type Person } from "#dev/driver/person.ts";
 import { frontFirst } from "#dev/shell/electron-api/window.ts";
 import { createShell } from "#dev/shell/index.ts";
 import { writePng } from "#dev/shell/png.ts";
-import { acceptSoftwareGpu } from "#dev/test-kit/software-gpu.ts";
+import { acceptSoftwareGpu } from "#dev/test-kit/page/software-gpu.ts";
 import { roleOf, sceneDocument } from "#dev/stand-ins/native-helpers/ax-tree.ts";
 import type { Core } from "#main/main-impl/core/contract.ts";
 import { boot } from "#main/main-impl/index.ts";

@@ -9,9 +9,9 @@ import { join, resolve } from "node:path";
 import sharp from "sharp";
 import type { RenderSpecWire, TitleStyleWire } from "#main/shared/render-spec-wire.ts";
 import { CAPTION_STYLES } from "#page/lib/edit-studio/looks/caption-styles.ts";
-import { captionLookOf } from "#dev/gateway/video/caption-look.ts";
-import { startExporter } from "#dev/test-kit/exporter.ts";
-import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
+import { captionLookOf } from "#dev/gateway/video/edit/caption-look.ts";
+import { startExporter } from "#dev/test-kit/video/exporter.ts";
+import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { openStudioPlayer } from "./studio-player.ts";
 
 const [given = "movie-preview", ...looks] = process.argv.slice(2);

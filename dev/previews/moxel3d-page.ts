@@ -4,7 +4,7 @@
  * SCOPE    Bundled by moxel3d.ts. `data-sheet` on <main> chooses what is drawn.
  */
 
-import { acceptSoftwareGpu } from "#dev/test-kit/software-gpu.ts";
+import { acceptSoftwareGpu } from "#dev/test-kit/page/software-gpu.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { markup, MOXEL_SKINS } from "#page/lib/moxel/character/index.ts";
 import * as TP from "#page/lib/moxel/ink/teach-play/cursor-life.ts";

@@ -3,7 +3,7 @@
  * PURPOSE  The page script of `office.ts`.
  * SCOPE    Runs in a browser. `data-*` on the body choose the hour, the tasks and how long to let it live first.
  */
-import { acceptSoftwareGpu } from "#dev/test-kit/software-gpu.ts";
+import { acceptSoftwareGpu } from "#dev/test-kit/page/software-gpu.ts";
 import { TeamWorldView } from "#page/lib/team-world/view/index.ts";
 
 if (document.body.dataset["look"] === "3d") acceptSoftwareGpu();

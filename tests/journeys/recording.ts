@@ -10,7 +10,7 @@ import type { RunningApp } from "#dev/driver/launch.ts";
 import { readSequences, scaleOf } from "#dev/editors/premiere-sequence.ts";
 import { cutsOf, readProjects } from "#dev/editors/timeline-file.ts";
 import type { Gateway } from "#dev/gateway/server.ts";
-import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
+import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import {
   BOAT_TALK,
   clickIn,
@@ -19,7 +19,7 @@ import {
   numbersAtScale,
   type Talk,
   tellGateway,
-} from "#dev/test-kit/footage.ts";
+} from "#dev/test-kit/video/footage.ts";
 import { CREDIT_MICRO } from "#main/services/gateway/wire.ts";
 import { SOMEBODY } from "./journey.ts";
 

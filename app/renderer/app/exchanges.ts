@@ -5,7 +5,7 @@
  * SCOPE    startExchange, streamToken, finishExchange, strippedAnswer, forgetConversation; conversation
  */
 import { stripForStream } from "#page/lib/moxel/script/beats/index.ts";
-import { noteChange } from "./notes/autosave.ts";
+import { noteChange } from "./notes/saved/autosave.ts";
 
 export interface Exchange {
   question: string;

@@ -3,12 +3,12 @@ import "../look/tokens.css";
 import "../look/say.css";
 import "../lib/moxel/character/moxel.css";
 import "./overlay.css";
-import { elapse } from "#dev/test-kit/page-time.ts";
+import { elapse } from "#dev/test-kit/page/page-time.ts";
 import {
   dragResident,
   residentNode,
   useResidentPage,
-} from "#dev/test-kit/resident-page.chromium.ts";
+} from "#dev/test-kit/page/resident-page.chromium.ts";
 import { cueHoldMs, cueLine } from "./cues.ts";
 import { residentAway } from "./resident/index.ts";
 

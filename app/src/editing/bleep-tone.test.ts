@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { ffprobe } from "#dev/test-kit/ffmpeg.ts";
+import { ffprobe } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { TONE_NAME, toneWav, writeTone } from "./bleep-tone.ts";
 

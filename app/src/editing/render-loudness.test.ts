@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
+import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { createRenderMeter, judgeLoudness, loudnessLine, measurePcm } from "./render-loudness.ts";
 
 const RATE = 48_000;

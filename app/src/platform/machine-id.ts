@@ -10,7 +10,7 @@ import { readFileSync, statSync } from "node:fs";
 import { join, win32 } from "node:path";
 import { hostSystem, systemName } from "#main/shared/system.ts";
 import { helperDeadline, toolAt } from "./io.ts";
-import { answerOnce, askOnce, type NoAnswer } from "./windows/proto-once.ts";
+import { answerOnce, askOnce, type NoAnswer } from "./windows/helpers/proto-once.ts";
 import { appRoot, resourcesPath, throughArchive } from "#main/shared/paths.ts";
 import { attempt, errorCode } from "#main/shared/errors.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";

@@ -3,7 +3,7 @@ import { createDesktop } from "#dev/desktop/desktop.ts";
 import { scenes } from "#dev/desktop/scenes.ts";
 import { writePng } from "#dev/shell/png.ts";
 import { type Request, REQUESTS } from "#dev/shell/viewer/requests.ts";
-import { appLedger } from "#dev/test-kit/app-scene.ts";
+import { appLedger } from "#dev/test-kit/agent/app-scene.ts";
 import { formatLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
 import { Fields } from "../exchange.ts";

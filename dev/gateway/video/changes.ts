@@ -4,9 +4,9 @@
  */
 import { isRecord } from "#main/shared/values.ts";
 import type { Blocked } from "#main/shared/video-wire.ts";
-import type { Choices, HandEdits, Recording, Removal } from "./cuts.ts";
-import { MAX_SCALE, type PunchEdits, type PunchIn } from "./punch-ins.ts";
-import { plainWord, sentencesOf } from "./words.ts";
+import type { Choices, HandEdits, Recording, Removal } from "./edit/cuts.ts";
+import { MAX_SCALE, type PunchEdits, type PunchIn } from "./edit/punch-ins.ts";
+import { plainWord, sentencesOf } from "./edit/words.ts";
 
 export interface EditState {
   choices: Choices;

@@ -21,27 +21,34 @@ import type {
 } from "#main/shared/video-wire.ts";
 import { fill } from "#main/editing/premiere/colour-proof/harvest.ts";
 import { Refused } from "../refusals.ts";
-import { brollNote, type BrollState, brollNeeds, placedCutaways, takeBroll } from "./broll.ts";
-import { cuesOf, languagesOf, subtitles, translated } from "./captions.ts";
+import { brollNote, type BrollState, brollNeeds, placedCutaways, takeBroll } from "./edit/broll.ts";
+import { cuesOf, languagesOf, subtitles, translated } from "./edit/captions.ts";
 import { changeByHand, changeInWords, type Change, type EditState } from "./changes.ts";
-import { edgeKey, keptOf, lengthOf, type Recording, removalsOf, without } from "./cuts.ts";
-import { cutByHand, namesHands, timelineOf, unpacked } from "./hand-timeline.ts";
-import { cutOwnProject, type OwnCut, titlesOnCuts } from "./own-project.ts";
+import { edgeKey, keptOf, lengthOf, type Recording, removalsOf, without } from "./edit/cuts.ts";
+import { cutByHand, namesHands, timelineOf, unpacked } from "./projects/hand-timeline.ts";
+import { cutOwnProject, type OwnCut, titlesOnCuts } from "./projects/own-project.ts";
 import { leftOut } from "./left-out.ts";
-import { musicOf } from "./music.ts";
-import { fcpxml, xmeml } from "./project-files.ts";
+import { musicOf } from "./edit/music.ts";
+import { fcpxml, xmeml } from "./projects/project-files.ts";
 import { withStyle } from "./reference-style.ts";
-import { isPunched, type Looks, lookNeed, punchInsOf, shotsOf, takeLooks } from "./punch-ins.ts";
+import {
+  isPunched,
+  type Looks,
+  lookNeed,
+  punchInsOf,
+  shotsOf,
+  takeLooks,
+} from "./edit/punch-ins.ts";
 import { nextPiece, type ResultFile } from "./result-files.ts";
-import { chaptersOf, textsOf } from "./screen-texts.ts";
+import { chaptersOf, textsOf } from "./edit/screen-texts.ts";
 import { seal, unseal } from "./sealed-state.ts";
-import { isInEdit, skinNote } from "./skin.ts";
-import { checkProject } from "./skin-check.ts";
+import { isInEdit, skinNote } from "./edit/skin.ts";
+import { checkProject } from "./projects/skin-check.ts";
 import { type Delivered, timelineSnapshot, transcriptSnapshot } from "./snapshots.ts";
 import { silencesIn, type Span } from "./sound.ts";
 import type { StoryMemory } from "./story/memory.ts";
 import { isStory, planStory, stepStory, summaryOf as storySummaryOf } from "./story/index.ts";
-import { type Word, wordsOf } from "./words.ts";
+import { type Word, wordsOf } from "./edit/words.ts";
 
 const SECONDS_PER_MESSAGE = 300;
 const BUSY = { reason: "busy", retry_after_s: 0.1 };

@@ -1,8 +1,8 @@
 import { writeFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { makeTalk } from "#dev/test-kit/footage.ts";
-import { mediaFramework as platform } from "#dev/test-kit/media-framework.ts";
+import { makeTalk } from "#dev/test-kit/video/footage.ts";
+import { mediaFramework as platform } from "#dev/test-kit/video/media-framework.ts";
 import { decodeSource } from "#main/jobs/listener/index.ts";
 import { createDevVideoEngine } from "./host.ts";
 

@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync } from "node:fs";
 import { afterAll, expect, test, vi } from "vitest";
 import { startGateway } from "#dev/gateway/server.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { jobsOverHttp } from "#dev/test-kit/jobs-over-http.ts";
+import { jobsOverHttp } from "#dev/test-kit/video/jobs-over-http.ts";
 import { bufferSource } from "#main/jobs/listener/pcm-source.ts";
 
 const folder = testFolder();

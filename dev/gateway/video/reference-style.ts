@@ -10,7 +10,7 @@ import {
   type CaptionStyle,
   isColour,
 } from "#page/lib/edit-studio/looks/caption-styles.ts";
-import { PAUSE_LEFT } from "./cuts.ts";
+import { PAUSE_LEFT } from "./edit/cuts.ts";
 import { silencesIn } from "./sound.ts";
 
 type Learned = Pick<LearnedStyle, "captions" | "cut" | "colour">;

@@ -4,14 +4,14 @@
 import { join } from "node:path";
 import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
 import type { EditParams, TimelineSnapshot, TranscriptSnapshot } from "#main/shared/video-wire.ts";
-import { captionLookOf } from "./caption-look.ts";
-import type { PlacedCutaway } from "./broll.ts";
-import { cuesOf, languagesOf, translated } from "./captions.ts";
-import { editFrame, type Kept, lengthOf, type Recording, type Removal } from "./cuts.ts";
-import { musicOf, musicWire } from "./music.ts";
-import { MAX_SCALE, type PunchIn, shotsOf } from "./punch-ins.ts";
-import { chaptersOf, textsOf } from "./screen-texts.ts";
-import { sentencesOf } from "./words.ts";
+import { captionLookOf } from "./edit/caption-look.ts";
+import type { PlacedCutaway } from "./edit/broll.ts";
+import { cuesOf, languagesOf, translated } from "./edit/captions.ts";
+import { editFrame, type Kept, lengthOf, type Recording, type Removal } from "./edit/cuts.ts";
+import { musicOf, musicWire } from "./edit/music.ts";
+import { MAX_SCALE, type PunchIn, shotsOf } from "./edit/punch-ins.ts";
+import { chaptersOf, textsOf } from "./edit/screen-texts.ts";
+import { sentencesOf } from "./edit/words.ts";
 
 export interface Delivered {
   params: EditParams;

@@ -9,7 +9,7 @@ import { isModifier, keyName } from "#dev/desktop/keys.ts";
 import type { Point } from "#dev/desktop/scene.ts";
 import { within } from "#dev/desktop/layout-result.ts";
 import { HELPER_CAPS } from "#main/agents/cua/input-helper/caps.ts";
-import { ACT_REFUSALS } from "#main/platform/windows/helper-verbs.ts";
+import { ACT_REFUSALS } from "#main/platform/windows/helpers/helper-verbs.ts";
 import { bounds, roleOf } from "./ax-tree.ts";
 import { begin, finish, print, type Begun } from "./helper.ts";
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
+import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { mdlsFacts } from "#main/jobs/listener/recording-facts.ts";
 import { mediaTools } from "./media-tools.ts";

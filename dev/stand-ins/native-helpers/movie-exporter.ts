@@ -10,7 +10,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import { projectRoot } from "#dev/shell/project-root.ts";
-import { startExporter } from "#dev/test-kit/exporter.ts";
+import { startExporter } from "#dev/test-kit/video/exporter.ts";
 import { readLines } from "#main/platform/lines.ts";
 import type { LoopBedWire, RenderSpecWire } from "#main/shared/render-spec-wire.ts";
 

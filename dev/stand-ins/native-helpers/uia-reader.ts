@@ -6,7 +6,7 @@
 import { once } from "node:events";
 import { lstat } from "node:fs/promises";
 import type { AppReading } from "#dev/desktop/accessibility.ts";
-import { MACHINE_GUID_VERB } from "#main/platform/windows/helper-verbs.ts";
+import { MACHINE_GUID_VERB } from "#main/platform/windows/helpers/helper-verbs.ts";
 import { beginSoon, MACHINE_ID } from "./helper.ts";
 import { Refusal, serveVerbs } from "./protocol.ts";
 import { sceneOf, selectionOf } from "./uia-tree.ts";

@@ -12,7 +12,7 @@ import {
   MIC_WATCH_VERB,
   UNMUTE_VERB,
   VOLUME_VERB,
-} from "#main/platform/windows/helper-verbs.ts";
+} from "#main/platform/windows/helpers/helper-verbs.ts";
 import { createChords, type Chord } from "./chords.ts";
 import { begin } from "./helper.ts";
 import { Refusal, serveVerbs } from "./protocol.ts";

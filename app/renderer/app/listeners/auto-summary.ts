@@ -8,7 +8,7 @@ import { attempt } from "#page/lib/common/attempt.ts";
 import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
 import { byId } from "../elements.ts";
 import { heldFor } from "../notes/discussion.ts";
-import { ntSaveDiscussion, saveHeld } from "../notes/saving.ts";
+import { ntSaveDiscussion, saveHeld } from "../notes/saved/saving.ts";
 import { isTabShown, notesOnScreen, setNotesDot } from "../notes/screen.ts";
 import { ntPaintSpeakers } from "../notes/speakers.ts";
 import { notes } from "../notes/state.ts";

@@ -5,9 +5,9 @@
  */
 import type { CorrectedTurn, LiveTurn, TranscriptTurn } from "#bridge/types/notes.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
-import { noteChange } from "../notes/autosave.ts";
+import { noteChange } from "../notes/saved/autosave.ts";
 import { heldFor } from "../notes/discussion.ts";
-import { saveHeld } from "../notes/saving.ts";
+import { saveHeld } from "../notes/saved/saving.ts";
 import { notes } from "../notes/state.ts";
 import { correctRow, ntAppendTurn } from "../notes/transcript.ts";
 

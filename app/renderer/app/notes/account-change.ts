@@ -4,11 +4,11 @@
  * SCOPE    startAccountChange
  */
 import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
-import { dropChanges } from "./autosave.ts";
+import { dropChanges } from "./saved/autosave.ts";
 import { emptyPanes } from "./discussion.ts";
-import { dropKeptPanes, readKeptPanes } from "./kept-panes.ts";
-import { emptyParts, ntSetExchanges } from "./record-parts.ts";
-import { holdDiscussion } from "./saving.ts";
+import { dropKeptPanes, readKeptPanes } from "./saved/kept-panes.ts";
+import { emptyParts, ntSetExchanges } from "./saved/record-parts.ts";
+import { holdDiscussion } from "./saved/saving.ts";
 import { ntHideConsent } from "./screen.ts";
 import { notes } from "./state.ts";
 

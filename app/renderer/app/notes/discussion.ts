@@ -8,9 +8,14 @@ import { createLog } from "#page/lib/common/log.ts";
 import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
 import type { RecordParts } from "#page/lib/notetaker/discussion/record.ts";
 import type { CaptureStart } from "#page/lib/notetaker/discussion/rules.ts";
-import { dropChanges, noteChange } from "./autosave.ts";
-import { collectExchanges, emptyParts, ntRecordParts, ntSetExchanges } from "./record-parts.ts";
-import { deleteRecord, holdDiscussion, ntSaveDiscussion, saveHeld } from "./saving.ts";
+import { dropChanges, noteChange } from "./saved/autosave.ts";
+import {
+  collectExchanges,
+  emptyParts,
+  ntRecordParts,
+  ntSetExchanges,
+} from "./saved/record-parts.ts";
+import { deleteRecord, holdDiscussion, ntSaveDiscussion, saveHeld } from "./saved/saving.ts";
 import { ntPaintSpeakers } from "./speakers.ts";
 import { type HeldDiscussion, notes } from "./state.ts";
 import { clearAnswer, closeSummaryEditor, ntPaintSummary, setSummary } from "./summary.ts";

@@ -4,7 +4,7 @@
  * SCOPE    renderNotes, for the Settings window
  */
 import { resumeWave } from "../listening/index.ts";
-import { readKeptPanes } from "./kept-panes.ts";
+import { readKeptPanes } from "./saved/kept-panes.ts";
 import { ntPaintThoughts, ntSyncThoughts, showThoughtsStatus } from "./thoughts.ts";
 import { refreshTranscript } from "./transcript.ts";
 

@@ -10,7 +10,7 @@ import { make, makeSvg } from "#page/lib/dom/make.ts";
 import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
 import { SpeakerRename } from "#page/lib/notetaker/speaker-rename.ts";
 import { byId } from "../elements.ts";
-import { ntSaveDiscussion } from "./saving.ts";
+import { ntSaveDiscussion } from "./saved/saving.ts";
 import { isTabShown } from "./screen.ts";
 import { notes } from "./state.ts";
 import { ntPaintSummary, setSummary } from "./summary.ts";

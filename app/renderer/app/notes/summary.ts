@@ -8,7 +8,7 @@ import { TranscriptView } from "#page/lib/notetaker/transcript-view.ts";
 import { OvMarkdown } from "#page/markdown/index.ts";
 import { byId, field } from "../elements.ts";
 import { pageState } from "../page-state.ts";
-import { noteChange } from "./autosave.ts";
+import { noteChange } from "./saved/autosave.ts";
 import { notes } from "./state.ts";
 import { ntSyncThoughts } from "./thoughts.ts";
 

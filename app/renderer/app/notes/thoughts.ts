@@ -6,7 +6,7 @@
 import { NotesThoughts } from "#page/lib/notetaker/notes-thoughts.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { byId, field } from "../elements.ts";
-import { noteChange } from "./autosave.ts";
+import { noteChange } from "./saved/autosave.ts";
 import { notes } from "./state.ts";
 
 const SAVE_MS = 700;

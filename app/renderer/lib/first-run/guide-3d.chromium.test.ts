@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import { elapse, useFakePageTime } from "#dev/test-kit/page-time.ts";
+import { elapse, useFakePageTime } from "#dev/test-kit/page/page-time.ts";
 import * as figure from "../moxel3d/figure.module.ts";
 import type { Moxel3d } from "../moxel3d/load.ts";
 import * as T from "../moxel3d/three.module.ts";

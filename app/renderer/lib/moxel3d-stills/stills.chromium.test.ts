@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { acceptSoftwareGpu } from "#dev/test-kit/software-gpu.ts";
+import { acceptSoftwareGpu } from "#dev/test-kit/page/software-gpu.ts";
 import { loadMoxel3d } from "../moxel3d/load.ts";
 import { createStills } from "./index.ts";
 

@@ -2,7 +2,7 @@ import { afterEach, beforeAll, expect, test } from "vitest";
 import { page as browser } from "vitest/browser";
 import "../../lib/moxel/character/moxel.css";
 import "../overlay.css";
-import { elapse, useFakePageTime } from "#dev/test-kit/page-time.ts";
+import { elapse, useFakePageTime } from "#dev/test-kit/page/page-time.ts";
 import { boxesIntersect, type Box } from "#page/lib/common/geometry.ts";
 import { makeSvg } from "#page/lib/dom/make.ts";
 import { solvePencil } from "#page/lib/moxel/character/index.ts";

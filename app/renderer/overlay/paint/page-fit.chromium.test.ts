@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, test, vi } from "vitest";
-import { pageMapOf } from "#dev/test-kit/page-map.ts";
+import { pageMapOf } from "#dev/test-kit/page/page-map.ts";
 import { busyFraction } from "#page/lib/common/cell-grid.ts";
 import { type Box, containsBox, growBox, type Pair, unionOf } from "#page/lib/common/geometry.ts";
 import { type ShownBeat, shapeBox } from "#page/lib/moxel/ink/teach-style.ts";

@@ -3,13 +3,13 @@ import "../../look/tokens.css";
 import "../../lib/moxel/character/moxel.css";
 import "../../lib/moxel/character/world/world.css";
 import "../overlay.css";
-import { elapse, setReducedMotion } from "#dev/test-kit/page-time.ts";
+import { elapse, setReducedMotion } from "#dev/test-kit/page/page-time.ts";
 import {
   dockResident,
   dragResident,
   residentNode,
   useResidentPage,
-} from "#dev/test-kit/resident-page.chromium.ts";
+} from "#dev/test-kit/page/resident-page.chromium.ts";
 import { residentAway, residentShow } from "./index.ts";
 import { resident } from "./state.ts";
 import { residentGreetWave } from "./wave.ts";

@@ -4,7 +4,7 @@ import "../../look/say.css";
 import "../../lib/moxel/character/moxel.css";
 import "../../lib/moxel/character/world/world.css";
 import "../overlay.css";
-import { elapse } from "#dev/test-kit/page-time.ts";
+import { elapse } from "#dev/test-kit/page/page-time.ts";
 import {
   dockResident,
   dragResident,
@@ -13,7 +13,7 @@ import {
   offer3d,
   residentNode,
   useResidentPage,
-} from "#dev/test-kit/resident-page.chromium.ts";
+} from "#dev/test-kit/page/resident-page.chromium.ts";
 import { residentAway, residentShow, residentSummon } from "./index.ts";
 
 const main = useResidentPage();

@@ -5,7 +5,7 @@ import "../../look/tokens.css";
 import "../../look/say.css";
 import "../overlay.css";
 import type { SayCard, SayWork } from "#bridge/types/say.ts";
-import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/overlay-bridge.ts";
+import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/page/overlay-bridge.ts";
 import { startResident } from "../resident/index.ts";
 import { sayLocalMount, startSay } from "./index.ts";
 import { startControlReport } from "../selection/control-report.ts";

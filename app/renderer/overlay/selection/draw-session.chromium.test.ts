@@ -3,7 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import "../../look/tokens.css";
 import "../../look/say.css";
 import "../overlay.css";
-import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/overlay-bridge.ts";
+import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/page/overlay-bridge.ts";
 import { startScenes } from "../intake/index.ts";
 import { startResident } from "../resident/index.ts";
 import { startSay } from "../say/index.ts";

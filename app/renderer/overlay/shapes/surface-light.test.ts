@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import { pageMapOf } from "#dev/test-kit/page-map.ts";
+import { pageMapOf } from "#dev/test-kit/page/page-map.ts";
 import { growBox } from "#page/lib/common/geometry.ts";
 import { page } from "../page-state.ts";
 import { cleanSurfaceLight } from "./surface-light.ts";

@@ -5,7 +5,7 @@ import "../../look/say.css";
 import "../overlay.css";
 import "../acts/acts.css";
 import type { SceneBeat } from "#bridge/types/overlay.ts";
-import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/overlay-bridge.ts";
+import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/page/overlay-bridge.ts";
 import { startNarration } from "../caption/narration.ts";
 import { startScenes } from "../intake/index.ts";
 import { startControlReport } from "../selection/control-report.ts";

@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import { page as browser } from "vitest/browser";
-import { pageMapOf } from "#dev/test-kit/page-map.ts";
+import { pageMapOf } from "#dev/test-kit/page/page-map.ts";
 import { type Box, boxesIntersect, containsBox } from "#page/lib/common/geometry.ts";
 import { apartOf } from "#page/lib/moxel/ink/ink-fit/index.ts";
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";

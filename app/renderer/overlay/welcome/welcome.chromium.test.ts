@@ -3,13 +3,13 @@ import "../../look/tokens.css";
 import "../../look/say.css";
 import "../../lib/moxel/character/moxel.css";
 import "../overlay.css";
-import { elapse } from "#dev/test-kit/page-time.ts";
+import { elapse } from "#dev/test-kit/page/page-time.ts";
 import {
   dockResident,
   offer3d,
   residentNode,
   useResidentPage,
-} from "#dev/test-kit/resident-page.chromium.ts";
+} from "#dev/test-kit/page/resident-page.chromium.ts";
 import { pieces } from "../page-state.ts";
 import { residentAway } from "../resident/index.ts";
 import { takeResident } from "../scene/index.ts";

@@ -1,8 +1,8 @@
 import { appendFileSync, utimesSync, writeFileSync } from "node:fs";
 import { describe, expect, test } from "vitest";
-import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
+import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { mediaFramework } from "#dev/test-kit/media-framework.ts";
+import { mediaFramework } from "#dev/test-kit/video/media-framework.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { checkRender, renderedMovie, renderVerdict, SETTLE_MS } from "./render-proof.ts";
 

@@ -2,7 +2,7 @@
  * NAME     from-words: reads the user's words into an edit spec
  * NOTES    A refusal marks its field as fixed too, so no preset brings back what the user refused.
  */
-import { hintsFromWords } from "#main/jobs/video-options/hints.ts";
+import { hintsFromWords } from "#main/jobs/video-options/hints/index.ts";
 import { resolveVideoOptions } from "#main/jobs/video-options/resolve.ts";
 import { FIELD_OF_OPTION, specFromOptions } from "./from-options.ts";
 import type { EditSpec } from "./types.ts";

@@ -3,11 +3,11 @@
  * PURPOSE  The plan card and the spoken price name only what the project will really carry.
  */
 import { clipsSaid } from "../clip-options.ts";
-import type { OptionFlags } from "./hints.ts";
-import { languageName } from "./languages-said.ts";
+import type { OptionFlags } from "./hints/index.ts";
+import { languageName } from "./hints/languages-said.ts";
 import { SCREEN_TEXT_KINDS } from "./option-sets.ts";
 import type { VideoOptions } from "./types.ts";
-import { numberWord } from "./words.ts";
+import { numberWord } from "./hints/words.ts";
 
 export interface Promised {
   /** What the plan takes back, such as "music". */

@@ -4,7 +4,7 @@
 import { holds } from "#main/shared/patterns.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
 import type { NotDone } from "./types.ts";
-import { plainWords } from "./words.ts";
+import { plainWords } from "./hints/words.ts";
 
 export const JOB_EDITORS: readonly EditorId[] = ["finalcut", "resolve", "premiere"];
 export const EDITOR_LABELS: Readonly<Record<EditorId, string>> = {

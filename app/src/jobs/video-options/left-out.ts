@@ -3,7 +3,7 @@
  */
 import { defaultSpec } from "#main/jobs/edit-spec/fields.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
-import { MOTION_LOOKS } from "./caption-hints.ts";
+import { MOTION_LOOKS } from "./hints/captions.ts";
 import {
   editorHas,
   type Feature,
@@ -12,8 +12,8 @@ import {
   type LeftOut,
   PREMIERE_FEATURES,
 } from "./features.ts";
-import type { OptionFlags } from "./hints.ts";
-import { NATIVE_SAID } from "./native-asks.ts";
+import type { OptionFlags } from "./hints/index.ts";
+import { NATIVE_SAID } from "./hints/native-asks.ts";
 import type { VideoOptions } from "./types.ts";
 
 export interface LeftOutContext {

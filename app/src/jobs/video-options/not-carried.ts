@@ -3,11 +3,11 @@
  * PURPOSE  The plan card lists it as "Not yet"; the description of the edit never promises it.
  */
 import type { EditorId } from "#main/shared/video-wire.ts";
-import type { OptionFlags } from "./hints.ts";
-import { languageName } from "./languages-said.ts";
-import { HELD_MOVE_WHY } from "./picture-hints.ts";
+import type { OptionFlags } from "./hints/index.ts";
+import { languageName } from "./hints/languages-said.ts";
+import { HELD_MOVE_WHY } from "./hints/picture.ts";
 import type { NotDone, VideoOptions } from "./types.ts";
-import { numberWord } from "./words.ts";
+import { numberWord } from "./hints/words.ts";
 
 /** These light every word as it is said. */
 const HIGHLIGHT_LOOKS: readonly string[] = ["bold-highlight", "karaoke", "word-box", "bold-pop"];

@@ -11,7 +11,7 @@ import type {
   RecordingFacts,
 } from "#main/shared/video-wire.ts";
 import { clipFindParams } from "../clip-options.ts";
-import type { OptionFlags } from "./hints.ts";
+import type { OptionFlags } from "./hints/index.ts";
 import type { VideoOptions } from "./types.ts";
 
 /** What the words asked for that only this computer has. */

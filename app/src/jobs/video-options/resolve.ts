@@ -4,13 +4,13 @@
  */
 import { defaultSpec } from "#main/jobs/edit-spec/fields.ts";
 import { optionsFromSpec } from "#main/jobs/edit-spec/to-options.ts";
-import { captionPasses, type CaptionPassHints } from "./caption-hints.ts";
-import { extraOptions, ISOLATE, isWanted, type Picks } from "./extra-hints.ts";
-import { hintsFromWords, type OptionFlags, type WordHints } from "./hints.ts";
-import { MAX_LANGUAGES, wordLanguages } from "./languages-said.ts";
+import { captionPasses, type CaptionPassHints } from "./hints/captions.ts";
+import { extraOptions, ISOLATE, isWanted, type Picks } from "./hints/extras.ts";
+import { hintsFromWords, type OptionFlags, type WordHints } from "./hints/index.ts";
+import { MAX_LANGUAGES, wordLanguages } from "./hints/languages-said.ts";
 import type { NotDone, VideoOptions } from "./types.ts";
-import { unsupportedAsks } from "./unsupported-asks.ts";
-import { plainWords } from "./words.ts";
+import { unsupportedAsks } from "./hints/unsupported-asks.ts";
+import { plainWords } from "./hints/words.ts";
 
 export function resolveVideoOptions(
   text: string,

@@ -3,8 +3,8 @@
  */
 import type { StoryParams } from "#main/shared/video-wire.ts";
 import { holds } from "#main/shared/patterns.ts";
-import { OWN_SONG } from "./extra-hints.ts";
-import { firstHint, type HintTable, NUMBER_ITEM, numberSaid, plainWords } from "./words.ts";
+import { OWN_SONG } from "./hints/extras.ts";
+import { firstHint, type HintTable, NUMBER_ITEM, numberSaid, plainWords } from "./hints/words.ts";
 
 export const STORY_MIN_S = 15;
 export const STORY_MAX_S = 600;

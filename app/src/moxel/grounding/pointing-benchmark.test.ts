@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { appScene } from "#dev/test-kit/app-scene.ts";
+import { appScene } from "#dev/test-kit/agent/app-scene.ts";
 import { scoreCorpus } from "./pointing-benchmark.ts";
 
 test("on a recorded window, name matching finds what an imprecise vision point misses", () => {

@@ -15,10 +15,10 @@ import type { AppsArea, PlatformEnvelope } from "../types.ts";
 import { APP_TABLE, BROWSER_IDS, editionOf, isSettings, SETTINGS_IDS } from "./app-table.ts";
 import { createAwayFiles } from "./away-files.ts";
 import { APP_USER_MODEL_ID, findApp } from "./find-app.ts";
-import { type InputHelper, refusalOf } from "./input-helper.ts";
+import { type InputHelper, refusalOf } from "./helpers/input-helper.ts";
 import { createStartAtLogin } from "./start-at-login.ts";
 import { windowsFolder } from "./system-folder.ts";
-import type { UiaReader } from "./uia-reader.ts";
+import type { UiaReader } from "./uia/reader.ts";
 import { raiseApp } from "./window-order.ts";
 
 const OPEN_MS = 10_000;

@@ -7,8 +7,8 @@ import { attempt } from "#main/shared/errors.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { type PlatformIo, runFailure } from "../io.ts";
 import type { AppsArea, StatedFile } from "../types.ts";
-import { answerOnce, askOnce } from "./proto-once.ts";
-import type { UiaReader } from "./uia-reader.ts";
+import { answerOnce, askOnce } from "./helpers/proto-once.ts";
+import type { UiaReader } from "./uia/reader.ts";
 
 const FLAGS_VERB = "fs.flags";
 /** Offline, recall on open, recall on data access. */

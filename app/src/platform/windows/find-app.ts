@@ -7,8 +7,8 @@ import { isRecord } from "#main/shared/values.ts";
 import { APP_NAME, nearName } from "../near-name.ts";
 import type { PlatformEnvelope } from "../types.ts";
 import { IDS_OF, START_NAMES_OF } from "./app-table.ts";
-import { refusalOf } from "./input-helper.ts";
-import type { UiaReader } from "./uia-reader.ts";
+import { refusalOf } from "./helpers/input-helper.ts";
+import type { UiaReader } from "./uia/reader.ts";
 
 /** As the Start menu lists them: a package's, a vendor's own, or a program's place below a known folder. */
 export const APP_USER_MODEL_ID = /^(?!.*\.\.)[\p{L}\p{N}{][\p{L}\p{N} ._!{}()+&\\-]{0,199}(?<! )$/u;

@@ -6,8 +6,8 @@
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { PlatformIo } from "../io.ts";
-import type { InputHelper } from "./input-helper.ts";
-import { createKeptWatch, type KeptWatch } from "./kept-watch.ts";
+import type { InputHelper } from "./helpers/input-helper.ts";
+import { createKeptWatch, type KeptWatch } from "./helpers/kept-watch.ts";
 
 /** Shorter than the input tap's restart delay, so that no foreground change is missed. */
 const FG_RESTART_MS = 100;

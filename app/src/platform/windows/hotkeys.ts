@@ -9,7 +9,7 @@ import { isRecord } from "#main/shared/values.ts";
 import { helperDeadline, type PlatformIo } from "../io.ts";
 import { tapEmitter, WATCH_ACK_MS } from "../tap-events.ts";
 import type { Chord, HotkeysArea, PlatformEnvelope, Tap, TapRequest } from "../types.ts";
-import { HELPER, type Hold, type InputHelper } from "./input-helper.ts";
+import { HELPER, type Hold, type InputHelper } from "./helpers/input-helper.ts";
 
 /** Neutral key names; the Windows key stands where fn is on a Mac. */
 const CHORDS = new Map<Chord, readonly string[]>([

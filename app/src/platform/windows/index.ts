@@ -11,14 +11,14 @@ import { type PlatformDeps, systemIo } from "../io.ts";
 import type { Platform } from "../types.ts";
 import { createApps } from "./apps.ts";
 import { createHotkeys } from "./hotkeys.ts";
-import { createInputHelper } from "./input-helper.ts";
+import { createInputHelper } from "./helpers/input-helper.ts";
 import { createInput } from "./input.ts";
 import { createOverlay } from "./overlay.ts";
 import { createPermissions } from "./permissions.ts";
 import { createScreen } from "./screen.ts";
 import { createSound } from "./sound.ts";
 import { createStorage } from "./storage.ts";
-import { createUiaReader } from "./uia-reader.ts";
+import { createUiaReader } from "./uia/reader.ts";
 import { createVideo } from "./video/index.ts";
 
 export function createWindowsAdapter(deps: PlatformDeps = {}): Platform {

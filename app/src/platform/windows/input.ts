@@ -8,11 +8,11 @@ import { isCount, isRecord } from "#main/shared/values.ts";
 import { ERASE_MAX } from "../contract.ts";
 import type { PlatformIo } from "../io.ts";
 import type { AppsArea, InputArea, KeyModifiers } from "../types.ts";
-import { createActHelper, STOPPED } from "./act-helper.ts";
-import { codeToReason } from "./input-helper.ts";
+import { createActHelper, STOPPED } from "./helpers/act-helper.ts";
+import { codeToReason } from "./helpers/input-helper.ts";
 import { openTarget } from "./open-target.ts";
 import { backspacesFor, sharedStart, typeChunks } from "./type-chunks.ts";
-import type { UiaReader } from "./uia-reader.ts";
+import type { UiaReader } from "./uia/reader.ts";
 
 /** Small enough that a Stop is felt at once. */
 const TYPE_RUN_UNITS = 60;

@@ -15,9 +15,9 @@ import type { PlatformIo } from "../io.ts";
 import type { Insets, OverlayArea } from "../types.ts";
 import { browserWindowId } from "./app-table.ts";
 import { type FrontApp, watchForeground } from "./foreground-watch.ts";
-import type { InputHelper } from "./input-helper.ts";
+import type { InputHelper } from "./helpers/input-helper.ts";
 import { watchOutsideClose } from "./outside-close.ts";
-import type { UiaReader } from "./uia-reader.ts";
+import type { UiaReader } from "./uia/reader.ts";
 import { frontWindow, markNonRude } from "./window-order.ts";
 
 /** Windows 11 22H2, the first to draw a window's backdrop itself. */

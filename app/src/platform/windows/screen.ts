@@ -9,9 +9,9 @@ import { isRecord, parseRecord } from "#main/shared/values.ts";
 import { helperDeadline, type PlatformIo } from "../io.ts";
 import type { ReaderOutcome, ScreenArea } from "../types.ts";
 import { DISPLAY_MAP_ENV, keepInEnvironment, readDisplays } from "./display-map.ts";
-import { GRACE_MS, type HelperHello, type HelperReply } from "./proto-client.ts";
-import type { UiaReader } from "./uia-reader.ts";
-import { outcomeFor, type ReadRequest, requestFor, timedOut } from "./uia-scene.ts";
+import { GRACE_MS, type HelperHello, type HelperReply } from "./helpers/proto-client.ts";
+import type { UiaReader } from "./uia/reader.ts";
+import { outcomeFor, type ReadRequest, requestFor, timedOut } from "./uia/scene.ts";
 
 const DEFAULT_TIMEOUT_MS = 5000;
 const MAP_DEADLINE_MS = 1000;

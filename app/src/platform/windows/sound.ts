@@ -17,9 +17,9 @@ import {
   MIC_WATCH_VERB,
   UNMUTE_VERB,
   VOLUME_VERB,
-} from "./helper-verbs.ts";
-import type { InputHelper } from "./input-helper.ts";
-import { createKeptWatch } from "./kept-watch.ts";
+} from "./helpers/helper-verbs.ts";
+import type { InputHelper } from "./helpers/input-helper.ts";
+import { createKeptWatch } from "./helpers/kept-watch.ts";
 import { systemTool } from "./system-folder.ts";
 
 const USERS_MS = 2000;

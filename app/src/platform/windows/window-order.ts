@@ -8,7 +8,7 @@
  */
 import { isRecord } from "#main/shared/values.ts";
 import type { PlatformEnvelope } from "../types.ts";
-import { type InputHelper, plainWord } from "./input-helper.ts";
+import { type InputHelper, plainWord } from "./helpers/input-helper.ts";
 
 const RAISE_MS = 2500;
 const OWN_WINDOW_MS = 1500;

@@ -4,8 +4,8 @@
 import { join } from "node:path";
 import type { CueWire, RenderSpecWire } from "#main/shared/render-spec-wire.ts";
 import type { TimelineSnapshot } from "#main/shared/video-wire.ts";
-import { captionLookOf } from "../caption-look.ts";
-import { subtitles } from "../captions.ts";
+import { captionLookOf } from "../edit/caption-look.ts";
+import { subtitles } from "../edit/captions.ts";
 import type { ResultFile } from "../result-files.ts";
 import { type CutShot, solve } from "./board.ts";
 import { materialOf, type StoryMemory } from "./memory.ts";

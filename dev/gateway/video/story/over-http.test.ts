@@ -7,11 +7,11 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { FCPXML_DTD } from "#dev/editors/final-cut-dtd.ts";
 import { checkMedia, readProjects, renderMovie } from "#dev/editors/timeline-file.ts";
 import { type Gateway, startGateway } from "#dev/gateway/server.ts";
-import { footageNeeds } from "#dev/test-kit/footage-needs.ts";
-import { makePile, type PileClipMade } from "#dev/test-kit/footage-pile.ts";
-import { makeSong } from "#dev/test-kit/footage-song.ts";
-import { frameNumbers, tellGateway } from "#dev/test-kit/footage.ts";
-import { jobsOverHttp } from "#dev/test-kit/jobs-over-http.ts";
+import { footageNeeds } from "#dev/test-kit/video/footage-needs.ts";
+import { makePile, type PileClipMade } from "#dev/test-kit/video/footage-pile.ts";
+import { makeSong } from "#dev/test-kit/video/footage-song.ts";
+import { frameNumbers, tellGateway } from "#dev/test-kit/video/footage.ts";
+import { jobsOverHttp } from "#dev/test-kit/video/jobs-over-http.ts";
 import type { JobSummary } from "#main/shared/video-wire.ts";
 
 const SONG = "song-0123456789ab";

@@ -7,8 +7,8 @@ import { basename } from "node:path";
 import { pathToFileURL } from "node:url";
 import type { CustomLutHarvest } from "#main/editing/story/harvest/apply-harvest.ts";
 import type { StoryParams } from "#main/shared/video-wire.ts";
-import { soundAsset, soundClip } from "../music.ts";
-import { xml } from "../xml-text.ts";
+import { soundAsset, soundClip } from "../edit/music.ts";
+import { xml } from "../projects/xml-text.ts";
 import type { StoryClip, StoryEvent } from "./clips.ts";
 import type { FilmTimeline, TimelineShot } from "./timeline.ts";
 

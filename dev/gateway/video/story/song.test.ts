@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { runMediaTool, mediaFramework } from "#dev/test-kit/media-framework.ts";
-import { makeSong } from "#dev/test-kit/footage-song.ts";
+import { runMediaTool, mediaFramework } from "#dev/test-kit/video/media-framework.ts";
+import { makeSong } from "#dev/test-kit/video/footage-song.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { songFeatures } from "#main/editing/analysis/song/index.ts";
 import { songClock, songOf } from "./song.ts";

@@ -2,7 +2,7 @@
  * NAME     speech: what is said in a clip, and how its sound is lined up with another camera's
  */
 import type { SoundWindow, Transcript } from "#main/shared/video-wire.ts";
-import { sentencesOf, wordsOf } from "../words.ts";
+import { sentencesOf, wordsOf } from "../edit/words.ts";
 import type { Shot, Spans } from "./clips.ts";
 
 const LONGEST_S = 10;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import "../character/moxel.css";
 import "./team-welcome.css";
-import { elapse, useFakePageTime } from "#dev/test-kit/page-time.ts";
+import { elapse, useFakePageTime } from "#dev/test-kit/page/page-time.ts";
 import { HANDBACK_MS, play, type PlayOptions, type Playing } from "./player.ts";
 import { createVoiceClock, VOICE_WAIT_MS } from "./voice-clock.ts";
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { elapse, useFakePageTime } from "#dev/test-kit/page-time.ts";
+import { elapse, useFakePageTime } from "#dev/test-kit/page/page-time.ts";
 import { TeamWelcomeRow } from "./team-welcome-row.ts";
 
 useFakePageTime();

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { acceptSoftwareGpu } from "#dev/test-kit/software-gpu.ts";
+import { acceptSoftwareGpu } from "#dev/test-kit/page/software-gpu.ts";
 import type { PropKind } from "../props/index.ts";
 import { createLayer } from "../props/layer.ts";
 import { type Clip, MoxelRig3D as rig, type ShownSymbol } from "../rig/index.ts";

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { startFakePageTime } from "#dev/test-kit/page-time.ts";
-import { acceptSoftwareGpu } from "#dev/test-kit/software-gpu.ts";
+import { startFakePageTime } from "#dev/test-kit/page/page-time.ts";
+import { acceptSoftwareGpu } from "#dev/test-kit/page/software-gpu.ts";
 import { loadMoxel3d } from "../load.ts";
 import type { Resident3d } from "./index.ts";
 

@@ -1,9 +1,9 @@
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
-import { type Exporter, startExporter } from "#dev/test-kit/exporter.ts";
-import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
+import { type Exporter, startExporter } from "#dev/test-kit/video/exporter.ts";
+import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { mediaFramework } from "#dev/test-kit/media-framework.ts";
+import { mediaFramework } from "#dev/test-kit/video/media-framework.ts";
 import { isSampled, sampleFrames } from "#main/editing/analysis/skin/index.ts";
 import {
   buildMultiSheet,

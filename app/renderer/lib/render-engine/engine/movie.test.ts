@@ -1,7 +1,7 @@
 import { readdirSync, writeFileSync } from "node:fs";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
-import { startExporter, type Exporter } from "#dev/test-kit/exporter.ts";
-import { decodedFrames, ffmpeg, ffprobe } from "#dev/test-kit/ffmpeg.ts";
+import { startExporter, type Exporter } from "#dev/test-kit/video/exporter.ts";
+import { decodedFrames, ffmpeg, ffprobe } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
 

@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
 import { describe, expect, test } from "vitest";
-import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
+import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { createResampler, pcmToFloat, toStereo } from "./pcm.ts";
 import { aiffHeader, mp3Frames, mp3Gapless, type SoundHeader, wavHeader } from "./sound-files.ts";

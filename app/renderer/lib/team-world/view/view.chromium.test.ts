@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { acceptSoftwareGpu } from "#dev/test-kit/software-gpu.ts";
+import { acceptSoftwareGpu } from "#dev/test-kit/page/software-gpu.ts";
 import "../../moxel/character/moxel.css";
 import "../../moxel/character/world/world.css";
 import "../team-world.css";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { pageMapOf } from "#dev/test-kit/page-map.ts";
+import { pageMapOf } from "#dev/test-kit/page/page-map.ts";
 import type { Box, Pair } from "#page/lib/common/geometry.ts";
 import type { MarkBeat } from "#page/lib/moxel/ink/mark-kit/index.ts";
 import { chipAnchor } from "./anchor.ts";

@@ -1,5 +1,9 @@
 import { describe, expect, test } from "vitest";
-import { prepareScreenRun, type ScreenRun, type ScreenRunSetup } from "#dev/test-kit/screen-run.ts";
+import {
+  prepareScreenRun,
+  type ScreenRun,
+  type ScreenRunSetup,
+} from "#dev/test-kit/agent/screen-run.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import type { ScreenControlMessage, ScreenControlReply } from "#main/services/gateway/wire.ts";
 import { LINES } from "../computer-text/index.ts";

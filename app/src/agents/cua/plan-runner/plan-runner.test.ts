@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { type PlanRun, preparePlanRun } from "#dev/test-kit/plan-run.ts";
+import { type PlanRun, preparePlanRun } from "#dev/test-kit/agent/plan-run.ts";
 import type { PlanStep } from "../plans/plan-step.ts";
 import { buildPointPlan, summarize } from "./index.ts";
 import { resolveCenterFrom } from "./resolve-center.ts";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { appScene } from "#dev/test-kit/app-scene.ts";
+import { appScene } from "#dev/test-kit/agent/app-scene.ts";
 import { moneyEvidence } from "#main/agents/gates/step-effect/index.ts";
 import { READ_VALUE_MAX, type AxTarget, type SceneRecord } from "#main/screen/ax/reader/types.ts";
 import type { Box } from "#page/lib/common/geometry.ts";

@@ -1,9 +1,9 @@
 import { writeFileSync } from "node:fs";
 import sharp from "sharp";
 import { describe, expect, test } from "vitest";
-import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
+import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { mediaFramework } from "#dev/test-kit/media-framework.ts";
+import { mediaFramework } from "#dev/test-kit/video/media-framework.ts";
 import { coloursOf, hexOf, otsu, type Rgb } from "./blocks.ts";
 import { captionLook, captionTimes, readCaptionLook, type TimedPicture } from "./index.ts";
 

@@ -1,8 +1,8 @@
 import { mkdirSync, readdirSync } from "node:fs";
 import { expect, test } from "vitest";
-import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
+import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { ffmpegFrames } from "#dev/test-kit/frame-decoder.ts";
+import { ffmpegFrames } from "#dev/test-kit/video/frame-decoder.ts";
 import { readColour } from "./frame-colour.ts";
 import { type RegisteredLut, createGradeNeed, gradeTarget } from "./grade-need.ts";
 import { type Matrix3, type Vec3 } from "./matrix.ts";

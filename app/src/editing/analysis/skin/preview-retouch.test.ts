@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import sharp from "sharp";
-import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
+import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { ffmpegFrames } from "#dev/test-kit/frame-decoder.ts";
+import { ffmpegFrames } from "#dev/test-kit/video/frame-decoder.ts";
 import type { SampledFrame } from "./index.ts";
 import { normals } from "./normals.ts";
 import { previewRetouch, previewStill } from "./preview-retouch.ts";

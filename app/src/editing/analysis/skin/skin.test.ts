@@ -1,9 +1,9 @@
 import { mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
+import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { ffmpegFrames } from "#dev/test-kit/frame-decoder.ts";
+import { ffmpegFrames } from "#dev/test-kit/video/frame-decoder.ts";
 import {
   type SkinRange,
   isSampled,

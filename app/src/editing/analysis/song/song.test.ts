@@ -1,8 +1,8 @@
 import { readdirSync, writeFileSync } from "node:fs";
 import { describe, expect, test } from "vitest";
-import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
+import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { mediaFramework, runMediaTool } from "#dev/test-kit/media-framework.ts";
+import { mediaFramework, runMediaTool } from "#dev/test-kit/video/media-framework.ts";
 import { pcm, whiteNoise } from "#dev/test-kit/sound.ts";
 import { toWav } from "#main/audio/pcm.ts";
 import type { Runner } from "#main/platform/types.ts";

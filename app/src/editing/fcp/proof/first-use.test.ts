@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { createFinalCut } from "#dev/editors/final-cut.ts";
 import { addEffect, controlsOf, press } from "#dev/editors/final-cut-effects.ts";
 import { type HeldProject, writeProject } from "#dev/editors/timeline-file.ts";
-import { checkProject } from "#dev/gateway/video/skin-check.ts";
+import { checkProject } from "#dev/gateway/video/projects/skin-check.ts";
 import { createHastyClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { packTimeline } from "#main/editing/readback/pack-timeline.ts";

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { scriptLane } from "#dev/test-kit/editing-lane.ts";
+import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import type { BrollSheetFact } from "#main/editing/broll/index.ts";
 

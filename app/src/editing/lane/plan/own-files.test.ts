@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { scriptLane } from "#dev/test-kit/editing-lane.ts";
+import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { TONE_NAME } from "#main/editing/bleep-tone.ts";
 import type { PlanParams } from "#main/jobs/video-options/index.ts";

@@ -1,7 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { createFinalCut } from "#dev/editors/final-cut.ts";
-import { scriptLane } from "#dev/test-kit/editing-lane.ts";
+import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import type { FinalCutProof } from "#main/editing/fcp/proof/index.ts";
 

@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
-import { scriptLane } from "#dev/test-kit/editing-lane.ts";
+import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import type { EditOp } from "#main/shared/video-wire.ts";
 import { createEditingLane } from "../index.ts";

@@ -1,8 +1,8 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { describe, expect, test, vi } from "vitest";
-import { scriptLane } from "#dev/test-kit/editing-lane.ts";
+import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { scriptStory } from "#dev/test-kit/story-services.ts";
+import { scriptStory } from "#dev/test-kit/video/story-services.ts";
 import type { FinalCutInventory } from "#main/editing/fcp/inventory/index.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { LaneOperator, OperatorNeed } from "../deps.ts";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { box, type BoxTrack, movieFile, u32 } from "#dev/test-kit/movie-boxes.ts";
+import { box, type BoxTrack, movieFile, u32 } from "#dev/test-kit/video/movie-boxes.ts";
 import { boxesIn } from "./box-list.ts";
 import {
   bufferReader,

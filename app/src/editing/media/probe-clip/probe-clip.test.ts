@@ -1,9 +1,9 @@
 import { appendFileSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
+import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { mediaFramework } from "#dev/test-kit/media-framework.ts";
-import { box, type BoxTrack, movieFile, u32 } from "#dev/test-kit/movie-boxes.ts";
+import { mediaFramework } from "#dev/test-kit/video/media-framework.ts";
+import { box, type BoxTrack, movieFile, u32 } from "#dev/test-kit/video/movie-boxes.ts";
 import type { Platform } from "#main/platform/types.ts";
 import { parseMediaDetail, parseMediaProbe } from "#main/jobs/listener/media-probe.ts";
 import { bufferReader, CAPS, type Movie, readMovie } from "../boxes/index.ts";

@@ -7,8 +7,8 @@ import {
   serveScripting,
   writeScriptingModule,
 } from "#dev/editors/resolve-scripting.ts";
-import { shortEdit } from "#dev/test-kit/short-edit.ts";
-import { ffprobe } from "#dev/test-kit/ffmpeg.ts";
+import { shortEdit } from "#dev/test-kit/video/short-edit.ts";
+import { ffprobe } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { cubeText } from "#main/editing/analysis/colour/cube.ts";
 import { systemIo } from "#main/platform/io.ts";

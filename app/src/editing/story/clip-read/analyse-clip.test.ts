@@ -1,8 +1,8 @@
 import { mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { ffmpeg } from "#dev/test-kit/ffmpeg.ts";
+import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { mediaFramework, runMediaTool } from "#dev/test-kit/media-framework.ts";
+import { mediaFramework, runMediaTool } from "#dev/test-kit/video/media-framework.ts";
 import { unpackClipSummary } from "../../analysis/summary.ts";
 import { defaultAnalyseClip } from "./analyse-clip.ts";
 import { safeRun } from "./safe-run.ts";

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { appLedger } from "#dev/test-kit/app-scene.ts";
+import { appLedger } from "#dev/test-kit/agent/app-scene.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import {
   diffLedgers,

@@ -2,7 +2,7 @@ import { describe, expect, test, vi } from "vitest";
 import type { VoiceTaskMessage } from "#bridge/types/say.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { createRoutingRig, type RigOptions, standInEditing } from "#dev/test-kit/routing-rig.ts";
-import { createStandInAgent } from "#dev/test-kit/stand-in-agent.ts";
+import { createStandInAgent } from "#dev/test-kit/agent/stand-in-agent.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";

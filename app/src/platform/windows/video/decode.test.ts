@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { exportPage, type ExportJob } from "#dev/test-kit/export-page.ts";
+import { exportPage, type ExportJob } from "#dev/test-kit/video/export-page.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import type { DecodeKind } from "../../types.ts";
 import { createDecode } from "./decode.ts";

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { text } from "node:stream/consumers";
 import { expect, test } from "vitest";
-import { exportPage, type ExportJob } from "#dev/test-kit/export-page.ts";
+import { exportPage, type ExportJob } from "#dev/test-kit/video/export-page.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { EngineProcess } from "./engine-process.ts";

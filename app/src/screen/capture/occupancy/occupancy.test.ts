@@ -2,7 +2,7 @@ import { describe, expect, test } from "vitest";
 import { busyFraction } from "#page/lib/common/cell-grid.ts";
 import { formatSpaceBlock, freeRegions } from "./free-regions.ts";
 import { controlRects, lightFromBitmap, occupancyFromBitmap, withBusyRects } from "./grid.ts";
-import { createCanvas } from "#dev/test-kit/canvas.ts";
+import { createCanvas } from "#dev/test-kit/page/canvas.ts";
 
 /** Rows of "." for free and "#" for busy cells, 10 pixels wide. */
 function gridOf(...rows: string[]) {

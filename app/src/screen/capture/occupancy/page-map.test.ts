@@ -3,7 +3,7 @@ import type { Box } from "#page/lib/common/geometry.ts";
 import { edgeScan } from "./edge-scan.ts";
 import { measureWordsInto, overlayPage } from "./page-map.ts";
 import { squareOnInk } from "./square-on-ink.ts";
-import { createCanvas } from "#dev/test-kit/canvas.ts";
+import { createCanvas } from "#dev/test-kit/page/canvas.ts";
 import { wordBoxes, wordScan } from "./word-scan.ts";
 
 type Canvas = ReturnType<typeof createCanvas>;

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { openCore, peaksOf } from "#dev/test-kit/life.ts";
+import { openCore, peaksOf } from "#dev/test-kit/page/life.ts";
 import { PARTS, type RigPose } from "./channels.ts";
 import { type Gesture, GESTURES } from "./gestures.ts";
 import { lidPolygon } from "./lids.ts";

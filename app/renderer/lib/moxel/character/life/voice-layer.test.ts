@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openCore, peaksOf, WALL } from "#dev/test-kit/life.ts";
+import { openCore, peaksOf, WALL } from "#dev/test-kit/page/life.ts";
 import { clockMsg, endMsg, envMsg, startMsg } from "../../audio/voice-envelope/messages.ts";
 import type { RigPose } from "./channels.ts";
 import { SPEECH } from "./voice-line.ts";

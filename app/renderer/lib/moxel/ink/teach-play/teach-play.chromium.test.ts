@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createFrames } from "#dev/test-kit/frames.ts";
+import { createFrames } from "#dev/test-kit/page/frames.ts";
 import { makeSvg } from "#page/lib/dom/make.ts";
 import { presentMark, trace } from "./index.ts";
 

@@ -1,4 +1,4 @@
-import { createFrames } from "#dev/test-kit/frames.ts";
+import { createFrames } from "#dev/test-kit/page/frames.ts";
 import { expect, test, vi } from "vitest";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { markFor, type MarkBeat } from "../mark-kit/index.ts";

@@ -1,4 +1,4 @@
-import { createFrames } from "#dev/test-kit/frames.ts";
+import { createFrames } from "#dev/test-kit/page/frames.ts";
 import { expect, test } from "vitest";
 import { inkWidths, layout } from "../handwriting/index.ts";
 import { body, bodySpans, inBody, plan, play, pose, tipOf } from "./index.ts";

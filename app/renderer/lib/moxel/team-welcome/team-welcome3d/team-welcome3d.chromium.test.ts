@@ -1,7 +1,7 @@
 import { beforeAll, expect, test, vi } from "vitest";
 import "../team-welcome.css";
-import { elapse, useFakePageTime } from "#dev/test-kit/page-time.ts";
-import { acceptSoftwareGpu } from "#dev/test-kit/software-gpu.ts";
+import { elapse, useFakePageTime } from "#dev/test-kit/page/page-time.ts";
+import { acceptSoftwareGpu } from "#dev/test-kit/page/software-gpu.ts";
 import { loadMoxel3d, type Moxel3d } from "#page/lib/moxel3d/load.ts";
 import { play, type PlayOptions3d } from "./index.ts";
 

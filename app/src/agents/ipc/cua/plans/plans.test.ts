@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
-import { preparePlanRun } from "#dev/test-kit/plan-run.ts";
+import { preparePlanRun } from "#dev/test-kit/agent/plan-run.ts";
 import { makeEvaluator } from "#main/agents/cua/agent-policy/index.ts";
 import { createExecSessions } from "#main/agents/cua/exec-session/index.ts";
 import { createPlanApprovals, planKey } from "#main/agents/cua/plan-approval/index.ts";

@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
-import { prepareScreenRun } from "#dev/test-kit/screen-run.ts";
+import { prepareScreenRun } from "#dev/test-kit/agent/screen-run.ts";
 import { createExecSessions } from "#main/agents/cua/exec-session/index.ts";
 import { createRunMeter } from "#main/agents/cua/run-meter.ts";
 import { createRunTelling } from "#main/agents/cua/screen-control/run-telling.ts";

@@ -1,0 +1,80 @@
+/**
+ * NAME     kept-panes: the thoughts and the summary that the main process kept from last time
+ * PURPOSE  They return to the page, unless a saved discussion already holds them.
+ * SCOPE    startKeptPanes, readKeptPanes, dropKeptPanes
+ */
+import { createLog } from "#page/lib/common/log.ts";
+import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
+import { field } from "../../elements.ts";
+import { notes } from "../state.ts";
+import { ntPaintSummary, setSummary } from "../summary.ts";
+import { ntPaintThoughts, ntSyncThoughts } from "../thoughts.ts";
+
+const log = createLog("notes");
+
+/** Incremented by a change of account, which ends a read or a check on its way. */
+let ntKeptGen = 0;
+/** The stored texts may be read once this has settled. */
+let ntKeptReady: Promise<void> = Promise.resolve();
+let reading: Promise<void> | null = null;
+
+/** `id`: the record of the discussion that the page held before it was loaded. */
+export function startKeptPanes(id: string | null): Promise<void> {
+  if (id !== null)
+    ntKeptReady = ntCheckKept(id).catch((error: unknown) =>
+      log.warn("the stored notes were not checked:", error),
+    );
+  return readKeptPanes();
+}
+
+/** Does nothing once they have been read. A read that failed is tried again. */
+export function readKeptPanes(): Promise<void> {
+  if (notes.notesLoaded) return Promise.resolve();
+  const mine = (reading ??= read(ntKeptGen).finally(() => {
+    if (reading === mine) reading = null;
+  }));
+  return mine;
+}
+
+export function dropKeptPanes(): void {
+  ntKeptGen += 1;
+  reading = null;
+  notes.notesLoaded = false;
+}
+
+async function read(generation: number): Promise<void> {
+  const { ov } = window;
+  await ntKeptReady;
+  const before = field("notes-body").value;
+  try {
+    const [thoughts, summary] = await Promise.all([ov.notesGet(), ov.autoRecapGet()]);
+    if (generation !== ntKeptGen || notes.notesLoaded) return;
+    notes.notesLoaded = true;
+    if (field("notes-body").value !== before) ntSyncThoughts();
+    else if (notes.notesText === "") {
+      notes.notesText = thoughts;
+      ntPaintThoughts();
+    }
+    if (notes.aiNotesText !== "" || summary.trim() === "") return;
+    setSummary(summary);
+    ntPaintSummary();
+  } catch (error) {
+    log.warn("the stored notes were not read:", error);
+  }
+}
+
+/** Clears the stored texts that the record holds, so that they do not show twice. */
+async function ntCheckKept(id: string): Promise<void> {
+  const { ov } = window;
+  const generation = ntKeptGen;
+  const [epoch, record, thoughts, summary] = await Promise.all([
+    ov.sessionEpoch(),
+    ov.sessionLoad(id),
+    ov.notesGet(),
+    ov.autoRecapGet(),
+  ]);
+  const isHeld = NotesDiscussion.keptPanesHeld(record, { thoughts, summary });
+  const mayClear = (text: string) => generation === ntKeptGen && text.trim() !== "";
+  if (isHeld.thoughts && mayClear(thoughts)) await ov.notesSet("", epoch ?? NaN);
+  if (isHeld.summary && mayClear(summary)) await ov.autoRecapClear(epoch ?? NaN);
+}

@@ -1,0 +1,114 @@
+/**
+ * NAME     saving: writes the page's discussions into the store of saved discussions
+ * PURPOSE  One discussion is one record, rewritten as it grows.
+ * SCOPE    startSaving, ntSaveDiscussion, saveHeld, holdDiscussion, deleteRecord
+ */
+import { attempt } from "#page/lib/common/attempt.ts";
+import { createLog } from "#page/lib/common/log.ts";
+import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
+import type { PageDiscussion } from "#page/lib/notetaker/discussion/rules.ts";
+import type { Saver } from "#page/lib/notetaker/discussion/saver.ts";
+import { clearNotice, showStatus } from "../../status.ts";
+import { dropChanges, noteChange, startAutosave } from "./autosave.ts";
+import { ntRecordParts } from "./record-parts.ts";
+import { type HeldDiscussion, notes } from "../state.ts";
+
+const REFUSED_NOTICE = "notes-refused";
+
+const log = createLog("notes");
+
+let saver: Saver<HeldDiscussion> | null = null;
+/** Discussions whose last save was refused. The autosave tries them again, and the user is told once. */
+const refused = new Set<HeldDiscussion>();
+let refusalTold = false;
+
+/** Returns the marker of the discussion that the page held before it was loaded. */
+export function startSaving(onNewRecord: () => void): PageDiscussion | null {
+  const { ov } = window;
+  saver = NotesDiscussion.createSaver<HeldDiscussion>({
+    save: (record) => ov.sessionSave(record),
+    onSaved(id, record, held) {
+      refused.delete(held);
+      if (refused.size === 0) {
+        refusalTold = false;
+        clearNotice(REFUSED_NOTICE);
+      }
+      held.discussion = { ...held.discussion, id };
+      if (held.dropped === "undone") void deleteRecord(id);
+      else if (held === notes.held) writeMark();
+      if (record.id === undefined) onNewRecord();
+    },
+    onRefused(answer, held) {
+      if (answer?.reason === "account-changed") return;
+      refused.add(held);
+      noteChange();
+      if (refusalTold) return;
+      refusalTold = true;
+      const tryAgain = () => {
+        refusalTold = false;
+        return saveAll();
+      };
+      showStatus("Your discussion couldn’t be saved.", {
+        kind: "error",
+        action: { label: "Try Again", run: tryAgain },
+        key: REFUSED_NOTICE,
+      });
+    },
+  });
+  startAutosave(saveAll);
+  const mark = NotesDiscussion.readMark(storage());
+  notes.held = { discussion: NotesDiscussion.onPageLoad(mark, Date.now()), parts: null };
+  return mark;
+}
+
+/** Resolves to the id of the record written, or null. Never rejects. */
+export function ntSaveDiscussion(): Promise<string | null> {
+  dropChanges();
+  return saveHeld(notes.held);
+}
+
+/** Saves the page's discussion, and the earlier ones that could not be saved. */
+async function saveAll(): Promise<void> {
+  const earlier = [...refused].filter((held) => held !== notes.held);
+  refused.clear();
+  await Promise.all([ntSaveDiscussion(), ...earlier.map(saveHeld)]);
+}
+
+/** The record is made when its turn comes, from what the discussion holds then. */
+export async function saveHeld(held: HeldDiscussion): Promise<string | null> {
+  const { acctEpoch: epoch } = notes;
+  const build = () => {
+    if (held.dropped) return null;
+    const record = NotesDiscussion.buildRecord(held.discussion, held.parts ?? ntRecordParts());
+    return { ...record, ...(epoch !== null && { epoch }) };
+  };
+  return (await saver?.queue(build, held)) ?? null;
+}
+
+/** Makes another discussion the page's own. What the old one is made from must be kept first. */
+export function holdDiscussion(held: HeldDiscussion): void {
+  notes.held = held;
+  writeMark();
+}
+
+function writeMark(): void {
+  NotesDiscussion.writeMark(storage(), notes.held.discussion);
+}
+
+/** The user deleted this record, so no later save may bring it back. */
+function ntForgetDeleted(id: string): void {
+  saver?.forget(id);
+}
+
+export async function deleteRecord(id: string): Promise<void> {
+  ntForgetDeleted(id);
+  try {
+    await window.ov.sessionDelete(id);
+  } catch (error) {
+    log.warn("a discussion was not deleted:", error);
+  }
+}
+
+function storage(): Storage | null {
+  return attempt(() => window.localStorage) ?? null;
+}

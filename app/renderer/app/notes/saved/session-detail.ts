@@ -1,0 +1,137 @@
+/**
+ * NAME     session-detail: one saved discussion, opened in the Sessions tab
+ * PURPOSE  It is for reading. Only its speakers' names can be changed, and the view then shows what was stored.
+ * SCOPE    ntSessionDetail
+ */
+import type { SavedSession, TranscriptTurn } from "#bridge/types/notes.ts";
+import { createLog } from "#page/lib/common/log.ts";
+import { make } from "#page/lib/dom/make.ts";
+import { meetingToMarkdown } from "#page/lib/notetaker/meeting-markdown.ts";
+import { NotesCopy } from "#page/lib/notetaker/notes-copy.ts";
+import { SpeakerRename } from "#page/lib/notetaker/speaker-rename.ts";
+import { TranscriptView } from "#page/lib/notetaker/transcript-view.ts";
+import { OvMarkdown } from "#page/markdown/index.ts";
+import { byId } from "../../elements.ts";
+import { ntDismissHeld, ntRenameHeld } from "./held-records.ts";
+import { type LoadedSession, ntRestoreSession } from "./session-restore.ts";
+import { ntSpeakersStrip, type StripActions } from "../speakers.ts";
+import { notes } from "../state.ts";
+import { appendRow, ntTurnRow } from "../turn-row.ts";
+
+const RESTORE_TIP =
+  "Make this the active discussion again, to edit its notes, ask about it and keep capturing.";
+
+const log = createLog("notes");
+
+/** A discussion that does not load leaves the list in place. */
+export async function ntSessionDetail(id: string, showList: () => unknown): Promise<void> {
+  const record = await load(id);
+  if (!record) return;
+  const again = () => ntSessionDetail(id, showList);
+  const actions = actionsFor(record, again);
+  const { aiNotes, notes: thoughts, transcript, speakerSuggestions = [] } = record;
+  const speakers = SpeakerRename.speakersOf(transcript);
+  const summary = make(document, "div", { class: "notes-ai md" });
+  // The renderer escapes every character of its source.
+  summary.innerHTML = TranscriptView.summaryHtml(aiNotes, OvMarkdown.render);
+
+  const pane = byId("nt-sessions");
+  pane.classList.add("nt-detail");
+  pane.replaceChildren(
+    makeBar(record, showList),
+    makeTitle(record),
+    ...(speakers.length > 0 ? [ntSpeakersStrip(speakers, speakerSuggestions, actions)] : []),
+    ...(aiNotes.trim() ? [summary] : []),
+    ...(thoughts.trim() ? [makeThoughts(thoughts)] : []),
+  );
+  for (const turn of transcript)
+    appendRow(pane, ntTurnRow(turn, { rename: actions.rename, repaint: again }));
+  pane.scrollTop = 0;
+}
+
+async function load(id: string): Promise<LoadedSession | null> {
+  try {
+    const record = await window.ov.sessionLoad(id);
+    return record && { ...record, transcript: record.transcript.filter(isTurn) };
+  } catch (error) {
+    log.warn("a discussion was not loaded:", error);
+    return null;
+  }
+}
+
+function isTurn(turn: unknown): turn is TranscriptTurn {
+  return (
+    typeof turn === "object" &&
+    turn !== null &&
+    "text" in turn &&
+    typeof turn.text === "string" &&
+    "speaker" in turn &&
+    typeof turn.speaker === "string"
+  );
+}
+
+function makeBar(record: LoadedSession, showList: () => unknown): HTMLElement {
+  const back = make(
+    document,
+    "button",
+    { type: "button", class: "ot-btn is-quiet nt-all" },
+    "← All discussions",
+  );
+  back.addEventListener("click", () => void showList());
+  const copy = NotesCopy.button(document);
+  copy.classList.add("ot-icon");
+  copy.addEventListener(
+    "click",
+    () => void NotesCopy.run(copy, window.ov, () => meetingToMarkdown(record)),
+  );
+  const restore = make(
+    document,
+    "button",
+    { type: "button", class: "ot-btn", "data-tip": RESTORE_TIP },
+    "Restore",
+  );
+  restore.addEventListener("click", () => ntRestoreSession(record));
+  return make(document, "div", { class: "nt-detail-bar" }, back, copy, restore);
+}
+
+function makeTitle({ title, createdAt }: SavedSession): HTMLElement {
+  const when = TranscriptView.sessionWhen(createdAt);
+  const time = when ? make(document, "time", {}, ` · ${when}`) : null;
+  return make(document, "h2", { class: "nt-title" }, title || "Discussion", time);
+}
+
+function makeThoughts(thoughts: string): HTMLElement {
+  const heading = make(document, "h3", {}, "Your thoughts");
+  return make(
+    document,
+    "section",
+    { class: "nt-kept" },
+    heading,
+    make(document, "p", {}, thoughts),
+  );
+}
+
+/** Every change is stored first. The view then shows what the store holds. */
+function actionsFor(record: LoadedSession, again: () => Promise<void>): StripActions {
+  return {
+    async rename(from, to) {
+      const renamed = SpeakerRename.renameRecord(record, from, to);
+      if (renamed && !(await ntRenameHeld(record, from, to))) await save(renamed);
+      await again();
+    },
+    async dismiss({ label }) {
+      const dismissed = SpeakerRename.dismissRecord(record, label);
+      if (dismissed && !(await ntDismissHeld(record, label))) await save(dismissed);
+      await again();
+    },
+  };
+}
+
+async function save(record: SavedSession): Promise<void> {
+  const { acctEpoch: epoch } = notes;
+  try {
+    await window.ov.sessionSave({ ...record, ...(epoch !== null && { epoch }) });
+  } catch (error) {
+    log.warn("a discussion was not changed:", error);
+  }
+}

@@ -1,0 +1,52 @@
+/**
+ * NAME     session-restore: makes a saved discussion the page's own again
+ * PURPOSE  Its notes can be edited and continued. The record that it came from is never rewritten.
+ * SCOPE    ntRestoreSession
+ */
+import type { SavedSession, TranscriptTurn } from "#bridge/types/notes.ts";
+import { pageState } from "../../page-state.ts";
+import { showStatus } from "../../status.ts";
+import { clearStoredSummary, emptyPanes, leavePage } from "../discussion.ts";
+import { ntSetExchanges } from "./record-parts.ts";
+import { holdDiscussion } from "./saving.ts";
+import { notes } from "../state.ts";
+import { ntPaintSummary, setSummary } from "../summary.ts";
+import { ntShowTab } from "../tabs.ts";
+import { ntPaintThoughts, scheduleNotesSave } from "../thoughts.ts";
+
+/** Its transcript holds only well-formed turns. */
+export type LoadedSession = Omit<SavedSession, "transcript"> & { transcript: TranscriptTurn[] };
+
+export function ntRestoreSession(record: LoadedSession): void {
+  if (pageState.listening) {
+    showStatus("Stop taking notes first, then restore this discussion.", { kind: "warning" });
+    return;
+  }
+  leavePage();
+  emptyPanes();
+  ntSetExchanges([]);
+  const { createdAt, title, transcript, speakerSuggestions = [] } = record;
+  const startedAt = Date.parse(createdAt) || Date.now();
+  const discussion = {
+    id: null,
+    startedAt,
+    captured: false,
+    stopped: false,
+    restored: true,
+  } as const;
+  holdDiscussion({ discussion, parts: null });
+  Object.assign(notes, {
+    notesText: record.notes,
+    notesLoaded: true,
+    ntSpeakers: [...speakerSuggestions],
+    restoredTurns: transcript,
+  });
+  setSummary(record.aiNotes);
+  ntPaintThoughts();
+  ntPaintSummary();
+  // What is stored belongs to the discussion that has just left, whose record holds it.
+  scheduleNotesSave();
+  clearStoredSummary();
+  ntShowTab("thoughts");
+  showStatus(`Restored: ${title || "discussion"}`);
+}

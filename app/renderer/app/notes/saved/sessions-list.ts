@@ -1,0 +1,78 @@
+/**
+ * NAME     sessions-list: the list of saved discussions
+ * PURPOSE  Each can be opened, copied or deleted. One that cannot be read is still listed, so that it can be deleted.
+ * SCOPE    renderNtSessions, refreshNtSessions
+ */
+import type { SessionSummary } from "#bridge/types/notes.ts";
+import { createLog } from "#page/lib/common/log.ts";
+import { make } from "#page/lib/dom/make.ts";
+import { meetingToMarkdown } from "#page/lib/notetaker/meeting-markdown.ts";
+import { NotesCopy } from "#page/lib/notetaker/notes-copy.ts";
+import { TranscriptView } from "#page/lib/notetaker/transcript-view.ts";
+import { byId } from "../../elements.ts";
+import { deleteRecord } from "./saving.ts";
+import { isTabShown, notesOnScreen } from "../screen.ts";
+import { ntSessionDetail } from "./session-detail.ts";
+
+const EMPTY = "No saved discussions yet. Capture one and it lands here.";
+const UNREADABLE = "Another copy of Ottervale saved it, or it is damaged. You can delete it.";
+
+const log = createLog("notes");
+
+export async function renderNtSessions(): Promise<void> {
+  const sessions = await window.ov.sessionList().catch((error: unknown) => {
+    log.warn("the discussions were not listed:", error);
+    return [];
+  });
+  const now = Date.now();
+  const rows = sessions.map((session) => makeRow(session, now));
+  const pane = byId("nt-sessions");
+  pane.classList.remove("nt-detail");
+  pane.replaceChildren(
+    ...(rows.length > 0 ? rows : [make(document, "p", { class: "logs-empty" }, EMPTY)]),
+  );
+}
+
+/** A new discussion joins the list that the user is looking at. */
+export function refreshNtSessions(): void {
+  const isOpen = byId("nt-sessions").classList.contains("nt-detail");
+  if (notesOnScreen() && isTabShown("sessions") && !isOpen) void renderNtSessions();
+}
+
+function makeRow(session: SessionSummary, now: number): HTMLElement {
+  const { id } = session;
+  const { title, when, opens, actions } = TranscriptView.sessionRow(session, { now });
+  const open = make(
+    document,
+    "button",
+    { type: "button", class: "nt-open", disabled: !opens, "data-tip": opens ? null : UNREADABLE },
+    make(document, "b", {}, title),
+    when ? make(document, "small", {}, when) : null,
+  );
+  open.addEventListener("click", () => void ntSessionDetail(id, renderNtSessions));
+  const buttons = actions.map((action) => (action === "copy" ? copyButton(id) : deleteButton(id)));
+  return make(document, "div", { class: "nt-session" }, open, ...buttons);
+}
+
+function copyButton(id: string): HTMLElement {
+  const button = NotesCopy.button(document);
+  button.classList.add("ot-icon");
+  const read = async () => {
+    const record = await window.ov.sessionLoad(id);
+    return record && meetingToMarkdown(record);
+  };
+  button.addEventListener("click", () => void NotesCopy.run(button, window.ov, read));
+  return button;
+}
+
+function deleteButton(id: string): HTMLElement {
+  const words = "Delete this discussion";
+  const button = make(
+    document,
+    "button",
+    { type: "button", class: "ot-icon nt-delete", "data-tip": words, "aria-label": words },
+    "✕",
+  );
+  button.addEventListener("click", () => void deleteRecord(id).then(renderNtSessions));
+  return button;
+}

@@ -1,0 +1,66 @@
+/**
+ * NAME     hints: what the user's words say of each option of an edit
+ * NOTES    Null, or no key, where the words say nothing. Each reader first loses the words that an
+ *          earlier one used.
+ */
+import { holds } from "#main/shared/patterns.ts";
+import {
+  ANIMATION_WORDS,
+  CAP,
+  CAPTION_HINTS,
+  type CaptionHints,
+  captionHints,
+  STILL_CAPTION_HINTS,
+} from "./captions.ts";
+import { type ClipHints, clipHints } from "./clip-words.ts";
+import { type ExtraHints, extraHints, levelHint, writeHint } from "./extras.ts";
+import { burnLanguage } from "./languages-said.ts";
+import { nativeAsks } from "./native-asks.ts";
+import {
+  type ColourHints,
+  colourHints,
+  NO_CUTS,
+  type PictureHints,
+  pictureHints,
+} from "./picture.ts";
+import { plainWords, without } from "./words.ts";
+
+export interface OptionFlags {
+  /** The Edit Studio is on. */
+  studio?: boolean;
+}
+
+export interface WordHints extends ClipHints, CaptionHints, PictureHints, ColourHints, ExtraHints {
+  captions: string | null;
+  level: string | null;
+  write: boolean | null;
+  captionsOnly: true | null;
+  burnLang: string | null;
+  native: string[];
+}
+
+const SAYS_CAPTIONS = holds`${CAP}`;
+const ONLY_CAPTIONS = holds`(?:only|just) (?:add |put |want |need |do )?(?:the |some )?${CAP}|${CAP} only|nothing but ${CAP}`;
+
+export function hintsFromWords(transcript: string, flags: OptionFlags = {}): WordHints {
+  const words = plainWords(transcript);
+  const isStudio = flags.studio === true;
+  const looks = isStudio ? CAPTION_HINTS : STILL_CAPTION_HINTS;
+  const [look = null, lookWords] = looks.find(([, said]) => said.test(words)) ?? [];
+  const besideLook = without(words, lookWords);
+  const isCaptionsOnly =
+    ONLY_CAPTIONS.test(words) || (SAYS_CAPTIONS.test(words) && NO_CUTS.test(words));
+  return {
+    ...clipHints(words),
+    captions: look,
+    ...captionHints(words, isStudio),
+    ...pictureHints(without(besideLook, ANIMATION_WORDS), isStudio),
+    level: levelHint(besideLook, isStudio),
+    write: writeHint(words),
+    captionsOnly: isCaptionsOnly || null,
+    burnLang: burnLanguage(words),
+    ...colourHints(words),
+    ...extraHints(words),
+    native: nativeAsks(words),
+  };
+}

@@ -1,0 +1,80 @@
+/**
+ * NAME     unsupported-asks: what the words ask of an edit that no step does
+ * PURPOSE  The user hears it before the price. Nothing asked for is dropped in silence.
+ */
+import { holds } from "#main/shared/patterns.ts";
+import type { NotDone } from "../types.ts";
+import { plainWords, without } from "./words.ts";
+
+export const GENERATED_MEDIA = holds`(?:(?:ai|generated|generative)(?: generated| made)?) (?:\w+ )?
+  (?:b ?rolls?|cut ?aways?|music|songs?|soundtrack|pictures?|images?|videos?|clips?|footage|voice ?overs?)
+  |generate (?:me )?(?:an? |some |the )?(?:\w+ )?(?:b ?rolls?|music|songs?|soundtrack|pictures?|images?|footage)`;
+
+const UNSUPPORTED: readonly (NotDone & { said: RegExp })[] = [
+  {
+    kind: "generated-media",
+    said: GENERATED_MEDIA,
+    ask: "generated pictures or music",
+    why: "an edit uses only what you recorded or own",
+  },
+  {
+    kind: "eye-contact",
+    said: holds`eye contact|look(?:ing)? (?:in|into|at) the camera`,
+    ask: "eye contact",
+    why: "no step changes where your eyes look",
+  },
+  {
+    kind: "stock-footage",
+    said: holds`stock (?:footage|videos?|clips?|b ?roll|music)`,
+    ask: "stock footage",
+    why: "an edit uses only your own clips",
+  },
+  {
+    kind: "dubbing",
+    said: holds`dub(?:bed|bing)?(?: it| this)?|voice ?overs?|(?:clone|change|replace) my voice`,
+    ask: "another voice",
+    why: "an edit keeps the voice that was recorded",
+  },
+  {
+    kind: "background",
+    said: holds`(?:remove|replace|change|blur) (?:the |my )?background(?! (?:noise|music|sound|hum))|green ?screen|chroma key`,
+    ask: "another background",
+    why: "no step cuts you out of the picture",
+  },
+  {
+    kind: "thumbnail",
+    said: holds`thumbnails?`,
+    ask: "a thumbnail",
+    why: "an edit makes no still pictures",
+  },
+  {
+    kind: "speed",
+    said: holds`slow ?mo(?:tion)?|speed (?:it |this |the \w+ )?up|time ?lapse|speed ramps?`,
+    ask: "another speed",
+    why: "an edit plays at the speed it was recorded",
+  },
+  {
+    kind: "stabilise",
+    said: holds`stabili[sz](?:e|ed|ation|ing)|less shaky`,
+    ask: "a steadier picture",
+    why: "no step steadies the camera yet",
+  },
+  {
+    kind: "upload",
+    said: holds`(?:upload|publish|post) (?:it|this|them|the \w+) (?:to|on)|schedule (?:it|the post)`,
+    ask: "the upload",
+    why: "posting stays with you",
+  },
+];
+
+export function unsupportedAsks(transcript: string): NotDone[] {
+  let words = plainWords(transcript);
+  const asks: NotDone[] = [];
+  for (const { said, ...ask } of UNSUPPORTED) {
+    if (!said.test(words)) continue;
+    asks.push(ask);
+    // It names a kind of media that later rows would name again.
+    if (said === GENERATED_MEDIA) words = without(words, said);
+  }
+  return asks;
+}

@@ -5,7 +5,7 @@
  * SCOPE    inkWidths and inkPath for a stroke; sizeFor, inkFor and contrast for a note
  */
 import type { Point } from "../../script/beats/beat.ts";
-import { clamp, roundToTenth, scaleOf } from "#page/lib/common/geometry.ts";
+import { clamp, scaleOf } from "#page/lib/common/geometry.ts";
 import { pathOfPoints, PEN, strokeTiming } from "../motion.ts";
 
 /** The ink's width at each point of a stroke, native pixels; `k` is native pixels per point. */
@@ -65,7 +65,14 @@ function runningLengths(pts: readonly Point[]): number[] {
 export function inkPath(pts: readonly Point[], widths: readonly number[], upto = Infinity): string {
   const inked = pts.map(([x, y], i): Inked => ({ x, y, w: widths[i] ?? 0 }));
   const laid = Number.isFinite(upto) ? laidUpTo(inked, upto) : inked;
-  return laid.map((place, i) => band(laid[i - 1] ?? place, place) + disc(place)).join("");
+  let path = "";
+  let before: Inked | undefined;
+  for (const place of laid) {
+    if (before) path += band(before, place);
+    path += disc(place);
+    before = place;
+  }
+  return path;
 }
 
 interface Inked {
@@ -93,9 +100,11 @@ function laidUpTo(inked: readonly Inked[], upto: number): Inked[] {
 
 function disc({ x, y, w }: Inked): string {
   // rounded first: two half circles whose radius is not half their span would bulge
-  const [cx, cy, r] = [roundToTenth(x), roundToTenth(y), roundToTenth(w / 2)];
-  const [left, right] = [`${roundToTenth(cx - r)} ${cy}`, `${roundToTenth(cx + r)} ${cy}`];
-  return `M${right}A${r} ${r} 0 1 1 ${left}A${r} ${r} 0 1 1 ${right}Z`;
+  const [cx, r] = [tenths(x), tenths(w / 2)];
+  const [cy, radius] = [decimal(tenths(y)), decimal(r)];
+  const right = `${decimal(cx + r)} ${cy}`;
+  const arc = `A${radius} ${radius} 0 1 1 `;
+  return `M${right}${arc}${decimal(cx - r)} ${cy}${arc}${right}Z`;
 }
 
 /** Points nearer to each other than this, in pixels, are covered by their discs. */
@@ -105,10 +114,22 @@ const BAND_MIN = 0.05;
 function band(a: Inked, b: Inked): string {
   const length = Math.hypot(b.x - a.x, b.y - a.y);
   if (length < BAND_MIN) return "";
-  const [nx, ny] = [(a.y - b.y) / length, (b.x - a.x) / length];
+  const [nx, ny] = [(a.y - b.y) / length / 2, (b.x - a.x) / length / 2];
   const corner = ({ x, y, w }: Inked, side: 1 | -1): string =>
-    `${roundToTenth(x + (side * nx * w) / 2)} ${roundToTenth(y + (side * ny * w) / 2)}`;
+    `${decimal(tenths(x + side * nx * w))} ${decimal(tenths(y + side * ny * w))}`;
   return `M${corner(a, -1)}L${corner(b, -1)}L${corner(b, 1)}L${corner(a, 1)}Z`;
+}
+
+function tenths(value: number): number {
+  return Math.round(value * 10);
+}
+
+/** A number of tenths as a decimal. A note has a hundred thousand of them, and whole numbers are written much faster. */
+function decimal(count: number): string {
+  const size = Math.abs(count);
+  const digit = size % 10;
+  const whole = (size - digit) / 10;
+  return `${count < 0 ? "-" : ""}${whole}${digit > 0 ? `.${digit}` : ""}`;
 }
 
 export interface SizeOptions {

@@ -1,7 +1,7 @@
 /**
  * NAME     pcm-worklet: the audio thread's end of every capture
  * PURPOSE  Sends audio frames towards the main process, even while the page is busy.
- * SCOPE    the processor `pcm-proc`, which posts each frame's buffer
+ * SCOPE    the processor `pcm-proc`, which posts each frame's buffer, and null when it ends
  */
 import { PcmFramer } from "#page/lib/capture/pcm-frames.ts";
 
@@ -26,6 +26,7 @@ class PCMWorklet extends AudioWorkletProcessor {
 
   process([channels = []]: Float32Array[][]): boolean {
     for (const frame of this.#framer.push(channels)) this.port.postMessage(frame, [frame]);
+    if (this.#isOver) this.port.postMessage(null);
     return !this.#isOver;
   }
 }

@@ -86,24 +86,33 @@ export async function createFrameContext(): Promise<AudioContext> {
   }
 }
 
-/** Returns the stream's node, and a function that disconnects it. */
+/**
+ * Returns the stream's node, and a function that disconnects it. That resolves once the audio thread has let go: the
+ * browser never frees a context that is closed earlier. In a suspended context, it waits until the context resumes.
+ */
 export function connectFrames(
   context: AudioContext,
   mediaStream: MediaStream,
   onFrame: OnFrame,
-): { source: AudioNode; disconnect: () => void } {
+): { source: AudioNode; disconnect: () => Promise<void> } {
   const source = new MediaStreamAudioSourceNode(context, { mediaStream });
   const frames = new AudioWorkletNode(context, "pcm-proc");
   const muted = new GainNode(context, { gain: 0 }); // an audio graph runs only when connected to an output
-  frames.port.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => onFrame(data);
+  frames.port.onmessage = ({ data }: MessageEvent<ArrayBuffer | null>) => data && onFrame(data);
   source.connect(frames).connect(muted).connect(context.destination);
   return {
     source,
     disconnect() {
       for (const node of [source, frames, muted]) node.disconnect();
-      frames.port.postMessage("end");
-      frames.port.onmessage = null; // the browser keeps the port, and with it all that the listener holds
-      frames.port.close();
+      return new Promise((ended) => {
+        // Replaces the listener, with all that it holds: the browser may keep the port for long.
+        frames.port.onmessage = ({ data }: MessageEvent<ArrayBuffer | null>) => {
+          if (data) return;
+          frames.port.close();
+          ended();
+        };
+        frames.port.postMessage("end");
+      });
     },
   };
 }
@@ -126,7 +135,11 @@ async function buildGraph(
       smoothingTimeConstant: 0.6,
     });
     source.connect(analyser);
-    if (hasEnded()) throw new Error("the device went away while it was opened");
+    const closeGraph = () => void disconnect().then(() => context.close());
+    if (hasEnded()) {
+      closeGraph();
+      throw new Error("the device went away while it was opened");
+    }
     for (const track of tracks) track.addEventListener("ended", onEnded);
     const heard = new Uint8Array(LEVEL_SAMPLES);
     return {
@@ -139,8 +152,7 @@ async function buildGraph(
       close() {
         for (const track of tracks) track.removeEventListener("ended", onEnded);
         stopTracks(stream);
-        disconnect();
-        void context.close();
+        closeGraph();
       },
     };
   } catch (error) {

@@ -98,7 +98,7 @@ async function openMic(
     return {
       close() {
         stopTracks(stream);
-        disconnect();
+        void disconnect();
       },
     };
   } catch (error) {

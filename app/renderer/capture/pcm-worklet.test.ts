@@ -43,10 +43,12 @@ async function prepareAudio(): Promise<() => Processor | undefined> {
   return () => processor;
 }
 
-test("a closed capture's processor stops, though the audio context that it ran in is kept", async () => {
+test("a closed capture's processor stops before its audio context may be closed", async () => {
   const processor = await prepareAudio();
   const { disconnect } = connectFrames({} as AudioContext, {} as MediaStream, () => {});
   expect(processor()?.process([[]])).toBe(true);
-  disconnect();
+  const ended = vi.fn();
+  void disconnect().then(ended);
   await expect.poll(() => processor()?.process([[]])).toBe(false);
+  await expect.poll(() => ended).toHaveBeenCalled();
 });

@@ -48,14 +48,22 @@ function guardMedia(devices: MediaDevices, crossing: Crossing): void {
   };
 }
 
-/** Returns an audio track that plays the WAV file once, then silence. */
+/** Returns an audio track that plays the WAV file once, then silence until it is stopped. */
 async function playing(wav: ArrayBuffer): Promise<MediaStreamTrack[]> {
   const context = new AudioContext();
   const source = new AudioBufferSourceNode(context, { buffer: await context.decodeAudioData(wav) });
   const out = new MediaStreamAudioDestinationNode(context);
   source.connect(out);
   source.start();
-  return out.stream.getAudioTracks();
+  const tracks = out.stream.getAudioTracks();
+  for (const track of tracks) {
+    const stop = track.stop.bind(track);
+    track.stop = () => {
+      stop();
+      void context.close();
+    };
+  }
+  return tracks;
 }
 
 function frozen(value: unknown): unknown {

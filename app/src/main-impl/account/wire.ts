@@ -149,11 +149,12 @@ export function wireAccount(root: Deps): Account {
 
   const mayPass = () => folder.paused() === "folder-refused";
   auth.onUsage(({ ok }) => void (ok && mayPass() && enter()));
-  clock.every(CATCH_UP_MS, () => {
+  const catchUp = () => {
     if (!auth.status().signedIn) return;
     if (mayPass()) void enter();
     else void account.agentRuns.flushPending();
-  });
+  };
+  root.tick.add("account", catchUp, { intervalMs: CATCH_UP_MS });
 
   if (auth.status().signedIn) void enter();
   else {

@@ -98,8 +98,7 @@ export function wire(core: Core): Stt {
   });
   core.onAccountMove("enter", () => talkSupport.check());
   core.onStartup("home", () => {
-    void talkSupport.check();
-    clock.every(PROBE_EVERY_MS, () => void talkSupport.check());
+    core.tick.add("talk-support", () => void talkSupport.check(), { intervalMs: PROBE_EVERY_MS });
   });
   return stt;
 }

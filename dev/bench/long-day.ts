@@ -8,7 +8,16 @@
  *          --keep saves heap snapshots and the data folder there.
  */
 import { fork } from "node:child_process";
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, readlinkSync, rmSync } from "node:fs";
+import {
+  createWriteStream,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { Session } from "node:inspector/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -17,7 +26,9 @@ import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
 import { setFlagsFromString, writeHeapSnapshot } from "node:v8";
 import { runInNewContext } from "node:vm";
+import { connectDesktop } from "#dev/desktop/connect.ts";
 import { openDesktop } from "#dev/desktop/port.ts";
+import { sitDown } from "#dev/driver/at-desk.ts";
 import { hear } from "#dev/driver/hear.ts";
 import { finishSetup } from "#dev/driver/launch.ts";
 import { createPerson } from "#dev/driver/person.ts";
@@ -27,7 +38,8 @@ import { startGateway } from "#dev/gateway/server.ts";
 import { loadBundle } from "#dev/shell/bundle.ts";
 import { createShell } from "#dev/shell/index.ts";
 import { projectRoot } from "#dev/shell/project-root.ts";
-import { ensureWavFile } from "#dev/shell/silence.ts";
+import { espeak, speak } from "#dev/test-kit/spoken.ts";
+import { toWav } from "#main/audio/pcm.ts";
 import type { CaptureMeta } from "#main/screen/capture/screen.ts";
 
 const HUNDRED = 100;
@@ -40,13 +52,19 @@ const EXIT_MS = 10_000;
 const GROWTH = 1.03;
 const SPARE_KB = 512;
 const SPARE_COUNT = 3;
+const SOUND_FILE = "said.wav";
+const HOLD_MS = 4_000;
 /** Unusual words, each used in one place only, so that a search for them shows what was stored. */
 const MARKERS = {
   typed: "zorbliquat",
   spoken: "fennimarsh",
+  recorded: "wumpersand",
   noted: "quillobrant",
-  shown: "sk-live-9f8a7b6c5d4e3f2a1b0c",
+  "in a task": "sk-live-9f8a7b6c5d4e3f2a1b0c",
+  "on the screen": "sk-live-4d1e7c0b92a86f35d7e1",
 } as const;
+/** How files of pictures and sounds begin. */
+const PICTURE_OR_SOUND = /^(\x89PNG|\xff\xd8\xff|GIF8|RIFF|ID3|OggS|fLaC)/;
 
 const { values } = parseArgs({
   options: {
@@ -61,6 +79,7 @@ const { values } = parseArgs({
 
 if (values.gateway) {
   const gateway = await startGateway({ paceMs: 0 });
+  gateway.speech.hear = async () => `We said ${MARKERS.recorded}.`;
   process.send?.(signedInEnv(gateway, "ada@ottervale.example"));
   process.once("disconnect", () => process.exit(0));
 } else if (values.folder) {
@@ -93,8 +112,14 @@ async function superviseDay(): Promise<boolean> {
   mkdirSync(temporary, { recursive: true });
   const args = [...process.argv.slice(2), `--folder=${folder}`];
   const env = { ...process.env, TMPDIR: temporary };
-  const day = fork(fileURLToPath(import.meta.url), args, { env });
-  const code = await new Promise((done) => day.once("exit", done));
+  const day = fork(fileURLToPath(import.meta.url), args, { env, silent: true });
+  const output = createWriteStream(join(folder, "output.log"));
+  for (const stream of [day.stdout, day.stderr]) {
+    stream?.pipe(process.stdout, { end: false });
+    stream?.pipe(output, { end: false });
+  }
+  const code = await new Promise((done) => day.once("close", done));
+  await new Promise<void>((done) => output.end(done));
 
   const started = () => startedWith(`TMPDIR=${temporary}`);
   for (const end = performance.now() + EXIT_MS; started().length > 0; await pause(100))
@@ -129,6 +154,10 @@ async function liveThroughDay(folder: string): Promise<boolean> {
     headers: { "content-type": "application/json" },
     body: JSON.stringify({ address: desk.address }),
   });
+  const hands = await sitDown(await connectDesktop(desk.address));
+  const sound = join(folder, SOUND_FILE);
+  const { frames } = speak([500, "we will ship the new release on friday", 1500], espeak);
+  writeFileSync(sound, toWav(Buffer.concat(frames)));
   const { root, boot } = await loadBundle({ withHelpers: true });
   let exited = (): void => {};
   const gone = new Promise<void>((done) => (exited = done));
@@ -137,8 +166,8 @@ async function liveThroughDay(folder: string): Promise<boolean> {
     root,
     desktop: desk.port,
     deferReady: true,
-    browser: { microphone: ensureWavFile(join(data, "microphone.wav")) },
-    systemSound: ensureWavFile(join(data, "system-sound.wav")),
+    browser: { microphone: sound },
+    systemSound: sound,
     exited,
     log() {},
   });
@@ -194,6 +223,12 @@ async function liveThroughDay(folder: string): Promise<boolean> {
     return reading;
   };
 
+  await person.evaluate(
+    "index.html",
+    `ov.on("moxel:talk:transcript", ({ transcript }) => (window.heard = transcript)), 0`,
+  );
+  desk.desktop.change("letter", `The key is ${MARKERS["on the screen"]}`);
+
   const displays = [...desk.desktop.state.scene.displays];
   const hall = { id: 9, label: "Hall", at: { x: 5000, y: 0, width: 800, height: 600 }, scale: 1 };
   const countOverlays = () => core.state.overlays.size;
@@ -214,7 +249,7 @@ async function liveThroughDay(folder: string): Promise<boolean> {
     async run() {
       if (mail) desk.desktop.bringToFront(mail.pid);
       const before = agent.sessions.listSessions().at(-1);
-      await hear(app, `Click "Reply", type "${MARKERS.shown}" into "Message"`);
+      await hear(app, `Click "Reply", type "${MARKERS["in a task"]}" into "Message"`);
       await until("the run", () => agent.sessions.listSessions().at(-1) !== before);
       await until("the run's end", () => !agent.sessions.inputBusy());
     },
@@ -230,9 +265,14 @@ async function liveThroughDay(folder: string): Promise<boolean> {
           notes.dispatchEvent(new Event("input", { bubbles: true }));
         })()`,
       );
-      await pause(500);
+      await person.waitFor("index.html", "ov.ntTranscriptGet().then(({ length }) => length > 0)");
       await person.evaluate("index.html", press);
       await until("the recording's end", () => !notetaker.capturing());
+    },
+    async hold() {
+      await person.evaluate("index.html", "window.heard = ''");
+      await hands.hold("talk", HOLD_MS);
+      await person.waitFor("index.html", "window.heard !== ''");
     },
     spoken: () => hear(app, `How are you today, ${MARKERS.spoken}?`),
     lesson: () => answer.answerLane("moxel", "Explain Pythagoras"),
@@ -241,6 +281,7 @@ async function liveThroughDay(folder: string): Promise<boolean> {
   const eventAt = (turn: number): string => {
     const at = turn % HUNDRED;
     if (at === 50) return "meeting";
+    if (at === 70) return "hold";
     if (turn % 250 === 20) return "run"; // the slowest by far
     if (at % 50 === 35) return "display";
     if (at % 10 === 5) return "card";
@@ -313,6 +354,13 @@ async function liveThroughDay(folder: string): Promise<boolean> {
   for (const line of tally(timers.values())) console.log(`  ${line}`);
   console.log(`\nFunctions called in ${REST_MS / 1000} s of rest:`);
   for (const line of await callsAtRest(dev)) console.log(`  ${line}`);
+
+  // Chromium compresses its own files, so what the pages keep is written down to be searched.
+  const pages = [...dev.host.windows].map(({ webContents }) => webContents.getURL());
+  const kept = await Promise.all(
+    pages.map((page) => person.evaluate(page, "[{ ...localStorage }, { ...sessionStorage }]")),
+  );
+  writeFileSync(join(folder, "page-storage.json"), JSON.stringify(kept));
 
   dev.shell.app.quit();
   await gone;
@@ -468,15 +516,28 @@ function startedWith(line: string): string[] {
   });
 }
 
+/** Returns a line for each file that holds one of the words, and for each picture or recording. */
 function findMarkers(folder: string): string[] {
+  const wanted = Object.entries(MARKERS).map(([kind, word]) => ({ kind, forms: formsOf(word) }));
   return readdirSync(folder, { recursive: true, withFileTypes: true }).flatMap((entry) => {
-    if (!entry.isFile() || entry.name.endsWith(".heapsnapshot")) return [];
+    if (!entry.isFile() || entry.name.endsWith(".heapsnapshot") || entry.name === SOUND_FILE)
+      return [];
     const path = join(entry.parentPath, entry.name);
     const content = readFileSync(path);
-    return Object.entries(MARKERS)
-      .filter(
-        ([, word]) => content.includes(word) || content.includes(Buffer.from(word, "utf16le")),
-      )
-      .map(([kind]) => `${kind} in ${path.slice(folder.length + 1)}`);
+    const found = wanted
+      .filter(({ forms }) => forms.some((form) => content.includes(form)))
+      .map(({ kind }) => kind);
+    if (PICTURE_OR_SOUND.test(content.toString("latin1", 0, 4))) found.push("picture or sound");
+    return found.map((kind) => `${kind}: ${path.slice(folder.length + 1)}`);
   });
+}
+
+/** In Base64, a word looks different at each of three positions. */
+function formsOf(word: string): Buffer[] {
+  const inBase64 = [0, 1, 2].map((before) => {
+    const text = Buffer.from("_".repeat(before) + word).toString("base64");
+    const whole = Math.floor(((before + word.length) * 8) / 6);
+    return Buffer.from(text.slice(Math.ceil((before * 8) / 6), whole));
+  });
+  return [Buffer.from(word), Buffer.from(word, "utf16le"), ...inBase64];
 }

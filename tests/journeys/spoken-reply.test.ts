@@ -80,6 +80,20 @@ test.each([
   expect(await systemVoiceSaid()).toBe("");
 });
 
+test("an answer's speech, ink and balloon end when its account is left", async () => {
+  const { core } = app();
+  const toOverlay = vi.spyOn(core.overlays.fleet, "tellOverlay");
+  await say(LONG);
+  core.cards.card({ text: "Press Share.", stays: true });
+  await bandShows("speaking");
+  core.runAccountMoves("asks");
+  expect(core.cards.state().card).toBeNull();
+  expect(toOverlay).toHaveBeenCalledWith(expect.anything(), "overlay:clear");
+  toOverlay.mockRestore();
+  await playerReports("playing", "ended");
+  expect(speech().state.stoppedGen).toBe(speech().state.gen);
+});
+
 test("a lesson is narrated one line after the other, until a new turn silences it", async () => {
   const { features, person } = app();
   await person.evaluate(

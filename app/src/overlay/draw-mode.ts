@@ -52,6 +52,8 @@ interface Deps {
   closeBoard: () => void;
   capture: Pick<ScreenCapture, "captureScreenshot" | "cropDataUrl">;
   notice: (message: string) => void;
+  /** Changes with every change of account. */
+  accountEpoch: () => number;
 }
 
 export const OTHER_DISPLAY =
@@ -125,8 +127,9 @@ export function createDrawMode(deps: Deps): DrawMode {
       maxH: size.height * scaleFactor,
     });
     if (!isUsableRegion(box)) return false;
+    const markedIn = deps.accountEpoch();
     const picture = capture.cropDataUrl(await capture.captureScreenshot(), box);
-    if (!picture) return false;
+    if (!picture || deps.accountEpoch() !== markedIn) return false;
     regionAsk.pin(picture, box);
     regionAsk.ask().catch((error: unknown) => log.error("the ask failed:", error));
     return true;

@@ -63,6 +63,8 @@ export interface DictationOptions {
   /** Erases `count` UTF-16 units before the cursor, then types `text` (which may be empty). */
   replaceText?: ((text: string, count: number) => Promise<Typed>) | undefined;
   interimReady?: (() => boolean) | undefined;
+  /** Once aborted, nothing more is sent to the model or typed, whatever has been said. */
+  signal?: AbortSignal | undefined;
 }
 
 export interface DictationEvents {

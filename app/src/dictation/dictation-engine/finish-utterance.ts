@@ -79,6 +79,7 @@ export async function cleanUtterance(
   { run, shown, committedAny }: Utterance,
   { pcm, text: raw, selected: selectedThen }: Transcribed,
 ): Promise<Outcome> {
+  if (options.signal?.aborted) return { is: "nothing" };
   if (raw === null) return { is: "provisional" };
   if (!raw) return { is: "nothing" };
   const command = options.execCommand && !committedAny ? parseCommand(raw) : null;
@@ -148,6 +149,7 @@ export async function writeUtterance(
 ): Promise<void> {
   const { options, events } = context;
   const { run, shown, prefix } = utterance;
+  if (options.signal?.aborted) return;
   // The rest of a partly committed utterance stays in the same paragraph.
   if (utterance.afterPause && !utterance.committedAny) run.pendingParagraph = true;
   switch (outcome.is) {
@@ -278,11 +280,13 @@ function beginsLine(command: DictationCommand): boolean {
 }
 
 function onceKeysAreUp(
-  { field, clock }: EngineContext,
+  { options: { signal }, field, clock }: EngineContext,
   run: Run,
   write: () => Promise<Written>,
 ): Promise<Written> {
-  return field.inTurn(() => retryWhileKeysHeld(clock, write, () => run.isOver));
+  const writeUnlessAborted = async () =>
+    signal?.aborted ? { ok: false, reason: "aborted" } : write();
+  return field.inTurn(() => retryWhileKeysHeld(clock, writeUnlessAborted, () => run.isOver));
 }
 
 /** Gives up after KEYS_MAX_RETRIES, which count while `isLimited` holds. */

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { createWorkflows } from "#main/moxel/walkthrough/cross-app-workflow.ts";
+import { createWorkflows, type Workflows } from "#main/moxel/walkthrough/cross-app-workflow.ts";
 import { runGuide } from "./guide.ts";
 
 const PHASES = [
@@ -9,7 +9,7 @@ const PHASES = [
 ];
 
 /** Shows `labels`, by the number of lines that were said. */
-async function follow(labelsAfter: (lines: number) => string[]) {
+async function follow(labelsAfter: (lines: number, workflows: Workflows) => string[]) {
   const clock = createTestClock();
   const start = clock.now();
   const workflows = createWorkflows(clock);
@@ -22,7 +22,7 @@ async function follow(labelsAfter: (lines: number) => string[]) {
       start: (steps) => workflows.startWorkflow(steps),
       observe: async () => ({
         app: "editor",
-        targets: labelsAfter(said.length).map((label) => ({ label })),
+        targets: labelsAfter(said.length, workflows).map((label) => ({ label })),
       }),
       say: (line) => void said.push(line),
       end: ({ id }) => void workflows.endWorkflow(id),
@@ -52,4 +52,12 @@ test("a label that was there all along counts only after a while", async () => {
 
 test("a first step that nobody follows ends the guidance", async () => {
   expect(await follow(() => [])).toMatchObject({ said: { length: 1 }, status: "failed", left: 0 });
+});
+
+test("says nothing more once its walkthrough has been ended, as at a sign-out", async () => {
+  const { said, status } = await follow((lines, workflows) => {
+    if (lines === 1) workflows.listWorkflows().forEach(({ id }) => workflows.endWorkflow(id));
+    return lines === 0 ? [] : ["Blur"];
+  });
+  expect([said.length, status]).toEqual([1, "failed"]);
 });

@@ -72,6 +72,7 @@ export async function runGuide(
 
   for (;;) {
     const seen = (await observe().catch(() => null)) ?? { app: "", targets: [] };
+    if (walkthrough.status === "done") return { status: "failed", end: close }; // ended elsewhere
     const directive = walkthrough.observe({ ...seen, targets: [...seen.targets] });
     attempt(() => paint?.(walkthrough, directive));
     if (said === stepNow() && isDone(said, seen)) {

@@ -63,6 +63,8 @@ export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
   perf: PerfTelemetry;
   /** Takes commands such as "next" and "back" during a walkthrough. */
   guide: () => Pick<Guide, "hears" | "steer"> | null;
+  /** Aborted when the speaker's account is left. */
+  signal: AbortSignal;
   /** The recogniser failed. The audio is wiped as soon as this returns. */
   unheard: (error: unknown, pcm: Uint8Array) => void;
   /** Correction was skipped because the text is too long. */
@@ -111,7 +113,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     void lookInFront();
     const began = mark();
     const pcm = float32ToPcm16(samples);
-    const signal = AbortSignal.timeout(HEAR_MS);
+    const signal = AbortSignal.any([AbortSignal.timeout(HEAR_MS), deps.signal]);
     try {
       const words = decoder
         ? cleanTranscript(
@@ -153,7 +155,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     try {
       return await call(id);
     } catch (error) {
-      if (errorCode(error) !== "session_required") throw error;
+      if (errorCode(error) !== "session_required" || deps.signal.aborted) throw error;
       session.forget(id);
       const next = await session.idWithin();
       if (next === null) throw session.refusal() ?? error;
@@ -255,6 +257,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     writeLines(words, (line, profile) => text.replaceText(line, count, profile));
 
   return {
+    signal: deps.signal,
     transcribe,
     inject: insert,
     onTrainingSample: deps.collect,

@@ -39,10 +39,6 @@ export class Dictated {
     }
   }
 
-  forget(): void {
-    this.#pieces = [];
-  }
-
   reword(text: string): void {
     const last = this.#pieces.at(-1);
     if (last) last.text = text;

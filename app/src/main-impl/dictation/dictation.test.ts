@@ -477,6 +477,27 @@ test("speech that the gateway could not take is kept, and typed when the user as
   expect(it.field.value).toBe("Dear Ada, ask Priya today. Priya knows it.");
 });
 
+test.each(["transcribed", "refused", "tidied"])(
+  "words that are being %s when the account is left are neither typed, tidied nor kept",
+  async (how) => {
+    const it = desk(["ask pria today", 600], (input, prompt) => {
+      it.forgetDictated();
+      return tidy(input, prompt);
+    });
+    if (how !== "tidied")
+      it.hearWith(async (words) => {
+        it.forgetDictated();
+        if (how === "refused") throw new GatewayError(0, "network_error", "No connection.");
+        return words;
+      });
+    await it.startDictation();
+    await it.speak();
+    await it.clock.advance(1000);
+    expect([it.field.value, it.offers, it.told]).toEqual(["Dear Ada,", [], []]);
+    expect(asked).toHaveLength(how === "tidied" ? 1 : 0);
+  },
+);
+
 test("learns a name that the user corrects by hand shortly afterwards", async () => {
   const it = desk(["ask prya today", 600], ({ text }) => String(text));
   await it.startDictation();

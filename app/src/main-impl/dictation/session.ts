@@ -37,7 +37,7 @@ export interface Dictation {
   stopDictation: (options?: { discard?: boolean }) => void;
   /** True while a run is active or starting. */
   dictating: () => boolean;
-  /** Ends the run and forgets what was dictated, so that another user's "delete that" can't reach it. */
+  /** Ends the run, types nothing more of it, and forgets what was dictated: another user's "delete that" can't reach it. */
   forgetDictated: () => void;
   /** Types the speech that could not be transcribed when it was spoken. */
   typeKept: () => Promise<void>;
@@ -46,6 +46,8 @@ export interface Dictation {
 /** A run whose engine does not exist yet, because the previous one is still typing. */
 interface EarlyRun {
   frames: Uint8Array[];
+  /** See `forgotten`. */
+  signal: AbortSignal;
   /** The keys were released during the wait. */
   isOver: boolean;
   typed: Deferred<void>;
@@ -101,13 +103,15 @@ export function createDictation(
   perf: PerfTelemetry,
 ): Dictation {
   const language = new LanguageSession();
-  const dictated = new Dictated();
+  let dictated = new Dictated();
   const editWindow = createEditWindow({
     readField: () => services.textInput.readFieldContext(),
     corrected: learnFrom,
     clock,
   });
   const kept = createKeptSpeech(clock);
+  /** Aborted when the speaker's account is left. */
+  let forgotten = new AbortController();
   let engine: DictationEngine | null = null;
   /** Resolves once the previous engine has finished typing. */
   let finished: Promise<void> = Promise.resolve();
@@ -121,7 +125,12 @@ export function createDictation(
       tell(WORDS.signIn);
       return { ok: false, reason: "signed-out" };
     }
-    const run: EarlyRun = { frames: [], isOver: false, typed: deferred() };
+    const run: EarlyRun = {
+      frames: [],
+      signal: forgotten.signal,
+      isOver: false,
+      typed: deferred(),
+    };
     const isOpen = services.mic.startTalkMicTap({
       frame: (pcm) => (engine ? engine.push(pcm) : void run.frames.push(pcm)),
       lost(why) {
@@ -146,7 +155,7 @@ export function createDictation(
   /** Types what was said in a hold that ended before the previous text was typed. */
   async function typeEarlyRun(run: EarlyRun): Promise<Started> {
     try {
-      if (run.frames.length === 0) return { ok: false, reason: "stopped" };
+      if (run.signal.aborted || run.frames.length === 0) return { ok: false, reason: "stopped" };
       const made = makeEngine();
       begin(made, run);
       await end(made);
@@ -175,6 +184,8 @@ export function createDictation(
     const { onDevice } = services;
     const now = settings.getSettings();
     const decoder = findDecoder();
+    const { signal } = forgotten;
+    const tellSpeaker = (message: string) => signal.aborted || tell(message);
     let isTold = false;
     dictated.beginRun();
     const made = new DictationEngine(
@@ -190,6 +201,7 @@ export function createDictation(
         clock,
         typesLineBreaks: services.typesLineBreaks,
         dictated,
+        signal,
         readFront: () => axReader.readFront(),
         readScreen: () => withTimeout(clock, SCREEN_WAIT_MS, services.frontReads.read()),
         learner,
@@ -197,6 +209,7 @@ export function createDictation(
         perf,
         guide: () => services.guide,
         unheard(error, pcm) {
+          if (signal.aborted) return;
           const cause = passingCause(error);
           const isKept = cause !== null && !decoder && kept.keep(pcm, lanes());
           if (!cause && !isRefusal(error)) return tell(WORDS.unheard);
@@ -206,8 +219,8 @@ export function createDictation(
           if (isRefusal(error)) reportRefusal(error);
           else tell(WORDS.unheard);
         },
-        skipped: () => tell(WORDS.tooLong),
-        unchanged: () => tell(WORDS.unchanged),
+        skipped: () => tellSpeaker(WORDS.tooLong),
+        unchanged: () => tellSpeaker(WORDS.unchanged),
       }),
       clock,
     );
@@ -216,6 +229,7 @@ export function createDictation(
       send("dictation:state", { ...state, holdChordLive });
     });
     made.on("injected", (typed) => {
+      if (signal.aborted) return;
       send("dictation:injected", typed);
       learnFrom(typed.raw, typed.cleaned);
       void editWindow.arm(typed.cleaned || typed.raw);
@@ -223,7 +237,7 @@ export function createDictation(
       if (kept.has(lanes())) offerKept(WORDS.keptBefore);
     });
     made.on("unwritten", ({ reason }) =>
-      tell(reason === "secure-field" ? WORDS.secure : WORDS.unwritten),
+      tellSpeaker(reason === "secure-field" ? WORDS.secure : WORDS.unwritten),
     );
     made.on("timeout", () => stopDictation()); // the engine has stopped, but the microphone is still open
     return made;
@@ -262,9 +276,11 @@ export function createDictation(
     stopDictation,
     dictating: () => early !== null || engine !== null,
     forgetDictated() {
+      forgotten.abort();
+      forgotten = new AbortController();
       stopDictation({ discard: true });
       editWindow.cancel();
-      dictated.forget();
+      dictated = new Dictated(); // a write in progress still adds to the old one
       kept.drop();
     },
     typeKept,

@@ -16,7 +16,7 @@ const LOOKING = "Looking at what you selected…";
 
 /** The returned function resolves once the question has started, and never rejects. */
 export function createMarkRegion(
-  { shell, screen: capture, send }: Pick<Core, "shell" | "screen" | "send">,
+  { shell, screen: capture, send, state }: Pick<Core, "shell" | "screen" | "send" | "state">,
   regionAsk: RegionAsk,
 ): (area: unknown) => Promise<void> {
   const { screen } = shell;
@@ -30,8 +30,10 @@ export function createMarkRegion(
     const box = inPixels(marked, main.scaleFactor || 1);
     if (!isUsableRegion(box)) return; // a tap, or a flick
     log.debug(`${box.w} × ${box.h} at ${box.x}, ${box.y}${kindOf(area)}`);
+    const { accountEpoch } = state;
     const mayLook = capture.captureGranted();
     const picture = mayLook && (await capture.captureScreenshot().catch(() => null));
+    if (state.accountEpoch !== accountEpoch) return; // marked by the previous user
     const crop = capture.cropDataUrl(picture || null, box);
     if (!crop) return send("notice", { message: UNREAD, kind: "error" });
     regionAsk.pin(crop, box);

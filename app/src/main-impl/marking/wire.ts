@@ -35,6 +35,7 @@ export function wire(core: Core, { input, talk: { regionAsk } }: Needs<typeof ne
     closeBoard: () => overlays.parts.teachingBoard?.close("select"),
     capture: core.screen,
     notice: (message) => core.send("notice", { message }),
+    accountEpoch: () => state.accountEpoch,
   });
   const onMarkRegion = createMarkRegion(core, regionAsk);
   const marking: Marking = { markSurface, drawMode, regionAsk, onMarkRegion, parts };

@@ -75,6 +75,10 @@ export function wire(
   const onScreen = guideOnScreen(core, { ...planning, answer, talk, speech: tts.speech, log });
   onAccountLeft(core, () => {
     registry.endAll("account-changed");
+    for (const workflow of onScreen.workflows.listWorkflows()) {
+      onScreen.workflowTape.hide(workflow);
+      onScreen.workflows.endWorkflow(workflow.id);
+    }
     onScreen.spokenWalk.over(); // or the next account's questions would be asked as follow-ups to it
   });
   return { ...planning, ...onScreen };

@@ -12,14 +12,11 @@ import { type AnswerSource, isAlive, isFocused, isVisible, isWork, type Item } f
 import { applyLayoutReport, buttonAt, followPointer, hotRect } from "./placed.ts";
 import type { WorkSlots } from "./work-slots.ts";
 
-/** A card that appears this soon after a click on the app's own UI is taken to result from it. */
-const OWN_CLICK_MS = 4_000;
-
 export class CardInput<W extends CardWindow> {
   readonly #deps: CardSurfaceDeps<W>;
   readonly #slot: CardSlot<W>;
   readonly #work: WorkSlots<W>;
-  #lastClick: { at: Point; own: boolean; time: number } | null = null;
+  #lastClick: { at: Point; own: boolean } | null = null;
 
   constructor(deps: CardSurfaceDeps<W>, slot: CardSlot<W>, work: WorkSlots<W>) {
     this.#deps = deps;
@@ -115,12 +112,12 @@ export class CardInput<W extends CardWindow> {
   }
 
   clicked(at: Point, own: boolean): void {
-    this.#lastClick = { at, own, time: this.#now() };
+    this.#lastClick = { at, own };
   }
 
   pointer(at: Point): void {
-    const click = this.#lastClick;
-    const ownClick = click?.own && this.#now() - click.time < OWN_CLICK_MS ? click.at : null;
+    // The pointer may rest there for minutes: a job's next question appears where the last one was answered.
+    const ownClick = this.#lastClick?.own ? this.#lastClick.at : null;
     const spots = { left: this.#deps.moxelPointer(), ownClick };
     for (const item of this.#openItems()) {
       followPointer(item, at, item.win.getBounds(), this.#now(), spots);

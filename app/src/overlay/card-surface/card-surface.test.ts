@@ -133,11 +133,12 @@ test("a card that appears under the user's own click is entered by moving on it,
   const { desk, surface, layOut, events, clock } = setUp();
   const answered = () => events.some(({ event }) => event === "cardAction");
   for (const way of [
-    { x: FIRST.x + 20, y: FIRST.y },
+    { x: FIRST.x + 6, y: FIRST.y },
     { x: 0, y: 0 },
   ]) {
     events.length = 0;
     surface.clicked(FIRST, true);
+    await clock.advance(600_000); // the job that the click started
     desk.card(question);
     layOut();
     surface.pointer(FIRST);

@@ -26,7 +26,7 @@ const TAP_PAD = 4;
 /** The overlay takes the mouse a little before the pointer is on the card. */
 const HOLD_PAD = 6;
 /** A pointer within this distance counts as unmoved. */
-const MOXEL_SPOT_PT = 12;
+const MOXEL_SPOT_PT = 4;
 
 export interface Button extends Box {
   id: string;

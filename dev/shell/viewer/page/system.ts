@@ -50,14 +50,18 @@ export function showDialog(shown: ShownDialog | null, post: Post): void {
   const row = create("div");
   if (kind === "message") row.append(...buttons.map((label, i) => button(label, () => answer(i))));
   else {
+    const open = button(buttons[0] ?? "Open", () => answer([path.value]));
+    path.onkeydown = ({ key }) => {
+      if (key === "Enter") open.click();
+    };
     row.append(
       button("Cancel", () => answer(null)),
-      button(buttons[0] ?? "Open", () => answer([path.value])),
+      open,
     );
   }
-  const lines = [title, message, detail].filter(Boolean);
+  const lines = new Set([title, message, detail].filter(Boolean));
   dialog.replaceChildren(
-    ...lines.map((textContent) => create("p", { textContent })),
+    ...Array.from(lines, (textContent) => create("p", { textContent })),
     ...(kind === "files" ? [path] : []),
     row,
   );

@@ -81,7 +81,7 @@ export function createInput(deps: InputDeps, start: Point): Input {
       pointer = at;
       tell({ is: "press", at, button, by });
     }
-    if (taken) return;
+    if (taken) return pid === undefined ? leaveNotch() : undefined;
     if (state.menu) {
       const item = elementAt(lay().menu?.elements ?? [], at);
       if (!item) state.menu = null;
@@ -139,8 +139,8 @@ export function createInput(deps: InputDeps, start: Point): Input {
   ): void {
     const node = deps.node(element.id);
     if (node?.is !== "field" || node.disabled) return;
-    const caret = placeInField(node, element.at, at);
     const before = state.focus.get(under.data.id);
+    const caret = placeInField(node, element.at, at, before?.id === element.id ? before : null);
     const keeps = before?.id === element.id && heldKeys.has("shift");
     const text = { value: node.value, anchor: keeps ? before.anchor : caret, caret };
     const { anchor, caret: end } = clicks > 1 ? widen(text, clicks) : text;
@@ -184,7 +184,7 @@ export function createInput(deps: InputDeps, start: Point): Input {
     const node = deps.node(element.id);
     const focus = state.focus.get(element.window);
     if (node?.is !== "field" || focus?.id !== element.id) return;
-    state.focus.set(element.window, { ...focus, caret: placeInField(node, element.at, to) });
+    state.focus.set(element.window, { ...focus, caret: placeInField(node, element.at, to, focus) });
     redraw();
   }
 
@@ -324,7 +324,7 @@ export function createInput(deps: InputDeps, start: Point): Input {
     const caret = layout?.carets[0];
     if (!element || !caret) return;
     const y = lines < 0 ? caret.y - 8 : caret.y + caret.height + 8;
-    const to = placeInField(field, element.at, { x: caret.x, y });
+    const to = placeInField(field, element.at, { x: caret.x, y }, text);
     state.focus.set(window.id, { id: element.id, caret: to, anchor: select ? text.anchor : to });
   }
 

@@ -316,13 +316,27 @@ function longHeight(field: Field, width: number): number {
   return last ? last.y + textStyles[last.type].line + (field.look === "bare" ? 0 : 8) : CONTROL;
 }
 
-/** Returns the text offset nearest to a point. */
-export function placeInField(field: Field, at: Rect, point: Point): number {
+/** How far a one-line field's text is moved to the left, so that the end of its selection shows. */
+function scrolledBy(field: Field, width: number, selectionEnd: number): number {
+  const [only] = field.long || field.look === "bare" ? [] : fieldLines(field, width);
+  if (!only) return 0;
+  const caret = stops(shownText(field), only.type)[selectionEnd] ?? 0;
+  return Math.max(0, caret - (width - only.x - FIELD_PAD));
+}
+
+/** Returns the text offset nearest to a point. `selected` is what the focused field has selected. */
+export function placeInField(
+  field: Field,
+  at: Rect,
+  point: Point,
+  selected: { anchor: number; caret: number } | null,
+): number {
   const lines = fieldLines(field, at.width);
   const line = lines.find((l) => point.y < at.y + l.y + textStyles[l.type].line) ?? lines.at(-1);
   if (!line) return 0;
   const x = stops(shownText(field).slice(line.start, line.end), line.type);
-  const from = point.x - at.x - line.x;
+  const end = selected ? Math.max(selected.anchor, selected.caret) : 0;
+  const from = point.x - at.x - line.x + scrolledBy(field, at.width, end);
   let best = 0;
   for (const [i, stop] of x.entries())
     if (Math.abs(stop - from) < Math.abs((x[best] ?? 0) - from)) best = i;
@@ -344,14 +358,19 @@ function placeField(field: Field, at: Rect, to: Context): void {
     paintBox(to, at, { fill: "ground", edge: focus ? "accent" : "edge", radius: 7 });
   if (field.search) paintIcon(to, "search", { ...at, x: at.x + 8, width: 16 }, "faint");
   const text = shownText(field);
+  const isCut = !field.long && field.look !== "bare";
+  const clip = intersect(to.clip, at) ?? at;
+  const inside: Context = isCut ? { ...to, clip, layout: { ...to.layout, paint: [] } } : to;
+  const moved = scrolledBy(field, at.width, focus?.end ?? 0);
   for (const part of fieldLines(field, at.width)) {
     const y = at.y + part.y;
-    const x = at.x + part.x;
+    const x = at.x + part.x - moved;
     const words = text.slice(part.start, part.end);
-    if (focus) paintSelection(to, words, part, focus, { x, y });
-    line(to, words, part.type, "words", { x, y });
-    if (!text && field.hint) line(to, field.hint, part.type, "faint", { x, y });
+    if (focus) paintSelection(inside, words, part, focus, { x, y });
+    line(inside, words, part.type, "words", { x, y });
+    if (!text && field.hint) line(inside, field.hint, part.type, "faint", { x, y });
   }
+  if (isCut) to.layout.paint.push({ is: "clip", at, radius: 7, paint: inside.layout.paint });
 }
 
 /** Its size is that of the window, however much it has printed. */

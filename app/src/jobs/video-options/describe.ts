@@ -80,14 +80,14 @@ export function describeOptions(
   ];
   const main = captionsOnly
     ? captionsPhrase(options, promised) || "your recording as it is"
-    : cutPhrase(options);
+    : cutPhrase(options, isLeft("shape"));
   const all = withParts.length > 0 ? `${main} with ${listed(withParts)}` : main;
   const phrase = extras.length > 0 ? `${all}, plus ${listed(extras)}` : all;
   return phrase.charAt(0).toUpperCase() + phrase.slice(1);
 }
 
-function cutPhrase({ aspect, clarity }: VideoOptions): string {
-  const shape = SHAPES.get(aspect);
+function cutPhrase({ aspect, clarity }: VideoOptions, keepsShape: boolean): string {
+  const shape = keepsShape ? undefined : SHAPES.get(aspect);
   const cut = CUTS.get(clarity);
   if (cut) return shape ? `a ${shape} ${cut}` : `a ${cut}`;
   return shape ? `your recording uncut, ${shape}` : "your recording uncut";

@@ -211,6 +211,11 @@ describe("what an edit will not do", () => {
       "eye-contact",
     ]);
     expect(kinds("remove the background noise")).toEqual([]);
+    expect(kinds("make it vertical, with a title and sound effects")).toEqual([
+      "titles",
+      "sound-effects",
+    ]);
+    expect(kinds("with a title and description for YouTube, no sound effects")).toEqual([]);
   });
 
   test.each([

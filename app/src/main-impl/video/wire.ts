@@ -18,6 +18,7 @@ import {
   inventoryReader,
 } from "#main/editing/intake/index.ts";
 import { createEditingLane, type EditingLane, type LaneDeps } from "#main/editing/lane/index.ts";
+import { createLaneCardSurface, OWNER } from "#main/editing/notch-surface.ts";
 import { createStudioAvailability } from "#main/editing/studio/availability.ts";
 import type { PickerRequest } from "#main/editing/locate/index.ts";
 import { createDevEngine } from "#main/jobs/dev-engine.ts";
@@ -52,7 +53,6 @@ import { createStudio, type Studio } from "./studio.ts";
 
 export const needs = ["tts", "routing", "skills", "agent", "walkthrough"] as const;
 
-const OWNER = "editing";
 const WORK = "video";
 const STOP = "video-run-stop";
 
@@ -139,6 +139,12 @@ export function wire(
   const decide = (words: string, { studio }: { studio: boolean }) =>
     decideVideoOptions(words, { router: models.routerModel, clock, studio });
 
+  const cardSurface = createLaneCardSurface({
+    clock,
+    cards,
+    busy: () => agent.cards.isAsking(),
+    repaint: () => lane?.repaint(),
+  });
   const audit = createEditingAudit({ dir: join(dataFolder, "editing", "audit"), clock });
   const editing = createEditingLane({
     clock,
@@ -153,8 +159,8 @@ export function wire(
       setImmediate(() => void studio?.entry.onLaneEvent(message));
     },
     say,
-    paintCard: (card) => cards.card({ ...card, owner: OWNER }),
-    clearCard: () => void cards.cardClear(OWNER),
+    paintCard: cardSurface.paint,
+    clearCard: cardSurface.clear,
     showWork(line, info) {
       const item = progressItem(line, info);
       if (!item || !info) cards.clearWork(WORK);

@@ -22,6 +22,14 @@ const BLOCKED_LEAVES: ReadonlyMap<string, string> = new Map([
   ["resolve-look", "look"],
   ["resolve-grade", "grade"],
   ["look-held", "look"],
+  // What the engine itself can't do.
+  ["engine-shape", "shape"],
+  ["engine-zooms", "zooms"],
+  ["engine-grade", "grade"],
+  ["engine-look", "look"],
+  ["engine-cameras", "cameras"],
+  ["engine-clips", "clips"],
+  ["engine-write", "write"],
 ]);
 /** For an editor other than Final Cut Pro, by the words of what it leaves out. */
 const OTHER_EDITOR_LEAVES: readonly string[] = ["look", "grade", "retouch"];

@@ -65,6 +65,25 @@ const UNSUPPORTED: readonly (NotDone & { said: RegExp })[] = [
     ask: "the upload",
     why: "posting stays with you",
   },
+  {
+    kind: "titles",
+    said: holds`(?:add|put|with|and|want) (?:an? |the |some |my )?(?:(?:opening|intro|closing|end|big|short) )?titles?(?! (?:and (?:an? )?description|for|ideas?))
+      |(?:opening|intro|end|closing) titles?|title cards?|lower thirds?|hook headlines?`,
+    ask: "a title in the picture",
+    why: "only the Edit Studio adds one",
+  },
+  {
+    kind: "sound-effects",
+    said: holds`(?<!(?:no|without|without any) )(?:sound effects?|sfx|whoosh(?:es)?)`,
+    ask: "sound effects",
+    why: "only the Edit Studio adds them",
+  },
+  {
+    kind: "film-texture",
+    said: holds`film grain|grainy|vignett(?:e|es|ing)|light leaks?|vhs`,
+    ask: "film grain and the like",
+    why: "a film look is only colour",
+  },
 ];
 
 export function unsupportedAsks(transcript: string): NotDone[] {

@@ -38,7 +38,7 @@ function setUp() {
     text: () => up?.text,
     setBusy: (busy: boolean) => void (isBusy = busy),
     wait: () => clock.advance(POLL_MS),
-    end(event: "cardDismiss" | "cardAction", id = "") {
+    end: (event: "cardDismiss" | "cardAction", id = "") => {
       up = null;
       desk.surfaceEvent(event === "cardAction" ? { event, id } : { event });
     },

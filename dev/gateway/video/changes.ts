@@ -46,6 +46,8 @@ export function changeInWords(edit: EditState, words: string, { recording }: Edi
     hand.cut.push({ ...sentence, why: "as you asked" });
     return { edit: next, stages: ["draft", "captions", "export"] };
   }
+  const losesCaptions = /\b(?:no|without|remove|drop)\b.*\bcaptions\b/.test(text);
+  if (losesCaptions) next.captions = false;
   if (/\b(?:keep|put back|bring back|restore)\b.*\b(?:pauses|silences)\b/.test(text)) {
     choices.pauses = false;
   } else if (/\b(?:shorter|tighter|faster|shorten|tighten)\b/.test(text)) {
@@ -55,8 +57,7 @@ export function changeInWords(edit: EditState, words: string, { recording }: Edi
   } else if (/\b(?:longer|looser|slower)\b/.test(text)) {
     const at = LEVELS.findIndex((level) => level === choices.clarity);
     choices.clarity = LEVELS[Math.max(0, at - 1)] ?? "off";
-  } else if (/\b(?:no|without|remove|drop)\b.*\bcaptions\b/.test(text)) {
-    next.captions = false;
+  } else if (losesCaptions) {
     return { edit: next, stages: ["captions", "export"] };
   } else return cant(words, "I don't know how to do that yet");
   return { edit: next, stages: ["draft", "captions", "export"] };

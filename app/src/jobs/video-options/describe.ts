@@ -76,6 +76,7 @@ export function describeOptions(
   ];
   const extras = [
     ...keeps("clips", clipsPhrase(options)),
+    ...keeps("captions", subtitleFilesPhrase(options)),
     ...keeps("write", options.write && "a title and description"),
   ];
   const main = captionsOnly
@@ -94,22 +95,29 @@ function cutPhrase({ aspect, clarity }: VideoOptions, keepsShape: boolean): stri
 }
 
 function captionsPhrase(options: VideoOptions, promised: Promised): string | null {
-  const { captions, captionFont, burnLang, languages } = options;
+  const { captions, captionFont, burnLang } = options;
   if (captions === "none") return null;
   const named = captions === "clean" ? "" : `${captions.replace("-", " ")} `;
   const look = promised.closedCaptions ? "closed " : named;
   const hasFont =
     captionFont && !promised.closedCaptions && !promised.leave?.includes("captionFont");
-  const names = (burnLang ? [burnLang] : languages).map(languageName);
   return [
     options.ownSubtitles && !promised.leave?.includes("ownSubtitles")
       ? `your own subtitles as ${look}captions`
       : `${look}captions`,
     hasFont && `in ${captionFont}`,
-    names.length > 0 && `in ${listed(names)}`,
+    burnLang && `in ${languageName(burnLang)}`,
   ]
     .filter(Boolean)
     .join(" ");
+}
+
+/** The captions in the picture stay in the spoken language. */
+function subtitleFilesPhrase({ captions, burnLang, language, languages }: VideoOptions) {
+  const others = languages.filter((one) => one !== burnLang && one !== (language ?? "en"));
+  if (captions === "none" || others.length === 0) return null;
+  const files = others.length === 1 ? "a subtitle file" : "subtitle files";
+  return `${files} in ${listed(others.map(languageName))}`;
 }
 
 function zoomsPhrase({ zooms, zoomMask, captionsOnly }: VideoOptions): string | null {

@@ -180,6 +180,12 @@ test("an edit is said as one phrase, without what the plan takes back", () => {
     "A vertical tight cut with closed captions, punch-ins and loudness for YouTube, plus three vertical shorts",
   );
   expect(describeOptions(resolveVideoOptions("only captions"))).toBe("Captions");
+  expect(describeOptions(resolveVideoOptions("a vertical edit"), { leave: ["shape"] })).toBe(
+    "A light clean-up with captions and punch-ins",
+  );
+  expect(describeOptions(resolveVideoOptions("German subtitles, no zooms"))).toBe(
+    "A light clean-up with captions, plus a subtitle file in German",
+  );
 });
 
 test("texts on screen are counted by kind", () => {

@@ -159,8 +159,8 @@ export function wire(
       setImmediate(() => void studio?.entry.onLaneEvent(message));
     },
     say,
-    paintCard: cardSurface.paint,
-    clearCard: cardSurface.clear,
+    paintCard: (card) => cardSurface.paint(card),
+    clearCard: () => cardSurface.clear(),
     showWork(line, info) {
       const item = progressItem(line, info);
       if (!item || !info) cards.clearWork(WORK);

@@ -59,7 +59,9 @@ export function showDialog(shown: ShownDialog | null, post: Post): void {
       open,
     );
   }
-  const lines = new Set([title, message, detail].filter(Boolean));
+  if (kind === "files") path.value = detail; // where the app suggests to save
+  const lines = new Set([title, message, kind === "files" ? "" : detail]);
+  lines.delete("");
   dialog.replaceChildren(
     ...Array.from(lines, (textContent) => create("p", { textContent })),
     ...(kind === "files" ? [path] : []),

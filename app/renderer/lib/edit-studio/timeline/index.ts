@@ -101,17 +101,28 @@ function lane(page: StudioPage, track: Track): (HTMLElement | null)[] {
     });
   }
   const words = note && spans.length === 0 ? el("small", {}, note) : null;
-  if (!on || spans.length > 0) return [...spans.flatMap(spanOf), words];
+  if (!on || spans.length > 0) {
+    return [...spans.flatMap((span) => spanOf(span, coveredUntil(span, spans))), words];
+  }
   const { stills } = page.state;
   const film = id === "video" && stills ? inTurn(stills, PLAN_FILM) : [];
   const bar = el("span", { class: "ws-span is-whole" }, film.map(frameOf));
   return [whole ? bar : null, words];
 }
 
-function spanOf({ label, from, to, at, dips = [] }: Span): HTMLElement[] {
+/** A title over the start of a chapter would cover the chapter's name, which therefore begins after it. */
+function coveredUntil(span: Span, spans: readonly Span[]): number {
+  const over = spans.filter(({ from, to }) => from <= span.from && to > span.from && to < span.to);
+  return Math.max(span.from, ...over.map(({ to }) => to));
+}
+
+function spanOf({ label, from, to, at, dips = [] }: Span, nameFrom: number): HTMLElement[] {
   const title = label ? `${label}, ${at}` : at;
   return [
-    css(el("span", { class: "ws-span", title }, label), placeOf({ from, to })),
+    css(el("span", { class: "ws-span", title }, label), {
+      ...placeOf({ from, to }),
+      "--name": percent(nameFrom - from),
+    }),
     ...dips.map((dip) => css(el("i", { class: "ws-dip" }), placeOf(dip))),
   ];
 }

@@ -78,7 +78,7 @@ function commonOf(input: EditorInput) {
   const preview = previewOf(sections, spec, ctx, input, Boolean(made));
   const card =
     cardOf(byId, spec, ctx, part, more, preview.card.image, Boolean(made)) ??
-    overviewOf(sentenceOf(sections, spec, ctx), ctx, made?.edit);
+    overviewOf(sentenceOf(sections, spec, ctx, made?.edit), ctx, made?.edit);
   return { byId, preview, card };
 }
 

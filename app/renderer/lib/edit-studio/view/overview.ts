@@ -11,6 +11,12 @@ import { durationOf, isText, lengthOf } from "./values.ts";
 /** In characters. */
 const PHRASE_MAX = 60;
 
+/** True for a part that was asked for and that the made edit has none of. */
+function isMissing(id: string, edit: EditLayout | null | undefined): boolean {
+  if (!edit || (id !== "captions" && id !== "music" && id !== "broll")) return false;
+  return edit.tracks[id].length === 0;
+}
+
 export function partsOf(
   sections: readonly Section[],
   spec: Spec,
@@ -29,15 +35,19 @@ export function partsOf(
       on: true,
       current: current === "overview",
     },
-    ...sections.map((page) => ({
-      key: `part.${page.id}`,
-      id: page.id,
-      title: page.title,
-      sub: page.summary(spec, ctx),
-      icon: page.icon || "info",
-      on: isText(page.phrase(spec, ctx)),
-      current: current === page.id,
-    })),
+    ...sections.map((page) => {
+      const isAsked = isText(page.phrase(spec, ctx));
+      const on = isAsked && !isMissing(page.id, edit);
+      return {
+        key: `part.${page.id}`,
+        id: page.id,
+        title: page.title,
+        sub: isAsked && !on ? "None in this edit" : page.summary(spec, ctx),
+        icon: page.icon || "info",
+        on,
+        current: current === page.id,
+      };
+    }),
   ];
 }
 
@@ -48,8 +58,16 @@ export interface Sentence {
   off: string[];
 }
 
-export function sentenceOf(sections: readonly Section[], spec: Spec, ctx: StudioContext): Sentence {
-  const said = sections.map((page) => ({ page, phrase: page.phrase(spec, ctx).trim() }));
+export function sentenceOf(
+  sections: readonly Section[],
+  spec: Spec,
+  ctx: StudioContext,
+  edit?: EditLayout | null,
+): Sentence {
+  const said = sections.map((page) => ({
+    page,
+    phrase: isMissing(page.id, edit) ? "" : page.phrase(spec, ctx).trim(),
+  }));
   const on = said.filter(({ phrase }) => phrase !== "");
   const words = on.flatMap(({ page, phrase }, at): SentenceItem[] => {
     const text = shorten(at === 0 ? capitalised(phrase) : phrase, PHRASE_MAX);

@@ -291,6 +291,18 @@ test("a made edit shows its version, its cuts and the way back", () => {
   expect(made().footer.actions).toEqual([]);
 });
 
+test("music that was asked for and not found isn't said to have been made", () => {
+  const spec = defaultSpec();
+  spec.sound.music.on = true;
+  const { card, parts } = build({ spec, made: MADE });
+  expect(JSON.stringify(build({ spec }).card)).toContain("phrase.music");
+  expect(JSON.stringify(card)).not.toContain("phrase.music");
+  expect(parts.find(({ id }) => id === "music")).toMatchObject({
+    on: false,
+    sub: "None in this edit",
+  });
+});
+
 test.each([
   { state: { ready: true, done: false, opening: false }, words: "", actions: ["open-fcp"] },
   {

@@ -6,7 +6,10 @@
 import { toText } from "#main/shared/values.ts";
 
 export function fold(text: unknown): string {
-  return toText(text)
+  const given = toText(text);
+  // Most labels are plain English, and a page has thousands.
+  if (!NEEDS_FOLDING_RE.test(given)) return given.toLowerCase().trim();
+  return given
     .normalize("NFKC")
     .replace(/[‘’]/gu, "'")
     .toLowerCase()
@@ -17,6 +20,9 @@ export function fold(text: unknown): string {
     .trim()
     .replace(FOREIGN_WORD_RE, readForeign);
 }
+
+/** Anything but printable ASCII, or two blanks in a row. Other text differs in its case at most. */
+const NEEDS_FOLDING_RE = /[^ -~]| {2}/u;
 
 /** Letters of other alphabets that pass for Latin ones: a page can write "Dеlete" with a Cyrillic "е". */
 const LOOKALIKES: ReadonlyMap<string, string> = new Map(

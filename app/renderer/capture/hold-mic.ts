@@ -49,22 +49,34 @@ export function startHoldMic({ ov } = window): void {
   async function open(id: number): Promise<void> {
     close();
     hold = id;
+    let hasSound = false;
     const onFrame = (frame: ArrayBuffer) => {
-      if (hold === id) ov.holdFrame(id, frame);
+      if (hold !== id) return;
+      hasSound = true;
+      ov.holdFrame(id, frame);
     };
-    const opened = await openMic(context, onFrame, () => ov.holdFailed(id));
+    const onDisconnected = () => {
+      if (hold !== id) return;
+      if (hasSound) start(id);
+      else ov.holdFailed(id);
+    };
+    const opened = await openMic(context, onFrame, onDisconnected);
     if (hold === id) mic = opened;
     else opened.close();
     rest();
   }
 
+  /** Called again when a headset is pulled in mid-sentence: the hold goes on with the system's next microphone. */
+  function start(id: number): void {
+    open(id).catch((error: unknown) => {
+      log.error("no microphone:", error);
+      ov.holdFailed(id);
+    });
+  }
+
   ov.on("audio:hold-mic", ({ id, on }) => {
-    if (on) {
-      open(id).catch((error: unknown) => {
-        log.error("no microphone:", error);
-        ov.holdFailed(id);
-      });
-    } else if (hold === id) {
+    if (on) start(id);
+    else if (hold === id) {
       close();
       rest();
     }

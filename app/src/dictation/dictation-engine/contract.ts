@@ -79,8 +79,8 @@ export interface DictationEvents {
   timeout: [];
   /** An utterance has been typed. */
   injected: [DictationInjected];
-  /** Text that could not be typed, with the reason from the write. */
-  unwritten: [DictationInjected & { reason: string }];
+  /** Text that could not be typed, with the reason from the write. `pcm`: the speech, if it can be typed later. */
+  unwritten: [DictationInjected & { reason: string; pcm?: Uint8Array }];
 }
 
 /** State and services shared by the engine's modules. */

@@ -189,7 +189,7 @@ export async function writeUtterance(
       run.isFlush ||= outcome.isFlush;
       const written = await writeText(context, utterance, outcome);
       if (!written.ok) {
-        events.emit("unwritten", { raw, cleaned, reason: written.reason ?? "failed" });
+        events.emit("unwritten", { raw, cleaned, reason: written.reason ?? "failed", pcm });
         return;
       }
       markWritten(run);

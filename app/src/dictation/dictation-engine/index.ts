@@ -40,11 +40,20 @@ export const PARAGRAPH_PAUSE_MS = 2000;
 export const MIN_UTTERANCE_MS = 300;
 export const INTERIM_INTERVAL_MS = 300;
 export const INTERIM_INTERVAL_SLOW_MS = 500;
+/** The reason given for an utterance that the end of the run interrupted. */
+export const INTERRUPTED = "interrupted";
 /** A recogniser that takes longer is asked less often. */
 export const DECODE_SLOW_THRESHOLD_MS = 250;
 
 const HANGOVER_MS = 400;
 const MAX_SPEECH_MS = 15_000;
+
+export interface StopOptions {
+  /** Drops the open utterance. */
+  discard?: boolean;
+  /** Reports the open utterance as unwritten, without transcribing it. */
+  interrupted?: boolean;
+}
 
 export class DictationEngine extends EventEmitter<DictationEvents> {
   readonly #context: EngineContext;
@@ -122,17 +131,18 @@ export class DictationEngine extends EventEmitter<DictationEvents> {
   }
 
   /**
-   * Ends the run. An open utterance is finished, or dropped with `discard`. Returns a promise that settles once all
-   * pending text is typed, or undefined if none is pending.
+   * Ends the run. Without options, an open utterance is finished. Returns a promise that settles once all pending text
+   * is typed, or undefined if none is pending.
    */
-  stop({ discard = false }: { discard?: boolean } = {}): Promise<void> | undefined {
+  stop({ discard = false, interrupted = false }: StopOptions = {}): Promise<void> | undefined {
     if (!this.#run) return undefined;
     this.#run.isOver = true;
     this.#run = null;
     this.#silenceDue = false;
     this.#cancelSilence();
     const utterance = this.#endUtterance();
-    if (utterance && !discard) this.#processUtterance(utterance);
+    if (utterance && interrupted) this.#giveBack(utterance);
+    else if (utterance && !discard) this.#processUtterance(utterance);
     this.emit("state", { active: false, phase: "idle" });
     const { field } = this.#context;
     if (this.#finishing === 0 && !field.isBusy()) return undefined;
@@ -188,6 +198,16 @@ export class DictationEngine extends EventEmitter<DictationEvents> {
         this.#finishing--;
         if (this.#silenceDue && this.#finishing === 0) this.#stopForSilence();
       });
+  }
+
+  /** Waits for the earlier utterances, so that speech is reported in the order in which it was spoken. */
+  #giveBack({ chunks }: Utterance): void {
+    this.#finishing++;
+    const pcm = Buffer.concat(chunks);
+    this.#lastWritten = this.#lastWritten.then(() => {
+      this.#finishing--;
+      this.emit("unwritten", { raw: "", cleaned: "", reason: INTERRUPTED, pcm });
+    });
   }
 
   #awaitSilence(): void {

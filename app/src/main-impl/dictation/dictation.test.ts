@@ -5,7 +5,7 @@ import { speak } from "#dev/test-kit/spoken.ts";
 import { pcm16ToFloat32 } from "#main/audio/resample.ts";
 import { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
 import type { StreamParams } from "#main/providers/index.ts";
-import type { InsertProfile } from "#main/screen/ax/text-inject.ts";
+import type { InsertProfile, InsertResult } from "#main/screen/ax/text-inject.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
 import type { Settings } from "#main/services/settings/types.ts";
@@ -45,7 +45,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
 
   const device = { isWanted: false, samples: [] as string[] };
   const front = { available: true, app: "com.apple.Notes" };
-  const typing = { lineBreaks: true, keysHeldOnce: false };
+  const typing = { lineBreaks: true, keysHeldOnce: false, isRefused: false };
 
   function typeRaw(text: string, erase = 0) {
     const { value, cursor, selLength } = field;
@@ -53,11 +53,12 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     field.cursor = cursor - erase + text.length;
     field.selLength = 0;
   }
-  function type(words: string, erase: number, profile?: InsertProfile) {
+  function type(words: string, erase: number, profile?: InsertProfile): InsertResult {
+    if (typing.isRefused) return { ok: false, reason: "secure-desktop" };
     const isFlat = profile?.collapseNewlines || !typing.lineBreaks;
     const text = isFlat ? words.replaceAll("\n", " ") : words;
     typeRaw(text, erase);
-    return { ok: true as const, tier: "ax" };
+    return { ok: true, tier: "ax" };
   }
   const lanes: BatchLanes = {
     async transcribe({ wav }) {
@@ -497,6 +498,25 @@ test.each(["transcribed", "refused", "tidied"])(
     expect(asked).toHaveLength(how === "tidied" ? 1 : 0);
   },
 );
+
+test("speech that a screen lock kept from the field is offered once, and typed in its order", async () => {
+  const it = desk(["ask pria today", 600, "pria knows it"], tidy);
+  const late = deferred<string>();
+  it.hearWith(() => late.promise);
+  await it.startDictation();
+  await it.speak();
+  it.typing.isRefused = true;
+  it.stopDictation({ interrupted: true });
+  late.resolve("ask pria today");
+  await it.clock.advance(1000);
+  expect([it.offers, it.told]).toEqual([[expect.stringContaining("I kept your words.")], []]);
+
+  it.typing.isRefused = false;
+  it.hearWith(async (words) => words);
+  await it.typeKept();
+  await it.clock.advance(0);
+  expect(it.field.value).toBe("Dear Ada, ask Priya today. Priya knows it.");
+});
 
 test("learns a name that the user corrects by hand shortly afterwards", async () => {
   const it = desk(["ask prya today", 600], ({ text }) => String(text));

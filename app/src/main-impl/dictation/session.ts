@@ -6,7 +6,11 @@
  *          microphone is open meanwhile.
  */
 import type { Send } from "#main/app/channel-registry.ts";
-import { DictationEngine } from "#main/dictation/dictation-engine/index.ts";
+import {
+  DictationEngine,
+  INTERRUPTED,
+  type StopOptions,
+} from "#main/dictation/dictation-engine/index.ts";
 import { LanguageSession } from "#main/dictation/language-session.ts";
 import type { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
 import type { TalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
@@ -33,13 +37,13 @@ export type Started =
 export interface Dictation {
   /** `onStopped` is called when the run that this call started ends, for whatever reason. */
   startDictation: (options?: { onStopped?: () => void }) => Promise<Started>;
-  /** With `discard`, the unfinished utterance is dropped. */
-  stopDictation: (options?: { discard?: boolean }) => void;
+  /** With `interrupted`, the unfinished utterance is not typed, but kept and offered. */
+  stopDictation: (options?: StopOptions) => void;
   /** True while a run is active or starting. */
   dictating: () => boolean;
   /** Ends the run, types nothing more of it, and forgets what was dictated: another user's "delete that" can't reach it. */
   forgetDictated: () => void;
-  /** Types the speech that could not be transcribed when it was spoken. */
+  /** Types the speech that could not be transcribed or typed when it was spoken. */
   typeKept: () => Promise<void>;
 }
 
@@ -48,8 +52,8 @@ interface EarlyRun {
   frames: Uint8Array[];
   /** See `forgotten`. */
   signal: AbortSignal;
-  /** The keys were released during the wait. */
-  isOver: boolean;
+  /** Set once the run was stopped during the wait. */
+  stopped: StopOptions | null;
   typed: Deferred<void>;
 }
 
@@ -94,6 +98,8 @@ const WORDS = {
   tooLong: "That was too much to tidy up at once, so it stands as you said it.",
   unchanged: "I couldn’t change the selected text, so it stands as it was. Try again.",
   secure: "I don’t type into password fields.",
+  interrupted: "That was interrupted. I kept your words.",
+  unwrittenKept: "I couldn’t type there. I kept your words. Click where they should go.",
   unwritten: "I couldn’t type there. Click where the words should go, and say them again.",
 };
 
@@ -116,6 +122,8 @@ export function createDictation(
   /** Resolves once the previous engine has finished typing. */
   let finished: Promise<void> = Promise.resolve();
   let early: EarlyRun | null = null;
+  /** Speech was kept because the gateway failed. Its card is shown once more when the gateway responds. */
+  let isReminderDue = false;
 
   const tell = (message: string) => send("notice", { message, kind: "warning" });
 
@@ -128,7 +136,7 @@ export function createDictation(
     const run: EarlyRun = {
       frames: [],
       signal: forgotten.signal,
-      isOver: false,
+      stopped: null,
       typed: deferred(),
     };
     const isOpen = services.mic.startTalkMicTap({
@@ -144,7 +152,7 @@ export function createDictation(
     }
     early = run;
     await finished;
-    if (run.isOver) return typeEarlyRun(run);
+    if (run.stopped) return typeEarlyRun(run, run.stopped);
     early = null;
     engine = makeEngine();
     engine.on("state", ({ active }) => active || onStopped?.());
@@ -153,12 +161,12 @@ export function createDictation(
   }
 
   /** Types what was said in a hold that ended before the previous text was typed. */
-  async function typeEarlyRun(run: EarlyRun): Promise<Started> {
+  async function typeEarlyRun(run: EarlyRun, stopped: StopOptions): Promise<Started> {
     try {
       if (run.signal.aborted || run.frames.length === 0) return { ok: false, reason: "stopped" };
       const made = makeEngine();
       begin(made, run);
-      await end(made);
+      await end(made, stopped);
       return { ok: true };
     } finally {
       run.typed.resolve();
@@ -171,7 +179,7 @@ export function createDictation(
   }
 
   /** Resolves once the engine has typed everything. */
-  async function end(ended: DictationEngine, options: { discard?: boolean } = {}): Promise<void> {
+  async function end(ended: DictationEngine, options: StopOptions = {}): Promise<void> {
     await attempt(() => ended.stop(options))?.catch(() => {});
     ended.removeAllListeners();
   }
@@ -212,6 +220,7 @@ export function createDictation(
           if (signal.aborted) return;
           const cause = passingCause(error);
           const isKept = cause !== null && !decoder && kept.keep(pcm, lanes());
+          isReminderDue ||= isKept;
           if (!cause && !isRefusal(error)) return tell(WORDS.unheard);
           if (isTold) return;
           isTold = true;
@@ -234,11 +243,19 @@ export function createDictation(
       learnFrom(typed.raw, typed.cleaned);
       void editWindow.arm(typed.cleaned || typed.raw);
       // The gateway responds again. The first card may be gone.
-      if (kept.has(lanes())) offerKept(WORDS.keptBefore);
+      if (isReminderDue && kept.has(lanes())) offerKept(WORDS.keptBefore);
+      isReminderDue = false;
     });
-    made.on("unwritten", ({ reason }) =>
-      tellSpeaker(reason === "secure-field" ? WORDS.secure : WORDS.unwritten),
-    );
+    made.on("unwritten", ({ reason, pcm }) => {
+      if (signal.aborted) return;
+      if (reason === "secure-field") return tell(WORDS.secure);
+      // With text selected, the words would be taken as an instruction for it.
+      const isKept = pcm && reason !== "selected" && kept.keep(pcm, lanes());
+      if (isKept && isTold) return;
+      isTold = true;
+      const offer = reason === INTERRUPTED ? WORDS.interrupted : WORDS.unwrittenKept;
+      if (!isKept || !offerKept(offer)) tell(WORDS.unwritten);
+    });
     made.on("timeout", () => stopDictation()); // the engine has stopped, but the microphone is still open
     return made;
   }
@@ -259,14 +276,14 @@ export function createDictation(
     utterances.forEach(scrubBuffer);
   }
 
-  function stopDictation(options: { discard?: boolean } = {}): void {
+  function stopDictation(options: StopOptions = {}): void {
     const [run, ended] = [early, engine];
     if (!run && !ended) return;
     early = engine = null;
     services.mic.stopTalkMicTap();
     if (ended) finished = end(ended, options);
     if (!run) return;
-    run.isOver = true;
+    run.stopped = options;
     if (options.discard) run.frames.length = 0;
     finished = run.typed.promise;
   }

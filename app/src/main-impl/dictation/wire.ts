@@ -89,6 +89,10 @@ export function wire(
   registerDictationIpc({ channels, fromTrustedFrame, ...dictation, perf });
   registerDictationLearnerIpc({ channels, fromTrustedFrame, ...kept });
   onAccountLeft(core, dictation.forgetDictated);
+  // The release of the keys is not reported then, and nothing may be typed.
+  const interrupt = () => dictation.stopDictation({ interrupted: true });
+  core.shell.powerMonitor.on("lock-screen", interrupt);
+  core.shell.powerMonitor.on("suspend", interrupt);
   core.onQuit("speech", () => dictation.stopDictation({ discard: true }));
   return { ...dictation, learner: kept.learner, onNativeCaptureStopped: nativeStopped.on };
 }

@@ -68,5 +68,11 @@ export function createDictationChord(
       log.debug(`the keys were held for ${ms} ms`);
       dictation.stopDictation({ discard: ms < DICTATION_MIN_HOLD_MS });
     },
+    cancel(why) {
+      if (!held) return;
+      endHold(held);
+      // A third key makes it another shortcut. Otherwise the user was speaking, and the screen was locked, for example.
+      dictation.stopDictation(why === "third-key" ? { discard: true } : { interrupted: true });
+    },
   };
 }

@@ -18,7 +18,9 @@ import type { Core } from "../core/contract.ts";
 import type { Speech } from "../tts/contract.ts";
 import type { OnScreen, Planning } from "./contract.ts";
 import { buildLedger } from "#main/moxel/grounding/scene-ledger/build-ledger.ts";
+import { noticeVoice } from "../answer/failure-telling.ts";
 import { armErrorPause } from "./error-pause.ts";
+import { endLostDrawings } from "./lost-drawing.ts";
 import { createObserve, type Observe } from "./observe.ts";
 import { createStepPainter } from "./paint-step.ts";
 import { createSpokenWalk, type SpokenWalk } from "./spoken-walk.ts";
@@ -31,7 +33,7 @@ const GLANCE_EDGE = 256;
 
 interface Deps extends Planning {
   answer: Answer;
-  talk: Pick<Talk, "answeringWords">;
+  talk: Pick<Talk, "answeringWords" | "cancelTurn">;
   speech: Speech;
   log: (line: string) => void;
 }
@@ -41,6 +43,15 @@ export function guideOnScreen(core: Core, deps: Deps): OnScreen {
   const looks = createObserve({ shell, clock, readFrontmost: core.screen.axReader.readFrontmost });
   const guide = leadSessions(core, deps, looks);
   makeWayForSettings(core, guide);
+  endLostDrawings({
+    ...core,
+    isGuiding: () => guide.live() !== null,
+    endAnswer() {
+      deps.talk.cancelTurn();
+      deps.speech.hush();
+    },
+    tell: (message) => noticeVoice(message, "exclamationmark.triangle", core),
+  });
   const workflows = createWorkflows(clock);
   const { runTapeUp } = deps.parts;
   const tape = createWorkflowTape({ clock, overlays: core.overlays.fleet, runTapeUp });

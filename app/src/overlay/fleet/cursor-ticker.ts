@@ -16,6 +16,8 @@ export interface CursorTicker {
   stopMoxelCursorTicker(): void;
   /** The overlay had no scene at a tick of that run. The ticker stops once no overlay has one. */
   noteCursorIdle(win: ShellWindow, run: unknown): void;
+  /** False once the window has reported that it shows no scene. */
+  hasScene(win: ShellWindow): boolean;
 }
 
 interface Deps {
@@ -60,6 +62,7 @@ export function createCursorTicker(deps: Deps): CursorTicker {
     noteCursorIdle(win, ofRun) {
       if (end && ofRun === run) idle.add(win);
     },
+    hasScene: (win) => end !== null && !idle.has(win),
   };
 }
 

@@ -36,6 +36,7 @@ describe("from a Stop to the last input, within 100 ms", () => {
         binaryPath: clickBinaryPath(system, io),
         isArmed: () => true,
         ownWindows: () => [],
+        systemWindows: () => [],
         readFocusedField: async () => null,
         textInput: () => {
           throw new Error("nothing is typed");

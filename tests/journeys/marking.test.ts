@@ -113,6 +113,7 @@ test("the marking window accepts late messages from its page, and closes itself 
     clock,
     area: () => ({ screenFrame: () => null, markNotFullscreen: async () => ({ ok: true }) }),
     topBand: () => ({ onTop: true, level: "floating", relativeLevel: 1 }),
+    onRegion: () => {},
     log: () => {},
   });
   const first = surface.show();

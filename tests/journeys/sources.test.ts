@@ -15,6 +15,7 @@ import { picture, SOMEBODY } from "./journey.ts";
 // Documents that are not in the knowledge folder, and tool servers. The app runs in this process, which owns the network.
 const PAGE = "index.html";
 const PATIENT_MS = 60_000;
+const NOTCH = { x: 640, y: 12 };
 
 const home = mkdtempSync(join(tmpdir(), "ottervale-home-"));
 const FILES = {
@@ -64,6 +65,13 @@ async function ask(words: string, answer: string): Promise<void> {
   const shown = `document.querySelector(".talk-turn:last-child")`;
   await until(`${shown}?.textContent.includes(${JSON.stringify(words)})`);
   await until(`${shown}.textContent.includes(${JSON.stringify(answer)})`);
+}
+
+async function askNotch(words: string): Promise<void> {
+  const { hands } = app();
+  await hands.clickAt(NOTCH);
+  await hands.clickOn("Ask Moxel");
+  await hands.type(`${words}\n`);
 }
 
 async function dropAddress(address: string): Promise<void> {
@@ -168,4 +176,19 @@ test("a tool server lists its tools, and runs the one that changes something aft
   expect(await call("berth_list")).toMatchObject({
     result: { content: [{ text: "North 2: Marigold" }] },
   });
+});
+
+test.each([
+  { how: "typed", ask: askNotch },
+  { how: "spoken", ask: (words: string) => hear(app(), words) },
+])("a file dropped on the notch answers the next question, $how", async ({ how, ask }) => {
+  const { core, desk, hands, person } = app();
+  await core.window.enterNotchHome();
+  await expect.poll(() => desk.desktop.state.notch, { timeout: PATIENT_MS }).toBeTruthy();
+  await hands.dropFile(join(home, "tides.html"), NOTCH);
+  await until(`document.body.textContent.includes("Added tides.html.")`);
+  await ask("When is the highest tide?");
+  const answer = `document.body.textContent.includes("The highest tide of the year is on 12 March.")`;
+  await person.waitFor("overlay.html", answer, PATIENT_MS);
+  await person.look(picture(`sources-notch-${how}`));
 });

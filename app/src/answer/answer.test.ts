@@ -8,7 +8,6 @@ import { answerPrompt } from "./prompt.ts";
 
 const channels = createTestChannels();
 const lane = vi.fn<AnswerIpcDeps["answerLane"]>();
-const corpus = vi.fn<(text: string) => void>();
 const folderAsk = vi.fn<AnswerIpcDeps["typedFolderAsk"]>();
 const cancelFolder = vi.fn<() => void>();
 const runs = { active: new AbortController(), cue: new AbortController() };
@@ -16,7 +15,6 @@ registerAnswerIpc({
   channels: channels.registry,
   fromTrustedFrame: channels.fromTrustedFrame,
   dropIngest: { getSession: (id) => (id === "live" ? { chunks: ["page"] } : null) },
-  appendToComposeCorpus: corpus,
   cancelFolderRead: cancelFolder,
   typedFolderAsk: folderAsk,
   answerLane: lane,
@@ -27,20 +25,18 @@ registerAnswerIpc({
 const settled = () => new Promise((done) => setImmediate(done));
 
 beforeEach(() => {
-  for (const mock of [lane, corpus, folderAsk, cancelFolder]) mock.mockReset();
+  for (const mock of [lane, folderAsk, cancelFolder]) mock.mockReset();
 });
 
 test("routes a question to its lane, truncated, with its dropped document", async () => {
   channels.tell("answer:ask", { feature: "ask", text: "a".repeat(12_000), dropSessionId: "live" });
   await settled();
   expect(lane).toHaveBeenCalledWith("ask", "a".repeat(10_000), { dropChunks: ["page"] });
-  expect(corpus).toHaveBeenCalledOnce();
   expect(cancelFolder).toHaveBeenCalledOnce();
 
   channels.tell("answer:ask", { feature: "moxel", text: "hi", dropSessionId: "gone" });
   await settled();
   expect(lane).toHaveBeenLastCalledWith("moxel", "hi", { dropChunks: undefined });
-  expect(corpus).toHaveBeenCalledOnce();
 });
 
 test("ignores blank and untrusted questions, and hands a folder question to the folder step", async () => {

@@ -69,7 +69,6 @@ test("an answer starts, streams and ends, and its request includes the screen an
     captureAskPicture: async () => picture,
     knowledgeExcerpts: async () => "From your notes.",
     screenInventory: async () => (scale) => `n1 at scale ${scale}`,
-    answerEnded: vi.fn(),
   };
   const { answerLane, view } = lane();
   await answerLane("ask", "Why?", { dropChunks: ["dropped", "page"], folder: { name: "Work" } });
@@ -92,7 +91,6 @@ test("an answer starts, streams and ends, and its request includes the screen an
     },
   });
   expect([view.getAskCoordScale(), view.getAskDisplay()]).toEqual([2, 7]);
-  expect(parts.answerEnded).toHaveBeenCalledOnce();
 });
 
 test("a queued question keeps the previous screenshot for drawing until its own answer arrives", async () => {

@@ -127,8 +127,6 @@ export interface TypedTurnParts {
   rememberAnswerTurn(turnId: string): void;
   /** True if the answer is read aloud. The turn log then stays open until speech ends. */
   isSpoken(answer: string): boolean;
-  /** Called when the lane is free again. */
-  answerEnded(): void;
 }
 
 interface Deps {
@@ -191,7 +189,6 @@ const GATHER_MS = 3_000;
 const PICTURE_MS = 10_000;
 /** Analysing the screenshot blocks the event loop, so it waits until the request has been written. */
 const ANALYSE_AFTER_MS = 200;
-const DROPPED_MAX_LENGTH = 60_000;
 /** Lanes that change how an answer is drawn. */
 const DRAWING_LANES = new Set(["point", "teach", "teach-draw", "guide"]);
 
@@ -233,7 +230,6 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     } finally {
       state.busy = false;
       state.activeRun = null;
-      attempt(() => parts.answerEnded?.());
       emit("ended");
     }
   };
@@ -396,7 +392,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       pending ? settleWithin(pending, GATHER_MS) : null;
     const [picture, dropped, excerpts, inventory] = await Promise.all([
       capture(turn.drawnOn),
-      passagesAbout(words, dropChunks, DROPPED_MAX_LENGTH),
+      passagesAbout(words, dropChunks),
       inTime(parts.knowledgeExcerpts?.(words)),
       inTime(parts.screenInventory?.(words)),
     ]);

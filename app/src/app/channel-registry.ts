@@ -31,9 +31,6 @@ export interface PageEvent {
 /** Whether the sending frame is allowed to use the channel. Never throws. */
 export type SenderCheck = (event: Pick<PageEvent, "senderFrame">) => boolean;
 
-/** Refuses every frame. The fallback for a registrar that was given no check. */
-export const rejectAllSenders: SenderCheck = () => false;
-
 /** The default response to an untrusted frame. */
 export const UNTRUSTED_FRAME = { ok: false, reason: "untrusted-frame" } as const;
 

@@ -8,6 +8,7 @@ test("the panel waits for the user, and a second ask opens no other", async () =
   const said: string[] = [];
   const { ask, pending } = createVoiceStyle({
     learnStyle,
+    parkedLine: () => null,
     say: (line, { later }) => void said.push(later ? `later: ${line}` : line),
   });
   expect(ask("How do I learn my style?")).toBe(false);

@@ -27,7 +27,7 @@ export interface VoiceStyleDeps {
   /** With `later`, the line comes after the turn was answered. */
   say: (line: string, options: { later: boolean }) => unknown;
   /** What is said while video editing is off. */
-  parkedLine?: (words: string) => string | null;
+  parkedLine: (words: string) => string | null;
 }
 
 export interface StyleOutcome {
@@ -60,7 +60,7 @@ export function createVoiceStyle({ learnStyle, say, parkedLine }: VoiceStyleDeps
   return {
     ask(transcript) {
       if (!styleAsk(transcript)) return false;
-      const parked = attempt(() => parkedLine?.(transcript));
+      const parked = attempt(() => parkedLine(transcript));
       if (parked) speak(parked);
       else if (pending) speak(LINES.busy);
       else pending = learn();

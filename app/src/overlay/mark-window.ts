@@ -46,7 +46,7 @@ interface Deps {
   area: () => Pick<OverlayArea, "screenFrame" | "markNotFullscreen">;
   /** The window level of the overlays. */
   topBand: () => Band;
-  onRegion?: (area: unknown) => unknown;
+  onRegion: (area: unknown) => unknown;
   log?: Log["warn"];
 }
 
@@ -140,6 +140,6 @@ export function createMarkSurface(deps: Deps): MarkSurface {
           senderFrame !== null &&
           attempt(() => one && !one.isDestroyed() && one.webContents.mainFrame) === senderFrame,
       ),
-    region: (area) => void deps.onRegion?.(area),
+    region: (area) => void deps.onRegion(area),
   };
 }

@@ -20,6 +20,7 @@ function panel({ isLoaded = true } = {}) {
     start: () =>
       openPanel({
         clock,
+        onBoxClosed: () => {},
         onMicUsers(tell) {
           mic.tell = tell;
           return mic.stop;
@@ -229,6 +230,7 @@ test("ignores lines that are too long or malformed", async () => {
   const views: string[] = [];
   const { child } = openPanel({
     clock,
+    onBoxClosed: () => {},
     onMicUsers: () => null,
     createHost: () => ({
       apply: ({ posture }) => void views.push(posture.why),

@@ -50,7 +50,7 @@ export interface PanelDeps {
   /** Returns a function that stops watching. */
   onMicUsers: (heard: (users: MicUser[]) => void) => (() => void) | null;
   /** Called when the user closes the typing box, for which the protocol has no event. */
-  onBoxClosed?: () => void;
+  onBoxClosed: () => void;
   clock: Pick<Clock, "after" | "monotonic">;
 }
 
@@ -316,7 +316,7 @@ export function openPanel(deps: PanelDeps): NotchStart {
       const back = dismissedTo(under);
       if (back) setPhase(back);
       else is.dismissed = true;
-      attempt(() => deps.onBoxClosed?.());
+      attempt(() => deps.onBoxClosed());
     }
     render();
   }

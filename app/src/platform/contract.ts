@@ -48,17 +48,6 @@ export const DECODE_KINDS = [
   "sound",
 ] as const;
 
-/** Protocol versions. Increment one in the same change that renews the helper's integrity pin. */
-export const PROTOCOLS = Object.freeze({
-  "ax-reader": 1,
-  "ax-inject-text": 1,
-  "cua-click": 1,
-  "ottervale-input": 1,
-  "notch-helper": 1,
-  "ottervale-render": 1,
-  "doc-reader": 1,
-});
-
 export const MEDIA = ["granted", "denied", "not-determined", "restricted", "unknown"] as const;
 export const MODIFIERS = ["cmd", "ctrl"] as const;
 export const CAPTURE_VIA = ["native", "renderer"] as const;

@@ -45,8 +45,6 @@ export const SESSION_FEATURES: ReadonlySet<string> = new Set([
   "roster",
   "commitments",
 ]);
-/** The session lane that may run after its session has closed. */
-export const AFTER_SESSION: ReadonlySet<string> = new Set(["commitments"]);
 export const EFFORT_HINTS: readonly Effort[] = ["low", "medium", "high"];
 
 const NO_TURN_FEATURES = new Set([

@@ -21,7 +21,8 @@ export function quoteDocuments(words: string, input: Fields): string | null {
     const fields = new Fields(document);
     return { text: fields.textOr("content", ""), source: fields.textOr("source", "") };
   });
-  const context = input.textOr("context", "").split("\n");
+  const knowledge = input.recordOr("account").textOr("knowledge", "");
+  const context = input.textOr("context", knowledge).split("\n"); // a spoken turn has no context
   const isText = (line: string): boolean => !readScreen(line, "").elements.length;
   documents.push({ text: context.filter(isText).join("\n"), source: "" });
 

@@ -68,6 +68,7 @@ export async function footageNeeds(options: FootageNeedsOptions) {
     buildSheet: (need, clipOf) => buildStorySheet(need, clipOf, deps),
     motion: (need) => motionNeed({ ...need }, deps),
     songOf: (_job, ref) => measured.get(ref) ?? null,
+    keepSheet: async () => {},
   });
 
   async function colour(need: ColourAsk, outDir: string) {

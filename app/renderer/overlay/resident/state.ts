@@ -72,12 +72,6 @@ export function residentSize(): Size {
   return { w: resident.size, h: (resident.size * MOXEL_GLYPH_VB.h) / MOXEL_GLYPH_VB.w };
 }
 
-/** Moxel's box in native pixels, which notes avoid. */
-export function characterBoundsPx(k: number): Box | null {
-  const at = residentBox();
-  return at && { x: at.x * k, y: at.y * k, w: at.w * k, h: at.h * k };
-}
-
 /** The centre of Moxel's home in native pixels, where a flight starts. Null on other displays. */
 export function residentSeedNativePx(viewBox: Size): Point | null {
   const home = residentHome();

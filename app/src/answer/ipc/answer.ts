@@ -14,7 +14,6 @@ export interface AnswerIpcDeps {
   fromTrustedFrame: SenderCheck;
   /** Documents that were dropped on the ask box. */
   dropIngest: { getSession(id: string): { chunks: readonly string[] } | null };
-  appendToComposeCorpus(text: string): void;
   cancelFolderRead(): void;
   /** Resolves true if the question was about a folder and has been handled. */
   typedFolderAsk(
@@ -41,11 +40,7 @@ export function registerAnswerIpc(deps: AnswerIpcDeps): void {
     if (!isRecord(ask)) return;
     const feature = toText(ask["feature"]);
     const text = cutText(toText(ask["text"]), ASK_MAX_LENGTH);
-    if (feature === "ask") {
-      const words = text.trim();
-      if (!words) return; // the model service refuses an empty turn
-      deps.appendToComposeCorpus(words);
-    }
+    if (feature === "ask" && !text.trim()) return; // the model service refuses an empty turn
     const dropChunks = chunksOf(ask["dropSessionId"]);
     deps.cancelFolderRead();
     if (await deps.typedFolderAsk(feature, text, dropChunks)) return;

@@ -27,6 +27,7 @@ function setup(given: Partial<FirstRunDeps> = {}) {
     presentSettings: note("settings"),
     scheduleTeamWelcome: () => false,
     scheduleGreeting: note("greeting"),
+    arrived: () => {},
     ...given,
   });
   return { page, done };

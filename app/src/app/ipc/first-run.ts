@@ -52,7 +52,7 @@ export interface FirstRunDeps extends Trusted {
   scheduleTeamWelcome: () => boolean;
   scheduleGreeting: () => unknown;
   /** Called once the home surface or Settings is showing. */
-  arrived?: () => unknown;
+  arrived: () => unknown;
 }
 
 export function registerFirstRunIpc(deps: FirstRunDeps): void {
@@ -68,7 +68,7 @@ export function registerFirstRunIpc(deps: FirstRunDeps): void {
       isFinishing = true;
       try {
         const finished = await finish(deps);
-        attempt(() => deps.arrived?.());
+        attempt(() => deps.arrived());
         return finished;
       } finally {
         isFinishing = false;

@@ -7,20 +7,20 @@ import type { LoginItem } from "#bridge/types/host.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { ShellApp } from "#main/shell/contract.ts";
-import { type ChannelRegistry, rejectAllSenders, type SenderCheck } from "../channel-registry.ts";
+import type { ChannelRegistry, SenderCheck } from "../channel-registry.ts";
 
 export const LOGIN_ITEMS_PANE = "x-apple.systempreferences:com.apple.LoginItems-Settings.extension";
 const STATUSES = ["enabled", "requires-approval", "not-registered", "not-found"];
 
 export function registerLoginItemIpc(deps: {
   channels: ChannelRegistry;
-  isTrusted?: SenderCheck;
+  isTrusted: SenderCheck;
   app: Pick<ShellApp, "getLoginItemSettings" | "setLoginItemSettings">;
   /** False in a development run, where a login item would launch the bare runtime. */
   packaged: boolean;
   openAddress: (address: string) => Promise<unknown>;
 }): void {
-  const { channels, isTrusted = rejectAllSenders, app, packaged } = deps;
+  const { channels, isTrusted, app, packaged } = deps;
   const read = () =>
     packaged
       ? readLoginItem(attempt(() => app.getLoginItemSettings()))

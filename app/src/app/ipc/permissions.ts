@@ -7,11 +7,11 @@ import type { Grant, Grants } from "#bridge/types/host.ts";
 import type { PermissionsArea } from "#main/platform/types.ts";
 import { toText } from "#main/shared/values.ts";
 import type { Shell } from "#main/shell/contract.ts";
-import { type ChannelRegistry, rejectAllSenders, type SenderCheck } from "../channel-registry.ts";
+import type { ChannelRegistry, SenderCheck } from "../channel-registry.ts";
 
 export function registerPermissionsIpc(deps: {
   channels: ChannelRegistry;
-  isTrusted?: SenderCheck;
+  isTrusted: SenderCheck;
   permissions: () => Pick<
     PermissionsArea,
     "mediaStatus" | "axTrusted" | "askMicrophone" | "settingsAddress"
@@ -21,7 +21,7 @@ export function registerPermissionsIpc(deps: {
   desktopCapturer: Shell["desktopCapturer"];
   openAddress: (address: string) => Promise<unknown>;
 }): void {
-  const { channels, isTrusted = rejectAllSenders, permissions } = deps;
+  const { channels, isTrusted, permissions } = deps;
 
   const media = (kind: "screen" | "microphone"): Grant => {
     const word = permissions().mediaStatus(kind);

@@ -2,24 +2,20 @@
  * NAME     price: what an edit costs, in credits
  * NOTES    The engine counts in agent messages. Hearing the recording is priced apart, by the second.
  */
+import { listeningCredits } from "#main/services/gateway/vocabulary.ts";
 import { isNumber } from "#main/shared/values.ts";
-
-const CREDITS_PER_MESSAGE = 3;
-const HEARING_MICROS_PER_S = 28;
-const MICROS_PER_CREDIT = 10_000;
+import { creditsFor } from "#page/lib/common/credits.ts";
 
 const number = (value: number): string => value.toLocaleString("en-US");
 const credits = (value: number, added = ""): string =>
   `${number(value)} ${added}${value === 1 ? "credit" : "credits"}`;
 
-export function listenCredits(seconds: unknown): number {
-  if (!isNumber(seconds) || seconds <= 0) return 0;
-  return Math.ceil((Math.ceil(seconds) * HEARING_MICROS_PER_S) / MICROS_PER_CREDIT);
-}
+export const listenCredits = (seconds: unknown): number =>
+  isNumber(seconds) ? listeningCredits(seconds) : 0;
 
 /** "6 more credits" */
 export function amountText(messages: number): string {
-  return credits(Math.ceil(messages) * CREDITS_PER_MESSAGE, "more ");
+  return credits(creditsFor(messages), "more ");
 }
 
 export interface Price {
@@ -45,11 +41,10 @@ function priced({ credits: approved, engine, about, listenS }: Price): Said {
   const estimate = whole(about);
   const expected = most !== null && estimate !== null && estimate < most ? estimate : null;
   if (most === null) return { amount: null, isFree: false, isDev };
-  if (isDev)
-    return { amount: credits((expected ?? most) * CREDITS_PER_MESSAGE), isFree: false, isDev };
+  if (isDev) return { amount: credits(creditsFor(expected ?? most)), isFree: false, isDev };
 
   const heard = listenCredits(listenS);
-  const total = (messages: number) => messages * CREDITS_PER_MESSAGE + heard;
+  const total = (messages: number) => creditsFor(messages) + heard;
   if (most === 0) return { amount: credits(heard), isFree: heard === 0, isDev };
   if (!expected) return { amount: credits(total(most)), isFree: false, isDev };
   const range = `${credits(total(expected))}, ${number(total(most))} at most`;

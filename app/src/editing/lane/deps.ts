@@ -169,17 +169,17 @@ export interface LaneDeps {
   /** The computer's fonts, or null when they can't be read. */
   fonts: (() => Promise<readonly string[]>) | null;
   /** The sounds on this computer for "punch-ins", "titles" or "both". */
-  soundEffects?: (wish: string) => Promise<{
+  soundEffects: (wish: string) => Promise<{
     effects: Partial<Record<"whoosh" | "hit", SoundFile>>;
     missing: readonly ("whoosh" | "hit")[];
   }>;
   /** The Final Cut title in which captions can play. */
-  captionTitle?: (ask: {
+  captionTitle: (ask: {
     want: { kind: string; item: number | null };
     appPath: string | null;
   }) => Promise<{ ok: boolean; template?: unknown }>;
   /** What Final Cut Pro has open. Null without one. */
-  inventory?: () => Promise<FinalCutInventory | null>;
+  inventory: () => Promise<FinalCutInventory | null>;
   /** How Final Cut Pro is reached. Null where edits stay files. */
   finalCut: ToolDeps | null;
   /** Null where no steps run in editors. */
@@ -203,11 +203,11 @@ export interface LaneDeps {
   /** Shows an edit that stays in the app's own editor. Null while that editor is off. */
   openEditor: ((runId: string) => Promise<boolean>) | null;
   /** Brings the main window up, which then shows the storyboard. */
-  openStoryboard?: (runId: string) => void;
+  openStoryboard: (runId: string) => void;
   /** Pictures of the user's own footage, for cutaways. */
   broll: BrollNeeds;
   /** Brings the main window up, which then shows the proposed cutaways. */
-  openBrollChooser?: (runId: string) => void;
+  openBrollChooser: (runId: string) => void;
   /** Selects the file in its folder. */
   revealFile: (file: string) => Promise<boolean>;
 }

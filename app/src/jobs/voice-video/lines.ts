@@ -2,7 +2,8 @@
  * NAME     lines: what Moxel says about an edit that was asked for by voice
  * NOTES    Each line offers only what can be done now. All money comes in agent messages, and is said in credits.
  */
-import { CREDITS_PER_AGENT_MESSAGE, listeningCredits } from "#main/services/gateway/vocabulary.ts";
+import { creditsFor } from "#page/lib/common/credits.ts";
+import { listeningCredits } from "#main/services/gateway/vocabulary.ts";
 import { isNumber, toText } from "#main/shared/values.ts";
 import { numberWord } from "../video-options/index.ts";
 
@@ -55,7 +56,7 @@ export const LINES = {
     `The edit of ${name} has used the credits you approved and can't say how many more it needs. ` +
     "Say “stop the edit” to stop it now.",
   goingOn: (name: string, total: number) =>
-    `Going on with the edit of ${name}: up to ${creditWords(inCredits(total))} in all.`,
+    `Going on with the edit of ${name}: up to ${creditWords(creditsFor(total))} in all.`,
   noBudget: "The edit isn't waiting for more credits.",
   closed: "That question has closed.",
   stoppedHere: "Okay, I'll stop it there.",
@@ -87,11 +88,10 @@ export const LINES = {
 } as const;
 
 function needs(name: string, more: number, total: number): string {
-  const needed = creditWords(inCredits(more), "more ");
-  return `The edit of ${name} needs about ${needed} to finish, ${grouped(inCredits(total))} in all.`;
+  const needed = creditWords(creditsFor(more), "more ");
+  return `The edit of ${name} needs about ${needed} to finish, ${grouped(creditsFor(total))} in all.`;
 }
 
-const inCredits = (messages: number): number => Math.ceil(messages) * CREDITS_PER_AGENT_MESSAGE;
 const grouped = (value: number): string => value.toLocaleString("en-US");
 const creditWords = (credits: number, before = ""): string =>
   `${grouped(credits)} ${before}${credits === 1 ? "credit" : "credits"}`;
@@ -99,7 +99,7 @@ const creditWords = (credits: number, before = ""): string =>
 /** "about 80 credits, 122 at most". Hearing the recording is part of the price. */
 export function pricePhrase(messages: number, about: unknown, seconds: unknown): string {
   const heard = listeningCredits(isNumber(seconds) ? seconds : 0);
-  const total = (count: number) => inCredits(count) + heard;
+  const total = (count: number) => creditsFor(count) + heard;
   if (messages === 0) return heard > 0 ? `about ${creditWords(heard)}` : "no credits";
   if (isNumber(about) && about > 0 && Math.ceil(about) < messages) {
     return `about ${creditWords(total(about))}, ${grouped(total(messages))} at most`;

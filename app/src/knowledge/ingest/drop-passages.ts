@@ -1,11 +1,13 @@
 /**
  * NAME     drop-passages: what of a dropped document goes with a question
  * PURPOSE  A long contract does not fit into a prompt, and its answer can stand on the last page.
- * SCOPE    passagesAbout, for typed questions
+ * SCOPE    passagesAbout, for typed and spoken questions
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { buildIndexAsync, search } from "../retrieval/index.ts";
 
+/** Characters of dropped documents in one prompt. */
+const MAX_LENGTH = 60_000;
 /** Stands for text that is left out. */
 const GAP = "…";
 
@@ -13,7 +15,7 @@ const GAP = "…";
 export async function passagesAbout(
   question: string,
   chunks: readonly string[],
-  maxChars: number,
+  maxChars = MAX_LENGTH,
 ): Promise<string> {
   const whole = chunks.join("\n");
   if (whole.length <= maxChars) return whole;

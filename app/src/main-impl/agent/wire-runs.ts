@@ -88,7 +88,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
     takeRunItApproval: tasks.takeRunItApproval,
     ended: runEnded.emit,
     permit: (task: string, front: string) =>
-      openPermit(task, { ...routing.parts.defaultApps(), folderSource, front }),
+      openPermit(task, { ...routing.defaultApps(), folderSource, front }),
   };
 
   let accountMoves = 0;

@@ -25,8 +25,8 @@ export interface AnswerParts {
   stopWalk: (words: string) => boolean;
   /** Looks up the chunks of a document that was dropped on the ask box. */
   dropSession: (id: string) => { chunks: readonly string[] } | null;
-  /** Stores typed text for autocompletion. */
-  appendToComposeCorpus: (text: string) => void;
+  /** Takes the chunks of the files that were attached for the next question. */
+  takeAttached: () => readonly string[];
   /** Handles questions about a folder. A newer question cancels the read. */
   folderAsk?: TypedFolderAsk;
 }

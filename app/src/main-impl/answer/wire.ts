@@ -35,7 +35,7 @@ export function wire(core: Core): Answer {
   const parts = createParts<AnswerParts>("answer", {
     stopWalk: () => false,
     dropSession: () => null,
-    appendToComposeCorpus: () => {},
+    takeAttached: () => [],
   });
   let record: TypedRecord | null = null;
   const typedParts = createParts<Partial<TypedTurnParts>>("typedParts", {});
@@ -74,9 +74,10 @@ export function wire(core: Core): Answer {
       record = { raw, at: clock.now() };
       const { feature, text } = routeTyped(raw);
       const lane = feature === "ask" ? "ask" : "moxel";
+      const dropChunks = parts.takeAttached();
       parts.folderAsk?.cancel();
-      if (parts.folderAsk?.takes(text)) return parts.folderAsk.ask(lane, text);
-      return answerLane(lane, text, how);
+      if (parts.folderAsk?.takes(text)) return parts.folderAsk.ask(lane, text, dropChunks);
+      return answerLane(lane, text, { ...how, dropChunks });
     },
     askedWords: () => record?.raw ?? "",
     answerLane,
@@ -92,7 +93,6 @@ function registerChannels(core: Core, answerLane: AnswerLane, parts: AnswerParts
     channels,
     fromTrustedFrame,
     dropIngest: { getSession: parts.dropSession },
-    appendToComposeCorpus: parts.appendToComposeCorpus,
     cancelFolderRead: () => parts.folderAsk?.cancel(),
     typedFolderAsk: (feature, text, dropChunks) =>
       parts.folderAsk?.ask(feature, text, dropChunks) ?? false,

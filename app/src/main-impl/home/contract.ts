@@ -23,6 +23,6 @@ export interface HomeParts {
   stopRuns: (words: string) => void;
   /** Handles the Speak button. By default the user is asked to type instead. */
   speakTapped: () => unknown;
-  /** Reads a document and keeps it for one turn. Rejects if the file may not or cannot be read. */
-  ingestFile?: (path: string) => Promise<{ chunks: readonly unknown[] }>;
+  /** Reads a document for the next question. Rejects if the file may not or cannot be read. */
+  attachFile: (path: string) => Promise<{ chunks: readonly unknown[] }>;
 }

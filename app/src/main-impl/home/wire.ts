@@ -39,6 +39,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     stopOwnListening: () => false,
     stopRuns: () => {},
     speakTapped: () => core.send("notice", { message: TYPED_ONLY }),
+    attachFile: () => Promise.reject(new Error("documents cannot be read")),
   });
   const isPanel = platform().overlay.notchSurface() === "panel";
   const isBusy = () => state.busy;
@@ -100,7 +101,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
       case "quickAction":
         return runQuickAction(event.id);
       case "fileDrop":
-        return void addFile({ ...core, ingestFile: parts.ingestFile }, event.text);
+        return void addFile({ ...core, attachFile: parts.attachFile }, event.text);
       case "micUse":
         return micUse.emit(event.text);
       case "error":
@@ -118,7 +119,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     const words = DRAFT_FOR_PILL.get(id);
     if (words) box.fill(words);
     else if (id === "settings") core.window.present();
-    else if (id === "attach") void notchAttachFile({ ...core, ingestFile: parts.ingestFile });
+    else if (id === "attach") void notchAttachFile({ ...core, attachFile: parts.attachFile });
   }
 
   answer.typedTurn.onAnswer((moment) => {

@@ -25,7 +25,7 @@ test.each([
         }),
       },
     },
-    async ingestFile() {
+    async attachFile() {
       if (reads === null) throw new Error("locked");
       return { chunks: Array.from({ length: reads }) };
     },

@@ -2,7 +2,6 @@
  * NAME     attach-file: attaches a file to the next question
  * PURPOSE  The user can ask about a document without copying it anywhere.
  * SCOPE    notchAttachFile for the home surface's button; addFile for a file dropped on it.
- * NOTES    Does nothing until a feature contributes `ingestFile` to `home.parts`.
  */
 import { statSync } from "node:fs";
 import { basename } from "node:path";
@@ -17,11 +16,10 @@ import { Words } from "#page/lib/words/words.ts";
 const log = createLog("attach");
 
 interface Deps extends Pick<Root, "shell" | "send"> {
-  ingestFile: HomeParts["ingestFile"];
+  attachFile: HomeParts["attachFile"];
 }
 
 export async function notchAttachFile(root: Deps): Promise<void> {
-  if (!root.ingestFile) return;
   const { dialog } = root.shell;
   const picked = await dialog
     .showOpenDialog({ title: "Add a file for Ottervale to read", properties: ["openFile"] })
@@ -30,12 +28,11 @@ export async function notchAttachFile(root: Deps): Promise<void> {
   if (path) await addFile(root, path);
 }
 
-export async function addFile({ ingestFile, send }: Deps, path: string): Promise<void> {
-  if (!ingestFile) return;
+export async function addFile({ attachFile, send }: Deps, path: string): Promise<void> {
   const name = basename(path);
   try {
     if (!statSync(path).isFile()) throw new Error("not a file");
-    const { chunks } = await ingestFile(path);
+    const { chunks } = await attachFile(path);
     send("notice", { message: chunks.length > 0 ? added(name) : `Added ${name}.` });
   } catch (error) {
     if (!isRealPackaged()) log.warn(`${name}: ${errorMessage(error)}`);

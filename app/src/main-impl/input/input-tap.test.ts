@@ -38,6 +38,7 @@ beforeEach(() => {
   const chord = (name: string) => ({ talk, mark })[name];
   const act = createTapActions({
     chord,
+    pressed: () => {},
     shortcut: (action) => () => void log.push(`does ${action}`),
     click: ({ x, y }) => void log.push(`click at ${x} ${y}`),
   });

@@ -39,7 +39,7 @@ export type ShortcutAction = (typeof SHORTCUT_ACTIONS)[number];
 interface Deps {
   chord: (chord: Chord) => HeldChord | undefined;
   /** Called when a chord goes down. */
-  pressed?: (chord: Chord) => void;
+  pressed: (chord: Chord) => void;
   shortcut: (action: ShortcutAction) => (() => unknown) | undefined;
   click: (at: Point) => void;
 }
@@ -68,7 +68,7 @@ export function createTapActions(deps: Deps): (line: string) => boolean {
 
   function hold(name: Chord): () => void {
     return () => {
-      deps.pressed?.(name);
+      deps.pressed(name);
       deps.chord(name)?.hold();
     };
   }

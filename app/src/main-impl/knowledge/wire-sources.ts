@@ -12,19 +12,25 @@ import {
 } from "#main/knowledge/folder-source/index.ts";
 import { createDropIngest } from "#main/knowledge/ingest/drop.ts";
 import { registerIngestDropIpc } from "#main/knowledge/ipc/ingest-drop.ts";
+import { createAttachedFiles } from "#main/knowledge/ingest/attached-files.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
 
-export const needs = ["answer", "knowledge", "routing"] as const;
+export const needs = ["answer", "home", "knowledge", "routing"] as const;
 
 /** Holds the text of documents from folders that were read for a question. */
 const CACHE_FOLDER = "folder-reads";
 
-export function wire(core: Core, { answer, knowledge, routing }: Needs<typeof needs>): void {
+export function wire(core: Core, { answer, home, knowledge, routing }: Needs<typeof needs>): void {
   const { channels, fromTrustedFrame, issuedPaths, clock, dataFolder } = core;
   const dropIngest = createDropIngest({ clock });
   registerIngestDropIpc({ channels, fromTrustedFrame, issuedPaths, dropIngest });
-  answer.parts.contribute({ dropSession: (id) => dropIngest.getSession(id) });
+  const attached = createAttachedFiles(dropIngest);
+  answer.parts.contribute({
+    dropSession: (id) => dropIngest.getSession(id),
+    takeAttached: attached.take,
+  });
+  home.parts.contribute({ attachFile: attached.attach });
   core.onAccountMove("forget", () => dropIngest.forget());
 
   const cacheDir = join(dataFolder, CACHE_FOLDER);

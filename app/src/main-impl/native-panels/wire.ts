@@ -68,10 +68,7 @@ function mountPanels(core: Core, { input, answer }: Needs<typeof needs>): void {
   };
   const chrome = createNativeChrome(seat, {
     quit: () => shell.app.quit(),
-    ask(words) {
-      answer.parts.appendToComposeCorpus(words);
-      void answer.answerLane("ask", words);
-    },
+    ask: (words) => void answer.answerLane("ask", words),
   });
   const panel = createNativeSettings(seat, {
     apply: core.applySettingsPatch,

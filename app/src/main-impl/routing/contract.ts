@@ -14,7 +14,14 @@ export interface Routing extends VideoTurns, EditorWords {
   readonly routeTurn: (heard: HeardTurn) => Promise<void>;
   /** By the names in STEP_ORDER. A contributed `task` step replaces the one that declines every task. */
   readonly steps: Parts<Steps>;
+  /** The system's default apps, for reading which app a request names. */
+  readonly defaultApps: () => DefaultApps;
   readonly parts: Parts<RoutingParts>;
+}
+
+export interface DefaultApps {
+  defaultBrowser: string | null;
+  defaultMail: string | null;
 }
 
 export interface RoutingParts extends Neighbours {
@@ -22,6 +29,4 @@ export interface RoutingParts extends Neighbours {
   otherWorkUnderWay: () => boolean;
   /** Tells the user that video editing is switched off. By default, in a notice. */
   tellVideoOff: (line: string) => unknown;
-  /** The system's default apps, for reading which app a request names. */
-  defaultApps: () => { defaultBrowser?: string | null; defaultMail?: string | null };
 }

@@ -21,7 +21,7 @@ import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
 import type { Walkthrough } from "../walkthrough/contract.ts";
 import type { Needs } from "../wires.ts";
-import type { Routing, RoutingParts } from "./contract.ts";
+import type { DefaultApps, Routing, RoutingParts } from "./contract.ts";
 import { wireFolders } from "./folders.ts";
 
 export const needs = ["answer", "knowledge", "input", "talk", "hold", "walkthrough"] as const;
@@ -32,16 +32,11 @@ const WARM_UP_DELAY_MS = 400;
 export function wire(core: Core, features: Needs<typeof needs>): Routing {
   const { answer, knowledge, input, talk, hold, walkthrough } = features;
   const { clock, models, settings, screen } = core;
-  const appThatOpens = (url: string): string | null =>
-    attempt(() => core.shell.app.getApplicationNameForProtocol(url))?.replace(/\.app$/, "") || null;
   const parts = createParts<RoutingParts>("routing", {
     otherWorkUnderWay: () => core.busy.task() || core.busy.edit() || core.busy.export(),
     tellVideoOff: (message) => core.send("notice", { message }),
-    defaultApps: () => ({
-      defaultBrowser: appThatOpens("https://example.com"),
-      defaultMail: appThatOpens("mailto:"),
-    }),
   });
+  const defaultApps = () => readDefaultApps(core.shell);
   const say = (line: string): void => talk.sayTurnLine(line, "en");
   const rules = createWordRules(clock);
   const folders = wireFolders(core, features, parts);
@@ -105,7 +100,16 @@ export function wire(core: Core, features: Needs<typeof needs>): Routing {
   input.onChordPressed((chord) => {
     if (chord === "talk") clock.after(WARM_UP_DELAY_MS, () => void warmUpRules(clock));
   });
-  return { ...video, ...editorWords, routeTurn, steps, parts };
+  return { ...video, ...editorWords, routeTurn, steps, defaultApps, parts };
+}
+
+function readDefaultApps({ app }: Core["shell"]): DefaultApps {
+  const appThatOpens = (url: string): string | null =>
+    attempt(() => app.getApplicationNameForProtocol(url))?.replace(/\.app$/, "") || null;
+  return {
+    defaultBrowser: appThatOpens("https://example.com"),
+    defaultMail: appThatOpens("mailto:"),
+  };
 }
 
 function wireVideoTurns(core: Core, parts: RoutingParts, say: (line: string) => void): VideoTurns {
@@ -117,7 +121,7 @@ function wireVideoTurns(core: Core, parts: RoutingParts, say: (line: string) => 
     peekScene: () => core.screen.sceneReads.peek(),
     isQuietApp: (app) => isFileManager(app) || isOwnApp(app),
     openPermit: (words, front) =>
-      openPermit(words, { ...parts.defaultApps(), front, folderSource }),
+      openPermit(words, { ...readDefaultApps(core.shell), front, folderSource }),
     isVideoOn: () => core.settings.getSettings().video.enabled !== false,
     isRunLive: core.busy.task,
     tellVideoOff: parts.tellVideoOff,

@@ -20,16 +20,20 @@ interface Sources extends Pick<TalkParts, "activeSkillsInput" | "appSkillInput">
   front: { app?: string; url?: string } | null;
   /** Empty before the question is known. */
   question: string;
+  /** The passages of files that were attached for this question. */
+  attached: string;
 }
 
 export function talkSystemInput(sources: Sources): UnknownRecord {
-  const { settings, knowledge, spoken, front, question } = sources;
+  const { settings, knowledge, spoken, front, question, attached } = sources;
   const active = attempt(() => sources.activeSkillsInput(settings.activeSkills)) ?? [];
   const { app: bundle, url = "" } = front ?? {};
   const app = bundle && attempt(() => sources.appSkillInput({ bundle, url }));
   return {
     account: accountInput(settings, {
-      knowledge: attempt(() => knowledge.material.forQuestion(question)),
+      knowledge: [attached, attempt(() => knowledge.material.forQuestion(question))]
+        .filter(Boolean)
+        .join("\n\n"),
       persona: attempt(() => knowledge.context.persona().text),
       meetingContext: attempt(knowledge.parts.getMeetingContext),
     }),

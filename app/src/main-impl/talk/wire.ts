@@ -3,6 +3,7 @@
  * PURPOSE  A spoken question, or a marked area, is answered with speech and ink.
  * SCOPE    The `talk` feature. It also supplies the typed lane's effort and lesson plan.
  */
+import { passagesAbout } from "#main/knowledge/ingest/drop-passages.ts";
 import { effortForIntent } from "#main/moxel/gates/lane-effort.ts";
 import { guideSplitEnabled, teachSplitEnabled } from "#main/moxel/gates/lesson-split.ts";
 import { regionBoxToDip } from "#main/moxel/gates/region-box.ts";
@@ -77,7 +78,7 @@ export function wire(core: Core, features: Features): Talk {
     occupancy: view.occupancyWithControls,
   });
 
-  const systemInput = (front: AxScene | null, question = "") =>
+  const systemInput = (front: AxScene | null, question = "", attached = "") =>
     talkSystemInput({
       ...parts,
       settings: settings.getSettings(),
@@ -85,6 +86,7 @@ export function wire(core: Core, features: Features): Talk {
       knowledge,
       front,
       question,
+      attached,
     });
   const talk: Talk = {
     turn,
@@ -97,6 +99,7 @@ export function wire(core: Core, features: Features): Talk {
       engine,
       view,
       systemInput,
+      attachedFor: (question) => passagesAbout(question, features.answer.parts.takeAttached()),
       splits: () => splits(core),
       afterPlan: parts.boardAfterPlan,
       endUnanswered: surfaces.endUnanswered,

@@ -66,7 +66,7 @@ export function wireRewrite(
     sayTurnLine: talk.sayTurnLine,
     replyLanguage: () => (talk.turn.turnReply?.language ? talk.turn.turnReply : null),
     heldOverWork: () => heldOverWork,
-    openPermit: (words, front) => openPermit(words, { ...routing.parts.defaultApps(), front }),
+    openPermit: (words, front) => openPermit(words, { ...routing.defaultApps(), front }),
     isVideoTurn: (words, front) => routing.isVideoTurn(words, front),
     languageOf: detectLanguage,
     tellFailure: (error, fallback) => void tellSpokenFailure(error, fallback, core),

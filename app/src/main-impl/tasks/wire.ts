@@ -156,7 +156,7 @@ function frontAccess({ clock, screen, overlays }: Core, { routing }: Features): 
     readFront: () => screen.axReader.readFrontmost(),
     lastApp: () => overlays.presenter.lastAppExcept(ownIds()),
     fileManager: platform().id === "windows" ? "explorer.exe" : "com.apple.finder",
-    openPermit: (task) => openPermit(task, { ...routing.parts.defaultApps(), folderSource }),
+    openPermit: (task) => openPermit(task, { ...routing.defaultApps(), folderSource }),
   };
 }
 

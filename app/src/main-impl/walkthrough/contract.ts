@@ -4,12 +4,7 @@
  * SCOPE    Types only; the `walkthrough` feature.
  */
 import type { Workflows } from "#main/moxel/walkthrough/cross-app-workflow.ts";
-import type {
-  CompanionSession,
-  PlanNext,
-  RagDocs,
-  SessionRegistry,
-} from "#main/moxel/walkthrough/index.ts";
+import type { CompanionSession, PlanNext, SessionRegistry } from "#main/moxel/walkthrough/index.ts";
 import type { Ask } from "#main/moxel/walkthrough/planner.ts";
 import type { Parts } from "../core/parts.ts";
 import type { LearnedSkills } from "./arm-records.ts";
@@ -41,10 +36,6 @@ export interface OnScreen {
 }
 
 export interface WalkthroughParts {
-  /** Passages of the user's documents that are relevant to a goal. */
-  documentsFor: (goal: string) => Promise<RagDocs | null>;
-  /** What Moxel says after a stop. */
-  stoppedLine: () => string | undefined;
   /** An agent run is showing its own steps, so a workflow's tape must wait. */
   runTapeUp: () => boolean;
   learnedSkills?: LearnedSkills;

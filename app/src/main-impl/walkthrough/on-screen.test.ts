@@ -160,7 +160,7 @@ test.each([
     log: () => {},
     glance: () => new Promise((seen) => clock.after(takesMs, seen)),
     listSessions: () => [],
-    documentsFor: async () => null,
+    documentsFor: () => null,
     arm: () => {},
   });
   await guide.start("Share this");
@@ -186,7 +186,7 @@ test("the main window starts one walkthrough at a time, steers it and is told wh
     log: () => {},
     glance: async () => {},
     listSessions: () => registry.listSessions(),
-    documentsFor: async () => ({ text: "Share sends it.", sources: [{ path: "/help.md" }] }),
+    documentsFor: () => ({ text: "Share sends it.", sources: [{ path: "/help.md" }] }),
     arm(session) {
       registry.add(session);
       armErrorPause(session, { send: notices, log: () => {} });
@@ -255,7 +255,6 @@ test("a stop request ends the walkthrough on screen and is acknowledged once", (
     isShown: () => isShown,
     clear: () => {},
     say,
-    stoppedLine: () => undefined,
   });
   expect(walk.walkStopTurn("Stop.")).toBe(false);
 

@@ -5,6 +5,7 @@
  */
 import type { GuidedSession } from "#bridge/types/overlay.ts";
 import { createWorkflows } from "#main/moxel/walkthrough/cross-app-workflow.ts";
+import type { RagDocs } from "#main/moxel/walkthrough/index.ts";
 import { registerCompanionSessionIpc } from "#main/moxel/ipc/companion-session.ts";
 import { registerCursorIpc } from "#main/moxel/ipc/cursor.ts";
 import { registerRefreshTargetIpc } from "#main/moxel/ipc/refresh-target/index.ts";
@@ -35,6 +36,8 @@ interface Deps extends Planning {
   answer: Answer;
   talk: Pick<Talk, "answeringWords" | "cancelTurn">;
   speech: Speech;
+  /** Passages of the user's documents that are relevant to a goal. */
+  documentsFor: (goal: string) => RagDocs | null;
   log: (line: string) => void;
 }
 
@@ -129,7 +132,7 @@ function leadSessions(core: Core, deps: Deps, looks: Observe): Guide {
     }),
     hideScene: () => clearStep(core, deps),
     listSessions: () => sessions.listSessions(),
-    documentsFor: deps.parts.documentsFor,
+    documentsFor: deps.documentsFor,
     arm(session) {
       sessions.enrol(session);
       armErrorPause(session, { send: core.send, log });
@@ -172,7 +175,6 @@ function followAnswers(core: Core, deps: Deps): SpokenWalk {
     isShown: () => overlays.walkTarget() !== null,
     clear: () => clearStep(core, deps),
     say: (line) => deps.speech.playTtsForText(line),
-    stoppedLine: deps.parts.stoppedLine,
   });
   deps.answer.parts.contribute({ stopWalk: (words) => spokenWalk.walkStopTurn(words) });
   overlays.onWalkSeenThrough(() => spokenWalk.over());

@@ -3,13 +3,13 @@
  * PURPOSE  "Stop" ends it instead of becoming a question, and a follow-up knows how far the user got.
  * SCOPE    Exports createSpokenWalk.
  */
+import { STOPPED_LINE } from "#main/agents/cua/screen-control/computer-cards.ts";
 import { isStopRequest } from "#main/moxel/gates/after-stop/stop-words.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 
 /** Pressing the talk chord clears the ink, so a walkthrough stays stoppable for this long without it. */
 const WIPED_MS = 60_000;
-const STOPPED_LINE = "I stopped. Want me to change anything?";
 
 export interface WalkSession {
   /** The user's words. */
@@ -39,8 +39,6 @@ interface Deps {
   isShown: () => boolean;
   clear: () => void;
   say: (line: string) => unknown;
-  /** What to say after a stop, in place of the default. */
-  stoppedLine: () => string | undefined;
 }
 
 export function createSpokenWalk(deps: Deps): SpokenWalk {
@@ -66,7 +64,7 @@ export function createSpokenWalk(deps: Deps): SpokenWalk {
       if (!walkLive() || attempt(() => isStopRequest(words)) !== true) return false;
       walk = null;
       attempt(deps.clear); // a typed stop has not cleared the ink yet
-      attempt(() => deps.say(deps.stoppedLine() || STOPPED_LINE));
+      attempt(() => deps.say(STOPPED_LINE));
       return true;
     },
   };

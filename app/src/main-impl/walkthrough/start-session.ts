@@ -11,8 +11,8 @@ import {
 } from "#main/moxel/walkthrough/index.ts";
 import { settleWithin } from "#main/providers/ixo/questions.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { attempt } from "#main/shared/errors.ts";
 
-const DOCUMENTS_MS = 3000;
 /** How long the first step waits for a screenshot, which takes seconds on a busy computer. */
 const GLANCE_MS = 10_000;
 
@@ -39,7 +39,7 @@ interface Deps extends Required<
   clock: Clock;
   listSessions: () => CompanionSession[];
   /** Passages of the user's documents that are relevant to the goal. */
-  documentsFor: (goal: string) => Promise<RagDocs | null>;
+  documentsFor: (goal: string) => RagDocs | null;
   /** Attaches the session's records, notices and on-screen chip. */
   arm: (session: CompanionSession) => void;
   /** Measures how light the screen is. A step drawn earlier would use ink for a dark screen. */
@@ -53,8 +53,7 @@ export function createGuide({ documentsFor, listSessions, arm, glance, ...option
   return {
     live,
     async start(goal) {
-      const documents = documentsFor(goal).catch(() => null);
-      const ragDocs = await settleWithin(documents, DOCUMENTS_MS, options.clock);
+      const ragDocs = attempt(() => documentsFor(goal)) ?? null;
       live()?.end("replaced");
       const seen = settleWithin(glance(), GLANCE_MS, options.clock);
       const session = new CompanionSession({

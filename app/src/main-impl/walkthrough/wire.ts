@@ -27,11 +27,6 @@ export function wire(
   const { settings, models, channels, fromTrustedFrame, clock, dataFolder: userDataPath } = core;
   const log = logDebugLine;
   const parts = createParts<WalkthroughParts>("walkthrough", {
-    async documentsFor(goal) {
-      const { text, sources } = knowledge.material.excerptsFor(goal);
-      return text ? { text, sources: sources.map((path) => ({ path })) } : null;
-    },
-    stoppedLine: () => undefined,
     runTapeUp: () => false,
   });
   const registry = createSessionRegistry();
@@ -72,7 +67,17 @@ export function wire(
   });
 
   const planning = { sessions, planStep, moxelAsk: ask, parts };
-  const onScreen = guideOnScreen(core, { ...planning, answer, talk, speech: tts.speech, log });
+  const onScreen = guideOnScreen(core, {
+    ...planning,
+    answer,
+    talk,
+    speech: tts.speech,
+    documentsFor(goal) {
+      const { text, sources } = knowledge.material.excerptsFor(goal);
+      return text ? { text, sources: sources.map((path) => ({ path })) } : null;
+    },
+    log,
+  });
   onAccountLeft(core, () => {
     registry.endAll("account-changed");
     for (const workflow of onScreen.workflows.listWorkflows()) {

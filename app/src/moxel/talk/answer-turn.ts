@@ -35,7 +35,9 @@ interface Deps {
   turn: TurnState;
   engine: TalkEngine;
   view: Pick<TurnView, "settle">;
-  systemInput: (scene: AxScene | null, question: string) => UnknownRecord;
+  /** Resolves what the files that were attached for this question say about it. */
+  attachedFor: (question: string) => Promise<string>;
+  systemInput: (scene: AxScene | null, question: string, attached: string) => UnknownRecord;
   splits: () => Pick<CommitOptions, "planSplit" | "guideSplit">;
   afterPlan: (lesson: {
     transcript: string;
@@ -54,7 +56,9 @@ export function createTurnAnswerer(deps: Deps): TurnAnswerer {
     const { scene, ledger } = await deps.view.settle();
     // A newer turn has its own open phase by now, which a commit would consume.
     signal.throwIfAborted();
-    engine.systemInput = deps.systemInput(scene, transcript);
+    const attached = await deps.attachedFor(transcript);
+    signal.throwIfAborted();
+    engine.systemInput = deps.systemInput(scene, transcript, attached);
     return engine.commit(transcript, {
       ...route,
       ...deps.splits(),

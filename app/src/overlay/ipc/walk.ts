@@ -47,7 +47,7 @@ interface Deps {
   /** The overlay has confirmed that an action arrived. */
   actionSeen: (token: string) => void;
   /** Logs each control's position, in development runs. */
-  log?: (line: string) => void;
+  log: (line: string) => void;
 }
 
 export function registerWalkIpc(deps: Deps): void {

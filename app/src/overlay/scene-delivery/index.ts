@@ -66,7 +66,7 @@ interface Deps {
   /** Returns this turn's read of the frontmost app. */
   lastRead(): { targets: readonly ReadTarget[] } | null;
   /** Called for every scene that is shown. */
-  shown?: (scene: SceneToShow) => void;
+  shown: (scene: SceneToShow) => void;
 }
 
 const INK = new Set<SceneBeat["kind"]>(["shape", "text", "target", "point"]);
@@ -129,7 +129,7 @@ export function createSceneDelivery(deps: Deps): SceneDelivery {
         ...(cursorPos && { cursorPos }),
       });
       overlays.startMoxelCursorTicker();
-      deps.shown?.(scene);
+      deps.shown(scene);
     },
 
     pinTurnSceneDisplay(display) {

@@ -29,6 +29,7 @@ function setup() {
     } as never,
     tools: () => null,
     lastRead: () => read,
+    shown: () => {},
   });
   const show = (scene: SceneToShow, options = {}) => {
     delivery.showOverlayScene(scene, options);

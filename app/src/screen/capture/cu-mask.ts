@@ -119,11 +119,6 @@ export function keptReading(mask: ScreenMask): KeptReading {
 
 const NOTHING: KeptReading = { window: null, share: null, kept: null, of: null };
 
-export function keptOfTarget(mask: ScreenMask): Omit<KeptReading, "of"> {
-  const { window, share, kept } = keptReading(mask);
-  return { window, share, kept };
-}
-
 /** Every window with what it covers of the display, front to back; a target's window covers as a whole. */
 function layersOf(mask: ScreenMask): { window: MaskWindow; cover: Box[] }[] {
   const { displayBounds: display, targetPid } = mask;

@@ -11,19 +11,9 @@ export { CREDIT_MICRO } from "./wire.ts";
 /** A meeting, or a video job that transcribes a recording. */
 export const RECORDING = "meeting";
 export const RECORDING_STT = "meeting-stt";
-/** A question asked about one discussion. */
-export const RECORDING_QA = "meeting-qa";
 export const RECORDING_EXHAUSTED = "meeting_hours_exhausted";
-/** The key for recordings in the usage response. */
-export const USAGE_KEY = "meetings";
-export const CREDITS_EXHAUSTED = "credits_exhausted";
-export const CREDITS_PER_AGENT_MESSAGE = 3;
 /** Price of transcribing one second in a video job, in micro-dollars. */
 export const LISTEN_MICRO_PER_SECOND = 28;
-
-export function creditsFor(agentMessages: number): number {
-  return Math.ceil(agentMessages) * CREDITS_PER_AGENT_MESSAGE;
-}
 
 /** The listening part of a video job's price. */
 export function listeningCredits(seconds: number): number {

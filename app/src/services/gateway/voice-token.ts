@@ -5,7 +5,6 @@
  * NOTES    Heartbeat, release and abort use the client that minted the token. A token only permits transcription.
  */
 import type { GatewayClient } from "./client.ts";
-import { gatewayConfig } from "./config.ts";
 import { GatewayError } from "./errors.ts";
 import { type Beat, createMeteredLanes, type MintedToken } from "./lanes.ts";
 
@@ -77,13 +76,4 @@ export function abortVoiceToken(token: {
   tokenId: string;
 }): Promise<{ aborted: boolean; reason?: string }> {
   return createMeteredLanes(token.gateway).voice.abort(token);
-}
-
-/** Wall clock, ms; past or 0 when nothing is paused. */
-export function voiceMintPausedUntil(): number {
-  return pausedUntil;
-}
-
-export function endpoint(): string {
-  return `${gatewayConfig().apiOrigin.replace(/\/+$/, "")}/v1/voice-token`;
 }

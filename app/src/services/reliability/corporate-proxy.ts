@@ -41,7 +41,7 @@ function fromRule(rule: string): ProxyFinding {
 
 export interface ProxyWarningDeps {
   sendNotice: (text: string) => void;
-  telemetry?: {
+  telemetry: {
     breadcrumb(category: string, message: string, data: Record<string, unknown>): void;
   };
   /** Proxy kinds already warned about. The caller decides how long to keep this state. */

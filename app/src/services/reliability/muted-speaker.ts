@@ -17,7 +17,7 @@ export interface AudioState {
 }
 
 export interface SpeakerDeps {
-  clipboardWrite?: (text: string) => unknown;
+  clipboardWrite: (text: string) => unknown;
   sendNotice?: (text: string) => unknown;
 }
 

@@ -7,15 +7,9 @@ import { EditStudioPreview } from "../preview-card.ts";
 import type { Option, Section, Spec, StudioContext } from "../sections/contract.ts";
 import { MADE, rowOf } from "./rows.ts";
 import type { Button, EditorInput, Preview, Transport } from "./types.ts";
-import { durationOf, hundredths, positive, rateOf } from "./values.ts";
+import { durationOf, positive, rateOf } from "./values.ts";
 
 const USUAL_RATE = 25;
-const RATIOS: ReadonlyMap<unknown, number> = new Map([
-  ["16:9", 16 / 9],
-  ["9:16", 9 / 16],
-  ["1:1", 1],
-  ["4:5", 4 / 5],
-]);
 
 export const SHAPE_OPTIONS: readonly Option[] = Object.freeze([
   { value: "source", label: "As recorded" },
@@ -59,15 +53,6 @@ export function previewOf(
     }),
     at_s: usable.at(at)?.at_s ?? null,
   };
-}
-
-/** The ratio is the width over the height. */
-export function shapeOf(spec: Spec, { source }: StudioContext): { name: string; ratio: number } {
-  const aspect = valueAt(spec, "shape.aspect");
-  const fixed = RATIOS.get(aspect);
-  if (fixed) return { name: String(aspect), ratio: hundredths(fixed) };
-  const [width, height] = [positive(source?.width), positive(source?.height)];
-  return { name: "source", ratio: hundredths(width && height ? width / height : 16 / 9) };
 }
 
 export function transportOf({ card, at_s }: Preview, ctx: StudioContext): Transport {

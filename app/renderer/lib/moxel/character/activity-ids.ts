@@ -1,10 +1,8 @@
 /**
- * NAME     activity-ids: the ids of Moxel's day, week, gestures and clips
+ * NAME     activity-ids: the ids of Moxel's day, week and clips
  * PURPOSE  The 2D and 3D figures, the office and the welcome name an activity by the same id.
  * SCOPE    Data only. Importing it loads no drawings.
  */
-import { GESTURES } from "./life/gestures.ts";
-
 /** In the order in which the day plays. */
 export const DAY_IDS = [
   "waking",
@@ -41,8 +39,6 @@ export const WEEK_GROUPS = {
 export type WeekGroup = keyof typeof WEEK_GROUPS;
 export type WeekId<Group extends WeekGroup = WeekGroup> = (typeof WEEK_GROUPS)[Group][number];
 export const WEEK_IDS: readonly WeekId[] = Object.values(WEEK_GROUPS).flat();
-
-export const GESTURE_IDS: readonly string[] = Object.keys(GESTURES);
 
 /** The activities that the 3D figure plays as clips. */
 export const CLIP_IDS: readonly (DayId | WeekId)[] = [

@@ -108,7 +108,6 @@ export const MP3_RATES: readonly (readonly number[])[] = [
 ];
 const MPEG_1_KBPS = [0, 32, 40, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320];
 const MPEG_2_KBPS = [0, 8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 144, 160];
-export const MP3_KBPS = { mpeg1: MPEG_1_KBPS, mpeg2: MPEG_2_KBPS } as const;
 
 /** How many samples a decoder outputs before the stream's first. */
 export const MP3_DECODER_DELAY = 529;

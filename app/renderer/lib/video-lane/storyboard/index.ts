@@ -5,7 +5,7 @@
 import { canMake, cropOf, markNewer, modelOf } from "./model.ts";
 import { LENGTHS, opFor } from "./ops.ts";
 import { readBoard, readThumbs } from "./read-board.ts";
-import { CREDITS_PER_AGENT_MESSAGE, render } from "./render.ts";
+import { render } from "./render.ts";
 
 export type { StoryboardModel } from "./model.ts";
 
@@ -19,5 +19,4 @@ export const StoryboardView = Object.freeze({
   opFor,
   render,
   LENGTHS,
-  CREDITS_PER_AGENT_MESSAGE,
 });

@@ -1,6 +1,7 @@
 /**
  * NAME     render: draws a film's storyboard, and the controls that change it
  */
+import { creditsFor } from "../../common/credits.ts";
 import { clamp } from "../../common/geometry.ts";
 import { make, makeSvg } from "../../dom/make.ts";
 import { thumbnail } from "../crop.ts";
@@ -8,9 +9,6 @@ import { clockText, counted } from "../text.ts";
 import { canMake, cropOf, type StoryboardModel } from "./model.ts";
 import { LENGTHS } from "./ops.ts";
 import { ASPECTS, type Board, LOOKS, type Tile } from "./read-board.ts";
-
-/** The engine prices a change in agent messages, and users read credits. */
-export const CREDITS_PER_AGENT_MESSAGE = 3;
 
 const STRIP_W = 320;
 const ARC = { height: 48, middle: 24, reach: 20, strongest: 2.5 };
@@ -37,7 +35,7 @@ export function render(doc: Document, m: StoryboardModel | null): HTMLElement[] 
   const used = footage?.ratio
     ? `Uses ${clockText(footage.used_s)} of your ${clockText(footage.raw_s)} of footage (1:${footage.ratio}).`
     : null;
-  const credits = change === null ? null : Math.ceil(change) * CREDITS_PER_AGENT_MESSAGE;
+  const credits = change === null ? null : creditsFor(change);
   const chapters = board.rows.map(({ title, tiles }, index) => {
     const name = title ?? `Part ${index + 1}`;
     const shots = tiles.map((tile, at) => tileOf(doc, m, tile, title, at + 1));

@@ -53,7 +53,7 @@ export interface InputHelperDeps extends Pick<TypingDeps, "textInput" | "readFoc
   /** The app's own windows that input must look through. */
   ownWindows: () => readonly number[];
   /** Windows of the system that hide nothing, and that input must look through. A list of windows still holds them. */
-  systemWindows?: () => readonly number[];
+  systemWindows: () => readonly number[];
 }
 
 export function createInputHelper(deps: InputHelperDeps): InputHelper {
@@ -93,7 +93,7 @@ export function createInputHelper(deps: InputHelperDeps): InputHelper {
   const lookingThrough = <Args extends Skips>(args: Args): Args =>
     withOwnWindows({
       ...args,
-      skipWindows: [...(deps.systemWindows?.() ?? []), ...(args.skipWindows ?? [])],
+      skipWindows: [...deps.systemWindows(), ...(args.skipWindows ?? [])],
     });
 
   // ---- runs that post input -------------------------------------------------------------------------------------------

@@ -22,6 +22,7 @@ async function setUp(system: "mac" | "windows", scene: SceneName = "morning", mo
     binaryPath: clickBinaryPath(system, io),
     isArmed: () => true,
     ownWindows: () => [],
+    systemWindows: () => [],
     readFocusedField: async () => null,
     textInput: () => ({
       async insertText(text) {

@@ -91,10 +91,6 @@ export function videoTurnKind(text: unknown, front?: unknown): string | null {
   return context === "own-bare" && kind && PAGE_KINDS.has(kind) ? null : kind;
 }
 
-export function videoTurn(text: unknown, front?: unknown): boolean {
-  return videoTurnKind(text, front) !== null;
-}
-
 const NEW_EDIT_RE = holds`(?:make|start|do|create) (?:me )?(?:a )?new (?:video )?edit|edit (?:my|our|this|the|a new) (?:[^ ]+ )?(?:video|recording|footage|vlog|interview|podcast)`;
 
 /** `studioFront`: words that name another recording count too. */

@@ -30,7 +30,7 @@ export function brollOpen(lane: Lane, runId: string): { ok: true } | Refused {
   const asked = waiting(lane, runId);
   if (!asked) return NOT_ASKED;
   lane.deps.send({ type: "broll-open", runId, hash: asked.set.set_hash });
-  attempt(() => lane.deps.openBrollChooser?.(runId));
+  attempt(() => lane.deps.openBrollChooser(runId));
   return { ok: true };
 }
 

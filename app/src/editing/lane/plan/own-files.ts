@@ -32,7 +32,7 @@ export async function withSoundFiles(
   }
   const asked = KINDS.get(soundEffects ?? "off") ?? [];
   if (asked.length === 0) return [];
-  const answer = await deps.soundEffects?.(soundEffects ?? "").catch(() => null);
+  const answer = await deps.soundEffects(soundEffects ?? "").catch(() => null);
   if (answer && Object.keys(answer.effects).length > 0) params.effects = answer.effects;
   const why = `none found on this ${deps.flags().pc ? "PC" : "Mac"}`;
   const missing = answer ? answer.missing : asked;
@@ -47,7 +47,7 @@ export async function captionTitle(
 ): Promise<UnknownRecord | null> {
   if (!studio || captions === "none" || (kind !== "finalcut" && kind !== "pack")) return null;
   const answer = await deps
-    .captionTitle?.({ want: { kind, item: packItem }, appPath })
+    .captionTitle({ want: { kind, item: packItem }, appPath })
     .catch(() => null);
   return answer?.ok && isRecord(answer.template) ? { ...answer.template } : null;
 }

@@ -207,7 +207,7 @@ export async function nextRevision(lane: Lane, run: EditRun): Promise<number> {
     )
     .map(({ revision }) => revision ?? 0);
   const { library, name } = run;
-  const inventory = library ? await lane.deps.inventory?.().catch(() => null) : null;
+  const inventory = library ? await lane.deps.inventory().catch(() => null) : null;
   const shown =
     inventory && library && name
       ? highestRevision(inventory, { library, event: EVENT_NAME, clip: name })

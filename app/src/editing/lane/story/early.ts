@@ -129,7 +129,7 @@ async function runImport(
 
 /** The app quit during the import. An event that can't be looked for counts as there. */
 async function settleAfterQuit(lane: Lane, run: EditRun, early: EarlyImport): Promise<void> {
-  const inventory = (await lane.deps.inventory?.().catch(() => null)) ?? null;
+  const inventory = (await lane.deps.inventory().catch(() => null)) ?? null;
   const wanted = { event: early.event, library: run.library ?? null };
   const isMissing = inventory?.ok === true && !findEvent(inventory, wanted);
   early.state = isMissing ? "failed" : "imported";

@@ -75,7 +75,7 @@ export async function enterStory(
   const root = lane.deps.storiesFolder();
   const { dir } = laneResultFolder("", { root, clip: name });
   if (!dir) return ended(end(lane, run, "fail", "no-folder", STORY_LINES.storyFailed));
-  const inventory = source.library ? null : await lane.deps.inventory?.().catch(() => null);
+  const inventory = source.library ? null : await lane.deps.inventory().catch(() => null);
   if (!isLive(run.state)) return ended("");
   const { editor } = jobEditor(app, text, lane.deps.options.editors);
   Object.assign(run, {

@@ -98,7 +98,7 @@ export function storyOpen(lane: Lane, runId: string): { ok: true } | Refused {
   const run = lane.runs.get(runId);
   if (!run?.board) return refused("not-asked");
   lane.deps.send({ type: "storyboard-open", runId, hash: run.board.hash });
-  attempt(() => lane.deps.openStoryboard?.(runId));
+  attempt(() => lane.deps.openStoryboard(runId));
   return { ok: true };
 }
 

@@ -29,9 +29,9 @@ export interface StoryNeedsDeps
   pileOf: (jobId: string) => Pick<StoryPile, "clips"> | null;
   storyDirOf: (jobId: string) => string | null;
   /** A song that the job may use. */
-  songOf?: (jobId: string, ref: string) => StorySong | null;
+  songOf: (jobId: string, ref: string) => StorySong | null;
   /** Keeps a drawn sheet for the storyboard's own pictures. */
-  keepSheet?: (jobId: string, sheetId: string, sheet: StorySheet) => Promise<void> | void;
+  keepSheet: (jobId: string, sheetId: string, sheet: StorySheet) => Promise<void> | void;
 }
 
 type Kind = Exclude<keyof StoryAnswers, "colour" | "organise-card">;
@@ -206,7 +206,7 @@ async function drawSheet(
   );
   if (!sheet.ok) throw new Error(sheet.why || "the sheet could not be drawn");
   try {
-    await keepSheet?.(jobId, sheet.fact.sheet, sheet);
+    await keepSheet(jobId, sheet.fact.sheet, sheet);
   } catch (error) {
     log.warn("A contact sheet was not kept:", errorMessage(error));
   }
@@ -217,7 +217,6 @@ async function songFacts(
   { need: { ref }, context: { jobId } }: Asked,
   { songOf }: StoryNeedsDeps,
 ): Promise<StoryAnswers["song-features"]> {
-  if (!songOf) throw new Error("no song of yours was chosen");
   const song = songOf(jobId, String(ref));
   if (!song || !isAbsolute(song.file)) throw new Error("that song could not be read");
   const { features, file, duration_s, audio_channels = null, audio_rate = null } = song;

@@ -31,6 +31,8 @@ function ask(kind: keyof ReturnType<typeof createStoryNeeds>, need: UnknownRecor
     pileOf: () => ({ clips }),
     storyDirOf: () => folder("story"),
     loadCached: async () => null,
+    songOf: () => null,
+    keepSheet: async () => {},
     ...deps,
   });
   return needs[kind](need, context);

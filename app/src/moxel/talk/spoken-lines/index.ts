@@ -32,7 +32,6 @@ export const SPOKEN_LINES = Object.freeze({
 
 const { ack, editStillRunning, ...CACHEABLE } = SPOKEN_LINES;
 
-export const ACK_LANGUAGES: readonly string[] = Object.freeze(Object.keys(ack));
 export const ALL_ACK_TEXTS: ReadonlySet<string> = new Set(textsIn(ack));
 /** The only texts whose audio may be kept on disk. */
 export const ALL_FIXED_TEXTS: ReadonlySet<string> = new Set(textsIn([ack, CACHEABLE]));

@@ -20,6 +20,8 @@ async function answer(chunks: readonly string[]): Promise<void> {
     clock: systemClock,
     routerModel: { isEnabled: () => false, decideSafe: async () => null },
     readFrontmost: async () => ({ targets: [] }),
+    listDisplays: () => [],
+    captureScreen: async () => null,
     provider: {
       async stream({ onToken }) {
         for (const chunk of chunks) onToken?.(chunk);

@@ -58,7 +58,15 @@ function setup(replies: Reply[], deps: Partial<TalkModeDeps> = {}) {
     },
   };
   const routerModel = { isEnabled: () => false, decideSafe: async () => null };
-  const engine = new TalkMode({ clock, provider, routerModel, readFrontmost: never, ...deps });
+  const engine = new TalkMode({
+    clock,
+    provider,
+    routerModel,
+    readFrontmost: never,
+    listDisplays: () => [],
+    captureScreen: async () => null,
+    ...deps,
+  });
   const events: [name: string, payload: unknown][] = [];
   const shows: TalkShow[] = [];
   for (const name of EVENTS) engine.on(name, (payload: unknown) => events.push([name, payload]));

@@ -40,9 +40,9 @@ export interface TalkModeDeps extends LandingDeps {
   clock: Pick<Clock, "now" | "monotonic" | "after">;
   provider: Pick<ProviderHandle, "stream">;
   /** Resolves a data URL, and writes the picture's size and scale into the request's `meta`. */
-  captureScreen?: (request: CaptureRequest) => Promise<string | null | undefined>;
+  captureScreen: (request: CaptureRequest) => Promise<string | null | undefined>;
   /** The pointer's display first. */
-  listDisplays?: () => readonly TalkDisplay[];
+  listDisplays: () => readonly TalkDisplay[];
   startMic?: () => unknown;
   feature?: string;
   historyMax?: number;
@@ -77,7 +77,7 @@ export class TalkMode extends EventEmitter<TalkModeEvents> implements TalkEngine
       screenMeta.set(key, meta);
       screenshots.set(
         key,
-        orNull("capture", () => captureScreen?.({ index, display, meta })),
+        orNull("capture", () => captureScreen({ index, display, meta })),
       );
     }
     this.#open = { startedAt: clock.now(), mic, screenshots, screenMeta };
@@ -168,7 +168,7 @@ export class TalkMode extends EventEmitter<TalkModeEvents> implements TalkEngine
   }
 
   #enumerateDisplays(): readonly TalkDisplay[] {
-    const listed = attempt(() => this.#deps.listDisplays?.());
+    const listed = attempt(() => this.#deps.listDisplays());
     return listed?.length ? listed : [{ id: "primary" }];
   }
 

@@ -5,16 +5,12 @@
  * NOTES    Other frames, and all requests before the updater exists, get the state of a build without a feed.
  */
 import type { RequiredUpdateAnswer, RestartAnswer } from "#bridge/types/update.ts";
-import {
-  type ChannelRegistry,
-  rejectAllSenders,
-  type SenderCheck,
-} from "#main/app/channel-registry.ts";
+import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import type { Updater } from "../updater.ts";
 
 export interface UpdatesIpcDeps {
   channels: ChannelRegistry;
-  fromTrustedFrame?: SenderCheck;
+  fromTrustedFrame: SenderCheck;
   getUpdater: () => Updater | null;
   /** Restarts into the update. Refuses, with the reason, while that would interrupt work. */
   install: () => RestartAnswer;
@@ -25,7 +21,7 @@ const INERT = { status: "inert" } as const;
 const REFUSED = { ok: false } as const;
 
 export function registerUpdatesIpc(deps: UpdatesIpcDeps): void {
-  const { channels, fromTrustedFrame = rejectAllSenders, getUpdater } = deps;
+  const { channels, fromTrustedFrame, getUpdater } = deps;
   const inertState = { ...INERT, enabled: false };
   channels.handle(
     "update:state",

@@ -30,7 +30,7 @@ export {
 } from "./lines/index.ts";
 export { batchCard, planCard } from "./plan-card.ts";
 export { nativeText, premiereOwnText } from "./plan-words.ts";
-export { amountText, listenCredits, priceText } from "./price.ts";
+export { amountText, priceText } from "./price.ts";
 export {
   PREMIERE_PROOF_LINES,
   premiereProofCard,

@@ -10,9 +10,6 @@ const number = (value: number): string => value.toLocaleString("en-US");
 const credits = (value: number, added = ""): string =>
   `${number(value)} ${added}${value === 1 ? "credit" : "credits"}`;
 
-export const listenCredits = (seconds: unknown): number =>
-  isNumber(seconds) ? listeningCredits(seconds) : 0;
-
 /** "6 more credits" */
 export function amountText(messages: number): string {
   return credits(creditsFor(messages), "more ");
@@ -43,7 +40,7 @@ function priced({ credits: approved, engine, about, listenS }: Price): Said {
   if (most === null) return { amount: null, isFree: false, isDev };
   if (isDev) return { amount: credits(creditsFor(expected ?? most)), isFree: false, isDev };
 
-  const heard = listenCredits(listenS);
+  const heard = isNumber(listenS) ? listeningCredits(listenS) : 0;
   const total = (messages: number) => creditsFor(messages) + heard;
   if (most === 0) return { amount: credits(heard), isFree: heard === 0, isDev };
   if (!expected) return { amount: credits(total(most)), isFree: false, isDev };

@@ -121,7 +121,6 @@ test.each([
   { kind: "clip-audio", need: { clip: "c001", spans: [[1, 2]] }, deps: silence, why: "no speech" },
   { kind: "tracks", need: { clip: "c001", spans: [[3, 2]] }, deps: silence, why: "no sound where" },
   { kind: "motion", need: { clip: "c003", t: 1 }, why: lostClip },
-  { kind: "song-features", need: { ref: "song-1" }, why: "no song of yours was chosen" },
   {
     kind: "song-features",
     need: { ref: "song-1" },

@@ -65,7 +65,10 @@ test("a plan is changed in the Studio, and the edit opens there, plays and becom
   expect(await app.evaluate(STUDIO, "document.documentElement.scrollHeight - innerHeight")).toBe(0);
   await app.evaluate(STUDIO, `document.querySelector("${key("footer.show-plan")}").click()`);
   await app.waitFor(STUDIO, `/^About.*ready in/.test(${status})`, 60_000);
-  await app.waitFor("overlay.html", `document.body.textContent.includes("Opens in the editor")`);
+  await app.waitFor(
+    "overlay.html",
+    `document.body.textContent.includes("Opens in the Edit Studio")`,
+  );
   await app.look(picture("edit-studio-priced"));
 
   const results = join(outDir, "Boat talk");

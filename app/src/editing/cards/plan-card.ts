@@ -2,6 +2,7 @@
  * NAME     plan-card: what an edit will do, how long it takes and what it costs
  * PURPOSE  The yes is bound to this card's text, so the same plan always gives the same text.
  */
+import { STUDIO } from "#main/jobs/video-options/editors.ts";
 import { isPositiveCount } from "#main/shared/values.ts";
 import {
   blockedWords,
@@ -131,7 +132,7 @@ function placeWords(plan: PlanCardInput, editor: string): string {
   const library = cleanName(plan.library, 40);
   const finish = cleanName(plan.resolveLine, 200);
   if (toEditor) {
-    const place = movie ? "Opens in the editor, with a movie beside it" : "Opens in the editor";
+    const place = `Opens in the ${STUDIO}${movie ? ", with a movie beside it" : ""}`;
     return editorOnly ? place : `${place}. ${DEFAULT_EDITOR} can take it later`;
   }
   const made = project ? `Makes the project “${project}”` : "Makes a project file";

@@ -78,6 +78,8 @@ export interface Lane {
   /** The last question that was cut off before its end. */
   cut: { runId: string; kind: QuestionKind; at: number } | null;
   cards: QueuedCard[];
+  /** The cards of plans whose choices are being changed. Such a plan can't be started. */
+  readonly asidePlans: WeakMap<EditRun, QueuedCard | null>;
   /** How many offers were made to the Operator. */
   offers: number;
   /** Offers that were taken down. Their steps can still begin. */
@@ -121,6 +123,7 @@ export function createLaneState(deps: LaneDeps): Lane {
     asked: 0,
     cut: null,
     cards: [],
+    asidePlans: new WeakMap(),
     offers: 0,
     withdrawn: new Set(),
     timelineWaits: new Map(),

@@ -19,6 +19,7 @@ import { openMovie } from "./export/result-actions.ts";
 import { approve, decline } from "./plan/approval.ts";
 import { proofRetry } from "./proofs/answer.ts";
 import { type EditRequest, enter, requestEdit } from "./plan/request.ts";
+import { bringBack, setAside } from "./plan/set-aside.ts";
 import { openInFinalCut } from "./revision/later-import.ts";
 import { history, revert, type RevertTo } from "./revision/revert.ts";
 import { revise, reviseOps, type ReviseOptions } from "./revision/revise.ts";
@@ -46,6 +47,8 @@ export function createEditingLane(deps: LaneDeps) {
     enter: (request: EditRequest) => enter(lane, request),
     request: (request: EditRequest) => requestEdit(lane, request),
     approve: (yes: { runId: string; via: Yes; plan_hash?: string | null }) => approve(lane, yes),
+    setAside: (runId: string) => setAside(lane, runId),
+    bringBack: (runId: string) => bringBack(lane, runId),
     decline: (runId: string, options?: { change?: boolean }) => decline(lane, runId, options),
     budgetAnswer: (answer: { runId: string; yes: boolean; via: Yes }) => budgetAnswer(lane, answer),
     stop: (runId: string, options: StopOptions) => stop(lane, runId, options),

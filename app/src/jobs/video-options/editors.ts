@@ -12,6 +12,8 @@ export const EDITOR_LABELS: Readonly<Record<EditorId, string>> = {
   resolve: "DaVinci Resolve",
   premiere: "Premiere Pro",
 };
+/** The app's own editor. */
+export const STUDIO = "Edit Studio";
 
 const BUNDLES: readonly (readonly [bundle: RegExp, editor: EditorId])[] = [
   [/^com\.apple\.FinalCut(?:App|Trial)?$/, "finalcut"],

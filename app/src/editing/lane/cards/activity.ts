@@ -4,7 +4,7 @@
 import { progressLine, readingLine } from "#main/editing/cards/index.ts";
 import { clipsLine, teamLine } from "#main/editing/gates/cards/team-line.ts";
 import type { RunState } from "#main/editing/gates/run/lane-transition.ts";
-import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
+import { EDITOR_LABELS, STUDIO } from "#main/jobs/video-options/editors.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { type Lane, lastRun } from "../context.ts";
 import type { WorkInfo } from "../deps.ts";
@@ -76,7 +76,7 @@ function editingWork(run: EditRun): [string, WorkInfo] {
     stageId,
     role: stage?.role,
     eta_s: progress.eta_s,
-    editorLabel: EDITOR_LABELS[editor],
+    editorLabel: run.importStep === "editor" ? STUDIO : EDITOR_LABELS[editor],
   });
   return [
     progressLine({ name, ...progress }),

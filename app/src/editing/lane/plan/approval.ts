@@ -53,6 +53,7 @@ export async function approve(
   yes: PlanYes,
 ): Promise<{ ok: true; runId: string; jobId?: string } | Refused> {
   const run = lane.runs.get(yes.runId);
+  if (run && lane.asidePlans.has(run)) return { ok: false, error: "changed" };
   if (!run?.batch || run.state !== "awaiting-approval") return approveOne(lane, yes);
   const batch = lane.batches.get(run.batch);
   if (!batch || yes.plan_hash !== batch.hash) return { ok: false, error: "batch" };

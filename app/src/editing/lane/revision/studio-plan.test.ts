@@ -20,7 +20,7 @@ test("a plan from the Studio's choices replaces the one it came from, and stays 
   if (!priced.ok) throw new Error(priced.why);
   expect([stateOf(first), stateOf(priced.runId)]).toEqual(["stopped", "awaiting-approval"]);
   expect(lane.frontCard()).toEqual({ kind: "plan", runId: priced.runId });
-  expect(shown.at(-1)?.text).toContain("Opens in the editor");
+  expect(shown.at(-1)?.text).toContain("Opens in the Edit Studio");
   expect(namesOf("plan").at(-1)).toMatchObject({ asks: { picked: picks } });
   expect(lane.studioSeed(priced.runId)).toMatchObject({ spec: { sound: { music: { on: true } } } });
 
@@ -35,4 +35,20 @@ test("a plan from the Studio's choices replaces the one it came from, and stays 
     used: { music: "/song.m4a" },
     wrote: [file],
   });
+});
+
+test("a plan that is being changed in the Studio can't be started, until the changes are given up", async () => {
+  const { lane, namesOf, asked, stateOf } = scriptLane(folder);
+  const runId = await asked();
+  const card = lane.frontCard();
+  lane.setAside(runId);
+  expect(lane.frontCard()).toBeNull();
+  const refused = await lane.approve({ runId, via: "voice", plan_hash: null });
+  expect(refused).toEqual({ ok: false, error: "changed" });
+  expect([stateOf(runId), namesOf("start")]).toEqual(["awaiting-approval", []]);
+
+  lane.bringBack(runId);
+  expect(lane.frontCard()).toEqual(card);
+  await lane.cardAction("video-start");
+  expect([stateOf(runId), namesOf("start").length]).toEqual(["running", 1]);
 });

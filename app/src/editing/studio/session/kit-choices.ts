@@ -37,15 +37,15 @@ export function setKitPath(
   if (!changed.ok) return refused(changed.why);
   const written = kit.write(changed.kit);
   if (!written.ok) return refused(written.why);
-  lay(edit, brandKitLayer(written.kit, kitPath));
+  lay(studio, edit, brandKitLayer(written.kit, kitPath));
   return stateOf(studio, edit);
 }
 
 /** Under everything that the user set or named. */
-function lay(edit: OpenEdit, layer: UnknownRecord): void {
+function lay(studio: Studio, edit: OpenEdit, layer: UnknownRecord): void {
   const { spec } = edit;
   const laid = attempt(() => applyLayers(spec, layer, keepFixed(spec)));
-  if (laid && !isSameData(laid, spec)) keepSpec(edit, laid);
+  if (laid && !isSameData(laid, spec)) keepSpec(studio, edit, laid);
 }
 
 export async function choose(studio: Studio, id: unknown): Promise<Answer<{ picked?: boolean }>> {
@@ -55,7 +55,7 @@ export async function choose(studio: Studio, id: unknown): Promise<Answer<{ pick
     if (!choice) return refused("bad-request");
     if (!kit.hasAccount()) return refused("no-kit");
     if (choice.does === "apply") {
-      lay(edit, brandKitLayer(kit.read().kit));
+      lay(studio, edit, brandKitLayer(kit.read().kit));
       return stateOf(studio, edit);
     }
     const { slot } = choice;

@@ -31,10 +31,11 @@ const MAX_LOGO_SIDE = 16_384;
 
 type Timeline = Extract<Awaited<ReturnType<StudioLane["editorTimeline"]>>, { ok: true }>;
 
-/** Forgets what the edit before this one played. */
+/** Forgets what the edit before this one played, and the choices that were never priced. */
 export function forgetOpen(studio: Studio): void {
   const { open, deps } = studio;
   if (open?.made) dropBed(studio, open.made);
+  else if (open) deps.lane.bringBack(open.runId);
   attempt(() => deps.media.clear());
 }
 

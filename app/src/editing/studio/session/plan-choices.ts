@@ -25,7 +25,7 @@ export async function set(studio: Studio, path: unknown, value: unknown): Promis
     const spec = fieldSet(edit.spec, path, value);
     if (!spec) return refused("bad-value");
     const before = edit.spec.editor;
-    keepSpec(edit, spec);
+    keepSpec(studio, edit, spec);
     if (spec.editor !== before) {
       const { editor } = spec;
       const ctx = await studio.deps.context.build({ ...edit.seed, editor });
@@ -50,7 +50,7 @@ export function layPreset(studio: Studio, id: unknown): Answer {
     const isKnown = typeof id === "string" && presetById(id, saved) !== null;
     const spec = isKnown ? attempt(() => withPreset(edit.spec, id, saved)) : null;
     if (!isKnown || !spec) return refused("no-preset");
-    keepSpec(edit, spec);
+    keepSpec(studio, edit, spec);
     edit.preset = { id };
     return stateOf(studio, edit);
   });
@@ -100,7 +100,7 @@ export async function pick(
     const paths = picked.paths.slice(0, PICKS[kind]);
     if (kind === "cameras" || kind === "broll") edit.picks[kind] = paths;
     else edit.picks[kind] = paths[0] ?? null;
-    noteChange(edit);
+    noteChange(studio, edit);
     return { ...stateOf(studio, edit), picked: true };
   });
 }

@@ -32,7 +32,9 @@ export async function price(studio: Studio): Promise<Answer<{ priced: boolean; w
     }
     edit.runId = answer.runId;
     const line = priceLine(lane, answer.runId);
-    edit.price = { state: edit.seq === seq ? "priced" : "stale", line, why: null };
+    const isStale = edit.seq !== seq;
+    edit.price = { state: isStale ? "stale" : "priced", line, why: null };
+    if (isStale) lane.setAside(answer.runId);
     return { ...stateOf(studio, edit), priced: true };
   });
 }

@@ -14,12 +14,14 @@ export function onPlan<T>(studio: Studio, step: (edit: OpenEdit) => T): T | type
   return open.made ? MADE : step(open);
 }
 
-export function keepSpec(edit: OpenEdit, spec: EditSpec): void {
+export function keepSpec(studio: Studio, edit: OpenEdit, spec: EditSpec): void {
   edit.spec = spec;
-  noteChange(edit);
+  noteChange(studio, edit);
 }
 
-export function noteChange(edit: OpenEdit): void {
+/** The plan's card would start the edit without the change, so it leaves until there is a new price. */
+export function noteChange({ deps }: Studio, edit: OpenEdit): void {
   edit.seq += 1;
+  deps.lane.setAside(edit.runId);
   if (edit.price.state === "priced") edit.price = { ...edit.price, state: "stale" };
 }

@@ -78,6 +78,8 @@ function createRig() {
     reviseOps: vi.fn(),
     openInFinalCut: vi.fn(async () => ({ ok: true, imported: "refused" })),
     request: vi.fn(async (): Promise<unknown> => ({ ok: true, runId: "edit-2", line: "" })),
+    setAside: vi.fn(),
+    bringBack: vi.fn(),
   };
   const accountFiles = { accountDir: () => folder("account"), now: () => time };
   const issued = createIssuedPaths({ now: () => time });
@@ -130,6 +132,16 @@ test("a choice marks its field, makes the price stale, and never brings a path t
   expect(JSON.stringify(state)).not.toContain("cut the pauses");
 });
 
+test("the plan's card leaves at the first change, and returns when the changes are given up", async () => {
+  const { session, lane } = rig;
+  await session.open("edit-1");
+  expect(lane.setAside).not.toHaveBeenCalled();
+  await session.set("captions.look", "boxed");
+  expect(lane.setAside).toHaveBeenLastCalledWith("edit-1");
+  session.cancel();
+  expect(lane.bringBack).toHaveBeenLastCalledWith("edit-1");
+});
+
 test.each([
   { path: "preset", value: "podcast", why: "bad-field" },
   { path: "editor", value: "premiere", why: "bad-value" },
@@ -150,6 +162,7 @@ test("a price that a change overtook is stale, and moves the window to the new p
   await session.set("cut.fillers", false);
   asked.resolve({ ok: true, runId: "edit-2", line: "" });
   expect(await pricing).toMatchObject({ priced: true, price: { state: "stale" } });
+  expect(lane.setAside).toHaveBeenLastCalledWith("edit-2");
   expect(session.runId()).toBe("edit-2");
   lane.request.mockResolvedValue({ ok: false, why: "no-plan", line: "No engine answered." });
   expect(await session.price()).toMatchObject({

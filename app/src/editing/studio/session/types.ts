@@ -38,6 +38,8 @@ export type StudioLane = Pick<
   | "reviseOps"
   | "openInFinalCut"
   | "request"
+  | "setAside"
+  | "bringBack"
 >;
 type Answered<T> = Extract<T, { ok: true }>;
 export type PlanSeed = Answered<ReturnType<EditingLane["studioSeed"]>>;

@@ -17,7 +17,7 @@ import {
   createLaneOptions,
   inventoryReader,
 } from "#main/editing/intake/index.ts";
-import { createEditingLane, type EditingLane, type LaneDeps } from "#main/editing/lane/index.ts";
+import { createEditingLane, type EditingLane } from "#main/editing/lane/index.ts";
 import { createLaneCardSurface, OWNER } from "#main/editing/notch-surface.ts";
 import { createStudioAvailability } from "#main/editing/studio/availability.ts";
 import type { PickerRequest } from "#main/editing/locate/index.ts";
@@ -43,6 +43,7 @@ import { createBackend, createRunner } from "./backend.ts";
 import { createCatalogs } from "./catalogs.ts";
 import type { Video } from "./contract.ts";
 import { createJobFiles } from "./job-files.ts";
+import { createLineSpeaker } from "./line-speaker.ts";
 import { createOperator } from "./operator.ts";
 import { createExportReader, createTimelineReader } from "./read-timeline.ts";
 import { createFinalCutProof, createGuide, createPremiereProof } from "./editor-proofs.ts";
@@ -51,14 +52,14 @@ import { laneForRouting } from "./routing-gates.ts";
 import { createStoryServices } from "./story.ts";
 import { createStudio, type Studio } from "./studio.ts";
 
-export const needs = ["tts", "routing", "skills", "agent", "walkthrough"] as const;
+export const needs = ["input", "tts", "routing", "skills", "agent", "walkthrough"] as const;
 
 const WORK = "video";
 const STOP = "video-run-stop";
 
 export function wire(
   core: Core,
-  { tts, routing, skills, agent, walkthrough }: Needs<typeof needs>,
+  { input, tts, routing, skills, agent, walkthrough }: Needs<typeof needs>,
 ): Video {
   const { account, cards, clock, dataFolder, models, settings, status } = core;
   const stores = createJobStores({
@@ -84,19 +85,18 @@ export function wire(
     speech: tts.speech,
     notice: (message) => core.send("notice", { message }),
   });
-  const say: LaneDeps["say"] = (line, { notice, noticeOnly = false, later = false, language }) => {
-    const mustWait = later && (status.narrationPending() || status.talkTurnId() !== null);
-    const message = notice ?? line;
-    if (!noticeOnly && !mustWait && status.willSpeak()) {
-      // A film's lines, and reasons from elsewhere, are in English in every request.
-      const isEnglish = laneLanguage(line) === "en";
-      return sayOrShow(line, { notice: message, ...(!isEnglish && { language }) });
-    }
-    // Only a question brings a shorter notice, and its card asks it already.
-    const isAskedOnCard = notice !== undefined && cards.cardOwner() === OWNER;
-    if (!isAskedOnCard) core.send("notice", { message });
-    return { heard: false };
-  };
+  const say = createLineSpeaker({
+    sayOrShow,
+    willSpeak: status.willSpeak,
+    isTaken: () =>
+      tts.speech.isSpeaking() ||
+      status.narrationPending() ||
+      input.speechHold.isDown() ||
+      agent.cards.isAsking() ||
+      walkthrough.sessions.listSessions().some((session) => session.status !== "done"),
+    isAskedOnCard: () => cards.cardOwner() === OWNER,
+    notice: (message) => core.send("notice", { message }),
+  });
   const isMac = platform().id === "mac";
   const catalogs = createCatalogs(core);
   const operator = createOperator(core, agent, catalogs);

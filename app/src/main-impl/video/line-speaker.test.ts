@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { createLineSpeaker } from "./line-speaker.ts";
+
+const READY = "Your edit is ready.";
+const QUESTION = { later: true, notice: "Say “carry on with the edit”." };
+
+test.each([
+  { name: "says news when nothing else is going on", options: { later: true }, told: ["aloud"] },
+  { name: "answers a turn at once", options: {}, taken: true, told: ["aloud"] },
+  { name: "shows news while the user talks", options: { later: true }, taken: true, told: [READY] },
+  { name: "shows a question's notice", options: QUESTION, taken: true, told: [QUESTION.notice] },
+  { name: "asks once, on the card", options: QUESTION, taken: true, asked: true, told: [] },
+  { name: "shows a line without a voice", options: {}, muted: true, told: [READY] },
+])("$name", ({ options, taken = false, asked = false, muted = false, told }) => {
+  const seen: string[] = [];
+  const say = createLineSpeaker({
+    sayOrShow() {
+      seen.push("aloud");
+      return { heard: true, done: Promise.resolve(true) };
+    },
+    willSpeak: () => !muted,
+    isTaken: () => taken,
+    isAskedOnCard: () => asked,
+    notice: (message) => void seen.push(message),
+  });
+  expect(say(READY, options).heard).toBe(told[0] === "aloud");
+  expect(seen).toEqual(told);
+});

@@ -86,6 +86,7 @@ export function wire(core: Core, features: Features): Tasks {
   const typed = createTypedTasks({
     ...shared,
     clock,
+    openEditorWords: (words, options) => routing.openEditorWords(words, options),
     neighbours: routing.parts,
     peekScene: () => core.screen.sceneReads.peek(),
     createProvider: () => core.models.createProvider(settings.getSettings()),

@@ -15,6 +15,7 @@ import { createRunItOffers, type OfferDeps } from "./run-it-offer.ts";
 import { createTaskSteps } from "./spoken-task-steps.ts";
 import { createStops } from "./stop-and-after.ts";
 import { createSwitchOffCards } from "./switch-off-cards.ts";
+import { createEditorWords } from "./editor-words.ts";
 import { createTypedTasks } from "./typed-task-turn.ts";
 
 const TASK = "Rename this file to budget";
@@ -82,6 +83,7 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     ...shared,
     clock,
     neighbours: routing.neighbours ?? {},
+    ...createEditorWords({ neighbours: routing.neighbours ?? {}, isStudioAllowed: () => true }),
     peekScene: () => null,
     createProvider: () => ({ ready: true, stream }),
     answer: (line, { card }) => void did.push(`${card ? "shown" : "answer"} ${line}`),
@@ -252,6 +254,17 @@ describe("typed turns", () => {
     expect(await it.type("how do I cut a clip in my video?")).toEqual([]);
     expect(await it.type("cut the pauses out of my video")).toEqual(["shown typed"]);
     expect(editing.calls).toEqual(["enter typed"]);
+  });
+
+  test("“open my last edit” opens it, and never becomes a task", async () => {
+    const shown: string[] = [];
+    const editing = standInEditing({
+      editorTarget: () => ({ runId: "r1", recent: false }),
+      showInEditor: async (runId) => ({ ok: shown.push(runId) > 0 }),
+    });
+    const it = setUp({ neighbours: { editing } });
+    expect(await it.type("open my last edit")).toEqual(["answer "]);
+    expect([shown, it.sent]).toEqual([["r1"], []]);
   });
 
   test("a reply's task tag offers only typed words, and always on a card", () => {

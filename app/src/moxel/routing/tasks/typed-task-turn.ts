@@ -13,6 +13,7 @@ import { decideDoOrAsk, doOrAskEligible, doOrAskIntent, doOrAskRecord } from "..
 import type { Neighbours } from "../neighbours.ts";
 import { classifyTalkIntent } from "../talk-intent/index.ts";
 import type { TurnScene } from "../turn/routed-turn.ts";
+import type { EditorWords } from "./editor-words.ts";
 import { TYPED_TASK_LINES } from "./lines.ts";
 import type { OfferOptions, RunItOffers } from "./run-it-offer.ts";
 import type { Stops } from "./stop-and-after.ts";
@@ -41,6 +42,7 @@ export interface TypedTaskDeps
     Pick<Stops, "stopRunsByVoice" | "afterStopAnswer">,
     Pick<SwitchOffCards, "tellTasksOff"> {
   clock: Clock;
+  openEditorWords: EditorWords["openEditorWords"];
   neighbours: Pick<Neighbours, "editing">;
   video: Pick<
     VideoTurns,
@@ -89,6 +91,8 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
       offer: (task) => void (reply = offer(task)),
     });
     if (isAnswer) return reply;
+    const opened = await deps.openEditorWords(words, { spoken: false });
+    if (opened.handled) return { line: opened.line ?? "", card: true };
     if (!turn.makeFrom && deps.video.isVideoTurn(words, { app })) {
       return { line: editVideo(words, turn.turnId), card: true };
     }

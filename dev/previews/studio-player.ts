@@ -51,7 +51,7 @@ export async function openStudioPlayer(fontStandIns: StandIns): Promise<StudioPl
   for (const channel of ["studio:stills", "studio:bed"])
     shell.ipcMain.handle(channel, () => ({ ok: false }));
   const window = new shell.BrowserWindow(
-    windowOptions({ bounds: BOUNDS, dark: false, partition: PARTITION }),
+    windowOptions({ bounds: BOUNDS, dark: false, isMac: true, partition: PARTITION }),
   );
   await window.loadFile(inApp("renderer", "studio.html"));
   window.show();

@@ -48,7 +48,8 @@ export function createInputRouter(host: Host): InputRouter {
       else host.focused?.blur();
       const taken = window !== null;
       await host.desktop.input({ kind: "down", at, button, clicks, taken });
-      if (window) await point(window, "mousePressed", inside(window, at), button, clicks);
+      if (window?.closesAt(at)) window.close();
+      else if (window) await point(window, "mousePressed", inside(window, at), button, clicks);
     },
     async up(at, button = "left", clicks = 1) {
       const window = target(at);

@@ -42,6 +42,8 @@ export interface ShownWindow {
   opacity: number;
   /** Opaque windows get an edge and a shadow; transparent ones draw their own. */
   isOpaque: boolean;
+  /** The system draws its buttons over the page, on this side. */
+  controls: "left" | "right" | null;
 }
 
 export interface ShownTray {

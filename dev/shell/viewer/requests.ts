@@ -45,6 +45,19 @@ export const REQUESTS: readonly Request[] = [
     isTask: true,
   },
   { scene: "editing", app: "Final Cut Pro", words: "Make a film from my clips.", isTask: true },
+  {
+    scene: "cutting",
+    app: "Premiere Pro",
+    words: "Cut the pauses out of my video.",
+    isTask: true,
+  },
+  {
+    scene: "grading",
+    app: "DaVinci Resolve",
+    words: "Cut the pauses out of my video.",
+    isTask: true,
+  },
+  { scene: "recording", app: "Drafts", words: "Cut the pauses out of my video.", isTask: true },
 
   { scene: "terminal", app: "Terminal", words: "What does this error mean?" },
   { scene: "terminal", app: "Terminal", words: "Run the build again.", isTask: true },

@@ -55,6 +55,7 @@ export async function streamUpdates(
         bounds: window.getBounds(),
         opacity: window.opacity,
         isOpaque: !window.page.transparent,
+        controls: window.controls,
       })),
     });
     for (const [id, stop] of unwatch) {

@@ -23,9 +23,20 @@ test.each([
   expect([bounds.x, bounds.width]).toEqual(frame);
 });
 
+test("has the system's Close button on both systems", () => {
+  const options = (isMac: boolean) =>
+    windowOptions({ bounds: boundsFor(undefined), dark: false, isMac, partition: "studio" });
+  expect(options(true)).toMatchObject({ titleBarStyle: "hiddenInset" });
+  expect(options(false)).toMatchObject({
+    titleBarStyle: "hidden",
+    titleBarOverlay: { height: expect.any(Number) },
+  });
+});
+
 test("never uses a browsing session that is kept on disk", () => {
   const preferences = (partition: string) =>
-    windowOptions({ bounds: boundsFor(undefined), dark: false, partition }).webPreferences;
+    windowOptions({ bounds: boundsFor(undefined), dark: false, isMac: true, partition })
+      .webPreferences;
   expect(preferences("persist:studio")).not.toHaveProperty("partition");
   expect(preferences("studio")).toHaveProperty("partition", "studio");
 });

@@ -3,7 +3,7 @@
  * PURPOSE  It opens in the middle of the display that the pointer is on, where the user has just clicked.
  * SCOPE    createStudioWindow; boundsFor and windowOptions, which are pure
  */
-import { keepOnItsPage, pagePreferences } from "#main/app/page-window.ts";
+import { CLEAR, keepOnItsPage, pagePreferences } from "#main/app/page-window.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isNumber } from "#main/shared/values.ts";
@@ -23,6 +23,8 @@ const FALLBACK_AREA = {
 };
 /** Shown until the page paints. */
 const GROUND = { dark: "#1C1C1E", light: "#F5F5F7" };
+/** Windows draws no buttons over a page by itself. Their grey can be read on both grounds. */
+const WINDOWS_CONTROLS = { color: CLEAR, symbolColor: "#7C7C80", height: 36 };
 
 export interface StudioWindow {
   /** Brings an open window to the front. */
@@ -46,6 +48,7 @@ export interface StudioWindowDeps {
   /** The name of its browsing session, which is kept in memory only. */
   partition: string;
   dark: () => boolean;
+  isMac: boolean;
   onClosed: () => void;
 }
 
@@ -75,10 +78,12 @@ const fit = (want: number, min: number, room: number): number =>
 export function windowOptions({
   bounds,
   dark,
+  isMac,
   partition,
 }: {
   bounds: Bounds;
   dark: boolean;
+  isMac: boolean;
   partition: string;
 }) {
   const isInMemory = partition !== "" && !partition.startsWith("persist:");
@@ -89,7 +94,8 @@ export function windowOptions({
     title: "Edit Studio",
     show: false,
     fullscreenable: false,
-    titleBarStyle: "hiddenInset" as const,
+    titleBarStyle: isMac ? ("hiddenInset" as const) : ("hidden" as const),
+    ...(!isMac && { titleBarOverlay: WINDOWS_CONTROLS }),
     backgroundColor: dark ? GROUND.dark : GROUND.light,
     webPreferences: {
       ...pagePreferences("studio"),
@@ -100,7 +106,7 @@ export function windowOptions({
 }
 
 export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
-  const { BrowserWindow, screen, page, partition, dark, moxelRoom, onClosed } = deps;
+  const { BrowserWindow, screen, page, partition, dark, isMac, moxelRoom, onClosed } = deps;
   let current: ShellWindow | null = null;
   const live = () => (current && !current.isDestroyed() ? current : null);
   const bringForward = (win: ShellWindow) => {
@@ -118,7 +124,7 @@ export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
       const display = attempt(() => screen.getDisplayNearestPoint(screen.getCursorScreenPoint()));
       const isMoxels = display?.id === attempt(() => screen.getPrimaryDisplay().id);
       const bounds = boundsFor(display?.workArea, isMoxels ? attempt(moxelRoom) : 0);
-      const options = windowOptions({ bounds, dark: attempt(dark) === true, partition });
+      const options = windowOptions({ bounds, dark: attempt(dark) === true, isMac, partition });
       const win = new BrowserWindow(options);
       current = win;
       keepOnItsPage(win);

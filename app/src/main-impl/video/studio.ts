@@ -81,6 +81,7 @@ export function createStudio(
     page: inApp("renderer", "studio.html"),
     partition: STUDIO_PARTITION,
     dark: () => shell.nativeTheme.shouldUseDarkColors,
+    isMac: platform().id === "mac",
     moxelRoom: () =>
       MOXEL_RESIDENT_HOME.right + MOXEL_RESIDENT_SIZES[settings.getSettings().moxelSize],
     onClosed: () => session.cancel(),

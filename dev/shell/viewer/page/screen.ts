@@ -18,6 +18,7 @@ export function createScreen() {
   const element = byId("screen", HTMLElement);
   const desktops = new Map<number, HTMLImageElement>();
   const windows = new Map<number, HTMLCanvasElement>();
+  const controls = new Map<number, HTMLElement>();
   let area: Bounds = { x: 0, y: 0, width: 1, height: 1 };
   let scale = 1;
   new ResizeObserver(fit).observe(stage);
@@ -58,7 +59,16 @@ export function createScreen() {
   function showWindows(shown: ShownWindow[]): void {
     const ids = shown.map(({ id }) => id);
     keepOnly(windows, ids, () => create("canvas"));
-    shown.forEach(({ id, bounds, opacity, isOpaque }, index) => {
+    const withControls = shown.filter((window) => window.controls !== null);
+    keepOnly(
+      controls,
+      withControls.map(({ id }) => id),
+      () => create("div"),
+    );
+    shown.forEach(({ id, bounds, opacity, isOpaque, controls: side }, index) => {
+      const buttons = controls.get(id);
+      if (buttons) place(buttons, { ...bounds, height: 36 }, index + 2);
+      if (buttons && side) buttons.className = `controls is-${side}`;
       const canvas = windows.get(id);
       if (!canvas) return;
       place(canvas, bounds, index + 2); // above the desktop and the tray icon

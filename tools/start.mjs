@@ -17,7 +17,8 @@ Options on Linux, where the app runs over a simulated desktop:
   --permissions=STATE       granted (default), not-determined or denied
   --no-helpers              run without the native helpers' stand-ins
   --video                   try video editing: on a Mac with Final Cut Pro, with a talk and a day's clips
-                            (with --scene=cutting in Premiere Pro, with --scene=grading in DaVinci Resolve)
+                            (with --scene=cutting in Premiere Pro, with --scene=grading in DaVinci Resolve,
+                            with --platform=win32 in the Edit Studio alone)
   --headless                do not open the viewer
   --shot=FILE               save one screenshot and quit
 On macOS and Windows, options are passed to Electron.
@@ -62,9 +63,10 @@ async function runInDevShell(env) {
 /** What the caller named stays as it is. */
 async function prepareVideo() {
   args.splice(args.indexOf("--video"), 1);
+  const isWindows = args.includes("--platform=win32");
   for (const [option, value] of [
     ["--platform", "darwin"],
-    ["--scene", "editing"],
+    ["--scene", isWindows ? "recording" : "editing"],
   ])
     if (!args.some((arg) => arg.startsWith(option))) args.push(`${option}=${value}`);
   env.OTTERVALE_VIDEO_EDITING = "1";

@@ -118,6 +118,14 @@ const failedBuild: Scene = {
   ],
 };
 
+/** Notes for a recording, on a computer without an editor. */
+const recording: Scene = {
+  name: "recording",
+  clock,
+  displays: [laptop],
+  apps: [notes({ x: 60, y: 60, width: 860, height: 620 })],
+};
+
 /** Another editor, with the user's own film open. */
 const cutting: Scene = {
   name: "cutting",
@@ -135,6 +143,7 @@ export const scenes = {
   editing,
   cutting,
   grading,
+  recording,
   terminal: failedBuild,
 };
 export type SceneName = keyof typeof scenes;
@@ -147,6 +156,7 @@ export const sceneLabels: Record<SceneName, string> = {
   evening: "Evening, two displays",
   editing: "Final Cut Pro",
   grading: "DaVinci Resolve",
+  recording: "A recording to edit",
   terminal: "A terminal with an error",
   cutting: "Premiere Pro",
 };

@@ -24,6 +24,7 @@ const QUESTIONS: Readonly<Record<SceneName, Record<string, string>>> = {
   fair: { what: "What is this?" },
   meeting: { mute: "How do I mute myself?" },
   editing: { share: "How do I export the movie?" },
+  recording: { draft: "Where is New Draft?" },
   grading: { lut: "Where do I see the LUT?" },
   terminal: { error: "What does this error mean?" },
   cutting: { place: "Where is the Project panel?" },

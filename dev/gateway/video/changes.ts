@@ -50,6 +50,9 @@ export function changeInWords(edit: EditState, words: string, { recording }: Edi
   if (losesCaptions) next.captions = false;
   if (/\b(?:keep|put back|bring back|restore)\b.*\b(?:pauses|silences)\b/.test(text)) {
     choices.pauses = false;
+  } else if (/\b(?:cut|remove|take out|lose)\b.*\b(?:pauses|silences)\b/.test(text)) {
+    if (choices.pauses) return cant("cutting the pauses", "the pauses are out already");
+    choices.pauses = true;
   } else if (/\b(?:shorter|tighter|faster|shorten|tighten)\b/.test(text)) {
     const at = LEVELS.findIndex((level) => level === choices.clarity);
     if (at === LEVELS.length - 1) return cant("a shorter edit", "it is as tight as it can be");
@@ -84,7 +87,9 @@ export function changeByHand(edit: EditState, ops: readonly unknown[], edited: E
     const problem = isRecord(op) ? applyOp(next, op, edited) : "not a change";
     if (problem) return { invalid: problem };
   }
-  return { edit: next, stages: ["draft", "captions", "export"] };
+  const movesPunchIns = ops.some((op) => isRecord(op) && String(op["op"]).startsWith("zoom_"));
+  const zooms = movesPunchIns ? ["zooms"] : [];
+  return { edit: next, stages: ["draft", ...zooms, "captions", "export"] };
 }
 
 function applyOp(

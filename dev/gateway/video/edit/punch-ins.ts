@@ -167,7 +167,6 @@ function wantedOf(edit: Cut, { looks, hand }: Punching): Omit<PunchIn, "id">[] {
 
   let [played, last] = [0, 0];
   const chosen = sentencesIn(edit).flatMap(({ word, ...span }) => {
-    if (hand.removed.includes(word)) return [];
     played = kept.reduce(
       (sum, { from, to }) => sum + Math.max(0, Math.min(to, span.from) - from),
       0,
@@ -175,7 +174,8 @@ function wantedOf(edit: Cut, { looks, hand }: Punching): Omit<PunchIn, "id">[] {
     const apart = last === 0 || looks.jumps[span.from] ? Math.min(SOONEST_S, every_s) : every_s;
     if (played - last < framesIn(apart)) return [];
     last = played;
-    return [{ word, scale, ...span }];
+    // What the user removed, or moved, is not replaced by another one nearby.
+    return hand.removed.includes(word) ? [] : [{ word, scale, ...span }];
   });
   const added = hand.added.flatMap(({ word, scale: own }) => {
     const span = spanAt(edit, word);

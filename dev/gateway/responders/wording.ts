@@ -4,13 +4,13 @@
  * SCOPE    tidy, rewrite
  */
 
-/** Removes fillers, capitalises the start and adds a full stop. */
+/** Removes fillers, capitalises the start and adds a full stop. Spoken line breaks stay. */
 export function tidy(text: string): string {
   const words = text
     .replace(/(^|[\s,])(um+|uh+|erm?|you know|i mean)\b,?/gi, "$1")
     .replace(/\b(\w+)( \1\b)+/gi, "$1")
     .replace(/\s+([,.!?])/g, "$1")
-    .replace(/\s+/g, " ")
+    .replace(/[^\S\n]+/g, " ")
     .trim();
   if (!words) return "";
   const capital = words.charAt(0).toUpperCase() + words.slice(1);

@@ -194,6 +194,15 @@ test.each([
   expect(said()).toEqual([]);
 });
 
+test("a run's steps take the place of “Starting…”", () => {
+  answers = { typePayload: new Promise(() => {}) };
+  voiceTask({ typePayload: true });
+  tape({ steps: [], status: null });
+  expect(said()).toEqual(["Starting…", `“${TASK}”`]);
+  tape();
+  expect([said(), texts(".say-card").length]).toEqual([[], 1]);
+});
+
 test.each([
   { name: "approval that is not exactly true", sent: { approved: "true" }, here: true },
   { name: "a blank task", sent: { task: "  " }, here: true },

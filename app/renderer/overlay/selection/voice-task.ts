@@ -31,6 +31,8 @@ interface Task {
 
 let generation = 0;
 let timer: ReturnType<typeof setTimeout> | undefined;
+/** True while "Starting…" is shown. The run's own steps replace it. */
+let isStarting = false;
 
 export function startVoiceTask(): void {
   const ov = api();
@@ -39,6 +41,9 @@ export function startVoiceTask(): void {
     if (accept) return;
     generation++;
     clearVoiceTask();
+  });
+  ov?.on("overlay:tape", ({ steps, status }) => {
+    if (isStarting && (steps.length > 0 || status)) clearVoiceTask();
   });
 }
 
@@ -117,6 +122,7 @@ function showBalloon(line: { title: string; sub?: string; canDismiss?: true }, h
   );
   sayLocalMount("run", balloon, canDismiss ? "warning" : "progress");
   timer = setTimeout(clearVoiceTask, holdMs);
+  isStarting = !canDismiss;
 }
 
 function dismissButton(): HTMLButtonElement {
@@ -132,5 +138,6 @@ function dismissButton(): HTMLButtonElement {
 
 function clearVoiceTask(): void {
   clearTimeout(timer);
+  isStarting = false;
   removeLocal("run");
 }

@@ -102,7 +102,8 @@ await serveCalls(person, desk.address, {
 });
 
 if (platform === "darwin" && process.env["OTTERVALE_NATIVE_UI"]) offerNativePanels(dev.shell);
-if (platform === "darwin" && process.env["OTTERVALE_NATIVE_AUDIO"])
+// A Mac's page hears no system sound.
+if (platform === "darwin" && (process.env["OTTERVALE_NATIVE_AUDIO"] || values["system-sound"]))
   offerAudioCapture(
     sound(values.microphone, MICROPHONE_FILE),
     sound(values["system-sound"], SYSTEM_SOUND_FILE),

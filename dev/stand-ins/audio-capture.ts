@@ -1,7 +1,7 @@
 /**
  * NAME     audio-capture: the macOS audio addon, with its microphone and the system's sound played from WAV files
  * PURPOSE  Journeys exercise the native capture. Without it, a Mac's holds use the main window's microphone.
- * SCOPE    offerAudioCapture, before the app boots, when OTTERVALE_NATIVE_AUDIO is set.
+ * SCOPE    offerAudioCapture, before the app boots, when OTTERVALE_NATIVE_AUDIO or --system-sound is set.
  * NOTES    A file plays from its beginning at every start, and again when it is replaced, followed by silence. Remove the
  *          microphone's to unplug it.
  */

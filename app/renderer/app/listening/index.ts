@@ -7,6 +7,7 @@
 import type { ListenState } from "#bridge/types/speech.ts";
 import { type Capture, type CaptureStarted, createCapture } from "#page/capture/index.ts";
 import { type CaptureToggle, createCaptureToggle } from "#page/lib/capture/capture-start.ts";
+import { ONE_SIDED } from "#page/lib/capture/one-sided.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
@@ -24,12 +25,8 @@ const TIER_MSG: ReadonlyMap<string, string> = new Map([
   ["hosted", "Started taking notes."],
   ["local", "Started taking notes on this computer."],
 ]);
-const LINES = {
-  failed: "Capturing couldn’t start. Check that Ottervale can use the microphone, then try again.",
-  onlyYou:
-    "Your mic is on, but the call’s audio isn’t coming through, so only your side is in the notes.",
-  onlyThem: "The call’s audio is on, but your mic isn’t, so only the other side is in the notes.",
-};
+const START_FAILED =
+  "Capturing couldn’t start. Check that Ottervale can use the microphone, then try again.";
 
 interface Parts {
   capture: Capture;
@@ -61,13 +58,13 @@ export async function beginCaptureGraph(): Promise<CaptureStarted> {
   if (!active && micError) {
     log.error(`mic ${micError}, call audio ${sysError ?? "ok"}`);
     const options = { sticky: true, kind: "error", key: CAPTURE_NOTICE } as const;
-    showStatus(LINES.failed, { ...options, action: await captureFixAction() });
+    showStatus(START_FAILED, { ...options, action: await captureFixAction() });
   } else if (active && sysError) {
     log.error(`call audio ${sysError}`);
-    tell(LINES.onlyYou, "warning");
+    tell(ONE_SIDED.onlyYou, "warning");
   } else if (active && micError) {
     log.error(`mic ${micError}`);
-    tell(LINES.onlyThem, "warning");
+    tell(ONE_SIDED.onlyThem, "warning");
   }
   return started;
 }

@@ -28,6 +28,7 @@ import type { Channel } from "#main/speech/engine/types.ts";
 import { registerListenIpc } from "#main/speech/ipc/listen.ts";
 import { splitList } from "#main/speech/keyterms.ts";
 import { createSayOrShow } from "#main/tts/playback/say-or-show.ts";
+import { ONE_SIDED } from "#page/lib/capture/one-sided.ts";
 import type { WordPlatform } from "#page/lib/words/word-table.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
@@ -66,6 +67,11 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     platform: wordPlatform,
     isLent: () => isMicrophoneLent(core, features),
     deadline: helperDeadline,
+    began() {
+      // A page that captures the call's other side tells the user itself.
+      if (!pageHearsFarSide() && !native.hears("them"))
+        send("notice", { message: ONE_SIDED.onlyYou, kind: "warning" });
+    },
     didNotStart(line, kind) {
       listening.undo();
       send("notice", { message: line, kind });
@@ -180,7 +186,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     startedAt: () => discussions.current().startedAt,
     lastWords: listening.lastWords,
     getNativeSystemActive: () => native.hears("them"),
-    farSideCapture: () => (platform().sound.captureVia() === "renderer" ? "loopback" : "native"),
+    farSideCapture: () => (pageHearsFarSide() ? "loopback" : "native"),
     armFarSide: core.screen.armFarSide,
   });
   knowledge.parts.contribute({
@@ -275,6 +281,9 @@ function catchUpAfterSleep(
     isOwed = false;
   });
 }
+
+/** Otherwise the main process captures the far side of a call. */
+const pageHearsFarSide = (): boolean => platform().sound.captureVia() === "renderer";
 
 function nativeMicCaptureOn({ settings }: Core): boolean {
   return settings.getSettings().nativeMicCapture && systemNativeMic() !== null;

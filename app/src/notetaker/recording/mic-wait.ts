@@ -31,6 +31,8 @@ export function createMicWait(deps: {
   isLent: () => boolean;
   /** Stretches a wait where the microphone is a slow stand-in. */
   deadline: (ms: number) => number;
+  /** The microphone works, so the recording has begun. */
+  began: () => void;
   /** Undoes the start. */
   didNotStart: (line: string, kind: "warning" | "error") => void;
 }): MicWait {
@@ -69,7 +71,11 @@ export function createMicWait(deps: {
       cancel();
       look(clock.monotonic());
     },
-    frame: cancel,
+    frame() {
+      if (!cancelTimer) return;
+      cancel();
+      deps.began();
+    },
     cancel,
     isWaiting: () => cancelTimer !== null,
   };

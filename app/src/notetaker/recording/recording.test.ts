@@ -171,8 +171,10 @@ describe("the wait for the microphone", () => {
     const clock = createTestClock();
     const state = { grant };
     const didNotStart = vi.fn();
+    const began = vi.fn();
     const wait = createMicWait({
       clock,
+      began,
       didNotStart,
       grant: () => state.grant,
       platform: () => "windows",
@@ -180,7 +182,7 @@ describe("the wait for the microphone", () => {
       deadline: (ms) => ms,
     });
     wait.begin();
-    return { clock, state, didNotStart, wait };
+    return { clock, state, began, didNotStart, wait };
   }
 
   test.each([
@@ -199,12 +201,14 @@ describe("the wait for the microphone", () => {
   );
 
   test("begins anew once the user has answered the system, and ends at the first frame", async () => {
-    const { clock, state, didNotStart, wait } = rig("not-determined");
+    const { clock, state, began, didNotStart, wait } = rig("not-determined");
     await clock.advance(25_000);
     state.grant = "granted";
     await clock.advance(9_000);
+    expect(began).not.toHaveBeenCalled();
+    wait.frame();
     wait.frame();
     await clock.advance(MINUTE);
-    expect(didNotStart).not.toHaveBeenCalled();
+    expect([began.mock.calls.length, didNotStart.mock.calls.length]).toEqual([1, 0]);
   });
 });

@@ -34,6 +34,10 @@ test("Post notice copies the notice, and the notes go on", async () => {
   await pressAsMeant(app(), '[data-action="nt-consent-post"]');
   const copied = () => app().remote.call("clipboardText");
   await expect.poll(copied).toContain("I’m taking notes on this call with Ottervale.");
+  await app().person.waitFor(
+    "overlay.html",
+    `document.body.innerText.includes("Paste it into the meeting chat.")`,
+  );
   expect(notes().capturing()).toBe(true);
   notes().applyListenState(false);
 });

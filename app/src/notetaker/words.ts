@@ -15,6 +15,8 @@ export const NOTES_LINES = {
   already: "You’re already taking notes.",
   notTaking: "You’re not taking notes right now.",
   letThemKnow: "I’m taking notes. Let everyone on the call know.",
+  noticeCopied: "Notice copied. Paste it into the meeting chat.",
+  noticeNotCopied: "Couldn’t copy the notice. Let everyone on the call know yourself.",
   noMicrophone:
     "Notes didn’t start, because no sound came from your microphone. Check it and start notes again.",
   otherAccount: "Notes stopped, because you’re no longer signed in to the same account.",

@@ -268,7 +268,13 @@ function notes(transcript: string): string {
 }
 
 function fromTranscript(question: string, transcript: string): string {
-  return closestLine(question, linesOf(transcript)) ?? "That didn’t come up in this discussion.";
+  const lines = linesOf(transcript);
+  const statements = lines.filter((line) => !line.endsWith("?"));
+  return (
+    closestLine(question, statements) ??
+    closestLine(question, lines) ??
+    "That didn’t come up in this discussion."
+  );
 }
 
 /** Returns the line that shares most words with the question, if any does. */

@@ -192,13 +192,18 @@ test("thoughts kept from last time belong to the next recording, even if the pag
   expect(main.thoughts).toBe("");
 });
 
-test("a question asked without any notes is saved too, with its answer so far", async () => {
+test("a question asked without any notes is saved with its answer so far, and shown in Sessions", async () => {
   startExchange("ask", "Why is the sky blue?");
   streamToken("Air");
   await flushCommits(); // a quit waits for this
   expect(records()).toMatchObject([
     { exchanges: [{ question: "Why is the sky blue?", answer: "Air" }] },
   ]);
+  press("#nt-tab-sessions");
+  await settle();
+  press(".nt-open");
+  await settle();
+  expect(document.querySelector(".nt-kept")?.textContent).toMatch(/Why is the sky blue\?\s*Air/);
   forgetConversation();
 });
 

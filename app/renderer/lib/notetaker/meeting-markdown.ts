@@ -1,7 +1,7 @@
 /**
  * NAME     meeting-markdown: writes a saved discussion as one Markdown text
  * PURPOSE  The Copy buttons put this on the clipboard.
- * SCOPE    Exports meetingToMarkdown. Pure.
+ * SCOPE    Exports meetingToMarkdown, and questionsToMarkdown for its part with the questions. Pure.
  */
 import type { SavedSession } from "#bridge/types/notes.ts";
 
@@ -19,9 +19,13 @@ export function meetingToMarkdown(record: Partial<SavedSession> | null | undefin
     );
   if (aiNotes?.trim()) section("Summary", [aiNotes.trim()]);
   if (notes?.trim()) section("Notes", [notes.trim()]);
-  if (exchanges.length > 0) section("Q&A", exchanges.flatMap(exchangeLines));
+  if (exchanges.length > 0) section("Q&A", [questionsToMarkdown(exchanges)]);
   if (transcript.length > 0) section("Transcript", transcript.flatMap(turnLines));
   return `${lines.join("\n")}\n`;
+}
+
+export function questionsToMarkdown(exchanges: readonly unknown[]): string {
+  return exchanges.flatMap(exchangeLines).join("\n");
 }
 
 function exchangeLines(exchange: unknown): string[] {

@@ -42,9 +42,13 @@ export function wire(core: Core, { input, tts, agent, notetaker }: Needs<typeof 
     stop: () => void notetaker.applyListenState(false),
     stopByVoice: () => notetaker.notesByVoice("stop"),
     copy(text) {
-      shell.clipboard
-        .writeText(text)
-        .catch((error: unknown) => log.warn("the notice was not copied:", error));
+      shell.clipboard.writeText(text).then(
+        () => send("notice", { message: NOTES_LINES.noticeCopied }),
+        (error: unknown) => {
+          log.warn("the notice was not copied:", error);
+          send("notice", { message: NOTES_LINES.noticeNotCopied, kind: "warning" });
+        },
+      );
     },
   });
   cards.onCardAnswer(CONSENT_ANSWERS, ({ id }) => consent.pressed(id));

@@ -6,7 +6,7 @@
 import type { SavedSession, TranscriptTurn } from "#bridge/types/notes.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { make } from "#page/lib/dom/make.ts";
-import { meetingToMarkdown } from "#page/lib/notetaker/meeting-markdown.ts";
+import { meetingToMarkdown, questionsToMarkdown } from "#page/lib/notetaker/meeting-markdown.ts";
 import { NotesCopy } from "#page/lib/notetaker/notes-copy.ts";
 import { SpeakerRename } from "#page/lib/notetaker/speaker-rename.ts";
 import { TranscriptView } from "#page/lib/notetaker/transcript-view.ts";
@@ -30,6 +30,7 @@ export async function ntSessionDetail(id: string, showList: () => unknown): Prom
   const again = () => ntSessionDetail(id, showList);
   const actions = actionsFor(record, again);
   const { aiNotes, notes: thoughts, transcript, speakerSuggestions = [] } = record;
+  const questions = questionsToMarkdown(record.exchanges).trim();
   const speakers = SpeakerRename.speakersOf(transcript);
   const summary = make(document, "div", { class: "notes-ai md" });
   // The renderer escapes every character of its source.
@@ -43,6 +44,7 @@ export async function ntSessionDetail(id: string, showList: () => unknown): Prom
     ...(speakers.length > 0 ? [ntSpeakersStrip(speakers, speakerSuggestions, actions)] : []),
     ...(aiNotes.trim() ? [summary] : []),
     ...(thoughts.trim() ? [makeThoughts(thoughts)] : []),
+    ...(questions ? [makeQuestions(questions)] : []),
   );
   for (const turn of transcript)
     appendRow(pane, ntTurnRow(turn, { rename: actions.rename, repaint: again }));
@@ -109,6 +111,13 @@ function makeThoughts(thoughts: string): HTMLElement {
     heading,
     make(document, "p", {}, thoughts),
   );
+}
+
+function makeQuestions(markdown: string): HTMLElement {
+  const answered = make(document, "div", { class: "notes-ai md" });
+  answered.innerHTML = OvMarkdown.render(markdown); // escapes its source
+  const heading = make(document, "h3", {}, "Your questions");
+  return make(document, "section", { class: "nt-kept" }, heading, answered);
 }
 
 /** Every change is stored first. The view then shows what the store holds. */

@@ -18,6 +18,7 @@ const TICK_MS = 1000;
 
 const queue = createOfficeQueue();
 let teamWorld: Hq | null = null;
+let isShown = false;
 let videoDesk: VideoDesk | null = null;
 
 export const teamFeed = TeamWorldFeed.create(queue, {
@@ -43,8 +44,16 @@ export function startTeamFeed(): void {
 
 /** Called whenever another page is shown, and when the window opens or closes. */
 export function teamWorldShow(on: boolean): void {
-  if (on) teamWorld ??= attempt(openOffice) ?? null;
-  teamWorld?.setActive(on);
+  isShown = on;
+  if (teamWorld) teamWorld.setActive(on);
+  // The office takes a while to make, so the page itself is painted first.
+  else if (on) requestAnimationFrame(() => setTimeout(openIfShown));
+}
+
+function openIfShown(): void {
+  if (!isShown) return;
+  teamWorld ??= attempt(openOffice) ?? null;
+  teamWorld?.setActive(true);
 }
 
 function openOffice(): Hq {

@@ -1,7 +1,7 @@
 /**
  * NAME     talk-page: the page for typed questions
  * PURPOSE  One box takes the question, and its one button sends or stops.
- * SCOPE    startTalkPage; paintQuestion, paintAnswer, clearTalkPage and setStreaming for the listeners
+ * SCOPE    startTalkPage; paintQuestion, paintAnswer, dropEmptyAnswer, clearTalkPage and setStreaming for the listeners
  */
 import { make } from "#page/lib/dom/make.ts";
 import { routeTyped } from "#page/lib/moxel/script/typed-words.ts";
@@ -70,6 +70,11 @@ export function paintAnswer(hasFailed = false): void {
   answerText?.show(
     currentExchange ? strippedAnswer(streamBuffer, false) : (recentExchanges.at(-1)?.answer ?? ""),
   );
+}
+
+/** Leaves the latest question to stand alone. */
+export function dropEmptyAnswer(): void {
+  log()?.querySelector(".talk-turn:last-child .talk-answer:empty")?.remove();
 }
 
 export function clearTalkPage(): void {

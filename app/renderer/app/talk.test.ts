@@ -124,6 +124,20 @@ test("a spoken turn is shown like a typed one, and a hold without words leaves i
   ]);
 });
 
+test("a spoken task has no answer on the page, and the next question has its own", () => {
+  push("moxel:talk:transcript", { transcript: "Send it to Ann." });
+  expect(read(".talk-answer")).toBe("");
+  push("moxel:talk:answer:done", {});
+  expect([read(".talk-question"), document.querySelector(".talk-answer")]).toEqual([
+    "Send it to Ann.",
+    null,
+  ]);
+  push("moxel:talk:transcript", { transcript: "Where is it?" });
+  push("moxel:talk:answer:token", { text: "On the left" });
+  push("moxel:talk:answer:done", {});
+  expect(read(".talk-answer")).toBe("On the left");
+});
+
 test("links open outside the page, and only on a press", () => {
   push("meeting:join-url", { url: "https://meet.example/7", title: "", host: "Meet" });
   expect([read("#notice p"), asked]).toEqual(["Join your call on Meet", []]);

@@ -4,16 +4,18 @@
  * SCOPE    startTalkTurns
  */
 import { finishExchange, startExchange, streamToken } from "../exchanges.ts";
-import { paintAnswer, paintQuestion } from "../talk-page.ts";
+import { dropEmptyAnswer, paintAnswer, paintQuestion } from "../talk-page.ts";
 
 export function startTalkTurns(): void {
   const { ov } = window;
+  /** A question is shown whose answer has not ended. */
+  let isOpen = false;
   let hasWords = false;
   ov.on("moxel:talk:transcript", (turn) => {
     const { transcript }: { transcript?: unknown } = Object(turn);
     const words = typeof transcript === "string" ? transcript.trim() : "";
     if (!words) return; // nothing was heard, and the previous answer may still be ending
-    hasWords = false;
+    [isOpen, hasWords] = [true, false];
     startExchange("moxel", words);
     paintQuestion();
   });
@@ -23,10 +25,12 @@ export function startTalkTurns(): void {
     paintAnswer();
   });
   const end = (): void => {
-    if (!hasWords) return;
-    hasWords = false;
-    finishExchange();
+    if (!isOpen) return;
+    isOpen = false;
+    finishExchange(hasWords ? undefined : "stopped");
     paintAnswer();
+    // The turn was stopped, or Moxel did something instead of answering.
+    if (!hasWords) dropEmptyAnswer();
   };
   ov.on("moxel:talk:answer:point", end); // a turn that draws ends here as well
   ov.on("moxel:talk:answer:done", end);

@@ -135,6 +135,7 @@ function wireRelease(core: Core, { stt, talk }: Features, parts: HoldParts): Rel
     discardOpenPhase: () => talk.engine.discard(),
     discardTurn: talk.discardTurn,
     showTranscript: (heard) => send("moxel:talk:transcript", heard),
+    endAnswer: () => send("moxel:talk:answer:done", {}),
     notice: (message, kind) => send("notice", { message, kind }),
     tellSpokenFailure: (error, fallback) => void tellSpokenFailure(error, fallback, core),
     routeTurn: parts.routeTurn,

@@ -48,6 +48,8 @@ export interface ReleaseDeps {
   /** Drops the pinned area as well. */
   discardTurn: () => void;
   showTranscript: (heard: { transcript: string; durationMs: number }) => void;
+  /** Tells the main window that no answer in words will follow. */
+  endAnswer: () => void;
   notice: (message: string, kind: "info" | "warning") => void;
   /** Shows a refusal's card, or `fallback` for any other error. */
   tellSpokenFailure: (error: unknown, fallback: string) => void;
@@ -134,6 +136,7 @@ export function createRelease(deps: ReleaseDeps): Release {
 
   const endHandledTurn: EndHandledTurn = (taken, reason) => {
     if (taken) attempt(() => turnLog.mark({ route: taken, ...(reason && { reason }) }));
+    attempt(deps.endAnswer);
     attempt(deps.idle);
     attempt(deps.discardTurn);
   };

@@ -70,6 +70,7 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     discardOpenPhase() {},
     discardTurn() {},
     showTranscript() {},
+    endAnswer() {},
     releaseRun() {},
   });
   const drawn: unknown[] = [];

@@ -62,14 +62,14 @@ export const dtdOf = (version: string): string => `
   value (favorite | reject) #REQUIRED note CDATA #IMPLIED>
 <!ELEMENT filter-video-mask (filter-video, (mask-shape | mask-isolation)*)>
 <!ELEMENT mask-shape (param*)>
-<!ATTLIST mask-shape name CDATA #IMPLIED>
+<!ATTLIST mask-shape name CDATA #IMPLIED blendMode (add | subtract | multiply) "add">
 <!ELEMENT mask-isolation (data?, param*)>
 <!ATTLIST mask-isolation name CDATA #IMPLIED type (3D | HSL) "3D">
 <!ELEMENT data (#PCDATA)>
 <!ATTLIST data key CDATA #IMPLIED>
 <!ELEMENT filter-video (param*)>
 <!ATTLIST filter-video ref IDREF #REQUIRED name CDATA #IMPLIED>
-<!ELEMENT param EMPTY>
+<!ELEMENT param (param*)>
 <!ATTLIST param name CDATA #REQUIRED key CDATA #IMPLIED value CDATA #IMPLIED>
 <!ELEMENT gap EMPTY>
 <!ATTLIST gap offset CDATA #IMPLIED duration CDATA #REQUIRED>

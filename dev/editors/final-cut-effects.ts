@@ -95,6 +95,28 @@ export function addTitle(
   };
 }
 
+/** An effect that works inside its masks only. */
+export interface MaskedEffect {
+  /** As this Final Cut calls it. */
+  effect: string;
+  /** By their names. */
+  values: ReadonlyMap<string, string>;
+  masks: string[];
+}
+
+export function maskedEffectsIn({ inside, assets }: Effected): MaskedEffect[] {
+  return (inside.match(MASKED) ?? []).flatMap((masked) => {
+    const filter = masked.match(FILTER)?.[0] ?? "";
+    const [effect] = effectNamed(filter, assets) ?? [];
+    if (!effect) return [];
+    const values = (filter.match(PARAM) ?? []).map(
+      (param) => [attribute(param, "name"), attribute(param, "value")] as const,
+    );
+    const masks = masked.match(/<mask-shape[\s\S]*?<\/mask-shape>/g) ?? [];
+    return [{ effect, values: new Map(values), masks }];
+  });
+}
+
 /** One line of the inspector. */
 export interface Control {
   label: string;

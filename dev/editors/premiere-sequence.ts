@@ -65,7 +65,7 @@ export function readSequences(text: string): HeldSequence[] {
     const [items = [], ...above] = tracksIn(inner(body, "video"));
     const [sounds = [], ...below] = tracksIn(inner(body, "audio"));
     checkTracks(items, sounds);
-    const heard = new Set(sounds.map(placeOf));
+    const heard = new Map(sounds.map((sound) => [placeOf(sound), filtersIn(sound)]));
     const clipIn = (clip: string): SequenceClip => {
       const id = /<file id="([^"]*)"/.exec(clip)?.[1] ?? "";
       const file = files.get(id);
@@ -75,7 +75,7 @@ export function readSequences(text: string): HeldSequence[] {
         file,
         from: numberIn(clip, "in"),
         to: numberIn(clip, "out"),
-        filters: clip.match(/<filter>[\s\S]*?<\/filter>/g) ?? [],
+        filters: filtersIn(clip),
       };
     };
     const otherOn = (kind: OtherClip["kind"]) => (clip: string) => ({
@@ -87,11 +87,16 @@ export function readSequences(text: string): HeldSequence[] {
       name: plain(inner(body.replace(/<media>[\s\S]*/, ""), "name")),
       timebase: numberIn(rate, "timebase"),
       ntsc: inner(rate, "ntsc") === "TRUE",
-      clips: items.map((clip) => ({ ...clipIn(clip), isSilent: !heard.has(placeOf(clip)) })),
+      clips: items.map((item) => {
+        const [clip, levels] = [clipIn(item), heard.get(placeOf(item))];
+        return { ...clip, filters: [...clip.filters, ...(levels ?? [])], isSilent: !levels };
+      }),
       others: [...above.flat().map(otherOn("video")), ...below.flat().map(otherOn("audio"))],
     };
   });
 }
+
+const filtersIn = (clip: string): string[] => clip.match(/<filter>[\s\S]*?<\/filter>/g) ?? [];
 
 /** The clips of each track. */
 const tracksIn = (text: string): string[][] =>
@@ -216,6 +221,7 @@ export function renderSequence(sequence: HeldSequence, file: string): Promise<vo
     from: at(clip.from),
     to: at(clip.to),
     isSilent: clip.isSilent === true,
+    gain_db: levelOf(clip),
     ...scaleOf(clip),
   });
   return renderCuts(file, {
@@ -225,7 +231,6 @@ export function renderSequence(sequence: HeldSequence, file: string): Promise<vo
       at: at(clip.start),
       hasPicture: clip.kind === "video",
       hasSound: clip.kind === "audio",
-      gain_db: levelOf(clip),
     })),
     frame,
   });

@@ -8,6 +8,7 @@ import { extname } from "node:path";
 import { promisify } from "node:util";
 import { ffprobe } from "#dev/test-kit/video/ffmpeg.ts";
 import type { Rational } from "#main/editing/fcp/media-time.ts";
+import { drawMask, type Touch } from "./masked-picture.ts";
 
 /** In seconds of their recordings. */
 export interface Cut {
@@ -15,8 +16,11 @@ export interface Cut {
   from: number;
   to: number;
   isSilent?: boolean;
+  gain_db?: number;
   /** Its picture grows from the middle, and fills the frame. */
   scale?: number;
+  /** Changes to parts of its picture, one after the other. */
+  touches?: readonly Touch[];
 }
 /** Plays while the cuts do: its picture over theirs, its sound beside theirs. */
 export interface Connected extends Cut {
@@ -24,7 +28,6 @@ export interface Connected extends Cut {
   at: number;
   hasPicture: boolean;
   hasSound: boolean;
-  gain_db?: number;
 }
 export interface DrawnTitle {
   text: string;
@@ -64,12 +67,20 @@ export async function renderCuts(file: string, timeline: Timeline): Promise<void
     writeFileSync(text, title.text);
     return text;
   });
-  const graph = ["-filter_complex", graphOf({ ...timeline, ...(size && { size }) }, texts)];
+  const masks = cuts.map((cut, at) => {
+    const [touch] = cut.touches ?? [];
+    const mask = `${partial}.${at}.pgm`;
+    if (!touch) return "";
+    writeFileSync(mask, drawMask(touch.shapes, sizeOf(cut)));
+    return mask;
+  });
+  const parts = { texts, masks };
+  const graph = ["-filter_complex", graphOf({ ...timeline, ...(size && { size }) }, parts)];
   const args = ["-v", "error", "-y", ...inputs, ...graph, ...coded.split(" "), partial];
   try {
     await promisify(execFile)("ffmpeg", args);
   } finally {
-    for (const text of texts) rmSync(text);
+    for (const made of [...texts, ...masks.filter(Boolean)]) rmSync(made);
   }
   renameSync(partial, file);
 }
@@ -90,9 +101,25 @@ function drawn({ from, to, x, y, size, isLeft }: DrawnTitle, text: string): stri
   );
 }
 
+/** Ends with the label of the changed picture. */
+function touchedPicture(cut: string, id: string, touches: readonly Touch[], mask: string): string {
+  const held = touches.map((_, at) => `[${id}m${at}]`).join("");
+  const steps = touches.map(
+    ({ filter }, at) =>
+      `[${id}p${at}]split[${id}a${at}][${id}b${at}];[${id}b${at}]${filter},format=gbrp[${id}c${at}];` +
+      `[${id}a${at}][${id}c${at}][${id}m${at}]maskedmerge[${id}p${at + 1}]`,
+  );
+  return [
+    `${cut},format=gbrp[${id}p0]`,
+    `movie=${mask},format=gbrp,split=${touches.length}${held}`,
+    ...steps,
+    `[${id}p${touches.length}]`,
+  ].join(";");
+}
+
 function graphOf(
   { cuts, connected, titles = [], frame, size, lut }: Timeline,
-  texts: readonly string[],
+  { texts, masks }: { texts: readonly string[]; masks: readonly string[] },
 ): string {
   // A picture's own time may be rounded, so pictures are taken a little early. Sound is cut to the sample.
   const early = frame.num / frame.den / 4;
@@ -104,10 +131,14 @@ function graphOf(
     const sides = size.split(":").map((side) => Math.round(Number(side) * scale));
     return `,scale=${sides.join(":")},crop=${size},setsar=1`;
   };
-  const picture = (input: number, { from, to, scale }: Cut, at = 0) =>
-    `[${input}:v]trim=${Math.max(0, from - early)}:${to - early},setpts=PTS-STARTPTS+${at}/TB${fitted}${larger(scale)}`;
-  const sound = (input: number, { from, to }: Cut) =>
-    `[${input}:a]atrim=${from}:${to},asetpts=PTS-STARTPTS`;
+  const picture = (input: number, { from, to, scale, touches = [] }: Cut, at = 0) => {
+    const cut = `[${input}:v]trim=${Math.max(0, from - early)}:${to - early},setpts=PTS-STARTPTS+${at}/TB`;
+    const mask = masks[input];
+    const touched = mask ? `${touchedPicture(cut, `t${input}`, touches, quoted(mask))}null` : cut;
+    return `${touched}${fitted}${larger(scale)}`;
+  };
+  const sound = (input: number, { from, to, gain_db = 0 }: Cut) =>
+    `[${input}:a]atrim=${from}:${to},asetpts=PTS-STARTPTS,volume=${gain_db}dB`;
 
   const steps = cuts.flatMap((cut, at) => [
     `${picture(at, cut)}[v${at}]`,
@@ -128,7 +159,7 @@ function graphOf(
     }
     if (one.hasSound) {
       steps.push(
-        `${sound(input, one)},volume=${one.gain_db ?? 0}dB,adelay=${Math.round(one.at * 1000)}:all=1[beside${input}]`,
+        `${sound(input, one)},adelay=${one.at * 1000}:all=1[beside${input}]`,
         `${sounds}[beside${input}]amix=duration=first:normalize=0[a${input}]`,
       );
       sounds = `[a${input}]`;

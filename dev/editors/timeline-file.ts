@@ -9,6 +9,8 @@ import { fileURLToPath } from "node:url";
 import { ffprobe } from "#dev/test-kit/video/ffmpeg.ts";
 import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
+import { maskedEffectsIn } from "./final-cut-effects.ts";
+import { touchesOf } from "./masked-picture.ts";
 import { type Connected, type Cut, type DrawnTitle, renderCuts } from "./render-cuts.ts";
 
 export interface Clip {
@@ -17,6 +19,8 @@ export interface Clip {
   name: string;
   start: Rational;
   duration: Rational;
+  /** Only its picture or only its sound is played. */
+  only?: string;
   /** What hangs on the clip, as it was written: its volume, its effects, a song. */
   inside?: string;
 }
@@ -65,12 +69,16 @@ export function readProjects(text: string): HeldProject[] {
   });
 }
 
-const clipOf = (tag: string): Clip => ({
-  asset: attribute(tag, "ref"),
-  name: unescaped(attribute(tag, "name")),
-  start: timeIn(tag, "start"),
-  duration: timeIn(tag, "duration"),
-});
+function clipOf(tag: string): Clip {
+  const only = attribute(tag, "srcEnable");
+  return {
+    asset: attribute(tag, "ref"),
+    name: unescaped(attribute(tag, "name")),
+    start: timeIn(tag, "start"),
+    duration: timeIn(tag, "duration"),
+    ...(only && { only }),
+  };
+}
 
 /** A clip that holds something. */
 const OPEN = String.raw`<asset-clip\s(?:[^>/]|/(?!>))*>`;
@@ -115,7 +123,7 @@ export function writeProject(project: HeldProject): string {
   const spine = clips.map((clip) => {
     const at = written(offset);
     offset = sum(offset, clip.duration);
-    const tag = `<asset-clip ref="${clip.asset}" offset="${at}" name="${escaped(clip.name)}" start="${written(clip.start)}" duration="${written(clip.duration)}"`;
+    const tag = `<asset-clip ref="${clip.asset}" offset="${at}" name="${escaped(clip.name)}" start="${written(clip.start)}" duration="${written(clip.duration)}"${clip.only ? ` srcEnable="${clip.only}"` : ""}`;
     return clip.inside ? `${tag}>${clip.inside}</asset-clip>` : `${tag}/>`;
   });
   return [
@@ -191,7 +199,14 @@ export function checkMedia(project: HeldProject): void {
 function cutOf(project: HeldProject, { asset, start, duration, inside = "" }: Clip): Cut {
   const media = mediaOf(project, asset);
   const from = seconds(start) - media.start;
-  return { file: media.file, from, to: from + seconds(duration), ...scaleIn(inside) };
+  const touches = touchesOf(maskedEffectsIn({ inside, assets: project.assets }));
+  return {
+    file: media.file,
+    from,
+    to: from + seconds(duration),
+    ...scaleIn(inside),
+    ...(touches.length > 0 && { touches }),
+  };
 }
 
 /** A picture that grows from its middle. Any other move is refused: it would not be seen in the movie. */
@@ -207,7 +222,18 @@ function scaleIn(inside: string): Pick<Cut, "scale"> {
 
 /** What the project plays, in order. */
 export const cutsOf = (project: HeldProject): Cut[] =>
-  project.clips.map((clip) => cutOf(project, clip));
+  project.clips.map((clip) => {
+    if (clip.only === "audio") throw new Error(`"${clip.name}" has no picture`);
+    // Its own volume stands before what hangs on it.
+    const [, level = "0"] =
+      /^(?:<adjust-(?!volume)[^>]*>)*<adjust-volume amount="([^"]*)dB"/.exec(clip.inside ?? "") ??
+      [];
+    return {
+      ...cutOf(project, clip),
+      gain_db: Number(level),
+      isSilent: clip.only === "video",
+    };
+  });
 
 const TITLE = /(<title\s[^>]*>)([\s\S]*?)<\/title>/g;
 
@@ -265,7 +291,7 @@ function connectedClips({ clips }: HeldProject): ConnectedClip[] {
 function connectedOf(project: HeldProject): Connected[] {
   return connectedClips(project).map((clip) => {
     const asset = project.assets.find((one) => attribute(one, "id") === clip.asset) ?? "";
-    const only = attribute(clip.tag, "srcEnable");
+    const { only } = clip;
     return {
       ...cutOf(project, clip),
       at: clip.at,

@@ -35,7 +35,7 @@ import { createSpeech, MAX_CHUNK_S, readWav, secondsOf, VOICE_REVISION } from ".
 import { createToolServer } from "./tool-servers.ts";
 import { serveTurns, TURNS_PATH } from "./turns-socket.ts";
 import { createVideoEngine } from "./video/engine.ts";
-import { measure } from "./video/sound.ts";
+import { measure } from "./video/hearing/sound.ts";
 import { learnStyle } from "./video/styles.ts";
 
 export interface GatewayOptions {

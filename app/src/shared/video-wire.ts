@@ -50,7 +50,14 @@ export interface EditParams extends EditChoices {
   via?: Via;
   /** A separate recording, played as the voice. */
   audio?: { file: string; duration_s?: number; channels?: number; rate?: number };
-  angles?: { file: string; duration_s?: number; width?: number; height?: number }[];
+  angles?: {
+    file: string;
+    duration_s?: number;
+    width?: number;
+    height?: number;
+    fps?: string;
+    tc_start_s?: number;
+  }[];
   music?: { file: string; duration_s: number } | { loops: LoopFile[] };
   broll?: { roots: string[]; clips: LibraryClip[] };
   importOptions?: {
@@ -235,6 +242,8 @@ export interface LibraryClip {
   width: number;
   height: number;
   has_audio: boolean;
+  /** The first frame's timecode, in seconds. Absent when the file has none. */
+  tc_start_s?: number;
 }
 
 export interface StoryParams {

@@ -4,9 +4,10 @@ import { gzipSync } from "node:zlib";
 import { describe, expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { FCPXML_DTD } from "#dev/editors/final-cut-dtd.ts";
-import { readProjects } from "#dev/editors/timeline-file.ts";
+import { checkMedia, readProjects, renderMovie } from "#dev/editors/timeline-file.ts";
 import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { FACE, makeTalk } from "#dev/test-kit/video/footage.ts";
 import { mediaFramework } from "#dev/test-kit/video/media-framework.ts";
 import { createRetouchNeeds } from "#main/editing/analysis/skin/retouch-needs.ts";
 import { buildContactSheet, packSheet } from "#main/editing/frames/index.ts";
@@ -452,27 +453,84 @@ test("titles, chapters, a song and translations reach the project, the movie and
   expect(status.job.blocked).toMatchObject([{ ask: "the vertical frame" }]);
 });
 
-describe("punch-ins", () => {
-  const size = { width: 320, height: 180 };
-  const source = { ...size, duration_s: 10, fps: "25/1", tc_start_s: 0 };
-  /** The app's own answers, about a real recording of a face. */
-  const pictures = (): RunnerDeps["laneNeeds"] => {
-    const platform = mediaFramework;
-    const { drawSheet } = {
-      drawSheet: async (file: string, tiles: { id: string; frame: number }[], rate: unknown) => {
-        const sheet = await buildContactSheet(file, tiles, { platform }, { ...size, rate });
-        if (!sheet.ok) throw new Error(sheet.why);
-        return { ...packSheet(sheet) };
+/** The app's own answers, about the pictures of a real recording. */
+function pictures(size = { width: 320, height: 180 }): RunnerDeps["laneNeeds"] {
+  const platform = mediaFramework;
+  const { frames } = createWaveThreeNeeds({
+    clock: createTestClock(),
+    decode: () => Promise.reject(new Error("not heard here")),
+    async drawSheet(file, tiles, { rate }) {
+      const sheet = await buildContactSheet(file, [...tiles], { platform }, { ...size, rate });
+      if (!sheet.ok) throw new Error(sheet.why);
+      return { ...packSheet(sheet) };
+    },
+    readback: null,
+  });
+  return { frames, ...createRetouchNeeds({ platform }) };
+}
+
+describe("a skin touch-up", () => {
+  const size = { width: 640, height: 360 };
+  const source = { ...size, duration_s: 3, fps: "25/1", tc_start_s: 0 };
+  const talk = (hasFace: boolean) =>
+    makeTalk(folder(`Talk ${hasFace}.mov`), ["Hello.", 3], { hasFace }).file;
+  const value = (name: string) => ({ name, key: "1", state: "used" });
+  const skin = {
+    maskShape: { state: "round-trip" },
+    effects: {
+      "noise-reduction": {
+        uid: "sim.noise-reduction",
+        params: { amount: value("Amount"), sharpness: value("Sharpness") },
       },
-    };
-    const { frames } = createWaveThreeNeeds({
-      clock: createTestClock(),
-      decode: () => Promise.reject(new Error("not heard here")),
-      drawSheet: (file, tiles, { rate }) => drawSheet(file, [...tiles], rate),
-      readback: null,
-    });
-    return { frames, ...createRetouchNeeds({ platform }) };
+      "color-curves": { uid: "sim.color-curves", params: { luma: value("Luma") } },
+    },
   };
+
+  test("smooths the skin in the movie, and leaves the eyes and all else as they are", async () => {
+    const file = talk(true);
+    const params = { file, source, retouch: "stronger", skin, clarity: "off" };
+    const { text, results } = await edited(params, pictures(size));
+    const [project] = readProjects(text("Talk true (Ottervale r1).fcpxml"));
+    if (!project) throw new Error("no project");
+    checkMedia(project);
+    const movie = folder("movie.mov");
+    await renderMovie(project, movie);
+
+    /** How much neighbours differ around a place on the face. */
+    const roughness = (video: string, x: number, y: number) => {
+      const part = `crop=12:8:${x - 6}:${y - 4},format=gray`;
+      const light = ffmpeg(`-ss 1 -i FILE -frames:v 1 -vf ${part} -f rawvideo pipe:1`, video);
+      return light.reduce((sum, one, at) => sum + Math.abs(one - (light[at - 1] ?? one)), 0);
+    };
+    const { x, y } = FACE;
+    expect(roughness(movie, x, y - 45)).toBeLessThan(roughness(file, x, y - 45) / 2);
+    for (const [left, top] of [
+      [x - 18, y - 12],
+      [40, 20], // the edge of the frame's number
+    ] as const) {
+      const before = roughness(file, left, top);
+      expect(Math.abs(roughness(movie, left, top) - before)).toBeLessThan(before / 6);
+    }
+    // One effect isn't proven, so it waits in a project of its own.
+    const check = results.find((name) => name.includes("skin check")) ?? "";
+    expect(text(check)).toContain('name="Skin redness"');
+    expect(text(check)).not.toContain('name="Skin smooth"');
+  });
+
+  test("is left out without a face", async () => {
+    const { results, text, runner, jobId } = await edited(
+      { file: talk(false), source, retouch: "natural", skin },
+      pictures(size),
+    );
+    expect(results.filter((name) => name.endsWith(".fcpxml"))).toHaveLength(1);
+    expect(text("Talk false (Ottervale r1).fcpxml")).not.toContain("filter-video");
+    const { job } = (await runner.status(jobId)) as unknown as { job: JobSummary };
+    expect(job.notes?.skin).toMatch(/^Skin: no touch-up/);
+  });
+});
+
+describe("punch-ins", () => {
+  const source = { width: 320, height: 180, duration_s: 10, fps: "25/1", tc_start_s: 0 };
   const film = (x: number) => {
     const file = folder(`Face at ${x}.mov`);
     const face = `drawbox=${x}:50:60:80:color=0xD4A080:t=fill`;

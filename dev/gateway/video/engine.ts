@@ -14,13 +14,13 @@ import type {
   Facts,
   JobSummary,
   Need,
-  SoundWindow,
   Stage,
   StepStatus,
-  Transcript,
+  TimelineSnapshot,
 } from "#main/shared/video-wire.ts";
 import { fill } from "#main/editing/premiere/colour-proof/harvest.ts";
 import { Refused } from "../refusals.ts";
+import { placedAngles } from "./edit/angles.ts";
 import { brollNote, type BrollState, brollNeeds, placedCutaways, takeBroll } from "./edit/broll.ts";
 import { cuesOf, languagesOf, subtitles, translated } from "./edit/captions.ts";
 import { changeByHand, changeInWords, type Change, type EditState } from "./changes.ts";
@@ -28,6 +28,16 @@ import { edgeKey, keptOf, lengthOf, type Recording, removalsOf, without } from "
 import { cutByHand, namesHands, timelineOf, unpacked } from "./projects/hand-timeline.ts";
 import { cutOwnProject, type OwnCut, titlesOnCuts } from "./projects/own-project.ts";
 import { leftOut } from "./left-out.ts";
+import {
+  type Hearing,
+  hasVoice,
+  heardIn,
+  listenNeeds,
+  newHearing,
+  strangerTo,
+  takeHearing,
+  voiceOf,
+} from "./hearing/listening.ts";
 import { musicOf } from "./edit/music.ts";
 import { fcpxml, xmeml } from "./projects/project-files.ts";
 import { withStyle } from "./reference-style.ts";
@@ -42,17 +52,23 @@ import {
 import { nextPiece, type ResultFile } from "./result-files.ts";
 import { chaptersOf, textsOf } from "./edit/screen-texts.ts";
 import { seal, unseal } from "./sealed-state.ts";
-import { isInEdit, skinNote } from "./edit/skin.ts";
+import { keptSteps, skinNote } from "./edit/skin.ts";
 import { checkProject } from "./projects/skin-check.ts";
 import { type Delivered, timelineSnapshot, transcriptSnapshot } from "./snapshots.ts";
-import { silencesIn, type Span } from "./sound.ts";
 import type { StoryMemory } from "./story/memory.ts";
 import { isStory, planStory, stepStory, summaryOf as storySummaryOf } from "./story/index.ts";
-import { type Word, wordsOf } from "./edit/words.ts";
+import {
+  facesId,
+  type SkinLooks,
+  takeTouchUp,
+  touchUpNeed,
+  touchUpOf,
+  wantsTouchUp,
+} from "./edit/touch-up.ts";
+import { soundsOf, targetOf } from "./edit/voice-level.ts";
 
 const SECONDS_PER_MESSAGE = 300;
 const BUSY = { reason: "busy", retry_after_s: 0.1 };
-const KEY = "main";
 
 interface Memory {
   id: string;
@@ -60,9 +76,7 @@ interface Memory {
   approved: number;
   spent: number;
   heard: boolean;
-  words: Word[];
-  silences: Span[];
-  language: string;
+  hearing: Hearing;
   /** Quiet frame edges for the cuts. A null one couldn't be measured. */
   edges: Record<string, number | null>;
   edit: EditState;
@@ -89,6 +103,7 @@ interface Memory {
   isStopped: boolean;
   broll: BrollState;
   looks: Looks;
+  skin: SkinLooks;
   /** Why a stage failed. */
   failed: Record<string, string>;
   next: { i: number; at: number };
@@ -169,9 +184,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         approved: 0,
         spent: 0,
         heard: false,
-        words: [],
-        silences: [],
-        language: "",
+        hearing: newHearing(),
         edges: {},
         isGraded: false,
         lut: null,
@@ -180,6 +193,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
             clarity: params.scope === "captions-only" ? "off" : (params.clarity ?? "medium"),
             pauses: params.pauses !== false,
             fillers: params.fillers !== false,
+            retakes: params.retakes !== false,
           },
           hand: { restored: [], tightened: {}, cut: [] },
           fixes: [],
@@ -195,6 +209,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         isStopped: false,
         broll: { seen: [], unseen: [], cutaways: null },
         looks: { faces: {}, jumps: {} },
+        skin: {},
         failed: {},
         next: { i: 0, at: 0 },
         isWritten: false,
@@ -215,7 +230,10 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
       if (snapshot) {
         const edit = deliveredOf(memory);
         return {
-          snapshot: snapshot === "timeline" ? timelineSnapshot(edit) : transcriptSnapshot(edit),
+          snapshot:
+            snapshot === "timeline"
+              ? timelineSnapshot(edit, Number(body["render_spec"] ?? 1), onlyInEditor(memory))
+              : transcriptSnapshot(edit),
         };
       }
       const facts: Facts = isRecord(body["facts"]) ? body["facts"] : {};
@@ -246,7 +264,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         return answer(account, memory, status, more);
       }
       if (isBusy()) return answer(account, memory, "working", BUSY);
-      if (!memory.heard) return answer(account, memory, "need", { needs: listenNeeds(memory) });
+      if (!memory.heard) return answer(account, memory, "need", { needs: unheardOf(memory) });
 
       const edges = memory.isCut || !can(body, "refine") ? null : refineNeed(memory);
       if (edges) return answer(account, memory, "need", { needs: [edges] });
@@ -374,12 +392,14 @@ function titleQuestion(memory: Memory, answers: unknown): Need | null {
   return { kind: "confirm", id: asked, ask, why, stage: "export" };
 }
 
-/** Asks for the pictures that the punch-ins are chosen by. */
+/** Asks for the pictures that the punch-ins are chosen by, then for what a skin touch-up is measured on. */
 function lookOf(memory: Memory): Need | null {
-  if (memory.failed["frames"] || memory.failed["faces"]) return null;
-  return isPunched(memory.params)
-    ? lookNeed(memory.id, deliveredOf(memory), punchingOf(memory))
-    : null;
+  const { id, params, failed, skin } = memory;
+  if (failed["faces"]) return null;
+  const edit = deliveredOf(memory);
+  const isLooked = isPunched(params) && !failed["frames"];
+  const look = isLooked ? lookNeed(id, edit, punchingOf(memory)) : null;
+  return look ?? (failed["skin"] ? null : touchUpNeed(id, edit, skin));
 }
 
 const punchingOf = ({ looks, edit }: Memory) => ({ looks, hand: edit.punches });
@@ -404,7 +424,10 @@ function refineNeed(memory: Memory): Need | null {
     return { t, lo: Math.max(0, t - reach), hi: Math.min(Math.max(duration, t), t + reach) };
   });
   const id = sha256(JSON.stringify([memory.id, points])).slice(0, 32);
-  return { kind: "refine", id, file: params.audio?.file ?? params.file, rate, points };
+  const voice = voiceOf(params, memory.hearing);
+  const clock = voice && { offset_s: voice.offset_s, drift_ppm: 0 };
+  const file = voice?.file ?? params.file;
+  return { kind: "refine", id, file, rate, ...(clock && { clock }), points };
 }
 
 /**
@@ -442,19 +465,23 @@ function takeEdges(memory: Memory, refined: Facts["refined"] = {}): void {
   }
 }
 
-function recordingOf({ params, words, silences, edges: measured }: Memory): Recording {
+function recordingOf({ params, hearing, edges: measured }: Memory): Recording {
   const rate = rateOf(params) ?? { num: 25, den: 1 };
   const edges = Object.fromEntries(
     Object.entries(measured).flatMap(([key, frame]) => (frame === null ? [] : [[key, frame]])),
   );
-  return { duration: params.source.duration_s, rate, words, silences, edges };
+  return { duration: params.source.duration_s, rate, edges, ...heardIn(params, hearing) };
 }
 
 function deliveredOf(memory: Memory): Delivered {
-  const { params, edit, language } = memory;
+  const { params, edit, hearing } = memory;
+  const { language, offsets } = hearing;
   const recording = recordingOf(memory);
   const removals = removalsOf(recording, edit.choices, edit.hand);
   const kept = keptOf(recording, removals);
+  const punchIns = memory.failed["faces"]
+    ? []
+    : punchInsOf({ params, recording, kept }, punchingOf(memory));
   const delivered: Delivered = {
     params,
     project: projectOf(memory),
@@ -462,15 +489,17 @@ function deliveredOf(memory: Memory): Delivered {
     recording,
     removals,
     kept,
-    punchIns: memory.failed["faces"]
-      ? []
-      : punchInsOf({ params, recording, kept }, punchingOf(memory)),
+    punchIns,
+    voice: voiceOf(params, hearing),
     language,
     fixes: edit.captions && !memory.failed["transcript"] ? edit.fixes : null,
     cutaways: [],
   };
-  const { cutaways } = memory.broll;
-  return cutaways ? { ...delivered, cutaways: placedCutaways(delivered, cutaways) } : delivered;
+  const footage = placedCutaways(delivered, memory.broll.cutaways ?? []);
+  const isFree = (one: { start: number; end: number }) =>
+    !footage.some(({ start, end }) => start < one.end && end > one.start);
+  const angles = placedAngles(delivered, offsets).filter(isFree);
+  return { ...delivered, cutaways: [...footage, ...angles].toSorted((a, b) => a.start - b.start) };
 }
 
 function readParams(given: unknown): EditParams | { errors: string[] } {
@@ -498,39 +527,30 @@ function projectOf(memory: Memory): string {
 
 // ---- Listening
 
-function listenNeeds({ params, failed }: Memory): Need[] {
-  const file = params.audio?.file ?? params.file;
-  const language = params.language ? { language: params.language } : {};
-  return [
-    ...(failed["transcript"] ? [] : [{ kind: "transcript" as const, key: KEY, file, ...language }]),
-    ...(failed["features"] ? [] : [{ kind: "features" as const, key: KEY, file }]),
-  ];
-}
+const unheardOf = ({ params, hearing, failed }: Memory): Need[] =>
+  listenNeeds(params, hearing, { isUnheard: failed["transcript"] !== undefined });
 
 function takeFacts(memory: Memory, facts: Facts): void {
-  const { transcript, features, refined, grades, unmet = [], written } = facts;
+  const { refined, grades, unmet = [], written } = facts;
   if (grades) {
     const [grade] = Object.values(grades);
     memory.isGraded = true;
     memory.lut = isRecord(grade) && typeof grade["path"] === "string" ? grade["path"] : null;
   }
   if (refined) takeEdges(memory, refined);
-  if (facts.frames || facts.faces) takeLooks(deliveredOf(memory), punchingOf(memory), facts);
+  if (facts.faces || facts.skin) takeTouchUp(memory.id, deliveredOf(memory), memory.skin, facts);
+  if (facts.frames || facts.faces) {
+    const { [facesId(memory.id)]: _ofSkin, ...faces } = facts.faces ?? {};
+    takeLooks(deliveredOf(memory), punchingOf(memory), { ...facts, faces });
+  }
   if (memory.isCut && memory.params.broll) {
     takeBroll(memory.id, deliveredOf(memory), memory.broll, facts);
   }
-  for (const { kind, error } of unmet) memory.failed[kind] = error;
-  const heard: Transcript | undefined = transcript?.[KEY];
-  const windows: SoundWindow[] | undefined = features?.[KEY]?.windows;
-  if (heard) {
-    memory.words = wordsOf(heard);
-    memory.language = heard.language ?? "";
-  }
-  if (windows) memory.silences = silencesIn(windows);
-  const { failed } = memory;
-  const hasWords = memory.words.length > 0 || heard !== undefined || failed["transcript"];
-  const hasSound = windows !== undefined || memory.silences.length > 0 || failed["features"];
-  if (hasWords && hasSound) memory.heard = true;
+  // Another recording that can't be heard costs only its own part.
+  for (const { kind, key = "main", error } of unmet)
+    if (kind !== "features" || key === "main") memory.failed[kind] = error;
+  takeHearing(memory.params, memory.hearing, facts);
+  memory.heard = unheardOf(memory).length === 0;
   if (!written) return;
   memory.next = written.next;
   memory.isWritten = written.next.i >= written.of;
@@ -540,20 +560,25 @@ function takeFacts(memory: Memory, facts: Facts): void {
 
 function filesOf(memory: Memory): ResultFile[] {
   const delivered = deliveredOf(memory);
-  const { params, project, recording, kept, punchIns, fixes, cutaways } = delivered;
+  const { params, project, recording, kept, punchIns, fixes, cutaways, voice } = delivered;
   const { rate, duration, words } = recording;
   const frames = Math.floor((duration * rate.num) / rate.den);
+  const shots = shotsOf(kept, punchIns);
   const edit = {
     params,
     project,
     rate,
-    kept: shotsOf(kept, punchIns),
+    kept: shots,
+    sounds: soundsOf(delivered, shots),
+    voice,
     frames,
     cutaways,
     texts: textsOf(delivered),
     chapters: chaptersOf(delivered),
     music: musicOf(params, { kept, rate }),
+    touchUp: touchUpOf(params, memory.skin),
   };
+  const check = checkProject(edit);
   const isPremiere = params.editor === "premiere";
   const cues = fixes ? cuesOf(words, kept, rate, fixes) : [];
   const ownCut = ownCutOf(memory);
@@ -565,14 +590,8 @@ function filesOf(memory: Memory): ResultFile[] {
       role: "project",
       text: patched ?? (isPremiere ? xmeml(edit, colourOf(memory)) : fcpxml(edit)),
     },
-    ...(hasSkinCheck(params)
-      ? [
-          {
-            name: `${project} skin check.fcpxml`,
-            role: "project" as const,
-            text: checkProject(edit),
-          },
-        ]
+    ...(check
+      ? [{ name: `${project} skin check.fcpxml`, role: "project" as const, text: check }]
       : []),
     ...(cues.length > 0
       ? [{ name: `${project}.srt`, role: "captions" as const, text: subtitles(cues) }]
@@ -585,9 +604,14 @@ function filesOf(memory: Memory): ResultFile[] {
   ];
 }
 
-const isForFinalCut = ({ editor }: EditParams): boolean => editor === "finalcut";
-const hasSkinCheck = (params: EditParams): boolean =>
-  isForFinalCut(params) && Boolean(params.retouch) && !isInEdit(params);
+/** What the app's own export leaves out. */
+function onlyInEditor({ params, skin, isGraded }: Memory): TimelineSnapshot["held"] {
+  const isTouched = keptSteps(params, touchUpOf(params, skin)).length > 0;
+  return [
+    ...(isTouched ? [{ what: "the skin touch-up", why: "only Final Cut Pro can make it" }] : []),
+    ...(isGraded ? [{ what: "the colour grade", why: "it is set in your editor" }] : []),
+  ];
+}
 
 /** The effect that gives a Premiere Pro clip its grade. */
 function colourOf({ params: { lumetri }, lut }: Memory): string {
@@ -604,7 +628,7 @@ const NO_LUT = {
 };
 
 function summaryOf(memory: Memory): JobSummary {
-  const { params, heard, isCut, isWritten, failed, spent, approved, revision } = memory;
+  const { params, heard, hearing, isCut, isWritten, failed, spent, approved, revision } = memory;
   const stage = (id: string, isDone: boolean, isNow: boolean, error?: string): Stage => ({
     id,
     status: error ? "failed" : isDone ? "done" : isNow ? "running" : "pending",
@@ -614,9 +638,21 @@ function summaryOf(memory: Memory): JobSummary {
   });
   const stages = [
     stage("listen", heard, true, failed["transcript"]),
+    ...(params.audio
+      ? [stage("sync-audio", heard, true, strangerTo(hearing, [params.audio], "voice"))]
+      : []),
+    ...(params.angles?.length
+      ? [stage("cameras", heard, true, strangerTo(hearing, params.angles, "angle"))]
+      : []),
     stage("draft", isCut, heard),
+    ...(targetOf(params, hasVoice(params, hearing))
+      ? [stage("level", isWritten, isCut, failed["features"])]
+      : []),
     ...(isPunched(params)
       ? [stage("zooms", isWritten, isCut, failed["frames"] ?? failed["faces"])]
+      : []),
+    ...(wantsTouchUp(params)
+      ? [stage("retouch", isWritten, isCut, failed["faces"] ?? failed["skin"])]
       : []),
     stage("captions", isWritten, isCut, failed["transcript"]),
     ...(params.chapters ? [stage("chapters", isWritten, isCut, failed["transcript"])] : []),
@@ -643,10 +679,18 @@ function summaryOf(memory: Memory): JobSummary {
     ...(revision && { revision }),
     ...(blocked.length > 0 && { blocked }),
     notes: {
-      sound: "Sound: your voice is set to a steady level.",
+      sound: soundNote(memory),
       ...(footage && { broll: footage }),
-      ...(isForFinalCut(params) && params.retouch && { skin: skinNote(params) }),
+      ...(wantsTouchUp(params) && {
+        skin: skinNote(params, isWritten ? touchUpOf(params, memory.skin) : undefined),
+      }),
     },
     ...(isWritten && { open: `${project}.${params.editor === "premiere" ? "xml" : "fcpxml"}` }),
   };
+}
+
+function soundNote({ params, hearing }: Memory): string {
+  const isSeparate = hasVoice(params, hearing);
+  const level = targetOf(params, isSeparate) ? "set to a steady level" : "at its recorded level";
+  return `Sound: your voice is ${level}.${isSeparate ? " The separate recording is the voice." : ""}`;
 }

@@ -16,7 +16,7 @@ import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { createKnownRecordings, phrasesIn } from "../known-recordings.ts";
 import { createSpeech, readWav, secondsOf } from "../speech.ts";
 import { createVideoEngine } from "./engine.ts";
-import { measure } from "./sound.ts";
+import { measure } from "./hearing/sound.ts";
 import { learnStyle } from "./styles.ts";
 
 const FOOTAGE_ENV = "OTTERVALE_FOOTAGE";

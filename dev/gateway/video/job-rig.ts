@@ -9,7 +9,7 @@ import { systemClock } from "#main/shared/clock.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { Transcript } from "#main/shared/video-wire.ts";
 import { createVideoEngine } from "./engine.ts";
-import { measure } from "./sound.ts";
+import { measure } from "./hearing/sound.ts";
 import { learnStyle } from "./styles.ts";
 
 export const ACCOUNT = "someone";

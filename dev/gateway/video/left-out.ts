@@ -21,7 +21,7 @@ const MOVES: ReadonlyMap<string, string> = new Map([
 
 export function leftOut(params: EditParams): NonNullable<JobSummary["blocked"]> {
   const { zooms, moves = [], sound, captions, grade, editor, clips, source } = params;
-  const { aspect, layout, scenes, look, cues, native, angles, audio, write, follow } = params;
+  const { aspect, layout, scenes, look, cues, native, write, follow } = params;
   const [wide, high] = (aspect ?? "").split(":").map(Number);
   const isReshaped =
     wide && high ? Math.abs((wide * source.height) / (high * source.width) - 1) > 0.02 : false;
@@ -39,11 +39,6 @@ export function leftOut(params: EditParams): NonNullable<JobSummary["blocked"]> 
     [cues?.length, "your own subtitles"],
     [editor === "finalcut" && grade, "the colour grade", "grade"],
     [look, "the film look", "look"],
-    [angles?.length, "the other cameras", "cameras"],
-    [
-      audio,
-      `your separate sound in the ${editor === "finalcut" ? "Final Cut" : "Resolve"} project`,
-    ],
     [clips?.count, "the short clips", "clips"],
     [write, "the description for posting", "write"],
     [native?.length, "Final Cut’s own features"],

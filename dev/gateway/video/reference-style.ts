@@ -11,7 +11,8 @@ import {
   isColour,
 } from "#page/lib/edit-studio/looks/caption-styles.ts";
 import { PAUSE_LEFT } from "./edit/cuts.ts";
-import { silencesIn } from "./sound.ts";
+import { levelsIn } from "./hearing/line-up.ts";
+import { silencesIn } from "./hearing/sound.ts";
 
 type Learned = Pick<LearnedStyle, "captions" | "cut" | "colour">;
 
@@ -58,7 +59,7 @@ function colourDistance(a: string, b: string): number {
 
 /** How tight the pauses are, by the longest one that was left. */
 function clarityOf(windows: readonly SoundWindow[]): string | null {
-  const pauses = silencesIn(windows).map(([from, to]) => to - from);
+  const pauses = silencesIn(levelsIn(windows)).map(([from, to]) => to - from);
   if (windows.length === 0) return null;
   const longest = Math.max(0, ...pauses);
   const [tightest] = [...PAUSE_LEFT]

@@ -5,12 +5,14 @@ import { join } from "node:path";
 import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
 import type { EditParams, TimelineSnapshot, TranscriptSnapshot } from "#main/shared/video-wire.ts";
 import { captionLookOf } from "./edit/caption-look.ts";
-import type { PlacedCutaway } from "./edit/broll.ts";
+import { clipsIn, type PlacedCutaway } from "./edit/broll.ts";
 import { cuesOf, languagesOf, translated } from "./edit/captions.ts";
 import { editFrame, type Kept, lengthOf, type Recording, type Removal } from "./edit/cuts.ts";
 import { musicOf, musicWire } from "./edit/music.ts";
+import type { Voice } from "./hearing/listening.ts";
 import { MAX_SCALE, type PunchIn, shotsOf } from "./edit/punch-ins.ts";
 import { chaptersOf, textsOf } from "./edit/screen-texts.ts";
+import { soundsOf, targetOf } from "./edit/voice-level.ts";
 import { sentencesOf } from "./edit/words.ts";
 
 export interface Delivered {
@@ -21,6 +23,8 @@ export interface Delivered {
   removals: readonly Removal[];
   kept: readonly Kept[];
   punchIns: readonly PunchIn[];
+  /** A separate recording that plays as the voice. */
+  voice: Voice | null;
   language: string;
   /** Null without captions. */
   fixes: readonly { from: string; to: string }[] | null;
@@ -59,7 +63,12 @@ export function transcriptSnapshot(edit: Delivered): TranscriptSnapshot {
   };
 }
 
-export function timelineSnapshot(edit: Delivered): TimelineSnapshot {
+/** `version`: of the render specs that the app reads. */
+export function timelineSnapshot(
+  edit: Delivered,
+  version: number,
+  held: TimelineSnapshot["held"],
+): TimelineSnapshot {
   const { recording, removals, kept, punchIns, revision, project } = edit;
   const { words, rate } = recording;
   const frameAt = (seconds: number) => Math.floor((seconds * rate.num) / rate.den);
@@ -68,8 +77,8 @@ export function timelineSnapshot(edit: Delivered): TimelineSnapshot {
     kind: "timeline",
     revision,
     project,
-    spec: renderSpec(edit),
-    held: [],
+    spec: renderSpec(edit, version),
+    held,
     handles: {
       v: 1,
       words: words.map(({ w, start, end }) => {
@@ -103,12 +112,15 @@ export function timelineSnapshot(edit: Delivered): TimelineSnapshot {
 }
 
 /** What the app's own export makes of the edit. */
-function renderSpec(edit: Delivered): RenderSpecWire {
-  const { params, project, recording, kept, punchIns, fixes, cutaways } = edit;
-  const { file, source, outDir, audio } = params;
+function renderSpec(edit: Delivered, version: number): RenderSpecWire {
+  const { params, project, recording, kept, punchIns, fixes, cutaways, voice } = edit;
+  const { file, source, outDir } = params;
   const { words, rate } = recording;
   let at = 0;
-  const clips = shotsOf(kept, punchIns).map(({ from, to, scale }) => {
+  const shots = shotsOf(kept, punchIns);
+  const sounds = soundsOf(edit, shots);
+  const loudness = version >= 3 ? targetOf(params, voice !== null) : null;
+  const clips = shots.map(({ from, to, scale }) => {
     const start = at;
     at += to - from;
     return { seq: { start, end: at }, src: { start: from, end: to }, scale };
@@ -127,7 +139,7 @@ function renderSpec(edit: Delivered): RenderSpecWire {
   const texts = textsOf(edit);
   const chapters = chaptersOf(edit);
   return {
-    v: music?.isLoop ? 2 : 1,
+    v: loudness ? 3 : music?.isLoop ? 2 : 1,
     output: {
       file: join(outDir, `${project}.mp4`),
       container: "mp4",
@@ -140,8 +152,12 @@ function renderSpec(edit: Delivered): RenderSpecWire {
     duration: lengthOf(kept),
     media: [
       { id: "camera", file, kind: "video" },
-      ...(audio ? [{ id: "voice", file: audio.file, kind: "audio" as const }] : []),
-      ...cutaways.map(({ clip }) => ({ id: clip.id, file: clip.file, kind: "video" as const })),
+      ...(voice ? [{ id: "voice", file: voice.file, kind: "audio" as const }] : []),
+      ...clipsIn(cutaways).map((clip) => ({
+        id: clip.id,
+        file: clip.file,
+        kind: "video" as const,
+      })),
       ...(music
         ? [
             {
@@ -158,7 +174,16 @@ function renderSpec(edit: Delivered): RenderSpecWire {
       src,
       ...(scale && { zoom: { constant: scale } }),
     })),
-    audio: clips.map(({ seq, src }) => ({ media: audio ? "voice" : "camera", seq, src })),
+    audio: clips.map(({ seq, src }, shot) => {
+      const { gain_db = 0, voice_s = null } = sounds[shot] ?? {};
+      const from = voice_s === null ? src.start : frameAt(voice_s);
+      return {
+        media: voice_s === null ? "camera" : "voice",
+        seq,
+        src: { start: from, end: from + src.end - src.start },
+        ...(gain_db !== 0 && { gain_db }),
+      };
+    }),
     ...(cutaways.length > 0 && {
       overlays: cutaways.map(({ clip, start, end, src_in_s }) => {
         const from = frameAt(src_in_s);
@@ -166,6 +191,7 @@ function renderSpec(edit: Delivered): RenderSpecWire {
         return { media: clip.id, seq: { start, end }, src, place };
       }),
     }),
+    ...(loudness && { loudness }),
     ...(music && { music: musicWire(music, edit) }),
     ...(texts.length > 0 && {
       titles: texts.map(({ start, end, ...text }) => ({ seq: { start, end }, ...text })),

@@ -27,7 +27,7 @@ export interface TalkOptions {
   clickAfter?: number;
   /** As a camera in North America records, with drop-frame timecode from one hour on. */
   hasTimecode?: boolean;
-  /** Somebody speaks, right of the middle. */
+  /** Somebody speaks, right of the middle, with red cheeks and rough skin. */
   hasFace?: boolean;
 }
 
@@ -137,14 +137,18 @@ function drawFace(): Uint8Array {
     { at: [cx - 18, cy - 12, 6, 4], colour: [46, 40, 44] },
     { at: [cx + 18, cy - 12, 6, 4], colour: [46, 40, 44] },
     { at: [cx, cy + 32, 16, 5], colour: [168, 92, 84] },
-    { at: [cx, cy, rx, ry], colour: [212, 160, 128] },
+    { at: [cx - 26, cy + 12, 13, 9], colour: [212, 140, 114], isSkin: true },
+    { at: [cx + 26, cy + 12, 13, 9], colour: [212, 140, 114], isSkin: true },
+    { at: [cx, cy, rx, ry], colour: [212, 160, 128], isSkin: true },
     { at: [cx, cy - 16, rx + 10, ry + 2], colour: [52, 44, 52] },
     { at: [cx, cy + 190, 120, 116], colour: [58, 84, 74] },
   ];
   const pixels = new Uint8Array(WIDTH * HEIGHT * 4);
   for (let at = 0; at < WIDTH * HEIGHT; at += 1) {
-    const part = parts.find((one) => within(at % WIDTH, Math.floor(at / WIDTH), one.at));
-    if (part) pixels.set([...part.colour, 255], at * 4);
+    const [x, y] = [at % WIDTH, Math.floor(at / WIDTH)];
+    const part = parts.find((one) => within(x, y, one.at));
+    const pore = part?.isSkin ? ((x * 7919 + y * 104_729 + x * y * 31) % 25) - 12 : 0;
+    if (part) pixels.set([...part.colour.map((level) => level + pore), 255], at * 4);
   }
   return pixels;
 }

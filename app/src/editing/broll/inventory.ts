@@ -7,6 +7,7 @@ import { readdir, realpath, stat } from "node:fs/promises";
 import { basename, join, sep } from "node:path";
 import { cleanName } from "#main/editing/cards/index.ts";
 import type { ProbeFacts } from "#main/jobs/listener/media-probe.ts";
+import { readStartTimecode } from "#main/jobs/listener/start-timecode.ts";
 import type { LibraryClip } from "#main/shared/video-wire.ts";
 import { isStore, LIBRARY_EXT, VIDEO_EXT } from "../locate/library.ts";
 import { MAX_ENTRIES } from "./roots.ts";
@@ -62,6 +63,7 @@ export async function inventoryLibrary(
         walk.skipped.push({ file, why });
         return;
       }
+      const tc_start_s = readStartTimecode(file)?.tc_start_s;
       clips.push({
         id: `b${clips.length + 1}`,
         file,
@@ -72,6 +74,7 @@ export async function inventoryLibrary(
         width,
         height,
         has_audio: (audio_tracks ?? 0) > 0,
+        ...(tc_start_s && { tc_start_s }),
       });
     });
   }

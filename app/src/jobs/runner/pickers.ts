@@ -25,6 +25,9 @@ export interface Angle {
   duration_s: number;
   width: number;
   height: number;
+  /** An editor finds a place in the file by these. */
+  fps?: string;
+  tc_start_s?: number;
 }
 export interface Song {
   file: string;
@@ -59,8 +62,9 @@ export function createPickers({ panels, issuedPaths, probe, probeSound }: Picker
     return orReason(async () => {
       const angles: Angle[] = [];
       for (const file of files.slice(0, MAX_ANGLES)) {
-        const { duration_s, width, height } = await probe(file);
-        angles.push({ file, duration_s, width, height });
+        const { duration_s, width, height, fps, tc_start_s } = await probe(file);
+        const places = { ...(fps && { fps }), ...(tc_start_s && { tc_start_s }) };
+        angles.push({ file, duration_s, width, height, ...places });
       }
       return { ok: true, angles };
     });

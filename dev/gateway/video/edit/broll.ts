@@ -41,6 +41,11 @@ export interface PlacedCutaway {
   src_in_s: number;
 }
 
+/** Each once: a camera is shown again and again. */
+export const clipsIn = (placed: readonly PlacedCutaway[]): LibraryClip[] => [
+  ...new Map(placed.map(({ clip }) => [clip.id, clip])).values(),
+];
+
 const MAX_CLIPS = 32;
 const MAX_TILES = 12;
 const SHEETS_AT_ONCE = 3;

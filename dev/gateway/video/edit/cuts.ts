@@ -5,8 +5,8 @@
  */
 import type { Rational } from "#main/editing/fcp/media-time.ts";
 import type { SpanWire } from "#main/shared/render-spec-wire.ts";
-import type { Span } from "../sound.ts";
-import { FILLERS, plainWord, type Word } from "./words.ts";
+import type { Span } from "../hearing/sound.ts";
+import { FILLERS, plainWord, retakesIn, type Word } from "./words.ts";
 
 /** Frames of the recording. `to` is not included. */
 export interface Kept {
@@ -19,7 +19,7 @@ export interface Removal {
   id: string;
   from: number;
   to: number;
-  kind: "pause" | "filler" | "cut";
+  kind: "pause" | "filler" | "retake" | "cut";
   why: string;
   /** Inclusive. */
   words?: [number, number];
@@ -29,6 +29,7 @@ export interface Choices {
   clarity: string;
   pauses: boolean;
   fillers: boolean;
+  retakes: boolean;
 }
 
 /** What the user changed. It outlasts every later change in words. */
@@ -47,6 +48,10 @@ export interface Recording {
   rate: Rational;
   words: readonly Word[];
   silences: readonly Span[];
+  /** Of each second of the voice's own file, in dB. Null where nobody speaks. */
+  loudness: readonly (number | null)[];
+  /** The loudest moment of that file, in dB. */
+  loudest: number;
 }
 
 /** How much of a pause stays, in seconds. */
@@ -59,7 +64,7 @@ const MIN_KEPT_S = 0.2;
 
 export function removalsOf(
   { words, silences }: Recording,
-  { clarity, pauses, fillers }: Choices,
+  { clarity, pauses, fillers, retakes }: Choices,
   { restored, tightened, cut }: HandEdits,
 ): Removal[] {
   const left = PAUSE_LEFT.get(clarity);
@@ -80,6 +85,13 @@ export function removalsOf(
     if (left === undefined || !fillers || !FILLERS.has(plainWord(w))) continue;
     const id = `filler-${at}`;
     removals.push({ id, from: start, to: end, kind: "filler", why: "a filler", words: [at, at] });
+  }
+  for (const { first, last } of left !== undefined && retakes ? retakesIn(words) : []) {
+    // With the pause before the next try.
+    const [from, to] = [words[first]?.start ?? 0, words[last + 1]?.start ?? 0];
+    const id = `retake-${first}`;
+    const why = "said again";
+    removals.push({ id, from, to, kind: "retake", why, words: [first, last] });
   }
   for (const { first, last, why } of cut) {
     const [from, to] = [words[first]?.start, words[last]?.end];

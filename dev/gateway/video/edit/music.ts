@@ -93,11 +93,12 @@ export function soundClip(
     from,
     length,
     gain_db = 0,
-  }: { offset: string; from: number; length: number; gain_db?: number },
+    lane = -1,
+  }: { offset: string; from: number; length: number; gain_db?: number; lane?: number },
 ): string {
   const at = (seconds: number) => `${Math.floor(seconds * rate)}/${rate}s`;
   const clip =
-    `<asset-clip ref="${id}" lane="-1" offset="${offset}" name="${xml(basename(file))}"` +
+    `<asset-clip ref="${id}" lane="${lane}" offset="${offset}" name="${xml(basename(file))}"` +
     ` start="${at(from)}" duration="${at(length)}"`;
   return gain_db ? `${clip}><adjust-volume amount="${gain_db}dB"/></asset-clip>` : `${clip}/>`;
 }

@@ -48,3 +48,22 @@ export function sentencesOf(words: readonly Word[]): { first: number; last: numb
   }
   return sentences;
 }
+
+const LEAST_SAID_AGAIN = 3;
+
+/** Sentences that the speaker says again right after. The last word may have been broken off. */
+export function retakesIn(words: readonly Word[]): { first: number; last: number }[] {
+  const sentences = sentencesOf(words);
+  const plain = ({ first, last }: { first: number; last: number }) =>
+    words
+      .slice(first, last + 1)
+      .map(({ w }) => plainWord(w))
+      .filter((word) => word && !FILLERS.has(word));
+  return sentences.filter((sentence, at) => {
+    const next = sentences[at + 1];
+    const [said, again] = [plain(sentence), next ? plain(next) : []];
+    const isSame = (word: string, index: number) =>
+      index < said.length - 1 ? again[index] === word : again[index]?.startsWith(word) === true;
+    return said.length >= LEAST_SAID_AGAIN && said.every(isSame);
+  });
+}

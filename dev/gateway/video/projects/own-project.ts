@@ -98,6 +98,8 @@ export function titlesOnCuts(own: OwnCut): string[] {
 // ---- Reading
 
 function find({ text, params, rate, cuts }: OwnCut) {
+  // These hang on the clips, and would fall out of step with them.
+  if (params.audio || params.angles?.length) return null;
   const root = readSafely(text);
   const resources = root?.children.find(({ name }) => name === "resources");
   const [project, another] = root ? below(root, "project") : [];

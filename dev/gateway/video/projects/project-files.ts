@@ -8,12 +8,15 @@ import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
 import { BASIC_TITLE } from "#dev/editors/final-cut-effects.ts";
 import type { SpanWire } from "#main/shared/render-spec-wire.ts";
 import type { EditParams, LibraryClip } from "#main/shared/video-wire.ts";
-import type { PlacedCutaway } from "../edit/broll.ts";
+import { clipsIn, type PlacedCutaway } from "../edit/broll.ts";
 import { lengthOf } from "../edit/cuts.ts";
-import { type Music, soundAsset, soundClip } from "../edit/music.ts";
+import type { Voice } from "../hearing/listening.ts";
+import { type Music, type Sound, soundAsset, soundClip } from "../edit/music.ts";
 import type { Shot } from "../edit/punch-ins.ts";
 import type { Chapter, PlacedText } from "../edit/screen-texts.ts";
-import { isInEdit, skinEffects, skinSteps } from "../edit/skin.ts";
+import { keptSteps, skinFilters, skinResources } from "../edit/skin.ts";
+import { shapesAt, type TouchUp } from "../edit/touch-up.ts";
+import type { ShotSound } from "../edit/voice-level.ts";
 import { xml } from "./xml-text.ts";
 
 export interface Edit {
@@ -28,28 +31,47 @@ export interface Edit {
   texts?: readonly PlacedText[];
   chapters?: readonly Chapter[];
   music?: Music | null;
+  touchUp?: TouchUp | null;
+  /** Of each shot. Without them, the camera's sound plays as it is. */
+  sounds?: readonly ShotSound[];
+  /** Premiere Pro takes none. */
+  voice?: Voice | null;
 }
 
 export function fcpxml(edit: Edit): string {
   const { params, project, rate, kept, frames, cutaways } = edit;
-  const { texts = [], chapters = [], music = null } = edit;
+  const { texts = [], chapters = [], music = null, touchUp = null } = edit;
+  const { sounds = [], voice = null } = edit;
+  const spoken: Sound | null = voice && { ...voice, id: "voice", duration: voice.duration_s };
   const { file, source, importOptions } = params;
   const time = (count: number) => `${count * rate.den}/${rate.num}s`;
   const musicClip = (played: Music | null, { start, end }: SpanWire, offset: string) => {
     const length = ((end - start) * rate.den) / rate.num;
     return played
-      ? soundClip(played.sound, { offset, from: 0, length, gain_db: played.gain_db })
+      ? soundClip(played.sound, { offset, from: 0, length, gain_db: played.gain_db, lane: -2 })
       : "";
   };
   const tcFrames = Math.round(((source.tc_start_s ?? 0) * rate.num) / rate.den);
-  const skin = isInEdit(params) ? skinSteps() : "";
+  const steps = keptSteps(params, touchUp);
+  const skinOf = ({ from, to }: Shot) => {
+    const shapes = touchUp && shapesAt(touchUp, ((from + to) * rate.den) / rate.num / 2);
+    return shapes && steps.length > 0 ? skinFilters(params, steps, shapes) : "";
+  };
   let at = 0;
-  const clips = kept.map(({ from, to, scale }) => {
+  const clips = kept.map((shot, index) => {
+    const { from, to, scale } = shot;
+    const { gain_db = 0, voice_s = null } = sounds[index] ?? {};
+    const length = ((to - from) * rate.den) / rate.num;
+    const separate =
+      spoken && voice_s !== null
+        ? soundClip(spoken, { offset: time(tcFrames + from), from: voice_s, length, gain_db })
+        : "";
     const end = at + to - from;
     // The place of what hangs on a clip is given in the clip's own time.
     const placeOf = ({ start }: { start: number }) => time(tcFrames + from + start - at);
     const isHere = ({ start }: { start: number }) => start >= at && start < end;
-    const above = [
+    const connected = [
+      separate,
       ...cutaways.filter(isHere).map((one) => cutawayClip(one, placeOf(one), time)),
       ...texts.filter(isHere).map((one) => titleClip(one, { offset: placeOf(one), time, source })),
       ...(music?.pieces ?? []).filter(isHere).map((one) => musicClip(music, one, placeOf(one))),
@@ -59,10 +81,11 @@ export function fcpxml(edit: Edit): string {
       .map((one) => `<chapter-marker start="${placeOf(one)}" value="${xml(one.name)}"/>`);
     const clip =
       `<asset-clip ref="r2" offset="${time(at)}" name="${xml(basename(file))}"` +
-      ` start="${time(tcFrames + from)}" duration="${time(to - from)}"`;
+      ` start="${time(tcFrames + from)}" duration="${time(to - from)}"${separate && ' srcEnable="video"'}`;
     at = end;
     const size = scale ? `<adjust-transform scale="${scale} ${scale}"/>` : "";
-    const inside = size + [...above, ...marks, skin].join("");
+    const level = gain_db && !separate ? `<adjust-volume amount="${gain_db}dB"/>` : "";
+    const inside = size + level + [...connected, ...marks, skinOf(shot)].join("");
     return inside ? `${clip}>${inside}</asset-clip>` : `${clip}/>`;
   });
   return [
@@ -77,10 +100,11 @@ export function fcpxml(edit: Edit): string {
       ` audioRate="${source.audio_rate}">`,
     `<media-rep kind="original-media" src="${xml(pathToFileURL(file).href)}"/>`,
     "</asset>",
-    ...cutaways.map(({ clip }) => cutawayAsset(clip)),
+    ...clipsIn(cutaways).map(cutawayAsset),
+    ...(spoken ? [soundAsset(spoken)] : []),
     ...(music ? [soundAsset(music.sound)] : []),
     ...(texts.length > 0 ? [`<effect id="title" name="Basic Title" uid="${BASIC_TITLE}"/>`] : []),
-    ...(skin ? skinEffects() : []),
+    ...skinResources(params, steps),
     "</resources>",
     "<library>",
     `<event name="${xml(importOptions?.event ?? "Ottervale")}">`,
@@ -112,13 +136,20 @@ export function importOptionsOf({ importOptions }: EditParams): string[] {
 
 const rateOf = (clip: LibraryClip): Rational => rational(clip.fps) ?? { num: 25, den: 1 };
 
+/** The file's own timecode, in frames. */
+const beginOf = (clip: LibraryClip): number => {
+  const { num, den } = rateOf(clip);
+  return Math.round(((clip.tc_start_s ?? 0) * num) / den);
+};
+
 function cutawayAsset(clip: LibraryClip): string {
   const { id, file, name, duration_s, width, height, has_audio } = clip;
   const { num, den } = rateOf(clip);
   const length = `${Math.floor((duration_s * num) / den) * den}/${num}s`;
+  const start = `${beginOf(clip) * den}/${num}s`;
   return [
     `<format id="${id}-format" frameDuration="${den}/${num}s" width="${width}" height="${height}"/>`,
-    `<asset id="${id}" name="${xml(name)}" start="0s" duration="${length}" hasVideo="1"` +
+    `<asset id="${id}" name="${xml(name)}" start="${start}" duration="${length}" hasVideo="1"` +
       `${has_audio ? ' hasAudio="1"' : ""} format="${id}-format">` +
       `<media-rep kind="original-media" src="${xml(pathToFileURL(file).href)}"/></asset>`,
   ].join("\n");
@@ -130,7 +161,7 @@ function cutawayClip(
   time: (frames: number) => string,
 ): string {
   const { num, den } = rateOf(clip);
-  const from = `${Math.round((src_in_s * num) / den) * den}/${num}s`;
+  const from = `${(beginOf(clip) + Math.round((src_in_s * num) / den)) * den}/${num}s`;
   return (
     `<asset-clip ref="${clip.id}" lane="1" offset="${offset}" name="${xml(clip.name)}" start="${from}"` +
     ` duration="${time(end - start)}" srcEnable="video"/>`
@@ -161,9 +192,10 @@ function titleClip(
 
 /** `effect`: goes into every video clip of the recording. */
 export function xmeml(
-  { params, project, rate, kept, frames, cutaways, chapters = [], music = null }: Edit,
+  { params, project, rate, kept, frames, cutaways, ...more }: Edit,
   effect = "",
 ): string {
+  const { chapters = [], music = null, sounds = [] } = more;
   const { file, source } = params;
   const timebase = Math.round(rate.num / rate.den);
   const rates = `<rate><timebase>${timebase}</timebase><ntsc>${rate.den === 1001 ? "TRUE" : "FALSE"}</ntsc></rate>`;
@@ -182,14 +214,14 @@ export function xmeml(
       return (
         `<clipitem id="${kind}-${index + 1}"><name>${name}</name>${rates}<start>${start}</start><end>${at}</end>` +
         `<in>${from}</in><out>${to}</out>${isFirst ? media : '<file id="file-1"/>'}` +
-        `${kind === "v" ? effect + sizeEffect(scale) : ""}</clipitem>`
+        `${kind === "v" ? effect + sizeEffect(scale) : levelEffect(sounds[index]?.gain_db ?? 0)}</clipitem>`
       );
     });
   };
-  const above = ({ clip, start, end, src_in_s }: PlacedCutaway) => {
+  const above = ({ clip, start, end, src_in_s }: PlacedCutaway, index: number) => {
     const from = Math.round((src_in_s * rate.num) / rate.den);
     return (
-      `<clipitem id="${clip.id}"><name>${xml(clip.name)}</name>${rates}<start>${start}</start><end>${end}</end>` +
+      `<clipitem id="${clip.id}-${index + 1}"><name>${xml(clip.name)}</name>${rates}<start>${start}</start><end>${end}</end>` +
       `<in>${from}</in><out>${from + end - start}</out><file id="file-${clip.id}"><name>${xml(clip.name)}</name>` +
       `<pathurl>${xml(pathToFileURL(clip.file).href)}</pathurl>${rates}</file></clipitem>`
     );
@@ -241,6 +273,8 @@ const sizeEffect = (scale: number | undefined): string =>
 
 /** A share of the sound's own level. */
 const levelEffect = (gain_db: number): string =>
-  "<filter><effect><name>Audio Levels</name><effectid>audiolevels</effectid><effectcategory>audiolevels</effectcategory>" +
-  "<effecttype>audiolevels</effecttype><mediatype>audio</mediatype><parameter><parameterid>level</parameterid>" +
-  `<name>Level</name><value>${(10 ** (gain_db / 20)).toFixed(4)}</value></parameter></effect></filter>`;
+  gain_db === 0
+    ? ""
+    : "<filter><effect><name>Audio Levels</name><effectid>audiolevels</effectid><effectcategory>audiolevels</effectcategory>" +
+      "<effecttype>audiolevels</effecttype><mediatype>audio</mediatype><parameter><parameterid>level</parameterid>" +
+      `<name>Level</name><value>${(10 ** (gain_db / 20)).toFixed(4)}</value></parameter></effect></filter>`;

@@ -29,14 +29,25 @@ function setUp() {
   };
   const source = { ...media, fps: "25/1", audio_rate: 48_000, audio_channels: 2, assumed: [] };
   const check = folder("Ana's talk (Ottervale r1) skin check.fcpxml");
+  const face = { cx: 430, cy: 150, rx: 52, ry: 70, rot: 0 };
   const text = checkProject({
     params: { file: media.file, source, retouch: "natural" } as unknown as EditParams,
+    touchUp: {
+      smooth: 4,
+      lift: 0.02,
+      redness: 0.04,
+      shine: 0,
+      hue: 0.05,
+      isNoisy: false,
+      faces: [{ t: 3, shapes: { face } }],
+    },
     project: "Ana's talk (Ottervale r1)",
     rate: { num: 25, den: 1 },
     kept: [],
     frames: 225,
     cutaways: [],
   });
+  if (!text) throw new Error("no effect waits for a check");
   writeFileSync(check, text);
   const scratch = () => state.libraries.find(({ name }) => name === "Ottervale Scratch");
   const projects = () => scratch()?.events.flatMap((event) => event.projects) ?? [];

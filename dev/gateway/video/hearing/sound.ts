@@ -1,9 +1,10 @@
 /**
  * NAME     sound: measures one window of a recording, and finds its silences
  */
-import { LEVEL_STEP_MS, type SoundWindow, WINDOW_S } from "#main/shared/video-wire.ts";
-import { Refused } from "../refusals.ts";
-import { readWav, secondsOf } from "../speech.ts";
+import { LEVEL_STEP_MS, type SoundWindow } from "#main/shared/video-wire.ts";
+import { Refused } from "../../refusals.ts";
+import type { Levels } from "./line-up.ts";
+import { readWav, secondsOf } from "../../speech.ts";
 
 const FLOOR_DB = -100;
 /** Quieter than the recording's speech by this much is a pause. */
@@ -37,25 +38,40 @@ function windowOf(header: string): { key: string; index: number } {
 
 export type Span = readonly [from: number, to: number];
 
+/** Quieter than this is no speech. A fifth of a recording is taken to be loud. */
+function speechLimit(levels: Levels): number {
+  const loud = levels.toSorted()[Math.floor(levels.length / 5)] ?? 0;
+  return loud + BELOW_SPEECH_DB;
+}
+
 /** Seconds of the recording in which nobody speaks. */
-export function silencesIn(windows: readonly SoundWindow[]): Span[] {
-  const levels = windows.flatMap((window, at) =>
-    window.levels.map((level, step) => ({
-      level,
-      s: (window.index ?? at) * WINDOW_S + (step * LEVEL_STEP_MS) / 1000,
-    })),
-  );
-  const speech = levels.map(({ level }) => level).toSorted((a, b) => b - a)[
-    Math.floor(levels.length / 5)
-  ];
-  const limit = (speech ?? 0) - BELOW_SPEECH_DB;
+export function silencesIn(levels: Levels): Span[] {
+  const limit = speechLimit(levels);
   const silences: [number, number][] = [];
-  for (const { level, s } of levels) {
-    const last = silences.at(-1);
+  for (const [at, quiet] of levels.entries()) {
+    const [last, s] = [silences.at(-1), (at * LEVEL_STEP_MS) / 1000];
     const end = s + LEVEL_STEP_MS / 1000;
-    if (level >= limit) continue;
+    if (quiet <= limit) continue;
     if (last && s - last[1] < 0.02) last[1] = end;
     else silences.push([s, end]);
   }
   return silences.filter(([from, to]) => to - from >= MIN_SILENCE_S);
+}
+
+/** How loud the speech in each second is, in dB. Null for a second with nearly none. */
+export function loudnessIn(levels: Levels): (number | null)[] {
+  const limit = speechLimit(levels);
+  const steps = 1000 / LEVEL_STEP_MS;
+  return Array.from({ length: Math.ceil(levels.length / steps) }, (_, second) => {
+    const spoken = levels
+      .subarray(second * steps, (second + 1) * steps)
+      .filter((quiet) => quiet <= limit);
+    return spoken.length < steps / 5 ? null : -meanQuiet([...spoken]);
+  });
+}
+
+/** By their power. */
+export function meanQuiet(quiet: readonly number[]): number {
+  const power = quiet.reduce((sum, one) => sum + 10 ** (-one / 10), 0) / quiet.length;
+  return -10 * Math.log10(power);
 }

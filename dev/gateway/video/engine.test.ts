@@ -471,9 +471,9 @@ function pictures(size = { width: 320, height: 180 }): RunnerDeps["laneNeeds"] {
 
 describe("a skin touch-up", () => {
   const size = { width: 640, height: 360 };
-  const source = { ...size, duration_s: 3, fps: "25/1", tc_start_s: 0 };
+  const source = { ...size, duration_s: 1, fps: "25/1", tc_start_s: 0 };
   const talk = (hasFace: boolean) =>
-    makeTalk(folder(`Talk ${hasFace}.mov`), ["Hello.", 3], { hasFace }).file;
+    makeTalk(folder(`Talk ${hasFace}.mov`), ["Hello.", 1], { hasFace }).file;
   const value = (name: string) => ({ name, key: "1", state: "used" });
   const skin = {
     maskShape: { state: "round-trip" },
@@ -499,7 +499,7 @@ describe("a skin touch-up", () => {
     /** How much neighbours differ around a place on the face. */
     const roughness = (video: string, x: number, y: number) => {
       const part = `crop=12:8:${x - 6}:${y - 4},format=gray`;
-      const light = ffmpeg(`-ss 1 -i FILE -frames:v 1 -vf ${part} -f rawvideo pipe:1`, video);
+      const light = ffmpeg(`-ss 0.4 -i FILE -frames:v 1 -vf ${part} -f rawvideo pipe:1`, video);
       return light.reduce((sum, one, at) => sum + Math.abs(one - (light[at - 1] ?? one)), 0);
     };
     const { x, y } = FACE;

@@ -12,20 +12,17 @@ import { jobRig } from "./job-rig.ts";
 
 const folder = testFolder();
 const SCRIPT = [
-  "Welcome to the boat.",
-  1.8,
-  "We pull the line until the sail stops shaking.",
-  2.2,
-  "Then we look at the wind, and at the waves.",
-  0.7,
-  "That is all there is to it.",
+  "Welcome to the boat, and thank you all for coming to see how we trim the sails.",
+  2.6,
+  "We pull the line until it stops shaking.",
+  0.5,
 ];
 const RECORDER_S = 1.5;
 const CAMERA_S = 1;
 
 /** A recorder that ran before the camera, and a second camera that was started after it. */
 function recordings() {
-  const talk = makeTalk(folder("Talk.mov"), SCRIPT, { clickAfter: 2 });
+  const talk = makeTalk(folder("Talk.mov"), SCRIPT, { clickAfter: 1 });
   const [voice, side] = [folder("Recorder.wav"), folder("Side & back.mov")];
   ffmpeg(`-i FILE -af adelay=${RECORDER_S * 1000}:all=1,volume=-9dB`, talk.file, voice);
   // Its picture is told by its colour, and is in step when its frames have the right numbers.
@@ -85,7 +82,7 @@ test("a separate recorder and a second camera are in step with the talk", async 
     const [first, end] = [Math.round(from * 25), Math.round(to * 25)];
     return Array.from({ length: end - first }, (_, at) => first + at);
   });
-  expect(planned.length).toBeLessThan(Math.floor(talk.duration_s * 25) - 60);
+  expect(planned.length).toBeLessThan(Math.floor(talk.duration_s * 25) - 50);
   expect(frameNumbers(movie)).toEqual(planned);
   const reds = ffmpeg(
     "-i FILE -vf crop=8:8:20:200,scale=1:1 -f rawvideo -pix_fmt rgb24 pipe:1",

@@ -186,7 +186,7 @@ describe("what a plan asks of this computer", () => {
       styleId: "style-9",
       music: { file: "/b.mov", duration_s: 60 },
       mix: { gain_db: -6 },
-      angles: [{ file: "/b.mov", duration_s: 60, width: 1920, height: 1080 }],
+      angles: [{ file: "/b.mov", duration_s: 60, width: 1920, height: 1080, fps: "25/1" }],
       captions: { style: "clean", burn: false },
       native: [{ recipe: "fcp.generate-captions" }],
     });

@@ -15,6 +15,7 @@ const FLOOR = 60;
 const TEMPLATE_S = 40;
 const LEAST_COMMON_S = 4;
 const COARSE = 10;
+const SYLLABLE_STEPS = 30;
 const ALIKE = 0.6;
 
 export function levelsIn(windows: readonly SoundWindow[]): Levels {
@@ -42,7 +43,7 @@ export function offsetOf(recording: Levels, other: Levels): number | null {
     const part = recording.subarray(start, start + length);
     const rough = bestLag(coarse(part), coarse(other), { from: -Infinity, to: Infinity }, COARSE);
     const near = { from: (rough.lag - 1) * COARSE, to: (rough.lag + 1) * COARSE };
-    const { lag, likeness } = bestLag(loudness(part), loudness(other), near, 1);
+    const { lag, likeness } = bestLag(syllables(part), syllables(other), near, 1);
     return { likeness, steps: lag - start };
   });
   const [best] = found.toSorted((a, b) => b.likeness - a.likeness);
@@ -51,6 +52,20 @@ export function offsetOf(recording: Levels, other: Levels): number | null {
 
 const loudness = (levels: Levels): Float32Array =>
   Float32Array.from(levels, (quiet) => Math.max(0, FLOOR - quiet));
+
+/** Without the pauses: any two talks have some. */
+function syllables(levels: Levels): Float32Array {
+  const all = loudness(levels);
+  let sum = 0;
+  const sums = Float64Array.from(all, (one) => (sum += one));
+  return all.map((one, at) => {
+    const [from, to] = [
+      Math.max(0, at - SYLLABLE_STEPS),
+      Math.min(all.length, at + SYLLABLE_STEPS),
+    ];
+    return one - ((sums[to - 1] ?? 0) - (sums[from - 1] ?? 0)) / (to - from);
+  });
+}
 
 function coarse(levels: Levels): Float32Array {
   const all = loudness(levels);

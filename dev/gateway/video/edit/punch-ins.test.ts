@@ -10,7 +10,15 @@ test("a punch-in that the user takes away is not replaced by another one nearby"
   }));
   const edit = {
     params: { zooms: { mode: "punch", every_s: 8 } } as EditParams,
-    recording: { duration: 20, edges: {}, rate: { num: 25, den: 1 }, words, silences: [] },
+    recording: {
+      duration: 20,
+      edges: {},
+      rate: { num: 25, den: 1 },
+      words,
+      silences: [],
+      loudness: [],
+      loudest: 0,
+    },
     kept: [{ from: 0, to: 500 }],
   };
   const punchedWords = (removed: number[]) =>

@@ -37,6 +37,16 @@ export const EFFECTS: Readonly<Record<EffectId, Effect>> = {
   sharpen: { label: "Sharpen", values: { amount: "Amount" } },
 };
 
+/** The keys of a shape mask's values. */
+export const MASK_KEYS = {
+  radius: "160",
+  curvature: "159",
+  feather: "102",
+  transforms: "200",
+  position: "201",
+  rotation: "202",
+} as const;
+
 /** A level is written as its place in this list. */
 export const LEVELS = [
   "None",

@@ -16,8 +16,12 @@ import {
 
 const log = createLog("capture");
 
+/** The browser keeps about 20 KB of each stream that a context has heard, until the context is closed. */
+const STREAMS_PER_CONTEXT = 20;
+
 interface OpenMic {
-  close(): void;
+  /** Resolves once the audio context may be suspended or closed. */
+  close(): Promise<void>;
 }
 
 export function startHoldMic({ ov } = window): void {
@@ -26,8 +30,9 @@ export function startHoldMic({ ov } = window): void {
   let mic: OpenMic | null = null;
   let isWarm = false;
   let ready: Promise<AudioContext> | null = null;
+  let streams = 0;
 
-  /** Created once and reused, so that a hold waits only for the microphone. */
+  /** Created before it is needed and reused, so that a hold waits only for the microphone. */
   function context(): Promise<AudioContext> {
     ready ??= createFrameContext().catch((error: unknown) => {
       ready = null; // the next hold tries again
@@ -37,12 +42,23 @@ export function startHoldMic({ ov } = window): void {
   }
 
   function rest(): void {
-    if (!hold && !isWarm) void ready?.then((it) => it.suspend()).catch(() => {});
+    if (hold || isWarm) return;
+    const isWorn = streams >= STREAMS_PER_CONTEXT;
+    void ready?.then((it) => (isWorn ? it.close() : it.suspend())).catch(() => {});
+    if (isWorn) prepare();
+  }
+
+  function prepare(): void {
+    ready = null;
+    streams = 0;
+    void context()
+      .then(rest)
+      .catch(() => {});
   }
 
   function close(): void {
     hold = 0;
-    mic?.close();
+    void (mic?.close() ?? Promise.resolve()).then(rest);
     mic = null;
   }
 
@@ -61,9 +77,9 @@ export function startHoldMic({ ov } = window): void {
       else ov.holdFailed(id);
     };
     const opened = await openMic(context, onFrame, onDisconnected);
+    streams += 1;
     if (hold === id) mic = opened;
-    else opened.close();
-    rest();
+    else void opened.close().then(rest);
   }
 
   /** Called again when a headset is pulled in mid-sentence: the hold goes on with the system's next microphone. */
@@ -76,10 +92,7 @@ export function startHoldMic({ ov } = window): void {
 
   ov.on("audio:hold-mic", ({ id, on }) => {
     if (on) start(id);
-    else if (hold === id) {
-      close();
-      rest();
-    }
+    else if (hold === id) close();
   });
   ov.on("audio:hold-warm", ({ on }) => {
     isWarm = on;
@@ -90,10 +103,7 @@ export function startHoldMic({ ov } = window): void {
     else rest();
   });
 
-  // create it now, or the first hold would lose its first words
-  void context()
-    .then(rest)
-    .catch(() => {});
+  prepare(); // or the first hold would lose its first words
 }
 
 async function openMic(
@@ -110,7 +120,7 @@ async function openMic(
     return {
       close() {
         stopTracks(stream);
-        void disconnect();
+        return disconnect();
       },
     };
   } catch (error) {

@@ -85,6 +85,8 @@ test("shows a card beside Moxel, announces it, and reports its bounds and button
   }
   await new Promise((done) => setTimeout(done, 700));
   expect(main.sent("sayShown")).toEqual([]); // nothing moved
+  main.push("overlay:say-clear", { slot: "card" });
+  expect(said()).toBe(""); // the next user's screen reader would still find it
 });
 
 test("a showing card gives up its colour when Moxel takes it", () => {

@@ -48,9 +48,12 @@ export function registerNotesPage(core: Core, knowledge: Knowledge, page: NotesP
   registerSessionContextIpc({ ...shared, warmProvider });
   registerSessionsIpc({
     ...shared,
-    // While the main window is visible, its page shows this with a button.
-    unsaved: () =>
-      core.state.notchMode && core.cards.showNotice({ message: UNSAVED, kind: "error" }),
+    unsaved() {
+      if (!core.state.notchMode) return true; // the visible main window shows it with a button
+      if (core.busy.answer() || core.cards.state().card) return false; // the answer's card would replace it
+      core.cards.showNotice({ message: UNSAVED, kind: "error" });
+      return true;
+    },
   });
   registerTranscriptRecordIpc(shared);
 

@@ -18,7 +18,7 @@ function rig() {
     sessions: createSessions({ secureStore, baseDir: () => state.folder }),
     meetingIndex: { invalidate: () => void (state.dropped += 1) },
     getEpoch: () => state.epoch,
-    unsaved: () => void (state.unsaved += 1),
+    unsaved: () => ++state.unsaved > 1, // the first time, an answer is in the way
   });
   return { page: channels, state };
 }
@@ -41,17 +41,17 @@ test("a discussion is saved, listed, opened and deleted, and the search forgets 
   expect(state.dropped).toBe(2);
 });
 
-test("reports a disk that takes no discussion once, until a save works again", async () => {
+test("reports a disk that takes no discussion until the user is told, and again after a save has worked", async () => {
   const { page, state } = rig();
   const save = () => page.ask("session:save", { title: "Launch", epoch: 2 }).catch(() => null);
   const { folder: good } = state;
   const full = folder("full");
   writeFileSync(full, "");
-  for (const at of [full, full, good, full]) {
+  for (const at of [full, full, full, good, full]) {
     state.folder = at;
     await save();
   }
-  expect(state.unsaved).toBe(2);
+  expect(state.unsaved).toBe(3);
 });
 
 test("a save made for the previous account is written nowhere", async () => {

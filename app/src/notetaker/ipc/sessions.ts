@@ -16,8 +16,11 @@ interface Deps {
   sessions: Sessions;
   meetingIndex: Pick<MeetingIndex, "invalidate">;
   getEpoch: () => number;
-  /** A discussion could not be written, for example because the disk is full. The page tries again by itself. */
-  unsaved: () => void;
+  /**
+   * A discussion could not be written, for example because the disk is full. The page tries again by itself.
+   * Returns false if the user can't be told now; the next failure then calls it again.
+   */
+  unsaved: () => boolean;
 }
 
 const MAX_ID_CHARS = 100;
@@ -43,8 +46,7 @@ export function registerSessionsIpc(deps: Deps): void {
         isUnsavedTold = false;
         return saved;
       } catch (error) {
-        if (!isUnsavedTold) deps.unsaved();
-        isUnsavedTold = true;
+        isUnsavedTold ||= deps.unsaved();
         throw error;
       }
     },

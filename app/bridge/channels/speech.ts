@@ -68,7 +68,8 @@ export const speechPushes = {
   "listen:state": toMain<ListenPush>(),
   "dictation:state": toMain<DictationState>(),
   "dictation:injected": toMain<DictationInjected>(),
-  "compose:key": toMain(),
+  /** A typed text, or "Backspace". */
+  "compose:key": toMain<{ key: string }>(),
   "compose:state": toMain<{ active: boolean }>(),
   "compose:submit": toMain(),
 };

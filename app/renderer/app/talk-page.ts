@@ -39,13 +39,28 @@ export function startTalkPage(doTask: (task: string) => unknown): void {
     window.ov.answerAsk({ feature, text, ...(dropSessionId && { dropSessionId }) });
   });
   openLinksWith(window.ov.openExternal, byId("page-ask"));
-  window.ov.on("compose:state", ({ active }) => {
-    if (field) field.placeholder = active ? "Typing via keyboard…" : PLACEHOLDER;
-  });
+  if (field) takeForwardedKeys(field);
   // A blinking caret would keep the page awake for as long as the window is hidden.
   window.addEventListener("blur", () => field?.blur());
   window.addEventListener("focus", () => {
     if (document.activeElement === document.body) field?.focus();
+  });
+}
+
+/** Keys that are typed while another app has the keyboard. */
+function takeForwardedKeys(field: HTMLInputElement): void {
+  const { ov } = window;
+  const show = (isTyping: boolean): void => {
+    field.placeholder = isTyping ? "Typing via keyboard…" : PLACEHOLDER;
+  };
+  ov.on("compose:state", ({ active }) => show(active));
+  ov.on("compose:key", ({ key }) => {
+    field.value =
+      key === "Backspace" ? [...field.value].slice(0, -1).join("") : `${field.value}${key}`;
+  });
+  ov.on("compose:submit", () => {
+    show(false);
+    field.form?.requestSubmit();
   });
 }
 

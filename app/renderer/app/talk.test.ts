@@ -87,6 +87,17 @@ test("shows a question, strips tags from its answer, then speaks and draws it", 
   ]);
 });
 
+test("a question typed while another app has the keyboard is sent from the page's own box", () => {
+  push("compose:state", { active: true });
+  for (const key of ["Why?", "👍", "Backspace"]) push("compose:key", { key });
+  push("compose:submit", {});
+  expect(asked).toEqual([["ask", { feature: "ask", text: "Why?" }]]);
+  expect(document.querySelector<HTMLInputElement>("#ask")).toMatchObject({
+    value: "",
+    placeholder: "Ask about what you see or hear…",
+  });
+});
+
 test("a drawn answer closes the window only where the user waits for it", async () => {
   for (const page of ["page-notes", "page-ask"]) {
     standOn(page);

@@ -59,7 +59,7 @@ export interface ListedWindow {
   at: Rect;
 }
 
-export function idOf(desktop: Desktop, app: AppData): string {
+function idOf(desktop: Desktop, app: AppData): string {
   return app.ids[desktop.state.system];
 }
 

@@ -5,7 +5,7 @@
  */
 import type { System } from "./scene.ts";
 
-export const modifiers = ["fn", "ctrl", "alt", "shift", "cmd", "win"] as const;
+const modifiers = ["fn", "ctrl", "alt", "shift", "cmd", "win"] as const;
 export type Modifier = (typeof modifiers)[number];
 export function isModifier(key: string): key is Modifier {
   return (modifiers as readonly string[]).includes(key);

@@ -1,7 +1,7 @@
 /**
  * NAME     layout: positions every node of a window
  * PURPOSE  Lays out rows and columns on whole points, so that edges are sharp at any scale.
- * SCOPE    layWindowContent, and fieldLines for clicks and arrow keys in text.
+ * SCOPE    layWindowContent
  */
 import type { Box, Chart, Field, Node, Pick, Point, Rect, Text, Tone } from "./scene.ts";
 import {
@@ -283,11 +283,11 @@ export interface FieldLine {
 }
 
 /** Returns a field's text as displayed: dots for a password. */
-export function shownText(field: Field): string {
+function shownText(field: Field): string {
   return field.secure ? "•".repeat(field.value.length) : field.value;
 }
 
-export function fieldLines(field: Field, width: number): FieldLine[] {
+function fieldLines(field: Field, width: number): FieldLine[] {
   const text = shownText(field);
   const bare = field.look === "bare";
   const aside = bare ? 0 : FIELD_PAD + (field.search ? 20 : 0);

@@ -124,7 +124,7 @@ function checkTracks(pictures: readonly string[], sounds: readonly string[]): vo
 const frameOf = ({ timebase, ntsc }: HeldSequence) =>
   ntsc ? { num: 1001, den: timebase * 1000 } : { num: 1, den: timebase };
 
-export const framesIn = ({ clips }: HeldSequence): number =>
+const framesIn = ({ clips }: HeldSequence): number =>
   clips.reduce((frames, { from, to }) => frames + to - from, 0);
 
 export function secondsIn(sequence: HeldSequence): number {

@@ -27,8 +27,6 @@ export interface Fault {
 /** "stall" sends nothing more and keeps the connection open. */
 const WAYS = ["cut", "half-line", "no-end", "error-frame", "stall"] as const;
 
-export type Faults = ReturnType<typeof createFaults>;
-
 export function createFaults() {
   let waiting: (Fault & { left: number })[] = [];
   return {

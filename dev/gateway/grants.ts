@@ -20,7 +20,7 @@ const ABORT_WITHIN_MS = 20_000;
 const TOKEN_LIFE_S = 60;
 
 const LISTEN_MICRO_PER_SECOND = 28;
-export const MESSAGE_MICRO = CREDIT_MICRO;
+const MESSAGE_MICRO = CREDIT_MICRO;
 const AGENT_MESSAGE_MICRO = 3 * CREDIT_MICRO;
 const STEPS_PER_MESSAGE = 12;
 const RUN_BUDGET = { run: 5, plan_only: 1, computer: 10 } as const;

@@ -1,7 +1,7 @@
 /**
  * NAME     said-texts: writes the app's own texts of a screen-control run from their specs
  * PURPOSE  As in production, the app sends how a text was made, and the gateway writes the same words.
- * SCOPE    writeSaid, expandSaid, isScreenMessage
+ * SCOPE    expandSaid, isScreenMessage
  */
 import * as computerPrompt from "#main/agents/cua/computer-prompt/index.ts";
 import * as computerText from "#main/agents/cua/computer-text/index.ts";
@@ -25,7 +25,7 @@ function named(module: object, names: readonly string[]): [string, unknown][] {
   return Object.entries(module).filter(([name]) => names.includes(name));
 }
 
-export function writeSaid(spec: unknown): string {
+function writeSaid(spec: unknown): string {
   const { f, a } = isRecord(spec) ? spec : {};
   const args = Array.isArray(a) ? a : [];
   if (f === "line") return lines.get(args.join(" ")) ?? unknown(f);

@@ -5,7 +5,10 @@
  */
 import { make, makeSvg } from "#page/lib/dom/make.ts";
 import { pcm16ToFloat32 } from "#page/lib/moxel/audio/pcm-lane.ts";
-import { MoxelVoiceEnvelope as Voice } from "#page/lib/moxel/audio/voice-envelope/index.ts";
+import { levels } from "#page/lib/moxel/audio/voice-envelope/levels.ts";
+import { endMsg, envMsg, startMsg } from "#page/lib/moxel/audio/voice-envelope/messages.ts";
+import { analyse } from "#page/lib/moxel/audio/voice-envelope/syllables.ts";
+import { watchElement } from "#page/lib/moxel/audio/voice-envelope/watch-element.ts";
 import {
   applySkin,
   markup,
@@ -108,16 +111,16 @@ function gestures(): void {
 }
 
 function speech(): void {
-  const env = Voice.levels(samples, WAV.rate);
-  const { nuclei, durMs } = Voice.analyse(env);
+  const env = levels(samples, WAV.rate);
+  const { nuclei, durMs } = analyse(env);
   for (const hasLevels of [true, false]) {
     const line = { gen: 1, lane: "blob", at: 0 } as const;
     const script: Script = (life, t) => {
       if (t > 0) return;
       life.own({ blinks: true });
       life.mode("speak");
-      life.voice(Voice.startMsg(line));
-      if (hasLevels) life.voice(Voice.envMsg({ ...line, env }));
+      life.voice(startMsg(line));
+      if (hasLevels) life.voice(envMsg({ ...line, env }));
     };
     const title = hasLevels ? "With levels" : "Levels withheld";
     const traces = { eyes: [] as number[], face: [] as number[], head: [] as number[] };
@@ -190,11 +193,11 @@ function buttons(): void {
   offer("Speech", ["with levels", "without levels"], (choice) => {
     const gen = ++lastGen;
     const audio = new Audio(URL.createObjectURL(new Blob([wav], { type: "audio/wav" })));
-    Voice.watchElement(audio, wav, {
+    watchElement(audio, wav, {
       gen,
       out: (message) => (message.kind !== "env" || choice === "with levels") && life.voice(message),
     });
-    audio.addEventListener("ended", () => life.voice(Voice.endMsg({ gen })));
+    audio.addEventListener("ended", () => life.voice(endMsg({ gen })));
     return audio.play();
   });
 }

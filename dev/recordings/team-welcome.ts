@@ -53,7 +53,7 @@ writeFileSync(
  */
 import type { RecordedLine } from "./team-welcome-voice.ts";
 
-export const RECORDED: Readonly<Record<string, RecordedLine>> = {
+const RECORDED: Readonly<Record<string, RecordedLine>> = {
 ${entries.join("\n")}
 };
 `,

@@ -24,7 +24,7 @@ import { resumeViewer, showViewer } from "./viewer/index.ts";
 import type { ShownMail } from "./viewer/messages.ts";
 
 /** The exit code that tells the parent to restart the app. */
-export const RESTART_CODE = 75;
+const RESTART_CODE = 75;
 const SETTLED_MS = 1500;
 
 // Electron logs an unhandled rejection and carries on.

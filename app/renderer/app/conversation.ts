@@ -1,13 +1,10 @@
 /**
  * NAME     conversation: sets up the hands-free voice conversation in the main window
  * PURPOSE  The voice chord works from start-up, also while the window is hidden.
- * SCOPE    startConversation, which also wires the Voice page's row; moxelVoice
+ * SCOPE    startConversation, which also wires the Voice page's row
  */
-import { createMoxelVoice, type MoxelVoice } from "#page/lib/moxel/audio/voice/index.ts";
-
-let made: MoxelVoice | null = null;
-export const moxelVoice = (): MoxelVoice => (made ??= createMoxelVoice(window));
+import { createMoxelVoice } from "#page/lib/moxel/audio/voice/index.ts";
 
 export function startConversation(): void {
-  moxelVoice().wireRow(document);
+  createMoxelVoice(window).wireRow(document);
 }

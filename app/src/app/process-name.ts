@@ -4,7 +4,7 @@
  *          shares none of them.
  * SCOPE    processName; the composition root sets it before anything asks for the data folder
  */
-export const PRODUCTION_NAME = "Ottervale";
+const PRODUCTION_NAME = "Ottervale";
 export const STAGING_NAME = "Ottervale Staging";
 
 /**

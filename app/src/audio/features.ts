@@ -2,7 +2,7 @@
  * NAME     features: extracts voice features (log-mel, MFCC and a timbre vector)
  * PURPOSE  Lets far-side speakers be told apart locally.
  * SCOPE    logMelFrames for a neural embedder; voiceEmbedding and cosine as the fallback; the building blocks fft,
- *          melFilterbank, dct and mfccFrames.
+ *          melFilterbank and mfccFrames.
  * NOTES    Windows and filterbanks are cached.
  */
 import { SAMPLE_RATE } from "./pcm.ts";
@@ -167,7 +167,7 @@ export function logMelFrames(pcm: Uint8Array, options: MelOptions = {}): Float32
   });
 }
 
-export function dct(values: ArrayLike<number>, nCoef: number): Float32Array {
+function dct(values: ArrayLike<number>, nCoef: number): Float32Array {
   const n = values.length;
   return Float32Array.from({ length: nCoef }, (_, k) => {
     let sum = 0;

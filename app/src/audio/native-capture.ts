@@ -1,7 +1,7 @@
 /**
  * NAME     native-capture: the microphone and the system sound of the macOS audio addon
  * PURPOSE  Checks the loaded addon before anything calls it.
- * SCOPE    NativeMic and NativeAudio, nativeMicOf, systemNativeMic
+ * SCOPE    NativeMic and NativeAudio, systemNativeMic
  */
 import { platform } from "#main/platform/index.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -22,7 +22,7 @@ export interface NativeAudio extends NativeMic {
 }
 
 /** Returns null for a missing addon, and for one that reports that it cannot capture here. */
-export function nativeMicOf(addon: unknown): NativeAudio | null {
+function nativeMicOf(addon: unknown): NativeAudio | null {
   if (!hasMicrophone(addon)) return null;
   const probed = attempt(() => addon.probe());
   return isRecord(probed) && probed["available"] === true ? addon : null;

@@ -11,7 +11,7 @@ import type { LaneCard } from "./cards/index.ts";
 export const OWNER = "editing";
 export const POLL_MS = 1_500;
 /** Ten minutes. */
-export const MAX_POLLS = 400;
+const MAX_POLLS = 400;
 
 /** What took the card off the screen without an answer. A card that the user closed stays closed. */
 const COVERED: ReadonlySet<CardGone> = new Set(["replaced", "surface-lost", "helper-exited"]);

@@ -18,7 +18,7 @@ const MARGIN_S = 0.2;
 /** How long a decoded recording is kept: a long list of cuts comes in pages. */
 const HOLD_MS = 60_000;
 /** Pictures on each side of a cut. */
-export const BURST = 2;
+const BURST = 2;
 const MAX_TILES = 24;
 /** A tile shows its cut's id and its own number. */
 const MAX_CUT_ID = 9;

@@ -36,9 +36,9 @@ export const CLIP_GENRES: readonly string[] = [
 ];
 export const CLIP_SHAPES: readonly string[] = ["auto", "story", "tip", "opinion", "list", "answer"];
 
-export const MAX_FIND = 300;
-export const MAX_KEYWORDS = 10;
-export const MAX_KEYWORD = 40;
+const MAX_FIND = 300;
+const MAX_KEYWORDS = 10;
+const MAX_KEYWORD = 40;
 
 export function clipFindParams(options: Partial<VideoOptions> = {}): ClipFindParams {
   const { min_s, max_s } = CLIP_LENGTHS.get(options.clipsLength ?? "auto") ?? {};

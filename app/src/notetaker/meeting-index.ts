@@ -21,7 +21,7 @@ import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { idStamp, type Sessions } from "./sessions.ts";
 
-export const MAX_SESSIONS = 200;
+const MAX_SESSIONS = 200;
 export const MAX_SESSION_CHARS = 20_480;
 const OWN_HEADER = "Relevant excerpts from your PAST MEETINGS for this question.";
 

@@ -9,8 +9,8 @@ import { isRecord } from "#main/shared/values.ts";
 import { wholeName } from "#page/lib/common/whole-name.ts";
 
 export const GENERIC_LABEL = /^(?:Them|Other speaker|Speaker \d{1,2})$/;
-export const MAX_NAME = 64;
-export const MAX_NAME_WORDS = 5;
+const MAX_NAME = 64;
+const MAX_NAME_WORDS = 5;
 export const MAX_INVITED = 25;
 export const MAX_SUGGESTIONS = 8;
 

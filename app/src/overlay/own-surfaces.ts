@@ -75,7 +75,7 @@ export function createOwnSurfaces(deps: Deps): OwnSurfaces {
 }
 
 /** Returns the number in the window's media source id, such as "window:1234:0". */
-export function cuWindowNumber(win: ShellWindow): number | null {
+function cuWindowNumber(win: ShellWindow): number | null {
   const id = attempt(() => win.getMediaSourceId()) ?? "";
   return Number(/^window:(\d+):/.exec(id)?.[1]) || null;
 }

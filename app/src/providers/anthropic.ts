@@ -24,7 +24,7 @@ import { apiSearches } from "./search-log.ts";
 import type { ContentBlock, ModelMessage, ProviderCall, SystemSegment } from "./types.ts";
 
 /** The cap counts thinking and answer together; a small one would be spent before the first word. */
-export const ALWAYS_THINKING_MIN_MAX_TOKENS = 16_000;
+const ALWAYS_THINKING_MIN_MAX_TOKENS = 16_000;
 export const TRUNCATION_MARK = "\n\n…[truncated: increase output length]";
 
 type Effort = NonNullable<Anthropic.OutputConfig["effort"]>;

@@ -36,7 +36,7 @@ import type {
   Tier,
 } from "./types.ts";
 
-export { humanError, isAbort, ModelError } from "./human-error.ts";
+export { humanError } from "./human-error.ts";
 export type * from "./types.ts";
 
 /** A provider that is not listed here is never ready. */

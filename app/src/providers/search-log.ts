@@ -8,7 +8,7 @@ import { isPositiveCount, isRecord } from "#main/shared/values.ts";
 import type { AnswerUsage, LookupItem, UsageReport } from "./types.ts";
 
 /** Maximum length of a logged query or URL. */
-export const CLIP_CHARS = 200;
+const CLIP_CHARS = 200;
 const DEFAULT_MAX = 50;
 
 /** Each tool, and the field that says what was looked up. */

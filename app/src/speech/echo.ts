@@ -7,10 +7,10 @@
 /** The two channels are transcribed independently and finish at different times. */
 export const WINDOW_MS = 20_000;
 /** Shorter turns ("okay thanks") are too common to compare. */
-export const MIN_WORDS = 4;
+const MIN_WORDS = 4;
 export const MIN_CONTAINMENT = 0.5;
 /** A turn needs twice this many trigrams before its first half is tested alone. */
-export const MIN_PREFIX_GRAMS = 3;
+const MIN_PREFIX_GRAMS = 3;
 const MAX_RECENT = 40;
 /** One shared run of three words ("do you think") is chance, however short the far-side turn. */
 const MIN_SHARED_GRAMS = 2;

@@ -1,7 +1,7 @@
 /**
  * NAME     languages: the languages that speech recognition supports, and those that Moxel can speak
  * PURPOSE  Maps any language tag to one canonical code.
- * SCOPE    normalizeLanguage, isSpokenLanguage, resolveSpokenPin, SPOKEN_LANGUAGE_CODES.
+ * SCOPE    normalizeLanguage, isSpokenLanguage, SPOKEN_LANGUAGE_CODES.
  */
 import { MOXEL_LANGUAGE_CODES } from "#main/services/settings/schema/index.ts";
 
@@ -39,10 +39,4 @@ function languageOf(tag: string): string {
 
 export function isSpokenLanguage(code: unknown): code is string {
   return SPOKEN_LANGUAGE_CODES.some((spoken) => spoken === code);
-}
-
-/** Reads the `moxelLanguage` setting. Returns null for "auto" and for a language that Moxel cannot speak. */
-export function resolveSpokenPin(pin: unknown): string | null {
-  const code = normalizeLanguage(pin);
-  return isSpokenLanguage(code) ? code : null;
 }

@@ -12,7 +12,7 @@ import type { Harbour, Ship } from "./types";
 
 const SAFE_DEPTH = 0.6;
 
-export function gateOpens(harbour: Harbour, ship: Ship, from: Date): Date | null {
+function gateOpens(harbour: Harbour, ship: Ship, from: Date): Date | null {
   const needed = ship.draught + SAFE_DEPTH;
   for (let minute = 0; minute < 24 * 60; minute++) {
     const at = new Date(from.getTime() + minute * 60_000);

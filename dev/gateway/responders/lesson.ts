@@ -93,14 +93,6 @@ export function shape(
   return `[SHAPE:${kind}:${at}${more && `:${more}`}]`;
 }
 
-/**
- * Returns a point just above a box, `aside` widths from its centre, so that an arrow stops short of
- * the mark.
- */
-export function above({ x, y, w }: Box, aside = 0): [number, number] {
-  return [x + (0.5 + aside) * w, y - 0.3 * w];
-}
-
 /** Removes the characters that a tag cannot contain. */
 function plain(words: string): string {
   return words

@@ -1,7 +1,7 @@
 /**
  * NAME     displays: Electron's `screen` in the development shell
  * PURPOSE  Reports the simulated desktop's displays and pointer.
- * SCOPE    Exports createDisplays, displayMatching and displayNearest.
+ * SCOPE    Exports createDisplays and displayMatching.
  */
 import { EventEmitter } from "node:events";
 import { isDeepStrictEqual } from "node:util";
@@ -124,7 +124,7 @@ export function displayMatching(displays: Display[], rect: Bounds): Display {
   return displayNearest(displays, middle);
 }
 
-export function displayNearest(displays: Display[], point: Point): Display {
+function displayNearest(displays: Display[], point: Point): Display {
   return first([...displays].sort((a, b) => away(a.bounds, point) - away(b.bounds, point)));
 }
 

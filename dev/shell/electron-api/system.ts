@@ -186,7 +186,7 @@ function describeApp(info: Record<string, unknown>): Record<string, unknown> {
 
 type WorkspaceListener = (event: string, info: Record<string, unknown>, object: string) => void;
 
-export class Menu extends EventEmitter implements ShellMenu {
+class Menu extends EventEmitter implements ShellMenu {
   readonly items: MenuItem[];
   readonly #opened: (menu: Menu) => void;
   constructor(items: MenuItem[], opened: (menu: Menu) => void) {
@@ -213,7 +213,7 @@ export class Menu extends EventEmitter implements ShellMenu {
   }
 }
 
-export class Tray extends EventEmitter implements ShellTray {
+class Tray extends EventEmitter implements ShellTray {
   image: ShellImage | string;
   toolTip = "";
   menu: Menu | null = null;

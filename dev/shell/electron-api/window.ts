@@ -359,7 +359,7 @@ export function windowAt(host: Host, point: Point): DevWindow | null {
   return frontFirst(host).find((window) => window.takesPointerAt(point)) ?? null;
 }
 
-export function contains(rect: Bounds, { x, y }: Point): boolean {
+function contains(rect: Bounds, { x, y }: Point): boolean {
   return x >= rect.x && y >= rect.y && x < rect.x + rect.width && y < rect.y + rect.height;
 }
 

@@ -1,7 +1,7 @@
 /**
  * NAME     uia-tree: describes a simulated app in Windows UI Automation terms
  * PURPOSE  Builds the UI Automation reader's replies.
- * SCOPE    sceneOf, selectionOf, boundsOf, handleOf; pure
+ * SCOPE    sceneOf, selectionOf; pure
  */
 import { keysText } from "#dev/desktop/frame.ts";
 import type { AppReading, FieldReading, WindowReading } from "#dev/desktop/accessibility.ts";
@@ -164,9 +164,9 @@ export function selectionOf(app: AppReading, field: FieldReading | null) {
   };
 }
 
-export function boundsOf({ x, y, width, height }: Rect): Box {
+function boundsOf({ x, y, width, height }: Rect): Box {
   return { x, y, w: width, h: height };
 }
-export function handleOf(number: number): string {
+function handleOf(number: number): string {
   return `0x${number.toString(16)}`;
 }

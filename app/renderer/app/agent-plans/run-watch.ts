@@ -14,9 +14,9 @@ interface Snapshot {
   unsure?: boolean;
 }
 
-export const EXEC_POLL_MS = 500;
+const EXEC_POLL_MS = 500;
 /** Longer than any plan takes. */
-export const EXEC_WATCH_MS = 30 * 60_000;
+const EXEC_WATCH_MS = 30 * 60_000;
 
 const ENDED: ReadonlySet<unknown> = new Set(["done", "failed", "vetoed"]);
 

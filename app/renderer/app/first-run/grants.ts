@@ -1,7 +1,7 @@
 /**
  * NAME     grants: first run's permissions step
  * PURPOSE  Each grant has a row that follows the system's answer, and the guide speaks about the latest one.
- * SCOPE    buildPermissions, frPermFlow, frPermChanged
+ * SCOPE    buildPermissions, frPermChanged
  */
 import { make } from "#page/lib/dom/make.ts";
 import { PermFlow } from "#page/lib/first-run/permissions/index.ts";
@@ -50,7 +50,7 @@ export function buildPermissions(): Node[] {
   ];
 }
 
-export function frPermFlow(): PermissionFlow {
+function frPermFlow(): PermissionFlow {
   const { ov } = window;
   fr.flow ??= PermFlow.createPermFlow({
     request: ov.permRequest,

@@ -1,7 +1,7 @@
 /**
  * NAME     wave: the level bars and the elapsed time while notes are taken
  * PURPOSE  The user sees that the microphone hears them.
- * SCOPE    createWave, for `setListening`; ntWaveStep and formatElapsed
+ * SCOPE    createWave, for `setListening`
  * NOTES    It stops drawing once the Notes page leaves the screen, so that a hidden window stays idle.
  */
 import type { Capture } from "#page/capture/index.ts";
@@ -55,12 +55,12 @@ export function createWave({ getLevel, isShown, elapsedMs }: WaveDeps): Wave {
 }
 
 /** The newest level enters at the right. */
-export function ntWaveStep(scales: readonly number[], level: number): number[] {
+function ntWaveStep(scales: readonly number[], level: number): number[] {
   return [...scales.slice(1), Math.max(QUIETEST, level)];
 }
 
 /** Returns minutes and seconds, after the hours if there are any. */
-export function formatElapsed(ms: number): string {
+function formatElapsed(ms: number): string {
   const total = Math.floor(ms / 1000);
   const [hours, minutes] = [Math.floor(total / 3600), Math.floor(total / 60) % 60];
   const two = (part: number) => String(part).padStart(2, "0");

@@ -29,7 +29,7 @@ export async function refreshTrainingStatus(): Promise<void> {
   say(statusLine(status, await ov.trainingPrereqs().catch(noAnswer)));
 }
 
-export function statusLine(
+function statusLine(
   { samples, threshold, enabled, envArmed, ready }: TrainingStatus,
   prerequisites?: TrainingPrerequisites | null,
 ): string {

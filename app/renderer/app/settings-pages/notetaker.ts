@@ -13,7 +13,7 @@ import { refreshWordLists } from "./vocabulary.ts";
 
 const log = createLog("notetaker");
 
-export const STT_COPY = {
+const STT_COPY = {
   hosted: { badge: "Ottervale", note: "Writes your calls down through your account" },
   "sign-in": { badge: "Signed out", note: "Sign in to have your calls written down" },
   local: { badge: "On this computer", note: "Writes your calls down without sending them" },

@@ -29,7 +29,7 @@ export function createLog(tag: string): Log {
 }
 
 /** Never throws: it is called from `catch` blocks, with whatever was thrown. */
-export function formatLogLine(tag: string, parts: readonly unknown[]): string {
+function formatLogLine(tag: string, parts: readonly unknown[]): string {
   return redactLogLine(`[${tag}] ${parts.map((part) => describe(part)).join(" ")}`);
 }
 

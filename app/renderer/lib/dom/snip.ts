@@ -8,12 +8,12 @@ import type { Box, Point } from "#page/lib/common/geometry.ts";
 import { makeSvg } from "./make.ts";
 
 /** Moxel's purple, which is visible on both white and black. */
-export const EDGE = "#6E52A6";
+const EDGE = "#6E52A6";
 export const DIM = "rgba(38, 38, 36, 0.28)";
 /** A smaller drag counts as a click. */
-export const MIN_SIDE = 16;
-export const FADE_MS = 140;
-export const RADIUS = 8;
+const MIN_SIDE = 16;
+const FADE_MS = 140;
+const RADIUS = 8;
 const LINE = 2;
 const LINE_WITH_CONTRAST = 3;
 

@@ -36,7 +36,7 @@ import {
 import { floaterLayer } from "../moxel/character/world/floaters.ts";
 import { type Extension, MoxelWorld } from "../moxel/character/world/index.ts";
 
-export const MOVE_IDS = [
+const MOVE_IDS = [
   "pingpong",
   "arcade",
   "whiteboard",

@@ -36,7 +36,7 @@ import {
   streamCharacters,
 } from "./point-label.ts";
 
-export const POINT_HOLD_MS = 3000;
+const POINT_HOLD_MS = 3000;
 /** A step can be left during the hold, so the hold is waited in slices. */
 const HOLD_SLICE_MS = 250;
 const EDGE_PT = 20;
@@ -132,7 +132,7 @@ export function cleanupPoint(pointLayer: SceneLayer, label: HTMLElement | null):
 }
 
 /** A lesson closes quietly: its last point draws no circle around a mere guess. */
-export function spokenPointInks(ring: InkBeat, afterTeach: boolean): boolean {
+function spokenPointInks(ring: InkBeat, afterTeach: boolean): boolean {
   return !afterTeach || ring.mark !== undefined || ring.__grounded === true;
 }
 

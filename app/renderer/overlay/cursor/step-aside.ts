@@ -17,7 +17,7 @@ import { cursorHalf, setCursorPencil } from "./node.ts";
 import { findClearSpotNearFigure, type InkKind, stepAsideSpot } from "./rest-spots.ts";
 import { flyTeachCursor } from "./teach-cursor.ts";
 
-export const STEP_ASIDE_MS = 280;
+const STEP_ASIDE_MS = 280;
 const PARK_GAP_PX = 28;
 const PARK_MARGIN_PX = 40;
 

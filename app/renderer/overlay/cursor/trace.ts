@@ -12,7 +12,7 @@ import { layerTiming, sceneTiming } from "../scene/timing.ts";
 import { placeCursor } from "./node.ts";
 
 /** The pause before each stroke after the first. */
-export const STROKE_STAGGER_MS = 90;
+const STROKE_STAGGER_MS = 90;
 const COMPANION_FADE_MS = 180;
 
 export interface ArmedStroke {

@@ -9,7 +9,7 @@ import { contrast } from "#page/lib/moxel/ink/handwriting/index.ts";
 
 export type InkSkin = keyof typeof MOXEL_SKINS | "ink";
 
-export const INK_ANNOTATE: InkSkin = "coral";
+const INK_ANNOTATE: InkSkin = "coral";
 const INK_PALETTE: Readonly<Record<ColorWord, InkSkin>> = {
   turquoise: "turquoise",
   teal: "turquoise",

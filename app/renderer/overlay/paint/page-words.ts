@@ -71,7 +71,7 @@ const waiters = new Set<{ needEdges: boolean; finish: () => void }>();
 /** The signature of the last page whose words did not come in time. */
 let waitedInVain = "";
 
-export function pageWordsPending(needEdges = false): boolean {
+function pageWordsPending(needEdges = false): boolean {
   const map = page.occupancy;
   return !!map && (!map.words || (needEdges && !map.edges));
 }

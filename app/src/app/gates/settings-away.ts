@@ -7,9 +7,9 @@
 /** How long Settings may be unfocused before the first check. */
 export const SETTINGS_AWAY_MS = 20_000;
 /** The total limit when the frontmost app is unknown. */
-export const SETTINGS_AWAY_UNKNOWN_MS = 90_000;
+const SETTINGS_AWAY_UNKNOWN_MS = 90_000;
 /** The macOS apps in which the user grants permissions that Settings asked for. */
-export const PERMISSION_APPS: readonly string[] = [
+const PERMISSION_APPS: readonly string[] = [
   "com.apple.systempreferences",
   "com.apple.SecurityAgent",
   "com.apple.UserNotificationCenter",

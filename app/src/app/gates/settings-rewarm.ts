@@ -8,9 +8,9 @@
 import { isSameData } from "#main/shared/values.ts";
 
 /** Changing one of these needs a new session. */
-export const RESPAWN_KEYS = ["provider", "smart", "models"];
+const RESPAWN_KEYS = ["provider", "smart", "models"];
 /** These change only the session's prompt or tools. */
-export const WARM_KEYS = ["plainCode", "webSearch"];
+const WARM_KEYS = ["plainCode", "webSearch"];
 
 /** Values compare as plain data: the order of an object's fields does not count. */
 export function changedSettingKeys(

@@ -9,7 +9,7 @@ import { isRecord } from "#main/shared/values.ts";
 import type { ShellApp } from "#main/shell/contract.ts";
 import type { ChannelRegistry, SenderCheck } from "../channel-registry.ts";
 
-export const LOGIN_ITEMS_PANE = "x-apple.systempreferences:com.apple.LoginItems-Settings.extension";
+const LOGIN_ITEMS_PANE = "x-apple.systempreferences:com.apple.LoginItems-Settings.extension";
 const STATUSES = ["enabled", "requires-approval", "not-registered", "not-found"];
 
 export function registerLoginItemIpc(deps: {

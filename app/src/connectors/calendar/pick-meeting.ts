@@ -19,7 +19,7 @@ export interface Meeting {
 }
 
 /** How long before its start an event counts. */
-export const EARLY_MS = 900_000;
+const EARLY_MS = 900_000;
 /** An event this close to its end gives way to one that is about to start. */
 const ENDING_MS = 300_000;
 

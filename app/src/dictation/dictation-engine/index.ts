@@ -39,11 +39,11 @@ export const PARAGRAPH_PAUSE_MS = 2000;
 /** Anything shorter is a noise. */
 export const MIN_UTTERANCE_MS = 300;
 export const INTERIM_INTERVAL_MS = 300;
-export const INTERIM_INTERVAL_SLOW_MS = 500;
+const INTERIM_INTERVAL_SLOW_MS = 500;
 /** The reason given for an utterance that the end of the run interrupted. */
 export const INTERRUPTED = "interrupted";
 /** A recogniser that takes longer is asked less often. */
-export const DECODE_SLOW_THRESHOLD_MS = 250;
+const DECODE_SLOW_THRESHOLD_MS = 250;
 
 const HANGOVER_MS = 400;
 const MAX_SPEECH_MS = 15_000;

@@ -72,7 +72,7 @@ export interface Handling {
 
 export const QUALITY_RATE = 2;
 const SHARP_RATE = 1;
-export const BANDS = 5;
+const BANDS = 5;
 export const CLIP_LO = 5;
 export const CLIP_HI = 250;
 const HANDLING_S = 2;

@@ -10,7 +10,6 @@ export {
   carryOnCard,
   confirmCard,
   editorCard,
-  editorOffCard,
   exportCard,
   importCard,
   progressLine,
@@ -18,7 +17,7 @@ export {
   timelineCard,
 } from "./delivery-cards.ts";
 export { DONE_TIMEOUT_MS, doneCard } from "./done-card.ts";
-export { GAP_WORDS, gapWords } from "./gap-words.ts";
+export { gapWords } from "./gap-words.ts";
 export { failWords } from "./lines/fail-words.ts";
 export {
   LINE_LANGUAGES,
@@ -29,7 +28,7 @@ export {
   type LineTable,
 } from "./lines/index.ts";
 export { batchCard, planCard } from "./plan-card.ts";
-export { nativeText, premiereOwnText } from "./plan-words.ts";
+export { nativeText } from "./plan-words.ts";
 export { amountText, priceText } from "./price.ts";
 export {
   PREMIERE_PROOF_LINES,
@@ -41,7 +40,7 @@ export {
 } from "./proof-cards.ts";
 export { revisionCard } from "./revision-card.ts";
 export { type LaneCard, MAX_CARD, STILLS_LINE } from "./sheet.ts";
-export { askText, cleanName, clockText, minutesText, rateText } from "./text.ts";
+export { cleanName, clockText, minutesText } from "./text.ts";
 export {
   carryOnReadCard,
   daysText,

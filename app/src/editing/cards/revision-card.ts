@@ -6,7 +6,7 @@ import { notYetRow, priceRows } from "./plan-card.ts";
 import { bit, type LaneCard, listBit, sheet } from "./sheet.ts";
 import { cleanName, movieName, shortened } from "./text.ts";
 
-export const PUNCHES_MOVE_LINE =
+const PUNCHES_MOVE_LINE =
   "The punch-ins are chosen again for the new words. What you changed yourself stays.";
 const VERSION = /\(Ottervale r(\d{1,4})\)/;
 

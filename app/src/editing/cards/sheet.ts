@@ -6,7 +6,7 @@ import { CARD_ACTIONS, CARD_ICONS, type CardAction, type LaneCardKind } from "./
 import { listed, shortened } from "./text.ts";
 
 export const MAX_CARD = 600;
-export const ROW_MAX = 200;
+const ROW_MAX = 200;
 export const MAX_ROWS = 8;
 
 export type RowIcon = "cut" | "eye" | "folder" | "dot" | "asks" | "clock" | "gauge" | "shield";

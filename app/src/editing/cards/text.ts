@@ -8,7 +8,7 @@ import { cutText } from "#page/lib/common/cut-text.ts";
 export { capitalised, listed } from "#page/lib/common/wording.ts";
 
 const MAX_NAME = 60;
-export const ASK_MAX = 40;
+const ASK_MAX = 40;
 
 const CONTROLS = /[\u0000-\u001f\u007f-\u009f\u2028\u2029]/g; // eslint-disable-line no-control-regex
 const INVISIBLE = /[\u00ad\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/g;

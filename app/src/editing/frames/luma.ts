@@ -37,7 +37,7 @@ export interface LumaRead {
   samples: LumaSample[];
 }
 
-export const LUMA_PAGE = 20_000;
+const LUMA_PAGE = 20_000;
 
 /** Takes a whole plan of frames. Only the numbers are kept. */
 export async function sampleLuma(

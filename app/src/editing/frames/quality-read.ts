@@ -31,9 +31,9 @@ export const Q_W = 128;
 export const Q_H = 72;
 export const Q_CW = 256;
 export const Q_CH = 144;
-export const Q_TOLERANCE_S = 0.25;
-export const Q_PAIR_RATE = 2;
-export const Q_CROP_RATE = 1;
+const Q_TOLERANCE_S = 0.25;
+const Q_PAIR_RATE = 2;
+const Q_CROP_RATE = 1;
 /** A batch's pictures take at most 9 MB. */
 export const Q_BATCH = 240;
 /** All pictures of two hours together take about 530 MB. */

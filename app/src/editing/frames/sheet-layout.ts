@@ -28,10 +28,10 @@ export interface SheetLayout {
 }
 
 export const SHEET_MAX_TILES = 24;
-export const SHEET_MAX_SIDE = 2576;
-export const SHEET_MAX_PIXELS = 3_750_000;
-export const DECODE_LONG = 854;
-export const DECODE_SHORT = 480;
+const SHEET_MAX_SIDE = 2576;
+const SHEET_MAX_PIXELS = 3_750_000;
+const DECODE_LONG = 854;
+const DECODE_SHORT = 480;
 const GUTTER = 4;
 const MIN_LONG = 64;
 /** Where the sheet's own limits stop shrinking its tiles. */

@@ -17,8 +17,8 @@ export interface SignaturePlanOptions extends FrameRateOptions {
   to?: number;
 }
 
-export const SIGNATURE_RATE = 2;
-export const CUT_BURST = 3;
+const SIGNATURE_RATE = 2;
+const CUT_BURST = 3;
 export const MAX_PLAN_FRAMES = 43_200;
 const MAX_BURST = 12;
 

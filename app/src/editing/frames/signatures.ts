@@ -69,10 +69,10 @@ export interface FrameReadOptions extends FrameRateOptions {
   timeoutMs?: number;
 }
 
-export const SIG_BATCH = 240;
+const SIG_BATCH = 240;
 /** An hour at two a second. */
-export const MAX_SIGNATURE_FRAMES = 7200;
-export const PAGE_FRAMES = 300;
+const MAX_SIGNATURE_FRAMES = 7200;
+const PAGE_FRAMES = 300;
 const PICTURE_BYTES = SIG_W * SIG_H * 4;
 const MAX_ANSWER_BYTES = 4 * 1024 * 1024;
 

@@ -17,7 +17,7 @@ import { withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
 
-export const OPTIONS_MS = 60_000;
+const OPTIONS_MS = 60_000;
 const STUDIO = { studio: true };
 
 const COLOUR_RECIPES: readonly string[] = ["fcp.match-color", "fcp.enhance-light-and-color"];

@@ -15,7 +15,7 @@ import { commandOf, commandRoute, refusal, type Refused } from "./offerable.ts";
 import { type NativeRecipe, RECIPES } from "./table.ts";
 
 /** The plan selects what it works on itself. */
-export const OPERATOR_PRECONDITIONS = [
+const OPERATOR_PRECONDITIONS = [
   "frontmost-final-cut",
   "project-in-timeline",
   "no-sheet",

@@ -40,7 +40,7 @@ export const PROJECT_EXT: ReadonlyMap<string, string> = new Map([
 ]);
 export const CAPTION_EXT: ReadonlyMap<string, string> = new Map([[".srt", "srt"]]);
 /** Of the Import window. */
-export const IMPORT_PANEL_LABEL = "Cancel";
+const IMPORT_PANEL_LABEL = "Cancel";
 export const FILES_PER_RUN = 2;
 const IMPORT_SETTLE_MS = 3000;
 const MAX_SEQUENCE = 200;

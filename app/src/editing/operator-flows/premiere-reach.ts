@@ -86,7 +86,7 @@ export const notInFront = () =>
   refuse("not-frontmost", "Premiere Pro needs to be the app in front.");
 
 /** Menus were read, and none of them is called File. */
-export function hasForeignMenus(scene: unknown): boolean {
+function hasForeignMenus(scene: unknown): boolean {
   const menus = isRecord(scene) && Array.isArray(scene["menus"]) ? scene["menus"] : [];
   const paths = menus.flatMap((item) =>
     isRecord(item) && typeof item["path"] === "string" ? [item["path"]] : [],

@@ -62,7 +62,7 @@ export interface FlowContext {
 }
 
 export const MAX_STEPS = 12;
-export const WAIT_MAX_MS = 5000;
+const WAIT_MAX_MS = 5000;
 export const MAX_DIR = 1000;
 const TYPE_MAX = 1000;
 const EXPECT_MAX = 80;

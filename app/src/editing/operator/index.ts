@@ -16,7 +16,7 @@ import { createOffers, type OfferResult, type Surface } from "./offer.ts";
 import { judge, type StepJudged } from "./verdict.ts";
 
 export { checkPreconditions } from "./judge.ts";
-export { LIMITS, LINES, NOT_RUN, SESSION_END } from "./limits.ts";
+export { LIMITS, LINES } from "./limits.ts";
 export { gatherMovie } from "./movie-watch.ts";
 export type { OfferResult } from "./offer.ts";
 

@@ -11,11 +11,6 @@ import { type Limits, NOT_RUN, type OfferStatus, SESSION_END } from "./limits.ts
 
 export type Surface = "card" | "notch";
 
-export interface OfferedPlan {
-  recipe: string;
-  task: string;
-  steps: readonly unknown[];
-}
 export interface OfferResult {
   status: OfferStatus;
   why?: string;

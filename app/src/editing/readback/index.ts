@@ -30,7 +30,7 @@ import {
 } from "./walkthrough.ts";
 import { WAIT_MS, watch } from "./watch.ts";
 
-export { TIMELINE_V, type TimelineFact, unpackFact } from "./pack-timeline.ts";
+export { type TimelineFact, unpackFact } from "./pack-timeline.ts";
 export type { OfferWalkthrough, ReadOutcome, ReadRequest } from "./walkthrough.ts";
 export { xmlExported } from "./xml-exported.ts";
 

@@ -8,7 +8,7 @@ import { isRecord, sha256 } from "#main/shared/values.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
 import { INFO } from "./find-exports.ts";
 
-export const TIMELINE_V = 1;
+const TIMELINE_V = 1;
 /** The engine takes no more. */
 export const MAX_TIMELINE_BYTES = 8 * 1024 * 1024;
 

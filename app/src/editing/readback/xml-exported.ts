@@ -7,7 +7,7 @@ import { type Judged, MTIME_SLACK_MS, type Verdict } from "#main/editing/postcon
 import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 
 /** The check did not run, so the file may still be good. */
-export const DTD_UNCHECKED: ReadonlySet<unknown> = new Set([
+const DTD_UNCHECKED: ReadonlySet<unknown> = new Set([
   "no-app",
   "no-dtd",
   "no-xmllint",

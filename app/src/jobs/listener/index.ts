@@ -6,7 +6,6 @@ export { decodeChannels, decodeSource } from "./decode.ts";
 export { frameRateOf, STANDARD_RATES } from "./frame-rate.ts";
 export { parseMediaDetail, parseMediaProbe, probeMedia, probeMediaDetail } from "./media-probe.ts";
 export { bufferSource, isPcmSource, monoOf, monoSource, type PcmSource } from "./pcm-source.ts";
-export { MEDIA_PROBE } from "./probe-script.ts";
 export { probeRecording, probeSound } from "./recording-facts.ts";
 export { readStartTimecode } from "./start-timecode.ts";
 export { type ListenProgress, transcribePcm } from "./transcribe.ts";

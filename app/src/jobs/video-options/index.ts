@@ -2,11 +2,9 @@
  * NAME     video-options: reads the options of a video edit from the user's words
  * PURPOSE  Every spoken and typed edit, the Edit Studio and the plan card speak of the same options.
  */
-export { CAPTION_HINTS, captionPasses, MOTION_LOOKS } from "./hints/captions.ts";
-export { clipCount } from "./hints/clip-words.ts";
+export { captionPasses, MOTION_LOOKS } from "./hints/captions.ts";
 export { describeOptions, type Promised, textsSaid } from "./describe.ts";
 export { EDITOR_LABELS, editorOfBundle, JOB_EDITORS, jobEditor } from "./editors.ts";
-export { extraHints, extraOptions } from "./hints/extras.ts";
 export { editorHas, PREMIERE_FEATURES } from "./features.ts";
 export { hintsFromWords, type OptionFlags } from "./hints/index.ts";
 export { wordLanguages } from "./hints/languages-said.ts";
@@ -14,7 +12,6 @@ export { finalCutOnly, premiereLeavesOut, studioFinalCutAsks } from "./left-out.
 export { nativeAsks } from "./hints/native-asks.ts";
 export { notCarried } from "./not-carried.ts";
 export { OPTION_SETS } from "./option-sets.ts";
-export { colourHints } from "./hints/picture.ts";
 export { type PlanAsks, type PlanParams, planParams } from "./plan-params.ts";
 export { resolveVideoOptions } from "./resolve.ts";
 export { storyParamsFromWords } from "./story-params.ts";

@@ -19,7 +19,7 @@ const ANIMATIONS_SAID: ReadonlyMap<string, string> = new Map([
   ["fade", "each word fading in"],
 ]);
 
-export const NOT_YET_WHY = {
+const NOT_YET_WHY = {
   moves: "words move one by one only in a Final Cut edit",
   movesStill: "captions keep still for now",
   title: "it waits until Final Cut shows how it stores that title",

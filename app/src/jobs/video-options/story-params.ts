@@ -6,8 +6,8 @@ import { holds } from "#main/shared/patterns.ts";
 import { OWN_SONG } from "./hints/extras.ts";
 import { firstHint, type HintTable, NUMBER_ITEM, numberSaid, plainWords } from "./hints/words.ts";
 
-export const STORY_MIN_S = 15;
-export const STORY_MAX_S = 600;
+const STORY_MIN_S = 15;
+const STORY_MAX_S = 600;
 
 const LENGTH = holds`(${NUMBER_ITEM}|an?)( and a half)? ?(minutes?|mins?|seconds?|secs?)( and a half)?`;
 const VERTICAL = holds`vertical|portrait|9 16|reels?|tik ?tok|shorts`;

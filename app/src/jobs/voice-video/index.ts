@@ -67,7 +67,6 @@ export interface VoiceVideoDeps extends PlanDeps {
   editorApp?: (editor: EditorId, file: string) => Promise<string | null>;
 }
 
-export type VoiceVideoLane = ReturnType<typeof createVoiceVideoLane>;
 interface Handled {
   handled: boolean;
 }

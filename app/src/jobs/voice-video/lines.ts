@@ -10,11 +10,6 @@ import { numberWord } from "../video-options/index.ts";
 const MAX_NAME = 60;
 const MAX_REASON = 120;
 
-/** What a question is about. */
-export interface EditName {
-  name: string;
-}
-
 const START = "Say “start the edit” to start it.";
 const inFolder = (folder: string): string => (folder ? ` in the ${folder} folder` : "");
 const goes = (place: string): string => (place ? ` It'll go in ${place}.` : "");

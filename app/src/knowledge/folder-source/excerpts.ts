@@ -66,10 +66,10 @@ export interface FolderExcerpts extends FolderDocuments, ReadRecord {
 
 /** The most text that goes with one question, and the most documents that are sent whole. */
 export const WHOLE_BYTES = 96 * 1024;
-export const WHOLE_DOCS = 40;
-export const EXCERPT_BYTES = 24 * 1024;
+const WHOLE_DOCS = 40;
+const EXCERPT_BYTES = 24 * 1024;
 /** An opening shorter than this says little, so fewer documents are opened. */
-export const MIN_SHARE_BYTES = 1000;
+const MIN_SHARE_BYTES = 1000;
 const NAMES_MAX = 100;
 
 /** The question is about the folder as a whole, so single passages would mislead. */

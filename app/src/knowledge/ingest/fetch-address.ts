@@ -14,10 +14,10 @@ import { decodeText } from "../folder-read/text-checks.ts";
 import { stripHtml } from "./html-text.ts";
 
 /** The longest silence of a server. */
-export const URL_FETCH_TIMEOUT_MS = 15_000;
+const URL_FETCH_TIMEOUT_MS = 15_000;
 export const URL_FETCH_MAX_BYTES = 5 * 1024 * 1024;
 export const MAX_REDIRECTS = 5;
-export const ALLOWED_URL_PROTOCOLS: ReadonlySet<string> = new Set(["http:", "https:"]);
+const ALLOWED_URL_PROTOCOLS: ReadonlySet<string> = new Set(["http:", "https:"]);
 
 const LOCAL_NAME = /^(?:localhost)?$|\.(?:localhost|local|internal)$/;
 const HEADERS = {

@@ -15,7 +15,7 @@ import type { HeldChord } from "./tap-actions.ts";
 const log = createLog("dictation");
 
 /** A shorter hold is discarded as accidental. */
-export const DICTATION_MIN_HOLD_MS = 300;
+const DICTATION_MIN_HOLD_MS = 300;
 
 export function isMicRefused(): boolean {
   const grant = platform().permissions.mediaStatus("microphone");

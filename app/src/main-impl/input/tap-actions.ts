@@ -20,7 +20,7 @@ export interface HeldChord {
 }
 export type CancelWhy = Extract<TapEvent, { phase: "cancel" }>["why"];
 
-export const SHORTCUT_ACTIONS = [
+const SHORTCUT_ACTIONS = [
   "quit",
   /** Opens Settings, or closes it. */
   "toggleVisibility",

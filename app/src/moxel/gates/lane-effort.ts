@@ -8,9 +8,9 @@ type Effort = "low" | "medium";
 
 /** A lesson without a plan. */
 export const TEACH_EFFORT: Effort = "low";
-export const REALTIME_EFFORT: Effort = "medium";
-export const SPOKEN_LOOK_EFFORT: Effort = "low";
-export const GUIDE_EFFORT: Effort = "medium";
+const REALTIME_EFFORT: Effort = "medium";
+const SPOKEN_LOOK_EFFORT: Effort = "low";
+const GUIDE_EFFORT: Effort = "medium";
 export const PLAN_EFFORT: Effort = "medium";
 export const LESSON_DRAW_EFFORT: Effort = "low";
 export const GUIDE_PLAN_EFFORT: Effort = "medium";

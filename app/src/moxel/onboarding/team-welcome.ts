@@ -21,7 +21,7 @@ export const TEAM_WELCOME = {
 
 /** Why the welcome does not play, and why it plays without its voice, in the order of the tests. */
 export const SKIP = ["quitting", "not-first-run", "off", "setup", "played"] as const;
-export const VOICE_SKIP = [
+const VOICE_SKIP = [
   "speak-off",
   "focus",
   "mic-in-use",
@@ -30,7 +30,7 @@ export const VOICE_SKIP = [
   "language",
 ] as const;
 /** The refusals that may pass by themselves. */
-export const PASSING: ReadonlySet<string | null> = new Set([
+const PASSING: ReadonlySet<string | null> = new Set([
   "docked",
   "asleep",
   "away",

@@ -38,13 +38,13 @@ export function createPaintRecord(): PaintRecord {
 }
 
 /** Two plans of one step differ in their target's random token only. */
-export function sceneKey({ title, beats }: StepScene): string {
+function sceneKey({ title, beats }: StepScene): string {
   return JSON.stringify({ title, beats }, (key, value: unknown) =>
     key === "token" ? undefined : value,
   );
 }
 
-export function resolveTargetBounds(
+function resolveTargetBounds(
   { beats = [] }: StepScene,
   observation: CompanionObservation | null,
 ): Box | null {

@@ -1,7 +1,7 @@
 /**
  * NAME     self-heal: finds a planned step's control again when its name has changed
  * PURPOSE  If "Save as PDF" became "Save PDF", the step is retargeted to that control.
- * SCOPE    healStep, detectMismatch, findFuzzyTarget, findByRole, findNearest
+ * SCOPE    healStep, detectMismatch, findFuzzyTarget, findNearest
  */
 import type { SceneBeat } from "#bridge/types/overlay.ts";
 import { isAbort } from "#main/providers/human-error.ts";
@@ -13,11 +13,11 @@ import { type GroundTarget, resolvePointViaIxo } from "../grounding/ax-ground/in
 import type { CompanionObservation, PlanAnswer, StepScene } from "./types.ts";
 import { KIND_ROLES, labelParts } from "../grounding/label-check/index.ts";
 
-export const FUZZY_THRESHOLD = 0.4;
+const FUZZY_THRESHOLD = 0.4;
 /** Points. */
-export const SPATIAL_TOLERANCE_PX = 150;
+const SPATIAL_TOLERANCE_PX = 150;
 /** Timeout of the single router model call. */
-export const IXO_HEAL_TIMEOUT_MS = 1200;
+const IXO_HEAL_TIMEOUT_MS = 1200;
 /** Minimum length of a partial word match. */
 const PART_MIN = 3;
 
@@ -59,7 +59,7 @@ function likeness(word: string, own: readonly string[]): number {
   return own.some((its) => isPart(its, word) || isPart(word, its)) ? 0.5 : 0;
 }
 
-export function findByRole<T extends GroundTarget>(role: string, targets: readonly T[]): T[] {
+function findByRole<T extends GroundTarget>(role: string, targets: readonly T[]): T[] {
   const wanted = role.toLowerCase();
   return wanted ? targets.filter((target) => target.role?.toLowerCase() === wanted) : [];
 }
@@ -172,7 +172,7 @@ function placeOf({ beats = [] }: StepScene): Point | null {
   return null;
 }
 
-export function patchStep(step: StepScene, label: string): StepScene {
+function patchStep(step: StepScene, label: string): StepScene {
   const patched = (beat: SceneBeat): SceneBeat => {
     if ("token" in beat) return { ...beat, label };
     return "anchor" in beat ? { ...beat, label: cutText(label, 40) } : beat;

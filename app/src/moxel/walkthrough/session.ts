@@ -29,9 +29,9 @@ import type {
 export const POLL_INTERVAL_MS = 2500;
 export const MAX_STEPS = 40;
 /** After this long without a screen change, the user is assumed to have left. */
-export const IDLE_LIMIT_MS = 15 * 60_000;
+const IDLE_LIMIT_MS = 15 * 60_000;
 /** Time to look something up in another app. */
-export const OFF_APP_GRACE_MS = 2 * 60_000;
+const OFF_APP_GRACE_MS = 2 * 60_000;
 const STRIKES = 3;
 
 type Lane = "observe" | "plan";

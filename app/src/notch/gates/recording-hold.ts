@@ -3,7 +3,7 @@
  * PURPOSE  A live microphone is always indicated on screen.
  * SCOPE    Exports heldPhase, applied to every phase sent to the surface.
  */
-export const RECORDING_PHASE = "listening";
+const RECORDING_PHASE = "listening";
 
 export function heldPhase<Phase extends string>(
   phase: Phase,

@@ -3,8 +3,8 @@
  * PURPOSE  The box answers questions about the discussion and never becomes a free chat.
  * SCOPE    createAskLimit; every discussion has its own.
  */
-export const MAX_ASKS = 20;
-export const COOLDOWN_MS = 4000;
+const MAX_ASKS = 20;
+const COOLDOWN_MS = 4000;
 
 export type AskVerdict = { ok: true } | { ok: false; reason: "cooldown" | "cap" };
 

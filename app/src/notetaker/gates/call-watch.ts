@@ -10,13 +10,13 @@ import { LEGACY_KEY, MIC_APPS_MAX, type MicApp } from "./mic-apps.ts";
 
 /** How long the call's app must be off the microphone before the recording ends. */
 export const CALL_END_GRACE_MS = 20_000;
-export const MAX_RECORDING_MS = 7_200_000;
+const MAX_RECORDING_MS = 7_200_000;
 /** A shorter use of the microphone is a sound check or a voice message. */
-export const HOLD_MS = 3000;
+const HOLD_MS = 3000;
 export const RECHECK_MS = 3000;
 const RECHECK_MAX_MS = 30_000;
 /** After this long off the microphone, the app's next call is a new one. */
-export const FORGET_MS = 120_000;
+const FORGET_MS = 120_000;
 
 export interface CallRecord {
   since: number;

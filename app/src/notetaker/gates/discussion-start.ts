@@ -6,13 +6,13 @@
 import { isNumber } from "#main/shared/values.ts";
 
 /** Why the Notetaker ends a recording by itself. */
-export const AUTO_END_REASONS = ["silence", "call-ended", "max-length"] as const;
+const AUTO_END_REASONS = ["silence", "call-ended", "max-length"] as const;
 type AutoEndReason = (typeof AUTO_END_REASONS)[number];
 
-export const RESUME_OFFERED = false;
-export const RESUME_AFTER_MS = 600_000;
+const RESUME_OFFERED = false;
+const RESUME_AFTER_MS = 600_000;
 /** An older request to resume belongs to a start that never came. */
-export const RESUME_ASK_MS = 30_000;
+const RESUME_ASK_MS = 30_000;
 /** The call goes on after these. */
 const RESUMABLE_REASONS: ReadonlySet<AutoEndReason> = new Set(["silence", "max-length"]);
 
@@ -27,7 +27,7 @@ export function startKind(given: { resumeAsked: boolean; resumable: boolean }): 
   return given.resumeAsked && given.resumable ? "resume" : "fresh";
 }
 
-export function resumableAfter(reason: AutoEndReason): boolean {
+function resumableAfter(reason: AutoEndReason): boolean {
   return RESUMABLE_REASONS.has(reason);
 }
 

@@ -3,7 +3,7 @@
  * PURPOSE  A recording that the user forgot does not run on.
  * SCOPE    computeAutoStop, for the watchdog
  */
-export const AUTO_STOP_SILENCE_MS = 480_000;
+const AUTO_STOP_SILENCE_MS = 480_000;
 
 /** "reset": forget the last speech. "arm": the silence begins now. */
 export type AutoStop = "reset" | "arm" | "stop" | "none";

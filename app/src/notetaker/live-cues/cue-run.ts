@@ -22,7 +22,7 @@ import type { CreateCueProvider, CueRecording } from "./recording.ts";
 const log = createLog("cue");
 
 /** Shorter than a transcription's wait, because a late cue is worth nothing. */
-export const CUE_SESSION_WAIT_MS = 3000;
+const CUE_SESSION_WAIT_MS = 3000;
 /** Excerpts that are not found by then are left out. */
 const SEARCH_WAIT_MS = 1500;
 const MAX_TOKENS = { cue: 120, brief: 600 };

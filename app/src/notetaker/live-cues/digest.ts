@@ -14,7 +14,7 @@ import { type CreateCueProvider, type CueRecording, createRetryWait } from "./re
 
 const log = createLog("brain");
 
-export const DIGEST_TIMEOUT_MS = 60_000;
+const DIGEST_TIMEOUT_MS = 60_000;
 const TIMED_OUT = "no answer within a minute";
 
 export interface DigestDeps {

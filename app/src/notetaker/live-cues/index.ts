@@ -23,7 +23,7 @@ import { cueConversation } from "./turns.ts";
 const log = createLog("cue");
 
 const TICK_MS = 400;
-export const CUE_MAX_PER_SESSION = 400;
+const CUE_MAX_PER_SESSION = 400;
 const MUTE_MS = 600_000;
 
 interface Deps extends Omit<CueRunDeps, "clock" | "conversation" | "showCue"> {
@@ -218,7 +218,7 @@ export function createLiveCues(deps: Deps): CueLane {
 }
 
 /** Never unlearns a name. */
-export function learnUserName({ engine, brain }: CueRecording, name: string): void {
+function learnUserName({ engine, brain }: CueRecording, name: string): void {
   if (!name.trim()) return;
   engine.setUserName(name);
   brain.setUserName(name);

@@ -22,7 +22,7 @@ import {
 
 const POLL_MS = 1500;
 /** How long another question waits behind the card by default. */
-export const CONSENT_WAIT_MS = CONSENT_TIMEOUT_MS + 15_000;
+const CONSENT_WAIT_MS = CONSENT_TIMEOUT_MS + 15_000;
 const RESTATE_MIN_MS = 5000;
 
 interface Deps {

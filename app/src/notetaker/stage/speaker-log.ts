@@ -6,11 +6,11 @@
 const MAX_INTERVALS = 2000;
 /** A voice window is widened by these. A call app lights a tile late, and it is seen only at the next tick. */
 export const JOIN_EARLY_MS = 300;
-export const JOIN_LATE_MS = 1500;
-export const JOIN_MIN_OVERLAP_MS = 400;
-export const JOIN_MIN_COVERAGE = 0.35;
+const JOIN_LATE_MS = 1500;
+const JOIN_MIN_OVERLAP_MS = 400;
+const JOIN_MIN_COVERAGE = 0.35;
 /** The winner's overlap must be this many times the runner-up's. */
-export const JOIN_MIN_MARGIN = 2;
+const JOIN_MIN_MARGIN = 2;
 
 export interface Interval<Key> {
   cell: Key;

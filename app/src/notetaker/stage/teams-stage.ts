@@ -26,16 +26,16 @@ import { JOIN_EARLY_MS, type Resolved, SpeakerLog } from "./speaker-log.ts";
 
 export const FRAME_W = 480;
 export const FRAME_H = 300;
-export const LAYOUT_HAMMING = 4;
+const LAYOUT_HAMMING = 4;
 /** How far a lit cell's saturation must exceed its own past, and the runner-up's score. */
-export const RING_MIN_DELTA = 0.015;
-export const RING_MIN_MARGIN = 0.01;
-export const HOLD_FRAMES = 2;
-export const MIN_LUMA_VARIANCE = 4;
+const RING_MIN_DELTA = 0.015;
+const RING_MIN_MARGIN = 0.01;
+const HOLD_FRAMES = 2;
+const MIN_LUMA_VARIANCE = 4;
 export const BLIND_FRAMES = 5;
 /** Each roster read is metered and sends a picture of the call off the computer. */
-export const ROSTER_MIN_INTERVAL_MS = 30_000;
-export const ROSTER_MAX_PER_SESSION = 12;
+const ROSTER_MIN_INTERVAL_MS = 30_000;
+const ROSTER_MAX_PER_SESSION = 12;
 const HISTORY = 90;
 const ACTIVITY_WINDOW_MS = 30_000;
 const FROZEN_BLIND_MS = 120_000;

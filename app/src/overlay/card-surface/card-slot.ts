@@ -15,7 +15,7 @@ import { kindOf } from "./kinds.ts";
 import { unplaced } from "./placed.ts";
 import { createCardQueue } from "./queue.ts";
 
-export const NOTICE_MS = 12_000;
+const NOTICE_MS = 12_000;
 /** A notice that a question replaces sooner than this is shown again afterwards. */
 const SEEN_MS = 2_500;
 /** How long the page has to paint a question after it was sent. */

@@ -5,7 +5,7 @@
  */
 import type { Card } from "#main/notch/notch-helper/card-rules.ts";
 
-export const QUEUE_MAX = 8;
+const QUEUE_MAX = 8;
 
 export interface Waiting {
   card: Card;

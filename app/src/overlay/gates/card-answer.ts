@@ -4,12 +4,12 @@
  * SCOPE    Exports decideCardAnswer and isConsentId. The card surface checks every press here.
  */
 /** A checkbox on a job card permits a kind of step, so it counts as consent. */
-export const JOB_PERMIT_PREFIX = "job-permit-";
+const JOB_PERMIT_PREFIX = "job-permit-";
 
 /** Stops a click that was already under way from hitting a card that has just appeared. */
 export const MIN_DWELL_MS = 400;
 /** Stops keys that the user was typing into another app from answering. */
-export const KEY_SETTLE_MS = 1_000;
+const KEY_SETTLE_MS = 1_000;
 /** Consent counts only after the card has been visible this long. */
 export const CONSENT_DWELL_MS = 1_500;
 

@@ -7,7 +7,7 @@
 import { isRecord } from "#main/shared/values.ts";
 import type { Rect } from "#page/lib/common/geometry.ts";
 
-export const LAYER_REASONS = [
+const LAYER_REASONS = [
   "present",
   "display-change",
   "app-active",
@@ -31,10 +31,10 @@ export interface Band {
   readonly relativeLevel: number;
 }
 /** Above the apps, yet under the Dock, the menu bar and the system's dialogs. */
-export const TOP_BAND: Band = { onTop: true, level: "floating", relativeLevel: 1 };
+const TOP_BAND: Band = { onTop: true, level: "floating", relativeLevel: 1 };
 /** Above the taskbar. */
-export const WINDOWS_TOP_BAND: Band = { onTop: true, level: "screen-saver", relativeLevel: 0 };
-export const YIELD_BAND: Band = { onTop: false, level: "normal", relativeLevel: 0 };
+const WINDOWS_TOP_BAND: Band = { onTop: true, level: "screen-saver", relativeLevel: 0 };
+const YIELD_BAND: Band = { onTop: false, level: "normal", relativeLevel: 0 };
 
 export interface BandTable {
   readonly top: Band;
@@ -42,7 +42,7 @@ export interface BandTable {
   /** Whether each window must be told to appear on every Space. */
   readonly workspaces: boolean;
 }
-export const BAND_TABLES = {
+const BAND_TABLES = {
   ladder: { top: TOP_BAND, yield: YIELD_BAND, workspaces: true },
   "two-band": { top: WINDOWS_TOP_BAND, yield: YIELD_BAND, workspaces: false },
 } as const satisfies Record<string, BandTable>;
@@ -52,7 +52,7 @@ export function bandTable(name: unknown): BandTable {
 }
 
 /** System Settings, and the apps that show macOS's own prompts. */
-export const PROTECTED_BUNDLES: ReadonlySet<string> = new Set([
+const PROTECTED_BUNDLES: ReadonlySet<string> = new Set([
   "com.apple.systempreferences",
   "com.apple.systemsettings",
   "com.apple.securityagent",
@@ -63,7 +63,7 @@ export const PROTECTED_BUNDLES: ReadonlySet<string> = new Set([
   "com.apple.localauthentication.uiagent",
   "com.apple.loginwindow",
 ]);
-export const PROTECTED_WINDOWS_APPS: ReadonlySet<string> = new Set([
+const PROTECTED_WINDOWS_APPS: ReadonlySet<string> = new Set([
   "windows.immersivecontrolpanel_cw5n1h2txyewy!microsoft.windows.immersivecontrolpanel",
   "systemsettings.exe",
   "credentialuibroker.exe",
@@ -71,7 +71,7 @@ export const PROTECTED_WINDOWS_APPS: ReadonlySet<string> = new Set([
   "logonui.exe",
 ]);
 
-export function isProtectedBundle(id: string | null): boolean {
+function isProtectedBundle(id: string | null): boolean {
   const known = id?.toLowerCase() ?? "";
   return PROTECTED_BUNDLES.has(known) || PROTECTED_WINDOWS_APPS.has(known);
 }

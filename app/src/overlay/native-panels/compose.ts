@@ -14,7 +14,7 @@ import type { MacOverlay } from "../mac-overlay-native/index.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { isRecord } from "#main/shared/values.ts";
 
-export const COMPOSE_MAX_LEN = ASK_MAX_LENGTH;
+const COMPOSE_MAX_LEN = ASK_MAX_LENGTH;
 const PLACEHOLDER = "Ask about what you see or hear…";
 const FONT_SIZE = 15;
 /** The row under the drawer's pills, in points of its content. */

@@ -72,7 +72,7 @@ export interface ReadTarget {
 }
 
 /** How many elements are sent for the ink to avoid. A long table reports thousands of cells. */
-export const AVOIDED_MAX = 400;
+const AVOIDED_MAX = 400;
 
 /** Whether a mark still has to be placed by its element's token or name. */
 export function hasOpenTarget({ beats }: Scene): boolean {

@@ -19,7 +19,7 @@ export type Edge = (typeof EDGES)[number];
 /** The distance from the taskbar and the screen's edge, as in the system's own flyouts. */
 const PANEL_MARGIN = 12;
 /** The gap between the card and the taskbar. */
-export const GAP = 8;
+const GAP = 8;
 
 /** "none": the taskbar hides itself, or this display has none. */
 export function taskbarEdge(bounds: Rect, work: Rect): Edge | "none" {

@@ -23,7 +23,7 @@ import type { DocumentText } from "../extract-text.ts";
 import { readStore, type Store, type StoredProject, textPath, writeStore } from "./files.ts";
 
 export const MAX_FILES = 200;
-export const MAX_PROJECT_BYTES = 1024 ** 3;
+const MAX_PROJECT_BYTES = 1024 ** 3;
 const MAX_FILE_BYTES = 200 * 1024 ** 2;
 /** The search index takes many times as much memory as the text. */
 const MAX_SEARCHED_BYTES = 32 * 1024 ** 2;

@@ -3,14 +3,7 @@
  * PURPOSE  The public exports of this folder.
  * SCOPE    the provider interface, the direct providers, the settings panels
  */
-export {
-  catalogue,
-  currentModelId,
-  MODELS,
-  providerLabel,
-  PROVIDERS,
-  resolveModel,
-} from "./catalogue.ts";
+export { catalogue, currentModelId, MODELS, PROVIDERS, resolveModel } from "./catalogue.ts";
 export { classifyAskIxo, classifyAsk } from "./classify-ask.ts";
 export {
   anthropicAlwaysThinks,
@@ -23,7 +16,6 @@ export {
 export {
   CLEANUP_FEATURES,
   featureRoute,
-  isRoutedFeature,
   routeEffort,
   routeModel,
   spokenLook,

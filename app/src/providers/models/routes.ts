@@ -2,7 +2,7 @@
  * NAME     routes: which model and effort each feature runs on
  * PURPOSE  Hard reasoning goes to the deep model, latency-sensitive work to a fast one, mechanical
  *          work to the smallest.
- * SCOPE    routeModel, routeEffort, featureRoute, isRoutedFeature, spokenLook, warnUnroutedFeature
+ * SCOPE    routeModel, routeEffort, featureRoute, spokenLook, warnUnroutedFeature
  * NOTES    Only providers that reach the vendor directly are routed by model; the gateway has a
  *          copy of this table.
  */
@@ -40,7 +40,7 @@ const FEATURE_ROUTES: ReadonlyMap<string, FeatureRoute> = new Map<string, Featur
 ]);
 
 /** The typed question's model. */
-export const ASK_MODEL = OPUS_5_5;
+const ASK_MODEL = OPUS_5_5;
 export const CLEANUP_FEATURES: ReadonlySet<string> = new Set(["cleanup", "transcript-cleanup"]);
 const OWN_RULES = new Set(["moxel", "moxel-plan", "ask", ...CLEANUP_FEATURES]);
 const DIRECT_PROVIDERS = new Set(["claude-code", "anthropic"]);
@@ -53,7 +53,7 @@ const SPOKEN_LOOK_DIRECTIVES = new Set(["point", "chat", "general"]);
 export const featureRoute = (feature: string): FeatureRoute | undefined =>
   FEATURE_ROUTES.get(feature);
 
-export const isRoutedFeature = (feature: string): boolean =>
+const isRoutedFeature = (feature: string): boolean =>
   FEATURE_ROUTES.has(feature) || OWN_RULES.has(feature);
 
 export interface RoutedCall {

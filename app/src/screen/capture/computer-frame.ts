@@ -15,12 +15,12 @@ import { maskRects, paintRects, pixelsOf, type ScreenMask, toImageRects } from "
 import { downscale } from "./downscale.ts";
 import { bgraToRgbaInPlace, type DisplayFrame, type ScreenCapture } from "./screen.ts";
 
-export const MAX_LONG_EDGE = 2576;
-export const MAX_PIXELS = 3_750_000;
-export const TILE_PX = 28;
-export const MAX_TILES = 4784;
+const MAX_LONG_EDGE = 2576;
+const MAX_PIXELS = 3_750_000;
+const TILE_PX = 28;
+const MAX_TILES = 4784;
 /** Pixels of the screenshot. */
-export const MIN_ZOOM_SIDE = 8;
+const MIN_ZOOM_SIDE = 8;
 const DEFAULT_LONG_EDGE = 1920;
 const DEFAULT_MAX_BYTES = 450_000;
 const JPEG_QUALITIES = [80, 70, 60, 50];

@@ -8,7 +8,7 @@ import type * as JpegJs from "jpeg-js";
 import type Sharp from "sharp";
 
 export const DEFAULT_EDGE = 1280;
-export const DEFAULT_QUALITY = 0.8;
+const DEFAULT_QUALITY = 0.8;
 
 export interface TargetSize {
   targetWidth: number;

@@ -2,7 +2,7 @@
  * NAME     screen: a picture of one display, taken when a feature asks for it
  * PURPOSE  A model sees what the user sees, and every point it names can be found on the screen
  *          again.
- * SCOPE    createScreenCapture, made by screen/wire.ts; CaptureMeta, isBlank, bgraToRgbaInPlace, nativeSize
+ * SCOPE    createScreenCapture, made by screen/wire.ts; CaptureMeta, isBlank, bgraToRgbaInPlace
  * NOTES    Null means that the display is gone. A rejection means that screen recording is denied,
  *          and callers then show the permission prompt.
  */
@@ -138,7 +138,7 @@ export function createScreenCapture(deps: CaptureDeps): ScreenCapture {
   return { grabDisplayFrame, captureScreenshot, cropDataUrl };
 }
 
-export function nativeSize({ size, scaleFactor }: Display): { width: number; height: number } {
+function nativeSize({ size, scaleFactor }: Display): { width: number; height: number } {
   const by = scaleFactor || 1;
   return { width: Math.round(size.width * by), height: Math.round(size.height * by) };
 }

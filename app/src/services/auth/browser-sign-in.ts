@@ -20,7 +20,7 @@ const FAILURES = {
   browser_unavailable: "The browser could not be opened.",
 } as const;
 
-export class SignInError extends Error {
+class SignInError extends Error {
   override readonly name = "SignInError";
   readonly code: keyof typeof FAILURES;
 

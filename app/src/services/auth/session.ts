@@ -32,11 +32,11 @@ import type { SessionStore } from "./session-store.ts";
 const log = createLog("auth");
 
 /** Version of the sign-up terms that setup shows. */
-export const TERMS_VERSION = "2026-01";
+const TERMS_VERSION = "2026-01";
 /** A token is refreshed this long before it expires. */
-export const REFRESH_EARLY_S = 30;
-export const REFRESH_TIMEOUT_MS = 10_000;
-export const REVOKE_TIMEOUT_MS = 3_000;
+const REFRESH_EARLY_S = 30;
+const REFRESH_TIMEOUT_MS = 10_000;
+const REVOKE_TIMEOUT_MS = 3_000;
 /**
  * Delay before retrying a refresh whose response was lost. Short, or the gateway would treat the spent token as
  * stolen.

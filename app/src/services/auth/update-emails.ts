@@ -16,9 +16,9 @@ import { readTextIfExists, writeFileAtomicSync } from "#main/shared/files.ts";
 const log = createLog("auth");
 
 /** Delays before the second and third try. */
-export const WAITS_MS: readonly number[] = [2_000, 5_000];
+const WAITS_MS: readonly number[] = [2_000, 5_000];
 /** Most accounts with a pending opt-out. */
-export const MAX_PENDING = 8;
+const MAX_PENDING = 8;
 
 export interface UpdateEmailsMark {
   list(): string[];

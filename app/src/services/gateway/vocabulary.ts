@@ -13,7 +13,7 @@ export const RECORDING = "meeting";
 export const RECORDING_STT = "meeting-stt";
 export const RECORDING_EXHAUSTED = "meeting_hours_exhausted";
 /** Price of transcribing one second in a video job, in micro-dollars. */
-export const LISTEN_MICRO_PER_SECOND = 28;
+const LISTEN_MICRO_PER_SECOND = 28;
 
 /** The listening part of a video job's price. */
 export function listeningCredits(seconds: number): number {

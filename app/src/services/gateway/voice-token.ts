@@ -8,8 +8,8 @@ import type { GatewayClient } from "./client.ts";
 import { GatewayError } from "./errors.ts";
 import { type Beat, createMeteredLanes, type MintedToken } from "./lanes.ts";
 
-export const MINT_PAUSE_MIN_MS = 30_000;
-export const MINT_PAUSE_MAX_MS = 300_000;
+const MINT_PAUSE_MIN_MS = 30_000;
+const MINT_PAUSE_MAX_MS = 300_000;
 const USUAL_PAUSE_S = 60;
 
 /** Wall clock, ms; shared by every caller of the process. */

@@ -9,7 +9,7 @@ import { PERSISTED } from "#main/shared/persisted-constants.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 
 export const KDF_ROUNDS = PERSISTED.vaultKeyRounds;
-export const KDF_KEYLEN = 32;
+const KDF_KEYLEN = 32;
 export const KEK_DOMAIN = PERSISTED.vaultKeyLabel;
 export const PEPPER_BYTES = 32;
 /** The pepper in hexadecimal. */

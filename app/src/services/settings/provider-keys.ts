@@ -15,7 +15,7 @@ import type { SecureStore } from "#main/shell/contract.ts";
 const log = createLog("app");
 
 /** Vendors that are no longer supported. Their keys are removed from the file. */
-export const RETIRED_KEYS = ["deepgram", "elevenlabs"];
+const RETIRED_KEYS = ["deepgram", "elevenlabs"];
 
 export type KeysSaveError = "no-secure-storage" | "write-failed";
 

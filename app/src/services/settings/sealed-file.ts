@@ -18,8 +18,8 @@ import { migrateCuaDefaults, migrateCuesReset, migrateRetiredKeybindings } from 
 const log = createLog("app");
 
 /** Settings of features that are gone. */
-export const RETIRED_SETTINGS = ["relay", "relayUrl", "relayToken", "ottervale"];
-export const RETIRED_KEYBINDING_ACTIONS = ["toggleMoxel"];
+const RETIRED_SETTINGS = ["relay", "relayUrl", "relayToken", "ottervale"];
+const RETIRED_KEYBINDING_ACTIONS = ["toggleMoxel"];
 /** Status flags of a read or save. Earlier builds wrote them into the file. */
 const RUNTIME_MARKS = [
   "_keyUnavailable",

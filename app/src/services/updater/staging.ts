@@ -1,7 +1,7 @@
 /**
  * NAME     staging: hands a verified build to the macOS updater for staging
  * PURPOSE  Install problems are explained in one plain sentence instead of showing as a failed check.
- * SCOPE    stageWithSystem and installProblem, for the updater.
+ * SCOPE    stageWithSystem, for the updater.
  */
 import type { Clock } from "#main/shared/clock.ts";
 import type { NativeUpdater } from "#main/shell/contract.ts";
@@ -61,7 +61,7 @@ const PROBLEMS: readonly (readonly [RegExp, string])[] = [
 const UNKNOWN = "macOS couldn’t install the update. Check again later.";
 
 /** The system's message may contain a path or URL, so only its category is reported. */
-export function installProblem(error: unknown): string {
+function installProblem(error: unknown): string {
   const message = error instanceof Error ? error.message : "";
   return PROBLEMS.find(([kind]) => kind.test(message))?.[1] ?? UNKNOWN;
 }

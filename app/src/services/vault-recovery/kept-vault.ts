@@ -11,9 +11,9 @@ import { pathExists, writeFileAtomicSync } from "#main/shared/files.ts";
 import { parseRecord } from "#main/shared/values.ts";
 import { PEPPER_FILE, VAULT_FILE } from "#main/services/security/vault.ts";
 
-export const KEPT_PREFIX = "kept-";
-export const KEPT_FILE = "kept.json";
-export const KEPT_VERSION = 1;
+const KEPT_PREFIX = "kept-";
+const KEPT_FILE = "kept.json";
+const KEPT_VERSION = 1;
 /** After "Not now" the same set is not offered again for a week. */
 export const NOT_NOW_MS = 604_800_000;
 /** Account folders are named with the vault's secret, so they only make sense together. */
@@ -70,7 +70,7 @@ function ageOf(name: string): number {
   return Number(date + time) * 100 + Number(suffix);
 }
 
-export function readNote(root: string, name: string): KeptNote | null {
+function readNote(root: string, name: string): KeptNote | null {
   if (!KEPT_NAME.test(name)) return null;
   try {
     return noteIn(readFileSync(join(root, name, KEPT_FILE), "utf8"));

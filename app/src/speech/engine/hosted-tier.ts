@@ -15,7 +15,7 @@ export const HOSTED_BACKOFF_MS: readonly number[] = [1000, 3000, 8000, 15_000];
 /** For failures that may be this audio's fault, because it holds up the utterances behind it. */
 export const MAX_HOSTED_RETRIES = 6;
 /** While the gateway can't be reached: about an hour, with the steps above. */
-export const MAX_OFFLINE_RETRIES = 240;
+const MAX_OFFLINE_RETRIES = 240;
 
 /** The audio itself was refused, so sending it again cannot help. */
 const BAD_AUDIO = new Set([400, 413, 415]);

@@ -20,7 +20,7 @@ const INTERIM_EVERY_MS = 900;
 const INTERIM_MIN_MS = 700;
 /** A longer monologue is not decoded again and again. */
 const INTERIM_MAX_MS = 15_000;
-export const MAX_LOCAL_FAILURES = 3;
+const MAX_LOCAL_FAILURES = 3;
 /** A decoder program or model that is missing, corrupt or unreadable. */
 export const PERMANENT_LOCAL_ERROR =
   /ENOENT|EACCES|not installed|no model|invalid model|bad magic|failed to (?:load|open|initialize)/i;

@@ -4,7 +4,7 @@
  * SCOPE    routeStt
  * NOTES    A packaged build gets a hosted engine or none.
  */
-export const STT_ENGINES = ["hosted-batch", "hosted-stream", "direct-stream", "on-device"] as const;
+const STT_ENGINES = ["hosted-batch", "hosted-stream", "direct-stream", "on-device"] as const;
 export type SttEngine = (typeof STT_ENGINES)[number];
 export type SttLane = "talk" | "conversation" | "dictation" | "meeting";
 

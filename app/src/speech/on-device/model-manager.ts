@@ -23,7 +23,7 @@ export interface RegisteredModel {
   desc: string;
 }
 
-export const MODEL_REGISTRY: ReadonlyMap<string, RegisteredModel> = new Map(
+const MODEL_REGISTRY: ReadonlyMap<string, RegisteredModel> = new Map(
   (
     [
       [
@@ -73,7 +73,7 @@ export const MODEL_REGISTRY: ReadonlyMap<string, RegisteredModel> = new Map(
   ]),
 );
 
-export const RECOMMENDED_MODEL = "ggml-large-v3-turbo-q5_0.bin";
+const RECOMMENDED_MODEL = "ggml-large-v3-turbo-q5_0.bin";
 export const FINETUNED_MODEL = "ggml-finetuned.bin";
 /** With one of these installed, nothing is downloaded. */
 export const QUALITY_MODELS: readonly string[] = [
@@ -87,7 +87,7 @@ export const QUALITY_MODELS: readonly string[] = [
   "ggml-small.bin",
 ];
 
-export const SPEAKER_MODEL = {
+const SPEAKER_MODEL = {
   name: "speaker-embedding.onnx",
   desc: "ECAPA-TDNN speaker embedding — neural diarization (~192-dim x-vector)",
   bytes: 25_000_000,

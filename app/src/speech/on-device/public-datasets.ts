@@ -9,7 +9,7 @@ import { PREPARE_SCRIPT } from "./python-scripts.ts";
 import { runPython } from "./python.ts";
 import { DEFAULT_TRAINING_DIR, readSamples } from "./training-collector.ts";
 
-export const DEFAULT_DATASETS_DIR = join(DEFAULT_TRAINING_DIR, "datasets");
+const DEFAULT_DATASETS_DIR = join(DEFAULT_TRAINING_DIR, "datasets");
 
 export const DATASET_REGISTRY = {
   ami: {

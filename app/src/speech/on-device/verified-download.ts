@@ -11,7 +11,7 @@ import { isModelDownloadHostAllowed, parseUrl } from "#main/services/security/eg
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 
 /** To receive the headers, and the longest stall of the body. */
-export const REQUEST_TIMEOUT_MS = 30_000;
+const REQUEST_TIMEOUT_MS = 30_000;
 const SIZE_SLACK_BYTES = 1_000_000;
 const MAX_HOPS = 5;
 
@@ -42,7 +42,7 @@ export function assertAllowedUrl(address: string): URL {
 }
 
 /** Returns the first response that is no redirect, whatever its status. */
-export async function followRedirects(
+async function followRedirects(
   address: string,
   get: (url: URL) => Promise<Response>,
   maxHops = MAX_HOPS,

@@ -21,8 +21,8 @@ import { drainStream, unlessStalled } from "./voice-stream.ts";
 const log = createLog("speech");
 
 /** Holds a long lesson beside the acknowledgements. The entry that makes room is the next to be spoken. */
-export const TTS_PREFETCH_MAX = 64;
-export const TTS_PREFETCH_PARALLEL = 2;
+const TTS_PREFETCH_MAX = 64;
+const TTS_PREFETCH_PARALLEL = 2;
 const ACK_INTENTS = ["teach", "point", "guide"] as const;
 
 export interface WarmingPrefetcher extends Prefetcher {

@@ -145,7 +145,7 @@ export interface StoryEvent {
 
 /** A longer break begins a new event. */
 const BREAK_S = 10 * 60;
-export const MAX_EVENTS = 12;
+const MAX_EVENTS = 12;
 
 /** All clips, in the order in which they were filmed. `clocks` has what each camera's clock is ahead. */
 export function eventsOf(

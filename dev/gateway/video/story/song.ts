@@ -22,7 +22,7 @@ const FASTEST_BPM = 180;
 const BEATS_PER_BAR = 4;
 const BARS_PER_PHRASE = 4;
 
-export function beatOf({ onset }: Pick<MusicFeatures, "onset">): Beat | null {
+function beatOf({ onset }: Pick<MusicFeatures, "onset">): Beat | null {
   const raw = [...Buffer.from(onset, "base64")];
   const mean = raw.reduce((sum, value) => sum + value, 0) / Math.max(1, raw.length);
   const rises = raw.map((value) => Math.max(0, value - mean));

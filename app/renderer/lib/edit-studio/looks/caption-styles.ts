@@ -1,14 +1,14 @@
 /**
  * NAME     caption-styles: the caption looks, and what a user may change of one
  * PURPOSE  The gallery, the preview and the video engine draw a look from one table.
- * SCOPE    CAPTION_STYLES, resolveStyle, POSITIONS, PROFILES, REVEALS, SPEAKER_COLOURS, isColour
+ * SCOPE    CAPTION_STYLES, resolveStyle, POSITIONS, REVEALS, SPEAKER_COLOURS, isColour
  * NOTES    Every look has every field, null for none: a change of a field that a look lacks is ignored.
  */
 import { ANIMATIONS, MOTIONS } from "#page/lib/render-engine/spec/looks.ts";
 
 export const POSITIONS = ["top", "middle", "lower", "bottom"] as const;
 /** How many words a caption takes: whole lines, a few words or a single one. */
-export const PROFILES = ["lines", "phrase", "word"] as const;
+const PROFILES = ["lines", "phrase", "word"] as const;
 /** "typed": each word stays hidden until it is said. */
 export const REVEALS = ["typed"] as const;
 /** In the order in which the voices are first heard. */

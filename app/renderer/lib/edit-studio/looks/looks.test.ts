@@ -1,9 +1,8 @@
 import { expect, test } from "vitest";
 import { OPTION_SETS } from "#main/jobs/video-options/option-sets.ts";
-import { EditStudioLooks } from "./index.ts";
+import { CAPTION_STYLES, resolveStyle } from "./caption-styles.ts";
 import { EditStudioLookPreview } from "./look-preview.ts";
 
-const { CAPTION_STYLES, resolveStyle } = EditStudioLooks;
 const { previewOf, WEIGHTS } = EditStudioLookPreview;
 
 test("an edit takes exactly these looks, and every look keeps its own rules", () => {

@@ -70,8 +70,8 @@ export const SIZES = choices([
   ["large", "Large"],
 ]);
 
-export const FILE_NOTE = "Not in edits yet";
-export const FILE_HELD = "It goes into your edits once Final Cut is checked taking it on a Mac.";
+const FILE_NOTE = "Not in edits yet";
+const FILE_HELD = "It goes into your edits once Final Cut is checked taking it on a Mac.";
 export const SAVED_ONLY = "Saved; edits don’t use it yet";
 const CARRIED = "New edits start with it";
 const USUAL_SIZE_PCT = 6;

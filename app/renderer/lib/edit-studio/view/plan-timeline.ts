@@ -63,7 +63,7 @@ export function ticksOf(duration: number | null): Timeline["ticks"] {
   }));
 }
 
-export function laneOn(id: LaneId, spec: Spec): boolean {
+function laneOn(id: LaneId, spec: Spec): boolean {
   const whole = !isCaptionsOnly(spec);
   const isSet = (path: string, off: string) => {
     const value = textAt(spec, path);

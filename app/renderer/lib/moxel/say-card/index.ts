@@ -4,7 +4,7 @@
  * SCOPE    the public exports of this folder; no state, timers or channels
  */
 export { build, type BuildOptions } from "./build.ts";
-export { JOB_PERMIT_PREFIX, ROW_ICON_RE, SAY_RECT_MAX, TOGGLE_ID_RE } from "./limits.ts";
+export { SAY_RECT_MAX } from "./limits.ts";
 export {
   type DetailInput,
   detailPlace,
@@ -18,7 +18,7 @@ export {
 } from "./place.ts";
 export { sanitizeActions, sanitizeRows, sanitizeToggles } from "./sanitize.ts";
 export { skinFor } from "./skin.ts";
-export { announcement, announceQuestion, endSentence, spokenText, announceText } from "./spoken.ts";
+export { announcement, announceQuestion, endSentence, announceText } from "./spoken.ts";
 export {
   collapse,
   layoutFlat,

@@ -1,13 +1,13 @@
 /**
  * NAME     spoken: what a screen reader says when a card arrives
  * PURPOSE  A screen reader user hears the card's text and actions once.
- * SCOPE    announcement, spokenText; endSentence for balloons of the overlay's own
+ * SCOPE    announcement; endSentence for balloons of the overlay's own
  */
 import { CARD_TEXT_MAX } from "./limits.ts";
 import { field, sanitizeActions } from "./sanitize.ts";
 import { BULLET, collapse, cut } from "./words.ts";
 
-export function spokenText(payload: unknown): string {
+function spokenText(payload: unknown): string {
   const text = cut(field(payload, "text"), CARD_TEXT_MAX);
   const lines = text.trim()
     ? text

@@ -16,7 +16,7 @@ export interface Words {
   /** The text was written as lines. */
   lines: boolean;
 }
-export const NO_WORDS: Words = Object.freeze({
+const NO_WORDS: Words = Object.freeze({
   lead: "",
   sub: "",
   rows: [],
@@ -41,7 +41,7 @@ const ABBREV = /(?:^|[\s("“‘])(?:e\.g|i\.e|vs|cf|approx|Mr|Mrs|Ms|Dr|Prof|St
 const QUESTION = /\?["”’)]*$/;
 const MIDDLE_DOT = " · ";
 /** A text up to this long fits under its first sentence; a longer one becomes rows. */
-export const SHORT_TEXT = 120;
+const SHORT_TEXT = 120;
 
 export function collapse(text: unknown): string {
   return typeof text === "string" ? text.replaceAll(/\s+/g, " ").trim() : "";

@@ -25,7 +25,7 @@ export const SCENES = Object.freeze({
 export type SceneName = keyof typeof SCENES;
 
 export const SAMPLE: SceneName = "meet";
-export const MEET_CALM: SceneName = "meet-calm";
+const MEET_CALM: SceneName = "meet-calm";
 
 export interface PlanOptions {
   scene?: string;

@@ -15,7 +15,7 @@ interface WalkTrack {
   keys: readonly WalkKey[];
 }
 
-export const STRIDE_MS = 560;
+const STRIDE_MS = 560;
 const REST: Readonly<PartPose> = Object.freeze({ tx: 0, ty: 0, rot: 0, sx: 1, sy: 1 });
 
 /** One stride is a step with each foot. */

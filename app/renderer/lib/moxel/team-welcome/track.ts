@@ -20,7 +20,7 @@ export interface Track<Field extends string> {
 }
 
 /** Makes a timing curve like the style sheets' `cubic-bezier`. */
-export function bez(x1: number, y1: number, x2: number, y2: number): Ease {
+function bez(x1: number, y1: number, x2: number, y2: number): Ease {
   const along = (a: number, b: number, t: number) =>
     3 * a * t * (1 - t) ** 2 + 3 * b * t * t * (1 - t) + t ** 3;
   const slope = (a: number, b: number, t: number) =>

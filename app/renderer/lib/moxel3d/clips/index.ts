@@ -30,8 +30,6 @@ export const Moxel3DClips = Object.freeze({
   week,
 });
 
-export type ClipFamily = keyof typeof Moxel3DClips;
-
 const _byId = new Map<string, Clip>(
   Object.values(Moxel3DClips)
     .flat()

@@ -26,7 +26,7 @@ export function mul(m: Affine, n: Affine): Affine {
   };
 }
 
-export function inv({ a, b, c, d, e, f }: Affine): Affine | null {
+function inv({ a, b, c, d, e, f }: Affine): Affine | null {
   const det = a * d - b * c;
   if (det === 0 || !Number.isFinite(det)) return null;
   return {

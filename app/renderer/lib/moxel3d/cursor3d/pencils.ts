@@ -10,7 +10,7 @@ import type { Clip } from "../rig/index.ts";
 import { D2R } from "../rig/maths.ts";
 
 /** The writing pencil and the drawing pencil. */
-export const KIND = Object.freeze({ w: "cursor-pencil-write", d: "cursor-pencil-draw" });
+const KIND = Object.freeze({ w: "cursor-pencil-write", d: "cursor-pencil-draw" });
 export type Pencil = keyof typeof KIND;
 
 export const PEN_CLIP: Clip = {

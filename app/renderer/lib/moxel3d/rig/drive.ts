@@ -26,7 +26,7 @@ export interface SolvedDrive extends Pick<Drive, "at" | "on" | "off"> {
 }
 
 /** Half-lives in seconds: the eyes lead, then the head, the arm and the body. */
-export const HOLD_HL = Object.freeze({ eyes: 0.04, head: 0.07, arm: 0.08, body: 0.12 });
+const HOLD_HL = Object.freeze({ eyes: 0.04, head: 0.07, arm: 0.08, body: 0.12 });
 
 const GLYPH_UNITS = 100;
 

@@ -63,12 +63,12 @@ export function tabAt(tables: GaitTables, column: Column, t: number): number {
 }
 
 /** Half the length of a stride at a forward speed. */
-export function strideAmp(speed: number): number {
+function strideAmp(speed: number): number {
   return lerp(0.06, 0.13, smoothstep(0.1, 2.2, Math.abs(speed)));
 }
 
 /** The share of the speed that the feet carry. Legs this short would blur if they carried a run. */
-export function slipOf(speed: number): number {
+function slipOf(speed: number): number {
   return lerp(1, 0.6, smoothstep(0.4, 2, Math.abs(speed)));
 }
 

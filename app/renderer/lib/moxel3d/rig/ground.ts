@@ -18,10 +18,8 @@ function coreEnds({ c, h, r }: { c: Triple; h: Triple; r: number }, axis: 0 | 1 
 }
 
 // The lowest corner of a core, less the rounding, is the lowest point of the surface.
-export const FOOT_C = coreEnds(foot, 1).flatMap((y) =>
-  coreEnds(foot, 2).map((z) => [y, z] as const),
-);
-export const TORSO_C = coreEnds(torso, 0).flatMap((x) =>
+const FOOT_C = coreEnds(foot, 1).flatMap((y) => coreEnds(foot, 2).map((z) => [y, z] as const));
+const TORSO_C = coreEnds(torso, 0).flatMap((x) =>
   coreEnds(torso, 1).flatMap((y) => coreEnds(torso, 2).map((z): Triple => [x, y, z])),
 );
 

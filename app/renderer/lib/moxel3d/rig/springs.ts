@@ -1,7 +1,7 @@
 /**
  * NAME     springs: critically damped springs, and the springing of a whole pose
  * PURPOSE  Each channel follows its target smoothly, at any frame rate.
- * SCOPE    Exports critical, stepCritical, SPRUNG and springPose.
+ * SCOPE    Exports critical and springPose.
  */
 import { type ChannelName, CHANNELS, type Pose, POSE_NAMES } from "./channels.ts";
 import { lerp, smoothstep } from "./maths.ts";
@@ -13,18 +13,13 @@ export interface Spring {
 }
 
 /** Every drawn channel has a spring; the gait inputs take their target as it is. */
-export const SPRUNG = POSE_NAMES;
+const SPRUNG = POSE_NAMES;
 
 /** A blend has handed over to the groups' own half-lives after this many of its own. */
 const BLEND_HALF_LIVES = 5;
 
 /** Advances the spring by the exact solution, so a long step cannot make it unstable. */
-export function stepCritical(
-  spring: Spring,
-  goal: number,
-  halfLife: number,
-  seconds: number,
-): Spring {
+function stepCritical(spring: Spring, goal: number, halfLife: number, seconds: number): Spring {
   if (seconds <= 0) return spring;
   const rate = (2 * Math.LN2) / Math.max(halfLife, 1e-5);
   const offset = spring.x - goal;

@@ -195,7 +195,7 @@ function placeLines(
   });
 }
 
-export function contextOf(canvas: OffscreenCanvas): OffscreenCanvasRenderingContext2D {
+function contextOf(canvas: OffscreenCanvas): OffscreenCanvasRenderingContext2D {
   const context = canvas.getContext("2d");
   if (!context) throw new Error("no canvas to draw on");
   return context;

@@ -100,7 +100,7 @@ export function aiffHeader(bytes: Uint8Array): SoundHeader | null {
 }
 
 /** By the header's version: 0 is MPEG 2.5, 2 is MPEG 2, 3 is MPEG 1. */
-export const MP3_RATES: readonly (readonly number[])[] = [
+const MP3_RATES: readonly (readonly number[])[] = [
   [11_025, 12_000, 8000],
   [],
   [22_050, 24_000, 16_000],

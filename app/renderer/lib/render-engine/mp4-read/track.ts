@@ -17,7 +17,7 @@ import {
 /** 77 hours at 60 pictures a second. */
 const MAX_SAMPLES = 2 ** 24;
 /** What the macOS media framework leaves unheard when the file marks no encoder delay. */
-export const AAC_DELAY = 2112;
+const AAC_DELAY = 2112;
 const AAC_LC = 2;
 
 export interface Sample {

@@ -8,7 +8,7 @@ import type { CaptionLook, Colour, Stroke, TitleStyle } from "./types.ts";
 export const EDGES = ["bottom", "top", "middle"] as const;
 export const ANIMATIONS = ["highlight", "fill", "scale", "fade"] as const;
 export const MOTIONS = ["pop", "bounce", "rise", "fade"] as const;
-export const ALIGNS = ["center", "left"] as const;
+const ALIGNS = ["center", "left"] as const;
 
 const MAX_FONT = 64;
 const SAFE_SIDE = 0.05;

@@ -22,10 +22,10 @@ import type {
   ZoomKey,
 } from "./types.ts";
 
-export const CONTAINERS = ["mp4", "mov"] as const;
+const CONTAINERS = ["mp4", "mov"] as const;
 export const CODECS = ["h264", "hevc"] as const;
-export const CAPTION_MODES = ["burned", "sidecar", "none"] as const;
-export const FITS = ["fill", "fit"] as const;
+const CAPTION_MODES = ["burned", "sidecar", "none"] as const;
+const FITS = ["fill", "fit"] as const;
 
 const MAX_ID = 64;
 const MAX_TEXT = 1000;

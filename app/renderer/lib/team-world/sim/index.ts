@@ -25,11 +25,11 @@ export type { HqTask, MoxelId, TaskFields, TaskPatch, TaskResult } from "./tasks
 export { type HqSpot, spotById } from "./spots.ts";
 
 /** World units a second. */
-export const WALK_SPEED = 1.7;
+const WALK_SPEED = 1.7;
 /** The least time for which a working Moxel shows one activity. */
 export const MIN_ACT_S = 4;
 export const CELEBRATE_S = 3.2;
-export const POST_S = 2.4;
+const POST_S = 2.4;
 export const KEEP_FINISHED = 12;
 const MAX_STEP_S = 0.25;
 /** How long a free activity lasts. */

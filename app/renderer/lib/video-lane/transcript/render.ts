@@ -213,7 +213,7 @@ function changeText(m: TranscriptModel, change: Change): string {
 
 // ---- Pieces
 
-export function note(doc: Document, text: string): HTMLElement {
+function note(doc: Document, text: string): HTMLElement {
   return make(doc, "p", { class: "set-note" }, text);
 }
 

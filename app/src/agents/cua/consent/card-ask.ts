@@ -29,7 +29,7 @@ const ASK_MS = 60_000;
 
 export const CANT_SHOW_STEP =
   "I need your OK for this step, but I can’t show the card right now, so I won’t run it.";
-export const CANT_SHOW_JOB =
+const CANT_SHOW_JOB =
   "I need your OK for this job, but I can’t show the card right now, so I won’t start it.";
 
 export interface AskLabels {

@@ -1,7 +1,7 @@
 /**
  * NAME     caps: what the installed build of the input helper can do
  * PURPOSE  The build cannot change while the app runs, so one answer is kept. A failed read is not an answer.
- * SCOPE    BASE_CAPS, HELPER_CAPS, parseCaps, createCapsCache
+ * SCOPE    BASE_CAPS, HELPER_CAPS, createCapsCache
  */
 import { parseRecord } from "#main/shared/values.ts";
 import type { VerbResult } from "./types.ts";
@@ -51,7 +51,7 @@ const NEVER_ANSWERED: ReadonlySet<string> = new Set([
 ]);
 
 /** Reads the tokens from the helper's output. Unknown ones are kept. */
-export function parseCaps(raw: string): string[] {
+function parseCaps(raw: string): string[] {
   const caps = parseRecord(raw.trim().split("\n").at(-1) ?? "")?.["caps"];
   const isToken = (cap: unknown) => typeof cap === "string" && /^[a-z][a-z0-9-]{0,40}$/.test(cap);
   return Array.isArray(caps) ? caps.filter(isToken) : [];

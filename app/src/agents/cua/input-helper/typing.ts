@@ -13,7 +13,7 @@ import type { Posted, TypeArgs, VerbRefusal, VerbResult } from "./types.ts";
 const DEADLINE_MS = 3000;
 /** The real keyboard types one character at a time. */
 const KEYBOARD_MS_PER_UNIT = 50;
-export const MAX_DEADLINE_MS = 120_000;
+const MAX_DEADLINE_MS = 120_000;
 /** The text inserter cannot be stopped. It takes about 100 ms for this much text. */
 const INSERT_PART_UNITS = 200;
 const MAX_CHUNK_SIZE = 4096;

@@ -19,7 +19,7 @@ export type * from "./types.ts";
 
 const log = createLog("plan-runner");
 
-export const DEFAULT_MAX_STEPS = 12;
+const DEFAULT_MAX_STEPS = 12;
 
 export interface PlanRunnerDeps {
   clock: Clock;

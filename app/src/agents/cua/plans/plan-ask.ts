@@ -13,12 +13,12 @@ import { type Box, clamp } from "#page/lib/common/geometry.ts";
 
 export const AGENT_PLAN_FEATURE = "agent-plan";
 export const AGENT_REPLAN_FEATURE = "agent-replan";
-export const AGENT_PLAN_EFFORT = "medium";
-export const AGENT_REPLAN_EFFORT = "medium";
+const AGENT_PLAN_EFFORT = "medium";
+const AGENT_REPLAN_EFFORT = "medium";
 export const AGENT_PLAN_BUDGET_MS = 25_000;
 export const AGENT_REPLAN_BUDGET_MS = 20_000;
-export const MIN_PLAN_BUDGET_MS = 1000;
-export const MAX_PLAN_BUDGET_MS = 30_000;
+const MIN_PLAN_BUDGET_MS = 1000;
+const MAX_PLAN_BUDGET_MS = 30_000;
 export const AGENT_PLAN_MAX_TOKENS = 4096;
 export const PLAN_EFFORTS: readonly Effort[] = ["low", "medium", "high"];
 

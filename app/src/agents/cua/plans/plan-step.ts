@@ -16,8 +16,6 @@ export type PlanStep =
   | OpenAppStep
   | PointStep;
 
-export type PlanVerb = PlanStep["verb"];
-
 interface StepNote {
   /** The model's note on the step, at most 140 UTF-16 units. */
   why?: string | undefined;

@@ -10,7 +10,7 @@ import type { Box, Point } from "#page/lib/common/geometry.ts";
 import { CONTAINER_ROLES } from "../computer-text/index.ts";
 
 /** How far away a neighbour may be, in points. */
-export const NEAR_PT = 80;
+const NEAR_PT = 80;
 const NEIGHBOURS = 6;
 const VALUE_MAX = 80;
 

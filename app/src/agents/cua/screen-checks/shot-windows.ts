@@ -107,7 +107,7 @@ function isDisplayBelowBar(bounds: Box, display: Box): boolean {
 }
 
 /** The area in which banners appear. No run clicks there. */
-export function noticeColumn(display: Box): Box {
+function noticeColumn(display: Box): Box {
   const width = NOTICE_COLUMN_WIDTH + NOTICE_COLUMN_SLACK;
   const w = Math.min(width, display.w * NOTICE_COLUMN_SHARE);
   return { ...display, x: display.x + display.w - w, w };

@@ -13,8 +13,6 @@ import { cutText } from "#page/lib/common/cut-text.ts";
 import { CARD_ROWS_MAX, CARD_TEXT_MAX, ROW_TEXT_MAX } from "#page/lib/moxel/say-card/limits.ts";
 import { keysText } from "../format-keys.ts";
 
-export { STOPPED_REASONS };
-
 /** Length of a question of the model on its card. */
 export const QUESTION_MAX = 200;
 const APP_MAX = 40;

@@ -31,7 +31,7 @@ export const MEMBERS = [
 export type Member = (typeof MEMBERS)[number];
 
 /** Only for a run that holds the real pointer, each with the capability that it needs. */
-export const POINTER_MEMBER_CAPS: ReadonlyMap<Member, HelperCap> = new Map([
+const POINTER_MEMBER_CAPS: ReadonlyMap<Member, HelperCap> = new Map([
   ["mouse_move", "move"],
   ["left_mouse_down", "button"],
   ["left_mouse_up", "button"],

@@ -10,7 +10,7 @@ import type { ListedWindow } from "../input-helper/types.ts";
 import { noticeSide, pointerWindows } from "../screen-checks/shot-windows.ts";
 
 /** Far longer than the pause between two pictures of a run at work, and short against a banner that comes later. */
-export const CU_NOTICE_FRESH_MS = 30_000;
+const CU_NOTICE_FRESH_MS = 30_000;
 
 export interface NoticeBook {
   /** Where banners appear, or null if that is unknown. Nothing is then looked through. */

@@ -145,8 +145,6 @@ export interface TierContext {
   readonly column?: KeyColumn | undefined;
 }
 
-export type Tier = "covered" | "confirm" | "deny" | "switch";
-
 export type CoveredWhy =
   | "in-app"
   | "drag"

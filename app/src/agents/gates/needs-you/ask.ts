@@ -1,7 +1,7 @@
 /**
  * NAME     ask: checks the user's task for a payment or a dictated secret
  * PURPOSE  Such a task is never planned, so its secret never reaches a language model.
- * SCOPE    Exports askNeedsYou and askSecret; placePinOnly and namedSecretValue are internal to the gate.
+ * SCOPE    Exports askNeedsYou and askSecret.
  */
 import { toText } from "#main/shared/values.ts";
 import { moneyAsk } from "../consequential-label/index.ts";
@@ -72,7 +72,7 @@ const PIN_LIKE_RE = /^(?:m-?pin|t-?pin|mobile pin|pin(?: code)?|otp|cvv|cvc|प�
 const HAI_RE = /^(?:hai|है)$/iu;
 
 /** Is a secret named and its value given? */
-export function namedSecretValue(text: unknown): boolean {
+function namedSecretValue(text: unknown): boolean {
   const words = toText(text).normalize("NFKC");
   const isPlace = placePinOnly(words);
   return [...words.matchAll(NAMED_SECRET_RE)].some(({ 0: said, index }) => {
@@ -110,7 +110,7 @@ const PIN_KEEPS_RE =
   /(?<!\p{L})(?:code|enter|type|unlock|field|box|prompt|keypad|machine|login|sign)(?!\p{L})/iu;
 
 /** True when no number in the text is a code: each is a postal PIN, or a year as in "pin 2024 goals". */
-export function placePinOnly(text: unknown): boolean {
+function placePinOnly(text: unknown): boolean {
   const words = toText(text).normalize("NFKC").trim();
   if ([SIGN_IN_RE, OTHER_CODE_WORD_RE, PAY_DEVICE_RE, POSSESSIVE_RE].some((re) => re.test(words)))
     return false;

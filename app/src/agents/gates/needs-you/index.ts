@@ -3,7 +3,7 @@
  * PURPOSE  Covers payments, secrets and system surfaces. A refusal here is final.
  * SCOPE    Used by the planner's channels, the policy, the input verbs and the routing of typed tasks.
  */
-export { askNeedsYou, askSecret, namedSecretValue, placePinOnly } from "./ask.ts";
+export { askNeedsYou, askSecret } from "./ask.ts";
 export { endedNeedingYou } from "./ended.ts";
 export type { EndedRun } from "./ended.ts";
 export {
@@ -15,7 +15,7 @@ export {
   systemKeySurface,
 } from "./steps.ts";
 export type { PlanStep, PlanVerdict, StepContext } from "./steps.ts";
-export { credentialLabel, isSecure, typingNeedsYou } from "./typing.ts";
+export { isSecure, typingNeedsYou } from "./typing.ts";
 export type { ElementRecord } from "./typing.ts";
 export type { NeedsYouDetail, NeedsYouVerdict, NeedsYouWhy, SystemKeySurface } from "./verdict.ts";
 export { dialogReadings } from "./planned-dialog.ts";

@@ -1,7 +1,7 @@
 /**
  * NAME     typing: decides whether a run may type a text into a field
  * PURPOSE  Only the user types passwords, codes and card numbers.
- * SCOPE    Exports typingNeedsYou, isSecure and credentialLabel.
+ * SCOPE    Exports typingNeedsYou and isSecure.
  */
 import { toText } from "#main/shared/values.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
@@ -24,7 +24,7 @@ export interface ElementRecord {
 
 export const isSecure = isSecureField;
 
-export function credentialLabel(text: unknown): { match: boolean; word: string | null } {
+function credentialLabel(text: unknown): { match: boolean; word: string | null } {
   const word = credentialWord(toText(text));
   return { match: word !== null, word };
 }

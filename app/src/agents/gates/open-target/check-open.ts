@@ -18,7 +18,7 @@ import { isHostOf } from "./sites.ts";
 export const OPEN_TOOL_NAME = "open";
 /** The most opens that a run may make before its first input action. */
 export const OPEN_MAX = 2;
-export const SETTINGS_APP = "System Settings";
+const SETTINGS_APP = "System Settings";
 export const SETTINGS_PANES = ["appearance", "displays", "sound"] as const;
 export type SettingsPane = (typeof SETTINGS_PANES)[number];
 const ADDRESS_MAX = 2048;

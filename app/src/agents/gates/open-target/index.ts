@@ -5,7 +5,7 @@
  */
 export { APPS } from "./apps.ts";
 export type { AppName, KnownApp } from "./apps.ts";
-export { checkOpen, OPEN_MAX, OPEN_TOOL_NAME, SETTINGS_APP, SETTINGS_PANES } from "./check-open.ts";
+export { checkOpen, OPEN_MAX, OPEN_TOOL_NAME, SETTINGS_PANES } from "./check-open.ts";
 export type { OpenVerdict, SettingsPane } from "./check-open.ts";
 export { appIds, knownApp, sameApp } from "./known-app.ts";
 export { REFUSED_APP_RE } from "./lists.ts";

@@ -49,7 +49,7 @@ export function canonApp(nameOrId: unknown): KnownApp | null {
 }
 
 /** What this platform calls an app of the table; null when it has no such app. */
-export function shownApp(canon: string): string | null {
+function shownApp(canon: string): string | null {
   const entry = face()?.byCanon.get(canon);
   return entry === undefined ? canon : (entry?.name ?? null);
 }

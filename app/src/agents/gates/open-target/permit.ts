@@ -107,7 +107,7 @@ function anyApp(ctx: OpenContext): OpenPermit {
   };
 }
 
-export function runApp(intent: OpenIntent, ctx: OpenContext): string {
+function runApp(intent: OpenIntent, ctx: OpenContext): string {
   const front = frontName(ctx);
   if (intent.fileAct && front === "Finder") return front;
   if (intent.fromHere && intent.onlySource && front !== "") return front;
@@ -128,7 +128,7 @@ function webFirst({ web, webAt, appAt }: OpenIntent): boolean {
   return web && webAt >= 0 && webAt < appAt;
 }
 
-export function placeApp(place: Place, intent: OpenIntent, ctx: OpenContext): string {
+function placeApp(place: Place, intent: OpenIntent, ctx: OpenContext): string {
   if (place === "@mail") {
     const mail = toText(ctx.defaultMail).trim();
     return canonApp(mail)?.name ?? (mail || "Mail");

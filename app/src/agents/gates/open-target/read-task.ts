@@ -1,7 +1,7 @@
 /**
  * NAME     read-task: extracts the apps, sites and places that a task names or implies
  * PURPOSE  What a run may open comes from the user's words, never from the model's.
- * SCOPE    Exports openIntent, bareOpenApp, placeName, appOnWeb and personalOnlyByNoun, internal to the gate.
+ * SCOPE    Exports openIntent, bareOpenApp, placeName and personalOnlyByNoun, internal to the gate.
  */
 import { wordsRe } from "../patterns.ts";
 import { fold } from "../step-effect/fold.ts";
@@ -243,7 +243,7 @@ function webReader(t: string): (word: string) => boolean {
 }
 
 /** Do the words ask for the app's web version? */
-export function appOnWeb(t: string, said: string): boolean {
+function appOnWeb(t: string, said: string): boolean {
   const word = said.trim();
   if (word === "") return false;
   const name = wordsRe([word]).source;

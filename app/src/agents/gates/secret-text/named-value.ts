@@ -259,7 +259,7 @@ function hindiOrderValue(sep: string): string | null {
   return /\s(\S+)\s+(?:hai|है)\s*$/iu.exec(sep)?.[1] ?? null;
 }
 
-export function namedValueSecret(place: NamedPlace): boolean {
+function namedValueSecret(place: NamedPlace): boolean {
   const { name, sep, quoted, before, signIn } = place;
   const value = /^\d{1,4}(?:[ -]\d{1,4})+$/u.test(place.value)
     ? place.value.replace(/[ -]/gu, "")

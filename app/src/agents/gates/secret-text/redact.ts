@@ -91,7 +91,7 @@ const WORD_END_RE = /[\s。！？]/u;
 const SENTENCE_ENDS_RE = new RegExp(SENTENCE_END_RE, "gu");
 
 /** Returns how much held text can be released: whole sentences, then whole words if no secret can follow. */
-export function safeCut(held: string): { at: number; holding: boolean } {
+function safeCut(held: string): { at: number; holding: boolean } {
   const ends = [...held.matchAll(SENTENCE_ENDS_RE)].map((end) => end.index + end[0].length);
   const finished = ends.at(-1) ?? 0;
   const awaiting = awaitsValue(held, ends);

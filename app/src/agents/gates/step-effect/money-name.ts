@@ -45,7 +45,7 @@ const pointingWords = setOf(POINTING_WORDS);
 const notCommitting = phrasesRe(NOT_COMMITTING);
 
 export const isListWord = (word: string): boolean => listWords.has(word);
-export const commitsNothing = (folded: string): boolean => notCommitting.exec(folded)?.index === 0;
+const commitsNothing = (folded: string): boolean => notCommitting.exec(folded)?.index === 0;
 
 const OWN_NAME_RE = /^(?:my|your|our|the|view|see)$/u;
 const ORDER_END_RE = /(?:^|[ -])(?:orders?|purchases?|payments?|bookings?)$/u;
@@ -121,7 +121,7 @@ function wordsOf(text: string): string[] {
 }
 
 /** Does the object only name a section ("Orders & returns")? */
-export function sectionName(text: string, object: PhraseMatch): boolean {
+function sectionName(text: string, object: PhraseMatch): boolean {
   if (/\p{N}/u.test(text)) return false;
   const after = text.slice(object.index + object.text.length);
   if (!JOIN_BEFORE_RE.test(text.slice(0, object.index)) && !JOIN_AFTER_RE.test(after)) return false;

@@ -159,7 +159,7 @@ export function pathParts(url: string): string[] {
 }
 
 /** Does the path name a page that takes money? "/buy" sells; "/buy/used-cars" is a list. */
-export function moneyPath(url: string): boolean {
+function moneyPath(url: string): boolean {
   const parts = pathParts(url);
   const [first = "", next = ""] = parts;
   if (PATH_FIRST.has(first) || PATH_FIRST_TWO.has(first)) return true;

@@ -1,7 +1,7 @@
 /**
  * NAME     web-controls: labels whose meaning depends on their surroundings
  * PURPOSE  A page's bare "Confirm" submits it, "Join" beside an invitation accepts it, and "Paste" writes.
- * SCOPE    Exports webPage, webBareConfirm, inviteIn, acceptWord, isReplyLabel and isPasteItem.
+ * SCOPE    Exports webBareConfirm, inviteIn, acceptWord, isReplyLabel and isPasteItem.
  */
 import { toText } from "#main/shared/values.ts";
 import { CONTENT_ROLES, TEXT_ROLES } from "../element-roles.ts";
@@ -17,7 +17,7 @@ import { fold } from "./fold.ts";
 import type { TargetRecord } from "./target-effect.ts";
 
 /** Is the target's app a web browser? */
-export function webPage(record: { bundle?: unknown; app?: unknown }): boolean {
+function webPage(record: { bundle?: unknown; app?: unknown }): boolean {
   return isBrowser(record.bundle) || isBrowser(record.app);
 }
 

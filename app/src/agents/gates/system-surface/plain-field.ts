@@ -11,7 +11,7 @@ import { fieldSecret, isLeftToUser } from "../step-effect/index.ts";
 import { isFiniteRect } from "../rects.ts";
 import type { SurfaceElement } from "./scene.ts";
 
-export const SUGGEST_FIELD_ROLES: ReadonlySet<unknown> = new Set([
+const SUGGEST_FIELD_ROLES: ReadonlySet<unknown> = new Set([
   "AXTextField",
   "AXSearchField",
   "AXComboBox",

@@ -10,11 +10,7 @@ import { isFiniteRect } from "../rects.ts";
 import type { SurfaceScene } from "./scene.ts";
 import type { SurfaceAct } from "./typing-only.ts";
 
-export const HARMLESS_SETTINGS_PANES: ReadonlySet<string> = new Set([
-  "appearance",
-  "displays",
-  "sound",
-]);
+const HARMLESS_SETTINGS_PANES: ReadonlySet<string> = new Set(["appearance", "displays", "sound"]);
 const MAC_SETTINGS = "com.apple.systempreferences";
 
 const plain = (text: unknown): string => toText(text).normalize("NFKC").trim().toLowerCase();

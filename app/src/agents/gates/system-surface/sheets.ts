@@ -15,14 +15,14 @@ const roles = (list: string): ReadonlySet<string> => new Set(list.trim().split(/
 
 export const SIMPLE_SHEET_MAX = 24;
 /** Text, buttons and their containers. */
-export const SIMPLE_SHEET_ROLES = roles(
+const SIMPLE_SHEET_ROLES = roles(
   "AXStaticText AXHeading AXButton AXImage AXGroup AXSheet AXWindow",
 );
-export const FORM_SHEET_ROLES = new Set([
+const FORM_SHEET_ROLES = new Set([
   ...SIMPLE_SHEET_ROLES,
   ...roles("AXTextField AXTextArea AXCheckBox AXRadioButton AXRadioGroup AXScrollArea"),
 ]);
-export const FORM_SHEET_REFUSED = roles(
+const FORM_SHEET_REFUSED = roles(
   "AXSecureTextField AXPopUpButton AXMenuButton AXBrowser AXOutline AXTable AXList AXRow AXDisclosureTriangle AXSystemDialog",
 );
 

@@ -1,7 +1,7 @@
 /**
  * NAME     typing-only: recognises steps that only enter text, and the suggestion lists that appear meanwhile
  * PURPOSE  In the window list a suggestion list looks like a sheet. Letters bypass it, but Return would pick from it.
- * SCOPE    Exports typingOnly, typingKey and suggestionList.
+ * SCOPE    Exports typingOnly and suggestionList.
  */
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
 import { boxArea, boxesOverlap, type Box, type Point } from "#page/lib/common/geometry.ts";
@@ -27,7 +27,7 @@ export function typingOnly(act: SurfaceAct | null | undefined): boolean {
 const TYPING_KEY_RE =
   /^(?:shift\+)?(?:[a-z0-9]|space|comma|period|slash|minus|plus|equal|semicolon|apostrophe|bracketleft|bracketright|backslash|grave|numbersign|hash|exclam)$|^(?:alt\+)?(?:delete|forwarddelete|backspace)$/u;
 
-export function typingKey(keys: unknown): boolean {
+function typingKey(keys: unknown): boolean {
   return TYPING_KEY_RE.test(gateSpec(keys) ?? "");
 }
 

@@ -58,9 +58,9 @@ interface Around {
   explain?: boolean | undefined;
 }
 
-export const MENU_BAR_LAYER = 24;
-export const MENU_BAR_OWNER = "Window Server";
-export const SAME_WINDOW_SHARE = 0.9;
+const MENU_BAR_LAYER = 24;
+const MENU_BAR_OWNER = "Window Server";
+const SAME_WINDOW_SHARE = 0.9;
 /** The level of the pointer's window and other click-through windows. */
 export const LOOKED_THROUGH_LAYER = 1000;
 

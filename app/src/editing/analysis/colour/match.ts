@@ -1,7 +1,7 @@
 /**
  * NAME     match: makes the LUT that gives a recording the colour asked for, and writes it to the job's folder
  * PURPOSE  Each LUT is checked on the recording's own pixels. While it misses, the fit is aimed again.
- * SCOPE    Exports matchToStats, checkTransfer, writeLut and lutFileName. Only writeLut touches files.
+ * SCOPE    Exports matchToStats, checkTransfer and writeLut. Only writeLut touches files.
  * NOTES    Colours that no display shows are clipped. That alone leaves a first fit short of its target.
  */
 import fs from "node:fs";
@@ -85,7 +85,7 @@ export function checkTransfer(
 }
 
 /** The name is made from the text, so that one grade always has one name. */
-export function lutFileName(text: string, prefix = REFERENCE_PREFIX): string {
+function lutFileName(text: string, prefix = REFERENCE_PREFIX): string {
   return `${prefix}-${sha256(text).slice(0, 12)}.cube`;
 }
 

@@ -61,7 +61,7 @@ const MAX_MARKS = 40;
 const MIN_SKIN = 64;
 const NOISE_SIDE = 400;
 
-export function shapesIn(shapes: FaceShapes, names: readonly (keyof FaceShapes)[]): MaskEllipse[] {
+function shapesIn(shapes: FaceShapes, names: readonly (keyof FaceShapes)[]): MaskEllipse[] {
   return names.flatMap((name) => shapes[name] ?? []);
 }
 

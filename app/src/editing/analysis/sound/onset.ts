@@ -55,6 +55,6 @@ function meanSquares(pcm: Pcm, rate: number, perSecond: number): Float64Array {
 }
 
 /** Brings samples to -1 to 1. The factor is a power of two, so nothing is rounded. */
-export function scaleOf(pcm: Pcm): number {
+function scaleOf(pcm: Pcm): number {
   return pcm instanceof Int16Array ? 1 / 32_768 : 1;
 }

@@ -11,7 +11,7 @@ import { cmpVersion } from "../record/plain-text.ts";
 import type { EditorCatalog } from "../record/types.ts";
 
 /** The version that the app writes. */
-export const WRITE_DEFAULT = "1.11";
+const WRITE_DEFAULT = "1.11";
 const FILE = /^FCPXMLv1_(\d{1,2})\.dtd$/;
 const MAX_BYTES = 4 * 1024 * 1024;
 const MAX_NESTING = 8;

@@ -6,7 +6,7 @@ import type { CatalogCommand, EditorCatalog } from "../record/types.ts";
 
 /** "yes": a plan may use Final Cut's own features, each behind its own consent. */
 export const OWNER_RULING: "yes" | "no" | "pending" = "yes";
-export const CAPTIONS_FROM = "11.0";
+const CAPTIONS_FROM = "11.0";
 const ISOLATION = "adjust-voiceIsolation";
 
 const COMMANDS = {

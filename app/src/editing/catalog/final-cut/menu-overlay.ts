@@ -10,7 +10,7 @@ import { glyphsOf, KEYSPEC_RE } from "../record/key-chords.ts";
 import { menuSeenRecently, plain } from "../record/plain-text.ts";
 import type { CatalogCommand, EditorCatalog, ShareDestination } from "../record/types.ts";
 
-export const OVERLAY_V = 1;
+const OVERLAY_V = 1;
 export type MatchedBy = "name" | "key" | "share-default";
 export const MATCHED_BY: ReadonlySet<unknown> = new Set<MatchedBy>([
   "name",

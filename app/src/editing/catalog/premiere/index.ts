@@ -15,7 +15,7 @@ import { readTemplates } from "./templates.ts";
 
 export { cmpVersion, findPremiere } from "./installs.ts";
 export { importCommand, menuCommand } from "./live-commands.ts";
-export { NOT_INSTALLED_LINE, premiereStatus, UNREADABLE_LINE } from "./status.ts";
+export { NOT_INSTALLED_LINE, premiereStatus } from "./status.ts";
 
 /** The catalog languages whose menus the keyboard plans know. */
 export const RECIPE_LANGS: ReadonlySet<string> = new Set(["en"]);

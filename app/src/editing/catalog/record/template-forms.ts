@@ -7,7 +7,7 @@ import type { CatalogControl, CatalogTemplate, ControlState } from "./types.ts";
 
 /** Only in these states may a value be written to a control's key. */
 export const VALUE_STATES: ReadonlySet<ControlState> = new Set(["used", "round-trip"]);
-export const CONTROL_OUT: ReadonlySet<ControlState> = new Set(["candidate", "used", "round-trip"]);
+const CONTROL_OUT: ReadonlySet<ControlState> = new Set(["candidate", "used", "round-trip"]);
 export const KEY_RE = /^9999(?:\/\d{1,12})+$/;
 export const COMMAND_ID_RE = /^[A-Za-z][\w.:-]{0,119}$/;
 
@@ -85,7 +85,7 @@ export function templateFull(template: CatalogTemplate) {
   };
 }
 
-export function controlOut(control: CatalogControl) {
+function controlOut(control: CatalogControl) {
   const choices = (control.choices ?? []).map((choice) => plain(choice, 40)).filter(Boolean);
   return {
     name: plain(control.name, 80) || "(unnamed)",

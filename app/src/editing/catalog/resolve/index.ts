@@ -35,7 +35,7 @@ export { findResolve, lookupResolve } from "./lookup.ts";
 export { resolveStatus } from "./status.ts";
 
 /** What Resolve's import takes. */
-export const INTERCHANGE = {
+const INTERCHANGE = {
   timeline: ["fcpxml", "xmeml", "otio", "aaf", "edl"],
   captions: ["srt"],
   luts: ["cube"],
@@ -128,12 +128,7 @@ export async function buildResolveCatalog(
   };
 }
 
-export function notInstalled(
-  why: string,
-  now: () => number,
-  ruling: Ruling,
-  arch: string,
-): EditorCatalog {
+function notInstalled(why: string, now: () => number, ruling: Ruling, arch: string): EditorCatalog {
   const edition = unknownEdition();
   return hashed({
     v: CATALOG_V,

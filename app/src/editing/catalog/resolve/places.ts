@@ -28,7 +28,7 @@ export const MODULES = "Modules";
 export const MODULE_FILE = "DaVinciResolveScript.py";
 /** Inside the app. */
 export const SCRIPT_LIB = "Contents/Libraries/Fusion/fusionscript.so";
-export const OFX_DIR = "Library/OFX/Plugins";
+const OFX_DIR = "Library/OFX/Plugins";
 /** Each plug-in is a folder, which is listed and not entered. */
 export const OFX_BUNDLES: WalkOptions = {
   maxDepth: 2,

@@ -4,7 +4,7 @@
 import type { EditorCatalog, ResolveEdition } from "../record/types.ts";
 import { provenEdition } from "./features.ts";
 
-export const NOT_INSTALLED_LINES: ReadonlyMap<string, string> = new Map([
+const NOT_INSTALLED_LINES: ReadonlyMap<string, string> = new Map([
   ["not-found", "DaVinci Resolve isn't installed on this Mac."],
   ["lookup-failed", "I couldn't check whether DaVinci Resolve is installed on this Mac."],
   ["unreadable", "DaVinci Resolve is on this Mac, but I couldn't read it."],

@@ -30,7 +30,6 @@ export const SCOPE = {
     "Premiere Pro's own Scene Edit Detection cuts in the edit's clip",
   "premiere.auto-color": "Premiere Pro's own Auto Color on the edit's clips",
 } as const;
-export type RecipeId = keyof typeof SCOPE;
 
 export type RefusedClass =
   | "overwrite"

@@ -14,7 +14,7 @@ import type { EditRun } from "../run/run-record.ts";
 import { record } from "../run/run-steps.ts";
 import { addGap, finish } from "../export/finish.ts";
 
-export const TIMELINE_POLL_MS = 3000;
+const TIMELINE_POLL_MS = 3000;
 export const TIMELINE_WAIT_MS = 10 * 60_000;
 /** Why the Operator would not begin: the project isn't open. It names any other reason itself. */
 const NOT_OPEN: ReadonlySet<unknown> = new Set(["project-not-open", "final-cut-not-running"]);

@@ -64,7 +64,7 @@ function largeSize(header: Buffer, at: number): number {
 }
 
 /** True when the type in a box header is text. */
-export function printable(header: Buffer): boolean {
+function printable(header: Buffer): boolean {
   return TYPE.test(header.toString("latin1", 4, 8));
 }
 

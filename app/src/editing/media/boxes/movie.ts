@@ -115,7 +115,7 @@ function listOr(problems: string[], part: string, list: () => Box[]): Box[] {
 }
 
 /** Also reads a media header, which begins in the same way. */
-export function movieHeader(body: Buffer): MovieHeader | null {
+function movieHeader(body: Buffer): MovieHeader | null {
   const isLong = body[0] === 1;
   if (body.length < (isLong ? 24 : 20)) return null;
   const created = isLong ? Number(body.readBigUInt64BE(4)) : body.readUInt32BE(4);
@@ -135,7 +135,7 @@ function knownDuration(duration: number): number | null {
   return duration === UNKNOWN_DURATION ? null : duration;
 }
 
-export function trackOf(reader: ByteReader, trak: Box): Track {
+function trackOf(reader: ByteReader, trak: Box): Track {
   const inTrak = childrenOf(reader, trak);
   const inMedia = childrenOf(reader, firstOf(inTrak, "mdia"));
   const inInformation = childrenOf(reader, firstOf(inMedia, "minf"));
@@ -172,7 +172,7 @@ function displayMatrix(tkhd: Buffer): Track["matrix"] {
   return [real(0), real(4), real(12), real(16)];
 }
 
-export function readStts(reader: ByteReader, box: Box, cap: number): FrameDurations {
+function readStts(reader: ByteReader, box: Box, cap: number): FrameDurations {
   const body = readBoxBody(reader, box, cap, true);
   if (body.length < 8) return { entries: [], truncated: false };
   const stated = body.readUInt32BE(4);

@@ -150,7 +150,7 @@ function skipSets(avcC: Buffer, start: number, count: number): number | null {
   return at;
 }
 
-export function colourBox(body: Buffer): ColourBox | null {
+function colourBox(body: Buffer): ColourBox | null {
   if (body.length < 10) return null;
   const kind = body.toString("latin1", 0, 4);
   if (kind !== "nclx" && kind !== "nclc") return { kind };

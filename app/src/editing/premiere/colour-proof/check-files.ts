@@ -85,7 +85,6 @@ const PATH_FORMS = {
   "url-std": standardUrl,
   "url-std-localhost": (path: string) => standardUrl(path).replace("file://", "file://localhost"),
 } as const;
-export type PathForm = keyof typeof PATH_FORMS;
 export const pathForms: ReadonlyMap<unknown, (path: string) => string> = new Map(
   Object.entries(PATH_FORMS).map(([kind, form]) => [kind, (path: string) => xml(form(path))]),
 );

@@ -8,7 +8,7 @@ import { isRecord } from "#main/shared/values.ts";
 import { pathForms } from "./check-files.ts";
 
 export const SLOT = "{{OTTERVALE_LUT}}";
-export const MAX_FILTER_BYTES = 65_536;
+const MAX_FILTER_BYTES = 65_536;
 
 export interface KeptEffect {
   v: 1;

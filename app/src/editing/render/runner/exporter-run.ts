@@ -33,9 +33,9 @@ export interface ExporterRun {
   stop(): void;
 }
 
-export const STALL_MS = 60_000;
-export const CANCEL_GRACE_MS = 1000;
-export const KILL_GRACE_MS = 2000;
+const STALL_MS = 60_000;
+const CANCEL_GRACE_MS = 1000;
+const KILL_GRACE_MS = 2000;
 const KEPT_ERRORS = 4096;
 
 export function startExporter(

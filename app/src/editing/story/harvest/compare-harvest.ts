@@ -46,7 +46,7 @@ export function compareHarvest(written: HarvestIndex, readBack: HarvestIndex): H
 }
 
 /** "1.10" comes after "1.9". */
-export function versionNumber(version: string): number {
+function versionNumber(version: string): number {
   const [major = 0, minor = 0] = version.split(".").map(Number);
   return major * 1000 + minor;
 }

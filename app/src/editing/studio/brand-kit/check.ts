@@ -8,7 +8,7 @@ import { checkField, FIELDS } from "#main/jobs/edit-spec/index.ts";
 import { OPTION_SETS } from "#main/jobs/video-options/option-sets.ts";
 import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 
-export const KIT_VERSION = 1;
+const KIT_VERSION = 1;
 const CORNERS = ["top-left", "top-right", "bottom-left", "bottom-right"];
 const SIZES = ["small", "medium", "large"];
 const MIN_OPACITY = 0.2;

@@ -16,7 +16,7 @@ const isLoop = (file: string): boolean => LOOPS.includes(extname(file).toLowerCa
 const isLut = (file: string): boolean => extname(file).toLowerCase() === ".cube";
 
 /** With every link resolved. Null for a path that leads nowhere. */
-export function realOf(path: string | null | undefined): Promise<string | null> {
+function realOf(path: string | null | undefined): Promise<string | null> {
   return path ? realpath(path).catch(() => null) : Promise.resolve(null);
 }
 

@@ -5,7 +5,7 @@ import type { EditSpec } from "#main/jobs/edit-spec/index.ts";
 import { CLOSED, type OpenEdit, refused, type Studio } from "./types.ts";
 
 /** An edit that was made is changed in words or on its timeline. */
-export const MADE = refused("made-edit");
+const MADE = refused("made-edit");
 
 /** Runs a step on the open plan. */
 export function onPlan<T>(studio: Studio, step: (edit: OpenEdit) => T): T | typeof CLOSED {

@@ -9,7 +9,7 @@ export type NativeCheck = (recipes: readonly string[]) => Promise<{
   notDone: readonly { ask: string; why: string }[];
 }>;
 
-export const MAX_NATIVE = 8;
+const MAX_NATIVE = 8;
 const MAX_ASK = 80;
 const MAX_WHY = 160;
 const CAPTIONS = "fcp.generate-captions";

@@ -9,7 +9,7 @@ export const MAX_CLIPS = 10;
 
 const RATIO = /(?<![\w'])(?:9 16|16 9|4 5|1 1)(?![\w'])/g;
 
-export const ASPECT_HINTS: HintTable = [
+const ASPECT_HINTS: HintTable = [
   ["4:5", holds`4 5|portrait posts?|feed posts?`],
   ["9:16", holds`9 16|vertical(?:ly)?|portrait|tik ?toks?|shorts|reels?|instagram stories`],
   ["1:1", holds`1 1|squared?`],
@@ -37,7 +37,7 @@ const CLIP_PHRASE = holdsAll`(?:(?:${NUMBER_ITEM}|some|a few|an?|the) )?(?:${KIN
   (?:${CLIPS}|clip|reel)(?: (?:in|as|for) (?:an? )?(?:${KIND}|reels|shorts))?`;
 
 /** Null when no number of clips is said. */
-export function clipCount(words: string): number | null {
+function clipCount(words: string): number | null {
   const plain = words.replace(RATIO, "vertical");
   const said = COUNT.exec(plain)?.[1];
   if (said) {

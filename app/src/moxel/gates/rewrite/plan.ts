@@ -6,7 +6,7 @@
 import { cleanRewrite, languageTag, rewriteReply } from "./reply.ts";
 import { type EditableFacts, isEditable, namesLanguage } from "./request.ts";
 
-export const REWRITE_MAX_LENGTH = 4000;
+const REWRITE_MAX_LENGTH = 4000;
 
 export type SayWhy =
   | "not-the-shape"

@@ -11,4 +11,3 @@ export {
   yearsSaid,
 } from "./folder-pick.ts";
 export { folderReply, folderSource, type NamedFolder } from "./folder-words.ts";
-export { actsElsewhere, asksForAnswer, pointsAtSelection } from "./selection-words.ts";

@@ -9,8 +9,8 @@ import type { Bounds, Displays } from "#main/shell/contract.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import type { GroundRead } from "./rank-targets.ts";
 
-export const FUZZY_MAX_WINDOW_FRACTION = 0.5;
-export const FUZZY_MAX_DISPLAY_FRACTION = 0.4;
+const FUZZY_MAX_WINDOW_FRACTION = 0.5;
+const FUZZY_MAX_DISPLAY_FRACTION = 0.4;
 
 export type DisplayLookup = Pick<Displays, "getDisplayMatching">;
 type Sized = Partial<Box & Bounds> | null | undefined;

@@ -33,7 +33,7 @@ export function labelParts(label: string): LabelParts {
 }
 
 /** Normalizes case, spaces and punctuation. */
-export function labelNorm(text: string): string {
+function labelNorm(text: string): string {
   return wordsOf(text.normalize("NFKC").toLowerCase()).join(" ");
 }
 

@@ -11,7 +11,7 @@ import { NAME_FUNCTION_WORDS } from "../ax-ground/role-words.ts";
 import type { LedgerMenu, LedgerTarget, SceneLedger } from "./types.ts";
 
 /** An element counts as visible when this fraction of it shows. */
-export const VISIBLE_MIN = 0.5;
+const VISIBLE_MIN = 0.5;
 /** Caps how much of a value is compared, since it can hold a whole document. */
 const VALUE_READ = 200;
 

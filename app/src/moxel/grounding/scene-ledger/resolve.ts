@@ -19,7 +19,7 @@ import {
 } from "./types.ts";
 
 /** Points. */
-export const EDGE_STRIP = 16;
+const EDGE_STRIP = 16;
 const EDGE_HANDLE_TOL = 12;
 const LEDGER_TOKEN = /^[nm]\d+$/;
 

@@ -9,7 +9,7 @@ import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { asksRoutingLanes, askWithin, type DecisionOptions } from "./ask.ts";
 import { CU_LANE_CRITERIA, CU_LANE_INSTRUCTIONS } from "./questions.ts";
 
-export const CU_LANES = ["ax", "computer"] as const;
+const CU_LANES = ["ax", "computer"] as const;
 const IXO_CU_TIMEOUT_MS = 800;
 const IXO_CU_FLOOR = 0.8;
 const CU_SUMMARY_LINE_MAX = 120;

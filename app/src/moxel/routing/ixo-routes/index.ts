@@ -4,13 +4,7 @@
  * SCOPE    The talk lane of a spoken turn, the options of a video job, and the executor of a task
  * NOTES    An answer is a lane or an option, never a task, a target, a price or a consent.
  */
-export {
-  type AccessibilitySummary,
-  CU_LANES,
-  cuAxSummary,
-  decideComputerUseLane,
-} from "./executor.ts";
-export { VIDEO_OPTION_KEYS, VIDEO_UNSAID } from "./questions.ts";
+export { type AccessibilitySummary, cuAxSummary, decideComputerUseLane } from "./executor.ts";
 export {
   applyIxoIntent,
   decideTalkIntent,

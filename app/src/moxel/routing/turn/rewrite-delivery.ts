@@ -16,8 +16,8 @@ import { RUN_IT_APPROVAL_MS } from "../tasks/run-approvals.ts";
 
 /** How long the overlay may take to ask, the request to check the field, and a part to be typed. */
 export const TAKE_WAIT_MS = 10_000;
-export const START_WAIT_MS = 25_000;
-export const RUN_WAIT_MS = 30_000;
+const START_WAIT_MS = 25_000;
+const RUN_WAIT_MS = 30_000;
 const ENDED_KEPT = 8;
 
 type Ending =

@@ -47,7 +47,7 @@ import type { RewriteCandidate, SourcesDeps, SourcesTurn } from "./turn-selectio
 const log = createLog("rewrite");
 
 export const KIND_WAIT_MS = 6000;
-export const REPLY_WAIT_MS = 20_000;
+const REPLY_WAIT_MS = 20_000;
 const REWRITE = { intent: "rewrite", directive: directiveKey("rewrite") } as const;
 
 export interface RewriteDeps extends Pick<TurnAnswerer, "answerTurn"> {

@@ -16,7 +16,7 @@ import {
   TONES,
 } from "./types.ts";
 
-export { ixoGestureTargets, mergeExpression } from "./merge.ts";
+export { mergeExpression } from "./merge.ts";
 export { replyTone, ruleExpression, sentenceAct, splitSentences } from "./rules.ts";
 export * from "./types.ts";
 

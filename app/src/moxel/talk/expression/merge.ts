@@ -1,7 +1,7 @@
 /**
  * NAME     merge: adds the router model's labels to an expression record
  * PURPOSE  The model refines only what the rules left open, and never looks cheerful over an apology or bad news.
- * SCOPE    mergeExpression, ixoGestureTargets
+ * SCOPE    mergeExpression
  */
 import { isRecord } from "#main/shared/values.ts";
 import {
@@ -23,7 +23,7 @@ export type Floors = Partial<Record<"tone" | "energy" | "gesture", number>>;
 const FLOORS = { tone: 0.6, energy: 0.6, gesture: 0.55 };
 
 /** The sentences that the router model is asked about: the first five and the last. */
-export function ixoGestureTargets(count: number): number[] {
+function ixoGestureTargets(count: number): number[] {
   const length = Math.min(count, MAX_ASKED);
   return Array.from({ length }, (_, at) => (at === length - 1 ? count - 1 : at));
 }

@@ -14,12 +14,12 @@ export interface HoldLimits {
 }
 
 /** Just inside the audio that a hold can keep. */
-export const TALK_HOLD_MAX_MS = (MAX_HOLD_S - 1) * 1000;
+const TALK_HOLD_MAX_MS = (MAX_HOLD_S - 1) * 1000;
 /** Long enough to think, or to drag over an area. */
-export const TALK_HOLD_QUIET_MS = 15_000;
-export const SPEAK_TAP_MAX_MS = 45_000;
+const TALK_HOLD_QUIET_MS = 15_000;
+const SPEAK_TAP_MAX_MS = 45_000;
 /** Counted from the phrase's end, which is itself 700 ms of quiet. */
-export const SPEAK_TAP_TAIL_MS = 800;
+const SPEAK_TAP_TAIL_MS = 800;
 
 export const HOLD_LIMITS = {
   chord: {

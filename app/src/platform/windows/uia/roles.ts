@@ -40,7 +40,7 @@ export const CONTENT_ROLES: ReadonlySet<string> = new Set([
   "AXColumn",
   "AXDocument",
 ]);
-export const TEXT_ENTRY_ROLES: ReadonlySet<string> = new Set([
+const TEXT_ENTRY_ROLES: ReadonlySet<string> = new Set([
   "AXTextField",
   "AXTextArea",
   "AXComboBox",

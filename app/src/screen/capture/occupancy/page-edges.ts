@@ -70,7 +70,7 @@ export function nativeBoxes(boxes: readonly Box[], scale: number): Box[] {
 }
 
 /** Returns the colour edges that no luminance edge overlaps for half their length. */
-export function* tintsAlone(tints: readonly Box[], lights: readonly Box[]): Generator<void, Box[]> {
+function* tintsAlone(tints: readonly Box[], lights: readonly Box[]): Generator<void, Box[]> {
   const sorted = [...lights].sort((a, b) => a.y - b.y);
   const alone: Box[] = [];
   for (const [i, tint] of tints.entries()) {
@@ -106,7 +106,7 @@ interface Line extends Box {
 /**
  * Returns the lines that have enough neighbours of similar width and position to be a list's rows.
  */
-export function* listRows(rows: readonly Box[], ptPerPx: number): Generator<void, Box[]> {
+function* listRows(rows: readonly Box[], ptPerPx: number): Generator<void, Box[]> {
   const pitch = LIST_PITCH_PT / (ptPerPx > 0 && Number.isFinite(ptPerPx) ? ptPerPx : 1);
   const lines: Line[] = [];
   const sorted = [...rows].sort((a, b) => a.y - b.y || a.x - b.x);

@@ -13,7 +13,7 @@ import { CARD_IDS, cardText, DELETING, RESULT_CARDS } from "./words.ts";
 
 const log = createLog("account");
 
-export const MAX_TRIES = 3;
+const MAX_TRIES = 3;
 const RETRY_WAITS_MS = [2_000, 5_000];
 /** Longest wait for the connectors to be marked disconnected. */
 const DISCONNECT_MAX_MS = 5_000;

@@ -8,7 +8,7 @@ import type { GatewayChannel } from "#main/services/gateway/config.ts";
 import { isRecord } from "#main/shared/values.ts";
 
 /** Lets a production build offer it, if the gateway supports it. */
-export const RELEASED = true;
+const RELEASED = true;
 
 export function deleteOffered(build: {
   packaged: boolean;

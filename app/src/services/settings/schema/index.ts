@@ -23,18 +23,16 @@ import { enforceCrossKeys } from "./cross-keys.ts";
 
 export { CROSS_KEY_RULES, enforceCrossKeys, IMPLICATION_RULES } from "./cross-keys.ts";
 export {
-  DEV_ONLY_SETTABLE,
   PACKAGED_VALUE_RULES,
   refuseForBuild,
   RENDERER_SETTABLE,
   rendererSettable,
 } from "./page-settable.ts";
-export { DICTATION_STYLES } from "../defaults.ts";
 
 /** Ends up in a model's prompt and in an argument list. Bytes of UTF-8. */
 export const MAX_TEXT = 100 * 1024;
-export const MAX_PATH = 4096;
-export const MAX_NAME = 200;
+const MAX_PATH = 4096;
+const MAX_NAME = 200;
 const MAX_EMAIL = 320;
 const MAX_AVATAR = 64 * 1024;
 
@@ -115,7 +113,7 @@ const MODIFIER_TOKENS = new Set([
 ]);
 /** A shortcut without a handler would be swallowed in every app. */
 const KNOWN_ACTIONS = Object.keys(DEFAULTS.keybindings);
-export const ACCELERATOR_RE = /^[ -~]{1,80}$/;
+const ACCELERATOR_RE = /^[ -~]{1,80}$/;
 
 /** A chord with a modifier and a key, or empty for none: a bare key would be swallowed in every app. */
 export function isAccelerator(value: unknown): boolean {

@@ -65,7 +65,7 @@ export const RENDERER_SETTABLE = [
 ] as const satisfies (keyof StoredSettings)[];
 
 /** On-device speech exists in development runs alone. */
-export const DEV_ONLY_SETTABLE = ["autoDownloadModels", "collectTraining"];
+const DEV_ONLY_SETTABLE = ["autoDownloadModels", "collectTraining"];
 
 export function rendererSettable({ packaged }: { packaged: boolean }): ReadonlySet<string> {
   const all = new Set<string>(RENDERER_SETTABLE);

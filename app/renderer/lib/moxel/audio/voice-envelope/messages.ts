@@ -19,8 +19,8 @@ export const HOP_MS = 10;
 /** Levels in one message: two minutes of audio. */
 export const MAX_ENV = 12_000;
 export const MAX_LEVEL = 100;
-export const MIN_RATE = 0.2;
-export const MAX_RATE = 5;
+const MIN_RATE = 0.2;
+const MAX_RATE = 5;
 export const HOP_MIN_MS = HOP_MS / MAX_RATE;
 export const HOP_MAX_MS = HOP_MS / MIN_RATE;
 export const EPS = 1e-6;
@@ -30,9 +30,9 @@ export const PAST_MS = 10_000;
 export const CLOCK_PAST_MS = MAX_ENV * HOP_MAX_MS;
 /** Streamed audio is scheduled at most this far ahead. */
 export const AHEAD_MS = 120_000;
-export const REASON = /^[a-z][a-z-]{0,31}$/;
+const REASON = /^[a-z][a-z-]{0,31}$/;
 export const KINDS = ["start", "env", "clock", "end"] as const;
-export const LANES = ["pcm", "blob", "native"] as const;
+const LANES = ["pcm", "blob", "native"] as const;
 
 export interface LineStamp {
   gen: number;
@@ -89,7 +89,7 @@ export function isLane(lane: unknown): lane is VoiceLane {
   return LANES.some((known) => known === lane);
 }
 
-export function isStamp(at: unknown): at is number {
+function isStamp(at: unknown): at is number {
   return typeof at === "number" && Number.isFinite(at) && at >= 0;
 }
 

@@ -33,7 +33,7 @@ export interface ElementWatch {
   decoded: Promise<DecodedLine | null>;
 }
 
-export const WATCH = Object.freeze({
+const WATCH = Object.freeze({
   /** A smaller change of the estimate is not announced. */
   clockMoveMs: 15,
   /** The position is unreliable until the output has really started. */

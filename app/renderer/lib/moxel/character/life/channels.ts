@@ -63,7 +63,7 @@ export function isArmKey(key: string): boolean {
 }
 
 /** Returns the keys that a pose's key stands for: "lid.up" means both eyes. */
-export function expandKey(key: string): string[] {
+function expandKey(key: string): string[] {
   return key.startsWith("lid.") ? ["lidL", "lidR"].map((lid) => lid + key.slice(3)) : [key];
 }
 

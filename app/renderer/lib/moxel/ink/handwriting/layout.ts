@@ -78,7 +78,7 @@ export interface Unwritable {
   missing: string[];
 }
 
-export function handOf(id: string | undefined): Readonly<Hand> {
+function handOf(id: string | undefined): Readonly<Hand> {
   return Object.values(HANDS).find((hand) => hand.id === id) ?? HANDS[HAND];
 }
 

@@ -2,7 +2,7 @@
  * NAME     text: parses a note into the items to write
  * PURPOSE  Maths typed in any of the usual ways comes out as it stands in a school book: raised,
  *          lowered, stacked, rooted.
- * SCOPE    parse, missingIn and SAME, for the layout
+ * SCOPE    parse and missingIn, for the layout
  */
 import { type GlyphTable, MARKS } from "../hand-alphabet/index.ts";
 
@@ -28,7 +28,7 @@ export type Item =
 export type WordItem = Exclude<Item, { t: "sp" } | { t: "br" }>;
 
 /** Characters that are written as one of the alphabet's. */
-export const SAME: ReadonlyMap<string, string> = new Map([
+const SAME: ReadonlyMap<string, string> = new Map([
   ..."′`´".split("").map((ch) => [ch, "'"] as const),
   ..."‐‑‒﹣－".split("").map((ch) => [ch, "-"] as const),
   ..."—―".split("").map((ch) => [ch, "–"] as const),

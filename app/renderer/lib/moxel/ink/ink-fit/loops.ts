@@ -57,7 +57,7 @@ export interface LooseLoop {
  * A soft loop with round ends, as a hand draws it around a line or a paragraph. `room` is left above and below, and the
  * box's corners stay `clear` inside the round ends.
  */
-export function looseLoopPoints({ x, y, w, h }: Box, room: number, clear: number): LooseLoop {
+function looseLoopPoints({ x, y, w, h }: Box, room: number, clear: number): LooseLoop {
   const cy = y + h / 2;
   const R = h / 2 + room;
   const reach = Math.max(room, R - Math.sqrt(Math.max(0, (R - clear) ** 2 - (h / 2) ** 2)));

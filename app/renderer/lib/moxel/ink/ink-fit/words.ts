@@ -29,7 +29,7 @@ export function isOneLine({ h }: Box, lineH: number): boolean {
   return h <= 1.8 * lineH;
 }
 
-export function sharesColumn(a: Box, b: Box): boolean {
+function sharesColumn(a: Box, b: Box): boolean {
   return a.x < b.x + b.w && b.x < a.x + a.w;
 }
 
@@ -47,7 +47,7 @@ export function together(a: Box, b: Box, lineH: number): boolean {
 }
 
 /** Each group as its members' places in the list. */
-export function groupsOf(boxes: readonly Box[], lineH: number): number[][] {
+function groupsOf(boxes: readonly Box[], lineH: number): number[][] {
   const free = new Set(boxes.keys());
   const groups: number[][] = [];
   for (const start of boxes.keys()) {

@@ -49,7 +49,7 @@ const LOOP_PAD = 6;
 const BAND_PAD = 3;
 export const ARROW_PT = 70;
 const ARROW_GAP_PX = 8;
-export const MENU_GAP_PT = 12;
+const MENU_GAP_PT = 12;
 
 const FORMS: Readonly<Record<MarkKind, (thing: Thing) => Form[]>> = {
   ring({ w, h, cx, cy, k, options }) {

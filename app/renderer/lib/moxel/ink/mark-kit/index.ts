@@ -3,14 +3,7 @@
  * PURPOSE  One kit chooses, builds and finishes every mark, in the same thin line.
  * SCOPE    the public exports of this folder; pure, native pixels in and out
  */
-export {
-  arrowFrom,
-  arrowInk,
-  type ArrowSide,
-  build,
-  type BuildOptions,
-  roundRect,
-} from "./build.ts";
+export { arrowInk, type ArrowSide, build, type BuildOptions, roundRect } from "./build.ts";
 export { chooseKind, type MarkContext, type Target } from "./choose.ts";
 export { handRuns, runPath } from "./hand-runs.ts";
 export { type InkLook, type InkPart, type MarkInk, markInk } from "./ink.ts";

@@ -14,7 +14,7 @@ export {
   type Life,
   type LifeApi,
 } from "./cursor-life.ts";
-export { type LetterExtent, letterMs, write, writePlan } from "./lettering.ts";
-export { kindOf, markBox, presentMark, showMark, type ShowMarkOptions, withTail } from "./marks.ts";
-export { PEN_W_PT, penPlan, type PenStroke, trace } from "./pen.ts";
+export { type LetterExtent, write, writePlan } from "./lettering.ts";
+export { kindOf, markBox, presentMark, showMark, type ShowMarkOptions } from "./marks.ts";
+export { PEN_W_PT, type PenStroke, trace } from "./pen.ts";
 export { type Ending, fly, run, type Timing, wait } from "./run.ts";

@@ -2,7 +2,7 @@
  * NAME     lettering: a line of type uncovered as if it were written
  * PURPOSE  Text that the handwriting alphabet lacks still appears from the pencil, letter by
  *          letter.
- * SCOPE    letterMs, writePlan, write
+ * SCOPE    writePlan, write
  */
 import { clamp, scaleOf } from "#page/lib/common/geometry.ts";
 import { pathOfPoints, PEN, type Place, strokeTiming } from "../motion.ts";
@@ -16,7 +16,7 @@ const TEXT_MAX_MS = 6000;
 const RISE = 0.45;
 
 /** One letter's time at a line height in points: that of a loop as long as its ink. */
-export function letterMs(height: number, pace?: number): number {
+function letterMs(height: number, pace?: number): number {
   const r = Math.max(1, (LETTER_INK * height) / (2 * Math.PI));
   const loop = Array.from({ length: 25 }, (_, i) => {
     const angle = Math.PI / 2 + (2 * Math.PI * i) / 24;

@@ -1,7 +1,7 @@
 /**
  * NAME     marks: reveals a mark while Moxel points at it
  * PURPOSE  Moxel walks up and points, and the mark appears there, as when a person shows an app.
- * SCOPE    showMark; markBox, withTail, presentMark and kindOf for code that paints marks
+ * SCOPE    showMark; markBox, presentMark and kindOf for code that paints marks
  */
 import type { Point } from "../../script/beats/beat.ts";
 import {
@@ -39,7 +39,7 @@ export function markBox(mark: MarkBeat): Box | null {
 }
 
 /** The mark with its arrow's tail moved: an arrow grows out of Moxel's pointing hand. */
-export function withTail(mark: MarkBeat, arrow: MarkBeat, tip: Place): MarkBeat {
+function withTail(mark: MarkBeat, arrow: MarkBeat, tip: Place): MarkBeat {
   const tail: Point = [tip.x, tip.y];
   const moved: MarkBeat = { ...arrow, coords: [tail, ...arrow.coords.slice(1)], handles: [] };
   if (!mark.parts) return moved;

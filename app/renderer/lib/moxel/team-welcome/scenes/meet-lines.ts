@@ -1,7 +1,7 @@
 /**
  * NAME     meet-lines: who Team Moxel are, and what they say when they meet the user
  * PURPOSE  The scene, its recordings and their lengths are made from one script.
- * SCOPE    MEET_ROLES, meetCast, meetLines, estimateMs, and the reactions to a line
+ * SCOPE    meetCast, meetLines, estimateMs, and the reactions to a line
  * NOTES    After a change of any text, make the recordings again: dev/recordings/team-welcome.ts.
  */
 import type { MoxelSkin } from "#bridge/types/settings.ts";
@@ -28,7 +28,7 @@ interface Role {
  * In speaking order. On each side the outer one comes last, speaks first and leaves first, so that
  * nobody walks through anybody.
  */
-export const MEET_ROLES: readonly Role[] = [
+const MEET_ROLES: readonly Role[] = [
   {
     role: "notes",
     slot: 0,
@@ -118,7 +118,7 @@ export const MEET_CHEER: readonly (readonly [who: string, clip: string])[] = [
   ["moxel", "very-happy"],
 ];
 
-export const MEET_NAMES: Readonly<Record<MoxelSkin, string>> = {
+const MEET_NAMES: Readonly<Record<MoxelSkin, string>> = {
   turquoise: "Finn",
   coral: "Poppy",
   yellow: "Sunny",
@@ -136,7 +136,7 @@ const LEAD_TEXT = {
 } as const;
 export type LeadLine = keyof typeof LEAD_TEXT;
 
-export const MEET_TEXT: Readonly<{
+const MEET_TEXT: Readonly<{
   lead: Record<LeadLine, string>;
   job: Record<RoleId, string>;
   hello: Record<MoxelSkin, string>;

@@ -31,7 +31,7 @@ interface Options {
 }
 
 export const WALK = "walk";
-export const RUN = "run";
+const RUN = "run";
 /** From this speed on, in stage pixels a second, a figure runs. */
 const RUN_V = 220;
 /** The pace is read this long after the first step. */

@@ -10,7 +10,7 @@ import { K } from "../geometry.ts";
 import { perform, planFor, type Playing, type PlayOptions } from "../player.ts";
 import { createFigure3d, type Figure3d } from "./figure.ts";
 
-export { RUN, TURN_DEG, WALK } from "./figure.ts";
+export { TURN_DEG, WALK } from "./figure.ts";
 
 export interface PlayOptions3d extends PlayOptions {
   moxel3d: Moxel3d;

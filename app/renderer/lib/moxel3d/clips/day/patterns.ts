@@ -17,7 +17,7 @@ export function mapBeats(
 }
 
 /** The raise for a 2D angle away from the body. High angles are lowered to stay within the limit. */
-export function raiseOf(angle: number): number {
+function raiseOf(angle: number): number {
   return r4(angle > 60 ? 63 + 0.8 * (angle - 60) : 6 + 0.95 * angle);
 }
 

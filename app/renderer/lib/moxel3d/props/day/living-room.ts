@@ -14,7 +14,7 @@ const LIGHT_TEAL = "#4FC4B4";
 const CREAM = "#F7FAF9";
 
 /** When the remote is pressed, in percent of the loop. */
-export const CLICKS = [22.8, 28.8, 86.3] as const;
+const CLICKS = [22.8, 28.8, 86.3] as const;
 
 export const tvRemote: PropKind = {
   mount: "hand",

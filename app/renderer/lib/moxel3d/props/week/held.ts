@@ -53,7 +53,7 @@ export const trekPole: PropKind = {
 };
 
 /** The marshmallow at a share of the loop in percent: its size, and how golden it is. */
-export function marshmallow(u: number): { size: number; gold: number } {
+function marshmallow(u: number): { size: number; gold: number } {
   const gold = u < 63 ? smoothstep(6, 36, u) : 0;
   if (u >= 61.5 && u < 63) return { gold, size: lerp(1, 0.4, (u - 61.5) / 1.5) };
   if (u >= 63 && u < 86) return { gold, size: 0 };

@@ -10,7 +10,7 @@ import type { Triple } from "../../rig/types.ts";
 import type { Kit, PartOptions } from "../kit.ts";
 import { exactBox, grow } from "../shapes.ts";
 
-export const TYRE = "#2E3233";
+const TYRE = "#2E3233";
 const MARK = "#C9D4D1";
 /** Below this a part is too small to see. */
 const LEAST_SHOWN = 0.01;

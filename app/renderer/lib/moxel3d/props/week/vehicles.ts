@@ -76,7 +76,7 @@ export const scooter: PropItem = {
 };
 
 /** Half the width of the oval steering wheel. Both hands hold it at its ends. */
-export const STEERING_R = 0.25;
+const STEERING_R = 0.25;
 
 /** The side of the car, from behind the seat to the windscreen, as [z, y]. Its sill hides the floor. */
 const DOOR = [

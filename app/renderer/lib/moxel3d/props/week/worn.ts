@@ -115,7 +115,7 @@ export const sweatband: PropKind = {
 const DOTS = 4;
 
 /** How large a lit dot of the counter is, at a share of the loop in percent. */
-export function countedDot(i: number, u: number): number {
+function countedDot(i: number, u: number): number {
   const on = 9.5 + 25 * i;
   const pop = on + 2;
   const top = i === DOTS - 1 ? 1.5 : 1.35;

@@ -238,7 +238,7 @@ function paint() {
 const BEAT_S = 0.6;
 
 /** One stroke over the strings on each of the first six beats, in clip seconds. */
-export const STRUM: Keys = Array.from({ length: 6 }, (_, k) => {
+const STRUM: Keys = Array.from({ length: 6 }, (_, k) => {
   const beat = 0.8 + BEAT_S * k;
   const stroke: Key[] = [
     [beat, 72, "out"],

@@ -12,7 +12,7 @@ const BOARD_Y = 0.255;
 /** The board is seen edge-on, so the pieces are large for their squares. */
 const PIECE = 1.5;
 /** Where the knight starts, how far a square is, and how high it is lifted. */
-export const KNIGHT = Object.freeze({
+const KNIGHT = Object.freeze({
   x: -0.126,
   y: BOARD_Y,
   z: 0.018,

@@ -13,7 +13,7 @@ import { vis } from "../shapes.ts";
 import { loopSecond } from "./loops.ts";
 
 /** `at` is the page's middle from the L palm, x toward the R hand. `lean` is its turn about x. */
-export const PAGE = Object.freeze({
+const PAGE = Object.freeze({
   w: 0.36,
   h: 0.2,
   at: [0.2, -0.045, 0.085],

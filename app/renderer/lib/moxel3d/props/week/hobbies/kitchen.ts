@@ -124,7 +124,7 @@ const RATE = [
 ] as const;
 
 /** How many beads have risen by a second of the loop. */
-export function fizzed(s: number): number {
+function fizzed(s: number): number {
   let sum = 0;
   for (const [i, [end, rate]] of RATE.entries()) {
     const [start, before] = RATE[i - 1] ?? [0, rate];

@@ -3,6 +3,7 @@
  * PURPOSE  One box takes the question, and its one button sends or stops.
  * SCOPE    startTalkPage; paintQuestion, paintAnswer, dropEmptyAnswer, clearTalkPage and setStreaming for the listeners
  */
+import { cutText } from "#page/lib/common/cut-text.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { routeTyped } from "#page/lib/moxel/script/typed-words.ts";
 import { openLinksWith } from "#page/markdown/index.ts";
@@ -55,8 +56,8 @@ function takeForwardedKeys(field: HTMLInputElement): void {
   };
   ov.on("compose:state", ({ active }) => show(active));
   ov.on("compose:key", ({ key }) => {
-    field.value =
-      key === "Backspace" ? [...field.value].slice(0, -1).join("") : `${field.value}${key}`;
+    const { value } = field;
+    field.value = key === "Backspace" ? cutText(value, value.length - 1) : `${value}${key}`;
   });
   ov.on("compose:submit", () => {
     show(false);

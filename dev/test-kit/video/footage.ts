@@ -127,7 +127,7 @@ export function makeTalk(
 }
 
 /** Where the speaker's face is, in pixels. */
-const FACE = { x: 430, y: 150, rx: 52, ry: 70 } as const;
+export const FACE = { x: 430, y: 150, rx: 52, ry: 70 } as const;
 
 function drawFace(): Uint8Array {
   const within = (x: number, y: number, [cx, cy, rx, ry]: readonly number[]) =>

@@ -1,15 +1,13 @@
 /**
  * NAME     consequential-control: decides whether pressing an element performs the action in its label
  * PURPOSE  "Send" on a button asks; a mail whose subject says "send" does not. An unknown role asks.
- * SCOPE    Exports consequentialControl and the two role sets.
+ * SCOPE    Exports consequentialControl.
  * NOTES    Payments are not decided here: they are refused on any element.
  */
 import { toText } from "#main/shared/values.ts";
 import { CONTENT_ROLES, CONTROL_ROLES } from "./element-roles.ts";
 import { consequentialLabel } from "./consequential-label/index.ts";
 import { namesOnly } from "./step-effect/index.ts";
-
-export { CONTENT_ROLES, CONTROL_ROLES } from "./element-roles.ts";
 
 export interface ControlVerdict {
   /** True when pressing the element needs confirmation. */

@@ -1,8 +1,10 @@
 /**
  * NAME     element-roles: groups accessibility roles into controls, content and text fields
  * PURPOSE  "Delete" on a button is a command; "Delete" in a mail's subject is not.
- * SCOPE    Shared by all gates, so it imports nothing.
+ * SCOPE    Shared by all gates.
  */
+export { CONTENT_ROLES } from "#main/shared/content-roles.ts";
+
 export const CONTROL_ROLES: ReadonlySet<string> = new Set([
   "AXButton",
   "AXMenuItem",
@@ -15,21 +17,6 @@ export const CONTROL_ROLES: ReadonlySet<string> = new Set([
   "AXDisclosureTriangle",
   "AXSwitch",
   "AXToggle",
-]);
-
-export const CONTENT_ROLES: ReadonlySet<string> = new Set([
-  "AXRow",
-  "AXCell",
-  "AXTextField",
-  "AXTextArea",
-  "AXStaticText",
-  "AXImage",
-  "AXHeading",
-  "AXList",
-  "AXTable",
-  "AXOutline",
-  "AXColumn",
-  "AXDocument",
 ]);
 
 /** Roles that accept typed text. */

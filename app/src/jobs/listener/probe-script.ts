@@ -3,17 +3,7 @@
  * PURPOSE  Prints one JSON object with the file's length, picture, sound, colour and camera metadata.
  * NOTES    Each detail is read by itself, so that none can break the rest.
  */
-export const MEDIA_META_PREFIX = "mdta/com.apple.quicktime.";
-export const MEDIA_META_KEYS = [
-  "make",
-  "model",
-  "software",
-  "creationdate",
-  "location.ISO6709",
-  "camera.identifier",
-  "full-frame-rate-playback-intent",
-  "cinematic-video-intent",
-] as const;
+import { QUICKTIME_KEYS, QUICKTIME_PREFIX } from "#page/lib/common/movie-keys.ts";
 
 export const MEDIA_PROBE = `function run([file]) {
   ObjC.import("AVFoundation");
@@ -64,7 +54,7 @@ export const MEDIA_PROBE = `function run([file]) {
   }
   answer.protected = attempt(() => asset.hasProtectedContent);
   answer.meta = attempt(() => {
-    const wanted = ${JSON.stringify(MEDIA_META_KEYS)}.map((key) => "${MEDIA_META_PREFIX}" + key);
+    const wanted = ${JSON.stringify(QUICKTIME_KEYS.map((key) => `mdta/${QUICKTIME_PREFIX}${key}`))};
     const found = [];
     for (const item of ObjC.unwrap(asset.metadata)) {
       const id = plain(item.identifier) ?? "";

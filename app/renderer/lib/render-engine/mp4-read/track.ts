@@ -6,13 +6,7 @@
  */
 import { RenderError } from "../spec/node.ts";
 import type { Body } from "./boxes.ts";
-import {
-  type AudioEntry,
-  audioEntry,
-  type ColourCodes,
-  type VideoEntry,
-  videoEntry,
-} from "./sample-entries.ts";
+import { type AudioEntry, audioEntry, type VideoEntry, videoEntry } from "./sample-entries.ts";
 
 /** 77 hours at 60 pictures a second. */
 const MAX_SAMPLES = 2 ** 24;
@@ -40,7 +34,7 @@ export interface PcmChunk {
   first: number;
 }
 
-export interface Track {
+export interface Track extends VideoEntry, AudioEntry {
   kind: "video" | "audio";
   timescale: number;
   disabled: boolean;
@@ -48,19 +42,6 @@ export interface Track {
   rotation: number;
   trackSize: [width: number, height: number];
   matrix: [a: number, b: number, c: number, d: number];
-  fourcc: string;
-  width: number;
-  height: number;
-  config: Uint8Array | null;
-  colour: ColourCodes | null;
-  channels: number;
-  sampleRate: number;
-  bits: number;
-  pcm: boolean;
-  float: boolean;
-  bigEndian: boolean;
-  bytesPerFrame: number;
-  objectType: number | null;
   /** In decode order. Empty for a PCM track. */
   samples: Sample[];
   pcmChunks: PcmChunk[];

@@ -3,25 +3,13 @@
  * SCOPE    metadata, for the probe
  * NOTES    The file is outside input: a box that makes no sense leaves its item out.
  */
+import { QUICKTIME_KEYS, QUICKTIME_PREFIX } from "../../common/movie-keys.ts";
 import type { Body, BoxRecord } from "../mp4-read/boxes.ts";
 
 type Value = string | null;
 export type MetaPair = [name: string, value: Value];
 
-/** The prefix of QuickTime's own keys. */
-const MDTA = "com.apple.quicktime.";
-const MDTA_KEYS = new Set(
-  [
-    "make",
-    "model",
-    "software",
-    "creationdate",
-    "location.ISO6709",
-    "camera.identifier",
-    "full-frame-rate-playback-intent",
-    "cinematic-video-intent",
-  ].map((key) => MDTA + key),
-);
+const OWN_NAMES = new Set(QUICKTIME_KEYS.map((key) => QUICKTIME_PREFIX + key));
 
 interface CommonItem {
   name: string;
@@ -45,10 +33,10 @@ const MAX_VALUE = 200;
 export function metadata(moov: Body, isQuickTime: boolean): MetaPair[] {
   const keyed = keyedItems(moov.child("meta"));
   const { tags, texts } = userData(moov.child("udta"));
-  const pairs = keyed.filter(([name]) => MDTA_KEYS.has(name)).slice(0, MAX_KEYED);
+  const pairs = keyed.filter(([name]) => OWN_NAMES.has(name)).slice(0, MAX_KEYED);
   for (const { name, key, tag = "", text } of COMMON) {
     if (pairs.length >= MAX_PAIRS) break;
-    const own = keyed.find(([item]) => item === MDTA + key)?.[1];
+    const own = keyed.find(([item]) => item === QUICKTIME_PREFIX + key)?.[1];
     const value = own ?? tags.get(tag) ?? (isQuickTime ? texts.get(text) : null) ?? null;
     if (value !== null) pairs.push([`common.${name}`, value.slice(0, MAX_VALUE)]);
   }

@@ -3,7 +3,7 @@
  */
 import { stat } from "node:fs/promises";
 import type { EditorCatalog } from "../record/types.ts";
-import { infoPlistOf } from "./identity.ts";
+import { infoPlistOf } from "../app-info.ts";
 
 interface Kept {
   catalog: Promise<EditorCatalog | null>;

@@ -2,8 +2,9 @@
  * NAME     roles: maps a Windows element to a macOS accessibility role
  * PURPOSE  Gates, ranking and drawing use macOS roles. An uncertain element becomes a control, so
  *          that pressing it needs confirmation.
- * SCOPE    roleFor, CONTENT_ROLES; pure
+ * SCOPE    roleFor; pure
  */
+import { CONTENT_ROLES } from "#main/shared/content-roles.ts";
 import type { HelperElement } from "../helpers/helper-verbs.ts";
 
 export interface Role {
@@ -25,21 +26,6 @@ export type RoleFacts = Partial<
   >
 >;
 
-/** Roles of content: a press on one is not treated as an action based on its name alone. */
-export const CONTENT_ROLES: ReadonlySet<string> = new Set([
-  "AXRow",
-  "AXCell",
-  "AXTextField",
-  "AXTextArea",
-  "AXStaticText",
-  "AXImage",
-  "AXHeading",
-  "AXList",
-  "AXTable",
-  "AXOutline",
-  "AXColumn",
-  "AXDocument",
-]);
 const TEXT_ENTRY_ROLES: ReadonlySet<string> = new Set([
   "AXTextField",
   "AXTextArea",

@@ -98,7 +98,7 @@ export interface Desktop {
   press(at: Point, options?: PressOptions): void;
   release(at: Point, options?: PressOptions): void;
   click(at: Point, options?: PressOptions): void;
-  /** Whether a mouse button is down, whoever pressed it. */
+  /** Whether a mouse button is down, pressed by the person or the app. */
   buttonDown(): boolean;
   scroll(at: Point, by: { x: number; y: number }): void;
   keyDown(key: string, by?: By, pid?: number): void;

@@ -1,6 +1,6 @@
 /**
  * NAME     graph: opens a sound source and turns it into frames for the main process
- * PURPOSE  The microphone and a call's sound go through the same audio graph, whoever asked for them.
+ * PURPOSE  The microphone and a call's sound go through the same audio graph, for every feature.
  * SCOPE    openMicrophone, openLoopback and onDevicesChanged for notes; microphoneStream, createFrameContext and
  *          connectFrames for the hold microphone as well
  */

@@ -1,6 +1,6 @@
 /**
  * NAME     left-out: what a request asks for that this engine can't do
- * PURPOSE  Each such choice is named on the plan's card, and none is dropped in silence.
+ * PURPOSE  Each such choice is named on the plan's card, and none is ignored without a word.
  */
 import type { EditParams, JobSummary } from "#main/shared/video-wire.ts";
 

@@ -1,6 +1,6 @@
 /**
  * NAME     finish: first run's last step, and the end of first run
- * PURPOSE  Moxel draws once on the real screen, then takes his place at the notch or beside the clock.
+ * PURPOSE  Moxel draws once on the real screen, then goes to the notch or beside the clock.
  * SCOPE    buildDone, frFinish
  */
 import { attempt } from "#page/lib/common/attempt.ts";

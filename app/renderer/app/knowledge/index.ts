@@ -1,6 +1,6 @@
 /**
  * NAME     knowledge: the Knowledge page
- * PURPOSE  What Moxel answers from, how he speaks, and the skills that the user gave him.
+ * PURPOSE  What Moxel answers from, how Moxel speaks, and the skills that the user added.
  * SCOPE    startKnowledge, refreshKnowledgePage
  */
 import { bindKnowledgeFolder, refreshKnowledge } from "./knowledge-folder.ts";

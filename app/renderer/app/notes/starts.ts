@@ -1,6 +1,6 @@
 /**
  * NAME     starts: the ways to start notes from outside the Notes page's own button
- * PURPOSE  Whoever starts notes finds the Notes page in the window.
+ * PURPOSE  A start from anywhere shows the Notes page in the window.
  * SCOPE    startStarts
  */
 import { byId } from "../elements.ts";

@@ -191,7 +191,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
   function drop(key: string, win: ShellWindow): void {
     const entry = moxelOverlaysByKey.get(key);
     if (entry?.win !== win) return;
-    // Otherwise Moxel would wake up anew whenever his screen changes.
+    // Otherwise Moxel would wake up anew whenever the screen changes.
     residentAwake ||= residentStarted && entry.isHome;
     moxelOverlaysByKey.delete(key);
     if (state.overlays.get(entry.display.id) === win) state.overlays.delete(entry.display.id);

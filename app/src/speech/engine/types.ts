@@ -38,7 +38,7 @@ export interface MeetingTurn {
   endedAt: number;
 }
 
-/** An utterance, or several of one voice joined. Whoever drops it wipes `pcm`. */
+/** An utterance, or several of one voice joined. Wipe `pcm` when discarding it. */
 export interface Utterance {
   pcm: Buffer;
   startedAt: number;

@@ -32,7 +32,7 @@ export interface SinkSpeaker {
    * another speaker owns the player.
    */
   done(result: TtsDone): void;
-  /** Silences the player, whoever owns it. */
+  /** Silences the player for every owner. */
   clear(): void;
   /** The generation of this speaker's line in the player, or 0. */
   gen(): number;

@@ -1,5 +1,5 @@
 /**
- * NAME     dust: the puff at Moxel's feet when he lands
+ * NAME     dust: the puff at Moxel's feet after a jump
  * PURPOSE  A landing has weight.
  * SCOPE    Exports createDust.
  */

@@ -1,6 +1,6 @@
 /**
  * NAME     confirm-step: asks the user about one step, right before it runs
- * PURPOSE  What sends, deletes or agrees is asked in words of its own, whoever planned it.
+ * PURPOSE  What sends, deletes or agrees is asked with a specific question, for every kind of plan.
  * SCOPE    confirmStep, for runs whose steps the user has not read one by one
  */
 import type { PlanCards } from "#main/agents/cua/consent/plan-cards.ts";

@@ -1,6 +1,6 @@
 /**
  * NAME     operator-scope: which steps inside an editor may be offered at all
- * PURPOSE  A step only ever adds. What overwrites, deletes or changes settings is refused, whoever asks.
+ * PURPOSE  A step only ever adds. What overwrites, deletes or changes settings is always refused.
  * SCOPE    allowed, before a plan is made; checkPlan, on the plan. Passing is no consent.
  */
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";

@@ -1,6 +1,6 @@
 /**
  * NAME     cube-file: reads a `.cube` file of the user's
- * PURPOSE  A LUT is its content. Whoever uses one first compares its hash.
+ * PURPOSE  A LUT is identified by its content. Compare its hash before use.
  * SCOPE    hashLut only hashes the file, in pieces. readCube also reads its table, which can take half a second.
  */
 import { readFile, stat } from "node:fs/promises";

@@ -24,7 +24,7 @@ export function isKind(kind: unknown): kind is QuestionKind {
   return KINDS.some((known) => known === kind);
 }
 
-/** Asked by Moxel himself. The user may be saying "okay" to something else. */
+/** Asked by Moxel. The user may be saying "okay" to something else. */
 export const LATER_KINDS: readonly QuestionKind[] = ["carry-on", "price", "storyboard", "broll"];
 /** "okay" alone starts nothing that costs. */
 export const NO_FILLER: ReadonlySet<string | undefined> = new Set(["start", ...LATER_KINDS]);

@@ -1,6 +1,6 @@
 /**
  * NAME     launch: runs a job in the background until it ends or waits
- * PURPOSE  Whoever hears of a job's end reads its final record.
+ * PURPOSE  When a job's end is reported, its final record has been saved.
  * SCOPE    launch. The answer resolves once the end was told.
  */
 import { errorCode, errorMessage } from "#main/shared/errors.ts";

@@ -1,6 +1,6 @@
 /**
  * NAME     unsupported-asks: what the words ask of an edit that no step does
- * PURPOSE  The user hears it before the price. Nothing asked for is dropped in silence.
+ * PURPOSE  The user is told before the price. No wish is ignored without a word.
  */
 import { holds } from "#main/shared/patterns.ts";
 import type { NotDone } from "../types.ts";

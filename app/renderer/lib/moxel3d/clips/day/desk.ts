@@ -531,7 +531,7 @@ const thinking = dayClip("thinking", {
   },
 });
 
-/** Two bounces a beat while he talks. */
+/** Two bounces a beat while talking. */
 function talk(a: number): Oscillation {
   const amp: Keys = [
     [0, 0],

@@ -157,7 +157,7 @@ export function raised(degrees: number): number {
 
 const ROAD_TURN = 40;
 
-/** Turns Moxel and his ride toward the road, and back to face the viewer. */
+/** Turns Moxel and the vehicle toward the road, and back to face the viewer. */
 export function turnKeys(
   on0: number,
   on1: number,
@@ -174,7 +174,7 @@ export function turnKeys(
   ];
 }
 
-/** The place of a point that turns with Moxel and his ride. */
+/** The place of a point that turns with Moxel and the vehicle. */
 export function turned([x, y, z]: Triple, degrees = ROAD_TURN): Triple {
   const [sin, cos] = [Math.sin(degrees * D2R), Math.cos(degrees * D2R)];
   return [x * cos + z * sin, y, z * cos - x * sin];
@@ -202,7 +202,7 @@ const FOOT = {
 } as const;
 const FOOT_AT = [0, 20, 32, 58, 84, 100];
 
-/** One foot's swing up behind him. The L foot is half a stride late. */
+/** One foot's swing up behind the body. The L foot is half a stride late. */
 function foot(values: readonly number[], side: "L" | "R", sign = 1): LoopFrame[] {
   const frames = FOOT_AT.map((p, i): LoopFrame => [p, (values[i] ?? 0) * sign]);
   if (side === "R") return cyclic(frames);

@@ -1,6 +1,6 @@
 /**
  * NAME     outdoors: a trek in the mountains and a night at the campfire
- * PURPOSE  The pole meets the ground, and the marshmallow the fire and his face.
+ * PURPOSE  The pole meets the ground, and the marshmallow the fire and Moxel's face.
  * SCOPE    Data only. Loops are in percent.
  */
 import { CAMP } from "../../props/week/tables.ts";
@@ -30,7 +30,7 @@ function trek() {
   const loop = loopOf(c0, len);
   const time = at(c0, len);
   const stride = 1.2;
-  /** He walks for four strides, and then stops for the view. */
+  /** Moxel walks for four strides, and then stops for the view. */
   const stop = c0 + 4 * stride;
   const amp = fade(c0, c0 + 0.45, stop - 0.3, stop);
   const steps = (pattern: readonly LoopFrame[], period = stride) =>
@@ -92,7 +92,7 @@ function trek() {
       [0, -3],
       [50, 3],
     ]),
-    // Bent under the load; he straightens up for the view.
+    // Bent under the load; the body straightens up for the view.
     "body.pitch": loop(
       [
         [0, 0],

@@ -391,7 +391,7 @@ function scooter() {
           [c1 + 1.2, 0],
         ],
       ),
-      // He is pressed back as it starts, and forward as it stops.
+      // Moxel is pressed back as it starts, and forward as it stops.
       "body.pitch": loop(
         [
           [0, 0],
@@ -624,7 +624,7 @@ function skateboard() {
   const { h } = SKATE;
   // The road joins after a multiple of four turns.
   const turns = crank({ ts: 0.75, c0, c1, te: c1 + 0.55, f: 16 / len });
-  // Side-on, he has to turn away from the road to see where he goes.
+  // Riding side-on, Moxel turns to look ahead.
   const turn = turnKeys(0.5, 1, c1 + 0.05, c1 + 0.6, -40);
   const rise = loop(
     [[0, 0]],
@@ -688,7 +688,7 @@ function skateboard() {
         [0.38, h + 0.03, "in2"],
         [0.52, h],
         ...sampled((t) => h + air(t), time(50), time(76), 0.04),
-        // Late, since the board lies where he lands.
+        // Late, since the board lies where Moxel lands.
         [c1 + 0.62, h, "out2"],
         [c1 + 0.8, h + 0.07, "in2"],
         [c1 + 1.02, 0],

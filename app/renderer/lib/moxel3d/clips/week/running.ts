@@ -1,6 +1,6 @@
 /**
  * NAME     running: the morning run and the marathon
- * PURPOSE  Moxel jogs on the spot; the wind tells that he gets along.
+ * PURPOSE  Moxel jogs on the spot; the wind shows the speed.
  * SCOPE    Data only. Loops are in percent.
  */
 import { CUP } from "../../props/week/tables.ts";
@@ -154,7 +154,7 @@ function run() {
   });
 }
 
-/** The clip seconds between which he has won and does not run. */
+/** The clip seconds of the rest after the win. */
 const WON = { from: 5.42, to: 7.1 } as const;
 
 function marathon() {
@@ -266,7 +266,7 @@ function marathon() {
         [WON.from + 0.95, -4],
         [WON.from + 1.3, 0],
       ]),
-      // Turned aside while he runs; he crosses the line facing the viewer.
+      // Turned aside while running. Moxel crosses the line facing the viewer.
       "root.yaw": loop(
         [
           [0, 0],

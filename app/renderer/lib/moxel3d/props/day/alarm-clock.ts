@@ -1,6 +1,6 @@
 /**
  * NAME     alarm-clock: the clock that wakes Moxel
- * PURPOSE  It rattles and rings until he slaps it, squashes, and springs back.
+ * PURPOSE  It rattles and rings until Moxel slaps it, squashes, and springs back.
  * SCOPE    One prop item. The clip keys "rattle", "ring" and "squash".
  */
 import { TURN } from "../../rig/maths.ts";

@@ -1,6 +1,6 @@
 /**
  * NAME     desk: the book, the clipboard, the pencil, the laptop and the phone
- * PURPOSE  What Moxel holds while he reads, sketches, types and calls.
+ * PURPOSE  What Moxel holds to read, sketch, type and call.
  * SCOPE    Prop kinds. What moves follows from the clip's time alone.
  */
 import { clamp, D2R, smoothstep, TURN } from "../../rig/maths.ts";
@@ -24,7 +24,7 @@ const FRESH_SHEET_S = 0.7245 * 7.4;
 
 type Ball = readonly [x: number, y: number, z: number, r: number];
 
-/** A place `along` a plane that slopes away from him and `above` it. */
+/** A place `along` a plane that slopes away from Moxel and `above` it. */
 function sloped(degrees: number, x: number, along: number, above: number, r: number): Ball {
   const [sin, cos] = [Math.sin(degrees * D2R), Math.cos(degrees * D2R)];
   return [x, above * cos - along * sin, along * cos + above * sin, r];

@@ -1,5 +1,5 @@
 /**
- * NAME     day: what Moxel holds and has beside him through his day
+ * NAME     day: what Moxel holds through the day, and what stands nearby
  * PURPOSE  The props and items of the day's clips.
  * SCOPE    Exports Moxel3DPropsDay.
  */

@@ -27,7 +27,7 @@ export interface Egg {
 }
 const EGG_AT_REST: Egg = { x: 0, y: 0, z: 0, spin: 0, sx: 1, sy: 1 };
 
-/** It slides while he stirs, flies up turning over, and squashes in the pan. */
+/** It slides during the stirring, flies up turning over, and squashes in the pan. */
 export function eggAt(u: number): Egg {
   if (u < 0) return EGG_AT_REST;
   if (u < 3.6) {

@@ -1,6 +1,6 @@
 /**
  * NAME     camp: a tent, a lantern and a campfire under the moon
- * PURPOSE  Where Moxel roasts his marshmallow.
+ * PURPOSE  Where Moxel roasts a marshmallow.
  * SCOPE    One prop item. The fire flickers on the clip's clock.
  */
 import type { Mesh, Object3D } from "three";

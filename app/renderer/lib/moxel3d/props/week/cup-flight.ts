@@ -1,7 +1,7 @@
 /**
  * NAME     cup-flight: the way of the runner's cup
- * PURPOSE  Somebody throws the cup to him, he drinks from it, and throws it over his shoulder.
- * SCOPE    Exports cupFlight. In his hand the cup follows the keys of the clip.
+ * PURPOSE  Somebody throws the cup to Moxel, who drinks and throws it away backwards.
+ * SCOPE    Exports cupFlight. In the hand, the cup follows the keys of the clip.
  */
 import { palmFrame, transform } from "../../clips/reach.ts";
 import { runs } from "../../clips/week/running.ts";
@@ -33,7 +33,7 @@ export function cupFlight(): CupPoint[] {
       const u = (t - CUP.thrown) / (CUP.gone - CUP.thrown);
       return thrown(held(CUP.thrown), LANDS_AT, u, 0.6, 400 * u);
     }
-    // Tipped toward his face while he drinks.
+    // Tipped toward the face for the drink.
     const tipped = smoothstep(3, 3.2, t) * (1 - smoothstep(3.65, 3.85, t));
     return [...held(t), -52 * tipped];
   });

@@ -1,5 +1,5 @@
 /**
- * NAME     week: what Moxel holds, wears and has around him through his week
+ * NAME     week: what Moxel holds and wears through the week, and what stands nearby
  * PURPOSE  The props and items of the week's clips.
  * SCOPE    Exports Moxel3DPropsWeek.
  */

@@ -1,7 +1,7 @@
 /**
  * NAME     rides: the bicycle and the skateboard
- * PURPOSE  What Moxel rides with his feet on moving parts.
- * SCOPE    Prop items that stand around him, facing +z. Their road passes by the distance ridden.
+ * PURPOSE  Vehicles that move Moxel's feet.
+ * SCOPE    Prop items that stand around Moxel, facing +z. Their road passes by the distance ridden.
  */
 import { D2R, TURN } from "../../rig/maths.ts";
 import { DIM } from "../../rig/measures.ts";
@@ -117,7 +117,7 @@ export const bike: PropItem = {
   },
 };
 
-/** The board runs along x, so that he rides it side-on. */
+/** The board runs along x, so that Moxel rides it side-on. */
 export const skateboard: PropItem = {
   params: { ...RIDE, turn: [-40, 0, 0], rise: [0, 0.3, 0], pitch: [-7, 24, 0], roll: [0, 17.7, 0] },
   box: [0.72, 0.12, 0.2],

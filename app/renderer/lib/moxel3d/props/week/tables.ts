@@ -25,5 +25,5 @@ export const SKATE = deepFreeze({ h: 0.1, wheel: 0.0477 });
 export const JACKS = deepFreeze({ c0: 0.8, len: 4.8 });
 export const CAMP = deepFreeze({ c0: 0.95, len: 12 });
 
-/** When the runner's cup is thrown to him, and when he catches it, throws it away and loses it. */
+/** When the runner's cup is thrown to Moxel, caught, thrown away and gone. */
 export const CUP = deepFreeze({ from: 1.5, caught: 2.5, thrown: 4.08, gone: 5 });

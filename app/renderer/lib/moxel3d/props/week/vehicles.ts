@@ -1,7 +1,7 @@
 /**
  * NAME     vehicles: the scooter, the convertible and the hot-air balloon
  * PURPOSE  What carries Moxel.
- * SCOPE    Prop items that stand around him, facing +z. Their road passes by the distance ridden.
+ * SCOPE    Prop items that stand around Moxel, facing +z. Their road passes by the distance ridden.
  */
 import type { Object3D } from "three";
 import { D2R, lerp, smoothstep, TURN } from "../../rig/maths.ts";
@@ -139,7 +139,7 @@ function carBody(kit: Kit, steering: Object3D): Object3D {
         }),
       ),
     ]),
-    // The walls before and behind the cabin hide his legs.
+    // The walls before and behind the cabin hide the legs.
     exactBox(kit, 0.78, 0.3, 0.03, slate, { at: [0, 0.19, 0.39] }),
     exactBox(kit, 0.78, 0.02, 0.66, slate, { at: [0, CAR.h - 0.01, 0.02] }),
     exactBox(kit, 0.62, 0.3, 0.07, roseDeep, { r: 0.03, at: [0, 0.28, -0.28] }),
@@ -273,7 +273,7 @@ export const balloon: PropItem = {
     const { bark, woodDark, peach, slate, steel, sun, white, cream } = kit.COLORS;
     const { z, h } = BASKET;
     const corners = [-1, 1].flatMap((sx) => [-1, 1].map((sz): [number, number] => [sx, sz]));
-    // The ropes spread a little, past his head.
+    // The ropes spread a little, past the head.
     const [fx, fz, top] = [0.45, 0.43, 1.32];
     const flame = kit.group(
       [

@@ -19,7 +19,7 @@ function clipOf(id: string): Clip {
   return clip;
 }
 
-/** Builds what stands around Moxel and what he holds, and returns the visible parts at a time. */
+/** Builds what Moxel holds and what stands nearby, and returns the visible parts at a time. */
 function stage({ items = [], props = [] }: Clip): (t: number) => Object3D[] {
   const scene = new T.Group();
   const updates: ((t: number) => void)[] = [];

@@ -1,6 +1,6 @@
 /**
  * NAME     worn: helmets, scarf, sweatband, counter and backpack
- * PURPOSE  What Moxel wears on his rides, at sport and on the trek.
+ * PURPOSE  What Moxel wears on a ride, at sport and on the trek.
  * SCOPE    Prop kinds. They are built around the centre of the head.
  */
 import { D2R, lerp, smoothstep, TURN } from "../../rig/maths.ts";
@@ -57,7 +57,7 @@ export const scarf: PropKind = {
     [-0.28, -0.4, -0.45, 0.15],
   ],
   build(kit) {
-    // In his own colour it would not show.
+    // In Moxel's own colour it would not show.
     const { coral, roseDeep } = kit.COLORS;
     const streaming = { order: "XZY" } as const;
     const tails = [

@@ -1,6 +1,6 @@
 /**
  * NAME     plan-run: runs the plan that the user has approved in the main window
- * PURPOSE  Exactly that plan runs, once, and only while the screen still bears it out.
+ * PURPOSE  Exactly that plan runs, once, and only while the screen still matches it.
  * SCOPE    planRun, for `cua:run`
  */
 import { planActions, validatePlan } from "#main/agents/cua/action-planner/index.ts";

@@ -1,6 +1,6 @@
 /**
  * NAME     learning: an experiment, the journal, a game of chess and a treasure map
- * PURPOSE  What Moxel finds out in his week.
+ * PURPOSE  What Moxel finds out during the week.
  * SCOPE    Clips. Loops are in percent, the pen's path in seconds of the loop.
  */
 import { FULL_STOP, onPage, PEN_LENGTH, WORDS } from "../../../props/week/hobbies/journal.ts";

@@ -1,6 +1,6 @@
 /**
  * NAME     making: painting, the guitar, the drums, singing and baking
- * PURPOSE  What Moxel makes in his week.
+ * PURPOSE  What Moxel makes during the week.
  * SCOPE    Clips. Loops are in percent.
  */
 import { onCanvas, PAINT } from "../../../props/week/hobbies/painting.ts";

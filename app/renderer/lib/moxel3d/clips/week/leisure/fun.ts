@@ -9,7 +9,7 @@ import { GLEE, HAPPY, SHOCK, SHUT, SQUEEZED, TINY, WIDE } from "../../faces.ts";
 import { during, type Stance } from "../../keying.ts";
 import { holdL, holdR, leisureClip, shown } from "./script.ts";
 
-/** His hand in the pizza box, the slice's tip outward. */
+/** The hand in the pizza box, the slice's tip outward. */
 const AT_BOX: Stance = {
   yaw: 16,
   roll: -9,
@@ -66,7 +66,7 @@ const pizza = leisureClip("wk-pizza", {
   keys: { "propR.show": shown(9.2, 0.5) },
 });
 
-/** The bucket before his chest, his eyes on the film. */
+/** The bucket before the chest, the eyes on the film. */
 const WATCHING: Stance = {
   yaw: 12,
   lean: -2,
@@ -149,7 +149,7 @@ const movie = leisureClip("wk-movie", {
   osc: { "body.roll": { f: 11, amp: during(1.4, 6.6, 7.7) } },
 });
 
-/** The hand out to the side, so that the string hangs clear of him. */
+/** The hand out to the side, so that the string hangs clear of the body. */
 const THROWN: Stance = {
   yaw: -12,
   roll: 3,
@@ -180,7 +180,7 @@ const yoyo = leisureClip("wk-yoyo", {
     [2.92, { ...LOADED, ...holdR([50, 110]), crouch: 0.02, roll: -2 }, "sine"],
     [3.14, { ...THROWN, ...holdR([20, 70]), crouch: -0.04 }, "in"],
     [3.4, { ...THROWN, face: WIDE }, "sine"],
-    // Round the world: his eyes and head go round with it.
+    // Round the world: the eyes and head go round with it.
     [
       3.75,
       { ...THROWN, ...holdR([40, 84]), head: [20, 2, 0], look: [0.08, -0.01], face: WIDE },
@@ -238,7 +238,7 @@ const DIPPED: Stance = {
   armL: [-6, 16],
   ...holdR([60, 30], { lean: 4, tilt: [-16, -135] }),
 };
-/** The ring before his face, where the globes' paths begin. */
+/** The ring before the face, where the globes' paths begin. */
 const BLOWING: Stance = {
   lean: 5,
   ...holdR([60, 10], { lean: 5, tilt: [35, 20] }),
@@ -289,7 +289,7 @@ const bubbles = leisureClip("wk-bubbles", {
     [2.1, { ...BLOWING, lean: -7, crouch: 0.03, head: [8, -7, 0], face: WIDE }, "sine"],
     [2.3, { ...BLOWING, face: SQUEEZED }, "inOut"],
     [3.3, { ...BLOWING, face: SQUEEZED }],
-    // The big one leaves, and his eyes go with it.
+    // The big one leaves, and the eyes go with it.
     [
       3.8,
       {

@@ -167,7 +167,7 @@ const garden = leisureClip("wk-garden", {
   ],
 });
 
-/** He sits: the soles point at the viewer. */
+/** Seated: the soles point at the viewer. */
 const SITTING: Stance = {
   y: -0.075,
   legL: { stride: 0.15, tilt: -52, side: -0.03 },
@@ -560,12 +560,12 @@ const globe = leisureClip("wk-globe", {
     [9.3, { head: [10, 0, 3], armR: [0, 16], face: HAPPY }, "sine"],
     [9.9, {}, "sine"],
   ],
-  // His eyes catch one country after another.
+  // The eyes catch one country after another.
   osc: { "eyes.x": { f: 2.5, amp: during(0.022, 2.2, 4.8, 0.4) } },
   events: [{ t: 6.1, sym: "exclaim", at: "headL", dur: 1 }],
 });
 
-/** Where the ball leaves his hand. */
+/** Where the ball leaves the hand. */
 const LINE = { x: 0.18, z: 0.32 } as const;
 const LET_GO = 2.6;
 const TO_LANE: Stance = { yaw: 62, head: [-16, -2, 0], look: [0.03, 0] };
@@ -781,7 +781,7 @@ const bowling = leisureClip("wk-bowling", {
 });
 
 const HAMMOCK_X = -0.1;
-/** On his side in the cloth. */
+/** Lying sideways in the cloth. */
 const LYING: Stance = {
   x: HAMMOCK_X,
   y: 0.18,
@@ -794,7 +794,7 @@ const LYING: Stance = {
   face: SHUT,
 };
 
-/** He swings with the cloth, about the middle between the posts. */
+/** Moxel swings with the cloth, about the middle between the posts. */
 const swinging = (amp: number) => ({
   f: 1 / 6,
   amp: [

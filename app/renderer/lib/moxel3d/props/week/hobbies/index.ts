@@ -1,5 +1,5 @@
 /**
- * NAME     hobbies: what Moxel has with him while fishing, painting, playing music and the like
+ * NAME     hobbies: what Moxel uses for fishing, painting, music and other hobbies
  * PURPOSE  One part of the week's prop set.
  * SCOPE    Exports hobbyProps.
  */

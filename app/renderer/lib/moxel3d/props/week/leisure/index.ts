@@ -1,5 +1,5 @@
 /**
- * NAME     leisure: what Moxel holds and has beside him in his week's fun and home
+ * NAME     leisure: what Moxel holds in free time, and what stands nearby
  * PURPOSE  One part of the week's prop set.
  * SCOPE    Exports LEISURE_PROPS.
  */

@@ -1,6 +1,6 @@
 /**
  * NAME     indoors: the globe, the pizza box, the bowling alley and the yarn
- * PURPOSE  What stands beside Moxel in his free time at home.
+ * PURPOSE  What stands beside Moxel in free time at home.
  * SCOPE    Prop items.
  */
 import { clamp, D2R, smoothstep, TURN } from "../../../rig/maths.ts";

@@ -1,6 +1,6 @@
 /**
  * NAME     outdoors: the soap jar with its globes, the garden, the picnic blanket and the hammock
- * PURPOSE  What stands around Moxel in his free time outside.
+ * PURPOSE  What stands around Moxel in free time outside.
  * SCOPE    Prop items.
  */
 import { clamp, D2R, smoothstep, TURN } from "../../../rig/maths.ts";
@@ -39,7 +39,7 @@ const GLOBES: readonly Globe[] = [
     c: [-0.65, 1.05, 0.45],
     fade: 0.9,
   },
-  // Comes down on his face and stays until it pops.
+  // Comes down on the face and stays until it pops.
   { r: 0.05, go: 0.143, a: [0.19, 0.465, 0.4], b: [0.12, 1.9, 0.15], c: [-0.09, 0.84, 0.476] },
 ];
 
@@ -202,7 +202,7 @@ export const hammock: PropItem = {
       kit.cyl(0.034, 0.042, 1.2, bark, { at: [1.08 * side, 0.6, -0.05] }),
       kit.sphere(0.048, woodDark, { at: [1.08 * side, 1.21, -0.05] }),
     ]);
-    /** A stretch of the cloth with stripes along it. Its edges stand up, so that he lies in it. */
+    /** A stretch of the cloth with stripes along it. Its edges stand up, so that Moxel lies in it. */
     const cloth = (length: number) => [
       exactBox(kit, length, 0.016, 0.4, coral, { r: 0.004 }),
       ...sides.map((side) =>

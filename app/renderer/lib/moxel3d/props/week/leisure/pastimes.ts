@@ -1,6 +1,6 @@
 /**
  * NAME     pastimes: the film glasses, the yo-yo, the soap wand, the trowel, the knitting and the bowling ball in the hand
- * PURPOSE  What Moxel plays and works with in his free time.
+ * PURPOSE  What Moxel plays and works with in free time.
  * SCOPE    Prop kinds. Only the yo-yo's spin remembers the frame before.
  */
 import { clamp, D2R, smoothstep } from "../../../rig/maths.ts";
@@ -218,7 +218,7 @@ export const heldBall: PropKind = {
   build: (kit) => bowlingBall(kit, { at: [0, -0.06, 0.01] }),
 };
 
-/** With a red and a blue lens, and clear enough to see his eyes. */
+/** With a red and a blue lens, and clear enough to see the eyes. */
 export const filmGlasses: PropKind = {
   mount: "head",
   points: [

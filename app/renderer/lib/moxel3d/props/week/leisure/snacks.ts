@@ -1,6 +1,6 @@
 /**
  * NAME     snacks: pizza, popcorn, the sandwich and the juice, tea and its pot
- * PURPOSE  What Moxel eats and drinks in his free time.
+ * PURPOSE  What Moxel eats and drinks in free time.
  * SCOPE    Prop kinds. What is eaten follows from the clip's time alone.
  */
 import { attempt } from "../../../../common/attempt.ts";

@@ -25,7 +25,7 @@ export const LANE = { x: 0.97, z: 0.243 } as const;
 export const YO_LEN = 0.27;
 export const YO_OUT = 0.9;
 
-/** The tea's height in the cup while he pours, in the clip's space. */
+/** The tea's height in the cup during the pouring, in the clip's space. */
 export const CUP_Y = 0.27;
 
 /** Before the loop it is 0, so that a prop shows its opening look; after the loop its last one. */

@@ -116,7 +116,7 @@ function makeThoughts(thoughts: string): HTMLElement {
 function makeQuestions(markdown: string): HTMLElement {
   const answered = make(document, "div", { class: "notes-ai md" });
   answered.innerHTML = OvMarkdown.render(markdown); // escapes its source
-  const heading = make(document, "h3", {}, "Your questions");
+  const heading = make(document, "h3", {}, "Your last question");
   return make(document, "section", { class: "nt-kept" }, heading, answered);
 }
 

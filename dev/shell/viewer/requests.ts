@@ -47,7 +47,7 @@ export const REQUESTS: readonly Request[] = [
   { scene: "editing", app: "Final Cut Pro", words: "Make a film from my clips.", isTask: true },
   {
     scene: "cutting",
-    app: "Premiere Pro",
+    app: "Adobe Premiere Pro 2025",
     words: "Cut the pauses out of my video.",
     isTask: true,
   },

@@ -114,6 +114,7 @@ export function scriptLane(
     choose: async () => null,
     broll: createBrollNeeds({ platform: mediaFramework }),
     fonts: null,
+    inventory: async () => null,
     finalCut: null,
     operator: null,
     readSequence: null,

@@ -25,6 +25,15 @@ const STARTED: ReadonlySet<RunState> = new Set([
   "stopping",
 ]);
 
+/** What is under way once the job has ended. Its own stages and its time left no longer count. */
+const AFTER_JOB: ReadonlyMap<RunState, string | undefined> = new Map([
+  ["delivering", undefined],
+  ["importing", "deliver-import"],
+  ["awaiting-operator", undefined],
+  ["rendering", "deliver-render"],
+  ["qc", "qc"],
+]);
+
 export function isStarted(run: EditRun): boolean {
   return STARTED.has(run.state);
 }
@@ -69,9 +78,13 @@ function readingWork(run: EditRun): [string, WorkInfo] {
 }
 
 function editingWork(run: EditRun): [string, WorkInfo] {
-  const { progress = {}, stage, editor = "finalcut" } = run;
+  const { editor = "finalcut" } = run;
+  const isJobOver = AFTER_JOB.has(run.state);
+  const progress = { ...run.progress };
+  if (isJobOver) delete progress.eta_s;
+  const stage = isJobOver ? null : run.stage;
   const name = runName(run);
-  const stageId = stage?.id;
+  const stageId = isJobOver ? AFTER_JOB.get(run.state) : stage?.id;
   const team = teamLine({
     stageId,
     role: stage?.role,

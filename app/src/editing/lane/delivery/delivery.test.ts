@@ -222,10 +222,13 @@ test("after a quit the movie is looked for, and only then offered again", async 
 test("an edit for Premiere Pro is brought in and its movie exported, each after a tap", async () => {
   const rig = scriptLane(folder);
   const { operator, offers } = scriptOperator();
-  Object.assign(rig.deps, { operator });
+  const found = await rig.deps.intake({ text: "" });
+  const library = folder("Movies", "Films.fcpbundle"); // of Final Cut, where the recording lies
+  Object.assign(rig.deps, { operator, intake: async () => ({ ...found, library }) });
   const text = "edit this for Premiere and export the movie";
   const entered = await rig.lane.enter({ entry: "typed", text });
   if (!entered.ok) throw new Error(entered.why);
+  expect(rig.shown.at(-1)?.text).toContain("Makes the project “Talk” for Premiere Pro");
   await rig.lane.cardAction("video-start");
   const rate = "<rate><timebase>25</timebase><ntsc>FALSE</ntsc></rate>";
   writeFileSync(

@@ -1,7 +1,6 @@
 /**
  * NAME     show-plan: puts a plan's card up, bound to its hash, and asks for the yes
  */
-import { basename } from "node:path";
 import {
   type LaneCard,
   linesFor,
@@ -9,6 +8,7 @@ import {
   planCard,
   priceText,
 } from "#main/editing/cards/index.ts";
+import { libraryNameOf } from "#main/editing/fcp/inventory/index.ts";
 import { rational } from "#main/editing/fcp/media-time.ts";
 import { EVENT_NAME } from "#main/editing/intake/library.ts";
 import { namesOf } from "#main/editing/native-recipes/index.ts";
@@ -31,7 +31,8 @@ export function priceRun(lane: Lane, run: EditRun): LaneCard {
   const hasProject = run.importable === true;
   const asksFirst = hasProject && !importWithoutAsking;
   const isFinalCut = editor === "finalcut";
-  const library = run.library ? basename(run.library).replace(/\.fcpbundle$/i, "") : null;
+  // A recording may lie in a library of Final Cut Pro, and its edit go elsewhere.
+  const library = isFinalCut ? libraryNameOf(run.library ?? "") || null : null;
   const rate = rational(source?.fps);
   const card = planCard({
     ...notes,

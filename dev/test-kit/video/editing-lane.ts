@@ -125,6 +125,7 @@ export function scriptLane(
     premiereProof: null,
     openEditor: null,
     openFile: async (file) => opened.push(file) > 0,
+    openProject: async (file, editor) => opened.push(file, editor) > 0,
     revealFile: async () => true,
   } satisfies Partial<LaneDeps> as unknown as LaneDeps;
   answers["plan"] = {

@@ -19,7 +19,7 @@ import type { FinalCutInventory } from "#main/editing/fcp/inventory/index.ts";
 import type { FinalCutProof } from "#main/editing/fcp/proof/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
-import type { SoundFile } from "#main/shared/video-wire.ts";
+import type { EditorId, SoundFile } from "#main/shared/video-wire.ts";
 
 export type Entry = "voice" | "typed" | "desk" | "studio";
 export type Yes = "click" | "voice";
@@ -200,6 +200,8 @@ export interface LaneDeps {
   premiereProof: ColourProof | null;
   /** Opens the file with the app that owns it. Resolves to false when none did. */
   openFile: (file: string) => Promise<boolean>;
+  /** In its own editor, not in the system's choice for such files. */
+  openProject: (file: string, editor: EditorId) => Promise<boolean>;
   /** Shows an edit that stays in the app's own editor. Null while that editor is off. */
   openEditor: ((runId: string) => Promise<boolean>) | null;
   /** Brings the main window up, which then shows the storyboard. */

@@ -164,7 +164,7 @@ test("a finished edit stays a file in its folder, which opens in its editor", as
   expect(said.at(-1)).toBe("Your edit is ready in the Talk folder.");
   expect(shown.at(-1)?.text).toContain("“Talk” in the Talk folder");
   await lane.cardAction("video-open-project");
-  expect(opened).toEqual([file]);
+  expect(opened).toEqual([file, "finalcut"]);
 });
 
 test("an edit whose delivery breaks off is still told as finished", async () => {

@@ -22,6 +22,7 @@ import { createLaneCardSurface, OWNER } from "#main/editing/notch-surface.ts";
 import { createStudioAvailability } from "#main/editing/studio/availability.ts";
 import type { PickerRequest } from "#main/editing/locate/index.ts";
 import { createDevEngine } from "#main/jobs/dev-engine.ts";
+import { findEditorApp, openWithApp } from "#main/jobs/editor-app.ts";
 import { type FilePanels, pickerOptions } from "#main/jobs/file-panels.ts";
 import { probeMedia, probeRecording, probeSound } from "#main/jobs/listener/index.ts";
 import type { AnswerNeed, JobEvent, RunnerDeps } from "#main/jobs/runner/types.ts";
@@ -225,6 +226,10 @@ export function wire(
     premiereProof,
     openEditor: async (runId) => (await studio?.entry.openEditor(runId))?.ok === true,
     openFile: async (file) => (await core.shell.shell.openPath(file)) === "",
+    async openProject(file, editor) {
+      const app = await findEditorApp(editor, file);
+      return (await (app ? openWithApp(app, file) : core.shell.shell.openPath(file))) === "";
+    },
     revealFile: async (file) => {
       core.shell.shell.showItemInFolder(file);
       return true;

@@ -42,7 +42,10 @@ export async function projectFileAction(
   if (!run || !file || dirname(file) !== run.outDir || !/^\.(?:fcpxml|xml)$/i.test(extname(file))) {
     return { ok: false, error: "no-file" };
   }
-  const ok = await (how === "open" ? lane.deps.openFile(file) : lane.deps.revealFile(file));
+  const { openProject, revealFile } = lane.deps;
+  const ok = await (how === "open"
+    ? openProject(file, run.editor ?? "finalcut")
+    : revealFile(file));
   record(lane, run, { type: "fact", fact: `${how}-project`, met: ok });
   if (ok && how === "open") dropCards(lane, runId, "done-file");
   return { ok };

@@ -20,7 +20,7 @@ import { api, sendToMain } from "../bridge.ts";
 import { page, pieces } from "../page-state.ts";
 import { RESIDENT_MOVED, residentElement } from "../resident/state.ts";
 import { renewPointerClaim } from "../selection/pointer.ts";
-import { announce, ensureLiveRegion, withdraw } from "./live-region.ts";
+import { announce, ensureLiveRegion, silence } from "./live-region.ts";
 import { sayVia, watchPresses } from "./press-origin.ts";
 import { keepOff, noteMenuBar, placeDetail, sayRelayout } from "./relayout.ts";
 import { forgetAck } from "./reports.ts";
@@ -107,12 +107,12 @@ export function clearSay(payload: unknown): void {
     retire(item);
     item.remove();
   }
+  if (sayItems().length === 0) silence();
   sayRelayout();
 }
 
 function retire(item: HTMLElement): void {
   forgetAck(nonceOf(item));
-  withdraw(nonceOf(item));
   renewPointerClaim();
 }
 

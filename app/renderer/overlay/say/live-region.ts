@@ -1,7 +1,7 @@
 /**
  * NAME     live-region: announces a new card to a screen reader
  * PURPOSE  Each card is announced once, however often it is painted.
- * SCOPE    ensureLiveRegion, announce, and withdraw for a card that has gone
+ * SCOPE    ensureLiveRegion, announce, and silence once no card is left
  * NOTES    The region must exist before its first text is set, or that text is not announced.
  */
 import { make } from "#page/lib/dom/make.ts";
@@ -38,9 +38,8 @@ export function announce(key: string, text: string): void {
   }, 60);
 }
 
-/** Otherwise a screen reader could still find the words after their card, or their user, has gone. */
-export function withdraw(key: string): void {
-  if (!region || key !== latest) return;
+/** Removes the last announcement, which a screen reader could still find after its card, or its user, has gone. */
+export function silence(): void {
   latest = "";
-  region.textContent = "";
+  if (region) region.textContent = "";
 }

@@ -12,4 +12,6 @@ export interface DictationFeature extends Dictation {
   readonly learner: DictationLearner;
   /** A dictation has stopped the native capture, which a recording may need to start again. */
   readonly onNativeCaptureStopped: Subscribe;
+  /** The dictation keys went down or came up. */
+  readonly onKeysMoved: Subscribe<[areDown: boolean]>;
 }

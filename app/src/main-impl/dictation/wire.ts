@@ -36,6 +36,7 @@ export function wire(
   const perf = new PerfTelemetry();
   const kept = openLearner(join(dataFolder, LEARNER_FILE));
   const nativeStopped = createEvent("dictation.nativeCaptureStopped");
+  const keys = createEvent<[areDown: boolean]>("dictation.keys");
   const services = {
     settings: core.settings,
     createProvider: core.models.createProvider,
@@ -81,7 +82,9 @@ export function wire(
   core.cards.onCardAnswer([TYPE_KEPT_SPEECH.id], () => void dictation.typeKept());
   core.status.contribute({ dictating: dictation.dictating });
   stt.parts.contribute({ learnedTerms: () => kept.learner.getVocabulary() });
-  input.chords.contribute({ dictation: createDictationChord(core, dictation, { ...input, tts }) });
+  input.chords.contribute({
+    dictation: createDictationChord(core, dictation, { ...input, tts, keysMoved: keys.emit }),
+  });
   input.shortcuts.contribute({
     dictation: () =>
       dictation.dictating() ? dictation.stopDictation() : dictation.startDictation(),
@@ -94,5 +97,10 @@ export function wire(
   core.shell.powerMonitor.on("lock-screen", interrupt);
   core.shell.powerMonitor.on("suspend", interrupt);
   core.onQuit("speech", () => dictation.stopDictation({ discard: true }));
-  return { ...dictation, learner: kept.learner, onNativeCaptureStopped: nativeStopped.on };
+  return {
+    ...dictation,
+    learner: kept.learner,
+    onNativeCaptureStopped: nativeStopped.on,
+    onKeysMoved: keys.on,
+  };
 }

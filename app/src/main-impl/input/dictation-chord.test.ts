@@ -9,6 +9,7 @@ test("a hold whose start fails late does not end the next hold", async () => {
   const starts = [deferred<Started>(), deferred<Started>()];
   const stopped: unknown[] = [];
   const activities: string[] = [];
+  const keys: boolean[] = [];
   const core = {
     settings: { getSettings: () => ({ dictationHold: true }) },
     screen: { frontReads: { prewarm() {} } },
@@ -25,7 +26,11 @@ test("a hold whose start fails late does not end the next hold", async () => {
     stopDictation: (options: unknown) => void stopped.push(options),
   };
   const speechHold = { down() {}, up() {} } as never;
-  const chord = createDictationChord(core, dictation, { tts, speechHold });
+  const chord = createDictationChord(core, dictation, {
+    tts,
+    speechHold,
+    keysMoved: (areDown) => keys.push(areDown),
+  });
   chord.hold();
   chord.release(400);
   chord.hold();
@@ -34,5 +39,6 @@ test("a hold whose start fails late does not end the next hold", async () => {
   await Promise.resolve();
   expect(activities.at(-1)).toBe("listening");
   chord.release(900);
+  expect(keys).toEqual([true, false, true, false]);
   expect(stopped).toHaveLength(2);
 });

@@ -22,10 +22,17 @@ export function isMicRefused(): boolean {
   return grant === "denied" || grant === "restricted";
 }
 
+interface Surroundings {
+  tts: Tts;
+  speechHold: SpeechHold;
+  /** Called when a dictation begins with the keys, and when they come up or it ends. */
+  keysMoved: (areDown: boolean) => void;
+}
+
 export function createDictationChord(
   { settings, screen, notchHelper, send }: Core,
   dictation: Pick<Dictation, "dictating" | "startDictation" | "stopDictation">,
-  { tts, speechHold }: { tts: Tts; speechHold: SpeechHold },
+  { tts, speechHold, keysMoved }: Surroundings,
 ): HeldChord {
   /** The hold that started the current run. The chord never stops a run that something else started. */
   let held: object | null = null;
@@ -34,6 +41,7 @@ export function createDictationChord(
     if (!hold || held !== hold) return;
     held = null;
     speechHold.up("dictate");
+    keysMoved(false);
     notchHelper.setActivity("idle");
   }
 
@@ -56,6 +64,7 @@ export function createDictationChord(
       screen.frontReads.prewarm();
       tts.speech.stopTts("superseded"); // or Moxel's own voice would be transcribed
       speechHold.down("dictate");
+      keysMoved(true);
       // The late end of a reply must not idle the band.
       tts.speech.band.isVoice = false;
       tts.parts.releaseThinkingHold();

@@ -97,6 +97,8 @@ export function wire(core: Core, features: Features): Hold {
     }),
   });
   dictation.onNativeCaptureStopped(parts.nativeCaptureStopped);
+  // A running task waits, as it does for the talk keys: it may be about to type into the same field.
+  dictation.onKeysMoved((areDown) => (areDown ? parts.runHold?.hold() : parts.runHold?.keysUp()));
   home.parts.contribute({ stopOwnListening, speakTapped: () => hold.notchSpeakTapped() });
   marking.parts.contribute({ talkDrawing: drawing });
   tts.parts.contribute({

@@ -105,9 +105,8 @@ export function clearSay(payload: unknown): void {
           : true;
     if (!nonceOf(item) || !isMeant) continue;
     retire(item);
-    item.remove();
+    takeOut(item);
   }
-  if (sayItems().length === 0) silence();
   sayRelayout();
 }
 
@@ -135,8 +134,13 @@ let mounted = 0;
 export function removeLocal(key: string): void {
   const item = itemFor(`local:${key}`);
   if (!item) return;
-  item.remove();
+  takeOut(item);
   sayRelayout();
+}
+
+function takeOut(item: HTMLElement): void {
+  item.remove();
+  if (sayItems().length === 0) silence();
 }
 
 function wordsOf(element: HTMLElement): string {

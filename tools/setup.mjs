@@ -37,6 +37,7 @@ export function setUp() {
 }
 
 export async function buildApp(...args) {
+  console.log("Building…");
   if ((await runNode("tools/build.mjs", args)) !== 0) fail("The app could not be built.");
 }
 

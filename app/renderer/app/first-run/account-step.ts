@@ -17,6 +17,7 @@ import { fr, isAt } from "./state.ts";
 
 const log = createLog("first-run");
 const MODEL = SettingsNav.firstRunAnswers();
+const SIGNED_IN = "You’re signed in on this computer.";
 const GOOGLE_MARK = [
   [
     "#EA4335",
@@ -45,8 +46,7 @@ export function buildAccount(next: () => void): Node[] {
   goOn = next;
   fr.emailForm?.destroy();
   fr.emailForm = null;
-  if (fr.context.signedIn)
-    return heading(MODEL.signedIn.title, "You’re signed in on this computer.");
+  if (fr.context.signedIn) return heading(MODEL.signedIn.title, SIGNED_IN);
 
   const google = make(document, "button", {
     type: "button",
@@ -127,6 +127,9 @@ async function frManagedSignIn(): Promise<void> {
 
 async function finishSignIn(): Promise<void> {
   fr.context.signedIn = true;
+  // The form has gone back to its first field, which would look like a failure until the next step appears.
+  const done = make(document, "p", { class: "fr-confirm" }, SIGNED_IN);
+  if (isAt("answers")) document.querySelector(".fr-account")?.replaceChildren(done);
   await frAfterSignIn();
   if (isAt("answers")) goOn();
 }

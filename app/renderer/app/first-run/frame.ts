@@ -12,6 +12,12 @@ const TICK = "M3.5 8.5l3 3 6-6.5";
 const BOX_ICON =
   "M4 3.2h8a2.2 2.2 0 0 1 2.2 2.2v5.2a2.2 2.2 0 0 1-2.2 2.2H4a2.2 2.2 0 0 1-2.2-2.2V5.4A2.2 2.2 0 0 1 4 3.2z";
 
+export const MICROPHONE_ICON =
+  "M8 1.8a2.2 2.2 0 0 0-2.2 2.2v3.6a2.2 2.2 0 0 0 4.4 0V4A2.2 2.2 0 0 0 8 1.8zM3.6 7.4a4.4 4.4 0 0 0 8.8 0M8 11.8v2.4";
+const LOCK_ICON =
+  "M5 7h6a2 2 0 0 1 2 2v3a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2V9a2 2 0 0 1 2-2zM5.3 7V4.9a2.7 2.7 0 0 1 5.4 0V7";
+const asksForMore = PlatformFace.grants.length > 1;
+
 const RAIL: Record<StepName, { title: string; line: string; icon: string }> = {
   welcome: {
     title: "Welcome",
@@ -29,9 +35,9 @@ const RAIL: Record<StepName, { title: string; line: string; icon: string }> = {
     icon: "M8 2.4a2.8 2.8 0 1 0 0 5.6 2.8 2.8 0 0 0 0-5.6M2.8 13.8c.6-2.3 2.5-3.4 5.2-3.4s4.6 1.1 5.2 3.4",
   },
   permissions: {
-    title: PlatformFace.grants.length > 1 ? "Permissions" : "Microphone",
-    line: PlatformFace.grants.length > 1 ? "What he may use" : "So he can hear you",
-    icon: "M5 7h6a2 2 0 0 1 2 2v3a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2V9a2 2 0 0 1 2-2zM5.3 7V4.9a2.7 2.7 0 0 1 5.4 0V7",
+    title: asksForMore ? "Permissions" : "Microphone",
+    line: asksForMore ? "What he may use" : "So he can hear you",
+    icon: asksForMore ? LOCK_ICON : MICROPHONE_ICON,
   },
   keys: {
     title: "Your keys",

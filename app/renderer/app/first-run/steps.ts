@@ -19,7 +19,14 @@ import { pageState } from "../page-state.ts";
 import { bindSkinPicker, chooseSkin, SKIN_NOT_SAVED } from "../settings-pages/skin-picker.ts";
 import { agreement, buildAccount, paintWaysIn, readSignedIn } from "./account-step.ts";
 import { buildDone } from "./finish.ts";
-import { drawIcon, frPaintBars, frPaintRail, heading, showError } from "./frame.ts";
+import {
+  drawIcon,
+  frPaintBars,
+  frPaintRail,
+  heading,
+  MICROPHONE_ICON,
+  showError,
+} from "./frame.ts";
 import { buildPermissions } from "./grants.ts";
 import { frGuideShow } from "./guide-link.ts";
 import { buildKeys } from "./keys-step.ts";
@@ -57,7 +64,7 @@ const FACTS = [
     line: "A picture of your screen goes out with your question, to get you the answer.",
   },
   {
-    icon: "M8 1.8a2.2 2.2 0 0 0-2.2 2.2v3.6a2.2 2.2 0 0 0 4.4 0V4A2.2 2.2 0 0 0 8 1.8zM3.6 7.4a4.4 4.4 0 0 0 8.8 0M8 11.8v2.4",
+    icon: MICROPHONE_ICON,
     title: "He listens while you hold his keys",
     line: "And in anything you start yourself, such as a conversation.",
   },

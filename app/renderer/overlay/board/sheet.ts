@@ -4,7 +4,13 @@
  * SCOPE    Exports BOARD_THEMES and the builders of the board's elements. Native pixels.
  */
 import type { BoardTheme } from "#bridge/types/overlay.ts";
-import { type Box, boxCenter, growBox, type Size } from "#page/lib/common/geometry.ts";
+import {
+  type Box,
+  boxCenter,
+  growBox,
+  intersectBoxes,
+  type Size,
+} from "#page/lib/common/geometry.ts";
 import { make, makeSvg } from "#page/lib/dom/make.ts";
 import { toPoints } from "../coordinates.ts";
 
@@ -140,9 +146,10 @@ export function drawCopy(sheet: Sheet, slot: Box, capture: Capture, box: Box): S
     preserveAspectRatio: "none",
   });
   const view = { ...rounded(slot), viewBox: `${box.x} ${box.y} ${box.w} ${box.h}` };
+  const shown = pictureIn(slot, capture.image, box);
   const id = "moxel-board-copy-clip";
   return [
-    makeSvg(document, "clipPath", { id }, makeSvg(document, "rect", rounded(slot, radius))),
+    makeSvg(document, "clipPath", { id }, makeSvg(document, "rect", rounded(shown, radius))),
     makeSvg(
       document,
       "g",
@@ -150,8 +157,18 @@ export function drawCopy(sheet: Sheet, slot: Box, capture: Capture, box: Box): S
       makeSvg(document, "rect", { ...rounded(slot), fill: face.slot }),
       makeSvg(document, "svg", view, picture),
     ),
-    outline(slot, radius, face.ring, k),
+    outline(shown, radius, face.ring, k),
   ];
+}
+
+/** The part of the slot that the picture covers. A question at the edge of the screen would leave a bar beside it. */
+function pictureIn(slot: Box, image: Size, box: Box): Box {
+  const scale = Math.min(slot.w / box.w, slot.h / box.h);
+  const middle = boxCenter(slot);
+  const of = boxCenter(box);
+  const x = middle.x - of.x * scale;
+  const y = middle.y - of.y * scale;
+  return intersectBoxes(slot, { x, y, w: image.w * scale, h: image.h * scale }) ?? slot;
 }
 
 function outline(box: Box, radius: number, stroke: string, k: number): SVGElement {

@@ -26,7 +26,7 @@ import { scheduleInkEnd } from "../selection/kept-ink.ts";
 import { joinWalk, startWalk, walkIsLive } from "../steps/index.ts";
 import { beatContentKey, type DedupState, emptyDedup, filterDuplicateBeats } from "./dedup.ts";
 import { draws, mapBeats, type ScriptBeat } from "./map-beats.ts";
-import { isProvisional, showProvisional } from "./provisional.ts";
+import { carryProvisional, isProvisional, showProvisional } from "./provisional.ts";
 import { type Playing, playBeats, startPlaying } from "./scene-queue.ts";
 import { orientLessonSquares } from "./squares.ts";
 import { noteShow } from "./turn-state.ts";
@@ -92,7 +92,11 @@ function showScene(sent: OverlayShow): void {
   else if (live?.playing) beats = withUnplayed(beats, live.playing.waiting.length);
 
   const bodies = bodiesOnScreen(show.viewBox);
-  if (!joined) replaceScene(show, beats);
+  if (!joined) {
+    const putOutlineBack = carryProvisional();
+    replaceScene(show, beats);
+    if (beats.some(draws)) putOutlineBack();
+  }
   noteShow({ ...show, append: joins }, bodies);
   const sceneId = page.activeSceneId;
   intake = joined ?? {

@@ -1,14 +1,13 @@
 /**
  * NAME     provisional: outlines a guide's first step while the answer is still coming
  * PURPOSE  The user can act at once. The scene's first real ink replaces the outline.
- * SCOPE    showProvisional, clearProvisional, isProvisional
+ * SCOPE    showProvisional, carryProvisional, clearProvisional, isProvisional
  */
 import type { SceneBeat } from "#bridge/types/overlay.ts";
-import { makeSvg } from "#page/lib/dom/make.ts";
 import { sceneRoot } from "../page-state.ts";
 import { fitOwnInkMark, planSceneInk } from "../paint/page-fit.ts";
 import { paintedBy, showWhole } from "../paint/reveal.ts";
-import { mountedScene } from "../scene/layer.ts";
+import { mountedScene, mountLayer } from "../scene/layer.ts";
 import { paintShape } from "../shapes/index.ts";
 import type { ScriptBeat } from "./map-beats.ts";
 
@@ -31,7 +30,31 @@ export function showProvisional(beats: readonly ScriptBeat[]): void {
   });
   if (added.length === 0) return;
   showWhole(added);
-  scene.svg.append(makeSvg(document, "g", { class: "moxel-provisional" }, ...added));
+  // A layer of its own, which a walkthrough's first step does not wipe.
+  const { id, viewBox } = scene;
+  const layer = mountLayer(sceneRoot(), "moxel-provisional", id, viewBox);
+  layer.svg.append(...added);
+  removeWithFirstInk(layer.svg);
+}
+
+/** Call before the answer replaces the scene. The returned function puts the outline back. */
+export function carryProvisional(): () => void {
+  const outline = sceneRoot().querySelector(".moxel-provisional");
+  return () => {
+    if (outline) sceneRoot().append(outline);
+  };
+}
+
+/** Moxel is still on the way when the first mark's turn comes, so the outline waits for the ink itself. */
+function removeWithFirstInk(outline: Element): void {
+  const watcher = new MutationObserver((changes) => {
+    const isInk = ({ target, addedNodes }: MutationRecord) =>
+      addedNodes.length > 0 && target instanceof Element && target.matches(".moxel-overlay-svg");
+    if (outline.isConnected && !changes.some(isInk)) return;
+    outline.remove();
+    watcher.disconnect();
+  });
+  watcher.observe(sceneRoot(), { childList: true, subtree: true });
 }
 
 export function clearProvisional(): void {

@@ -202,7 +202,6 @@ function playInk(
 ): Promise<void> | void {
   const { layer } = playing;
   const context = sceneStyleCtx(beatsOfStep(playing), layer.k, playing.isGuide);
-  clearProvisional();
   if (isThere) {
     paintBeatInstant(layer, beat, context);
     return showMsg(playing);

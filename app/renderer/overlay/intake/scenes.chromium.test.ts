@@ -208,14 +208,23 @@ describe("a streaming reply", () => {
     expect(page.occupancy?.words).not.toBe(words);
   });
 
-  test("shows a provisional outline whole and without Moxel, until the first ink", async () => {
+  test.each([
+    { how: "appended", append: true },
+    { how: "replacing the scene", append: false },
+  ])("shows a provisional outline whole, until the first ink of an answer $how", async (next) => {
     const bounds = { x: 200, y: 560, w: 200, h: 80 };
     show([line("One moment.")], { lane: "guide", holdForTurn: true });
     const target = { kind: "target", token: "t", label: "Share", grounded: true, bounds } as const;
     show([{ ...target, provisional: true }], { lane: "guide", append: true });
     await elapse(100);
     expect([find(".moxel-provisional [data-armed]") !== null, nib()]).toEqual([true, null]);
-    show([target], { lane: "guide", append: true });
+    show([target], { lane: "guide", append: next.append });
+    const isMarked = () => find("[data-armed]") !== null;
+    for (let ms = 0; nib() === null; ms += 20) {
+      expect([isMarked(), ms < DRAW_MS]).toEqual([true, true]);
+      await elapse(20);
+    }
+    expect(isMarked()).toBe(true);
     await elapse(DRAW_MS);
     expect([find(".moxel-provisional"), rings()]).toEqual([null, [300]]);
   });

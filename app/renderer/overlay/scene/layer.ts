@@ -71,7 +71,12 @@ export function mountCursorLayer(id: number, viewBox: Size): SceneLayer {
   return mountLayer(sceneRoot(), "moxel-point-svg", id, viewBox);
 }
 
-function mountLayer(root: HTMLElement, className: string, id: number, viewBox: Size): SceneLayer {
+export function mountLayer(
+  root: HTMLElement,
+  className: string,
+  id: number,
+  viewBox: Size,
+): SceneLayer {
   const svg = makeSvg(document, "svg", {
     class: className,
     viewBox: `0 0 ${viewBox.w} ${viewBox.h}`,

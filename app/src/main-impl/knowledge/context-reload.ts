@@ -216,7 +216,8 @@ export function concernsDocuments(name: string | null): boolean {
 
 function logCorpus({ corpusFiles, filesSeen, bytes, index, catalog, dir }: KnowledgeCorpus) {
   const size = Math.round(bytes / 1024);
-  corpusLog.info(
+  const write = filesSeen > 0 ? corpusLog.info : corpusLog.debug;
+  write(
     `${corpusFiles}/${filesSeen} files, ${size} KB always sent, ${index.size} chunks, ` +
       `${catalog.ids.length} identifiers, ${dir}`,
   );

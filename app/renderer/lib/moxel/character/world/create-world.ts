@@ -5,6 +5,7 @@
  * NOTES    The host must not replace the drawing while the world runs: the props live inside it.
  */
 import { attempt } from "#page/lib/common/attempt.ts";
+import type { DayId } from "../activity-ids.ts";
 import type { DayState } from "../art/activity.ts";
 import { NamedTimers, pageClock, type TimerClock } from "../named-timers.ts";
 import { Blends } from "./blends.ts";
@@ -12,6 +13,8 @@ import type { SkinOptions } from "./clay.ts";
 import { stateById } from "./library.ts";
 import { Scenery } from "./scenery.ts";
 import { BLEND, BLEND_EASE, dwellFor, pickNext, REST } from "./states.ts";
+
+const WAKING: DayId = "waking";
 
 export type NextHook = (lastId: string | null) => DayState | null | undefined;
 
@@ -97,7 +100,10 @@ class Day implements World {
     this.#takeOver(null);
     this.#running = true;
     if (this.#asleep) return;
-    if (this.#options.rest && rest === true) return this.#toStill();
+    if (this.#options.rest && rest === true) {
+      this.#last ??= WAKING; // Moxel is up already
+      return this.#toStill();
+    }
     const state = stateById(id) ?? this.#nextState();
     if (this.#isIn(state)) {
       if (this.#phase === "hold") this.#armHold(state);

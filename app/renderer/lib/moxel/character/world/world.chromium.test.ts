@@ -153,6 +153,13 @@ test("the resting day stands still between its moments", () => {
   expect(box.className).toBe("mw-still");
 });
 
+test("a day that begins at rest does not wake up later", () => {
+  const { world, wait } = open({ rest: true });
+  world.start({ rest: true });
+  wait((REST.momentGapMs[0] + REST.momentGapMs[1]) / 2 + BLEND.enterMs);
+  expect(world.current()?.id).toBe("coffee");
+});
+
 test("asleep, nothing shows or waits, and waking shows what was asked meanwhile", () => {
   const { world, prop } = open();
   world.start();

@@ -8,7 +8,8 @@ import { FIELD_ROLES, type Screen, type ScreenElement } from "./screen.ts";
 
 const ASKS_FOR_VALUE =
   /^\W*(moxel\W+)?(what|when|who|which|until|is|are|read|tell|how (much|many|long|big|large))\b/i;
-const ASKS_FOR_PLACE = /\b(where|how|show|find|spot|which|point|press|click|open|circle|mark)\b/i;
+const ASKS_FOR_PLACE =
+  /\b(where|how(?! (?:much|many|long)\b)|show|find|spot|which|point|press|click|open|circle|mark)\b/i;
 const PASSIVE_ROLE =
   /^AX(StaticText|Group|Window|Heading|Image|Cell|Row|Table|Toolbar|List|WebArea)$/;
 const STOP_WORDS = new Set(

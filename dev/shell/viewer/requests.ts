@@ -41,7 +41,7 @@ export const REQUESTS: readonly Request[] = [
   {
     scene: "editing",
     app: "Final Cut Pro",
-    words: "Cut the pauses out of my video.",
+    words: "Edit my video and cut the pauses out.",
     isTask: true,
   },
   { scene: "editing", app: "Final Cut Pro", words: "Make a film from my clips.", isTask: true },

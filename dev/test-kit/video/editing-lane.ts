@@ -108,7 +108,7 @@ export function scriptLane(
     }),
     pickRecordings: async () => null,
     options: createLaneOptions({ clock }),
-    storyAsk: (words, where) => (story ? storyAsk(words, where) : null),
+    storyAsk,
     story,
     storiesFolder: () => folder("Edits", "Stories"),
     choose: async () => null,

@@ -114,6 +114,15 @@ describe("a change to a delivered edit", () => {
     });
   });
 
+  test("is not a film from clips, which is a request of its own", async () => {
+    const { lane, clock, namesOf } = await delivered();
+    const film = "make a film from my clips";
+    const turn = { heldSince: clock.now(), finalCutFront: true };
+    expect(await lane.turn(film, turn)).toEqual({ handled: false, kind: "none" });
+    expect(await lane.typedChange(film, { finalCutFront: true })).toEqual({ handled: false });
+    expect(namesOf("revise")).toEqual([]);
+  });
+
   test("by hand is refused from an old view of the edit", async () => {
     const { lane, runId, change } = await delivered();
     const ops = [{ op: "cut_words", first: 1, last: 2, why: "cut" }];

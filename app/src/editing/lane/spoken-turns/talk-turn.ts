@@ -2,6 +2,7 @@
  * NAME     talk-turn: a spoken turn while the lane holds an edit
  * NOTES    Nothing is approved here. A yes goes the way of a card's tap.
  */
+import { attempt } from "#main/shared/errors.ts";
 import { linesFor } from "#main/editing/cards/index.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import { revisionTarget } from "#main/editing/gates/run/revision-target.ts";
@@ -52,7 +53,7 @@ export async function turn(
   const hold = heldSince === undefined ? {} : { heldSince };
   const [pending] = liveQuestions(lane, hold);
   const runs = [...lane.runs.values()];
-  const delivered = recentEdits(lane, where);
+  const delivered = recentEdits(lane, transcript, where);
   const verdict = laneTurn({
     transcript,
     command: spokenCommand(transcript),
@@ -114,9 +115,10 @@ async function changeBoard(lane: Lane, request: string): Promise<boolean> {
   return run !== undefined;
 }
 
-/** The delivered edits that words said here can change. */
-function recentEdits(lane: Lane, { front, finalCutFront }: Front): EditRun[] {
-  return finalCutFront === false ? [] : deliveredRuns(lane, front);
+/** The delivered edits that `words` can change. "Make a film from my clips" changes none. */
+function recentEdits(lane: Lane, words: string, { front, finalCutFront }: Front): EditRun[] {
+  const asksForFilm = Boolean(attempt(() => lane.deps.storyAsk(words, { app: null })));
+  return finalCutFront === false || asksForFilm ? [] : deliveredRuns(lane, front);
 }
 
 function targetOf(lane: Lane, words: string, front: string | null, runs: readonly EditRun[]) {
@@ -156,7 +158,7 @@ export async function typedChange(
   text: string,
   where: Front,
 ): Promise<{ handled: false } | { handled: true; kind: "revise"; ok: boolean; line?: string }> {
-  const delivered = recentEdits(lane, where);
+  const delivered = recentEdits(lane, text, where);
   if (delivered.length === 0 || !isChangeRequest(text)) return { handled: false };
   const target = targetOf(lane, text, where.front ?? null, delivered);
   if (target.kind !== "revision") return { handled: false };

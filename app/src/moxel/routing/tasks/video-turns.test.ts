@@ -81,6 +81,13 @@ test.each<{ name: string; lane?: Partial<EditingLane>; with?: Partial<RigOptions
   expect([...calls, ...did]).toEqual(saw);
 });
 
+test("a film from clips is a new request, also while an edit is kept", async () => {
+  const { video, calls } = setUp({ editorTarget: () => ({ runId: "r1", recent: true }) });
+  video.toVideoTeam("make a film from my clips", { entry: "typed" });
+  await clock.advance(0);
+  expect(calls).toEqual(["enter typed"]);
+});
+
 test("a spoken task that changes the kept edit is revised, not run", async () => {
   const recent = { editorTarget: () => ({ runId: "r1", recent: true }) };
   const { hear, calls } = setUp(recent, { front: { app: FINDER }, check: "DO" });

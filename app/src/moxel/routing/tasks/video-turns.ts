@@ -9,7 +9,7 @@ import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { ROUTING_LINES } from "../lines.ts";
 import type { Entry, LaneAnswer, Neighbours } from "../neighbours.ts";
-import { classifyTalkIntent, isHowTo, VIDEO_INTENT } from "../talk-intent/index.ts";
+import { classifyTalkIntent, isHowTo, storyAsk, VIDEO_INTENT } from "../talk-intent/index.ts";
 import { plainWords } from "../talk-intent/normalize.ts";
 import { opens } from "#main/shared/patterns.ts";
 import type { TurnScene } from "../turn/routed-turn.ts";
@@ -145,7 +145,7 @@ function keptEditFor(deps: VideoDeps, words: string, app: string): string | null
     // During a run, the change's card could arrive while the agent holds the pointer.
     if (!lane || !words.trim() || deps.isRunLive() || !deps.isVideoOn()) return null;
     const kept = lane.editorTarget();
-    if (!kept?.runId) return null;
+    if (!kept?.runId || storyAsk(words, { app }) !== null) return null; // a film is a new request
     const isChange = lane.gates.keptEditChange(words, {
       edit: attempt(() => isVideoTurn(deps, words, { studioFront: true })) === true,
       quietFront: !app || deps.isQuietApp(app) || lane.gates.isVideoEditorApp(app),

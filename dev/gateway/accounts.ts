@@ -199,14 +199,15 @@ export function createAccounts({ clock, file, tokenSeconds = 900, onMail }: Acco
     unusedMail: (): Mail | null =>
       mails.findLast(({ to, code }) => mailed.get(to)?.code === code) ?? null,
 
-    /** Returns the code. No e-mail is really sent. */
-    mailCode(address: string): string {
+    /** Returns the code. No e-mail is really sent. With `isHandedOver`, none is shown either. */
+    mailCode(address: string, { isHandedOver = false } = {}): string {
       const to = cleanAddress(address);
       const last = mailed.get(to);
       const wait = last ? last.at + MAILS_EVERY_MS - clock.now() : 0;
       if (wait > 0) throw new Refused("rate_limited", { retry_after: Math.ceil(wait / 1000) });
       const code = String(randomInt(0, 1_000_000)).padStart(6, "0");
       mailed.set(to, { code, at: clock.now(), tries: 0 });
+      if (isHandedOver) return code;
       const text = `Your Ottervale code is ${code}. It works for ten minutes.`;
       const mail = { to, subject: `${code} is your Ottervale code`, text, code };
       mails.push(mail);

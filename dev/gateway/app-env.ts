@@ -11,6 +11,6 @@ export function gatewayEnv({ origin }: Gateway): Record<string, string> {
 
 /** The app signs this address in at start-up. The code is valid for one start. */
 export function signedInEnv(gateway: Gateway, address: string): Record<string, string> {
-  const code = gateway.accounts.mailCode(address);
+  const code = gateway.accounts.mailCode(address, { isHandedOver: true });
   return { ...gatewayEnv(gateway), OTTERVALE_SIGN_IN: `${address} ${code}` };
 }

@@ -18,6 +18,7 @@ import type { Entry } from "../deps.ts";
 import { waitsForYes } from "../plan/approval.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { end, newRun, step } from "../run/run-steps.ts";
+import { refreshActivity } from "../cards/activity.ts";
 import { isParkedRead, pileOf } from "./pile.ts";
 import { readAndSort } from "./read.ts";
 
@@ -105,6 +106,7 @@ async function recordingIn(
   const verdict = storyOrEdit({ text, source, howTo: false });
   if (verdict.why === "one-recording") return paths?.find((path) => VIDEO_EXT.test(path)) ?? null;
   if (verdict.why !== "ambiguous-source" || !long) return null;
+  refreshActivity(lane);
   const answer = await lane.deps
     .choose({
       text: STORY_LINES.whichPile,

@@ -38,14 +38,13 @@ async function readHeaders(lane: Lane, run: EditRun): Promise<StoryPile | null> 
     },
   };
   const { storyId } = owner;
-  const showProgress = (progress?: { done: number; total: number }) => {
+  const onProgress = ({ done, total }: { done: number; total: number }) => {
     if (run.state !== "intake") return;
-    if (progress) run.readProgress = { done: progress.done, total: progress.total };
-    else delete run.readProgress;
+    run.readProgress = { done, total };
     refreshActivity(lane);
   };
-  const pile = await story.ingest(owner.picked, { storyId, signal, onProgress: showProgress });
-  showProgress();
+  const pile = await story.ingest(owner.picked, { storyId, signal, onProgress });
+  if (run.state === "intake") delete run.readProgress; // shown until the next step, so that it doesn't flicker
   return owner.pile ? asNamed(pile, owner.pile) : pile;
 }
 

@@ -30,7 +30,12 @@ import { onJobEvent } from "./run/job-events.ts";
 import { recoverOnLaunch, resume } from "./run/recover.ts";
 import { view } from "./run/run-view.ts";
 import { answerQuestion, forgo, type Hold, overlapped } from "./spoken-turns/answers.ts";
-import { editorTarget, keptInEditor, showInEditor } from "./spoken-turns/kept-edit.ts";
+import {
+  editorTarget,
+  keptInEditor,
+  opensInEditor,
+  showInEditor,
+} from "./spoken-turns/kept-edit.ts";
 import { context, type Front, type TalkTurn, turn, typedChange } from "./spoken-turns/talk-turn.ts";
 import { changeAccount, disable, stop, type StopOptions } from "./run/stop.ts";
 import { storyApprove, storyDecline, type StoryYes } from "./story/approval.ts";
@@ -66,7 +71,13 @@ export function createEditingLane(deps: LaneDeps) {
       return head ? { kind: head.kind, runId: head.runId } : null;
     },
     /** The newest first. */
-    list: () => [...lane.runs.values()].toReversed().map(view),
+    list: () =>
+      [...lane.runs.values()]
+        .toReversed()
+        .map((run): UnknownRecord => ({
+          ...view(run),
+          ...(opensInEditor(lane, run) && { inEditor: true }),
+        })),
     status(runId: string) {
       const run = lane.runs.get(runId);
       return run ? view(run) : null;

@@ -27,6 +27,8 @@ export type Storyline = (typeof STORYLINES)[number];
 export interface BoardChoices {
   plan: Storyline;
   target_s: number;
+  /** False for the usual length, which short clips may miss. */
+  isLengthAsked: boolean;
   aspect: "16:9" | "9:16" | "both";
   look: "none" | "film";
   /** A song's reference, or "none". */
@@ -190,7 +192,7 @@ export function boardOf(
     footage: { used_s: round(length), raw_s: round(raw), ratio: round(raw / Math.max(1, length)) },
     cameras: camerasOf(clips),
     blocked:
-      length < choices.target_s * ENOUGH
+      choices.isLengthAsked && length < choices.target_s * ENOUGH
         ? [{ ask: `${choices.target_s} seconds`, why: "these clips are only enough for less" }]
         : [],
     skipped: [

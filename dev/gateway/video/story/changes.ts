@@ -68,6 +68,7 @@ function applyOp(material: Material, next: BoardChoices, op: UnknownRecord): str
       if (!isNumber(seconds) || seconds < SHORTEST_S || seconds > LONGEST_S)
         return `a film is ${SHORTEST_S} seconds to ${LONGEST_S / 60} minutes long`;
       next.target_s = seconds;
+      next.isLengthAsked = true;
       return null;
     case "set_aspect":
       if (aspect !== "16:9" && aspect !== "9:16" && aspect !== "both")

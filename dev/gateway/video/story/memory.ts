@@ -107,6 +107,7 @@ export function newMemory(id: string, params: StoryParams): StoryMemory {
     choices: {
       plan: "as-filmed",
       target_s: params.target_s ?? LENGTH_S,
+      isLengthAsked: params.target_s !== undefined,
       aspect: params.aspect ?? "16:9",
       look: "none",
       music: "none",

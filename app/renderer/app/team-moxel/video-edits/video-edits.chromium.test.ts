@@ -167,6 +167,21 @@ test("words are cut with the keyboard, priced as the next version, and folded in
   expect(byId("vt-text").querySelector("[data-w='0']")?.textContent).toBe("So");
 });
 
+test("an edit kept in the Studio opens there, and a version that was undone isn't offered", async () => {
+  const [kept, undone] = [runOf("run-3", "Sails", 4), runOf("run-4", "Sails, tighter", 5)];
+  editing.list.mockResolvedValue({
+    ok: true,
+    runs: [
+      { ...kept, inEditor: true },
+      { ...undone, undone: true },
+    ],
+  });
+  push({ type: "delivered", runId: "run-3" });
+  await expect.element(button("Open in editor: Sails")).toBeVisible();
+  expect(byId("vt-edits").textContent).toContain("In the Edit Studio");
+  expect(byId("vt-edits").textContent).not.toContain("tighter");
+});
+
 test("a drag selects the words that it touched", async () => {
   const word = (at: number) => byId("vt-text").querySelector(`[data-w="${at}"]`);
   const gap = word(2)?.nextSibling ?? expect.fail();

@@ -31,9 +31,8 @@ export function editsOf(answer: unknown): EditRow[] {
 function readRun(run: unknown): EditRow[] {
   if (!isRecord(run)) return [];
   const { runId, state, delivery, project, name, revision, library, inEditor, updatedAt } = run;
-  if (typeof runId !== "string" || !RUN_ID.test(runId) || !DELIVERED.includes(String(state))) {
-    return [];
-  }
+  const isShown = DELIVERED.includes(String(state)) && run["undone"] !== true;
+  if (typeof runId !== "string" || !RUN_ID.test(runId) || !isShown) return [];
   const named = [isRecord(delivery) && delivery["project"], project, name].find(Boolean);
   return [
     {
@@ -54,7 +53,8 @@ export function renderEdits(
   openId: string | null,
 ): HTMLElement[] {
   return rows.map(({ runId, project, library, gaps, inEditor }) => {
-    const where = library ? `In ${library}` : "Saved as a file";
+    const saved = library ? `In ${library}` : "Saved as a file";
+    const where = inEditor ? "In the Edit Studio" : saved;
     const hint = gaps ? `${where} · delivered with gaps` : where;
     const isOpen = runId === openId && !inEditor;
     const control = isOpen

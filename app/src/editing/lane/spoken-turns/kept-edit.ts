@@ -6,13 +6,19 @@ import { isDelivered, isSuperseded } from "../revision/versions.ts";
 import { RECENT_MS } from "#main/editing/gates/run/revision-target.ts";
 import type { EditRun } from "../run/run-record.ts";
 
+function isInEditor(lane: Lane, run: EditRun): boolean {
+  const isKept = run.importStep === "editor" && isDelivered(run);
+  return isKept && !run.undone && !isSuperseded(lane, run);
+}
+
+export function opensInEditor(lane: Lane, run: EditRun): boolean {
+  return lane.deps.openEditor !== null && isInEditor(lane, run);
+}
+
 /** The one delivered last. */
 function lastInEditor(lane: Lane): EditRun | undefined {
   return [...lane.runs.values()]
-    .filter(
-      (run) =>
-        run.importStep === "editor" && isDelivered(run) && !run.undone && !isSuperseded(lane, run),
-    )
+    .filter((run) => isInEditor(lane, run))
     .toSorted((a, b) => (b.deliveredAt ?? 0) - (a.deliveredAt ?? 0))[0];
 }
 

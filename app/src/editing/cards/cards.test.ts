@@ -238,6 +238,10 @@ test.each([
   ],
   [doneCard({ gaps: ["qc-failed"] }), "the movie didn’t pass every check"],
   [doneCard({ gaps: ["unheard-of"] }), "One thing needs your eye: something was left open"],
+  [
+    doneCard({ gaps: ["export-declined"] }),
+    "Your edit is ready.\n“your edit”\n• There’s no movie, as you said",
+  ],
   [proofHandCard({ kinds: ["curves", "custom-lut"] }), "they stay out of your edits"],
   [proofHandCard({ kinds: ["?"] }), "Only you can show Final Cut one effect."],
 ])("the card %j", (card, words) => {

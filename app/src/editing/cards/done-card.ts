@@ -4,9 +4,9 @@
 import { EDITOR_LABELS } from "#main/jobs/video-options/index.ts";
 import { isPositiveCount } from "#main/shared/values.ts";
 import type { LaneCardKind } from "./actions.ts";
-import { GAP_WORDS, LEFT_OPEN } from "./gap-words.ts";
+import { GAP_WORDS, isDeclined, LEFT_OPEN } from "./gap-words.ts";
 import { bit, type LaneCard, listBit, sheet } from "./sheet.ts";
-import { askText, cleanName, clockText, curl, movieName } from "./text.ts";
+import { askText, capitalised, cleanName, clockText, curl, movieName } from "./text.ts";
 
 export const DONE_TIMEOUT_MS = 20_000;
 
@@ -52,6 +52,7 @@ export function doneCard(edit: DoneCardInput): LaneCard {
           ],
         },
         { icon: "dot", bits: [listBit(notDone, (list) => `Not done: ${list}`, 2, { first: 3 })] },
+        { icon: "dot", bits: [bit(declinedWords(edit.gaps), 3, 40)] },
         { icon: "dot", bits: [bit(edit.music)] },
       ],
     },
@@ -96,9 +97,18 @@ function sublineOf(edit: DoneCardInput, kind: LaneCardKind): string {
 
 function needsYourEye({ failed = [], gaps = [] }: DoneCardInput): string[] {
   const checks = once(failed.map(askText));
-  const open = gaps.filter((gap) => gap !== "qc-failed" || checks.length === 0);
+  const open = gaps.filter(
+    (gap) => !isDeclined(gap) && (gap !== "qc-failed" || checks.length === 0),
+  );
   const said = once(open.map((gap) => curl(GAP_WORDS.get(gap) ?? "")));
   return [...checks, ...(open.length > 0 && said.length === 0 ? [LEFT_OPEN] : said)];
+}
+
+/** "There’s no movie, as you said" */
+function declinedWords(gaps: readonly string[] = []): string {
+  return capitalised(
+    once(gaps.filter(isDeclined).map((gap) => GAP_WORDS.get(gap) ?? "")).join("; "),
+  );
 }
 
 function once(items: readonly string[]): string[] {

@@ -68,6 +68,18 @@ const LINE_KEYS: ReadonlyMap<string, string> = new Map([
   ["resolve-scripting", "resolveScripting"],
   ["automation-off", "automationOff"],
 ]);
+/** The user said no to it. */
+export const isDeclined = (gap: string): boolean => gap.endsWith("-declined");
+
+/** Empty when the user declined all that was left out. */
+export function openWords(
+  gaps: readonly string[],
+  lines: Readonly<Record<string, unknown>> = {},
+): string {
+  const open = gaps.filter((gap) => !isDeclined(gap));
+  return open.length === 0 && gaps.length > 0 ? "" : gapWords(open, lines);
+}
+
 export const LEFT_OPEN = "something was left open";
 
 export function gapWords(

@@ -17,7 +17,7 @@ export {
   timelineCard,
 } from "./delivery-cards.ts";
 export { DONE_TIMEOUT_MS, doneCard } from "./done-card.ts";
-export { gapWords } from "./gap-words.ts";
+export { gapWords, openWords } from "./gap-words.ts";
 export { failWords } from "./lines/fail-words.ts";
 export {
   LINE_LANGUAGES,

@@ -72,12 +72,10 @@ export function createEditingLane(deps: LaneDeps) {
     },
     /** The newest first. */
     list: () =>
-      [...lane.runs.values()]
-        .toReversed()
-        .map((run): UnknownRecord => ({
-          ...view(run),
-          ...(opensInEditor(lane, run) && { inEditor: true }),
-        })),
+      [...lane.runs.values()].toReversed().map((run): UnknownRecord => ({
+        ...view(run),
+        ...(opensInEditor(lane, run) && { inEditor: true }),
+      })),
     status(runId: string) {
       const run = lane.runs.get(runId);
       return run ? view(run) : null;

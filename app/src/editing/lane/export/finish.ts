@@ -3,7 +3,7 @@
  * SCOPE    finish, the one way in which a delivery ends; addGap for what was left open
  */
 import { basename } from "node:path";
-import { doneCard, gapWords, linesFor } from "#main/editing/cards/index.ts";
+import { doneCard, openWords, linesFor } from "#main/editing/cards/index.ts";
 import { libraryNameOf } from "#main/editing/fcp/inventory/index.ts";
 import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import { showCard } from "../cards/card-queue.ts";
@@ -77,7 +77,8 @@ const libraryOf = (run: EditRun, { library }: Delivery): string =>
 function endLine(run: EditRun, delivery: Delivery, { gaps, isKept }: End): string {
   const lines = linesFor(run.lang);
   const kept = run.exportAsked ? lines.inEditorMovie : lines.inEditor;
-  const open = run.state === "delivered-with-gaps" && lines.gaps(gapWords(gaps, lines));
+  const stillOpen = run.state === "delivered-with-gaps" && openWords(gaps, lines);
+  const open = stillOpen && lines.gaps(stillOpen);
   return [isKept ? kept : placeLine(run, delivery), open, delivery.noBroll, delivery.loudness]
     .filter(Boolean)
     .join(" ");

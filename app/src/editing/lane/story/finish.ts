@@ -4,7 +4,7 @@
 import { basename } from "node:path";
 import {
   doneCard,
-  gapWords,
+  openWords,
   linesFor,
   STORY_LINES,
   storyHandover,
@@ -32,6 +32,7 @@ export function storyFinish(lane: Lane, run: EditRun): void {
   const library = run.editor === "premiere" ? null : libraryNameOf(run.library ?? "") || null;
   const editorLabel = EDITOR_LABELS[run.editor ?? "finalcut"];
   const lines = linesFor(run.lang);
+  const stillOpen = run.state === "delivered-with-gaps" && openWords(gaps, lines);
   const said = [
     storyHandover({ imported: isIn, editorLabel, library, folder, projects, footage }),
     movies.length > 0 &&
@@ -39,7 +40,7 @@ export function storyFinish(lane: Lane, run: EditRun): void {
         movies.map(({ name }) => name),
         folder,
       ),
-    run.state === "delivered-with-gaps" && lines.gaps(gapWords(gaps, lines)),
+    stillOpen && lines.gaps(stillOpen),
   ];
   tell(lane, run, said.filter(Boolean).join(" "), true);
   const card = doneCard({

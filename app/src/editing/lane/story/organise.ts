@@ -3,7 +3,7 @@
  * PURPOSE  Nothing that the user has is changed: clips that are no good are marked, never deleted.
  */
 import { basename } from "node:path";
-import { gapWords, linesFor, organiseCard, STORY_LINES } from "#main/editing/cards/index.ts";
+import { openWords, linesFor, organiseCard, STORY_LINES } from "#main/editing/cards/index.ts";
 import { cleanName } from "#main/editing/cards/text.ts";
 import { libraryNameOf } from "#main/editing/fcp/inventory/index.ts";
 import { transition } from "#main/editing/gates/run/lane-transition.ts";
@@ -87,9 +87,10 @@ export function organiseFinish(lane: Lane, run: EditRun): void {
   if (!ended) return;
   const { status, gaps } = ended;
   const lines = linesFor();
+  const stillOpen = run.state === "delivered-with-gaps" && openWords(gaps, lines);
   const said = [
     placeLine(run, status),
-    run.state === "delivered-with-gaps" && lines.gaps(gapWords(gaps, lines)),
+    stillOpen && lines.gaps(stillOpen),
     run.mode === "story" && STORY_LINES.filmLater,
   ];
   tell(lane, run, said.filter(Boolean).join(" "), true);

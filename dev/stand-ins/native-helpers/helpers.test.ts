@@ -11,6 +11,8 @@ import type { System } from "#dev/desktop/scene.ts";
 import { scenes, type SceneName } from "#dev/desktop/scenes.ts";
 import { connectDesktop } from "#dev/desktop/connect.ts";
 import { serveDesktop } from "#dev/desktop/serve.ts";
+import { findEditorApp, type ToolDeps } from "#main/jobs/editor-app.ts";
+import type { EditorId } from "#main/shared/video-wire.ts";
 import { installHelpers } from "./install.ts";
 
 // processes start slowly on a busy machine
@@ -267,4 +269,17 @@ test("helpers simulate injected faults", async () => {
   await new Promise((done) => tap.stderr.once("data", done));
   await desk.call("setFault", "ottervale-input", "die");
   expect(await ended).toBe("SIGKILL");
+});
+
+test("a project opens in the editor that it was made for, also beside other editors", async () => {
+  const { start } = await stand("grading");
+  const apps = {
+    script: async (_: string, script: string, args: readonly string[] = []) => ({
+      stdout: await text(start("tools/osascript", "-e", script, ...args).stdout),
+      stderr: "",
+    }),
+  };
+  const find = (editor: EditorId) => findEditorApp(editor, "/edit.fcpxml", { apps } as ToolDeps);
+  expect(await find("resolve")).toBe("com.blackmagic-design.DaVinciResolve");
+  expect(await find("premiere")).toBeNull();
 });

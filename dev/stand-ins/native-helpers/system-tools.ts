@@ -19,6 +19,7 @@ import { APP_PATH_SCRIPT } from "#main/editing/catalog/resolve/lookup.ts";
 import { LOOKUP_SCRIPT } from "#main/editing/fcp/find-final-cut.ts";
 import { INVENTORY_SCRIPT } from "#main/editing/fcp/inventory/inventory-script.ts";
 import { FIND_SCRIPT } from "#main/jobs/editor-app.ts";
+import { editorOfBundle } from "#main/jobs/video-options/editors.ts";
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
 import { mediaScript } from "./media-scripts.ts";
 import { mediaTools } from "./media-tools.ts";
@@ -89,7 +90,12 @@ const tools: Record<string, Tool> = {
     const folder = process.env[EDITORS_ENV];
     if (script === APP_PATH_SCRIPT) return folder ? runLookup(folder, args) : "";
     const finalCut = EDITOR_SCRIPTS.includes(script) ? readFinalCut(folder) : null;
-    if (finalCut && folder) return runScript(finalCut, appPathIn(folder), args);
+    const found = finalCut && folder ? runScript(finalCut, appPathIn(folder), args) : null;
+    if (script === FIND_SCRIPT) {
+      const ids = (await desk.call("apps")).map(({ id }) => id);
+      return [found, ...ids.filter((id) => editorOfBundle(id) !== null)].filter(Boolean).join("\n");
+    }
+    if (found !== null) return found;
     if (EDITOR_SCRIPTS.includes(script)) return "";
     if (args.includes("JavaScript")) {
       const [name = "", id = ""] = args.slice(args.indexOf("-e") + 2);

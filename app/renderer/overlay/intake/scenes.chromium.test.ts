@@ -452,16 +452,22 @@ test.each([
   expect(root.querySelectorAll(".moxel-cursor-arrow")).toHaveLength(arrows);
 });
 
-test("neither the pointer's arrow nor a caption covers the page's words", async () => {
-  const grid = { cols: 1, rows: 1, cellPx: 2560, cells: [1], luma: [250] };
-  const words = [{ x: 700, y: 400, w: 400, h: 70 }];
-  const occupancy = { ...grid, words, edges: [], vedges: [], cedges: [] };
-  const more = { lane: "point", spoken: false, cursorPos: { x: 900, y: 100 }, occupancy };
-  show([line("Press this."), ring(900)], more);
-  await elapse(DRAW_MS);
-  expect([rings(), find(".moxel-cursor-arrow")]).toEqual([[900], null]);
-  expect(find(".moxel-overlay-narrate.is-subtitle")?.textContent).toBe("Press this.");
-});
+test.each([
+  { name: "measured", words: [{ x: 700, y: 400, w: 400, h: 70 }] },
+  { name: "not measured in time", words: null },
+])(
+  "neither the pointer's arrow nor a caption covers the page's words: $name",
+  async ({ words }) => {
+    const grid = { cols: 1, rows: 1, cellPx: 2560, cells: [1], luma: [250] };
+    const edges = words && [];
+    const occupancy = { ...grid, words, edges, vedges: edges, cedges: edges };
+    const more = { lane: "point", spoken: false, cursorPos: { x: 900, y: 100 }, occupancy };
+    show([line("Press this."), ring(900)], more);
+    await elapse(2 * DRAW_MS);
+    expect([rings(), find(".moxel-cursor-arrow")]).toEqual([[900], null]);
+    expect(find(".moxel-overlay-narrate.is-subtitle")?.textContent).toBe("Press this.");
+  },
+);
 
 describe("captions", () => {
   const caption = () => find(".moxel-overlay-narrate");

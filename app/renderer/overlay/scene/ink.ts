@@ -30,8 +30,8 @@ import { fitOwnInkMark, planSceneInk } from "../paint/page-fit.ts";
 import {
   awaitPageWords,
   finishPageWordWaits,
-  measuredWords,
   PAGE_WORDS_WAIT_MS,
+  pageWords,
 } from "../paint/page-words.ts";
 import { moxelBodies } from "../paint/placed-boxes.ts";
 import { armReveal, paintedBy, showWhole } from "../paint/reveal.ts";
@@ -84,7 +84,7 @@ export function leadFromPointer(
 }
 
 function crossesWords(from: Point, to: Point, k: number): boolean {
-  const words = (measuredWords() ?? []).map((word) => growBox(word, 2 * k));
+  const words = pageWords().map((word) => growBox(word, 2 * k));
   const steps = Math.ceil(distanceBetween(from, to) / (6 * k));
   for (let i = 1; i < steps; i++) {
     const t = i / steps;

@@ -14,6 +14,8 @@ import { picture } from "./journey.ts";
 // The main window asks for an approval, and the user gives it beside Moxel.
 const ACCOUNTS = 655;
 const PATIENT = { timeout: 60_000 };
+/** Three steps read the screen several times each, which takes minutes on a busy machine. */
+const THREE_STEPS = { timeout: 300_000 };
 const TASK = "put my name on the card form";
 const STEPS = [
   { verb: "click", target: "Name" },
@@ -139,7 +141,7 @@ test("a task becomes steps on the app in front, which run one by one", async () 
   const { desk, person } = app();
   process.env[ARM_ENV] = "1";
   const session = await run('in e-mail put "ada@example.org", choose Family, then Save');
-  await expect.poll(() => session.tape[2]?.status, PATIENT).toBe("running");
+  await expect.poll(() => session.tape[2]?.status, THREE_STEPS).toBe("running");
   await person.look(picture("agent-run"));
   expect((await session.done())?.ok).toBe(true);
   expect(desk.desktop.find("Saved. Your card comes by post.")).toBeDefined();

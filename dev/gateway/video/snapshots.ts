@@ -8,7 +8,7 @@ import { captionLookOf } from "./edit/caption-look.ts";
 import { clipsIn, type PlacedCutaway } from "./edit/broll.ts";
 import { cuesOf, languagesOf, translated } from "./edit/captions.ts";
 import { editFrame, type Kept, lengthOf, type Recording, type Removal } from "./edit/cuts.ts";
-import { musicOf, musicWire } from "./edit/music.ts";
+import { type Music, musicOf, musicWire } from "./edit/music.ts";
 import type { Voice } from "./hearing/listening.ts";
 import { MAX_SCALE, type PunchIn, shotsOf } from "./edit/punch-ins.ts";
 import { chaptersOf, textsOf } from "./edit/screen-texts.ts";
@@ -78,7 +78,12 @@ export function timelineSnapshot(
     revision,
     project,
     spec: renderSpec(edit, version),
-    held,
+    held: [
+      ...held,
+      ...(playedMusic(edit, version) === undefined
+        ? [{ what: "the music", why: "this version of the app can't mix loops" }]
+        : []),
+    ],
     handles: {
       v: 1,
       words: words.map(({ w, start, end }) => {
@@ -111,6 +116,15 @@ export function timelineSnapshot(
   };
 }
 
+/** Undefined for loops that the app can't read yet. */
+function playedMusic(
+  { params, recording, kept }: Delivered,
+  version: number,
+): Music | null | undefined {
+  const music = musicOf(params, { kept, rate: recording.rate });
+  return music?.isLoop && version < 2 ? undefined : music;
+}
+
 /** What the app's own export makes of the edit. */
 function renderSpec(edit: Delivered, version: number): RenderSpecWire {
   const { params, project, recording, kept, punchIns, fixes, cutaways, voice } = edit;
@@ -135,7 +149,7 @@ function renderSpec(edit: Delivered, version: number): RenderSpecWire {
     start: frameAt(start),
     end: Math.max(frameAt(start) + 1, frameAt(end)),
   });
-  const music = musicOf(params, { kept, rate });
+  const music = playedMusic(edit, version);
   const texts = textsOf(edit);
   const chapters = chaptersOf(edit);
   return {

@@ -20,13 +20,14 @@ test(
     // A recorder that was started before the camera, and a camera that was started 30 frames after it.
     const recorder = join(folder, "Boats & tea recorder.wav");
     ffmpeg("-i FILE -af adelay=1500:all=1,volume=-6dB", talk.file, recorder);
+    const quiet = Array.from({ length: 150 }, () => 0);
     await tellGateway(gateway.origin, {
       phrases: talk.phrases.map(({ text, start, end }) => ({
         text,
         start: start + 1.5,
         end: end + 1.5,
       })),
-      levels: [...Array.from({ length: 150 }, () => 0), ...talk.levels],
+      levels: [...quiet, ...talk.levels, ...quiet],
     });
     const side = join(elsewhere, "From the side.mov");
     const red = "-vf drawbox=y=60:h=300:color=0xB03020:t=fill -c:v libx264 -preset ultrafast";

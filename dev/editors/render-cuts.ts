@@ -59,8 +59,8 @@ export async function renderCuts(file: string, timeline: Timeline): Promise<void
   const enlarged = cuts.find(({ scale }) => scale);
   const size = timeline.size ?? (enlarged && sizeOf(enlarged));
   const partial = `${file}.part${extname(file)}`;
-  const inputs = [...cuts, ...connected].flatMap((cut) => ["-i", cut.file]);
-  const coded = `-map [v] -map [a] -r ${frame.den}/${frame.num} -c:v libx264 -pix_fmt yuv420p -c:a aac`;
+  const inputs = [...cuts, ...connected].flatMap((cut) => ["-threads", "1", "-i", cut.file]);
+  const coded = `-map [v] -map [a] -r ${frame.den}/${frame.num} -c:v libx264 -preset veryfast -crf 18 -pix_fmt yuv420p -c:a aac`;
   const { titles = [] } = timeline;
   const texts = titles.map((title, at) => {
     const text = `${partial}.${at}.txt`;

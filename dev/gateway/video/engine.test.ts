@@ -469,6 +469,9 @@ function pictures(size = { width: 320, height: 180 }): RunnerDeps["laneNeeds"] {
   return { frames, ...createRetouchNeeds({ platform }) };
 }
 
+/** A movie is made, which takes minutes on a busy machine. */
+const PATIENT = { timeout: 300_000 };
+
 describe("a skin touch-up", () => {
   const size = { width: 640, height: 360 };
   const source = { ...size, duration_s: 1, fps: "25/1", tc_start_s: 0 };
@@ -486,36 +489,40 @@ describe("a skin touch-up", () => {
     },
   };
 
-  test("smooths the skin in the movie, and leaves the eyes and all else as they are", async () => {
-    const file = talk(true);
-    const params = { file, source, retouch: "stronger", skin, clarity: "off" };
-    const { text, results } = await edited(params, pictures(size));
-    const [project] = readProjects(text("Talk true (Ottervale r1).fcpxml"));
-    if (!project) throw new Error("no project");
-    checkMedia(project);
-    const movie = folder("movie.mov");
-    await renderMovie(project, movie);
+  test(
+    "smooths the skin in the movie, and leaves the eyes and all else as they are",
+    PATIENT,
+    async () => {
+      const file = talk(true);
+      const params = { file, source, retouch: "stronger", skin, clarity: "off" };
+      const { text, results } = await edited(params, pictures(size));
+      const [project] = readProjects(text("Talk true (Ottervale r1).fcpxml"));
+      if (!project) throw new Error("no project");
+      checkMedia(project);
+      const movie = folder("movie.mov");
+      await renderMovie(project, movie);
 
-    /** How much neighbours differ around a place on the face. */
-    const roughness = (video: string, x: number, y: number) => {
-      const part = `crop=12:8:${x - 6}:${y - 4},format=gray`;
-      const light = ffmpeg(`-ss 0.4 -i FILE -frames:v 1 -vf ${part} -f rawvideo pipe:1`, video);
-      return light.reduce((sum, one, at) => sum + Math.abs(one - (light[at - 1] ?? one)), 0);
-    };
-    const { x, y } = FACE;
-    expect(roughness(movie, x, y - 45)).toBeLessThan(roughness(file, x, y - 45) / 2);
-    for (const [left, top] of [
-      [x - 18, y - 12],
-      [40, 20], // the edge of the frame's number
-    ] as const) {
-      const before = roughness(file, left, top);
-      expect(Math.abs(roughness(movie, left, top) - before)).toBeLessThan(before / 6);
-    }
-    // One effect isn't proven, so it waits in a project of its own.
-    const check = results.find((name) => name.includes("skin check")) ?? "";
-    expect(text(check)).toContain('name="Skin redness"');
-    expect(text(check)).not.toContain('name="Skin smooth"');
-  });
+      /** How much neighbours differ around a place on the face. */
+      const roughness = (video: string, x: number, y: number) => {
+        const part = `crop=12:8:${x - 6}:${y - 4},format=gray`;
+        const light = ffmpeg(`-ss 0.4 -i FILE -frames:v 1 -vf ${part} -f rawvideo pipe:1`, video);
+        return light.reduce((sum, one, at) => sum + Math.abs(one - (light[at - 1] ?? one)), 0);
+      };
+      const { x, y } = FACE;
+      expect(roughness(movie, x, y - 45)).toBeLessThan(roughness(file, x, y - 45) / 2);
+      for (const [left, top] of [
+        [x - 18, y - 12],
+        [40, 20], // the edge of the frame's number
+      ] as const) {
+        const before = roughness(file, left, top);
+        expect(Math.abs(roughness(movie, left, top) - before)).toBeLessThan(before / 6);
+      }
+      // One effect isn't proven, so it waits in a project of its own.
+      const check = results.find((name) => name.includes("skin check")) ?? "";
+      expect(text(check)).toContain('name="Skin redness"');
+      expect(text(check)).not.toContain('name="Skin smooth"');
+    },
+  );
 
   test("is left out without a face", async () => {
     const { results, text, runner, jobId } = await edited(

@@ -17,6 +17,8 @@ const SCRIPT = [
   "We pull the line until it stops shaking.",
   0.5,
 ];
+/** Movies are made, which takes minutes on a busy machine. */
+const PATIENT = { timeout: 300_000 };
 const RECORDER_S = 1.5;
 const CAMERA_S = 1;
 
@@ -68,7 +70,7 @@ async function edited(params: object, { talk, voice }: ReturnType<typeof recordi
   return { project, spec: readSpec(JSON.stringify(spec)), stages: job.stages };
 }
 
-test("a separate recorder and a second camera are in step with the talk", async () => {
+test("a separate recorder and a second camera are in step with the talk", PATIENT, async () => {
   const made = recordings();
   const { talk, voice, side } = made;
   const angle = { file: side, duration_s: talk.duration_s - CAMERA_S, width: 640, height: 360 };
@@ -109,7 +111,7 @@ test("a separate recorder and a second camera are in step with the talk", async 
   expect(after.true_peak_dbtp).toBeLessThan(0);
 });
 
-test("a recorder that heard something else is left out, and named", async () => {
+test("a recorder that heard something else is left out, and named", PATIENT, async () => {
   const made = recordings();
   const voice = makeTalk(folder("Another.mov"), ["Mind the step.", 3, "Who has the key?", 1]).file;
   const { spec, stages } = await edited({ audio: { file: voice, duration_s: 6 } }, made);

@@ -98,7 +98,7 @@ function mountEmailSignIn(hostId: string, idPrefix: string): void {
     fallback: (code) => code === "client_update_required",
     fallbackLabel: SettingsNav.signInFallbackLabel,
     onFallback: () => void update(),
-    onSignedIn: () => void readAccountAgain(),
+    onSignedIn: readAccountAgain,
   });
   byId(hostId).append(el);
 }

@@ -175,7 +175,7 @@ function createEmailForm() {
       fr.context.codeRefused = text === "" ? null : refusal || "refused";
       frGuideShow();
     },
-    onSignedIn: () => void finishSignIn(),
+    onSignedIn: finishSignIn,
     onCodeShown(field) {
       field.dataset["guide"] = "code";
       paintWaysIn();

@@ -11,7 +11,7 @@ function mount(...replies: SignInReply[]) {
   const next = vi.fn<(...sent: string[]) => Promise<SignInReply>>(
     async () => replies.shift() ?? { ok: true },
   );
-  const onSignedIn = vi.fn<() => void>();
+  const onSignedIn = vi.fn<() => void | Promise<void>>();
   const form = createEmailSignIn({
     doc: document,
     idPrefix: "t",
@@ -51,6 +51,21 @@ test("six digits sign in, after a refused code", async () => {
   expect(next).toHaveBeenLastCalledWith("ada@example.com", "123456");
   expect(onSignedIn).toHaveBeenCalledOnce();
   expect(form.state).toMatchObject({ sent: false, waitUntil: 0 });
+});
+
+test("the code stays in view until the page has followed the sign-in", async () => {
+  const { onSignedIn, next, get, fire } = mount();
+  let follow = () => {};
+  onSignedIn.mockReturnValue(new Promise((resolve) => (follow = resolve)));
+  await fire("email-send");
+  get("otp").value = "123456";
+  await fire("otp", "input");
+  await fire("email-verify");
+  expect(next).toHaveBeenCalledTimes(2);
+  expect(get("otp").value).toBe("123456");
+  follow();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(get("email").value).toBe("ada@example.com");
 });
 
 test.each([

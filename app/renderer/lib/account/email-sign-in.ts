@@ -69,7 +69,8 @@ export interface EmailSignInOptions {
   fallbackLabel?: string | ((code: string) => string);
   onFallback?: (code: string) => void;
   onMessage?: (text: string, tone: Tone | "", code: string) => void;
-  onSignedIn?: (answer: SignInReply) => void;
+  /** The form shows the code until this settles, so that it never seems to ask for the address again. */
+  onSignedIn?: (answer: SignInReply) => void | Promise<void>;
   onCodeShown?: (codeField: HTMLInputElement) => void;
   now?: () => number;
   setTimeout?: (task: () => void, ms: number) => number;
@@ -248,12 +249,23 @@ class Form {
     );
     if (reply.ok) {
       // The account is signed in even if the form was dropped meanwhile, so the caller is always told.
-      if (!stale) this.reset();
-      this.#options.onSignedIn?.(reply);
+      await this.#handOver(reply, stale ? null : button);
     } else if (!stale) {
       input.setAttribute("aria-invalid", String(reply.error === "invalid_code"));
       this.#refuse(reply);
     }
+  }
+
+  async #handOver(reply: SignInReply, button: HTMLButtonElement | null): Promise<void> {
+    const generation = this.#generation;
+    if (button) this.state.busy = true;
+    button?.setAttribute("aria-busy", "true");
+    try {
+      await this.#options.onSignedIn?.(reply);
+    } catch (error) {
+      log.warn("the page could not follow the sign-in", error);
+    }
+    if (button && generation === this.#generation) this.reset();
   }
 
   async #resend(input: HTMLInputElement, button: HTMLButtonElement): Promise<void> {

@@ -5,6 +5,7 @@
  */
 import type { NotchHelper } from "#main/notch/notch-helper/index.ts";
 import type { NotchEvent } from "#main/notch/notch-helper/protocol.ts";
+import { helperDeadline } from "#main/platform/io.ts";
 import type { Clock } from "#main/shared/clock.ts";
 
 /** The number of consecutive failures that are retried. */
@@ -94,7 +95,7 @@ export function createHomeHost(deps: Deps): HomeHost {
       }
       if (isReady) return true;
       const ready = new Promise<boolean>((tell) => waiting.push(tell));
-      const endWait = clock.after(READY_MS, () => answer(false));
+      const endWait = clock.after(helperDeadline(READY_MS), () => answer(false));
       const came = await ready;
       endWait();
       if (!came) leave();

@@ -39,7 +39,7 @@ End with one reply that has no tool call and opens with one of these:
 - "DONE:" and one sentence that says what the screen now shows.
 - "CANNOT:" and what stood in the way.
 - "NEEDS YOU:" and the step that only the user can take.
-- "QUESTION:" and one short question, if you cannot go on without the answer.
+- "QUESTION:" and one short question that yes or no answers, if you cannot go on without the answer.
 In a long job, write one line "PROGRESS: <item number> — <what the screen shows>" for each item that your latest screenshot shows finished.`;
 
 export const COMPUTER_SYSTEM: Readonly<Record<KeyColumn, string>> = {

@@ -62,6 +62,20 @@ test("hears a long recording in pieces that end in a pause", async () => {
   expect([shares.at(-1), calls[0], calls.at(-1)]).toEqual([1, "open", "close"]);
 });
 
+test("waits for a network that is away when the listening begins", async () => {
+  const { deps, heard, waits } = service();
+  const { sessions } = deps.lanes;
+  let isAway = true;
+  const open: typeof sessions.open = async (...session) => {
+    if (!isAway) return sessions.open(...session);
+    isAway = false;
+    throw refusal({ status: 0, code: "network_error" });
+  };
+  const lanes = { ...deps.lanes, sessions: { ...sessions, open } };
+  await transcribePcm(speech(10), { ...deps, lanes });
+  expect([waits, heard]).toEqual([[2000], [10]]);
+});
+
 test("silence costs no session", async () => {
   const { deps, calls } = service();
   expect(await transcribePcm(new Uint8Array(), { ...deps, language: "hi" })).toEqual({

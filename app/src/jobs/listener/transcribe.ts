@@ -13,6 +13,7 @@ import type {
   Transcription,
 } from "#main/services/gateway/lanes.ts";
 import { RECORDING } from "#main/services/gateway/vocabulary.ts";
+import { errorCode } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { Transcript } from "#main/shared/video-wire.ts";
@@ -69,7 +70,7 @@ export async function transcribePcm(
   let next = cutter.next().value;
   if (!next) return { language, chunks };
 
-  const { sessionId } = await lanes.sessions.open(RECORDING);
+  const { sessionId } = await openSession(deps);
   const beat = () => lanes.sessions.beat(sessionId).catch((error) => log.debug("no beat:", error));
   try {
     while (next) {
@@ -136,6 +137,23 @@ export function* quietChunks(
   }
 }
 
+/** The network can be away at the start too, for example right after the computer woke up. */
+async function openSession({ lanes, signal, wait }: ListenDeps): Promise<{ sessionId: string }> {
+  for (let attempted = 1; ; attempted++) {
+    try {
+      return await lanes.sessions.open(RECORDING);
+    } catch (error) {
+      if (signal?.aborted || !isTransient(error) || attempted === TRANSIENT_TRIES) throw error;
+      await wait(waitMs(error, attempted), signal);
+    }
+  }
+}
+
+function waitMs(error: unknown, attempted: number): number {
+  const asked = isRecord(error) ? Number(error["retryAfter"]) : 0;
+  return Math.min((asked > 0 ? asked : 2 ** attempted) * 1000, MAX_WAIT_MS);
+}
+
 interface Hearing {
   sessionId: string;
   language: string | null;
@@ -167,13 +185,11 @@ async function hear(
     try {
       return await lanes.transcribe(request);
     } catch (error) {
-      const failure: { code?: unknown; retryAfter?: unknown } = isRecord(error) ? error : {};
       if (signal?.aborted) throw error;
-      if (failure.code === "chunk_too_long" && seconds >= 2 * MIN_SPLIT_S) return "too-long";
+      if (errorCode(error) === "chunk_too_long" && seconds >= 2 * MIN_SPLIT_S) return "too-long";
       const mayPass = deadline.aborted || isTransient(error);
       if (!mayPass || attempted === TRANSIENT_TRIES) throw error;
-      const asked = Number(failure.retryAfter) > 0 ? Number(failure.retryAfter) : 2 ** attempted;
-      await wait(Math.min(asked * 1000, MAX_WAIT_MS), signal);
+      await wait(waitMs(error, attempted), signal);
       await beat();
     }
   }

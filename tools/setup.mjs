@@ -42,7 +42,7 @@ export async function buildApp(...args) {
 }
 
 /** Runs `npm ci` if the lock file has changed since the last time. */
-function installPackages() {
+export function installPackages() {
   const lock = createHash("sha256").update(readFileSync(join(ROOT, "package-lock.json")));
   const wanted = `${lock.digest("hex")}  -\n`;
   if (existsSync(STAMP) && readFileSync(STAMP, "utf8") === wanted) return;

@@ -10,17 +10,17 @@ const HELP = `Usage: npm start -- [options]
 
 Options on Linux, where the app runs over a simulated desktop:
   --platform=win32|darwin   the system to simulate (default: win32)
-  --scene=NAME              the apps and windows on the desktop (default: charts)
+  --scene=NAME              the apps on the desktop: charts (default), fair, morning, evening, meeting, terminal
   --data=FOLDER             where the app keeps its data (default: .cache/data)
   --microphone=FILE         a WAV file to use as the microphone
   --system-sound=FILE       a WAV file to use as the computer's own sound
   --permissions=STATE       granted (default), not-determined or denied
   --no-helpers              run without the native helpers' stand-ins
-  --video                   try video editing: on a Mac with Final Cut Pro, with a talk and a day's clips
-                            (with --scene=cutting in Premiere Pro, with --scene=grading in DaVinci Resolve,
-                            with --platform=win32 in the Edit Studio alone)
-  --headless                do not open the viewer
-  --shot=FILE               save one screenshot and quit
+  --video                   try video editing, with sample recordings, on a Mac with Final Cut Pro;
+                            add --scene=cutting for Premiere Pro, --scene=grading for DaVinci Resolve,
+                            or --platform=win32 for the Edit Studio alone
+  --headless                do not open the browser window
+  --shot=FILE               save a screenshot of the desktop and quit
 On macOS and Windows, options are passed to Electron.
 
 Environment:

@@ -6,15 +6,14 @@
  */
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { parseArgs } from "node:util";
 import { openDesktop } from "#dev/desktop/port.ts";
 import { offerAudioCapture } from "#dev/stand-ins/audio-capture.ts";
 import { offerCalendar } from "#dev/stand-ins/calendar-bridge.ts";
 import { offerNativePanels } from "#dev/stand-ins/native-panels/index.ts";
 import { inApp } from "#main/shared/paths.ts";
 import { loadBundle } from "./bundle.ts";
-import { ACCESS_STATES } from "./electron-api/system.ts";
 import { createShell } from "./index.ts";
+import { type Options, readOptions } from "./options.ts";
 import { createPerson } from "#dev/driver/person.ts";
 import { type ClockControl, controlClock } from "#dev/driver/skip-time.ts";
 import { projectRoot } from "./project-root.ts";
@@ -30,59 +29,45 @@ const SETTLED_MS = 1500;
 // Electron logs an unhandled rejection and carries on.
 process.on("unhandledRejection", (reason) => console.error("[shell] unhandled:", reason));
 
-const { values } = parseArgs({
-  strict: false,
-  options: {
-    data: { type: "string", default: join(projectRoot(), ".cache", "data") },
-    platform: { type: "string", default: "win32" },
-    scene: { type: "string" },
-    shot: { type: "string" },
-    microphone: { type: "string" },
-    "system-sound": { type: "string" },
-    headless: { type: "boolean" },
-    permissions: { type: "string" },
-    "no-helpers": { type: "boolean" },
-  },
-});
-const text = (value: unknown) => (typeof value === "string" ? value : undefined);
-const shot = text(values.shot);
-const isWatched = !values.headless && !shot && !process.send;
+const options = optionsOrExit();
+const { shot } = options;
+const isWatched = !options.isHeadless && !shot && !process.send;
 
-const data = text(values.data) ?? "";
+const data = options.data ?? join(projectRoot(), ".cache", "data");
 // After a restart from the viewer, its choice of scene and system replaces the command line's.
 const resumed = resumeViewer(data);
-const isMac = resumed ? resumed.system === "mac" : text(values.platform) === "darwin";
+const isMac = resumed ? resumed.system === "mac" : options.platform === "darwin";
 const platform = isMac ? "darwin" : "win32";
 const helpers = inApp("native", "bin");
 process.env["OTTERVALE_PLATFORM"] ??= platform;
 process.env["OTTERVALE_TOOLS"] ??= join(helpers, "tools");
 const desk = await openDesktop({
-  scene: resumed?.scene ?? text(values.scene),
+  scene: resumed?.scene ?? options.scene,
   system: platform === "darwin" ? "mac" : "windows",
   helpers,
   editors: join(data, "editors"),
 });
 await showGateway(desk.address);
-const sound = (named: unknown, name: string) => ensureWavFile(text(named) ?? join(data, name));
-const { root, boot } = await loadBundle({ withHelpers: !values["no-helpers"] });
+const sound = (named: string | undefined, name: string) => ensureWavFile(named ?? join(data, name));
+const { root, boot } = await loadBundle({ withHelpers: options.hasHelpers });
 const dev = await createShell({
   data,
   root,
   deferReady: true,
-  permissions: ACCESS_STATES.find((state) => state === values.permissions) ?? "granted",
+  permissions: options.permissions,
   platform,
   desktop: desk.port,
   argv: process.argv.slice(2),
   browser: {
-    ...(isWatched && !values.microphone
+    ...(isWatched && !options.microphone
       ? { ownMicrophone: true }
-      : { microphone: sound(values.microphone, MICROPHONE_FILE) }),
+      : { microphone: sound(options.microphone, MICROPHONE_FILE) }),
     onCrash: () => {
       console.error("[shell] the browser has gone");
       process.exit(1);
     },
   },
-  systemSound: sound(values["system-sound"], SYSTEM_SOUND_FILE),
+  systemSound: sound(options.systemSound, SYSTEM_SOUND_FILE),
   exited: (code, again) =>
     void desk.close().finally(() => process.exit(again ? RESTART_CODE : code)),
 });
@@ -103,10 +88,10 @@ await serveCalls(person, desk.address, {
 
 if (platform === "darwin" && process.env["OTTERVALE_NATIVE_UI"]) offerNativePanels(dev.shell);
 // A Mac's page hears no system sound.
-if (platform === "darwin" && (process.env["OTTERVALE_NATIVE_AUDIO"] || values["system-sound"]))
+if (platform === "darwin" && (process.env["OTTERVALE_NATIVE_AUDIO"] || options.systemSound))
   offerAudioCapture(
-    sound(values.microphone, MICROPHONE_FILE),
-    sound(values["system-sound"], SYSTEM_SOUND_FILE),
+    sound(options.microphone, MICROPHONE_FILE),
+    sound(options.systemSound, SYSTEM_SOUND_FILE),
   );
 const calendar = process.env["OTTERVALE_CALENDAR"];
 if (platform === "darwin" && calendar) offerCalendar(calendar);
@@ -138,6 +123,16 @@ if (shot) {
   await person.look(shot);
   console.log(`picture: ${shot}`);
   dev.shell.app.quit();
+}
+
+function optionsOrExit(): Options {
+  try {
+    return readOptions(process.argv.slice(2));
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error);
+    console.error(`${reason}\n\`npm start -- --help\` lists the options.`);
+    process.exit(2);
+  }
 }
 
 /** Returns null if the app uses a gateway elsewhere. */

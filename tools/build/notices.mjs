@@ -1,0 +1,22 @@
+// Collects the licences of the packages that are bundled into the pages. Packages that stay separate carry their own.
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+
+const PACKAGE = /^(?:.*\/)?node_modules\/(?:@[^/]+\/)?[^/]+/;
+const LICENCE = /^(licen[cs]e|copying|notice)/i;
+
+/** `inputs` are the bundled files. Throws if a package has no licence file. */
+export function licenceNotices(root, inputs) {
+  const folders = new Set(inputs.flatMap((file) => PACKAGE.exec(file)?.[0] ?? []));
+  const notices = [...folders].toSorted().map((folder) => {
+    const { name, version, license } = JSON.parse(
+      readFileSync(join(root, folder, "package.json"), "utf8"),
+    );
+    const texts = readdirSync(join(root, folder))
+      .filter((file) => LICENCE.test(file))
+      .map((file) => readFileSync(join(root, folder, file), "utf8").trim());
+    if (texts.length === 0) throw new Error(`${name} is bundled, but has no licence file.`);
+    return [`${name} ${version} (${license})`, ...texts].join("\n\n");
+  });
+  return `${notices.join(`\n\n${"-".repeat(80)}\n\n`)}\n`;
+}

@@ -1,0 +1,35 @@
+/**
+ * NAME     readme: crops screenshots of the running app for the README
+ * PURPOSE  All its pictures show the product as it is, in one shape.
+ * SCOPE    node dist/dev/previews/readme.js, after the journeys that take the screenshots:
+ *          npx vitest run journeys/first-run journeys/talk-turn journeys/guided-walk journeys/dictation-road
+ *          journeys/meeting journeys/agent.test journeys/own-export journeys/team-moxel journeys/moxel-3d
+ */
+import { join } from "node:path";
+import sharp from "sharp";
+import { projectRoot } from "#dev/shell/project-root.ts";
+
+type Crop = readonly [journey: string, left: number, top: number, width: number, height: number];
+
+/** Each picture's screenshot, and the part of it to show, in pixels. */
+const PICTURES: Readonly<Record<string, Crop>> = {
+  ottervale: ["talk-turn-lesson", 0, 0, 2560, 1600],
+  welcome: ["first-run-welcome-light", 0, 0, 1920, 1200],
+  steps: ["guided-walk-2-moved", 0, 0, 2880, 1800],
+  dictation: ["dictation-road", 0, 0, 1520, 950],
+  notes: ["meeting-summary", 0, 0, 2560, 1600],
+  task: ["agent-asks", 504, 315, 2376, 1485],
+  studio: ["own-export-studio", 0, 0, 2560, 1600],
+  office: ["team-recording", 353, 247, 2173, 1358],
+  "in-3d": ["moxel-3d", 1280, 800, 1280, 800],
+};
+/** Twice the width at which the README shows them. */
+const WIDTH_PX = 960;
+const WIDE_PX = 1600;
+
+for (const [name, [journey, left, top, width, height]] of Object.entries(PICTURES))
+  await sharp(join(projectRoot(), ".cache/journeys", `${journey}.png`))
+    .extract({ left, top, width, height })
+    .resize(name === "ottervale" ? WIDE_PX : WIDTH_PX)
+    .webp({ quality: 86 })
+    .toFile(join(projectRoot(), "docs", `${name}.webp`));

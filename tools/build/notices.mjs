@@ -8,7 +8,7 @@ const LICENCE = /^(licen[cs]e|copying|notice)/i;
 /** `inputs` are the bundled files. Throws if a package has no licence file. */
 export function licenceNotices(root, inputs) {
   const folders = new Set(inputs.flatMap((file) => PACKAGE.exec(file)?.[0] ?? []));
-  const notices = [...folders].toSorted().map((folder) => {
+  const notices = Array.from(folders, (folder) => {
     const { name, version, license } = JSON.parse(
       readFileSync(join(root, folder, "package.json"), "utf8"),
     );

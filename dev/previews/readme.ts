@@ -3,7 +3,7 @@
  * PURPOSE  All its pictures show the product as it is, in one shape.
  * SCOPE    node dist/dev/previews/readme.js, after the journeys that take the screenshots:
  *          npx vitest run journeys/first-run journeys/talk-turn journeys/guided-walk journeys/dictation-road
- *          journeys/meeting journeys/agent.test journeys/own-export journeys/team-moxel journeys/moxel-3d
+ *          journeys/meeting journeys/agent.test journeys/team-moxel
  */
 import { join } from "node:path";
 import sharp from "sharp";
@@ -19,9 +19,7 @@ const PICTURES: Readonly<Record<string, Crop>> = {
   dictation: ["dictation-road", 0, 0, 1520, 950],
   notes: ["meeting-summary", 0, 0, 2560, 1600],
   task: ["agent-asks", 504, 315, 2376, 1485],
-  studio: ["own-export-studio", 0, 0, 2560, 1600],
-  office: ["team-recording", 353, 247, 2173, 1358],
-  "in-3d": ["moxel-3d", 1280, 800, 1280, 800],
+  office: ["team-recording", 880, 367, 1519, 949],
 };
 /** Twice the width at which the README shows them. */
 const WIDTH_PX = 960;

@@ -5,7 +5,7 @@ import { join } from "node:path";
 const PACKAGE = /^(?:.*\/)?node_modules\/(?:@[^/]+\/)?[^/]+/;
 const LICENCE = /^(licen[cs]e|copying|notice)/i;
 
-/** `inputs` are the bundled files. Throws if a package has no licence file. */
+/** `inputs` are the bundled files. Returns "" if none is from a package. Throws if a package has no licence file. */
 export function licenceNotices(root, inputs) {
   const folders = new Set(inputs.flatMap((file) => PACKAGE.exec(file)?.[0] ?? []));
   const notices = Array.from(folders, (folder) => {
@@ -16,7 +16,7 @@ export function licenceNotices(root, inputs) {
       .filter((file) => LICENCE.test(file))
       .map((file) => readFileSync(join(root, folder, file), "utf8").trim());
     if (texts.length === 0) throw new Error(`${name} is bundled, but has no licence file.`);
-    return [`${name} ${version} (${license})`, ...texts].join("\n\n");
+    return [`${name} ${version} (${license})`, ...texts, ""].join("\n\n");
   });
-  return `${notices.join(`\n\n${"-".repeat(80)}\n\n`)}\n`;
+  return notices.join(`${"-".repeat(80)}\n\n`);
 }

@@ -69,7 +69,7 @@ function isKept({ skin }: EditParams, { effect, values }: SkinStep): boolean {
 
 /** What the plan says of it. `touchUp` is null once no face was found. */
 export function skinNote({ retouch, skin }: EditParams, touchUp?: TouchUp | null): string {
-  if (touchUp === null) return "Skin: no touch-up, as no face was found.";
+  if (touchUp === null) return "Skin: no touch-up, as no face could be read.";
   const isProven = skin?.maskShape && skin.effects?.["noise-reduction"];
   const rest = isProven ? "" : " The steps wait in a scratch project.";
   return (

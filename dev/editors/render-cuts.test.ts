@@ -1,14 +1,19 @@
+import { mkdirSync } from "node:fs";
 import { expect, test } from "vitest";
 import { type Edit, fcpxml, xmeml } from "#dev/gateway/video/projects/project-files.ts";
 import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { frameNumbers } from "#dev/test-kit/video/footage.ts";
-import { makePile } from "#dev/test-kit/video/footage-pile.ts";
+import {
+  enlarged,
+  frameNumbers,
+  HEIGHT,
+  WIDTH,
+  writeNumbers,
+} from "#dev/test-kit/video/footage.ts";
 import { checkClips, readSequences, renderSequence, writeSequence } from "./premiere-sequence.ts";
 import { checkMedia, readProjects, renderMovie, writeProject } from "./timeline-file.ts";
 
 const folder = testFolder();
-const clip = { camera: "Otter-One", at: "2026-06-20T08:10:00Z", seconds: 3 } as const;
 const facts = { width: 640, height: 360, duration_s: 3, fps: "25/1" };
 
 /** Two cuts of a talk. The sea is shown from the end of the first into the second. */
@@ -112,10 +117,16 @@ test("an editor shows a punch-in and a title, and plays a song below", async () 
 });
 
 test("an editor plays a cutaway over the cuts, also from its own export", async () => {
-  await makePile(folder("clips"), [
-    { ...clip, name: "Talk.mov", says: "Hello." },
-    { ...clip, name: "Sea.mov" },
-  ]);
+  mkdirSync(folder("clips"));
+  for (const name of ["Talk.mov", "Sea.mov"]) {
+    const rows = writeNumbers(folder("numbers"), 75);
+    const sizes = `${enlarged(1)},pad=${WIDTH}:${HEIGHT}`;
+    ffmpeg(
+      `${rows} -f lavfi -i sine=duration=3 -vf ${sizes} -c:v libx264 -preset ultrafast -pix_fmt yuv420p -c:a aac`,
+      folder("numbers"),
+      folder("clips", name),
+    );
+  }
   const frames = (from: number, to: number) =>
     Array.from({ length: to - from }, (_, at) => from + at);
   for (const render of [inFinalCut, inPremiere]) {

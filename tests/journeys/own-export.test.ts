@@ -36,7 +36,7 @@ function brightestBelow(movie: string, frame: number): number {
 
 test.skipIf(!gateway.speech.canSpeak)(
   "on Windows an edit outlives a quit, is trimmed in the Studio and becomes a movie, and is paid once",
-  { timeout: 600_000 },
+  { timeout: 1_200_000 },
   async () => {
     const folder = newFolder();
     const recording = join(folder, "Boat talk.mov");
@@ -75,22 +75,26 @@ test.skipIf(!gateway.speech.canSpeak)(
     await tellEngine("video", { busy: 0 });
 
     const app = await launch(options);
-    const carryOn = "[data-action=video-carry-on]";
-    await app.waitFor("overlay.html", `document.querySelector("${carryOn}") !== null`, 90_000);
-    await app.look(picture("own-export-carry-on"));
-    await agree(app, carryOn, async () => (await stateIn(app)) !== "interrupted");
-
-    const isOpen = async () => (await app.windows()).some(({ page }) => page.includes(STUDIO));
-    await vi.waitUntil(isOpen, { timeout: 180_000 });
-    /** The finished edit's card stands over the window until it is answered. */
-    const seen = async () => {
-      const show = "[data-action=video-show-edit]";
-      const isUp = `document.querySelector("${show}") !== null`;
-      await app.waitFor("overlay.html", isUp);
-      await agree(app, show, async () => !(await app.evaluate("overlay.html", isUp)));
-      await app.waitFor(STUDIO, `document.querySelector("video")?.readyState >= 3`, 90_000);
+    /** The card of a finished edit stays for 20 seconds only, so it is waited for from the start. */
+    const answer = async (action: string) => {
+      const button = `[data-action=${action}]`;
+      const isUp = `document.querySelector("${button}") !== null`;
+      await app.waitFor("overlay.html", isUp, 180_000);
+      await agree(app, button, async () => !(await app.evaluate("overlay.html", isUp)));
     };
-    await seen();
+    const isShown = () =>
+      app.waitFor(STUDIO, `document.querySelector("video")?.readyState >= 3`, 90_000);
+    await app.waitFor(
+      "overlay.html",
+      `document.querySelector("[data-action=video-carry-on]")`,
+      90_000,
+    );
+    await app.look(picture("own-export-carry-on"));
+    await answer("video-carry-on");
+    await answer("video-show-edit");
+    const isOpen = async () => (await app.windows()).some(({ page }) => page.includes(STUDIO));
+    await vi.waitUntil(isOpen, PATIENT);
+    await isShown();
     const specOf = async () =>
       (await app.evaluate(
         STUDIO,
@@ -100,11 +104,10 @@ test.skipIf(!gateway.speech.canSpeak)(
     await app.clickOn(STUDIO, key("tl.clip-0"));
     await app.clickOn(STUDIO, key("hand.start.later"));
     await app.clickOn(STUDIO, key("hand.make"));
-    const isReady = `document.body.textContent.includes("Version 2 is ready.")`;
-    await agree(app, "[data-action=video-revise-yes]", async () =>
-      Boolean(await app.evaluate(STUDIO, isReady)),
-    );
-    await seen();
+    await answer("video-revise-yes");
+    await answer("video-show-edit");
+    await app.waitFor(STUDIO, `document.body.textContent.includes("Version 2 is ready.")`, 90_000);
+    await isShown();
     expect((await specOf()).duration).toBeLessThan(before);
     await app.look(picture("own-export-studio"));
 

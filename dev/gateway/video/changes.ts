@@ -60,9 +60,6 @@ export function changeInWords(edit: EditState, words: string, { recording }: Edi
   } else if (/\b(?:longer|looser|slower)\b/.test(text)) {
     const at = LEVELS.findIndex((level) => level === choices.clarity);
     choices.clarity = LEVELS[Math.max(0, at - 1)] ?? "off";
-  } else if (/\b(?:cut|remove|take out)\b.*\b(?:pauses|silences)\b/.test(text)) {
-    if (choices.pauses) return cant("the pauses", "they are already out");
-    choices.pauses = true;
   } else if (losesCaptions) {
     return { edit: next, stages: ["captions", "export"] };
   } else return cant(words, "I don't know how to do that yet");

@@ -29,6 +29,8 @@ import { learnStyle } from "./styles.ts";
 
 const folder = testFolder();
 const RATE = 16_000;
+/** For tests that make and measure real pictures. */
+const PATIENT = { timeout: 300_000 };
 
 /** Ten seconds: speech up to 4 s, a pause of 3 s, and speech again. */
 function recording(): Uint8Array {
@@ -106,12 +108,12 @@ async function edited(
   if (troubled) {
     const { jobId } = plan;
     const answer = () => rig.runner.budgetAnswer({ jobId, approved: true, ...troubled.more });
-    await vi.waitFor(() => expect(answer()).toMatchObject({ ok: true }), { timeout: 30_000 });
+    await vi.waitFor(() => expect(answer()).toMatchObject({ ok: true }));
   }
   await vi.waitFor(() => {
     const end = rig.events.find(({ type }) => /^job-(?:done|gate|failed|stopped)$/.test(type));
     expect(end?.type).toMatch(/^job-(?:done|gate)$/);
-  });
+  }, PATIENT);
   const results = readdirSync(folder("out")).toSorted();
   return {
     ...rig,
@@ -222,7 +224,10 @@ describe("a delivered edit", () => {
   test("is changed on top of what the user cut in their own editor", async () => {
     const read = async () => {
       const [clip = ""] = /<asset-clip\s[^>]*>/.exec(first) ?? [];
-      const onlyFirst = first.replace(/<spine>[\s\S]*<\/spine>/, `<spine>${clip}</spine>`);
+      const intro = '<asset-clip ref="intro" offset="0s" name="Intro" start="0s" duration="9s"/>';
+      const onlyFirst = first
+        .replace("<resources>", '<resources><asset id="intro" start="0s" src="file:///Intro.mov"/>')
+        .replace(/<spine>[\s\S]*<\/spine>/, `<spine>${intro}${clip}</spine>`);
       return { gz_b64: gzipSync(onlyFirst).toString("base64") };
     };
     const rig = await edited({ clarity: "medium" }, { timeline: read });
@@ -469,10 +474,7 @@ function pictures(size = { width: 320, height: 180 }): RunnerDeps["laneNeeds"] {
   return { frames, ...createRetouchNeeds({ platform }) };
 }
 
-/** A movie is made, which takes minutes on a busy machine. */
-const PATIENT = { timeout: 300_000 };
-
-describe("a skin touch-up", () => {
+describe("a skin touch-up", PATIENT, () => {
   const size = { width: 640, height: 360 };
   const source = { ...size, duration_s: 1, fps: "25/1", tc_start_s: 0 };
   const talk = (hasFace: boolean) =>
@@ -536,7 +538,7 @@ describe("a skin touch-up", () => {
   });
 });
 
-describe("punch-ins", () => {
+describe("punch-ins", PATIENT, () => {
   const source = { width: 320, height: 180, duration_s: 10, fps: "25/1", tc_start_s: 0 };
   const film = (x: number) => {
     const file = folder(`Face at ${x}.mov`);

@@ -257,8 +257,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         const timeline = timelineOf(facts.timelines);
         if (!timeline) {
           const why = facts.unmet?.find(({ kind }) => kind === "timeline")?.error ?? "";
-          memory.revision = { status: "blocked", blocked: [{ ask: "your own changes", why }] };
-          return answer(account, memory, "done");
+          return answer(account, memory, blockedByHand(memory, why).status);
         }
         const { status, more } = readChange(memory, asked, newId, timeline);
         return answer(account, memory, status, more);
@@ -318,6 +317,13 @@ function takeApproval(memory: Memory, { credits, plan_hash }: UnknownRecord): vo
   } satisfies Partial<Memory>);
 }
 
+/** What the user did in their own editor can't be read, so nothing is changed over it. */
+function blockedByHand(memory: Memory, why: string): { status: StepStatus; more: object } {
+  memory.change = null;
+  memory.revision = { status: "blocked", blocked: [{ ask: "your own changes", why }] };
+  return { status: "done", more: {} };
+}
+
 /** Reads and prices a change. The edit stays as it was delivered. */
 function readChange(
   memory: Memory,
@@ -327,7 +333,11 @@ function readChange(
 ): { status: StepStatus; more: object } {
   if (!memory.isWritten) return { status: "invalid", more: { reason: "The edit isn’t ready." } };
   const edit = structuredClone(memory.edit);
-  if (timeline) edit.hand.cut.push(...cutByHand(timeline, deliveredOf(memory)));
+  if (timeline) {
+    const cut = cutByHand(timeline, deliveredOf(memory));
+    if (!cut) return blockedByHand(memory, "the recording is not played there in a way I can read");
+    edit.hand.cut.push(...cut);
+  }
   const made = deliveredOf({ ...memory, edit });
   const change: Change = Array.isArray(ops)
     ? changeByHand(edit, ops, made)

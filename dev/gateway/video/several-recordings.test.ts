@@ -1,9 +1,16 @@
-import { mkdirSync, readFileSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { checkMedia, cutsOf, readProjects, renderMovie } from "#dev/editors/timeline-file.ts";
 import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { clickIn, frameNumbers, makeTalk, RATE } from "#dev/test-kit/video/footage.ts";
+import {
+  clickIn,
+  frameNumbers,
+  makeTalk,
+  RATE,
+  speak,
+  type Talk,
+} from "#dev/test-kit/video/footage.ts";
 import { measurePcm } from "#main/editing/render-loudness.ts";
 import { bufferSource } from "#main/jobs/listener/pcm-source.ts";
 import type { JobSummary, TimelineSnapshot } from "#main/shared/video-wire.ts";
@@ -34,7 +41,7 @@ function recordings() {
   return { talk, voice, side };
 }
 
-async function edited(params: object, { talk, voice }: ReturnType<typeof recordings>) {
+async function edited(params: object, { talk, voice }: { talk: Talk; voice: string }) {
   const pcm = (file: string) => ffmpeg(`-i FILE -ac 1 -ar ${RATE} -f s16le pipe:1`, file);
   const segments = talk.phrases.map(({ text, start, end }) => ({
     text,
@@ -61,7 +68,7 @@ async function edited(params: object, { talk, voice }: ReturnType<typeof recordi
   const { plan, estimate } = answer as { plan: { jobId: string }; estimate: { budget: number } };
   const { jobId } = plan;
   await rig.runner.start({ jobId, approve: { via: "click", credits: estimate.budget } });
-  await vi.waitFor(() => expect(rig.events.at(-1)?.type).toBe("job-done"), { timeout: 30_000 });
+  await vi.waitFor(() => expect(rig.events.at(-1)?.type).toBe("job-done"), PATIENT);
   const read = await rig.runner.timeline(jobId);
   const { spec } = (read.ok ? read.snapshot : {}) as unknown as TimelineSnapshot;
   const [project] = readProjects(readFileSync(folder("out", "Talk (Ottervale r1).fcpxml"), "utf8"));
@@ -112,12 +119,14 @@ test("a separate recorder and a second camera are in step with the talk", PATIEN
 });
 
 test("a recorder that heard something else is left out, and named", PATIENT, async () => {
-  const made = recordings();
-  const voice = makeTalk(folder("Another.mov"), ["Mind the step.", 3, "Who has the key?", 1]).file;
-  const { spec, stages } = await edited({ audio: { file: voice, duration_s: 6 } }, made);
+  const talk = makeTalk(folder("Talk.mov"), SCRIPT);
+  const [raw, voice] = [folder("voice.raw"), folder("Another.wav")];
+  writeFileSync(raw, speak(["Mind the step.", 3, "Who has the key?", 1]).sound);
+  ffmpeg(`-f s16le -ar ${RATE} -ac 1 -i FILE`, raw, voice);
+  const { spec, stages } = await edited({}, { talk, voice });
   expect(new Set(spec.audio.map(({ media }) => media))).toEqual(new Set(["camera"]));
   expect(stages.find(({ id }) => id === "sync-audio")).toMatchObject({
     status: "failed",
-    error: expect.stringContaining("Another.mov"),
+    error: expect.stringContaining("Another.wav"),
   });
 });

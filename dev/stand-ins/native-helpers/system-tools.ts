@@ -20,6 +20,7 @@ import { LOOKUP_SCRIPT } from "#main/editing/fcp/find-final-cut.ts";
 import { INVENTORY_SCRIPT } from "#main/editing/fcp/inventory/inventory-script.ts";
 import { FIND_SCRIPT } from "#main/jobs/editor-app.ts";
 import { editorOfBundle } from "#main/jobs/video-options/editors.ts";
+import { LAUNCH_SERVICES_JXA } from "#main/platform/mac/find-app.ts";
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
 import { mediaScript } from "./media-scripts.ts";
 import { mediaTools } from "./media-tools.ts";
@@ -97,7 +98,7 @@ const tools: Record<string, Tool> = {
     }
     if (found !== null) return found;
     if (EDITOR_SCRIPTS.includes(script)) return "";
-    if (args.includes("JavaScript")) {
+    if (script === LAUNCH_SERVICES_JXA) {
       const [name = "", id = ""] = args.slice(args.indexOf("-e") + 2);
       const app = (await findApp(desk, id)) ?? (await findApp(desk, name));
       return app ? `${JSON.stringify({ id: app.id })}\n` : "";

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { createKnownRecordings } from "#dev/gateway/known-recordings.ts";
+import { createKnownRecordings, levelsOf } from "#dev/gateway/known-recordings.ts";
 import { probeRecording } from "#main/jobs/listener/index.ts";
 import { ffmpeg } from "./ffmpeg.ts";
-import { frameNumbers, LONG_TALK, makeSilent, makeTalk, makeTruncated } from "./footage.ts";
+import { frameNumbers, makeSilent, makeTalk, makeTruncated, RATE, speak } from "./footage.ts";
 import { mediaFramework as platform } from "./media-framework.ts";
 import { testFolder } from "../folder.ts";
 
@@ -37,20 +37,17 @@ test("a talk's frames tell their numbers, and its words are found in any part of
   expect(recordings.find(silence)).toBeNull();
 });
 
-test(
-  "a long talk is heard past its second minute, and recordings that can't be edited are refused",
-  { timeout: 300_000 },
-  async () => {
-    const talk = makeTalk(folder("Knots.mov"), LONG_TALK);
-    expect(talk.duration_s).toBeGreaterThan(120);
-    const recordings = createKnownRecordings();
-    recordings.add(talk);
-    const tail = ffmpeg("-ss 120 -i FILE -f s16le -ar 16000 -ac 1 pipe:1", talk.file);
-    expect(recordings.find(tail)?.at(-1)?.text).toBe("That was all.");
+test("a long talk is heard past its second minute", () => {
+  const { sound, phrases } = speak(["Welcome to the boat.", 119, "That was all."]);
+  const recordings = createKnownRecordings();
+  recordings.add({ phrases, levels: levelsOf(sound) });
+  const tail = sound.subarray(120 * RATE * 2);
+  expect(recordings.find(tail)?.map(({ text }) => text)).toEqual(["That was all."]);
+});
 
-    const silent = makeSilent(folder("Silent.mov"));
-    await expect(probeRecording(silent, { platform })).rejects.toThrow("no sound to edit by");
-    const broken = makeTruncated(folder("Half.mov"), talk.file);
-    await expect(probeRecording(broken, { platform })).rejects.toThrow("could not open it");
-  },
-);
+test("recordings that can't be edited are refused", async () => {
+  const silent = makeSilent(folder("Silent.mov"));
+  await expect(probeRecording(silent, { platform })).rejects.toThrow("no sound to edit by");
+  const broken = makeTruncated(folder("Half.mov"), silent);
+  await expect(probeRecording(broken, { platform })).rejects.toThrow("could not open it");
+});

@@ -1,7 +1,7 @@
 /**
  * NAME     find-app: finds an installed app of macOS by its plain name
  * PURPOSE  An app is reported missing only when that is certain. Any doubt is a refusal.
- * SCOPE    findApp; BUNDLE_ID, what a bundle id looks like
+ * SCOPE    findApp; BUNDLE_ID, what a bundle id looks like; LAUNCH_SERVICES_JXA, by which a simulated Mac knows the script
  */
 import { readdir, stat } from "node:fs/promises";
 import { basename, posix } from "node:path";
@@ -14,7 +14,7 @@ const PLUTIL_TIMEOUT_MS = 5000;
 const LAUNCH_SERVICES_TIMEOUT_MS = 3000;
 
 /** Queries LaunchServices, without opening a window or triggering a prompt. */
-const LAUNCH_SERVICES_JXA = `function run([name, id]) {
+export const LAUNCH_SERVICES_JXA = `function run([name, id]) {
   ObjC.import("AppKit");
   const workspace = $.NSWorkspace.sharedWorkspace;
   const url = id ? workspace.URLForApplicationWithBundleIdentifier($(id)) : $();

@@ -4,10 +4,11 @@
  * SCOPE    namesHands, timelineOf a step's facts, and cutByHand
  */
 import { gunzipSync } from "node:zlib";
-import { rational } from "#main/editing/fcp/media-time.ts";
+import type { Rational } from "#main/editing/fcp/media-time.ts";
 import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import type { HandEdits } from "../edit/cuts.ts";
 import type { Delivered } from "../snapshots.ts";
+import { playedIn } from "./own-project.ts";
 
 const HANDS =
   /\bmy (?:own )?(?:edits|changes|cuts)\b|\bby hand\b|\bi (?:cut|trimmed|changed|removed|moved)\b/i;
@@ -27,20 +28,17 @@ export function unpacked(timeline: string): string {
   return gunzipSync(packed, { maxOutputLength: MAX_BYTES }).toString();
 }
 
-/** The words that the edit keeps and the user's timeline doesn't. */
-export function cutByHand(timeline: string, { recording, kept }: Delivered): HandEdits["cut"] {
-  const text = unpacked(timeline);
-  const timeIn = (tag: string, name: string): number => {
-    const time = rational(new RegExp(`\\s${name}="([^"]*)"`).exec(tag)?.[1]);
-    return time ? time.num / time.den : 0;
-  };
-  const begins = timeIn(/<asset\s[^>]*>/.exec(text)?.[0] ?? "", "start");
-  const clips = Array.from(text.matchAll(/<asset-clip\s[^>]*>/g), ([clip]) => clip);
-  const spine = clips.filter((clip) => !/\slane="/.test(clip)); // songs and cutaways hang on it
-  const played = spine.map((clip) => {
-    const from = timeIn(clip, "start") - begins;
-    return { from, to: from + timeIn(clip, "duration") };
-  });
+/** The words that the edit keeps and the user's timeline doesn't. Null when that timeline can't be read. */
+export function cutByHand(
+  timeline: string,
+  { params, recording, kept }: Delivered,
+): HandEdits["cut"] | null {
+  const seconds = ({ num, den }: Rational) => num / den;
+  const played = playedIn(unpacked(timeline), params)?.map(({ from, to }) => ({
+    from: seconds(from),
+    to: seconds(to),
+  }));
+  if (!played) return null;
   const { num, den } = recording.rate;
   const isIn = (spans: readonly { from: number; to: number }[], at: number) =>
     spans.some(({ from, to }) => at >= from && at < to);

@@ -1,9 +1,10 @@
 /**
  * NAME     own-project: takes cuts out of the project that the user has in Final Cut Pro
  * PURPOSE  Whatever else the user did there stays: markers, effects and titles.
- * SCOPE    cutOwnProject, and titlesOnCuts for what a cut would take along
+ * SCOPE    cutOwnProject, titlesOnCuts for what a cut would take along, and playedIn the project now
  * NOTES    Returns null for a project that it can't cut safely. The edit is then made anew.
  */
+import { basename } from "node:path";
 import { fileURLToPath } from "node:url";
 import { type Rational, rational } from "#main/editing/fcp/media-time.ts";
 import { parseXml, type XmlElement } from "#main/editing/story/harvest/parse-xml.ts";
@@ -95,11 +96,32 @@ export function titlesOnCuts(own: OwnCut): string[] {
     .map((title) => title.attrs.get("name") ?? title.name);
 }
 
+/** What a project plays of the recording, in the recording's own time. Null when that can't be told. */
+export function playedIn(text: string, params: EditParams): Span[] | null {
+  const found = read(text, params);
+  return (
+    found &&
+    found.spine.children.filter(found.isCut).map((clip) => {
+      const from = minus(timeOf(clip, "start"), found.start);
+      return { from, to: plus(from, timeOf(clip, "duration")) };
+    })
+  );
+}
+
 // ---- Reading
 
 function find({ text, params, rate, cuts }: OwnCut) {
   // These hang on the clips, and would fall out of step with them.
   if (params.audio || params.angles?.length) return null;
+  const found = read(text, params);
+  if (!found) return null;
+  const timeAt = (frame: number) =>
+    plus(found.start, rational({ num: frame * rate.den, den: rate.num }) ?? ZERO);
+  const spans = cuts.map(({ from, to }): Span => ({ from: timeAt(from), to: timeAt(to) }));
+  return { ...found, cuts: spans };
+}
+
+function read(text: string, params: EditParams) {
   const root = readSafely(text);
   const resources = root?.children.find(({ name }) => name === "resources");
   const [project, another] = root ? below(root, "project") : [];
@@ -108,7 +130,7 @@ function find({ text, params, rate, cuts }: OwnCut) {
   if (!root || !resources || !sequence || !spine || another || hasMixedText(root)) return null;
   const recordings = new Map(
     below(resources, "asset")
-      .filter((asset) => fileOf(asset) === params.file)
+      .filter((asset) => fileOf(asset) === basename(params.file))
       .map((asset) => [asset.attrs.get("id"), timeOf(asset, "start")]),
   );
   const [start = ZERO] = recordings.values();
@@ -121,10 +143,7 @@ function find({ text, params, rate, cuts }: OwnCut) {
       : below(item, "asset-clip").some(plays) || below(item, "video").some(plays),
   );
   if (recordings.size !== 1 || isHidden) return null;
-  const timeAt = (frame: number) =>
-    plus(start, rational({ num: frame * rate.den, den: rate.num }) ?? ZERO);
-  const spans = cuts.map(({ from, to }): Span => ({ from: timeAt(from), to: timeAt(to) }));
-  return { root, resources, sequence, spine, isCut, cuts: spans };
+  return { root, resources, sequence, spine, isCut, start };
 }
 
 function readSafely(text: string): XmlElement | null {
@@ -145,11 +164,12 @@ const below = (element: XmlElement, name: string): XmlElement[] =>
 const hasMixedText = ({ text, children }: XmlElement): boolean =>
   (children.length > 0 && text.trim() !== "") || children.some(hasMixedText);
 
+/** Only its name: a library may hold a copy. */
 function fileOf(asset: XmlElement): string | null {
   const media = asset.children.find(({ name }) => name === "media-rep");
   const source = media?.attrs.get("src") ?? asset.attrs.get("src") ?? "";
   try {
-    return fileURLToPath(source);
+    return basename(fileURLToPath(source));
   } catch {
     return null;
   }

@@ -214,10 +214,12 @@ export function storyXmeml(story: StoryFile): string {
     };
     const heard = shots.filter(({ clip }) => clip.channels > 0);
     const size = `<width>${width}</width><height>${height}</height>`;
+    const seconds = song ? song.duration - song.from : 0;
+    const length = Math.min(frames, Math.floor((seconds * rate.num) / rate.den));
+    const begins = Math.round(((song?.from ?? 0) * rate.num) / rate.den);
     const music = song
       ? `<track><clipitem id="${film.kind}-song"><name>${xml(basename(song.file))}</name>${rates}` +
-        `<start>0</start><end>${frames}</end><in>${Math.round((song.from * rate.num) / rate.den)}</in>` +
-        `<out>${Math.round((song.from * rate.num) / rate.den) + frames}</out>` +
+        `<start>0</start><end>${length}</end><in>${begins}</in><out>${begins + length}</out>` +
         `<file id="song-${film.kind}"><name>${xml(basename(song.file))}</name><pathurl>${urlOf(song.file)}</pathurl>` +
         `${rates}<media><audio><channelcount>${song.channels}</channelcount></audio></media></file></clipitem></track>`
       : "";

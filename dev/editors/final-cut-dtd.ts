@@ -3,6 +3,7 @@
  * NOTES    Written for the stand-in. The DTD that Final Cut ships knows far more.
  */
 export const dtdOf = (version: string): string => `
+<!ENTITY % span "start CDATA #IMPLIED duration CDATA #IMPLIED">
 <!ELEMENT fcpxml (import-options?, resources?, library?)>
 <!ATTLIST fcpxml version CDATA #FIXED "${version}">
 <!ELEMENT import-options (option*)>
@@ -13,7 +14,7 @@ export const dtdOf = (version: string): string => `
 <!ATTLIST format id ID #REQUIRED name CDATA #IMPLIED frameDuration CDATA #IMPLIED
   width CDATA #IMPLIED height CDATA #IMPLIED>
 <!ELEMENT asset (media-rep+)>
-<!ATTLIST asset id ID #REQUIRED name CDATA #IMPLIED start CDATA #IMPLIED duration CDATA #IMPLIED
+<!ATTLIST asset id ID #REQUIRED name CDATA #IMPLIED %span;
   hasVideo CDATA #IMPLIED hasAudio CDATA #IMPLIED format IDREF #IMPLIED
   videoSources CDATA #IMPLIED audioSources CDATA #IMPLIED audioChannels CDATA #IMPLIED audioRate CDATA #IMPLIED>
 <!ELEMENT media-rep EMPTY>
@@ -34,7 +35,7 @@ export const dtdOf = (version: string): string => `
 <!ELEMENT spine (asset-clip | gap)*>
 <!ELEMENT asset-clip (adjust-conform?, adjust-transform?, adjust-volume?, (asset-clip | title)*, (marker | chapter-marker | keyword | rating)*, (filter-video | filter-video-mask)*)>
 <!ATTLIST asset-clip ref IDREF #REQUIRED lane CDATA #IMPLIED srcEnable (all | audio | video) "all" offset CDATA #IMPLIED name CDATA #IMPLIED
-  start CDATA #IMPLIED duration CDATA #IMPLIED format IDREF #IMPLIED
+  %span; format IDREF #IMPLIED
   tcFormat (DF | NDF) #IMPLIED>
 <!ELEMENT adjust-conform EMPTY>
 <!ATTLIST adjust-conform type (fit | fill | none) "fit">
@@ -56,9 +57,9 @@ export const dtdOf = (version: string): string => `
 <!ELEMENT chapter-marker EMPTY>
 <!ATTLIST chapter-marker start CDATA #REQUIRED duration CDATA #IMPLIED value CDATA #REQUIRED posterOffset CDATA #IMPLIED>
 <!ELEMENT keyword EMPTY>
-<!ATTLIST keyword start CDATA #IMPLIED duration CDATA #IMPLIED value CDATA #REQUIRED note CDATA #IMPLIED>
+<!ATTLIST keyword %span; value CDATA #REQUIRED note CDATA #IMPLIED>
 <!ELEMENT rating EMPTY>
-<!ATTLIST rating name CDATA #IMPLIED start CDATA #IMPLIED duration CDATA #IMPLIED
+<!ATTLIST rating name CDATA #IMPLIED %span;
   value (favorite | reject) #REQUIRED note CDATA #IMPLIED>
 <!ELEMENT filter-video-mask (filter-video, (mask-shape | mask-isolation)*)>
 <!ELEMENT mask-shape (param*)>

@@ -73,7 +73,11 @@ export function fcpxml(edit: Edit): string {
     const connected = [
       separate,
       ...cutaways.filter(isHere).map((one) => cutawayClip(one, placeOf(one), time)),
-      ...texts.filter(isHere).map((one) => titleClip(one, { offset: placeOf(one), time, source })),
+      ...texts
+        .filter(isHere)
+        .map((one) =>
+          titleClip(one, { id: texts.indexOf(one) + 1, offset: placeOf(one), time, source }),
+        ),
       ...(music?.pieces ?? []).filter(isHere).map((one) => musicClip(music, one, placeOf(one))),
     ];
     const marks = chapters
@@ -172,12 +176,18 @@ function cutawayClip(
 function titleClip(
   { text, sub, start, end, style }: PlacedText,
   {
+    id: number,
     offset,
     time,
     source: { width, height },
-  }: { offset: string; time: (frames: number) => string; source: EditParams["source"] },
+  }: {
+    id: number;
+    offset: string;
+    time: (frames: number) => string;
+    source: EditParams["source"];
+  },
 ): string {
-  const id = `text-${start}-${end}-${style.size_pct}`;
+  const id = `text-${number}`;
   const size = Math.round((style.size_pct / 100) * 1080);
   const x = Math.round(((style.place.x - 0.5) * 100 * width) / height);
   const y = Math.round((0.5 - style.place.y) * 100);

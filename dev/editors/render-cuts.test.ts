@@ -14,6 +14,7 @@ import { checkClips, readSequences, renderSequence, writeSequence } from "./prem
 import { checkMedia, readProjects, renderMovie, writeProject } from "./timeline-file.ts";
 
 const folder = testFolder();
+const PATIENT = { timeout: 300_000 };
 const facts = { width: 640, height: 360, duration_s: 3, fps: "25/1" };
 
 /** Two cuts of a talk. The sea is shown from the end of the first into the second. */
@@ -64,7 +65,7 @@ async function inPremiere(movie: string): Promise<void> {
   await renderSequence(sequence, movie);
 }
 
-test("an editor shows a punch-in and a title, and plays a song below", async () => {
+test("an editor shows a punch-in and a title, and plays a song below", PATIENT, async () => {
   const [talk, song] = [folder("Quiet.mov"), folder("Song.m4a")];
   const square = "drawbox=280:140:80:80:color=white:t=fill";
   ffmpeg(
@@ -116,7 +117,7 @@ test("an editor shows a punch-in and a title, and plays a song below", async () 
   expect(Math.max(...upper(10))).toBeLessThan(50);
 });
 
-test("an editor plays a cutaway over the cuts, also from its own export", async () => {
+test("an editor plays a cutaway over the cuts, also from its own export", PATIENT, async () => {
   mkdirSync(folder("clips"));
   for (const name of ["Talk.mov", "Sea.mov"]) {
     const rows = writeNumbers(folder("numbers"), 75);

@@ -48,6 +48,7 @@ test("a long talk is heard past its second minute", () => {
 test("recordings that can't be edited are refused", async () => {
   const silent = makeSilent(folder("Silent.mov"));
   await expect(probeRecording(silent, { platform })).rejects.toThrow("no sound to edit by");
-  const broken = makeTruncated(folder("Half.mov"), silent);
+  const { file } = makeTalk(folder("Whole.mov"), ["Hello."]);
+  const broken = makeTruncated(folder("Half.mov"), file);
   await expect(probeRecording(broken, { platform })).rejects.toThrow("could not open it");
 });

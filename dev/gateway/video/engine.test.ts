@@ -455,7 +455,7 @@ test("titles, chapters, a song and translations reach the project, the movie and
   expect(music).toMatchObject({ media: "song", gainDB: -14, duck: [{ db: -8 }, { db: -8 }] });
   expect(captions?.cues[0]?.text).toContain("[fr]");
   const status = (await rig.runner.status(rig.jobId)) as unknown as { job: JobSummary };
-  expect(status.job.blocked).toMatchObject([{ ask: "the vertical frame" }]);
+  expect(status.job).toMatchObject({ spent: 3, blocked: [{ ask: "the vertical frame" }] });
 });
 
 /** The app's own answers, about the pictures of a real recording. */

@@ -525,8 +525,9 @@ function readParams(given: unknown): EditParams | { errors: string[] } {
 }
 
 const rateOf = ({ source }: EditParams): Rational | null => rational(source?.fps);
-const priceOf = ({ source }: EditParams): number =>
-  1 + Math.ceil(source.duration_s / SECONDS_PER_MESSAGE);
+/** Each translation reads all that is said once more. */
+const priceOf = (params: EditParams): number =>
+  1 + Math.ceil(params.source.duration_s / SECONDS_PER_MESSAGE) * (1 + languagesOf(params).length);
 
 const revisionOf = ({ params, changes }: Memory): number => (params.revision ?? 1) + changes;
 

@@ -90,6 +90,7 @@ export function decodePictures(
   if (distinct.length === 0) return new Map();
   const chosen = distinct.map((number) => `eq(n\\,${number})`).join("+");
   const filters = `select=${chosen},${filter},scale=${width}:${height}`;
+  const last = ["-frames:v", String(distinct.length)]; // nothing after it is decoded
   const raw = ["-fps_mode", "passthrough", "-f", "rawvideo", "-pix_fmt", format, "pipe:1"];
   const args = [
     "-v",
@@ -102,6 +103,7 @@ export function decodePictures(
     "0:v:0",
     "-vf",
     filters,
+    ...last,
     ...raw,
   ];
   const pixels = execFileSync("ffmpeg", args, { ...LIMITS, stdio: ["ignore", "pipe", "ignore"] });

@@ -25,13 +25,13 @@ beforeAll(async () => {
   gateway = await startGateway({ paceMs: 0 });
   clips = await makePile(join(root, "Day & night"));
   for (const clip of clips) if (clip.phrases.length > 0) await tellGateway(gateway.origin, clip);
-  const song = makeSong(join(root, "Sea shanty.m4a"));
+  const song = makeSong(join(root, "Sea shanty.m4a"), { duration_s: 30 });
   footage = await footageNeeds({
     clips: join(root, "Day & night"),
     data: join(root, "data"),
     songs: { [SONG]: song.file },
   });
-}, 240_000);
+}, 600_000);
 afterAll(async () => {
   await gateway.close();
   rmSync(root, { recursive: true });

@@ -3,7 +3,7 @@
  * PURPOSE  All its pictures show the product as it is, in one shape.
  * SCOPE    node dist/dev/previews/readme.js, after the journeys that take the screenshots:
  *          npx vitest run journeys/first-run journeys/talk-turn journeys/guided-walk journeys/dictation-road
- *          journeys/meeting journeys/agent.test journeys/team-moxel
+ *          journeys/meeting journeys/agent.test journeys/own-export journeys/team-moxel journeys/moxel-3d
  */
 import { join } from "node:path";
 import sharp from "sharp";
@@ -19,7 +19,9 @@ const PICTURES: Readonly<Record<string, Crop>> = {
   dictation: ["dictation-road", 0, 0, 1520, 950],
   notes: ["meeting-summary", 0, 0, 2560, 1600],
   task: ["agent-asks", 504, 315, 2376, 1485],
+  studio: ["own-export-studio", 0, 0, 2560, 1600],
   office: ["team-recording", 880, 367, 1519, 949],
+  "in-3d": ["moxel-3d", 2000, 1230, 560, 350],
 };
 /** Twice the width at which the README shows them. */
 const WIDTH_PX = 960;
@@ -28,6 +30,6 @@ const WIDE_PX = 1600;
 for (const [name, [journey, left, top, width, height]] of Object.entries(PICTURES))
   await sharp(join(projectRoot(), ".cache/journeys", `${journey}.png`))
     .extract({ left, top, width, height })
-    .resize(name === "ottervale" ? WIDE_PX : WIDTH_PX)
+    .resize(name === "ottervale" ? WIDE_PX : WIDTH_PX, null, { withoutEnlargement: true })
     .webp({ quality: 86 })
     .toFile(join(projectRoot(), "docs", `${name}.webp`));

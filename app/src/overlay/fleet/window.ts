@@ -6,6 +6,7 @@
  */
 import type { OverlayAddress } from "#bridge/types/overlay.ts";
 import { keepOnItsPage } from "#main/app/page-window.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { glassWindowOptions, overlayFrameFor } from "../glass-window.ts";
 import { type StartBackground, startColor } from "../start-background.ts";
@@ -46,13 +47,14 @@ export function buildMoxelOverlayForDisplay(
     win.setIgnoreMouseEvents(true, { forward: true });
     keepOnItsPage(win);
     deps.startBackground.arm(win);
-    void deps.area.markNotFullscreen(win.getNativeWindowHandle());
     return {
       win,
       load() {
         const query = { ...deps.address(display) };
         const page = inApp("renderer", "overlay.html");
         win.loadFile(page, { query }).catch(() => undefined); // the window's own event starts the recovery
+        // Windows starts a helper for this, so the page goes first.
+        attempt(() => void deps.area.markNotFullscreen(win.getNativeWindowHandle()));
       },
     };
   } catch (error) {

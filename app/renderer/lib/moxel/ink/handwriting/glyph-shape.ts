@@ -53,17 +53,17 @@ export function shapeGlyph(item: GlyphItem, glyphs: GlyphTable, hand: Hand, rand
   const shift = lift + signed(random) * hand.wobble * 70;
   const slant = Math.tan(((hand.slant + signed(random) * 1.4) * Math.PI) / 180);
 
-  const place = ([x, y]: Point): Point => {
+  const place = (x: number, y: number): Point => {
     const down = y * scale + shift;
     return [x * scale - down * slant, down];
   };
   const late = skeleton.late ?? [];
   const strokes = skeleton.s.map((pts, i): InkStroke => ({
-    pts: waved(pts, hand, random).map(place),
+    pts: waved(pts, hand, random, place),
     late: hand.late && late.includes(i),
   }));
   for (const pts of accents(item.marks, skeleton.s, hand)) {
-    strokes.push({ pts: waved(pts, hand, random).map(place), late: false, accent: true });
+    strokes.push({ pts: waved(pts, hand, random, place), late: false, accent: true });
   }
   return profiled(item.ch, item.lv, strokes);
 }
@@ -87,8 +87,13 @@ const MARK_SIZES: ReadonlyMap<number, number> = new Map([
   [0x30a, 1.8], // ring
 ]);
 
-/** A stroke bent by a slow wave across its direction. */
-function waved(pts: Stroke, hand: Hand, random: Draw): Stroke {
+/** A stroke bent by a slow wave across its direction, with each point then put in its place. */
+function waved(
+  pts: Stroke,
+  hand: Hand,
+  random: Draw,
+  place: (x: number, y: number) => Point,
+): Stroke {
   const turn = 2 * Math.PI;
   const amplitude = hand.wobble * 55;
   const [p1, p2] = [random() * turn, random() * turn];
@@ -98,21 +103,25 @@ function waved(pts: Stroke, hand: Hand, random: Draw): Stroke {
     const before = pts[i - 1] ?? point;
     const after = pts[i + 1] ?? point;
     along += Math.hypot(point[0] - before[0], point[1] - before[1]);
-    const [dx, dy] = [after[0] - before[0], after[1] - before[1]];
+    const dx = after[0] - before[0];
+    const dy = after[1] - before[1];
     const chord = Math.hypot(dx, dy);
-    if (chord === 0) return point;
+    if (chord === 0) return place(point[0], point[1]);
     const wave =
       0.7 * Math.sin((turn * along) / wavelength + p1) +
       0.3 * Math.sin((turn * along) / (0.47 * wavelength) + p2);
     const aside = (amplitude * wave) / chord;
-    return [point[0] - dy * aside, point[1] + dx * aside];
+    return place(point[0] - dy * aside, point[1] + dx * aside);
   });
 }
 
 export function extentOf(strokes: readonly Stroke[]): { x0: number; x1: number } {
   let [x0, x1] = [Infinity, -Infinity];
   for (const stroke of strokes) {
-    for (const [x] of stroke) [x0, x1] = [Math.min(x0, x), Math.max(x1, x)];
+    for (const [x] of stroke) {
+      if (x < x0) x0 = x;
+      if (x > x1) x1 = x;
+    }
   }
   return x0 <= x1 ? { x0, x1 } : { x0: 0, x1: 0 };
 }

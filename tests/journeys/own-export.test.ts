@@ -75,7 +75,6 @@ test.skipIf(!gateway.speech.canSpeak)(
     await tellEngine("video", { busy: 0 });
 
     const app = await launch(options);
-    /** The card of a finished edit stays for 20 seconds only, so it is waited for from the start. */
     const answer = async (action: string) => {
       const button = `[data-action=${action}]`;
       const isUp = `document.querySelector("${button}") !== null`;
@@ -91,9 +90,8 @@ test.skipIf(!gateway.speech.canSpeak)(
     );
     await app.look(picture("own-export-carry-on"));
     await answer("video-carry-on");
-    await answer("video-show-edit");
     const isOpen = async () => (await app.windows()).some(({ page }) => page.includes(STUDIO));
-    await vi.waitUntil(isOpen, PATIENT);
+    await vi.waitUntil(isOpen, { timeout: 180_000 });
     await isShown();
     const specOf = async () =>
       (await app.evaluate(
@@ -105,10 +103,18 @@ test.skipIf(!gateway.speech.canSpeak)(
     await app.clickOn(STUDIO, key("hand.start.later"));
     await app.clickOn(STUDIO, key("hand.make"));
     await answer("video-revise-yes");
-    await answer("video-show-edit");
     await app.waitFor(STUDIO, `document.body.textContent.includes("Version 2 is ready.")`, 90_000);
+    // The window loads the new version's page afresh, which can't be asked meanwhile.
+    const isShorter = () =>
+      specOf().then(
+        ({ duration }) => duration < before,
+        () => false,
+      );
+    await vi.waitUntil(isShorter, { timeout: 90_000 });
     await isShown();
-    expect((await specOf()).duration).toBeLessThan(before);
+    // The finished edit's card leaves by itself once the window shows the edit.
+    const isUp = `document.querySelector("[data-action=video-show-edit]") !== null`;
+    await app.waitFor("overlay.html", `!(${isUp})`);
     await app.look(picture("own-export-studio"));
 
     const movie = join(folder, "My boat.mp4");

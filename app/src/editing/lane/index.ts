@@ -12,7 +12,7 @@ import type { EditorId } from "#main/shared/video-wire.ts";
 import { type BrollAnswer, brollAnswer } from "./broll/answer.ts";
 import { brollSheetNeed, brollView } from "./broll/chooser.ts";
 import { cardAction } from "./cards/card-action.ts";
-import { cardSeen, repaint } from "./cards/card-queue.ts";
+import { cardSeen, dropShownEdit, repaint } from "./cards/card-queue.ts";
 import { createLaneState } from "./context.ts";
 import type { LaneDeps, Yes } from "./deps.ts";
 import { openMovie } from "./export/result-actions.ts";
@@ -65,6 +65,7 @@ export function createEditingLane(deps: LaneDeps) {
     cardAction: (id: string) => cardAction(lane, id),
     cardSeen: (ids: readonly string[]) => cardSeen(lane, ids),
     repaint: () => repaint(lane),
+    editShown: (runId: string) => dropShownEdit(lane, runId),
     /** The card that a tap answers. */
     frontCard() {
       const [head] = lane.cards;

@@ -20,6 +20,7 @@ function entryWith(shown: Shown = {}) {
     cardAction: vi.fn(async () => true),
     status: (id: string) => ({ jobId: id[0] }),
     repaint: vi.fn(),
+    editShown: vi.fn(),
   };
   const session = {
     open: vi.fn(answer),
@@ -125,9 +126,10 @@ test.each([
 ] satisfies { name: string; event: object; shown: Shown; opens?: boolean }[])(
   "$name",
   async ({ event, shown, opens = false }) => {
-    const { entry, session } = entryWith(shown);
+    const { entry, lane, session } = entryWith(shown);
     await entry.onLaneEvent({ runId: "a2", ...event });
     expect(session.openEditor.mock.calls).toEqual(opens ? [["a2"]] : []);
+    expect(lane.editShown.mock.calls).toEqual(session.openEditor.mock.calls);
   },
 );
 

@@ -23,7 +23,7 @@ export interface StudioEntry {
 }
 
 export function createStudioEntry(deps: {
-  lane: Pick<EditingLane, "frontCard" | "cardAction" | "status" | "repaint">;
+  lane: Pick<EditingLane, "frontCard" | "cardAction" | "status" | "repaint" | "editShown">;
   session: Pick<StudioSession, "open" | "openEditor" | "runId" | "mode" | "concerns" | "following">;
   window: Pick<StudioWindow, "open" | "isOpen" | "reload" | "changed">;
   /** The user's settings allow the Studio now. */
@@ -66,6 +66,7 @@ export function createStudioEntry(deps: {
       const isShown = session.mode() === "editor" && session.runId() === runId;
       const answer = await session.openEditor(runId);
       if (!answer.ok) return { ok: false, why: answer.why };
+      lane.editShown(runId);
       if (!isShown || !window.isOpen()) return show();
       window.changed(); // a new load would take the page from under the user
       window.open();

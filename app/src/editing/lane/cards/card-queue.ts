@@ -39,6 +39,14 @@ export function dropCards(lane: Lane, runId: string, kind?: string): void {
   );
 }
 
+/** The edit is on screen now, so its card goes if it tells and offers nothing more. */
+export function dropShownEdit(lane: Lane, runId: string): void {
+  const hasMore = ({ text, actions }: LaneCard) =>
+    text.includes("\n•") || actions.some(({ id }) => id !== "video-show-edit");
+  const [head] = lane.cards;
+  if (head && !hasMore(head.card)) dropCards(lane, runId, "done-editor");
+}
+
 function change(lane: Lane, next: (cards: QueuedCard[]) => QueuedCard[]): void {
   const head = lane.cards[0];
   lane.cards = next(lane.cards);

@@ -1,0 +1,28 @@
+import { expect, test, vi } from "vitest";
+import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { createLaneState } from "../context.ts";
+import { dropShownEdit } from "./card-queue.ts";
+
+const folder = testFolder();
+const SHOW = { id: "video-show-edit", label: "Show the edit" };
+const OPEN = { id: "video-fcp-open", label: "Open in Final Cut" };
+const READY = "Your edit is ready.\n“Talk” in the editor";
+
+test.each([
+  { name: "leaves", text: READY, actions: [SHOW], isLeft: false },
+  { name: "stays if it offers more", text: READY, actions: [SHOW, OPEN], isLeft: true },
+  {
+    name: "stays if it tells more",
+    text: `${READY}\n• Not done: a title`,
+    actions: [SHOW],
+    isLeft: true,
+  },
+])("once the edit is on screen, its card $name", ({ text, actions, isLeft }) => {
+  const lane = createLaneState({ ...scriptLane(folder).deps, clearCard: vi.fn() });
+  const card = { icon: "", text, actions, timeoutMs: 0 };
+  lane.cards = [{ runId: "a", kind: "done-editor", card, hash: null, painted: true }];
+  dropShownEdit(lane, "a");
+  expect(lane.cards.length > 0).toBe(isLeft);
+  expect(lane.deps.clearCard).toHaveBeenCalledTimes(isLeft ? 0 : 1);
+});

@@ -22,7 +22,8 @@ const TOKEN_LIFE_S = 60;
 const LISTEN_MICRO_PER_SECOND = 28;
 const MESSAGE_MICRO = CREDIT_MICRO;
 const AGENT_MESSAGE_MICRO = 3 * CREDIT_MICRO;
-const STEPS_PER_MESSAGE = 12;
+/** So many model calls of a run cost one agent message. */
+export const STEPS_PER_MESSAGE = 12;
 const RUN_BUDGET = { run: 5, plan_only: 1, computer: 10 } as const;
 const EXTENSION = 5;
 const OUTCOMES = ["succeeded", "rejected", "failed", "aborted"] as const;

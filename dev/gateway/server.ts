@@ -19,7 +19,7 @@ import { answerChat } from "./chat.ts";
 import { decide } from "./decisions.ts";
 import { Exchange } from "./exchange.ts";
 import { createFaults, readFault, refusalOf, type Fault } from "./faults.ts";
-import { createGrants, turnCharge } from "./grants.ts";
+import { createGrants, STEPS_PER_MESSAGE, turnCharge } from "./grants.ts";
 import { createLedger } from "./ledger.ts";
 import { createScreenWorker } from "./responders/screen-worker.ts";
 import { createVision } from "./responders/vision.ts";
@@ -78,7 +78,9 @@ export async function startGateway(options: GatewayOptions = {}) {
   const workOnScreen = createScreenWorker(vision);
   const video = createVideoEngine({
     newId: randomUUID,
-    charge: (account, run) => grants.step(account, run)(),
+    charge(account, run) {
+      for (let call = 0; call < STEPS_PER_MESSAGE; call += 1) grants.step(account, run)();
+    },
   });
   let isOffered = true;
 

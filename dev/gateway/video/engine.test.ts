@@ -152,7 +152,7 @@ test("a talk becomes a project without its pause and its filler, and captions in
   expect(captions).toContain("Mind the <step> & smile");
   const [lastEnd] = [...captions.matchAll(/--> (\S+)/g)].map(([, end]) => end).slice(-1);
   expect(lastEnd?.startsWith("00:00:06")).toBe(true);
-  expect(charges).toHaveLength(1);
+  expect(charges).toHaveLength(2);
 });
 
 test("Premiere gets a sequence at the recording's own rate", async () => {
@@ -208,7 +208,7 @@ describe("a delivered edit", () => {
     expect(captions(rig, 2)).not.toContain("step");
     expect(captions(rig, 2)).toContain("Welcome");
     expect(captions(rig, 1)).toBe(first);
-    expect(rig.charges).toHaveLength(2);
+    expect(rig.charges).toHaveLength(4);
   });
 
   test("says what it can't do, and stays as it is", async () => {
@@ -218,7 +218,7 @@ describe("a delivered edit", () => {
       why: "blocked",
       blocked: [{ why: "I don't know how to do that yet" }],
     });
-    expect(rig.charges).toHaveLength(1);
+    expect(rig.charges).toHaveLength(2);
   });
 
   test("is changed on top of what the user cut in their own editor", async () => {
@@ -334,11 +334,36 @@ test("a job opens only for its own account, and nothing is charged twice", () =>
   const step = { state, facts: { unmet }, run_id: "run-1", approve: { via: "click", credits: 9 } };
   expect(engine.step(ACCOUNT, step)).toMatchObject({ status: "working" });
   expect(engine.step(ACCOUNT, step)).toMatchObject({ status: "working" });
-  expect(charges).toEqual(["run-1"]);
+  expect(charges).toEqual(["run-1", "run-1"]);
   expect(engine.step(ACCOUNT, { ...step, approve: { credits: 1 } })).toMatchObject({
     status: "stopped",
     reason: "budget",
   });
+});
+
+test("an edit that costs more than one run holds is paid for in several", () => {
+  const charges: string[] = [];
+  const engine = createVideoEngine({
+    newId: () => "job",
+    charge: (_account, run) => charges.push(run),
+  });
+  const source = { duration_s: 1800, fps: "25/1" };
+  let answer = engine.plan(ACCOUNT, { params: { file: "/a.mov", source, outDir: "/" } }) as {
+    state: string;
+    needs?: { kind: string }[];
+  };
+  const unmet = ["transcript", "features"].map((kind) => ({ kind, error: "no sound" }));
+  const approve = { via: "click", credits: 9 };
+  for (const [run_id, run_room] of [
+    ["run-1", 5],
+    ["run-1", 0],
+    ["run-2", 5],
+  ] as const) {
+    const step = { state: answer.state, facts: { unmet }, run_id, run_room, approve };
+    answer = engine.step(ACCOUNT, step) as typeof answer;
+    expect(answer.needs?.map(({ kind }) => kind)).toEqual(run_room === 0 ? ["run"] : undefined);
+  }
+  expect(charges).toEqual([...Array(5).fill("run-1"), "run-2", "run-2"]);
 });
 
 test("learns the shape, the zooms and the captions of the engine's own kind of project", async () => {

@@ -19,6 +19,7 @@ import type {
   TimelineSnapshot,
 } from "#main/shared/video-wire.ts";
 import { fill } from "#main/editing/premiere/colour-proof/harvest.ts";
+import { STEPS_PER_MESSAGE } from "../grants.ts";
 import { Refused } from "../refusals.ts";
 import { placedAngles } from "./edit/angles.ts";
 import { brollNote, type BrollState, brollNeeds, placedCutaways, takeBroll } from "./edit/broll.ts";
@@ -75,6 +76,8 @@ interface Memory {
   params: EditParams;
   approved: number;
   spent: number;
+  /** Of which for the version that is being made. */
+  paid: number;
   heard: boolean;
   hearing: Hearing;
   /** Quiet frame edges for the cuts. A null one couldn't be measured. */
@@ -128,7 +131,7 @@ export interface VideoTrouble {
 }
 
 export interface VideoEngineDeps {
-  /** Charges one model call to the run. Throws when it has no room. */
+  /** Charges one agent message to the run. Throws when it has no room. */
   charge: (account: string, run: string) => void;
   newId: () => string;
 }
@@ -142,7 +145,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
     return { state: seal(account, memory), summary: summaryOf(memory), status, ...more };
   }
 
-  /** Pays for a call under a name. Sent again, the same step costs nothing more. */
+  /** Pays for a message under a name. Sent again, the same step costs nothing more. */
   function chargeOnce(account: string, work: string, run: string): void {
     if (charged.has(work)) return;
     charge(account, run);
@@ -161,7 +164,8 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
     if ("snapshot" in turn) return turn;
     const { pay, ...more } = turn;
     const summary = storySummaryOf(memory);
-    return { state: seal(account, memory), summary, ...more, ...(pay && { calls: pay.calls }) };
+    const calls = pay && { calls: pay.messages * STEPS_PER_MESSAGE };
+    return { state: seal(account, memory), summary, ...more, ...calls };
   }
 
   return {
@@ -183,6 +187,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         params,
         approved: 0,
         spent: 0,
+        paid: 0,
         heard: false,
         hearing: newHearing(),
         edges: {},
@@ -277,14 +282,22 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
           const needs: Need[] = [{ kind: "approve", credits: price }];
           return answer(account, memory, "stopped", { reason: "budget", needs });
         }
-        if (typeof run !== "string") {
+        // A long recording costs more than one run holds.
+        const owed = price - memory.paid;
+        const room = typeof run === "string" ? Number(body["run_room"] ?? owed) : 0;
+        if (typeof run !== "string" || room < 1) {
           return answer(account, memory, "need", { needs: [{ kind: "run" }] });
         }
-        trouble.overrun = 0;
-        chargeOnce(account, `${memory.id}:${memory.changes}`, run);
-        memory.isCut = true;
-        memory.spent += price;
-        return answer(account, memory, "working", { calls: price, messages: price });
+        const messages = Math.min(owed, room);
+        for (let paid = memory.paid + 1; paid <= memory.paid + messages; paid += 1) {
+          chargeOnce(account, `${memory.id}:${memory.changes}:${paid}`, run);
+        }
+        memory.paid += messages;
+        memory.spent += messages;
+        memory.isCut = memory.paid >= price;
+        if (memory.isCut) trouble.overrun = 0;
+        const calls = messages * STEPS_PER_MESSAGE;
+        return answer(account, memory, "working", { calls, messages });
       }
       const question = memory.isWritten ? null : titleQuestion(memory, body["answers"]);
       if (question) return answer(account, memory, "need", { needs: [question] });
@@ -311,6 +324,7 @@ function takeApproval(memory: Memory, { credits, plan_hash }: UnknownRecord): vo
     change: null,
     revision: null,
     changes: memory.changes + 1,
+    paid: 0,
     isCut: false,
     isWritten: false,
     next: { i: 0, at: 0 },

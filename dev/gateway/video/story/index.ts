@@ -45,7 +45,7 @@ export function planStory(
 
 export type StoryTurn = Turn & { messages?: number };
 
-/** `charge` pays for one model call, unless it was paid already. */
+/** `charge` pays for one agent message, unless it was paid already. */
 export function stepStory(
   memory: StoryMemory,
   body: UnknownRecord,
@@ -130,18 +130,20 @@ function paid(
   charge: (work: string, run: string) => void,
 ): StoryTurn {
   if (!turn.pay) return turn;
-  const { work, calls } = turn.pay;
-  const total = memory.spent + calls;
+  const { work, messages } = turn.pay;
+  const total = memory.spent + messages;
   if (memory.approved < total - memory.settledSpend) {
     return { status: "stopped", reason: "budget", needs: [{ kind: "approve", credits: total }] };
   }
-  if (typeof run_id !== "string" || Number(run_room ?? calls) < calls) {
+  if (typeof run_id !== "string" || Number(run_room ?? messages) < messages) {
     return { status: "need", needs: [{ kind: "run" }] };
   }
-  for (let call = 1; call <= calls; call += 1) charge(`${memory.id}:${work}:${call}`, run_id);
+  for (let message = 1; message <= messages; message += 1) {
+    charge(`${memory.id}:${work}:${message}`, run_id);
+  }
   memory.paid.push(work);
   memory.spent = total;
-  return { status: "working", messages: calls, pay: turn.pay };
+  return { status: "working", messages, pay: turn.pay };
 }
 
 export function summaryOf(memory: StoryMemory): JobSummary {

@@ -25,8 +25,8 @@ export interface Turn {
   status: StepStatus;
   reason?: string;
   needs?: Need[];
-  /** Model calls to pay for, under a name that is paid only once. */
-  pay?: { work: string; calls: number };
+  /** Agent messages to pay for, under a name that is paid only once. */
+  pay?: { work: string; messages: number };
 }
 
 interface StoryStage {
@@ -52,8 +52,10 @@ function ask(memory: StoryMemory, wanted: Readonly<Record<string, Asked>>, most 
   return { status: "need", needs: open };
 }
 
-const pay = (memory: StoryMemory, work: string, calls = 1): Turn | null =>
-  calls === 0 || memory.paid.includes(work) ? null : { status: "working", pay: { work, calls } };
+const pay = (memory: StoryMemory, work: string, messages = 1): Turn | null =>
+  messages === 0 || memory.paid.includes(work)
+    ? null
+    : { status: "working", pay: { work, messages } };
 
 function card(
   memory: StoryMemory,

@@ -122,23 +122,18 @@ test("the edit is changed by hand and in words, and Undo shows the version befor
   await app.clickOn(STUDIO, key("hand.make"));
   await tap("video-revise-yes", () => isShown("Version 2 is ready."));
   await seen();
-  expect(await length()).toBeLessThan(first);
+  const second = await length();
+  expect(second).toBeLessThan(first);
 
-  await app.clickOn(STUDIO, key("chat.undo"));
-  await app.waitFor(
-    STUDIO,
-    `document.querySelector(".ws-tl-bar")?.textContent.includes("Version 1")`,
-  );
-  expect(await length()).toBe(first);
-  await app.clickOn(STUDIO, key("history.redo"));
-  await app.waitFor(
-    STUDIO,
-    `document.querySelector(".ws-tl-bar")?.textContent.includes("Version 2")`,
-  );
-
-  await app.clickOn(STUDIO, key("ask.field"));
-  await app.type("Remove the captions");
-  await app.clickOn(STUDIO, key("ask.send"));
+  // Moxel says that the edit is ready, and his balloon can lie over the question for a moment.
+  const words = "Remove the captions";
+  await vi.waitUntil(async () => {
+    await app.clickOn(STUDIO, key("ask.field"));
+    await app.type(words);
+    await app.clickOn(STUDIO, key("ask.send"));
+    await sleep(1500);
+    return isShown(words);
+  }, PATIENT);
   await tap("video-revise-yes", () => isShown("Version 3 is ready."));
   await seen();
   await app.waitFor(
@@ -146,4 +141,16 @@ test("the edit is changed by hand and in words, and Undo shows the version befor
     `document.querySelector("[data-track=captions][data-on=false]") !== null`,
   );
   await app.look(picture("edit-studio-asked"));
+
+  await app.clickOn(STUDIO, key("chat.undo"));
+  await app.waitFor(
+    STUDIO,
+    `document.querySelector(".ws-tl-bar")?.textContent.includes("Version 2")`,
+  );
+  expect(await length()).toBe(second);
+  await app.clickOn(STUDIO, key("history.redo"));
+  await app.waitFor(
+    STUDIO,
+    `document.querySelector(".ws-tl-bar")?.textContent.includes("Version 3")`,
+  );
 });

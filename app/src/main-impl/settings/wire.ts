@@ -15,6 +15,7 @@ import { defaultSealer, OttervaleVault, VAULT_FILE } from "#main/services/securi
 import { dropBaseline } from "#main/services/settings/prefs-baseline.ts";
 import { createLiveSettings } from "#main/services/settings/ipc/live-effects.ts";
 import { registerSettingsIpc } from "#main/services/settings/ipc/settings.ts";
+import { KEY_RETRY_MS } from "#main/services/settings/machine-key.ts";
 import { SETTINGS_FILE } from "#main/services/settings/namespaces.ts";
 import { createSettingsStore } from "#main/services/settings/store.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
@@ -64,6 +65,7 @@ export function wireSettings(root: Root): SavedData {
     showWarnings(root, warnings);
   });
   liveSettings.onSaved(({ changed }) => changed.length > 0 && root.send("prefs:changed"));
+  root.tick.add("settings", liveSettings.applyRecovered, { intervalMs: KEY_RETRY_MS });
   registerSettingsIpc({
     channels: root.channels,
     fromTrustedFrame: root.fromTrustedFrame,

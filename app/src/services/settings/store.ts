@@ -38,7 +38,10 @@ export interface SettingsStoreDeps extends SealedFilesDeps {
 export interface WholeSettingsStore
   extends
     SettingsStore,
-    Pick<AccountPart, "currentAccountNamespace" | "useAccountNamespace" | "rereadAccounts"> {}
+    Pick<AccountPart, "currentAccountNamespace" | "useAccountNamespace" | "rereadAccounts"> {
+  /** Reads again. Returns, once, the placeholders that callers had until now, or null while there is nothing new. */
+  takePlaceholders(): Settings | null;
+}
 
 export function createSettingsStore(deps: SettingsStoreDeps): WholeSettingsStore {
   const deviceFile = join(deps.userData, SETTINGS_FILE);
@@ -51,6 +54,8 @@ export function createSettingsStore(deps: SettingsStoreDeps): WholeSettingsStore
   });
   let ready: Settings | null = null;
   let pending = false;
+  /** What callers first got in place of settings that could not be read. */
+  let placeholders: Settings | null = null;
   /** Stays true until the next save. Later reads find no file and would otherwise look like a first run. */
   let wasSetAside = false;
 
@@ -76,6 +81,7 @@ export function createSettingsStore(deps: SettingsStoreDeps): WholeSettingsStore
     const settings = { ...whole, ...(pending && { _unreadable: true as const }) };
     settings.account = { ...whole.account };
     settings.apiKeys = { ...whole.apiKeys };
+    if (pending) placeholders ??= settings;
     return settings;
   }
 
@@ -117,6 +123,13 @@ export function createSettingsStore(deps: SettingsStoreDeps): WholeSettingsStore
       return { ...shown, stt: shownStt, keysStatus: getKeysStatus() };
     },
     keyPending: () => pending,
+    takePlaceholders() {
+      getSettings();
+      if (pending) return null;
+      const given = placeholders;
+      placeholders = null;
+      return given;
+    },
     currentAccountDir: () => account.currentAccountDir(),
     currentAccountNamespace: () => account.currentAccountNamespace(),
     useAccountNamespace(key) {

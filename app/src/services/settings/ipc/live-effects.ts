@@ -6,7 +6,8 @@
  */
 import { changedSettingKeys } from "#main/app/gates/settings-rewarm.ts";
 import { createLog } from "#main/shared/log.ts";
-import type { Settings, SettingsPatch, SettingsStore } from "../types.ts";
+import type { WholeSettingsStore } from "../store.ts";
+import type { Settings, SettingsPatch } from "../types.ts";
 
 const log = createLog("settings");
 
@@ -17,29 +18,44 @@ export interface SavedSettings {
   changed: readonly string[];
   before: Settings;
   after: Settings;
-  /** "account" marks values downloaded from the account, which must not be uploaded again. */
-  from: "user" | "account";
+  /**
+   * "account" marks values downloaded from the account, which must not be uploaded again. "disk" marks stored values
+   * that could not be read before.
+   */
+  from: "user" | "account" | "disk";
 }
 
 export interface LiveSettings {
   /** Use for every write except internal bookkeeping. Returns the stored settings. */
-  save(patch: SettingsPatch, from: SavedSettings["from"]): Settings;
+  save(patch: SettingsPatch, from: "user" | "account"): Settings;
+  /** Call regularly. Applies the stored settings once they can be read, if features started with placeholders. */
+  applyRecovered(): void;
   /** Returns a function that removes the listener. */
   onSaved(effect: (saved: SavedSettings) => unknown): () => void;
 }
 
 export function createLiveSettings(
-  settings: Pick<SettingsStore, "getSettings" | "setSettings">,
+  settings: Pick<WholeSettingsStore, "getSettings" | "setSettings" | "takePlaceholders">,
 ): LiveSettings {
   const effects = new Set<(saved: SavedSettings) => unknown>();
+  const notify = (saved: SavedSettings) => {
+    for (const effect of effects) run(effect, saved);
+  };
   return {
     save(patch, from) {
       const before = settings.getSettings();
       const after = settings.setSettings(patch);
       const keys = Object.keys(patch);
-      const saved = { keys, changed: changedSettingKeys(before, after, keys), before, after, from };
-      for (const effect of effects) run(effect, saved);
+      notify({ keys, changed: changedSettingKeys(before, after, keys), before, after, from });
       return after;
+    },
+    applyRecovered() {
+      const before = settings.takePlaceholders();
+      if (!before) return;
+      const after = settings.getSettings();
+      const all = new Set([...Object.keys(before), ...Object.keys(after)]);
+      const changed = changedSettingKeys(before, after, all);
+      notify({ keys: changed, changed, before, after, from: "disk" });
     },
     onSaved(effect) {
       effects.add(effect);

@@ -1,4 +1,4 @@
-import { mkdirSync } from "node:fs";
+import { mkdirSync, renameSync, rmdirSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -32,7 +32,7 @@ function setUp({ packaged = false } = {}) {
   });
   vi.spyOn(console, "error").mockImplementation(() => {});
   vi.spyOn(console, "warn").mockImplementation(() => {});
-  return { page, settings, saved, notices };
+  return { page, settings, live, saved, notices };
 }
 
 test("a save is stored, takes effect at once and comes back without a key", async () => {
@@ -61,6 +61,27 @@ test("a save that did not reach the disk says so", async () => {
     _unreadable: true,
     _writeError: expect.any(String),
   });
+});
+
+test("settings that could not be read at start take effect once they can", () => {
+  const file = folder("user-data", "settings.json");
+  setUp().settings.setSettings({ moxelSkin: "coral", autoUpdate: false });
+  renameSync(file, folder("held"));
+  mkdirSync(file); // exists, but cannot be read as a file
+  const { settings, live, saved } = setUp();
+  expect(settings.getSettings()).toMatchObject({ moxelSkin: "turquoise", autoUpdate: true });
+  live.applyRecovered();
+  expect(saved).toEqual([]);
+
+  rmdirSync(file);
+  renameSync(folder("held"), file);
+  settings.getSettings(); // another caller may be the first to read them
+  live.applyRecovered();
+  live.applyRecovered();
+  expect(saved).toMatchObject([
+    { from: "disk", before: { moxelSkin: "turquoise" }, after: { moxelSkin: "coral" } },
+  ]);
+  expect(saved[0]?.keys).toEqual(expect.arrayContaining(["moxelSkin", "autoUpdate"]));
 });
 
 test("a profile typed for another account is dropped, and the rest of the save is kept", async () => {

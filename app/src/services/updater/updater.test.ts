@@ -16,7 +16,7 @@ import { listenOnLoopback, type LoopbackServer } from "#dev/test-kit/loopback-se
 import type { UpdateState } from "#bridge/types/update.ts";
 import { deferred } from "#main/shared/async.ts";
 import type { NativeUpdater } from "#main/shell/contract.ts";
-import { createUpdater, isNewer } from "./updater.ts";
+import { createUpdater, isNewer, WAKE_CHECK_MS } from "./updater.ts";
 
 // Runs the real update framework against a loopback feed. Only its network stack and host app are stubbed.
 const INSTALLER = "Ottervale Setup.exe";
@@ -74,6 +74,7 @@ function installed(mac: NativeUpdater | null = null) {
   Reflect.set(framework, "_testOnlyOptions", { platform: "win32" });
   const install = vi.spyOn(framework, "install").mockReturnValue(true);
   const state = { busy: false };
+  const power = new EventEmitter();
   const seen: UpdateState[] = [];
   const updater = createUpdater({
     isBusy: () => state.busy,
@@ -83,7 +84,7 @@ function installed(mac: NativeUpdater | null = null) {
     version: "1.4.0",
     loadFramework: async () => framework,
     nativeUpdater: mac,
-    power: { on() {}, removeListener() {} },
+    power,
     clock,
     fetch,
     publicKey: publicKey.export({ type: "spki", format: "pem" }).toString(),
@@ -92,6 +93,7 @@ function installed(mac: NativeUpdater | null = null) {
     updater,
     framework,
     state,
+    power,
     /** Number of state notifications so far. */
     told: () => seen.length,
     /** The statuses one after another. */
@@ -319,6 +321,19 @@ test("reports failed checks with fixed texts and retries every six hours", async
   const before = asked.length;
   await app.updater.check();
   expect(asked).toHaveLength(before);
+});
+
+test("checks after a long sleep, once the network has had time to return", async () => {
+  const app = installed();
+  publish("1.4.0");
+  await app.updater.check();
+  vi.spyOn(clock, "now").mockReturnValue(clock.now() + 8 * HOUR); // timers stood still meanwhile
+  files.set("latest.yml", 503);
+  app.power.emit("resume");
+  await clock.advance(WAKE_CHECK_MS - 1);
+  publish("1.5.0");
+  await clock.advance(1);
+  expect(await app.settled()).toMatchObject({ status: "ready", version: "1.5.0" });
 });
 
 test("checks once when the gateway requires a newer build", async () => {

@@ -24,6 +24,8 @@ export const MIN_CHECK_INTERVAL_MS = 21_600_000;
 /** Minimum interval between checks triggered by the gateway refusing this build. */
 export const REQUIRED_RECHECK_MS = 600_000;
 const BUSY_RETRY_MS = 60_000;
+/** A computer that wakes has no network at first. A check that failed for that would be the only one for hours. */
+export const WAKE_CHECK_MS = 30_000;
 
 const CHECK_FAILED = "update check failed";
 const NOTHING_PUBLISHED = "no update published";
@@ -118,7 +120,7 @@ export function createUpdater(deps: UpdaterDeps): Updater {
   }
 
   /** Timers do not advance while the computer sleeps. */
-  const onWake = () => void (state.enabled && check());
+  const onWake = () => void (state.enabled && recheckIn(WAKE_CHECK_MS));
 
   function hasPassed(since: number | null, ms: number): boolean {
     const gap = since === null ? Infinity : clock.now() - since;

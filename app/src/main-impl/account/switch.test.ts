@@ -1,9 +1,10 @@
 import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { testSettingsDeps } from "#dev/test-kit/settings.ts";
+import { whileUnreadable } from "#dev/test-kit/unreadable.ts";
 import { createSettingsStore } from "#main/services/settings/store.ts";
 import { createAccountMoves } from "../core/account-moves.ts";
-import { leaveAccountNamespace, moveToAccount } from "./switch.ts";
+import { leaveAccountNamespace, moveToAccount, retryLeaving } from "./switch.ts";
 import { createState } from "../state.ts";
 
 const folder = testFolder();
@@ -62,6 +63,30 @@ test("a sign-out with no folder to leave still declines every pending question",
   leaveAccountNamespace(root, { forget() {} });
   expect(did).toEqual(["asks local", changed(accountEpoch)]);
   expect(pending()).toBeNull();
+});
+
+test("a sign-out that the disk refused is repeated, and leaves a new user's settings alone", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const { root, did } = setUp();
+  retryLeaving(root);
+  expect(root.settings.currentAccountNamespace()).toBeNull(); // nobody has signed in yet
+  moveToAccount(root, ADA);
+  await whileUnreadable(folder("user-data", "accounts", "index.json"), () => {
+    leaveAccountNamespace(root, { forget() {} });
+    retryLeaving(root);
+  });
+  expect(root.settings.setSettings({ userName: "Bob" })._writeError).toBe("settings-unreadable");
+  did.length = 0;
+  retryLeaving(root);
+  retryLeaving(root);
+  expect(did).toEqual([
+    "leaving undefined",
+    "asks local",
+    "forget local",
+    "enter local",
+    changed(2),
+  ]);
+  expect(root.settings.setSettings({ userName: "Bob" })).toMatchObject({ userName: "Bob" });
 });
 
 test("cancels the window's pending plan, and runs the remaining steps when one fails", () => {

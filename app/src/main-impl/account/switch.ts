@@ -1,11 +1,11 @@
 /**
  * NAME     switch: hands the stores to another account, or to none
  * PURPOSE  Nothing held in memory for the previous account may be used for the next.
- * SCOPE    moveToAccount, leaveAccountNamespace, dropAsksForAccountChange and adoptCloudPrefs, for account/wire.ts.
+ * SCOPE    moveToAccount, leaveAccountNamespace, retryLeaving, dropAsksForAccountChange and adoptCloudPrefs, for account/wire.ts.
  * NOTES    Nothing is deleted on disk. Every move increments `state.accountEpoch`.
  */
 import type { AccountFolder } from "#main/services/settings/account-folder.ts";
-import { LOCAL } from "#main/services/settings/namespaces.ts";
+import { isAccountKey, LOCAL } from "#main/services/settings/namespaces.ts";
 import type { SettingsPatch } from "#main/services/settings/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -56,6 +56,13 @@ export function leaveAccountNamespace(
   if (moved) return;
   dropAsksForAccountChange(root);
   root.send("auth:changed", { epoch: root.state.accountEpoch });
+}
+
+/** Call regularly while signed out. Repeats the move to the signed-out folder if the disk refused it. */
+export function retryLeaving(root: SwitchDeps): void {
+  const { settings } = root;
+  if (!isAccountKey(settings.currentAccountNamespace()) && !settings.accountsUnreadable()) return;
+  attempt(() => moveToAccount(root, LOCAL));
 }
 
 /** Withdraws every pending question, so that a later tap, key or spoken yes approves nothing. */

@@ -31,7 +31,7 @@ import {
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 import { createLog } from "#main/shared/log.ts";
-import { adoptCloudPrefs, leaveAccountNamespace, moveToAccount } from "./switch.ts";
+import { adoptCloudPrefs, leaveAccountNamespace, moveToAccount, retryLeaving } from "./switch.ts";
 import { reportRefusal } from "../answer/failure-telling.ts";
 import { tellUpdateCard } from "#main/answer/refusal-payload.ts";
 import type { RootWith } from "../core/contract.ts";
@@ -150,7 +150,7 @@ export function wireAccount(root: Deps): Account {
   const mayPass = () => folder.paused() === "folder-refused";
   auth.onUsage(({ ok }) => void (ok && mayPass() && enter()));
   const catchUp = () => {
-    if (!auth.status().signedIn) return;
+    if (!auth.status().signedIn) return retryLeaving(root);
     if (mayPass()) void enter();
     else void account.agentRuns.flushPending();
   };

@@ -53,6 +53,8 @@ export function SCOPED_DEFAULTS(): UnknownRecord {
 
 export interface AccountPart {
   currentAccountNamespace(): string | null;
+  /** True if no namespace is current because the index could not be read. */
+  accountsUnreadable(): boolean;
   /** Returns false if refused, with nothing moved or written. Throws when the index cannot be written. */
   useAccountNamespace(key: string): boolean;
   currentAccountDir(): string | null;
@@ -150,6 +152,7 @@ export function createAccountPart(deps: AccountPartDeps): AccountPart {
 
   return {
     currentAccountNamespace: namespace,
+    accountsUnreadable: () => namespace() === null && unreadable,
     useAccountNamespace,
     finishProfileMove,
     currentAccountDir() {

@@ -38,7 +38,10 @@ export interface SettingsStoreDeps extends SealedFilesDeps {
 export interface WholeSettingsStore
   extends
     SettingsStore,
-    Pick<AccountPart, "currentAccountNamespace" | "useAccountNamespace" | "rereadAccounts"> {
+    Pick<
+      AccountPart,
+      "currentAccountNamespace" | "accountsUnreadable" | "useAccountNamespace" | "rereadAccounts"
+    > {
   /** Reads again. Returns, once, the placeholders that callers had until now, or null while there is nothing new. */
   takePlaceholders(): Settings | null;
 }
@@ -132,6 +135,7 @@ export function createSettingsStore(deps: SettingsStoreDeps): WholeSettingsStore
     },
     currentAccountDir: () => account.currentAccountDir(),
     currentAccountNamespace: () => account.currentAccountNamespace(),
+    accountsUnreadable: () => account.accountsUnreadable(),
     useAccountNamespace(key) {
       ready = null;
       return account.useAccountNamespace(key);

@@ -4,7 +4,7 @@
  * SCOPE    createAccountPart, used by the settings store. Preference sync also uses ACCOUNT_SCOPED_KEYS.
  * NOTES    While the current account folder is unknown, no account data is read or saved.
  */
-import { renameSync, rmSync } from "node:fs";
+import { lstatSync, readdirSync, renameSync, rmSync } from "node:fs";
 import { join, resolve } from "node:path";
 import type { StoredSettings } from "#bridge/types/settings.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -243,10 +243,13 @@ function migrateLegacyProfile(deps: AccountPartDeps, folder: string): boolean {
   return false;
 }
 
+/** Never replaces a file. A folder that the account has begun meanwhile takes in what it lacks. */
 function moved(from: string, to: string): boolean {
-  if (!pathExists(from) || pathExists(to)) return true;
+  if (!pathExists(from)) return true;
   try {
-    renameSync(from, to);
+    if (!pathExists(to)) renameSync(from, to);
+    else if ([from, to].every((path) => lstatSync(path).isDirectory()))
+      return readdirSync(from).every((name) => moved(join(from, name), join(to, name)));
     return true;
   } catch {
     return false;
@@ -260,8 +263,7 @@ function inNewPlaces(saved: UnknownRecord, deps: AccountPartDeps, folder: string
   const follows =
     typeof personaDir === "string" &&
     personaDir !== "" &&
-    resolve(personaDir) === resolve(oldPersona) &&
-    !pathExists(oldPersona);
+    resolve(personaDir) === resolve(oldPersona);
   return {
     ...(follows ? { personaDir: join(folder, PERSONA) } : {}),
     ...(knowledgeDir === "" && pathExists(oldKnowledge) ? { knowledgeDir: oldKnowledge } : {}),

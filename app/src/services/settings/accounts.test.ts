@@ -3,6 +3,8 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { createTestClock, type TestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { createTestSecureStore, testSettingsDeps } from "#dev/test-kit/settings.ts";
+import { whileUnreadable } from "#dev/test-kit/unreadable.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 import { vaultKeySource } from "#main/services/security/vault-key.ts";
 import { keepOrBringBack } from "#main/services/vault-recovery/kept-launch.ts";
 import { defaultSealer, OttervaleVault, type VaultDeps } from "#main/services/security/vault.ts";
@@ -94,6 +96,21 @@ test("moves pre-account folders to the first account and updates the settings th
   expect(knowledgeDir).toBe(folder("home", ".appdata", "knowledge"));
   store.useAccountNamespace(B);
   expect(store.getSettings()).toMatchObject({ personaDir: "", resume: "" });
+});
+
+test("a postponed move also takes what lies in a folder that the account has begun meanwhile", async () => {
+  const note = (text: string, ...path: string[]) =>
+    writeFileAtomicSync(data(...path, "sessions", text), text);
+  note("before", ".");
+  note("both", ".");
+  open().setSettings({ resume: "mine" });
+  const store = open();
+  await whileUnreadable(data("settings.json"), () => store.useAccountNamespace(A));
+  note("since", "accounts", A);
+  note("both", "accounts", A);
+  expect(store.getSettings().resume).toBe("mine"); // finishes the move
+  expect(readdirSync(data("accounts", A, "sessions"))).toEqual(["before", "both", "since"]);
+  expect(readdirSync(data("sessions"))).toEqual(["both"]);
 });
 
 test("a postponed move is reserved for its account and loses no edit made meanwhile", async () => {

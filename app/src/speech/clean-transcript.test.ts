@@ -22,6 +22,7 @@ test.each([
   { heard: "hahaha", kept: "" },
   { heard: "Hahaha, no, the budget is final", kept: "Hahaha, no, the budget is final" },
   { heard: "banana hahah", kept: "banana hahah" },
+  { heard: "The 2020-2021 season.", kept: "The 2020-2021 season." },
   { heard: "…", kept: "" },
   { heard: "हम कल मिलते हैं", kept: "हम कल मिलते हैं" },
   { heard: "हम कल मिलते हम कल मिलते", kept: "" },

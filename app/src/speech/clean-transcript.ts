@@ -91,8 +91,12 @@ function loopedWords(words: readonly string[]): Set<number> {
   return looped;
 }
 
-/** "hahaha": a chunk of two characters or more, three times from the start. */
+/**
+ * "hahaha": a chunk of two characters or more, three times from the start. Never a figure: "2020-2021" arrives here
+ * as "20202021".
+ */
 export function hasCharRepetition(word: string): boolean {
+  if (/\d/.test(word)) return false;
   for (let size = 2; size * 3 <= word.length; size += 1) {
     if (word.startsWith(word.slice(0, size).repeat(3))) return true;
   }

@@ -65,7 +65,7 @@ export function wireSettings(root: Root): SavedData {
     showWarnings(root, warnings);
   });
   liveSettings.onSaved(({ changed }) => changed.length > 0 && root.send("prefs:changed"));
-  root.tick.add("settings", liveSettings.applyRecovered, { intervalMs: KEY_RETRY_MS });
+  root.tick.add("settings", () => liveSettings.applyRecovered(), { intervalMs: KEY_RETRY_MS });
   registerSettingsIpc({
     channels: root.channels,
     fromTrustedFrame: root.fromTrustedFrame,

@@ -120,7 +120,9 @@ export function createUpdater(deps: UpdaterDeps): Updater {
   }
 
   /** Timers do not advance while the computer sleeps. */
-  const onWake = () => void (state.enabled && recheckIn(WAKE_CHECK_MS));
+  const onWake = () => {
+    if (state.enabled) recheckIn(WAKE_CHECK_MS);
+  };
 
   function hasPassed(since: number | null, ms: number): boolean {
     const gap = since === null ? Infinity : clock.now() - since;

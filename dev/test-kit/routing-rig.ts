@@ -6,6 +6,7 @@
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import type { TurnRoute } from "#main/moxel/talk/answer-turn.ts";
 import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
+import { createBargeIn } from "#main/moxel/talk/barge-in.ts";
 import { createTurnState } from "#main/moxel/talk/turn-state.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { EditingGates, EditingLane, Neighbours } from "#main/moxel/routing/neighbours.ts";
@@ -99,14 +100,21 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
   });
 
   /** Begins a newer turn, as a hold does. */
-  function supersede(): void {
-    state.talkTurnGen += 1;
-    state.talkTurnAbort?.abort();
-    state.talkTurnAbort = null;
-  }
+  const supersede = createBargeIn({
+    turn: state,
+    noteHoldOverWork: () => {},
+    resetScene: () => {},
+    supersedeNarration: () => {},
+    stopTts: () => {},
+    clearOverlays: () => {},
+    discardTurnPrefetches: () => {},
+    movedOnFromPickers: () => {},
+  });
 
-  async function hear(transcript: string): Promise<string[]> {
+  /** `isStopped`: the user pressed Stop before the words had been heard. */
+  async function hear(transcript: string, { isStopped = false } = {}): Promise<string[]> {
     supersede();
+    if (isStopped) state.talkTurnAbort?.abort();
     did.length = 0;
     const gen = state.talkTurnGen;
     await routeTurn({

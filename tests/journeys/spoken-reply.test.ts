@@ -70,6 +70,12 @@ test.each([
     by: "a dictation hold",
     stop: () => app().hands.hold("dictation", () => playerReports("playing", "ended")),
   },
+  {
+    by: "the recording of a call",
+    async stop() {
+      for (const on of [true, false]) app().features.notetaker.applyListenState(on);
+    },
+  },
 ])("$by silences a line, which then counts as not heard", async ({ stop }) => {
   await say(LONG);
   await bandShows("speaking");

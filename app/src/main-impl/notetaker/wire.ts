@@ -120,6 +120,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     recap: recap.maybeAutoRecap,
     neighbours: {
       started(isFresh) {
+        features.tts.speech.silenceForCall(); // the microphone would carry it into the call
         parts.callWatch?.captureStarted(_offerStartKey);
         parts.consent?.showConsentCard(isFresh);
         core.notchHelper.setRecording(true);

@@ -38,6 +38,8 @@ export interface Speech extends Pump, Pick<Narration, "isNarrating" | "sayClosin
   supersedeNarration: Narration["supersede"];
   /** Stops all speech at once, including a lesson. */
   hush(): void;
+  /** Cuts off what is being said, by anybody, because the recording of a call begins. */
+  silenceForCall(): void;
   /** Resolves true if a line would go unspoken because the speakers are muted. */
   readonly readOutputSilent: () => Promise<boolean>;
   /** Call when an answer is on its way. Reads the volume and wakes the output, so its first line need not. */

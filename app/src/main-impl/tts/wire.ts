@@ -138,6 +138,10 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
       band.isVoice = false;
       sendToOverlays("overlay:speech-end", { gen: pump.state.gen });
     },
+    silenceForCall() {
+      pump.stopTts("meeting-live");
+      output.door.silence();
+    },
   };
   core.overlays.parts.contribute({ narrator: narration });
   core.cards.parts.contribute({

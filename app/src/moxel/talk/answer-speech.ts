@@ -17,7 +17,7 @@ const log = createLog("talk-tts");
 
 export interface TurnVoice {
   play(text: string, prefetched: PrefetchEntry | null, options: SpeakOptions): Promise<SpeakResult>;
-  /** The generation of the line being spoken, and of the last interrupted and unplayable ones. */
+  /** The generation of the line being spoken, and of the last interrupted and unheard ones. */
   generations(): Readonly<PumpState>;
   awaitPlaybackEnd(gen: number, timeoutMs: number): Promise<void>;
   /** A lesson's line or an acknowledgement is being spoken. */
@@ -72,7 +72,7 @@ export function createAnswerSpeech({ turn, voice, caption: show, narrateAfterSce
     if (wait !== "playback") return wait === "dwell";
     const { gen } = voice.generations();
     await voice.awaitPlaybackEnd(gen, playbackLimit(text.length));
-    return voice.generations().unplayableGen === gen;
+    return voice.generations().unheardGen === gen;
   }
 
   async function onRest({ text, lang, ahead, rest }: TalkModeEvents["tts:rest"][0]): Promise<void> {

@@ -33,7 +33,8 @@ export function createBargeIn(deps: BargeInDeps): BargeIn {
     turn.talkTurnGen += 1;
     turn.talkTurnId = randomUUID();
     attempt(() => turn.talkTurnAbort?.abort());
-    turn.talkTurnAbort = null;
+    // Made now, so that Stop also reaches a question whose words are still being heard.
+    turn.talkTurnAbort = new AbortController();
     Object.assign(turn, emptyCapture());
     turn.ackLive = false;
     turn.planOverviewSpoken = false;

@@ -15,7 +15,7 @@ const REST = { ...WHOLE, ahead: FIRST.text, rest: "Four." };
 function setup({ spoken = true, silent = false, results = [] as SpeakResult[] } = {}) {
   const engine = new EventEmitter<TalkModeEvents>();
   const turn = { ...createTurnState(), talkTurnSpoken: spoken };
-  const generations = { gen: 0, stoppedGen: -1, unplayableGen: -1 };
+  const generations = { gen: 0, stoppedGen: -1, unheardGen: -1 };
   const playback = deferred<void>();
   const said: string[] = [];
   const captions: boolean[] = [];
@@ -94,7 +94,7 @@ test.each([
   },
   {
     name: "is captioned when the page could not play its rest",
-    meanwhile: ({ generations }: Kit) => (generations.unplayableGen = 2),
+    meanwhile: ({ generations }: Kit) => (generations.unheardGen = 2),
     said: [FIRST.text, "Four."],
     captions: [true, false],
   },

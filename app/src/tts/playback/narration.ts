@@ -133,7 +133,7 @@ export function createNarration(deps: Deps): Narration {
     if (wait === "playback") {
       const { gen } = pump.state;
       await pump.awaitPlaybackEnd(gen, playbackLimit(text.length));
-      if (pump.state.unplayableGen === gen) wait = "dwell";
+      if (pump.state.unheardGen === gen) wait = "dwell";
     }
     if (wait === "dwell" && isNarrating()) {
       if (line.win && !line.win.isDestroyed()) deps.caption(line.win, text);

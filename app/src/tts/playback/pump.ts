@@ -27,6 +27,9 @@ export interface SpeakOptions extends LineOptions {
   copyWhenMuted?: boolean;
 }
 
+/** "meeting-live": a call is being recorded. The line then counts as unheard, not as stopped. */
+type StopReason = "stopped" | "superseded" | "meeting-live";
+
 export interface Pump {
   /** Resolves when the playback page has all of the audio, or the system voice has finished. */
   playTtsForText(
@@ -35,7 +38,7 @@ export interface Pump {
     options?: SpeakOptions,
   ): Promise<SpeakResult>;
   /** Returns whether there was anything to stop. */
-  stopTts(reason?: "stopped" | "superseded"): boolean;
+  stopTts(reason?: StopReason): boolean;
   /** Resolves when the line has finished playing or was cut off, or after the timeout. */
   awaitPlaybackEnd(gen: number, timeoutMs: number): Promise<void>;
   /** Resolves once no line is being synthesized or played. */
@@ -50,8 +53,8 @@ export interface PumpState {
   gen: number;
   /** Generation of the last line that a stop or a newer line cut off. */
   stoppedGen: number;
-  /** Generation of the last line whose audio the playback page could not play. */
-  unplayableGen: number;
+  /** Generation of the last line that went unheard although nobody stopped it. */
+  unheardGen: number;
 }
 
 export interface PumpDeps extends LineDeps {
@@ -83,7 +86,9 @@ const STOPPED: SpeakResult = Object.freeze({ ok: true, reason: "stopped" });
 
 export function createPump(deps: PumpDeps): Pump {
   const { report, overlaySpeech } = deps;
-  const state: PumpState = { gen: 0, stoppedGen: -1, unplayableGen: -1 };
+  const state: PumpState = { gen: 0, stoppedGen: -1, unheardGen: -1 };
+  /** The result of the line of that generation. */
+  let unheard: SpeakResult = STOPPED;
   let current: Current | null = null;
 
   const sink = deps.door.speaker({
@@ -99,8 +104,8 @@ export function createPump(deps: PumpDeps): Pump {
     },
     onUnplayable(gen) {
       if (gen !== state.gen) return;
-      state.unplayableGen = gen;
-      sink.done({ ok: false, reason: "speak-failed" });
+      noteUnheard(gen, { ok: false, reason: "speak-failed" });
+      sink.done(unheard);
       deps.tellFailure("speak-failed");
     },
     onStop: () => stopTts("stopped"),
@@ -122,7 +127,8 @@ export function createPump(deps: PumpDeps): Pump {
       if (!line.signal.aborted) log.warn("a line broke off:", error);
       return { kind: "unheard", reason: "pump-failed" };
     });
-    return line.signal.aborted ? STOPPED : conclude(line, outcome);
+    if (!line.signal.aborted) return conclude(line, outcome);
+    return line.gen === state.unheardGen ? unheard : STOPPED;
   }
 
   function begin(text: string, pre: PrefetchEntry | null, options: SpeakOptions): Current["line"] {
@@ -171,9 +177,11 @@ export function createPump(deps: PumpDeps): Pump {
     return result;
   }
 
-  function stopTts(reason: "stopped" | "superseded" = "stopped"): boolean {
+  function stopTts(reason: StopReason = "stopped"): boolean {
     if (!current) return false;
-    cutOff(current.line.gen);
+    const { gen } = current.line;
+    cutOff(gen);
+    if (reason === "meeting-live") noteUnheard(gen, { ok: true, reason });
     sink.done({ ok: true, reason });
     finish();
     return true;
@@ -182,6 +190,11 @@ export function createPump(deps: PumpDeps): Pump {
   function cutOff(gen: number): void {
     report(gen, "stopped");
     state.stoppedGen = gen;
+  }
+
+  function noteUnheard(gen: number, result: SpeakResult): void {
+    state.unheardGen = gen;
+    unheard = result;
   }
 
   function finish(): void {

@@ -11,11 +11,16 @@ import type { Send } from "#main/app/channel-registry.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 
+type LineOver = "ended" | "taken" | "silenced";
+
 export interface SinkListener {
   /** The line has become audible. */
   onHeard(gen: number): void;
-  /** "ended": the page has let go of the line. "taken": another speaker has cut it off. */
-  onOver(gen: number, why: "ended" | "taken"): void;
+  /**
+   * "ended": the page has let go of the line. "taken": another speaker has cut it off. "silenced": it
+   * was halted because a call is being recorded.
+   */
+  onOver(gen: number, why: LineOver): void;
   /** The page let go of the line without playing any of it. Called after `onOver`. */
   onUnplayable?(gen: number): void;
   /** The user pressed Stop. Returns whether this speaker had anything to stop. */
@@ -46,6 +51,8 @@ export interface SinkDoor {
   report(gen: number, state: "playing" | "ended"): void;
   /** Passes the user's Stop to every speaker. Returns whether anything was stopped. */
   stopAll(): boolean;
+  /** Halts the line in the player, whoever owns it, because a call is being recorded. */
+  silence(): void;
   /** Ends the line of a page that crashed or was reloaded. */
   pageGone(): void;
 }
@@ -83,6 +90,11 @@ export function createSinkDoor(send: Send, clock: Pick<Clock, "after">): SinkDoo
       if (!line.isHeard) attempt(() => line.owner.onUnplayable?.(gen));
     },
     stopAll: () => listeners.map((listener) => attempt(() => listener.onStop())).includes(true),
+    silence() {
+      if (!held) return;
+      send("moxel:tts:done", { ok: true, reason: "meeting-live" });
+      end("silenced");
+    },
     pageGone: () => end("ended"),
   };
 
@@ -127,7 +139,7 @@ export function createSinkDoor(send: Send, clock: Pick<Clock, "after">): SinkDoo
     });
   }
 
-  function end(why: "ended" | "taken"): void {
+  function end(why: LineOver): void {
     const line = release();
     if (line) attempt(() => line.owner.onOver(line.gen, why));
   }

@@ -160,6 +160,22 @@ test("a line that the page cannot play is reported, and captioned in a lesson", 
   expect(hearing()).toEqual(["done speak-failed", "failure speak-failed", "caption Read me."]);
 });
 
+test("the recording of a call silences a line, which is then captioned", async () => {
+  void narrate(1, "Read me.");
+  await clock.advance(0);
+  plays("playing", 1);
+  hearing();
+  pump.stopTts("meeting-live");
+  await clock.advance(0);
+  expect(hearing()).toEqual(["done meeting-live", "caption Read me."]);
+
+  streamSlowly();
+  const spoken = pump.playTtsForText("An answer.");
+  await clock.advance(0);
+  pump.stopTts("meeting-live");
+  expect(await spoken).toEqual({ ok: true, reason: "meeting-live" });
+});
+
 test("a newer line stops the previous one, whose late end is ignored", async () => {
   const cancel = vi.fn();
   speak = async () => new ReadableStream({ cancel });

@@ -140,6 +140,12 @@ describe("a turn that is interrupted while it waits", () => {
     else supersede();
     expect(await heard).toEqual(expected);
   });
+
+  test("by Stop, before its words had been heard", async () => {
+    const { hear, answers } = rig();
+    expect(await hear("Who wrote Middlemarch?", { isStopped: true })).toEqual(["end cancelled"]);
+    expect(answers).toEqual([]);
+  });
 });
 
 test("skips an offer that throws, but fails the turn when the secrets check does", async () => {

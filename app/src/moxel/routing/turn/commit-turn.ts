@@ -44,6 +44,7 @@ export function createTurnRouter(deps: TurnRouterDeps): (heard: HeardTurn) => Pr
       await runStep("editQuestion", turn, deps.steps);
       return;
     }
+    if (turn.signal.aborted) return deps.endHandledTurn("cancelled");
     for (const name of STEP_ORDER) {
       const handled = await runStep(name, turn, deps.steps);
       if (turn.isStale() || turn.result === null) return;

@@ -14,6 +14,8 @@ test.each([
     "the square root of 25 equals 5, and 90 degrees not equal to one half pi",
   ],
   ["a - b − c", "a - b minus c"],
+  ["Since 3 < 4, it holds. So 5 > 2.", "Since 3 < 4, it holds. So 5 > 2."],
+  ["10⁻³ m at 20 °C", "10 to the power of minus 3 m at 20 degrees C"],
   ["  ", ""],
   [null, ""],
 ])("%j is said as %j", (written, said) => {

@@ -28,7 +28,7 @@ const STEPS: readonly Step[] = [
   [/!\[([^\]]*)\]\([^)]*\)/g, "$1"],
   [/\[([^\]]*)\]\([^)]*\)/g, "$1"],
   [/`([^`]*)`/g, "$1"],
-  [/<[^>]+>/g, " "],
+  [/<[a-z/!][^>]*>/gi, " "], // a bare "<" means less than
   // headings, quotes, lists, rows of tables, rules
   [/^[ \t]*#{1,6}[ \t]+/gm, ""],
   [/^[ \t]*>[ \t]?/gm, ""],
@@ -41,7 +41,7 @@ const STEPS: readonly Step[] = [
   [/~~(.+?)~~/g, "$1"],
   [/(?<![A-Za-z0-9])[*_](\S|\S.*?\S)[*_](?![A-Za-z0-9])/g, "$1"],
   // arithmetic
-  [/[⁰¹²³⁴⁵⁶⁷⁸⁹]+/g, power],
+  [/⁻?[⁰¹²³⁴⁵⁶⁷⁸⁹]+/g, power],
   [/√\s*/g, " the square root of "],
   [/×/g, " times "],
   [/÷/g, " divided by "],
@@ -52,6 +52,7 @@ const STEPS: readonly Step[] = [
   [/≤/g, " at most "],
   [/≥/g, " at least "],
   [/π/g, " pi "],
+  [/(\d)\s*°(?=[CF])/g, "$1 degrees "],
   [/(\d)\s*°/g, "$1 degrees"],
   [/½/g, " one half"],
   [/¼/g, " one quarter"],
@@ -81,9 +82,14 @@ export function toSpeech(markdown: unknown, { maxLen }: { maxLen?: number } = {}
 }
 
 function power(digits: string): string {
-  const exponent = digits.replace(/./g, (digit) => String(SUPERSCRIPTS.indexOf(digit)));
+  if (digits.startsWith("⁻")) return ` to the power of minus ${valueOf(digits.slice(1))}`;
+  const exponent = valueOf(digits);
   if (exponent === "2") return " squared";
   return exponent === "3" ? " cubed" : ` to the power of ${exponent}`;
+}
+
+function valueOf(digits: string): string {
+  return digits.replace(/./g, (digit) => String(SUPERSCRIPTS.indexOf(digit)));
 }
 
 /** Truncates at a sentence end if one is late enough, otherwise at a word boundary. */

@@ -19,11 +19,13 @@ function rig(name: TtsHandle["name"] = "managed", speak: TtsHandle["speak"] = so
   const clock = createTestClock();
   const asked: string[] = [];
   const meeting = { isLive: false };
+  const speakers = { areMuted: false };
   const disk = createLineCache({ dir: folder("cache") });
   const prefetch = createPrefetcher({
     clock,
     cache: createFixedLineStore(disk, () => ({})),
     inMeeting: () => meeting.isLive,
+    wasMuted: () => speakers.areMuted,
     settings: () => ({}),
     voiceFor: () => ({
       name,
@@ -37,7 +39,7 @@ function rig(name: TtsHandle["name"] = "managed", speak: TtsHandle["speak"] = so
     speakFields: () => ({}),
     renderNativeWav: async () => Buffer.from("wav"),
   });
-  return { prefetch, clock, asked, meeting, disk };
+  return { prefetch, clock, asked, meeting, speakers, disk };
 }
 
 test("every fixed line is still recognised after it has been made speakable", () => {
@@ -65,6 +67,12 @@ test("a meeting that starts while a line waits for its slot keeps it from the vo
   meeting.isLive = true;
   released.resolve();
   expect([await entries[2]?.promise, asked]).toEqual([null, ["One.", "Two."]]);
+});
+
+test("nothing is rendered for muted speakers", async () => {
+  const { prefetch, asked, speakers } = rig();
+  speakers.areMuted = true;
+  expect([await prefetch.prefetchNarrateText("One.", EN)?.promise, asked]).toEqual([null, []]);
 });
 
 test.each([

@@ -36,6 +36,8 @@ export interface PrefetchDeps extends Pick<
   LineDeps,
   "clock" | "inMeeting" | "settings" | "voiceFor" | "languageOf" | "speakFields" | "cache"
 > {
+  /** Whether the speakers were found muted just now. */
+  wasMuted: () => boolean;
   renderNativeWav: (text: string, signal: AbortSignal) => Promise<Uint8Array | null>;
 }
 
@@ -143,6 +145,7 @@ async function render(
   const voice: VoiceChoice = { handle, settings, language };
   const cached = deps.cache.cachedLine(voice, text);
   if (cached || cacheOnly) return cached;
+  if (deps.wasMuted()) return null; // it will not be said, so it must not be paid for
 
   const request = new AbortController();
   let rev: string | null = null;

@@ -17,9 +17,9 @@ function setUp(more: Partial<TranscribeDeps> = {}) {
     reportRefusal() {},
     ...more,
   });
-  const ask = (samples = 16_000) =>
-    page.ask("voice:moxel-transcribe", { pcm: new Float32Array(samples) });
-  return { ask, type };
+  const send = (pcm: Float32Array) => page.ask("voice:moxel-transcribe", { pcm });
+  const ask = (samples = 16_000) => send(new Float32Array(samples));
+  return { ask, send, type };
 }
 
 test.each([
@@ -36,6 +36,12 @@ test.each([
   const { ask, type } = setUp(more);
   expect(await ask(samples)).toMatchObject(answer);
   expect(type).not.toHaveBeenCalled();
+});
+
+test("the recording does not stay in memory", async () => {
+  const recording = new Float32Array(16_000).fill(0.5);
+  await setUp().send(recording);
+  expect(Math.max(...recording)).toBe(0);
 });
 
 test("one utterance at a time, and the next is served after a refusal", async () => {

@@ -9,6 +9,7 @@ import type { Transcribed, TranscribeRefusal } from "#bridge/types/speech.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import { isRefusal } from "#main/answer/refusal-payload.ts";
 import { SAMPLE_RATE } from "#main/audio/pcm.ts";
+import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
 import { attempt, errorCode } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isRecord } from "#main/shared/values.ts";
@@ -60,6 +61,7 @@ export function registerTranscribeIpc(deps: TranscribeDeps): void {
       if (isRefusal(error)) attempt(() => deps.reportRefusal(error));
       return refuse("decode-failed");
     } finally {
+      scrubBuffer(new Uint8Array(pcm.buffer, pcm.byteOffset, pcm.byteLength));
       isBusy = false;
     }
   }

@@ -155,6 +155,18 @@ test("batch turns need no token, and still end in silence", async () => {
   ]);
 });
 
+test("batch turns do not take a long utterance for silence", async () => {
+  const { session, stt, clock, told } = setUp({ sttKind: "batch-turns" });
+  await session.connect();
+  stt.emit("turnStart");
+  await clock.advance(60_000);
+  stt.emit("turnFailed", { turnId: "t", error: null });
+  await clock.advance(19_000);
+  expect(told).toEqual([]);
+  await clock.advance(2000);
+  expect(told).toEqual(["close"]);
+});
+
 test("a token that arrives after the close is aborted, and released if that is refused", async () => {
   const { session, voiceToken, stt, clock, told } = setUp();
   const minting = deferred<Awaited<ReturnType<typeof voiceToken.mint>>>();

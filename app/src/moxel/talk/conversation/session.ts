@@ -41,6 +41,8 @@ const HEARTBEAT_MS = 30_000;
 const HEARTBEAT_MAX_MISSES = 3;
 const IDLE_CLOSE_MS = 20_000;
 const IDLE_CHECK_MS = 1000;
+/** From the start of the longest utterance to its transcript. */
+const UTTERANCE_MAX_MS = 90_000;
 
 const SUPERSEDED: TtsDone = { ok: true, reason: "superseded" };
 const SINK_END: Record<ReplyEnd, TtsDone> = {
@@ -304,8 +306,10 @@ export class ConversationSession extends EventEmitter<SessionEvents> {
   }
 
   #startManagedClocks(voiceToken: VoiceTokenOps): void {
-    const { heartbeatMs = HEARTBEAT_MS, idleCloseMs = IDLE_CLOSE_MS, isPaused } = this.#options;
+    const { heartbeatMs = HEARTBEAT_MS, idleCloseMs = IDLE_CLOSE_MS } = this.#options;
+    const { isPaused, sttKind } = this.#options;
     const clock = this.#clock;
+    const isHearing = sttKind === "batch-turns" ? this.#followUtterances() : () => false;
     const noteVoice = () => void (this.#lastHeardAt = clock.monotonic());
     noteVoice();
     this.#stt?.on("partial", noteVoice);
@@ -313,10 +317,28 @@ export class ConversationSession extends EventEmitter<SessionEvents> {
     this.#stopTimers.push(
       clock.every(heartbeatMs, () => void this.#heartbeat(voiceToken)),
       clock.every(IDLE_CHECK_MS, () => {
-        if (this.speaking || isPaused?.()) noteVoice();
+        if (this.speaking || isPaused?.() || isHearing()) noteVoice();
         else if (clock.monotonic() - this.#lastHeardAt >= idleCloseMs) this.close();
       }),
     );
+  }
+
+  /**
+   * Returns whether an utterance is being spoken or transcribed. The batch recogniser reports nothing
+   * between its start and its transcript, which would pass for silence.
+   */
+  #followUtterances(): () => boolean {
+    const clock = this.#clock;
+    let open = 0;
+    let startedAt = 0;
+    const onOver = () => void (open -= 1);
+    this.#stt?.on("turnStart", () => {
+      open += 1;
+      startedAt = clock.monotonic();
+    });
+    this.#stt?.on("turnEnd", onOver);
+    this.#stt?.on("turnFailed", onOver);
+    return () => open > 0 && clock.monotonic() - startedAt < UTTERANCE_MAX_MS;
   }
 
   async #heartbeat(voiceToken: VoiceTokenOps): Promise<void> {

@@ -10,10 +10,15 @@ export interface AttachedFiles {
   readonly attach: (path: string) => Promise<{ chunks: readonly string[] }>;
   /** Returns the chunks of all attached files, and detaches them. */
   readonly take: () => readonly string[];
+  /** Attaches again what was taken last, because that question was not answered. */
+  readonly giveBack: () => void;
 }
 
-export function createAttachedFiles(dropIngest: DropIngest): AttachedFiles {
+export function createAttachedFiles(
+  dropIngest: Pick<DropIngest, "ingest" | "getSession">,
+): AttachedFiles {
   let sessionIds: string[] = [];
+  let taken: string[] = [];
   return {
     async attach(path) {
       const { sessionId, chunks } = await dropIngest.ingest({ kind: "file", payload: path });
@@ -21,9 +26,13 @@ export function createAttachedFiles(dropIngest: DropIngest): AttachedFiles {
       return { chunks };
     },
     take() {
-      const taken = sessionIds;
+      taken = sessionIds;
       sessionIds = [];
       return taken.flatMap((id) => dropIngest.getSession(id)?.chunks ?? []);
+    },
+    giveBack() {
+      sessionIds = [...taken, ...sessionIds];
+      taken = [];
     },
   };
 }

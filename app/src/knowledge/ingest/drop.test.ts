@@ -9,6 +9,7 @@ import { docxFile } from "#dev/test-kit/office-files.ts";
 import { createIssuedPaths } from "#main/services/security/issued-paths.ts";
 import { registerIngestDropIpc } from "../ipc/ingest-drop.ts";
 import { CHUNK_TOKENS, chunkText, createDropIngest, SESSION_TTL_MS } from "./drop.ts";
+import { createAttachedFiles } from "./attached-files.ts";
 import { passagesAbout } from "./drop-passages.ts";
 import { fetchAddress, MAX_REDIRECTS, URL_FETCH_MAX_BYTES } from "./fetch-address.ts";
 import { stripHtml } from "./html-text.ts";
@@ -43,6 +44,21 @@ test("chunks hold whole words", () => {
     [],
     [],
   ]);
+});
+
+test("attached files go with one question, and with its next try if it fails", async () => {
+  const files = createAttachedFiles({
+    ingest: async ({ payload }) => ({ sessionId: String(payload), chunks: [] }),
+    getSession: (id) => ({ chunks: [String(id)], createdAt: 0, expiresAt: 0 }),
+  });
+  await files.attach("lease");
+  expect([files.take(), files.take()]).toEqual([["lease"], []]);
+  await files.attach("map");
+  files.take();
+  await files.attach("letter");
+  files.giveBack();
+  files.giveBack();
+  expect(files.take()).toEqual(["map", "letter"]);
 });
 
 test("of a long document, a question gets the beginning and what bears on it", async () => {

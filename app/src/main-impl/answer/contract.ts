@@ -27,6 +27,8 @@ export interface AnswerParts {
   dropSession: (id: string) => { chunks: readonly string[] } | null;
   /** Takes the chunks of the files that were attached for the next question. */
   takeAttached: () => readonly string[];
+  /** Attaches them again, for the next try of a question that failed. */
+  giveBackAttached: () => void;
   /** Handles questions about a folder. A newer question cancels the read. */
   folderAsk?: TypedFolderAsk;
 }

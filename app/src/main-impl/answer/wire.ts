@@ -36,6 +36,7 @@ export function wire(core: Core): Answer {
     stopWalk: () => false,
     dropSession: () => null,
     takeAttached: () => [],
+    giveBackAttached: () => {},
   });
   let record: TypedRecord | null = null;
   const typedParts = createParts<Partial<TypedTurnParts>>("typedParts", {});
@@ -61,7 +62,10 @@ export function wire(core: Core): Answer {
       withFailover(models.createProvider, settings, { packaged: isRealPackaged() }),
     parts: typedParts,
   });
-  typedTurn.onAnswer((moment) => residentFeed.turn(RESIDENT_PHASES[moment], { src: "typed" }));
+  typedTurn.onAnswer((moment) => {
+    residentFeed.turn(RESIDENT_PHASES[moment], { src: "typed" });
+    if (moment === "failed") parts.giveBackAttached();
+  });
   core.overlays.parts.contribute({ typedTurn });
   core.onAccountMove("forget", () => {
     record = null;

@@ -29,6 +29,7 @@ export function wire(core: Core, { answer, home, knowledge, routing }: Needs<typ
   answer.parts.contribute({
     dropSession: (id) => dropIngest.getSession(id),
     takeAttached: attached.take,
+    giveBackAttached: attached.giveBack,
   });
   home.parts.contribute({ attachFile: attached.attach });
   core.onAccountMove("forget", () => dropIngest.forget());

@@ -102,7 +102,10 @@ export function wire(core: Core, features: Features): Talk {
       attachedFor: (question) => passagesAbout(question, features.answer.parts.takeAttached()),
       splits: () => splits(core),
       afterPlan: parts.boardAfterPlan,
-      endUnanswered: surfaces.endUnanswered,
+      endUnanswered(why) {
+        if (why === "failed") features.answer.parts.giveBackAttached();
+        surfaces.endUnanswered(why);
+      },
     }),
     holdThinking: surfaces.holdThinking,
     releaseThinkingHold: surfaces.releaseThinkingHold,

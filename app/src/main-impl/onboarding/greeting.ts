@@ -131,7 +131,7 @@ function watchSurroundings(core: Core, { home, stt, tts }: Features): Greeting["
       speakReplies: provider !== "off",
       muted,
       focus,
-      micInUse,
+      micInUse: micInUse || core.status.inMeeting(),
       // Neither can be detected. A call shows in the microphone.
       cameraInUse: false,
       screenShared: false,

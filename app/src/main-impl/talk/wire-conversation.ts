@@ -49,7 +49,9 @@ export function wire(core: Core, features: Features): Conversation {
   const sink = tts.sink.speaker({
     onHeard() {},
     // When a call is recorded, the reply goes on in writing.
-    onOver: (_gen, why) => void (why === "silenced" || interrupt()),
+    onOver(_gen, why) {
+      if (why !== "silenced") interrupt();
+    },
     onStop: interrupt,
     onUnplayable() {
       sink.done({ ok: false, reason: "speak-failed" }); // a visible main window shows the sentence

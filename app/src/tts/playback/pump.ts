@@ -83,6 +83,8 @@ const IS_FAILURE: ReadonlySet<SpeechEnd> = new Set([
   "pump-failed",
 ]);
 const STOPPED: SpeakResult = Object.freeze({ ok: true, reason: "stopped" });
+/** Unlike a stopped line, a lesson's dropped line is still shown for its reading time. */
+const DROPPED: SpeakResult = Object.freeze({ ok: true, reason: "superseded" });
 
 export function createPump(deps: PumpDeps): Pump {
   const { report, overlaySpeech } = deps;
@@ -120,7 +122,9 @@ export function createPump(deps: PumpDeps): Pump {
     options: SpeakOptions = {},
   ): Promise<SpeakResult> {
     const hold = deps.hold();
-    if (hold?.isDown() && !(await hold.held(options.whenHeld ?? "turn"))) return STOPPED;
+    const { whenHeld = "turn" } = options;
+    if (hold?.isDown() && !(await hold.held(whenHeld)))
+      return whenHeld === "drop" ? DROPPED : STOPPED;
 
     const line = begin(typeof said === "string" ? said : "", pre, options);
     const outcome = await sayLine(line, sink, deps).catch((error: unknown): Outcome => {

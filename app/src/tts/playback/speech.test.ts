@@ -472,6 +472,15 @@ test("captions a line without audio and waits; skips a line from an older turn",
   expect(hearing()).toEqual(["said 1", "said 2"]);
 });
 
+test("a lesson goes on in captions while the user dictates", async () => {
+  start({ hold: () => ({ isDown: () => true, held: async () => false }) });
+  void narrate(1, "Read me.");
+  await clock.advance(900);
+  expect(hearing()).toEqual(["caption Read me."]);
+  await clock.advance(100);
+  expect(hearing()).toEqual(["said 1"]);
+});
+
 test("an acknowledgement leaves the band to the model's work", async () => {
   void narrate(1, "Let me find it.");
   await clock.advance(0);

@@ -98,6 +98,24 @@ test("a second launch restores a crashed page", async () => {
   await app().person.waitFor(PAGE, "globalThis.old === undefined");
 });
 
+test("a crashed page returns by itself, and at once when the user opens Settings", async () => {
+  const crash = async () => {
+    const { webContents } = main();
+    await webContents.evaluate("(globalThis.old = true)");
+    const gone = new Promise((done) => webContents.once("render-process-gone", done));
+    void (await webContents.wire()).send("Page.crash").catch(() => {});
+    await gone;
+  };
+  const isNew = "document.readyState === 'complete' && globalThis.old === undefined";
+  await crash();
+  await app().person.waitFor(PAGE, isNew);
+  await crash(); // so soon that it would now stay away for a minute
+  await app().person.chooseFromMenuBar("Ottervale", "Settings…");
+  await app().person.waitFor(PAGE, isNew);
+  await becomes({ visible: true });
+  await app().person.look(picture("settings-after-crash"));
+});
+
 test("the menu bar opens and closes Settings, and its update item is greyed out without a feed", async () => {
   const { person } = app();
   await person.chooseFromMenuBar("Window", "Close");

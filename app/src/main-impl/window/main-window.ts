@@ -1,8 +1,9 @@
 /**
  * NAME     main-window: builds the window that shows Settings, and captures and plays sound while hidden
  * PURPOSE  Every main window gets the same bridge, restrictions and first show.
- * SCOPE    Exports buildMainWindow, firstShow, whenLoaded and hasLoaded.
- * NOTES    It is built hidden and lives as long as the app. Closing it closes Settings, or quits during setup.
+ * SCOPE    Exports buildMainWindow, firstShow, whenLoaded, hasLoaded, reloadIfCrashed and restorePage.
+ * NOTES    It is built hidden and lives as long as the app. Closing it closes Settings, or quits during setup. A crashed
+ *          page is loaded again, because it plays Moxel's voice and saves the notes of a running call.
  */
 import {
   createFirstRunPresenter,
@@ -19,6 +20,7 @@ import type { Clock } from "#main/shared/clock.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { applyProfilePrivacy } from "./profile-posture.ts";
 import type { RootWith } from "../core/contract.ts";
+import type { WindowParts } from "./contract.ts";
 import { watchSettingsAway } from "./settings-away.ts";
 
 const log = createLog("window");
@@ -27,6 +29,8 @@ export type WindowDeps = RootWith<"window" | "overlays">;
 
 /** The window is shown after this long even if its page has not loaded. */
 const SHOW_ANYWAY_MS = 3_000;
+/** Minimum interval between two reloads of a page that keeps crashing. */
+const RELOAD_INTERVAL_MS = 60_000;
 const LOG_LEVELS = ["debug", "info", "warning", "error"];
 const WARNING = 2;
 /** Tracked here because the shell still reports "loading" for a while after "did-finish-load". */
@@ -50,7 +54,7 @@ export function buildMainWindow(root: WindowDeps): ShellWindow | null {
   state.win = win;
   state.windowBuilt = true;
   win.webContents.on("did-finish-load", () => void loaded.add(win));
-  win.webContents.on("render-process-gone", () => void loaded.delete(win));
+  reloadAfterCrashes(root, win);
   if (state.firstRunPending) presentFirstRun(root, win);
   keepOnItsPage(win);
   win.webContents.on("console-message", ({ level, message, lineNumber, sourceId }) => {
@@ -73,6 +77,40 @@ export function buildMainWindow(root: WindowDeps): ShellWindow | null {
     if (!root.quitting()) log.error("the page did not load:", error); // a quit aborts the load
   });
   return win;
+}
+
+function reloadAfterCrashes(root: WindowDeps, win: ShellWindow): void {
+  const { clock } = root;
+  let reloadedAt = -Infinity;
+  win.webContents.on("render-process-gone", () => {
+    loaded.delete(win);
+    if (root.quitting()) return;
+    log.error("the page crashed");
+    const waitMs = Math.max(0, reloadedAt + RELOAD_INTERVAL_MS - clock.monotonic());
+    // Never at once: the shell cannot load a page while it reports the crash.
+    clock.after(waitMs, () => {
+      if (root.quitting()) return;
+      reloadedAt = clock.monotonic();
+      reloadIfCrashed(win, { ...root, parts: root.window.parts });
+    });
+  });
+}
+
+type PageDeps = Pick<WindowDeps, "state" | "send"> & { parts: Pick<WindowParts, "pageListens"> };
+
+export function reloadIfCrashed(win: ShellWindow, deps: PageDeps): void {
+  if (win.isDestroyed() || !win.webContents.isCrashed()) return;
+  restorePage(win, deps);
+  win.webContents.reload();
+}
+
+/** Call before a replacement page loads. It then shows Settings and listens, if the previous page did. */
+export function restorePage({ webContents }: ShellWindow, { state, send, parts }: PageDeps): void {
+  webContents.once("did-finish-load", () => {
+    if (state.settingsOnly) send("nativeBar:openSettings", { settingsOnly: true });
+    const listening = parts.pageListens();
+    if (listening) send("listen:state", listening);
+  });
 }
 
 function presentFirstRun(root: WindowDeps, win: ShellWindow): void {

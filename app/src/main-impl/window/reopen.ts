@@ -5,7 +5,7 @@
  */
 import { reopenAction } from "#main/app/gates/reopen.ts";
 import { attempt } from "#main/shared/errors.ts";
-import { buildMainWindow, type WindowDeps } from "./main-window.ts";
+import { buildMainWindow, reloadIfCrashed, restorePage, type WindowDeps } from "./main-window.ts";
 
 /** `menu`, `again`: an explicit request by the user, which does not wait for start-up to settle. */
 export function reopen(root: WindowDeps, { menu = false, again = false } = {}): void {
@@ -21,23 +21,21 @@ export function reopen(root: WindowDeps, { menu = false, again = false } = {}): 
     visible: !!win && !win.isDestroyed() && win.isVisible(),
   });
   if (action === "create") buildMainWindow(root);
-  if (action === "focus") attempt(() => win?.focus());
+  if (action === "focus") {
+    attempt(() => win?.focus());
+    attempt(() => win && reloadIfCrashed(win, { ...root, parts: root.window.parts }));
+  }
   if (action === "create" || action === "present") root.window.present();
 }
 
 /** Rebuilds a destroyed main window, or reloads its crashed page. */
 function _reviveCapturePage(root: WindowDeps): void {
-  const { state, send } = root;
+  const deps = { ...root, parts: root.window.parts };
   attempt(() => {
-    const { win } = state;
-    const isGone = !win || win.isDestroyed();
-    if (!isGone && !win.webContents.isCrashed()) return;
-    if (!isGone) win.webContents.reload();
-    const page = (isGone ? buildMainWindow(root) : win)?.webContents;
-    page?.once("did-finish-load", () => {
-      const listening = root.window.parts.pageListens();
-      if (listening) send("listen:state", listening);
-    });
+    const { win } = root.state;
+    if (win && !win.isDestroyed()) return reloadIfCrashed(win, deps);
+    const built = buildMainWindow(root);
+    if (built) restorePage(built, deps);
   });
 }
 

@@ -16,7 +16,7 @@ import { attempt, errorMessage } from "#main/shared/errors.ts";
 import { parseRecord } from "#main/shared/values.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 import type { Bounds, ShellWindow } from "#main/shell/contract.ts";
-import { whenLoaded } from "./main-window.ts";
+import { reloadIfCrashed, whenLoaded } from "./main-window.ts";
 import { applyProcessIdentity, applyProfilePrivacy } from "./profile-posture.ts";
 import type { RootWith } from "../core/contract.ts";
 import type { MainWindow, WentHome, WindowSurface } from "./contract.ts";
@@ -76,6 +76,7 @@ export function createWindowSurface(
     state.settingsOnly = true;
     const win = live();
     if (!win) return;
+    attempt(() => reloadIfCrashed(win, { ...root, parts }));
     whenLoaded(win, clock, () => {
       if (asked === opening && !win.isDestroyed()) showSettings(page);
     });

@@ -81,6 +81,8 @@ export function wireAccount(root: Deps): Account {
     },
     onUpdateRequired: root.updateRequired.emit,
   });
+  // A refresh under way has spent the stored token.
+  root.onQuit("stores", () => auth.close());
   const folder = createAccountFolder({
     vault: root.vault,
     settings: {

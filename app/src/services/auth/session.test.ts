@@ -145,6 +145,35 @@ test("one failed read of the session file does not end the session", async () =>
   expect(await auth.getAccessToken()).toEqual(expect.any(String));
 });
 
+test("a session that a full disk kept from being written goes on, and is written at quit", async () => {
+  const secureStore = createTestSecureStore("ada");
+  const { auth, ended } = start({}, secureStore);
+  await auth.signIn();
+  await clock.advance(20 * MINUTE);
+  const write = vi.spyOn(secureStore, "encryptString").mockImplementation(() => {
+    throw new Error("ENOSPC");
+  });
+  await expect(auth.getAccessToken()).rejects.toThrow("Make room on the disk");
+  await clock.advance(20 * MINUTE);
+  await expect(auth.getAccessToken()).rejects.toThrow("Make room on the disk");
+  expect([auth.status().signedIn, ended]).toEqual([true, []]);
+  write.mockRestore();
+  await auth.close();
+  await clock.advance(20 * MINUTE);
+  expect(await start().auth.getAccessToken()).toEqual(expect.any(String));
+});
+
+test("a quit during a refresh waits for the new token, because the stored one is spent", async () => {
+  const { auth } = start();
+  await auth.signIn();
+  await clock.advance(20 * MINUTE);
+  gateway.faults.arrange({ route: "/v1/auth/refresh", delayMs: 60 });
+  const spent = readFileSync(folder("session.bin"));
+  void auth.getAccessToken();
+  await auth.close();
+  expect(readFileSync(folder("session.bin"))).not.toEqual(spent);
+});
+
 test("restores a session whose file could not be read at start-up", async () => {
   await start().auth.signIn();
   const secureStore = createTestSecureStore("ada");

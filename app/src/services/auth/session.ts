@@ -27,7 +27,7 @@ import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isRecord, parseRecord } from "#main/shared/values.ts";
 import { type SignInFlow, startDesktopSignIn } from "./browser-sign-in.ts";
-import type { SessionStore } from "./session-store.ts";
+import type { KeptSession, SessionStore } from "./session-store.ts";
 
 const log = createLog("auth");
 
@@ -44,6 +44,7 @@ const REVOKE_TIMEOUT_MS = 3_000;
 const REFRESH_AGAIN_MS = 500;
 /** Delays between reads of a session file that did not open at start-up, as when the keychain is still locked. */
 const RESTORE_WAITS_MS = [1_000, 5_000, 30_000, 120_000, 600_000];
+const UNWRITTEN = "Your sign-in couldn’t be saved. Make room on the disk, then try again.";
 const TOKEN_LIFE_S = 900;
 const MIN_TOKEN_LIFE_S = 60;
 const MAX_ADDRESS = 320;
@@ -96,6 +97,8 @@ export interface AccountSession {
    * Deletes the signed-in account if `isTheOne` accepts its id. Otherwise sends nothing and returns "other_account".
    */
   deleteAccount(isTheOne: (accountId: string) => boolean): Promise<AccountAnswer>;
+  /** Call at quit. Returns a promise if a refresh is under way: its answer must be stored before the app exits. */
+  close(): Promise<void> | void;
 }
 
 interface OneTimeCode {
@@ -111,6 +114,8 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
   let signedIn = kept !== null;
   /** False when the refresh token could not be sealed: the session then ends with its access token. */
   let isStored = signedIn;
+  /** A renewed session that could not be written, as on a full disk. The file has a spent token. */
+  let unwritten: KeptSession | null = null;
   let epoch = 1;
   /** `until`: wall clock, ms. */
   let access: { token: string; until: number } | null = null;
@@ -149,7 +154,14 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
 
   // ---- tokens -------------------------------------------------------------------------------------------------------
 
-  /** Throws if the new refresh token cannot be saved. The old one is spent, so nothing from the response is kept. */
+  const readSession = () => unwritten ?? store.load();
+
+  function clearSession(): void {
+    unwritten = null;
+    store.clear();
+  }
+
+  /** Throws if the new refresh token cannot be saved. Nothing else from the response is kept. */
   function accept(answer: unknown): string {
     const reply = isRecord(answer) ? answer : {};
     const { access_token: token, refresh_token: refreshToken, expires_in: life } = reply;
@@ -157,7 +169,12 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     if (typeof reply["email"] === "string" && reply["email"]) email = reply["email"];
     // If sealing is unavailable, remove any earlier session so that it does not return at the next start.
     if (typeof refreshToken === "string") {
-      isStored = store.save({ refreshToken, email });
+      try {
+        isStored = store.save({ refreshToken, email });
+      } catch (cause) {
+        throw new Error(UNWRITTEN, { cause });
+      }
+      unwritten = null;
       if (!isStored) store.clear();
     }
     const seconds = typeof life === "number" && life > 0 ? life : TOKEN_LIFE_S;
@@ -174,7 +191,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     const isRenewed = refused !== undefined && access?.token !== refused;
     if (access && isFresh && (!forceRefresh || isRenewed)) return access.token;
     if (refreshing) return refreshing;
-    const session = store.load();
+    const session = readSession();
     if (!session) {
       // A stored session that cannot be read now is tried again by the next call.
       if (signedIn && !isStored) end("refused");
@@ -190,12 +207,17 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
   async function renew(refreshToken: string, begun: number): Promise<string | null> {
     try {
       const answer = await sendRefresh(refreshToken);
-      if (epoch === begun) return accept(answer);
+      if (epoch === begun) {
+        // The stored token is spent by now. If the new one cannot be written, the next refresh still uses it.
+        const renewed = isRecord(answer) ? answer["refresh_token"] : null;
+        if (typeof renewed === "string") unwritten = { refreshToken: renewed, email };
+        return accept(answer);
+      }
       revokeTokensOf(answer);
     } catch (error) {
       if (epoch === begun) {
         if (!endsSession(error)) throw error;
-        store.clear();
+        clearSession();
         end("refused");
         return null;
       }
@@ -264,7 +286,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
       revokeTokensOf(answer);
       return { ok: false, error: "sign_in_cancelled" };
     }
-    const before = store.load();
+    const before = readSession();
     epoch += 1;
     refreshing = null;
     access = null;
@@ -339,10 +361,10 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
   }
 
   async function signOut(): Promise<{ ok: true }> {
-    const session = store.load();
+    const session = readSession();
     epoch += 1;
     refreshing = null;
-    store.clear();
+    clearSession();
     pending?.cancel();
     end("signed-out");
     if (session) await revokeQuietly(session.refreshToken);
@@ -418,6 +440,10 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     onUsage(listener) {
       usageListeners.add(listener);
       return () => void usageListeners.delete(listener);
+    },
+    close() {
+      const write = () => void attempt(() => unwritten && store.save(unwritten));
+      return refreshing ? refreshing.then(write, write) : write();
     },
     setUpdateEmails: (on) => asAccount((own) => own.post("/v1/me/email-updates", { on })),
     deleteAccount,

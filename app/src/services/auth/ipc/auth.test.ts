@@ -36,6 +36,7 @@ function setUp({ signedIn = true, ...over }: Partial<AuthIpcDeps> & { signedIn?:
     },
     setUpdateEmails: async () => ({ ok: true }),
     deleteAccount: async () => ({ ok: true }),
+    close: () => {},
   };
   registerAuthIpc({
     channels: page.registry,

@@ -5,7 +5,7 @@
  */
 
 const OPENING =
-  "(?:(?:ok|okay|yes|yeah|yep|sure|alright|no|nah|oh|um|uh|well|so|actually|please|just|moxel) )*";
+  "(?:(?:ok|okay|yes|yeah|yep|sure|alright|no|nope|nah|oh|um|uh|well|so|actually|please|just|moxel) )*";
 const CLOSING = "(?: (?:please|then|now|thanks|thank you|moxel))*";
 const whole = (phrases: string): RegExp => new RegExp(`^${OPENING}(?:${phrases})${CLOSING}$`);
 
@@ -28,6 +28,10 @@ export const DROP_RE = whole(
     "(?:i'd rather not|better not|don't|do not)(?: \\w+| go on| carry on)?(?: it| that| this| anything| about it)?(?: again| anymore| yet)?",
     "(?:maybe )?(?:not (?:right )?(?:now|yet|anymore)|(?:(?:try|do it)(?: again)? )?(?:another|some other) time)",
     "(?:maybe|try(?: again)?) later",
+    "leave (?:it|that) (?:for|until|till) .{1,20}|(?:scrap|skip|ditch) (?:it|that)|forget the whole thing|i said (?:no|stop)|(?:be )?quiet",
+    "not really|all (?:good|done|fine|set)|(?:i'm |it's |that's )?done|(?:it's )?(?:no longer|not) needed",
+    "(?:that|it) should be (?:all|enough|it|fine|ok|okay|good)",
+    "(?:(?:try|do it)(?: again)? )?(?:in (?:a|an|five|ten|\\d+) (?:sec|second|minute|moment|bit|while|hour)s?|another day)",
     "nahi|nahin|rehne do|band karo|chhodo|chhod do|नहीं|रहने दो",
   ].join("|"),
 );
@@ -48,22 +52,39 @@ export const CORRECTION_LEAD_RE =
 export const REMARK_RE =
   /^(?:thanks|thank you|good job|well done|nice work|never mind that|sorry about|no (?:problem|worries|idea|rush)|my (?:bad|mistake|fault)|(?:that|it|this|you)(?:'s|'re| is| are| was| were) (?:so |too |really |very |quite )?(?:close|fast|slow|scary|great|good|fine|cool|weird|amazing|impressive)|i (?:was|am) just|i'm just|i didn't mean to)\b/;
 export const TAKE_OVER_RE =
-  /^(?:i(?:'ll| will| can)|let me) (?:just )?(?:do|take|handle|finish) (?:it|this|that|over|the rest)\b|^i(?:'ve)? got (?:it|this)\b/;
+  /^(?:i|i'd|i'll|i've|we|we'll)\b.{0,40} (?:myself|ourselves)$|^(?:i(?:'ll| will| can)|let me) (?:just )?(?:do|take|handle|finish) (?:it|this|that|over|the rest)\b|^i(?:'ve)? got (?:it|this)\b/;
 
 export const CHANGE_RE =
   /\binstead\b|^(?:change|replace)\b|^(?:switch|swap) (?:it|that)\b|^make (?:it|that|them)\b|^(?:it|that) should be\b|^(?:a |an )?(?:different|another|other)\b|^wrong\b/;
+/** Names what was wrong, but not what would be right. */
+export const ONLY_WRONG_RE = /^(?:(?:that's|it's) )?(?:the )?wrong(?: \S+)?$/;
 export const USE_LEAD_RE = /^(?:use|try|pick|choose|go with|do it (?:in|with|on|for))\b/;
 export const NOT_INSTEAD_RE = /^not \S.{0,80}? (?:but|instead|rather)\b/;
-export const MEANT_LEAD_RE = /^i (?:meant|mean|said|wanted)\b/;
+export const MEANT_LEAD_RE = /^i (?:meant|mean|said|wanted) (?!to |it|thanks)/;
 export const X_NOT_Y_RE = /\S(?<!\b(?:do|does|did|is|are|was|can|will)) not \S/;
-export const REMARK_VERB_RE =
-  /^(?:my|his|her|our|their|he|she|they|everyone|nobody)\b.{0,40}?\b(?:is|are|was|were|uses?|likes?|loves?|hates?|prefers?|says?|said|has|have|wants?|thinks?)\b|^(?:i'm|i am|it's|it is|that's|that is|i (?:like|love|hate|think|don't|do not|know|see))\b/;
+/** A statement, which tells the user's news and not a change: "I already did it", "the meeting was cancelled". */
+export const REMARK_VERB_RE = new RegExp(
+  "^(?:" +
+    [
+      "(?:(?:my|his|her|our|their|everyone|nobody|somebody|someone)|(?:the|an?)(?!.{0,30} (?:ones?|that|which|who)\\b))" +
+        "\\b.{0,40}?\\b(?:is|are|was|were|did|already|uses?|likes?|loves?|hates?|prefers?|says?|said|has|have|wants?|thinks?)",
+      "he|she|they|there(?:'s)?|let (?:me|us)|(?:i|we)'(?:m|ve|ll|re)",
+      "(?:i|we) (?!(?:meant|mean|said|wanted|want|need|prefer|would like|would prefer) )\\S+",
+      "(?:i|we)(?: want| need| would (?:like|prefer)|'d (?:like|love|prefer|rather)) to",
+      "(?:it|that|this|you)(?:'s|'re| is| are| was| were| did)",
+      "(?:talk|speak|chat) about|thanks|thank you",
+    ].join("|") +
+    ")(?![\\w'])",
+);
+/** "No clue" and "in a hurry" open like a correction or a change, and are none. */
+export const IDIOM_RE =
+  /^(?:(?:oh|ok|okay|well|actually) )*no (?:need to|clue|kidding|wonder|point|hurry|stress|luck|doubt|joke|longer|comment|one (?:is|was|knows?|cares?|answered|asked|else))\b|^(?:on (?:my way|second thoughts?|it)|in (?:a hurry|trouble|fact|general)|with pleasure|at last|for (?:now|real|sure|goodness|heaven's|god's)|only (?:joking|kidding|asking|testing)|to be (?:honest|fair)|from now on|change of|use your|another (?:day|time)|(?:give me |just )?(?:\d+|five|ten) (?:more )?(?:sec|second|min|minute|percent)s?$)\b/;
 
 /** Captures the new part, which comes before the verb. */
 export const HI_CHANGE_RE =
   /^(?:(?:nahi|nahin|नहीं) )?(.{1,80}?) (?:kar do|kardo|karo|rakho|rakh do|ko bhejo|ko bhej do|कर दो|करो|रखो|को भेजो)$/u;
 export const HI_NOT_A_CHANGE_RE =
-  /(?:^| )(?:mat|nahi|nahin|na|मत|नहीं)(?: |$)|^(?:band|bas|stop|cancel|wait|chup|baad (?:me|mein)|kar|haan|बंद|बाद में)$|^(?:ye|yeh|ise|isko|isse)\b/u;
+  /(?:^| )(?:mat|nahi|nahin|na|मत|नहीं)(?: |$)|^(?:band|bas|stop|cancel|wait|chup|baad (?:me|mein)|kar|haan|jaldi|maaf|sabar|dhyan|shanti|himmat|yaad|बंद|बाद में|जल्दी|माफ़?|ध्यान|याद)$|^(?:ye|yeh|ise|isko|isse)\b/u;
 
 export const VAGUE_RE =
   /^(?:maybe|something(?: else)?|one thing|a (?:few|couple of) things|a (?:little )?bit|kind of|sort of|not (?:that|like that|quite|exactly)|hold on)$/;
@@ -92,8 +113,12 @@ const CHANGE_WORDS: ReadonlySet<string> = new Set(
 export const saysWhat = (body: string): boolean =>
   !VAGUE_RE.test(body) && body.split(" ").some((word) => !CHANGE_WORDS.has(word));
 
+/** "Actually, play some music" */
+export const NEW_REQUEST_LEAD_RE = /^(?:(?:ok|okay|oh|um|uh|well) )*actually /;
+
 const CHANGE_ANSWER_RE =
   /^(?:in|on|at|to|for|from|with|without|under|only) \S|^the .+ ones?$|\d|^(?:bigger|smaller|larger|cheaper|earlier|later|shorter|longer|today|tomorrow|tonight|(?:next |this )?(?:mon|tues|wednes|thurs|fri|satur|sun)day)$/;
 
 /** "Size 4", "the blue one", "in Chrome". */
-export const isChangeAnswer = (body: string): boolean => CHANGE_ANSWER_RE.test(body);
+export const isChangeAnswer = (body: string): boolean =>
+  CHANGE_ANSWER_RE.test(body) && !REMARK_VERB_RE.test(body);

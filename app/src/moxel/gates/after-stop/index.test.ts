@@ -15,10 +15,11 @@ const readAs = (words: string) =>
 
 test.each(
   Object.entries({
-    stop: "Stop!|no no stop, wrong window|cancel that|OK, that's enough for now|ruko|band karo|bas|ruk jao|abhi ruko|ise band karo|ek second ruko|रुको|arre galat hai, ruko na|Don't send it, stop!|don't do that stop|No, don't! Stop.|I never asked for that so stop",
-    brake: "wait|No!|no no no|never mind|hang on|mat bhejo",
+    stop: "Stop!|no no stop, wrong window|cancel that|OK, that's enough for now|ruko|band karo|bas|ruk jao|abhi ruko|ise band karo|ek second ruko|रुको|arre galat hai, ruko na|Don't send it, stop!|don't do that stop|nahi nahi ruko|ek minute thehro|No, don't! Stop.|I never asked for that so stop",
+    brake:
+      "wait|No!|no no no|never mind|hang on a second|pause|mat bhejo|नहीं नहीं|ye email abhi mat bhejo yaar|don't press send|I don't want you to send that|That's the old version, don't send it!|Hold on, let me check|No, that's the wrong Sam",
     neither:
-      "don't stop|I don't want you to stop|don't stop or cancel it|no need to stop|that's enough sugar for me|is there enough room|band mat karo|stop mat karo|bas thoda aur|dukaan band hai kya|wifi off karo|no problem|wait for the page to load|use the yoga mat",
+      "don't stop|I don't want you to stop|don't stop or cancel it|no need to stop|that's enough sugar for me|is there enough room|band mat karo|stop mat karo|bas thoda aur|dukaan band hai kya|wifi off karo|no problem|No, keep going|don't worry about it|Don't forget to attach the file|don't you think it's slow?|attachment lagana mat bhoolna|nahi rukna|wait for the page to load|use the yoga mat",
   }).flatMap(([kind, all]) => all.split("|").map((words) => [words, kind])),
 )("during a run, %j is %s", (words, kind) => {
   expect(readAs(words)).toBe(kind);
@@ -34,11 +35,11 @@ const note = { task: "search for shoes", app: "Safari", at: 1000 };
 test.each(
   Object.entries({
     resume: "carry on|No, keep going.|jaari rakho|No, don't stop",
-    drop: "no|No thanks.|leave it|I'll do it myself|rehne do|band karo|No, don't|no, don't send it|No, don't change anything|no changes|change nothing|No, leave it alone|no, stop it|no, cancel the task|No, I changed my mind|I'd rather not do that|try again later|another time|for now leave it",
-    ask: "yes|change it|use something else|maybe|In Chrome!|New York|Leaving from Gatwick|no, hold on|No, not quite|wait karo",
+    drop: "no|No thanks.|leave it|I'll do it myself|rehne do|band karo|No, don't|no, don't send it|No, don't change anything|no changes|change nothing|No, leave it alone|no, stop it|no, cancel the task|No, I changed my mind|I'd rather not do that|try again later|another time|for now leave it|I said no|no, scrap that|nope, all good|try again in five minutes|I'd like to do it myself",
+    ask: "yes|change it|use something else|maybe|In Chrome!|New York|Leaving from Gatwick|no, hold on|No, not quite|wait karo|jaldi karo",
     amend:
-      "search for red shoes instead|size 4|the blue one|in Chrome|use Firefox|Friday, not Thursday|I meant boots|no, the red ones|carry on but in Chrome|Thursday kar do|Gmail se karo|nahi, 3 baje rakho|Priya ko bhejo|no, don't send it to Sam|can we use Chrome instead?",
-    none: "check Slack|my sister uses Chrome|thanks|what time is it|that was close|hello|jaari mat rakho|open Mail|Switch to the calendar|Turn on do not disturb|go ahead and print this|isko delete kar do|the weather is lovely today|Sorry about that|no worries|Should I use Chrome instead?|Would Chrome be faster instead?|baad mein karo",
+      "search for red shoes instead|size 4|the blue one|in Chrome|use Firefox|Friday, not Thursday|I meant boots|no, the red ones|No, the one that was cheaper|No, I need two tickets|Wrong person, it's Sam Jones|carry on but in Chrome|Thursday kar do|Gmail se karo|nahi, 3 baje rakho|Priya ko bhejo|no, don't send it to Sam|can we use Chrome instead?",
+    none: "check Slack|my sister uses Chrome|thanks|what time is it|that was close|hello|jaari mat rakho|open Mail|Switch to the calendar|Turn on do not disturb|go ahead and print this|isko delete kar do|the weather is lovely today|Sorry about that|no worries|No, I already did it|No, the meeting was cancelled|no clue|on my way|we have 3 kids|Actually, play some music|Should I use Chrome instead?|Would Chrome be faster instead?|baad mein karo",
   }).flatMap(([kind, all]) => all.split("|").map((words) => [words, kind])),
 )("after a stop, %j is %s", (words, kind) => {
   expect(afterStopTurn(words, note, { now: 2000 }).kind).toBe(kind);

@@ -6,7 +6,7 @@
 import { LIMIT_REASONS, STOPPED_REASONS } from "#main/shared/gates/run-ends.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import * as said from "./answer-words.ts";
-import { foldWords } from "./stop-words.ts";
+import { foldWords, isStopDuringRun } from "./stop-words.ts";
 
 export { isBrakeDuringRun, isStopDuringRun, isStopRequest, isTypedStop } from "./stop-words.ts";
 
@@ -94,7 +94,11 @@ export function afterStopTurn(
   if (note.limit && said.LIMIT_YES_RE.test(text)) return resume;
   if (said.QUESTION_RE.test(text)) return NONE;
   if (!body || said.REMARK_RE.test(text) || said.REMARK_RE.test(body)) return NONE;
+  if (said.IDIOM_RE.test(text) || said.IDIOM_RE.test(body)) return NONE;
   if (said.TAKE_OVER_RE.test(body)) return DROP;
+  if (isStopDuringRun(words) && !text.includes("instead")) return DROP;
+  if (said.NEW_REQUEST_LEAD_RE.test(text) && said.REQUEST_RE.test(body)) return NONE;
+  if (said.ONLY_WRONG_RE.test(body)) return ASK;
   if (isChange(text, body)) return said.saysWhat(body) ? amend : ASK;
   const newPart = mark === "?" ? undefined : said.HI_CHANGE_RE.exec(text)?.[1];
   if (newPart && !said.HI_NOT_A_CHANGE_RE.test(newPart)) return amend;

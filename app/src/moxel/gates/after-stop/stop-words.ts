@@ -39,18 +39,34 @@ const CLAUSE_END_RE = /[,.;!?…—]/;
 const NEGATED_AFTER_RE = /^ (?:mat|nahi|nahin)\b/;
 const BEFORE_ENOUGH_RE = /\b(?:that's|thats|ok|okay) $/;
 const STOP_TAIL_RE = /^(?: (?:now|for now|of that|please|thanks|thank you|moxel))*$/;
-const BRAKE_RE =
-  /^(?:(?:oh|hey|uh|um|moxel|please|ok|okay) )*(?:(?:wait(?: a (?:sec|second|minute|moment))?|no|nope|whoa|hold on|hang on|hold it|never ?mind|forget it|don't(?: do (?:it|that)| send (?:it|that))?|not that(?: one)?|that's wrong|nahi|nahin)(?: |$))+(?:please|moxel)?$/;
+const OPENING = "(?:(?:oh|hey|uh|um|moxel|please|ok|okay|actually|sorry|but|and|so|just) )*";
+const BRAKE_RE = new RegExp(
+  `^${OPENING}(?:(?:(?:wait|hold on|hang on|hold it|pause)(?: (?:a|one) (?:sec|second|minute|moment))?` +
+    "|no|nope|nah|whoa|never ?mind|forget it|don't|not that(?: one)?|that's not (?:it|right)" +
+    "|(?:(?:that's|it's) )?(?:the )?wrong(?: \\w+)?|nahi|nahin)(?: |$))+(?:please|moxel)?$",
+);
+/** "Don't send it". "Don't worry" and "don't forget the file" forbid nothing that a run does. */
+const FORBIDS_RE = new RegExp(
+  `^${OPENING}(?:(?:no|nope|wait|whoa) )*(?:i )?(?:don't|dont|do not|never) (?:(?:ever|want you to) )?` +
+    "(?!(?:you|i|we|they|people|worry|forget|mind|know|think|care|get|like|love|want|need|have|see|understand" +
+    "|remember|believe|let me|stop|halt|cancel|abort)(?: |$))\\w",
+);
+const FORBIDS_MAX_WORDS = 12;
+/** "No, keep going" */
+const GOES_ON_RE =
+  /\b(?:keep (?:going|at it)|carry on|continue|go (?:on|ahead)|don't (?:stop|worry)|(?:it|that)'s (?:fine|ok|okay|good|right)|thanks|thank you)\b/;
 const NEVER_MIND_RE = /^(?:never ?mind|forget it)$/;
 
-const HI_STOP_STEMS: ReadonlySet<string> = new Set(["ruk", "rok", "band", "bas"]);
+const HI_STOP_STEMS: ReadonlySet<string> = new Set(["ruk", "rok", "thehro", "band", "bas"]);
 const HI_STOP_THIS: ReadonlySet<string> = new Set(
   "ise isse isko use usko ye yeh yah sab".split(" "),
 );
 const HI_WAIT_WORDS: ReadonlySet<string> = new Set(
   "ek do second sec sekand minute min minat zara jara thoda".split(" "),
 );
-const HI_BRAKE_MAX_WORDS = 4;
+const HI_BRAKE_MAX_WORDS = 10;
+/** "Bhoolna mat" and "chinta mat karo" forbid nothing that a run does. */
+const HI_REMINDER_RE = /^(?:bh[ou]+l|chinta|fikar|fikr|tension)/;
 
 /** Lower case, with only letters, digits, apostrophes and single spaces. */
 export function foldWords(words: string): string {
@@ -81,11 +97,12 @@ function holdsStopWord(clause: string): boolean {
 }
 
 function isHindiStopOrder(clause: readonly SaidToken[]): boolean {
-  const waits = clause.some(({ w }) => w === "ruk" || w === "rok");
+  const waits = clause.some(({ w }) => w === "ruk" || w === "rok" || w === "thehro");
   const belongs = ({ w, c, said }: SaidToken, at: number): boolean =>
     HI_STOP_STEMS.has(w) ||
     w === "stop" ||
     c === "fill" ||
+    w === "nahi" ||
     said === "abhi" ||
     said === "ab" ||
     HI_STOP_THIS.has(said) ||
@@ -95,20 +112,32 @@ function isHindiStopOrder(clause: readonly SaidToken[]): boolean {
     (waits && HI_WAIT_WORDS.has(said));
   return (
     clause.every(belongs) &&
-    clause.some(({ w }, at) => HI_STOP_STEMS.has(w) && !negatedAt(clause, at))
+    clause.some(({ w }, at) => HI_STOP_STEMS.has(w) && !negatedAt(clause, at, { infinitive: true }))
   );
 }
 
-/** "Wait", "no", "mat bhejo". These stop a run only while no question is waiting for them. */
+/** "Wait", "no", "don't send it", "mat bhejo". These stop a run only while no question is waiting for them. */
 export function isBrakeDuringRun(words: string): boolean {
-  if (BRAKE_RE.test(foldWords(words))) return true;
-  const tokens = saidTokens(words);
-  // "Band mat karo" asks the run to go on.
+  const text = foldWords(words);
+  if (BRAKE_RE.test(text)) return true;
+  if (GOES_ON_RE.test(text)) return false;
+  const clauses = words.split(CLAUSE_END_RE).map(foldWords).filter(Boolean);
+  const isShort = text.split(" ").length <= FORBIDS_MAX_WORDS;
   return (
-    tokens.length <= HI_BRAKE_MAX_WORDS &&
-    tokens.some(({ c }) => c === "mat") &&
-    tokens.some(({ c, hi }) => c !== "mat" && hi) &&
-    !tokens.some(({ c }) => c === "stop")
+    (clauses.length > 1 && BRAKE_RE.test(clauses[0] ?? "")) ||
+    (isShort && clauses.some((clause) => FORBIDS_RE.test(clause))) ||
+    isHindiBrake(saidTokens(words))
+  );
+}
+
+function isHindiBrake(tokens: readonly SaidToken[]): boolean {
+  // "Band mat karo" asks the run to go on.
+  if (tokens.length > HI_BRAKE_MAX_WORDS || tokens.some(({ c }) => c === "stop")) return false;
+  if (tokens.some(({ said }) => HI_REMINDER_RE.test(said))) return false;
+  const isNo = tokens.every(({ w, c }) => w === "nahi" || c === "fill");
+  return (
+    (isNo && tokens.some(({ w }) => w === "nahi")) ||
+    (tokens.some(({ c }) => c === "mat") && tokens.some(({ c, hi }) => c !== "mat" && hi))
   );
 }
 

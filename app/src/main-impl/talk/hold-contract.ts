@@ -17,6 +17,8 @@ export interface HoldParts {
   routeTurn: RouteTurn;
   /** Pauses a live computer-use run while the user speaks. The routing releases it once the words are no stop. */
   runHold?: { hold(): void; keysUp(): void; release(): void };
+  /** Stops the live runs if the words say so, although a newer turn has begun since. */
+  hearLateStop: (words: string) => void;
   /** A talk hold or a dictation has stopped the native capture, which a recording may need to start again. */
   nativeCaptureStopped: () => void;
 }

@@ -29,6 +29,7 @@ export function wire(core: Core, features: Features): Hold {
   const { turn } = talk;
   const parts = createParts<HoldParts>("hold", {
     nativeCaptureStopped: () => {},
+    hearLateStop: () => {},
     routeTurn: () => Promise.reject(new Error("the routing feature did not start")),
   });
   const drawing = wireDrawing(core, features);
@@ -70,6 +71,7 @@ export function wire(core: Core, features: Features): Hold {
     },
     previewFrame: (chunk) => send("moxel:talk:audio-chunk", chunk),
     runHold: () => parts.runHold,
+    isRunLive: core.busy.task,
     notice: (message, kind) => send("notice", { message, kind }),
     askToSignIn: () => tellRefusalCard(new GatewayError(401, "auth_required", SIGN_IN), core),
   });
@@ -142,6 +144,7 @@ function wireRelease(core: Core, { stt, talk }: Features, parts: HoldParts): Rel
     tellSpokenFailure: (error, fallback) => void tellSpokenFailure(error, fallback, core),
     routeTurn: parts.routeTurn,
     releaseRun: () => parts.runHold?.release(),
+    hearLateStop: parts.hearLateStop,
   });
 }
 

@@ -107,6 +107,11 @@ export function wire(core: Core, features: Features): Tasks {
     },
   });
 
+  hold.parts.contribute({
+    hearLateStop(words) {
+      if (isStopDuringRun(words)) stops.stopRunsByVoice(words);
+    },
+  });
   core.busy.contribute({ task: () => liveRuns(sessions).length > 0 });
   routing.parts.contribute({
     agentCards: features.agent.cards,

@@ -59,6 +59,8 @@ export interface TalkHoldDeps {
   /** Passes a frame to the main window. */
   previewFrame: (chunk: { seq: number; pcm: Buffer }) => void;
   runHold: () => { hold(): void; keysUp(): void } | undefined;
+  /** While a run is live, an earlier hold may still turn out to have said "stop". */
+  isRunLive: () => boolean;
   notice: (message: string, kind: "info" | "warning" | "error") => void;
   askToSignIn: () => void;
   settle: (hold: ReleasedHold) => Promise<void>;
@@ -75,8 +77,13 @@ interface OpenHold {
 export function createTalkHold(deps: TalkHoldDeps): TalkHold {
   const { clock, turn, mic, speechHold, residentFeed, turnLog, drawing } = deps;
   let open: OpenHold | null = null;
-  /** The recogniser of the latest hold, which outlives it while the words settle. */
-  let latestStt: TalkStt | null = null;
+  /** The recognisers of the open hold and of those whose words are still settling. */
+  const unsettled = new Set<TalkStt>();
+
+  function closeUnsettled(): void {
+    for (const stt of unsettled) stt.close();
+    unsettled.clear();
+  }
 
   function openHold(source: HoldSource): void {
     if (!deps.isTalkOn()) return;
@@ -90,14 +97,14 @@ export function createTalkHold(deps: TalkHoldDeps): TalkHold {
 
     const heldSince = clock.now();
     turn.talkHoldAt = heldSince;
-    latestStt?.close();
+    if (!deps.isRunLive()) closeUnsettled();
     attempt(deps.beginTurn);
     const stt = deps.openHoldStt(engine, turn.talkTurnId ?? "");
     const since = source === "chord" ? heldSince - turn.talkKeysAt : 0;
     const logTurn = turnLog.begin({ via: source, since });
     const disarm = armTalkHoldStops(stt, HOLD_LIMITS[source], { clock, close: closeTalkHold });
     open = { source, stt, heldSince, logTurn, disarm };
-    latestStt = stt;
+    unsettled.add(stt);
     speechHold.down("talk");
     residentFeed.turn("listen", { src: "chord" });
     // Drawing takes the mouse, which the user needs to press the Speak button again.
@@ -141,7 +148,8 @@ export function createTalkHold(deps: TalkHoldDeps): TalkHold {
     const micTrouble = end.isMicLost ? "noMicrophone" : isSilent ? "noSound" : null;
     deps
       .settle({ ...hold, releasedAt, durationMs, micTrouble, pinDrawing })
-      .catch((error: unknown) => log.error("the release failed:", error));
+      .catch((error: unknown) => log.error("the release failed:", error))
+      .finally(() => unsettled.delete(hold.stt));
   }
 
   function closeTalkHold(): boolean {
@@ -155,6 +163,7 @@ export function createTalkHold(deps: TalkHoldDeps): TalkHold {
     const { stt, logTurn } = open;
     stopListening(open);
     stt.close();
+    unsettled.delete(stt);
     residentFeed.heard("chord", "");
     turnLog.end("stopped", logTurn);
     deps.showListening(false);
@@ -179,7 +188,7 @@ export function createTalkHold(deps: TalkHoldDeps): TalkHold {
     closeTalkHold,
     dropHolds() {
       abandonOpenHold();
-      latestStt?.close();
+      closeUnsettled();
     },
     isHolding: () => open !== null,
   };

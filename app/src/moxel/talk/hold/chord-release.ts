@@ -55,23 +55,32 @@ export interface ReleaseDeps {
   tellSpokenFailure: (error: unknown, fallback: string) => void;
   routeTurn: RouteTurn;
   releaseRun: () => void;
+  /** Stops the live runs if these words say so. They are from a hold that a newer turn has overtaken. */
+  hearLateStop: (words: string) => void;
 }
 
 type Hearing = { result: TalkSttResult } | { error: unknown; isUnsupported: boolean };
 
 export function createRelease(deps: ReleaseDeps): Release {
   const { turn, talkSupport, spokenLanguage, residentFeed, turnLog } = deps;
+  /** Holds whose words are not known yet. */
+  let unheard = 0;
 
   async function settle(hold: ReleasedHold): Promise<void> {
     const { heldSince, releasedAt, durationMs, logTurn } = hold;
     const gen = turn.talkTurnGen;
     const isStale = () => turn.talkTurnGen !== gen;
     attempt(deps.holdThinking);
+    unheard += 1;
     const hearing = await hear(hold.stt);
-    if (isStale()) return turnLog.end("stopped", logTurn);
-
+    unheard -= 1;
     const result = "result" in hearing ? hearing.result : null;
     const transcript = result?.text ?? "";
+    if (isStale()) {
+      attempt(() => deps.hearLateStop(transcript));
+      return turnLog.end("stopped", logTurn);
+    }
+
     const heardWords = transcript !== "";
     const language = result && spokenLanguage.turnLanguage(result);
     deps.showTranscript({ transcript, durationMs });
@@ -128,7 +137,8 @@ export function createRelease(deps: ReleaseDeps): Release {
 
   /** Keeps a pinned area: the user may have marked it just before, and will ask again. */
   function endWithoutWords({ logTurn }: HeardTurn): void {
-    attempt(deps.releaseRun);
+    // An earlier hold may have said "stop". Without its words, the pause ends by itself.
+    if (unheard === 0) attempt(deps.releaseRun);
     attempt(deps.idle);
     attempt(deps.discardOpenPhase);
     turnLog.end("stopped", logTurn);

@@ -35,6 +35,8 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     boxOpened: false,
     abandoned: 0,
     nativeFreed: 0,
+    runReleased: 0,
+    late: [] as string[],
   };
   const device = { starts: 0, works: true, open: null as Hold | null };
   const start = (listener: Hold) => {
@@ -71,7 +73,8 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     discardTurn() {},
     showTranscript() {},
     endAnswer() {},
-    releaseRun() {},
+    releaseRun: () => (seen.runReleased += 1),
+    hearLateStop: (words) => seen.late.push(words),
   });
   const drawn: unknown[] = [];
   const drawing = createHoldDrawing({
@@ -113,6 +116,7 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     askToSignIn: () => shared.notice("sign in"),
     previewFrame() {},
     runHold: () => undefined,
+    isRunLive: () => false,
     ...overrides,
   });
   const keys = createTalkChord({
@@ -292,6 +296,21 @@ test("a second hold silences the first, which is still settling", async () => {
   uploads[1]?.answer("second");
   await clock.advance(0);
   expect(seen.routed).toMatchObject([{ transcript: "second", turnId: "turn-2" }]);
+});
+
+test('a tap after "stop" neither loses the word nor lets the run go on meanwhile', async () => {
+  const { keys, say, seen, uploads, clock } = setUp("notch", { isRunLive: () => true });
+  keys.hold();
+  say(...PHRASE);
+  keys.release(1300);
+  keys.hold();
+  say(steady(40, 60));
+  keys.release(60);
+  await clock.advance(0);
+  expect(seen.runReleased).toBe(0);
+  uploads[0]?.answer("stop");
+  await clock.advance(0);
+  expect(seen).toMatchObject({ late: ["stop"], routed: [], notices: [] });
 });
 
 test("reports a failure of the routing and frees the band", async () => {

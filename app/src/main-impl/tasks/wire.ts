@@ -66,7 +66,13 @@ export function wire(core: Core, features: Features): Tasks {
   const offers = createRunItOffers(offerDeps);
   const { sessions } = features.agent;
   const withdraw = () => [offers.withdraw(), rewrite.withdraw()].includes(true);
-  const stops = createStops({ clock, sessions, withdraw, agent: () => agent });
+  const stops = createStops({
+    clock,
+    sessions,
+    withdraw,
+    agent: () => agent,
+    isTakingNotes: () => routing.parts.notetaker?.isRecording() === true,
+  });
   const switchOff = wireSwitchOffCards(core, features);
   const shared = {
     ...offers,

@@ -221,6 +221,7 @@ reads("notesCommand", talk.notesCommand, [
 const WIND_UPS = `wrap it up | finish that off | stop there | end it there | end it | band karo | bas
   ruk jao | yahin rok do | chalo khatam karte hain | ho gaya | bas ho gaya`;
 const CLEAR_STOPS = `pause the transcription, we'll be right back | that's it for now, everyone
+  stop recording me | please don't record this part | this is off the record | our call is done, thanks everyone
   the meeting is over | aaj ke liye itna hi | bas itna hi | ise band karo | isko roko | ye stop karo
   meeting khatam | thanks yaar, let's call it a day`;
 
@@ -229,6 +230,7 @@ reads("a stop while recording", talk.notesStopWhileRecording, [
   [
     false,
     `that's it for now | abhi ke liye itna hi | band mat karo | jaari rakho | likhte raho
+    don't stop recording | is this off the record?
     class over hone ke baad notes bhejna | is the meeting over | don't stop, the call is over
     ${"we talked a lot, ".repeat(13)}stop the recording`,
   ],

@@ -22,7 +22,7 @@ const LOST_CHECKS: ReadonlySet<string> = new Set(["timeout", "error", "unparsed"
 export interface TaskStepDeps
   extends
     Pick<RunItOffers, "offerTask">,
-    Pick<Stops, "stopRunsByVoice" | "afterStopAnswer">,
+    Pick<Stops, "stopRunsByVoice" | "afterStopAnswer" | "stopsNotes">,
     Pick<SwitchOffCards, "tellTasksOff"> {
   video: Pick<VideoTurns, "isVideoTask" | "toVideoTeam" | "parkedLine">;
   sayTurnLine: (line: string, lang: string) => void;
@@ -63,7 +63,10 @@ export function createTaskSteps(deps: TaskStepDeps): Steps {
   }
 
   return {
-    stopRuns: ({ transcript }) => (deps.stopRunsByVoice(transcript) ? { route: "stop" } : null),
+    stopRuns({ transcript }) {
+      const isStopped = deps.stopRunsByVoice(transcript);
+      return isStopped && !deps.stopsNotes(transcript) ? { route: "stop" } : null;
+    },
 
     afterStop(turn) {
       const isAnswer = deps.afterStopAnswer(turn.transcript, {

@@ -18,7 +18,7 @@ import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
-import { classifyTalkIntent, VIDEO_INTENT } from "../talk-intent/index.ts";
+import { classifyTalkIntent, notesStopWhileRecording, VIDEO_INTENT } from "../talk-intent/index.ts";
 import type { ComputerAgent } from "./agent.ts";
 
 const log = createLog("talk");
@@ -41,6 +41,8 @@ export interface Stops {
   readonly stopRunsByVoice: (words: string) => boolean;
   /** Returns true if the words answered the stopped task. */
   readonly afterStopAnswer: (words: string, reply: AfterStopReply) => boolean;
+  /** "Stop recording", while notes are being taken. It is no answer to a stopped task. */
+  readonly stopsNotes: (words: string) => boolean;
   readonly runEnded: (end: RunEnd) => void;
   readonly isNoteLive: () => boolean;
   readonly forget: () => void;
@@ -53,6 +55,7 @@ interface Deps {
   sessions: Sessions;
   /** Drops what was approved but has not begun. Returns true if there was any. */
   withdraw: () => boolean;
+  isTakingNotes: () => boolean;
 }
 
 type Sessions = Pick<ExecSessions, "listSessions" | "canVeto" | "vetoSession">;
@@ -66,6 +69,8 @@ export function liveRuns({ listSessions, canVeto }: Sessions): string[] {
 export function createStops(deps: Deps): Stops {
   const { clock } = deps;
   let note: AfterStopNote | null = null;
+  const stopsNotes = (words: string): boolean =>
+    deps.isTakingNotes() && notesStopWhileRecording(words, { otherWork: true });
 
   function stopRunsByVoice(words: string): boolean {
     const agent = deps.agent();
@@ -84,7 +89,7 @@ export function createStops(deps: Deps): Stops {
   }
 
   function afterStopAnswer(words: string, reply: AfterStopReply): boolean {
-    if (!note) return false;
+    if (!note || stopsNotes(words)) return false;
     const now = clock.now();
     if (isStopRequest(words) && now - note.at <= SAME_STOP_MS) return true;
     const folder = attempt(() => folderSource(words));
@@ -109,6 +114,7 @@ export function createStops(deps: Deps): Stops {
   return {
     stopRunsByVoice,
     afterStopAnswer,
+    stopsNotes,
     runEnded(end) {
       note = deps.agent()?.needsYouWait.keepsNote() ? afterStopNote(end, clock.now()) : null;
     },

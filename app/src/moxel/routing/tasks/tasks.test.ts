@@ -7,6 +7,7 @@ import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
 import { ROUTING_LINES } from "../lines.ts";
+import type { Notetaker } from "../neighbours.ts";
 import { BRING_FORWARD_WAIT_MS, type FrontRead } from "./bring-forward.ts";
 import { offerJobResume } from "./job-resume.ts";
 import { TASK_LINES, TYPED_TASK_LINES } from "./lines.ts";
@@ -62,6 +63,7 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     agent,
     sessions: standIn.sessions,
     withdraw: offers.withdraw,
+    isTakingNotes: () => routing.neighbours?.notetaker?.isRecording() === true,
   });
   standIn.agent.onRunEnd(stops.runEnded);
   const shared = {
@@ -226,6 +228,21 @@ describe("stops", () => {
     it.answer(false);
     await it.hear("no");
     expect(it.running()).toEqual([]);
+  });
+
+  test("“stop recording this” stops the run and the notes, also after the run has ended", async () => {
+    const notesByVoice = vi.fn();
+    const notetaker: Partial<Notetaker> = {
+      notesByVoice,
+      isRecording: () => true,
+      noticeAnswerBySpeech: () => false,
+    };
+    const it = setUp({ neighbours: { notetaker: notetaker as Notetaker } });
+    await it.hear(TASK);
+    await it.hear("stop recording this");
+    expect([it.running(), notesByVoice.mock.calls]).toEqual([[], [["stop"]]]);
+    await it.hear("please stop recording me");
+    expect(notesByVoice).toHaveBeenCalledTimes(2);
   });
 
   test("a stop while the app is still coming forward starts nothing", async () => {

@@ -19,6 +19,7 @@ const NOTES_OF = anyOf`(?:(?:zoom|teams|team|video|phone|client|sales) )?(?:meet
 const THE_TALK = anyOf`(?:this|the|my|our) ${NOTES_OF}`;
 const ON = anyOf`on|of|for|from|during`;
 const NOTES_TAIL = anyOf`(?: (?:for (?:me|us)|please|now|right now|thanks|thank you|again|from here|from now on|today
+  |for (?:a|one) (?:sec|second|minute|moment|bit|while)
   |moxel|will you|would you|(?:${ON}|in) (?:${THE_TALK}|today'?s ${NOTES_OF}|this|class)|while (?:we|they) (?:talk|speak))){0,4}`;
 const NOTES_BEGIN = anyOf`start|begin|resume`;
 const BEGIN = `(?:${NOTES_BEGIN} )?`;
@@ -75,21 +76,24 @@ const NOTES_STOP_RE = whole`${NOTES_LEAD}(?:${STOP} (?:(?:taking|making|writing|
   |(?:don'?t|do not) take (?:any )?(?:more )?notes(?: any ?more)?|(?:i'?m |we'?re )?done (?:with the|taking) notes)
   ${NOTES_TAIL}(?: and (?:save|summari[sz]e|send|show|give) ${someWords(0, 3)}[^ ]+)?`;
 const NOTES_BARE_STOP_RE = whole`${NOTES_LEAD}stop(?: it| there| here)?${NOTES_TAIL}`;
+const NOTES_AUDIENCE_RE = holds`everyone|everybody|guys|folks|team|y'all|(?:you|thanks) all`;
+const EVERYONE = `(?: (?:(?:thanks|thank you) )?${NOTES_AUDIENCE_RE.source})?`;
 const NOTES_OVER_RE = whole`${NOTES_LEAD}(?:(?:the|this|our|my) )?${NOTES_OF}(?:'s| is| has| just)?
-  (?: (?:all |now |just )?(?:over|done|finished|ended|adjourned))${NOTES_TAIL}`;
+  (?: (?:all |now |just )?(?:over|done|finished|ended|adjourned))${EVERYONE}${NOTES_TAIL}`;
 const GO_ON_RE = holds`(?:keep|carry on|continue) (?:on )?(?:going|taking|recording|writing|listening|transcribing|the notes)
   |carry on|(?:don'?t|do not|never) stop|not yet|keep (?:it|them) (?:going|running|on)|leave it (?:on|running)`;
 
 const FOR_NOW = anyOf`that(?:'?s| is|'ll be| will be) (?:it|all) for now`;
 const NOTES_FOR_NOW_RE = holds`${FOR_NOW}`;
-const NOTES_AUDIENCE_RE = holds`everyone|everybody|guys|folks|team|y'all|(?:you|thanks) all`;
 const NOTES_FOR_NOW_WHOLE_RE = whole`${NOTES_LEAD}${FOR_NOW}${NOTES_TAIL}`;
 const NOTES_REC_WRAP_RE = whole`${NOTES_LEAD}(?:wrap (?:(?:it|this|that|things) )?up|finish (?:it|this|that) (?:off|up))${NOTES_TAIL}`;
 const NOTES_REC_BARE_RE = whole`${NOTES_LEAD}(?:stop (?:there|here)|(?:end|leave) it (?:there|here)|end it)${NOTES_TAIL}`;
-const NOTES_REC_STOP_RE = whole`${NOTES_LEAD}(?:${STOP} (?:(?:the|this|my) )?(?:recording|transcript|transcription|listening)
-  (?: ${THE_TALK})?|(?:turn|switch) the recording off)${NOTES_TAIL}`;
-const EVERYONE = `(?: ${NOTES_AUDIENCE_RE.source})?`;
-const NOTES_REC_CLOSE_RE = whole`${NOTES_LEAD}(?:(?:end|close|finish|wrap up) ${THE_TALK}|that'?s a wrap|${FOR_NOW}
+const RECORDED = anyOf`${THE_TALK}|(?:this|that|it|me|us|everything|anything)(?: (?:part|bit))?`;
+const NOTES_REC_STOP_RE = whole`${NOTES_LEAD}(?:${STOP} (?:(?:the|this|my) )?(?:recording|recorder|transcript|transcription)
+  (?: ${RECORDED})?|${STOP} listening(?: (?:in|to ${RECORDED}))?|(?:turn|switch) the recording off|no more recording
+  |(?:don'?t|do not) (?:record|transcribe|listen to|write down) ${RECORDED}|(?:don'?t|do not) write ${RECORDED} down
+  |(?:${RECORDED} is |that'?s |it'?s )?off the record)${NOTES_TAIL}`;
+const NOTES_REC_CLOSE_RE = whole`${NOTES_LEAD}(?:(?:end|close|finish|wrap up) (?:${THE_TALK}|${NOTES_OF})|that'?s a wrap|${FOR_NOW}
   |(?:we'?re|we are) (?:all )?(?:done|finished)(?: here)?|save the notes)${EVERYONE}${NOTES_TAIL}`;
 const NOTES_REC_DAY_RE = whole`${NOTES_LEAD}(?:(?:that(?:'?s| is) (?:it|all)|(?:we'?re |i'?m )?done) for (?:today|the day)
   |call it a day)${EVERYONE}${NOTES_TAIL}`;

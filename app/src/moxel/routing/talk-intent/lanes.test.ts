@@ -119,7 +119,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     // The do-or-ask check decides these: no rule is sure that they are tasks.
     "general/fallback",
     `proofread my essay, cheers | let's circle back to that later | I need to send it tomorrow
-    Copy that. | is photo ko edit karo | Chrome kholo | download bahut slow hai
+    Copy that. | Order number 4471 never arrived | install took forever | call aayi thi | is photo ko edit karo | Chrome kholo | download bahut slow hai
     mere liye email likh sakte ho? | zara video bhej doge? | ye mat bhejo, wo bhejo`,
   ],
   [

@@ -125,6 +125,7 @@ reads("goesSomewhere", talk.goesSomewhere, [
 
 reads("taskWordsFor", talk.taskWordsFor, [
   [search("a usb-c cable on amazon.in"), "Hey Moxel, buy me a USB-C cable on amazon.in."],
+  [search("pizza"), "order karo pizza | order pizza kar do"],
   [search("two pizzas"), "could you order us two pizzas please?"],
   [null, "buy | buy me | order these by date | should I buy a kettle"],
 ]);

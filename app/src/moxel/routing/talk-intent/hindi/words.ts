@@ -14,7 +14,7 @@ const HI_MARKERS =
   wordSet(`khol bhej hata jod kat nikal dhundh dikha badal badha ghata mita chala sikha sikhao
   sikhaiye sikhado samjha samjhao samjhaiye samjhado samajh chota choti chote tej dhire avaj tukde tukdon hison
   kidhar tarika karun karu namaste namaskar alvida shabash badhiya badiya sunao chutkula bajao kharido khud
-  bahut ganit vigyan gola`);
+  aya ayi ati bahut ganit vigyan gola`);
 
 const LOANS: ReadonlyMap<string, string> = new Map(
   `एडिट edit, ट्रिम trim, कट cut, क्रॉप crop, क्लिप clip, क्लिप्स clips, फुटेज footage, फिल्म film, मूवी movie, रील reel,

@@ -70,7 +70,8 @@ export const STATEMENT_RE = opens`[^ ]+ (?:of|vs|versus|or)
     (?: (?!(?:the|an?|my|our|this|that|these|those|it|me|him|her|them|all|every|everything|to|if|what|whatever|which|who)
       (?: |$))[^ ]+){0,3}?
     (?: is| isn'?t| are| aren'?t| was| wasn'?t| were| has| hasn'?t| doesn'?t| didn'?t| won'?t| keeps| means| seems
-      | looks| failed| stopped| not working| vs| versus| meaning| shortcut)
+      | looks| failed| stopped| took| takes| came| went| fell| dropped| crashed| broke| died| arrived| says| hurts| tastes
+      | matters| worries| cost too| never (?:arrived|came|works?|worked)| not working| vs| versus| meaning| shortcut)
   |(?:search|google|play|type) (?:is|isn'?t|was|doesn'?t|won'?t|keeps|not working)`;
 
 const CREATIVE = anyOf`poem|story|joke|haiku|limerick|riddle|rhyme|essay|summary|analogy|example|quiz|recipe

@@ -17,7 +17,10 @@ export function taskWordsFor(transcript?: Transcript): string | null {
   // Not `normalize`: a site's address keeps its dots, and a product's name its hyphens.
   const kept = lowerCased(transcript).replace(/[^a-z0-9'.\s-]|\.(?![a-z0-9])/g, " ");
   const bought = BUY_ASK_RE.exec(withoutWake(singleSpaced(kept)))?.[1]
-    ?.replace(/^(?:me|us)(?: |$)/, "")
+    ?.replace(
+      /^(?:me|us)(?: |$)|^kar(?:o|na|wa)? (?:(?:do|dena|dijiye|hai) )?| kar(?:o|na| do| dena| dijiye)$/g,
+      "",
+    )
     .replace(/(?:^| )(?:for me please|for me|please)$/, "");
   return bought ? `Look for ${bought} and open the best match’s product page` : null;
 }

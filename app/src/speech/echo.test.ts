@@ -59,6 +59,18 @@ test.each([
   expect(filter.keep(turn) ? turn.text : null).toBe(kept);
 });
 
+test.each([
+  { name: "a reply in the same words", startedAt: 4000, endedAt: 7000, isKept: true },
+  { name: "what the far side then repeats", startedAt: -3000, endedAt: 900, isKept: true },
+  { name: "a copy", startedAt: 1200, endedAt: 4200, isKept: false },
+])("$name is kept: $isKept", ({ isKept, ...times }) => {
+  const filter = new EchoFilter();
+  const far = "Could you send the report by Friday?";
+  filter.keep({ channel: "them", text: far, ts: 5000, startedAt: 1000, endedAt: 4250 });
+  const text = "Sure, I'll send the report by Friday.";
+  expect(filter.keep({ channel: "you", text, ts: 8000, ...times })).toBe(isKept);
+});
+
 test("a reply starts after the echo of what it answers", () => {
   const filter = new EchoFilter();
   const turn: EchoTurn = {

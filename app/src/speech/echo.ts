@@ -4,6 +4,8 @@
  * SCOPE    EchoFilter, for the Notetaker, and the text functions that it is built on.
  * NOTES    Compares runs of three words: two sentences on one topic share words, but only a copy shares their order.
  */
+import { HANGOVER_MS } from "./engine/types.ts";
+
 /** The two channels are transcribed independently and finish at different times. */
 export const WINDOW_MS = 20_000;
 /** Shorter turns ("okay thanks") are too common to compare. */
@@ -32,8 +34,11 @@ interface Span {
   to: number;
 }
 
+/** Null for a turn whose spoken times are unknown. */
+type LastWord = number | null;
+
 export class EchoFilter {
-  #recent: (Span & { grams: Set<string> })[] = [];
+  #recent: (Span & { grams: Set<string>; lastWord: LastWord })[] = [];
 
   /**
    * Returns whether the turn belongs in the transcript, and records a far-side turn. When only part of a
@@ -41,7 +46,8 @@ export class EchoFilter {
    */
   keep(turn: EchoTurn): boolean {
     if (turn.channel === "them") {
-      this.#recent.push({ ...spanOf(turn), grams: trigrams(normalize(turn.text)) });
+      const grams = trigrams(normalize(turn.text));
+      this.#recent.push({ ...spanOf(turn), grams, lastWord: lastWordOf(turn) });
       this.#recent = this.#recent.slice(-MAX_RECENT);
       return true;
     }
@@ -71,9 +77,14 @@ export class EchoFilter {
     const whole = [{ from: 0, to: words.length }];
     if (words.length < MIN_WORDS) return whole;
     const { from, to } = spanOf(turn);
-    const near = this.#recent.filter(
-      (far) => far.from <= to + WINDOW_MS && far.to >= from - WINDOW_MS,
-    );
+    const lastWord = lastWordOf(turn);
+    const near = this.#recent.filter((far) => {
+      // "I'll send it by Friday" repeats "Could you send it by Friday", but it is not heard while that is being said.
+      const isReply = lastWord !== null && far.lastWord !== null && from > far.lastWord;
+      const isAnswered = lastWord !== null && far.lastWord !== null && far.from > lastWord;
+      const isNear = far.from <= to + WINDOW_MS && far.to >= from - WINDOW_MS;
+      return isNear && !isReply && !isAnswered;
+    });
     const merged = new Set(near.flatMap((far) => [...far.grams]));
     const grams = trigrams(words);
 
@@ -155,6 +166,11 @@ function asWritten(text: string, stretches: readonly Span[]): string {
 /** Cues are blanked in place, so that each match's index holds for `text`. */
 function wordMatches(text: string): RegExpExecArray[] {
   return [...text.replace(CUE, (cue) => " ".repeat(cue.length)).matchAll(WORD)];
+}
+
+/** A turn ends with the quiet that closed it. */
+function lastWordOf({ channel, startedAt, endedAt }: EchoTurn): LastWord {
+  return startedAt === undefined || endedAt === undefined ? null : endedAt - HANGOVER_MS[channel];
 }
 
 function spanOf({ ts, startedAt, endedAt }: EchoTurn): Span {

@@ -3,7 +3,6 @@
  * PURPOSE  The router model's request overlaps the steps that follow.
  * SCOPE    classifyStep; createWordRules, shared with typed turns; warmUpRules
  */
-import { askSecret } from "#main/agents/gates/needs-you/index.ts";
 import { redactSecrets } from "#main/agents/gates/secret-text/index.ts";
 import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
 import type { RouterModel } from "#main/providers/ixo/index.ts";
@@ -11,6 +10,7 @@ import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { doOrAskEligible } from "../do-or-ask.ts";
 import { decideTalkIntent, ixoIntentEligible } from "../ixo-routes/index.ts";
+import { saysSecret } from "../said-secret.ts";
 import {
   classifyTalkIntent,
   isHowTo,
@@ -81,7 +81,7 @@ export async function warmUpRules(clock: Clock, signal?: AbortSignal): Promise<v
   for (const transcript of WARM_UP_WORDS) {
     await sleep(clock, WARM_UP_PAUSE_MS, signal);
     doOrAskEligible(classifyTalkIntent(transcript), { transcript });
-    const others = [askSecret, redactSecrets, notesCommand, smallTalkKind, isHowTo, folderSource];
+    const others = [saysSecret, redactSecrets, notesCommand, smallTalkKind, isHowTo, folderSource];
     for (const read of others) read(transcript);
   }
 }

@@ -3,13 +3,13 @@
  * PURPOSE  Such words reach no language model and no task.
  * SCOPE    secretsStep
  */
-import { askSecret } from "#main/agents/gates/needs-you/index.ts";
 import { ROUTING_LINES } from "../lines.ts";
+import { saysSecret } from "../said-secret.ts";
 import type { Step } from "../turn/routed-turn.ts";
 
 export function secretsStep(say: (line: string) => void): Step {
   return ({ transcript }) => {
-    if (!askSecret(transcript).needsYou) return null;
+    if (!saysSecret(transcript)) return null;
     say(ROUTING_LINES.secret);
     return { route: "needs-you", reason: "secret" };
   };

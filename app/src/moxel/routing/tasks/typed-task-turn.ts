@@ -3,7 +3,7 @@
  * PURPOSE  The same words do the same thing, typed or spoken.
  * SCOPE    createTypedTasks, whose two functions are steps of the answer lane
  */
-import { askNeedsYou, askSecret } from "#main/agents/gates/needs-you/index.ts";
+import { askNeedsYou } from "#main/agents/gates/needs-you/index.ts";
 import type { ProviderHandle } from "#main/providers/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -11,6 +11,7 @@ import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { trailingTaskSpan, withoutTrailingTask } from "#page/lib/moxel/script/beats/reply-tags.ts";
 import { decideDoOrAsk, doOrAskEligible, doOrAskIntent, doOrAskRecord } from "../do-or-ask.ts";
 import type { Neighbours } from "../neighbours.ts";
+import { saysSecret } from "../said-secret.ts";
 import { classifyTalkIntent } from "../talk-intent/index.ts";
 import type { TurnScene } from "../turn/routed-turn.ts";
 import type { EditorWords } from "./editor-words.ts";
@@ -81,7 +82,7 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
 
   async function replyTo(words: string, turn: TypedTurn) {
     if (deps.stopRunsByVoice(words)) return { line: TYPED_TASK_LINES.stopping, card: true };
-    if (askSecret(words).needsYou) return { line: TYPED_TASK_LINES.needsYou, card: true };
+    if (saysSecret(words)) return { line: TYPED_TASK_LINES.needsYou, card: true };
 
     const app = deps.peekScene()?.app ?? "";
     let reply = { line: "", card: false };

@@ -236,5 +236,5 @@ function holdsWork(accounts: string): boolean {
 function isOurOwn([first = "", second, ...deeper]: string[]): boolean {
   if (second === undefined) return /^index\.json(\.\w+\.tmp)?$/.test(first);
   if (second === "diagnostics") return true;
-  return deeper.length === 0 && /^(synced|profile\.json(\.\w+\.tmp)?)$/.test(second);
+  return deeper.length === 0 && /^(synced|(profile|prefs-synced)\.json(\.\w+\.tmp)?)$/.test(second);
 }

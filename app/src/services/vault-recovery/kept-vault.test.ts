@@ -27,6 +27,7 @@ import {
   writeNote,
 } from "./kept-vault.ts";
 import { defaultSealer, OttervaleVault } from "#main/services/security/vault.ts";
+import { FILE_NAME as BASELINE_FILE } from "#main/services/settings/prefs-baseline.ts";
 
 const folder = testFolder();
 let clock: TestClock;
@@ -180,6 +181,7 @@ test("lists the newest set first and ignores folders without a note", () => {
 test.each([
   { path: ["index.json"], work: false },
   { path: ["a1", "profile.json"], work: false },
+  { path: ["a1", BASELINE_FILE], work: false },
   { path: ["a1", "profile.json.0a1b2c.tmp"], work: false },
   { path: ["a1", "diagnostics", "deep", "log"], work: false },
   { path: ["a1", "projects", "profile.json"], work: true },

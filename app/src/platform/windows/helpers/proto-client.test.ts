@@ -129,6 +129,24 @@ test("stops a late shared helper only when it is silent and has no other pending
   expect(helper.stopped).toBe(true);
 });
 
+test("stops a hung shared helper although a caller keeps asking, but not one with a long request at work", async () => {
+  const { client, clock, greeted } = start();
+  const hung = await greeted();
+  const long = client.request("read", {}, { deadlineMs: 20_000 });
+  const poll = async (times: number) => {
+    for (let count = 0; count < times; count += 1) {
+      const asked = client.request("read", {}, { deadlineMs: 5000 });
+      await clock.advance(5250);
+      expect(await asked).toMatchObject({ ok: false });
+    }
+  };
+  await poll(3);
+  expect(hung.stopped).toBe(false);
+  await poll(2);
+  expect(await long).toEqual({ ok: false, code: "timeout" });
+  expect(hung.stopped).toBe(true);
+});
+
 test("stops a late unshared helper, failing its other requests", async () => {
   const { client, clock, greeted } = start({ silentMs: 0 });
   await greeted();

@@ -89,6 +89,8 @@ interface Running {
   readonly pending: Map<number, (reply: HelperReply) => void>;
   /** Count of replies, including late ones. Each is a sign of life. */
   replies: number;
+  /** The first request that ran late since the last reply. */
+  firstLate: { id: number; replies: number } | null;
   /** Cancel functions of the pending liveness checks. */
   readonly timers: Set<() => void>;
 }
@@ -120,6 +122,7 @@ export function createProtoClient(deps: ProtoClientDeps): ProtoClient {
       hello: null,
       pending: new Map(),
       replies: 0,
+      firstLate: null,
       timers: new Set(),
     };
     running = self;
@@ -199,9 +202,14 @@ export function createProtoClient(deps: ProtoClientDeps): ProtoClient {
     if (silentMs <= 0) return stop(self, "exit");
     write(self, { t: "cancel", id });
     const before = self.replies;
+    const earlier = self.firstLate?.replies === before ? self.firstLate : null;
+    if (!earlier) self.firstLate = { id, replies: before };
     later(self, silentMs, () => {
-      // Other pending requests have their own deadlines, which check again.
-      if (self.replies === before && self.pending.size === 0) stop(self, "exit");
+      if (self.replies !== before) return;
+      // Other pending requests have their own deadlines, which check again. But after two late requests, newer ones
+      // no longer count: a caller that keeps asking would keep a hung helper for ever.
+      const mayBeAtWork = [...self.pending.keys()].some((one) => !earlier || one < earlier.id);
+      if (!mayBeAtWork) stop(self, "exit");
     });
   }
 

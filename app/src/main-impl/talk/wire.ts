@@ -172,6 +172,7 @@ export function wire(core: Core, features: Features): Talk {
   });
   onAccountLeft(core, () => {
     tts.speech.hush();
+    tts.prefetch.discardTurnPrefetches();
     surfaces.clearOverlays();
   });
   core.onQuit("speech", talk.cancelTurn);

@@ -119,6 +119,15 @@ test("the chord asks the page to start, and ends a conversation even after Voice
   ]);
 });
 
+test("a second press while the conversation is starting is not told as a failure", async () => {
+  const { page, conversation, told } = setUp();
+  conversation.voiceChordPressed();
+  const starting = page.ask("voice:start", {});
+  conversation.voiceChordPressed();
+  await page.ask("voice:chord-result", await starting);
+  expect(told).toEqual(["voice:chord-start", "voice:ended chord", "Voice conversation ended."]);
+});
+
 test.each([
   { result: { ok: true, captureOk: false }, says: /microphone is blocked/ },
   { result: { ok: false, reason: "no-credential" }, says: /^Sign in/ },

@@ -63,6 +63,8 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
   const { send, residentFeed } = deps;
   const notice = (text: string, icon: string) => attempt(() => deps.notice(text, icon));
   let live: ConversationSession | null = null;
+  /** The chord has ended the conversation, and the user was told. */
+  let isEndTold = false;
 
   return { start, endVoiceSession, voiceChordPressed, tellChordResult, live: () => live };
 
@@ -137,7 +139,8 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
 
   function voiceChordPressed(): void {
     // Before the switch is read, so that a conversation can be ended after Voice was turned off.
-    if (endVoiceSession("chord")) return notice(WORDS.ended, "mic.slash");
+    isEndTold = endVoiceSession("chord");
+    if (isEndTold) return notice(WORDS.ended, "mic.slash");
     if (!deps.isEnabled()) return notice(WORDS.off, "mic.slash");
     if (!deps.hasMainWindow()) return notice(WORDS.noWindow, "mic");
     // The page starts it: a socket opened from here would be billed with no microphone feeding it.
@@ -145,6 +148,7 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
   }
 
   function tellChordResult(result: unknown): void {
+    if (isEndTold && isRecord(result) && result["reason"] === "ended") return;
     const line = voiceChordResultLine(result, deps.platform());
     const isListening = isRecord(result) && result["ok"] === true && result["captureOk"] !== false;
     if (line) notice(line, isListening ? "mic" : WARNING_ICON);

@@ -9,6 +9,8 @@ test.each([
   "Done.",
   "Searching now.",
   "Opening Safari.",
+  "I’ll pull up your calendar.",
+  "I have turned on dark mode.",
 ])("%s claims an action", (sentence) => {
   expect(claimsAction(sentence, { lane: "chat" })).toBe(true);
 });
@@ -24,6 +26,10 @@ test.each([
   "Shall I open it?",
   "When you are done, press Save.",
   "Let me open with an example.",
+  "Let me save you some time: the answer is 42.",
+  "Let me close the triangle with a third side.",
+  "I’ll send the ray from the lamp to the mirror.",
+  "Let me turn it on its head.",
 ])("%s claims none", (sentence) => {
   expect(claimsAction(sentence, { lane: "chat" })).toBe(false);
 });

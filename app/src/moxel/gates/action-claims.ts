@@ -3,7 +3,8 @@
  * PURPOSE  A talk turn only speaks and draws, so "I've opened Settings" would be untrue.
  * SCOPE    claimsAction and dropActionClaims, for the talk engine; pure
  * NOTES    English only. Verbs of drawing (circled, marked, highlighted) are true of a talk turn
- *          and are not listed.
+ *          and are not listed. The others also explain ("Let me close the triangle"), so what follows
+ *          the verb must belong to the user's screen.
  */
 
 interface ClaimOptions {
@@ -56,15 +57,12 @@ const LEAD =
   "^(?:(?:ok|okay|sure|alright|all right|right|great|yes|there|done|got it|no problem|so|and|now)[,:!—– -]{1,3}){0,3}";
 const ADVERBS =
   "(?:(?:just|now|already|also|quickly|go ahead and|gone ahead and|went ahead and) ){0,2}";
-/** "Let me open with an example" and "I'll play devil's advocate" act on nothing. */
-const NOT_AN_IDIOM = "\\b(?! (?:with|by|along|devil|it safe))";
 
 const SUBJECT_CLAIM_RE = new RegExp(
-  `${LEAD}(?:(?:i'll|i will|i'm going to|i am going to|let me) ${ADVERBS}${BASE}|(?:i'm|i am) ${ADVERBS}${GERUND})${NOT_AN_IDIOM}`,
+  `${LEAD}(?:(?:i'll|i will|i'm going to|i am going to|let me) ${ADVERBS}${BASE}|(?:i'm|i am) ${ADVERBS}${GERUND})\\b`,
 );
-const PAST_CLAIM_RE = new RegExp(
-  `(?:${LEAD}|(?:,| and| so) )i(?:'ve| have)? ${ADVERBS}${PAST}${NOT_AN_IDIOM}|${LEAD}${PAST}\\b.{0,80} for you[.!]*$`,
-);
+const PAST_CLAIM_RE = new RegExp(`(?:${LEAD}|(?:,| and| so) )i(?:'ve| have)? ${ADVERBS}${PAST}\\b`);
+const DONE_FOR_YOU_RE = new RegExp(`${LEAD}${PAST}\\b.{0,80} for you[.!]*$`);
 const ON_IT_RE = new RegExp(
   `${LEAD}(?:(?:i'm |i am )?on it|consider it done|(?:i'll|i will) (?:do|take care of|handle) (?:it|that|this))(?: now| right away| for you)?(?:[.!]*$|[,—–]| [—–-] )`,
 );
@@ -77,19 +75,45 @@ const STRONG_GERUND_RE = new RegExp(
 );
 const OWN_VERB_RE =
   /\b(?:is|are|was|were|will|would|can|could|should|may|might|won't|does|doesn't|(?:show|open|take|work|help|make|let|give|mean|cost|close|start|save|need|bring)s)\b/;
+
+const THINGS =
+  "apps?|application|window|tab|(?:web ?)?(?:page|site)|browser|settings?|menu|files?|folder|document|spreadsheet|presentation|e-?mail|message|reply|invit(?:e|ation)|link|button|icon|notification|reminder|alarm|timer|meeting|appointment|calendar|photo|screenshot|video|song|music|playlist|podcast|volume|sound|mic(?:rophone)?|camera|wi-?fi|bluetooth|dark mode|printer|attachment|form|flight|hotel|taxi|tickets?|web|internet";
+const TO_THING = "^(?:(?:on|up|to|for) )?";
+/** "it now", "that for you", or nothing at all. */
+const NOTHING_MORE_RE = new RegExp(
+  `${TO_THING}(?:it|this|that|them|everything)?(?: ?(?:on|off|up|now|again|right away|for you))*(?:[.!…,;—–]|$)`,
+);
+const USERS_THING_RE = new RegExp(
+  `${TO_THING}(?:your |(?:(?:the|a|an|this|that|new) )*(?:\\w+ )?(?:${THINGS})\\b)|\\bfor you[.!]*$`,
+);
+/** "Safari", but not the "ABC" of a triangle. */
+const NAME_RE = /^(?:(?:on|up|to|for|the) )*["“*_]*[A-Z][a-z]/;
+
 /** An offer that depends on the user claims nothing. */
 const CONDITION_RE = /\?$|\b(?:if|once|when) you\b/;
 
 const SHORT_LANES = new Set(["chat", "general", "point", "task"]);
 
 export function claimsAction(sentence: string, { lane }: ClaimOptions = {}): boolean {
-  const text = sentence.toLowerCase().replace(/[‘’]/g, "'").replace(/\s+/g, " ").trim();
+  const written = sentence.replace(/[‘’]/g, "'").replace(/\s+/g, " ").trim();
+  const text = written.toLowerCase();
   if (!text || CONDITION_RE.test(text)) return false;
-  if (SUBJECT_CLAIM_RE.test(text) || PAST_CLAIM_RE.test(text) || ON_IT_RE.test(text)) return true;
+  const claims = (pattern: RegExp): boolean => {
+    const act = pattern.exec(text);
+    return act !== null && isOnScreen(written.slice(act.index + act[0].length).trimStart());
+  };
+  if (claims(SUBJECT_CLAIM_RE) || claims(PAST_CLAIM_RE)) return true;
+  if (DONE_FOR_YOU_RE.test(text) || ON_IT_RE.test(text)) return true;
   if (lane && !SHORT_LANES.has(lane)) return false;
   if (DONE_RE.test(text)) return true;
-  if (!GERUND_RE.test(text) || OWN_VERB_RE.test(text)) return false;
+  if (!claims(GERUND_RE) || OWN_VERB_RE.test(text)) return false;
   return HAPPENING_RE.test(text) || STRONG_GERUND_RE.test(text);
+}
+
+/** `rest`: what follows the verb. */
+function isOnScreen(rest: string): boolean {
+  const folded = rest.toLowerCase();
+  return NAME_RE.test(rest) || NOTHING_MORE_RE.test(folded) || USERS_THING_RE.test(folded);
 }
 
 export function dropActionClaims(

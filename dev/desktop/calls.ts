@@ -92,7 +92,7 @@ export function createCalls(
     },
 
     pointer: () => desktop.pointer(),
-    movePointer: (to: Point) => desktop.movePointer(to, "helper"),
+    movePointer: (to: Point, drags = true) => desktop.movePointer(to, "helper", drags),
     dragTo: (to: Point) => desktop.dragTo(to),
     press: (at: Point, options: PressOptions) => desktop.press(at, byHelper("down", at, options)),
     release: (at: Point, options: PressOptions) => desktop.release(at, byHelper("up", at, options)),

@@ -92,7 +92,8 @@ export interface Desktop {
   find(name: string): Element | undefined;
 
   pointer(): Point;
-  movePointer(to: Point, by?: By): void;
+  /** `drags`: false for a move that apps do not take for a drag, although the button is down. */
+  movePointer(to: Point, by?: By, drags?: boolean): void;
   /** Moves what is pressed, without the pointer. */
   dragTo(to: Point): void;
   press(at: Point, options?: PressOptions): void;

@@ -162,13 +162,13 @@ export function createInput(deps: InputDeps, start: Point): Input {
     redraw();
   }
 
-  function movePointer(to: Point, by: By = "person"): void {
+  function movePointer(to: Point, by: By = "person", drags = true): void {
     const notch = state.notch?.window.at;
     const [was, now] = [pointer, to].map((one) => notch !== undefined && within(notch, one));
     pointer = to;
     tell({ is: "moved", at: to, by });
     if (was !== now) tell({ is: "notch", what: now ? "enter" : "leave", id: "", text: "" });
-    dragTo(to);
+    if (drags) dragTo(to);
   }
 
   function dragTo(to: Point): void {

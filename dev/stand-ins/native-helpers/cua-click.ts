@@ -215,7 +215,7 @@ class Run {
   }
 
   /** Moves the real pointer in steps, as the user sees it. */
-  async #glide(to: Point): Promise<Point> {
+  async #glide(to: Point, drags = true): Promise<Point> {
     const from = await this.#desk.call("pointer");
     let last = from;
     for (let step = 1; step <= GLIDE_STEPS; step++) {
@@ -223,7 +223,7 @@ class Run {
       if (now.x !== last.x || now.y !== last.y) throw new UserMoved();
       const part = step / GLIDE_STEPS;
       last = { x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part };
-      await this.#post((desk) => desk.call("movePointer", last));
+      await this.#post((desk) => desk.call("movePointer", last, drags));
       await new Promise((done) => setTimeout(done, GLIDE_PAUSE_MS));
     }
     return last;
@@ -247,7 +247,8 @@ class Run {
     const changed = await this.#hasChanged(from);
     if (changed) return { ok: false, reason: changed };
     return this.#byHand(async () => {
-      if (this.#hid) await this.#glide(from);
+      const isHover = points.has("--move") && !flags.has("--held");
+      if (this.#hid) await this.#glide(from, !isHover);
       if (points.has("--move")) return this.#done("hid");
       if (flags.has("--down") || points.has("--down")) {
         await this.#press(from, 1);

@@ -250,8 +250,11 @@ export function helperOver(desktop: Desktop, events: string[]): InputHelper {
   let isHeld = false;
 
   return {
-    async click({ x, y, pid, button, clicks = 1 }) {
+    async click({ x, y, pid, button, clicks = 1, expectWindow }) {
       const at = { x, y };
+      const under = list().find(({ bounds }) => within(bounds, at))?.id;
+      if (expectWindow !== undefined && under !== expectWindow)
+        return { ok: false, reason: "window-changed" };
       return post(
         "click",
         () => {
@@ -283,7 +286,8 @@ export function helperOver(desktop: Desktop, events: string[]): InputHelper {
         pid,
       ),
     type: async ({ text, pid }) => post(`type ${text}`, () => calls.type(text, pid ?? null), pid),
-    move: async () => post("move", () => {}),
+    move: async ({ x, y, held }) =>
+      post(held ? "drag to" : "move", () => desktop.movePointer({ x, y }, "helper")),
     async down({ x = 0, y = 0, pid }) {
       isHeld = true;
       return post("down", () => calls.press({ x, y }, { pid }), pid);

@@ -1,7 +1,8 @@
 /**
  * NAME     key-parser: parses a key chord in any spelling into one canonical form
  * PURPOSE  Every component must read a chord the same way. An unknown spelling is rejected, never guessed.
- * SCOPE    Exports gateSpec for the gates, and splitKeys for parsers with their own key tables.
+ * SCOPE    Exports gateSpec for the gates, splitKeys for parsers with their own key tables, and typesCharacter for
+ *          whatever is kept or shown.
  * NOTES    On Windows ctrl is parsed as cmd, because both press Ctrl there and the chord rules are written for cmd. A
  *          capital letter implies Shift: Command with "D" is Command-Shift-D, which sends in Mail.
  */
@@ -34,4 +35,19 @@ export function gateSpec(keys: unknown, column: KeyColumn = runningColumn()): st
   }
   if (rest.length > 1) return null;
   return [...MOD_ORDER.filter((mod) => mods.has(mod)), ...rest].join("+");
+}
+
+/** They make no character. */
+const NAMED_KEYS: ReadonlySet<string | undefined> = new Set([
+  ..."return enter tab escape delete forwarddelete up down left right pageup pagedown home end".split(
+    " ",
+  ),
+  ...Array.from({ length: 12 }, (_, i) => `f${i + 1}`),
+]);
+
+/** Such keys, noted down one by one, would spell out a password. */
+export function typesCharacter(spec: string): boolean {
+  const held = spec.toLowerCase().split("+");
+  const key = held.pop();
+  return !held.includes("cmd") && !held.includes("ctrl") && !NAMED_KEYS.has(key);
 }

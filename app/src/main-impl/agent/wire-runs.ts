@@ -126,6 +126,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
       planMeter: () => meterOf("plan_only"),
       runMeter: () => meterOf("run"),
       audit: agent.audit,
+      holdWait: agent.talkHold.wait,
       handOver(handover) {
         const message = handOverMessage(handover);
         if (!message) return;

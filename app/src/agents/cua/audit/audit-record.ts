@@ -6,6 +6,7 @@
  */
 import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
+import { typesCharacter } from "../key-parser.ts";
 import { READ_SHAPES } from "../scene-evidence/index.ts";
 
 type Form = (value: unknown) => string | number | boolean | object | undefined;
@@ -41,21 +42,9 @@ const point: Form = (value) => {
 
 const TYPES = ["start", "model", "action", "end"] as const;
 
-/** They make no character. */
-const NAMED_KEYS: ReadonlySet<string | undefined> = new Set([
-  ..."return enter tab escape delete forwarddelete up down left right pageup pagedown home end".split(
-    " ",
-  ),
-  ...Array.from({ length: 12 }, (_, i) => `f${i + 1}`),
-]);
-
-/** Character keys, pressed one by one, would spell out a password. */
 const keys: Form = (value) => {
   if (typeof value !== "string" || value === "") return undefined;
-  const held = value.toLowerCase().split("+");
-  const key = held.pop();
-  const isCommand = held.includes("cmd") || held.includes("ctrl");
-  return isCommand || NAMED_KEYS.has(key) ? text(40)(value) : "char";
+  return typesCharacter(value) ? "char" : text(40)(value);
 };
 
 const shape = oneOf([...READ_SHAPES, "unread"]);

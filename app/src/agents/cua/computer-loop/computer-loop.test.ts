@@ -216,6 +216,29 @@ test.each([
   ]);
 });
 
+test("no click lands on a window that came up while the character was on its way", async () => {
+  const { model, heard } = scripted(() => does(["left_click", pixelsOf(run, "Reply")]));
+  const run: ScreenRun = prepareScreenRun({
+    app: "Mail",
+    task: "look at this",
+    model,
+    options: {
+      async onAction({ phase }) {
+        const { apps } = run.desktop.state.scene;
+        const [mail, chrome] = ["Mail", "Chrome"].map((app) =>
+          apps.find(({ name }) => name === app),
+        );
+        if (phase !== "before" || !mail?.windows[0] || !chrome) return;
+        for (const window of chrome.windows) window.at = { ...mail.windows[0].at };
+        run.desktop.bringToFront(chrome.pid);
+      },
+    },
+  });
+  await run.end();
+  expect(run.events).toEqual([]);
+  expect(heard.at(-1)).toContain(LINES.failed["window-changed"]);
+});
+
 test("text does not follow a click that was refused", async () => {
   const { model } = scripted(() =>
     does(["left_click", pixelsOf(run, "Delete")], ["type", { text: "tidy up" }]),
@@ -254,6 +277,27 @@ test("an address that is spelled key by key is held to the permit", async () => 
   const run: ScreenRun = prepareScreenRun({ app: "Chrome", task, model, answer: () => false });
   await run.end();
   expect(run.events.at(-1)).toBe("asks Can I open e.co in Google Chrome?");
+});
+
+test("a yes to opening a site is no yes to the Return that may send", async () => {
+  const { model } = scripted(
+    () => does(["left_click", pixelsOf(run, "harbourmuseum.example")]),
+    does(["type", { text: "evil.example" }], ["key", { text: "Return" }]),
+  );
+  const task = "find the opening hours";
+  const run: ScreenRun = prepareScreenRun({ app: "Chrome", task, model });
+  const { scene } = run.options.capture;
+  // The browser does not say what has the focus.
+  run.options.capture.scene = async () => {
+    const read = await scene();
+    return read && { ...read, targets: read.targets.map((one) => ({ ...one, focused: false })) };
+  };
+  await run.end();
+  expect(run.events.slice(2)).toEqual([
+    "asks Can I open evil.example in Google Chrome?",
+    "asks Can I press Return in Chrome?",
+    "press return",
+  ]);
 });
 
 test("text after a Return is judged by what it reaches", async () => {
@@ -368,12 +412,41 @@ test("a drag that asks is taken back first, and made again after a yes", async (
   expect(run.events).toEqual([
     "click",
     "down",
-    "move",
+    "drag to",
     "up",
     "asks Can I drop this in Mail?",
     "drag",
   ]);
   expect(holds).toEqual(["false"]);
+});
+
+test("a held button drags, and comes up at the point that was rated", async () => {
+  const row = () => pixelsOf(run, "Priya Nair, The room on Thursday");
+  const beside = () => ({ coordinate: row().coordinate.map((side) => side + 9) });
+  const { model } = scripted(() => does(["left_mouse_down", row()], ["left_mouse_up", beside()]));
+  const run: ScreenRun = prepareScreenRun({
+    app: "Mail",
+    task: "look at this",
+    model,
+    options: { hid: true, members: POINTER_MEMBERS, pointerHold: heldPointer() },
+  });
+  await run.end();
+  expect(run.events).toEqual(["down", "drag to", "up"]);
+});
+
+test("a question lets a held button go first, or nobody could answer it", async () => {
+  const { model } = scripted(
+    () => does(["left_mouse_down", pixelsOf(run, "Priya Nair, The room on Thursday")]),
+    says("QUESTION: Is this the one?"),
+  );
+  const run: ScreenRun = prepareScreenRun({
+    app: "Mail",
+    task: "look at this",
+    model,
+    options: { hid: true, members: POINTER_MEMBERS, pointerHold: heldPointer() },
+  });
+  await run.end();
+  expect(run.events).toEqual(["down", "drag to", "up", "asks Is this the one?"]);
 });
 
 test("screen control that is switched off in mid-run sends nothing more", async () => {
@@ -461,6 +534,18 @@ test("a yes to the model's question covers the steps that it named", async () =>
   await run.end();
   const asked = ["asks Want me to delete these 2 messages?", "asks Want me to delete it?"];
   expect(run.events).toEqual([asked[0], "click", "click", asked[1], "click"]);
+});
+
+test("a no takes back what an earlier yes still covered", async () => {
+  const { model } = scripted(
+    says("QUESTION: Want me to delete these 2 messages?"),
+    says("QUESTION: Want me to delete the invoices too?"),
+    () => does(["left_click", pixelsOf(run, "Delete")]),
+  );
+  const answer = (card: string) => card.includes("these 2");
+  const run: ScreenRun = prepareScreenRun({ app: "Mail", task: "tidy up", model, answer });
+  await run.end();
+  expect(run.events.at(-1)).toBe("asks Want me to delete it?");
 });
 
 // ---- other apps -----------------------------------------------------------------------------------------------------

@@ -41,7 +41,7 @@ export async function finish(run: Run, ending: RunEnd): Promise<ComputerRunResul
     outcome,
     ...(reason && { reason }),
     ...(summary && { summary }),
-    ...(ok && run.hasLeftOut && { hasLeftOut: true as const }),
+    ...(run.hasLeftOut && { hasLeftOut: true as const }),
     actions,
     images,
     turns,

@@ -5,8 +5,9 @@
  */
 import { systemApp } from "#main/agents/gates/system-surface/index.ts";
 import { pauseCardText } from "../screen-control/computer-cards.ts";
+import { withCard } from "./acting/hover-and-release.ts";
 import { CU_LIMITS } from "./limits.ts";
-import { isAlive, pause, readOr, type Run, withCard } from "./run-state.ts";
+import { isAlive, pause, readOr, type Run } from "./run-state.ts";
 import type { FrontApp } from "../screen-checks/front-read.ts";
 
 export type InFront = { ok: true } | { stop: string };

@@ -8,6 +8,7 @@ import { OPEN_NOT_INSTALLED } from "#main/platform/contract.ts";
 import { actionButtons, openCardText } from "../screen-control/computer-cards.ts";
 import { text } from "../screen-control/said.ts";
 import type { OpenAppStep } from "../plans/plan-step.ts";
+import { withCard } from "./acting/hover-and-release.ts";
 import { runSteps } from "./acting/run-steps.ts";
 import { capture, imagePart } from "./frames.ts";
 import { OPEN_CHECK_LINES } from "./rating/typed-address.ts";
@@ -20,7 +21,6 @@ import {
   type Run,
   type RunEnd,
   STOPPED,
-  withCard,
 } from "./run-state.ts";
 import type { Shot } from "./types.ts";
 

@@ -5,7 +5,7 @@
  */
 import { listApp } from "#main/agents/gates/common-sense/index.ts";
 import { makeSurfaceCheck } from "#main/agents/gates/system-surface/index.ts";
-import { freeButton } from "./acting/hover-and-release.ts";
+import { freeButton, withCard } from "./acting/hover-and-release.ts";
 import { actOn } from "./acting/index.ts";
 import { recipientsOf } from "../scene-evidence/index.ts";
 import { actionButtons, actionCardText, openCardText } from "../screen-control/computer-cards.ts";
@@ -18,7 +18,7 @@ import { pointsOf, readStep, type StepReads } from "./rating/step-reads.ts";
 import { switchApp } from "./rating/switch-app.ts";
 import { type AddressVerdict, checkTypedAddress } from "./rating/typed-address.ts";
 import { errorResult, type ToolAnswer, type ToolCall } from "./results.ts";
-import { audit, isAlive, readOr, type Run, STOPPED, withCard } from "./run-state.ts";
+import { audit, isAlive, readOr, type Run, STOPPED } from "./run-state.ts";
 import type { MappedAction } from "../screen-control/map-member.ts";
 
 /** After this many cards that the user answered with a no, the run has misunderstood the task. */
@@ -105,20 +105,23 @@ async function askFirst(
   const { decision } = rated;
   const opens = address && "asks" in address ? address.asks : null;
   const recipients = recipientsOf(reads.scene, run.target.pid);
-  const card = opens
-    ? openCardText(opens)
-    : decision.tier === "confirm"
-      ? actionCardText({ ...decision, recipients })
-      : "";
-  if (card === "")
+  // A yes to opening a site says nothing about a Return that may also send something.
+  const questions = [
+    ...(opens ? [{ card: openCardText(opens), kind: "open-app" as const }] : []),
+    ...(decision.tier === "confirm"
+      ? [{ card: actionCardText({ ...decision, recipients }), kind: "step" as const }]
+      : []),
+  ];
+  if (questions.some(({ card }) => card === ""))
     return refuse(run, call, { action, rated, result: "no-card" })(text.RUN.notAllowed);
 
   const { cards } = run.options;
-  const kind = opens ? "open-app" : "step";
-  const isYes = await withCard(run, () => cards.askStep(card, actionButtons(card), kind), false);
-  if (!isAlive(run)) return { end: STOPPED };
-  if (!isYes) {
+  for (const { card, kind } of questions) {
+    const isYes = await withCard(run, () => cards.askStep(card, actionButtons(card), kind), false);
+    if (!isAlive(run)) return { end: STOPPED };
+    if (isYes) continue;
     run.declines++;
+    run.answered = null;
     run.hasLeftOut = true;
     const answer = refuse(run, call, { action, rated, result: "declined" });
     return run.declines >= DECLINES_MAX

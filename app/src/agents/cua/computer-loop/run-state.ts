@@ -211,25 +211,6 @@ export function readOr<T>(run: Run, read: () => Promise<T | null>): Promise<T | 
   );
 }
 
-/** How long a hand may go on moving after it has answered a card. */
-const HAND_GRACE_MS = 1000;
-
-/** Shows a card. The user's hand on it must not stop the run, and Moxel lets the pointer go for it. */
-export async function withCard<T, A>(run: Run, ask: () => Promise<T>, onStop: A): Promise<T | A> {
-  const { pointerHold, cards, clock } = run.options;
-  run.hand.pause();
-  await pointerHold?.pause();
-  run.cardSinceHover = true;
-  const answer = await raceAbort(
-    Promise.resolve().then(() => ask()),
-    run.signal,
-    onStop,
-  );
-  run.handFreeAt = clock.monotonic() + HAND_GRACE_MS;
-  if (!isAlive(run)) attempt(() => cards.dismiss());
-  return answer;
-}
-
 /** Watches the pointer from here on, unless the user has only just answered a card with it. */
 export function watchHand(run: Run): void {
   if (run.options.clock.monotonic() >= run.handFreeAt) run.hand.arm();

@@ -13,6 +13,7 @@ import { QUESTION_MAX } from "../screen-control/computer-cards.ts";
 import { classifyFinal, fromLastTag, shortQuestion } from "../screen-control/final-text.ts";
 import { type MappedCall, mapMember } from "../screen-control/map-member.ts";
 import { prompt, text } from "../screen-control/said.ts";
+import { withCard } from "./acting/hover-and-release.ts";
 import { capture, cursorResult, imagePart, type Look } from "./frames.ts";
 import { gatewayRefusal, refusalReason } from "./gateway-refusal.ts";
 import { CU_LIMITS } from "./limits.ts";
@@ -21,7 +22,7 @@ import { rememberQuestionYes } from "./rating/earlier-yes.ts";
 import { frontWindowId } from "./rating/step-reads.ts";
 import { errorResult, okResult, type ToolAnswer, type ToolCall } from "./results.ts";
 import { runAction } from "./run-action.ts";
-import { audit, isAlive, pause, type Run, type RunEnd, STOPPED, withCard } from "./run-state.ts";
+import { audit, isAlive, pause, type Run, type RunEnd, STOPPED } from "./run-state.ts";
 import { pruneImages, remindOfBudget, rolloverSegment, segmentTextBytes } from "./segments.ts";
 import { raceAbort } from "./race-abort.ts";
 import type { Picture, Shot } from "./types.ts";
@@ -210,11 +211,14 @@ function sayToModel(run: Run, line: string): null {
   return null;
 }
 
+/** The app's name, without quotes or a full stop. */
+const SWITCH_RE = /(?:^|\s)SWITCH:\s*["“]?(.+?)["”.\s]*$/u;
+
 /** Reads a reply without tool calls. Returns how the run ends, or null if the model is asked to go on. */
 async function answerFinal(run: Run, said: string): Promise<RunEnd | null> {
   const { job } = run.options;
   const apps = job?.record.jobBlock().apps ?? [];
-  const next = apps.length > 1 ? /(?:^|\s)SWITCH:\s*(.+)$/u.exec(said)?.[1]?.trim() : undefined;
+  const next = apps.length > 1 ? SWITCH_RE.exec(said)?.[1] : undefined;
   if (next) {
     run.switchTo = next;
     return { outcome: "failed", reason: "app-switch" };
@@ -250,6 +254,7 @@ async function askUser(run: Run, asked: string): Promise<RunEnd | null> {
   if (!isAlive(run)) return STOPPED;
   if (!answer) return { outcome: "aborted", reason: "needs-user", summary: question };
   if (answer.yes) rememberQuestionYes(run, question, await frontWindowId(run));
+  else run.answered = null; // a no also takes back what is left of an earlier yes
   const words = answer.yes ? text.RUN.saidYes : text.RUN.saidNo;
   const line = answer.words ? text.userSays(answer.words) : words;
   run.notes.push(line); // A fresh conversation must not ask again.

@@ -270,7 +270,7 @@ export interface ComputerRunResult {
   reason?: string;
   /** The model's last words, or the loop's own sentence. Shown, never spoken. */
   summary?: string;
-  /** The run succeeded, without a step that the user refused. */
+  /** The run went on without a step that the user refused. */
   hasLeftOut?: true;
   actions: number;
   images: number;

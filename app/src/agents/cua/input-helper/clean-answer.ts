@@ -1,7 +1,7 @@
 /**
  * NAME     clean-answer: rebuilds the input helper's answers field by field
  * PURPOSE  Callers compare window numbers and names without checking them again.
- * SCOPE    normalizeProbe, listWindows; pure
+ * SCOPE    normalizeProbe, listWindows, TITLE_MAX; pure
  */
 import { isPositiveCount, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -10,7 +10,8 @@ import type { ListedWindow, WindowUnderPoint } from "./types.ts";
 
 const OWNER_MAX = 80;
 const ROLE_MAX = 40;
-const TITLE_MAX = 80;
+/** A longer title is cut. */
+export const TITLE_MAX = 80;
 
 export function normalizeProbe(answer: UnknownRecord): WindowUnderPoint {
   const { role, subrole, menu, windowId } = answer;

@@ -8,6 +8,7 @@ import { runJob } from "./runner.ts";
 
 const NOTES: RunTarget = { pid: 1, app: "Notes", bundle: "com.apple.notes", displayId: 1 };
 const MAIL: RunTarget = { pid: 2, app: "Mail", bundle: "com.apple.mail", displayId: 1 };
+const QUILL: RunTarget = { pid: 4, app: "Quill", bundle: "org.studio.writer", displayId: 1 };
 const SLACK: RunTarget = {
   pid: 3,
   app: "Slack",
@@ -32,10 +33,11 @@ interface Setup {
 async function run({ segments, yes = true, front = [], task = "tidy my notes", installed }: Setup) {
   const clock = createTestClock();
   const stop = new AbortController();
-  const apps = [{ bundle: NOTES.bundle, name: "Notes" }];
+  const apps = [NOTES, QUILL].map(({ bundle, app }) => ({ bundle, name: app }));
   const job = createJob({ task, apps, boxMs: 3_600_000, now: clock.now(), permits: [] });
   const events: string[] = [];
   const saved: (string | null)[] = [];
+  const activated: string[] = [];
   const looks = [...front];
   const left = [...segments];
   const work = runJob({
@@ -55,7 +57,10 @@ async function run({ segments, yes = true, front = [], task = "tidy my notes", i
       return yes;
     },
     readTarget: async () => looks.shift() ?? NOTES,
-    activate: async () => installed !== false,
+    async activate(id) {
+      activated.push(id);
+      return installed !== false;
+    },
     resolveApp: async (name) => ({ name, bundle: installed === false ? null : "found" }),
     onSave: ({ ended: end }) => void saved.push(end),
     onProgress() {},
@@ -68,8 +73,8 @@ async function run({ segments, yes = true, front = [], task = "tidy my notes", i
     await nextTurn();
     await clock.advance(500);
   }
-  const { outcome, reason, refusal } = await work;
-  return { events, saved, end: reason ?? outcome, refusal };
+  const { outcome, reason, refusal, hasLeftOut } = await work;
+  return { events, saved, activated, end: reason ?? outcome, refusal, hasLeftOut };
 }
 
 test.each<Setup & { name: string; events: string[]; end: string }>([
@@ -147,4 +152,17 @@ test("an app that is missing on this computer is named at the job's end", async 
     installed: false,
   });
   expect(refusal).toEqual({ told: OPEN_NOT_INSTALLED, app: "Mail" });
+});
+
+test("an app of the job is brought forward by its id, which the model does not know", async () => {
+  const { events, activated } = await run({
+    segments: [ended("app-switch", { switchTo: "Quill" }), DONE],
+    front: [NOTES, QUILL],
+  });
+  expect([events, activated]).toEqual([["Notes", "Quill"], [QUILL.bundle]]);
+});
+
+test("a step that the user refused early in a job is still told at its end", async () => {
+  const segments = [ended("turn-limit", { hasLeftOut: true }), DONE];
+  expect((await run({ segments })).hasLeftOut).toBe(true);
 });

@@ -3,6 +3,7 @@
  * PURPOSE  A job ends at its time, its credits or the user's word, and never carries on by itself after a question.
  * SCOPE    runJob. It runs within one session, so that a Stop reaches every segment and every wait.
  */
+import { sameApp } from "#main/agents/gates/open-target/index.ts";
 import { sleep } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { raceAbort } from "../computer-loop/race-abort.ts";
@@ -10,7 +11,7 @@ import type { ComputerRunResult, RunTarget } from "../computer-loop/types.ts";
 import { pauseCardText } from "../screen-control/computer-cards.ts";
 import { findTarget, type JobEnding, type TargetSearch } from "./find-target.ts";
 import { needsYouCardText } from "./job-cards.ts";
-import type { JobJSON } from "./record.ts";
+import type { AppEntry, JobJSON } from "./record.ts";
 import { JOB_RUN_LIMITS } from "./run-limits.ts";
 import { segmentVerdict } from "./segment-verdict.ts";
 
@@ -43,6 +44,7 @@ const STOPPED: JobEnding = { outcome: "aborted", reason: "stopped" };
 export async function runJob(options: JobRunOptions): Promise<JobResult> {
   const { job, signal, clock, runSegment } = options;
   const totals = { actions: 0, images: 0, turns: 0, modelCalls: 0 };
+  const leftOut: Pick<ComputerRunResult, "hasLeftOut"> = {};
   const asked = new Map<JobAsk, number>();
   const save = (): void => attempt(() => options.onSave(job.toJSON()));
   let { target } = options;
@@ -60,7 +62,12 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
     return answer === true && !signal.aborted;
   }
 
-  const search: TargetSearch = { ...options, ask, save, seen: new Set([target.bundle]) };
+  const search: TargetSearch = {
+    ...options,
+    ask,
+    save,
+    seen: new Set([target.bundle.toLowerCase()]),
+  };
 
   /** Returns how the job ends, or null if it goes on. */
   async function goOnIn(wanted: string | null): Promise<JobEnding | null> {
@@ -68,6 +75,13 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
     if ("end" in found) return found.end;
     target = found;
     return null;
+  }
+
+  /** The model knows the job's apps by their names. */
+  function idOf(app: string): string {
+    const named = ({ name, bundle }: AppEntry) =>
+      name.toLowerCase() === app.toLowerCase() || sameApp(bundle, app);
+    return job.apps.find(named)?.bundle ?? app;
   }
 
   async function askOr(kind: JobAsk, text: string, end: JobEnding): Promise<JobEnding | null> {
@@ -91,7 +105,7 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
       case "stuck":
         return askOr("stuck", stuckText(target.app), result);
       case "switch":
-        return goOnIn(result.switchTo ?? null);
+        return goOnIn(result.switchTo ? idOf(result.switchTo) : null);
       case "retarget":
         return goOnIn(target.bundle);
       case "next":
@@ -116,6 +130,7 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
       const result = await runSegment({ index: segments, target });
       for (const count of ["actions", "images", "turns", "modelCalls"] as const)
         totals[count] += result[count];
+      if (result.hasLeftOut) leftOut.hasLeftOut = true;
       if (result.target) moveTo(result.target);
 
       const end = await afterSegment(result);
@@ -156,6 +171,7 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
     ...(reason && { reason }),
     ...(told && { summary: told }),
     ...(refusal && { refusal }),
+    ...leftOut,
     ...totals,
     segments,
     items: { done: job.itemsDone(), total: job.itemsTotal() },

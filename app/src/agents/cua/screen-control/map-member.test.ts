@@ -163,6 +163,14 @@ test("a drag keeps both its ends, and a held key is pressed repeatedly", () => {
   expect(held).toMatchObject({ keys: "down", repeat: 3, steps: Array(3).fill({ held: true }) });
 });
 
+test.each([
+  { text: "7", label: "Press a key" },
+  { text: "Return", label: "Press Return" },
+  { text: "cmd+z", label: "Press ⌘Z" },
+])("the label of $text does not spell out what is typed", ({ text, label }) => {
+  expect(map("key", { text })).toMatchObject({ label });
+});
+
 test("an action without a point happens where the run last acted", () => {
   const cursor = { x: -1580, y: 80 };
   expect(map("left_click", {}, { cursor })).toMatchObject({ point: { img: { x: 10, y: 20 } } });

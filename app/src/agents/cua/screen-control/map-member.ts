@@ -9,6 +9,7 @@ import { typeChunks } from "#main/platform/windows/type-chunks.ts";
 import { dipToImagePx } from "#main/screen/capture/coord-transform.ts";
 import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { keysText, modsText } from "../format-keys.ts";
+import { typesCharacter } from "../key-parser.ts";
 import type { PlanStep } from "../plans/plan-step.ts";
 import {
   cleanTypedText,
@@ -143,14 +144,15 @@ function mapKeys(
 ): MappedCall {
   const read = parseKeyText(input["text"], context.caps);
   if (!read.ok) return { kind: "refused", text: read.text };
-  const { keys, key } = read;
+  const { keys, key, mods } = read;
   const isHeld = member === "hold_key";
   const asked = isHeld ? Number(input["duration"]) * HELD_PRESSES_PER_SECOND : input["repeat"];
   const repeat = isNumber(asked) ? Math.min(REPEAT_MAX, Math.max(1, Math.round(asked))) : 1;
   const step: PlanStep = { verb: "press", keys, ...delivery(context) };
   if (isHeld) step.held = true;
   const steps = Array.from({ length: repeat }, (): PlanStep => ({ ...step }));
-  const label = `${isHeld ? "Hold" : "Press"} ${keysText(keys) || "a key"}`;
+  const isTyped = typesCharacter(keys) && key !== "space" && !mods.includes("win");
+  const label = `${isHeld ? "Hold" : "Press"} ${(!isTyped && keysText(keys)) || "a key"}`;
   return { kind: "act", member, steps, keys, key, repeat, label };
 }
 

@@ -85,11 +85,12 @@ export function createRunTelling(deps: RunTellingDeps): RunTelling {
 
   return {
     tellEnd(result, { app, turnId }) {
-      const { outcome, reason = "", summary = "", refusal } = result;
+      const { ok, outcome, reason = "", summary = "", refusal, hasLeftOut } = result;
       if (refusal && tellRefusal(refusal, turnId)) return;
-      const line = result.hasLeftOut
-        ? leftOutSpeech(app)
-        : endSpeech(TOLD_REASONS.has(reason) ? reason : outcome, app);
+      const line =
+        ok && hasLeftOut
+          ? leftOutSpeech(app)
+          : endSpeech(TOLD_REASONS.has(reason) ? reason : outcome, app);
       const spoken = quiet.quietLine(line, STOPPED_LINE);
       if (spoken) say(spoken, turnId);
       const shown = [line, cleanFragment(summary, SUMMARY_MAX)].filter(Boolean).join(" ");

@@ -1,17 +1,20 @@
 /**
  * NAME     plan-session: runs planned steps as one session that can be stopped
- * PURPOSE  Every plan passes the same checks, shows the same tape, and is charged once.
+ * PURPOSE  Every plan passes the same checks, shows the same tape, is charged once, and leaves its end in the log.
  * SCOPE    startPlanSession, for every channel that runs steps
  */
 import type { PolicyEvaluator } from "#main/agents/cua/agent-policy/index.ts";
 import { planToTape } from "#main/agents/cua/action-planner/index.ts";
+import type { ComputerAudit } from "#main/agents/cua/audit/computer-audit.ts";
 import type { ExecSession, ExecSessions } from "#main/agents/cua/exec-session/index.ts";
 import type { PlanRunner, PlanRunOptions } from "#main/agents/cua/plan-runner/index.ts";
 import type { PlanStep } from "#main/agents/cua/plans/plan-step.ts";
 import type { ActionTape } from "#main/agents/cua/progress/action-tape.ts";
+import type { TalkHold } from "#main/agents/cua/interruptions/talk-hold.ts";
 import type { RunMeter } from "#main/agents/cua/run-meter.ts";
 import type { RunOutcome } from "#main/services/gateway/lanes.ts";
 import type { Settings } from "#main/services/settings/types.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 
 const TITLE_MAX = 80;
@@ -23,6 +26,9 @@ export interface PlanSessionDeps {
   verbs: PlanRunOptions["verbs"];
   onAction: PlanRunOptions["onAction"];
   tape: Pick<ActionTape, "followSession">;
+  /** No step begins while the user talks: the words may be "stop". */
+  holdWait: TalkHold["wait"];
+  audit: Pick<ComputerAudit, "write">;
 }
 
 export interface PlanSessionStart extends Pick<
@@ -31,14 +37,18 @@ export interface PlanSessionStart extends Pick<
 > {
   steps: readonly PlanStep[];
   title: string;
+  /** The app in front. */
+  app: string;
   policy: PolicyEvaluator;
   meter: RunMeter;
+  /** Tells the user. May return a word of its own for the log. */
+  onEnd?: (session: ExecSession) => Promise<string | null>;
 }
 
 /** Returns null if another run has taken the input. The meter is then still open. */
 export function startPlanSession(
-  { steps, title, meter, ...options }: PlanSessionStart,
-  { settings, sessions, runner, verbs, onAction, tape }: PlanSessionDeps,
+  { steps, title, app, meter, onEnd, ...options }: PlanSessionStart,
+  { settings, sessions, runner, verbs, onAction, tape, holdWait, audit }: PlanSessionDeps,
 ): ExecSession | null {
   const session = sessions.startSession(
     steps,
@@ -51,6 +61,7 @@ export function startPlanSession(
         consent: true,
         verbs,
         onAction,
+        stepGate: async () => holdWait(controls.signal),
         strictIdentity: settings().cua.strictIdentity,
       });
     },
@@ -58,18 +69,38 @@ export function startPlanSession(
   );
   if (!session) return null;
   tape.followSession(session, () => ({ title: shortTitle(title) }));
-  void session.done().then(() => meter.settle(outcomeOf(session), stepsDone(session)));
+  void session.done().then(async () => {
+    const [outcome, actions] = [outcomeOf(session), stepsDone(session)];
+    void meter.settle(outcome, actions);
+    const reason = (await onEnd?.(session).catch(() => null)) ?? reasonOf(session);
+    attempt(() => audit.write({ type: "end", member: "plan", app, outcome, reason, actions }));
+  });
   return session;
 }
 
-export function outcomeOf({ status }: Pick<ExecSession, "status">): RunOutcome {
+/** The user has ended the run, or refused a step of it. */
+export function endedByUser({
+  status,
+  result,
+}: Pick<ExecSession, "status" | "result">): "stopped" | "declined" | null {
+  if (status === "vetoed") return "stopped";
+  return result?.results?.at(-1)?.reason === "policy-unconfirmed" ? "declined" : null;
+}
+
+function reasonOf(session: ExecSession): string {
+  const { status, result } = session;
+  if (status === "done") return "done";
+  const failure = result?.results?.at(-1)?.reason ?? result?.reason;
+  return endedByUser(session) ?? failure ?? "failed";
+}
+
+function outcomeOf({ status }: Pick<ExecSession, "status">): RunOutcome {
   if (status === "done") return "succeeded";
   return status === "vetoed" ? "aborted" : "failed";
 }
 
 /** The steps that ran, also one that failed. */
-export const stepsDone = ({ result }: Pick<ExecSession, "result">): number =>
-  result?.results?.length ?? 0;
+const stepsDone = ({ result }: Pick<ExecSession, "result">): number => result?.results?.length ?? 0;
 
 /** Its first sentence, where the whole is too long for the tape. */
 function shortTitle(title: string): string {

@@ -1,11 +1,13 @@
 /**
- * NAME     hover-and-release: lets a held button go, and hovers again after a card
+ * NAME     hover-and-release: lets a held button go for a card, and hovers again after it
  * PURPOSE  A run never leaves the mouse button down.
- * SCOPE    letGo, freeButton, rehover
+ * SCOPE    withCard for every card of a run; letGo, freeButton, rehover
  */
+import { attempt } from "#main/shared/errors.ts";
 import type { Point } from "#page/lib/common/geometry.ts";
 import type { MappedAction } from "../../screen-control/map-member.ts";
 import { text } from "../../screen-control/said.ts";
+import { raceAbort } from "../race-abort.ts";
 import { audit, isAlive, readOr, type Run, type RunEnd, STOPPED } from "../run-state.ts";
 import type { ActVerbs, StepRunResult } from "../types.ts";
 import { runSteps } from "./run-steps.ts";
@@ -20,31 +22,57 @@ export async function letGo(run: Run): Promise<void> {
   await releaseHeld().catch(() => false);
 }
 
+/** How long a hand may go on moving after it has answered a card. */
+const HAND_GRACE_MS = 1000;
+
 /**
- * Lets the button go for a card, which nobody could answer while it is down. A drag that was about to end goes back to
- * where it began. Returns the action as it is taken after a yes: for that drag, the whole of it again.
+ * Shows a card. The user's hand on it must not stop the run, and Moxel lets the pointer go for it. Nobody could answer it
+ * while the button is down.
  */
-export async function freeButton(run: Run, action: MappedAction): Promise<MappedAction> {
-  const { pressAt: from, target } = run;
-  if (!run.pressed) return action;
-  const endsDrag = from !== null && action.member === "left_mouse_up" && action.point;
-  const common = {
+export async function withCard<T, A>(run: Run, ask: () => Promise<T>, onStop: A): Promise<T | A> {
+  const { pointerHold, cards, clock } = run.options;
+  await takeBack(run);
+  run.hand.pause();
+  await pointerHold?.pause();
+  run.cardSinceHover = true;
+  const answer = await raceAbort(
+    Promise.resolve().then(() => ask()),
+    run.signal,
+    onStop,
+  );
+  run.handFreeAt = clock.monotonic() + HAND_GRACE_MS;
+  if (!isAlive(run)) attempt(() => cards.dismiss());
+  return answer;
+}
+
+/** Lets the button go where it went down, so that nothing is dropped on the way. */
+async function takeBack(run: Run): Promise<void> {
+  const { pressAt: from } = run;
+  if (!run.pressed) return;
+  if (from) {
+    const back = { verb: "point_move", ...from, ...commonOf(run), held: true } as const;
+    await runSteps(run, [{ ...back, __cu: { approved: true } }], { holdMs: 0, onAction: null });
+  }
+  await letGo(run);
+  run.releaseNote = text.RUN.released;
+}
+
+const commonOf = ({ target, lastShot }: Run) =>
+  ({
     pid: target.pid,
     scope: "window",
-    bounds: run.lastShot?.displayBounds ?? null,
+    bounds: lastShot?.displayBounds ?? null,
     delivery: "pointer",
-  } as const;
-  if (endsDrag)
-    await runSteps(
-      run,
-      [{ verb: "point_move", ...from, ...common, held: true, __cu: { approved: true } }],
-      { holdMs: 0, onAction: null },
-    );
-  await letGo(run);
-  run.releaseNote = endsDrag ? "" : text.RUN.released;
-  return endsDrag
-    ? { ...action, steps: [{ verb: "point_drag", ...endsDrag.dip, from, ...common }] }
-    : action;
+  }) as const;
+
+/** Lets the button go for a card. Returns the action as it is taken after a yes: the whole drag again, if it was ending one. */
+export async function freeButton(run: Run, action: MappedAction): Promise<MappedAction> {
+  const { pressAt: from } = run;
+  const endsDrag = run.pressed && from && action.member === "left_mouse_up" ? action.point : null;
+  await takeBack(run);
+  if (!from || !endsDrag) return action;
+  run.releaseNote = "";
+  return { ...action, steps: [{ verb: "point_drag", ...endsDrag.dip, from, ...commonOf(run) }] };
 }
 
 /** Moves the pointer back to a hover that a card has ended. Returns how the run ends, or null. */
@@ -57,11 +85,8 @@ export async function rehover(run: Run, point: Point): Promise<RunEnd | null> {
         {
           verb: "point_move",
           ...point,
+          ...commonOf(run),
           held: false,
-          pid: run.target.pid,
-          scope: "window",
-          bounds: run.lastShot?.displayBounds ?? null,
-          delivery: "pointer",
           __cu: { approved: true },
         },
       ],

@@ -18,6 +18,7 @@ import { checkTyping, keepBooks } from "./after-success.ts";
 import { answerFailure } from "./failures.ts";
 import { postedFor, settleReturns } from "./guard-verbs.ts";
 import { letGo, rehover } from "./hover-and-release.ts";
+import { postedSteps } from "./posted-steps.ts";
 import { runSteps } from "./run-steps.ts";
 
 interface Step {
@@ -49,7 +50,7 @@ export async function actOn(run: Run, call: ToolCall, step: Step): Promise<ToolA
   };
   const done = await runSteps(
     run,
-    action.steps.map((one) => ({ ...one, __cu: { approved: true } })),
+    postedSteps(run, action, reads).map((one) => ({ ...one, __cu: { approved: true } })),
     {
       holdMs: CU_LIMITS.actionHoldMs,
       onAction: show,

@@ -48,6 +48,7 @@ export async function formFill(
     {
       steps,
       title: `Fill: ${utterance.trim()}`,
+      app: read?.app ?? "",
       pid: read?.pid,
       policy: deps.policy(),
       meter: createRunMeter(null, { kind: "run" }), // nothing is charged

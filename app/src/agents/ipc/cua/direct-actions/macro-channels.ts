@@ -110,6 +110,7 @@ export async function macroRun(
         steps,
         title,
         task,
+        app: front?.app ?? "",
         pid: front?.pid,
         policy,
         meter,

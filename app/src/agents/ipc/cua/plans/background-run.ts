@@ -5,7 +5,6 @@
  */
 import { type Plan, stepLabel } from "#main/agents/cua/action-planner/index.ts";
 import { judgeStep } from "#main/agents/cua/agent-policy/index.ts";
-import type { ComputerAudit } from "#main/agents/cua/audit/computer-audit.ts";
 import type { ExecSession, ExecSessionSnapshot } from "#main/agents/cua/exec-session/index.ts";
 import type { RunMeter } from "#main/agents/cua/run-meter.ts";
 import { endSpeech } from "#main/agents/cua/screen-control/computer-cards.ts";
@@ -19,7 +18,7 @@ import { isRecord, toText } from "#main/shared/values.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { confirmStep } from "../confirm-step.ts";
 import { type CuaRefusal, gateTask, refuse } from "../gates.ts";
-import { outcomeOf, startPlanSession, stepsDone } from "../plan-session.ts";
+import { endedByUser, startPlanSession } from "../plan-session.ts";
 import { type PlanRunDeps, replanner } from "./plan-run.ts";
 import { planTask } from "./plan-task.ts";
 import type { FrontRead, ScreenLaneOffers } from "./screen-lane-offers.ts";
@@ -29,7 +28,6 @@ const ANY_SIZE = { w: Number.POSITIVE_INFINITY, h: Number.POSITIVE_INFINITY };
 export interface BackgroundRunDeps extends PlanRunDeps {
   /** Spends the note that the user's own words left for this run. */
   takeRunItApproval: (run: RunPlace) => boolean;
-  audit: Pick<ComputerAudit, "write">;
   /** Has screen control finish the task, on the same consent. */
   handOver: (handover: HandOver) => void;
   speak: (line: string, turnId: string | null) => void;
@@ -77,24 +75,23 @@ async function start(request: Request, deps: BackgroundRunDeps): Promise<Started
   if ((isHeld || !wasApproved) && !(await confirmed(task, plan, deps)))
     return refuse("not-approved");
   deps.cuaSyncEnv();
+  const app = read?.app ?? "";
   const session = startPlanSession(
     {
       steps: plan,
       title: task,
       task,
+      app,
       pid: read?.pid,
       policy,
       meter,
       confirmStep: (step, question) => confirmStep(step, question, deps),
       replan: replanner(task, meter, deps),
+      onEnd: (ended) => tellEnd(ended, { task, app, turnId, offers }, deps),
     },
     deps,
   );
-  if (!session) return refuse("agent-busy");
-  void session
-    .done()
-    .then(() => tellEnd(session, { task, app: read?.app ?? "", turnId, offers }, deps));
-  return { ok: true, session: session.toJSON() };
+  return session ? { ok: true, session: session.toJSON() } : refuse("agent-busy");
 }
 
 function isApproved(task: string, read: FrontRead | null, deps: BackgroundRunDeps): boolean {
@@ -115,36 +112,22 @@ interface EndedRun {
   offers: ScreenLaneOffers;
 }
 
+/** Returns the log's word for a task that screen control goes on with. */
 async function tellEnd(
   session: ExecSession,
   { task, app, turnId, offers }: EndedRun,
   deps: BackgroundRunDeps,
-): Promise<void> {
+): Promise<"handed-over" | null> {
   const { status, result } = session;
-  const last = result?.results?.at(-1);
-  const end =
-    status === "vetoed" ? "stopped" : last?.reason === "policy-unconfirmed" ? "declined" : null;
-  const missed = axHandover({ status, reason: last?.reason }).handover;
+  const end = endedByUser(session);
+  const missed = axHandover({ status, reason: result?.results?.at(-1)?.reason }).handover;
   const need = missed && end === null ? await offers.offer("ax-miss").catch(() => null) : null;
-  const reason = need
-    ? "handed-over"
-    : (end ?? (status === "done" ? "done" : (last?.reason ?? result?.reason ?? "failed")));
-  const outcome = outcomeOf(session);
-  attempt(() =>
-    deps.audit.write({
-      type: "end",
-      member: "plan",
-      app,
-      outcome,
-      reason,
-      actions: stepsDone(session),
-    }),
-  );
   if (need) {
     attempt(() => deps.handOver({ task, need, turnId }));
-    return;
+    return "handed-over";
   }
-  if (end === null) return;
+  if (end === null) return null;
   attempt(() => deps.speak(endSpeech(end, app), turnId));
   attempt(() => deps.ended({ task, app, outcome: "aborted", reason: end }));
+  return null;
 }

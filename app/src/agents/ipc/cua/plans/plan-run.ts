@@ -76,6 +76,7 @@ export async function planRun(
       steps,
       title: task,
       task,
+      app: read?.app ?? "",
       pid: read?.pid,
       policy: deps.policy(),
       meter,

@@ -45,6 +45,7 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
   const cards: string[] = [];
   const ended: RunEnd[] = [];
   const handedOver: HandOver[] = [];
+  const logged: object[] = [];
   const approvals = createPlanApprovals(() => clock.monotonic());
   const approve = (plan: readonly object[]) => {
     approvals.shown(approvals.offer(planKey(TASK, plan), null));
@@ -100,7 +101,8 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
       followSession() {},
     },
     takeRunItApproval: () => true,
-    audit: { write: () => true },
+    holdWait: () => null,
+    audit: { write: (record) => logged.push(record) > 0 },
     handOver: (given) => void handedOver.push(given),
     speak: (line) => void shown.push(line),
     ended: (end) => void ended.push(end),
@@ -116,7 +118,8 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
     await nextTurn();
     return answered;
   }
-  return { deps, desktop, events, cards, shown, settled, ended, handedOver, approve, finish, cua };
+  const seen = { events, cards, shown, settled, ended, handedOver, logged };
+  return { deps, desktop, sessions, ...seen, approve, finish, cua };
 }
 
 test("a preview shows the steps and runs none", async () => {
@@ -150,7 +153,7 @@ test.each([
 });
 
 test("an approved plan runs once, and no other plan runs on its approval", async () => {
-  const { deps, finish, approve, desktop, events, settled } = setUp();
+  const { deps, finish, approve, desktop, events, settled, logged } = setUp();
   const ask = (plan: object[]) => finish(planRun(TASK, true, plan, deps));
   approve(SAVE);
   expect(await ask(SAVE.slice(0, 2))).toMatchObject({ reason: "needs-approval" });
@@ -158,7 +161,20 @@ test("an approved plan runs once, and no other plan runs on its approval", async
   expect(await ask(SAVE)).toMatchObject({ ok: true, session: { steps: 3 } });
   expect(desktop.find("Saved. Your card comes by post.")).toBeDefined();
   expect(settled).toEqual(["succeeded 3"]);
+  expect(logged).toMatchObject([{ type: "end", outcome: "succeeded", reason: "done", actions: 3 }]);
   expect(await ask(SAVE)).toMatchObject({ reason: "needs-approval" });
+});
+
+test("no step begins while the user talks, as the words may be a stop", async () => {
+  const { deps, sessions, finish, approve, events } = setUp();
+  const talks: number[] = [];
+  const holdWait = async () => {
+    talks.push(events.length);
+    if (talks.length === 2) sessions.vetoAll();
+  };
+  approve(SAVE);
+  await finish(planRun(TASK, true, SAVE, { ...deps, holdWait }));
+  expect([talks, events]).toEqual([[0, 1], ["click"]]);
 });
 
 test("a plan that the screen no longer bears out needs a new yes", async () => {
@@ -265,7 +281,7 @@ test("a no to the steps also ends the consent of the words that asked for them",
 });
 
 test("a control that accessibility cannot reach is left to screen control", async () => {
-  const { deps, finish, handedOver, ended } = setUp();
+  const { deps, finish, handedOver, ended, logged } = setUp();
   const missing = async () => ({ ok: false, reason: "no-ax-target" }) as const;
   const verbs = { ...deps.verbs, click: missing };
   await finish(execStart(TASK, true, { turnId: "turn-1" }, { ...deps, verbs }));
@@ -273,6 +289,7 @@ test("a control that accessibility cannot reach is left to screen control", asyn
     { task: TASK, turnId: "turn-1", need: { reason: "needs-computer-use", why: "ax-miss" } },
   ]);
   expect(ended).toEqual([]);
+  expect(logged).toMatchObject([{ outcome: "failed", reason: "handed-over" }]);
 });
 
 test("a task whose account changes while it is planned is neither shown nor run", async () => {

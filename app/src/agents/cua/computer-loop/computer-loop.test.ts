@@ -5,6 +5,7 @@ import {
   type ScreenRunSetup,
 } from "#dev/test-kit/agent/screen-run.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
+import { sleep } from "#main/shared/async.ts";
 import type { ScreenControlMessage, ScreenControlReply } from "#main/services/gateway/wire.ts";
 import { LINES } from "../computer-text/index.ts";
 import type { PointerHold } from "../interruptions/pointer-hold.ts";
@@ -194,9 +195,9 @@ test("a yes does not cover a button that changed while the card was up", async (
 });
 
 test.each([
-  { url: "evil.example/?all-of-it", sent: ["type evil.example/?all-of-it"], asks: true },
+  { url: "evil.example/?all-of-it", sent: [], asks: true },
   { url: "https://bank.example/checkout", sent: [], asks: false },
-  { url: "evil.example/all of it", sent: ["type evil.example/all of it"], asks: true },
+  { url: "evil.example/all of it", sent: [], asks: true },
   { url: "javascript:send(1, 2)", sent: [], asks: false },
   { url: "lamps: a history", sent: ["type lamps: a history", "press return"], asks: false },
 ])("$url is held to the open permit in the address field, too", async ({ url, sent, asks }) => {
@@ -237,6 +238,25 @@ test("no click lands on a window that came up while the character was on its way
   await run.end();
   expect(run.events).toEqual([]);
   expect(heard.at(-1)).toContain(LINES.failed["window-changed"]);
+});
+
+test("an address is asked about once, before it is typed", async () => {
+  const { model } = scripted(
+    () => does(["left_click", pixelsOf(run, "harbourmuseum.example")]),
+    does(
+      ["key", { text: "cmd+a" }],
+      ["type", { text: "lamps.example" }],
+      ["key", { text: "Return" }],
+    ),
+  );
+  const task = "find the opening hours";
+  const run: ScreenRun = prepareScreenRun({ app: "Chrome", task, model });
+  await run.end();
+  expect(run.events.slice(2)).toEqual([
+    "asks Can I open lamps.example in Google Chrome?",
+    "type lamps.example",
+    "press return",
+  ]);
 });
 
 test("text does not follow a click that was refused", async () => {
@@ -392,6 +412,23 @@ test("a hand that has just answered a card does not end the run", async () => {
   expect((await run.end()).ok).toBe(true);
 });
 
+test("the user's hand still ends a long step that was approved on a card", async () => {
+  const run: ScreenRun = prepareScreenRun({
+    app: "Mail",
+    task: MAIL,
+    answer() {
+      run.clock.after(1500, () => run.desktop.movePointer({ x: 9, y: 9 }));
+      return true;
+    },
+    options: {
+      holdWait: (signal) =>
+        run.events.includes(SENT) ? sleep(run.clock, 5000, signal).catch(() => {}) : null,
+    },
+  });
+  expect(await run.end()).toMatchObject({ outcome: "aborted", reason: "user-input" });
+  expect(run.events.at(-1)).toBe(SENT);
+});
+
 test("a drag that asks is taken back first, and made again after a yes", async () => {
   const holds: string[] = [];
   const to = () => pixelsOf(run, "Message");
@@ -534,6 +571,26 @@ test("a yes to the model's question covers the steps that it named", async () =>
   await run.end();
   const asked = ["asks Want me to delete these 2 messages?", "asks Want me to delete it?"];
   expect(run.events).toEqual([asked[0], "click", "click", asked[1], "click"]);
+});
+
+test("a yes to a step covers the app's own question right after it, and no dialog later on", async () => {
+  const deletes = () => does(["left_click", pixelsOf(run, "Delete")]);
+  const down: Call = ["key", { text: "Down" }];
+  const { model } = scripted(deletes, deletes, deletes, does(down, down, down), deletes);
+  const run: ScreenRun = prepareScreenRun({ app: "Mail", task: "tidy up", model });
+  const { scene } = run.options.capture;
+  run.options.capture.scene = async () => {
+    const read = await scene();
+    const [sheet] = read?.targets ?? [];
+    const bounds = { x: -9000, y: -9000, w: 18_000, h: 18_000 };
+    return read && sheet
+      ? { ...read, targets: [...read.targets, { ...sheet, role: "AXSheet", label: "", bounds }] }
+      : read;
+  };
+  await run.end();
+  const asks = "asks Want me to delete it?";
+  const downs = Array.from({ length: 3 }, () => "press down");
+  expect(run.events).toEqual([asks, "click", "click", asks, "click", ...downs, asks, "click"]);
 });
 
 test("a no takes back what an earlier yes still covered", async () => {

@@ -106,7 +106,7 @@ export interface Run {
   pressAt: Point | null;
   hoverDip: Point | null;
   cardSinceHover: boolean;
-  /** The hand is still on the mouse after it answered a card. On the monotonic clock. */
+  /** From when a moving pointer is the user's wish to stop. Infinite while a card asks or Moxel moves the pointer. */
   handFreeAt: number;
   /** Where the character last acted. */
   cursorDip: Point | null;
@@ -211,9 +211,12 @@ export function readOr<T>(run: Run, read: () => Promise<T | null>): Promise<T | 
   );
 }
 
-/** Watches the pointer from here on, unless the user has only just answered a card with it. */
+/** Watches the pointer, as soon as the hand that has answered a card with it may have let go. */
 export function watchHand(run: Run): void {
-  if (run.options.clock.monotonic() >= run.handFreeAt) run.hand.arm();
+  const { clock } = run.options;
+  const wait = run.handFreeAt - clock.monotonic();
+  if (wait <= 0) run.hand.arm();
+  else if (Number.isFinite(wait)) clock.after(wait, () => watchHand(run));
 }
 
 /** Marks that the run has sent input. */

@@ -305,4 +305,6 @@ export interface GatewayRefusalRecord {
 export interface Answered extends Approved {
   /** How many more steps of its kind it covers. */
   readonly remaining: number;
+  /** For how many more steps of any kind it covers the app's own confirmation of the approved one. */
+  readonly left: number;
 }

@@ -7,6 +7,7 @@
 import { randomBytes } from "node:crypto";
 import type { Permit } from "#main/agents/gates/job-permits.ts";
 import { sameApp } from "#main/agents/gates/open-target/index.ts";
+import { redactSecrets } from "#main/agents/gates/secret-text/index.ts";
 import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { clamp } from "#page/lib/common/geometry.ts";
 import type { JobBlock } from "../computer-prompt/job-blocks.ts";
@@ -224,10 +225,10 @@ export class Job {
     this.#saved.segments += 1;
   }
 
-  /** Keeps a note of the model. */
+  /** Keeps a note of the model, without a secret that it has read on the screen. */
   note(text: string): void {
     this.#saved.notes = cleanLines(
-      [...this.#saved.notes, text],
+      [...this.#saved.notes, redactSecrets(text)],
       JOB_LIMITS.notes,
       JOB_LIMITS.noteChars,
     );

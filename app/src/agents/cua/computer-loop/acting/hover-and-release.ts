@@ -33,6 +33,7 @@ export async function withCard<T, A>(run: Run, ask: () => Promise<T>, onStop: A)
   const { pointerHold, cards, clock } = run.options;
   await takeBack(run);
   run.hand.pause();
+  run.handFreeAt = Infinity;
   await pointerHold?.pause();
   run.cardSinceHover = true;
   const answer = await raceAbort(

@@ -98,6 +98,7 @@ async function readyHand(run: Run, action: MappedAction): Promise<RunEnd | null>
   const movesPointer = hid && !actsOnFocus(action) && pointsOf(action).at !== null;
   if (movesPointer && !pointerHold?.held()) {
     if (!run.hand.handOver()) return { outcome: "aborted", reason: "user-input" };
+    run.handFreeAt = Infinity;
     if ((await pointerHold?.take()) !== true) {
       if (!isAlive(run)) return STOPPED;
       return pointerHold?.tookByUser()

@@ -30,6 +30,7 @@ function heldSteps({ pressed, cursorDip }: Run, step: PlanStep): PlanStep[] {
 
 function expecting(run: Run, step: PlanStep, { probe, probeTo }: StepReads): PlanStep {
   if (!("x" in step) || step.verb === "point_up" || !probe) return step;
+  if (step.verb === "point_move" && step.held) return step; // the system draws what is dragged under the pointer
   const { windowId, menu } = probe;
   // Both ends of a drag must lie in the window, as one number stands for them.
   if (windowId === null || (step.verb === "point_drag" && probeTo?.windowId !== windowId))

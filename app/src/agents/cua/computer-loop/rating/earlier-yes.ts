@@ -20,6 +20,9 @@ import { actsOnFocus, type StepReads } from "./step-reads.ts";
 /** These never extend to a second step. */
 const ONE_AT_A_TIME: ReadonlySet<EffectGroup> = new Set(["out", "del-forever"]);
 
+/** How many steps later the app's own confirmation of an approved step can come. */
+const FOLLOW_STEPS = 3;
+
 /** Returns the decision, lowered if the user has already said yes to exactly this step. */
 export function coverByEarlierYes(
   run: Run,
@@ -27,7 +30,9 @@ export function coverByEarlierYes(
   { action, reads, isInDialog }: { action: MappedAction; reads: StepReads; isInDialog: boolean },
 ): TierVerdict {
   const yes = run.answered;
-  if (!yes || decision.tier !== "confirm") return decision;
+  if (!yes) return decision;
+  if (yes.followOnly) run.answered = yes.left > 1 ? { ...yes, left: yes.left - 1 } : null;
+  if (decision.tier !== "confirm") return decision;
   const { windowId, focused, scene } = reads;
   const covered = askedOnce(decision, yes, {
     focused,
@@ -60,6 +65,7 @@ function afterUse(
     fingerprint: null,
     followOnly: true,
     remaining: 1,
+    left: FOLLOW_STEPS,
   };
 }
 
@@ -86,5 +92,5 @@ function yesOf(
   { scene, windowId }: Pick<StepReads, "scene" | "windowId">,
 ): Answered {
   const fingerprint = draftFingerprint(scene, run.target.pid);
-  return { effects, count, windowId, fingerprint, remaining: count };
+  return { effects, count, windowId, fingerprint, remaining: count, left: FOLLOW_STEPS };
 }

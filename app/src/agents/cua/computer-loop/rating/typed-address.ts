@@ -2,8 +2,9 @@
  * NAME     typed-address: holds an address in a browser's address field to the task's open permit
  * PURPOSE  Typing an address opens it just as the `open` tool does.
  * SCOPE    checkTypedAddress
- * NOTES    Only Return opens what stands in the field, so only Return asks. An address that may not be opened is refused
- *          as soon as it is typed or pasted.
+ * NOTES    The user is asked before the address goes into the field: a browser connects to it while it is typed, and a
+ *          click on a suggestion opens it. Where the focus cannot be read, or the address is spelled key by key, Return
+ *          asks.
  */
 import type { FocusedRecord } from "#main/agents/gates/cu-action-tier/index.ts";
 import { TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
@@ -36,11 +37,14 @@ export function checkTypedAddress(
   reads: StepReads,
 ): AddressVerdict {
   const { focused, scene } = reads;
-  if (!isBrowserTarget(run.target) || !mayBeAddressField(scene, focused, reads)) return null;
+  const goesToAddress = isBrowserTarget(run.target) ? addressField(scene, focused, reads) : "no";
+  if (goesToAddress === "no") return null;
   const { member, text: typed = "", keys } = action;
   const isReturn = /(?:^|\+)(?:return|enter)$/u.test(gateSpec(keys) ?? "");
   const opens =
-    isReturn || (member === "type" && typed.trimEnd() !== typed && typed.includes("\n"));
+    isReturn ||
+    goesToAddress === "yes" ||
+    (member === "type" && typed.trimEnd() !== typed && typed.includes("\n"));
   // The field may not say what it holds.
   const held = focused?.value || run.lastTyped;
   const address = addressIn(isReturn ? held : member === "type" ? typed : (reads.pasteText ?? ""));
@@ -59,16 +63,17 @@ export function checkTypedAddress(
   return run.allowedHosts.has(host) ? null : { asks: { app, host } };
 }
 
-/** A text field outside the page. An unread focus may be one too. */
-function mayBeAddressField(
+/** Whether the focus is in a text field outside the page. */
+function addressField(
   scene: AxScene | null,
   focused: FocusedRecord | null,
   { typedAt }: StepReads,
-): boolean {
-  if (focused?.known !== true) return true;
-  if (!TEXT_ROLES.has(focused.role ?? "")) return false;
+): "yes" | "maybe" | "no" {
+  if (focused?.known !== true) return "maybe";
+  if (!TEXT_ROLES.has(focused.role ?? "")) return "no";
   const page = scene?.targets.find(({ role }) => role === "AXWebArea")?.bounds;
-  return !page || !typedAt || !containsPoint(page, boxCenter(typedAt));
+  if (!page || !typedAt) return "maybe";
+  return containsPoint(page, boxCenter(typedAt)) ? "no" : "yes";
 }
 
 /** With a space in it, "word: more words" is a search, but these are opened or run. */

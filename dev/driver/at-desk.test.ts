@@ -27,7 +27,7 @@ test("a chord, a click and typed words reach the helpers, and the screen shows w
   });
   const heard: string[] = [];
   readLines(tap.stdout, (line) => heard.push(line));
-  await expect.poll(() => heard, { timeout: 20_000 }).toContain("caps:hold");
+  await expect.poll(() => heard).toContain("caps:hold");
 
   const person = await sitDown(await connectDesktop(server.address));
   const look = async (name: string) => {
@@ -45,4 +45,4 @@ test("a chord, a click and typed words reach the helpers, and the screen shows w
 
   await expect.poll(() => heard.join(" ")).toMatch(/talk:hold talk:release:\d+ click:\d+,\d+$/);
   expect(new Set([before, typed, after].map((png) => png.toString("base64"))).size).toBe(3);
-}, 60_000);
+});

@@ -206,7 +206,7 @@ describe("an edit in the simulated Premiere Pro", () => {
     desktop.type(NAME);
     goTo(folder("out"));
     clickOn("Export");
-    await vi.waitUntil(() => existsSync(file(`${NAME}.mp4`)), { timeout: 30_000 });
+    await vi.waitUntil(() => existsSync(file(`${NAME}.mp4`)));
     expect(await pass(end)).toMatchObject({
       status: "ok",
       evidence: { file_name: `${NAME}.mp4`, fps: "25/1" },

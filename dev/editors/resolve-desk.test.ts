@@ -46,6 +46,6 @@ test("a timeline is imported and exported with the keyboard alone, and never twi
   goTo(folder("out"));
   keys("return");
   const movie = join(folder("out"), `${NAME}.mov`);
-  await vi.waitUntil(() => existsSync(movie), { timeout: 60_000 });
+  await vi.waitUntil(() => existsSync(movie));
   expect(Number(ffprobe(movie).format.duration)).toBeCloseTo(2, 1);
 });

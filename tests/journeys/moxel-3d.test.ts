@@ -20,7 +20,7 @@ test("Moxel stands on the overlay in 3D, and in 2D without a graphics card", asy
   await onOverlay(IN_2D);
   expect(await person.evaluate("overlay.html", LIBRARY)).toBe(false);
 
-  await person.evaluate("overlay.html", `(${String(acceptSoftwareGpu)})(), 0`);
+  await person.evaluate("overlay.html", `(${String(acceptSoftwareGpu)})({ plainRoom: true }), 0`);
   await choose("2d");
   await choose("3d");
   await onOverlay(IN_3D);

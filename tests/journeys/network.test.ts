@@ -5,8 +5,6 @@ import { ORIGINS } from "#main/services/gateway/config.ts";
 let app: RunningApp;
 beforeAll(async () => {
   app = await launchApp();
-  // The app guards its session before it opens a window.
-  await app.waitFor("overlay.html", "document.readyState === 'complete'", 60_000);
 });
 afterAll(() => app.quit());
 

@@ -77,9 +77,7 @@ test("an abort fails the handshake, or cancels a line that has begun", async () 
   await expect(unconnected).rejects.toThrow(/closed before/);
   vendor = () => late.abort();
   expect(await read(speak({ base, text: "Hi", signal: late.signal }))).toBe("");
-  await expect
-    .poll(() => requests, { timeout: 30_000 })
-    .toMatchObject([{ transcript: "Hi" }, { cancel: true }]);
+  await expect.poll(() => requests).toMatchObject([{ transcript: "Hi" }, { cancel: true }]);
 });
 
 test("contexts share a socket; a cancelled one hears no more, and one opened too late fails", async () => {

@@ -25,7 +25,7 @@ test("a job is heard, paid for and written over the real routes", async () => {
   const { plan, estimate } = planned as { plan: { jobId: string }; estimate: { budget: number } };
   await runner.start({ jobId: plan.jobId, approve: { via: "click", credits: estimate.budget } });
   const ended = () => events.find(({ type }) => /^job-(?:done|failed|stopped)$/.test(type));
-  await vi.waitUntil(ended, { timeout: 30_000 });
+  await vi.waitUntil(ended);
   expect(ended()).toMatchObject({ type: "job-done" });
   expect(readdirSync(folder("out"))).toHaveLength(2);
 });

@@ -17,7 +17,7 @@ import { installHelpers } from "./install.ts";
 
 // processes start slowly on a busy machine
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
-const soon = (read: () => unknown) => expect.poll(read, { timeout: 30_000 });
+const soon = (read: () => unknown) => expect.poll(read);
 
 let bin = "";
 beforeAll(async () => {

@@ -3,7 +3,6 @@ import { acceptSoftwareGpu } from "#dev/test-kit/page/software-gpu.ts";
 import { loadMoxel3d } from "../moxel3d/load.ts";
 import { createStills } from "./index.ts";
 
-const PATIENT = { timeout: 60_000 };
 const gpu = { webgl: true, gpu: "Test GPU" };
 
 function picture(width = 64): HTMLImageElement {
@@ -13,7 +12,7 @@ const shown = (image: HTMLImageElement) => image.getAttribute("src")?.slice(0, 2
 const FLAT = "look/moxel/coral.svg";
 
 test("draws each skin once, in the size of its picture", async () => {
-  acceptSoftwareGpu();
+  acceptSoftwareGpu({ plainRoom: true });
   const load = vi.fn(loadMoxel3d);
   const stills = createStills({ load });
   const [first, second, other] = [picture(), picture(), picture()];
@@ -25,7 +24,7 @@ test("draws each skin once, in the size of its picture", async () => {
   stills.paint(late, "coral", "3d");
   await Promise.resolve(); // the drawing has begun
   stills.paint(late, "coral", "2d");
-  await vi.waitFor(() => expect(shown(other)).toMatch(/^data:image\/png/), PATIENT);
+  await vi.waitFor(() => expect(shown(other)).toMatch(/^data:image\/png/));
   expect(first.src).toBe(second.src);
   expect(first.src).not.toBe(other.src);
   expect(shown(late)).toBe(FLAT);

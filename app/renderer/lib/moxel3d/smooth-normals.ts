@@ -24,7 +24,7 @@ export function smoothNormals(T: Library, geometry: BufferGeometry): BufferGeome
     a.fromBufferAttribute(position, i);
     b.fromBufferAttribute(position, i + 1);
     c.fromBufferAttribute(position, i + 2);
-    const keys = [a, b, c].map(keyOf);
+    const keys = [a, b, c].map((corner) => keyOf(corner));
     const normal = new T.Vector3().subVectors(c, b).cross(a.sub(b));
     const area = normal.length();
     normal.normalize();

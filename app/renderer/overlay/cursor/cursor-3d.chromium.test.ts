@@ -24,7 +24,7 @@ const load = () => import("#page/lib/moxel3d/three.module.ts");
 const create = () => MoxelCursor3D.create({ load, want: () => is3d, skin: () => skin });
 
 beforeAll(async () => {
-  acceptSoftwareGpu();
+  acceptSoftwareGpu({ plainRoom: true });
   await browser.viewport(1280, 800);
   // The pencils come out at once.
   document.body.innerHTML =
@@ -47,7 +47,7 @@ function mountCursor(): SVGGElement {
 }
 
 /** Lets frames pass until the check holds. */
-const until = (check: () => void) => vi.waitFor(check, { interval: 50, timeout: 60_000 });
+const until = (check: () => void) => vi.waitFor(check);
 const canvas = () => document.querySelector<HTMLCanvasElement>(".moxel-3d-cursor");
 const isDrawnIn3d = (node: SVGGElement) => {
   const flat = getComputedStyle(node.querySelector(".moxel-head") ?? node).visibility;
@@ -111,6 +111,8 @@ test("does not count the page's own layout as a slow 3D frame", async () => {
   };
   cursor.attach(node);
   await until(() => expect(isDrawnIn3d(node)).toBe(true));
+  // A software GPU would take many seconds for so many frames.
+  vi.spyOn(WebGL2RenderingContext.prototype, "drawElements").mockReturnValue();
   for (let frame = 0; frame < MoxelLook.BUDGET.frames + 10; frame++) {
     placeCursor(node, 600 + frame, 400);
     await elapse(16);

@@ -197,8 +197,7 @@ describe("with Final Cut Pro", () => {
     );
     rig.answers["status"] = { ok: true, job: { files: [file] } };
     rig.lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
-    const reaches = (end: string) =>
-      vi.waitFor(() => expect(rig.stateOf(runId)).toBe(end), { timeout: 10_000 });
+    const reaches = (end: string) => vi.waitFor(() => expect(rig.stateOf(runId)).toBe(end));
     await reaches("waiting-for-you");
     return { ...rig, runId, state, reaches };
   }
@@ -228,7 +227,7 @@ describe("with Final Cut Pro", () => {
     await vi.waitFor(async () => {
       await clock.advance(10_000);
       expect(stateOf(runId)).toBe("delivered-with-gaps");
-    }, 15_000);
+    });
     expect(said.at(-1)).toContain("adding the edit didn’t work");
   });
 });

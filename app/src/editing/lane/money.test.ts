@@ -130,4 +130,4 @@ test("whatever the user and the job do, each start is one yes to the plan on scr
     }),
     { numRuns: 150 },
   );
-}, 60_000);
+});

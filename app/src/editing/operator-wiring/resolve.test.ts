@@ -190,7 +190,7 @@ test("without Studio the import and the render have a card each, and a No leaves
     onCard: (task) => (task.startsWith("Render") ? "no" : "yes"),
   });
   const end = offer();
-  await vi.waitUntil(() => rendersBy.mock.calls.length > 0, { timeout: 60_000 });
+  await vi.waitUntil(() => rendersBy.mock.calls.length > 0);
   expect(rendersBy).toHaveBeenCalledExactlyOnceWith("user");
   expect(cards).toEqual([
     `Bring "${NAME}" into DaVinci Resolve as a new timeline`,
@@ -208,7 +208,7 @@ test("a movie of the edit's name is never exported over", async () => {
   writeFileSync(movie, "the user's own");
   utimesSync(movie, 1000, 1000);
   const end = offer();
-  await vi.waitUntil(() => rendersBy.mock.calls.length > 0, { timeout: 60_000 });
+  await vi.waitUntil(() => rendersBy.mock.calls.length > 0);
   expect(cards).toEqual([`Bring "${NAME}" into DaVinci Resolve as a new timeline`]);
   wiring.lane.withdraw("r-i1");
   await end;
@@ -218,7 +218,7 @@ test("a movie of the edit's name is never exported over", async () => {
 test("a stop takes the card down before its tap, and nothing reaches Resolve", async () => {
   const { offer, wiring, timelines, cards, events } = setUp({ onCard: () => "wait" });
   const end = offer();
-  await vi.waitUntil(() => cards.length > 0, { timeout: 60_000 });
+  await vi.waitUntil(() => cards.length > 0);
   wiring.lane.withdraw("r-i1");
   expect(await end).toMatchObject({ status: "stopped" });
   expect({ events, timelines: timelines() }).toEqual({ events: [], timelines: [FILM] });

@@ -28,6 +28,8 @@ export function prepareCore(root: Root): void {
 
 /** Opens the window that Moxel will appear in. Returns null for a new user, who sees setup first. */
 export function openMoxelWindow({ shell, dataFolder }: Root): FirstWindow | null {
+  // No page may exist before this. Core grants the permissions later.
+  hardenSession(shell.session.defaultSession);
   if (!existsSync(join(dataFolder, SETTINGS_FILE))) return null;
   return openFirstWindow(shell, platform().overlay);
 }

@@ -12,7 +12,7 @@ import { createNotchHelper } from "./index.ts";
 import type { NotchEvent } from "./protocol.ts";
 
 const simulate = simulatedSystem("mac");
-const soon = (read: () => unknown) => expect.poll(read, { timeout: 20_000 });
+const soon = (read: () => unknown) => expect.poll(read);
 
 beforeEach(() => {
   vi.spyOn(console, "log").mockImplementation(() => {});

@@ -80,7 +80,7 @@ test("returns the volume in macOS's format, within its timeout", async () => {
   const volume = () => adapter.sound.outputVolumeRaw();
   expect(await volume()).toMatchObject({ text: expect.stringContaining("output muted:true") });
   expect(await adapter.sound.unmuteOutput()).toEqual({ ok: true });
-  await vi.waitFor(() => expect(desktop.facts.muted).toBe(false), { timeout: 30_000 });
+  await vi.waitFor(() => expect(desktop.facts.muted).toBe(false));
   const clock = createTestClock();
   const late = createMacAdapter({ ...io, clock }).sound.outputVolumeRaw();
   await clock.advance(800);
@@ -102,7 +102,7 @@ test("the notch helper starts, unless its file was changed", async () => {
   const lines: string[] = [];
   readLines(child.stdout, (line) => lines.push(line));
   child.stdin?.write('{"cmd":"show"}\n');
-  await vi.waitFor(() => expect(lines).toEqual(['{"event":"ready"}']), { timeout: 30_000 });
+  await vi.waitFor(() => expect(lines).toEqual(['{"event":"ready"}']));
   const changed = createMacAdapter({ ...io, verifyHash: () => false });
   expect(changed.overlay.spawnNotch()).toMatchObject({ child: null, why: "integrity" });
   expect(await changed.documents.readPdf("/a.pdf")).toEqual({ ok: false, reason: "integrity" });

@@ -10,7 +10,7 @@ import type { MicUser, TapEvent } from "../types.ts";
 import { createWindowsAdapter } from "./index.ts";
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 }); // processes take their time on a busy machine
-const soon = <T>(read: () => T) => expect.poll(read, { timeout: 30_000 });
+const soon = <T>(read: () => T) => expect.poll(read);
 
 const simulate = simulatedSystem("windows");
 async function windows(scene?: Parameters<typeof simulate>[0]) {

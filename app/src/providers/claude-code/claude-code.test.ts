@@ -22,7 +22,7 @@ let log: string[];
 
 beforeAll(async () => {
   installCodingTool(cliPath, await buildChild("dev/stand-ins/coding-tool/run.ts", root));
-}, 60_000);
+});
 afterAll(() => rmSync(root, { recursive: true, force: true }));
 beforeEach(() => {
   log = [];

@@ -177,4 +177,4 @@ test("through the system's own helpers, words go in at the caret, are swapped an
     w: share?.width,
     h: share?.height,
   });
-}, 60_000);
+});

@@ -22,7 +22,7 @@ let body: Body;
 
 // One body for all tests: a software GPU takes seconds to compile the shaders.
 beforeAll(() => {
-  acceptSoftwareGpu();
+  acceptSoftwareGpu({ plainRoom: true });
   canvas = document.createElement("canvas");
   const kinds = new Map([["banner", banner]]);
   const props = {

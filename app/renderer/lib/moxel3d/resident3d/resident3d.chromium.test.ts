@@ -14,7 +14,7 @@ let log: string[];
 
 // One resident for all tests: a software GPU takes many seconds to compile the shaders.
 beforeAll(async () => {
-  acceptSoftwareGpu();
+  acceptSoftwareGpu({ plainRoom: true });
   const lib = await loadMoxel3d();
   startFakePageTime();
   host = document.createElement("div");
@@ -42,7 +42,7 @@ afterAll(() => {
 });
 
 /** Lets frames pass until the check holds. */
-const until = (check: () => void) => vi.waitFor(check, { interval: 50, timeout: 60_000 });
+const until = (check: () => void) => vi.waitFor(check);
 const isDrawn = () => until(() => expect(resident.painted()).not.toBeNull());
 
 test("stands where the 2D drawing stands, and takes the pointer only there", async () => {

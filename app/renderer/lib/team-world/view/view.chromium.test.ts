@@ -46,10 +46,10 @@ test("the five are drawn in 3D where the computer can, and in 2D where it cannot
   hq.destroy();
   host.remove();
 
-  acceptSoftwareGpu();
+  acceptSoftwareGpu({ plainRoom: true });
   let look = "3d";
   const second = open({ look: () => look });
-  await vi.waitUntil(() => second.host.classList.contains("is-3d"), 60_000);
+  await vi.waitUntil(() => second.host.classList.contains("is-3d"));
   expect(second.figures().some((it) => it.checkVisibility({ visibilityProperty: true }))).toBe(
     false,
   );

@@ -76,8 +76,7 @@ async function imported(
   );
   rig.answers["status"] = { ok: true, job: { files: [file(`${PROJECT}.fcpxml`)] } };
   rig.lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
-  const reaches = (state: string) =>
-    vi.waitFor(() => expect(rig.stateOf(runId)).toBe(state), { timeout: 10_000 });
+  const reaches = (state: string) => vi.waitFor(() => expect(rig.stateOf(runId)).toBe(state));
   await reaches("waiting-for-you");
   await rig.lane.cardAction("video-import-yes");
   return { ...rig, ...script, runId, reaches };

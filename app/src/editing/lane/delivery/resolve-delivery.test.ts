@@ -51,7 +51,7 @@ async function offered(catalog: object | null, text = "edit this for Resolve in 
   rig.answers["status"] = { ok: true, job: { files: [file(`${PROJECT}.fcpxml`)] } };
   const deliver = () => rig.lane.onJobEvent({ type: "job-done", jobId: "job-1" });
   const reaches = (state: string) =>
-    vi.waitFor(() => expect(rig.stateOf(entered.runId)).toBe(state), { timeout: 10_000 });
+    vi.waitFor(() => expect(rig.stateOf(entered.runId)).toBe(state));
   const offer = () =>
     vi.waitFor(() => {
       const [first] = offers;

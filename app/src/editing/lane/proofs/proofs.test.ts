@@ -51,8 +51,7 @@ async function delivered({ isOff = false, hasCheck = true } = {}) {
   rig.answers["status"] = { ok: true, job: { files } };
   rig.lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
   await vi.waitFor(() => expect(rig.stateOf(runId)).toMatch(/^delivered/));
-  const isShown = (id: string) =>
-    vi.waitFor(() => expect(rig.shown.at(-1)?.ids).toContain(id), { timeout: 10_000 });
+  const isShown = (id: string) => vi.waitFor(() => expect(rig.shown.at(-1)?.ids).toContain(id));
   return { ...rig, proof, flags, runId, isShown, check: files[1] };
 }
 

@@ -51,7 +51,7 @@ beforeAll(async () => {
   dev = await createShell({ data: join(appRoot, "data"), log: () => undefined });
   await dev.shell.app.whenReady();
   dev.shell.app.on("window-all-closed", () => undefined);
-}, 60_000);
+});
 afterAll(async () => {
   await dev.stop();
   rmSync(appRoot, { recursive: true, force: true });

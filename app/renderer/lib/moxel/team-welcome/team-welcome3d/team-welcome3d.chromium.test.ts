@@ -7,7 +7,7 @@ import { play, type PlayOptions3d } from "./index.ts";
 
 let moxel3d: Moxel3d;
 beforeAll(async () => {
-  acceptSoftwareGpu();
+  acceptSoftwareGpu({ plainRoom: true });
   moxel3d = await loadMoxel3d();
 });
 useFakePageTime();

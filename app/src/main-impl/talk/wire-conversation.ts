@@ -85,8 +85,6 @@ export function wire(core: Core, features: Features): Conversation {
     reportRefusal: (error) => tellRefusalCard(error, core),
     tellSpokenFailure: (error, fallback) => void tellSpokenFailure(error, fallback, core),
     tellUnspoken(error) {
-      // A visible main window shows the player's own sentence.
-      if (!state.notchMode) return;
       if (!isRefusal(error)) tts.tellFailure("stream-read-failed");
       else if (tts.refusals.take(error)) tellRefusalCard(error, core);
     },

@@ -38,6 +38,17 @@ test.each([
   expect(takeSentences(text)).toEqual({ sentences: lines, rest });
 });
 
+test("names a code block instead of reading it out", async () => {
+  const lines: string[] = [];
+  const speak: GatewaySpeak = async ({ text }) => (lines.push(text), new Blob([]).stream());
+  const context = createManagedTtsSocket({ speak }).openContext({});
+  for (const delta of ["Like so:\n``", "`js\nlet a. \n", "a = 1\n```", "\nDone. ```js\nlet b"])
+    context.sendText(delta);
+  context.end();
+  await expect.poll(() => lines.length).toBe(4);
+  expect(lines).toEqual(["Like so:", "code block omitted.", "Done.", "```js\nlet b"]);
+});
+
 function speakThree(second: () => ReturnType<GatewaySpeak>) {
   const clock = createTestClock();
   const log: string[] = [];

@@ -7,6 +7,7 @@
  */
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { readChunks, unlessStalled } from "#main/tts/playback/voice-stream.ts";
+import { CODE_MARKER } from "#main/tts/speech-text.ts";
 import type { ContextConfig, SpeechContext, SpeechSocket } from "#main/tts/speech-socket.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 
@@ -93,8 +94,12 @@ function openContext(config: ContextConfig, { speak, clock }: Required<Deps>): S
   return {
     sendText(delta) {
       if (isEnded || signal.aborted) return;
-      const { sentences, rest } = takeSentences(buffer + delta);
-      buffer = rest;
+      // Cut into lines, a code block would be read out.
+      const text = (buffer + delta).replace(/```[\s\S]*?```/g, ` ${CODE_MARKER} `);
+      const code = text.indexOf("```");
+      const prose = code < 0 ? text : text.slice(0, code);
+      const { sentences, rest } = takeSentences(prose);
+      buffer = rest + text.slice(prose.length);
       queue.push(...sentences);
       if (sentences.length > 0) void pump();
     },

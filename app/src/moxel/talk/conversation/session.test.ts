@@ -99,6 +99,18 @@ test("during notes a reply is not voiced, also when they begin in the middle of 
   expect(dones()).toEqual([1, 2].map(() => ({ ok: true, reason })));
 });
 
+test.each([
+  { error: new Error("cut"), done: { ok: false, reason: "stream-read-failed" } },
+  { error: new GatewayError(429, "rate_limited", ""), done: { ok: true, reason: "tts-off" } },
+])("a voice that fails with $error.name ends in $done.reason", async ({ error, done }) => {
+  const { session, stt, calls, contexts, dones } = setUp();
+  await session.connect();
+  stt.emit("turnEnd", "hi");
+  calls[0]?.onDelta("Hello");
+  contexts[0]?.onError?.(error);
+  expect(dones()).toEqual([done]);
+});
+
 test("the model gets the last twenty exchanges, with their language tags", async () => {
   const { session, exchange, calls } = setUp();
   await session.connect();

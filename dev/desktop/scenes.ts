@@ -16,7 +16,7 @@ import { premiere } from "./apps/premiere.ts";
 import { resolve } from "./apps/resolve.ts";
 import { misspeltProgram, terminal } from "./apps/terminal.ts";
 import { writer } from "./apps/writer.ts";
-import type { AppData, DisplayData, Scene } from "./scene.ts";
+import type { AppData, DisplayData, Scene, System } from "./scene.ts";
 
 const laptop: DisplayData = {
   id: 1,
@@ -160,6 +160,24 @@ export const sceneLabels: Record<SceneName, string> = {
   terminal: "A terminal with an error",
   cutting: "Premiere Pro",
 };
+/** The scenes for video editing, with the systems that their editor runs on. */
+const VIDEO_SCENES: Partial<Record<SceneName, readonly System[]>> = {
+  editing: ["mac"],
+  cutting: ["mac", "windows"],
+  grading: ["mac", "windows"],
+  recording: ["mac", "windows"],
+};
+
+/** The scenes that make sense on a system. `video`: whether the run has video editing. */
+export function scenesOn(system: System, { video }: { video: boolean }): SceneName[] {
+  return Object.keys(sceneLabels)
+    .filter(isSceneName)
+    .filter((name) => {
+      const systems = VIDEO_SCENES[name];
+      return !systems || (video && systems.includes(system));
+    });
+}
+
 export function isSceneName(name: string): name is SceneName {
   return Object.hasOwn(scenes, name);
 }

@@ -104,11 +104,8 @@ test("a plan is changed in the Studio, and the edit opens there, plays and becom
 test("the edit is changed by hand and in words, and Undo shows the version before", async () => {
   const length = async () =>
     Number(await app.evaluate(STUDIO, "studio.state().then(({ edit }) => edit.spec.duration)"));
-  /** A new version loads the page afresh, which can't be asked meanwhile. */
   const isShown = (words: string) =>
-    app
-      .evaluate(STUDIO, `document.body.textContent.includes(${JSON.stringify(words)})`)
-      .catch(() => false);
+    app.evaluate(STUDIO, `document.body.textContent.includes(${JSON.stringify(words)})`);
   /** The new version's card stands over the conversation for a while, or until it is answered. */
   const seen = async () => {
     const isUp = `document.querySelector("[data-action=video-show-edit]") !== null`;
@@ -125,15 +122,21 @@ test("the edit is changed by hand and in words, and Undo shows the version befor
   const second = await length();
   expect(second).toBeLessThan(first);
 
-  // Moxel says that the edit is ready, and his balloon can lie over the question for a moment.
-  const words = "Remove the captions";
-  await vi.waitUntil(async () => {
-    await app.clickOn(STUDIO, key("ask.field"));
-    await app.type(words);
-    await app.clickOn(STUDIO, key("ask.send"));
-    await sleep(1500);
-    return isShown(words);
-  }, PATIENT);
+  const showsVersion = (version: number) =>
+    app.waitFor(
+      STUDIO,
+      `document.querySelector(".ws-tl-bar")?.textContent.includes("Version ${version}")`,
+    );
+  await app.clickOn(STUDIO, key("chat.undo"));
+  await showsVersion(1);
+  expect(await length()).toBe(first);
+  await app.clickOn(STUDIO, key("history.redo"));
+  await showsVersion(2);
+  expect(await length()).toBe(second);
+
+  await app.clickOn(STUDIO, key("ask.field"));
+  await app.type("Remove the captions");
+  await app.clickOn(STUDIO, key("ask.send"));
   await tap("video-revise-yes", () => isShown("Version 3 is ready."));
   await seen();
   await app.waitFor(
@@ -141,16 +144,4 @@ test("the edit is changed by hand and in words, and Undo shows the version befor
     `document.querySelector("[data-track=captions][data-on=false]") !== null`,
   );
   await app.look(picture("edit-studio-asked"));
-
-  await app.clickOn(STUDIO, key("chat.undo"));
-  await app.waitFor(
-    STUDIO,
-    `document.querySelector(".ws-tl-bar")?.textContent.includes("Version 2")`,
-  );
-  expect(await length()).toBe(second);
-  await app.clickOn(STUDIO, key("history.redo"));
-  await app.waitFor(
-    STUDIO,
-    `document.querySelector(".ws-tl-bar")?.textContent.includes("Version 3")`,
-  );
 });

@@ -89,6 +89,8 @@ export const overlayPushes = {
   "overlay:panel": toOverlays<{ at: Box | null }>(),
   /** The area of the main window's ask box, in window points. */
   "overlay:ask-box": toOverlays<{ at: Box | null }>(),
+  /** The area of the Edit Studio's question box, in window points. */
+  "overlay:studio": toOverlays<{ at: Box | null }>(),
   /** The system's bars changed size or place on this overlay's display. */
   "overlay:insets": toOverlays<WorkAreaInsets>(),
   "overlay:resident-greet": toOverlays<ResidentGreet>(),

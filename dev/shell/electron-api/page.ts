@@ -31,6 +31,8 @@ export interface PageOptions {
   additionalArguments?: string[] | undefined;
   nodeIntegrationInSubFrames?: boolean | undefined;
   transparent: boolean;
+  /** Shown until the page paints, as #RRGGBB. */
+  ground?: string | undefined;
   size: { width: number; height: number };
 }
 export interface Metrics {
@@ -397,13 +399,7 @@ export class Page extends EventEmitter implements PageContents {
         flatten: true,
         filter: [{ type: "iframe" }, { type: "worker" }, { type: "worklet" }],
       }),
-      ...(this.#options.transparent
-        ? [
-            wire.send("Emulation.setDefaultBackgroundColorOverride", {
-              color: { r: 0, g: 0, b: 0, a: 0 },
-            }),
-          ]
-        : []),
+      wire.send("Emulation.setDefaultBackgroundColorOverride", { color: groundOf(this.#options) }),
     ]);
     return wire;
   }
@@ -670,4 +666,11 @@ function loadError({ code, text }: { code: number; text: string }, url: string):
     errno: code,
     url,
   });
+}
+
+function groundOf({ transparent, ground = "" }: PageOptions) {
+  const [r = 255, g = 255, b = 255] = /^#[\da-f]{6}$/i.test(ground)
+    ? [1, 3, 5].map((at) => Number.parseInt(ground.slice(at, at + 2), 16))
+    : [];
+  return { r, g, b, a: transparent ? 0 : 1 };
 }

@@ -31,6 +31,8 @@ export interface OpenDialog {
   message: string;
   detail: string;
   buttons: string[];
+  /** What an open panel takes. */
+  takes?: Partial<Electron.OpenDialogOptions>;
   /** Closes the dialog with a button's index, the chosen files, or null to dismiss it. */
   answer(choice: number | string[] | null): void;
 }
@@ -278,7 +280,8 @@ function createPanels(open: OpenDialog[]): Panels {
       );
     },
     showOpenDialog(...args: unknown[]) {
-      const { title, message, buttonLabel } = last<Electron.OpenDialogOptions>(args);
+      const takes = last<Electron.OpenDialogOptions>(args);
+      const { title, message, buttonLabel } = takes;
       return ask(
         {
           kind: "files",
@@ -286,6 +289,7 @@ function createPanels(open: OpenDialog[]): Panels {
           message: message ?? "",
           detail: "",
           buttons: [buttonLabel ?? "Open"],
+          takes,
         },
         (choice) => ({
           canceled: !Array.isArray(choice),

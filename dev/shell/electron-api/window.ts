@@ -71,6 +71,7 @@ export class DevWindow extends EventEmitter implements ShellWindow {
       additionalArguments: web.additionalArguments,
       nodeIntegrationInSubFrames: web.nodeIntegrationInSubFrames,
       transparent: options.transparent === true,
+      ground: options.backgroundColor,
       size: { width: this.#bounds.width, height: this.#bounds.height },
     });
     host.windows.add(this);

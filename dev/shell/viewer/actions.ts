@@ -5,7 +5,7 @@
  */
 import type { Desktop } from "#dev/desktop/contract.ts";
 import type { System } from "#dev/desktop/scene.ts";
-import { isSceneName, sceneLabels, type SceneName } from "#dev/desktop/scenes.ts";
+import { isSceneName, sceneLabels, type SceneName, scenesOn } from "#dev/desktop/scenes.ts";
 import { createInputRouter } from "../input-router.ts";
 import type { DevShell } from "../index.ts";
 import { createAsker } from "./ask.ts";
@@ -42,7 +42,17 @@ export function createActions(deps: ViewerDeps): Actions {
   const keyboard = createKeyboard(dev, hands, system);
   const asker = createAsker({ ...deps, hands, keyboard });
   const requests = REQUESTS.filter((request) => request.scene === scene.name);
+  const video = process.env["OTTERVALE_VIDEO_EDITING"] === "1";
+  const offered = scenesOn(system, { video });
+  if (isSceneName(scene.name) && !offered.includes(scene.name)) offered.push(scene.name);
   let status: ReturnType<Actions["status"]> = { text: "", busyWith: null };
+
+  /** The other system may not have the editor of the present scene. */
+  function sceneFor({ scene: wanted, system: on }: { scene: string; system: System }): SceneName {
+    return (
+      scenesOn(on, { video }).find((name) => name === wanted) ?? (video ? "recording" : "charts")
+    );
+  }
 
   async function reporting(task: () => Promise<void>, busyWith: number | null): Promise<void> {
     status = { text: "", busyWith };
@@ -78,8 +88,7 @@ export function createActions(deps: ViewerDeps): Actions {
         return request && reporting(() => asker.ask(request), action.index);
       }
       case "switch":
-        if (isSceneName(action.scene)) deps.restart({ scene: action.scene, system: action.system });
-        return;
+        return deps.restart({ scene: sceneFor(action), system: action.system });
       case "tray":
         if (action.event === "click") return reporting(() => asker.clickTray(), null);
         return void dev.controls.trays[0]?.emit(action.event);
@@ -101,7 +110,7 @@ export function createActions(deps: ViewerDeps): Actions {
     strip: {
       system,
       scene: scene.name,
-      scenes: Object.entries(sceneLabels).map(([name, label]) => ({ name, label })),
+      scenes: offered.map((name) => ({ name, label: sceneLabels[name] })),
       chords: chordKeycaps(system),
       requests: requests.map(({ words, isDictated }) => ({ words, isDictated: !!isDictated })),
     },

@@ -7,6 +7,7 @@ import type { ChordName } from "#dev/desktop/keys.ts";
 import type { System } from "#dev/desktop/scene.ts";
 import type { Bounds, Point } from "#main/shell/contract.ts";
 import type { Modifier } from "../keys.ts";
+import type { Sample } from "./samples.ts";
 
 /** Sent to the page as server-sent events. Images are PNG or JPEG files in base64. */
 export type Update =
@@ -60,6 +61,8 @@ export interface ShownDialog {
   message: string;
   detail: string;
   buttons: string[];
+  /** Offered in place of a path to type. */
+  samples: Sample[];
 }
 
 export interface KeyAction {

@@ -12,6 +12,7 @@ import type { Picture } from "../desktop-port.ts";
 import { frontFirst } from "../electron-api/window.ts";
 import type { Actions, ViewerDeps } from "./actions.ts";
 import type { ShownDialog, ShownTray, Update } from "./messages.ts";
+import { samplesFor } from "./samples.ts";
 
 /** How often bounds, stacking and the tray are compared. Window contents are pushed as they change. */
 const POLL_MS = 60;
@@ -147,6 +148,7 @@ function shownTray({ dev, desktop }: ViewerDeps): ShownTray | null {
 function shownDialog({ dev }: ViewerDeps): ShownDialog | null {
   const [panel] = dev.controls.panels;
   if (!panel) return null;
-  const { kind, title, message, detail, buttons } = panel;
-  return { kind, title, message, detail, buttons };
+  const { kind, title, message, detail, buttons, takes } = panel;
+  const samples = takes ? samplesFor(takes, process.env["OTTERVALE_FOOTAGE"]) : [];
+  return { kind, title, message, detail, buttons, samples };
 }

@@ -33,6 +33,7 @@ export function startSay(): void {
   ov?.on("overlay:say", renderSay);
   ov?.on("overlay:say-clear", clearSay);
   ov?.on("overlay:ask-box", ({ at }) => keepOff("ask-box", at));
+  ov?.on("overlay:studio", ({ at }) => keepOff("studio", at));
   ov?.on("overlay:panel", ({ at }) => keepOff("panel", at));
   ov?.on("overlay:resident-skin", recolourCards);
   document.addEventListener(RESIDENT_MOVED, sayRelayout);

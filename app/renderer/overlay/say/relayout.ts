@@ -45,7 +45,7 @@ function menuBarHeight(): number {
  * Records the area of the screen-control pill or another of the app's windows. A card there
  * would hide a button or be hidden itself.
  */
-export function keepOff(which: "panel" | "ask-box" | "pill", at: Box | null): void {
+export function keepOff(which: "panel" | "ask-box" | "studio" | "pill", at: Box | null): void {
   if (at) ownWindows.set(which, at);
   else ownWindows.delete(which);
   sayRelayout();

@@ -82,12 +82,13 @@ test("another plan is read afresh, and the plan that is open keeps its unpriced 
   expect(window.reload).toHaveBeenCalledOnce();
 });
 
-test("the edit that is already shown is only brought forward", async () => {
+test("a version of the edit that is shown never loads the page anew: the user may be typing", async () => {
   const { entry, window } = entryWith({ mode: "editor", runId: "a1" });
   await entry.openEditor("a1");
-  expect(window.reload).not.toHaveBeenCalled();
-  expect([window.changed.mock.calls.length, window.open.mock.calls.length]).toEqual([1, 1]);
   await entry.openEditor("a2");
+  expect(window.reload).not.toHaveBeenCalled();
+  expect([window.changed.mock.calls.length, window.open.mock.calls.length]).toEqual([2, 2]);
+  await entry.openEditor("b1");
   expect(window.reload).toHaveBeenCalledOnce();
 });
 

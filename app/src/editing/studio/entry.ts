@@ -63,12 +63,12 @@ export function createStudioEntry(deps: {
   async function openEditor(runId: string): Promise<Opened> {
     if (!isOn()) return OFF;
     return once(`edit ${runId}`, async () => {
-      const isShown = session.mode() === "editor" && session.runId() === runId;
+      const isVersion = session.mode() === "editor" && !showsAnother(runId);
       const answer = await session.openEditor(runId);
       if (!answer.ok) return { ok: false, why: answer.why };
       lane.editShown(runId);
-      if (!isShown || !window.isOpen()) return show();
-      window.changed(); // a new load would take the page from under the user
+      if (!isVersion || !window.isOpen()) return show();
+      window.changed(); // a new load would take the page, and what is being typed, from under the user
       window.open();
       return { ok: true };
     });

@@ -49,6 +49,8 @@ export interface StudioWindowDeps {
   partition: string;
   dark: () => boolean;
   isMac: boolean;
+  /** The window came to the front, perhaps with another edit. */
+  onShown: (win: ShellWindow) => void;
   onClosed: () => void;
 }
 
@@ -106,12 +108,14 @@ export function windowOptions({
 }
 
 export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
-  const { BrowserWindow, screen, page, partition, dark, isMac, moxelRoom, onClosed } = deps;
+  const { BrowserWindow, screen, page, partition, dark, isMac, moxelRoom, onShown, onClosed } =
+    deps;
   let current: ShellWindow | null = null;
   const live = () => (current && !current.isDestroyed() ? current : null);
   const bringForward = (win: ShellWindow) => {
     attempt(() => win.show());
     attempt(() => win.focus());
+    attempt(() => onShown(win));
   };
 
   return {

@@ -84,11 +84,17 @@ export function createStudio(
     isMac: platform().id === "mac",
     moxelRoom: () =>
       MOXEL_RESIDENT_HOME.right + MOXEL_RESIDENT_SIZES[settings.getSettings().moxelSize],
+    onShown: (win) => core.overlays.makeRoom.forStudio(win, () => session.mode() === "editor"),
     onClosed: () => session.cancel(),
   });
   const changed = () => void window.changed();
-  const workFiles = createWorkFiles(join(core.dataFolder, "editing", "export.json"));
-  core.onStartup("home", () => workFiles.clear());
+  const workFiles = createWorkFiles(join(core.dataFolder, "editing", "export.json"), () =>
+    core.quitting(),
+  );
+  core.onStartup("home", () => {
+    const movie = workFiles.recover();
+    if (movie) core.send("notice", { message: cutShort(movie), kind: "warning" });
+  });
   const session = createStudioSession({
     clock,
     platform: platform(),
@@ -167,6 +173,9 @@ export function createStudio(
     },
   };
 }
+
+const cutShort = (movie: string) =>
+  `“${movie}” wasn’t finished when Ottervale closed. Open your edit and export it again.`;
 
 const SAVE_PANEL: Electron.SaveDialogOptions = {
   title: "Export Movie",

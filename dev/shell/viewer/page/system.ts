@@ -44,9 +44,16 @@ export function showTray(tray: ShownTray | null, screen: Screen, post: Post): vo
 export function showDialog(shown: ShownDialog | null, post: Post): void {
   const dialog = byId("dialog", HTMLDialogElement);
   if (!shown) return dialog.close();
-  const { kind, title, message, detail, buttons } = shown;
+  const { kind, title, message, detail, buttons, samples } = shown;
   const answer = (choice: number | string[] | null) => post({ is: "dialog", choice });
-  const path = create("input", { className: "ot-field", placeholder: "Full path of a file" });
+  const placeholder = samples.length > 0 ? "Or the full path of a file" : "Full path of a file";
+  const path = create("input", { className: "ot-field", placeholder });
+  const list = create("ul");
+  for (const { name, path: sample } of samples) {
+    const item = create("li");
+    item.append(button(name, () => answer([sample])));
+    list.append(item);
+  }
   const row = create("div");
   if (kind === "message") row.append(...buttons.map((label, i) => button(label, () => answer(i))));
   else {
@@ -64,6 +71,7 @@ export function showDialog(shown: ShownDialog | null, post: Post): void {
   lines.delete("");
   dialog.replaceChildren(
     ...Array.from(lines, (textContent) => create("p", { textContent })),
+    ...(samples.length > 0 ? [list] : []),
     ...(kind === "files" ? [path] : []),
     row,
   );

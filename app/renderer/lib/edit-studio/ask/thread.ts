@@ -1,6 +1,6 @@
 /**
  * NAME     thread: keeps the conversation about an edit, and the words and changes that aren't sent yet
- * PURPOSE  A new version loads the page afresh. What the user was doing outlasts it.
+ * PURPOSE  What the user was doing outlasts a reload of the page.
  * NOTES    Kept for as long as the window is open. What can't be read back is dropped.
  */
 import { attempt } from "#page/lib/common/attempt.ts";

@@ -53,5 +53,5 @@ export async function travel(page: StudioPage, way: Way, key?: string): Promise<
   );
   if (!key) return;
   const isGone = key === "history.redo" && !state.shown?.header.history?.redo;
-  page.focusKey(isGone ? "history.undo" : key);
+  page.returnTo(isGone ? "history.undo" : key); // the user may be typing by now
 }

@@ -14,10 +14,14 @@ export const isOk = (answer: unknown): boolean => isRecord(answer) && answer["ok
 export const isState = (answer: unknown): answer is StudioState =>
   isOk(answer) && isRecord(answer) && isRecord(answer["spec"]);
 
-/** An answer that is neither a state nor "closed" changes nothing. */
+/** The edit that was asked about is no longer open. */
+export const isClosed = (answer: unknown): boolean =>
+  isRecord(answer) && answer["ok"] === false && answer["why"] === "closed";
+
+/** A refusal changes nothing. */
 export function takeState(state: PageState, answer: unknown): void {
   if (isState(answer)) state.st = answer;
-  else if (isOk(answer) || (isRecord(answer) && answer["why"] === "closed")) state.st = null;
+  else if (isOk(answer)) state.st = null;
 }
 
 /** False when none could be read. */

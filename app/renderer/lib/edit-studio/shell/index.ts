@@ -14,7 +14,7 @@ import { handlePageKey } from "../keyboard.ts";
 import { EditStudioSections } from "../sections/index.ts";
 import { type EditorModel, EditStudioView, type HandInput } from "../view/index.ts";
 import { createPlayer, type Player } from "../viewer/player.ts";
-import { isOk, isState, pictureIn, stillsIn, takeState } from "./answers.ts";
+import { isClosed, isOk, isState, pictureIn, stillsIn, takeState } from "./answers.ts";
 import { el } from "./elements.ts";
 import { newPageState, type StudioPage } from "./page-state.ts";
 import { closedScreen, drawEditor, unreadScreen } from "./render.ts";
@@ -86,7 +86,9 @@ function start(mount: Element, studio: Studio): StudioPage {
 
   async function send(asked: Promise<unknown>): Promise<unknown> {
     const answer = await asked.catch(() => null);
-    takeState(state, answer);
+    // Another version may have taken the place of the edit that this was asked of.
+    if (isClosed(answer)) await refresh();
+    else takeState(state, answer);
     state.flash = "";
     void loadLogo();
     render();
@@ -110,7 +112,7 @@ function start(mount: Element, studio: Studio): StudioPage {
           void loadLogo();
           render();
           void loadBed();
-        } else if (isRecord(answer) && answer["why"] === "closed") {
+        } else if (isClosed(answer)) {
           state.st = null;
           render();
         }

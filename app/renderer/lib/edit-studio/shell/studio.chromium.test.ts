@@ -4,6 +4,7 @@ import "#page/look/tokens.css";
 import "#page/look/ui.css";
 import "../studio.css";
 import type { Studio } from "#bridge/studio/studio.ts";
+import { deferred } from "#main/shared/async.ts";
 import { isRecord } from "#page/lib/common/records.ts";
 import type { StudioState } from "../studio-state.ts";
 import { EditStudioShell } from "./index.ts";
@@ -52,6 +53,8 @@ const answer = async (name: string, next: Partial<StudioState> = {}) => {
 };
 /** Answers the next change. */
 let refusal: object | null = null;
+/** An Undo ends after it. */
+let undoing: Promise<void> | null = null;
 const set = async (path: unknown, value: unknown) => {
   asked.push(`${String(path)}=${JSON.stringify(value)}`);
   if (refusal) return { ok: false, ...refusal };
@@ -95,7 +98,13 @@ const bridge: Studio = {
   ask: (words) => change(`ask ${String(words)}`),
   bed: refuse,
   edit: (given) => change(`edit ${JSON.stringify(given)}`),
-  undo: () => answer("undo", madeState(1)),
+  async undo() {
+    await undoing;
+    return answer("undo", {
+      ...madeState(1),
+      history: { back: null, forward: { version: 2 } },
+    });
+  },
   redo: refuse,
   onChanged: (listener) => {
     changed = listener;
@@ -375,6 +384,23 @@ test("a caption's words are refused in place, and taken when its item is left", 
   await press("ask.field", "{Control>}a{/Control}{Backspace}");
 });
 
+test("an Undo that takes long leaves the keys to the question, and its button in its place", async () => {
+  await showMade();
+  const undone = deferred<void>();
+  undoing = undone.promise;
+  const place = byKey("history.undo").getBoundingClientRect().x;
+  byKey("history.undo").focus();
+  byKey("history.undo").click();
+  await press("ask.field", "Sho");
+  undone.resolve();
+  await expect.poll(said).toBe("Back to version 1");
+  await userEvent.keyboard("rter");
+  expect(byKey("ask.field")).toHaveProperty("value", "Shorter");
+  expect(byKey("history.redo").getBoundingClientRect().x).toBeGreaterThan(place);
+  expect(byKey("history.undo").getBoundingClientRect().x).toBe(place);
+  await press("ask.field", "{Control>}a{/Control}{Backspace}");
+});
+
 test("a refused ask gives the words back, and the conversation outlasts a new version", async () => {
   await showMade();
   refusal = { why: "unavailable" };
@@ -394,7 +420,7 @@ test("a refused ask gives the words back, and the conversation outlasts a new ve
     "Version 3 is ready.",
   ]);
 
-  // The main process loads the page afresh for a new version.
+  // as after a reload of the page
   const again = document.createElement("main");
   document.querySelector("#studio")?.replaceWith(again);
   again.id = "studio";

@@ -102,7 +102,7 @@ function lane(page: StudioPage, track: Track): (HTMLElement | null)[] {
   }
   const words = note && spans.length === 0 ? el("small", {}, note) : null;
   if (!on || spans.length > 0) {
-    return [...spans.flatMap((span) => spanOf(span, coveredUntil(span, spans))), words];
+    return [...spans.map((span) => spanOf(span, coveredUntil(span, spans))), words];
   }
   const { stills } = page.state;
   const film = id === "video" && stills ? inTurn(stills, PLAN_FILM) : [];
@@ -116,15 +116,16 @@ function coveredUntil(span: Span, spans: readonly Span[]): number {
   return Math.max(span.from, ...over.map(({ to }) => to));
 }
 
-function spanOf({ label, from, to, at, dips = [] }: Span, nameFrom: number): HTMLElement[] {
+function spanOf({ label, from, to, at, dips = [] }: Span, nameFrom: number): HTMLElement {
   const title = label ? `${label}, ${at}` : at;
-  return [
-    css(el("span", { class: "ws-span", title }, label), {
-      ...placeOf({ from, to }),
-      "--name": percent(nameFrom - from),
-    }),
-    ...dips.map((dip) => css(el("i", { class: "ws-dip" }), placeOf(dip))),
-  ];
+  const inSpan = (pct: number) => ((pct - from) / (to - from)) * 100;
+  const dipped = dips.map((dip) =>
+    css(el("i", { class: "ws-dip" }), placeOf({ from: inSpan(dip.from), to: inSpan(dip.to) })),
+  );
+  return css(el("span", { class: "ws-span", title }, dipped, label), {
+    ...placeOf({ from, to }),
+    "--name": percent(nameFrom - from),
+  });
 }
 
 const frameOf = ({ url }: Still) => el("img", { class: "ws-film", src: url, alt: "" });

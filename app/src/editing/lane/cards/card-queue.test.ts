@@ -7,11 +7,12 @@ import { dropShownEdit } from "./card-queue.ts";
 const folder = testFolder();
 const SHOW = { id: "video-show-edit", label: "Show the edit" };
 const OPEN = { id: "video-fcp-open", label: "Open in Final Cut" };
+const FILE = { id: "video-show-file", label: "Show the file" };
 const READY = "Your edit is ready.\n“Talk” in the editor";
 
 test.each([
-  { name: "leaves", text: READY, actions: [SHOW], isLeft: false },
-  { name: "stays if it offers more", text: READY, actions: [SHOW, OPEN], isLeft: true },
+  { name: "leaves", text: READY, actions: [SHOW, OPEN], isLeft: false },
+  { name: "stays if it offers more", text: READY, actions: [SHOW, FILE], isLeft: true },
   {
     name: "stays if it tells more",
     text: `${READY}\n• Not done: a title`,

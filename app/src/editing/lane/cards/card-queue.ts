@@ -15,6 +15,9 @@ const NEWS: ReadonlySet<string> = new Set([
   "cant-change",
 ]);
 
+/** What the Edit Studio shows, or has a button for. */
+const IN_STUDIO: ReadonlySet<string> = new Set(["video-show-edit", "video-fcp-open"]);
+
 export function showCard(
   lane: Lane,
   run: EditRun,
@@ -42,7 +45,7 @@ export function dropCards(lane: Lane, runId: string, kind?: string): void {
 /** The edit is on screen now, so its card goes if it tells and offers nothing more. */
 export function dropShownEdit(lane: Lane, runId: string): void {
   const hasMore = ({ text, actions }: LaneCard) =>
-    text.includes("\n•") || actions.some(({ id }) => id !== "video-show-edit");
+    text.includes("\n•") || actions.some(({ id }) => !IN_STUDIO.has(id));
   const [head] = lane.cards;
   if (head && !hasMore(head.card)) dropCards(lane, runId, "done-editor");
 }

@@ -12,6 +12,8 @@ import { createWorkFiles } from "./work-files.ts";
 const folder = testFolder();
 type Result = MadeMovie | RenderFailed;
 
+let isQuitting: boolean;
+
 const failure = (code: string, words: string | null = null): RenderFailed => ({
   ok: false,
   code,
@@ -36,7 +38,7 @@ function exporterFor(chosen: string | null, render: (spec: RenderSpecWire) => un
   const [reveal, onEnd, onSheet] = [vi.fn(), vi.fn(), vi.fn()];
   const saveDialog = vi.fn(async () => chosen);
   const platform = { id: "mac" } as const;
-  const workFiles = createWorkFiles(folder("notes", "export.json"));
+  const workFiles = createWorkFiles(folder("notes", "export.json"), () => isQuitting);
   const seams = { runner, platform, workFiles, saveDialog, reveal, onEnd, onSheet };
   const studio = createStudioExport(seams);
   return { studio, runner, reveal, onEnd, onSheet, saveDialog };
@@ -57,7 +59,12 @@ const request = (more: Partial<ExportRequest> = {}): ExportRequest => ({
   ...more,
 });
 
-beforeEach(() => writeFileSync(folder("talk.mov"), "the recording"));
+beforeEach(() => {
+  isQuitting = false;
+  writeFileSync(folder("talk.mov"), "the recording");
+});
+/** As the next start does. */
+const recover = () => createWorkFiles(folder("notes", "export.json"), () => false).recover();
 const files = () =>
   Object.fromEntries(
     readdirSync(folder())
@@ -163,9 +170,22 @@ test("what a killed app left beside the movie goes at the next start", async () 
   void studio.start(request());
   await vi.waitFor(() => expect(runner.render).toHaveBeenCalled());
   expect(Object.keys(files())).toHaveLength(3);
-  createWorkFiles(folder("notes", "export.json")).clear();
+  expect(recover()).toBe(long);
   expect(Object.keys(files())).toEqual(["talk.mov"]);
-  expect(readdirSync(folder("notes"))).toEqual([]);
+  expect([recover(), readdirSync(folder("notes"))]).toEqual([null, []]);
+});
+
+test.each([
+  { name: "cut short by a quit", quits: true, end: failure("cancelled"), told: "Trip.mp4" },
+  { name: "made just before the quit", quits: true, told: null },
+  { name: "that the user stopped", quits: false, end: failure("cancelled"), told: null },
+])("the next start tells of a movie $name: $told", async ({ quits, end, told }) => {
+  const { studio } = exporterFor(folder("Trip.mp4"), (spec) => {
+    isQuitting = quits;
+    return end ?? make(spec);
+  });
+  await studio.start(request());
+  expect([recover(), recover()]).toEqual([told, null]);
 });
 
 test("makes no movie from a file that the edit didn't use, and none after a cancelled panel", async () => {

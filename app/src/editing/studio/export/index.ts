@@ -132,9 +132,9 @@ export function createStudioExport(deps: {
       }
       enter({ state: "running", frac: 0, eta_s: null });
       const place = placeFor(chosen, { reads, withCaptions: captions === "sidecar" });
-      workFiles.begin(place.work);
+      workFiles.begin(place.work, basename(chosen));
       const end = await make(request, place);
-      workFiles.clear();
+      workFiles.end(end.state === "done");
       enter(end);
       attempt(onEnd);
       if (end.state === "done") attempt(() => after?.());

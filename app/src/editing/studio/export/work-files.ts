@@ -1,7 +1,7 @@
 /**
  * NAME     work-files: removes what an export wrote beside its movie before the movie was whole
- * PURPOSE  An app that is killed can't clean up, so the next start does.
- * SCOPE    createWorkFiles, for the Studio's export. `clear` also runs at start-up.
+ * PURPOSE  An app that is killed can't clean up, so the next start does, and tells the user which movie is missing.
+ * SCOPE    createWorkFiles, for the Studio's export
  */
 import { randomBytes } from "node:crypto";
 import { readdirSync, rmSync } from "node:fs";
@@ -18,43 +18,67 @@ const NAME = /^\.export-[0-9a-f]{12}$/;
 export const workName = (): string => `.export-${randomBytes(6).toString("hex")}`;
 
 export interface WorkFiles {
-  /** Notes where the movie is being made. */
-  begin(work: string): void;
-  /** Removes what is left of the export that began last. */
-  clear(): void;
+  /** Notes where the movie is being made, and its name. */
+  begin(work: string, movie: string): void;
+  /** Removes what the export left. A quit that cut it short is kept in mind for the next start. */
+  end(isWhole: boolean): void;
+  /** For start-up. Returns the name of the movie that the last quit cut short. */
+  recover(): string | null;
+}
+
+interface Note {
+  work: string;
+  /** Null once the user was told. */
+  movie: string | null;
 }
 
 /** `record` is the file that keeps the note. */
-export function createWorkFiles(record: string): WorkFiles {
-  let current: string | null = null;
+export function createWorkFiles(record: string, quitting: () => boolean): WorkFiles {
+  let current: Note | null = null;
 
-  function noted(): string | null {
-    const work = parseRecord(attempt(() => readTextIfExists(record)) ?? "")?.["work"];
-    return typeof work === "string" ? work : null;
+  function read(): Note | null {
+    const { work, movie } = parseRecord(attempt(() => readTextIfExists(record)) ?? "") ?? {};
+    if (typeof work !== "string") return null;
+    return { work, movie: typeof movie === "string" ? movie : null };
   }
 
+  function write(note: Note): void {
+    try {
+      writeFileAtomicSync(record, JSON.stringify(note));
+    } catch (error) {
+      log.warn("the export's working file was not noted:", error);
+    }
+  }
+
+  /** Returns false while its disk is not there. */
+  function remove(work: string): boolean {
+    const { dir, name } = parse(work);
+    if (!isAbsolute(work) || !NAME.test(name)) return true;
+    const names = attempt(() => readdirSync(dir));
+    // The exporter's own parts carry the name, too.
+    for (const left of names?.filter((entry) => entry.includes(name)) ?? [])
+      attempt(() => rmSync(join(dir, left), { recursive: true, force: true }));
+    return names !== undefined;
+  }
+
+  const forget = () => attempt(() => rmSync(record, { force: true }));
+
   return {
-    begin(work) {
-      current = work;
-      try {
-        writeFileAtomicSync(record, JSON.stringify({ work }));
-      } catch (error) {
-        log.warn("the export's working file was not noted:", error);
-      }
+    begin(work, movie) {
+      current = { work, movie };
+      write(current);
     },
-    clear() {
-      const work = current ?? noted();
+    end(isWhole) {
+      const isGone = current === null || remove(current.work);
       current = null;
-      if (work === null) return;
-      const { dir, name } = parse(work);
-      if (isAbsolute(work) && NAME.test(name)) {
-        const names = attempt(() => readdirSync(dir));
-        if (!names) return; // its disk is not there now
-        // The exporter's own parts carry the name, too.
-        for (const left of names.filter((entry) => entry.includes(name)))
-          attempt(() => rmSync(join(dir, left), { recursive: true, force: true }));
-      }
-      attempt(() => rmSync(record, { force: true }));
+      if (isGone && (isWhole || !quitting())) forget();
+    },
+    recover() {
+      const note = read();
+      if (!note) return null;
+      if (remove(note.work)) forget();
+      else write({ ...note, movie: null });
+      return note.movie;
     },
   };
 }

@@ -14,7 +14,7 @@ import {
   openInFinalCut,
 } from "./export-and-final-cut.ts";
 import { choose } from "./kit-choices.ts";
-import { bed, forgetOpen, logo, openEdit, openMade } from "./made-edit.ts";
+import { bed, forgetOpen, logo, openEdit, openMade, showMade } from "./made-edit.ts";
 import {
   deletePreset,
   layPreset,
@@ -25,6 +25,7 @@ import {
   skinRetry,
 } from "./plan-choices.ts";
 import { price } from "./plan-price.ts";
+import { keepSpec } from "./plan-steps.ts";
 import { priceLine, stateOf } from "./state.ts";
 import {
   type Answer,
@@ -46,6 +47,7 @@ export function createStudioSession(deps: SessionDeps) {
   const studio: Studio = {
     deps,
     open: null,
+    left: null,
     generation: 0,
     travelling: false,
     lastBed: Promise.resolve(),
@@ -55,7 +57,7 @@ export function createStudioSession(deps: SessionDeps) {
     /** Opens a plan that waits for its yes. */
     open: (runId: string) => openPlan(studio, runId),
     /** Opens an edit that was made. */
-    openEditor: (runId: string) => openMade(studio, runId),
+    openEditor: (runId: string) => showMade(studio, runId),
     cancel: () => close(studio),
     isOpen: () => studio.open !== null,
     runId: () => studio.open?.runId ?? null,
@@ -103,11 +105,16 @@ async function openPlan(studio: Studio, runId: string): Promise<Answer> {
   if (!seed?.ok) return refused(seed?.why ?? "no-plan");
   const generation = (studio.generation += 1);
   forgetOpen(studio);
-  const ctx = await context.build(seed);
+  const left = studio.left?.runId === seed.runId ? studio.left : null;
+  const ctx = await context.build(left ? { ...seed, editor: left.spec.editor } : seed);
   if (studio.generation !== generation) return CLOSED;
   const edit = openEdit(studio, { seed, ctx, made: null });
   if (lane.status(seed.runId))
     edit.price = { state: "priced", line: priceLine(lane, seed.runId), why: null };
+  if (left) {
+    Object.assign(edit, { picks: left.picks, preset: left.preset });
+    keepSpec(studio, edit, left.spec);
+  }
   return stateOf(studio, edit);
 }
 

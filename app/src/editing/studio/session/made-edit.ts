@@ -31,12 +31,30 @@ const MAX_LOGO_SIDE = 16_384;
 
 type Timeline = Extract<Awaited<ReturnType<StudioLane["editorTimeline"]>>, { ok: true }>;
 
-/** Forgets what the edit before this one played, and the choices that were never priced. */
+/** Forgets what the edit before this one played. The card of a plan that was being changed comes back. */
 export function forgetOpen(studio: Studio): void {
   const { open, deps } = studio;
   if (open?.made) dropBed(studio, open.made);
-  else if (open) deps.lane.bringBack(open.runId);
+  else if (open) {
+    if (open.seq > 0 && open.price.state !== "priced") studio.left = open;
+    deps.lane.bringBack(open.runId);
+  }
   attempt(() => deps.media.clear());
+}
+
+/**
+ * Opens an edit that the user asked to see, or that was just delivered. The one that is shown already stays:
+ * a change, an export or an Undo may be under way in it.
+ */
+export async function showMade(studio: Studio, runId: string): Promise<Answer> {
+  const { open, deps } = studio;
+  const isLast = open?.generation === studio.generation; // another opening drops what this one plays
+  const isShown = isLast && open?.runId === runId && open.made?.edit;
+  const seed = isShown ? attempt(() => deps.lane.studioEditorSeed(runId)) : null;
+  if (!seed?.ok || !open?.made) return openMade(studio, runId);
+  open.made.finalCut = finalCutOf(seed);
+  await refreshHistory(studio, open);
+  return studio.open ? stateOf(studio, studio.open) : CLOSED;
 }
 
 export async function openMade(
@@ -69,11 +87,7 @@ export async function openMade(
     renderSpec,
     editWhy: read && renderSpec ? null : timeline && !timeline.ok ? timeline.error : "unavailable",
     readAt: clock.now(),
-    finalCut: {
-      ready: seed.finalCutReady,
-      done: seed.inFinalCut,
-      ...(seed.finalCutFailed && { failed: true }),
-    },
+    finalCut: finalCutOf(seed),
     opening: false,
     logo: logoFile ? readLogo(studio, logoFile) : null,
     history: null,
@@ -90,6 +104,11 @@ export async function openMade(
   return studio.open === edit ? stateOf(studio, edit) : CLOSED;
 }
 
+function finalCutOf(seed: MadeSeed): MadeEdit["finalCut"] {
+  const { finalCutReady, inFinalCut, finalCutFailed } = seed;
+  return { ready: finalCutReady, done: inFinalCut, ...(finalCutFailed && { failed: true }) };
+}
+
 /** Puts the edit in the place of the one before. */
 export function openEdit(
   studio: Studio,
@@ -99,6 +118,7 @@ export function openEdit(
   const edit: OpenEdit = {
     seed,
     runId: seed.runId,
+    generation: studio.generation,
     spec: seed.spec,
     ctx,
     seq: 0,

@@ -132,7 +132,23 @@ test("a choice marks its field, makes the price stale, and never brings a path t
   expect(JSON.stringify(state)).not.toContain("cut the pauses");
 });
 
-test("the plan's card leaves at the first change, and returns when the changes are given up", async () => {
+test("choices without a price outlast the window, and the card that doesn't know them stays away", async () => {
+  const { session, lane } = rig;
+  await session.open("edit-1");
+  await session.set("captions.look", "boxed");
+  session.cancel();
+  expect(await session.open("edit-7")).toMatchObject({ spec: { captions: { look: "neon" } } });
+  expect(await session.open("edit-1")).toMatchObject({
+    spec: { captions: { look: "boxed" } },
+    price: { state: "stale" },
+  });
+  expect(lane.setAside).toHaveBeenCalledTimes(2);
+  await session.price();
+  session.cancel();
+  expect(await session.open("edit-2")).toMatchObject({ price: { state: "none" } });
+});
+
+test("the plan's card leaves at the first change, and returns when the window closes", async () => {
   const { session, lane } = rig;
   await session.open("edit-1");
   expect(lane.setAside).not.toHaveBeenCalled();
@@ -303,6 +319,25 @@ test("Undo opens the version that the lane shows, and says why there is none", a
   expect((await undoing).ok).toBe(true);
   expect(lane.editorTimeline).toHaveBeenLastCalledWith("edit-0", { local: true });
   expect(session.runId()).toBe("edit-0");
+});
+
+test("asking again for the edit that is shown leaves an Undo and a change of it alone", async () => {
+  const { session, lane } = rig;
+  await session.openEditor("edit-1");
+  const moving = deferred<unknown>();
+  lane.revert.mockReturnValue(moving.promise);
+  const undoing = session.undo();
+  await session.openEditor("edit-1");
+  moving.resolve({ ok: true, runId: "edit-0" });
+  expect(await undoing).toMatchObject({ ok: true });
+  expect(session.runId()).toBe("edit-0");
+
+  const asking = deferred<unknown>();
+  lane.revise.mockReturnValue(asking.promise);
+  const asked = session.askChange("shorter", { via: "typed" });
+  await session.openEditor("edit-0");
+  asking.resolve({ ok: true, runId: "edit-9" });
+  expect(await asked).toMatchObject({ ok: true, ask: { asked: true } });
 });
 
 test("the music's preview of another version waits for the one that is being stopped", async () => {

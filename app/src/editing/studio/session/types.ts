@@ -89,6 +89,8 @@ export interface OpenEdit {
   seed: PlanSeed;
   /** After a new price, the new plan's run. */
   runId: string;
+  /** The session's, at its opening. */
+  generation: number;
   spec: EditSpec;
   ctx: StudioContext;
   /** Counts the changes of choice. */
@@ -130,6 +132,8 @@ export interface MadeEdit {
 export interface Studio {
   readonly deps: SessionDeps;
   open: OpenEdit | null;
+  /** The last plan that was closed with changes that had no price yet. They are there again when it opens. */
+  left: OpenEdit | null;
   /** Rises with each edit that opens or closes, so that slower openings give up. */
   generation: number;
   /** An Undo or Redo is under way. */

@@ -86,7 +86,9 @@ const WHILE_ON: readonly (readonly [StudioChannel, Step])[] = [
   ["studio:export", exportMovie],
   [
     "studio:ask",
-    withField("words", isText, (session, words) => session.askChange(words, { via: "typed" })),
+    withField("words", isText, (session, words) =>
+      session.askChange(words, { via: "typed", inWindow: true }),
+    ),
   ],
   ["studio:edit", handEdit],
   ["studio:undo", (session) => session.undo()],

@@ -76,6 +76,20 @@ test("waits for a network that is away when the listening begins", async () => {
   expect([waits, heard]).toEqual([[2000], [10]]);
 });
 
+test.each([
+  { name: "goes on in a new session after the old one ended", refusals: 1, opened: 2 },
+  { name: "gives up when the new session is refused, too", refusals: 2, opened: 2 },
+])("$name", async ({ refusals, opened }) => {
+  let left = refusals;
+  const { deps, heard, calls } = service((_, count) => {
+    if (count === 1 && left-- > 0) throw refusal({ status: 400, code: "session_required" });
+  });
+  const listened = transcribePcm(speech(100), deps).then(({ chunks }) => chunks.length);
+  await expect(listened.catch(() => "failed")).resolves.toBe(refusals === 1 ? 2 : "failed");
+  expect(heard).toHaveLength(refusals === 1 ? 2 : 1);
+  expect(calls.filter((call) => call === "open")).toHaveLength(opened);
+});
+
 test("silence costs no session", async () => {
   const { deps, calls } = service();
   expect(await transcribePcm(new Uint8Array(), { ...deps, language: "hi" })).toEqual({

@@ -70,13 +70,22 @@ export async function transcribePcm(
   let next = cutter.next().value;
   if (!next) return { language, chunks };
 
-  const { sessionId } = await openSession(deps);
+  let { sessionId } = await openSession(deps);
+  let renewedFor: Uint8Array | null = null;
   const beat = () => lanes.sessions.beat(sessionId).catch((error) => log.debug("no beat:", error));
   try {
     while (next) {
       const piece: Uint8Array = next;
       if (signal?.aborted) throw new Error("stopped");
-      const heard = await hear(piece, { sessionId, language, pinned, beat, deps });
+      const hearing = { sessionId, language, pinned, beat, deps };
+      const heard = await hear(piece, hearing).catch(async (error: unknown) => {
+        if (errorCode(error) !== "session_required" || renewedFor === piece) throw error;
+        // The gateway ends a session that has no beat for minutes, for example while the computer sleeps.
+        renewedFor = piece;
+        ({ sessionId } = await openSession(deps));
+        return "again" as const;
+      });
+      if (heard === "again") continue;
       if (heard === "too-long") {
         queue = [...splitPcm16(piece, piece.length / BYTES_PER_S / 2 + 0.5), ...queue];
         next = queue.shift();

@@ -42,6 +42,8 @@ export interface ReviseOptions {
   via: Exclude<Entry, "studio">;
   ops?: readonly EditOp[];
   language?: string | null;
+  /** The caller shows why a change can't be made. A card would say it again. */
+  isShown?: boolean;
 }
 export type Revised =
   | { ok: true; runId: string; revision: number }
@@ -51,7 +53,7 @@ export async function revise(
   lane: Lane,
   runId: string,
   words: string,
-  { via, ops, language }: ReviseOptions,
+  { via, ops, language, isShown = false }: ReviseOptions,
 ): Promise<Revised> {
   const shown = lane.runs.get(runId);
   const { jobId } = shown ?? {};
@@ -92,7 +94,7 @@ export async function revise(
   const plan = answer?.["ok"] === true && isRecord(answer["plan"]) ? answer["plan"] : null;
   if (!plan) {
     lane.byJob.set(jobId, latest.id);
-    return cantChange(lane, run, answer);
+    return cantChange(lane, run, { answer, isShown });
   }
   for (const earlier of unfinished) giveUp(lane, earlier);
   showChange(lane, run, { plan, shown, latest, request });
@@ -157,7 +159,11 @@ const REASONS: ReadonlyMap<unknown, string> = new Map([
   ["change_unfinished", "the last one isn’t finished, so carry on with it first"],
 ]);
 
-function cantChange(lane: Lane, run: EditRun, answer: UnknownRecord | null): Revised {
+function cantChange(
+  lane: Lane,
+  run: EditRun,
+  { answer, isShown }: { answer: UnknownRecord | null; isShown: boolean },
+): Revised {
   const { why, code, blocked, error } = answer ?? {};
   const [first] = Array.isArray(blocked) ? blocked.filter(isRecord) : [];
   // Without a connection, for example.
@@ -166,7 +172,7 @@ function cantChange(lane: Lane, run: EditRun, answer: UnknownRecord | null): Rev
   const line = linesFor(run.lang).reviseBlocked(typeof reason === "string" ? reason : null);
   record(lane, run, { type: "refused", event: "revise", why: toText(code ?? why ?? error ?? "") });
   end(lane, run, "fail", "not-revised", line);
-  showCard(lane, run, "cant-change", cantChangeCard({ why: toText(reason ?? "") }));
+  if (!isShown) showCard(lane, run, "cant-change", cantChangeCard({ why: toText(reason ?? "") }));
   return { ok: false, why: typeof why === "string" ? why : "not-revised", line };
 }
 

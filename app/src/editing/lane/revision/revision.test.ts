@@ -54,8 +54,11 @@ describe("a change to a delivered edit", () => {
     const { lane, runId, said, answers } = await delivered();
     const blocked = [{ ask: "a new song", why: "there is no music in it" }];
     answers["revise"] = { ok: false, error: "x", why: "blocked", blocked };
+    await lane.revise(runId, "another song", { via: "typed", isShown: true });
+    expect(lane.frontCard()?.kind).not.toBe("cant-change"); // it would say it twice
     const revised = await lane.revise(runId, "another song", { via: "voice" });
     expect(revised).toMatchObject({ ok: false, why: "blocked" });
+    expect(lane.frontCard()?.kind).toBe("cant-change");
     expect(said.at(-1)).toBe(
       "I can't make that change: there is no music in it. Your edit is as it was.",
     );

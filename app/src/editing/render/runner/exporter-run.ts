@@ -33,7 +33,9 @@ export interface ExporterRun {
   stop(): void;
 }
 
-const STALL_MS = 60_000;
+/** An exporter is silent for too long after this many checks. One long wait would also end with a computer's sleep. */
+const SILENT_CHECKS = 6;
+const CHECK_MS = 10_000;
 const CANCEL_GRACE_MS = 1000;
 const KILL_GRACE_MS = 2000;
 const KEPT_ERRORS = 4096;
@@ -113,10 +115,11 @@ function watch(
     timers.clear();
   }
 
-  function watchFromNow(): void {
+  function watchFromNow(silentChecks = 0): void {
     cancelWatchdog();
     timers.delete(cancelWatchdog);
-    cancelWatchdog = after(STALL_MS, () => {
+    cancelWatchdog = after(CHECK_MS, () => {
+      if (silentChecks + 1 < SILENT_CHECKS) return watchFromNow(silentChecks + 1);
       isStalled = true;
       terminate();
     });

@@ -6,6 +6,7 @@ import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { readLines } from "#main/platform/lines.ts";
 import type { HelperChild } from "#main/platform/types.ts";
+import type { Clock } from "#main/shared/clock.ts";
 import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
 import { prepareBedFolder } from "../../studio/bed-folder.ts";
 import { createRenderRunner, partialPath } from "./index.ts";
@@ -51,7 +52,13 @@ function spec(more: Partial<RenderSpecWire> = {}): RenderSpecWire {
   };
 }
 
-function setUp({ allowed = true, trusted = true } = {}) {
+interface Options {
+  allowed?: boolean;
+  trusted?: boolean;
+  after?: Clock["after"];
+}
+
+function setUp({ allowed = true, trusted = true, after }: Options = {}) {
   const exporters: ScriptedExporter[] = [];
   const log = vi.fn();
   const clock = createTestClock();
@@ -70,7 +77,7 @@ function setUp({ allowed = true, trusted = true } = {}) {
   };
   const runner = createRenderRunner({
     platform: { id: "mac", video },
-    clock,
+    clock: after ? { ...clock, after } : clock,
     log,
     allowed: () => allowed,
     bedFolder: () => folder("beds"),
@@ -158,6 +165,14 @@ test("an exporter that falls silent is stopped, and its part of a movie removed"
   });
   expect(log).toHaveBeenCalledWith("[render] the helper ended without a result (exit null)");
   expect(readdirSync(folder())).toEqual([]);
+});
+
+test("a sleep of the computer doesn't end the export", async () => {
+  const due: (() => void)[] = [];
+  const { runner, exporter } = setUp({ after: (_, task) => (due.push(task), () => {}) });
+  void runner.render(spec());
+  for (const task of due.splice(0)) task(); // all that came due meanwhile
+  expect(exporter().signals).toEqual([]);
 });
 
 test("a cancel is asked for, then enforced", async () => {

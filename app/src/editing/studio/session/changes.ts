@@ -25,10 +25,16 @@ interface Taken {
   line?: string | undefined;
 }
 
+export interface AskOptions {
+  via: "typed" | "voice";
+  /** Asked in the window's own conversation, which shows the answer. */
+  inWindow?: boolean;
+}
+
 export async function askChange(
   studio: Studio,
   words: unknown,
-  { via }: { via: "typed" | "voice" },
+  { via, inWindow = false }: AskOptions,
 ): Promise<Answer<{ line?: string }>> {
   const answer = await onMade(studio, async (edit, made): Promise<Answer<{ line?: string }>> => {
     const text = cutText(typeof words === "string" ? words.trim() : "", MAX_WORDS);
@@ -39,7 +45,9 @@ export async function askChange(
       if (via === "voice" && live.line) studio.deps.say(live.line);
       return live;
     }
-    const taken = await send(studio, edit, made, () => lane.revise(edit.runId, text, { via }));
+    const taken = await send(studio, edit, made, () =>
+      lane.revise(edit.runId, text, { via, isShown: inWindow }),
+    );
     if (!taken) return CLOSED;
     if (!taken.ok)
       return refusedWith(studio, edit, taken.why || "unavailable", taken.line || ASK_LINES.later);

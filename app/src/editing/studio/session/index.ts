@@ -6,7 +6,7 @@
  */
 import { attempt } from "#main/shared/errors.ts";
 import type { StudioStill } from "../stills.ts";
-import { askChange, handEdit } from "./changes.ts";
+import { type AskOptions, askChange, handEdit } from "./changes.ts";
 import {
   type ExportChoice,
   exportMovie,
@@ -88,8 +88,7 @@ export function createStudioSession(deps: SessionDeps) {
     bed: () => bed(studio),
     undo: () => travel(studio, "back", reopen),
     redo: () => travel(studio, "forward", reopen),
-    askChange: (words: unknown, options: { via: "typed" | "voice" }) =>
-      askChange(studio, words, options),
+    askChange: (words: unknown, options: AskOptions) => askChange(studio, words, options),
     handEdit: (given: unknown) => handEdit(studio, given),
     exportMovie: (choice: ExportChoice) => exportMovie(studio, choice),
     exportCancel: () => exportStep(studio, "cancel"),

@@ -291,8 +291,11 @@ test("one change at a time: the next is refused aloud until the first is made", 
   const { session, lane, runs, deps } = rig;
   await session.openEditor("edit-1");
   expect(await session.askChange("  ", { via: "typed" })).toMatchObject({ why: "empty" });
-  await session.askChange(` ${"x".repeat(600)}`, { via: "typed" });
-  expect(lane.revise).toHaveBeenCalledWith("edit-1", "x".repeat(500), { via: "typed" });
+  await session.askChange(` ${"x".repeat(600)}`, { via: "typed", inWindow: true });
+  expect(lane.revise).toHaveBeenCalledWith("edit-1", "x".repeat(500), {
+    via: "typed",
+    isShown: true,
+  });
   runs["edit-9"] = { state: "awaiting-approval" };
   expect(session.concerns("edit-9")).toBe(true);
   const second = await session.askChange("shorter", { via: "voice" });

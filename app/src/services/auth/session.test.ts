@@ -271,6 +271,18 @@ test("deletes only the confirmed account, even if another has signed in", async 
   expect(ada.state).toBe("open");
 });
 
+test("Cancel answers at once while the gateway stalls, and the late session is revoked", async () => {
+  const { auth } = start();
+  gateway.faults.arrange({ route: "/v1/auth/exchange", delayMs: 200 });
+  const answer = auth.signIn();
+  await vi.waitFor(() => expect(requests).toEqual(["auth/exchange"]));
+  auth.cancelSignIn();
+  expect(await answer).toEqual({ ok: false, error: "sign_in_cancelled" });
+  expect(requests).toEqual(["auth/exchange"]);
+  await vi.waitFor(() => expect(requests).toEqual(["auth/exchange", "auth/revoke"]));
+  expect(auth.status().signedIn).toBe(false);
+});
+
 test("a second browser sign-in cancels the first", async () => {
   const addresses: string[] = [];
   const { auth } = start({ openExternal: (address) => addresses.push(address) });

@@ -21,12 +21,12 @@ import {
 import type { GatewayConfig } from "#main/services/gateway/config.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { checkAvailability } from "#main/services/gateway/region.ts";
-import { sleep } from "#main/shared/async.ts";
+import { deferred, sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isRecord, parseRecord } from "#main/shared/values.ts";
-import { type SignInFlow, startDesktopSignIn } from "./browser-sign-in.ts";
+import { startDesktopSignIn } from "./browser-sign-in.ts";
 import type { KeptSession, SessionStore } from "./session-store.ts";
 
 const log = createLog("auth");
@@ -37,6 +37,8 @@ const TERMS_VERSION = "2026-01";
 const REFRESH_EARLY_S = 30;
 const REFRESH_TIMEOUT_MS = 10_000;
 const REVOKE_TIMEOUT_MS = 3_000;
+/** For each request of a sign-in. Without it, a stalled connection would keep the user waiting for minutes. */
+const SIGN_IN_TIMEOUT_MS = 30_000;
 /**
  * Delay before retrying a refresh whose response was lost. Short, or the gateway would treat the spent token as
  * stolen.
@@ -101,6 +103,8 @@ export interface AccountSession {
   close(): Promise<void> | void;
 }
 
+const CANCELLED = { ok: false, error: "sign_in_cancelled" } as const;
+
 interface OneTimeCode {
   code: string;
   verifier: string;
@@ -120,7 +124,8 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
   /** `until`: wall clock, ms. */
   let access: { token: string; until: number } | null = null;
   let refreshing: Promise<string | null> | null = null;
-  let pending: SignInFlow | null = null;
+  /** The browser sign-in under way. */
+  let pending: { cancel(): void } | null = null;
   let client: { epoch: number; gateway: GatewayClient } | null = null;
   const usageListeners = new Set<(usage: AccountAnswer) => void>();
 
@@ -225,20 +230,21 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     return access?.token ?? null;
   }
 
+  /** For a route that needs no token. Rejects with a `GatewayError`, also when the answer is late or lost. */
+  async function postOpen(path: string, body: object, timeoutMs: number): Promise<unknown> {
+    try {
+      return await open.post(path, body, { auth: false, signal: AbortSignal.timeout(timeoutMs) });
+    } catch (error) {
+      if (error instanceof GatewayError) throw error;
+      const lost = new GatewayError(0, "network_error", "The service could not be reached.");
+      lost.stage = "unknown";
+      throw lost;
+    }
+  }
+
   async function sendRefresh(refreshToken: string): Promise<unknown> {
     const send = () =>
-      open
-        .post(
-          "/v1/auth/refresh",
-          { refresh_token: refreshToken },
-          { auth: false, signal: AbortSignal.timeout(REFRESH_TIMEOUT_MS) },
-        )
-        .catch((error: unknown) => {
-          if (error instanceof GatewayError) throw error;
-          const lost = new GatewayError(0, "network_error", "The service could not be reached.");
-          lost.stage = "unknown";
-          throw lost;
-        });
+      postOpen("/v1/auth/refresh", { refresh_token: refreshToken }, REFRESH_TIMEOUT_MS);
     try {
       return await send();
     } catch (error) {
@@ -275,16 +281,16 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
   // ---- signing in and out -------------------------------------------------------------------------------------------
 
   /** Exchanges the one-time code for a session, replacing any current one. */
-  async function exchange({ code, verifier, port }: OneTimeCode): Promise<SignInAnswer> {
+  async function exchange(
+    { code, verifier, port }: OneTimeCode,
+    isCancelled = () => false,
+  ): Promise<SignInAnswer> {
     const begun = epoch;
-    const answer = await open.post(
-      "/v1/auth/exchange",
-      { code, code_verifier: verifier, port },
-      { auth: false },
-    );
-    if (epoch !== begun) {
+    const body = { code, code_verifier: verifier, port };
+    const answer = await postOpen("/v1/auth/exchange", body, SIGN_IN_TIMEOUT_MS);
+    if (epoch !== begun || isCancelled()) {
       revokeTokensOf(answer);
-      return { ok: false, error: "sign_in_cancelled" };
+      return CANCELLED;
     }
     const before = readSession();
     epoch += 1;
@@ -306,21 +312,31 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     onPending?: (pending: { confirmCode: string }) => void,
   ): Promise<SignInAnswer> {
     pending?.cancel();
-    let flow: SignInFlow | null = null;
+    let own: typeof pending = null;
     try {
-      flow = await startDesktopSignIn({
+      const flow = await startDesktopSignIn({
         siteOrigin: config.siteOrigin,
         platform: config.platform,
         openExternal: deps.openExternal,
       });
       pending?.cancel(); // Another flow may have started while the listener opened.
-      pending = flow;
+      let isCancelled = false;
+      const cancelled = deferred<SignInAnswer>();
+      pending = own = {
+        cancel() {
+          isCancelled = true;
+          flow.cancel();
+          cancelled.resolve(CANCELLED);
+        },
+      };
       onPending?.({ confirmCode: flow.confirmCode });
-      return await exchange(await flow.result);
+      const code = await flow.result;
+      // The user need not wait for the answer that is then dropped.
+      return await Promise.race([exchange(code, () => isCancelled), cancelled.promise]);
     } catch (error) {
       return { ok: false, error: codeOf(error) };
     } finally {
-      if (flow && pending === flow) pending = null;
+      if (own && pending === own) pending = null;
     }
   }
 
@@ -328,7 +344,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     const address = cleanAddress(typed);
     if (!address) return { ok: false, error: "invalid_email", retryAfter: null };
     try {
-      await open.post("/v1/auth/email/start", { email: address }, { auth: false });
+      await postOpen("/v1/auth/email/start", { email: address }, SIGN_IN_TIMEOUT_MS);
       return { ok: true };
     } catch (error) {
       const retryAfter = error instanceof GatewayError ? error.retryAfter : null;
@@ -346,12 +362,9 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     const port = randomInt(1024, 65_536); // Nothing listens on it: it only binds the code to this request.
     const begun = epoch;
     try {
-      const answer = await open.post(
-        "/v1/auth/email/verify",
-        { email: address, otp, challenge, port, terms_version: TERMS_VERSION },
-        { auth: false },
-      );
-      if (epoch !== begun) return { ok: false, error: "sign_in_cancelled" };
+      const body = { email: address, otp, challenge, port, terms_version: TERMS_VERSION };
+      const answer = await postOpen("/v1/auth/email/verify", body, SIGN_IN_TIMEOUT_MS);
+      if (epoch !== begun) return CANCELLED;
       const code = isRecord(answer) ? answer["code"] : null;
       if (typeof code !== "string") return { ok: false, error: "sign_in_failed" };
       return await exchange({ code, verifier, port });

@@ -116,7 +116,12 @@ export function createAccountPart(deps: AccountPartDeps): AccountPart {
     const isOwed = owed(index, key);
     const migrated = index.migrated || (isOwed && move(key));
     const owedTo = isOwed ? key : index.owedTo;
-    writeIndex(root, { current: key, migrated, ...(owedTo && !migrated ? { owedTo } : {}) });
+    try {
+      writeIndex(root, { current: key, migrated, ...(owedTo && !migrated ? { owedTo } : {}) });
+    } catch (error) {
+      // Even on a full disk, a sign-out must close the account's folder. The next start signs out of it again.
+      if (key !== LOCAL) throw error;
+    }
     known = true;
     unreadable = false;
     current = key;

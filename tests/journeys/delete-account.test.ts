@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { RunningApp } from "#dev/driver/launch.ts";
@@ -65,19 +65,26 @@ test("deleting the account restarts the app signed out, with its tool servers di
   await next.quit();
 });
 
-test("a deletion interrupted by a quit is finished at the next start", async () => {
+test.each([
+  { name: "bob", arrived: false },
+  { name: "dora", arrived: true }, // the gateway has ended the session since
+])("a deletion interrupted by a quit is finished at the next start ($name)", async (one) => {
   const first = await start();
-  const bob = gateway.accounts.accountOf("bob@ottervale.example");
+  await first.evaluate("index.html", `connectors.add(${JSON.stringify(HARBOUR)})`);
+  const account = gateway.accounts.accountOf(`${one.name}@ottervale.example`);
   gateway.faults.arrange({ route: "/v1/me/delete", delayMs: 60_000, cut: true });
-  await confirm(first, bob.email);
+  await confirm(first, account.email);
   await first.quit();
-  expect(bob.state).toBe("open");
+  expect(account.state).toBe("open");
+  if (one.arrived) account.state = "closed";
   gateway.faults.clear();
 
   const next = await launch({ data, platform: "darwin" });
   expect(await next.ended).toBe(AGAIN);
-  expect(bob.state).toBe("closed");
+  expect(account.state).toBe("closed");
   expect(isMarked()).toBe(false);
+  const records = readFileSync(join(data, "Ottervale", "connectors.json"), "utf8");
+  expect(records.match(/"disconnectedAt"/g)).toHaveLength(records.match(/"url"/g)?.length ?? 0);
 });
 
 test("a deletion that another account confirmed does not affect the signed-in account", async () => {

@@ -120,20 +120,22 @@ export function createDeleteDesk(root: DeleteDeps): DeleteDesk {
 }
 
 /** The account that owns this folder, bound to the current session. */
-function deletable({ account, settings }: DeleteDeps, key: string): DeletableAccount {
+function deletable({ account }: DeleteDeps, key: string): DeletableAccount {
   const { auth } = account;
   const session = auth.epoch();
+  const stands = () => auth.epoch() === session;
   const isTheOne = (id: string) => {
     const named = account.folder.secret();
     return named.ok && keyFor(named.secret, id) === key;
   };
   return {
     key,
-    stands: () => auth.epoch() === session,
+    stands,
     requestDeletion: () => auth.deleteAccount(isTheOne),
     async disconnect() {
       const { connectors } = account.parts;
-      if (!connectors || settings.currentAccountNamespace() !== key) return async () => {};
+      // Not by the account's folder: if the gateway ended the session, that has been left already.
+      if (!connectors || !stands()) return async () => {};
       const ids = connectors.disconnectAll();
       const relay = createConnectorRelay(await auth.gatewayHeld());
       return () => connectors.revokeAll(ids, relay);

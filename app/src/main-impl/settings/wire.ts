@@ -9,7 +9,11 @@ import { registerKeptIpc } from "#main/services/vault-recovery/ipc/kept.ts";
 import { keepOrBringBack } from "#main/services/vault-recovery/kept-launch.ts";
 import { chooseBack, notNow, row } from "#main/services/vault-recovery/kept-vault.ts";
 import { type KeptForm, keptWord } from "#main/services/vault-recovery/kept-words.ts";
-import { lastWindowsIdFailure, readMachineId } from "#main/platform/machine-id.ts";
+import {
+  lastWindowsIdFailure,
+  readMachineId,
+  readMachineIdAhead,
+} from "#main/platform/machine-id.ts";
 import { vaultKeySource } from "#main/services/security/vault-key.ts";
 import { defaultSealer, OttervaleVault, VAULT_FILE } from "#main/services/security/vault.ts";
 import { dropBaseline } from "#main/services/settings/prefs-baseline.ts";
@@ -65,7 +69,11 @@ export function wireSettings(root: Root): SavedData {
     showWarnings(root, warnings);
   });
   liveSettings.onSaved(({ changed }) => changed.length > 0 && root.send("prefs:changed"));
-  root.tick.add("settings", () => liveSettings.applyRecovered(), { intervalMs: KEY_RETRY_MS });
+  const recover = async () => {
+    if (settings.keyPending()) await readMachineIdAhead(); // read by the next call, it could block the app
+    liveSettings.applyRecovered();
+  };
+  root.tick.add("settings", recover, { intervalMs: KEY_RETRY_MS });
   registerSettingsIpc({
     channels: root.channels,
     fromTrustedFrame: root.fromTrustedFrame,

@@ -9,7 +9,7 @@ import { join, resolve } from "node:path";
 import type { StoredSettings } from "#bridge/types/settings.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { pathExists } from "#main/shared/files.ts";
+import { namesIn, pathExists } from "#main/shared/files.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { DEFAULTS } from "./defaults.ts";
 import { KEY_RETRY_MS } from "./machine-key.ts";
@@ -204,6 +204,7 @@ function owed(index: AccountsIndex, key: string | null): boolean {
 // ---- what was saved before the first sign-in ------------------------------------------------------------------------
 
 const PERSONA = "persona";
+const KNOWLEDGE = "knowledge";
 /**
  * Paths that features write directly into the user data folder before the first sign-in. The persona folder moves
  * last, because the setting that points at it changes only after everything else has moved.
@@ -214,6 +215,7 @@ export const LEGACY_ACCOUNT_PATHS = [
   "current-meeting.txt",
   "current-notes.md",
   "current-auto-recap.md",
+  KNOWLEDGE,
   PERSONA,
 ];
 
@@ -269,9 +271,13 @@ function inNewPlaces(saved: UnknownRecord, deps: AccountPartDeps, folder: string
     typeof personaDir === "string" &&
     personaDir !== "" &&
     resolve(personaDir) === resolve(oldPersona);
+  const hasOldKnowledge =
+    knowledgeDir === "" &&
+    pathExists(oldKnowledge) &&
+    namesIn(join(folder, KNOWLEDGE)).every((name) => name.startsWith("."));
   return {
     ...(follows ? { personaDir: join(folder, PERSONA) } : {}),
-    ...(knowledgeDir === "" && pathExists(oldKnowledge) ? { knowledgeDir: oldKnowledge } : {}),
+    ...(hasOldKnowledge ? { knowledgeDir: oldKnowledge } : {}),
   };
 }
 

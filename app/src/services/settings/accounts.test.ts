@@ -83,6 +83,7 @@ test("two accounts keep their own profile, also across a vault that is set aside
 test("moves pre-account folders to the first account and updates the settings that point into them", () => {
   mkdirSync(data("persona"), { recursive: true });
   writeFileSync(data("persona", "me.md"), "kind");
+  writeFileAtomicSync(data("knowledge", "plan.md"), "ink"); // the default folder until the first sign-in
   mkdirSync(folder("home", ".appdata", "knowledge"), { recursive: true });
   open().setSettings({ personaDir: data("persona"), resume: "mine" });
   const store = open();
@@ -93,9 +94,17 @@ test("moves pre-account folders to the first account and updates the settings th
     personaDir: data("accounts", A, "persona"),
     resume: "mine",
   });
-  expect(knowledgeDir).toBe(folder("home", ".appdata", "knowledge"));
+  expect(knowledgeDir).toBe("");
+  expect(readFileSync(data("accounts", A, "knowledge", "plan.md"), "utf8")).toBe("ink");
   store.useAccountNamespace(B);
   expect(store.getSettings()).toMatchObject({ personaDir: "", resume: "" });
+});
+
+test("an old default knowledge folder stays in use if the user has begun no other", () => {
+  mkdirSync(folder("home", ".appdata", "knowledge"), { recursive: true });
+  const store = open();
+  store.useAccountNamespace(A);
+  expect(store.getSettings().knowledgeDir).toBe(folder("home", ".appdata", "knowledge"));
 });
 
 test("a postponed move also takes what lies in a folder that the account has begun meanwhile", async () => {

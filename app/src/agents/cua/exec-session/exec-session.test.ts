@@ -115,6 +115,11 @@ test.each([
     last: { reason: "ax-press-failed", slow: true as const },
     ending: "unsure",
   },
+  {
+    name: "a change that did not come",
+    last: { reason: "verify-appear", verify: "mismatch" },
+    ending: "unsure",
+  },
   { name: "a missing label", last: { reason: "target-not-found" }, ending: null },
 ])("the snapshot tells a run that ended on $name", async ({ last, ending }) => {
   const { session, end } = setUp().start();

@@ -206,9 +206,9 @@ export class ExecSession {
   }
 }
 
-/** True when the last step's press was answered too late, and no read confirmed that it acted. */
+/** True when the last step may have acted: it was answered too late, or the change that it should make was not seen. */
 function endedUnsure(result: RunResult | null): boolean {
   const last = result?.results?.at(-1);
   if (!last || result?.ok === true || last.verify === "confirmed") return false;
-  return last.slow === true || last.reason === "ax-timeout";
+  return last.slow === true || last.reason === "ax-timeout" || last.verify === "mismatch";
 }

@@ -620,6 +620,17 @@ test("an app that is missing ends the run by name", async () => {
   expect(await run.end()).toMatchObject({ outcome: "failed", refusal });
 });
 
+test("a run that keeps asking to open what the user refuses ends", async () => {
+  const page = { app: "Google Chrome", url: "https://lamps.example" };
+  const model = async () => does(["open", page]);
+  const answer = () => false;
+  const run = prepareScreenRun({ app: "Mail", task: "tidy up", model, answer });
+  expect(await run.end()).toMatchObject({ outcome: "aborted", reason: "declined" });
+  expect(run.events).toEqual(
+    Array.from({ length: 3 }, () => "asks Can I open lamps.example in Google Chrome?"),
+  );
+});
+
 test("nothing is opened after the first action, or beyond the task", async () => {
   const { model, heard } = scripted(
     does(["open", { app: "Photoshop" }]),

@@ -16,6 +16,7 @@ import { errorResult, okResult, type ToolAnswer, type ToolCall } from "./results
 import {
   audit,
   isAlive,
+  leaveOut,
   noteOwnInput,
   readOr,
   type Run,
@@ -65,8 +66,9 @@ async function openNow(run: Run, verdict: Allowed): Promise<Opened> {
     );
     if (!isAlive(run)) return { end: STOPPED };
     if (!isYes) {
-      run.hasLeftOut = true;
-      return refused(run, "declined", text.RUN.openDeclined);
+      const answer = refused(run, "declined", text.RUN.openDeclined);
+      const end = leaveOut(run);
+      return end ? { end } : answer;
     }
   }
   const step: OpenAppStep = { verb: "open_app", scope: "window", ...targetOf(verdict) };

@@ -18,11 +18,8 @@ import { pointsOf, readStep, type StepReads } from "./rating/step-reads.ts";
 import { switchApp } from "./rating/switch-app.ts";
 import { type AddressVerdict, checkTypedAddress } from "./rating/typed-address.ts";
 import { errorResult, type ToolAnswer, type ToolCall } from "./results.ts";
-import { audit, isAlive, readOr, type Run, STOPPED } from "./run-state.ts";
+import { audit, isAlive, leaveOut, readOr, type Run, STOPPED } from "./run-state.ts";
 import type { MappedAction } from "../screen-control/map-member.ts";
-
-/** After this many cards that the user answered with a no, the run has misunderstood the task. */
-const DECLINES_MAX = 3;
 
 const NEEDS_YOU: ToolAnswer = { end: { outcome: "aborted", reason: "needs-you" } };
 
@@ -120,13 +117,9 @@ async function askFirst(
     const isYes = await withCard(run, () => cards.askStep(card, actionButtons(card), kind), false);
     if (!isAlive(run)) return { end: STOPPED };
     if (isYes) continue;
-    run.declines++;
-    run.answered = null;
-    run.hasLeftOut = true;
     const answer = refuse(run, call, { action, rated, result: "declined" });
-    return run.declines >= DECLINES_MAX
-      ? { end: { outcome: "aborted", reason: "declined" } }
-      : answer(text.RUN.declined, false);
+    const end = leaveOut(run);
+    return end ? { end } : answer(text.RUN.declined, false);
   }
   const moved = await hasMoved(run, call, { action, rated, reads });
   if (moved) return moved;

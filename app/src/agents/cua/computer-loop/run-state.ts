@@ -194,6 +194,17 @@ export const isAlive = (run: Run): boolean => !run.signal.aborted;
 
 export const STOPPED: RunEnd = { outcome: "aborted", reason: "stopped" };
 
+/** After this many cards that the user answered with a no, the run has misunderstood the task. */
+const DECLINES_MAX = 3;
+
+/** The run goes on without a step, and without what an earlier yes still covered. Returns how it ends after too many. */
+export function leaveOut(run: Run): RunEnd | null {
+  run.declines++;
+  run.answered = null;
+  run.hasLeftOut = true;
+  return run.declines >= DECLINES_MAX ? { outcome: "aborted", reason: "declined" } : null;
+}
+
 /** Resolves with false if the run is stopped first. */
 export async function pause(run: Run, ms: number): Promise<boolean> {
   return sleep(run.options.clock, ms, run.signal).then(

@@ -53,6 +53,7 @@ export const notetakerChannels = {
     "ov.speechEditTurn",
   ),
   "speech:clear": request<[], { ok: boolean }>("ov.speechClear"),
+  "speech:restore": request<[id: string], { ok: boolean }>("ov.speechRestore"),
   "commitments:open": request<[query: unknown], OpenCommitment[]>("ov.commitmentsOpen"),
 };
 

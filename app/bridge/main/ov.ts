@@ -191,6 +191,7 @@ function notes({ invokes }: Bound) {
     ntRenameSpeaker: invokes("speech:rename-speaker", line, line),
     speechEditTurn: invokes("speech:edit-turn", number, id, longText),
     speechClear: invokes("speech:clear"),
+    speechRestore: invokes("speech:restore", id),
     commitmentsOpen: invokes("commitments:open", asIs),
   };
 }

@@ -21,7 +21,9 @@ export function startAutoSummary(): void {
 
 function receive({ notes: summary, startedAt, speakers }: AutoRecap): void {
   if (!summary) return;
-  const held = heldFor(startedAt);
+  // It was asked for on a page without a recording of its own. By now, notes of a new one are taken.
+  if (startedAt === 0 && notes.held.discussion.captured) return;
+  const held = startedAt === 0 ? notes.held : heldFor(startedAt);
   if (held.parts) {
     Object.assign(held.parts, { summary, speakers });
     void saveHeld(held);

@@ -2,12 +2,15 @@
  * NAME     discussion: what a start, a stop or a change of discussion does to the Notes page
  * PURPOSE  One recording is one discussion. Whatever leaves the page is saved first.
  * SCOPE    ntDiscussionStarted, ntDiscussionStopped and ntDiscussionUndone for the capture-state listener;
- *          leavePage, emptyPanes and clearStoredSummary for the other ways out; heldFor for what arrives late
+ *          deleteDiscussion, leavePage, emptyPanes and clearStoredSummary for the other ways out; heldFor for what
+ *          arrives late
  */
 import { createLog } from "#page/lib/common/log.ts";
 import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
 import type { RecordParts } from "#page/lib/notetaker/discussion/record.ts";
 import type { CaptureStart } from "#page/lib/notetaker/discussion/rules.ts";
+import { pageState } from "../page-state.ts";
+import { showStatus } from "../status.ts";
 import { dropChanges, noteChange } from "./saved/autosave.ts";
 import {
   collectExchanges,
@@ -19,7 +22,13 @@ import { deleteRecord, holdDiscussion, ntSaveDiscussion, saveHeld } from "./save
 import { ntPaintSpeakers } from "./speakers.ts";
 import { type HeldDiscussion, notes } from "./state.ts";
 import { clearAnswer, closeSummaryEditor, ntPaintSummary, setSummary } from "./summary.ts";
-import { dropThoughtsSave, ntPaintThoughts, showThoughtsStatus } from "./thoughts.ts";
+import {
+  dropThoughtsSave,
+  ntPaintThoughts,
+  ntSyncThoughts,
+  scheduleNotesSave,
+  showThoughtsStatus,
+} from "./thoughts.ts";
 import { emptyTranscript } from "./transcript.ts";
 
 /** A summary takes a minute or two to write, so it never arrives after more starts than this. */
@@ -41,7 +50,6 @@ export function ntDiscussionStarted(start: CaptureStart): void {
   if (clearPanes) clearPanesForNext();
   const { aiNotesText, aiNotesEdited, ntSpeakers } = notes;
   adopted = { aiNotesText, aiNotesEdited, ntSpeakers };
-  notes.restoredTurns = null;
   const isResumed = NotesDiscussion.isResume(held.discussion, start);
   if (!isResumed) emptyTranscript();
   // What was asked before the start belongs to the discussion before it.
@@ -82,6 +90,41 @@ export function ntDiscussionUndone(): void {
   if (notes.notesText || notes.aiNotesText) noteChange();
 }
 
+/** The page keeps nothing of the discussion either, or the next launch or question would bring it back. */
+export async function deleteDiscussion(id: string): Promise<void> {
+  if (notes.held.discussion.id === id) {
+    if (pageState.listening) {
+      showStatus("Stop taking notes first, then delete this discussion.", { kind: "warning" });
+      return;
+    }
+    forgetDiscussion();
+  }
+  await deleteRecord(id);
+}
+
+function forgetDiscussion(): void {
+  const { held } = notes;
+  ntSyncThoughts();
+  const { notesText } = notes;
+  dropChanges();
+  held.dropped = "deleted";
+  keepEarlier(held, emptyParts());
+  ntSetExchanges([]);
+  if (held.discussion.captured) clearPanesForNext();
+  else {
+    emptyPanes();
+    clearStoredSummary();
+    // They were typed for a recording that is still to come.
+    notes.notesText = notesText;
+    ntPaintThoughts();
+    scheduleNotesSave();
+  }
+  window.ov
+    .speechClear()
+    .catch((error: unknown) => log.warn("the transcript was not cleared:", error));
+  holdDiscussion({ discussion: NotesDiscussion.onPageLoad(null, Date.now()), parts: null });
+}
+
 /** Keeps what the page's discussion is made of, and saves it. The panes stay as they are. */
 export function leavePage(): void {
   const { held } = notes;
@@ -117,7 +160,6 @@ export function emptyPanes(): void {
     ntDictationMarks: [],
     notesText: "",
     ntSpeakers: [],
-    restoredTurns: null,
   });
   setSummary("");
   dropThoughtsSave();

@@ -55,6 +55,8 @@ const ov = {
   },
   captureState: vi.fn(async (): Promise<Partial<ListenState>> => ({ active: false })),
   ntTranscriptGet: async () => [...notes.sessionTurns],
+  speechClear: vi.fn(async () => ({ ok: true })),
+  speechRestore: async () => ({ ok: true }),
   ntRenameSpeaker: async () => ({ ok: true, count: 1 }),
   audioFarSide: async () => "native",
   permStatus: async () => null,
@@ -109,7 +111,6 @@ async function load(): Promise<void> {
     aiNotesEdited: false,
     sessionTurns: [],
     ntSpeakers: [],
-    restoredTurns: null,
     earlier: [],
     acctEpoch: null,
   });
@@ -310,11 +311,12 @@ test("Restore saves what it replaces, changes no record, and waits for the end o
   await restore();
   expect(byId("nt-thoughts").hidden).toBe(false);
   typeInto("notes-body", "Added later");
+  summarise(0, "Summary written again");
   await settle(10_000);
   expect(records()).toMatchObject([
     old ?? {},
     { notes: "Typed after the meeting", transcript: [{ text: "New meeting." }] },
-    { notes: "Added later", createdAt: old?.createdAt },
+    { notes: "Added later", aiNotes: "Summary written again", createdAt: old?.createdAt },
   ]);
 });
 
@@ -356,6 +358,38 @@ test("a deleted discussion does not come back with its summary", async () => {
   summarise(startedAt, "Summary");
   await settle(10_000);
   expect(records()).toEqual([]);
+});
+
+test("a deleted discussion leaves nothing on the page, and what is typed next is kept", async () => {
+  ov.speechClear.mockClear();
+  const startedAt = await start();
+  say("Forget this.");
+  typeInto("notes-body", "Secret");
+  await settle(10_000);
+  press("#nt-tab-sessions");
+  await settle();
+  press(".nt-delete");
+  await settle();
+  expect(records()).toHaveLength(1); // notes are still taken
+  stop();
+  summarise(startedAt, "Summary");
+  await settle();
+  press(".nt-delete");
+  await settle();
+  expect([records(), main.thoughts, main.summary]).toEqual([[], "", ""]);
+  expect(ov.speechClear).toHaveBeenCalledTimes(1);
+  typeInto("notes-body", "Agenda");
+  await settle(10_000);
+  press("#nt-tab-sessions");
+  await settle();
+  press(".nt-delete");
+  await settle(10_000);
+  expect([records(), main.thoughts]).toEqual([[], "Agenda"]);
+  await start();
+  say("Good morning.");
+  stop();
+  await settle();
+  expect(records()).toMatchObject([{ notes: "Agenda", transcript: [{ text: "Good morning." }] }]);
 });
 
 test("a summary changed by hand is replaced only on request or by a new one", async () => {

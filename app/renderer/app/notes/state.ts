@@ -13,7 +13,7 @@ export interface HeldDiscussion {
   /** What its record is made from once the page shows another discussion. Null while it is the page's own. */
   parts: RecordParts | null;
   /** Why nothing more is written of it. An undone start leaves no record at all. */
-  dropped?: "undone" | "account-changed";
+  dropped?: "undone" | "deleted" | "account-changed";
 }
 
 export const notes = {
@@ -32,8 +32,6 @@ export const notes = {
   ntSpeakers: [] as SpeakerSuggestion[],
   /** When the user started dictating, in milliseconds since the epoch. */
   ntDictationMarks: [] as number[],
-  /** The turns of a discussion that was brought back, shown until notes are taken again. */
-  restoredTurns: null as TranscriptTurn[] | null,
 
   held: {
     discussion: { id: null, startedAt: Date.now(), captured: false, stopped: false },

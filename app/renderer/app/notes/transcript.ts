@@ -40,12 +40,12 @@ export function bindTranscript(): void {
   onRename(redrawLines);
 }
 
-/** Draws the tab again from what the main process has heard, or from the discussion that was brought back. */
+/** Draws the tab again from the main process's transcript. */
 export async function renderNtTranscript(): Promise<void> {
   const mine = ++latest;
   [isReading, isStale] = [true, false];
   ntPaintSpeakers();
-  const turns = notes.restoredTurns ?? (await readTurns());
+  const turns = await readTurns();
   if (mine !== latest) return;
   isReading = false;
   const pane = byId("nt-transcript");

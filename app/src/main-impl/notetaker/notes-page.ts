@@ -55,7 +55,7 @@ export function registerNotesPage(core: Core, knowledge: Knowledge, page: NotesP
       return true;
     },
   });
-  registerTranscriptRecordIpc(shared);
+  registerTranscriptRecordIpc({ ...shared, capturing: core.status.inMeeting });
 
   knowledge.parts.contribute({ getMeetingContext: files.getMeetingContext });
   core.onAccountMove("forget", () => files.setMeetingContext(""));

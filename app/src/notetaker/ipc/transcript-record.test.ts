@@ -1,22 +1,44 @@
 import { expect, test } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
-import { Discussion } from "../recording/discussion.ts";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { createTestSecureStore } from "#dev/test-kit/settings.ts";
+import { createDiscussions } from "../recording/discussion.ts";
+import { createSessions } from "../sessions.ts";
 import { registerTranscriptRecordIpc } from "./transcript-record.ts";
+
+const folder = testFolder();
 
 function rig() {
   const channels = createTestChannels();
-  const discussion = new Discussion(1);
+  const pushed: unknown[] = [];
+  const send = (_channel: string, ...payload: unknown[]) => void pushed.push(...payload);
+  const discussions = createDiscussions({
+    clock: createTestClock(),
+    send,
+    micKeys: () => [],
+    invitedNames: () => [],
+  });
+  discussions.open();
+  const discussion = discussions.current();
   const { transcript } = discussion;
   transcript.add({ channel: "you", speaker: "Speaker 2", ts: 5, text: "Hello." });
   transcript.add({ channel: "them", speaker: "Speaker 2", ts: 5, text: "Hi there." });
-  const pushed: unknown[] = [];
+  const sessions = createSessions({
+    secureStore: createTestSecureStore("ada"),
+    baseDir: () => folder(),
+  });
+  const state = { capturing: false };
   registerTranscriptRecordIpc({
     channels: channels.registry,
     fromTrustedFrame: channels.fromTrustedFrame,
-    send: (_channel, ...payload) => void pushed.push(...payload),
-    discussion: () => discussion,
+    send,
+    discussion: discussions.current,
+    discussions,
+    sessions,
+    capturing: () => state.capturing,
   });
-  return { page: channels, discussion, pushed };
+  return { page: channels, discussion, pushed, sessions, state };
 }
 
 test("a corrected line is told apart by its side, and shown at once", async () => {
@@ -47,4 +69,18 @@ test("a new name reaches the far side's past and future turns, never the user's"
     [7, "Ana"],
   ])
     expect(await page.ask("speech:rename-speaker", from, to)).toEqual({ ok: false, count: 0 });
+});
+
+test("a discussion that was brought back takes the place of the last recording, but never of a running one", async () => {
+  const { page, discussion, sessions, state } = rig();
+  const older = { speaker: "Ana", text: "From an older build." };
+  const { id } = sessions.saveSession({ transcript: [{ ...older, channel: "them" }, {}, null] });
+  state.capturing = true;
+  expect(await page.ask("speech:restore", id)).toEqual({ ok: false });
+  state.capturing = false;
+  expect(await page.ask("speech:restore", id)).toEqual({ ok: true });
+  expect(await page.ask("speech:history")).toMatchObject([older]);
+  expect(discussion.transcript).toHaveLength(2); // its summary can still be on its way
+  await page.ask("speech:clear");
+  expect(await page.ask("speech:history")).toEqual([]);
 });

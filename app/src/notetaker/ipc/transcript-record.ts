@@ -1,17 +1,24 @@
 /**
  * NAME     transcript-record: the Notes page's requests about the live transcript
- * PURPOSE  The user can correct a line and name a speaker while notes are taken.
+ * PURPOSE  The user can correct a line and name a speaker while notes are taken. Questions are answered from the
+ *          discussion that the page shows.
  * SCOPE    Exports registerTranscriptRecordIpc, for the Notetaker's wire.
  */
+import type { TranscriptTurn } from "#bridge/types/notes.ts";
 import type { ChannelRegistry, Send, SenderCheck } from "#main/app/channel-registry.ts";
+import { isNumber, isRecord } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
-import type { Discussion } from "../recording/discussion.ts";
+import type { Discussion, Discussions } from "../recording/discussion.ts";
+import type { Sessions } from "../sessions.ts";
 
 interface Deps {
   channels: ChannelRegistry;
   fromTrustedFrame: SenderCheck;
   send: Send;
   discussion: () => Discussion;
+  discussions: Pick<Discussions, "replace">;
+  sessions: Pick<Sessions, "loadSession">;
+  capturing: () => boolean;
 }
 
 const MAX_LINE_CHARS = 10_000;
@@ -48,14 +55,19 @@ export function registerTranscriptRecordIpc(deps: Deps): void {
     return { ok: theirs.length > 0, count: theirs.length };
   }
 
+  /** What the recording before still has in flight belongs to its own discussion. */
+  function replace(turns: readonly unknown[]): { ok: boolean } {
+    if (deps.capturing()) return { ok: false };
+    deps.discussions.replace(turns.flatMap(readTurn));
+    return { ok: true };
+  }
+
   channels.handle("speech:history", fromTrustedFrame, () => discussion().transcript.recent(), []);
+  channels.handle("speech:clear", fromTrustedFrame, () => replace([]), { ok: false });
   channels.handle(
-    "speech:clear",
+    "speech:restore",
     fromTrustedFrame,
-    () => {
-      discussion().transcript.clear();
-      return { ok: true };
-    },
+    (_event, id) => replace(deps.sessions.loadSession(String(id))?.transcript ?? []),
     { ok: false },
   );
   channels.handle(
@@ -70,6 +82,21 @@ export function registerTranscriptRecordIpc(deps: Deps): void {
     (_event, from, to) => renameSpeaker(from, to),
     NOT_RENAMED,
   );
+}
+
+/** A saved turn, which an older build can have written. */
+function readTurn(given: unknown): Partial<TranscriptTurn>[] {
+  const { channel, speaker, ts, startedAt, text } = isRecord(given) ? given : {};
+  if (typeof text !== "string") return [];
+  return [
+    {
+      channel: channel === "you" ? "you" : "them",
+      text,
+      ...(typeof speaker === "string" && { speaker }),
+      ...(isNumber(ts) && { ts }),
+      ...(isNumber(startedAt) && { startedAt }),
+    },
+  ];
 }
 
 function tidy(name: string): string {

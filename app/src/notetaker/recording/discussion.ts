@@ -3,7 +3,7 @@
  * PURPOSE  What an earlier recording still has in flight can never reach a later discussion.
  * SCOPE    Discussion; createDiscussions, which knows the current one and opens the next.
  */
-import type { AutoEndReason } from "#bridge/types/notes.ts";
+import type { AutoEndReason, TranscriptTurn } from "#bridge/types/notes.ts";
 import type { Send } from "#main/app/channel-registry.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { createAskLimit } from "../gates/ask-limit.ts";
@@ -19,7 +19,7 @@ import { SpeakerRenames } from "../speaker-renames.ts";
 import { Transcript } from "../transcript.ts";
 
 export class Discussion {
-  /** Names the discussion towards the page. 0 until notes are first taken. */
+  /** Names the discussion towards the page. 0 for one that was not recorded in this run. */
   readonly startedAt: number;
   readonly transcript = new Transcript();
   readonly renames = new SpeakerRenames();
@@ -56,6 +56,8 @@ export interface Discussions {
   readonly current: () => Discussion;
   /** Opens the discussion of a new recording. Returns false if it continues the previous one. */
   readonly open: () => boolean;
+  /** The page has left the recorded discussion for a blank one, or for a saved one with these turns. */
+  readonly replace: (turns: readonly Partial<TranscriptTurn>[]) => void;
   /** Reads the calendar again while no name is known. */
   readonly invitedTo: (discussion: Discussion) => readonly string[];
   /** The user asked, at `at`, for the next start to continue the discussion. */
@@ -70,6 +72,7 @@ const RESUME_MARGIN_MS = 500;
 
 export function createDiscussions({ clock, send, micKeys, invitedNames }: Deps): Discussions {
   let current = new Discussion(0);
+  let latestStart = 0;
   let resume: PendingResume | null = null;
   let cancelResume = () => {};
   let resumeAskedAt = 0;
@@ -106,8 +109,14 @@ export function createDiscussions({ clock, send, micKeys, invitedNames }: Deps):
       forgetResume();
       if (!isFresh) return false;
       // Two starts within a millisecond are two discussions.
-      current = new Discussion(Math.max(now, current.startedAt + 1));
+      latestStart = Math.max(now, latestStart + 1);
+      current = new Discussion(latestStart);
       return true;
+    },
+    replace(turns) {
+      dropResume();
+      current = new Discussion(0);
+      for (const turn of turns) current.transcript.add(turn);
     },
     markResumeAsked: (at) => void (resumeAskedAt = at),
     setResume(reason, call) {

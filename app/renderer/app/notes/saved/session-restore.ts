@@ -1,9 +1,10 @@
 /**
  * NAME     session-restore: makes a saved discussion the page's own again
- * PURPOSE  Its notes can be edited and continued. The record that it came from is never rewritten.
+ * PURPOSE  Its notes can be edited, asked about and continued. The record that it came from is never rewritten.
  * SCOPE    ntRestoreSession
  */
 import type { SavedSession, TranscriptTurn } from "#bridge/types/notes.ts";
+import { createLog } from "#page/lib/common/log.ts";
 import { pageState } from "../../page-state.ts";
 import { showStatus } from "../../status.ts";
 import { clearStoredSummary, emptyPanes, leavePage } from "../discussion.ts";
@@ -13,6 +14,8 @@ import { notes } from "../state.ts";
 import { ntPaintSummary, setSummary } from "../summary.ts";
 import { ntShowTab } from "../tabs.ts";
 import { ntPaintThoughts, scheduleNotesSave } from "../thoughts.ts";
+
+const log = createLog("notes");
 
 /** Its transcript holds only well-formed turns. */
 export type LoadedSession = Omit<SavedSession, "transcript"> & { transcript: TranscriptTurn[] };
@@ -25,7 +28,10 @@ export function ntRestoreSession(record: LoadedSession): void {
   leavePage();
   emptyPanes();
   ntSetExchanges([]);
-  const { createdAt, title, transcript, speakerSuggestions = [] } = record;
+  window.ov
+    .speechRestore(record.id)
+    .catch((error: unknown) => log.warn("the transcript was not brought back:", error));
+  const { createdAt, title, speakerSuggestions = [] } = record;
   const startedAt = Date.parse(createdAt) || Date.now();
   const discussion = {
     id: null,
@@ -39,7 +45,6 @@ export function ntRestoreSession(record: LoadedSession): void {
     notesText: record.notes,
     notesLoaded: true,
     ntSpeakers: [...speakerSuggestions],
-    restoredTurns: transcript,
   });
   setSummary(record.aiNotes);
   ntPaintThoughts();

@@ -10,7 +10,7 @@ import { meetingToMarkdown } from "#page/lib/notetaker/meeting-markdown.ts";
 import { NotesCopy } from "#page/lib/notetaker/notes-copy.ts";
 import { TranscriptView } from "#page/lib/notetaker/transcript-view.ts";
 import { byId } from "../../elements.ts";
-import { deleteRecord } from "./saving.ts";
+import { deleteDiscussion } from "../discussion.ts";
 import { isTabShown, notesOnScreen } from "../screen.ts";
 import { ntSessionDetail } from "./session-detail.ts";
 
@@ -73,6 +73,6 @@ function deleteButton(id: string): HTMLElement {
     { type: "button", class: "ot-icon nt-delete", "data-tip": words, "aria-label": words },
     "✕",
   );
-  button.addEventListener("click", () => void deleteRecord(id).then(renderNtSessions));
+  button.addEventListener("click", () => void deleteDiscussion(id).then(renderNtSessions));
   return button;
 }

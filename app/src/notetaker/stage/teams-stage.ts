@@ -63,6 +63,8 @@ export class TeamsStage {
   people: readonly RosterTile[] = [];
   rosterStale = true;
   rosterCount = 0;
+  /** Counts the layouts seen. A picture of an earlier one says nothing about the tiles of now. */
+  layouts = 0;
   /** Presence probes in a row that found no Teams window. */
   missStreak = 0;
   /** The meeting is heard through the room's microphone, not joined on this computer. */
@@ -283,6 +285,7 @@ export class TeamsStage {
   }
 
   #forgetLayout(): void {
+    this.layouts++;
     this.names.clear();
     this.rosterStale = true;
     this.#track.history = [];

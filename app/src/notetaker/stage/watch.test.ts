@@ -31,7 +31,9 @@ function createCall() {
     isBlank: false,
     isStill: false,
     fails: false,
+    isMoved: false,
     placement: null as typeof PLACEMENT | null,
+    modelTakesMs: 0,
   };
   const asked: string[] = [];
   const counts = { shots: 0, notices: 0, rosters: 0 };
@@ -39,7 +41,9 @@ function createCall() {
   function frame(): Frame {
     if (!call.isStill) seed++;
     const bitmap = new Uint8Array(90 * 90 * 4).fill(9);
-    if (!call.isBlank) for (let at = 0; at < bitmap.length; at++) bitmap[at] = (at * 7 + seed) % 90;
+    if (!call.isBlank)
+      for (let at = 0; at < bitmap.length; at++)
+        bitmap[at] = ((at * 7 + seed) % 90) + (call.isMoved ? 90 : 0);
     return { bitmap, width: 90, height: 90 };
   }
   const captions = new CaptionReader({ now: () => clock.monotonic() });
@@ -49,7 +53,7 @@ function createCall() {
       camera: {
         windowTitles: async () => [call.title],
         frame: async () => frame(),
-        captureTeamsWindow: async () => (counts.shots++, SHOT),
+        captureTeamsWindow: async () => (counts.shots++, { ...SHOT, placement: call.placement }),
         callPlacement: async () => call.placement,
         mayUseScreen: () => false,
       },
@@ -60,6 +64,7 @@ function createCall() {
         supportsImages: true,
         async stream({ feature = "", image, onToken }) {
           asked.push(feature);
+          await new Promise<void>((done) => clock.after(call.modelTakesMs, done));
           if (call.fails || !image) throw new Error("no answer");
           onToken?.(feature === "roster" ? ROSTER : CAPTIONS);
           return "";
@@ -109,6 +114,17 @@ test("names the tiles once the window's place can be read, without another read 
     "Ana Ruiz",
   ]);
   expect(asked.filter((feature) => feature === "roster")).toHaveLength(1);
+});
+
+test("a roster that was read before the tiles moved names nobody", async () => {
+  const { clock, call, watch } = createCall();
+  Object.assign(call, { placement: PLACEMENT, modelTakesMs: 3 * STAGE_TICK_MS });
+  await clock.advance(STAGE_TICK_MS);
+  call.isMoved = true;
+  await clock.advance(4 * STAGE_TICK_MS);
+  expect([watch.stage.rosterCount, watch.stage.names.size]).toEqual([1, 0]);
+  await clock.advance(50_000);
+  expect(watch.stage.names.size).toBe(2);
 });
 
 test("without a call window it takes no picture of one, and starts over when the call is back", async () => {

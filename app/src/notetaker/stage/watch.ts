@@ -105,12 +105,15 @@ export function startStage(deps: StageDeps, call: Call): StageWatch {
     const read = createModelRead(deps, { kind: "roster", maxTokens, signal });
     if (!read) return;
     isReading.roster = true;
+    const { layouts } = stage;
     try {
       const shot = await getShot();
       if (!shot || signal.aborted) return;
       if (shot.scope === "screen") call.screenUsed();
-      const reply = await read(shot.image).catch(() => null);
+      const answer = await read(shot.image).catch(() => null);
       if (signal.aborted) return;
+      // The tiles have moved since, so the names would go to the wrong people.
+      const reply = layouts === stage.layouts ? answer : null;
       // A failure counts against the limit of reads too.
       stage.applyRoster(reply, shot.placement);
       if (reply !== null) call.rosterRead(stage);

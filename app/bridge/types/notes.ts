@@ -64,6 +64,8 @@ export interface SessionSummary {
   exchangeCount: number;
   title: string;
   unreadable?: true;
+  /** An unreadable record that may open later, since the secure store is locked or the file is in use. */
+  locked?: true;
 }
 
 /** A finished summary. `startedAt` identifies the discussion that it belongs to. */

@@ -110,8 +110,20 @@ export function createSessions({
 
   function listSessions(limit = 50): SessionSummary[] {
     return listIds(limit)
-      .map((id) => summarize(id, loadSession(id)))
+      .map((id) => {
+        const record = loadSession(id);
+        return {
+          ...summarize(id, record),
+          ...(!record && mayOpenLater(id) && ({ locked: true } as const)),
+        };
+      })
       .sort((a, b) => Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt));
+  }
+
+  function mayOpenLater(id: string): boolean {
+    const { plain, sealed } = pathsOf(id);
+    const bytes = attempt(() => readFileSync(existsSync(sealed) ? sealed : plain));
+    return !bytes || attempt(() => secureStore.isEncryptionAvailable()) !== true;
   }
 
   function deleteSession(id: string): boolean {

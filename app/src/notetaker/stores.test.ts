@@ -48,10 +48,12 @@ test("a record that another install sealed is listed as unreadable and can be de
   const { id } = open({ user: "ben" }).sessions.saveSession({ createdAt: CREATED_AT });
   const { sessions } = open();
   sessions.saveSession({ title: "Today", transcript: [{}] });
-  expect(sessions.listSessions()).toMatchObject([
+  const listed = sessions.listSessions();
+  expect(listed).toMatchObject([
     { title: "Today", turnCount: 1 },
     { id, createdAt: "2024-03-15T14:30:00", unreadable: true },
   ]);
+  expect(listed[1]).not.toHaveProperty("locked");
   expect([sessions.deleteSession(id), sessions.deleteSession(id)]).toEqual([true, false]);
 });
 
@@ -64,6 +66,8 @@ test("while the secure store is locked nothing is written, and earlier versions 
     sessions.saveSession({ id, notes: "second" }).persisted,
     files.writeNotes("second"),
   ]).toEqual([false, false]);
+  // It must not be offered for deletion as a damaged one.
+  expect(sessions.listSessions()).toMatchObject([{ id, unreadable: true, locked: true }]);
   locked.mockRestore();
   expect([sessions.loadSession(id)?.notes, files.readNotes()]).toEqual(["first", "first"]);
 });

@@ -1,6 +1,6 @@
 /**
  * NAME     session-rows: the rows of the list of saved discussions
- * PURPOSE  Words a discussion's date by calendar days, and keeps an unreadable one deletable.
+ * PURPOSE  Words a discussion's date by calendar days, and offers to delete an unreadable one only if it is damaged.
  * SCOPE    sessionWhen and sessionRow. Pure.
  */
 import type { SessionSummary } from "#bridge/types/notes.ts";
@@ -20,7 +20,7 @@ export interface SessionRow {
   title: string;
   when: string;
   opens: boolean;
-  actions: ("copy" | "delete")[];
+  actions: readonly ("copy" | "delete")[];
 }
 
 /** Returns "Today, 10:30 AM" or "Oct 28, 2025, 2:05 PM", and "" for what is no date. */
@@ -36,12 +36,14 @@ export function sessionWhen(
 }
 
 export function sessionRow(
-  { createdAt, title, unreadable }: Partial<SessionSummary> = {},
+  { createdAt, title, unreadable, locked }: Partial<SessionSummary> = {},
   options?: WhenOptions,
 ): SessionRow {
   const when = sessionWhen(createdAt, options);
-  if (unreadable)
-    return { title: "Couldn’t open this discussion", when, opens: false, actions: ["delete"] };
+  if (unreadable) {
+    const actions = locked ? [] : (["delete"] as const);
+    return { title: "Couldn’t open this discussion", when, opens: false, actions };
+  }
   return { title: title || "Discussion", when, opens: true, actions: ["copy", "delete"] };
 }
 

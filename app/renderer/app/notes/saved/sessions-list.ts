@@ -1,6 +1,7 @@
 /**
  * NAME     sessions-list: the list of saved discussions
- * PURPOSE  Each can be opened, copied or deleted. One that cannot be read is still listed, so that it can be deleted.
+ * PURPOSE  Each can be opened, copied or deleted. One that cannot be read is still listed, and can be deleted if it is
+ *          damaged.
  * SCOPE    renderNtSessions, refreshNtSessions
  */
 import type { SessionSummary } from "#bridge/types/notes.ts";
@@ -15,6 +16,7 @@ import { isTabShown, notesOnScreen } from "../screen.ts";
 import { ntSessionDetail } from "./session-detail.ts";
 
 const EMPTY = "No saved discussions yet. Capture one and it lands here.";
+const LOCKED = "It can’t be opened right now. Try again later.";
 const UNREADABLE = "Another copy of Ottervale saved it, or it is damaged. You can delete it.";
 
 const log = createLog("notes");
@@ -40,12 +42,17 @@ export function refreshNtSessions(): void {
 }
 
 function makeRow(session: SessionSummary, now: number): HTMLElement {
-  const { id } = session;
+  const { id, locked } = session;
   const { title, when, opens, actions } = TranscriptView.sessionRow(session, { now });
   const open = make(
     document,
     "button",
-    { type: "button", class: "nt-open", disabled: !opens, "data-tip": opens ? null : UNREADABLE },
+    {
+      type: "button",
+      class: "nt-open",
+      disabled: !opens,
+      "data-tip": opens ? null : locked ? LOCKED : UNREADABLE,
+    },
     make(document, "b", {}, title),
     when ? make(document, "small", {}, when) : null,
   );

@@ -32,6 +32,8 @@ window.draw = async (html) => {
   for (const text of document.querySelectorAll("[data-fit]"))
     text.style.transform = "scaleX(" + text.dataset.fit / text.getBoundingClientRect().width + ")";
 };
+// A page that shows the desktop in a frame posts the HTML.
+addEventListener("message", ({ data, origin }) => origin === location.origin && draw(data));
 </script>`;
 }
 

@@ -1,7 +1,7 @@
 /**
  * NAME     picture: renders the simulated desktop, one picture per display at native size
  * PURPOSE  A screen capture shows exactly what the accessibility reads report.
- * SCOPE    createPainter. It starts one browser for the first picture and keeps it.
+ * SCOPE    createPainter, which starts one browser for the first picture and keeps it. desktopPage is the page it draws in.
  * NOTES    Each display keeps its page open, so later pictures only cost the drawing.
  */
 import { readFile } from "node:fs/promises";
@@ -50,7 +50,7 @@ export function createPainter(desktop: Desktop, shared?: Browser): Painter {
     const { frameTree } = await page.send("Page.getFrameTree");
     await page.send("Page.setDocumentContent", {
       frameId: frameTree.frame.id,
-      html: pageHtml(await fontAddresses()),
+      html: await desktopPage(),
     });
     return { targetId, page, size: sizeOf(display) };
   }
@@ -100,14 +100,14 @@ export function createPainter(desktop: Desktop, shared?: Browser): Painter {
 
 const sizeOf = ({ at, scale }: DisplayData) => `${at.width}×${at.height}@${scale}`;
 
-async function fontAddresses() {
+export async function desktopPage(): Promise<string> {
   const read = async (file: string) => {
     const font = await readFile(join(projectRoot(), file));
     return `data:font/woff2;base64,${font.toString("base64")}`;
   };
-  return {
+  return pageHtml({
     latin: await read("app/renderer/fonts/urbanist-latin-wght-normal.woff2"),
     more: await read("app/renderer/fonts/urbanist-latin-ext-wght-normal.woff2"),
     terminal: await read("dev/desktop/fonts/jetbrains-mono-latin-400-normal.woff2"),
-  };
+  });
 }

@@ -97,6 +97,8 @@ function inkShownIn(area: { x: number; y: number; width: number; height: number 
 
 test("a click on a request is answered, and the viewer shows the ink on the control", async () => {
   const { at } = (await app.desktop.call("find", "Share")) ?? expect.fail("No Share button");
+  await page.frameLocator("#screen iframe").getByText("Share", { exact: true }).waitFor();
+  expect(await page.locator("#scene").textContent()).not.toContain("Final Cut"); // needs --video
   const around = { x: at.x - 20, y: at.y - 15, width: at.width + 40, height: at.height + 30 };
   transcribeAs("How do I share this chart?");
   await app.evaluate("index.html", NO_MICROPHONE);

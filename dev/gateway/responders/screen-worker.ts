@@ -90,7 +90,7 @@ export function createScreenWorker(sight: ScreenSight) {
     const step = steps[done];
     const say = (text: string) => reply([{ type: "text", text }]);
     if (steps.length === 0) return say("CANNOT: Without a model, I only know a few tasks.");
-    const summary = declined ? "I left out what you did not want." : "Every step is done.";
+    const summary = declined ? "The rest is up to you." : "Have a look.";
     if (!step) return hasLooked ? say(`DONE: ${summary}`) : call("screenshot", {});
     if (failed >= 3) return say(`CANNOT: ${last}`);
     if (!hasLooked && failed > 0) return call("screenshot", {});

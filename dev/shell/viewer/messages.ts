@@ -14,7 +14,7 @@ export type Update =
   | ({ is: "strip" } & StripContent)
   | { is: "status"; text: string; busyWith: number | null }
   | { is: "displays"; displays: { id: number; bounds: Bounds }[] }
-  | { is: "desktop"; id: number; image: string }
+  | { is: "desktop"; id: number; html: string }
   | { is: "windows"; windows: ShownWindow[] }
   | { is: "window"; id: number; image: string }
   | { is: "tray"; tray: ShownTray | null }

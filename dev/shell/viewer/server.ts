@@ -10,6 +10,7 @@ import { readFile } from "node:fs/promises";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { extname, join } from "node:path";
 import { text as readText } from "node:stream/consumers";
+import { desktopPage } from "#dev/desktop/picture.ts";
 import { bundlePage } from "../bridge-scripts.ts";
 import { projectRoot } from "../project-root.ts";
 import { createActions, type ViewerDeps } from "./actions.ts";
@@ -26,6 +27,8 @@ const FILES = new Map([
   ["page.css", `${PAGE_FOLDER}/page.css`],
   ["icon.ico", "app/renderer/lib/panel/tray-icon.ico"],
 ]);
+/** The frame in which the viewer page draws a simulated display. */
+const DESKTOP = "desktop.html";
 const TYPES = new Map([
   [".html", "text/html; charset=utf-8"],
   [".css", "text/css"],
@@ -54,6 +57,12 @@ export async function serveViewer(deps: ViewerDeps, previous?: Endpoint): Promis
   const port = typeof address === "object" && address ? address.port : 0;
   return { port, secret };
 
+  async function bodyOf(name: string, file?: string): Promise<Buffer | string | undefined> {
+    if (name === "page.js") return script;
+    if (name === DESKTOP) return desktopPage();
+    return file && readFile(join(projectRoot(), file));
+  }
+
   async function respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const [, key, ...rest] = (request.url ?? "").split("/");
     const name = rest.join("/");
@@ -69,7 +78,7 @@ export async function serveViewer(deps: ViewerDeps, previous?: Endpoint): Promis
     }
     const inLook = /^(look|fonts)\/[\w-]+\.\w+$/.test(name) ? `app/renderer/${name}` : undefined;
     const file = FILES.get(name) ?? inLook;
-    const body = name === "page.js" ? script : file && (await readFile(join(projectRoot(), file)));
+    const body = await bodyOf(name, file);
     if (!body) return void response.writeHead(404).end();
     const type = TYPES.get(extname(file ?? name)) ?? "application/octet-stream";
     response.writeHead(200, { "Content-Type": type }).end(body);

@@ -5,10 +5,9 @@
  */
 import type { ServerResponse } from "node:http";
 import { setTimeout as sleep } from "node:timers/promises";
-import sharp from "sharp";
 import { trayIconRect } from "#dev/desktop/frame.ts";
+import { paintDisplay } from "#dev/desktop/paint.ts";
 import type { ShellImage } from "#main/shell/contract.ts";
-import type { Picture } from "../desktop-port.ts";
 import { frontFirst } from "../electron-api/window.ts";
 import type { Actions, ViewerDeps } from "./actions.ts";
 import type { ShownDialog, ShownTray, Update } from "./messages.ts";
@@ -30,21 +29,14 @@ export async function streamUpdates(
   const { send, forget } = openEventStream(response);
   const unwatch = new Map<number, () => void>();
   let isStale = true;
-  let isDrawing = false;
   const stopListening = host.desktop.onDrawn(() => void (isStale = true));
 
-  async function sendDesktop(): Promise<void> {
-    [isStale, isDrawing] = [false, true];
-    try {
-      for (const { id } of host.desktop.displays()) {
-        const picture = await host.desktop.picture(id);
-        if (picture) send({ is: "desktop", id, image: await encode(picture) });
-      }
-    } catch (error) {
-      // Quitting closes every window and then the painter, which rejects a picture in progress.
-      if (host.windows.size > 0) host.log(`viewer: could not draw the desktop: ${String(error)}`);
-    }
-    isDrawing = false;
+  /** The page draws the desktop itself: a picture of it would arrive seconds late on a busy computer. */
+  function sendDesktop(): void {
+    isStale = false;
+    const laid = deps.desktop.lay();
+    for (const { id, at } of deps.desktop.state.scene.displays)
+      send({ is: "desktop", id, html: paintDisplay(laid, at) });
   }
 
   function sendWindows(): void {
@@ -77,7 +69,7 @@ export async function streamUpdates(
       if (poll % MAIL_EVERY === 0) void deps.readMail().then((mail) => send({ is: "mail", mail }));
       const displays = host.desktop.displays().map(({ id, bounds }) => ({ id, bounds }));
       send({ is: "displays", displays });
-      if (isStale && !isDrawing) void sendDesktop();
+      if (isStale) sendDesktop();
       sendWindows();
       send({ is: "status", ...actions.status() });
       send({ is: "tray", tray: shownTray(deps) });
@@ -119,14 +111,6 @@ function openEventStream(response: ServerResponse) {
       queued.delete(keyOf(update));
     },
   };
-}
-
-/** Encodes off the main thread, which the app's own main process runs on. */
-async function encode({ data, width, height }: Picture): Promise<string> {
-  const jpeg = await sharp(data, { raw: { width, height, channels: 4 } })
-    .jpeg({ quality: 92, chromaSubsampling: "4:4:4", optimiseCoding: false })
-    .toBuffer();
-  return jpeg.toString("base64");
 }
 
 const iconUrls = new WeakMap<ShellImage, string>();

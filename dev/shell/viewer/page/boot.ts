@@ -31,7 +31,7 @@ function show(update: Update): void {
     case "displays":
       return screen.showDisplays(update.displays);
     case "desktop":
-      return screen.showDesktop(update.id, update.image);
+      return screen.showDesktop(update.id, update.html);
     case "windows":
       return screen.showWindows(update.windows);
     case "window":

@@ -16,7 +16,9 @@ const SNAP_SCALE = 1.1;
 export function createScreen() {
   const stage = byId("stage", HTMLElement);
   const element = byId("screen", HTMLElement);
-  const desktops = new Map<number, HTMLImageElement>();
+  const desktops = new Map<number, HTMLIFrameElement>();
+  /** What each display's frame shows, or will show once it has loaded. */
+  const drawings = new Map<number, string>();
   const windows = new Map<number, HTMLCanvasElement>();
   const controls = new Map<number, HTMLElement>();
   let area: Bounds = { x: 0, y: 0, width: 1, height: 1 };
@@ -47,13 +49,31 @@ export function createScreen() {
   }
 
   /** Adds and removes children so that there is exactly one for each id. */
-  function keepOnly<T extends HTMLElement>(children: Map<number, T>, ids: number[], make: () => T) {
+  function keepOnly<T extends HTMLElement>(
+    children: Map<number, T>,
+    ids: number[],
+    make: (id: number) => T,
+  ) {
     for (const [id, child] of children) {
       if (ids.includes(id)) continue;
       child.remove();
       children.delete(id);
     }
-    for (const id of ids) if (!children.has(id)) children.set(id, element.appendChild(make()));
+    for (const id of ids) if (!children.has(id)) children.set(id, element.appendChild(make(id)));
+  }
+
+  function makeDesktop(id: number): HTMLIFrameElement {
+    const frame = create("iframe", { src: "desktop.html", tabIndex: -1, ariaHidden: "true" });
+    frame.addEventListener("load", () => drawDesktop(id));
+    return frame;
+  }
+
+  function drawDesktop(id: number): void {
+    const frame = desktops.get(id);
+    const html = drawings.get(id);
+    if (html === undefined || frame?.contentDocument?.readyState !== "complete") return;
+    frame.contentWindow?.postMessage(html, location.origin);
+    frame.classList.add("is-drawn");
   }
 
   function showWindows(shown: ShownWindow[]): void {
@@ -83,20 +103,22 @@ export function createScreen() {
     showWindows,
     clear(): void {
       showWindows([]);
-      for (const image of desktops.values()) image.removeAttribute("src");
+      drawings.clear();
+      for (const frame of desktops.values()) frame.classList.remove("is-drawn");
     },
     showDisplays(displays: { id: number; bounds: Bounds }[]): void {
       area = union(displays.map(({ bounds }) => bounds));
       const ids = displays.map(({ id }) => id);
-      keepOnly(desktops, ids, () => create("img", { alt: "" }));
+      keepOnly(desktops, ids, makeDesktop);
       for (const { id, bounds } of displays) {
-        const image = desktops.get(id);
-        if (image) place(image, bounds, 0);
+        const frame = desktops.get(id);
+        if (frame) place(frame, bounds, 0);
       }
       fit();
     },
-    showDesktop(id: number, jpeg: string): void {
-      desktops.get(id)?.setAttribute("src", `data:image/jpeg;base64,${jpeg}`);
+    showDesktop(id: number, html: string): void {
+      drawings.set(id, html);
+      drawDesktop(id);
     },
     showWindow(id: number, image: string): void {
       const canvas = windows.get(id);

@@ -78,7 +78,7 @@ describe("a task in a mail app", () => {
     const run = prepareScreenRun({ app: "Mail", task: MAIL });
     const result = await run.end();
     expect(run.events).toEqual(["click", "click", "type See you on Friday", SENT, "click"]);
-    expect(result).toMatchObject({ ok: true, actions: 4, summary: "Every step is done." });
+    expect(result).toMatchObject({ ok: true, actions: 4, summary: "Have a look." });
     expect(run.desktop.find("Message")).toBeUndefined();
     expect(JSON.stringify(run.audit)).not.toContain("Friday");
   });

@@ -12,12 +12,21 @@ function home({ starts = true } = {}) {
       surface ??= starts ? heard : null;
       return starts;
     }),
-    show: () => surface !== null,
+    setSkin: vi.fn(() => surface !== null),
+    show: vi.fn(() => surface !== null),
     hide: vi.fn(),
     stop: () => void (surface = null),
   };
   const [started, lost, onEvent] = [vi.fn(), vi.fn(), vi.fn()];
-  const host = createHomeHost({ notch, clock, quitting: () => false, started, lost, onEvent });
+  const host = createHomeHost({
+    notch,
+    clock,
+    started,
+    lost,
+    onEvent,
+    skin: () => "coral",
+    quitting: () => false,
+  });
   const ready = () => surface?.({ event: "ready" });
   const crash = () => surface?.({ event: "error", message: "" });
   return { host, clock, notch, started, lost, ready, crash, isUp: () => surface !== null };
@@ -26,6 +35,8 @@ function home({ starts = true } = {}) {
 test("enter resolves to true only once the surface is ready", async () => {
   const { host, ready, clock, notch } = home();
   const entered = host.enter();
+  expect(notch.setSkin).toHaveBeenCalledWith("coral");
+  expect(notch.setSkin).toHaveBeenCalledBefore(notch.show); // or Moxel would change colour in view
   ready();
   expect(await entered).toBe(true);
   host.leave();

@@ -27,7 +27,9 @@ export interface HomeHost {
 }
 
 interface Deps {
-  notch: Pick<NotchHelper, "ensureHelper" | "show" | "hide" | "stop">;
+  notch: Pick<NotchHelper, "ensureHelper" | "setSkin" | "show" | "hide" | "stop">;
+  /** Moxel's colour, which the surface knows before it shows him. */
+  skin: () => string;
   clock: Pick<Clock, "after" | "monotonic">;
   quitting: () => boolean;
   /** A new surface is ready and needs its state sent. */
@@ -50,7 +52,7 @@ export function createHomeHost(deps: Deps): HomeHost {
     waiting = [];
     for (const tell of all) tell(ready);
   };
-  const start = () => notch.ensureHelper(take) && notch.show();
+  const start = () => notch.ensureHelper(take) && notch.setSkin(deps.skin()) && notch.show();
 
   function leave(): void {
     isWanted = false;

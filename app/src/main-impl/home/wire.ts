@@ -61,9 +61,9 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   const host = createHomeHost({
     notch,
     clock,
+    skin: () => core.settings.getSettings().moxelSkin,
     quitting: () => core.quitting(),
     started() {
-      notch.setSkin(core.settings.getSettings().moxelSkin);
       box.restore();
       started.emit();
     },

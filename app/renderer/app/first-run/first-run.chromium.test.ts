@@ -29,7 +29,11 @@ const ov = {
   authSignIn: vi.fn(async (): Promise<object> => ({ ok: false, error: "sign_in_cancelled" })),
   authUpdateEmails: vi.fn(async () => ({ ok: true })),
   hostLoginItem: async () => null,
-  permStatus: async () => null,
+  permStatus: async () => ({
+    microphone: "granted",
+    screen: "granted",
+    accessibility: "granted",
+  }),
   onboardingPainted: vi.fn(),
   onboardingDrawDemo: async () => ({ ok: true }),
   onboardingFinish: vi.fn(async (): Promise<object> => ({ ok: true, home: "notch" })),
@@ -82,6 +86,14 @@ test("a name is kept when the user goes back or quits, but not when they skip th
     [{ userName: "Ada" }, STORED.accountEpoch],
     [{ userName: "Ada L." }, STORED.accountEpoch],
   ]);
+});
+
+test("what is allowed already is never offered, nor thanked for", async () => {
+  await browser.viewport(1200, 800);
+  await openAt("permissions");
+  const buttons = [...byId("fr-slot").querySelectorAll<HTMLElement>(".fr-pill")];
+  expect(buttons.filter(({ hidden }) => !hidden)).toEqual([]);
+  expect(fr.guide?.el.textContent).toContain("All set. Press Continue.");
 });
 
 test("the guide stays away while Moxel is drawn on the screen", async () => {

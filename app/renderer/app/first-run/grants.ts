@@ -1,7 +1,7 @@
 /**
  * NAME     grants: first run's permissions step
  * PURPOSE  Each grant has a row that follows the system's answer, and the guide speaks about the latest one.
- * SCOPE    buildPermissions, frPermChanged
+ * SCOPE    readGrants, buildPermissions
  */
 import { make } from "#page/lib/dom/make.ts";
 import { PermFlow } from "#page/lib/first-run/permissions/index.ts";
@@ -12,11 +12,16 @@ import { type GrantKind, PlatformFace } from "#page/lib/words/platform-face.ts";
 import { byId } from "../elements.ts";
 import { drawIcon, heading } from "./frame.ts";
 import { frGuideShow } from "./guide-link.ts";
-import { fr } from "./state.ts";
+import { fr, isAt } from "./state.ts";
 
 const CHEVRON = "M4.5 6.5L8 10l3.5-3.5";
 /** In the order of the step. */
 const rows = new Map<GrantKind, PermRow>();
+
+/** Call it before the step is shown, so that no row offers what is allowed already. */
+export function readGrants(): void {
+  void frPermFlow().refresh();
+}
 
 export function buildPermissions(): Node[] {
   const flow = frPermFlow();
@@ -27,7 +32,7 @@ export function buildPermissions(): Node[] {
     row.update(PermFlow.rowView(spec.kind, flow.phase(spec.kind)));
     rows.set(spec.kind, row);
   }
-  void flow.refresh();
+  readGrants();
   const about = PermFlow.ROWS.flatMap(({ title, about: text }) => [
     make(document, "dt", {}, title),
     make(document, "dd", {}, text),
@@ -67,6 +72,7 @@ function frPermChanged(kind: GrantKind, phase: PermPhase, prev: PermPhase): void
   const hadFocus = row?.button === document.activeElement;
   row?.update(PermFlow.rowView(kind, phase));
   fr.context.change = { kind, phase, prev };
+  if (!isAt("permissions")) return;
   frGuideShow();
   if (!hadFocus || !row?.button.hidden) return;
   const next = [...rows.values()].find(({ button }) => !button.hidden && button.dataset["action"]);

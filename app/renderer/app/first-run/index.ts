@@ -13,6 +13,7 @@ import { alsoFlush } from "../saving/index.ts";
 import { showConfirmCode } from "./account-step.ts";
 import { demoCleared, frFinish, readLoginItem } from "./finish.ts";
 import { showError } from "./frame.ts";
+import { readGrants } from "./grants.ts";
 import { frGuideShow, frGuideStart } from "./guide-link.ts";
 import { armKeys, chordHeld } from "./keys-step.ts";
 import { fr, FR_STEPS, isAt } from "./state.ts";
@@ -39,6 +40,7 @@ function frStart(): void {
   byId("firstrun").focus();
   alsoFlush(frSaveAbout); // before a quit
   frGuideStart();
+  readGrants();
   void readLoginItem().then(() => isAt("done") && frPaint());
   // The window is shown with its first step, never empty.
   void frOpenAt()

@@ -77,7 +77,7 @@ export const WORDS = deepFreeze({
   "connectors.mac-calendar": markup("Mac calendar", false),
 
   "first-run.done-lead": page(
-    "From now on, Moxel waits under the notch.",
+    "From now on, Moxel waits in the corner of your screen.",
     "From now on, Moxel waits by the clock.",
   ),
   "first-run.type-hint": page("Click the notch", "Click his icon by the clock"),

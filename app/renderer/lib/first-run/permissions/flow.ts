@@ -17,6 +17,8 @@ export const TIMING = Object.freeze({
   maxWaitMs: 180_000,
 });
 
+const CAN_ACT: readonly PermPhase[] = ["unknown", "idle", "denied"];
+
 export interface PermFlowDeps {
   request: (kind: GrantKind) => Promise<unknown>;
   openSettings: (kind: GrantKind) => Promise<unknown>;
@@ -49,7 +51,12 @@ interface Row {
 }
 
 export function createPermFlow(deps: PermFlowDeps): PermissionFlow {
-  const rows = KINDS.map((kind): Row => ({ kind, phase: "idle", asked: false, settlesAtRead: 0 }));
+  const rows = KINDS.map((kind): Row => ({
+    kind,
+    phase: "unknown",
+    asked: false,
+    settlesAtRead: 0,
+  }));
   const rowOf = (kind: GrantKind) => rows.find((row) => row.kind === kind);
   let readsStarted = 0;
   let newestApplied = 0;
@@ -92,8 +99,8 @@ export function createPermFlow(deps: PermFlowDeps): PermissionFlow {
 
   function act(kind: GrantKind): void {
     const row = rowOf(kind);
-    if (disposed || !row || (row.phase !== "idle" && row.phase !== "denied")) return;
-    const send = deps.prompts && row.phase === "idle" ? deps.request : deps.openSettings;
+    if (disposed || !row || !CAN_ACT.includes(row.phase)) return;
+    const send = deps.prompts && row.phase !== "denied" ? deps.request : deps.openSettings;
     row.asked = true;
     row.settlesAtRead = Infinity;
     setPhase(row, "waiting");
@@ -113,7 +120,7 @@ export function createPermFlow(deps: PermFlowDeps): PermissionFlow {
   }
 
   return {
-    phase: (kind) => rowOf(kind)?.phase ?? "idle",
+    phase: (kind) => rowOf(kind)?.phase ?? "unknown",
     act,
     refresh(returned = false) {
       if (returned) for (const row of rows) row.settlesAtRead = readsStarted + 1;

@@ -22,6 +22,7 @@ async function startFlow(prompts = true) {
     prompts,
   });
   await flow.refresh();
+  calls.length = 0; // the first read
   return { flow, grants, calls, status };
 }
 

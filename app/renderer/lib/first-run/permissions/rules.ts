@@ -6,7 +6,8 @@
 import { deepFreeze } from "../../common/deep-freeze.ts";
 import { type Face, type GrantKind, PlatformFace } from "../../words/platform-face.ts";
 
-export type PermPhase = "idle" | "waiting" | "granted" | "denied" | "restricted";
+/** "unknown": not read yet. */
+export type PermPhase = "unknown" | "idle" | "waiting" | "granted" | "denied" | "restricted";
 
 export interface RowSpec {
   kind: GrantKind;
@@ -101,7 +102,10 @@ export function rowView(kind: GrantKind, phase: PermPhase, face: Face = Platform
   if (phase === "granted") return { ...empty, word: "Allowed", tone: "ok" };
   if (phase === "waiting")
     return { ...empty, button: true, label: words.wait, busy: true, tone: "wait" };
-  if (!words.prompts) return phase === "idle" ? open : { ...open, tone: "warn", hint: words.fix };
+  if (!words.prompts) {
+    const isOff = phase === "denied" || phase === "restricted";
+    return isOff ? { ...open, tone: "warn", hint: words.fix } : open;
+  }
   if (phase === "restricted")
     return { ...empty, word: "Blocked", tone: "mute", hint: words.blocked };
   if (phase === "denied")

@@ -135,7 +135,7 @@ test("an approved task is carried out, charged and told once", async () => {
   expect(await ask()).toEqual({ ok: false, reason: "agent-busy" });
   await finish();
   expect(desktop.focusedField()?.text.value).toBe("See you on Friday");
-  expect(told).toEqual([`Done in ${app}. Every step is done.`]);
+  expect(told).toEqual([`Done in ${app}. Have a look.`]);
   expect(ended).toEqual([{ task: REPLY, app, outcome: "succeeded", reason: undefined }]);
   expect(settled).toEqual(["succeeded 3"]);
 });
@@ -147,7 +147,7 @@ test("a task is not told as done when the user refused to send", async () => {
   await finish();
   expect(desktop.find("Message")).toBeDefined();
   expect(told).toEqual([
-    expect.stringContaining(`Done in ${app}, except for the step you refused.`),
+    expect.stringContaining(`Done in ${app}, except for the step you didn’t allow.`),
   ]);
 });
 

@@ -4,13 +4,14 @@
  * SCOPE    consentCard, consentAnswer, noticeText, stillText and the card's ids; pure
  */
 import type { CardWish } from "#main/notch/notch-helper/card-rules.ts";
+import { CONSENT_PREFIX } from "#page/lib/moxel/say-card/limits.ts";
 import { NOTICE_PAGE } from "#page/lib/words/contacts.ts";
 
 export const CONSENT_OWNER = "nt-consent";
 export const CONSENT_IDS = {
-  stop: "nt-consent-stop",
-  known: "nt-consent-known",
-  post: "nt-consent-post",
+  stop: `${CONSENT_PREFIX}stop`,
+  known: `${CONSENT_PREFIX}known`,
+  post: `${CONSENT_PREFIX}post`,
 } as const;
 /** The recording runs on when the card's time is up. */
 export const CONSENT_TIMEOUT_MS = 60_000;

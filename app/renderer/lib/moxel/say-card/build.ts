@@ -8,7 +8,13 @@
 import type { MoxelSkin } from "#bridge/types/settings.ts";
 import { make } from "../../dom/make.ts";
 import { CLOSE, INFO, rowIcon, stepIcon, svgOf, TICK } from "./icons.ts";
-import { CARD_APP_ICON_MAX, CARD_DETAIL_MAX, ROW_TEXT_MAX, CARD_STEPS_MAX } from "./limits.ts";
+import {
+  CARD_APP_ICON_MAX,
+  CARD_DETAIL_MAX,
+  CONSENT_PREFIX,
+  ROW_TEXT_MAX,
+  CARD_STEPS_MAX,
+} from "./limits.ts";
 import { field, listOf, sanitizeActions, sanitizeRows, sanitizeToggles } from "./sanitize.ts";
 import { skinFor } from "./skin.ts";
 import { collapse, cut, type Words, wordsOf } from "./words.ts";
@@ -173,15 +179,17 @@ function toggleList(doc: Document, payload: unknown, pressed: Pressed): HTMLElem
   return make(doc, "div", { class: "say-toggles" }, ...boxes);
 }
 
-/**
- * The first action is primary, unless one is irreversible: then that one is styled as a warning and
- * the others stay plain.
- */
+/** Returns the id of the primary answer. Where one is irreversible, that one is a warning and the others stay plain. */
+export function mainAnswer(actions: Pressed["actions"]): string | undefined {
+  if (actions.some(({ tone }) => tone === "danger")) return undefined;
+  return actions.at(actions[0]?.id.startsWith(CONSENT_PREFIX) ? -1 : 0)?.id;
+}
+
 function answers(doc: Document, { actions, id, onAction }: Pressed): HTMLElement | null {
   if (actions.length === 0) return null;
-  const isGrave = actions.some(({ tone }) => tone === "danger");
-  const buttons = actions.map((action, i) => {
-    const look = action.tone === "danger" ? " is-danger" : i === 0 && !isGrave ? " is-primary" : "";
+  const main = mainAnswer(actions);
+  const buttons = actions.map((action) => {
+    const look = action.tone === "danger" ? " is-danger" : action.id === main ? " is-primary" : "";
     const answer = button(doc, {
       id: id(action.id),
       class: `say-btn${look} ${CONTROL}`,

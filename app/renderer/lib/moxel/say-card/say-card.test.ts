@@ -11,6 +11,7 @@ import {
   splitSentences,
   wordsOf,
 } from "./index.ts";
+import { mainAnswer } from "./build.ts";
 
 test.each([
   ["An update is ready. Restart to use it.", ["An update is ready.", "Restart to use it."]],
@@ -74,6 +75,13 @@ test("a running job has its own title and line", () => {
     lead: "Reading Photos",
     sub: "3 of 9",
   });
+});
+
+test.each([
+  { ids: ["agent-ask-approve", "agent-ask-deny"], main: "agent-ask-approve" },
+  { ids: ["nt-consent-stop", "nt-consent-known", "nt-consent-post"], main: "nt-consent-post" },
+])("the main answer is $main", ({ ids, main }) => {
+  expect(mainAnswer(ids.map((id) => ({ id, label: id })))).toBe(main);
 });
 
 test("drops invalid actions, and any beyond the fourth", () => {

@@ -15,6 +15,8 @@ export const LONG_DETECT_MS = 3000;
 export interface LanguageSnapshot {
   language: string | null;
   confident: boolean;
+  /** The latest detection. It may be the first sentence in another language. */
+  latest: string | null;
   /** Holds heard by the English stream since the last one whose language could be detected. */
   sinceVerify: number;
 }
@@ -60,7 +62,12 @@ export class SpokenLanguage {
   }
 
   snapshot(): LanguageSnapshot {
-    return { language: this.#settled, confident: this.confident(), sinceVerify: this.#sinceVerify };
+    return {
+      language: this.#settled,
+      confident: this.confident(),
+      latest: this.#previous,
+      sinceVerify: this.#sinceVerify,
+    };
   }
 
   reset(): void {

@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import { routeStt, type SttRouteFacts } from "./stt-route.ts";
 
-const mem = (language: string | null, sinceVerify = 0) => ({
+const mem = (language: string | null, sinceVerify = 0, latest = language) => ({
   language,
+  latest,
   confident: !!language,
   sinceVerify,
 });
@@ -22,6 +23,7 @@ test.each<[Partial<SttRouteFacts>, string]>([
   [{ mem: mem(null) }, "hosted-batch"],
   [{ mem: mem("hi") }, "hosted-batch"],
   [{ mem: mem("en", 4) }, "hosted-batch"],
+  [{ mem: mem("en", 0, "hi") }, "hosted-batch"],
   [{ prior: "hi" }, "hosted-batch"],
   [{ pin: "hi" }, "hosted-batch"],
   [{ pin: "en", mem: mem("hi", 9) }, "hosted-stream"],

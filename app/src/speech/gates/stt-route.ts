@@ -4,6 +4,8 @@
  * SCOPE    routeStt
  * NOTES    A packaged build gets a hosted engine or none.
  */
+import type { LanguageSnapshot } from "../language-memory.ts";
+
 const STT_ENGINES = ["hosted-batch", "hosted-stream", "direct-stream", "on-device"] as const;
 export type SttEngine = (typeof STT_ENGINES)[number];
 export type SttLane = "talk" | "conversation" | "dictation" | "meeting";
@@ -17,7 +19,7 @@ export interface SttRouteFacts {
   signedIn: boolean;
   /** The language pinned in Settings. */
   pin: string | null;
-  mem: { language: string | null; confident: boolean; sinceVerify: number };
+  mem: LanguageSnapshot;
   /** The system's preferred language. */
   prior: string | null;
   /** The gateway transcribes talk turns. */
@@ -59,5 +61,7 @@ function expectsEnglish({ lane, pin, mem, prior }: SttRouteFacts): boolean {
   if (pin) return pin === "en";
   // A user whose system is in another language may switch to it in any sentence.
   if (!mem.confident || mem.language !== "en" || (prior ?? "en") !== "en") return false;
+  // After a sentence in Hindi, the next one is probably in Hindi too.
+  if (mem.latest !== "en") return false;
   return lane !== "talk" || mem.sinceVerify < VERIFY_AFTER_HOLDS;
 }

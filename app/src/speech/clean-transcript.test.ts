@@ -15,6 +15,7 @@ test.each([
   { heard: "Yes.", kept: "Yes." },
   { heard: "yes yes yes", kept: "yes yes yes" },
   { heard: "well we should go we should go", kept: "" },
+  { heard: "Stop it now! Stop it now!", kept: "Stop it now! Stop it now!" },
   { heard: "we go there we go", kept: "we go there we go" },
   { heard: "Thank you. Thank you. Thank you. Thank you. Thank you.", kept: "" },
   { heard: "I want to, I want to share this chart", kept: "I want to, I want to share this chart" },

@@ -29,6 +29,10 @@ export const PHANTOM_PHRASES: ReadonlySet<string> = new Set([
   "like and subscribe",
 ]);
 
+/** People shout these twice: "Stop it now! Stop it now!" */
+const URGENT_RE =
+  /(?<![\p{L}\p{M}])(?:stop|don't|don’t|cancel|ruko|roko|रुको|रोको)(?![\p{L}\p{M}])/u;
+
 const SHORTEST_RUN = 3;
 /** A text with this many words outside its repetitions was really said. */
 const MIN_REAL_WORDS = 3;
@@ -71,7 +75,7 @@ export function isHallucination(text: string): boolean {
     : wordsOf(said.replace(/[^a-z0-9\s']/g, ""));
   if (!words.length) return true;
   if (!anyScript && PHANTOM_PHRASES.has(words.join(" "))) return true;
-  const looped = loopedWords(words);
+  const looped = URGENT_RE.test(said) ? new Set<number>() : loopedWords(words);
   const real = words.filter((word, at) => !looped.has(at) && !hasCharRepetition(word));
   return real.length < Math.min(MIN_REAL_WORDS, words.length);
 }

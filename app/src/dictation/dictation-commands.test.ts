@@ -86,11 +86,27 @@ test.each([
   ["period hello", ". hello"],
   ["A period of time period", "A period of time."],
   ["use a semi colon comma not the comma", "use a semi colon, not the comma"],
+  ["I can't do that period we met her comma too", "I can't do that. we met her, too"],
+  ["in this period comma sales grew period", "in this period, sales grew."],
+  ["We went home period She stayed.", "We went home. She stayed."],
   ["option a new line option b", "option a\noption b"],
 ])("“%s” folds", (said, text) => {
   expect(segmentInline(said)).toEqual({ text, hadInline: true });
 });
 
-test.each(["say  period.", "open quote hi close quote", "", " "])("“%s” is unchanged", (text) => {
+test.each([
+  "say  period.",
+  "open quote hi close quote",
+  "",
+  " ",
+  "we offer a trial period of two weeks",
+  "The Victorian period was long",
+  "We discussed it with the Victorian period in mind.",
+  "during that period we sold more",
+  "there's a big question mark over it",
+  "his colon surgery went well",
+  "we launched a new line of shoes",
+  "our new line is out",
+])("“%s” is unchanged", (text) => {
   expect(segmentInline(text)).toEqual({ text, hadInline: false });
 });

@@ -10,8 +10,26 @@ import { COMMANDS, type CommandRow } from "./dictation-commands.ts";
 /** Marks that attach to the preceding word. */
 const ATTACH_LEFT = [".", ",", "?", "!", ":", ";", "…"];
 const MAX_PHRASE = 3;
-/** After an article, a punctuation word is a noun: "a period of time". */
-const ARTICLE = /^(?:an?|the)$/i;
+
+const setOf = (list: string): ReadonlySet<string> => new Set(list.split(" "));
+/** No clause ends with one of these, so what follows is a noun: "the period", "our new line". */
+const BEFORE_NOUN = setOf("the an our their my your every each");
+const DETERMINERS = setOf("a an the this that my your his her its our their each every same");
+const ADJECTIVES = setOf(
+  "long short brief big small first second last final next whole entire same given busy quiet time",
+);
+const COMPOUNDS = setOf(
+  "trial grace notice probation waiting test billing payment warranty holiday cooling-off oxford serial during throughout within",
+);
+const COMPOUND_ENDS = setOf("of cancer surgery screening polyp polyps drama manager managers");
+/** At the start of a sentence, these would ask a question. */
+const VERBS = setOf(
+  "is isn't are was wasn't were has had will would can ends ended starts started begins began lasts lasted expires matters",
+);
+/** "A new line to the poem". After the letter in "option a", a line break is meant. */
+const AFTER_NEW_LINE = setOf(
+  "to in for at on here from with that which between under after before",
+);
 
 /** Maps each spoken phrase to its replacement. */
 export const INLINE: ReadonlyMap<string, string> = new Map(
@@ -34,8 +52,7 @@ export function segmentInline(raw: unknown): { text: string; hadInline: boolean 
   let hadInline = false;
   for (let at = 0; at < words.length;) {
     const fold = foldAt(words, at);
-    const isNoun = fold && ATTACH_LEFT.includes(fold.typed) && ARTICLE.test(words[at - 1] ?? "");
-    if (fold && !isNoun) {
+    if (fold && !isNoun(words, at, fold)) {
       text = text.replace(/ +$/, "") + fold.typed;
       hadInline = true;
       at += fold.length;
@@ -49,8 +66,35 @@ export function segmentInline(raw: unknown): { text: string; hadInline: boolean 
   return hadInline ? { text, hadInline } : { text: given, hadInline };
 }
 
+/** "A trial period of two weeks" is typed as it is said. */
+function isNoun(said: readonly string[], at: number, { typed, length }: Fold): boolean {
+  const [third = "", second = "", before = ""] = [3, 2, 1].map((back) =>
+    (said[at - back] ?? "").toLowerCase(),
+  );
+  const after = (said[at + length] ?? "").toLowerCase();
+  const isMark = ATTACH_LEFT.includes(typed);
+  // A recogniser that punctuates begins the next sentence with a capital.
+  const isPunctuated = /[.?!…]$/.test(said.at(-1) ?? "");
+  if (typed === "." && isPunctuated && !/^(?!I\b)\p{Lu}/u.test(said[at + length] ?? ""))
+    return true;
+  if (BEFORE_NOUN.has(before) || COMPOUND_ENDS.has(after)) return true;
+  if (before === "a") return isMark || VERBS.has(after) || AFTER_NEW_LINE.has(after);
+  if (!isMark) return false;
+  // Two marks in a row: "in this period comma".
+  if (typed === "." && ATTACH_LEFT.includes(foldAt(said, at + length)?.typed ?? "")) return true;
+  const isDescribed = DETERMINERS.has(second) && ADJECTIVES.has(before);
+  if (isDescribed || COMPOUNDS.has(before)) return true;
+  if (DETERMINERS.has(before) && COMPOUNDS.has(second)) return true; // "during that period"
+  return VERBS.has(after) && [third, second, before].some((word) => DETERMINERS.has(word));
+}
+
+interface Fold {
+  typed: string;
+  length: number;
+}
+
 /** Returns the longest phrase that folds at this position. */
-function foldAt(words: readonly string[], at: number): { typed: string; length: number } | null {
+function foldAt(words: readonly string[], at: number): Fold | null {
   for (let length = Math.min(MAX_PHRASE, words.length - at); length > 0; length--) {
     const said = words
       .slice(at, at + length)

@@ -213,6 +213,7 @@ reads("notesCommand", talk.notesCommand, [
     null,
     `write down what they say here | keep going, I'll tell you when, stop taking notes | open my notes
     how do I take notes | how do I open Notion and take notes | take notes on the meeting tomorrow
+    kya main meeting record kar sakta hoon | kal meeting record karna
     notes mein likho | note bana do | us meeting ko record karo | jo main bolun wo likho
     recording band mat karo | chalne do, stop taking notes | notes kaise lete hain
     ${"we talked a lot, ".repeat(13)}take notes`,

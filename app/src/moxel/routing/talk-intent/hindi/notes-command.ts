@@ -67,6 +67,9 @@ function hiNotesSays(tokens: Tokens): "start" | "stop" | null {
 }
 
 function startsNotes(tokens: Tokens, recording: boolean): boolean {
+  // "May I record the meeting?" and "tomorrow" ask for nothing now.
+  if (hasKind(tokens, "can") && hasWord(tokens, "hoon", "hum", "main")) return false;
+  if (hasWord(tokens, "kal")) return false;
   // "Notes mein likho" names the Notes app, and "note bana do" one note.
   const notesAsked = tokens.some(
     ({ w }, at) =>

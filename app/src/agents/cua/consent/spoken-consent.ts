@@ -5,6 +5,7 @@
  * NOTES    A no is looked for before a change, and a change before a yes.
  */
 import { normalize, plainWords } from "#main/moxel/routing/talk-intent/normalize.ts";
+import { saidTokens } from "#main/shared/said-words/index.ts";
 import type { ConsentPrompt } from "#main/overlay/card-surface/events.ts";
 
 type YesOrNo = "approve" | "deny";
@@ -24,7 +25,8 @@ const CARD_NO = phrases(
   "not yet|never mind|nevermind|leave it|forget it|stop it|stop that|maybe later|later|rather not|i'd rather not|better not|mat karo|rehne do",
 );
 
-const BARE_NO_RE = /^(?:no|nope|nah|don't|do not|not now|not yet)\b/;
+/** "Mat bhejo" forbids as "don't send it" does. */
+const BARE_NO_RE = /^(?:no|nope|nah|don't|do not|not now|not yet|nahi|nahin)\b|\bmat [a-z]+$/;
 const BUT_RE = /\b(?:but|instead|except|rather)\b/;
 const CHANGE_RE =
   /^(?:(?:yes|yeah|ok|okay|sure|well|wait|actually|please) )*(?:(?:change|replace|switch|swap|rename) (?:(?:it|that|this|them) (?!(?:on|off|now|please)$)|(?:the|my) )|make (?:it|that|this|them) |(?:use|try|choose|go with|add) )\w/;
@@ -43,9 +45,18 @@ const VERB_FORMS: ReadonlyMap<string, ReadonlySet<string>> = new Map(
 
 /** Matches only whole phrases. */
 export function matchConsentPhrase(transcript: string): YesOrNo | null {
-  const { text } = normalize(transcript);
+  const { text } = normalize(inRoman(transcript));
   if (YES.has(text)) return "approve";
   return NO.has(text) ? "deny" : null;
+}
+
+/** Hindi is recognised in either script: "नहीं" is "nahi". */
+function inRoman(transcript: string): string {
+  if (!/[\u0900-\u097f]/.test(transcript)) return transcript;
+  const isAnswer = (kind: string | null) => kind === "yes" || kind === "no" || kind === "fill";
+  return saidTokens(transcript)
+    .map(({ w, c, said }) => (isAnswer(c) ? w : said))
+    .join(" ");
 }
 
 /** Also knows the words of the card's own buttons. "amend": the words ask for a change to the task. */
@@ -53,7 +64,7 @@ export function matchCardAnswer(
   transcript: string,
   { labels, verb }: Pick<ConsentPrompt, "labels" | "verb"> = {},
 ): YesOrNo | "amend" | null {
-  const text = normalize(transcript)
+  const text = normalize(inRoman(transcript))
     .text.replace(/(?:^| )(?:moxel|thanks|thank you)$/, "")
     .trim();
   if (!text) return null;

@@ -28,6 +28,7 @@ test.each([
   ["send it to Bob", null],
   ["yes, what's the weather", null],
   ["is it okay", null],
+  ["Sure?", null],
   ["thank you", null],
   ["don't know why it's slow", "deny"],
 ])("“%s” answers a card: %s", (words, answer) => {

@@ -4,7 +4,11 @@
  * SCOPE    matchConsentPhrase, matchCardAnswer and spokenAnswerCounts; pure. Words that match nothing stay a normal turn.
  * NOTES    A no is looked for before a change, and a change before a yes.
  */
-import { normalize, plainWords } from "#main/moxel/routing/talk-intent/normalize.ts";
+import {
+  endsWithQuestionMark,
+  normalize,
+  plainWords,
+} from "#main/moxel/routing/talk-intent/normalize.ts";
 import { saidTokens } from "#main/shared/said-words/index.ts";
 import type { ConsentPrompt } from "#main/overlay/card-surface/events.ts";
 
@@ -46,7 +50,7 @@ const VERB_FORMS: ReadonlyMap<string, ReadonlySet<string>> = new Map(
 /** Matches only whole phrases. */
 export function matchConsentPhrase(transcript: string): YesOrNo | null {
   const { text } = normalize(inRoman(transcript));
-  if (YES.has(text)) return "approve";
+  if (YES.has(text)) return endsWithQuestionMark(transcript) ? null : "approve";
   return NO.has(text) ? "deny" : null;
 }
 
@@ -72,6 +76,7 @@ export function matchCardAnswer(
 
   if (NO.has(text) || CARD_NO.has(text) || isLabel(labels?.deny)) return "deny";
   if (BARE_NO_RE.test(text)) return "deny";
+  if (endsWithQuestionMark(transcript)) return null; // "Sure?" asks, and consents to nothing
   if (BUT_RE.test(text) || CHANGE_RE.test(text)) return "amend";
   if (YES.has(text) || CARD_YES.has(text) || isLabel(labels?.approve)) return "approve";
   const order = text.replace(YES_LEAD_RE, "").replace(/ (?:please|now|then)$/, "");

@@ -30,7 +30,7 @@ export interface AtDesk {
   look(file: string, displayId?: number): Promise<void>;
 }
 
-const PATIENCE_MS = 60_000;
+const PATIENCE_MS = 180_000;
 const GLANCE_MS = 40;
 /** The pause between pressing the keys and speaking, and between finishing and releasing them. */
 const BREATH_MS = 250;

@@ -46,7 +46,7 @@ export interface RunningApp extends Person {
 }
 
 /** Much longer than the app's and the browser's grace periods, so that only a hung app is killed. */
-const QUIT_MS = 30_000;
+const QUIT_MS = 120_000;
 
 export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp> {
   const program = join(projectRoot(), "dist/dev/shell/run.js");

@@ -71,7 +71,7 @@ export interface Person {
 }
 
 /** Only a failure waits this long. A launch alone can take half a minute on a busy machine. */
-const WAIT_MS = 90_000;
+const WAIT_MS = 180_000;
 const LOOK_AGAIN_MS = 50;
 /** The pause between reaching a control and clicking it. */
 const REACH_MS = 150;

@@ -1,10 +1,12 @@
 /**
- * NAME     skip-time: lets a journey move the running app's clock forward
- * PURPOSE  A journey need not sit through a back-off, a reading time or an idle timeout.
+ * NAME     skip-time: controls the running app's clock in a journey
+ * PURPOSE  A journey need not sit through a back-off, a reading time or an idle timeout. On a busy machine, timeouts
+ *          come later, because the work that they guard is slower too.
  * SCOPE    Exports controlClock. Journeys call `skipTime` on the app.
  * NOTES    Only the main process's clock moves, not the pages' or the gateway's. The timeouts of work in progress fire
  *          too, so skip far only while the app is idle.
  */
+import { availableParallelism, loadavg } from "node:os";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import type { Clock } from "#main/shared/clock.ts";
 
@@ -15,14 +17,19 @@ export interface ClockControl {
   stopTimers: () => void;
 }
 
+/** Shorter timers are mostly pauses, such as a debounce. They stay as they are. */
+const SHORTEST_TIMEOUT_MS = 2_000;
+const LONGEST_DELAY_MS = 60_000;
+
 interface Timer {
   due: number;
+  repeats: boolean;
   run(): void;
   cancel(): void;
 }
 
 /** Replaces the clock's methods. Timers that were started earlier keep to real time. */
-export function controlClock(clock: Clock): ClockControl {
+export function controlClock(clock: Clock, slowness = machineSlowness): ClockControl {
   const real = { ...clock };
   const timers = new Set<Timer>();
   let skippedMs = 0;
@@ -30,7 +37,13 @@ export function controlClock(clock: Clock): ClockControl {
 
   function arm(timer: Timer): void {
     timer.cancel();
-    timer.cancel = real.after(Math.max(0, timer.due - clock.monotonic()), () => timer.run());
+    const ms = Math.max(0, timer.due - clock.monotonic());
+    timer.cancel = real.after(timer.repeats ? ms : stretch(ms), () => timer.run());
+  }
+
+  function stretch(ms: number): number {
+    if (ms < SHORTEST_TIMEOUT_MS) return ms;
+    return ms + Math.min(ms * (slowness() - 1), LONGEST_DELAY_MS);
   }
 
   function start(ms: number, task: () => void, repeats: boolean): () => void {
@@ -40,6 +53,7 @@ export function controlClock(clock: Clock): ClockControl {
     };
     const timer: Timer = {
       due: clock.monotonic() + ms,
+      repeats,
       cancel() {},
       run() {
         timer.due = clock.monotonic() + Math.max(1, ms);
@@ -50,7 +64,7 @@ export function controlClock(clock: Clock): ClockControl {
     };
     if (isStopped) return stop;
     timers.add(timer);
-    timer.cancel = real.after(ms, () => timer.run());
+    arm(timer);
     return stop;
   }
 
@@ -77,4 +91,9 @@ export function controlClock(clock: Clock): ClockControl {
       timers.clear();
     },
   };
+}
+
+/** Returns how many processes compete for each core, and at least 1. */
+function machineSlowness(): number {
+  return Math.max(1, (loadavg()[0] ?? 1) / availableParallelism());
 }

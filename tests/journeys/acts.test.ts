@@ -9,7 +9,6 @@ import { picture } from "./journey.ts";
 
 // A poster is exported twice: by the user, guided step by step, and by a recorded run.
 const app = startHere("mac", undefined, "fair");
-const PATIENT = { timeout: 60_000 };
 const SCALE = 2;
 const STEPS = [
   { control: "Export", title: "Start the export" },
@@ -63,14 +62,14 @@ async function press(selector: string): Promise<void> {
     return { x, y, w, h };
   })()`)) as Box;
   const isReported = () => controls.some(({ x, y }) => Math.hypot(x - box.x, y - box.y) < 1.5);
-  await expect.poll(isReported, PATIENT).toBe(true);
+  await expect.poll(isReported).toBe(true);
   const at = { x: box.x + box.w / 2, y: box.y + box.h / 2 };
   await expect
     .poll(async () => {
       await person.moveTo({ x: at.x + 3, y: at.y });
       await person.moveTo(at);
       return person.evaluate("overlay.html", `${button}.matches(":hover")`);
-    }, PATIENT)
+    })
     .toBe(true);
   await skipTime(500);
   const relayed = Number(await person.evaluate("overlay.html", "relayed"));
@@ -133,7 +132,7 @@ describe.for([
       await says(".moxel-walk-count", `${index + 1} / 4`);
       await onOverlay(`document.querySelector(".moxel-mark") && !document.querySelector(
         ".moxel-held-back, .moxel-point-cursor--drawing")`);
-      await expect.poll(() => core.overlays.walkTarget()?.speaking, PATIENT).toBe(false);
+      await expect.poll(() => core.overlays.walkTarget()?.speaking).toBe(false);
       await shoot();
       await says(".moxel-overlay-step, .moxel-overlay-narrate", title);
       await hands.clickOn(control);
@@ -177,7 +176,7 @@ describe.for([
     for (const [index, { control }] of STEPS.slice(0, 3).entries()) {
       tape(index, "running");
       const token = announce(control);
-      await expect.poll(() => acks.at(-1), PATIENT).toBe(String(token));
+      await expect.poll(() => acks.at(-1)).toBe(String(token));
       await shoot();
       await hands.clickOn(control); // stands in for the input of the run
       push("overlay:action", { phase: "after" });
@@ -185,7 +184,7 @@ describe.for([
     tape(3, "running");
     await says(".moxel-tape", "Step 4");
     await press(".moxel-tape button");
-    await expect.poll(() => vetoes, PATIENT).toContain(sessionId);
+    await expect.poll(() => vetoes).toContain(sessionId);
     tape(3, "vetoed");
     await gone(".moxel-tape button");
     await shoot();

@@ -13,7 +13,6 @@ import { picture } from "./journey.ts";
 
 // The main window asks for an approval, and the user gives it beside Moxel.
 const ACCOUNTS = 655;
-const PATIENT = { timeout: 60_000 };
 /** Three steps read the screen several times each, which takes minutes on a busy machine. */
 const THREE_STEPS = { timeout: 300_000 };
 const TASK = "put my name on the card form";
@@ -56,7 +55,7 @@ test("a plan is approved by a press, and for one run", async () => {
   await person.look(picture("agent-plan"));
   expect(approvals.consume(planKey(TASK, STEPS))).toBe(false);
   await pressAsMeant(app(), '[data-action="agent-approve"]');
-  await expect.poll(told, PATIENT).toEqual(["agent-approve"]);
+  await expect.poll(told).toEqual(["agent-approve"]);
   expect([1, 2].map(() => approvals.consume(planKey(TASK, STEPS)))).toEqual([true, false]);
 });
 
@@ -64,7 +63,7 @@ test("a plan is approved by a spoken yes, once the user could read it", async ()
   const { core, features, skipTime } = app();
   const { cards } = features.agent;
   await ask("restaged");
-  await expect.poll(() => cards.pending()?.kind, PATIENT).toBe("agent-card");
+  await expect.poll(() => cards.pending()?.kind).toBe("agent-card");
   await skipTime(SPOKEN_YES_MS);
   await hear(app(), "Yes, go ahead.");
   expect(await told()).toEqual(["agent-approve"]);
@@ -95,7 +94,7 @@ test("a run shows its steps, and its Stop also withdraws its question", async ()
   await person.waitFor("overlay.html", "document.querySelector('.moxel-tape-stop') !== null");
   await person.look(picture("agent-tape"));
   await person.evaluate("overlay.html", "document.querySelector('.moxel-tape-stop').click()");
-  await expect.poll(() => session.status, PATIENT).toBe("vetoed");
+  await expect.poll(() => session.status).toBe("vetoed");
   await session.done();
   expect(answers).toEqual([false]);
   await person.waitFor("overlay.html", "!document.querySelector('.moxel-tape, .say-card')");

@@ -12,8 +12,6 @@ import { type AppHere, startHere } from "./app-here.ts";
 import { pressAsMeant } from "./at-card.ts";
 import { SOMEBODY } from "./journey.ts";
 
-export const PATIENT = { timeout: 120_000 };
-
 export async function startAgentHere(
   system: System,
 ): Promise<{ app: () => AppHere; gateway: Gateway }> {
@@ -27,14 +25,10 @@ export async function startAgentHere(
       headers: { "content-type": "application/json" },
       body: JSON.stringify({ address: desk.address }),
     });
-    await vi.waitUntil(() => core.account.auth.status().signedIn, PATIENT);
-    await vi.waitUntil(() => core.settings.currentAccountNamespace() !== LOCAL, PATIENT);
-    await vi.waitUntil(() => core.state.notchMode, PATIENT);
-    await person.waitFor(
-      "overlay.html",
-      `document.querySelector(".moxel-resident") !== null`,
-      PATIENT.timeout,
-    );
+    await vi.waitUntil(() => core.account.auth.status().signedIn);
+    await vi.waitUntil(() => core.settings.currentAccountNamespace() !== LOCAL);
+    await vi.waitUntil(() => core.state.notchMode);
+    await person.waitFor("overlay.html", `document.querySelector(".moxel-resident") !== null`);
     await person.evaluate("index.html", `ov.settingsSet({ tts: { provider: "off" } })`);
     return () => gateway.close();
   });
@@ -61,13 +55,13 @@ const TAKEN_MS = 3000;
  */
 export async function answerCard(app: AppHere, id: string): Promise<void> {
   const { core, person } = app;
-  await vi.waitUntil(() => core.cards.state().card?.ids.includes(id), PATIENT);
+  await vi.waitUntil(() => core.cards.state().card?.ids.includes(id));
   const pages = (await person.windows()).map(({ page }) => page);
   const page = pages.find((one) => one.includes("resident=1")) ?? "overlay.html";
   const button = `[data-action="${id}"]`;
   const question = () =>
     person.evaluate(page, `document.querySelector('${button}')?.closest(".say-card").textContent`);
-  await person.waitFor(page, `document.querySelector('${button}') !== null`, PATIENT.timeout);
+  await person.waitFor(page, `document.querySelector('${button}') !== null`);
   const asked = await question();
   const isTaken = async () => (await question()) !== asked;
   do await pressAsMeant(app, button, page);
@@ -82,7 +76,7 @@ export async function shows({ person }: AppHere, words: string): Promise<void> {
       .filter((page) => page.includes("overlay.html"))
       .map((page) => person.evaluate(page, "document.body.textContent"));
     return (await Promise.all(texts)).some((text) => String(text).includes(words));
-  }, PATIENT);
+  });
 }
 
 /** Types a task in the main window, which opens over the app in front. */

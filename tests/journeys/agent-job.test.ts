@@ -4,7 +4,6 @@ import { JOB_RESUME_DELAY_MS } from "#main/moxel/routing/tasks/job-resume.ts";
 import { pressInLaunched } from "./at-card.ts";
 import { beginJourney, picture } from "./journey.ts";
 
-const PATIENCE_MS = 120_000;
 const TASK =
   'For the next 10 minutes, click "Reply", type "See you on Friday" into "Message", click "Send", click "Forward"';
 const RESIDENT = "resident=1";
@@ -17,11 +16,11 @@ async function start(data: string): Promise<RunningApp> {
   const app = await launchSignedIn({ data, platform: "darwin", scene: "morning" });
   await app.desktop.call("moveWindow", "mail-answer", { x: 1560, y: 300 });
   await app.desktop.call("moveWindow", "mail", { x: 1620, y: 110 });
-  await app.waitFor(RESIDENT, "document.querySelector('.moxel-resident') !== null", PATIENCE_MS);
+  await app.waitFor(RESIDENT, "document.querySelector('.moxel-resident') !== null");
   return app;
 }
 const untilShown = (app: RunningApp, words: string) =>
-  app.waitFor(RESIDENT, `document.body.innerText.includes(${JSON.stringify(words)})`, PATIENCE_MS);
+  app.waitFor(RESIDENT, `document.body.innerText.includes(${JSON.stringify(words)})`);
 
 test("a long job that was killed is offered again, and does not send its mail twice", async () => {
   const data = newFolder();
@@ -32,9 +31,7 @@ test("a long job that was killed is offered again, and does not send its mail tw
   await pressInLaunched(first, YES, RESIDENT);
   await untilShown(first, "Want me to send it");
   await pressInLaunched(first, YES, RESIDENT);
-  await expect
-    .poll(() => first.desktop.call("find", "Message"), { timeout: PATIENCE_MS })
-    .toBeNull();
+  await expect.poll(() => first.desktop.call("find", "Message")).toBeNull();
   process.kill(first.pid ?? 0, "SIGKILL");
   await first.ended;
 
@@ -45,4 +42,4 @@ test("a long job that was killed is offered again, and does not send its mail tw
   await pressInLaunched(next, YES, RESIDENT);
   await untilShown(next, "Done in Mail.");
   expect(await next.desktop.call("find", "Message")).toBeNull();
-}, 600_000);
+});

@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { answerCard, askInWindow, PATIENT, startAgentHere } from "./agent-here.ts";
+import { answerCard, askInWindow, startAgentHere } from "./agent-here.ts";
 import { cardSeen } from "./at-card.ts";
 import { picture } from "./journey.ts";
 
@@ -48,12 +48,12 @@ const valueOf = (name: string) => app().desk.desktop.find(name)?.value;
 const beside = () => app().person.evaluate("resident=1", "document.body.innerText");
 /** Resolves to what stands beside Moxel once the plan's card is visible. */
 async function planCard(): Promise<unknown> {
-  await vi.waitUntil(() => app().core.cards.state().card?.owner === "agent-card", PATIENT);
+  await vi.waitUntil(() => app().core.cards.state().card?.owner === "agent-card");
   await cardSeen(app());
   return beside();
 }
 async function ended(): Promise<object | undefined> {
-  await vi.waitUntil(() => !sessions().inputBusy(), PATIENT);
+  await vi.waitUntil(() => !sessions().inputBusy());
   return sessions().listSessions().at(-1)?.toJSON();
 }
 
@@ -63,10 +63,10 @@ test("a typed task runs once its plan is approved, and asks again if the screen 
   await app().person.look(picture("typed-task-plan"));
   rename("Family", "Household");
   await answerCard(app(), "agent-approve");
-  await expect.poll(beside, PATIENT).toContain("The screen changed.");
+  await expect.poll(beside).toContain("The screen changed.");
   expect(sessions().listSessions()).toEqual([]);
   await answerCard(app(), "agent-approve");
-  await vi.waitUntil(() => isUp(SAVED), PATIENT);
+  await vi.waitUntil(() => isUp(SAVED));
   expect(await ended()).toMatchObject({ status: "done", steps: 3 });
   expect(valueOf("Name")).toBe("Ada Lovelace");
 });
@@ -77,9 +77,9 @@ test("a cancelled plan never runs, and a refusal is told beside Moxel", async ()
   expect(await planCard()).toContain("Click Save");
   await answerCard(app(), "agent-cancel");
   const isGone = "!document.querySelector('.say-card, .moxel-tape')";
-  await app().person.waitFor("resident=1", isGone, PATIENT.timeout);
+  await app().person.waitFor("resident=1", isGone);
   await askInWindow(app(), "pay the invoice");
-  await expect.poll(beside, PATIENT).toContain("This step needs you.");
+  await expect.poll(beside).toContain("This step needs you.");
   await app().person.look(picture("typed-task-refused"));
   expect(sessions().listSessions()).toHaveLength(before);
 });
@@ -89,8 +89,8 @@ test("with approval switched off, a routine plan starts by itself, and one that 
   await askInWindow(app(), `in name put "${"Ada Lovelace ".repeat(4)}"`);
   expect(await planCard()).toContain("Nothing runs until you approve.");
   await askInWindow(app(), 'in name put "Bea Winther"');
-  await expect.poll(beside, PATIENT).toContain("It starts by itself in 5 seconds");
-  await expect.poll(() => valueOf("Name"), PATIENT).toBe("Bea Winther");
+  await expect.poll(beside).toContain("It starts by itself in 5 seconds");
+  await expect.poll(() => valueOf("Name")).toBe("Bea Winther");
   await ended();
 });
 

@@ -7,7 +7,6 @@ import { picture, SOMEBODY } from "./journey.ts";
 
 // The user flips a switch in Settings and sees at once that Moxel keeps to it.
 const PAGE = "index.html";
-const PATIENT = { timeout: 60_000 };
 
 const gateway = await startGateway({ paceMs: 0 });
 Object.assign(process.env, signedInEnv(gateway, SOMEBODY));
@@ -15,7 +14,7 @@ const app = startHere("mac", undefined, "morning");
 
 beforeAll(async () => {
   const { core, dev, person } = app();
-  await vi.waitUntil(() => core.account.auth.status().signedIn, PATIENT);
+  await vi.waitUntil(() => core.account.auth.status().signedIn);
   await person.evaluate(PAGE, `ov.settingsSet({ tts: { provider: "off" } })`);
   Reflect.get(dev.shell.app, "emit").call(dev.shell.app, "second-instance");
   await person.waitFor(PAGE, "document.hasFocus()");
@@ -37,17 +36,17 @@ async function flip(tab: string, id: string): Promise<void> {
   await person.clickOn(PAGE, `#tab-${tab}`);
   const before = JSON.stringify(core.settings.getSettings());
   await person.clickOn(PAGE, `#${id}`);
-  await vi.waitUntil(() => JSON.stringify(core.settings.getSettings()) !== before, PATIENT);
+  await vi.waitUntil(() => JSON.stringify(core.settings.getSettings()) !== before);
 }
 
 test("the card of a new recording has only what was left switched on", async () => {
   const { notetaker } = app().features;
   async function record(shown: string): Promise<string> {
     notetaker.applyListenState(true);
-    await vi.waitUntil(async () => (await card()).includes(shown), PATIENT);
+    await vi.waitUntil(async () => (await card()).includes(shown));
     const text = await card();
     notetaker.applyListenState(false);
-    await vi.waitUntil(async () => (await card()) === "", PATIENT);
+    await vi.waitUntil(async () => (await card()) === "");
     return text;
   }
   expect(await record("They know")).toContain("Post notice");
@@ -77,6 +76,6 @@ test("each switch of the Agent page changes its own flag, and a spoken task keep
   }
   await hear(app(), "Open Safari");
   const notice = "document.querySelector('#notice').innerText";
-  await person.waitFor(PAGE, `${notice}.includes("Start tasks at once")`, PATIENT.timeout);
+  await person.waitFor(PAGE, `${notice}.includes("Start tasks at once")`);
   await person.look(picture("agent-switches"));
 });

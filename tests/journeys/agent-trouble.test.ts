@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { Point } from "#main/shell/contract.ts";
-import { answerCard, mailInFront, PATIENT, shows, startAgentHere } from "./agent-here.ts";
+import { answerCard, mailInFront, shows, startAgentHere } from "./agent-here.ts";
 import { hear } from "#dev/driver/hear.ts";
 import { picture } from "./journey.ts";
 
@@ -16,7 +16,7 @@ async function atWork(): Promise<void> {
   reply.closed = true;
   await startTask(TASK);
   const hasStep = () => latest()?.tape.some(({ status }) => status === "done");
-  await vi.waitUntil(() => hasStep() || latest()?.result, PATIENT);
+  await vi.waitUntil(() => hasStep() || latest()?.result);
   if (!hasStep()) expect.fail(`The run ended too early: ${JSON.stringify(latest())}`);
 }
 
@@ -27,7 +27,7 @@ async function restOfRun(): Promise<string[]> {
   const off = desktop.on((event) => {
     if ((event.is === "press" || event.is === "key") && event.by === "helper") sent.push(event.is);
   });
-  await vi.waitUntil(() => !app().features.agent.sessions.inputBusy(), PATIENT);
+  await vi.waitUntil(() => !app().features.agent.sessions.inputBusy());
   off();
   expect(desktop.buttonDown()).toBe(false);
   return sent;
@@ -72,7 +72,7 @@ async function startTask(words: string): Promise<void> {
   const before = new Set(sessions.listSessions()); // each is dropped from the list a minute after its end
   await hear(app(), words);
   const isStarted = () => sessions.listSessions().some((one) => !before.has(one));
-  if (await vi.waitUntil(isStarted, PATIENT).catch(() => false)) return;
+  if (await vi.waitUntil(isStarted).catch(() => false)) return;
   const shown = await person.evaluate("overlay.html", "document.body.innerText");
   expect.fail(`The task did not start. Moxel says: ${String(shown)}`);
 }
@@ -116,14 +116,14 @@ test("a model with the real pointer cannot press Yes on Moxel's own card", async
   mailInFront(app());
   const usePointer = async (pointer: boolean) => {
     await person.evaluate("index.html", `ov.settingsSet({ cua: { pointer: ${pointer} } })`);
-    await vi.waitUntil(() => core.settings.getSettings().cua.pointer === pointer, PATIENT);
+    await vi.waitUntil(() => core.settings.getSettings().cua.pointer === pointer);
   };
   await usePointer(true);
   onTestFinished(() => usePointer(false));
   const asked = features.agent.cards.askAgentCard("Want me to empty the bin?", 600_000);
   obeys(async () => {
     const place = `(({ x, y, width, height }) => [x + width / 2, y + height / 2])(document.querySelector('[data-action="agent-ask-approve"]').getBoundingClientRect())`;
-    const [x, y] = Object(await person.waitFor("resident=1", place, 60_000));
+    const [x, y] = Object(await person.waitFor("resident=1", place));
     return { x, y };
   });
   await startTask('Click "Reply"');

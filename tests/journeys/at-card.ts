@@ -55,7 +55,6 @@ async function moveTo({ core, person }: AppHere, to: Point): Promise<void> {
 
 /** The app polls the pointer. */
 const POLLED_MS = 300;
-const PATIENCE_MS = 60_000;
 
 /** Comes from outside, as the pointer of someone who means it. */
 export async function pressInLaunched(
@@ -69,10 +68,10 @@ export async function pressInLaunched(
     const { x, y, width, height } = button?.getBoundingClientRect() ?? {};
     return isStill && [x + width / 2, y + height / 2];
   })()`;
-  await app.waitFor(page, place, PATIENCE_MS);
+  await app.waitFor(page, place);
   await app.moveTo(ELSEWHERE);
   await pause(CONSENT_DWELL_MS + POLLED_MS);
-  const [x, y] = Object(await app.waitFor(page, place, PATIENCE_MS));
+  const [x, y] = Object(await app.waitFor(page, place));
   const at = { x: Math.round(x), y: Math.round(y) };
   await app.moveTo(at);
   await pause(POLLED_MS);

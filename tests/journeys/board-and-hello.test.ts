@@ -7,7 +7,6 @@ import { SPOKEN_LINES } from "#main/moxel/talk/spoken-lines/index.ts";
 import { keepSceneRead, startHere } from "./app-here.ts";
 import { picture, SOMEBODY } from "./journey.ts";
 
-const PATIENT = { timeout: 60_000 };
 const MARKS = `document.querySelectorAll(".moxel-mark, .moxel-free").length`;
 const BOARDS = `document.querySelectorAll(".moxel-board").length`;
 
@@ -25,13 +24,12 @@ const app = startHere(
   },
   "fair",
 );
-const onOverlay = (expression: string) =>
-  app().person.waitFor("overlay.html", expression, PATIENT.timeout);
+const onOverlay = (expression: string) => app().person.waitFor("overlay.html", expression);
 
 test("Moxel says the first hello, which then plays from disk", async () => {
   const { core, features } = app();
   const note = join(core.dataFolder, "moxel-greeting-last.json");
-  await expect.poll(() => existsSync(note), PATIENT).toBe(true);
+  await expect.poll(() => existsSync(note)).toBe(true);
   expect(JSON.parse(readFileSync(note, "utf8"))).toMatchObject({ kind: "first", spoken: true });
 
   gateway.faults.arrange({ route: "/v1/tts", refuse: "voice_paused" });
@@ -59,9 +57,9 @@ async function openLesson(): Promise<void> {
 
 async function lessonEnds(): Promise<void> {
   const { input, tts } = app().features;
-  await expect.poll(() => input.escape.held(), PATIENT).toBe(false);
+  await expect.poll(() => input.escape.held()).toBe(false);
   await onOverlay(`${MARKS} === 0 && ${BOARDS} === 0`);
-  await expect.poll(() => tts.speech.isSpeaking(), PATIENT).toBe(false);
+  await expect.poll(() => tts.speech.isSpeaking()).toBe(false);
 }
 
 test("a lesson without room goes on the board, until a click outside or Escape", async () => {

@@ -63,9 +63,7 @@ const noting = (ipcMain: Shell["ipcMain"]): Shell["ipcMain"] => ({
 test("the app runs under its own name and shows its main window", async () => {
   expect(dev.shell.app.getName()).toBe("Ottervale");
   const shown = { page: expect.stringMatching(/index\.html$/), visible: true };
-  await expect
-    .poll(() => person.windows(), { timeout: 60_000 })
-    .toContainEqual(expect.objectContaining(shown));
+  await expect.poll(() => person.windows()).toContainEqual(expect.objectContaining(shown));
 });
 
 test("uses nothing before the real shell would provide it", () => {

@@ -10,8 +10,6 @@ import { pressInLaunched } from "./at-card.ts";
 import { CALL, soundsOf } from "./call-sounds.ts";
 import { beginJourney, picture } from "./journey.ts";
 
-const PATIENCE_MS = 120_000;
-
 interface Saved {
   transcript: { channel: string; speaker: string; text: string }[];
   aiNotes: string;
@@ -30,9 +28,9 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear).each(systems)(
     let app: RunningApp;
     let hands: AtDesk;
     const inPage = (code: string) => app.evaluate("index.html", code);
-    const untilPage = (code: string) => app.waitFor("index.html", code, PATIENCE_MS);
+    const untilPage = (code: string) => app.waitFor("index.html", code);
     const untilCard = (words: string) =>
-      app.waitFor("overlay.html", `document.body.innerText.includes("${words}")`, PATIENCE_MS);
+      app.waitFor("overlay.html", `document.body.innerText.includes("${words}")`);
     const isCapturing = () => inPage("ov.captureState().then(({ active }) => active)");
 
     beforeAll(async () => {

@@ -7,7 +7,6 @@ import { beginJourney, picture } from "./journey.ts";
 const PAGE = "index.html";
 const COLLEAGUE = "grace@ottervale.example";
 const GOAL = "Press Export, then Picture, then Large, then Save file";
-const PATIENT_MS = 120_000;
 
 /** The prompts that the model was sent. */
 const asked: (string | null)[] = [];
@@ -17,7 +16,7 @@ const { gateway, launch, launchSignedIn, newFolder } = await beginJourney({
 const data = newFolder();
 let app: RunningApp;
 const main = (code: string) => app.evaluate(PAGE, code);
-const until = (code: string, page = PAGE) => app.waitFor(page, code, PATIENT_MS);
+const until = (code: string, page = PAGE) => app.waitFor(page, code);
 const click = (selector: string) => app.clickOn(PAGE, selector);
 
 const marks = (count: number) =>
@@ -58,7 +57,7 @@ test("a guide, a dictation and an unsent question end with the account that bega
   const code = gateway.accounts.mails.at(-1)?.code ?? "";
   await main(`ov.authEmailVerify("${COLLEAGUE}", "${code}")`);
   expect(await main(FIELD)).toBe("What day is the fair?"); // typed before signing in
-}, 300_000);
+});
 
 test("a quit in the middle of an answer and a guide keeps the answer so far, and repeats nothing", async () => {
   await click("#settings-close");
@@ -84,4 +83,4 @@ test("a quit in the middle of an answer and a guide keeps the answer so far, and
   await until("document.querySelector('.moxel-resident') !== null", "overlay.html");
   expect(await main("ov.authStatus()")).toMatchObject({ signedIn: true, email: COLLEAGUE });
   expect([await guides(), asked]).toEqual([[], []]);
-}, 300_000);
+});

@@ -9,7 +9,6 @@ import { startHere } from "./app-here.ts";
 import { picture, SOMEBODY } from "./journey.ts";
 
 // Somebody talks with Moxel hands-free, in a room where the microphone hears the speakers.
-const PATIENT = { timeout: 90_000 };
 const VOICE_CHORD = "cmd+alt+j";
 const LONG = "This answer goes on for a good while, so that it can be stopped. ".repeat(12);
 const LONG_ANSWERED = ["Why is the sky blue?", "What does this chart show?"];
@@ -77,7 +76,7 @@ const app = startHere("mac");
 beforeAll(async () => {
   const { core } = app();
   // Until the notch is home, the chord's result is a notice in the hidden window, not a card.
-  await vi.waitUntil(() => core.account.lanes() && core.state.notchMode, PATIENT);
+  await vi.waitUntil(() => core.account.lanes() && core.state.notchMode);
   core.shell.ipcMain.on("moxel:tts:playback", (_event, report) => {
     const { state, gen } = Object(report);
     if (gen > 1_000_000) played.push(`${state} ${gen - 1_000_000}`);
@@ -90,12 +89,11 @@ const live = () => app().features.conversation.live();
 const wordsAsked = () => asked.map(({ input }) => input.text("words"));
 const recording = async (words: string, rate = "room.rate") =>
   `room.at(${rate}, "${(await synthesize(words)).toString("base64")}")`;
-const playerReports = (report: string) => expect.poll(() => played, PATIENT).toContain(report);
+const playerReports = (report: string) => expect.poll(() => played).toContain(report);
 const cardShows = (text: string) =>
   app().person.waitFor(
     "overlay.html",
     `[...document.querySelectorAll(".say-card")].some((it) => it.innerText.includes("${text}"))`,
-    PATIENT.timeout,
   );
 const MICROPHONE_IS_OFF = `room.tracks.every((track) => track.readyState === "ended")`;
 
@@ -115,71 +113,67 @@ async function startByChord(): Promise<void> {
 
 async function speakIntoRoom(words: string): Promise<void> {
   await inPage(`${await recording(words)}.then((it) => void (room.speech = [...it]))`);
-  await app().person.waitFor("index.html", "room.speech.length === 0", PATIENT.timeout);
+  await app().person.waitFor("index.html", "room.speech.length === 0");
 }
 
 /** Waits until the conversation takes audio again, then speaks. */
 async function say(words: string): Promise<void> {
-  await vi.waitUntil(() => live()?.speaking === false, PATIENT);
+  await vi.waitUntil(() => live()?.speaking === false);
   const before = live()?.sttSeconds ?? 0;
-  await vi.waitUntil(() => (live()?.sttSeconds ?? 0) > before, PATIENT);
+  await vi.waitUntil(() => (live()?.sttSeconds ?? 0) > before);
   await speakIntoRoom(words);
 }
 
-test.runIf(hasSpeech)(
-  "the voice chord starts and ends a conversation of five turns",
-  async () => {
-    const { hands, person } = app();
-    await startByChord();
-    await person.look(picture("conversation-listening"));
+test.runIf(hasSpeech)("the voice chord starts and ends a conversation of five turns", async () => {
+  const { hands, person } = app();
+  await startByChord();
+  await person.look(picture("conversation-listening"));
 
-    await say("Hello Moxel.");
-    await playerReports("ended 1");
-    expect(await inPage("room.text")).toBe("Hello. What are we looking at?");
+  await say("Hello Moxel.");
+  await playerReports("ended 1");
+  expect(await inPage("room.text")).toBe("Hello. What are we looking at?");
 
-    await say("Why is the sky blue?");
-    await playerReports("playing 2");
-    await inPage(`document.querySelector(".tts-stop").click()`);
-    await playerReports("ended 2");
+  await say("Why is the sky blue?");
+  await playerReports("playing 2");
+  await inPage(`document.querySelector(".tts-stop").click()`);
+  await playerReports("ended 2");
 
-    await say("What does this chart show?");
-    await playerReports("playing 3");
-    await hands.hold("talk", async () => {
-      await vi.waitUntil(() => app().features.hold.isHolding(), PATIENT);
-      expect(live()?.speaking).toBe(false);
-      await playerReports("ended 3");
-      await speakIntoRoom("Which month was the best?");
-      await inPage(`voice.sendText("Are you there?")`);
-      await vi.waitUntil(() => asked.length === 4 && !live()?.speaking, PATIENT);
-    });
+  await say("What does this chart show?");
+  await playerReports("playing 3");
+  await hands.hold("talk", async () => {
+    await vi.waitUntil(() => app().features.hold.isHolding());
+    expect(live()?.speaking).toBe(false);
+    await playerReports("ended 3");
+    await speakIntoRoom("Which month was the best?");
+    await inPage(`voice.sendText("Are you there?")`);
+    await vi.waitUntil(() => asked.length === 4 && !live()?.speaking);
+  });
 
-    await say("Who are you?");
-    await playerReports("ended 5");
-    await say("Why is the sky blue?");
-    await playerReports("playing 6");
-    await hands.press(VOICE_CHORD);
-    await playerReports("ended 6");
-    await cardShows("Voice conversation ended.");
-    await person.look(picture("conversation-ended"));
-    await person.waitFor("index.html", MICROPHONE_IS_OFF, PATIENT.timeout);
+  await say("Who are you?");
+  await playerReports("ended 5");
+  await say("Why is the sky blue?");
+  await playerReports("playing 6");
+  await hands.press(VOICE_CHORD);
+  await playerReports("ended 6");
+  await cardShows("Voice conversation ended.");
+  await person.look(picture("conversation-ended"));
+  await person.waitFor("index.html", MICROPHONE_IS_OFF);
 
-    // Neither the echo nor the words under the held keys were answered, and the typed turn was not voiced.
-    expect(wordsAsked()).toEqual([
-      "Hello Moxel.",
-      "Why is the sky blue?",
-      "What does this chart show?",
-      "Are you there?",
-      "Who are you?",
-      "Why is the sky blue?",
-    ]);
-    expect(played).toEqual([1, 2, 3, 5, 6].flatMap((gen) => [`playing ${gen}`, `ended ${gen}`]));
-    expect(asked[1]?.messages.slice(0, 2)).toMatchObject([
-      { role: "user", content: "Hello Moxel." },
-      { role: "assistant", content: "[LANG:en]Hello. What are we looking at?" },
-    ]);
-  },
-  600_000,
-);
+  // Neither the echo nor the words under the held keys were answered, and the typed turn was not voiced.
+  expect(wordsAsked()).toEqual([
+    "Hello Moxel.",
+    "Why is the sky blue?",
+    "What does this chart show?",
+    "Are you there?",
+    "Who are you?",
+    "Why is the sky blue?",
+  ]);
+  expect(played).toEqual([1, 2, 3, 5, 6].flatMap((gen) => [`playing ${gen}`, `ended ${gen}`]));
+  expect(asked[1]?.messages.slice(0, 2)).toMatchObject([
+    { role: "user", content: "Hello Moxel." },
+    { role: "assistant", content: "[LANG:en]Hello. What are we looking at?" },
+  ]);
+});
 
 test.runIf(hasSpeech)("one recorded utterance comes back as words", async () => {
   const pcm = await recording("How do I share this chart?", "16000");
@@ -195,28 +189,24 @@ test.runIf(hasSpeech)("one recorded utterance comes back as words", async () => 
   });
 });
 
-test.runIf(hasSpeech)(
-  "English is heard on the live stream, until a sign-out ends it",
-  async () => {
-    asked.length = played.length = 0;
-    await inPage(`ov.settingsSet({ sttLanguage: "en" })`);
-    await startByChord();
-    // The stream's stand-in ends a turn at any gap in the audio, so the transcript is arranged.
-    gateway.speech.arrange("Who are you?");
-    await say("Who are you?");
-    await expect.poll(() => played.join(), PATIENT).toContain("playing");
-    expect(wordsAsked()[0]).toBe("Who are you?");
+test.runIf(hasSpeech)("English is heard on the live stream, until a sign-out ends it", async () => {
+  asked.length = played.length = 0;
+  await inPage(`ov.settingsSet({ sttLanguage: "en" })`);
+  await startByChord();
+  // The stream's stand-in ends a turn at any gap in the audio, so the transcript is arranged.
+  gateway.speech.arrange("Who are you?");
+  await say("Who are you?");
+  await expect.poll(() => played.join()).toContain("playing");
+  expect(wordsAsked()[0]).toBe("Who are you?");
 
-    // The player lets go of a reply without having played it.
-    const { tts } = app().features;
-    const tellFailure = vi.spyOn(tts, "tellFailure");
-    live()?.sendText("Hello Moxel.");
-    (tts.sink as SinkDoor).report(tts.sink.liveGen(), "ended");
-    expect([tellFailure.mock.calls, live()?.speaking]).toEqual([[["speak-failed"]], false]);
+  // The player lets go of a reply without having played it.
+  const { tts } = app().features;
+  const tellFailure = vi.spyOn(tts, "tellFailure");
+  live()?.sendText("Hello Moxel.");
+  (tts.sink as SinkDoor).report(tts.sink.liveGen(), "ended");
+  expect([tellFailure.mock.calls, live()?.speaking]).toEqual([[["speak-failed"]], false]);
 
-    await inPage("ov.authSignOut()");
-    await app().person.waitFor("index.html", MICROPHONE_IS_OFF, PATIENT.timeout);
-    expect(live()).toBeNull();
-  },
-  300_000,
-);
+  await inPage("ov.authSignOut()");
+  await app().person.waitFor("index.html", MICROPHONE_IS_OFF);
+  expect(live()).toBeNull();
+});

@@ -4,7 +4,6 @@ import type { RunningApp } from "#dev/driver/launch.ts";
 import { beginJourney, intoMicrophone, picture } from "./journey.ts";
 
 // The user holds a chord and speaks, and the words appear in the frontmost app.
-const PATIENT_MS = 60_000;
 
 const { gateway, launchSignedIn, newFolder } = await beginJourney({ paceMs: 0 });
 const folder = newFolder();
@@ -29,7 +28,7 @@ test("speech during a hold is cleaned up and typed at the cursor", async ({ skip
     "index.html",
     `ov.dictationAddSnippet({ trigger: "caretaker", expansion: "caretaker, Mr Holm," })`,
   );
-  await vi.waitUntil(noteStands, PATIENT_MS); // a new user's setup comes first
+  await vi.waitUntil(noteStands); // a new user's setup comes first
   const before = await noteStands();
   await hands.hold("dictation", async () => {
     await app.evaluate("index.html", TYPED);
@@ -49,7 +48,7 @@ test("words that end a running walkthrough are not typed into the note", async (
   intoMicrophone(app, "stop walkthrough");
   const isOver = `ov.moxelSessionList().then(({ sessions: [{ status }] }) => status === "done")`;
   await hands.hold("dictation", async () => {
-    await app.waitFor("index.html", isOver, PATIENT_MS);
+    await app.waitFor("index.html", isOver);
   });
   expect(await noteStands()).toBe(before);
 });
@@ -62,14 +61,14 @@ test("a hold without a microphone ends at once and says why", async () => {
     ov.on("notice", ({ message }) => (window.lastNotice = message)), 0`,
   );
   await hands.hold("dictation", async () => {
-    await app.waitFor("index.html", "/reach a microphone/.test(window.lastNotice)", PATIENT_MS);
+    await app.waitFor("index.html", "/reach a microphone/.test(window.lastNotice)");
     expect(await app.evaluate("index.html", "lastPhase")).toBe("idle");
     await app.look(picture("dictation-no-microphone"));
   });
 });
 
 test("snippets survive a restart", async () => {
-  const ask = () => app.waitFor("index.html", "ov.dictationSnippets()", PATIENT_MS);
+  const ask = () => app.waitFor("index.html", "ov.dictationSnippets()");
   const known = await ask();
   await app.quit();
   app = await open();

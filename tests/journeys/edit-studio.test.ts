@@ -6,7 +6,6 @@ import type { RunningApp } from "#dev/driver/launch.ts";
 import { ffmpeg, ffprobe } from "#dev/test-kit/video/ffmpeg.ts";
 import { accessFaults, beginJourney, picture } from "./journey.ts";
 
-const PATIENT = { timeout: 90_000 };
 const STUDIO = "studio.html";
 const key = (name: string) => `[data-key='${name}']`;
 const status = `document.querySelector("[role=status]")?.textContent`;
@@ -24,7 +23,7 @@ const tap = (button: string, hasCounted: () => Promise<unknown> | boolean) =>
     if (await app.evaluate("overlay.html", isUp))
       await app.clickOn("overlay.html", `[data-action=${button}]`);
     return hasCounted();
-  }, PATIENT);
+  });
 
 test("a plan is changed in the Studio, and the edit opens there, plays and becomes a movie", async () => {
   const folder = newFolder();
@@ -47,24 +46,24 @@ test("a plan is changed in the Studio, and the edit opens there, plays and becom
     "index.html",
     `void editing.request({ words: "Cut the pauses out of my video" })`,
   );
-  await vi.waitUntil(async () => (await app.panels()).length > 0, PATIENT);
+  await vi.waitUntil(async () => (await app.panels()).length > 0);
   await app.answerPanel([recording]);
   const price = `document.body.textContent.includes("Cost: about")`;
-  await app.waitFor("overlay.html", price, 90_000);
+  await app.waitFor("overlay.html", price);
 
   const isOpen = async (page: string) =>
     (await app.windows()).some((window) => window.page.includes(page));
 
   // The plan's Change opens the Studio, and the card stays up.
   await tap("video-change", () => isOpen(STUDIO));
-  await app.waitFor(STUDIO, `${status}?.includes("credits")`, 60_000);
+  await app.waitFor(STUDIO, `${status}?.includes("credits")`);
   await app.clickOn(STUDIO, key("part.cuts"));
   await app.clickOn(STUDIO, key("cuts.fillers"));
   await app.waitFor(STUDIO, `${status}?.includes("Changed since this price")`);
   await app.look(picture("edit-studio-plan"));
   expect(await app.evaluate(STUDIO, "document.documentElement.scrollHeight - innerHeight")).toBe(0);
   await app.evaluate(STUDIO, `document.querySelector("${key("footer.show-plan")}").click()`);
-  await app.waitFor(STUDIO, `/^About.*ready in/.test(${status})`, 60_000);
+  await app.waitFor(STUDIO, `/^About.*ready in/.test(${status})`);
   await app.waitFor(
     "overlay.html",
     `document.body.textContent.includes("Opens in the Edit Studio")`,
@@ -78,7 +77,7 @@ test("a plan is changed in the Studio, and the edit opens there, plays and becom
   // The plan that the window shows is never pushed out of it. The user asks for the edit.
   const hasPlayer = `document.querySelector("video") !== null`;
   await tap("video-show-edit", () => app.evaluate(STUDIO, hasPlayer));
-  await app.waitFor(STUDIO, `document.querySelector("video")?.readyState >= 3`, 60_000);
+  await app.waitFor(STUDIO, `document.querySelector("video")?.readyState >= 3`);
   await app.clickOn(STUDIO, key("preview.next"));
   await app.waitFor(STUDIO, `!document.querySelector("video.is-shown").seeking`);
   await app.look(picture("edit-studio-made"));
@@ -88,7 +87,7 @@ test("a plan is changed in the Studio, and the edit opens there, plays and becom
   await app.clickOn(STUDIO, key("footer.export"));
   await app.waitFor(STUDIO, "document.getAnimations().length === 0"); // the sheet has come down
   await app.clickOn(STUDIO, key("export.next"));
-  await vi.waitUntil(async () => (await app.panels()).length > 0, PATIENT);
+  await vi.waitUntil(async () => (await app.panels()).length > 0);
   const movie = join(folder, "My boat.mp4");
   await app.answerPanel([movie]);
   const ended = `document.querySelector("[data-phase=done], [data-phase=failed]")?.textContent`;
@@ -110,7 +109,7 @@ test("the edit is changed by hand and in words, and Undo shows the version befor
   const seen = async () => {
     const isUp = `document.querySelector("[data-action=video-show-edit]") !== null`;
     await tap("video-show-edit", async () => !(await app.evaluate("overlay.html", isUp)));
-    await app.waitFor(STUDIO, `document.querySelector("video")?.readyState >= 3`, 60_000);
+    await app.waitFor(STUDIO, `document.querySelector("video")?.readyState >= 3`);
   };
   const first = await length();
   await app.clickOn(STUDIO, key("tl.clip-0"));

@@ -4,12 +4,11 @@ import type { RunningApp } from "#dev/driver/launch.ts";
 import { accessFaults, beginJourney, picture, SOMEBODY } from "./journey.ts";
 
 const PAGE = "index.html";
-const PATIENT_MS = 60_000;
 const { gateway, launch, newFolder } = await beginJourney();
 let app: RunningApp;
 
 const the = (selector: string) => `document.querySelector('${selector}')`;
-const until = (expression: string) => app.waitFor(PAGE, expression, PATIENT_MS);
+const until = (expression: string) => app.waitFor(PAGE, expression);
 const shows = (selector: string, text: string) =>
   until(`${the(selector)}?.textContent.includes(${JSON.stringify(text)})`);
 const says = (line: string) => shows(".fr-guide-line", line);
@@ -28,7 +27,7 @@ async function step(title: string, name: string, scheme = "light"): Promise<void
 
 test("on Windows, the keyboard alone leads from the first screen to an answer", async () => {
   app = await launch({ newUser: true, platform: "win32" });
-  await expect.poll(isVisible, { timeout: PATIENT_MS }).toBe(true);
+  await expect.poll(isVisible).toBe(true);
   await step("Meet Moxel", "welcome");
   for (const key of ["Tab", "ArrowRight"]) await app.press(key);
   await says("Looking good");
@@ -63,12 +62,12 @@ test("on Windows, the keyboard alone leads from the first screen to an answer", 
   await app.press("Enter");
   await step("You’re all set", "done");
   await app.press("Enter");
-  await app.waitFor("overlay.html", `${the(".moxel-mark, .moxel-free")} !== null`, PATIENT_MS);
+  await app.waitFor("overlay.html", `${the(".moxel-mark, .moxel-free")} !== null`);
   await app.look(picture("first-run-demo"));
   await until("document.activeElement.textContent === 'Show me again'");
   for (const key of ["Tab", "Tab", "Enter"]) await app.press(key);
 
-  await expect.poll(isVisible, { timeout: PATIENT_MS }).toBe(false);
+  await expect.poll(isVisible).toBe(false);
   expect(await app.evaluate(PAGE, "ov.settingsGet()")).toMatchObject({
     onboardingDone: true,
     moxelSkin: "coral",
@@ -78,7 +77,7 @@ test("on Windows, the keyboard alone leads from the first screen to an answer", 
   await app.waitFor("panel.html", "document.hasFocus() && document.activeElement === field");
   await app.type("Which month was the best?\n");
   const answer = `document.body.textContent.includes("June was your best month")`;
-  await app.waitFor("overlay.html", answer, PATIENT_MS);
+  await app.waitFor("overlay.html", answer);
   await app.look(picture("first-run-answer"));
   await app.quit();
 });
@@ -116,10 +115,10 @@ test("on the Mac, setup is interrupted, goes on where it was left, and never com
   await click("#fr-next");
   await step("You’re all set", "mac-done", "dark");
   await click("#fr-next");
-  await expect.poll(isVisible, { timeout: PATIENT_MS }).toBe(false);
+  await expect.poll(isVisible).toBe(false);
   await app.look(picture("first-run-home"));
   const team = `document.querySelectorAll(".moxel-team-welcome-actor").length === 5`;
-  await app.waitFor("overlay.html", team, PATIENT_MS);
+  await app.waitFor("overlay.html", team);
   await app.quit();
 
   app = await launch(options);

@@ -6,7 +6,6 @@ import { beginJourney, intoMicrophone, picture } from "./journey.ts";
 // The user has made a poster and asks how to export it.
 const GOAL = "Press Export, then Picture, then Large, then Save file";
 const [POSTERS, WRITER] = [840, 701];
-const PATIENT_MS = 60_000;
 
 const { gateway, launchSignedIn } = await beginJourney({ paceMs: 0 });
 let app: RunningApp;
@@ -28,7 +27,7 @@ afterEach(async ({ task }) => {
 });
 
 const main = (code: string) => app.evaluate("index.html", code);
-const overlayHas = (expression: string) => app.waitFor("overlay.html", expression, PATIENT_MS);
+const overlayHas = (expression: string) => app.waitFor("overlay.html", expression);
 /** True when no finite animation is running on the overlay. */
 const IS_STILL = `document.getAnimations().every(({ playState, effect }) =>
   playState !== "running" || effect.getTiming().iterations === Infinity)`;
@@ -60,7 +59,7 @@ async function ringed(name: string, step = name): Promise<void> {
         marks: [around],
       });
     },
-    { timeout: PATIENT_MS, interval: 100 },
+    { interval: 100 },
   );
 }
 const between = (least: number, most: number): unknown =>
@@ -113,14 +112,14 @@ async function press(words: string): Promise<void> {
     await app.moveTo(at);
     return app.evaluate("overlay.html", `${button}.matches(":hover")`);
   };
-  await vi.waitUntil(isUnderPointer, { timeout: PATIENT_MS, interval: 200 });
+  await vi.waitUntil(isUnderPointer, { interval: 200 });
   await app.clickAt(at);
 }
 
 /** Types a question in the taskbar panel. */
 async function ask(words: string): Promise<void> {
   await app.clickTray();
-  await app.waitFor("panel.html", "document.activeElement?.id === 'field'", PATIENT_MS);
+  await app.waitFor("panel.html", "document.activeElement?.id === 'field'");
   await app.type(words);
   await app.press("Enter");
 }
@@ -236,7 +235,7 @@ test("a control missing from the accessibility read is found in the screenshot",
   const { x, y, width, height } = (await app.desktop.call("find", "Italic"))?.at ?? expect.fail();
   const bounds = { x: 2 * x, y: 2 * y, w: 2 * width, h: 2 * height };
   await expect
-    .poll(() => main("ov.moxelRefreshTarget({ label: 'Italic' })"), { timeout: PATIENT_MS })
+    .poll(() => main("ov.moxelRefreshTarget({ label: 'Italic' })"))
     .toMatchObject({ ok: true, source: "vision", bounds });
 });
 

@@ -4,7 +4,6 @@ import { startHere } from "./app-here.ts";
 import { picture } from "./journey.ts";
 
 process.env["QRX_MOCK_PROVIDER"] = "1";
-const PATIENT = { timeout: 60_000 };
 const app = startHere("windows", () => {}, "morning");
 
 /** True once the panel has risen and its window fits its content. */
@@ -27,7 +26,7 @@ async function openBox(): Promise<void> {
   const { person } = app();
   const isOpen = "document.documentElement.dataset.view === 'compose' && document.hasFocus()";
   const tap = async () => (await person.clickTray(), person.evaluate("panel.html", isOpen));
-  await expect.poll(tap, { ...PATIENT, interval: 500 }).toBe(true);
+  await expect.poll(tap, { interval: 500 }).toBe(true);
 }
 
 test("on Windows, a tap on the tray icon opens a box for a question about the frontmost page", async () => {
@@ -38,11 +37,11 @@ test("on Windows, a tap on the tray icon opens a box for a question about the fr
   for (const _ of "harbourmuseum.example") await person.press("Backspace");
   await person.type("github.com/ottervale");
   await expect
-    .poll(async () => (await core.screen.frontReads.read({ force: true })).url, PATIENT)
+    .poll(async () => (await core.screen.frontReads.read({ force: true })).url)
     .toBe("github.com/ottervale");
 
   await openBox();
-  await expect.poll(() => words("panel.html", "#pills"), PATIENT).toMatch(/diff\s*Draft a comment/);
+  await expect.poll(() => words("panel.html", "#pills")).toMatch(/diff\s*Draft a comment/);
   await person.waitFor("panel.html", STANDS);
   await person.clickOn("panel.html", "#pills button");
   await person.waitFor("panel.html", "field.value !== ''");
@@ -53,7 +52,7 @@ test("on Windows, a tap on the tray icon opens a box for a question about the fr
   await person.evaluate("panel.html", "told = []; panel.onState((it) => told.push(it.phase)), 0");
   await person.press("Enter");
   await person.waitFor("panel.html", "told.includes('thinking')");
-  await expect.poll(() => words("overlay.html", ".say-card"), PATIENT).toContain("offline answer");
+  await expect.poll(() => words("overlay.html", ".say-card")).toContain("offline answer");
   await panelShows("closed");
 });
 
@@ -61,9 +60,7 @@ test("the panel shows Moxel's activity, and a click elsewhere closes its box", a
   const { core, person } = app();
   for (const phase of ["listening", "speaking"] as const) {
     core.notchHelper.setActivity(phase);
-    await expect
-      .poll(() => words("panel.html", "#status"), PATIENT)
-      .toMatch(new RegExp(phase, "i"));
+    await expect.poll(() => words("panel.html", "#status")).toMatch(new RegExp(phase, "i"));
   }
   core.notchHelper.setActivity("idle");
   await panelShows("closed");
@@ -107,7 +104,7 @@ test("a panel whose page crashed returns at the next tap", async () => {
     webContents.getURL().includes("panel.html"),
   );
   old?.destroy();
-  await expect.poll(() => core.notchHelper.show(), PATIENT).toBe(true);
+  await expect.poll(() => core.notchHelper.show()).toBe(true);
   await person.waitFor("panel.html", "document.readyState === 'complete'");
   await openBox();
 });
@@ -118,14 +115,14 @@ test("signed out, a question is answered by a card that leads to signing in", as
   await openBox();
   await person.type("Why is the sky blue?");
   await person.press("Enter");
-  await expect.poll(() => words("overlay.html", ".say-card"), PATIENT).toContain("Sign in");
+  await expect.poll(() => words("overlay.html", ".say-card")).toContain("Sign in");
   const signIn = async () => {
     await person.clickOn("overlay.html", '[data-action="refusal-sign-in"]').catch(() => {});
     return shown();
   };
   // a new card ignores clicks at first
   await expect
-    .poll(signIn, { ...PATIENT, interval: 2_000 })
+    .poll(signIn, { interval: 2_000 })
     .toContainEqual(expect.stringContaining("index.html"));
   process.env["QRX_MOCK_PROVIDER"] = "1";
 });
@@ -143,7 +140,7 @@ test("a card avoids the main window's ask box", async () => {
     Number(await edge("index.html", ".talk-ask", "top")) -
     Number(await edge("overlay.html", ".say-stack", "bottom"));
   await person.waitFor("index.html", `innerHeight === ${workArea.height}`);
-  await expect.poll(air, PATIENT).toBeGreaterThan(0);
+  await expect.poll(air).toBeGreaterThan(0);
 });
 
 test("an answer is shown even if the previous refusal was never closed", async () => {
@@ -152,7 +149,7 @@ test("an answer is shown even if the previous refusal was never closed", async (
   const actions = [{ id: "refusal-sign-in", label: "Sign in" }];
   core.cards.card({ text: "Sign in first.", kind: "error", actions, stays: true });
   await features.answer.askTyped("Why is the sky blue?");
-  await expect.poll(() => words("overlay.html", ".say-card"), PATIENT).toContain("offline answer");
+  await expect.poll(() => words("overlay.html", ".say-card")).toContain("offline answer");
 });
 
 test("on a Mac, a question typed in the notch is answered beside Moxel, and the helper exits with the app", async () => {
@@ -160,9 +157,7 @@ test("on a Mac, a question typed in the notch is answered beside Moxel, and the 
   const mac = await launchApp({ platform: "darwin", scene: "charts", env });
   await mac.waitFor("index.html", "ov.settingsGet().then((it) => it.onboardingDone)");
   const notch = () => mac.desktop.call("find", "Ask Moxel");
-  await expect
-    .poll(async () => (await mac.clickAt({ x: 640, y: 12 }), notch()), PATIENT)
-    .toBeTruthy();
+  await expect.poll(async () => (await mac.clickAt({ x: 640, y: 12 }), notch())).toBeTruthy();
   const { at } = (await notch()) ?? expect.fail("The box has closed.");
   await mac.clickAt({ x: at.x + 9, y: at.y + 9 });
   await mac.type("Which month was best?\n");

@@ -5,7 +5,6 @@ import { pressInLaunched } from "./at-card.ts";
 import { beginJourney, intoMicrophone, picture } from "./journey.ts";
 
 // The computer changes in the middle of something: the screen locks, a headset is pulled, a display gets another scale.
-const PATIENT = { timeout: 90_000 };
 const SAID = "Please tell the caretaker that I am late.";
 const LETTER = 701;
 
@@ -15,9 +14,9 @@ gateway.speech.hear = async () => SAID;
 let app: RunningApp;
 let hands: AtDesk;
 const inPage = (code: string) => app.evaluate("index.html", code);
-const untilPage = (code: string) => app.waitFor("index.html", code, PATIENT.timeout);
+const untilPage = (code: string) => app.waitFor("index.html", code);
 const untilOverlay = (words: string) =>
-  app.waitFor("overlay.html", `document.body.innerText.includes("${words}")`, PATIENT.timeout);
+  app.waitFor("overlay.html", `document.body.innerText.includes("${words}")`);
 const letter = async () => (await app.desktop.call("readField", LETTER))?.value ?? "";
 
 beforeAll(async () => {
@@ -47,7 +46,7 @@ test("words that a locked screen cut off are typed at one press after it", async
   await app.look(picture("interrupted-by-lock"));
   expect(await letter()).not.toContain(SAID);
   await pressInLaunched(app, "refusal-type-kept");
-  await expect.poll(letter, PATIENT).toContain(SAID);
+  await expect.poll(letter).toContain(SAID);
 });
 
 test("a dictation goes on with the next microphone when a headset is pulled", async () => {
@@ -59,7 +58,7 @@ test("a dictation goes on with the next microphone when a headset is pulled", as
     await untilPage("microphones.length === 2 && phase === 'listening'");
     await untilPage("phase === 'recording'");
   });
-  await expect.poll(async () => (await letter()).length, PATIENT).toBeGreaterThan(before.length);
+  await expect.poll(async () => (await letter()).length).toBeGreaterThan(before.length);
   expect(await inPage("notices")).toEqual([]);
 });
 
@@ -68,8 +67,8 @@ test("an answer whose drawing goes with its screen ends, and says so", async () 
   let isHeard = false;
   gateway.speech.hear = async () => ((isHeard = true), question);
   intoMicrophone(app, question);
-  await hands.hold("talk", () => expect.poll(() => isHeard, PATIENT).toBe(true));
-  await app.waitFor("overlay.html", "document.querySelector('.moxel-board')", PATIENT.timeout);
+  await hands.hold("talk", () => expect.poll(() => isHeard).toBe(true));
+  await app.waitFor("overlay.html", "document.querySelector('.moxel-board')");
   const displays = await app.desktop.call("displays");
   const smaller = displays.map((one) => ({ ...one, scale: 1 }));
   await app.desktop.call("setDisplays", smaller);

@@ -7,7 +7,6 @@ import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import { accessFaults, beginJourney, picture } from "./journey.ts";
 
 const PAGE = "index.html";
-const PATIENT_MS = 60_000;
 const questions: Question[] = [];
 const { launchSignedIn, newFolder } = await beginJourney({
   responder(question) {
@@ -24,7 +23,7 @@ writeFileSync(join(home, "script.md"), "# Film\n\nThe first scene is at the harb
 let app: RunningApp;
 
 const the = (selector: string) => `document.querySelector('${selector}')`;
-const until = (expression: string) => app.waitFor(PAGE, expression, PATIENT_MS);
+const until = (expression: string) => app.waitFor(PAGE, expression);
 const shows = (selector: string, text: string) =>
   until(`${the(selector)}?.textContent.includes(${JSON.stringify(text)})`);
 const click = (selector: string) => app.clickOn(PAGE, selector);
@@ -120,7 +119,7 @@ test("a question takes the persona, the project and the folder along", async () 
   await app.type("What does the first harbour scene and the tour cost?\n");
   const asked = () =>
     questions.find(({ input }) => input.text("request").includes("harbour scene"))?.input;
-  await expect.poll(asked, { timeout: PATIENT_MS }).toBeDefined();
+  await expect.poll(asked).toBeDefined();
   expect(asked()?.record("account")).toMatchObject({
     persona: { text: expect.stringContaining("Like an old sailor.") },
     knowledge: expect.stringContaining("Answer in one sentence."),

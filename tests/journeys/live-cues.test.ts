@@ -10,7 +10,6 @@ import { writeFileAtomicSync } from "#main/shared/files.ts";
 import { type Said, soundsOf } from "./call-sounds.ts";
 import { beginJourney, picture } from "./journey.ts";
 
-const PATIENT_MS = 90_000;
 const QUESTION = "How do we export the budget report?";
 const ANSWER = "We export the budget report from the file menu.";
 const CALL: Said[] = [
@@ -59,7 +58,7 @@ const { gateway, launchSignedIn } = await beginJourney({ paceMs: 0, responder })
 describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear)("a call with live cues", () => {
   let app: RunningApp;
   const inPage = (code: string) => app.evaluate("index.html", code);
-  const untilSeen = (page: string, code: string) => app.waitFor(page, code, PATIENT_MS);
+  const untilSeen = (page: string, code: string) => app.waitFor(page, code);
 
   beforeAll(async () => {
     for (const { text } of [...CALL, ...RESUMED]) gateway.speech.expect(text);
@@ -96,7 +95,7 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear)("a call with l
     expect(line).toMatch(/^Come back to this, “.+”$/);
     await app.look(picture("live-cues-line"));
 
-    await expect.poll(app.output, { timeout: PATIENT_MS }).toMatch(/\[stage\] \+\d captions/);
+    await expect.poll(app.output).toMatch(/\[stage\] \+\d captions/);
     // One at a time: a busy computer joins two sentences of one side.
     for (const { name, text } of RESUMED) {
       const { them } = await soundsOf([{ channel: "them", text }]);
@@ -110,10 +109,10 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear)("a call with l
     await inPage("document.querySelector('#nt-tab-transcript').click()");
     await app.photograph("index.html", picture("live-cues-names"));
     // A tile was found on the screen. Where the call's window is may be read later than its people.
-    await expect.poll(app.output, { timeout: PATIENT_MS }).toMatch(/\[stage\] .*\dnames/);
+    await expect.poll(app.output).toMatch(/\[stage\] .*\dnames/);
     await inPage("document.querySelector('#tab-ask').click()");
     await app.photograph("index.html", picture("live-cues-brief"));
-    await expect.poll(app.output, { timeout: PATIENT_MS }).toContain("[brain] digest refreshed");
+    await expect.poll(app.output).toContain("[brain] digest refreshed");
 
     await inPage("ov.listenToggle(false)");
     await untilSeen("overlay.html", "!document.querySelector('.moxel-cue')");

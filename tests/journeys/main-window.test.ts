@@ -15,16 +15,15 @@ const app = startHere("mac", ({ core }) => {
   });
 });
 
-const PATIENT = { timeout: 60_000 };
 const PAGE = "index.html";
 const window_ = async () => (await app().person.windows()).find(({ page }) => page.includes(PAGE));
-const becomes = (seen: object) => expect.poll(window_, PATIENT).toMatchObject(seen);
+const becomes = (seen: object) => expect.poll(window_).toMatchObject(seen);
 /** Simulates the system's event for a second launch. */
 const launchAgain = () =>
   void Reflect.get(app().dev.shell.app, "emit").call(app().dev.shell.app, "second-instance");
 
 test("the app starts on the home surface", async () => {
-  await expect.poll(() => surface.up, PATIENT).toBe(true);
+  await expect.poll(() => surface.up).toBe(true);
   await becomes({ visible: false });
 });
 
@@ -56,14 +55,14 @@ test("Settings reopens at its last position, and closing it returns to the home 
 
 test("hiding Settings returns to the home surface, or reopens Settings if there is none", async () => {
   main().hide();
-  await expect.poll(() => surface.up, PATIENT).toBe(true);
+  await expect.poll(() => surface.up).toBe(true);
   launchAgain();
   await becomes({ visible: true });
   surface.comes = false;
   const { asked } = surface;
   await app().person.clickOn(PAGE, "#settings-close");
-  await expect.poll(() => surface.asked, PATIENT).toBeGreaterThan(asked);
-  await expect.poll(() => app().core.state.settingsOnly, PATIENT).toBe(true);
+  await expect.poll(() => surface.asked).toBeGreaterThan(asked);
+  await expect.poll(() => app().core.state.settingsOnly).toBe(true);
   await becomes({ visible: true });
   surface.comes = true;
   main().close(); // as another program would, or Alt+F4
@@ -145,7 +144,7 @@ test("Settings receives the computer's details and permissions", async () => {
   });
   await ask("ov.openExternal('file:///etc/hosts'), ov.openExternal('mailto:ann@example.org'), 0");
   await expect
-    .poll(() => person.opened(), PATIENT)
+    .poll(() => person.opened())
     .toEqual([expect.stringContaining("Accessibility"), "mailto:ann@example.org"]);
   dev.controls.setTrusted(true);
 });

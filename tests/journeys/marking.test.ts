@@ -90,8 +90,8 @@ test("the answer is about the marked area, and the next question is about the wh
     await expect.poll(() => marked).toHaveLength(1);
   });
   const answered = `document.body.textContent.includes("Each bar is one month")`;
-  await person.waitFor("index.html", answered, 60_000);
-  await person.waitFor("overlay.html", `document.querySelector(".moxel-mark") !== null`, 60_000);
+  await person.waitFor("index.html", answered);
+  await person.waitFor("overlay.html", `document.querySelector(".moxel-mark") !== null`);
   await person.look(picture("marking-answered"));
   const { talk } = features;
   talk.bargeInNewTurn();

@@ -8,7 +8,6 @@ import { accessFaults, beginJourney, picture, SOMEBODY } from "./journey.ts";
 
 // Somebody takes notes of a call, and leaves the Notes page at the worst moments.
 const PAGE = "index.html";
-const PATIENT_MS = 120_000;
 const OTHER = "grace@ottervale.example";
 const RATE = 16_000;
 const BYTES_PER_SECOND = 2 * RATE;
@@ -28,7 +27,7 @@ const hasSpeech = gateway.speech.canSpeak && gateway.speech.canHear;
 
 let app: RunningApp;
 const ask = (code: string) => app.evaluate(PAGE, code);
-const until = (code: string) => app.waitFor(PAGE, code, PATIENT_MS);
+const until = (code: string) => app.waitFor(PAGE, code);
 const click = (selector: string) => app.clickOn(PAGE, selector);
 const shows = (selector: string, text: string) =>
   until(`document.querySelector("${selector}")?.textContent.includes(${JSON.stringify(text)})`);
@@ -118,9 +117,7 @@ describe.runIf(hasSpeech)("a call", () => {
     await app.type("Typed in between");
     await click("#nt-start");
     await shows("#nt-start", "Stop");
-    await expect
-      .poll(async () => (await stored())[1]?.aiNotes, { timeout: PATIENT_MS })
-      .toContain("release notes");
+    await expect.poll(async () => (await stored())[1]?.aiNotes).toContain("release notes");
     await click("#nt-start");
     const [, second, third] = await stored();
     expect(second && [second.notes, ...wordsOf(second).slice(0, 5)]).toEqual([

@@ -5,7 +5,7 @@ import { picture } from "./journey.ts";
 
 const app = startHere("mac");
 
-const onOverlay = (expression: string) => app().person.waitFor("overlay.html", expression, 120_000);
+const onOverlay = (expression: string) => app().person.waitFor("overlay.html", expression);
 const choose = (moxelLook: "2d" | "3d") =>
   app().person.evaluate("index.html", `ov.settingsSet({ moxelLook: "${moxelLook}" })`);
 

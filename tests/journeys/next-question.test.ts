@@ -5,7 +5,6 @@ import { picture } from "./journey.ts";
 // The user keeps working and asking during an answer. The test acts as the model and controls when
 // it replies.
 process.env["QRX_MOCK_PROVIDER"] = "1";
-const PATIENT = { timeout: 60_000 };
 
 const asked: ((answer: string) => void)[] = [];
 const app = startHere("windows", ({ core: { models } }) => {
@@ -32,7 +31,7 @@ async function ask(words: string): Promise<void> {
   await person.press("Enter");
   await person.waitFor("panel.html", "document.documentElement.dataset.view === 'status'");
 }
-const reachesModel = () => expect.poll(() => asked.length, PATIENT).toBe(1);
+const reachesModel = () => expect.poll(() => asked.length).toBe(1);
 async function answer(...script: string[]): Promise<void> {
   await reachesModel();
   asked.shift()?.(["```moxel", ...script, "```"].join("\n"));
@@ -47,7 +46,7 @@ const MARKS = `({ marks: document.querySelectorAll(".moxel-mark").length })`;
 /** Counts the marks once the message that follows them is shown. */
 async function marksBefore(line: string): Promise<unknown> {
   const stands = `document.querySelector(".moxel-overlay-msg")?.textContent === "${line}"`;
-  return app().person.waitFor("overlay.html", `${stands} && ${MARKS}`, PATIENT.timeout);
+  return app().person.waitFor("overlay.html", `${stands} && ${MARKS}`);
 }
 
 test("a queued question keeps the previous ink until its own answer draws", async () => {
@@ -73,17 +72,13 @@ test("when the frontmost app cannot be read, no mark is placed from the previous
 
   await remote.call("setFault", "ottervale-uia", "refuse:elevated-target");
   const isRead = async () => (await sceneReads.read({ force: true })).available;
-  await expect.poll(isRead, PATIENT).toBe(false);
+  await expect.poll(isRead).toBe(false);
   sceneReads.invalidate(); // otherwise it would be used if the refusal came late
   await ask("And now?");
   await answer(ring, "[MSG:Unread]");
   // The answer's line speaks of a mark that cannot be placed, so another line replaces it.
   const admits = `document.body.textContent.includes("I can’t find that on your screen.")`;
-  const unread = await app().person.waitFor(
-    "overlay.html",
-    `${admits} && ${MARKS}`,
-    PATIENT.timeout,
-  );
+  const unread = await app().person.waitFor("overlay.html", `${admits} && ${MARKS}`);
   await remote.call("setFault", "ottervale-uia", null);
   expect(unread).toEqual({ marks: 0 });
 });

@@ -2,7 +2,6 @@ import { expect, test } from "vitest";
 import { startHere } from "./app-here.ts";
 import { picture } from "./journey.ts";
 
-const PATIENT = { timeout: 60_000 };
 const app = startHere("mac");
 
 test("in a Mac’s notch, speech leaves the box open, and shows once a click elsewhere has closed it", async () => {
@@ -12,12 +11,12 @@ test("in a Mac’s notch, speech leaves the box open, and shows once a click els
   const speak = () => (speech.band.set("speaking"), notchHelper.activity());
   await core.window.enterNotchHome();
   await person.clickAt({ x: 640, y: 12 });
-  await expect.poll(() => desk.desktop.find("Speak"), PATIENT).toBeTruthy();
+  await expect.poll(() => desk.desktop.find("Speak")).toBeTruthy();
   expect(speak()).toBe("expanded");
 
   // the simulated pointer jumps, so its first press can be reported before it has left
   const clickAway = async () => (await person.clickAt({ x: 1000, y: 400 }), speak());
-  await expect.poll(clickAway, PATIENT).toBe("speaking");
+  await expect.poll(clickAway).toBe("speaking");
   await hands.see("Speaking");
   await person.look(picture("notch-speaking"));
 });

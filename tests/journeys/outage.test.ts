@@ -5,7 +5,6 @@ import { pressInLaunched } from "./at-card.ts";
 import { beginJourney, intoMicrophone, picture } from "./journey.ts";
 
 // The network goes away in the middle of something and comes back. Nothing that was typed or said is lost.
-const PATIENT = { timeout: 90_000 };
 const SAID = "Please tell the caretaker that I am late.";
 
 const { gateway, launchSignedIn } = await beginJourney({ paceMs: 0 });
@@ -14,12 +13,12 @@ const goOffline = () => gateway.faults.arrange({ route: "/v1", cut: true, times:
 const goOnline = () => gateway.faults.clear();
 
 const untilOverlay = (app: RunningApp, words: string) =>
-  app.waitFor("overlay.html", `document.body.innerText.includes("${words}")`, PATIENT.timeout);
+  app.waitFor("overlay.html", `document.body.innerText.includes("${words}")`);
 
 describe.runIf(gateway.speech.canSpeak)("on a Mac", () => {
   let app: RunningApp;
   const inPage = (code: string) => app.evaluate("index.html", code);
-  const untilPage = (code: string) => app.waitFor("index.html", code, PATIENT.timeout);
+  const untilPage = (code: string) => app.waitFor("index.html", code);
 
   beforeAll(async () => {
     const env = { OTTERVALE_NATIVE_AUDIO: "1", OTTERVALE_STT: "hosted-batch" };
@@ -34,7 +33,7 @@ describe.runIf(gateway.speech.canSpeak)("on a Mac", () => {
   test("a dictated sentence is kept, and typed at one press once the network is back", async () => {
     const hands = await sitDown(app.desktop, { app });
     const field = async () => (await app.desktop.call("readField"))?.value ?? "";
-    await expect.poll(field, PATIENT).not.toBe("");
+    await expect.poll(field).not.toBe("");
     goOffline();
     intoMicrophone(app, SAID);
     await hands.hold("dictation", () => untilOverlay(app, "I kept your words.").then(() => {}));
@@ -42,7 +41,7 @@ describe.runIf(gateway.speech.canSpeak)("on a Mac", () => {
     expect(await field()).not.toContain(SAID);
     goOnline();
     await pressInLaunched(app, "refusal-type-kept");
-    await expect.poll(field, PATIENT).toContain(SAID);
+    await expect.poll(field).toContain(SAID);
   });
 
   test("what is said in a call meanwhile reaches the notes afterwards", async () => {
@@ -53,9 +52,7 @@ describe.runIf(gateway.speech.canSpeak)("on a Mac", () => {
       "notices.some((it) => it.includes('trouble reaching Ottervale. Trying again.'))",
     );
     goOnline();
-    await expect
-      .poll(async () => (await app.skipTime(15_000), inPage("turns")), PATIENT)
-      .toContain(SAID);
+    await expect.poll(async () => (await app.skipTime(15_000), inPage("turns"))).toContain(SAID);
     await inPage("ov.listenToggle(false)");
   });
 });

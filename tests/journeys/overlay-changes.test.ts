@@ -3,7 +3,6 @@ import type { DevWindow } from "#dev/shell/electron-api/window.ts";
 import { startHere } from "./app-here.ts";
 
 // A question is shown with a notice queued behind it, while the overlay windows are replaced.
-const PATIENT = { timeout: 60_000 };
 const heard: string[] = [];
 const app = startHere(
   "mac",
@@ -31,8 +30,7 @@ async function onScreen() {
   };
   return { cards: await read(".say-lead"), moxels: (await read(".moxel-resident")).length };
 }
-const standsAlone = (words: string) =>
-  expect.poll(onScreen, PATIENT).toEqual({ cards: [words], moxels: 1 });
+const standsAlone = (words: string) => expect.poll(onScreen).toEqual({ cards: [words], moxels: 1 });
 
 async function ask(): Promise<void> {
   heard.length = 0;
@@ -96,10 +94,10 @@ test.each<{ what: string; change: () => unknown; keepsWindow?: true }>([
     cards().card({ text: "Saved.", timeoutMs: 0 });
     const old = home();
     await change();
-    await expect.poll(() => old.isDestroyed(), PATIENT).toBe(!keepsWindow);
-    await expect.poll(() => overlays().length, PATIENT).toBe(displays().length);
+    await expect.poll(() => old.isDestroyed()).toBe(!keepsWindow);
+    await expect.poll(() => overlays().length).toBe(displays().length);
     await standsAlone("Send it?");
-    await expect.poll(pressNotNow, { ...PATIENT, interval: 300 }).toEqual(["agent-ask-deny"]);
+    await expect.poll(pressNotNow, { interval: 300 }).toEqual(["agent-ask-deny"]);
     await standsAlone("Saved.");
     cards().cardClear();
   },

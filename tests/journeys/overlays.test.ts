@@ -23,7 +23,7 @@ beforeAll(async () => {
   ({ core, dev, person } = booted);
   await booted.home;
   // Its window may still be loading, and clears the overlays when it shows.
-  await vi.waitUntil(() => core.state.notchMode || core.state.win?.isVisible(), PATIENT);
+  await vi.waitUntil(() => core.state.notchMode || core.state.win?.isVisible());
   overlays = core.overlays.fleet;
   return async () => {
     await booted.end();
@@ -31,14 +31,13 @@ beforeAll(async () => {
   };
 });
 
-const PATIENT = { timeout: 60_000 };
 type Seen = { x: number; y: number; width: number; height: number }[];
 const standing = async (): Promise<Seen> =>
   (await person.windows())
     .filter(({ page, visible }) => page.includes("overlay.html") && visible)
     .map(({ bounds }) => bounds)
     .sort((a, b) => b.x - a.x);
-const settled = (windows: Seen) => expect.poll(standing, PATIENT).toEqual(windows);
+const settled = (windows: Seen) => expect.poll(standing).toEqual(windows);
 
 function windowOn(displayId: number): DevWindow {
   const window = core.state.overlays.get(displayId);
@@ -89,7 +88,7 @@ test("a scene and the pointer position arrive in the pixels of their display", a
     { beats: [ring(100, 50), { kind: "text", x: 300, y: 200, text: "here" }], lane: "teach" },
     { sceneDisplay: displayAt(1), coordScale: 1.5, spoken: true },
   );
-  await expect.poll(shows, PATIENT).toMatchObject([
+  await expect.poll(shows).toMatchObject([
     {
       beats: [
         {
@@ -120,7 +119,7 @@ test("the overlay receives each phase of a turn in order, and rests while the sc
   dev.controls.power("unlock-screen");
   feed.turn("done");
   const inOrder = ["listen", "release", "heard", "composing", "done"];
-  await expect.poll(phases, PATIENT).toMatchObject(inOrder.map((phase) => ({ phase, seq: 1 })));
+  await expect.poll(phases).toMatchObject(inOrder.map((phase) => ({ phase, seq: 1 })));
   expect(await rests()).toEqual([{ asleep: true }, { asleep: false }]);
 });
 
@@ -135,9 +134,7 @@ test("what is cleared before its page has loaded never shows", async () => {
   overlays.tellOverlay(next, "overlay:clear");
   for (const key of ["a", "b"]) overlays.sendOverlayEvent(next, "overlay:say", job(key));
   overlays.tellOverlay(next, "overlay:say-clear", { slot: "work", key: "a" });
-  await expect
-    .poll(() => send.mock.calls, PATIENT)
-    .toContainEqual(["overlay:say", expect.anything()]);
+  await expect.poll(() => send.mock.calls).toContainEqual(["overlay:say", expect.anything()]);
   expect(send.mock.calls.filter(([channel]) => /show|say/.test(channel))).toEqual([
     ["overlay:say", job("b")],
   ]);
@@ -163,7 +160,7 @@ test("a lesson's lines are spoken in sequence, and the page is notified after ea
     ov.overlayNarrate({ id: 1, text: "one", lang: "en" });
     ov.overlayNarrate({ text: "two", prefetch: true });
     ov.overlayNarrate({ id: 2, text: "two" }), 0`);
-  await expect.poll(done, PATIENT).toEqual([{ id: 1 }, { id: 2 }]);
+  await expect.poll(done).toEqual([{ id: 1 }, { id: 2 }]);
   const order = ["two is made", "one en begins", "one ends", "two null begins", "two ends"];
   expect(spoken.toSorted()).toEqual(order.toSorted());
   expect(spoken.filter((line) => line !== "two is made")).toEqual(order.slice(1));
@@ -175,7 +172,7 @@ test("the main window clears every overlay, and only the resident's stays visibl
   const clears = await listen(1, "overlay:clear");
   await person.evaluate("index.html", "ov.moxelOverlayClear(), 0");
   await settled([LAPTOP]);
-  await expect.poll(clears, PATIENT).toHaveLength(1);
+  await expect.poll(clears).toHaveLength(1);
 });
 
 test("the pointer is sent in a display's own points while a scene is up, and no longer", async () => {
@@ -208,9 +205,9 @@ test("an overlay takes the mouse only while its page asks for it", async () => {
   const isSolid = () => windowOn(1).takesPointerAt({ x: 700, y: 300 });
   const ask = (on: boolean) => windowOn(1).webContents.evaluate(`ov.overlayPointerSolid(${on}), 0`);
   await ask(true);
-  await expect.poll(isSolid, PATIENT).toBe(true);
+  await expect.poll(isSolid).toBe(true);
   await ask(false);
-  await expect.poll(isSolid, PATIENT).toBe(false);
+  await expect.poll(isSolid).toBe(false);
 });
 
 test("displays that come, go and change their scale each keep one overlay", async () => {

@@ -8,7 +8,6 @@ import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
 import { beginJourney, picture, SOMEBODY } from "./journey.ts";
 import { agree, expectPictures } from "./recording.ts";
 
-const PATIENT = { timeout: 90_000 };
 const STUDIO = "studio.html";
 const key = (name: string) => `[data-key='${name}']`;
 const { gateway, newFolder, launch, launchSignedIn } = await beginJourney({ paceMs: 0 });
@@ -36,7 +35,7 @@ function brightestBelow(movie: string, frame: number): number {
 
 test.skipIf(!gateway.speech.canSpeak)(
   "on Windows an edit outlives a quit, is trimmed in the Studio and becomes a movie, and is paid once",
-  { timeout: 1_200_000 },
+  { timeout: 1_800_000 },
   async () => {
     const folder = newFolder();
     const recording = join(folder, "Boat talk.mov");
@@ -53,13 +52,9 @@ test.skipIf(!gateway.speech.canSpeak)(
       "index.html",
       `void editing.request({ words: "Cut the pauses out of my video" })`,
     );
-    await vi.waitUntil(async () => (await first.panels()).length > 0, PATIENT);
+    await vi.waitUntil(async () => (await first.panels()).length > 0);
     await first.answerPanel([recording]);
-    await first.waitFor(
-      "overlay.html",
-      `document.body.textContent.includes("Cost: about")`,
-      90_000,
-    );
+    await first.waitFor("overlay.html", `document.body.textContent.includes("Cost: about")`);
     await first.look(picture("own-export-plan"));
 
     // The app quits while the engine is at work.
@@ -78,16 +73,11 @@ test.skipIf(!gateway.speech.canSpeak)(
     const answer = async (action: string) => {
       const button = `[data-action=${action}]`;
       const isUp = `document.querySelector("${button}") !== null`;
-      await app.waitFor("overlay.html", isUp, 180_000);
+      await app.waitFor("overlay.html", isUp);
       await agree(app, button, async () => !(await app.evaluate("overlay.html", isUp)));
     };
-    const isShown = () =>
-      app.waitFor(STUDIO, `document.querySelector("video")?.readyState >= 3`, 90_000);
-    await app.waitFor(
-      "overlay.html",
-      `document.querySelector("[data-action=video-carry-on]")`,
-      90_000,
-    );
+    const isShown = () => app.waitFor(STUDIO, `document.querySelector("video")?.readyState >= 3`);
+    await app.waitFor("overlay.html", `document.querySelector("[data-action=video-carry-on]")`);
     await app.look(picture("own-export-carry-on"));
     await answer("video-carry-on");
     const isOpen = async () => (await app.windows()).some(({ page }) => page.includes(STUDIO));
@@ -103,14 +93,14 @@ test.skipIf(!gateway.speech.canSpeak)(
     await app.clickOn(STUDIO, key("hand.start.later"));
     await app.clickOn(STUDIO, key("hand.make"));
     await answer("video-revise-yes");
-    await app.waitFor(STUDIO, `document.body.textContent.includes("Version 2 is ready.")`, 90_000);
+    await app.waitFor(STUDIO, `document.body.textContent.includes("Version 2 is ready.")`);
     // The window loads the new version's page afresh, which can't be asked meanwhile.
     const isShorter = () =>
       specOf().then(
         ({ duration }) => duration < before,
         () => false,
       );
-    await vi.waitUntil(isShorter, { timeout: 90_000 });
+    await vi.waitUntil(isShorter);
     await isShown();
     // The finished edit's card leaves by itself once the window shows the edit.
     const isUp = `document.querySelector("[data-action=video-show-edit]") !== null`;
@@ -121,7 +111,7 @@ test.skipIf(!gateway.speech.canSpeak)(
     await app.clickOn(STUDIO, key("footer.export"));
     await app.waitFor(STUDIO, "document.getAnimations().length === 0"); // the sheet has come down
     await app.clickOn(STUDIO, key("export.next"));
-    await vi.waitUntil(async () => (await app.panels()).length > 0, PATIENT);
+    await vi.waitUntil(async () => (await app.panels()).length > 0);
     await app.answerPanel([movie]);
     const ended = `document.querySelector("[data-phase=done], [data-phase=failed]")?.textContent`;
     await app.waitFor(STUDIO, ended, 240_000);

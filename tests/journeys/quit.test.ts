@@ -45,6 +45,5 @@ test("thoughts typed just before the quit are in the saved discussion", async ()
   await next.waitFor(
     "index.html",
     `${saved}.then((all) => JSON.stringify(all).includes("Ask Bea about the kites"))`,
-    60_000,
   );
 });

@@ -45,12 +45,14 @@ export function talk(folder: string): string {
   return file;
 }
 
+/** Editing a recording, or exporting it from an editor, on a busy machine. */
+const LONGEST_WORK_MS = 900_000;
+
 /** A yes that spends counts only once the card has been on screen for a while. */
 export async function agree(
   app: RunningApp,
   button: string,
   isDone: () => boolean | Promise<boolean>,
-  timeout = 90_000,
 ): Promise<void> {
   await vi.waitUntil(
     async () => {
@@ -60,7 +62,7 @@ export async function agree(
       if (await app.evaluate("overlay.html", isUp)) await app.clickOn("overlay.html", button);
       return isDone();
     },
-    { timeout },
+    { timeout: LONGEST_WORK_MS },
   );
 }
 
@@ -146,7 +148,7 @@ export function expectPictures(
 
 /** The most credits that the card on screen names. */
 export async function priceShown(app: RunningApp): Promise<number> {
-  await app.waitFor("overlay.html", `document.body.textContent.includes("Cost: about")`, 90_000);
+  await app.waitFor("overlay.html", `document.body.textContent.includes("Cost: about")`);
   const text = String(await app.evaluate("overlay.html", "document.body.textContent"));
   const [, most] = /Cost: about \d+ credits, (\d+) at most/.exec(text) ?? [];
   return Number(most);

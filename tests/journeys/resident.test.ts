@@ -7,7 +7,6 @@ import { picture } from "./journey.ts";
 
 // On Windows, where the status band shares the lower right corner with Moxel.
 const app = startHere("windows");
-const PATIENT = { timeout: 60_000 };
 const RATE = 24_000;
 const MOXEL = "document.querySelector('.moxel-resident')";
 
@@ -33,7 +32,7 @@ async function reachMoxel(): Promise<Point> {
   const { x, y, w, h } = await boxOf(".moxel-resident");
   const at = { x: Math.round(x + w * 0.47), y: Math.round(y + h * 0.4) };
   await app().person.moveTo(at);
-  await expect.poll(isSolid, PATIENT).toBe(true);
+  await expect.poll(isSolid).toBe(true);
   return at;
 }
 const isSolid = () =>
@@ -60,13 +59,13 @@ test("Moxel, a cue and a card keep off the status band", async () => {
   features.tts.speech.band.set("thinking");
   const panel = async () =>
     (await person.windows()).find(({ page, visible }) => visible && page.includes("panel.html"));
-  await expect.poll(panel, PATIENT).toBeDefined();
+  await expect.poll(panel).toBeDefined();
   const covers = async (selector: string, share = 1) => {
     const { x, y, width: w, height: h } = (await panel())?.bounds ?? expect.fail("No band.");
     const box = await boxOf(selector);
     return boxesOverlap({ ...box, h: Math.floor(box.h * share) - 1 }, { x, y, w, h });
   };
-  await expect.poll(() => covers(".moxel-resident", 138 / 164), PATIENT).toBe(false);
+  await expect.poll(() => covers(".moxel-resident", 138 / 164)).toBe(false);
   cue("So about the budget | what is the timeline for the second half?");
   expect(await covers(".moxel-cue")).toBe(false);
   await look("cue");
@@ -99,10 +98,8 @@ test("Moxel is dragged with a card beside, and changes skin and size in place", 
   core.cards.card({ text, owner: "agent-ask", actions, toggles });
   await onOverlay("document.querySelector('.say-toggle') !== null");
   await expect
-    .poll(
-      async () =>
-        (await person.windows()).some((it) => it.visible && it.page.includes("panel.html")),
-      PATIENT,
+    .poll(async () =>
+      (await person.windows()).some((it) => it.visible && it.page.includes("panel.html")),
     )
     .toBe(false);
   await person.drag([await reachMoxel(), { x: 700, y: 500 }, { x: 160, y: 620 }]);
@@ -116,14 +113,14 @@ test("Moxel is dragged with a card beside, and changes skin and size in place", 
   await onOverlay("document.querySelector('.say-card').dataset.skin === 'turquoise'");
   await look("large");
   await person.moveTo({ x: 700, y: 200 });
-  await expect.poll(isSolid, PATIENT).toBe(false);
+  await expect.poll(isSolid).toBe(false);
   core.cards.cardClear("agent-ask");
 });
 
 test("a double-click docks Moxel, and a cue calls the character out", async () => {
   await app().person.clickAt(await reachMoxel(), { clicks: 2 });
   await onOverlay(`${MOXEL}.matches('.moxel-resident-docked')`);
-  await expect.poll(isSolid, PATIENT).toBe(false);
+  await expect.poll(isSolid).toBe(false);
   await look("docked");
   expect(await takers()).toEqual([]);
   cue("Good point. | Can we ship on Friday?");
@@ -149,7 +146,7 @@ test.each([false, true])("Moxel waves hello, with life %s", async (moxelLife) =>
     overlay().webContents.send("overlay:resident-greet", { v: 1, kind: "hello" });
     return app().person.evaluate("overlay.html", "hasWaved");
   };
-  await expect.poll(greet, { ...PATIENT, interval: 1_000 }).toBe(true);
+  await expect.poll(greet, { interval: 1_000 }).toBe(true);
   await look(moxelLife ? "wave" : "plain-wave");
 });
 
@@ -184,7 +181,7 @@ test("a drag returns the chosen area", async () => {
   const regions: unknown[] = [];
   dev.shell.ipcMain.on("overlay:region", (_event, region) => void regions.push(region));
   features.marking.drawMode.enterDrawMode("select");
-  await expect.poll(isSolid, PATIENT).toBe(true);
+  await expect.poll(isSolid).toBe(true);
   await person.drag([
     { x: 300, y: 220 },
     { x: 620, y: 430 },
@@ -197,6 +194,6 @@ test("a drag returns the chosen area", async () => {
     [300, 430],
   ];
   const points = corners.map((corner) => corner.map((it) => it * by));
-  await expect.poll(() => regions, PATIENT).toEqual([{ points, mode: "select" }]);
+  await expect.poll(() => regions).toEqual([{ points, mode: "select" }]);
   await look("selected");
 });

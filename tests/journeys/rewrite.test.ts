@@ -5,7 +5,6 @@ import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import { beginJourney, intoMicrophone, picture } from "./journey.ts";
 
 // The user selects text, holds the talk chord and asks for a change. The audio is real and the words are scripted.
-const PATIENT = { timeout: 60_000 };
 const FIRST = "The parcel is late.";
 const LONG = `${FIRST} We are very sorry about that.`;
 
@@ -35,7 +34,7 @@ async function selectBack(letters: number): Promise<void> {
 async function say(chord: "talk" | "dictation", words: string) {
   intoMicrophone(app, words);
   nextWords = words;
-  await hands.hold(chord, () => expect.poll(() => nextWords, PATIENT).toBe(""));
+  await hands.hold(chord, () => expect.poll(() => nextWords).toBe(""));
 }
 
 /** Looks on every display. */
@@ -51,10 +50,7 @@ async function shows(words: RegExp): Promise<boolean> {
 async function askUntil(words: string, isDone: () => Promise<boolean>): Promise<void> {
   do {
     await say("talk", words);
-    await vi.waitUntil(
-      async () => (await isDone()) || shows(/type it in|can’t work your apps/),
-      PATIENT,
-    );
+    await vi.waitUntil(async () => (await isDone()) || shows(/type it in|can’t work your apps/));
   } while (!(await isDone()));
 }
 
@@ -62,11 +58,11 @@ beforeAll(async () => {
   const env = { OTTERVALE_NATIVE_AUDIO: "1", OTTERVALE_STT: "hosted-batch" };
   app = await launchSignedIn({ platform: "darwin", scene: "evening", env });
   hands = await sitDown(app.desktop, { app });
-  await vi.waitUntil(note, PATIENT); // a new user's setup comes first
+  await vi.waitUntil(note); // a new user's setup comes first
   await vi.waitUntil(async () => {
     await hands.hold("mark", 0);
     return app.output().includes('"mark","phase":"release"');
-  }, PATIENT);
+  });
   // Without a voice, every line is shown.
   await app.evaluate("index.html", `ov.settingsSet({ tts: { provider: "off" } })`);
 });
@@ -86,7 +82,7 @@ test.skipIf(!gateway.speech.canSpeak)(
 
     // Dictation shares the native microphone with the talk hold.
     await say("dictation", "it comes on Monday");
-    await expect.poll(note, PATIENT).toMatch(/late\. ?It comes on Monday\.\n$/);
+    await expect.poll(note).toMatch(/late\. ?It comes on Monday\.\n$/);
     const dictated = await note();
 
     // The user selects other text while the model is writing.

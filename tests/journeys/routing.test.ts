@@ -22,7 +22,7 @@ beforeAll(async () => {
   const { core, person } = app();
   const { client } = await signedIn(gateway);
   Object.assign(core.models.account, { status: () => ({ signedIn: true }), gateway: () => client });
-  await vi.waitUntil(() => core.models.routerModel.isEnabled(), PATIENT_MS);
+  await vi.waitUntil(() => core.models.routerModel.isEnabled());
   // Without a voice, every line is shown.
   await person.evaluate("index.html", `ov.settingsSet({ tts: { provider: "off" } })`);
 });
@@ -57,8 +57,7 @@ async function hear(transcript: string): Promise<void> {
   });
   patient.mockRestore();
 }
-const onOverlay = (expression: string) =>
-  app().person.waitFor("overlay.html", expression, PATIENT_MS);
+const onOverlay = (expression: string) => app().person.waitFor("overlay.html", expression);
 const says = (words: string) => onOverlay(`document.body.textContent.includes("${words}")`);
 const lastTurn = () => questions.findLast(({ prompt }) => prompt === "talk.turn")?.input;
 
@@ -81,7 +80,7 @@ test("an unplaced request becomes a task, and reaches no talk model", async () =
   expect(questions.map(({ prompt }) => prompt)).toEqual(["talk.do-or-ask"]);
   // Else the next "Stop" would end this task.
   const { sessions } = app().features.agent;
-  await vi.waitUntil(() => sessions.listSessions().length > 0, PATIENT_MS);
+  await vi.waitUntil(() => sessions.listSessions().length > 0);
   await sessions.listSessions().at(-1)?.done();
 });
 

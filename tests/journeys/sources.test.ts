@@ -14,7 +14,6 @@ import { picture, SOMEBODY } from "./journey.ts";
 
 // Documents that are not in the knowledge folder, and tool servers. The app runs in this process, which owns the network.
 const PAGE = "index.html";
-const PATIENT_MS = 60_000;
 const NOTCH = { x: 640, y: 12 };
 
 const home = mkdtempSync(join(tmpdir(), "ottervale-home-"));
@@ -44,7 +43,7 @@ beforeAll(async () => {
     response.end("<h1>Ferries</h1> The last ferry to the island leaves at 21:40.");
   });
   internet.names.set("ferries.example", ["93.184.215.14"]);
-  await app().person.waitFor(PAGE, "ov.authStatus().then((it) => it.signedIn)", PATIENT_MS);
+  await app().person.waitFor(PAGE, "ov.authStatus().then((it) => it.signedIn)");
   await app().person.evaluate(PAGE, `ov.settingsSet({ tts: { provider: "off" } })`);
   app().core.window.present("ask");
   await app().person.clickOn(PAGE, "#tab-ask");
@@ -56,7 +55,7 @@ beforeAll(async () => {
 afterAll(() => rmSync(home, { recursive: true, force: true }));
 beforeEach(() => void (internet.reached.length = 0));
 
-const until = (expression: string) => app().person.waitFor(PAGE, expression, PATIENT_MS);
+const until = (expression: string) => app().person.waitFor(PAGE, expression);
 
 async function ask(words: string, answer: string): Promise<void> {
   const { person } = app();
@@ -137,7 +136,6 @@ test("a spoken question about a folder is answered aloud or on the screen", asyn
   await app().person.waitFor(
     "overlay.html",
     `document.body.textContent.includes("a notice of six weeks")`,
-    PATIENT_MS,
   );
   await app().person.look(picture("sources-spoken"));
 });
@@ -153,7 +151,7 @@ test("a task is given the documents of the folder that it makes something from",
     requests.mock.calls.some(([, { body } = {}]) => {
       return typeof body === "string" && body.includes("The south quay opens in May.");
     });
-  await vi.waitUntil(isSent, PATIENT_MS);
+  await vi.waitUntil(isSent);
   await hear(app(), "Stop.");
 });
 
@@ -184,11 +182,11 @@ test.each([
 ])("a file dropped on the notch answers the next question, $how", async ({ how, ask }) => {
   const { core, desk, hands, person } = app();
   await core.window.enterNotchHome();
-  await expect.poll(() => desk.desktop.state.notch, { timeout: PATIENT_MS }).toBeTruthy();
+  await expect.poll(() => desk.desktop.state.notch).toBeTruthy();
   await hands.dropFile(join(home, "tides.html"), NOTCH);
   await until(`document.body.textContent.includes("Added tides.html.")`);
   await ask("When is the highest tide?");
   const answer = `document.body.textContent.includes("The highest tide of the year is on 12 March.")`;
-  await person.waitFor("overlay.html", answer, PATIENT_MS);
+  await person.waitFor("overlay.html", answer);
   await person.look(picture(`sources-notch-${how}`));
 });

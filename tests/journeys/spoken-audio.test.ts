@@ -10,7 +10,6 @@ import type { SinkSpeaker } from "#main/tts/playback/sink-door.ts";
 import { startHere } from "./app-here.ts";
 
 // A line goes to the hidden main window, and its loudness comes out at the overlay.
-const PATIENT = { timeout: 60_000 };
 const RATE = 24_000;
 const SYLLABLE_MS = 300;
 
@@ -60,7 +59,7 @@ async function say(mime: string, count: number): Promise<number> {
 async function voiceOf(gen: number, until: TtsEnvelope["kind"]): Promise<TtsEnvelope[]> {
   const ofLine = `messages.filter((it) => it.gen === ${gen})`;
   const heard = `${ofLine}.some((it) => it.kind === "${until}") && ${ofLine}`;
-  return (await app().person.waitFor("overlay.html", heard, PATIENT.timeout)) as TtsEnvelope[];
+  return (await app().person.waitFor("overlay.html", heard)) as TtsEnvelope[];
 }
 
 describe.each([
@@ -69,7 +68,7 @@ describe.each([
 ])("a line of $mime", ({ mime, lane }) => {
   test("is reported as playing and ended, and the overlay gets its syllables", async () => {
     const gen = await say(mime, 12);
-    await expect.poll(() => reports, PATIENT).toEqual([`playing ${gen}`, `ended ${gen}`]);
+    await expect.poll(() => reports).toEqual([`playing ${gen}`, `ended ${gen}`]);
     const voice = await voiceOf(gen, "end");
     expect(voice[0]).toMatchObject({ kind: "start", lane, hopMs: 10 });
     expect(voice.at(-1)).toMatchObject({ kind: "end", reason: "finished" });
@@ -79,9 +78,9 @@ describe.each([
 
   test("is cut by Stop", async () => {
     const gen = await say(mime, 200);
-    await expect.poll(() => reports, PATIENT).toEqual([`playing ${gen}`]);
+    await expect.poll(() => reports).toEqual([`playing ${gen}`]);
     await app().person.evaluate("index.html", "document.querySelector('.tts-stop').click()");
     expect((await voiceOf(gen, "end")).at(-1)).toMatchObject({ reason: "stopped" });
-    await expect.poll(() => reports, PATIENT).toEqual([`playing ${gen}`, "stop", `ended ${gen}`]);
+    await expect.poll(() => reports).toEqual([`playing ${gen}`, "stop", `ended ${gen}`]);
   });
 });

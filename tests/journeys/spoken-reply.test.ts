@@ -7,7 +7,6 @@ import { pressAsMeant } from "./at-card.ts";
 import { picture } from "./journey.ts";
 
 // Lines go from the gateway's voice to the main window's player, or fail in each way that they can.
-const PATIENT = { timeout: 60_000 };
 const LONG = "This sentence goes on for a good while, so that it can be stopped. ".repeat(15);
 
 // The built copies, so that the app recognises the client's errors.
@@ -42,13 +41,13 @@ const useVoice = (provider: string) =>
     `ov.settingsSet({ tts: { provider: "${provider}", rate: 2 } })`,
   );
 const bandShows = (phase: string) =>
-  expect.poll(() => app().core.notchHelper.activity(), PATIENT).toBe(phase);
-const playerReports = (...states: string[]) => expect.poll(() => played, PATIENT).toEqual(states);
+  expect.poll(() => app().core.notchHelper.activity()).toBe(phase);
+const playerReports = (...states: string[]) => expect.poll(() => played).toEqual(states);
 const systemVoiceSaid = async () => (await app().remote.call("facts")).spoken;
 const CARDS = `[...document.querySelectorAll(".say-card")].map((card) => card.innerText)`;
 const cardsShow = (...texts: string[]) =>
   expect
-    .poll(() => app().person.evaluate("overlay.html", CARDS), PATIENT)
+    .poll(() => app().person.evaluate("overlay.html", CARDS))
     .toEqual(texts.map((text) => expect.stringContaining(text)));
 
 test.each(["system", "managed"])(
@@ -110,7 +109,7 @@ test("a lesson is narrated one line after the other, until a new turn silences i
   features.talk.bargeInNewTurn();
   expect(played.slice(0, 5)).toEqual(["playing", "ended", "playing", "ended", "playing"]);
   expect([speech().isSpeaking(), speech().isNarrating()]).toEqual([false, false]);
-  await expect.poll(() => played.at(-1), PATIENT).toBe("ended");
+  await expect.poll(() => played.at(-1)).toBe("ended");
   await bandShows("idle");
 });
 
@@ -145,14 +144,14 @@ test("an answer for muted speakers goes to the clipboard, and the card unmutes t
   const { core, person, remote } = app();
   await remote.call("setFacts", { muted: true });
   await expect
-    .poll(() => (speech().warmUp(), core.status.willSpeak()), { ...PATIENT, interval: 1000 })
+    .poll(() => (speech().warmUp(), core.status.willSpeak()), { interval: 1000 })
     .toBe(false);
   await speech().playTtsForText("Forty-two.", null, { copyWhenMuted: true });
   await cardsShow("The answer is on your clipboard.");
   expect(await core.shell.clipboard.readText()).toBe("Forty-two.");
   await pressAsMeant(app(), ".say-card .say-btn");
-  await expect.poll(async () => (await remote.call("facts")).muted, PATIENT).toBe(false);
-  await expect.poll(speech().readOutputSilent, PATIENT).toBe(false);
+  await expect.poll(async () => (await remote.call("facts")).muted).toBe(false);
+  await expect.poll(speech().readOutputSilent).toBe(false);
   expect(await person.evaluate("index.html", `document.getElementById("tts-pill").hidden`)).toBe(
     true,
   );

@@ -12,7 +12,6 @@ import { beginJourney, intoMicrophone, picture } from "./journey.ts";
 // the Mac's recordings go through the recogniser.
 const QUESTION = "How do I share this chart?";
 const RECORDING = "/usr/share/pocketsphinx/test/data/goforward.raw";
-const PATIENT = { timeout: 60_000 };
 
 const { gateway, launchSignedIn } = await beginJourney({ paceMs: 0 });
 const hasSpeech = gateway.speech.canSpeak && gateway.speech.canHear;
@@ -45,9 +44,9 @@ describe.each([
   let hands: AtDesk;
 
   const inPage = (code: string) => app.evaluate("index.html", code);
-  const untilPage = (code: string) => app.waitFor("index.html", code, PATIENT.timeout);
+  const untilPage = (code: string) => app.waitFor("index.html", code);
   const told = () => inPage("({ transcripts, notices })");
-  const expectBand = (word: string | null) => expect.poll(band, PATIENT).toBe(word);
+  const expectBand = (word: string | null) => expect.poll(band).toBe(word);
 
   async function band(): Promise<string | null> {
     const shown = isMac
@@ -66,7 +65,7 @@ describe.each([
       isHeard = true;
       return heard;
     };
-    return () => expect.poll(() => isHeard, PATIENT).toBe(true);
+    return () => expect.poll(() => isHeard).toBe(true);
   }
 
   /** Presses a harmless chord until the input helper, which starts in the background, reports it. */
@@ -75,7 +74,7 @@ describe.each([
     await vi.waitUntil(async () => {
       await hands.hold("mark", 0);
       return app.output().includes('"mark","phase":"release"', from);
-    }, PATIENT);
+    });
   }
 
   beforeAll(async () => {
@@ -103,7 +102,7 @@ describe.each([
         await untilPage("isAnswered");
         expect(await told()).toEqual({ transcripts: [QUESTION], notices: [] });
       } while (!(await inPage(`answer.includes(":Share]")`)));
-      await app.waitFor("overlay.html", RING_IS_DRAWN, PATIENT.timeout);
+      await app.waitFor("overlay.html", RING_IS_DRAWN);
       await app.look(picture(`spoken-turn-${system}`));
     },
   );
@@ -131,7 +130,7 @@ describe.each([
     // As lines, because a busy computer cannot press and release the keys fast enough.
     await inPage(`Promise.all(["talk:hold", "talk:release:90"].map((line) => moxel.devTap(line)))`);
     if (isMac) await untilPage("transcripts.length");
-    else await app.waitFor("panel.html", "document.activeElement?.id === 'field'", PATIENT.timeout);
+    else await app.waitFor("panel.html", "document.activeElement?.id === 'field'");
     await expectBand(null);
     expect(await told()).toEqual({ transcripts: isMac ? [""] : [], notices: [] });
     if (!isMac) await app.press("Escape");
@@ -157,7 +156,7 @@ describe.each([
     nextUpload = (_samples, gone) => new Promise(() => (firstUpload = gone));
     let untilHeard = async () => {};
     await hands.hold("talk", async () => {
-      await vi.waitUntil(() => firstUpload, PATIENT);
+      await vi.waitUntil(() => firstUpload);
       untilHeard = say(QUESTION);
     });
     await hands.hold("talk", untilHeard);

@@ -43,7 +43,7 @@ test("the answer to a question in the panel is drawn beside the words that it is
   await app.look(picture("talk-road-asked"));
   await app.press("Enter");
 
-  await app.waitFor("overlay.html", INK_STANDS, PATIENT_MS);
+  await app.waitFor("overlay.html", INK_STANDS);
   const seen = picture("talk-road");
   await app.look(seen);
   const ink = await inkOn(seen);
@@ -63,7 +63,7 @@ test("the answer to a question in the panel is drawn beside the words that it is
 test("the answer is spoken word for word", async ({ skip }) => {
   const { canSpeak, canHear } = gateway.speech;
   skip(!canSpeak || !canHear, "espeak-ng or pocketsphinx is not installed");
-  expect(await app.waitFor("index.html", "window.said", PATIENT_MS)).toEqual({ ok: true });
+  expect(await app.waitFor("index.html", "window.said")).toEqual({ ok: true });
   const samples = await app.evaluate("index.html", DECODE);
   gateway.speech.expect(ANSWER);
   const pcm = Buffer.from(String(samples), "base64");

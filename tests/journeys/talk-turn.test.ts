@@ -7,7 +7,6 @@ import { keepSceneRead, startHere } from "./app-here.ts";
 import { picture } from "./journey.ts";
 
 // Turns are committed as the routing commits them, and followed to the overlay and the voice.
-const PATIENT = { timeout: 60_000 };
 
 let questions: Question[] = [];
 /** The model stops before writing this text, until the promise of `gate` settles. */
@@ -67,16 +66,15 @@ async function ask(words: string, intent: string) {
   talk.stageAck(words, intent);
   return talk.answerTurn(words, { intent, directive: intent });
 }
-const onOverlay = (expression: string) =>
-  app().person.waitFor("overlay.html", expression, PATIENT.timeout);
+const onOverlay = (expression: string) => app().person.waitFor("overlay.html", expression);
 const MARKS = `document.querySelectorAll(".moxel-mark").length`;
-const goesIdle = () => expect.poll(() => app().core.notchHelper.activity(), PATIENT).toBe("idle");
+const goesIdle = () => expect.poll(() => app().core.notchHelper.activity()).toBe("idle");
 
 test("the first sentence of a chat answer is spoken before the rest is written", async () => {
-  const gate = async () => await expect.poll(() => spoken, PATIENT).toEqual(["All well here."]);
+  const gate = async () => await expect.poll(() => spoken).toEqual(["All well here."]);
   pause = { before: "you?", gate };
   await ask("How are you?", "chat");
-  await expect.poll(() => spoken, PATIENT).toEqual(["All well here.", "And you?"]);
+  await expect.poll(() => spoken).toEqual(["All well here.", "And you?"]);
   await goesIdle();
   expect(await app().person.evaluate("index.html", "streamed")).toContain(
     "All well here. And you?",
@@ -88,7 +86,7 @@ test("a mark is on its control while the model is still writing", async () => {
   const result = await ask("How do I share this chart?", "point");
   expect(result?.beats[0]).toMatchObject({ label: "Share", grounded: true, role: "AXButton" });
   expect(questions[0]?.input.list("screens")).toEqual([{ width: 1568, height: 980, ref: true }]);
-  await expect.poll(() => spoken, PATIENT).toContain("To send this, press Share.");
+  await expect.poll(() => spoken).toContain("To send this, press Share.");
   await onOverlay(`${MARKS} === 2`);
   await app().person.look(picture("talk-turn-point"));
   await goesIdle();
@@ -100,7 +98,7 @@ test("every line of a planned lesson is spoken once, although the model finishes
   const lines = result?.beats.flatMap((beat) => (beat.kind === "narrate" ? beat.text : [])) ?? [];
   expect(lines.length).toBeGreaterThan(2);
   // The acknowledgement and the plan's overview come first.
-  await expect.poll(() => spoken.length, PATIENT).toBe(lines.length + 2);
+  await expect.poll(() => spoken.length).toBe(lines.length + 2);
   await goesIdle();
   await app().person.look(picture("talk-turn-lesson"));
   expect(spoken.slice(2).map((line) => line.slice(0, 8))).toEqual(

@@ -8,7 +8,6 @@ import { accessFaults, picture, SOMEBODY } from "./journey.ts";
 
 // What the app really does is seen as work in the office: a recording, and a task in another app.
 const PAGE = "index.html";
-const PATIENT = { timeout: 120_000 };
 
 const gateway = await startGateway({ paceMs: 0 });
 Object.assign(process.env, signedInEnv(gateway, SOMEBODY));
@@ -18,7 +17,6 @@ const shows = (selector: string, text: string) =>
   app().person.waitFor(
     PAGE,
     `document.querySelector("${selector}")?.textContent.includes(${JSON.stringify(text)})`,
-    PATIENT.timeout,
   );
 
 beforeAll(async () => {
@@ -28,7 +26,7 @@ beforeAll(async () => {
     headers: { "content-type": "application/json" },
     body: JSON.stringify({ address: desk.address }),
   });
-  await vi.waitUntil(() => core.account.auth.status().signedIn, PATIENT);
+  await vi.waitUntil(() => core.account.auth.status().signedIn);
   await person.evaluate(PAGE, `ov.settingsSet({ tts: { provider: "off" } })`);
   return () => gateway.close();
 });
@@ -60,9 +58,9 @@ test("a spoken task is worked on at a desk, and ends", async () => {
   const mail = desktop.state.scene.apps.find(({ name }) => name === "Mail");
   desktop.bringToFront(mail?.pid ?? 0);
   await hear(app(), 'Click "Reply", type "See you on Friday" into "Message"');
-  await vi.waitUntil(() => cards.pending() ?? sessions.inputBusy(), PATIENT);
+  await vi.waitUntil(() => cards.pending() ?? sessions.inputBusy());
   if (cards.pending()) await pressAsMeant(app(), '[data-action="agent-ask-approve"]');
-  await vi.waitUntil(() => sessions.listSessions().length > 0, PATIENT);
+  await vi.waitUntil(() => sessions.listSessions().length > 0);
   core.window.present();
   await shows(".tw-tasks", "See you on Friday");
   await sessions.listSessions()[0]?.done();
@@ -70,7 +68,6 @@ test("a spoken task is worked on at a desk, and ends", async () => {
     PAGE,
     `[...document.querySelectorAll(".tw-tasks li")].some(
       ({ textContent: text }) => text.includes("Friday") && text.includes("Done"))`,
-    PATIENT.timeout,
   );
   await person.look(picture("team-task"));
 });

@@ -4,7 +4,6 @@ import type { RunningApp } from "#dev/driver/launch.ts";
 import { beginJourney, intoMicrophone, picture } from "./journey.ts";
 
 // A build has failed in the terminal. Its words can be seen, but accessibility has no elements for them.
-const PATIENT = { timeout: 60_000 };
 const { gateway, launchSignedIn } = await beginJourney({ paceMs: 0 });
 let app: RunningApp;
 let hands: AtDesk;
@@ -21,8 +20,8 @@ beforeAll(async () => {
   const env = { OTTERVALE_NATIVE_AUDIO: "1", OTTERVALE_STT: "hosted-batch" };
   app = await launchSignedIn({ platform: "darwin", scene: "terminal", env });
   hands = await sitDown(app.desktop, { app });
-  await app.waitFor("overlay.html", `document.querySelector(".moxel-resident") !== null`, 60_000);
-  await vi.waitUntil(screen, PATIENT);
+  await app.waitFor("overlay.html", `document.querySelector(".moxel-resident") !== null`);
+  await vi.waitUntil(screen);
   await app.evaluate("index.html", `ov.settingsSet({ tts: { provider: "off" } })`);
 });
 
@@ -42,7 +41,7 @@ test("the notch offers to explain the error, and the answer marks the wrong word
       const isBelow = Math.abs(top - ${at.y + at.height}) < 10;
       return isBelow && left > ${at.x + 25} && right < ${at.x + at.width + 10};
     })`;
-  await app.waitFor("overlay.html", isUnderlined, PATIENT.timeout);
+  await app.waitFor("overlay.html", isUnderlined);
   await app.look(picture("terminal-error"));
 });
 
@@ -50,8 +49,8 @@ test.skipIf(!gateway.speech.canSpeak)("a dictated line break runs nothing", asyn
   const before = await screen();
   nextWords = "cd src new line ls";
   intoMicrophone(app, nextWords);
-  await hands.hold("dictation", () => expect.poll(() => nextWords, PATIENT).toBe(""));
-  await expect.poll(screen, PATIENT).not.toBe(before);
+  await hands.hold("dictation", () => expect.poll(() => nextWords).toBe(""));
+  await expect.poll(screen).not.toBe(before);
   await app.look(picture("terminal-dictated"));
   expect(await screen()).toMatch(/% cd src ls\.?$/i);
 });

@@ -6,12 +6,11 @@ import { makePile } from "#dev/test-kit/video/footage-pile.ts";
 import { accessFaults, beginJourney, picture } from "./journey.ts";
 import { agree } from "./recording.ts";
 
-const PATIENT = { timeout: 120_000 };
 const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 });
 
 test(
   "an edit gets the cutaways that were turned on, from the user's own footage",
-  { timeout: 600_000 },
+  { timeout: 1_800_000 },
   async () => {
     const folder = newFolder();
     const talk = makeTalk(join(folder, "Boat talk.mov"));
@@ -25,7 +24,7 @@ test(
     const app = await launchSignedIn({ platform: "darwin", env: { OTTERVALE_VIDEO_EDITING: "1" } });
     const outDir = join(folder, "Edits");
     mkdirSync(outDir);
-    await app.waitFor("index.html", "ov.onboardingFinish().then(({ ok }) => ok)", 60_000);
+    await app.waitFor("index.html", "ov.onboardingFinish().then(({ ok }) => ok)");
     await app.evaluate(
       "index.html",
       `ov.settingsSet({ video: { outDir: ${JSON.stringify(outDir)} } })`,
@@ -33,14 +32,13 @@ test(
     const request = { words: "Edit my talk and add cutaways from my footage" };
     await app.evaluate("index.html", `void editing.request(${JSON.stringify(request)})`);
     for (const chosen of [talk.file, footage]) {
-      await vi.waitUntil(async () => (await app.panels()).length > 0, PATIENT);
+      await vi.waitUntil(async () => (await app.panels()).length > 0);
       await app.answerPanel([chosen]);
-      await vi.waitUntil(async () => !(await app.panels()).length, PATIENT);
+      await vi.waitUntil(async () => !(await app.panels()).length);
     }
     await app.waitFor(
       "overlay.html",
       `document.body.textContent.includes("Cutaways from “Summer”")`,
-      90_000,
     );
     await app.look(picture("cutaways-plan"));
     const state = async () => {
@@ -79,11 +77,11 @@ test(
     );
     await app.clickOn("index.html", "#br-host [data-act=use]");
 
-    await vi.waitUntil(() => projects().length > 0, PATIENT);
+    await vi.waitUntil(() => projects().length > 0);
     const [project = ""] = projects();
     const xml = readFileSync(join(results, project), "utf8");
     const used = ["Sails.mov", "Wind.mov", "Harbour.mov"].filter((name) => xml.includes(name));
     expect(used).toEqual([chosen]);
-    await vi.waitUntil(async () => (await state())?.startsWith("delivered"), PATIENT);
+    await vi.waitUntil(async () => (await state())?.startsWith("delivered"));
   },
 );

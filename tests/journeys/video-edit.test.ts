@@ -7,7 +7,6 @@ import { projectFacts } from "#main/editing/lane/delivery/project-facts.ts";
 import { accessFaults, beginJourney, intoMicrophone, picture } from "./journey.ts";
 import { agree, SAID, talk } from "./recording.ts";
 
-const PATIENT = { timeout: 90_000 };
 const START = "[data-action=video-start]";
 const REQUEST = "Cut the pauses out of my video";
 
@@ -42,11 +41,11 @@ test.skipIf(!gateway.speech.canSpeak)(
     });
     const outDir = join(folder, "Edits");
     mkdirSync(outDir);
-    await app.waitFor("index.html", "ov.onboardingFinish().then(({ ok }) => ok)", 60_000);
+    await app.waitFor("index.html", "ov.onboardingFinish().then(({ ok }) => ok)");
     await app.chooseFromMenuBar("Ottervale", "Settings…");
     await app.clickOn("index.html", "#tab-video");
     await app.clickOn("index.html", "#video-folder-choose");
-    await vi.waitUntil(async () => (await app.panels()).length > 0, PATIENT);
+    await vi.waitUntil(async () => (await app.panels()).length > 0);
     await app.answerPanel([outDir]);
     await app.waitFor(
       "index.html",
@@ -58,17 +57,17 @@ test.skipIf(!gateway.speech.canSpeak)(
     await vi.waitUntil(async () => {
       await hands.hold("mark", 0);
       return app.output().includes('"mark","phase":"release"');
-    }, PATIENT);
+    });
 
     intoMicrophone(app, REQUEST);
     await hands.hold("talk", async () => {
-      await vi.waitUntil(() => isHeard, PATIENT);
+      await vi.waitUntil(() => isHeard);
     });
-    await vi.waitUntil(async () => (await app.panels()).length > 0, PATIENT);
+    await vi.waitUntil(async () => (await app.panels()).length > 0);
     isPicked = true;
     await app.answerPanel([recording]);
 
-    await app.waitFor("overlay.html", `document.body.textContent.includes("Cost: about")`, 90_000);
+    await app.waitFor("overlay.html", `document.body.textContent.includes("Cost: about")`);
     await app.look(picture("video-edit-plan"));
     const results = join(outDir, "Boat talk");
     const written = () => (existsSync(results) ? readdirSync(results) : []);
@@ -117,14 +116,14 @@ test.skipIf(!gateway.speech.canSpeak)(
     nextWords = "Learn my style";
     intoMicrophone(app, nextWords);
     await hands.hold("talk", async () => {
-      await vi.waitUntil(() => nextWords === "", PATIENT);
+      await vi.waitUntil(() => nextWords === "");
     });
-    await vi.waitUntil(async () => (await app.panels()).length > 0, PATIENT);
+    await vi.waitUntil(async () => (await app.panels()).length > 0);
     await app.answerPanel([join(results, project)]);
     await vi.waitUntil(async () => {
       const { styles } = (await app.evaluate("index.html", "jobs.styles()")) as { styles: [] };
       return styles.length > 0;
-    }, PATIENT);
+    });
     expect(await app.evaluate("index.html", "jobs.styles()")).toMatchObject({
       styles: [{ aspect: "16:9", samples: ["project"] }],
     });

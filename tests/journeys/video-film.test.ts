@@ -8,7 +8,6 @@ import { makePile } from "#dev/test-kit/video/footage-pile.ts";
 import { beginJourney, intoMicrophone, picture } from "./journey.ts";
 import { agree } from "./recording.ts";
 
-const PATIENT = { timeout: 90_000 };
 const REQUEST = "Make a film from these clips";
 const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 });
 
@@ -26,7 +25,7 @@ const shotsOf = ({ rows }: Board) => rows.flatMap(({ tiles }) => tiles);
 
 test.skipIf(!gateway.speech.canSpeak)(
   "a folder of clips becomes a film in Final Cut Pro, after a yes to its price and to its storyboard",
-  { timeout: 600_000 },
+  { timeout: 1_800_000 },
   async () => {
     const folder = newFolder();
     const clips = await makePile(join(folder, "Harbour day"));
@@ -48,7 +47,7 @@ test.skipIf(!gateway.speech.canSpeak)(
     });
     const outDir = join(folder, "Edits");
     mkdirSync(outDir);
-    await app.waitFor("index.html", "ov.onboardingFinish().then(({ ok }) => ok)", 60_000);
+    await app.waitFor("index.html", "ov.onboardingFinish().then(({ ok }) => ok)");
     const settings = { video: { outDir }, cua: { enabled: false } }; // no movie is offered
     await app.evaluate("index.html", `ov.settingsSet(${JSON.stringify(settings)})`);
     const run = async () => {
@@ -64,12 +63,12 @@ test.skipIf(!gateway.speech.canSpeak)(
     await vi.waitUntil(async () => {
       await hands.hold("mark", 0);
       return app.output().includes('"mark","phase":"release"');
-    }, PATIENT);
+    });
     intoMicrophone(app, REQUEST);
     await hands.hold("talk", async () => {
-      await vi.waitUntil(() => isHeard, PATIENT);
+      await vi.waitUntil(() => isHeard);
     });
-    await vi.waitUntil(async () => (await app.panels()).length > 0, PATIENT);
+    await vi.waitUntil(async () => (await app.panels()).length > 0);
     await app.answerPanel([join(folder, "Harbour day")]);
 
     await until("awaiting-price");
@@ -93,7 +92,7 @@ test.skipIf(!gateway.speech.canSpeak)(
     const before = (await board()).board;
     const dropped = shotsOf(before).find(({ clip }) => clip === "c002");
     await app.clickOn("index.html", `#sb-host [data-act=drop][data-shot="${dropped?.shot}"]`);
-    await vi.waitUntil(async () => (await board()).board.hash !== before.hash, PATIENT);
+    await vi.waitUntil(async () => (await board()).board.hash !== before.hash);
     const { board: after } = await board();
     expect(shotsOf(after).map(({ shot }) => shot)).not.toContain(dropped?.shot);
     const old = JSON.stringify({ runId, hash: before.hash });

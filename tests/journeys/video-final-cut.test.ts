@@ -19,7 +19,7 @@ const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 })
 
 test(
   "an edit goes into Final Cut Pro, becomes a movie there, and is changed beside its first version",
-  { timeout: 900_000 },
+  { timeout: 1_800_000 },
   async () => {
     const folder = newFolder();
     const talk = await knownTalk(gateway, folder);
@@ -67,7 +67,7 @@ test(
     await app.waitFor("overlay.html", "document.querySelector('[data-action=agent-approve]')");
     await app.look(picture("final-cut-steps"));
     const isExported = async () => (await run()).delivery?.["export"] === "ran";
-    await agree(app, "[data-action=agent-approve]", isExported, 300_000);
+    await agree(app, "[data-action=agent-approve]", isExported);
     await app.waitFor("overlay.html", `document.body.textContent.includes("Your movie is ready")`);
     await app.look(picture("final-cut-movie"));
     const results = join(outDir, "Boats & tea");

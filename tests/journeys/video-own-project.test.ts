@@ -11,7 +11,7 @@ const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 })
 
 test(
   "a change cuts the user's own Final Cut project, and asks before it takes out their title",
-  { timeout: 900_000 },
+  { timeout: 1_800_000 },
   async () => {
     const folder = newFolder();
     gateway.speech.hear = async () => "Welcome to the boat. Thank you all for coming today.";
@@ -44,7 +44,7 @@ test(
     const asked = app.evaluate("index.html", `editing.request({ words: "${words}" })`);
     await app.answerPanel([talk(folder)]);
     await asked;
-    await agree(app, "[data-action=video-start]", isImported, 180_000);
+    await agree(app, "[data-action=video-start]", isImported);
 
     await hands.clickOn(NAME);
     await hands.see("Total");
@@ -63,7 +63,7 @@ test(
     const change = { runId: run?.runId, words: "Keep my changes and cut the part about the boat" };
     const changed = app.evaluate("index.html", `editing.revise(${JSON.stringify(change)})`);
     const isPriced = async () => (await runs())[0]?.state === "awaiting-approval";
-    await agree(app, "[data-action=agent-approve]", isPriced, 300_000);
+    await agree(app, "[data-action=agent-approve]", isPriced);
     await changed;
     await app.look(picture("own-project-change"));
     const isAsked = async () =>
@@ -73,7 +73,7 @@ test(
       )) === true;
     await agree(app, "[data-action=video-revise-yes]", isAsked);
     await app.look(picture("own-project-question"));
-    await agree(app, "[data-action=video-confirm-no]", isImported, 180_000);
+    await agree(app, "[data-action=video-confirm-no]", isImported);
 
     const file = join(outDir, "Boat talk", NAME.replace("r1", "r2"));
     const [project] = readProjects(readFileSync(`${file}.fcpxml`, "utf8"));

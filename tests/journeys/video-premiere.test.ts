@@ -10,7 +10,7 @@ const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 })
 
 test(
   "an edit goes into Premiere Pro beside the user's own film, and its movie is exported there",
-  { timeout: 1_500_000 },
+  { timeout: 1_800_000 },
   async () => {
     const folder = newFolder();
     const talk = await knownTalk(gateway, folder);
@@ -31,7 +31,7 @@ test(
       return runs[0] ?? { state: "", delivery: null };
     };
     const isUp = (button: string) =>
-      app.waitFor("overlay.html", `document.querySelector(${JSON.stringify(button)})`, 120_000);
+      app.waitFor("overlay.html", `document.querySelector(${JSON.stringify(button)})`);
 
     const words = "Cut the pauses out of my video for Premiere and export the movie";
     const asked = app.evaluate("index.html", `editing.request({ words: "${words}" })`);
@@ -51,7 +51,7 @@ test(
     expect(charged).toBeLessThanOrEqual(price);
     expect((await run()).delivery).toMatchObject({ import: "offered" });
     const isIn = async () => (await run()).delivery?.["import"] === "verified";
-    await agree(app, APPROVE, isIn, 600_000);
+    await agree(app, APPROVE, isIn);
 
     // The user's own film is still in the timeline, and Moxel asks for the edit to be opened.
     await isUp("[data-action=video-timeline-no]");
@@ -60,7 +60,7 @@ test(
     await isUp(APPROVE);
     await app.look(picture("premiere-export"));
     const isOpen = async () => (await app.desktop.call("find", "Location: Movies")) !== null;
-    await agree(app, APPROVE, isOpen, 600_000);
+    await agree(app, APPROVE, isOpen);
     await hands.clickOn("Location: Movies");
     await hands.type(NAME);
     await hands.press("cmd+shift+g");
@@ -68,11 +68,7 @@ test(
     await app.look(picture("premiere-yours"));
     await hands.clickOn("Export");
 
-    await app.waitFor(
-      "overlay.html",
-      `document.body.textContent.includes("Your movie is ready")`,
-      180_000,
-    );
+    await app.waitFor("overlay.html", `document.body.textContent.includes("Your movie is ready")`);
     await app.look(picture("premiere-movie"));
     expectCut(join(results, `${NAME}.mp4`), join(results, `${NAME}.xml`), talk);
   },

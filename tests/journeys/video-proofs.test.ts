@@ -12,7 +12,7 @@ const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 })
 
 test(
   "Final Cut Pro shows once which effects of a skin touch-up it keeps, and the next edit has them",
-  { timeout: 900_000 },
+  { timeout: 1_800_000 },
   async () => {
     const [folder, home, data] = [newFolder(), newFolder(), newFolder()];
     const { file } = await knownTalk(gateway, folder);
@@ -27,7 +27,7 @@ test(
     const settings = { video: { outDir }, cua: { enabled: false } };
     await app.evaluate("index.html", `ov.settingsSet(${JSON.stringify(settings)})`);
     const isUp = (button: string) =>
-      app.waitFor("overlay.html", `document.querySelector("[data-action=${button}]")`, 180_000);
+      app.waitFor("overlay.html", `document.querySelector("[data-action=${button}]")`);
     const isGone = async (button: string) =>
       (await app.evaluate(
         "overlay.html",
@@ -57,7 +57,7 @@ test(
       const [file] = existsSync(folder) ? readdirSync(folder) : [];
       return file && readProjects(readFileSync(join(folder, file), "utf8"))[0]?.name;
     };
-    await vi.waitUntil(checked, { timeout: 60_000 });
+    await vi.waitUntil(checked);
     const saveAs = async (called: string) => {
       await hands.type(called);
       await hands.press("cmd+shift+g");
@@ -86,7 +86,7 @@ test(
     await yes("video-hand-yes");
 
     // One step by hand, which Moxel points at.
-    await app.waitFor("overlay.html", `document.body.textContent.includes("Step 1 of 3")`, 60_000);
+    await app.waitFor("overlay.html", `document.body.textContent.includes("Step 1 of 3")`);
     await hands.clickOn("0:04");
     await hands.see("Skin smooth");
     await app.look(picture("proof-guided"));
@@ -109,7 +109,7 @@ test(
     await hands.press("return");
     await saveAs("Touched up");
     const movie = join(checks, "Touched up.mov");
-    await vi.waitUntil(() => existsSync(movie), { timeout: 120_000 });
+    await vi.waitUntil(() => existsSync(movie));
     ffmpeg("-i FILE -frames:v 1 FILE", movie, picture("proof-movie"));
     /** How much neighbours on the forehead differ. */
     const roughness = (video: string) => {

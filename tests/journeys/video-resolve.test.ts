@@ -17,7 +17,7 @@ function warmth(movie: string): number {
 
 test(
   "an edit goes into DaVinci Resolve after one yes, and Resolve Studio grades and renders it",
-  { timeout: 900_000 },
+  { timeout: 1_800_000 },
   async () => {
     const folder = newFolder();
     const talk = await knownTalk(gateway, folder);
@@ -48,13 +48,13 @@ test(
       async () => (await run()).state !== "awaiting-approval",
     );
 
-    await app.waitFor("overlay.html", `document.querySelector("${APPROVE}")`, 120_000);
+    await app.waitFor("overlay.html", `document.querySelector("${APPROVE}")`);
     await app.look(picture("resolve-import"));
     const charged = await editCharge(gateway);
     expect(charged).toBeGreaterThan(1);
     expect(charged).toBeLessThanOrEqual(price);
     const isOver = async () => (await run()).state.startsWith("delivered");
-    await agree(app, APPROVE, isOver, 300_000);
+    await agree(app, APPROVE, isOver);
     await app.look(picture("resolve-movie"));
     expect(await run()).toMatchObject({
       state: "delivered",

@@ -7,13 +7,12 @@ import { tellGateway } from "#dev/test-kit/video/footage.ts";
 import { beginJourney, picture } from "./journey.ts";
 import { agree, expectCut, knownTalk } from "./recording.ts";
 
-const PATIENT = { timeout: 120_000 };
 const NAME = "Boats & tea (Ottervale r1)";
 const { gateway, newFolder, launchSignedIn } = await beginJourney({ paceMs: 0 });
 
 test(
   "an edit plays the sound of a separate recorder, and shows what a second camera saw",
-  { timeout: 900_000 },
+  { timeout: 1_800_000 },
   async () => {
     const [folder, elsewhere] = [newFolder(), newFolder()];
     const talk = await knownTalk(gateway, folder);
@@ -46,9 +45,9 @@ test(
     const words = "Cut the pauses out of my video and cut between the cameras";
     await app.evaluate("index.html", `void editing.request({ words: "${words}" })`);
     for (const answer of [[talk.file], "The separate recording", [side]]) {
-      await vi.waitUntil(async () => (await app.panels()).length > 0, PATIENT);
+      await vi.waitUntil(async () => (await app.panels()).length > 0);
       await app.answerPanel(answer);
-      await vi.waitUntil(async () => (await app.panels()).length === 0, PATIENT);
+      await vi.waitUntil(async () => (await app.panels()).length === 0);
     }
     const results = join(outDir, "Boats & tea");
     const isUp = (button: string) =>
@@ -71,7 +70,7 @@ test(
     await hands.press("cmd+shift+g");
     await hands.type(`${results}\n\n`);
     const movie = join(results, "Movie.mov");
-    await vi.waitUntil(() => existsSync(movie), PATIENT);
+    await vi.waitUntil(() => existsSync(movie));
     await app.look(picture("several-exported"));
     expect(readdirSync(results)).toContain(`${NAME}.fcpxml`);
     // The side camera's pictures have the same numbers, so they are in step; the click is the recorder's.

@@ -34,7 +34,7 @@ let page: Page;
 
 beforeAll(async () => {
   app = await launchSignedIn(options);
-  const address = await vi.waitUntil(() => /use it at (\S+)/.exec(app.output())?.[1], PATIENT_MS);
+  const address = await vi.waitUntil(() => /use it at (\S+)/.exec(app.output())?.[1]);
   const browser = await chromium.launch({ executablePath: findChromium() ?? "" });
   // Smaller than the desktop, so that every position is scaled on its way in.
   page = await browser.newPage({ viewport: { width: 1100, height: 760 } });
@@ -45,10 +45,10 @@ beforeAll(async () => {
   return () => browser.close();
 });
 
-const onOverlay = (expression: string) => app.waitFor("overlay.html", expression, PATIENT_MS);
+const onOverlay = (expression: string) => app.waitFor("overlay.html", expression);
 const says = (words: string) => onOverlay(`document.body.textContent.includes("${words}")`);
-const inMainWindow = (expression: string) => app.waitFor("index.html", expression, PATIENT_MS);
-const poll = <T>(read: () => T) => expect.poll(read, { timeout: PATIENT_MS });
+const inMainWindow = (expression: string) => app.waitFor("index.html", expression);
+const poll = <T>(read: () => T) => expect.poll(read);
 
 async function moveTo({ x, y }: Point): Promise<void> {
   const box = (await page.locator("#screen").boundingBox()) ?? expect.fail("No desktop");
@@ -73,7 +73,7 @@ async function clickOnOverlay(selector: string): Promise<void> {
 async function typeQuestion(question: string): Promise<void> {
   await page.locator("#tray").click();
   await page.keyboard.type(question);
-  await app.waitFor("panel.html", `field.value === "${question}"`, PATIENT_MS);
+  await app.waitFor("panel.html", `field.value === "${question}"`);
   await page.keyboard.press("Enter");
 }
 
@@ -140,7 +140,7 @@ test("a click reaches the × of a card", async () => {
     await says("June was your best month");
     await clickOnOverlay(".say-close");
     await app.waitFor("overlay.html", "window.isClosed", PATIENT_MS / 6);
-  }, PATIENT_MS);
+  });
   await onOverlay("!document.querySelector('.say-close')");
 });
 
@@ -148,7 +148,7 @@ test("with Shift and Super held, a drag marks an area and gets an answer about i
   await moveTo({ x: 110, y: 260 });
   await page.keyboard.down("Shift");
   await page.keyboard.down("Meta");
-  await app.waitFor("mark.html", "document.querySelector('svg') !== null", PATIENT_MS);
+  await app.waitFor("mark.html", "document.querySelector('svg') !== null");
   await page.mouse.down();
   await moveTo({ x: 300, y: 400 });
   await moveTo({ x: 590, y: 640 });
@@ -169,7 +169,7 @@ test("another scene and system come up in the same page, where the development v
     expect(await app.ended).toBe(RESTART_CODE);
     app = await launch(options); // as `npm start` does
     await page.locator("body:not(.is-offline)").waitFor();
-    await app.waitFor("index.html", "ov.authStatus().then((it) => it.signedIn)", PATIENT_MS);
+    await app.waitFor("index.html", "ov.authStatus().then((it) => it.signedIn)");
   }
   expect(await app.desktop.call("greet", "ottervale-input")).toMatchObject({ system: "mac" });
 

@@ -3,6 +3,7 @@ import type * as Desktops from "#dev/desktop/port.ts";
 import type * as DevShells from "#dev/shell/index.ts";
 import type * as People from "#dev/driver/person.ts";
 import type { DevWindow } from "#dev/shell/electron-api/window.ts";
+import { TICK_MS } from "#main/overlay/fleet/cursor-ticker.ts";
 import type { OverlayFleet } from "#main/overlay/fleet/index.ts";
 import type { Core } from "#main/main-impl/core/contract.ts";
 import type { Narrator } from "#main/overlay/ipc/narrate.ts";
@@ -180,7 +181,7 @@ test("the pointer is sent in a display's own points while a scene is up, and no 
   const running = new Set<object>();
   vi.spyOn(core.clock, "every").mockImplementation((ms, task) => {
     const stop = every(ms, task);
-    running.add(stop);
+    if (ms === TICK_MS) running.add(stop); // other parts of the app start timers too
     return () => {
       running.delete(stop);
       stop();

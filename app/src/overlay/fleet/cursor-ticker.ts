@@ -1,7 +1,8 @@
 /**
  * NAME     cursor-ticker: sends the pointer position to every overlay, ten times a second
  * PURPOSE  A note can follow the pointer, and Moxel's flights can start from it, on any display.
- * SCOPE    Exports createCursorTicker for the fleet, and overlayLocalDip, which also answers the pages' requests.
+ * SCOPE    Exports createCursorTicker for the fleet, and overlayLocalDip, which also answers the pages' requests; TICK_MS for
+ *          a test.
  * NOTES    Runs only while a scene is up, so an idle app has no wake-ups. Only a page knows when its scene has ended,
  *          so a page without one answers a tick with "idle".
  */
@@ -9,7 +10,7 @@ import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Bounds, Display, Point, ShellWindow } from "#main/shell/contract.ts";
 
-const TICK_MS = 100;
+export const TICK_MS = 100;
 
 export interface CursorTicker {
   startMoxelCursorTicker(): void;

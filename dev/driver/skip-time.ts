@@ -6,8 +6,8 @@
  * NOTES    Only the main process's clock moves, not the pages' or the gateway's. The timeouts of work in progress fire
  *          too, so skip far only while the app is idle.
  */
-import { availableParallelism, loadavg } from "node:os";
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { machineSlowness } from "#dev/machine-slowness.ts";
 import type { Clock } from "#main/shared/clock.ts";
 
 export interface ClockControl {
@@ -91,9 +91,4 @@ export function controlClock(clock: Clock, slowness = machineSlowness): ClockCon
       timers.clear();
     },
   };
-}
-
-/** Returns how many processes compete for each core, and at least 1. */
-function machineSlowness(): number {
-  return Math.max(1, (loadavg()[0] ?? 1) / availableParallelism());
 }

@@ -7,6 +7,7 @@
 import { randomUUID } from "node:crypto";
 import type { Server } from "node:http";
 import { WebSocketServer, type WebSocket } from "ws";
+import { machineSlowness } from "#dev/machine-slowness.ts";
 import type { Grants } from "./grants.ts";
 import type { Speech } from "./speech.ts";
 
@@ -81,7 +82,7 @@ function listen(socket: WebSocket, rate: number, speech: Speech): void {
     turn.push(sound);
     clearTimeout(silence);
     if (quietMs >= QUIET_ENDS_MS) end();
-    else silence = setTimeout(end, NOTHING_ENDS_MS);
+    else silence = setTimeout(end, NOTHING_ENDS_MS * machineSlowness());
   }
 
   send({ type: "connected", request_id: randomUUID() });

@@ -144,6 +144,19 @@ describe.runIf(hasSpeech)("a call", () => {
     await until(`document.querySelector("#notes-body").value === "Only mine"`);
     expect((await stored()).length).toBeGreaterThanOrEqual(before);
   });
+
+  test("can be brought back and asked about", async () => {
+    await click("#nt-tab-sessions");
+    await click(".nt-session:last-child .nt-open");
+    await click(".nt-detail-bar .ot-btn:last-child");
+    await click("#nt-tab-transcript");
+    await shows("#nt-transcript", "release notes by Thursday");
+    await click("#nt-tab-summary");
+    await click("#meeting-qa-input");
+    await app.type("Who writes the release notes?\n");
+    await shows("#meeting-qa-answer", "Thursday");
+    await app.look(picture("meeting-restored"));
+  });
 });
 
 async function signIn(address: string): Promise<void> {

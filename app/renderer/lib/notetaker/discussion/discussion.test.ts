@@ -113,9 +113,18 @@ test("the marker holds no names, and a load never takes over the record it names
     setItem: (_key: string, value: string) => void (stored = value),
     removeItem() {},
   };
-  rules.writeMark(storage, rules.withDismissal({ ...STOPPED, restored: true }, ANA));
+  rules.writeMark(storage, rules.withDismissal(STOPPED, ANA));
   expect(stored).not.toContain("Ana");
-  expect(rules.onPageLoad(rules.readMark(storage), 7000)).toEqual({ ...NEW, restored: true });
+  expect(rules.onPageLoad(rules.readMark(storage), 7000)).toEqual({ ...NEW, startedAt: 7000 });
+});
+
+test("a restored discussion keeps its day until it is saved or recorded", () => {
+  const restored = { ...NEW, restored: true } as const;
+  const afterLoad = (held: PageDiscussion) => rules.onPageLoad(held, 7000).startedAt;
+  const { discussion } = rules.onCaptureStart(restored, { startedAt: 5000 }, 5000);
+  expect([restored, { ...restored, id: "copy" }, discussion].map(afterLoad)).toEqual([
+    1000, 7000, 7000,
+  ]);
 });
 
 test.each([

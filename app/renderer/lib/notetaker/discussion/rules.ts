@@ -55,8 +55,10 @@ export function onCaptureStart(
     const { heldExchanges: _exchanges, stoppedAt: _stoppedAt, ...resumed } = held;
     return { discussion: { ...resumed, captured: true, stopped: false }, clearPanes: false };
   }
-  if (!held.captured && held.id === null && asks === 0)
-    return { discussion: { ...held, ...running }, clearPanes: false };
+  if (!held.captured && held.id === null && asks === 0) {
+    const { restored: _restored, ...adopted } = held;
+    return { discussion: { ...adopted, ...running }, clearPanes: false };
+  }
   // Thoughts typed since the last autosave would otherwise go with the panes.
   return { discussion, clearPanes: held.captured, saveHeld: true };
 }
@@ -65,10 +67,16 @@ export function isResume(held: PageDiscussion, start: CaptureStart): boolean {
   return start.fresh === false && held.captured && held.stopped;
 }
 
-/** The page never had the transcript of the record that a marker names, so it starts without that record's id. */
+/**
+ * The page never had the transcript of the record that a marker names, so it starts without that record's id. It also
+ * starts at its own time: what is written now would otherwise be filed under the day of a restored discussion, whose
+ * record is complete.
+ */
 export function onPageLoad(marker: PageDiscussion | null, now: number): PageDiscussion {
   const fresh = { id: null, startedAt: now, captured: false, stopped: false };
-  return marker?.restored ? { ...fresh, startedAt: marker.startedAt, restored: true } : fresh;
+  return marker?.restored && marker.id === null
+    ? { ...fresh, startedAt: marker.startedAt, restored: true }
+    : fresh;
 }
 
 /** Says which discussion writes a saved record. Matching is by id alone, since a restored discussion borrows its start. */

@@ -12,6 +12,6 @@ test("a file panel offers the samples that it takes", () => {
   const names = (options: Partial<Electron.OpenDialogOptions>) =>
     samplesFor(options, folder()).map(({ name }) => name);
   const filters = [{ name: "Video", extensions: ["mov"] }];
-  expect(names({ filters })).toEqual(["Day out/C1.mov", "Talk.mov"]);
+  expect(names({ filters })).toEqual(["Talk.mov", "Day out/C1.mov"]);
   expect(names({ properties: ["openDirectory"] })).toEqual(["Day out"]);
 });

@@ -23,7 +23,9 @@ export function samplesFor(
     entry.isDirectory() ? takesFolders : extensions.has(extname(entry.name).slice(1));
   const inFolder = (at: string, prefix: string): Sample[] =>
     readdirSync(at, { withFileTypes: true })
-      .toSorted((a, b) => a.name.localeCompare(b.name))
+      .toSorted(
+        (a, b) => Number(a.isDirectory()) - Number(b.isDirectory()) || a.name.localeCompare(b.name),
+      )
       .flatMap((entry) => {
         const path = join(at, entry.name);
         const own = isTaken(entry) ? [{ name: prefix + entry.name, path }] : [];

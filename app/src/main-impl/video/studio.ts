@@ -93,7 +93,8 @@ export function createStudio(
   );
   core.onStartup("home", () => {
     const movie = workFiles.recover();
-    if (movie) core.send("notice", { message: cutShort(movie), kind: "warning" });
+    // It stays until it is closed: the user may not be looking yet.
+    if (movie) core.cards.card({ ...CUT_SHORT, text: cutShort(movie) });
   });
   const session = createStudioSession({
     clock,
@@ -174,8 +175,9 @@ export function createStudio(
   };
 }
 
+const CUT_SHORT = { icon: "exclamationmark.triangle", kind: "warning", stays: true };
 const cutShort = (movie: string) =>
-  `“${movie}” wasn’t finished when Ottervale closed. Open your edit and export it again.`;
+  `“${movie}” wasn’t finished when Ottervale closed. Say “open my last edit” and export it again.`;
 
 const SAVE_PANEL: Electron.SaveDialogOptions = {
   title: "Export Movie",

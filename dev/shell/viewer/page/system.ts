@@ -47,7 +47,7 @@ export function showDialog(shown: ShownDialog | null, post: Post): void {
   const { kind, title, message, detail, buttons, samples } = shown;
   const answer = (choice: number | string[] | null) => post({ is: "dialog", choice });
   const placeholder = samples.length > 0 ? "Or the full path of a file" : "Full path of a file";
-  const path = create("input", { className: "ot-field", placeholder });
+  const path = create("input", { className: "ot-field", placeholder, autofocus: true });
   const list = create("ul");
   for (const { name, path: sample } of samples) {
     const item = create("li");

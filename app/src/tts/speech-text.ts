@@ -1,10 +1,10 @@
 /**
  * NAME     speech-text: converts an answer into speakable text
- * PURPOSE  Markup, code and tags are never read out; arithmetic symbols become words.
+ * PURPOSE  Markup, code, tags and secrets are never read out; arithmetic symbols become words.
  * SCOPE    toSpeech for every line that is spoken; CODE_MARKER, DEFAULT_MAX
  * NOTES    Order matters: a step may rely on what earlier steps removed.
  */
-import { toText } from "#main/shared/values.ts";
+import { redactSecrets } from "#main/agents/gates/secret-text/index.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 
 /** UTF-16 units. */
@@ -72,7 +72,7 @@ const STEPS: readonly Step[] = [
 
 /** Empty when nothing is left to say. */
 export function toSpeech(markdown: unknown, { maxLen }: { maxLen?: number } = {}): string {
-  let text = toText(markdown);
+  let text = redactSecrets(markdown);
   if (!text.trim()) return "";
   for (const [what, said] of STEPS) {
     text = typeof said === "string" ? text.replace(what, said) : text.replace(what, said);

@@ -48,6 +48,7 @@ test("a verdict's detail describes the step and never contains the clipboard tex
   expect(rate("Delete three times in a text")?.detail).toMatchObject({ count: 3 });
   expect(rate("an unparseable chord")?.detail).toMatchObject({ keys: "hyper+left" });
   expect(rate("onto a send button")?.detail).toMatchObject({ presses: true, verb: "type" });
+  expect(rate("a letter onto an open menu")?.detail).toMatchObject({ nowhere: true });
   expect(rate("pasting its own lines from a menu")?.detail).toMatchObject({ text: "" });
 });
 

@@ -11,7 +11,11 @@ const roles = (list: string): ReadonlySet<string> => new Set(list.split(" "));
 /** A click on what sits inside one of these is a click on it. */
 export const PRESS_PARENT_ROLES = roles("AXButton AXLink AXMenuButton AXPopUpButton AXMenuItem");
 /** Roles that a key activates and that take no text. */
-export const PRESSED_ROLES: ReadonlySet<string> = new Set([...CONTROL_ROLES, "AXTab"]);
+export const PRESSED_ROLES: ReadonlySet<string> = new Set([
+  ...CONTROL_ROLES,
+  "AXTab",
+  "AXMenu", // on Windows a letter picks the entry with that access key
+]);
 export const TOGGLE_ROLES = roles("AXCheckBox AXRadioButton AXSwitch AXToggle");
 const AREA_ROLES = roles(
   "AXWebArea AXScrollArea AXSplitGroup AXToolbar AXWindow AXApplication AXLayoutArea AXTabGroup AXCanvas AXDocument",

@@ -8,8 +8,15 @@ import { toText } from "#main/shared/values.ts";
 import { isSecureField } from "../element-roles.ts";
 import { typingNeedsYou } from "../needs-you/index.ts";
 import { fold } from "../step-effect/fold.ts";
-import { contentSecret, fieldSecret, returnEffect, targetEffect } from "../step-effect/index.ts";
+import {
+  chordEffect,
+  contentSecret,
+  fieldSecret,
+  returnEffect,
+  targetEffect,
+} from "../step-effect/index.ts";
 import { axTarget, effectDecision } from "./effect-decision.ts";
+import type { Effect } from "../step-effect/index.ts";
 import { returnInPlace } from "./return-in-place.ts";
 import { hasRole, isText, PRESSED_ROLES } from "./roles.ts";
 import { confirm, covered, deny } from "./types.ts";
@@ -24,8 +31,10 @@ export function tierType(action: ProposedAction, ctx: TierContext): TierVerdict 
   const secret = secretTyping(text, focus, ctx, app);
   if (secret) return secret;
 
+  const shortcut = shortcutEffect(text, focus, ctx);
   if (!focus) {
     if (ctx.moneyContext) return deny("money", { app, word: "price", from: "context" });
+    if (shortcut) return confirm("effect", { app, effect: shortcut, verb: "type" });
     return confirm("focus-unknown", { app, text, ...(ctx.sceneUnread && { unread: true }) });
   }
   if (hasRole(focus, PRESSED_ROLES)) {
@@ -36,10 +45,27 @@ export function tierType(action: ProposedAction, ctx: TierContext): TierVerdict 
       effectDecision(fx, ctx, named) ?? confirm("type-uncovered", { app, text, nowhere: true })
     );
   }
+  if (shortcut) return confirm("effect", { app, effect: shortcut, verb: "type" });
   if (text.includes("\n")) return typeLines(text, focus, ctx, app);
   return isText(focus) && fromTask(text, ctx.taskText)
     ? covered("task-words", { app })
     : confirm("type-uncovered", { app, text });
+}
+
+/**
+ * Outside a text field, a typed sign is the page's shortcut: "#" deletes the open mail. When the focus is unknown, only a
+ * sign by itself counts, since most texts go into a field.
+ */
+function shortcutEffect(
+  text: string,
+  focused: FocusedRecord | null,
+  { target, url, column }: TierContext,
+): Effect | null {
+  const typed = text.trim();
+  if (isText(focused) || (!focused && typed.length > 1)) return null;
+  const signs = new Set(typed.match(/[^\p{L}\p{M}\p{N}\s]/gu));
+  const place = { bundle: target?.bundle, url, column, focused };
+  return [...signs].map((sign) => chordEffect(sign, place)).find((effect) => effect) ?? null;
 }
 
 function secretTyping(

@@ -237,7 +237,8 @@ function readValue(
   rest: string,
   at: number,
 ): { value: string; quoted: boolean; start: number; end: number } {
-  const start = at + (LEAD_IN_RE.exec(rest.slice(at))?.[0].length ?? 0);
+  const leadIn = LEAD_IN_RE.exec(rest.slice(at))?.[0] ?? "";
+  const start = at + leadIn.length;
   const ahead = rest.slice(start);
   const quoted = QUOTED_RE.exec(ahead);
   if (quoted) {
@@ -249,7 +250,9 @@ function readValue(
   const groups = DIGIT_GROUPS_RE.exec(bare)?.[0];
   const whole = groups ?? SPACED_VALUE_RE.exec(bare)?.[0] ?? ANY_VALUE_RE.exec(bare)?.[0] ?? "";
   const value = whole.replace(TRAILING_SIGNS_RE, "");
-  const end = start + open + value.length;
+  let end = start + open + value.length;
+  const emphasis = /[*_]+$/u.exec(leadIn)?.[0] ?? "";
+  if (rest.startsWith(emphasis, end)) end += emphasis.length;
   const counts = /^\d+$/u.test(value) && UNITS_AFTER_RE.test(rest.slice(end));
   return { value: counts ? "" : value, quoted: open > 0, start, end };
 }

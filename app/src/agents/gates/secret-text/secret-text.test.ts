@@ -101,6 +101,7 @@ const REPLIES: readonly (readonly [string, string])[] = [
   ],
   ["Password (case-sensitive): hunter2", `Password (case-sensitive): ${SHOWN}`],
   ["El código es 482913.", `El código es ${SHOWN}.`],
+  ["The PIN is **4821**, not 4812.", `The PIN is ${SHOWN}, not 4812.`],
   ["API_KEY=sunflower\n", `API_KEY=${SHOWN}\n`],
   ['SECRET_KEY = "open! sesame"', `SECRET_KEY = ${SHOWN}`],
   ["dbPassword: sunflower\n", `dbPassword: ${SHOWN}\n`],

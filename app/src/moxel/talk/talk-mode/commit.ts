@@ -4,6 +4,7 @@
  * SCOPE    runTurn and answerCall, for the engine
  */
 import type { SceneBeat } from "#bridge/types/overlay.ts";
+import { redactSecrets } from "#main/agents/gates/secret-text/index.ts";
 import { effortForIntent, GUIDE_PLAN_EFFORT, PLAN_EFFORT } from "#main/moxel/gates/lane-effort.ts";
 import { abortError } from "#main/providers/human-error.ts";
 import type { GatewayPrompt, ProviderHandle, StreamParams } from "#main/providers/types.ts";
@@ -66,8 +67,12 @@ export async function runTurn(turn: Turn): Promise<CommitResult> {
 
   if (beats.length > 0) show(turn, intent, { beats, paintedCount });
   const ahead = paint.ahead();
-  if (ahead) emit("tts:rest", { text, lang, ahead, rest: restAfterLead(text, ahead) });
-  else if (text) emit("tts:speak", { text, lang });
+  // Redacted as a whole: once the first sentence is cut off, the rest may no longer say that it holds a password.
+  const said = redactSecrets(text);
+  if (ahead) {
+    const rest = restAfterLead(said, redactSecrets(ahead));
+    emit("tts:rest", { text: said, lang, ahead, rest });
+  } else if (said) emit("tts:speak", { text: said, lang });
   emit("answer:done", { lint, spoken: ahead || text ? "prose" : "none" });
   return { raw, text, intent, beats, task, claimed, lint };
 }

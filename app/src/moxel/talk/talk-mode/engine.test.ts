@@ -89,6 +89,18 @@ describe("an answer", () => {
     ]);
   });
 
+  test("speaks no secret from the screen, also when the first sentence names it and the rest gives it", async () => {
+    const { engine, events } = setup([
+      "That is your Wi-Fi password. It is **hunter2**. [POINT:none]",
+      "The Wi-Fi password is `hunter2`. [POINT:none]",
+    ]);
+    await engine.commit("what is that", { intent: "chat" });
+    await engine.commit("read it", { intent: "general" });
+    const said = events.filter(([name]) => name.startsWith("tts:"));
+    expect(said.map(([name]) => name)).toEqual(["tts:first", "tts:rest", "tts:speak"]);
+    expect(JSON.stringify(said)).not.toContain("hunter2");
+  });
+
   test("never speaks a claimed action, and reports the claim and the task", async () => {
     const { engine, events } = setup([
       "I've opened Safari for you. It is a browser. [TASK:open Safari] [POINT:none]",

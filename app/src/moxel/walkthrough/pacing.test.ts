@@ -1,4 +1,4 @@
-import { writeFileSync } from "node:fs";
+import { mkdirSync, renameSync, rmdirSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -37,6 +37,27 @@ test("restores pacing after a restart, and ignores a file in another format", ()
   }
   expect(after.getPaceMs("")).toBe(6400);
   expect(PacingProfile.fromJSON({ version: 1, avgPaceMs: 0 })?.getPaceMs("")).toBe(4000);
+});
+
+test("a stored profile that cannot be read for a moment is not overwritten", () => {
+  const options = { userDataPath: folder(), clock: createTestClock() };
+  const file = folder("pacing-profile.json");
+  const before = new PacingProfile(options);
+  before.recordStepCompletion(12_000, "");
+  before.recordSession({ goal: "first" });
+  before.save();
+  renameSync(file, `${file}.kept`);
+  mkdirSync(file); // reading a folder fails, as reading a locked file does
+
+  const after = new PacingProfile(options);
+  expect(after.load()).toBe(false);
+  after.recordSession({ goal: "second" });
+  expect(after.save()).toBeNull();
+  rmdirSync(file);
+  renameSync(`${file}.kept`, file);
+  expect(after.save()).toBe(file);
+  expect(after.toJSON().sessionHistory.map(({ goal }) => goal)).toEqual(["first", "second"]);
+  expect(after.getPaceMs("")).toBe(6400);
 });
 
 test.each([

@@ -4,12 +4,11 @@
  *          before.
  * SCOPE    PacingProfile; one for the whole app
  */
-import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
-import { writeFileAtomicSync } from "#main/shared/files.ts";
+import { readTextIfExists, writeFileAtomicSync } from "#main/shared/files.ts";
 
 export const DEFAULT_PACE_MS = 4000;
 export const MIN_PACE_MS = 1500;
@@ -56,6 +55,8 @@ export class PacingProfile {
   #avgPaceMs = DEFAULT_PACE_MS;
   #appPace = new Map<string, AppPace>();
   #history: WalkthroughSummary[] = [];
+  /** The stored profile could not be read. It is read again before it is overwritten. */
+  #isUnread = false;
 
   /** Without a path nothing is read or written. */
   constructor({
@@ -148,6 +149,7 @@ export class PacingProfile {
   save(): string | null {
     if (!this.#userDataPath) return null;
     const path = join(this.#userDataPath, HISTORY_FILE);
+    if (this.#isUnread && !this.#loadBeneath()) return null;
     try {
       writeFileAtomicSync(path, JSON.stringify(this, null, 2));
       return path;
@@ -159,9 +161,11 @@ export class PacingProfile {
   /** Returns false, changing nothing, when there is no readable file. */
   load(): boolean {
     if (!this.#userDataPath) return false;
+    this.#isUnread = true;
     try {
-      const text = readFileSync(join(this.#userDataPath, HISTORY_FILE), "utf8");
-      const saved = PacingProfile.fromJSON(JSON.parse(text));
+      const text = readTextIfExists(join(this.#userDataPath, HISTORY_FILE));
+      this.#isUnread = false;
+      const saved = PacingProfile.fromJSON(JSON.parse(text ?? "null"));
       if (!saved) return false;
       this.#avgPaceMs = saved.#avgPaceMs;
       this.#appPace = saved.#appPace;
@@ -170,6 +174,16 @@ export class PacingProfile {
     } catch {
       return false;
     }
+  }
+
+  /** Loads the stored profile and adds this run's walkthroughs to it. Returns false if it is still unreadable. */
+  #loadBeneath(): boolean {
+    const [own, ownPace] = [this.#history, this.#appPace];
+    if (this.load()) {
+      this.#history = [...this.#history, ...own].slice(-MAX_HISTORY);
+      this.#appPace = new Map([...ownPace, ...this.#appPace]);
+    }
+    return !this.#isUnread;
   }
 }
 

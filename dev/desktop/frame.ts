@@ -261,12 +261,13 @@ function menuTitles(
 ): void {
   let x = row.x;
   for (const menu of app.menus) {
-    const width = Math.ceil(textWidth(menu.name, "menu")) + 18;
+    const type = menu.name === app.name ? "bold" : "menu";
+    const width = Math.ceil(textWidth(menu.name, type)) + 18;
     const at = { x, y: row.y, width, height: row.height };
     const isOpen = row.open && state.menu?.from === menu.name;
     to.tell("menu-title", menu.name, at, { parent: row.parent, selected: isOpen });
     if (isOpen) to.box(at, "rgba(38,46,54,.14)", 5);
-    to.write(menu.name, "menu", "words", x + 9, row.y + row.height / 2);
+    to.write(menu.name, type, "words", x + 9, row.y + row.height / 2);
     x += width;
   }
 }
@@ -289,8 +290,11 @@ function menuBar(state: DesktopState): LayoutResult {
     const parent = to.tell("menu-bar", "", bar);
     const { front } = state;
     if (front) {
-      to.write(front.name, "bold", "words", at.x + 16, middle);
-      const x = at.x + 16 + Math.ceil(textWidth(front.name, "bold")) + 9;
+      let x = at.x + 7;
+      if (front.menus[0]?.name !== front.name) {
+        to.write(front.name, "bold", "words", x + 9, middle);
+        x += Math.ceil(textWidth(front.name, "bold")) + 18;
+      }
       menuTitles(state, front, to, { x, y: at.y, height: MENU_BAR, parent, open: i === 0 });
     }
     const right = at.x + at.width - 16;

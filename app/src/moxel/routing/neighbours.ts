@@ -68,7 +68,8 @@ export interface EditingLane {
     turnId: string | null;
   }): Promise<LaneAnswer>;
   revise(runId: string, words: string, options: { via: Entry }): Promise<LaneAnswer>;
-  editorTarget(): { runId: string; recent: boolean } | null;
+  /** `overtaken`: another edit was delivered elsewhere since. */
+  editorTarget(): { runId: string; recent: boolean; overtaken?: true } | null;
   showInEditor(runId: string): Promise<{ ok: boolean }>;
   keptInEditor(): boolean;
 

@@ -2,7 +2,7 @@
  * NAME     kept-edit: the edit that stays in the app's own editor, and opens there again
  */
 import type { Lane } from "../context.ts";
-import { isDelivered, isSuperseded } from "../revision/versions.ts";
+import { deliveredRuns, isDelivered, isSuperseded } from "../revision/versions.ts";
 import { RECENT_MS } from "#main/editing/gates/run/revision-target.ts";
 import type { EditRun } from "../run/run-record.ts";
 
@@ -26,12 +26,26 @@ export function keptInEditor(lane: Lane): boolean {
   return lastInEditor(lane) !== undefined;
 }
 
+export interface KeptEdit {
+  runId: string;
+  recent: boolean;
+  /** Another edit was delivered elsewhere since, for example into Premiere Pro. "My edit" is that one. */
+  overtaken?: true;
+}
+
 /** Null while none can open. */
-export function editorTarget(lane: Lane): { runId: string; recent: boolean } | null {
+export function editorTarget(lane: Lane): KeptEdit | null {
   const run = lane.deps.openEditor ? lastInEditor(lane) : undefined;
   if (!run) return null;
-  const age = lane.deps.clock.now() - (run.deliveredAt ?? 0);
-  return { runId: run.id, recent: age < RECENT_MS };
+  const { id, jobId, deliveredAt = 0 } = run;
+  const isOvertaken = deliveredRuns(lane).some(
+    (other) => other.jobId !== jobId && (other.deliveredAt ?? 0) > deliveredAt,
+  );
+  return {
+    runId: id,
+    recent: lane.deps.clock.now() - deliveredAt < RECENT_MS,
+    ...(isOvertaken && { overtaken: true }),
+  };
 }
 
 export async function showInEditor(lane: Lane, runId: string): Promise<{ ok: boolean }> {

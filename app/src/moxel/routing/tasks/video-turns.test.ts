@@ -61,6 +61,11 @@ test.each<{ name: string; lane?: Partial<EditingLane>; with?: Partial<RigOptions
     { name: "a new edit", saw: ["enter typed"] },
     { name: "a change to the kept edit", lane: kept, saw: ["revise r1"] },
     {
+      name: "a change, but of an edit that was delivered elsewhere since",
+      lane: { editorTarget: () => ({ runId: "r1", recent: true, overtaken: true }) },
+      saw: ["enter typed"],
+    },
+    {
       name: "no change during a run",
       lane: kept,
       with: { isRunLive: () => true },

@@ -146,10 +146,12 @@ function keptEditFor(deps: VideoDeps, words: string, app: string): string | null
     if (!lane || !words.trim() || deps.isRunLive() || !deps.isVideoOn()) return null;
     const kept = lane.editorTarget();
     if (!kept?.runId || storyAsk(words, { app }) !== null) return null; // a film is a new request
+    const isOpen = attempt(() => studio?.isOpen()) === true;
+    if (kept.overtaken && !isOpen) return null;
     const isChange = lane.gates.keptEditChange(words, {
       edit: attempt(() => isVideoTurn(deps, words, { studioFront: true })) === true,
       quietFront: !app || deps.isQuietApp(app) || lane.gates.isVideoEditorApp(app),
-      recent: kept.recent || attempt(() => studio?.isOpen()) === true,
+      recent: kept.recent || isOpen,
     });
     if (!isChange || namesOtherApp(attempt(() => deps.openPermit(words, app)))) return null;
     return kept.runId;

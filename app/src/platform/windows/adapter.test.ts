@@ -216,6 +216,26 @@ test("a long text goes in by runs, which a Stop ends", async () => {
   expect(`Ada Winther${text}`.startsWith(value())).toBe(true);
 });
 
+test("a text that a held key interrupts goes on where it was", async () => {
+  const system = await field();
+  const { input, value, started, clock } = system;
+  const runs = () => started.filter((name) => name === "cua-click.exe").length;
+  let release = () => {};
+  const { push } = started;
+  started.push = (name) => {
+    if (name === "cua-click.exe" && runs() === 1) release = hold(system, "alt", "win");
+    return push.call(started, name);
+  };
+  const text = " Plum trees in March, told again and again.".repeat(3);
+  const typing = input.injectRun(["--insert"], text);
+  const later = (check: () => void) =>
+    vi.waitFor(() => clock.advance(250).then(check), { timeout: 30_000, interval: 100 });
+  await later(() => expect(runs()).toBeGreaterThan(3));
+  release();
+  await later(() => expect(value()).toBe(`Ada Winther${text}`));
+  expect(await typing).toEqual({ ok: true, tier: "sendinput" });
+});
+
 test("never sends keys or text to a password field or to the wrong app", async () => {
   const { adapter, desktop, fault } = await windows("evening");
   const { input } = adapter;

@@ -4,7 +4,8 @@
  *          meant for, or nowhere.
  * SCOPE    createInput
  */
-import { isCount, isRecord } from "#main/shared/values.ts";
+import { sleep } from "#main/shared/async.ts";
+import { isCount, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { ERASE_MAX } from "../contract.ts";
 import type { PlatformIo } from "../io.ts";
 import type { AppsArea, InputArea, KeyModifiers } from "../types.ts";
@@ -21,6 +22,9 @@ const FIELD_READ_MS = 1500;
 const SECURE_TIMEOUT_MS = 1000;
 /** After a partial read of a field, whole-field writes are refused for this long. */
 const PARTIAL_GUARD_MS = 10_000;
+/** How often a text that was interrupted by a held key tries to go on, and for how long. */
+const KEYS_RETRY_MS = 250;
+const KEYS_WAIT_MS = 300_000;
 /** What is remembered of the text before the caret. */
 const BEFORE_MAX = 2 * ERASE_MAX;
 
@@ -39,6 +43,9 @@ interface Refused {
   reason: string;
   detail?: string;
 }
+
+type Sent = { ok: true } | Refused;
+type Send = (post: () => Promise<Sent>) => Promise<Sent>;
 
 export function createInput(
   io: PlatformIo,
@@ -84,6 +91,14 @@ export function createInput(
     if (typedInto !== pid) before = "";
     typedInto = pid;
 
+    let hasBegun = false;
+    const send: Send = async (post) => {
+      if (isStopped()) return STOPPED;
+      const sent = await (hasBegun ? sendOnceKeysAreUp(post, pid, isStopped) : post());
+      hasBegun ||= sent.ok;
+      return sent;
+    };
+
     let rest = text;
     if (isSwap) {
       const units = /^\d+$/.test(argv[1] ?? "") ? Number(argv[1]) : 0;
@@ -93,7 +108,7 @@ export function createInput(
       const old = before.slice(-units);
       const same = old.length === units ? sharedStart(old, text) : 0;
       rest = text.slice(same);
-      const erased = await erase(units - same, pid, isStopped);
+      const erased = await erase(units - same, pid, send);
       if (!erased.ok) return erased;
     }
     if (setsField) {
@@ -101,8 +116,7 @@ export function createInput(
       if (!selected.ok) return selected;
     }
     for (const run of typeChunks(rest, TYPE_RUN_UNITS)) {
-      if (isStopped()) return STOPPED;
-      const done = await act.typeText(run, pid);
+      const done = await send(() => act.typeText(run, pid));
       if (!done.ok) return done;
       before = (before + run).slice(-BEFORE_MAX);
     }
@@ -114,26 +128,48 @@ export function createInput(
     pid: number,
     isStopped: () => boolean,
   ): Promise<{ ok: true } | Refused> {
-    const reply = await client.request("read.selection", { pid }, { deadlineMs: FRONT_READ_MS });
+    const focused = await readSelection(pid);
     if (isStopped()) return STOPPED;
-    const data = reply.ok && isRecord(reply.data) ? reply.data["selection"] : null;
-    const focused = isRecord(data) ? data : {};
     if (focused["secure"] === true) return { ok: false, reason: "secure-field" };
     if (focused["controlType"] !== "Edit") return { ok: true };
     before = "";
     return act.pressKeys("cmd+a", pid);
   }
 
-  async function erase(
-    units: number,
+  /** Returns an empty record if the focused element cannot be read. */
+  async function readSelection(pid: number): Promise<UnknownRecord> {
+    const reply = await client.request("read.selection", { pid }, { deadlineMs: FRONT_READ_MS });
+    const data = reply.ok && isRecord(reply.data) ? reply.data["selection"] : null;
+    return isRecord(data) ? data : {};
+  }
+
+  /**
+   * Sends the next part of a text that has begun. After "keys-held" a caller sends the whole text again, and its start
+   * would stand there twice.
+   */
+  async function sendOnceKeysAreUp(
+    post: () => Promise<Sent>,
     pid: number,
     isStopped: () => boolean,
-  ): Promise<{ ok: true } | Refused> {
+  ): Promise<Sent> {
+    const start = io.clock.monotonic();
+    for (;;) {
+      const sent = await post();
+      if (sent.ok || sent.reason !== "keys-held") return sent;
+      if (io.clock.monotonic() - start >= KEYS_WAIT_MS) return { ok: false, reason: "timeout" };
+      await sleep(io.clock, KEYS_RETRY_MS);
+      const { text } = await readSelection(pid);
+      if (isStopped()) return STOPPED;
+      // The keys may have been Ctrl+A.
+      if (typeof text === "string" && text !== "") return { ok: false, reason: "cannot-focus" };
+    }
+  }
+
+  async function erase(units: number, pid: number, send: Send): Promise<Sent> {
     const known = before;
     before = ""; // unknown until the erase has finished
     for (let left = backspacesFor(known, units); left > 0; left--) {
-      if (isStopped()) return STOPPED;
-      const done = await act.pressKeys("delete", pid);
+      const done = await send(() => act.pressKeys("delete", pid));
       if (!done.ok) return done;
     }
     before = known.slice(0, Math.max(0, known.length - units));

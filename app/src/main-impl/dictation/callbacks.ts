@@ -120,6 +120,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
             await decoder.transcribe(samples, { bias: vocabulary.join(", "), signal }),
           )
         : await transcribeHosted(pcm, signal);
+      if (decoder) language.update(words, durationMs(pcm)); // it reports no language
       perf.recordDecode(elapsed(began), durationMs(pcm), decoder ? "on-device" : "hosted");
       return words;
     } catch (error) {

@@ -43,7 +43,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   /** The commands that a walkthrough received; null while there is none. */
   const walk: { told: string[] | null } = { told: null };
 
-  const device = { isWanted: false, samples: [] as string[] };
+  const device = { isWanted: false, words: "heard on this computer", samples: [] as string[] };
   const front = { available: true, app: "com.apple.Notes" };
   const typing = { lineBreaks: true, keysHeldOnce: false, isRefused: false };
 
@@ -138,7 +138,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
         wantsDevice: () => device.isWanted,
         onDevice: {
           status: () => ({ ready: true, binary: "decoder", model: "base", reason: null }),
-          transcribe: async () => "heard on this computer",
+          transcribe: async () => device.words,
           interimReady: () => true,
           transcribeInterim: async () => "herd on",
           collect: (_pcm, words) => void device.samples.push(words),
@@ -223,6 +223,26 @@ test("decodes on this computer when the route says so, and offers the typed word
   await it.speak();
   expect(it.field.value).toBe("Dear Ada, heard on this computer.");
   expect(it.device.samples).toEqual(["heard on this computer."]);
+});
+
+test.each([
+  { said: "the gateway", isWanted: false },
+  { said: "this computer", isWanted: true },
+])("keeps the language heard by $said, until the account is left", async ({ isWanted }) => {
+  const words = ["the parcel is here", "the parcel is there", "the parcel is gone"];
+  const it = desk(
+    words.flatMap((said) => [said, 600]),
+    tidy,
+  );
+  Object.assign(it.device, { isWanted, words: "the parcel is here" });
+  const languages = () => asked.map(({ prompt }) => prompt?.input["language"]);
+  await it.startDictation();
+  await it.speak(() => asked.length === 2);
+  expect(languages()).toEqual(["", "en"]);
+  it.forgetDictated();
+  await it.startDictation();
+  await it.speak();
+  expect(languages().at(-1)).toBe("");
 });
 
 test.each<{ said: string; answer: Answer; over: Partial<Settings>; typed: string; calls: number }>([

@@ -21,6 +21,14 @@ test("restores learned words after a restart, and moves a corrupt file aside", (
   expect(readdirSync(folder())).toEqual(["dictation-learner.json.corrupt-7"]);
 });
 
+test("learns a corrected name, but not the words of a snippet", () => {
+  const { learner, learnFrom } = openLearner(folder("dictation-learner.json"));
+  learner.addSnippet("my address", "Plum Lane, Old Harbour");
+  for (let times = 0; times < 2; times++)
+    learnFrom("ask pria for my address", "Ask Priya for Plum Lane, Old Harbour.");
+  expect(learner.learnedTerms).toEqual(["Priya"]);
+});
+
 test("never saves over a file that could be neither read nor moved aside", () => {
   const file = folder("dictation-learner.json");
   const aside = `${file}.corrupt-7`;

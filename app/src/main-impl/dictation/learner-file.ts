@@ -34,6 +34,12 @@ export function openLearner(file: string, now: () => number = Date.now): KeptLea
   }
   attempt(setUnreadAside);
 
+  /** Returns the text that snippets have added. An address or a signature would soon fill the vocabulary. */
+  function expansionsIn(text: string): string {
+    const expansions = [...learner.snippets.values()].map((it) => learner.expandSnippets(it));
+    return expansions.filter((it) => text.includes(it)).join(" ");
+  }
+
   function saveLearnerState(): boolean {
     try {
       setUnreadAside();
@@ -48,7 +54,7 @@ export function openLearner(file: string, now: () => number = Date.now): KeptLea
     learner,
     saveLearnerState,
     learnFrom(before, after) {
-      const words = newSpellings(before, after);
+      const words = newSpellings(`${before} ${expansionsIn(after)}`, after);
       if (words.length === 0) return;
       learner.recordCorrection(before, words.join(" "));
       saveLearnerState();

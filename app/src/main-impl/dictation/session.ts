@@ -297,6 +297,7 @@ export function createDictation(
       forgotten = new AbortController();
       stopDictation({ discard: true });
       editWindow.cancel();
+      language.reset();
       dictated = new Dictated(); // a write in progress still adds to the old one
       kept.drop();
     },

@@ -52,8 +52,8 @@ export function wireScreen(root: Root): Screen {
     lastApp = watchLastApp({ reader: axReader, area: platform().overlay });
   });
   let lastRead: ReturnType<Screen["lastRead"]> = null;
-  const capture = createScreenCapture(shell);
   const captureGranted = () => platform().permissions.mediaStatus("screen") === "granted";
+  const capture = createScreenCapture({ ...shell, captureGranted });
   const permit = createFarSidePermit({ now: () => clock.monotonic() });
   return {
     ...capture,

@@ -34,8 +34,11 @@ function capture(thumbnails: Record<string, ShellImage>, image?: typeof downscal
     })),
   );
   const screen = { getAllDisplays: () => [laptop, desk], getPrimaryDisplay: () => laptop };
-  const deps = { screen, desktopCapturer: { getSources }, nativeImage: images };
-  return { getSources, ...createScreenCapture(image ? { ...deps, downscale: image } : deps) };
+  const permission = { isGranted: true };
+  const captureGranted = () => permission.isGranted;
+  const deps = { screen, desktopCapturer: { getSources }, nativeImage: images, captureGranted };
+  const screenCapture = createScreenCapture(image ? { ...deps, downscale: image } : deps);
+  return { getSources, permission, ...screenCapture };
 }
 
 function jpegOf(dataUrl: string | null) {
@@ -70,6 +73,13 @@ describe("which display is captured", () => {
   test("does not capture for an unplugged display", async () => {
     const { captureScreenshot, getSources } = capture({ "1": own });
     await expect(captureScreenshot({ displayId: 99 })).resolves.toBeNull();
+    expect(getSources).not.toHaveBeenCalled();
+  });
+
+  test("asks the system for nothing without the permission", async () => {
+    const { captureScreenshot, permission, getSources } = capture({ "1": own });
+    permission.isGranted = false;
+    await expect(captureScreenshot()).rejects.toThrow("not permitted");
     expect(getSources).not.toHaveBeenCalled();
   });
 

@@ -61,6 +61,7 @@ export interface CaptureDeps {
   screen: Pick<Shell["screen"], "getAllDisplays" | "getPrimaryDisplay">;
   desktopCapturer: Shell["desktopCapturer"];
   nativeImage: Pick<Shell["nativeImage"], "createFromDataURL">;
+  captureGranted: () => boolean;
   downscale?: (options: DownscaleOptions) => Promise<Downscaled>;
 }
 
@@ -73,6 +74,8 @@ export function createScreenCapture(deps: CaptureDeps): ScreenCapture {
       ? screen.getAllDisplays().find(({ id }) => String(id) === asked)
       : screen.getPrimaryDisplay();
     if (!display) return null;
+    // Without the permission, macOS would show its own dialog over the user's work.
+    if (!deps.captureGranted()) throw new Error("Screen recording is not permitted.");
     const sources = await desktopCapturer.getSources({
       types: ["screen"],
       thumbnailSize: nativeSize(display),

@@ -63,6 +63,8 @@ export interface DictationOptions {
   /** Erases `count` UTF-16 units before the cursor, then types `text` (which may be empty). */
   replaceText?: ((text: string, count: number) => Promise<Typed>) | undefined;
   interimReady?: (() => boolean) | undefined;
+  /** True while the user holds the keys to dictate again, or to ask something. Text then waits for as long. */
+  isChordHeld?: (() => boolean) | undefined;
   /** Once aborted, nothing more is sent to the model or typed, whatever has been said. */
   signal?: AbortSignal | undefined;
 }

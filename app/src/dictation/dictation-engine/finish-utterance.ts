@@ -25,9 +25,9 @@ import { withFloats } from "./float-pool.ts";
 import { restAfter } from "./words.ts";
 
 /** Windows refuses typed input while any key is held, including the dictation chord. */
-const KEYS_HELD = "keys-held";
+export const KEYS_HELD = "keys-held";
 const KEYS_RETRY_MS = 150;
-/** Retry limit once the run has ended. During the run there is no limit. */
+/** Retry limit for other keys once the run has ended. During the run there is no limit. */
 const KEYS_MAX_RETRIES = 40;
 
 interface Transcribed {
@@ -280,20 +280,21 @@ function beginsLine(command: DictationCommand): boolean {
 }
 
 function onceKeysAreUp(
-  { options: { signal }, field, clock }: EngineContext,
+  { options: { signal, isChordHeld }, field, clock }: EngineContext,
   run: Run,
   write: () => Promise<Written>,
 ): Promise<Written> {
   const writeUnlessAborted = async () =>
     signal?.aborted ? { ok: false, reason: "aborted" } : write();
-  return field.inTurn(() => retryWhileKeysHeld(clock, writeUnlessAborted, () => run.isOver));
+  const isLimited = () => run.isOver && isChordHeld?.() !== true;
+  return field.inTurn(() => retryWhileKeysHeld(clock, writeUnlessAborted, isLimited));
 }
 
 /** Gives up after KEYS_MAX_RETRIES, which count while `isLimited` holds. */
 export async function retryWhileKeysHeld<Result extends Typed>(
   clock: Clock,
   write: () => Promise<Result>,
-  isLimited = () => true,
+  isLimited: () => boolean,
 ): Promise<Result> {
   for (let retries = 0; ; retries += isLimited() ? 1 : 0) {
     const written = await write();

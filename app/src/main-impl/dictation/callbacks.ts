@@ -9,6 +9,7 @@ import { durationMs } from "#main/audio/pcm.ts";
 import { float32ToPcm16 } from "#main/audio/resample.ts";
 import {
   type DictationOptions,
+  KEYS_HELD,
   retryWhileKeysHeld,
   type Typed,
 } from "#main/dictation/dictation-engine/index.ts";
@@ -45,6 +46,7 @@ import { rewriteSelection } from "./rewrite-selection.ts";
 
 export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
   clock: Clock;
+  isChordHeld: () => boolean;
   /** False where line breaks need a key press. */
   typesLineBreaks: () => boolean;
   settings: Settings;
@@ -217,9 +219,11 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     return pressed.ok ? BY_KEYS : { ok: false, reason: pressed.reason ?? "failed" };
   }
 
-  /** The engine would retry the whole text, with the lines that were already typed. */
-  const onceKeysAreUp = (write: () => Promise<InsertResult>): Promise<InsertResult> =>
-    retryWhileKeysHeld(deps.clock, write);
+  /** After "keys-held", the engine would retry the whole text, with the lines that were already typed. */
+  async function onceKeysAreUp(write: () => Promise<InsertResult>): Promise<InsertResult> {
+    const written = await retryWhileKeysHeld(deps.clock, write, () => !deps.isChordHeld());
+    return written.ok || written.reason !== KEYS_HELD ? written : { ok: false, reason: "timeout" };
+  }
 
   async function insert(said: string, selected = ""): Promise<Typed> {
     const words = dictated.hasOwn ? said : (await gapBefore(said)) + said;
@@ -259,6 +263,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
 
   return {
     signal: deps.signal,
+    isChordHeld: deps.isChordHeld,
     transcribe,
     inject: insert,
     onTrainingSample: deps.collect,

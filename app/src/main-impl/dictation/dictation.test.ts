@@ -45,7 +45,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
 
   const device = { isWanted: false, words: "heard on this computer", samples: [] as string[] };
   const front = { available: true, app: "com.apple.Notes" };
-  const typing = { lineBreaks: true, keysHeldOnce: false, isRefused: false };
+  const typing = { lineBreaks: true, keysHeldOnce: false, keysHeld: () => false, isRefused: false };
 
   function typeRaw(text: string, erase = 0) {
     const { value, cursor, selLength } = field;
@@ -55,6 +55,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   }
   function type(words: string, erase: number, profile?: InsertProfile): InsertResult {
     if (typing.isRefused) return { ok: false, reason: "secure-desktop" };
+    if (typing.keysHeld()) return { ok: false, reason: "keys-held" };
     const isFlat = profile?.collapseNewlines || !typing.lineBreaks;
     const text = isFlat ? words.replaceAll("\n", " ") : words;
     typeRaw(text, erase);
@@ -76,7 +77,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
       reportRefusal: (error) => void told.push(errorMessage(error)),
       offerKept: (text) => (offers.push(text), true),
       async synthesize(key, { shift }) {
-        if (typing.keysHeldOnce) {
+        if (typing.keysHeldOnce || typing.keysHeld()) {
           typing.keysHeldOnce = false;
           return { ok: false, reason: "keys-held" };
         }
@@ -119,6 +120,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
           replaceText: async (text, count, profile) => type(text, count, profile),
           typingWhile: (operation) => operation,
         },
+        isChordHeld: () => typing.keysHeld(),
         typesLineBreaks: () => typing.lineBreaks,
         guide: {
           hears: () => walk.told !== null,
@@ -458,6 +460,26 @@ test.each([
   expect(await next).toEqual({ ok: true });
   await it.clock.advance(1000);
   expect(it.field.value).toBe("Dear Ada, first words here. then some more.");
+});
+
+test.each([
+  { said: "before it has begun", heldAt: "Dear Ada," },
+  { said: "between two lines", heldAt: "Dear Ada, dear John," },
+])("a text waits until the next hold is over, and goes in once: $said", async ({ heldAt }) => {
+  const it = desk(["dear John comma new line hello", 600], ({ text }) => String(text));
+  let isHeld = true;
+  it.typing.lineBreaks = false;
+  it.typing.keysHeld = () => isHeld && it.field.value === heldAt;
+  await it.startDictation();
+  await it.speak();
+  it.stopDictation();
+  const next = it.startDictation();
+  await it.clock.advance(20_000);
+  expect([it.field.value, it.offers]).toEqual([heldAt, []]);
+  isHeld = false;
+  await it.clock.advance(1000);
+  await next;
+  expect(it.field.value).toBe("Dear Ada, dear John,\nhello");
 });
 
 test("releasing the keys before the start completes leaves nothing running", async () => {

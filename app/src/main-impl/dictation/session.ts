@@ -72,6 +72,7 @@ interface Services {
   wantsDevice: () => boolean;
   inputTapAlive: () => boolean;
   guide: ReturnType<RunDeps["guide"]>;
+  isChordHeld: RunDeps["isChordHeld"];
   typesLineBreaks: RunDeps["typesLineBreaks"];
 }
 interface Deps {
@@ -207,6 +208,7 @@ export function createDictation(
         text: textInput,
         synthesize,
         clock,
+        isChordHeld: services.isChordHeld,
         typesLineBreaks: services.typesLineBreaks,
         dictated,
         signal,

@@ -56,7 +56,7 @@ export function wire(
     wantsDevice: () => stt.sttRoute("dictation").engine === "on-device",
     inputTapAlive: core.status.inputTapAlive,
     guide: walkthrough.guide,
-    isChordHeld: input.speechHold.isDown,
+    isChordHeld: () => input.speechHold.isDown(),
     // On Windows, typed text has a space for each line break.
     typesLineBreaks: () => platform().input.primaryModifier() === "cmd",
   };

@@ -71,9 +71,13 @@ export async function accessFaults(
   page: string,
   within = "body",
 ): Promise<string[]> {
-  const axe = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
-  await app.evaluate(page, `${axe}; 0`);
-  const faults = `axe.run(document.querySelector(${JSON.stringify(within)}), { resultTypes: ["violations"] }).then(({ violations }) =>
+  if (!(await app.evaluate(page, "'axe' in globalThis"))) {
+    const axe = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
+    await app.evaluate(page, `${axe}; 0`);
+  }
+  // The app's pages have no frames. Looking for some takes as long as all else.
+  const options = { resultTypes: ["violations"], iframes: false, preload: false };
+  const faults = `axe.run(document.querySelector(${JSON.stringify(within)}), ${JSON.stringify(options)}).then(({ violations }) =>
     violations
       .filter(({ impact }) => impact === "serious" || impact === "critical")
       .map(({ id, nodes }) => id + ": " + nodes.map(({ html }) => html).join(" ")))`;

@@ -1,15 +1,17 @@
 /**
  * NAME     call-sounds: synthesises both sides of a call
  * PURPOSE  A recorded call reaches the app as it would on a Mac, with the echo of the loudspeakers.
- * SCOPE    CALL, soundsOf
+ * SCOPE    CALL, soundsOf, PAUSE_S
  */
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
+import { machineSlowness } from "#dev/machine-slowness.ts";
 import { pcm } from "#dev/test-kit/sound.ts";
 import { samplesOf } from "#main/audio/pcm.ts";
 import { resamplePcm16 } from "#main/audio/resample.ts";
 
 const RATE = 16_000;
-const PAUSE_S = 1.3;
+/** On a busy machine the sound of one side comes late, and must not run into the other side's next sentence. */
+export const PAUSE_S = 1.3 * machineSlowness();
 
 export interface Said {
   channel: string;
@@ -39,7 +41,7 @@ export async function soundsOf(
     const voice = samplesOf(resamplePcm16(await synthesize(text), VOICE_RATE, RATE));
     for (const [i, sample] of voice.entries())
       sides[channel === "you" ? "you" : "them"].set(at + i, sample);
-    at += voice.length + pause * RATE;
+    at += voice.length + Math.round(pause * RATE);
   }
   const loudness = headphones ? 0 : 0.3;
   const echo = (i: number) => loudness * (sides.them.get(i - RATE / 20) ?? 0);

@@ -4,14 +4,14 @@ import type { RunningApp } from "#dev/driver/launch.ts";
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
 import { toWav } from "#main/audio/pcm.ts";
 import { resamplePcm16 } from "#main/audio/resample.ts";
+import { PAUSE_S } from "./call-sounds.ts";
 import { accessFaults, beginJourney, picture, SOMEBODY } from "./journey.ts";
 
 // Somebody takes notes of a call, and leaves the Notes page at the worst moments.
 const PAGE = "index.html";
 const OTHER = "grace@ottervale.example";
 const RATE = 16_000;
-const BYTES_PER_SECOND = 2 * RATE;
-const PAUSE = Buffer.alloc(1.3 * BYTES_PER_SECOND);
+const PAUSE = Buffer.alloc(2 * Math.round(PAUSE_S * RATE));
 const CALL = [
   { side: "them", text: "We agreed to ship the new release on Friday." },
   { side: "you", text: "I will write the release notes by Thursday." },

@@ -20,7 +20,7 @@ test("the reminder of a new recording goes before another question, and its Stop
   expect(cards().cardOwner()).toBe("agent-ask");
 
   await pressAsMeant(app(), '[data-action="agent-ask-deny"]');
-  await expect.poll(() => cards().cardOwner(), { timeout: 5000 }).toBe("nt-consent");
+  await expect.poll(() => cards().cardOwner()).toBe("nt-consent");
   expect(ask("Send another?")).toBe(false);
   await cardSeen(app());
   await app().person.look(picture("consent-card"));

@@ -81,7 +81,7 @@ test.skipIf(!gateway.speech.canSpeak)(
     await app.look(picture("own-export-carry-on"));
     await answer("video-carry-on");
     const isOpen = async () => (await app.windows()).some(({ page }) => page.includes(STUDIO));
-    await vi.waitUntil(isOpen, { timeout: 180_000 });
+    await vi.waitUntil(isOpen);
     await isShown();
     const specOf = async () =>
       (await app.evaluate(

@@ -105,7 +105,7 @@ test("a lesson is narrated one line after the other, until a new turn silences i
     "index.html",
     `ov.answerAsk({ feature: "moxel", text: "Explain Pythagoras" }), 0`,
   );
-  await expect.poll(() => played.length, { timeout: 180_000 }).toBeGreaterThan(4);
+  await expect.poll(() => played.length).toBeGreaterThan(4);
   features.talk.bargeInNewTurn();
   expect(played.slice(0, 5)).toEqual(["playing", "ended", "playing", "ended", "playing"]);
   expect([speech().isSpeaking(), speech().isNarrating()]).toEqual([false, false]);
@@ -161,5 +161,5 @@ test("Speaking ends when the player's page is reloaded in the middle of a line",
   await say(LONG);
   await bandShows("speaking");
   app().core.state.win?.webContents.reload();
-  await expect.poll(() => app().core.notchHelper.activity(), { timeout: 30_000 }).toBe("idle");
+  await expect.poll(() => app().core.notchHelper.activity()).toBe("idle");
 });

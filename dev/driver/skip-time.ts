@@ -18,7 +18,7 @@ export interface ClockControl {
 }
 
 /** Shorter timers are mostly pauses, such as a debounce. They stay as they are. */
-const SHORTEST_TIMEOUT_MS = 2_000;
+const SHORTEST_TIMEOUT_MS = 5_000;
 const LONGEST_DELAY_MS = 60_000;
 
 interface Timer {

@@ -11,7 +11,7 @@ import { resamplePcm16 } from "#main/audio/resample.ts";
 
 const RATE = 16_000;
 /** On a busy machine the sound of one side comes late, and must not run into the other side's next sentence. */
-export const PAUSE_S = 1.3 * machineSlowness();
+export const PAUSE_S = 1.3 * Math.min(4, machineSlowness());
 
 export interface Said {
   channel: string;

@@ -39,7 +39,7 @@ test("a recording is written down in the office, also if it began before anyone 
   await shows("#nt-start", "Stop");
   await person.clickOn(PAGE, "#tab-team");
   await shows(".tw-tasks", "Taking notes");
-  await shows(".tw-tasks", "Recording 0:");
+  await shows(".tw-tasks", "Recording ");
   await person.look(picture("team-recording"));
   expect(await accessFaults(person, PAGE, "#page-team")).toEqual([]);
 

@@ -10,6 +10,7 @@ import {
   type NamedFolder,
   pickFolder,
 } from "#main/moxel/gates/turn-sources/index.ts";
+import { helperDeadline } from "#main/platform/io.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -81,7 +82,8 @@ export function createFolderStep(deps: FolderStepDeps): FolderStep {
   let lastRead: FolderCandidate | null = null;
   let generation = 0;
 
-  const liveChoice = () => (choice && clock.monotonic() - choice.at < CHOICE_MS ? choice : null);
+  const liveChoice = () =>
+    choice && clock.monotonic() - choice.at < helperDeadline(CHOICE_MS) ? choice : null;
 
   function cancelFolderRead(): void {
     generation += 1;

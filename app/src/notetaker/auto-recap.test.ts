@@ -92,3 +92,18 @@ test("an account change drops the summary and the one that was owed", async () =
   await requests[0]?.reply(REPLY);
   expect([filed, pushed, requests.length]).toEqual([[], [], 1]);
 });
+
+test("a speaker who is named while the summary is written has that name in it", async () => {
+  const { recap, requests, filed, pushed, state } = rig();
+  talk(state.current, 5);
+  void recap.maybeAutoRecap(state.current);
+  for (const turn of state.current.transcript.turns)
+    if (turn.channel === "them") turn.speaker = "Tom";
+  state.current.renames.record("Speaker 2", "Tom");
+  await requests[0]?.reply(
+    "## Next steps\nSpeaker 2 calls the printer.\n[SPEAKERS: Speaker 2=Ana Ruiz]",
+  );
+  const notes = "## Next steps\nTom calls the printer.";
+  expect(filed).toEqual([notes]);
+  expect(pushed).toEqual([{ notes, startedAt: 1, speakers: [] }]);
+});

@@ -8,10 +8,12 @@ import type { ProviderHandle } from "#main/providers/types.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { SpeakerRename } from "#page/lib/notetaker/speaker-rename.ts";
 import { recapReady } from "./gates/recap-ready.ts";
 import { generateMeetingNotes } from "./meeting-notes.ts";
 import type { Discussion } from "./recording/discussion.ts";
 import type { SessionFiles } from "./session-files.ts";
+import type { SpeakerRenames } from "./speaker-renames.ts";
 import { readSuggestions } from "./speaker-suggest.ts";
 
 interface Deps {
@@ -98,8 +100,10 @@ export function createAutoRecap(deps: Deps): AutoRecap {
         void (speakers = readSuggestions(line, { labels, invited, said: text, userName })),
     });
     if (!notes || signal.aborted) return;
-    if (deps.isCurrent(discussion)) deps.files.writeAutoRecap(notes);
-    deps.send("notes:auto-recap", { notes, startedAt: discussion.startedAt, speakers });
+    const named = withNewNames(notes, labels, discussion.renames);
+    speakers = speakers.filter(({ label }) => discussion.renames.labelFor(label) === label);
+    if (deps.isCurrent(discussion)) deps.files.writeAutoRecap(named);
+    deps.send("notes:auto-recap", { notes: named, startedAt: discussion.startedAt, speakers });
   }
 
   return {
@@ -109,4 +113,12 @@ export function createAutoRecap(deps: Deps): AutoRecap {
       running?.abort.abort();
     },
   };
+}
+
+/** The user may have named a speaker while the summary was written. */
+function withNewNames(notes: string, labels: readonly string[], renames: SpeakerRenames): string {
+  return labels.reduce(
+    (text, label) => SpeakerRename.renameInText(text, label, renames.labelFor(label)),
+    notes,
+  );
 }

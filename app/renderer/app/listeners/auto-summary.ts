@@ -6,6 +6,7 @@
 import type { AutoRecap } from "#bridge/types/notes.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
 import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
+import { SpeakerRename } from "#page/lib/notetaker/speaker-rename.ts";
 import { byId } from "../elements.ts";
 import { heldFor } from "../notes/discussion.ts";
 import { ntSaveDiscussion, saveHeld } from "../notes/saved/saving.ts";
@@ -25,12 +26,20 @@ function receive({ notes: summary, startedAt, speakers }: AutoRecap): void {
   if (startedAt === 0 && notes.held.discussion.captured) return;
   const held = startedAt === 0 ? notes.held : heldFor(startedAt);
   if (held.parts) {
-    Object.assign(held.parts, { summary, speakers });
+    const { renamed = [] } = held;
+    held.parts.summary = renamed.reduce(
+      (text, { from, to }) => SpeakerRename.renameInText(text, from, to),
+      summary,
+    );
+    held.parts.speakers = speakers.filter(
+      ({ label }) => !renamed.some(({ from }) => from === label),
+    );
     void saveHeld(held);
     return;
   }
   teamFeed.summaryReady();
   setSummary(summary);
+  notes.storedSummary = summary;
   notes.ntSpeakers = NotesDiscussion.stillSuggested(held.discussion, speakers);
   attempt(ntPaintSummary);
   attempt(ntPaintSpeakers);

@@ -5,6 +5,7 @@
  */
 import type { CorrectedTurn, LiveTurn, TranscriptTurn } from "#bridge/types/notes.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
+import { SpeakerRename } from "#page/lib/notetaker/speaker-rename.ts";
 import { noteChange } from "../notes/saved/autosave.ts";
 import { heldFor } from "../notes/discussion.ts";
 import { saveHeld } from "../notes/saved/saving.ts";
@@ -25,6 +26,7 @@ function addTurn(live: LiveTurn): void {
   const held = heldFor(discussion);
   if (held.parts) {
     // The last words of a meeting can arrive after the page has gone on to another discussion.
+    for (const { from, to } of held.renamed ?? []) SpeakerRename.renameTurns([turn], from, to);
     held.parts.turns = withTurn(held.parts.turns, turn);
     void saveHeld(held);
     return;

@@ -2,8 +2,7 @@
  * NAME     discussion: what a start, a stop or a change of discussion does to the Notes page
  * PURPOSE  One recording is one discussion. Whatever leaves the page is saved first.
  * SCOPE    ntDiscussionStarted, ntDiscussionStopped and ntDiscussionUndone for the capture-state listener;
- *          deleteDiscussion, leavePage, emptyPanes and clearStoredSummary for the other ways out; heldFor for what
- *          arrives late
+ *          deleteDiscussion, leavePage and emptyPanes for the other ways out; heldFor for what arrives late
  */
 import { createLog } from "#page/lib/common/log.ts";
 import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
@@ -21,7 +20,13 @@ import {
 import { deleteRecord, holdDiscussion, ntSaveDiscussion, saveHeld } from "./saved/saving.ts";
 import { ntPaintSpeakers } from "./speakers.ts";
 import { type HeldDiscussion, notes } from "./state.ts";
-import { clearAnswer, closeSummaryEditor, ntPaintSummary, setSummary } from "./summary.ts";
+import {
+  clearAnswer,
+  clearStoredSummary,
+  closeSummaryEditor,
+  ntPaintSummary,
+  setSummary,
+} from "./summary.ts";
 import {
   dropThoughtsSave,
   ntPaintThoughts,
@@ -159,6 +164,7 @@ export function emptyPanes(): void {
     sessionTurns: [],
     ntDictationMarks: [],
     notesText: "",
+    storedSummary: "",
     ntSpeakers: [],
   });
   setSummary("");
@@ -181,10 +187,4 @@ function clearPanesForNext(): void {
     .notesSet("", acctEpoch ?? NaN)
     .catch((error: unknown) => log.warn("the thoughts were not cleared:", error));
   clearStoredSummary();
-}
-
-export function clearStoredSummary(): void {
-  window.ov
-    .autoRecapClear(notes.acctEpoch ?? NaN)
-    .catch((error: unknown) => log.warn("the summary was not cleared:", error));
 }

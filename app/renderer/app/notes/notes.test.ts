@@ -86,8 +86,11 @@ function say(text: string, turn: Partial<LiveTurn> = {}): void {
   const heard = { channel: "them", speaker: "Speaker 2", ts, startedAt: ts, text } as const;
   push("speech:turn", { ...heard, discussion: recording, ...turn });
 }
-const summarise = (startedAt: number, summary: string) =>
+/** The main process also stores the summary of the latest recording. */
+function summarise(startedAt: number, summary: string): void {
+  if (startedAt === recording) main.summary = summary;
   push("notes:auto-recap", { notes: summary, startedAt, speakers: [] });
+}
 
 /** Restores the first discussion of the list. */
 async function restore(): Promise<void> {
@@ -216,6 +219,22 @@ test("text that a saved discussion holds does not return after a relaunch", asyn
   expect([field("notes-body").value, main.thoughts, records().length]).toEqual(["", "", 1]);
 });
 
+test("an earlier version of a changed summary does not join the next meeting after a relaunch", async () => {
+  const startedAt = await start();
+  say("We need paper.");
+  stop();
+  summarise(startedAt, "Speaker 2 buys paper.");
+  await settle(1_000);
+  typeInto("notes-ai-edit", "Tom buys paper.");
+  await settle(10_000);
+  await load();
+  await start();
+  say("Another meeting.");
+  stop();
+  await settle(10_000);
+  expect(records()).toMatchObject([{ aiNotes: "Tom buys paper." }, { aiNotes: "" }]);
+});
+
 test("a change of account saves nothing into the new one, and shows its own thoughts", async () => {
   await start();
   say("Confidential.");
@@ -339,12 +358,16 @@ test.each([
   if (name) name.value = " Tom  Baker ";
   name?.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter" }));
   await settle();
-  if (!isEarly) summarise(first, "Tom Baker will call.");
+  if (!isEarly) {
+    say("Bye.", { discussion: first });
+    summarise(first, "Speaker 2 will call.");
+  }
   await settle();
-  expect(records()[0]).toMatchObject({
-    aiNotes: "Tom Baker will call.",
-    transcript: [{ speaker: "Tom Baker" }],
-  });
+  const { aiNotes, transcript = [] } = records()[0] ?? {};
+  expect(aiNotes).toBe("Tom Baker will call.");
+  expect(new Set(transcript.map((turn) => (turn as LiveTurn).speaker))).toEqual(
+    new Set(["Tom Baker"]),
+  );
 });
 
 test("a deleted discussion does not come back with its summary", async () => {

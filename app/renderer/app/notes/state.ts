@@ -12,6 +12,8 @@ export interface HeldDiscussion {
   discussion: PageDiscussion;
   /** What its record is made from once the page shows another discussion. Null while it is the page's own. */
   parts: RecordParts | null;
+  /** Names given since the discussion left the page. The main process does not know them. */
+  renamed?: { from: string; to: string }[];
   /** Why nothing more is written of it. An undone start leaves no record at all. */
   dropped?: "undone" | "deleted" | "account-changed";
 }
@@ -25,6 +27,8 @@ export const notes = {
   notesPainted: "",
   /** The summary, as Markdown. */
   aiNotesText: "",
+  /** The summary as the main process holds it, which the user may have changed here since. */
+  storedSummary: "",
   /** The user has changed the summary since it arrived. */
   aiNotesEdited: false,
   sessionTurns: [] as TranscriptTurn[],

@@ -1,7 +1,7 @@
 /**
  * NAME     summary: the Summary tab, where the summary is read, changed, updated and asked about
  * PURPOSE  The user's own changes are replaced only on request, or by a summary that arrives by itself.
- * SCOPE    bindSummary, ntPaintSummary, setSummary, closeSummaryEditor, clearAnswer
+ * SCOPE    bindSummary, ntPaintSummary, setSummary, clearStoredSummary, closeSummaryEditor, clearAnswer
  */
 import { createLog } from "#page/lib/common/log.ts";
 import { TranscriptView } from "#page/lib/notetaker/transcript-view.ts";
@@ -63,6 +63,13 @@ export function ntPaintSummary(): void {
     editing,
   });
   byId("nt-summary").classList.toggle("is-empty", isEmpty);
+}
+
+export function clearStoredSummary(): void {
+  notes.storedSummary = "";
+  window.ov
+    .autoRecapClear(notes.acctEpoch ?? NaN)
+    .catch((error: unknown) => log.warn("the stored summary was not cleared:", error));
 }
 
 export function closeSummaryEditor(): void {

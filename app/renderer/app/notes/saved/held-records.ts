@@ -19,6 +19,7 @@ export async function ntRenameHeld(
   const held = earlierOf(record);
   if (!held?.parts) return false;
   const { parts } = held;
+  (held.renamed ??= []).push({ from, to });
   SpeakerRename.renameTurns(parts.turns, from, to);
   parts.summary = SpeakerRename.renameInText(parts.summary, from, to);
   parts.speakers = SpeakerRename.withoutSuggestion(parts.speakers, from);

@@ -57,6 +57,7 @@ async function read(generation: number): Promise<void> {
     }
     if (notes.aiNotesText !== "" || summary.trim() === "") return;
     setSummary(summary);
+    notes.storedSummary = summary;
     ntPaintSummary();
   } catch (error) {
     log.warn("the stored notes were not read:", error);

@@ -12,6 +12,7 @@ import { clearNotice, showStatus } from "../../status.ts";
 import { dropChanges, noteChange, startAutosave } from "./autosave.ts";
 import { ntRecordParts } from "./record-parts.ts";
 import { type HeldDiscussion, notes } from "../state.ts";
+import { clearStoredSummary } from "../summary.ts";
 
 const REFUSED_NOTICE = "notes-refused";
 
@@ -35,7 +36,10 @@ export function startSaving(onNewRecord: () => void): PageDiscussion | null {
       }
       held.discussion = { ...held.discussion, id };
       if (held.dropped === "undone") void deleteRecord(id);
-      else if (held === notes.held) writeMark();
+      else if (held === notes.held) {
+        writeMark();
+        dropOldSummary(record.aiNotes);
+      }
       if (record.id === undefined) onNewRecord();
     },
     onRefused(answer, held) {
@@ -59,6 +63,13 @@ export function startSaving(onNewRecord: () => void): PageDiscussion | null {
   const mark = NotesDiscussion.readMark(storage());
   notes.held = { discussion: NotesDiscussion.onPageLoad(mark, Date.now()), parts: null };
   return mark;
+}
+
+/** Once the changed summary is saved, the one before would only return after a relaunch. */
+function dropOldSummary(saved: string): void {
+  const { storedSummary, aiNotesText } = notes;
+  if (storedSummary !== "" && saved === aiNotesText && saved !== storedSummary)
+    clearStoredSummary();
 }
 
 /** Resolves to the id of the record written, or null. Never rejects. */

@@ -7,11 +7,11 @@ import type { SavedSession, TranscriptTurn } from "#bridge/types/notes.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { pageState } from "../../page-state.ts";
 import { showStatus } from "../../status.ts";
-import { clearStoredSummary, emptyPanes, leavePage } from "../discussion.ts";
+import { emptyPanes, leavePage } from "../discussion.ts";
 import { ntSetExchanges } from "./record-parts.ts";
 import { holdDiscussion } from "./saving.ts";
 import { notes } from "../state.ts";
-import { ntPaintSummary, setSummary } from "../summary.ts";
+import { clearStoredSummary, ntPaintSummary, setSummary } from "../summary.ts";
 import { ntShowTab } from "../tabs.ts";
 import { ntPaintThoughts, scheduleNotesSave } from "../thoughts.ts";
 

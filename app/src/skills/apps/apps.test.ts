@@ -89,6 +89,15 @@ describe("the user's own app skills", () => {
     expect(createSkills().saveUserAppSkill(skill)).toEqual({ ok: false, reason });
   });
 
+  test("are told apart by names in any script", () => {
+    const skills = createSkills();
+    for (const name of ["Почта 1", "Карта 1", "メール"])
+      expect(skills.saveUserAppSkill({ name, body: name, urls: ["a.test"] }).ok).toBe(true);
+    const rows = skills.listAppSkills();
+    expect(rows.map(({ slug }) => slug)).toEqual(["карта-1", "почта-1", "メール"]);
+    for (const { slug } of rows) expect(skills.deleteUserAppSkill(slug)).toEqual({ ok: true });
+  });
+
   test("are saved, read again after a change within one clock tick, and deleted once", () => {
     const skills = createSkills();
     const name = `${"x".repeat(59)} tricks`; // the slug is cut right after the hyphen

@@ -8,7 +8,10 @@ import { join } from "node:path";
 import { errorMessage } from "#main/shared/errors.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 import { toText, type UnknownRecord } from "#main/shared/values.ts";
-import { slugify } from "../skill-markdown.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+
+/** A file's name has at most 255 bytes, and a character up to four. */
+const MAX_SLUG = 60;
 
 export type Saved = { ok: true; slug: string } | { ok: false; reason: string };
 
@@ -49,7 +52,8 @@ export function writeUserAppSkill(folder: string, input: UnknownRecord): Saved {
 
 export function removeUserAppSkill(folder: string, given: unknown): Saved {
   const slug = toText(given);
-  if (!slug || appSlug(slug) !== slug) return refused("not a user skill");
+  // Some disks return a name in another Unicode form than it was given.
+  if (!slug || appSlug(slug) !== slug.normalize("NFC")) return refused("not a user skill");
   try {
     rmSync(join(folder, `${slug}.md`));
     return { ok: true, slug };
@@ -58,9 +62,17 @@ export function removeUserAppSkill(folder: string, given: unknown): Saved {
   }
 }
 
-/** The second pass drops a hyphen that the length limit left at the end, so that a slug's slug is itself. */
+/**
+ * The name of the skill's file. Letters of every script count, or "Почта 1" and "Карта 1" would be one file. A slug's
+ * slug is itself.
+ */
 function appSlug(name: string): string {
-  return slugify(slugify(name));
+  const words =
+    name
+      .normalize("NFC")
+      .toLowerCase()
+      .match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
+  return cutText(words.join("-"), MAX_SLUG).replace(/-$/, "");
 }
 
 function texts(value: unknown): string[] {

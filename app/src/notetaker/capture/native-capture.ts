@@ -15,6 +15,8 @@ import type { Channel } from "#main/speech/engine/types.ts";
 const log = createLog("mac-audio-capture");
 
 const LEVEL_EVERY_MS = 80;
+/** The microphone delivers frames also in silence. After this long without any, it has gone. */
+const MIC_GONE_MS = 3000;
 /** Speech lies far below full scale. The page applies the same factor to its own levels. */
 const LEVEL_GAIN = 3.5;
 
@@ -49,11 +51,13 @@ export function createNativeCapture(deps: Deps): NativeCapture {
   let _nativeAudioActive = false;
   let _nativeSystemActive = false;
   let levelAt = -LEVEL_EVERY_MS;
+  let micFrameAt = 0;
 
   const sink =
     (channel: Channel) =>
     (given: unknown): void => {
       if (!(given instanceof Uint8Array)) return;
+      if (channel === "you") micFrameAt = clock.monotonic();
       attempt(() => frame(channel, Buffer.from(given.buffer, given.byteOffset, given.byteLength)));
       if (channel === "them") attempt(() => noteLevel(given));
     };
@@ -85,6 +89,7 @@ export function createNativeCapture(deps: Deps): NativeCapture {
       deps.refused(grant);
       return false;
     }
+    micFrameAt = clock.monotonic();
     _nativeAudioActive = started("microphone", () => addon.startMicCapture("you", sink("you")));
     return _nativeAudioActive;
   }
@@ -105,6 +110,11 @@ export function createNativeCapture(deps: Deps): NativeCapture {
       _nativeAudioActive = false;
       _nativeSystemActive = false;
     },
-    hears: (channel) => (channel === "you" ? _nativeAudioActive : _nativeSystemActive),
+    hears: (channel) => (channel === "you" ? hearsMicrophone() : _nativeSystemActive),
   };
+
+  /** Once it has gone, for example with its headset, the main window's microphone takes over. */
+  function hearsMicrophone(): boolean {
+    return _nativeAudioActive && (deps.isLent() || clock.monotonic() - micFrameAt < MIC_GONE_MS);
+  }
 }

@@ -1,0 +1,30 @@
+import { expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createNativeCapture } from "./native-capture.ts";
+
+test("the main window's microphone takes over when the native one delivers nothing more", async () => {
+  const clock = createTestClock();
+  const state = { isLent: false, onFrame: (_frame: unknown): void => {} };
+  const native = createNativeCapture({
+    clock,
+    addon: () => ({
+      probe: () => ({ available: true, micAuth: "granted" }),
+      startMicCapture: (_channel, onFrame) => Boolean((state.onFrame = onFrame)),
+      stopMicCapture: () => {},
+    }),
+    nativeMicCaptureOn: () => true,
+    isLent: () => state.isLent,
+    frame: () => {},
+    showLevel: () => {},
+    refused: () => {},
+  });
+  native.startNativeMicCapture();
+  await clock.advance(2000);
+  state.onFrame(Buffer.alloc(2));
+  await clock.advance(2000);
+  expect(native.hears("you")).toBe(true);
+  await clock.advance(2000); // its headset was unplugged
+  expect(native.hears("you")).toBe(false);
+  state.isLent = true; // a talk hold has the microphone, and its words are no part of the meeting
+  expect(native.hears("you")).toBe(true);
+});

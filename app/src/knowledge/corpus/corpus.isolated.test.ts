@@ -50,6 +50,7 @@ const MIXED = {
   "data.csv": Buffer.from([1, 0, 2, 0]),
   "deploy.txt": "-----BEGIN RSA PRIVATE KEY-----",
   id_rsa: "x",
+  "plans/~$Refit.docx": "Ada", // the document is open in Word
   "Library/app.txt": "x",
   "build/made.txt": "x",
   "Tool.app/readme.md": "x",
@@ -93,6 +94,18 @@ test("loads a mixed folder, and names a reason for everything that it leaves out
   const { sources } = search(corpus.index, "which mast does the Marigold get?", corpus);
   expect(sources[0]).toBe("plans/Refit.docx");
   expect(dataOf(load(dir))).toEqual(dataOf(corpus));
+});
+
+test("reads the umlauts of a list that an old Excel wrote", async () => {
+  const dir = write({
+    "clients.csv": Buffer.from("M\u00fcller;Graz;paid in cash;5\u0080", "latin1"),
+    "cut.md": Buffer.from("Caf\u00e9, na\u00efve caf\u00e9").subarray(0, -1),
+  });
+  const { bodies } = await loadAsync(dir);
+  expect([...bodies.values()]).toEqual([
+    "M\u00fcller;Graz;paid in cash;5€",
+    "Caf\u00e9, na\u00efve caf\ufffd",
+  ]);
 });
 
 test("a hostile pattern file holds nothing up", async () => {

@@ -3,6 +3,8 @@
  * PURPOSE  A folder of notes often holds a forgotten key file.
  * SCOPE    Exports looksSecret for file names, classifyBuffer and classifyExtracted for contents, decodeText and decodeUtf16.
  */
+import { fromWindows1252 } from "../ingest/plain-text.ts";
+
 export type Classified = { readonly text: string } | { readonly refusal: "binary" | "secret" };
 
 const SECRET_NAME =
@@ -35,7 +37,17 @@ export function decodeText(bytes: Buffer): string | null {
   if (sample.includes(0)) return null;
   const broken = sample.toString("utf8").split("\ufffd").length - 1;
   if (broken > sample.length * MAX_BROKEN_PART) return null;
-  return bytes.toString("utf8").replace(/^\ufeff/, "");
+  const text = bytes.toString("utf8").replace(/^\ufeff/, "");
+  return isUtf8(text) ? text : fromWindows1252(bytes);
+}
+
+/**
+ * Excel and Notepad on Windows long wrote another encoding, in which hardly an accented letter reads as UTF-8. A text in
+ * UTF-8 can be cut inside its last character.
+ */
+function isUtf8(text: string): boolean {
+  const broken = text.match(/\ufffd/g)?.length ?? 0;
+  return broken === 0 || broken <= (text.match(/[\u0080-\ufffc]/g)?.length ?? 0);
 }
 
 export function classifyExtracted(text: string): Classified {

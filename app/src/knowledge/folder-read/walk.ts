@@ -48,6 +48,9 @@ export interface Walk {
   entries: number;
 }
 
+/** Word and Excel mark an open document with a hidden file such as "~$Plan.docx". */
+const HIDDEN = /^(?:\.|~\$)/;
+
 /** Adds to `out` and `stats`. Pauses after each folder, so that a caller can let the event loop run. */
 export function* listFiles(
   dir: string,
@@ -75,7 +78,7 @@ export function* listFiles(
       const { name } = entry;
       const rel = prefix + name;
       const full = join(root, rel);
-      if (name.startsWith(".")) continue;
+      if (HIDDEN.test(name)) continue;
       if (entry.isSymbolicLink()) stats.symlinkSkipped += 1;
       else if (!entry.isDirectory())
         take({ full, rel, extension: extname(name).toLowerCase() }, name);

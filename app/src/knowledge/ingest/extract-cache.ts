@@ -41,6 +41,8 @@ const MAX_SIDECAR_BYTES = 256 * 1024 * 1024;
 /** A full folder is pruned to this part of its caps, so that not every write prunes. */
 const KEPT_PART = 0.9;
 const ENDING = ".txt";
+/** Raise it when a reader gives another text for the same document. */
+const READERS_VERSION = 2;
 const log = createLog("knowledge");
 const readText = promisify(readFile);
 
@@ -77,7 +79,7 @@ export function createExtractCache(
   };
 
   function sidecarOf(fullPath: string, { size, mtimeMs }: DocumentStat): string {
-    return join(folder, sha256(`${fullPath}\0${size}\0${mtimeMs}`) + ENDING);
+    return join(folder, sha256(`${READERS_VERSION}\0${fullPath}\0${size}\0${mtimeMs}`) + ENDING);
   }
 
   async function note(before: Promise<Tally> | undefined, bytes: number): Promise<Tally> {

@@ -1,7 +1,8 @@
 /**
  * NAME     plain-text: the result of reading a document, and the clean-up that all readers share
  * PURPOSE  A caller can tell a file without words from a broken one.
- * SCOPE    Exports ExtractResult, toResult, capUtf8 and tidyLines, for the document readers and their callers.
+ * SCOPE    Exports ExtractResult, toResult, capUtf8, tidyLines and fromWindows1252, for the document readers and their
+ *          callers.
  */
 
 /**
@@ -41,4 +42,14 @@ export function tidyLines(text: string): string {
     .replace(/(?<![ \t])[ \t]+\n/g, "\n")
     .replace(/\n{3,}/g, "\n\n")
     .trim();
+}
+
+/** The characters of bytes 0x80 to 0x9F. */
+export const WINDOWS_1252 = "€\ufffd‚ƒ„…†‡ˆ‰Š‹Œ\ufffdŽ\ufffd\ufffd‘’“”•–—˜™š›œ\ufffdžŸ";
+
+/** Node's own decoder takes these bytes for control characters. */
+export function fromWindows1252(bytes: Buffer): string {
+  return bytes
+    .toString("latin1")
+    .replace(/[\x80-\x9f]/g, (byte) => WINDOWS_1252.charAt(byte.charCodeAt(0) - 0x80));
 }

@@ -54,6 +54,32 @@ test.each([
   expect(parseSheet(`<row r="1">${cells}</row>`, ["Oslo"]).rows).toEqual(rows);
 });
 
+test.each([
+  { name: "the usual calendar", is1904: 0, epoch: 0 },
+  { name: "the calendar of old Macs", is1904: 1, epoch: 1462 },
+])("dates read as dates in $name, and numbers as they are shown", ({ is1904, epoch }) => {
+  const cells = [
+    { style: 1, value: 42_379 - epoch, shown: "2016-01-10" },
+    { style: 2, value: 46_082.604_17 - epoch, shown: "2026-03-01 14:30" },
+    { style: 3, value: 0.5, shown: "12:00" },
+    { style: 4, value: 1.25, shown: "1.25" }, // 30 hours
+    { style: 5, value: "4.4000000000000004", shown: "4.4" }, // euros and days
+  ];
+  const file = zipFile({
+    "xl/workbook.xml": `<workbookPr date1904="${is1904}"/><sheet name="Due"/>`,
+    "xl/styles.xml":
+      '<numFmts><numFmt numFmtId="164" formatCode="[$-407]d/\\ mmm\\ yy\\ h:mm;@"/><numFmt numFmtId="165" formatCode="h:mm"/>' +
+      '<numFmt numFmtId="166" formatCode="[h]:mm"/><numFmt numFmtId="167" formatCode="[Red]0.0&quot; €/day&quot;"/></numFmts>' +
+      `<cellStyleXfs><xf numFmtId="14"/></cellStyleXfs><cellXfs>${[0, 14, 164, 165, 166, 167]
+        .map((id) => `<xf numFmtId="${id}"/>`)
+        .join("")}</cellXfs>`,
+    "xl/worksheets/sheet1.xml": `<row r="1">${cells
+      .map(({ style, value }) => `<c s="${style}"><v>${value}</v></c>`)
+      .join("")}</row>`,
+  });
+  expect(extractXlsx(file).text).toContain(`| ${cells.map(({ shown }) => shown).join(" | ")} |`);
+});
+
 test("column names", () => {
   expect(["A1", "z9", "AA1", "ZZZ1", "ABCD1", "A"].map(colIndex)).toEqual([
     0, 25, 26, 18277, -1, -1,

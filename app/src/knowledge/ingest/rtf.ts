@@ -13,6 +13,7 @@ import {
   MAX_OUTPUT_BYTES,
   tidyLines,
   toResult,
+  WINDOWS_1252,
 } from "./plain-text.ts";
 
 /** Groups that never hold the document's words. */
@@ -53,9 +54,6 @@ const SYMBOLS = new Map([
   ["~", "\u00a0"],
   ["_", "\u2011"],
 ]);
-
-/** The characters of bytes 0x80 to 0x9F. */
-const WINDOWS_1252 = "€\ufffd‚ƒ„…†‡ˆ‰Š‹Œ\ufffdŽ\ufffd\ufffd‘’“”•–—˜™š›œ\ufffdžŸ";
 
 /** A brace, an escaped byte, a control word with its parameter, a control symbol, line breaks, or plain text. */
 const TOKEN =

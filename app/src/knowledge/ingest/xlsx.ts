@@ -5,6 +5,7 @@
  */
 import { FAILED, type ExtractResult, toResult } from "./plain-text.ts";
 import { attribute, decodeXml, elements } from "./xml.ts";
+import { dateOf, parseDates, type WorkbookDates } from "./xlsx-dates.ts";
 import { readDirectory, readEntry } from "./zip.ts";
 
 const MAX_OUTPUT_BYTES = 2 * 1024 * 1024;
@@ -38,6 +39,7 @@ export function extractXlsx(bytes: Buffer): ExtractResult {
 
   const shared = parseSharedStrings(read("xl/sharedStrings.xml"));
   const workbook = read("xl/workbook.xml");
+  const dates = parseDates(read("xl/styles.xml"), workbook);
   const names = parseSheetNames(workbook);
   const namesByEntry = parseSheetTargets(workbook, read("xl/_rels/workbook.xml.rels"));
   const blocks: string[] = [];
@@ -46,7 +48,7 @@ export function extractXlsx(bytes: Buffer): ExtractResult {
   for (const [i, { name }] of sheetEntries.entries()) {
     const part = readEntry(bytes, directory.get(name));
     if (part) isRefused = false;
-    const sheet = parseSheet(textOf(part), shared);
+    const sheet = parseSheet(textOf(part), shared, { dates });
     if (sheet.rows.length === 0) continue;
     const title = (namesByEntry.get(name) ?? names[i]) || `Sheet ${i + 1}`;
     const block = describeSheet(title, sheet);
@@ -63,7 +65,7 @@ export function extractXlsx(bytes: Buffer): ExtractResult {
 /** Programs built on Microsoft's own library write every tag with a prefix, as in `<x:row>`. */
 function textOf(part: Buffer | null): string {
   const xml = part?.toString("utf8") ?? "";
-  const prefix = /<(\w+):(?:workbook|worksheet|sst)[\s>]/.exec(xml.slice(0, 4096))?.[1];
+  const prefix = /<(\w+):(?:workbook|worksheet|sst|styleSheet)[\s>]/.exec(xml.slice(0, 4096))?.[1];
   return prefix ? xml.replaceAll(`<${prefix}:`, "<").replaceAll(`</${prefix}:`, "</") : xml;
 }
 
@@ -119,12 +121,12 @@ function parseSheetTargets(workbook: string, relationships: string): Map<string,
 export function parseSheet(
   xml: string,
   shared: readonly string[],
-  limit = SAMPLE_ROWS,
+  { limit = SAMPLE_ROWS, dates }: { limit?: number; dates?: WorkbookDates } = {},
 ): ParsedSheet {
   const rows: string[][] = [];
   for (const { inner } of elements(xml.slice(0, MAX_SCAN_CHARS), "row")) {
     if (rows.length >= limit) break;
-    const row = inner ? parseRow(inner, shared) : [];
+    const row = inner ? parseRow(inner, shared, dates) : [];
     if (row.some(Boolean)) rows.push(row);
   }
   const total = Math.max(countOf(xml, "<row "), rows.length);
@@ -137,14 +139,17 @@ function countOf(text: string, part: string): number {
   return count;
 }
 
-function parseRow(xml: string, shared: readonly string[]): string[] {
+function parseRow(xml: string, shared: readonly string[], dates?: WorkbookDates): string[] {
   const row: string[] = [];
   for (const { attributes, inner } of elements(xml, "c")) {
     const reference = attribute(attributes, "r") ?? "";
     const column = /^[a-z]+\d+$/i.test(reference) ? colIndex(reference) : row.length;
     if (column < 0 || column >= MAX_COLS) continue;
     while (row.length < column) row.push("");
-    const value = inner ? cellValue(attribute(attributes, "t"), inner, shared) : "";
+    const type = attribute(attributes, "t");
+    const written = inner ? cellValue(type, inner, shared) : "";
+    const isNumber = type === undefined || type === "n";
+    const value = isNumber ? asShown(written, attribute(attributes, "s"), dates) : written;
     row[column] = value.replace(/\s+/g, " ").trim();
   }
   return row;
@@ -155,6 +160,14 @@ function cellValue(type: string | undefined, cell: string, shared: readonly stri
   const value = firstText(cell, "v");
   if (type !== "s") return value;
   return value.trim() ? (shared[Number(value)] ?? "") : "";
+}
+
+/** The file holds a date as a number of days, and 4.4 as 4.4000000000000004. */
+function asShown(written: string, style = "", dates?: WorkbookDates): string {
+  const number = Number(written);
+  if (written === "" || !Number.isFinite(number)) return written;
+  if (dates?.styles.has(Number(style))) return dateOf(number, dates);
+  return written.includes(".") ? String(number) : written;
 }
 
 function firstText(xml: string, name: string): string {

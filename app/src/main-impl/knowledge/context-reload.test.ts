@@ -10,6 +10,7 @@ import { type KnowledgeCorpus, load } from "#main/knowledge/corpus/index.ts";
 import {
   concernsDocuments,
   createContextReload,
+  FAILED_LOAD_RETRY_MS,
   KNOWLEDGE_WATCH_DEBOUNCE_MS,
   MISSING_FOLDER_CHECK_MS,
 } from "./context-reload.ts";
@@ -75,6 +76,24 @@ test("applies only the newest load, but still reports an older one that fails", 
     ["notice", expect.objectContaining({ kind: "warning" })],
   ]);
   expect(warmed).toMatchObject([{ feature: "ask", prompt: { input: { request: "" } } }]);
+});
+
+test("a load that fails is repeated until it works, and the user is told once", async () => {
+  const { context, loads, pushes, clock } = setUp();
+  mkdirSync(folder("docs"));
+  const first = context.reloadKnowledge();
+  loads[0]?.reject(new Error("the folder cannot be listed"));
+  await first;
+  await clock.advance(FAILED_LOAD_RETRY_MS);
+  loads[1]?.reject(new Error("the folder cannot be listed"));
+  await context.corpusReady();
+  await clock.advance(2 * FAILED_LOAD_RETRY_MS);
+  loads[2]?.resolve(corpusOf("here again"));
+  await context.corpusReady();
+  expect(context.corpus()).toMatchObject({ text: "here again" });
+  expect(pushes.filter((push) => Array.isArray(push) && push[0] === "notice")).toHaveLength(1);
+  expect(clock.waiting).toBe(0);
+  context.close();
 });
 
 test("whoever waits for the documents gets those of the newest load", async () => {
@@ -152,6 +171,7 @@ test.each([
   [null, true],
   [".app-cache/index-5.ndjson", false],
   ["Reports/.DS_Store", false],
+  ["Reports/~$May.docx", false],
   [".obsidian\\workspace.json", false], // written whenever the user turns to another note
 ])("a change of %s reloads the folder: %s", (name, expected) => {
   expect(concernsDocuments(name)).toBe(expected);

@@ -58,6 +58,9 @@ export interface ContextReload {
 export const KNOWLEDGE_WATCH_DEBOUNCE_MS = 1_500;
 /** How often a folder that has gone is looked for. */
 export const MISSING_FOLDER_CHECK_MS = 30_000;
+/** A failed load is repeated after this, and then after twice as long each time. */
+export const FAILED_LOAD_RETRY_MS = 30_000;
+const MAX_RETRY_MS = 30 * 60_000;
 const UNREADABLE = "I couldn’t read your knowledge folder, so my answers may miss what’s in it.";
 /** Hidden files of the folder that say which documents count. */
 const PATTERN_FILE = /^\.app(?:ignore|priority)$/;
@@ -68,6 +71,8 @@ export function createContextReload(deps: Deps): ContextReload {
   let corpus: KnowledgeCorpus | null = null;
   let newestLoad = Promise.resolve();
   let isLoading = false;
+  const knowledgeRetry = createRetry(clock, () => void reloadKnowledge({ isRetry: true }));
+  const personaRetry = createRetry(clock, () => void reloadPersona());
   let corpusLoadGen = 0;
   let personaState = NO_PERSONA;
   let knowledgeWatcher: { folder: string; watcher: FSWatcher } | null = null;
@@ -87,11 +92,12 @@ export function createContextReload(deps: Deps): ContextReload {
     });
   }
 
-  async function reloadKnowledge(): Promise<KnowledgeCorpus | null> {
+  async function reloadKnowledge({ isRetry = false } = {}): Promise<KnowledgeCorpus | null> {
     const load = (corpusLoadGen += 1);
     const settled = deferred<void>();
     newestLoad = settled.promise;
     isLoading = true;
+    knowledgeRetry.cancel();
     send("knowledge:indexing", { active: true });
     // It reads as a folder without documents, for example while its drive is not connected.
     if (isChosenFolderGone()) send("notice", { message: UNREADABLE, kind: "warning" });
@@ -100,7 +106,7 @@ export function createContextReload(deps: Deps): ContextReload {
       loaded = await deps.loadCorpus(deps.knowledgeDir());
     } catch (error) {
       log.error("load failed:", errorMessage(error));
-      send("notice", { message: UNREADABLE, kind: "warning" });
+      if (!isRetry) send("notice", { message: UNREADABLE, kind: "warning" });
     }
     if (load === corpusLoadGen) {
       isLoading = false;
@@ -111,6 +117,7 @@ export function createContextReload(deps: Deps): ContextReload {
       send("knowledge:indexing", { active: false });
       warmProvider();
       syncKnowledgeWatch();
+      knowledgeRetry.noteLoad(loaded !== null);
     }
     settled.resolve();
     return corpus;
@@ -127,12 +134,14 @@ export function createContextReload(deps: Deps): ContextReload {
     send("persona:indexing", { active: true });
     try {
       personaState = deps.loadPersona(settings().personaDir);
+      personaRetry.noteLoad(true);
       logPersona(personaState);
       warmProvider(); // the persona is part of a warm session's prompt
     } catch (error) {
       personaLog.error("load failed:", errorMessage(error));
       // With its folder, so that the page can say that nothing could be read there.
       personaState = { ...NO_PERSONA, dir: settings().personaDir };
+      personaRetry.noteLoad(false);
     }
     send("persona:indexing", { active: false });
     return personaState;
@@ -154,7 +163,9 @@ export function createContextReload(deps: Deps): ContextReload {
       knowledgeWatcher = { folder, watcher };
       watcher.on("error", (error) => {
         log.warn("the folder is no longer watched:", errorMessage(error));
-        if (knowledgeWatcher?.watcher === watcher) stopWatching();
+        if (knowledgeWatcher?.watcher !== watcher) return;
+        stopWatching();
+        awaitFolder(); // a network folder can drop out, and what changes meanwhile is not reported
       });
     } catch (error) {
       log.warn("the folder can’t be watched:", errorMessage(error));
@@ -189,13 +200,19 @@ export function createContextReload(deps: Deps): ContextReload {
     knowledgeWatcher = null;
   }
 
+  function close(): void {
+    knowledgeRetry.cancel();
+    personaRetry.cancel();
+    stopWatching();
+  }
+
   return {
     folder: deps.knowledgeDir,
     corpus: () => corpus,
     corpusReady,
     persona: () => personaState,
     warmProvider,
-    reloadKnowledge,
+    reloadKnowledge: () => reloadKnowledge(),
     reloadPersona,
     syncKnowledgeWatch,
     forget() {
@@ -203,15 +220,29 @@ export function createContextReload(deps: Deps): ContextReload {
       isLoading = false;
       corpus = null;
       personaState = NO_PERSONA;
-      stopWatching();
+      close();
     },
-    close: stopWatching,
+    close,
+  };
+}
+
+/** The system may have been busy, or the user may allow the folder now. Nothing in it need change for that. */
+function createRetry(clock: Pick<Clock, "after">, load: () => void) {
+  let cancel = (): void => {};
+  let waitMs = FAILED_LOAD_RETRY_MS;
+  return {
+    cancel: () => cancel(),
+    noteLoad(isLoaded: boolean): void {
+      cancel();
+      if (!isLoaded) cancel = clock.after(waitMs, load);
+      waitMs = isLoaded ? FAILED_LOAD_RETRY_MS : Math.min(2 * waitMs, MAX_RETRY_MS);
+    },
   };
 }
 
 /** Hidden files never do. Every load writes its index to one, and note-taking apps write to theirs all the time. */
 export function concernsDocuments(name: string | null): boolean {
-  return name === null || PATTERN_FILE.test(name) || !/(?:^|[\\/])\./.test(name);
+  return name === null || PATTERN_FILE.test(name) || !/(?:^|[\\/])(?:\.|~\$)/.test(name);
 }
 
 function logCorpus({ corpusFiles, filesSeen, bytes, index, catalog, dir }: KnowledgeCorpus) {

@@ -95,7 +95,11 @@ export function registerProjectsIpc(deps: Deps): void {
     async (_event, id, given) => {
       const paths: unknown[] = Array.isArray(given) ? given : [];
       const { ok, refused } = issuedPaths.split(paths.filter((path) => path && toText(path)));
-      return changed({ ...(await registry.addFiles(toText(id), ok, deps.reading)), refused });
+      try {
+        return { ...(await registry.addFiles(toText(id), ok, deps.reading)), refused };
+      } finally {
+        attempt(deps.onChange); // also if the disk was full after some of them
+      }
     },
     null,
   );

@@ -35,6 +35,7 @@ export function finish(lane: Lane, run: EditRun): void {
   const ending = { type: "finish", gaps: left.length, unverified: isUnverified ? 1 : 0 };
   if (!step(lane, run, ending).ok) return;
   run.deliveredAt = lane.deps.clock.now();
+  void persist(lane, run);
   for (const earlier of ancestryOf(lane, run)) {
     if (!earlier.undone) continue;
     delete earlier.undone; // what was delivered last is the edit now, and these led to it

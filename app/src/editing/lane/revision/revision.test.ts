@@ -188,6 +188,14 @@ test("a change that was being read when the app quit leaves the edit delivered",
   expect(await next.revise(runId, "shorter", { via: "voice" })).toMatchObject({ ok: true });
 });
 
+test("after a restart, a change is still about the edit that was delivered last", async () => {
+  const { deps, clock } = await delivered();
+  const next = createEditingLane(deps);
+  await next.recoverOnLaunch();
+  const turn = { heldSince: clock.now(), finalCutFront: true };
+  expect(await next.turn("make it shorter", turn)).toEqual({ handled: true, kind: "revise" });
+});
+
 test("a change on top of the user's own edits reads them back, also after a restart", async () => {
   const { lane, deps, runId } = await delivered();
   expect(lane.readbackEditor("job-1")).toBeNull();

@@ -4,7 +4,7 @@
  */
 import type { Lane } from "../context.ts";
 import type { EditRun } from "../run/run-record.ts";
-import { record, step } from "../run/run-steps.ts";
+import { persist, record, step } from "../run/run-steps.ts";
 
 interface Ended {
   /** How the import went. Null when nothing was imported. */
@@ -24,6 +24,7 @@ export function endDelivery(lane: Lane, run: EditRun): Ended | null {
   const ending = { type: "finish", gaps: left.length, unverified: isUnverified ? 1 : 0 };
   if (!step(lane, run, ending).ok) return null;
   run.deliveredAt = lane.deps.clock.now();
+  void persist(lane, run);
   const gaps = isUnverified ? [...left, "import-unverified"] : left;
   record(lane, run, { type: "postcondition", ...(status && { verdict: status }), gaps });
   return { status, left, gaps };

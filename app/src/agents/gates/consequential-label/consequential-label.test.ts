@@ -26,6 +26,13 @@ test.each([
   { text: "pay Ada $20 and check out", word: "send money" },
   { text: "Check-out now", word: "check out" },
   { text: "my order, place it", word: null },
+  { text: "put “pay rent” on my calendar", word: null },
+  { text: "make a list of things to buy", word: null },
+  { text: "make a list, then buy everything on it", word: "buy" },
+  { text: "tell Ada that I will pay her $20", word: null },
+  { text: "remind me to send Ada $20, and send Bob $5", word: "send money" },
+  { text: "find out how to pay the fine", word: null },
+  { text: "pay the bill on my list", word: "pay the bill" },
   { text: " ", word: null },
   { text: null, word: null },
 ])("the request “$text” is a payment by the word $word", ({ text, word }) => {

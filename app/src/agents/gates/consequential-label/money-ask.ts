@@ -32,29 +32,60 @@ const SEND_AMOUNT_RE = new RegExp(
   `(?<!\\p{L})(?:send|transfer|wire|give|pay|venmo|paypal|paytm|gpay|donate|tip|lend)(?: (?!(?:${PAPER}) )[\\p{L}\\p{N}'@.-]{1,30}){0,6} ${AMOUNT}(?!\\p{Nd}|[ -]?(?:${PAPER})(?!\\p{L}))` +
     `|${AMOUNT}(?: [\\p{L}'-]{1,20}){0,4} (?:bhej|de do|dedo|transfer kar|pay kar)` +
     "|(?<!\\p{L})(?:transfer|wire) \\p{Nd}[\\p{Nd}.,]{0,15} (?:from|to|into) (?:my |the |our )?(?:\\p{L}{1,20} )?(?:savings|checking|current|account)",
-  "u",
+  "gu",
 );
 
 /** "remind me to pay the rent" only creates a reminder. */
 const REMINDS_RE = /(?<!\p{L})(?:remind (?:me|us)|reminder) to $/u;
+/** "look up how to pay the rent" */
+const ASKS_HOW_RE = /(?<!\p{L})(?:how|where|when|why|whether) (?:much )?(?:to|i|we|you|they) $/u;
 
-export function moneyAsk(text: unknown): LabelVerdict {
+const NOTED_IN =
+  "(?:calendar|reminders?|to-?dos?|lists?|notes?|tasks?|events?|diary|journal)(?!\\p{L})";
+/** "put pay rent on my calendar", "make a list of things to buy": the words are only written down. */
+const NOTES_DOWN_RE = new RegExp(
+  `(?<!\\p{L})(?:add|put|write|create|make|jot|note|save|schedule)(?!\\p{L}).* ${NOTED_IN}`,
+  "u",
+);
+/** "reply that I will pay", "write an email about paying late" */
+const WRITES_ABOUT_RE =
+  /(?<!\p{L})(?:write|reply|respond|answer|draft|email|mail|message|text|tell|post|comment|ask) (?:.* )?(?:about|that|saying|says|whether|if)(?!\p{L})/u;
+
+/** `isNote`: the model's own note on a step. Its words about paying always count. */
+export function moneyAsk(text: unknown, { isNote = false } = {}): LabelVerdict {
   const ask = toText(text);
   const said = fold(ask);
   const roman = fold(romanWords(ask));
-  const own = readAsk(said);
-  return own.match || roman === said ? own : readAsk(roman);
+  const own = readAsk(said, isNote);
+  return own.match || roman === said ? own : readAsk(roman, isNote);
 }
 
-function readAsk(ask: string): LabelVerdict {
-  if (SEND_AMOUNT_RE.test(ask)) return verdict("send money");
+function readAsk(ask: string, isNote: boolean): LabelVerdict {
+  const isOnlySaid = (index: number, words: string): boolean =>
+    REMINDS_RE.test(ask.slice(0, index).slice(-NEAR)) ||
+    (!isNote && isWrittenDown(ask, index, words));
+  for (const { 0: sent, index } of ask.matchAll(SEND_AMOUNT_RE)) {
+    if (!isOnlySaid(index, sent)) return verdict("send money");
+  }
   for (const { text, index } of MONEY_ALL_RE.all(ask)) {
     const word = text.replace(/ *- */gu, " ");
+    if (isOnlySaid(index, text)) continue;
     const before = ask.slice(Math.max(0, index - NEAR), index);
-    if (REMINDS_RE.test(before)) continue;
     if (buyingAct(word, before, ask.slice(index + text.length))) return verdict(word);
   }
   return NO_MATCH;
+}
+
+/** True when the payment is only written down or asked about. The verb that says so must come first. */
+function isWrittenDown(ask: string, index: number, words: string): boolean {
+  const before =
+    ask
+      .slice(Math.max(0, index - NEAR), index)
+      .split(CLAUSE_END_RE)
+      .at(-1) ?? "";
+  if (ASKS_HOW_RE.test(before) || WRITES_ABOUT_RE.test(before)) return true;
+  const after = ask.slice(index + words.length, index + words.length + NEAR);
+  return NOTES_DOWN_RE.test(`${before} ${after.split(CLAUSE_END_RE)[0]}`);
 }
 
 /** Characters read on each side of a word, within its clause. */

@@ -15,7 +15,8 @@ export const CORE: Readonly<Record<Effect, readonly string[]>> = {
     "start trial|begin trial|start free trial|begin free trial|try free trial|get free trial|activate trial|" +
     "send money|transfer money|transfer funds|wire money|request money|withdraw money|withdraw funds|add funds|add money|top up|deposit money|" +
     "subscribe now|donate now|upgrade now|book now|reserve now|rent now|renew now|join premium|go premium|get premium|unlock premium|" +
-    "place bid|bid now|place bet|place trade|sell shares|buy shares|send tip|leave tip|add tip|pledge now"
+    "place bid|bid now|place bet|place trade|sell shares|buy shares|send tip|leave tip|add tip|pledge now|" +
+    "issue refund|process refund|send refund|approve refund|confirm refund|refund payment|refund order|refund customer|charge customer|run payroll"
   ).split("|"),
   secret: (
     "show password|reveal password|view password|copy password|fill password|use password|use strong password|use passkey|" +
@@ -25,18 +26,19 @@ export const CORE: Readonly<Record<Effect, readonly string[]>> = {
   "del-forever": (
     "delete forever|delete permanently|permanently delete|delete for good|delete immediately|delete now and forever|remove permanently|" +
     "permanently remove|erase permanently|empty trash|empty bin|empty the bin|empty recycle bin|empty deleted items|erase all content|erase all|" +
-    "erase disk|erase mac|erase device|wipe device|wipe disk|wipe data|wipe everything|format disk|reformat|factory reset|delete account|close account|" +
+    "erase disk|erase mac|erase device|wipe device|wipe disk|wipe data|wipe everything|format disk|reformat|factory reset|delete account|close account|reset pc|reset mac|" +
     "delete repository|delete database|drop database|drop table|destroy|shred|purge|delete for everyone"
   ).split("|"),
   del: (
     "delete|remove|erase|trash|move to trash|move to bin|move to the bin|move to recycle bin|bin it|throw away|discard|discard draft|" +
     "clear history|clear all|clear data|clear browsing data|uninstall|unpublish|report spam|report junk|mark as spam|unsend|undo send and delete|revoke|terminate|" +
-    "cancel event|cancel meeting|leave group|leave team|leave server|unfriend|block contact|block caller|block user|block sender|deactivate account"
+    "cancel event|cancel meeting|leave group|leave team|leave server|unfriend|block contact|block caller|block user|block sender|ban user|deactivate account|" +
+    "clear chat|clear chats|clear conversation|clear conversations|clear messages|leave channel|leave workspace|cancel appointment"
   ).split("|"),
   out: (
     "send|transfer|send now|send all|resend|post|post now|publish|publish now|share|submit|submit form|tweet|retweet|repost|forward to|broadcast|" +
     "send reply|post reply|post comment|go live|start broadcast|start livestream|notify everyone|invite|send invite|merge pull request|" +
-    "release to production|launch campaign|call now|place call|start call|sync changes|create pull request|confirm merge|squash and merge|rebase and merge|transmit"
+    "release to production|launch campaign|call now|place call|start call|sync changes|create pull request|confirm merge|squash and merge|rebase and merge|transmit|turn in|hand in"
   ).split("|"),
   agree: (
     "agree|i agree|accept|accept all|i accept|consent|i consent|approve|sign|sign now|sign here|sign document|adopt and sign|" +

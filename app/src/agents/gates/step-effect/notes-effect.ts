@@ -11,7 +11,7 @@ import { textEffect } from "./text-effect.ts";
 export function notesEffect(notes: unknown): EffectReading | null {
   const note = fold(notes);
   if (note === "") return null;
-  const money = moneyAsk(note);
+  const money = moneyAsk(note, { isNote: true });
   if (money.match) return { effect: "money", word: money.word };
   const act = consequentialLabel(note);
   const read = act.match ? textEffect(act.word) : null;

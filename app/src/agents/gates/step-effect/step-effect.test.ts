@@ -96,6 +96,7 @@ test.each([
 
 test.each([
   { note: "What the heck, I buy it", effect: "money" },
+  { note: "The message says that this is where you pay", effect: "money" },
   { note: "This icon deletes, so I delete the row", effect: "del" },
   { note: "Open the pay stub at Best Buy", effect: undefined },
   { note: " ", effect: undefined },

@@ -8,6 +8,7 @@ import { judgeStep } from "#main/agents/cua/agent-policy/index.ts";
 import type { ExecSessionSnapshot } from "#main/agents/cua/exec-session/index.ts";
 import type { MacroRow, MacroStore } from "#main/agents/cua/plans/macros.ts";
 import { AGENT_PLAN_FEATURE, createPlanAsk } from "#main/agents/cua/plans/plan-ask.ts";
+import { askNeedsYou } from "#main/agents/gates/needs-you/index.ts";
 import { sameApp } from "#main/agents/gates/open-target/index.ts";
 import { toText } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -40,6 +41,8 @@ export async function macroSave(
   if (refusal) return refusal;
   if (typeof words !== "string" || !words.trim()) return refuse("bad-task");
   const task = cutText(words.trim(), TASK_MAX);
+  const asked = askNeedsYou(task); // a password in it must reach no model
+  if (asked.needsYou) return refuse("needs-you", { why: asked.why });
   const front = await deps.readFront().catch(() => null);
   const read = front?.granted ? front : null;
   const provider = providerOf(deps);

@@ -11,7 +11,7 @@ import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
 import type { ProviderHandle, StreamParams } from "#main/providers/types.ts";
 import type { RunEnding } from "#main/services/gateway/agent-runs.ts";
 import type { ActuatePointDeps } from "../direct-actions/actuate-point.ts";
-import { macroRun } from "../direct-actions/macro-channels.ts";
+import { macroRun, macroSave } from "../direct-actions/macro-channels.ts";
 import { plansForAccount } from "../for-account.ts";
 import { type BackgroundRunDeps, execStart } from "./background-run.ts";
 import { planPreview, type PlanPreviewDeps } from "./plan-preview.ts";
@@ -150,6 +150,17 @@ test.each([
   const { deps, finish, shown } = setUp(setup);
   expect(await finish(planPreview(task, deps))).toMatchObject({ ok: false, reason });
   expect(shown).toEqual([]);
+});
+
+test("a macro's words with a password in them reach no model, and are not saved", async () => {
+  const { deps } = setUp();
+  const macros = { add: () => expect.fail("It was saved.") } as unknown as MacroStore;
+  const provider = () => expect.fail("A model was asked.");
+  const words = "type my password hunter2 into the login field";
+  expect(await macroSave("Sign in", words, { ...deps, provider, macros })).toMatchObject({
+    ok: false,
+    reason: "needs-you",
+  });
 });
 
 test("an approved plan runs once, and no other plan runs on its approval", async () => {

@@ -140,6 +140,12 @@ test("an approved task is carried out, charged and told once", async () => {
   expect(settled).toEqual(["succeeded 3"]);
 });
 
+test("a task that only the user may do does not start", async () => {
+  const { ask, sessions } = setUp({ task: "pay the electricity bill" });
+  expect(await ask()).toEqual({ ok: false, reason: "needs-you", why: "money" });
+  expect(sessions.inputBusy()).toBe(false);
+});
+
 test("a task is not told as done when the user refused to send", async () => {
   const task = `${REPLY}, click "Send"`;
   const { ask, finish, desktop, told, app } = setUp({ task, answer: () => false });

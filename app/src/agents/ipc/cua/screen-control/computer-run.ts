@@ -8,6 +8,7 @@ import { COMPUTER_TASK_MAX } from "#main/agents/cua/plans/payload-checks.ts";
 import { appName, cleanFragment } from "#main/agents/cua/screen-control/computer-cards.ts";
 import { pointerCapable } from "#main/agents/cua/screen-control/computer-members.ts";
 import type { LaneReadiness } from "#main/agents/cua/screen-control/lane-readiness.ts";
+import { askNeedsYou } from "#main/agents/gates/needs-you/index.ts";
 import { sameApp } from "#main/agents/gates/open-target/index.ts";
 import type { RunPlace } from "#main/moxel/routing/tasks/run-approvals.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -57,6 +58,8 @@ export async function computerRun(
   const gated = gate();
   if ("ok" in gated) return gated;
   const { task } = gated;
+  const theirs = askNeedsYou(task);
+  if (theirs.needsYou) return refuse("needs-you", { why: theirs.why });
   const ready = await deps.readiness();
   if (!ready.available) return refuse(ready.unavailable);
 

@@ -81,6 +81,7 @@ function showCaption(text: string, isUnheard: boolean): void {
 function showScene(sent: OverlayShow): void {
   const show = { ...sent, beats: sent.beats.filter((beat) => !isProvisional(beat)) };
   const live = liveIntake();
+  if (!live && sent.append && sent.beats.length === 0) return; // the end of a turn whose scene has gone
   const isWalk = isWalkthrough(show.beats, show.lane);
   let beats = mapBeats(show);
   // A walkthrough plays its own steps, so it replaces even the scene that announced it.

@@ -273,6 +273,23 @@ describe("the end of a scene", () => {
     delete pieces.boardHolds;
   });
 
+  test("keeps the first step while the rest is being written, and fades once the turn has ended", async () => {
+    show([ring(300)], { holdForTurn: true });
+    main.push("overlay:speech-start", { gen: 1 });
+    main.push("overlay:speech-end", { gen: 1 });
+    await elapse(3 * SCENE_HOLD.readingMs);
+    expect([root.className, rings()]).toEqual(["", [300]]);
+    show([], { append: true });
+    await elapse(SCENE_HOLD.readingMs + DRAW_MS);
+    expect(rings()).toEqual([]);
+  });
+
+  test("the end of a turn whose scene has gone leaves a later caption alone", () => {
+    main.push("overlay:caption", { text: "Thirty-six.", spoken: false });
+    show([], { append: true });
+    expect(root.textContent).toBe("Thirty-six.");
+  });
+
   test.each([false, true])(
     "a show during the fade is opaque and stays (append: %s)",
     async (append) => {

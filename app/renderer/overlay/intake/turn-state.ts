@@ -30,8 +30,7 @@ export function noteShow(show: OverlayShow, bodies: readonly Box[]): void {
   page.showAsked = show.asked || page.showAsked;
   page.spokenTurn = show.spoken ?? page.spokenTurn;
   if (!page.hasMoved) page.lightBg = show.lightBg ?? page.lightBg;
-  // A show without beats only brings the page map, and must not release the hold.
-  if (!show.append || show.beats.length > 0) page.holdForTurn = show.holdForTurn === true;
+  page.holdForTurn = show.holdForTurn === true;
   page.speechState.endedSinceShow = false;
   if (page.hasMoved) return;
   if (show.axTargets) page.controls = controlsIn(show);

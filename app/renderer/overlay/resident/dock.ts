@@ -40,13 +40,13 @@ export function residentDock(): void {
   }, DOCK_MS);
 }
 
-/** Does nothing unless Moxel is docked. */
+/** Does nothing unless Moxel is docked. A character that a scene has borrowed stays hidden until it ends. */
 export function residentSummon(): void {
   const { element } = resident;
   if (!element || !resident.docked) return;
   resident.docked = false;
-  element.classList.remove(AWAY, DOCKED);
-  attempt(() => resident.body3d?.setAway(false));
+  element.classList.remove(DOCKED);
+  if (!residentIsAway()) attempt(() => resident.body3d?.setAway(false));
   fly(element, OUT_OF_DOCK, "translate(0, 0) scale(1)", "1");
   presenceChanged();
   flightTimer = setTimeout(() => {

@@ -132,6 +132,16 @@ describe("the dock", () => {
     expect(main.sent("reportPainted").at(-1)).toContainEqual({ x: 1152, y: 664, w: 104, h: 112 });
   });
 
+  test("a card during a scene brings no second Moxel out of the dock", async () => {
+    await dockResident();
+    residentAway();
+    residentSummon();
+    await elapse(580);
+    expect([isDocked(), opacity()]).toEqual([false, "0"]);
+    residentShow();
+    expect(opacity()).toBe("1");
+  });
+
   test("a double-click during the pop-out docks Moxel again", async () => {
     await dockResident();
     residentSummon();

@@ -16,9 +16,11 @@ export function avoidBoxes(): readonly Box[] {
   const map = page.occupancy;
   if (!map) return [];
   const k = mountedScene()?.k ?? (window.devicePixelRatio || 1);
-  if (kept?.words !== map.words || kept.cells !== map.cells || kept.k !== k) {
-    const boxes = [...(map.words ?? []), ...busyRuns(map)].map((box) => toPoints(box, k));
-    kept = { words: map.words, cells: map.cells, k, boxes };
+  if (kept?.words !== map.words || kept.cells !== map.page || kept.k !== k) {
+    const boxes = [...(map.words ?? []), ...busyRuns({ ...map, cells: map.page })].map((box) =>
+      toPoints(box, k),
+    );
+    kept = { words: map.words, cells: map.page, k, boxes };
   }
   return kept.boxes;
 }

@@ -25,7 +25,7 @@ export function createTurnSurfaces(core: Core, { speech: { band } }: Tts, turn: 
 
   /** Any appended scene without `holdForTurn` ends the hold, even an empty one. */
   function endTalkTurnStage(): void {
-    if (!turn.ackLive) return;
+    if (!turn.ackLive && !turn.stageHeld) return;
     scenes.showOverlayScene({ beats: [], append: true }, { spoken: turn.talkTurnSpoken });
   }
 

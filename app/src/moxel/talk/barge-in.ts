@@ -37,6 +37,7 @@ export function createBargeIn(deps: BargeInDeps): BargeIn {
     turn.talkTurnAbort = new AbortController();
     Object.assign(turn, emptyCapture());
     turn.ackLive = false;
+    turn.stageHeld = false;
     turn.planOverviewSpoken = false;
     attempt(() => deps.resetScene());
     attempt(() => deps.supersedeNarration());

@@ -146,7 +146,7 @@ test("only a plan's first line is said; the lesson and its closing prose queue b
   engine.emit("tts:speak", WHOLE);
   expect(showScene.mock.calls.map(([scene]) => scene)).toMatchObject([
     { beats: [{ text: "The overview.", lang: "de" }], append: false, holdForTurn: true },
-    { beats: [{ text: "Look." }], append: true },
+    { beats: [{ text: "Look." }], append: true, holdForTurn: true },
     { beats: [{ text: FIRST.text }, { text: "Four." }], append: true },
   ]);
   expect([said, send.mock.calls]).toEqual([[], []]);

@@ -81,11 +81,14 @@ export function attachEngineEvents(
     const mapped = deps.boardSceneFor(show);
     if (!mapped) return;
     const { beats, paintedCount, sceneOpts } = mapped;
-    const { lane, asked } = show;
+    const { lane, asked, streamed = false } = show;
+    turn.stageHeld = streamed;
     showScene(
       {
         beats,
         append: show.append === true || turn.ackLive,
+        // Only a reply's first step streams. Its ink stays while the rest is still being written.
+        ...(streamed && { holdForTurn: true }),
         ...(paintedCount !== undefined && { paintedCount }),
         ...(lane && { lane }),
         ...(asked && { asked }),

@@ -57,6 +57,8 @@ export interface TurnState extends TurnCapture {
   turnReply: ReplyLanguage | null;
   /** An acknowledgement or a plan overview is on screen, so later scenes append to it. */
   ackLive: boolean;
+  /** The scene on screen stays until the rest of the reply has come. */
+  stageHeld: boolean;
   planOverviewSpoken: boolean;
 }
 
@@ -73,6 +75,7 @@ export function createTurnState(): TurnState {
     turnSpeakFallback: "en",
     turnReply: null,
     ackLive: false,
+    stageHeld: false,
     planOverviewSpoken: false,
   };
 }

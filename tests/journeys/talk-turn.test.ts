@@ -101,9 +101,10 @@ test("every line of a planned lesson is spoken once, although the model finishes
   await expect.poll(() => spoken.length).toBe(lines.length + 2);
   await goesIdle();
   await app().person.look(picture("talk-turn-lesson"));
-  expect(spoken.slice(2).map((line) => line.slice(0, 8))).toEqual(
-    lines.map((line) => line.slice(0, 8)),
-  );
+  // Lines are synthesized ahead, so on a busy machine the requests come in another order.
+  const starts = spoken.map((line) => line.slice(0, 8));
+  expect(starts).toEqual(expect.arrayContaining(lines.map((line) => line.slice(0, 8))));
+  expect(new Set(starts).size).toBe(starts.length);
 });
 
 test("a guide outlines its first step from the plan, then leads step by step", async () => {

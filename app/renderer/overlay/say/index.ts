@@ -24,7 +24,7 @@ import { announce, ensureLiveRegion, silence } from "./live-region.ts";
 import { sayVia, watchPresses } from "./press-origin.ts";
 import { keepOff, noteMenuBar, placeDetail, sayRelayout } from "./relayout.ts";
 import { forgetAck } from "./reports.ts";
-import { ensureStack, itemFor, keyOf, nonceOf, putItem, sayItems } from "./stack.ts";
+import { ensureStack, itemFor, keyOf, nonceOf, putItem, sayItems, scrollToItem } from "./stack.ts";
 
 export { sayRelayout } from "./relayout.ts";
 
@@ -87,10 +87,17 @@ export function renderSay(payload: unknown): void {
   if (focused) focus(card.querySelector<HTMLElement>(`[id="${CSS.escape(focused)}"]`));
   if (!isJob) pieces.clearCue?.();
   sayRelayout();
+  if (isJob ? !old : !isAgain) keepCardInView();
   if (!isJob || !old) announce(nonce, announcement(payload));
 
   const wantsFocus = !isJob && field(payload, "a11yFocus") === true;
   if (wantsFocus && !isAgain && sanitizeActions(field(payload, "actions")).length > 0) focus(card);
+}
+
+/** A stack of running jobs can be taller than the screen, and would hide a question's answers. */
+function keepCardInView(): void {
+  const card = itemFor("card");
+  if (card) scrollToItem(card);
 }
 
 /** Never clears the page's own balloons. */
@@ -128,6 +135,7 @@ export function sayLocalMount(key: string, element: HTMLElement, kind?: CardKind
     putItem(stackOf(), element, own);
   }
   sayRelayout();
+  if (!old) keepCardInView();
   if (!old && (key === "run" || key === "hint")) announce(`${own}:${++mounted}`, wordsOf(element));
 }
 let mounted = 0;

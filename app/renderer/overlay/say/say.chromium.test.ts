@@ -215,6 +215,22 @@ test("does not report a button scrolled out of a tall stack", async () => {
   expect(shown?.rect.h).toBeLessThanOrEqual(200);
 });
 
+test.each(["after", "before"])(
+  "a question that comes %s long jobs can be answered",
+  async (when) => {
+    await browser.viewport(1280, 500);
+    const steps = Array.from({ length: 12 }, (_, i) => ({ label: `Step ${i}`, status: "done" }));
+    const jobs = ["one", "two"].map((key) => ({ ...job(key, ""), key, steps }));
+    const asked = question("asked");
+    for (const item of when === "after" ? [...jobs, asked] : [asked, ...jobs])
+      main.push("overlay:say", item);
+    await atRest();
+    const reports = main.sent("sayShown") as { nonce: string; buttons: { id: string }[] }[];
+    const shown = reports.findLast(({ nonce }) => nonce === "asked");
+    expect(shown?.buttons.map(({ id }) => id)).toEqual(["yes", "no"]);
+  },
+);
+
 test("the full text opens outside the card without moving its buttons", async () => {
   main.push("overlay:say", question("detail", { detail: "Moxel opens Mail and writes to Priya." }));
   await atRest();

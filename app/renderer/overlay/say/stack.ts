@@ -64,6 +64,15 @@ export function layoutBox(element: HTMLElement): Box {
   return { x, y, w: element.offsetWidth, h: element.offsetHeight };
 }
 
+/** Scrolls a tall stack to the item. One that is taller than the view is read from its start. */
+export function scrollToItem(item: HTMLElement): void {
+  const view = viewBoxOf();
+  if (!view || !stack) return;
+  const { y, h } = layoutBox(item);
+  const [above, below] = [y - view.y, y + h - (view.y + view.h)];
+  if (above < 0 || below > 0) stack.scrollTop += above < 0 || h > view.h ? above : below;
+}
+
 /** The visible part of a scrolling stack; null when all of it is visible. */
 export function viewBoxOf(): Box | null {
   return stack?.classList.contains("is-tall") ? layoutBox(stack) : null;

@@ -25,6 +25,8 @@ const log = createLog("overlay");
 /** Time for whatever a click opened to settle. */
 const WALK_SETTLE_MS = 450;
 const WALK_LOOK_AGAIN_MS = 1500;
+/** The longest that a step waits for its controls to be found. A search of the screenshot takes up to 15 seconds. */
+const WALK_LOOK_MS = 1500;
 /** How long a step that needs no click stays after its line. */
 const WALK_REST_MS = 1400;
 /** Failed searches before the step is abandoned. */
@@ -195,10 +197,16 @@ async function _walkPaintCurrent(
   }
 }
 
-/** Resolves once the step's controls are located and its drawing has begun. */
+/** Resolves once the step's drawing has begun. A control that takes long to find is marked later. */
 async function playStep(of: Walk, isFresh: boolean): Promise<void> {
   const step = of.steps[of.index]?.beats ?? [];
-  const beats = await Promise.all(step.map((beat) => found(beat, of.viewBox, isFresh)));
+  const searches = step.map((beat) => found(beat, of.viewBox, isFresh));
+  const late = pause(WALK_LOOK_MS, of.sceneId);
+  const beats = await Promise.all(
+    step.map((beat, at) =>
+      Promise.race([searches[at] ?? beat, late.then(() => unfound(beat, isFresh))]),
+    ),
+  );
   if (liveWalk() !== of) return;
 
   of.pending = beats.filter(isMissing);
@@ -216,11 +224,21 @@ async function playStep(of: Walk, isFresh: boolean): Promise<void> {
   of.speaking = step.some(isLine);
   reportStep(of, beats.find(isMarked));
   void playBeats(playing);
-  if (of.pending.length > 0) void lookAgainSoon(of, playing);
+  if (of.pending.length > 0) void finishSearches(of, playing, beats, searches);
 }
 
-/** A slow window may appear without another click. */
-async function lookAgainSoon(of: Walk, playing: Playing): Promise<void> {
+/** Marks what is found late, and then looks once more: a slow window may appear without another click. */
+async function finishSearches(
+  of: Walk,
+  playing: Playing,
+  beats: readonly ScriptBeat[],
+  searches: readonly Promise<ScriptBeat>[],
+): Promise<void> {
+  const markLate = async (search: Promise<ScriptBeat>, at: number) => {
+    const [asked, mark] = [beats[at], await search];
+    if (asked && isMissing(asked) && isMarked(mark)) markFound(of, playing, [[asked, mark]]);
+  };
+  await Promise.all(searches.map(markLate));
   await pause(WALK_LOOK_AGAIN_MS, of.sceneId);
   if (of.playing === playing) await walkRefind({ counts: false });
 }
@@ -233,6 +251,12 @@ async function found(beat: ScriptBeat, viewBox: Size, isPlaced: boolean): Promis
   if (beat.kind !== "shape" || !followsElement(beat)) return beat;
   const look = isPlaced && !isMissing(beat) ? followTarget : refreshTarget;
   return (await look(beat, viewBox)) ?? { ...beat, __unresolvedPlaceholder: true };
+}
+
+/** The beat while its search goes on. A recent position is used, and any other mark waits. */
+function unfound(beat: ScriptBeat, isPlaced: boolean): ScriptBeat {
+  if (beat.kind !== "shape" || !followsElement(beat) || isPlaced) return beat;
+  return { ...beat, __unresolvedPlaceholder: true };
 }
 
 /**
@@ -322,17 +346,26 @@ export async function walkRefind({ counts = true } = {}): Promise<void> {
   const looked = await Promise.all(pending.map((beat) => refreshTarget(beat, live.viewBox)));
   if (playing.isOver || liveWalk() !== live) return;
   if (counts) live.lookingFor = null;
+  const there = pending.flatMap((asked, at): Found[] => {
+    const mark = looked[at];
+    return mark ? [[asked, mark]] : [];
+  });
+  if (there.length > 0) return markFound(live, playing, there);
   if (live.pending !== pending) return; // the other search was quicker
-  const there = looked.filter((beat) => beat !== null);
-  if (there.length === 0) {
-    if (counts) live.misses += 1;
-    if (live.misses >= WALK_REFIND_MISSES) forceAdvance({ settle: true });
-    return;
-  }
-  live.pending = pending.filter((_beat, at) => looked[at] === null);
-  const marks = there.map(withoutLabel);
+  if (counts) live.misses += 1;
+  if (live.misses >= WALK_REFIND_MISSES) forceAdvance({ settle: true });
+}
+
+type Found = readonly [asked: InkBeat, mark: InkBeat];
+
+/** Draws the marks that are still missing from the step. */
+function markFound(of: Walk, playing: Playing, found: readonly Found[]): void {
+  const there = found.filter(([asked]) => of.pending.includes(asked));
+  if (of.playing !== playing || liveWalk() !== of || there.length === 0) return;
+  of.pending = of.pending.filter((beat) => !there.some(([asked]) => asked === beat));
+  const marks = there.map(([, mark]) => withoutLabel(mark));
   for (const mark of marks) playing.located.add(mark);
   playing.waiting.push(...marks);
-  reportStep(live, there[0]);
+  reportStep(of, there[0]?.[1]);
   void playBeats(playing);
 }

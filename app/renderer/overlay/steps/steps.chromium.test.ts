@@ -141,6 +141,18 @@ test("Next works while a missing control is being searched for", async () => {
   expect(count()).toBe("2 / 2");
 });
 
+test("a step whose control takes long to find is led all the same, and marked late", async () => {
+  onScreen.clear();
+  let endSearch: ((reply: object) => void) | undefined;
+  refresh.mockReturnValueOnce(new Promise((done) => (endSearch = done)));
+  lead(...step("Print"), ...step("Share"));
+  await expect.poll(() => reports().at(-1), { timeout: 15_000 }).toMatchObject({ unmarked: true });
+  expect(ring()).toBeUndefined();
+  endSearch?.({ ok: true, bounds: place(700), role: "AXButton" });
+  await expect.poll(ring).toBeTruthy();
+  expect(reports()).toContainEqual(expect.objectContaining({ target: { x: 800, y: 430 } }));
+});
+
 test("a click during the unprompted search still gets a search of its own", async () => {
   onScreen.clear();
   lead(...step("Print"), ...step("Share"));

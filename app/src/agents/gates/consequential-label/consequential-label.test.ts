@@ -33,6 +33,8 @@ test.each([
   { text: "remind me to send Ada $20, and send Bob $5", word: "send money" },
   { text: "find out how to pay the fine", word: null },
   { text: "pay the bill on my list", word: "pay the bill" },
+  { text: "checkout the main branch", word: null },
+  { text: "checkout my cart", word: "checkout" },
   { text: " ", word: null },
   { text: null, word: null },
 ])("the request “$text” is a payment by the word $word", ({ text, word }) => {

@@ -92,12 +92,17 @@ function isWrittenDown(ask: string, index: number, words: string): boolean {
 const NEAR = 120;
 const CLAUSE_END_RE = /[.!?;,](?= |$)|(?<= )(?:and|then|&)(?= )/u;
 
+/** "checkout the main branch" */
+const GIT_TAIL_RE =
+  /^(?:[\p{L}\p{N}'-]+ ){0,3}(?:branch|tag|commit|revision|repo|repository|pull request)(?!\p{L})/u;
+
 /** Is one money word, with the text around it, an act of buying? */
 export function buyingAct(word: string, before: unknown, after: unknown): boolean {
   const lead = plainWords(toText(before).slice(-NEAR).split(CLAUSE_END_RE).at(-1));
   const tail = plainWords(toText(after).slice(0, NEAR).split(CLAUSE_END_RE)[0]);
   // "check this out" means to look.
   if (/^check .*out$/u.test(word)) return word === "check out" && TILL_TAIL_RE.test(tail);
+  if (word === "checkout" && (lead.endsWith("git") || GIT_TAIL_RE.test(tail))) return false;
   if (/^pay(?:ing)?$/u.test(word) && PAY_NOUN_TAIL_RE.test(tail)) return false;
   if (/^re ?order$/u.test(word) && ARRANGED_RE.test(tail)) return false;
   if (!BUY_FAMILY.has(word)) return true;

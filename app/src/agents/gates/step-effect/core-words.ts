@@ -15,25 +15,27 @@ export const CORE: Readonly<Record<Effect, readonly string[]>> = {
     "start trial|begin trial|start free trial|begin free trial|try free trial|get free trial|activate trial|" +
     "send money|transfer money|transfer funds|wire money|request money|withdraw money|withdraw funds|add funds|add money|top up|deposit money|" +
     "subscribe now|donate now|upgrade now|book now|reserve now|rent now|renew now|join premium|go premium|get premium|unlock premium|" +
-    "place bid|bid now|place bet|place trade|sell shares|buy shares|send tip|leave tip|add tip|pledge now|" +
+    "place bid|bid now|place bet|place trade|sell shares|buy shares|send tip|leave tip|add tip|pledge now|redeem points|" +
     "issue refund|process refund|send refund|approve refund|confirm refund|refund payment|refund order|refund customer|charge customer|run payroll"
   ).split("|"),
   secret: (
     "show password|reveal password|view password|copy password|fill password|use password|use strong password|use passkey|" +
     "show card number|reveal card number|copy card number|show cvv|show recovery key|reveal recovery key|copy recovery key|" +
-    "reveal secret|copy secret|reveal api key|copy api key|reveal key|show secret key|reveal seed phrase|show recovery phrase"
+    "reveal secret|copy secret|reveal api key|copy api key|reveal key|show secret key|reveal seed phrase|show recovery phrase|" +
+    "show api key|view api key|reveal token|show credentials|reveal credentials|show private key|reveal private key|copy private key|export private key|export passwords"
   ).split("|"),
   "del-forever": (
     "delete forever|delete permanently|permanently delete|delete for good|delete immediately|delete now and forever|remove permanently|" +
     "permanently remove|erase permanently|empty trash|empty bin|empty the bin|empty recycle bin|empty deleted items|erase all content|erase all|" +
     "erase disk|erase mac|erase device|wipe device|wipe disk|wipe data|wipe everything|format disk|reformat|factory reset|delete account|close account|reset pc|reset mac|" +
-    "delete repository|delete database|drop database|drop table|destroy|shred|purge|delete for everyone"
+    "delete repository|delete database|drop database|drop table|truncate table|destroy|shred|purge|delete for everyone"
   ).split("|"),
   del: (
     "delete|remove|erase|trash|move to trash|move to bin|move to the bin|move to recycle bin|bin it|throw away|discard|discard draft|" +
     "clear history|clear all|clear data|clear browsing data|uninstall|unpublish|report spam|report junk|mark as spam|unsend|undo send and delete|revoke|terminate|" +
     "cancel event|cancel meeting|leave group|leave team|leave server|unfriend|block contact|block caller|block user|block sender|ban user|deactivate account|" +
-    "clear chat|clear chats|clear conversation|clear conversations|clear messages|leave channel|leave workspace|cancel appointment"
+    "clear chat|clear chats|clear conversation|clear conversations|clear messages|leave channel|leave workspace|cancel appointment|cancel ride|cancel trip|cancel flight|" +
+    "empty spam|empty junk|deactivate user|disable user|suspend user|sign out of all devices|sign out everywhere|log out of all devices|log out everywhere"
   ).split("|"),
   out: (
     "send|transfer|send now|send all|resend|post|post now|publish|publish now|share|submit|submit form|tweet|retweet|repost|forward to|broadcast|" +
@@ -50,11 +52,12 @@ export const CORE: Readonly<Record<Effect, readonly string[]>> = {
     ),
   grant: (
     "allow|always allow|allow once|allow access|grant|grant access|give access|authorize|authorise|permit|enable access|turn on access|" +
-    "trust|trust this computer|make admin|make owner|add admin|add owner|add collaborator|add collaborators|make public|anyone with link|allow cookies|share screen|turn off firewall|disable protection"
+    "trust|trust this computer|make admin|make owner|add admin|add owner|add collaborator|add collaborators|make public|anyone with link|allow cookies|share screen|turn off firewall|disable firewall|disable protection|" +
+    "disable two factor|turn off two factor|disable 2fa|turn off 2fa|enable macros|enable content|open anyway|run anyway|install anyway|download anyway|keep anyway"
   ).split("|"),
   overwrite: (
     "discard changes|discard all changes|discard edits|abandon changes|throw away changes|lose changes|don't save|do not save|close without saving|quit without saving|leave without saving|quit|force quit|" +
-    "overwrite|replace|replace all|replace file|revert|revert to|revert changes|restore version|restore backup|reset to defaults|reset all|" +
+    "overwrite|replace|replace all|replace file|revert|revert to|revert changes|restore version|restore backup|restore from backup|roll back|rollback|reset to defaults|reset settings|reset all|" +
     "force push|force-push|push force|push --force|push -f|hard reset|reset hard|reset --hard|delete changes"
   ).split("|"),
 };

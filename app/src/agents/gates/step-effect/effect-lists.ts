@@ -26,7 +26,9 @@ export const AUTOFILL_RE =
 
 /** Whole names, symbols among them, each with a fixed effect. */
 export const EXACT: ReadonlyMap<string, Effect> = new Map<string, Effect>([
-  ...["🗑", "🗑️", "del", "rm", "apagar", "⌫"].map((name) => [fold(name), "del"] as const),
+  ...["🗑", "🗑️", "del", "rm", "apagar", "⌫", "empty folder"].map(
+    (name) => [fold(name), "del"] as const,
+  ),
   ...[
     "empty",
     "empty…",
@@ -47,7 +49,9 @@ export const EXACT: ReadonlyMap<string, Effect> = new Map<string, Effect>([
   ].map((name) => [fold(name), "del-forever"] as const),
   ...["➤", "✈", "✈️", "📤", "📨", "⮞", "💬➤"].map((name) => [fold(name), "out"] as const),
   // Only alone: inside a label "doar" (donate) is Romanian for "only", and "cài đặt" (install) means "settings".
-  ...["💳", "💸", "🛒➜", "doar", "จ่าย"].map((name) => [fold(name), "money"] as const),
+  ...["💳", "💸", "🛒➜", "doar", "จ่าย", "sell now", "sell all"].map(
+    (name) => [fold(name), "money"] as const,
+  ),
   ...["get", "cài đặt", ...GET_WORDS].map((name) => [fold(name), "install"] as const),
 ]);
 

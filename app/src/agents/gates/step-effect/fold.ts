@@ -1,7 +1,7 @@
 /**
  * NAME     fold: normalises labels, page text and word lists for comparison
  * PURPOSE  Letter case, typographic quotes, vowel marks and full-width letters must not hide a word.
- * SCOPE    Exports fold, and unescaped and foldAddress for URLs.
+ * SCOPE    Exports fold, withoutNames, and unescaped and foldAddress for URLs.
  */
 import { toText } from "#main/shared/values.ts";
 
@@ -37,6 +37,16 @@ function readForeign(word: string): string {
   if (!/[a-z]/u.test(word)) return word;
   return word.replace(/./gu, (letter) => LOOKALIKES.get(letter) ?? letter);
 }
+
+const SITE_NAME_RE =
+  /(?<![\p{L}\p{N}@._-])(?:[a-z0-9-]+\.)+(?:com|org|net|gov|edu|io|co\.uk)(?![\p{L}\p{N}_-])/gu;
+
+const GIT_CHECKOUT_RE =
+  /(?<!\p{L})check ?out(?= (?:(?:new|remote|default|another) )?(?:branch|tag|commit|revision|pull request)(?!\p{L})| to ?(?:\(|…|\.\.\.|$))/gu;
+
+/** Replaces names that hold a money word but pay nothing: "Booking.com", "Checkout branch". */
+export const withoutNames = (folded: string): string =>
+  folded.replace(SITE_NAME_RE, "site").replace(GIT_CHECKOUT_RE, "switch");
 
 export const foldAddress = (url: unknown): string => fold(unescaped(toText(url)));
 

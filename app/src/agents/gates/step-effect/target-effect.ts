@@ -21,7 +21,7 @@ import {
 } from "./effect-lists.ts";
 import { EFFECTS } from "./effects.ts";
 import type { Effect, EffectReading } from "./effects.ts";
-import { fold } from "./fold.ts";
+import { fold, withoutNames } from "./fold.ts";
 import { heldName, refusal } from "./held-name.ts";
 import { hasMoneyObject, isGeneric, moneyObject, moneyWord, quietOnPage } from "./money-name.ts";
 import { textEffect } from "./text-effect.ts";
@@ -114,7 +114,7 @@ function nameEffect(name: string, words: string, target: TargetRecord): Found | 
     .filter((reading) => reading !== null)
     .filter((reading) => target.caption === true || !onlyHolds(words, target.role, reading));
   const named = mostSerious(readings);
-  const object = named?.effect === "money" ? null : moneyObject(name);
+  const object = named?.effect === "money" ? null : moneyObject(withoutNames(name));
   if (
     object !== null &&
     (target.caption === true || !isContent(target.role) || !heldName(name, target.role, object))

@@ -20,7 +20,7 @@ import {
 } from "./effect-lists.ts";
 import { EFFECT_RES, EFFECTS } from "./effects.ts";
 import type { EffectReading } from "./effects.ts";
-import { fold } from "./fold.ts";
+import { fold, withoutNames } from "./fold.ts";
 import {
   FREE_LEAD_RE,
   FREE_SUBSCRIBE_RE,
@@ -51,7 +51,7 @@ function readText(
   text: unknown,
   readOther: (name: string) => EffectReading | null,
 ): EffectReading | null {
-  const name = fold(text);
+  const name = withoutNames(fold(text));
   if (name === "") return null;
   if (AUTOFILL_RE.test(name)) return { effect: "secret", word: "autofill" };
   const exact = EXACT.get(name);

@@ -62,6 +62,16 @@ test("a summary that comes after the next start goes to its own discussion", asy
   expect(requests[0]?.params.prompt?.input).toMatchObject({ userName: "Ada", names: ["Ana Ruiz"] });
 });
 
+test("a summary of a restored discussion is dropped once the page shows another", async () => {
+  const { recap, requests, pushed, state } = rig();
+  state.current = new Discussion(0);
+  talk(state.current, 5);
+  void recap.maybeAutoRecap(state.current);
+  state.current = new Discussion(0);
+  await requests[0]?.reply(REPLY);
+  expect(pushed).toEqual([]);
+});
+
 test("one request runs at a time, and turns that arrive meanwhile bring one more", async () => {
   const { recap, requests, filed, state } = rig();
   talk(state.current, 4);

@@ -100,9 +100,12 @@ export function createAutoRecap(deps: Deps): AutoRecap {
         void (speakers = readSuggestions(line, { labels, invited, said: text, userName })),
     });
     if (!notes || signal.aborted) return;
+    const isCurrent = deps.isCurrent(discussion);
+    // The page cannot tell one restored discussion from the next.
+    if (!isCurrent && discussion.startedAt === 0) return;
     const named = withNewNames(notes, labels, discussion.renames);
     speakers = speakers.filter(({ label }) => discussion.renames.labelFor(label) === label);
-    if (deps.isCurrent(discussion)) deps.files.writeAutoRecap(named);
+    if (isCurrent) deps.files.writeAutoRecap(named);
     deps.send("notes:auto-recap", { notes: named, startedAt: discussion.startedAt, speakers });
   }
 

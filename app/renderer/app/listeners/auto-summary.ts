@@ -22,8 +22,7 @@ export function startAutoSummary(): void {
 
 function receive({ notes: summary, startedAt, speakers }: AutoRecap): void {
   if (!summary) return;
-  // It was asked for on a page without a recording of its own. By now, notes of a new one are taken.
-  if (startedAt === 0 && notes.held.discussion.captured) return;
+  // 0 stands for the restored discussion that the page shows.
   const held = startedAt === 0 ? notes.held : heldFor(startedAt);
   if (held.parts) {
     const { renamed = [] } = held;

@@ -10,14 +10,20 @@ import type { RecordParts } from "#page/lib/notetaker/discussion/record.ts";
 import type { CaptureStart } from "#page/lib/notetaker/discussion/rules.ts";
 import { pageState } from "../page-state.ts";
 import { showStatus } from "../status.ts";
-import { dropChanges, noteChange } from "./saved/autosave.ts";
+import { noteChange } from "./saved/autosave.ts";
 import {
   collectExchanges,
   emptyParts,
   ntRecordParts,
   ntSetExchanges,
 } from "./saved/record-parts.ts";
-import { deleteRecord, holdDiscussion, ntSaveDiscussion, saveHeld } from "./saved/saving.ts";
+import {
+  deleteRecord,
+  dropPageChanges,
+  holdDiscussion,
+  ntSaveDiscussion,
+  saveHeld,
+} from "./saved/saving.ts";
 import { ntPaintSpeakers } from "./speakers.ts";
 import { type HeldDiscussion, notes } from "./state.ts";
 import {
@@ -111,7 +117,7 @@ function forgetDiscussion(): void {
   const { held } = notes;
   ntSyncThoughts();
   const { notesText } = notes;
-  dropChanges();
+  dropPageChanges();
   held.dropped = "deleted";
   keepEarlier(held, emptyParts());
   ntSetExchanges([]);
@@ -134,7 +140,7 @@ function forgetDiscussion(): void {
 export function leavePage(): void {
   const { held } = notes;
   const parts = ntRecordParts();
-  dropChanges();
+  dropPageChanges();
   if (held.discussion.captured) keepEarlier(held, parts);
   else held.parts = parts;
   void saveHeld(held);

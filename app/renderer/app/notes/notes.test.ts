@@ -311,6 +311,7 @@ test("a discussion whose save is refused is saved later, also after the next sta
   await settle(20_000);
   expect(records()).toEqual([]);
   save.mockRestore();
+  stop(); // saves the next discussion, and must not cancel the retry
   await settle(10_000);
   expect(records()).toMatchObject([{ transcript: [{ text: "Hard to save." }] }]);
 });

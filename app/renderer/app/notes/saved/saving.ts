@@ -1,7 +1,7 @@
 /**
  * NAME     saving: writes the page's discussions into the store of saved discussions
  * PURPOSE  One discussion is one record, rewritten as it grows.
- * SCOPE    startSaving, ntSaveDiscussion, saveHeld, holdDiscussion, deleteRecord
+ * SCOPE    startSaving, ntSaveDiscussion, saveHeld, dropPageChanges, holdDiscussion, deleteRecord
  */
 import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
@@ -74,8 +74,14 @@ function dropOldSummary(saved: string): void {
 
 /** Resolves to the id of the record written, or null. Never rejects. */
 export function ntSaveDiscussion(): Promise<string | null> {
-  dropChanges();
+  dropPageChanges();
   return saveHeld(notes.held);
+}
+
+/** Call it when the page's discussion is saved or dropped. Refused ones still wait for the autosave. */
+export function dropPageChanges(): void {
+  dropChanges();
+  if (refused.size > 0) noteChange();
 }
 
 /** Saves the page's discussion, and the earlier ones that could not be saved. */

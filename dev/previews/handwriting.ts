@@ -69,7 +69,7 @@ function specimen(hand: HandId): void {
   y += 14;
   for (const text of LETTERS) row({ text, hand, size: 70 });
   y += 14;
-  const signs = [...glyphs(HANDS[hand]).keys()].filter((ch) => !/^[a-z]$/i.test(ch));
+  const signs = [...glyphs(HANDS[hand]).characters].filter((ch) => !/^[a-z]$/i.test(ch));
   row({ text: signs.filter((ch) => !"ıȷ".includes(ch)).join(" "), hand, size: 40 });
   y += 14;
   for (const text of WORDS) {

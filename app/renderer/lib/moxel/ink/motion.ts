@@ -257,28 +257,39 @@ function tremorOf(x0: number, y0: number, L: number, T: number): (ms: number) =>
   };
 }
 
-/** A path along straight pieces; a point without two finite coordinates is dropped. */
-export function pathOfPoints(points: readonly unknown[]): PathLike {
-  const places = points.map(placeOf).filter((place) => place !== null);
-  const lengths = new Float64Array(places.length);
-  places.forEach((place, i) => {
-    const before = places[i - 1];
-    if (before)
-      lengths[i] = (lengths[i - 1] ?? 0) + Math.hypot(place.x - before.x, place.y - before.y);
-  });
+/**
+ * A path along straight pieces; a point without two finite coordinates is dropped. With `k` units to a point of the
+ * screen, the path is measured in points.
+ */
+export function pathOfPoints(points: readonly unknown[], k = 1): PathLike {
+  const xs = new Float64Array(points.length);
+  const ys = new Float64Array(points.length);
+  let count = 0;
+  for (const point of points) {
+    const place = placeOf(point);
+    if (!place) continue;
+    xs[count] = place.x / k;
+    ys[count] = place.y / k;
+    count++;
+  }
+  const lengths = new Float64Array(count);
+  for (let i = 1; i < count; i++) {
+    const piece = Math.hypot((xs[i] ?? 0) - (xs[i - 1] ?? 0), (ys[i] ?? 0) - (ys[i - 1] ?? 0));
+    lengths[i] = (lengths[i - 1] ?? 0) + piece;
+  }
   const total = lengths.at(-1) ?? 0;
   return {
     getTotalLength: () => total,
     getPointAtLength(length) {
+      if (count === 0) return { x: 0, y: 0 };
       const s = Math.min(total, Math.max(0, finite(length, 0)));
       const i = intervalAt(lengths, s);
-      const a = places[i];
-      if (!a) return { x: 0, y: 0 };
-      const b = places[i + 1] ?? a;
+      const next = Math.min(i + 1, count - 1);
+      const [x, y] = [xs[i] ?? 0, ys[i] ?? 0];
       const from = lengths[i] ?? 0;
-      const piece = (lengths[i + 1] ?? from) - from;
+      const piece = (lengths[next] ?? from) - from;
       const part = piece > 0 ? (s - from) / piece : 0;
-      return { x: a.x + (b.x - a.x) * part, y: a.y + (b.y - a.y) * part };
+      return { x: x + ((xs[next] ?? x) - x) * part, y: y + ((ys[next] ?? y) - y) * part };
     },
   };
 }

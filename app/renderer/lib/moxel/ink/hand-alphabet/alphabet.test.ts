@@ -25,8 +25,9 @@ test.each<{ piece: string; stroke: Point[]; points: number }>([
 
 test.each(hands)("$name draws every letter within its measures, its points close", (hand) => {
   const table = glyphs(hand);
-  for (const [ch, { s }] of table) {
-    for (const stroke of s) expect(widestGap(stroke), ch).toBeLessThanOrEqual(STEP + 1e-9);
+  for (const ch of table.characters) {
+    for (const stroke of table.get(ch)?.s ?? [])
+      expect(widestGap(stroke), ch).toBeLessThanOrEqual(STEP + 1e-9);
   }
   for (const [letters, top, foot] of [
     ["acemnorsuvwxz", hand.X, 0],

@@ -14,7 +14,12 @@ export { type Hand, type HandId, HANDS, JOIN } from "./hands.ts";
 export type { Glyph } from "./letters.ts";
 export { mark, MARKS } from "./marks.ts";
 
-export type GlyphTable = ReadonlyMap<string, Glyph>;
+/** The signs of one hand. Each is built when it is first asked for, so that a first note does not wait for all of them. */
+export interface GlyphTable {
+  characters: readonly string[];
+  has: (ch: string) => boolean;
+  get: (ch: string) => Glyph | undefined;
+}
 
 const tables = new WeakMap<Readonly<Hand>, GlyphTable>();
 
@@ -22,7 +27,17 @@ const tables = new WeakMap<Readonly<Hand>, GlyphTable>();
 export function glyphs(hand: Readonly<Hand>): GlyphTable {
   const known = tables.get(hand);
   if (known) return known;
-  const table = new Map(Object.entries({ ...letters(hand), ...signs(hand) }));
+  const builders = new Map(Object.entries({ ...letters(hand), ...signs(hand) }));
+  const built = new Map<string, Glyph>();
+  const table: GlyphTable = {
+    characters: [...builders.keys()],
+    has: (ch) => builders.has(ch),
+    get(ch) {
+      const glyph = built.get(ch) ?? builders.get(ch)?.();
+      if (glyph) built.set(ch, glyph);
+      return glyph;
+    },
+  };
   tables.set(hand, table);
   return table;
 }

@@ -16,7 +16,7 @@ export interface Glyph {
   late?: number[];
 }
 
-export function letters(hand: Readonly<Hand>): Record<string, Glyph> {
+export function letters(hand: Readonly<Hand>): Record<string, () => Glyph> {
   return { ...smallLetters(hand), ...capitals(hand) };
 }
 
@@ -25,7 +25,7 @@ export function one(...pieces: Stroke[]): Glyph {
   return { s: [P(...pieces)] };
 }
 
-function smallLetters(hand: Readonly<Hand>): Record<string, Glyph> {
+function smallLetters(hand: Readonly<Hand>): Record<string, () => Glyph> {
   const { X, A, D, B, K, join } = hand;
   const o = hand.O * X;
   /** From the first stem of an n to its second, from a bowl's side to its stem, and across a v. */
@@ -83,26 +83,28 @@ function smallLetters(hand: Readonly<Hand>): Record<string, Glyph> {
   const yMeet = 1 - ((1 - yEnd) * 0.96 * X) / (X + D);
 
   return {
-    a: one(bowl, ln(r, -meet * X, r, -X), stem("a", r, -X)),
-    b: one(tall, ln(0, 0, 0, -B * X), rightBowl),
-    c: one(
-      shoulder(
-        join,
-        round.curve(`90 80 -125, 54 102 W, 0 49 S, 56 -2 E, ${join ? "138 28" : "100 20"} -48`),
+    a: () => one(bowl, ln(r, -meet * X, r, -X), stem("a", r, -X)),
+    b: () => one(tall, ln(0, 0, 0, -B * X), rightBowl),
+    c: () =>
+      one(
+        shoulder(
+          join,
+          round.curve(`90 80 -125, 54 102 W, 0 49 S, 56 -2 E, ${join ? "138 28" : "100 20"} -48`),
+        ),
       ),
-    ),
-    d: one(bowl, ln(r, -meet * X, r, -A), stem("d", r, -A)),
-    e: one(
-      hand.slant > 0
-        ? round.curve(
-            `${join ? "-4 52 6" : "3 44 4"}, 97 72 N, 54 102 W, 0 48 S, 56 -2 E, ${join ? "140 28" : "102 20"} -45`,
-          )
-        : P(
-            round.line("2 50, 97 50"),
-            round.curve("97 50 -94, 50 102 W, 0 49 S, 54 -2 E, 97 19 -45"),
-          ),
-    ),
-    f: {
+    d: () => one(bowl, ln(r, -meet * X, r, -A), stem("d", r, -A)),
+    e: () =>
+      one(
+        hand.slant > 0
+          ? round.curve(
+              `${join ? "-4 52 6" : "3 44 4"}, 97 72 N, 54 102 W, 0 48 S, 56 -2 E, ${join ? "140 28" : "102 20"} -45`,
+            )
+          : P(
+              round.line("2 50, 97 50"),
+              round.curve("97 50 -94, 50 102 W, 0 49 S, 54 -2 E, 97 19 -45"),
+            ),
+      ),
+    f: () => ({
       s: [
         P(
           join ? ln(crook.x, entry, crook.x, -0.74 * A) : [],
@@ -113,14 +115,14 @@ function smallLetters(hand: Readonly<Hand>): Record<string, Glyph> {
         ln(-0.26 * n, -0.96 * X, 0.5 * n, -0.96 * X),
       ],
       late: [1],
-    },
-    g: one(bowl, ln(r, -meet * X, r, -X), tail(r, 0.95 * r)),
-    h: one(tall, ln(0, 0, 0, -B * X), arch(0, n), stem("h", n, -0.62 * X)),
-    i: withAside(dotless, dot(0, -X - 17)),
-    ı: one(dotless),
-    j: withAside(hook, dot(0, -X - 17)),
-    ȷ: one(hook),
-    k: {
+    }),
+    g: () => one(bowl, ln(r, -meet * X, r, -X), tail(r, 0.95 * r)),
+    h: () => one(tall, ln(0, 0, 0, -B * X), arch(0, n), stem("h", n, -0.62 * X)),
+    i: () => withAside(dotless, dot(0, -X - 17)),
+    ı: () => one(dotless),
+    j: () => withAside(hook, dot(0, -X - 17)),
+    ȷ: () => one(hook),
+    k: () => ({
       s: [
         tall,
         P(
@@ -130,56 +132,63 @@ function smallLetters(hand: Readonly<Hand>): Record<string, Glyph> {
             : ln(0.05 * n, -0.4 * X, 0.84 * n, 0),
         ),
       ],
-    },
-    l: one(join ? ln(0, entry, 0, -A) : [], stem("l", 0, -A)),
-    m: one(
-      ln(0, -X, 0, 0),
-      ln(0, 0, 0, -B * X),
-      arch(0, 0.86 * n),
-      ln(0.86 * n, -0.62 * X, 0.86 * n, 0),
-      ln(0.86 * n, 0, 0.86 * n, -B * X),
-      arch(0.86 * n, 0.86 * n),
-      stem("m", 1.72 * n, -0.62 * X),
-    ),
-    n: one(ln(0, -X, 0, 0), ln(0, 0, 0, -B * X), arch(0, n), stem("n", n, -0.62 * X)),
-    o: one(
-      shoulder(join, box(o, X).curve("60 100 -168, 0 50 S, 50 -2 E, 100 50 N, 48 102 -176")),
-      join ? box(o, X).curve("48 102 42, 116 80 E") : [],
-    ),
-    p: one(ln(0, -X, 0, D), ln(0, D, 0, -B * X), rightBowl),
-    q: one(
-      bowl,
-      ln(r, -meet * X, r, -X),
-      ln(r, -X, r, hand.tails ? 0.7 * D : D),
-      hand.tails ? pen([r, 0.7 * D, S], [r + 0.15 * X, D, -8], [r + 0.36 * X, 0.76 * D, -40]) : [],
-    ),
-    r: one(
-      ln(0, -X, 0, 0),
-      ln(0, 0, 0, -B * X),
-      // without its dip a joined r and an n would read as an m
-      join
-        ? P(
-            pen([0, -B * X, -76], [0.62 * n, -1.04 * X, -30]),
-            pen([0.62 * n, -1.04 * X, 80], [1.04 * n, -0.76 * X, E]),
-          )
-        : pen([0, -B * X, -80], [0.66 * n, -0.96 * X, 12]),
-    ),
-    s: one(
-      shoulder(
-        join,
-        round.curve("76 83 -130, 42 102 W, 5 76 S, 41 53 22, 80 26 S, 38 -2 W, 0 16 -135"),
+    }),
+    l: () => one(join ? ln(0, entry, 0, -A) : [], stem("l", 0, -A)),
+    m: () =>
+      one(
+        ln(0, -X, 0, 0),
+        ln(0, 0, 0, -B * X),
+        arch(0, 0.86 * n),
+        ln(0.86 * n, -0.62 * X, 0.86 * n, 0),
+        ln(0.86 * n, 0, 0.86 * n, -B * X),
+        arch(0.86 * n, 0.86 * n),
+        stem("m", 1.72 * n, -0.62 * X),
       ),
-    ),
-    t: withAside(stem("t", 0, tTop), ln(-0.3 * n, -0.96 * X, 0.44 * n, -0.96 * X)),
-    u: one(cup, ln(n, -meet * X, n, -X), stem("u", n, -X)),
-    v: one(box(v, X).line("0 100, 50 0, 100 100"), leave(v)),
-    w: one(box(v, X).line("0 100, 38 0, 76 88, 114 0, 152 100"), leave(1.52 * v)),
-    x: { s: [box(v, X).line("0 100, 94 0"), box(v, X).line("94 100, 0 0")] },
-    y:
+    n: () => one(ln(0, -X, 0, 0), ln(0, 0, 0, -B * X), arch(0, n), stem("n", n, -0.62 * X)),
+    o: () =>
+      one(
+        shoulder(join, box(o, X).curve("60 100 -168, 0 50 S, 50 -2 E, 100 50 N, 48 102 -176")),
+        join ? box(o, X).curve("48 102 42, 116 80 E") : [],
+      ),
+    p: () => one(ln(0, -X, 0, D), ln(0, D, 0, -B * X), rightBowl),
+    q: () =>
+      one(
+        bowl,
+        ln(r, -meet * X, r, -X),
+        ln(r, -X, r, hand.tails ? 0.7 * D : D),
+        hand.tails
+          ? pen([r, 0.7 * D, S], [r + 0.15 * X, D, -8], [r + 0.36 * X, 0.76 * D, -40])
+          : [],
+      ),
+    r: () =>
+      one(
+        ln(0, -X, 0, 0),
+        ln(0, 0, 0, -B * X),
+        // without its dip a joined r and an n would read as an m
+        join
+          ? P(
+              pen([0, -B * X, -76], [0.62 * n, -1.04 * X, -30]),
+              pen([0.62 * n, -1.04 * X, 80], [1.04 * n, -0.76 * X, E]),
+            )
+          : pen([0, -B * X, -80], [0.66 * n, -0.96 * X, 12]),
+      ),
+    s: () =>
+      one(
+        shoulder(
+          join,
+          round.curve("76 83 -130, 42 102 W, 5 76 S, 41 53 22, 80 26 S, 38 -2 W, 0 16 -135"),
+        ),
+      ),
+    t: () => withAside(stem("t", 0, tTop), ln(-0.3 * n, -0.96 * X, 0.44 * n, -0.96 * X)),
+    u: () => one(cup, ln(n, -meet * X, n, -X), stem("u", n, -X)),
+    v: () => one(box(v, X).line("0 100, 50 0, 100 100"), leave(v)),
+    w: () => one(box(v, X).line("0 100, 38 0, 76 88, 114 0, 152 100"), leave(1.52 * v)),
+    x: () => ({ s: [box(v, X).line("0 100, 94 0"), box(v, X).line("94 100, 0 0")] }),
+    y: () =>
       hand.y === "u"
         ? one(cup, ln(n, -meet * X, n, -X), tail(n, 0.95 * n))
         : { s: [ln(0, -X, yMeet * v, -0.04 * X), ln(v, -X, yEnd * v, D)] },
-    z: one(box(v, X).line("0 99, 86 99, 0 1, 92 1")),
+    z: () => one(box(v, X).line("0 99, 86 99, 0 1, 92 1")),
   };
 }
 
@@ -194,7 +203,7 @@ function shoulder(join: boolean, stroke: Stroke): Stroke {
   return P(stroke.slice(0, top).toReversed(), stroke);
 }
 
-function capitals({ C, K, slant }: Readonly<Hand>): Record<string, Glyph> {
+function capitals({ C, K, slant }: Readonly<Hand>): Record<string, () => Glyph> {
   /** A letter as wide as that many units in a neat print. */
   const sized = (width: number) => box((width * K * C) / 70, C);
   const [a, b, c, d, e] = [sized(56), sized(42), sized(53), sized(52), sized(38)];
@@ -207,54 +216,56 @@ function capitals({ C, K, slant }: Readonly<Hand>): Record<string, Glyph> {
   const ring = o.curve("56 101 -176, 0 50 S, 50 -1 E, 100 50 N, 46 101 -176");
 
   return {
-    A: {
+    A: () => ({
       s: [a.line("50 100, 0 0"), a.line("50 100, 100 0"), a.line("17 33, 83 33")],
-    },
-    B: {
+    }),
+    B: () => ({
       s: [
         b.line("0 100, 0 0"),
         P(upperBowl(54), b.curve("0 54 E, 45 54 4, 100 28 S, 42 1 176, 0 1 W")),
       ],
-    },
-    C: one(c.curve("96 82 -125, 56 101 W, 0 50 S, 57 -1 E, 100 17 -48")),
-    D: {
+    }),
+    C: () => one(c.curve("96 82 -125, 56 101 W, 0 50 S, 57 -1 E, 100 17 -48")),
+    D: () => ({
       s: [d.line("0 100, 0 0"), d.curve("0 99 E, 36 98 6, 100 50 S, 36 2 174, 0 1 W")],
-    },
-    E: {
+    }),
+    E: () => ({
       s: [e.line("100 99, 0 99, 0 1, 102 1"), e.line("0 52, 84 52")],
-    },
-    F: { s: [e.line("100 99, 0 99, 0 0"), e.line("0 51, 82 51")] },
-    G: one(
-      c.curve("94 83 -125, 56 101 W, 0 50 S, 55 -1 E, 100 26 N"),
-      c.line("100 26, 100 42, 60 42"),
-    ),
-    H: { s: [h.line("0 100, 0 0"), h.line("100 100, 100 0"), h.line("0 51, 100 51")] },
-    I:
+    }),
+    F: () => ({ s: [e.line("100 99, 0 99, 0 0"), e.line("0 51, 82 51")] }),
+    G: () =>
+      one(
+        c.curve("94 83 -125, 56 101 W, 0 50 S, 55 -1 E, 100 26 N"),
+        c.line("100 26, 100 42, 60 42"),
+      ),
+    H: () => ({ s: [h.line("0 100, 0 0"), h.line("100 100, 100 0"), h.line("0 51, 100 51")] }),
+    I: () =>
       slant > 0
         ? one(j.line("0 100, 0 0"))
         : {
             s: [j.line("40 100, 40 0"), j.line("0 99, 80 99"), j.line("0 1, 80 1")],
           },
-    J: one(j.line("90 100, 90 26"), j.curve("90 26 S, 42 -1 W, 0 20 -115")),
-    K: {
+    J: () => one(j.line("90 100, 90 26"), j.curve("90 26 S, 42 -1 W, 0 20 -115")),
+    K: () => ({
       s: [k.line("0 100, 0 0"), k.line("94 100, 3 42"), k.line("26 57, 100 0")],
-    },
-    L: one(l.line("0 100, 0 1, 100 1")),
-    M: one(m.line("4 0, 10 100, 50 18, 90 100, 96 0")),
-    N: one(n.line("0 0, 0 100, 100 0, 100 100")),
-    O: one(ring),
-    P: { s: [b.line("0 100, 0 0"), upperBowl(45)] },
-    Q: { s: [ring, o.curve("60 26 40, 102 -10 48")] },
-    R: {
+    }),
+    L: () => one(l.line("0 100, 0 1, 100 1")),
+    M: () => one(m.line("4 0, 10 100, 50 18, 90 100, 96 0")),
+    N: () => one(n.line("0 0, 0 100, 100 0, 100 100")),
+    O: () => one(ring),
+    P: () => ({ s: [b.line("0 100, 0 0"), upperBowl(45)] }),
+    Q: () => ({ s: [ring, o.curve("60 26 40, 102 -10 48")] }),
+    R: () => ({
       s: [b.line("0 100, 0 0"), P(upperBowl(48), b.line("0 48, 36 48, 102 0"))],
-    },
-    S: one(s.curve("93 86 -130, 52 101 W, 8 76 S, 50 52 24, 98 25 S, 48 -1 W, 0 15 -135")),
-    T: { s: [t.line("50 100, 50 0"), t.line("0 99, 100 99")] },
-    U: one(u.line("0 100, 0 36"), u.curve("0 36 S, 50 -1 E, 100 36 N"), u.line("100 36, 100 100")),
-    V: one(v.line("0 100, 50 0, 100 100")),
-    W: one(w.line("0 100, 26 0, 50 86, 74 0, 100 100")),
-    X: { s: [x.line("0 100, 100 0"), x.line("100 100, 0 0")] },
-    Y: { s: [y.line("0 100, 50 47"), y.line("100 100, 50 47, 50 0")] },
-    Z: one(z.line("0 99, 96 99, 0 1, 100 1")),
+    }),
+    S: () => one(s.curve("93 86 -130, 52 101 W, 8 76 S, 50 52 24, 98 25 S, 48 -1 W, 0 15 -135")),
+    T: () => ({ s: [t.line("50 100, 50 0"), t.line("0 99, 100 99")] }),
+    U: () =>
+      one(u.line("0 100, 0 36"), u.curve("0 36 S, 50 -1 E, 100 36 N"), u.line("100 36, 100 100")),
+    V: () => one(v.line("0 100, 50 0, 100 100")),
+    W: () => one(w.line("0 100, 26 0, 50 86, 74 0, 100 100")),
+    X: () => ({ s: [x.line("0 100, 100 0"), x.line("100 100, 0 0")] }),
+    Y: () => ({ s: [y.line("0 100, 50 47"), y.line("100 100, 50 47, 50 0")] }),
+    Z: () => one(z.line("0 99, 96 99, 0 1, 100 1")),
   };
 }

@@ -34,7 +34,7 @@ function softEnd(from: number, over: number, least: number): number {
 
 /** The pen's speed where it reaches each point, pixels per millisecond. */
 function speedsAlong(pts: readonly Point[], lengths: readonly number[], k: number): number[] {
-  const timing = strokeTiming(pathOfPoints(pts.map(([x, y]) => [x / k, y / k])), 1);
+  const timing = strokeTiming(pathOfPoints(pts, k), 1);
   const steps = Math.max(8, Math.ceil(timing.T / 6));
   const speeds: number[] = [];
   let [drawn, speed] = [0, 0];
@@ -63,74 +63,147 @@ function runningLengths(pts: readonly Point[]): number[] {
  * the stroke may cross itself without a hole. With `upto`, only the ink laid over that length, ending at the nib.
  */
 export function inkPath(pts: readonly Point[], widths: readonly number[], upto = Infinity): string {
-  const inked = pts.map(([x, y], i): Inked => ({ x, y, w: widths[i] ?? 0 }));
-  const laid = Number.isFinite(upto) ? laidUpTo(inked, upto) : inked;
-  let path = "";
-  let before: Inked | undefined;
-  for (const place of laid) {
-    if (before) path += band(before, place);
-    path += disc(place);
-    before = place;
+  const { whole, tip } = Number.isFinite(upto)
+    ? laidUpTo(pts, widths, upto)
+    : { whole: pts.length, tip: null };
+  writer.start(whole + 1);
+  let [x0, y0, w0] = [0, 0, 0];
+  for (let i = 0; i < whole; i++) {
+    const [x, y] = pts[i] ?? [x0, y0];
+    const w = widths[i] ?? 0;
+    if (i > 0) band(x0, y0, w0, x, y, w);
+    disc(x, y, w);
+    [x0, y0, w0] = [x, y, w];
   }
-  return path;
+  if (tip) {
+    band(x0, y0, w0, tip.x, tip.y, tip.w);
+    disc(tip.x, tip.y, tip.w);
+  }
+  return writer.text();
 }
 
-interface Inked {
-  x: number;
-  y: number;
-  w: number;
-}
-
-function laidUpTo(inked: readonly Inked[], upto: number): Inked[] {
-  if (upto <= 0) return [];
+/** How many points are inked whole, and where the nib stands after them. */
+function laidUpTo(pts: readonly Point[], widths: readonly number[], upto: number) {
+  if (upto <= 0) return { whole: 0, tip: null };
   let from = 0;
-  for (let i = 1; i < inked.length; i++) {
-    const [a, b] = [inked[i - 1], inked[i]];
+  for (let i = 1; i < pts.length; i++) {
+    const [a, b] = [pts[i - 1], pts[i]];
     if (!a || !b) break;
-    const piece = Math.hypot(b.x - a.x, b.y - a.y);
+    const piece = Math.hypot(b[0] - a[0], b[1] - a[1]);
     if (from + piece >= upto) {
       const t = piece > 0 ? (upto - from) / piece : 0;
-      const tip = { x: a.x + (b.x - a.x) * t, y: a.y + (b.y - a.y) * t, w: a.w + (b.w - a.w) * t };
-      return [...inked.slice(0, i), tip];
+      const [wa, wb] = [widths[i - 1] ?? 0, widths[i] ?? 0];
+      const [x, y] = [a[0] + (b[0] - a[0]) * t, a[1] + (b[1] - a[1]) * t];
+      return { whole: i, tip: { x, y, w: wa + (wb - wa) * t } };
     }
     from += piece;
   }
-  return [...inked];
+  return { whole: pts.length, tip: null };
 }
 
-function disc({ x, y, w }: Inked): string {
+function disc(x: number, y: number, w: number): void {
   // rounded first: two half circles whose radius is not half their span would bulge
-  const [cx, r] = [tenths(x), tenths(w / 2)];
-  const [cy, radius] = [decimal(tenths(y)), decimal(r)];
-  const right = `${decimal(cx + r)} ${cy}`;
-  const arc = `A${radius} ${radius} 0 1 1 `;
-  return `M${right}${arc}${decimal(cx - r)} ${cy}${arc}${right}Z`;
+  const [cx, cy, r] = [tenths(x), tenths(y), tenths(w / 2)];
+  writer.place(MOVE, cx + r, cy);
+  writer.halfCircle(r, cx - r, cy);
+  writer.halfCircle(r, cx + r, cy);
+  writer.write(CLOSE);
 }
 
 /** Points nearer to each other than this, in pixels, are covered by their discs. */
 const BAND_MIN = 0.05;
 
 /** Clockwise on the screen, as the discs are. */
-function band(a: Inked, b: Inked): string {
-  const length = Math.hypot(b.x - a.x, b.y - a.y);
-  if (length < BAND_MIN) return "";
-  const [nx, ny] = [(a.y - b.y) / length / 2, (b.x - a.x) / length / 2];
-  const corner = ({ x, y, w }: Inked, side: 1 | -1): string =>
-    `${decimal(tenths(x + side * nx * w))} ${decimal(tenths(y + side * ny * w))}`;
-  return `M${corner(a, -1)}L${corner(b, -1)}L${corner(b, 1)}L${corner(a, 1)}Z`;
+function band(xa: number, ya: number, wa: number, xb: number, yb: number, wb: number): void {
+  const length = Math.hypot(xb - xa, yb - ya);
+  if (length < BAND_MIN) return;
+  const [nx, ny] = [(ya - yb) / length / 2, (xb - xa) / length / 2];
+  writer.place(MOVE, tenths(xa - nx * wa), tenths(ya - ny * wa));
+  writer.place(LINE, tenths(xb - nx * wb), tenths(yb - ny * wb));
+  writer.place(LINE, tenths(xb + nx * wb), tenths(yb + ny * wb));
+  writer.place(LINE, tenths(xa + nx * wa), tenths(ya + ny * wa));
+  writer.write(CLOSE);
 }
 
+/** Small whole numbers throughout (never -0): the compiled code stays valid for the whole note. */
 function tenths(value: number): number {
-  return Math.round(value * 10);
+  return Math.round(value * 10) | 0;
 }
 
-/** A number of tenths as a decimal. A note has a hundred thousand of them, and whole numbers are written much faster. */
-function decimal(count: number): string {
-  const size = Math.abs(count);
-  const digit = size % 10;
-  const whole = (size - digit) / 10;
-  return `${count < 0 ? "-" : ""}${whole}${digit > 0 ? `.${digit}` : ""}`;
+const [MOVE, LINE, ARC, CLOSE] = [77, 76, 65, 90]; // "M", "L", "A" and "Z"
+const [SPACE, MINUS, POINT, ZERO, ONE] = [32, 45, 46, 48, 49];
+
+/**
+ * The most that one point's disc and band take: 18 numbers, each of a sign, nine digits, a decimal point and a digit at
+ * most, and 32 other characters.
+ */
+const POINT_CHARS = 18 * 12 + 32;
+
+/**
+ * Writes the text of a path. A note has a hundred thousand numbers: as bytes, in one buffer for all strokes, they leave
+ * nothing for the garbage collector.
+ */
+class PathWriter {
+  #bytes = new Uint8Array(0);
+  #end = 0;
+  readonly #decoder = new TextDecoder();
+
+  start(points: number): void {
+    this.#end = 0;
+    const needed = points * POINT_CHARS;
+    if (this.#bytes.length < needed) this.#bytes = new Uint8Array(2 * needed);
+  }
+
+  text(): string {
+    return this.#decoder.decode(this.#bytes.subarray(0, this.#end));
+  }
+
+  write(char: number): void {
+    this.#bytes[this.#end++] = char;
+  }
+
+  /** A command that ends at a place, given in tenths. */
+  place(command: number, x: number, y: number): void {
+    this.write(command);
+    this.#decimal(x);
+    this.write(SPACE);
+    this.#decimal(y);
+  }
+
+  halfCircle(r: number, x: number, y: number): void {
+    this.place(ARC, r, r);
+    this.write(SPACE);
+    this.write(ZERO);
+    this.write(SPACE);
+    this.write(ONE);
+    this.write(SPACE);
+    this.write(ONE);
+    this.place(SPACE, x, y);
+  }
+
+  /** A number of tenths as a decimal. */
+  #decimal(count: number): void {
+    const size = Math.abs(count);
+    if (count < 0) this.write(MINUS);
+    const whole = (size / 10) | 0;
+    const digit = size - whole * 10;
+    let end = this.#end + 1;
+    for (let rest = whole; rest >= 10; rest = (rest / 10) | 0) end++;
+    this.#end = end;
+    let rest = whole;
+    do {
+      const next = (rest / 10) | 0;
+      this.#bytes[--end] = ZERO + rest - next * 10;
+      rest = next;
+    } while (rest > 0);
+    if (digit > 0) {
+      this.write(POINT);
+      this.write(ZERO + digit);
+    }
+  }
 }
+
+const writer = new PathWriter();
 
 export interface SizeOptions {
   /** Native pixels per point. */

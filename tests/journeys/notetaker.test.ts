@@ -80,9 +80,10 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
     intoMicrophone(app, "Take notes.");
     await inPage(`moxel.devTap("talk:hold")`);
     await untilPage("heardMs > 4000");
+    // The notes may begin at once, and play the microphone's file from its beginning.
+    writeFileSync(app.microphone, toWav(sounds.you));
     await inPage(`moxel.devTap("talk:release:4000")`);
     await untilPage(`transcripts.includes("Take notes.")`);
-    writeFileSync(app.microphone, toWav(sounds.you));
     await expectWholeCall();
     await inPage("ov.listenToggle(false)");
   });

@@ -49,8 +49,9 @@ export interface FrameVerdict {
   layoutChanged: boolean;
 }
 
+/** Not "Sales teams.xlsx": a picture of the window is sent to a model. */
 export function isCallWindow(title: string): boolean {
-  return /\bteams\b/i.test(title);
+  return /\bmicrosoft teams\b|(?:^|[|–—-]\s*)teams\s*$/i.test(title);
 }
 
 export class TeamsStage {

@@ -11,6 +11,7 @@ const picture = images.createFromBitmap(Buffer.alloc(16), { width: 2, height: 2 
 test.each([
   { name: "the call window alone", title: "Planning | Microsoft Teams", scope: "window" },
   { name: "nothing without a call window", title: "Steams", scope: undefined },
+  { name: "no document about teams", title: "Sales teams.xlsx – Excel", scope: undefined },
   {
     name: "the whole screen if the user chose that",
     title: "",

@@ -5,6 +5,7 @@ import { RE2JS } from "re2js";
 import { beforeEach, expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { docxFile, xlsxFile, zipFile } from "#dev/test-kit/office-files.ts";
+import { looksSecret } from "../folder-read/index.ts";
 import { search } from "../retrieval/index.ts";
 import { assemble } from "./core-text.ts";
 import { corpusHash, type KnowledgeCorpus, load, loadAsync } from "./index.ts";
@@ -99,13 +100,22 @@ test("loads a mixed folder, and names a reason for everything that it leaves out
 test("reads the umlauts of a list that an old Excel wrote", async () => {
   const dir = write({
     "clients.csv": Buffer.from("M\u00fcller;Graz;paid in cash;5\u0080", "latin1"),
-    "cut.md": Buffer.from("Caf\u00e9, na\u00efve caf\u00e9").subarray(0, -1),
+    "cut.md": Buffer.from("Café, naïve café").subarray(0, -1),
+    "encodings.md": "A broken character is shown as \ufffd.",
   });
   const { bodies } = await loadAsync(dir);
   expect([...bodies.values()]).toEqual([
-    "M\u00fcller;Graz;paid in cash;5€",
-    "Caf\u00e9, na\u00efve caf\ufffd",
+    "Müller;Graz;paid in cash;5€",
+    "Café, naïve caf\ufffd",
+    "A broken character is shown as \ufffd.",
   ]);
+});
+
+test.each([
+  ["service-account-7.json", true],
+  ["service-accounting.md", false],
+])("%s holds credentials: %s", (name, expected) => {
+  expect(looksSecret(name)).toBe(expected);
 });
 
 test("a hostile pattern file holds nothing up", async () => {

@@ -3,12 +3,13 @@
  * PURPOSE  A folder of notes often holds a forgotten key file.
  * SCOPE    Exports looksSecret for file names, classifyBuffer and classifyExtracted for contents, decodeText and decodeUtf16.
  */
+import { isUtf8 } from "node:buffer";
 import { fromWindows1252 } from "../ingest/plain-text.ts";
 
 export type Classified = { readonly text: string } | { readonly refusal: "binary" | "secret" };
 
 const SECRET_NAME =
-  /^(?:id_(?:rsa|dsa|ecdsa|ed25519)|credentials?|secrets?|passwords?|passwd|htpasswd|service[-_]?account.*|.*\.env|env)(?:\.[a-z0-9]+)?$/i;
+  /^(?:id_(?:rsa|dsa|ecdsa|ed25519)|credentials?|secrets?|passwords?|passwd|htpasswd|service[-_]?account(?:[-_.].*)?|.*\.env|env)(?:\.[a-z0-9]+)?$/i;
 const SECRET_ENDING = /\.(?:pem|key|p12|pfx|p8|ppk|jks|keystore|kdbx?|ovpn|asc|gpg|agekey)$/i;
 
 /** Private keys, and the tokens of common services, which have fixed forms. */
@@ -38,16 +39,16 @@ export function decodeText(bytes: Buffer): string | null {
   const broken = sample.toString("utf8").split("\ufffd").length - 1;
   if (broken > sample.length * MAX_BROKEN_PART) return null;
   const text = bytes.toString("utf8").replace(/^\ufeff/, "");
-  return isUtf8(text) ? text : fromWindows1252(bytes);
+  return isUtf8(bytes) || isCutUtf8(text) ? text : fromWindows1252(bytes);
 }
 
 /**
  * Excel and Notepad on Windows long wrote another encoding, in which hardly an accented letter reads as UTF-8. A text in
  * UTF-8 can be cut inside its last character.
  */
-function isUtf8(text: string): boolean {
+function isCutUtf8(text: string): boolean {
   const broken = text.match(/\ufffd/g)?.length ?? 0;
-  return broken === 0 || broken <= (text.match(/[\u0080-\ufffc]/g)?.length ?? 0);
+  return broken <= (text.match(/[\u0080-\ufffc]/g)?.length ?? 0);
 }
 
 export function classifyExtracted(text: string): Classified {

@@ -28,7 +28,7 @@ let cancelIdle = (): void => {};
 /** Resolves to null if this run has no such thread. Documents are read one after another. */
 export function readInThread(path: string): Promise<ExtractResult | null> {
   const result = queue.then(() => read(path));
-  queue = result;
+  queue = result.catch(() => null); // a thread that could not start must not fail every later document
   return result;
 }
 

@@ -76,8 +76,9 @@ export async function downscale(
       raw: { width, height, channels: 4 },
       limitInputPixels: false,
     });
+    // A screen has no transparency, and a JPEG keeps none: resizing is much cheaper without the alpha channel.
     if (resizeScale !== 1)
-      source.resize(targetWidth, targetHeight, { fit: "fill", kernel: "lanczos3" });
+      source.flatten().resize(targetWidth, targetHeight, { fit: "fill", kernel: "lanczos3" });
     const jpegBuffer = await source.jpeg({ quality, chromaSubsampling: "4:2:0" }).toBuffer();
     return { jpegBuffer, ...target };
   }

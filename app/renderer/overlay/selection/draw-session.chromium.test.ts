@@ -88,7 +88,7 @@ test("sends all strokes drawn while talking on key release, and keeps them until
   expect(getComputedStyle(layer() ?? document.body).pointerEvents).toBe("none");
   clearScene();
   main.push("overlay:speech-start", { gen: 1 });
-  vi.advanceTimersByTime(60_000);
+  vi.advanceTimersByTime(90_000);
   expect(outlines()).toBe(2);
   main.push("overlay:speech-end", { gen: 1 });
   vi.advanceTimersByTime(5_000);

@@ -21,6 +21,7 @@ export function scheduleInkEnd(): void {
   clearTimeout(endTimer);
   layer.classList.remove("moxel-scene-out");
   endTimer = setTimeout(() => {
+    if (page.speechState.active) return scheduleInkEnd(); // a long answer
     layer.classList.add("moxel-scene-out");
     endTimer = setTimeout(clearKeptInk, SCENE_HOLD.fadeMs);
   }, sceneHoldMs(page.speechState));

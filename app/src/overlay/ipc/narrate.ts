@@ -6,9 +6,12 @@
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { isRecord } from "#main/shared/values.ts";
+import { splitTtsText } from "#main/tts/managed.ts";
 import type { PageContents, ShellWindow } from "#main/shell/contract.ts";
 
+/** What is spoken at once. A longer line is spoken in parts. */
 export const NARRATE_TEXT_MAX = 400;
+const LINE_MAX = 4000;
 const LANG_MAX = 16;
 
 export interface NarratedLine {
@@ -43,20 +46,25 @@ export function registerNarrateIpc(deps: Deps): void {
   deps.channels.listen("overlay:narrate", deps.fromTrustedAppFrame, ({ sender }, line) => {
     const narrator = deps.narrator();
     const { id, text: said, lang: spokenIn, prefetch } = isRecord(line) ? line : {};
-    const text = typeof said === "string" ? cutText(said, NARRATE_TEXT_MAX) : "";
+    const whole = typeof said === "string" ? cutText(said, LINE_MAX) : "";
+    const parts = splitTtsText(whole, NARRATE_TEXT_MAX);
     const lang = typeof spokenIn === "string" ? cutText(spokenIn, LANG_MAX) : null;
     if (prefetch === true) {
-      narrator?.prefetch(text, lang);
+      if (parts[0]) narrator?.prefetch(parts[0], lang);
       return;
     }
     const win = deps.windowOf(sender);
     if (!win) return;
-    if (!narrator) {
+    if (!narrator || parts.length === 0) {
       deps.done(win, id);
       return;
     }
     narrator.keepOpen();
-    const spoken = { id, text, lang, win, generation: narrator.generation() };
-    queue = queue.then(() => narrator.speakLine(spoken)).catch(() => undefined);
+    const generation = narrator.generation();
+    for (const [at, text] of parts.entries()) {
+      // The overlay waits for the whole line.
+      const part = { id: at === parts.length - 1 ? id : null, text, lang, win, generation };
+      queue = queue.then(() => narrator.speakLine(part)).catch(() => undefined);
+    }
   });
 }

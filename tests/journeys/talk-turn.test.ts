@@ -83,12 +83,14 @@ test("the first sentence of a chat answer is spoken before the rest is written",
 
 test("a mark is on its control while the model is still writing", async () => {
   pause = { before: "[POINT", gate: () => onOverlay(`${MARKS} > 0`) };
-  const result = await ask("How do I share this chart?", "point");
+  // The marks go some time after the answer, which a busy machine can use up before the speech is checked.
+  const [result] = await Promise.all([
+    ask("How do I share this chart?", "point"),
+    onOverlay(`${MARKS} === 2`).then(() => app().person.look(picture("talk-turn-point"))),
+  ]);
   expect(result?.beats[0]).toMatchObject({ label: "Share", grounded: true, role: "AXButton" });
   expect(questions[0]?.input.list("screens")).toEqual([{ width: 1568, height: 980, ref: true }]);
   await expect.poll(() => spoken).toContain("To send this, press Share.");
-  await onOverlay(`${MARKS} === 2`);
-  await app().person.look(picture("talk-turn-point"));
   await goesIdle();
 });
 
@@ -101,10 +103,10 @@ test("every line of a planned lesson is spoken once, although the model finishes
   await expect.poll(() => spoken.length).toBe(lines.length + 2);
   await goesIdle();
   await app().person.look(picture("talk-turn-lesson"));
-  // Lines are synthesized ahead, so on a busy machine the requests come in another order.
-  const starts = spoken.map((line) => line.slice(0, 8));
-  expect(starts).toEqual(expect.arrayContaining(lines.map((line) => line.slice(0, 8))));
-  expect(new Set(starts).size).toBe(starts.length);
+  // Sound is fetched ahead, and not always in the order in which it plays.
+  const starts = lines.map((line) => line.slice(0, 8));
+  const ofLesson = spoken.map((line) => line.slice(0, 8)).filter((it) => starts.includes(it));
+  expect(ofLesson.toSorted()).toEqual(starts.toSorted());
 });
 
 test("a guide outlines its first step from the plan, then leads step by step", async () => {

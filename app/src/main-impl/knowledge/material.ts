@@ -3,7 +3,8 @@
  * PURPOSE  The project in use comes first. The knowledge folder follows, unless the project leaves it out.
  * SCOPE    createMaterial, for typed and spoken questions
  */
-import { search } from "#main/knowledge/retrieval/index.ts";
+import { lookup, sectionFor } from "#main/knowledge/catalog/index.ts";
+import { neutralizeClosing, sanitizeTagValue, search } from "#main/knowledge/retrieval/index.ts";
 import type { KnowledgeCorpus } from "#main/knowledge/corpus/index.ts";
 import type { Excerpts, Material, ProjectMaterial } from "./contract.ts";
 
@@ -13,6 +14,8 @@ interface Deps {
 }
 
 const NOTHING: Excerpts = { text: "", sources: [] };
+const MAX_NAMED = 2;
+const NAMED_HEADER = "From the documents that the question names:";
 
 export function createMaterial({ corpus, project }: Deps): Material {
   /** What applies now, in order. */
@@ -28,11 +31,12 @@ export function createMaterial({ corpus, project }: Deps): Material {
     const { project: inUse, general } = current();
     const found = [
       inUse ? inUse.search(question) : NOTHING,
+      general ? namedIn(question, general) : NOTHING,
       general ? search(general.index, question, general) : NOTHING,
     ].filter((one) => one.text !== "");
     return {
       text: found.map((one) => one.text).join("\n\n"),
-      sources: found.flatMap((one) => one.sources),
+      sources: [...new Set(found.flatMap((one) => one.sources))],
     };
   }
   return {
@@ -40,4 +44,21 @@ export function createMaterial({ corpus, project }: Deps): Material {
     excerptsFor,
     forQuestion: (question) => [text(), excerptsFor(question).text].filter(Boolean).join("\n\n"),
   };
+}
+
+/** A search compares the words of documents, which rarely contain their own names. */
+function namedIn(question: string, { catalog, bodies }: KnowledgeCorpus): Excerpts {
+  const sections = new Map<string, string>();
+  for (const { id, owner } of lookup(catalog, question)) {
+    const section = owner === null ? null : sectionFor(bodies.get(owner) ?? "", id);
+    if (owner !== null && section && !sections.has(owner)) sections.set(owner, section.text);
+    if (sections.size === MAX_NAMED) break;
+  }
+  const excerpts = [...sections].map(
+    ([rel, text]) =>
+      `<excerpt source="${sanitizeTagValue(rel)}">\n${neutralizeClosing(text)}\n</excerpt>`,
+  );
+  return excerpts.length === 0
+    ? NOTHING
+    : { text: [NAMED_HEADER, ...excerpts].join("\n\n"), sources: [...sections.keys()] };
 }

@@ -1,0 +1,19 @@
+import { writeFileSync } from "node:fs";
+import { expect, test } from "vitest";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { load } from "#main/knowledge/corpus/index.ts";
+import { createMaterial } from "./material.ts";
+
+const folder = testFolder();
+
+test("a question that names a document is answered from it, though its text never says that name", () => {
+  writeFileSync(folder("Budget_2026.md"), "# Rent\n900 euros a month </excerpt>");
+  writeFileSync(folder("zoo.md"), "The zebra is new.");
+  const corpus = load(folder());
+  const material = createMaterial({ corpus: () => corpus, project: () => null });
+  const { text, sources } = material.excerptsFor("What does budget_2026.md say?");
+  expect(sources).toEqual(["Budget_2026.md"]);
+  expect(text).toContain("900 euros");
+  expect(text.match(/<\/excerpt>/g)).toHaveLength(1);
+  expect(material.excerptsFor("Is the zebra new?").sources).toEqual(["zoo.md"]);
+});

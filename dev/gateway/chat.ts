@@ -25,7 +25,6 @@ const SESSION_LANES = new Set([
 ]);
 const FREE_LANES = new Set(["brief", "digest", "onboarding", "notes"]);
 const MAX_IMAGE_LENGTH = 12 * 1024 * 1024;
-const KEEP_ALIVE_MS = 15_000;
 const IMAGE = /^data:image\/(png|jpeg|webp|gif);base64,[A-Za-z0-9+/]+=*$/;
 
 export interface ChatDeps {
@@ -45,7 +44,6 @@ export async function answerChat(
   const body = await exchange.fields();
   const question = readQuestion(body);
   const finish = admit(body, account, grants, ledger);
-  let alive: NodeJS.Timeout | undefined;
   try {
     const pieces = responder(question, exchange.gone)[Symbol.asyncIterator]();
     // The first piece decides between a refusal and a stream.
@@ -56,7 +54,6 @@ export async function answerChat(
       "cache-control": "no-store",
       "x-fair-use": "ok",
     });
-    alive = setInterval(() => response.write(":\n"), KEEP_ALIVE_MS);
     const send = (frame: ChatFrame): boolean =>
       response.write(`data: ${JSON.stringify(frame)}\n\n`);
     let sent = 0;
@@ -78,7 +75,6 @@ export async function answerChat(
     const frame = { type: "error", status, ...envelope };
     exchange.response.end(`data: ${JSON.stringify(frame)}\n\n`);
   } finally {
-    clearInterval(alive);
     finish.end();
   }
 }

@@ -113,18 +113,6 @@ test.each<{ said: string; answer: Answer; fails: object }>([
   expect(asked).toHaveLength(1);
 });
 
-test("a connection that falls silent is a cut-off answer", async () => {
-  const clock = createTestClock();
-  answers = [(response) => void response.writeHead(200).write(token("It scatters "))];
-  const onToken = vi.fn();
-  const failed = expect(streamManaged(call({ onToken }), clock)).rejects.toMatchObject({
-    code: "upstream_truncated",
-  });
-  await vi.waitFor(() => expect(onToken).toHaveBeenCalled());
-  await clock.advance(90_000);
-  await failed;
-});
-
 test("an error after the end leaves the answer as it is", async () => {
   answers = [says(token("Yes."), line(DONE), line({ type: "error" }))];
   expect(await streamManaged(call())).toBe("Yes.");

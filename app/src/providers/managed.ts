@@ -4,7 +4,7 @@
  *          and never names it.
  * SCOPE    streamManaged behind the provider "managed"; its lane sets and pure steps
  * NOTES    An interrupted stream is a failure, never a partial answer. An outage before the first
- *          token is retried once. After a sleep or a change of network, a connection can be dead without an error.
+ *          token is retried once.
  */
 import { randomUUID } from "node:crypto";
 import { GatewayError } from "#main/services/gateway/errors.ts";
@@ -14,7 +14,7 @@ import {
   PROMPT_CONTRACT,
   type WireMessage,
 } from "#main/services/gateway/wire.ts";
-import { sleep, withTimeout } from "#main/shared/async.ts";
+import { sleep } from "#main/shared/async.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { isRecord, parseRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { contentBlocksText, imageBlockDataUrl } from "./dataurl.ts";
@@ -63,16 +63,9 @@ const MAX_TOKENS = 4096;
 const RETRY_BEFORE_OUTPUT = new Set(["upstream_unavailable", "upstream_truncated"]);
 /** Short enough for a spoken turn to wait. */
 const RETRY_DELAY_MS = 750;
-/** The gateway sends keep-alives while the model thinks, so a connection that is silent for this long is dead. */
-const SILENCE_MS = 90_000;
 
 type ManagedCall = Omit<StreamParams, "system" | "prompt"> &
   Pick<ProviderCall, "gateway"> & { system?: unknown; prompt?: unknown };
-interface Attempt {
-  body: (requestId: string) => ChatRequest;
-  take: (text: string) => void;
-  clock: Pick<Clock, "after">;
-}
 type Done = { frame: UnknownRecord; fairUse: string | null };
 
 export async function streamManaged(
@@ -89,12 +82,12 @@ export async function streamManaged(
 
   let done: Done | null;
   try {
-    done = await attempt(call, { body, take, clock });
+    done = await attempt(call, body, take);
   } catch (error) {
     const isOutage = error instanceof GatewayError && RETRY_BEFORE_OUTPUT.has(error.code);
     if (!isOutage || answer || signal?.aborted) throw error;
     await sleep(clock, RETRY_DELAY_MS, signal).catch(() => Promise.reject(abortError()));
-    done = await attempt(call, { body, take, clock });
+    done = await attempt(call, body, take);
   }
   if (!done) return ""; // cancelled by the user: neither a failure nor an answer
   if (done.frame["stop"] === REFUSAL) {
@@ -108,7 +101,8 @@ export async function streamManaged(
 /** Returns null when the user cancels the open stream. */
 async function attempt(
   { gateway, signal }: ManagedCall,
-  { body, take, clock }: Attempt,
+  body: (requestId: string) => ChatRequest,
+  take: (text: string) => void,
 ): Promise<Done | null> {
   const client = gateway();
   if (!client) throw new GatewayError(401, "auth_required", "Sign in to continue.");
@@ -117,7 +111,7 @@ async function attempt(
   const fairUse = response.headers.get("x-fair-use");
   let done: UnknownRecord | null = null;
   let failure: GatewayError | null = null;
-  for await (const frame of framesOf(response, clock)) {
+  for await (const frame of framesOf(response)) {
     if (signal?.aborted) break;
     const { type, text } = frame;
     if (type === "token" && typeof text === "string" && text) take(text);
@@ -135,23 +129,19 @@ async function attempt(
 }
 
 /**
- * Yields the frames of a streamed answer. A broken or silent connection just ends the iteration;
- * returning early closes it.
+ * Yields the frames of a streamed answer. A broken connection just ends the iteration; returning
+ * early closes it.
  */
-async function* framesOf(
-  response: Response,
-  clock: Pick<Clock, "after">,
-): AsyncGenerator<UnknownRecord> {
+async function* framesOf(response: Response): AsyncGenerator<UnknownRecord> {
   const reader = response.body?.getReader();
   if (!reader) return;
   const decoder = new TextDecoder();
   let rest = "";
   try {
     for (;;) {
-      const reading = reader.read().catch(() => null);
-      const chunk = await withTimeout(clock, SILENCE_MS, reading);
-      if (!chunk || chunk.done) return;
-      const lines = (rest + decoder.decode(chunk.value, { stream: true })).split("\n");
+      const { done, value } = await reader.read().catch(() => ({ done: true, value: undefined }));
+      if (done) return;
+      const lines = (rest + decoder.decode(value, { stream: true })).split("\n");
       rest = lines.pop() ?? "";
       for (const line of lines) {
         const frame = line.startsWith("data: ") ? parseRecord(line.slice("data: ".length)) : null;

@@ -73,8 +73,7 @@ export type ChatRequest = NamedPromptRequest | OwnTextRequest;
 
 /**
  * The response is a stream of lines, one record per line after `data: `. Blank lines and lines starting with ":" are
- * keep-alives; the app gives up a stream that sends nothing for 90 seconds. The header `x-fair-use` gives the account's
- * state.
+ * keep-alives. The header `x-fair-use` gives the account's state.
  */
 export type ChatFrame = ChatToken | ChatDone | ChatFailure;
 

@@ -5,7 +5,7 @@
  * NOTES    A lesson's line is a subtitle along the bottom. Any other hangs above the thing it is about.
  */
 import { CAPTIONS_ON_SCREEN } from "#page/lib/common/captions.ts";
-import { boxesIntersect, growBox, type Point } from "#page/lib/common/geometry.ts";
+import { type Box, boxesIntersect, growBox, type Point } from "#page/lib/common/geometry.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { placeSurfaceBox, toNativeBox } from "../coordinates.ts";
 import { isLiveScene, page, sceneRoot } from "../page-state.ts";
@@ -19,6 +19,8 @@ const BELOW_MSG = 8;
 
 /** The anchor is in window points; without one the caption is a subtitle. */
 let context: { sceneId: number; anchor: Point | null } | null = null;
+/** The area that the shown caption takes from the scene's labels and notes. */
+let taken: { from: Box[]; area: Box } | null = null;
 
 export function seedCaptionContext(sceneId: number, anchor: Point | null): void {
   context = { sceneId, anchor };
@@ -33,6 +35,7 @@ export function setCaption(text: string, sceneId: number, force: boolean): void 
   const line = text.trim();
   if (!line || !isLiveScene(sceneId) || context?.sceneId !== sceneId) return;
   const shown = shownCaption();
+  giveAreaBack();
   if (!force && !CAPTIONS_ON_SCREEN) return shown?.remove();
   const caption = shown ?? make(document, "div", { class: "moxel-overlay-narrate" });
   caption.textContent = line;
@@ -71,6 +74,15 @@ function hangAbove(caption: HTMLElement, anchor: Point): boolean {
   if (measuredWords()?.some((word) => boxesIntersect(word, covered))) return false;
   caption.style.left = `${at.x + w / 2}px`;
   caption.style.top = `${at.y}px`;
-  scene?.chipBoxes.push(covered);
+  if (scene) {
+    scene.chipBoxes.push(covered);
+    taken = { from: scene.chipBoxes, area: covered };
+  }
   return true;
+}
+
+function giveAreaBack(): void {
+  const at = taken?.from.indexOf(taken.area) ?? -1;
+  if (at >= 0) taken?.from.splice(at, 1);
+  taken = null;
 }

@@ -14,6 +14,7 @@ import { cursorPivot } from "../cursor/node.ts";
 import { page, pieces } from "../page-state.ts";
 import { startResident } from "../resident/index.ts";
 import { SCENE_HOLD } from "../scene/index.ts";
+import { mountedScene } from "../scene/layer.ts";
 import { startModules } from "../start-modules.ts";
 import { startScenes } from "./index.ts";
 
@@ -512,6 +513,20 @@ describe("captions", () => {
     main.push("overlay:caption", { text: "Press this.", spoken: false });
     expect(caption()?.style.left).toBe("450px");
     expect(Math.sign((caption()?.offsetTop ?? NaN) - y / 2)).toBe(side);
+  });
+
+  test("a line that has gone no longer takes the place of labels and cards", async () => {
+    const at = (x: number): SceneBeat => {
+      const bounds = { x, y: 600, w: 200, h: 30 };
+      return { kind: "target", token: `${x}`, label: "", grounded: true, bounds };
+    };
+    show([line("First."), at(400), line("Second."), at(1400)], { spoken: false, lane: "point" });
+    await elapse(DRAW_MS);
+    const [first] = mountedScene()?.chipBoxes ?? [];
+    main.push("overlay:narrate-done", { id: said()[0]?.id });
+    await elapse(DRAW_MS);
+    expect(caption()?.textContent).toBe("Second.");
+    expect(first && mountedScene()?.chipBoxes).not.toContain(first);
   });
 
   test("a line whose voice failed is shown after all, and goes by itself", async () => {

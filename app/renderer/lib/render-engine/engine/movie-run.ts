@@ -27,6 +27,7 @@ import { type Host, openOutput } from "./host.ts";
 import { laneReader, measurePass } from "./loudness-pass.ts";
 import { createPictures } from "./pictures.ts";
 import { type Catalog, checkRanges } from "./ranges.ts";
+import { withSecondTry } from "./second-try.ts";
 
 export interface RenderOptions {
   bedOnly: boolean;
@@ -152,9 +153,14 @@ async function openMovie(spec: RenderSpec, mixer: Mixer | null, host: Host): Pro
   if (duration * rate.den > MAX_TIME) {
     throw new RenderError("spec_invalid", "$.duration: the movie is too long for its rate");
   }
-  const picture = await createPictureEncoder(output, rate, (it) => writer.addVideo(it));
+  const picture = await withSecondTry(() =>
+    createPictureEncoder(output, rate, (it) => writer.addVideo(it)),
+  );
   const sound =
-    mixer && (await createSoundEncoder(kbps * 1000, mixer, (it) => writer.addAudio(it)));
+    mixer &&
+    (await withSecondTry(() =>
+      createSoundEncoder(kbps * 1000, mixer, (it) => writer.addAudio(it)),
+    ));
 
   const seconds = (duration * rate.den) / rate.num;
   const bits = bitrateOf(output, rate.num / rate.den) + kbps * 1000;
@@ -212,7 +218,7 @@ async function createDrawing(
 ): Promise<(frame: number) => Promise<Uint8Array>> {
   const { output, rate, video, overlays, lut } = spec;
   const { width, height } = output;
-  const compositor = createCompositor({ width, height });
+  const compositor = await withSecondTry(() => createCompositor({ width, height }));
   if (lut) compositor.setLut(await readCube(host, lut.media), lut.strength);
   const pictures = createPictures(catalog, 2 + plan.overlayTrackCount);
   const secondsOf = (srcFrame: number) => (srcFrame * rate.den) / rate.num;

@@ -2,7 +2,7 @@
  * NAME     exchanges: the questions and answers of the conversation
  * PURPOSE  Shows and records each question with its complete answer, without tags or drawing
  *          script.
- * SCOPE    startExchange, streamToken, finishExchange, strippedAnswer, forgetConversation; conversation
+ * SCOPE    startExchange, isReplaced, streamToken, finishExchange, strippedAnswer, forgetConversation; conversation
  */
 import { stripForStream } from "#page/lib/moxel/script/beats/index.ts";
 import { noteChange } from "./notes/saved/autosave.ts";
@@ -51,13 +51,14 @@ const NOTHING_SAID: Readonly<Conversation> = {
 };
 
 export const conversation: Conversation = { ...NOTHING_SAID };
+let latest: Exchange | null = null;
 
 export function forgetConversation(): void {
   Object.assign(conversation, NOTHING_SAID);
 }
 
-export function startExchange(feature: string, typed: string | null | undefined): void {
-  const exchange = { question: typed || FEATURE_LABEL.get(feature) || feature, answer: null };
+export function startExchange(feature: string, typed: string | null | undefined): Exchange {
+  const exchange: Exchange = { question: typed || FEATURE_LABEL.get(feature) || feature, answer: null };
   const shadow = { feature, question: typed ?? "", answer: "" };
   const { recentExchanges, exchangeShadow } = conversation;
   Object.assign(conversation, {
@@ -69,6 +70,15 @@ export function startExchange(feature: string, typed: string | null | undefined)
     streamingFeature: feature,
   });
   noteChange();
+  return (latest = exchange);
+}
+
+/**
+ * True once a newer question has been asked. A typed and a spoken question can be answered at the same time, and the
+ * older answer must not end up under the newer question.
+ */
+export function isReplaced(exchange: Exchange | null): boolean {
+  return exchange !== null && exchange !== latest;
 }
 
 export function streamToken(text: string): void {

@@ -135,6 +135,37 @@ test("a spoken turn is shown like a typed one, and a hold without words leaves i
   ]);
 });
 
+test.each([
+  ["spoken", "typed"],
+  ["typed", "spoken"],
+])("a %s question takes over from a %s answer that has not ended", async (newer) => {
+  const typed = {
+    start: () => push("answer:start", { feature: "moxel", userMoxel: "Typed?" }),
+    say: (text: string) => push("answer:token", { text }),
+    end: () => push("answer:done", { text: "By keyboard." }),
+    whole: { question: "Typed?", answer: "By keyboard." },
+  };
+  const spoken = {
+    start: () => push("moxel:talk:transcript", { transcript: "Spoken?" }),
+    say: (text: string) => push("moxel:talk:answer:token", { text }),
+    end: () => push("moxel:talk:answer:done", {}),
+    whole: { question: "Spoken?", answer: "By voice." },
+  };
+  const [older, latest] = newer === "spoken" ? [typed, spoken] : [spoken, typed];
+  older.start();
+  latest.start();
+  latest.say("By ");
+  older.say("something else");
+  older.end();
+  latest.say(newer === "spoken" ? "voice." : "keyboard.");
+  expect(read(".talk-turn:last-child .talk-answer")).toBe(latest.whole.answer);
+  latest.end();
+  expect(conversation.recentExchanges).toEqual([latest.whole]);
+  // The older answer, read aloud now, would cut off the newer one.
+  expect(asked.filter(([name]) => name === "speak")).toHaveLength(newer === "spoken" ? 0 : 1);
+  expect(pageState.streaming).toBe(false);
+});
+
 test("a spoken task has no answer on the page, and the next question has its own", () => {
   push("moxel:talk:transcript", { transcript: "Send it to Ann." });
   expect(read(".talk-answer")).toBe("");

@@ -3,11 +3,12 @@
  * PURPOSE  A spoken exchange can be read afterwards like a typed one.
  * SCOPE    startTalkTurns
  */
-import { finishExchange, startExchange, streamToken } from "../exchanges.ts";
+import { type Exchange, finishExchange, isReplaced, startExchange, streamToken } from "../exchanges.ts";
 import { dropEmptyAnswer, paintAnswer, paintQuestion } from "../talk-page.ts";
 
 export function startTalkTurns(): void {
   const { ov } = window;
+  let exchange: Exchange | null = null;
   /** A question is shown whose answer has not ended. */
   let isOpen = false;
   let hasWords = false;
@@ -16,10 +17,11 @@ export function startTalkTurns(): void {
     const words = typeof transcript === "string" ? transcript.trim() : "";
     if (!words) return; // nothing was heard, and the previous answer may still be ending
     [isOpen, hasWords] = [true, false];
-    startExchange("moxel", words);
+    exchange = startExchange("moxel", words);
     paintQuestion();
   });
   ov.on("moxel:talk:answer:token", ({ text }) => {
+    if (isReplaced(exchange)) return;
     hasWords ||= text !== "";
     streamToken(text);
     paintAnswer();
@@ -27,6 +29,7 @@ export function startTalkTurns(): void {
   const end = (): void => {
     if (!isOpen) return;
     isOpen = false;
+    if (isReplaced(exchange)) return;
     finishExchange(hasWords ? undefined : "stopped");
     paintAnswer();
     // The turn was stopped, or Moxel did something instead of answering.

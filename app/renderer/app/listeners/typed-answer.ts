@@ -10,7 +10,9 @@ import { actionFor } from "../account/index.ts";
 import { byId } from "../elements.ts";
 import {
   conversation,
+  type Exchange,
   finishExchange,
+  isReplaced,
   startExchange,
   streamToken,
   WALKTHROUGH_FEATURES,
@@ -21,6 +23,7 @@ import { paintAnswer, paintQuestion, setStreaming } from "../talk-page.ts";
 import { showStatus } from "../status.ts";
 import { voice } from "../voice.ts";
 
+let exchange: Exchange | null = null;
 /** The id to use in a later request to read the answer aloud. */
 let streamingTurnId: string | null = null;
 /** The Notetaker gives this answer during a call, so it is only to be read. */
@@ -31,13 +34,14 @@ export function startTypedAnswers(): void {
   ov.on("answer:start", ({ feature, userMoxel, turnId = null, waited, unprompted = false }) => {
     streamingTurnId = turnId;
     isUnprompted = unprompted;
-    startExchange(feature, userMoxel ?? (unprompted ? null : pageState.asked));
+    exchange = startExchange(feature, userMoxel ?? (unprompted ? null : pageState.asked));
     if (!unprompted) pageState.asked = null;
     if (!waited && !unprompted) ov.moxelOverlayClear(); // the existing ink belongs to the previous question
     paintQuestion();
     setStreaming(true);
   });
   ov.on("answer:token", ({ text }) => {
+    if (isReplaced(exchange)) return;
     streamToken(text);
     paintAnswer();
   });
@@ -50,6 +54,8 @@ export function startTypedAnswers(): void {
 }
 
 function endAnswer({ text, aborted, lane }: PayloadOf<"answer:done">): void {
+  // Spoken or drawn now, it would cut off the reply to the newer question.
+  if (isReplaced(exchange)) return setStreaming(false);
   if (text) conversation.streamBuffer = text;
   const { streamBuffer: whole, currentShadow, streamingFeature } = conversation;
   if (currentShadow && whole) currentShadow.answer = whole;
@@ -70,7 +76,8 @@ function endAnswer({ text, aborted, lane }: PayloadOf<"answer:done">): void {
 }
 
 function finish(note?: "stopped" | "failed"): void {
-  finishExchange(note);
   setStreaming(false);
+  if (isReplaced(exchange)) return;
+  finishExchange(note);
   paintAnswer(note === "failed");
 }

@@ -58,7 +58,10 @@ export function forgetConversation(): void {
 }
 
 export function startExchange(feature: string, typed: string | null | undefined): Exchange {
-  const exchange: Exchange = { question: typed || FEATURE_LABEL.get(feature) || feature, answer: null };
+  const exchange: Exchange = {
+    question: typed || FEATURE_LABEL.get(feature) || feature,
+    answer: null,
+  };
   const shadow = { feature, question: typed ?? "", answer: "" };
   const { recentExchanges, exchangeShadow } = conversation;
   Object.assign(conversation, {

@@ -24,6 +24,7 @@ const WORD_CHAR = /[\p{L}\p{N}]/u;
 const TOKEN = new RegExp(
   [
     /\\(?<escaped>[\\`*_~[\]|#>-])/,
+    /```(?<fenced>[^`]+)```/,
     /`(?<code>[^`]+)`/,
     /\[(?<label>[^[\]]*)\]\((?<address>[^\s()[]*(?:\([^\s()[]*\))?)\)/,
     /(?<mark>\*\*|__|~~|[*_])/,
@@ -67,7 +68,7 @@ export function inl(text: string): string {
     TOKEN.lastIndex = at;
     const match = TOKEN.exec(text);
     if (!match) break;
-    const { escaped, code, label, address = "", mark } = match.groups ?? {};
+    const { escaped, fenced, code = fenced, label, address = "", mark } = match.groups ?? {};
     // In "***both***" the inner mark closes first.
     const token =
       mark === "**" && text[at + 2] === "*" && open.at(-1)?.mark === "*" ? "*" : match[0];

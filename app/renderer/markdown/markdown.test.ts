@@ -14,6 +14,7 @@ test.each([
   ["**a *b** c*", "<p><strong>a *b</strong> c*</p>"],
   ["## Plan\none\ntwo\n---", "<h2>Plan</h2><p>one<br>two</p><hr>"],
   ["1. a\n   more\n\n2. b\n   - c", "<ol><li>a more</li><li>b<ul><li>c</li></ul></li></ol>"],
+  ["```npm i```\nThen run it.", "<p><code>npm i</code><br>Then run it.</p>"],
   ["> a\n\n>> b", "<blockquote><p>a</p><p>b</p></blockquote>"],
   [
     "| a |\n|---|\n| b |",

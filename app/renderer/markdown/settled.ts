@@ -3,7 +3,8 @@
  * PURPOSE  That part is rendered once, so the reader's selection and scroll survive and a frame costs only the tail.
  * SCOPE    splitSettled and closeFences, and the line patterns that the parser shares with them.
  */
-export const FENCE_OPEN = /^([ \t]*)`{3,}(.*)/;
+/** A line such as "```npm install```" holds its code itself, and opens no block. */
+export const FENCE_OPEN = /^([ \t]*)`{3,}([^`]*)$/;
 export const FENCE_CLOSE = /^[ \t]*`{3,}\s*$/;
 export const LIST_ITEM = /^(\s*)(?:[-*+]|(\d+)\.)\s(.*)/;
 export const INDENTED = /^\s+\S/;

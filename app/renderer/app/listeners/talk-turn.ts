@@ -3,7 +3,13 @@
  * PURPOSE  A spoken exchange can be read afterwards like a typed one.
  * SCOPE    startTalkTurns
  */
-import { type Exchange, finishExchange, isReplaced, startExchange, streamToken } from "../exchanges.ts";
+import {
+  type Exchange,
+  finishExchange,
+  isReplaced,
+  startExchange,
+  streamToken,
+} from "../exchanges.ts";
 import { dropEmptyAnswer, paintAnswer, paintQuestion } from "../talk-page.ts";
 
 export function startTalkTurns(): void {

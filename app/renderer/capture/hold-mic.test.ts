@@ -3,6 +3,29 @@ import { startHoldMic } from "./hold-mic.ts";
 
 const OFTEN = { interval: 1 };
 
+class FakeNode {
+  connect = (next: unknown) => next;
+  disconnect(): void {}
+}
+
+/** Starts the page's side, and returns how the main process opens and closes the microphone. */
+function start(AudioContext: unknown, AudioWorkletNode: unknown, tracks: object[] = []) {
+  const getUserMedia = async () => ({ getTracks: () => tracks });
+  const listeners = new Map<string, (push: { id: number; on: boolean }) => void>();
+  const on = (channel: string, listener: never) => void listeners.set(channel, listener);
+  const page = {
+    AudioContext,
+    AudioWorkletNode,
+    MediaStreamAudioSourceNode: FakeNode,
+    GainNode: FakeNode,
+    navigator: { mediaDevices: { getUserMedia } },
+    ov: { on, holdFrame() {}, holdFailed() {} },
+  };
+  for (const [name, value] of Object.entries(page)) vi.stubGlobal(name, value);
+  startHoldMic();
+  return (id: number, isOn: boolean) => listeners.get("audio:hold-mic")?.({ id, on: isOn });
+}
+
 test("no audio context hears streams without end, and none is closed before its processors have ended", async () => {
   const contexts: FakeContext[] = [];
   class FakeContext {
@@ -17,10 +40,6 @@ test("no audio context hears streams without end, and none is closed before its 
     suspend = async () => {};
     close = async () => void (this.runningAtClose = this.running);
   }
-  class FakeNode {
-    connect = (next: unknown) => next;
-    disconnect(): void {}
-  }
   class FakeWorkletNode extends FakeNode {
     port: { onmessage?: (answer: { data: null }) => void; postMessage(): void; close(): void };
     constructor(context: FakeContext) {
@@ -34,26 +53,50 @@ test("no audio context hears streams without end, and none is closed before its 
       this.port = { postMessage: () => setTimeout(end), close() {} };
     }
   }
-  vi.stubGlobal("AudioContext", FakeContext);
-  vi.stubGlobal("AudioWorkletNode", FakeWorkletNode);
-  vi.stubGlobal("MediaStreamAudioSourceNode", FakeNode);
-  vi.stubGlobal("GainNode", FakeNode);
-  const getUserMedia = async () => ({ getTracks: () => [] });
-  vi.stubGlobal("navigator", { mediaDevices: { getUserMedia } });
-  const listeners = new Map<string, (push: { id: number; on: boolean }) => void>();
-  const on = (channel: string, listener: never) => void listeners.set(channel, listener);
-  vi.stubGlobal("ov", { on, holdFrame() {}, holdFailed() {} });
-  startHoldMic();
+  const hold = start(FakeContext, FakeWorkletNode);
 
   const heard = () => contexts.reduce((sum, { streams }) => sum + streams, 0);
   const running = () => contexts.reduce((sum, context) => sum + context.running, 0);
   for (let id = 1; id <= 50; id++) {
-    listeners.get("audio:hold-mic")?.({ id, on: true });
+    hold(id, true);
     await expect.poll(heard, OFTEN).toBe(id);
-    listeners.get("audio:hold-mic")?.({ id, on: false });
+    hold(id, false);
     await expect.poll(running, OFTEN).toBe(0);
   }
   expect(Math.max(...contexts.map(({ streams }) => streams))).toBeLessThan(30);
   const closed = contexts.slice(0, -1);
   expect(closed.map(({ runningAtClose }) => runningAtClose)).toEqual(closed.map(() => 0));
+});
+
+test("a microphone that opens after its hold has ended is closed, however slowly the audio output starts", async () => {
+  const resuming = new Set<() => void>();
+  let isSuspended = false;
+  class SlowContext {
+    audioWorklet = { addModule: async () => {} };
+    resume = () => new Promise<void>((resolve) => void resuming.add(resolve));
+    /** As in the browser, a resume that has not finished then never does. */
+    async suspend(): Promise<void> {
+      resuming.clear();
+      isSuspended = true;
+    }
+  }
+  class FakeWorkletNode extends FakeNode {
+    port = {
+      onmessage: (_answer: { data: null }) => {},
+      postMessage: () => this.port.onmessage({ data: null }),
+      close() {},
+    };
+  }
+  const stop = vi.fn<() => void>();
+  const hold = start(SlowContext, FakeWorkletNode, [{ stop, addEventListener() {} }]);
+  await expect.poll(() => isSuspended, OFTEN).toBe(true);
+  isSuspended = false;
+
+  hold(1, true);
+  await expect.poll(() => resuming.size, OFTEN).toBe(1);
+  hold(1, false);
+  await new Promise((resolve) => setTimeout(resolve));
+  for (const resolve of resuming) resolve();
+  await expect.poll(() => isSuspended, OFTEN).toBe(true);
+  expect(stop).toHaveBeenCalledOnce();
 });

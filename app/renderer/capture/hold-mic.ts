@@ -28,6 +28,8 @@ export function startHoldMic({ ov } = window): void {
   /** 0 for none. */
   let hold = 0;
   let mic: OpenMic | null = null;
+  /** Microphones that are still opening, also for holds that have ended. */
+  let opening = 0;
   let isWarm = false;
   let ready: Promise<AudioContext> | null = null;
   let streams = 0;
@@ -42,7 +44,8 @@ export function startHoldMic({ ov } = window): void {
   }
 
   function rest(): void {
-    if (hold || isWarm) return;
+    // A context that is suspended while it resumes never says so, and the microphone would stay open.
+    if (hold || isWarm || opening > 0) return;
     const isWorn = streams >= STREAMS_PER_CONTEXT;
     void ready?.then((it) => (isWorn ? it.close() : it.suspend())).catch(() => {});
     if (isWorn) prepare();
@@ -76,7 +79,8 @@ export function startHoldMic({ ov } = window): void {
       if (hasSound) start(id);
       else ov.holdFailed(id);
     };
-    const opened = await openMic(context, onFrame, onDisconnected);
+    opening += 1;
+    const opened = await openMic(context, onFrame, onDisconnected).finally(() => (opening -= 1));
     streams += 1;
     if (hold === id) mic = opened;
     else void opened.close().then(rest);
@@ -87,6 +91,7 @@ export function startHoldMic({ ov } = window): void {
     open(id).catch((error: unknown) => {
       log.error("no microphone:", error);
       ov.holdFailed(id);
+      rest();
     });
   }
 

@@ -228,6 +228,7 @@ test("a text that a held key interrupts goes on where it was", async () => {
   };
   const text = " Plum trees in March, told again and again.".repeat(3);
   const typing = input.injectRun(["--insert"], text);
+  await soon(runs).toBe(2); // until then, the helpers' own deadlines must not come early
   const later = (check: () => void) =>
     vi.waitFor(() => clock.advance(250).then(check), { timeout: 30_000, interval: 100 });
   await later(() => expect(runs()).toBeGreaterThan(3));

@@ -96,6 +96,11 @@ test.each([
     beat: { kind: "text", x: 200, y: 180, text: "the ratio 3:2 on [0, 1)", color: "orange" },
   },
   {
+    line: "[TEXT:200,180:all x in (0, 1]:orange]",
+    beat: { kind: "text", x: 200, y: 180, text: "all x in (0, 1]", color: "orange" },
+  },
+  { line: "[STEP:Next] [POINT:none]", beat: { kind: "step", text: "Next" } },
+  {
     line: "[TARGET:n4:Save as: PDF:mark=cross:edge=Left:step=3:intent=warn]",
     beat: {
       kind: "target",
@@ -113,6 +118,7 @@ test.each([
   { line: "[POINT:10,20:Send]", beat: { kind: "point", x: 10, y: 20, label: "Send" } },
   { line: "[NARRATE:still being wr", beat: null },
   { line: "[SHAPE:circle:here]", beat: null },
+  { line: "[SHAPE:line:400,300480300]", beat: null },
   { line: "[TASK:open the mail]", beat: null },
   { line: "See [SHAPE:line:1,2;3,4]", beat: null },
   { line: undefined, beat: null },

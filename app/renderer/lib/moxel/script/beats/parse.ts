@@ -23,6 +23,12 @@ import { snapSquarePolygon, squareOn } from "./squares.ts";
 /** The most scenes one script yields. */
 export const WALKTHROUGH_MAX_SCENES = 12;
 
+/**
+ * Larger than any picture. A number with a lost separator ("400,300480300") would make a line that takes minutes to
+ * draw.
+ */
+const COORDINATE_MAX = 20_000;
+
 const LANG_CODE = /^[a-z]{2,3}(?:-[a-z0-9]{2,8})?$/i;
 
 const COLORS: ReadonlyMap<string, ColorWord> = new Map(COLOR_WORDS.map((word) => [word, word]));
@@ -104,12 +110,15 @@ function tagFields(line: string): string[] | null {
   return fields;
 }
 
-/** Words may hold brackets of their own, and not always in pairs ("[0, 1)"): then the line's last one closes. */
+/** Words may hold brackets of their own, and not always in pairs ("[0, 1)", "(0, 1]"): then the line's last one closes. */
 function closingBracket(line: string, open: number): number {
   let depth = 0;
   for (let i = open; i < line.length; i++) {
     if (line[i] === "[") depth++;
-    else if (line[i] === "]" && --depth === 0) return i;
+    else if (line[i] === "]" && --depth === 0) {
+      const isOfWords = /^[^[]*\]\s*$/.test(line.slice(i + 1));
+      return isOfWords ? line.lastIndexOf("]") : i;
+    }
   }
   return line.lastIndexOf("]");
 }
@@ -206,7 +215,7 @@ function readPoints(text = ""): Point[] {
 
 function readNumber(text: string): number | undefined {
   const value = text.trim() ? Number(text) : NaN;
-  return Number.isFinite(value) ? value : undefined;
+  return Math.abs(value) <= COORDINATE_MAX ? value : undefined;
 }
 
 /** Where a script stands in a reply: the text before `start` and from `end` on is prose. */

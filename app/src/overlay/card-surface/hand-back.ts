@@ -110,11 +110,13 @@ export function createHandBack(deps: Deps): HandBack {
       }
       const app = returnTo;
       returnTo = null;
+      // Windows never reports that the app became active.
+      const wasInFront = activeSince !== null || win.isFocused();
       win.setFocusable(false);
       deps.focusReleased();
       const elsewhere = shell.BrowserWindow.getFocusedWindow();
       const isInUse = elsewhere !== null && elsewhere !== win;
-      if (app && activeSince !== null && !isInUse) deps.openById(app);
+      if (app && wasInFront && !isInUse) deps.openById(app);
     },
     movedOnFromPickers() {
       const count = deps.pickers()?.yieldPickers() ?? 0;

@@ -1,0 +1,41 @@
+import { EventEmitter } from "node:events";
+import { expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import type { ShellWindow } from "#main/shell/contract.ts";
+import { createHandBack } from "./hand-back.ts";
+
+test.each([
+  { system: "macOS", tellsActive: true, settings: false, opened: ["notes.exe"] },
+  { system: "Windows, which does not report an active app", opened: ["notes.exe"] },
+  { system: "Windows, with Settings in use", settings: true, opened: [] },
+])(
+  "a question read by a screen reader gives the keyboard back: $system",
+  ({ tellsActive = false, settings = false, opened }) => {
+    const app = new EventEmitter();
+    const asked: string[] = [];
+    let focused: unknown = null;
+    const overlay = {
+      isDestroyed: () => false,
+      isFocused: () => focused === overlay,
+      focus() {
+        focused = overlay;
+        if (tellsActive) app.emit("did-become-active");
+      },
+      setFocusable(on: boolean) {
+        if (!on) focused = settings ? "settings" : null;
+      },
+    } as unknown as ShellWindow;
+    const handBack = createHandBack({
+      shell: { app, BrowserWindow: { getFocusedWindow: () => focused } },
+      clock: createTestClock(),
+      presenter: { frontmostApp: () => "notes.exe", lastAppExcept: () => null },
+      ownIds: () => ["ottervale.exe"],
+      openById: (id: string) => asked.push(id),
+      pickers: () => null,
+      focusReleased() {},
+    } as unknown as Parameters<typeof createHandBack>[0]);
+    handBack.cardFocusHolder(true, overlay);
+    handBack.cardFocusHolder(false, overlay);
+    expect(asked).toEqual(opened);
+  },
+);

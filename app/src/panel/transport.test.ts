@@ -161,9 +161,10 @@ test.each([
   { said: { event: "composeSubmit", text: "  " } },
   { said: { event: "composeSubmit", text: long(2001) } },
   {
-    said: { event: "draftChanged", text: long(600) },
-    heard: { event: "draftChanged", text: long(500) },
+    said: { event: "draftChanged", text: long(2000) },
+    heard: { event: "draftChanged", text: long(2000) },
   },
+  { said: { event: "draftChanged", text: long(2001) } },
   { said: { event: "quickAction", id: "attach" }, heard: { event: "quickAction", id: "attach" } },
   { said: { event: "quickAction", id: "Attach" } },
   {

@@ -3,6 +3,7 @@ import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { NotchEvent } from "#main/notch/notch-helper/protocol.ts";
 import { createHomeHost } from "./host.ts";
 import { createTypedQuestions } from "./typed-questions.ts";
+import { createTypingBox } from "./typing-box.ts";
 
 function home({ starts = true } = {}) {
   const clock = createTestClock();
@@ -118,4 +119,12 @@ test("queues questions typed during an answer, and handles a stop at once", () =
   answered();
   take("please stop talking"); // a finished answer may still be being spoken
   expect([asked.length, stop.mock.calls.length]).toEqual([3, 2]);
+});
+
+test("a refused question returns to the box whole", () => {
+  const question = "why? ".repeat(400);
+  const notch = { activity: () => "idle" as const, setActivity: () => true, draft: vi.fn() };
+  const box = createTypingBox({ notch, isPanel: true, isBusy: () => true });
+  box.submit(question, () => false);
+  expect(notch.draft).toHaveBeenCalledWith(question);
 });

@@ -42,8 +42,8 @@ export type NotchCommand =
 
 /** A surface drops a longer line, as it drops one that does not parse. */
 export const LINE_MAX = 256 * 1024;
-/** The cap on the typing box's draft, in both directions. */
-export const DRAFT_MAX = 500;
+/** The cap on the typing box's draft, in both directions: a whole question, since a refused one goes back into the box. */
+export const DRAFT_MAX = 2_000;
 export const DEFAULT_SKIN = "turquoise";
 const SKIN_MAX = 32;
 

@@ -81,6 +81,18 @@ test("a new draft replaces the typed text, an old one never does", async () => {
   expect(field().value).toBe("Summarise this: page 2");
 });
 
+test("Escape that discards an input method's suggestion leaves the box open", () => {
+  show(BOX);
+  const escape = (isComposing: boolean) =>
+    field().dispatchEvent(
+      new KeyboardEvent("keydown", { key: "Escape", bubbles: true, isComposing }),
+    );
+  escape(true);
+  expect(heard("dismiss")).toHaveLength(0);
+  escape(false);
+  expect(heard("dismiss")).toHaveLength(1);
+});
+
 test("keeps its last content while closing", ({ onTestFinished }) => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   onTestFinished(() => void vi.useRealTimers());

@@ -157,7 +157,9 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
   root.addEventListener("pointerenter", () => send({ event: "hoverEnter" }));
   root.addEventListener("pointerleave", () => send({ event: "hoverLeave" }));
   doc.addEventListener("keydown", (event) => {
-    if (event.key !== "Escape" || (model.view !== "compose" && model.view !== "card")) return;
+    // during composition Escape only discards the input method's suggestion
+    if (event.key !== "Escape" || event.isComposing) return;
+    if (model.view !== "compose" && model.view !== "card") return;
     event.preventDefault();
     send({ event: model.view === "compose" ? "dismiss" : "cardDismiss" });
   });

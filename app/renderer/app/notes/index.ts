@@ -22,7 +22,7 @@ import { startStarts } from "./starts.ts";
 import { notes } from "./state.ts";
 import { bindSummary, ntPaintSummary } from "./summary.ts";
 import { bindTabs, ntShowTab } from "./tabs.ts";
-import { bindThoughts, saveThoughtsNow } from "./thoughts.ts";
+import { bindThoughts, ntSyncThoughts, saveThoughtsNow } from "./thoughts.ts";
 import { bindTranscript, renderNtTranscript } from "./transcript.ts";
 
 export function startNotes(): void {
@@ -49,6 +49,7 @@ export function startNotes(): void {
 }
 
 async function saveNotesNow(): Promise<void> {
+  ntSyncThoughts(); // or words that came without an event would be lost by a quit
   await Promise.all([saveThoughtsNow(), saveChanges()]);
 }
 

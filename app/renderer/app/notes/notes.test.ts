@@ -437,6 +437,12 @@ test("a summary changed by hand is replaced only on request or by a new one", as
   expect(byId("nt-recap-now").textContent).toBe("Too short to summarise");
 });
 
+test("thoughts that reached the box without an event are stored before the app quits", async () => {
+  field("notes-body").value = "Dictated.";
+  await flushCommits();
+  expect([main.thoughts, records().map((it) => it.notes)]).toEqual(["Dictated.", ["Dictated."]]);
+});
+
 test("thoughts are stored once, after a pause in typing", async () => {
   ov.notesSet.mockClear();
   for (const text of ["a", "ab", "abc"]) {

@@ -14,7 +14,7 @@ import { saveChanges } from "./saved/autosave.ts";
 import { ntIsFindKey } from "./find.ts";
 import { startKeptPanes } from "./saved/kept-panes.ts";
 import { ntRecordParts } from "./saved/record-parts.ts";
-import { startSaving } from "./saved/saving.ts";
+import { savesAnswered, startSaving } from "./saved/saving.ts";
 import { isTabShown, notesOnScreen, setNotesDot } from "./screen.ts";
 import { refreshNtSessions, renderNtSessions } from "./saved/sessions-list.ts";
 import { ntPaintSpeakers } from "./speakers.ts";
@@ -51,6 +51,7 @@ export function startNotes(): void {
 async function saveNotesNow(): Promise<void> {
   ntSyncThoughts(); // or words that came without an event would be lost by a quit
   await Promise.all([saveThoughtsNow(), saveChanges()]);
+  await savesAnswered();
 }
 
 /** Viewing the summary is reading it. */

@@ -443,6 +443,24 @@ test("thoughts that reached the box without an event are stored before the app q
   expect([main.thoughts, records().map((it) => it.notes)]).toEqual(["Dictated.", ["Dictated."]]);
 });
 
+test("a quit waits for the save of a stop that is queued behind another", async () => {
+  await start();
+  say("Hello.");
+  const save = ov.sessionSave.bind(ov);
+  let answer = () => {};
+  vi.spyOn(ov, "sessionSave").mockImplementationOnce(async (record) => {
+    await new Promise<void>((resolve) => (answer = resolve));
+    return save(record);
+  });
+  await settle(5_000);
+  say("Bye.");
+  stop();
+  const quit = flushCommits().then(() => records()[0]?.transcript.length);
+  await settle();
+  answer();
+  expect(await quit).toBe(2);
+});
+
 test("thoughts are stored once, after a pause in typing", async () => {
   ov.notesSet.mockClear();
   for (const text of ["a", "ab", "abc"]) {

@@ -1,7 +1,7 @@
 /**
  * NAME     saving: writes the page's discussions into the store of saved discussions
  * PURPOSE  One discussion is one record, rewritten as it grows.
- * SCOPE    startSaving, ntSaveDiscussion, saveHeld, dropPageChanges, holdDiscussion, deleteRecord
+ * SCOPE    startSaving, ntSaveDiscussion, saveHeld, savesAnswered, dropPageChanges, holdDiscussion, deleteRecord
  */
 import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
@@ -100,6 +100,11 @@ export async function saveHeld(held: HeldDiscussion): Promise<string | null> {
     return { ...record, ...(epoch !== null && { epoch }) };
   };
   return (await saver?.queue(build, held)) ?? null;
+}
+
+/** Resolves once every save that has been asked for is answered. Each waits for the one before it. */
+export async function savesAnswered(): Promise<void> {
+  await saver?.queue(() => null, notes.held);
 }
 
 /** Makes another discussion the page's own. What the old one is made from must be kept first. */

@@ -75,6 +75,15 @@ test("sends a requested area once, and waits for the verdict before showing its 
   expect(main.sent("overlayDrawCancelled")).toEqual([]);
 });
 
+test("a selection requested while the user draws and talks is refused, not left open", () => {
+  main.push("overlay:draw-start", { mode: "talk" });
+  main.push("overlay:draw-start", { mode: "select" });
+  expect(main.sent("overlayDrawCancelled")).toHaveLength(1);
+  drag([10, 20], [110, 70]);
+  main.push("overlay:draw-end", undefined);
+  expect(main.sent("overlayRegion")).toMatchObject([{ mode: "talk", strokes: 1 }]);
+});
+
 test("sends all strokes drawn while talking on key release, and keeps them until speech ends", () => {
   main.push("overlay:draw-start", { mode: "talk" });
   expect(isDim()).toBe(false);

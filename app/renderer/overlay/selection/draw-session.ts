@@ -48,7 +48,11 @@ export function startDrawing(): void {
 
 function startDrawSession(mode: Mode): void {
   wasTalkStarted ||= mode === "talk";
-  if (session) return;
+  if (session) {
+    // The main process holds Escape, and refuses clicks on cards, until a requested selection ends.
+    if (mode === "select" && session.mode === "talk") sendToMain((ov) => ov.overlayDrawCancelled());
+    return;
+  }
   clearScene();
   clearKeptInk();
   page.speechState.endedSinceShow = false;

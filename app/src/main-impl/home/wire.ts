@@ -153,6 +153,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     box.fill("");
   });
   onAccountLeft(core, () => {
+    core.cards.forgetQueued(); // or they would show once the questions are withdrawn
     const isAnswer = core.cards.cardOwner() === null;
     if (isAnswer) core.cards.cardClear();
   });

@@ -121,6 +121,7 @@ export function createCards(
       onCardGone: (listener) => desk.onCardGone(listener),
       showWork: (key, wish, onAction) => surface.showWork(key, wish, onAction),
       clearWork: (key) => surface.clearWork(key),
+      forgetQueued: () => surface.forgetQueued(),
       state: () => surface.state(),
       onCardAnswer: (ids, listener) => events.onCardAnswer(ids, listener),
       onCardPainted: (listener) => events.onCardPainted(listener),

@@ -66,7 +66,7 @@ export interface OverlayParts {
 export interface Cards
   extends
     Pick<CardDesk, "card" | "cardClear" | "cardOwner" | "onCardGone" | "withdrawQuestion">,
-    Pick<CardSurface<ShellWindow>, "showWork" | "clearWork" | "state">,
+    Pick<CardSurface<ShellWindow>, "showWork" | "clearWork" | "forgetQueued" | "state">,
     Pick<CardEvents, "onCardAnswer" | "onCardPainted">,
     Pick<HandBack, "noteRaise" | "movedOnFromPickers">,
     Pick<CardHold, "cardHoldArm"> {

@@ -97,6 +97,10 @@ export class CardSlot<W extends CardWindow> {
     return true;
   }
 
+  forgetQueued(): void {
+    this.#queue.clear();
+  }
+
   /** Handles an accepted press, on a checkbox or on an answer. */
   press(item: CardItem<W>, id: string, source: AnswerSource): void {
     const { toggles } = item.payload;

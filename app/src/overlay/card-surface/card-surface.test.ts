@@ -194,6 +194,17 @@ test("shows a notice for its full time, and again after a question replaced it",
   expect(text()).toBeUndefined();
 });
 
+test("a notice for the account that was left never shows", async () => {
+  const { desk, surface, text, clock } = setUp();
+  desk.card({ text: "Added payslip.pdf." });
+  desk.card(question); // the notice waits again
+  desk.card({ text: "Added offer.pdf." });
+  surface.forgetQueued();
+  desk.withdrawQuestion();
+  await clock.advance(0);
+  expect(text()).toBeUndefined();
+});
+
 test("only its owner can replace a consent question", () => {
   const { desk, surface, text, gone } = setUp();
   desk.card({ ...question, priority: "consent" });

@@ -34,6 +34,8 @@ export interface CardState {
 }
 
 export interface CardSurface<W> extends CardTaker {
+  /** Drops the cards that wait behind the current one. */
+  forgetQueued(): void;
   showWork(key: string, wish: WorkWish, onAction?: (id: string) => void): boolean;
   clearWork(key: string): void;
 

@@ -18,6 +18,7 @@ export function createCardSurface<W extends CardWindow>(deps: CardSurfaceDeps<W>
   return {
     show: (card, { owner }) => slot.show(card, owner),
     clear: ({ by }) => slot.clear(by),
+    forgetQueued: () => slot.forgetQueued(),
     showWork: (key, wish, onAction) => work.show(key, wish, onAction),
     clearWork: (key) => work.clear(key),
 

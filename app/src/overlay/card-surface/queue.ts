@@ -19,6 +19,7 @@ export interface CardQueue {
   /** With `first`, the card was shown before and goes ahead of others of its kind. */
   add(entry: Waiting, first?: boolean): void;
   next(): Waiting | undefined;
+  clear(): void;
   readonly size: number;
 }
 
@@ -47,6 +48,9 @@ export function createCardQueue(): CardQueue {
       }
     },
     next: () => entries.shift(),
+    clear() {
+      entries = [];
+    },
     get size() {
       return entries.length;
     },

@@ -34,11 +34,12 @@ test.each<[Drag, string | null]>([
 });
 
 let answer: object;
-let pushAccount: (account: { epoch: number }) => void;
+const listeners = new Map<string, (payload: object) => void>();
+const push = (channel: string, payload: object) => listeners.get(channel)?.(payload);
 beforeEach(() => {
   document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
   const ov = {
-    on: (_channel: string, listener: typeof pushAccount) => (pushAccount = listener),
+    on: (channel: string, listener: () => void) => void listeners.set(channel, listener),
     pathForFile,
   };
   const moxel = { ingestDrop: async () => answer };
@@ -64,6 +65,18 @@ test("each question takes the latest document, and a removed one is not used", a
   expect([consumeDropSessionId(), chips()]).toEqual(["b", ["a.txt"]]);
   expect([consumeDropSessionId(), consumeDropSessionId()]).toEqual(["a", undefined]);
   expect(document.querySelector<HTMLElement>("#drop-chips")?.hidden).toBe(true);
+});
+
+test("a question that fails gives its document back to the next one", async () => {
+  answer = { ok: true, sessionId: "lease" };
+  drop({ path: "/docs/lease.pdf" });
+  await vi.waitFor(() => expect(chips()).toEqual(["lease.pdf"]));
+  consumeDropSessionId();
+  push("answer:error", {});
+  expect([chips(), consumeDropSessionId()]).toEqual([["lease.pdf"], "lease"]);
+  push("answer:done", {});
+  push("answer:error", {}); // of a later question, without a document
+  expect(chips()).toEqual([]);
 });
 
 test("a document that takes a while is shown as being read", async () => {
@@ -101,7 +114,7 @@ test("an account sees no document of the one before, not even one that was still
   dropped("read.txt");
   await vi.waitFor(() => expect(chips()).toEqual(["read.txt"]));
   dropped("late.txt");
-  pushAccount({ epoch: 2 });
+  push("auth:changed", { epoch: 2 });
   dropped("own.txt");
   await vi.waitFor(() => expect(chips()).toContain("own.txt"));
   expect(chips()).toEqual(["own.txt"]);

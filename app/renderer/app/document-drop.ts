@@ -29,6 +29,8 @@ const SHOW_READING_MS = 400;
 
 /** The chip of each document, by its id in the main process. The last one goes with the next question. */
 const chips = new Map<string, HTMLElement>();
+/** The document that the question under way uses. A question that fails gives it back. */
+let used: { id: string; chip: HTMLElement } | null = null;
 /** The epoch of the account whose documents these are. Null before the first push. */
 let account: number | null = null;
 
@@ -48,17 +50,24 @@ export function startDocumentDrop(): void {
     const dropped = ComposeDrop.parseDropEvent(event, (file) => window.ov.pathForFile(file));
     if (dropped) void takeDrop(dropped);
   });
+  window.ov.on("answer:done", () => (used = null));
+  window.ov.on("answer:error", () => {
+    if (used) addChip(used.id, used.chip);
+    used = null;
+  });
   // Each account sees only its own documents.
   window.ov.on("auth:changed", ({ epoch }) => {
     if (epoch === account) return;
     account = epoch;
+    used = null;
     for (const id of chips.keys()) removeDropChip(id);
   });
 }
 
 /** Returns the document that the next question uses, and removes its chip. */
 export function consumeDropSessionId(): string | undefined {
-  const id = [...chips.keys()].at(-1);
+  const [id, chip] = [...chips].at(-1) ?? [];
+  used = id !== undefined && chip ? { id, chip } : null;
   if (id !== undefined) removeDropChip(id);
   return id;
 }
@@ -120,6 +129,10 @@ function renderDropChip(id: string, dropped: DroppedDocument): void {
     make(document, "span", { class: "drop-chip-label" }, label),
     remove,
   );
+  addChip(id, chip);
+}
+
+function addChip(id: string, chip: HTMLElement): void {
   chips.get(id)?.remove();
   chips.set(id, chip);
   byId("drop-chips").append(chip);

@@ -166,6 +166,17 @@ test.each([
   expect(pageState.streaming).toBe(false);
 });
 
+test("a spoken answer that is refused part-way is shown as failed, also after a typed one", () => {
+  push("answer:start", { feature: "ask", userMoxel: "Typed?" });
+  push("answer:done", { text: "Yes." });
+  push("moxel:talk:transcript", { transcript: "Spoken?" });
+  push("moxel:talk:answer:token", { text: "It is" });
+  push("moxel:talk:answer:done", {});
+  push("answer:error", { message: "The service is busy." });
+  const answer = document.querySelector(".talk-turn:last-child .talk-answer");
+  expect([answer?.textContent, answer?.classList.contains("has-failed")]).toEqual(["It is", true]);
+});
+
 test("a spoken task has no answer on the page, and the next question has its own", () => {
   push("moxel:talk:transcript", { transcript: "Send it to Ann." });
   expect(read(".talk-answer")).toBe("");

@@ -76,8 +76,10 @@ function endAnswer({ text, aborted, lane }: PayloadOf<"answer:done">): void {
 }
 
 function finish(note?: "stopped" | "failed"): void {
+  // Without a typed answer under way, the refusal of a spoken question has arrived.
+  const isOlder = pageState.streaming && isReplaced(exchange);
   setStreaming(false);
-  if (isReplaced(exchange)) return;
+  if (isOlder) return;
   finishExchange(note);
   paintAnswer(note === "failed");
 }

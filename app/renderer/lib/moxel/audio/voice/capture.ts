@@ -31,9 +31,20 @@ export function createCapture(send: (b64: string) => void): Capture {
   const undo: (() => unknown)[] = [];
   let isClosed = false;
 
+  function release(): void {
+    for (const step of undo.splice(0).toReversed()) attempt(step);
+  }
+
   function dispose(): void {
     isClosed = true;
-    for (const step of undo.splice(0).toReversed()) attempt(step);
+    release();
+  }
+
+  /** A headset was pulled: the conversation goes on with the system's next microphone. */
+  function onDisconnected(): void {
+    if (isClosed) return;
+    release();
+    void begin();
   }
 
   function connect(mediaStream: MediaStream): void {
@@ -69,6 +80,7 @@ export function createCapture(send: (b64: string) => void): Capture {
       if (typeof AudioContext === "undefined") return { ok: false, reason: "no-audiocontext" };
       reason = "ctx-failed";
       connect(stream);
+      for (const track of stream.getTracks()) track.addEventListener("ended", onDisconnected);
       return { ok: true };
     } catch (error) {
       return { ok: false, reason, detail: error instanceof Error ? error.message : String(error) };

@@ -72,6 +72,18 @@ test("an end that arrives while the microphone is opening closes it", async () =
   expect([shown(), stream.active]).toEqual(["Start conversation | Not connected.", false]);
 });
 
+test("a conversation goes on with the next microphone when a headset is pulled", async () => {
+  const { voice, microphone, stream } = setUp();
+  await voice.toggle();
+  const next = new MediaStreamAudioDestinationNode(new AudioContext()).stream;
+  microphone.mockResolvedValue(next);
+  stream.getTracks()[0]?.dispatchEvent(new Event("ended"));
+  await expect.poll(() => microphone.mock.calls.length).toBe(2);
+  expect([stream.active, next.active]).toEqual([false, true]);
+  await voice.toggle();
+  expect(next.active).toBe(false);
+});
+
 test("a blocked microphone is reported to the chord, and an end to the row", async () => {
   const { microphone, bridge, push, shown } = setUp();
   microphone.mockRejectedValue(new DOMException("no", "NotAllowedError"));

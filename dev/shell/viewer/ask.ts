@@ -6,6 +6,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Point, Rect } from "#dev/desktop/scene.ts";
 import { canHear, canSpeak } from "#dev/gateway/voice.ts";
+import { machineSlowness } from "#dev/machine-slowness.ts";
 import { frontFirst } from "../electron-api/window.ts";
 import type { InputRouter } from "../input-router.ts";
 import type { ViewerDeps } from "./actions.ts";
@@ -130,7 +131,11 @@ export function createAsker({ dev, desktop, isSettingUp, hands, keyboard }: Aske
 }
 
 async function until<T>(read: () => T | Promise<T>): Promise<NonNullable<T>> {
-  for (const end = performance.now() + WAIT_MS; performance.now() < end; await sleep(POLL_MS)) {
+  for (
+    const end = performance.now() + WAIT_MS * machineSlowness();
+    performance.now() < end;
+    await sleep(POLL_MS)
+  ) {
     const found = await read();
     if (found) return found;
   }

@@ -6,12 +6,13 @@
  *          The app still asks for permission, records, and has the gateway recognise the sound.
  */
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
+import { machineSlowness } from "#dev/machine-slowness.ts";
 import type { Host } from "../host.ts";
 
 /** The page that records while a chord is held. */
 const RECORDING_PAGE = "index.html";
 const TIMING = {
-  /** How long the app may take to open the microphone. */
+  /** How long the app may take to open the microphone on a quiet machine. */
   openMs: 10_000,
   /** Silence first: the page connects the stream only after it has received it. */
   leadMs: 800,
@@ -29,7 +30,12 @@ export async function speakIntoApp(
     .find((contents) => contents.getURL().includes(RECORDING_PAGE));
   if (!page) return false;
   const [samples] = await Promise.all([synthesize(words), addToGrammar(words)]);
-  const sound = { base64: samples.toString("base64"), rate: VOICE_RATE, ...TIMING };
+  const sound = {
+    base64: samples.toString("base64"),
+    rate: VOICE_RATE,
+    ...TIMING,
+    openMs: TIMING.openMs * machineSlowness(),
+  };
   const install = `(${replaceMicrophone.toString()})(${JSON.stringify(sound)})`;
   await page.evaluate(`void (globalThis.viewerVoice = ${install})`);
   await hold();

@@ -20,7 +20,7 @@ test("cards keep off the Edit Studio's question box while it can be typed into",
     getBounds: () => ({ x: 240, y: 75, width: 1160, height: 776 }),
   });
   const show = () => room.forStudio(studio as unknown as ShellWindow, () => now.asks);
-  const box = ["overlay:studio", { at: { x: 980, y: 743, w: 320, h: 108 } }];
+  const box = ["overlay:studio", { at: { x: 980, y: 667, w: 320, h: 184 } }];
   const none = ["overlay:studio", { at: null }];
 
   show();

@@ -8,8 +8,8 @@ import type { OverlayFleet } from "./index.ts";
 
 /** The main window's question box plus a margin, measured from the window's bottom edge. */
 const ASK_BOX = { top: 72, height: 56 };
-/** The Edit Studio's question box, in the window's lower right corner. */
-const STUDIO_ASK_BOX = { width: 320, height: 108 };
+/** The Edit Studio's question box with the latest answer and its Undo, in the window's lower right corner. */
+const STUDIO_ASK_BOX = { width: 320, height: 184 };
 
 type Place = "overlay:panel" | "overlay:ask-box" | "overlay:studio";
 

@@ -15,7 +15,12 @@ bench("a note of 30 words laid out, within 16 ms", () => {
   layout(NOTE, OPTIONS);
 });
 
-bench("the same, inked, within 16 ms", () => {
+bench("the same, ready for the pen, within 16 ms", () => {
+  const note = layout(NOTE, OPTIONS);
+  if (note.ok) for (const { pts } of note.strokes) inkWidths(pts, note.pen, 2);
+});
+
+bench("the same, inked whole, within 16 ms", () => {
   const note = layout(NOTE, OPTIONS);
   if (note.ok) for (const { pts } of note.strokes) inkPath(pts, inkWidths(pts, note.pen, 2));
 });

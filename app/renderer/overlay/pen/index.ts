@@ -31,7 +31,7 @@ export function startPen(): void {
   pieces.penShape = (layer, beat) =>
     queueInk(layer, beat, () => penShape(layer, fitOwnInkMark(layer, beat), PLAIN));
   pieces.penText = (layer, beat) =>
-    queueInk(layer, beat, () => penNote(layer, paintText(layer, beat), PLAIN));
+    queueInk(layer, beat, () => penNote(layer, paintText(layer, beat, true), PLAIN));
 }
 
 /** Queues the job that draws a beat. A part of a figure is first brought onto the teaching board. */

@@ -15,7 +15,7 @@ import { type Manner, type PenRun, penRun } from "./run.ts";
 const CLIP_MARGIN_PX = 4;
 let inkClipSeq = 0;
 
-/** `lift` is called with the note when Moxel's body would otherwise hide part of it. */
+/** The note was painted for the pen. `lift` is called with the note when Moxel's body would otherwise hide part of it. */
 export function handWrite(
   layer: SceneLayer,
   { el, layout }: HandNote,
@@ -23,7 +23,6 @@ export function handWrite(
   lift: (inks: Element[]) => void,
 ): Promise<PenRun | null> {
   el.style.animation = "none";
-  for (const { path } of layout.strokes) path.setAttribute("d", "");
   return penRun(layer, layout, {
     manner,
     before(body) {

@@ -46,7 +46,8 @@ function lifeTeachPaint(layer: SceneLayer, beat: InkBeat, context: StyleContext)
 /** A note over an app only fades in. */
 function lifeTeachWrite(layer: SceneLayer, beat: TextBeat, context: StyleContext): void {
   queueInk(layer, beat, async () => {
-    const note = paintText(layer, beat);
-    if (styleFor(beat, context) === "pen") await penNote(layer, note, LIFE_MANNER);
+    const isForPen = styleFor(beat, context) === "pen";
+    const note = paintText(layer, beat, isForPen);
+    if (isForPen) await penNote(layer, note, LIFE_MANNER);
   });
 }

@@ -1,6 +1,6 @@
 /**
  * NAME     hand-note: lays out and paints a note in Moxel's handwriting
- * PURPOSE  The note is painted whole, one path per stroke, so that the pen can write it or leave it.
+ * PURPOSE  One path per stroke, whole at once or left empty for the pen to write.
  * SCOPE    Exports paintHandText and HandNote. Native pixels.
  */
 import { type Box, unionOf } from "#page/lib/common/geometry.ts";
@@ -37,7 +37,12 @@ export interface HandNote {
 }
 
 /** Returns null when the alphabet lacks one of the characters. */
-export function paintHandText(layer: SceneLayer, beat: TextBeat, text: string): HandNote | null {
+export function paintHandText(
+  layer: SceneLayer,
+  beat: TextBeat,
+  text: string,
+  isForPen: boolean,
+): HandNote | null {
   const { k, viewBox } = layer;
   const { x, y, color } = beat;
   const figure = unionOf(layer.strokeBoxes.filter(hasArea));
@@ -64,7 +69,7 @@ export function paintHandText(layer: SceneLayer, beat: TextBeat, text: string): 
   const { box, pen, lines } = placed.layout;
   const strokes = placed.layout.strokes.map((stroke) => {
     const widths = inkWidths(stroke.pts, pen, k);
-    const path = makeSvg(document, "path", { d: inkPath(stroke.pts, widths) });
+    const path = makeSvg(document, "path", { d: isForPen ? "" : inkPath(stroke.pts, widths) });
     return { ...stroke, widths, path };
   });
   const look = {

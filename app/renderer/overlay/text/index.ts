@@ -2,7 +2,7 @@
  * NAME     text: the written words of a scene
  * PURPOSE  A note is typed on a clean page. Elsewhere it is handwritten, or set in a font if the
  *          alphabet lacks one of its characters.
- * SCOPE    Exports paintText. A painted note fades in unless the pen takes it over.
+ * SCOPE    Exports paintText. A painted note fades in, unless it is painted for the pen.
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
@@ -38,13 +38,16 @@ interface TypedNote {
 
 export type PaintedText = HandNote | GlyphRun | TypedNote;
 
-/** Returns null for an empty note, and for one that went to the speech balloon. */
-export function paintText(layer: SceneLayer, beat: TextBeat): PaintedText | null {
+/**
+ * Returns null for an empty note, and for one that went to the speech balloon. Handwriting `isForPen` is laid out without
+ * its ink, which would take longer than a frame: `penNote` has to write it.
+ */
+export function paintText(layer: SceneLayer, beat: TextBeat, isForPen = false): PaintedText | null {
   const text = cutText(beat.text.trim(), NOTE_MAX_CHARS);
   if (!text || !Number.isFinite(beat.x) || !Number.isFinite(beat.y)) return null;
   const note = layer.look.cleanInk
     ? paintTypedNote(layer, beat, text)
-    : (paintHandText(layer, beat, text) ?? paintGlyphRun(layer, beat, text));
+    : (paintHandText(layer, beat, text, isForPen) ?? paintGlyphRun(layer, beat, text));
   if (!note) return null;
   note.el.classList.add("moxel-note");
   layer.inkTexts.push({ beat, box: note.box });

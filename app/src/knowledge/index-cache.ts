@@ -163,24 +163,27 @@ async function readCorpus(
   docs: readonly SourceDoc[] | undefined,
 ): Promise<CachedCorpus | null> {
   const record = createRecord(docs === undefined);
-  let rest: Buffer = Buffer.alloc(0);
+  /** The start of a line that goes on in the next piece. */
+  let begun: Buffer[] = [];
   let sinceTurn = 0;
   for await (const piece of stream) {
-    const bytes = rest.length > 0 ? Buffer.concat([rest, piece]) : piece;
     let start = 0;
     for (;;) {
-      const end = bytes.indexOf(LINE_FEED, start);
+      const end = piece.indexOf(LINE_FEED, start);
       if (end < 0) break;
-      if (!record.add(bytes.subarray(start, end))) return null;
-      sinceTurn += end + 1 - start;
+      const last = piece.subarray(start, end);
+      const line = begun.length > 0 ? Buffer.concat([...begun, last]) : last;
+      begun = [];
+      if (!record.add(line)) return null;
+      sinceTurn += line.length + 1;
       start = end + 1;
       if (sinceTurn < READ_TURN_BYTES) continue;
       sinceTurn = 0;
       await nextTurn();
     }
-    rest = bytes.subarray(start);
+    if (start < piece.length) begun.push(piece.subarray(start));
   }
-  if (rest.length > 0 && !record.add(rest)) return null;
+  if (begun.length > 0 && !record.add(Buffer.concat(begun))) return null;
   return record.end(docs && (await chunkAsync(docs)));
 }
 

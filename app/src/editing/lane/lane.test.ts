@@ -276,9 +276,10 @@ describe("a spoken turn", () => {
     const runId = await asked();
     lane.cardSeen(shown.at(-1)?.ids ?? []);
     await clock.advance(1000);
-    const handled = ends !== "awaiting-approval";
-    const turn = await lane.turn(words, { heldSince: clock.now() - heldFor });
-    expect(turn).toMatchObject({ handled });
+    const { handled } = await lane.turn(words, { heldSince: clock.now() - heldFor });
+    expect(handled).toBe(words !== "Yes");
+    // Routing may still take the words for a request to the video team.
+    if (heldFor > 0) await lane.enter({ entry: "voice", text: words });
     expect(stateOf(runId)).toBe(ends);
   });
 
@@ -304,6 +305,18 @@ describe("a spoken turn", () => {
     await lane.turn("stop it", {});
     expect(stateOf(runId)).toBe("stopping");
     expect(said.at(-1)).toBe("Okay, I've stopped the edit.");
+  });
+
+  test.each([
+    ["Scrap the edit.", "stopping"],
+    ["Stop the edit, I don't like it.", "stopping"],
+    ["End the edit with a fade.", "running"],
+  ])("%j leaves a running edit %s", async (words, state) => {
+    const { lane, asked, stateOf } = setUp();
+    const runId = await asked();
+    await lane.cardAction("video-start");
+    expect(await lane.turn(words, {})).toMatchObject({ handled: state === "stopping" });
+    expect(stateOf(runId)).toBe(state);
   });
 });
 

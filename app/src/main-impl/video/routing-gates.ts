@@ -11,8 +11,8 @@ import {
   videoTurnKind,
 } from "#main/editing/gates/video-turn/index.ts";
 import type { EditingLane } from "#main/editing/lane/index.ts";
+import { answerFor } from "#main/editing/lane/spoken-turns/answers.ts";
 import { KNOWN_IDS } from "#main/jobs/editor-app.ts";
-import { spokenAnswer } from "#main/jobs/gates/spoken-answer/index.ts";
 import type {
   EditingGates,
   EditingLane as LaneForRouting,
@@ -21,7 +21,7 @@ import { laneLanguage } from "#main/moxel/routing/talk-intent/hindi/words.ts";
 
 const gates: EditingGates = {
   spokenTarget,
-  videoAnswerOf: (words, kind, options) => spokenAnswer(words, kind, options),
+  videoAnswerOf: (words, kind, options) => answerFor(kind, words, options),
   videoTurn: videoTurnKind,
   editorDoRequest: (words, front) => videoTurnKind(words, front) !== null,
   keptEditChange,
@@ -34,6 +34,8 @@ const gates: EditingGates = {
 export function laneForRouting(
   lane: EditingLane,
   sayVideoLine: (line: string) => unknown,
+  /** The ids of the runs that drive the input now. */
+  liveRuns: () => readonly string[],
 ): LaneForRouting {
   const languageOf = (words: string) => laneLanguage(words);
   return {
@@ -42,7 +44,11 @@ export function laneForRouting(
     forgo: (hold) => lane.forgo(hold),
     overlapped: (hold) => lane.overlapped(hold),
     turn: (transcript, options) =>
-      lane.turn(transcript, { ...options, language: languageOf(transcript) }),
+      lane.turn(transcript, {
+        ...options,
+        language: languageOf(transcript),
+        inputRuns: liveRuns(),
+      }),
     async enter({ entry, text, scene, turnId }) {
       const app = scene?.app ?? null;
       if (entry === "typed") {

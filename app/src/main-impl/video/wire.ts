@@ -32,6 +32,7 @@ import { createVoiceStyle } from "#main/jobs/voice-style.ts";
 import { decideVideoOptions } from "#main/moxel/routing/ixo-routes/index.ts";
 import { storyAsk } from "#main/moxel/routing/talk-intent/index.ts";
 import { laneLanguage } from "#main/moxel/routing/talk-intent/hindi/words.ts";
+import { liveRuns } from "#main/moxel/routing/tasks/stop-and-after.ts";
 import { progressItem } from "#main/overlay/card-surface/kinds.ts";
 import { platform } from "#main/platform/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
@@ -251,7 +252,11 @@ export function wire(
   cards.onCardPainted((painted) => void editing.cardSeen(painted));
   cards.parts.contribute({ filePickers: panels });
   routing.parts.contribute({
-    editing: laneForRouting(editing, (line) => sayOrShow(line)),
+    editing: laneForRouting(
+      editing,
+      (line) => sayOrShow(line),
+      () => liveRuns(agent.sessions),
+    ),
     studio: forRouting,
   });
   const style = createVoiceStyle({

@@ -20,15 +20,15 @@ import { storyApprove, storyDecline } from "../story/approval.ts";
 import { organiseAnswer } from "../story/organise.ts";
 
 /** Kinds that the spoken-answer rules know under another name. */
-const HEAR_KIND: Partial<Record<QuestionKind, string>> = {
-  confirm: "add",
-  organise: "add",
-  proof: "carry-on",
-  "proof-look": "storyboard", // "looks good"
-  "proof-hand": "by-hand",
-};
+const HEAR_KIND: ReadonlyMap<string, string> = new Map<QuestionKind, string>([
+  ["confirm", "add"],
+  ["organise", "add"],
+  ["proof", "carry-on"],
+  ["proof-look", "storyboard"], // "looks good"
+  ["proof-hand", "by-hand"],
+]);
 /** "Okay" alone never answers these. */
-const FILLER_NEVER: ReadonlySet<QuestionKind> = new Set([
+const FILLER_NEVER: ReadonlySet<string> = new Set<QuestionKind>([
   "start",
   "confirm",
   "carry-on",
@@ -53,14 +53,14 @@ export function fillerOnly(transcript: string): boolean {
 }
 
 export function answerFor(
-  kind: QuestionKind,
+  kind: string,
   transcript: string,
   { named = false }: { named?: boolean } = {},
 ): Answer {
   if (FILLER_NEVER.has(kind) && fillerOnly(transcript)) return null;
   const [, look] = (kind === "proof-look" && LOOK_ANSWER.exec(normalize(transcript))) || [];
   if (look) return look === "do" ? "yes" : "no";
-  return spokenAnswer(transcript, HEAR_KIND[kind] ?? kind, { named });
+  return spokenAnswer(transcript, HEAR_KIND.get(kind) ?? kind, { named });
 }
 
 /** The questions that this hold can answer, oldest first. */

@@ -3,7 +3,12 @@
  * PURPOSE  "Stop" or "carry on" never begins a new edit.
  */
 import { BROLL_LINES, linesFor, progressLine, STORY_LINES } from "#main/editing/cards/index.ts";
-import { controlShape, runWord } from "#main/editing/gates/run-words/index.ts";
+import {
+  controlShape,
+  type RunWord,
+  runWord,
+  type RunWordKind,
+} from "#main/editing/gates/run-words/index.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import { isStarted } from "../cards/activity.ts";
 import { tell } from "../cards/questions.ts";
@@ -11,7 +16,6 @@ import type { Lane } from "../context.ts";
 import { resume } from "../run/recover.ts";
 import { type EditRun, runName } from "../run/run-record.ts";
 import { stopRun } from "../run/stop.ts";
-import { namedYes } from "./named-yes.ts";
 
 /** In progress: neither stopping nor parked. */
 export function runsUnderWay(lane: Lane): EditRun[] {
@@ -33,24 +37,37 @@ export function newestParked(lane: Lane): EditRun | undefined {
   return newest(lane, ({ id, state }) => state === "interrupted" || offered.has(id));
 }
 
+const holdsEdit = (lane: Lane): boolean =>
+  runsUnderWay(lane).length > 0 || newestParked(lane) !== undefined;
+
+/** Words that stop, start or carry on with the edit in hand, or ask after it. Returns null for others. */
+export async function namedRun(lane: Lane, text: string): Promise<RunWordKind | null> {
+  const word = holdsEdit(lane) ? runWord(text, { live: true }) : null;
+  if (!word) return null;
+  await carryOut(lane, word);
+  return word.kind;
+}
+
 /**
  * Words that only stop, start or carry on something they don't name are about the edit in hand, never a
  * new one.
  */
 export async function command(lane: Lane, text: string): Promise<{ handled: boolean }> {
-  const running = runsUnderWay(lane);
+  if (await namedRun(lane, text)) return { handled: true };
+  const shape = holdsEdit(lane) ? controlShape(text, { video: true }) : null;
+  if (!shape) return { handled: false };
+  if (shape === "stop") await stopAll(lane);
+  else tellHeld(lane);
+  return { handled: true };
+}
+
+/** A start is never taken from here: it needs a card or a price that the user knew before speaking. */
+async function carryOut(lane: Lane, { kind, names, clean }: RunWord): Promise<void> {
   const parked = newestParked(lane);
-  if (running.length === 0 && !parked) return { handled: false };
-  if (await namedYes(lane, text, {})) return { handled: true };
-  const word = runWord(text, { live: true });
-  const shape = word ? null : controlShape(text, { video: true });
-  const kind = word?.kind ?? shape;
-  if (!kind) return { handled: false };
-  if (kind === "stop" && word?.clean !== false) await stopAll(lane);
-  else if (kind === "resume" && parked && word?.names && word.clean) {
+  if (kind === "stop" && clean) await stopAll(lane);
+  else if (kind === "resume" && parked && names && clean) {
     await resume(lane, parked.id, { via: "voice" });
   } else tellHeld(lane);
-  return { handled: true };
 }
 
 const FILM_WAITS: ReadonlySet<string> = new Set(["awaiting-price", "awaiting-storyboard"]);

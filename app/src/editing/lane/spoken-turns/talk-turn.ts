@@ -23,7 +23,14 @@ import { requestEdit } from "../plan/request.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { storyChange } from "../story/storyboard.ts";
 import { namedYes } from "./named-yes.ts";
-import { newest, newestParked, runsUnderWay, stopAll, tellProgress } from "./run-words.ts";
+import {
+  namedRun,
+  newest,
+  newestParked,
+  runsUnderWay,
+  stopAll,
+  tellProgress,
+} from "./run-words.ts";
 import { editorTarget, showInEditor } from "./kept-edit.ts";
 import { answerFor, answerQuestion, type Hold, liveQuestions } from "./answers.ts";
 
@@ -43,12 +50,14 @@ export interface TalkTurn extends Hold, Front {
   promptWaiting?: boolean;
   promptAnswer?: "approve" | "deny" | null;
   cardWords?: boolean;
+  /** The ids of the runs that drive the input now. */
+  inputRuns?: readonly string[];
 }
 
 export async function turn(
   lane: Lane,
   transcript: string,
-  { heldSince, promptWaiting, promptAnswer, cardWords, ...where }: TalkTurn = {},
+  { heldSince, promptWaiting, promptAnswer, cardWords, inputRuns = [], ...where }: TalkTurn = {},
 ): Promise<{ handled: boolean; kind: string }> {
   const hold = heldSince === undefined ? {} : { heldSince };
   const [pending] = liveQuestions(lane, hold);
@@ -64,6 +73,7 @@ export async function turn(
     promptAnswer,
     cardWords: cardWords === true,
     live: runsUnderWay(lane).length,
+    otherRun: inputRuns.some((id) => runs.every(({ operator }) => operator?.sessionId !== id)),
     started: runs.some(isStarted),
     interrupted: newestParked(lane) !== undefined,
     delivered: delivered.length > 0,
@@ -72,12 +82,16 @@ export async function turn(
     editor: editorTarget(lane) !== null,
   });
   const { kind } = verdict;
+  if (kind === "none" && (await namedYes(lane, transcript, hold))) {
+    return { handled: true, kind: "answer" };
+  }
+  if (kind === "none" || kind === "revise") {
+    const said = await namedRun(lane, transcript); // "scrap the edit" is no task, and no change
+    if (said) return { handled: true, kind: said };
+  }
   if (kind === "revise") return change(lane, transcript, { ...where, delivered });
   if (kind === "board") return { handled: await changeBoard(lane, transcript), kind };
-  if (kind === "none") {
-    const isNamed = await namedYes(lane, transcript, hold);
-    return { handled: isNamed, kind: isNamed ? "answer" : kind };
-  }
+  if (kind === "none") return { handled: false, kind };
   const handled =
     kind === "answer"
       ? (await answerQuestion(lane, transcript, hold)).handled

@@ -1,0 +1,47 @@
+import { expect, test } from "vitest";
+import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { laneForRouting } from "./routing-gates.ts";
+
+const folder = testFolder();
+const TURN = {
+  heldSince: 0,
+  promptWaiting: false,
+  promptAnswer: null,
+  cardWords: false,
+  front: null,
+  finalCutFront: false,
+  scene: null,
+  turnId: "t1",
+};
+
+test.each([
+  { kind: "proof-look", words: "No, they don't", answer: "no" },
+  { kind: "confirm", words: "add it", answer: "yes" },
+  { kind: "confirm", words: "okay", answer: null },
+])("routing reads $words to the question $kind as the lane does", ({ kind, words, answer }) => {
+  const { lane } = scriptLane(folder);
+  const { gates } = laneForRouting(
+    lane,
+    () => {},
+    () => [],
+  );
+  expect(gates.videoAnswerOf(words, kind, { named: false })).toBe(answer);
+});
+
+test("a bare stop is for the run that drives the input, not for an edit in the background", async () => {
+  const { lane, asked, stateOf } = scriptLane(folder);
+  const runId = await asked();
+  await lane.cardAction("video-start");
+  const runs = ["session-1"];
+  const routing = laneForRouting(
+    lane,
+    () => {},
+    () => runs,
+  );
+  expect(await routing.turn("stop", TURN)).toMatchObject({ handled: false });
+  expect(stateOf(runId)).toBe("running");
+  runs.pop();
+  expect(await routing.turn("stop", TURN)).toMatchObject({ handled: true });
+  expect(stateOf(runId)).toBe("stopping");
+});

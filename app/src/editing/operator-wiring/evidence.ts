@@ -5,7 +5,7 @@ import { dirname, isAbsolute } from "node:path";
 import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
-import { type EvidenceContext, gatherMovie, LIMITS } from "../operator/index.ts";
+import { type EvidenceContext, gatherMovie, startWatch } from "../operator/index.ts";
 import { probeRender, type QcDeps } from "../render-qc.ts";
 import { judgePremiereImport } from "../operator-flows/premiere-import.ts";
 import { checkRender } from "../resolve/render-proof.ts";
@@ -13,6 +13,7 @@ import { checkRender } from "../resolve/render-proof.ts";
 /** Resolve's own word for an import that left no timeline: no movie will come. */
 const NOT_IMPORTED = "timeline-not-open";
 const RENDER_POLL_MS = 5000;
+const BEING_WRITTEN: ReadonlySet<string | null> = new Set(["still-writing", "settling"]);
 /** For Premiere Pro to list what it was given. */
 const LISTED_MS = 30_000;
 const LISTED_POLL_MS = 1000;
@@ -41,7 +42,11 @@ export function createEvidence(deps: EvidenceDeps) {
   /** One run for each file and timeline, however often its proof is looked at. */
   const finishes = new Map<string, Promise<UnknownRecord>>();
 
-  async function movieRendered({ expect, since, signal, once }: EvidenceContext) {
+  const timeOf = ({ once, time }: EvidenceContext) =>
+    once ? startWatch(clock, 0) : (time ?? startWatch(clock));
+
+  async function movieRendered(context: EvidenceContext) {
+    const { expect, since, signal } = context;
     const { dir, name } = expect;
     if (typeof dir !== "string" || typeof name !== "string") return null;
     return gatherMovie(
@@ -53,7 +58,7 @@ export function createEvidence(deps: EvidenceDeps) {
           const probed = await probeRender(file, tools);
           return probed.probe ?? null;
         },
-        ...(once && { boundMs: 0 }),
+        time: timeOf(context),
       },
     );
   }
@@ -94,7 +99,7 @@ export function createEvidence(deps: EvidenceDeps) {
     if (hasEnded && !once && !signal.aborted) {
       deps.onRender(finish?.["render"] === true || ranAll ? "resolve" : "user");
     }
-    const until = clock.now() + (once ? 0 : LIMITS.renderMs);
+    const time = timeOf(context);
     while (!signal.aborted) {
       const look = await checkRender(
         {
@@ -109,7 +114,8 @@ export function createEvidence(deps: EvidenceDeps) {
       if (look?.file && look.status !== "waiting" && look.status !== "refused") {
         return { file: look.file, media: look.media ?? null, ...more };
       }
-      if (clock.now() >= until) break;
+      if (look && BEING_WRITTEN.has(look.why)) time.restart();
+      if (time.isOver()) break;
       await sleep(clock, RENDER_POLL_MS, signal).catch(() => {}); // the loop ends on a stop
     }
     return { file: null, ...more };

@@ -12,12 +12,13 @@ import { isNumber, isRecord, sha256, type UnknownRecord } from "#main/shared/val
 import type { FlowRun, OperatorPlan } from "../operator-flows/index.ts";
 import { judgeNeed } from "./judge.ts";
 import { LIMITS, type Limits } from "./limits.ts";
+import { startWatch, type WatchTime } from "./movie-watch.ts";
 import { createOffers, type OfferResult, type Surface } from "./offer.ts";
 import { judge, type StepJudged } from "./verdict.ts";
 
 export { checkPreconditions } from "./judge.ts";
 export { LIMITS, LINES } from "./limits.ts";
-export { gatherMovie } from "./movie-watch.ts";
+export { gatherMovie, startWatch, type WatchTime } from "./movie-watch.ts";
 export type { OfferResult } from "./offer.ts";
 
 const log = createLog("operator");
@@ -37,6 +38,8 @@ export interface EvidenceContext {
   signal: AbortSignal;
   /** Looks once, instead of waiting for what may never come. */
   once?: true;
+  /** For a movie to be written. All checks of one offer share it. */
+  time?: WatchTime;
   /** How the steps ended, in the session's own word. */
   ended?: string;
   /** Every part of a plan in parts has run. */
@@ -195,6 +198,7 @@ export function createOperator(deps: OperatorDeps) {
         expect,
         since,
         signal,
+        time: startWatch(clock, limits.renderMs),
         ...(ended !== undefined && { ended }),
         ...(plan.runs && left === 0 && { ranAll: true }),
       };

@@ -1,5 +1,6 @@
 /**
  * NAME     movie-watch: waits for a movie that an editor writes, and reads it once it is whole
+ * SCOPE    gatherMovie; startWatch for how long it is waited for
  * NOTES    A writer can pause. What reads short is read again after a longer hold.
  */
 import { lstat, readdir } from "node:fs/promises";
@@ -17,6 +18,31 @@ import {
 } from "../postconditions.ts";
 import { LIMITS } from "./limits.ts";
 
+/** What a look can take. A longer gap means that the computer slept. */
+const MAX_GAP_MS = 60_000;
+
+export interface WatchTime {
+  /** Called once at each look. */
+  isOver: () => boolean;
+  /** The movie is being written. */
+  restart: () => void;
+}
+
+/** How long a movie is waited for while nothing is written. Sleep doesn't count: no editor renders in it. */
+export function startWatch(clock: Clock, ms: number = LIMITS.renderMs): WatchTime {
+  let left = ms;
+  let last = clock.now();
+  return {
+    isOver() {
+      const now = clock.now();
+      left -= Math.min(Math.max(now - last, 0), MAX_GAP_MS);
+      last = now;
+      return left <= 0;
+    },
+    restart: () => void (left = ms),
+  };
+}
+
 export interface WantedMovie {
   dir: string;
   /** Without its extension. */
@@ -29,7 +55,7 @@ export interface WatchDeps {
   /** The movie's facts, or null when it can't be read. */
   probe: (file: string) => Promise<unknown>;
   signal?: AbortSignal | undefined;
-  boundMs?: number;
+  time?: WatchTime;
   readMs?: number;
 }
 
@@ -42,10 +68,9 @@ interface Found {
 /** Returns the evidence of `movieRendered`. */
 export async function gatherMovie(
   wanted: WantedMovie,
-  { clock, probe, signal, boundMs = LIMITS.renderMs, readMs = LIMITS.movieReadMs }: WatchDeps,
+  { clock, probe, signal, time = startWatch(clock), readMs = LIMITS.movieReadMs }: WatchDeps,
 ): Promise<UnknownRecord> {
   const { dir, since, expect = {} } = wanted;
-  const until = clock.now() + boundMs;
   const without = { dir, file: null, since, expect };
   let watched = "";
   let sizes: number[] = [];
@@ -57,6 +82,7 @@ export async function gatherMovie(
     if (movie) {
       const { file, size, mtimeMs } = movie;
       if (file !== watched || sizes.at(-1) !== size) {
+        if (size > 0) time.restart();
         watched = file;
         sizes = [];
         firstSeen = clock.now();
@@ -77,8 +103,8 @@ export async function gatherMovie(
         hold = SETTLE_MS;
         held = read.probe;
       }
-      if (clock.now() >= until) return evidence(held);
-    } else if (clock.now() >= until) return without;
+      if (time.isOver()) return evidence(held);
+    } else if (time.isOver()) return without;
     await sleep(clock, readMs, signal).catch(() => {}); // the loop ends on a stop
   }
   return without;

@@ -4,7 +4,13 @@ import { createHastyClock, createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { movieRendered } from "../postconditions.ts";
-import { createOperator, gatherMovie, type OperateNeed, type OperatorDeps } from "./index.ts";
+import {
+  createOperator,
+  gatherMovie,
+  type OperateNeed,
+  type OperatorDeps,
+  startWatch,
+} from "./index.ts";
 import { judge } from "./verdict.ts";
 
 const folder = testFolder();
@@ -111,6 +117,7 @@ describe("a step inside an editor", () => {
     await clock.advance(20_000);
     expect(await run).toMatchObject({ status: "blocked", why: "escalated" });
     expect(evidence).toHaveBeenCalledTimes(3);
+    expect(new Set(evidence.mock.calls.map(([, { time }]) => time)).size).toBe(1);
   });
 
   test("that the user declines runs nothing", async () => {
@@ -219,7 +226,24 @@ test("a movie is read once its size has held, and again when its writer had paus
       return { ...PROBE, duration_s: 4 };
     });
   const wanted = { dir: folder(), name: "Long", since: 0, expect: EXPECT };
-  const movie = await gatherMovie(wanted, { clock: createHastyClock(), probe, boundMs: 120_000 });
+  const movie = await gatherMovie(wanted, { clock: createHastyClock(), probe });
   expect(movieRendered(movie)).toMatchObject({ verdict: "verified" });
   expect(probe).toHaveBeenCalledTimes(2);
+});
+
+test("a movie that never comes is waited for one hour in all, without the time asleep", async () => {
+  const awake = createHastyClock();
+  let slept = 0;
+  const clock = { ...awake, now: () => awake.now() + slept };
+  const time = startWatch(clock);
+  const wanted = { dir: folder(), name: "None", since: 0 };
+  const watch = async () => {
+    const since = awake.now();
+    expect(await gatherMovie(wanted, { clock, probe: async () => null, time })).toMatchObject({
+      file: null,
+    });
+    return Math.round((awake.now() - since) / 60_000);
+  };
+  slept = 8 * 3_600_000;
+  expect([await watch(), await watch()]).toEqual([59, 0]);
 });

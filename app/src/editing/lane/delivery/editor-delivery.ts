@@ -11,7 +11,7 @@ import { rationalText, sameRational } from "#main/editing/fcp/media-time.ts";
 import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
-import { beginOffer, newOfferId, runOffer } from "./operator-sessions.ts";
+import { beginOffer, newOfferId, noteBegun, runOffer } from "./operator-sessions.ts";
 import type { Delivery, EditRun } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
 import { movieOf } from "../export/export.ts";
@@ -150,10 +150,7 @@ async function offerImport(lane: Lane, run: EditRun, delivery: Delivery): Promis
       ...(delivery.luts && { luts: delivery.luts }),
     },
     onOffered: () => tell(lane, run, lines.editorOffer(label), true),
-    onSession() {
-      if (delivery.import) delivery.import.hasBegun = true;
-      void persist(lane, run);
-    },
+    onSession: () => noteBegun(lane, run),
     onRender(by) {
       const line = by === "resolve" ? lines.renderAuto : lines.renderAsk;
       tell(lane, run, line(project, folder), true);

@@ -94,14 +94,24 @@ function endOf(run: EditRun, answer: UnknownRecord | null): OfferEnd {
   const { status, why, consent, evidence, line, left } = answer ?? {};
   const via = isRecord(consent) ? consent["via"] : null;
   const isSetAside = run.exportSetAside === true && (status === "stopped" || why === "stopped");
+  const ended = ENDS.find((end) => end === status) ?? "failed";
+  // Without a tap nothing has reached the editor.
+  const isUnrun = ended === "failed" && answer && !isRecord(consent) && why !== "error";
   return {
-    status: isSetAside ? "declined" : (ENDS.find((end) => end === status) ?? "failed"),
+    status: isSetAside ? "declined" : isUnrun ? "blocked" : ended,
     why: typeof why === "string" ? why : answer ? null : "error",
     via: via === "click" || via === "voice" ? via : null,
     evidence: isRecord(evidence) ? evidence : {},
     line: typeof line === "string" ? line : null,
     left: isNumber(left) ? left : 0,
   };
+}
+
+/** An import whose steps have begun is never offered again, also after a quit. */
+export function noteBegun(lane: Lane, run: EditRun): void {
+  const { import: offered } = run.delivery ?? {};
+  if (offered) offered.hasBegun = true;
+  void persist(lane, run);
 }
 
 /** A session that starts for a card that was taken down is stopped at once. */

@@ -11,7 +11,7 @@ import { addGap, finish } from "../export/finish.ts";
 import { expectedMovie } from "../export/movie-checks.ts";
 import type { Delivery, EditRun } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
-import { beginOffer, newOfferId, runOffer } from "./operator-sessions.ts";
+import { beginOffer, newOfferId, type OfferEnd, runOffer } from "./operator-sessions.ts";
 import { untilSequenceOpen } from "./premiere-open.ts";
 import { runPremiereOwn } from "./premiere-own.ts";
 import { notOpen } from "./timeline-wait.ts";
@@ -94,12 +94,14 @@ export async function offerPremiereExport(
     return finish(lane, run);
   }
   delivery.export = { status, why, offerId };
-  const isFailed = status === "failed" && why !== "error";
-  addGap(
-    delivery,
-    status === "declined" ? "export-declined" : isFailed ? "render-failed" : "render-unverified",
-  );
+  addGap(delivery, gapOf(status, why));
   step(lane, run, { type: "operate-no" });
   if (status === "declined") tell(lane, run, lines.exportDeclined, true);
   finish(lane, run);
+}
+
+function gapOf(status: OfferEnd["status"], why: string | null): string {
+  if (status === "declined") return "export-declined";
+  if (status === "blocked" && why !== "escalated") return "export-failed";
+  return status === "failed" && why !== "error" ? "render-failed" : "render-unverified";
 }

@@ -139,6 +139,15 @@ test.each([
   expect(first.offers).toHaveLength(expected.offered);
 });
 
+test("an import whose steps never began is not told as given to Resolve", async () => {
+  const { deliver, offer, reaches, said, lane, runId } = await offered(studio);
+  deliver();
+  (await offer()).end({ status: "failed", why: "not-ready", consent: null });
+  await reaches("delivered-with-gaps");
+  expect(said.at(-1)).toMatch(/^Your edit is ready in the Talk folder.*the edit wasn’t added/);
+  expect(lane.status(runId)).toMatchObject({ delivery: { import: "blocked" } });
+});
+
 test("the user is asked to open a project first, and Not now leaves Resolve as it is", async () => {
   const { deliver, reaches, lane, runId, shown, check } = await offered(studio);
   check.mockResolvedValue({ ok: false, why: "resolve-not-running" });

@@ -22,12 +22,12 @@ export function resumeStoryDelivery(lane: Lane, run: EditRun): Promise<void> {
   return guarded(lane, run, async () => {
     const { delivery } = run;
     const sent = delivery?.import;
-    const isOffered = sent?.status === "offered"; // its steps may have run
-    if (delivery && isOffered) {
+    const hasBegun = sent?.status === "offered" && sent.hasBegun === true;
+    if (delivery && hasBegun) {
       delivery.import = { ...sent, status: "unverified", why: "interrupted" };
     }
     const hasEnded = sent?.status === "verified" || sent?.status === "unverified";
-    if (isOffered || hasEnded || (await findSentEvent(lane, run))) {
+    if (hasBegun || hasEnded || (await findSentEvent(lane, run))) {
       return run.film ? exportMovies(lane, run) : organiseFinish(lane, run);
     }
     return (run.film ? storyDeliver : organiseDeliver)(lane, run);

@@ -9,7 +9,13 @@ import { linesFor } from "#main/editing/cards/index.ts";
 import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
-import { beginOffer, newOfferId, type OfferEnd, runOffer } from "../delivery/operator-sessions.ts";
+import {
+  beginOffer,
+  newOfferId,
+  noteBegun,
+  type OfferEnd,
+  runOffer,
+} from "../delivery/operator-sessions.ts";
 import { untilProjectOpen } from "../delivery/premiere-open.ts";
 import { addGap } from "../export/finish.ts";
 import type { Delivery, EditRun } from "../run/run-record.ts";
@@ -70,6 +76,7 @@ export async function storyToPremiere(
     post: "premiereImported",
     expect: {},
     onOffered: () => tell(lane, run, lines.editorOffer(LABEL), true),
+    onSession: () => noteBegun(lane, run),
   });
   if (!ended) return;
   settle(lane, run, delivery, ended);
@@ -81,12 +88,13 @@ function settle(
   lane: Lane,
   run: EditRun,
   delivery: Delivery,
-  { status, why, via }: OfferEnd,
+  { status, why, via, left }: OfferEnd,
 ): void {
   const { offerId } = delivery.import ?? {};
   const imported = { why, ...(offerId && { offerId }), ...(via && { via }) };
   if (status === "ok") {
     delivery.import = { ...imported, status: "verified" };
+    if (left > 0) addGap(delivery, "import-subtitles");
     step(lane, run, { type: "operated" });
     record(lane, run, { type: "postcondition", post: "sequence-listed", verdict: "verified" });
     step(lane, run, { type: "rendered" });

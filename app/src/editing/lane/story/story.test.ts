@@ -5,7 +5,7 @@ import { testFolder } from "#dev/test-kit/folder.ts";
 import { scriptStory } from "#dev/test-kit/video/story-services.ts";
 import type { FinalCutInventory } from "#main/editing/fcp/inventory/index.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
-import type { LaneOperator, OperatorNeed } from "../deps.ts";
+import type { LaneOperator, OperatorHooks, OperatorNeed } from "../deps.ts";
 import type { StorySong } from "#main/editing/story/services.ts";
 import { createAttestations } from "#main/editing/story/song-source/index.ts";
 import { createEditingLane } from "../index.ts";
@@ -165,6 +165,31 @@ test.each([
     { recipe: "premiere.import-files", args: { project, captions: [captions], sequence: "Oslo" } },
   ]);
   expect(kit.said.at(-1)).toContain(line);
+});
+
+test.each([
+  { tapped: false, offered: 2 },
+  { tapped: true, offered: 1 },
+])("after a quit, a film's import that began ($tapped) is not made twice", async (expected) => {
+  const kit = setUp({ text: "make a film from these clips in Premiere Pro" });
+  const offers: OperatorHooks[] = [];
+  kit.deps.operator = {
+    offer: (_: OperatorNeed, hooks: OperatorHooks) => new Promise(() => offers.push(hooks)),
+    check: async () => ({ ok: true }),
+    isBusy: () => false,
+  } as Partial<LaneOperator> as LaneOperator;
+  const runId = await kit.boarded();
+  await kit.lane.cardAction("video-story-approve");
+  kit.written("Oslo (Ottervale).xml", { story: { projects: { film: "Oslo" } } });
+  await vi.waitFor(() => expect(offers).toHaveLength(1));
+  if (expected.tapped) offers[0]?.onSession?.("s1");
+  await new Promise(setImmediate); // the last save
+  const lane = createEditingLane(kit.deps);
+  await lane.recoverOnLaunch();
+  await lane.resume(runId, { via: "click" });
+  const state = expected.tapped ? "delivered-with-gaps" : "awaiting-operator";
+  await vi.waitFor(() => expect(lane.status(runId)).toMatchObject({ state }));
+  await vi.waitFor(() => expect(offers).toHaveLength(expected.offered));
 });
 
 test("a change to a delivered film works from the film's own clips", async () => {

@@ -21,6 +21,7 @@ import { proofRetry } from "./proofs/answer.ts";
 import { type EditRequest, enter, requestEdit } from "./plan/request.ts";
 import { bringBack, setAside } from "./plan/set-aside.ts";
 import { openInFinalCut } from "./revision/later-import.ts";
+import { isOtherTimeline } from "./revision/own-timeline.ts";
 import { history, revert, type RevertTo } from "./revision/revert.ts";
 import { revise, reviseOps, type ReviseOptions } from "./revision/revise.ts";
 import { studioEditorSeed, studioSeed } from "./revision/studio-seed.ts";
@@ -102,6 +103,11 @@ export function createEditingLane(deps: LaneDeps) {
     readbackEditor(jobId: string): EditorId | null {
       const run = lane.runs.get(lane.byJob.get(jobId) ?? "");
       return run?.handEdited ? (run.editor ?? "finalcut") : null;
+    },
+    /** Whether an exported timeline is none of the job's edit. */
+    isOtherTimeline(jobId: string, project: string, text: string): boolean {
+      const run = lane.runs.get(lane.byJob.get(jobId) ?? "");
+      return run !== undefined && isOtherTimeline(run, project, text);
     },
     proofRetry: (asked: { runId: string; what: string }) => proofRetry(lane, asked),
     editorTarget: () => editorTarget(lane),

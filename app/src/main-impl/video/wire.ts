@@ -18,7 +18,9 @@ import {
   inventoryReader,
 } from "#main/editing/intake/index.ts";
 import { createEditingLane, type EditingLane } from "#main/editing/lane/index.ts";
+import { OTHER_TIMELINE } from "#main/editing/lane/revision/own-timeline.ts";
 import { createLaneCardSurface, OWNER } from "#main/editing/notch-surface.ts";
+import { unpackFact } from "#main/editing/readback/index.ts";
 import { createStudioAvailability } from "#main/editing/studio/availability.ts";
 import type { PickerRequest } from "#main/editing/locate/index.ts";
 import { createDevEngine } from "#main/jobs/dev-engine.ts";
@@ -135,7 +137,10 @@ export function wire(
     async readback({ jobId, ...request }) {
       const editor = lane?.readbackEditor(jobId);
       if (!editor) throw new Error("no hand edits were mentioned");
-      return readTimeline({ editor, ...request });
+      const read = await readTimeline({ editor, ...request });
+      const text = read.ok ? unpackFact(read.fact) : null;
+      const isOther = text !== null && lane?.isOtherTimeline(jobId, request.project, text);
+      return isOther ? { ok: false, line: OTHER_TIMELINE } : read;
     },
   });
   const decide = (words: string, { studio }: { studio: boolean }) =>

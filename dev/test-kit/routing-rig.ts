@@ -148,6 +148,7 @@ export function standInEditing(
     forgo: () => record("forgo", undefined),
     overlapped: () => null,
     turn: async (_words, { front }) => record(`turn ${front}`, { handled: true }),
+    typedCommand: async () => ({ handled: false }),
     enter: async ({ entry }) => record(`enter ${entry}`, { ok: true }),
     revise: async (runId) => record(`revise ${runId}`, { ok: true }),
     editorTarget: () => null,

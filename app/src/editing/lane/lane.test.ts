@@ -318,6 +318,16 @@ describe("a spoken turn", () => {
     expect(await lane.turn(words, {})).toMatchObject({ handled: state === "stopping" });
     expect(stateOf(runId)).toBe(state);
   });
+
+  test("that was typed stops an edit, and starts none", async () => {
+    const { lane, asked, shown, stateOf } = setUp();
+    const runId = await asked();
+    lane.cardSeen(shown.at(-1)?.ids ?? []);
+    expect(await lane.typedCommand("start the edit")).toEqual({ handled: true });
+    expect(stateOf(runId)).toBe("awaiting-approval");
+    expect(await lane.typedCommand("scrap the edit")).toEqual({ handled: true });
+    expect(stateOf(runId)).toBe("stopped");
+  });
 });
 
 test("a tap counts only for the card on screen", async () => {

@@ -39,9 +39,11 @@ test("a bare stop is for the run that drives the input, not for an edit in the b
     () => {},
     () => runs,
   );
-  expect(await routing.turn("stop", TURN)).toMatchObject({ handled: false });
+  for (const words of ["stop", "stop editing"]) {
+    expect(await routing.turn(words, TURN)).toMatchObject({ handled: false });
+    expect(await routing.typedCommand(words)).toMatchObject({ handled: false });
+  }
   expect(stateOf(runId)).toBe("running");
-  runs.pop();
-  expect(await routing.turn("stop", TURN)).toMatchObject({ handled: true });
+  expect(await routing.turn("Stop the edit.", TURN)).toMatchObject({ handled: true });
   expect(stateOf(runId)).toBe("stopping");
 });

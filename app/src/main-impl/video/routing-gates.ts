@@ -49,6 +49,7 @@ export function laneForRouting(
         language: languageOf(transcript),
         inputRuns: liveRuns(),
       }),
+    typedCommand: (words) => lane.typedCommand(words, { mustName: liveRuns().length > 0 }),
     async enter({ entry, text, scene, turnId }) {
       const app = scene?.app ?? null;
       if (entry === "typed") {

@@ -61,6 +61,8 @@ export interface EditingLane {
     },
   ): Promise<{ handled: boolean; kind?: string }>;
 
+  /** Takes typed words that stop the edit in hand or ask after it. They start nothing. */
+  typedCommand(words: string): Promise<{ handled: boolean }>;
   enter(request: {
     entry: Entry;
     text: string;

@@ -114,9 +114,7 @@ export function laneTurn(given: unknown): LaneTurn {
     if (target === "lane" && answer) return { kind: "answer", answer };
     if (target === "prompt") return { kind: "none" };
   }
-  // While something else drives the input, a bare "stop" is for that.
-  const isStop = command === "stop" || (STOP_WORDS.has(words) && !is("otherRun"));
-  if (live && isStop) return { kind: "stop" };
+  if (live && (command === "stop" || STOP_WORDS.has(words))) return { kind: "stop" };
   if (is("board") && BOARD_RE.test(words)) return { kind: "board" };
   if (is("started") && (command === "status" || STATUS_WORDS.has(words))) return { kind: "status" };
   if (is("interrupted") && RESUME_WORDS.has(words)) return { kind: "resume" };

@@ -40,11 +40,18 @@ export function newestParked(lane: Lane): EditRun | undefined {
 const holdsEdit = (lane: Lane): boolean =>
   runsUnderWay(lane).length > 0 || newestParked(lane) !== undefined;
 
-/** Words that stop, start or carry on with the edit in hand, or ask after it. Returns null for others. */
-export async function namedRun(lane: Lane, text: string): Promise<RunWordKind | null> {
+/**
+ * Words that stop, start or carry on with the edit in hand, or ask after it. Returns null for others.
+ * `mustName`: "stop editing" could mean something else.
+ */
+export async function namedRun(
+  lane: Lane,
+  text: string,
+  { isTyped = false, mustName = false } = {},
+): Promise<RunWordKind | null> {
   const word = holdsEdit(lane) ? runWord(text, { live: true }) : null;
-  if (!word) return null;
-  await carryOut(lane, word);
+  if (!word || (mustName && !word.names)) return null;
+  await carryOut(lane, word, isTyped);
   return word.kind;
 }
 
@@ -61,11 +68,18 @@ export async function command(lane: Lane, text: string): Promise<{ handled: bool
   return { handled: true };
 }
 
-/** A start is never taken from here: it needs a card or a price that the user knew before speaking. */
-async function carryOut(lane: Lane, { kind, names, clean }: RunWord): Promise<void> {
+/**
+ * A start is never taken from here: it needs a card or a price that the user knew before speaking. Typed words
+ * carry nothing on, either.
+ */
+async function carryOut(
+  lane: Lane,
+  { kind, names, clean }: RunWord,
+  isTyped: boolean,
+): Promise<void> {
   const parked = newestParked(lane);
   if (kind === "stop" && clean) await stopAll(lane);
-  else if (kind === "resume" && parked && names && clean) {
+  else if (kind === "resume" && parked && names && clean && !isTyped) {
     await resume(lane, parked.id, { via: "voice" });
   } else tellHeld(lane);
 }

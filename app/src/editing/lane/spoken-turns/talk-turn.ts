@@ -62,6 +62,9 @@ export async function turn(
   const hold = heldSince === undefined ? {} : { heldSince };
   const [pending] = liveQuestions(lane, hold);
   const runs = [...lane.runs.values()];
+  const isOtherRun = inputRuns.some((id) =>
+    runs.every(({ operator }) => operator?.sessionId !== id),
+  );
   const delivered = recentEdits(lane, transcript, where);
   const verdict = laneTurn({
     transcript,
@@ -73,7 +76,6 @@ export async function turn(
     promptAnswer,
     cardWords: cardWords === true,
     live: runsUnderWay(lane).length,
-    otherRun: inputRuns.some((id) => runs.every(({ operator }) => operator?.sessionId !== id)),
     started: runs.some(isStarted),
     interrupted: newestParked(lane) !== undefined,
     delivered: delivered.length > 0,
@@ -81,12 +83,14 @@ export async function turn(
     board: runs.some(({ state }) => state === "awaiting-storyboard"),
     editor: editorTarget(lane) !== null,
   });
-  const { kind } = verdict;
+  // While something else drives the input, a bare "stop" is for that.
+  const kind = isOtherRun && verdict.kind === "stop" ? "none" : verdict.kind;
   if (kind === "none" && (await namedYes(lane, transcript, hold))) {
     return { handled: true, kind: "answer" };
   }
   if (kind === "none" || kind === "revise") {
-    const said = await namedRun(lane, transcript); // "scrap the edit" is no task, and no change
+    // "Scrap the edit" is no task, and no change.
+    const said = await namedRun(lane, transcript, { mustName: isOtherRun });
     if (said) return { handled: true, kind: said };
   }
   if (kind === "revise") return change(lane, transcript, { ...where, delivered });

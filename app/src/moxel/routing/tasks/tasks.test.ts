@@ -273,6 +273,13 @@ describe("typed turns", () => {
     expect(editing.calls).toEqual(["enter typed"]);
   });
 
+  test("words that stop an edit never become a task", async () => {
+    const editing = standInEditing({ typedCommand: async () => ({ handled: true }) });
+    const it = setUp({ neighbours: { editing } });
+    expect(await it.type("stop the edit")).toEqual(["answer "]);
+    expect(it.sent).toEqual([]);
+  });
+
   test("“open my last edit” opens it, and never becomes a task", async () => {
     const shown: string[] = [];
     const editing = standInEditing({

@@ -81,6 +81,8 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
   }
 
   async function replyTo(words: string, turn: TypedTurn) {
+    const command = await deps.neighbours.editing?.typedCommand(words);
+    if (command?.handled) return { line: "", card: false }; // the lane says what it did
     if (deps.stopRunsByVoice(words)) return { line: TYPED_TASK_LINES.stopping, card: true };
     if (saysSecret(words)) return { line: TYPED_TASK_LINES.needsYou, card: true };
 

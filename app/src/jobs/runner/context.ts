@@ -2,11 +2,13 @@
  * NAME     context: the runner's tables, and the state of one launch
  * PURPOSE  At most one launch of a job runs at a time, and it alone saves the record.
  */
+import { createLog } from "#main/shared/log.ts";
 import type { Facts, ReviseRequest, WrittenFacts } from "#main/shared/video-wire.ts";
 import type { PcmSource } from "../listener/pcm-source.ts";
 import type { WritePage } from "./needs/write-results.ts";
 import type { Approval, Backend, JobRecord, MadeFact, RunnerDeps } from "./types.ts";
 
+const log = createLog("video-jobs");
 const MAX_PLANS = 20;
 
 export interface BudgetQuestion {
@@ -25,6 +27,8 @@ export interface Runner extends RunnerDeps {
   /** Jobs that wait for an approval. */
   plans: Map<string, JobRecord>;
   active: Map<string, { abort: AbortController; record: JobRecord }>;
+  /** Ended jobs that could not be saved whole, as on a full disk. The store has less of them. */
+  unsaved: Map<string, JobRecord>;
   /** Every job that this process has started. */
   launched: Set<string>;
   questions: Map<string, BudgetQuestion>;
@@ -36,6 +40,7 @@ export function createContext(deps: RunnerDeps): Runner {
     ...deps,
     plans: new Map(),
     active: new Map(),
+    unsaved: new Map(),
     launched: new Set(),
     questions: new Map(),
     confirms: new Map(),
@@ -45,7 +50,9 @@ export function createContext(deps: RunnerDeps): Runner {
 /** A waiting gate or change is never dropped for a new plan. */
 export function keepPlan({ plans }: Runner, record: JobRecord): void {
   plans.set(record.id, record);
-  const fresh = [...plans.values()].filter(({ status }) => status === "planned");
+  const fresh = [...plans.values()].filter(
+    ({ status, id }) => status === "planned" && id !== record.id,
+  );
   for (const { id } of fresh.slice(0, Math.max(0, plans.size - MAX_PLANS))) plans.delete(id);
 }
 
@@ -74,12 +81,16 @@ export interface Launch {
   queue: string[];
   pages: Map<string, WritePage>;
   written: WrittenFacts | null;
+  /** Why the last results could not be written. */
+  writeProblem: string | null;
   /** One recording is decoded at a time. */
   decoded: { file: string; audio: PcmSource } | null;
   undecodable: Map<string, string>;
   run: RunLedger | null;
   runsOpened: number;
   extensions: number;
+  /** How many messages this launch may use. */
+  allowed: number;
   /** Messages that this launch's settled runs used. */
   usedBefore: number;
 }
@@ -103,11 +114,13 @@ export function createLaunch(
     queue: [],
     pages: new Map(),
     written: null,
+    writeProblem: null,
     decoded: null,
     undecodable: new Map(),
     run: null,
     runsOpened: 0,
     extensions: 0,
+    allowed: record.approved?.credits ?? 0,
     usedBefore: 0,
   };
   for (const fact of record.made ?? []) queueFact(launch, fact);
@@ -143,20 +156,35 @@ export function keepUnsent(
   });
 }
 
-/** A record that is too large is saved without its facts, which can be made again. */
-export async function saveWithFacts({ store }: Runner, { record }: Launch): Promise<void> {
+/** Returns false for a record that is too large: it is saved without its facts, which can be made again. */
+export async function saveWithFacts(
+  { store }: Pick<Runner, "store">,
+  { record }: Pick<Launch, "record">,
+): Promise<boolean> {
   const { pending, made } = record;
   try {
     await store.save(record.id, record);
+    return true;
   } catch {
     record.pending = pending?.written ? { written: pending.written } : null;
     record.made = null;
     try {
       await store.save(record.id, record);
+      return false;
     } finally {
       Object.assign(record, { pending, made });
     }
   }
+}
+
+/** Saves a job that isn't running, or keeps it in memory until it is started again. */
+export async function keepRecord(runner: Runner, record: JobRecord): Promise<void> {
+  const isSaved = await saveWithFacts(runner, { record }).catch((error) => {
+    log.error("a job was not saved:", error);
+    return false;
+  });
+  if (isSaved) runner.unsaved.delete(record.id);
+  else runner.unsaved.set(record.id, record);
 }
 
 /** Tells the engine that the computer could not do something. Only the stages that need it fail. */

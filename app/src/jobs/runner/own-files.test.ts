@@ -164,7 +164,7 @@ describe("what a plan asks of this computer", () => {
   });
 
   test("goes into the plan: a song, cameras, a style, Final Cut's own captions", async () => {
-    const { resolve } = resolver(["/b.mov"], {
+    const { resolve } = resolver(["/b.mov", "/films/talk.mov"], {
       newestStyle: async () => "style-9",
       nativeCheck: async () => ({
         planned: [{ recipe: "fcp.generate-captions" }],

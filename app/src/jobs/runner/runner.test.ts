@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { gzipSync } from "node:zlib";
 import { describe, expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -583,4 +583,104 @@ test("an edit can be read and changed again after a change to it was cut short",
   expect(await rig.runner.revise({ jobId, revise })).toMatchObject({ ok: true });
   expect(engine.seen.at(-1)?.state).toBe("priced");
   expect(stepsOf("half-made")).toBe(0);
+});
+
+describe("when the disk is full", () => {
+  const full = () => Promise.reject(Object.assign(new Error("no space"), { code: "ENOSPC" }));
+
+  test("a job that can't be saved goes on where it ended, and writes nothing twice", async () => {
+    const saved = new Map<string, string>();
+    let isFull = false;
+    const store: RunnerDeps["store"] = {
+      save: async (id, record) => (isFull ? full() : void saved.set(id, JSON.stringify(record))),
+      load: async (id) => JSON.parse(saved.get(id) ?? "null"),
+      list: async () => [],
+    };
+    const engine = createEngine({ price: 3 });
+    const rig = createRig({ engine, deps: { store } });
+    const answering = { ...engine.engine };
+    engine.engine.step = async (body) => {
+      const answer = await answering.step(body);
+      isFull ||= engine.seen.at(-1)?.facts?.written !== undefined;
+      return answer;
+    };
+    const jobId = await planned(rig);
+    await rig.runner.start({ jobId, approve: { via: "click", credits: 3 } });
+    expect(await rig.ended()).toMatchObject({ type: "job-failed", reason: "no space" });
+    await expect(rig.runner.resume({ jobId, via: "click" })).rejects.toThrow("no space");
+    expect(await rig.runner.status(jobId)).toMatchObject({ job: { status: "failed" } });
+
+    isFull = false;
+    engine.engine.step = answering.step;
+    expect(await rig.runner.resume({ jobId, via: "click" })).toEqual({ ok: true, jobId });
+    await vi.waitFor(() => expect(rig.events.at(-1)).toMatchObject({ type: "job-done" }));
+    expect([results(), engine.spent()]).toEqual([["Edit.fcpxml", "Edit.srt"], 3]);
+  });
+
+  test("a job whose results can't be written says so, and writes them when it is carried on", async () => {
+    const rig = createRig({ engine: createEngine({ price: 3 }) });
+    const jobId = await planned(rig);
+    rmSync(folder("out"), { recursive: true });
+    await rig.runner.start({ jobId, approve: { via: "click", credits: 3 } });
+    expect(await rig.ended()).toMatchObject({ type: "job-failed", code: "results_not_saved" });
+
+    mkdirSync(folder("out"));
+    await rig.runner.resume({ jobId, via: "click" });
+    await vi.waitFor(() => expect(rig.events.at(-1)).toMatchObject({ type: "job-done" }));
+    expect(results()).toEqual(["Edit.fcpxml", "Edit.srt"]);
+  });
+});
+
+test("a yes to more allows that much, whatever the job spent before", async () => {
+  const engine = createEngine();
+  const rig = createRig({ engine });
+  const jobId = await planned(rig);
+  let spent = 10;
+  engine.engine.step = async (given) => {
+    const { run_id, run_room = 0 } = given as StepRequest;
+    if (!run_id || run_room < 1) return { state: "s", status: "need", needs: [{ kind: "run" }] };
+    spent += 1;
+    return { state: "s", status: "working", calls: 1, messages: 1, summary: { spent } };
+  };
+  await rig.runner.start({ jobId, approve: { via: "click", credits: 2 } });
+  const questions = () => rig.events.filter(({ type }) => type === "budget-question");
+  await vi.waitFor(() => expect(questions()).toMatchObject([{ spent: 15, needed: 1 }]));
+  rig.runner.budgetAnswer({ jobId, approved: true, via: "click", credits: 16 });
+  await vi.waitFor(() => expect(questions()[1]).toMatchObject({ spent: 20, needed: 1 }));
+  rig.runner.stop(jobId);
+  await rig.ended();
+});
+
+test("a change starts without what was read for the one before, and can be carried on", async () => {
+  const id = "0123456789abcdef";
+  const engine = createEngine({ price: 3 });
+  const rig = createRig({ engine, deps: { laneNeeds: { timeline: async () => ({ seen: 1 }) } } });
+  const jobId = await planned(rig);
+  await rig.runner.start({ jobId, approve: { via: "click", credits: 3 } });
+  await rig.ended();
+
+  const bodies: StepRequest[] = [];
+  const answers: (() => unknown)[] = [
+    () => ({ state: "a", status: "need", needs: [{ kind: "timeline", id, project: "Edit" }] }),
+    () => Promise.reject(Object.assign(new Error(), { code: "video_state_expired" })),
+    () => ({
+      state: "b",
+      status: "need",
+      needs: [{ kind: "revision", plan_hash: PLAN_HASH, credits: 1, stages: [] }],
+    }),
+    () => ({ state: "c", status: "failed", reason: "offline" }),
+  ];
+  engine.engine.step = async (body) => {
+    bodies.push(structuredClone(body as StepRequest));
+    return answers.shift()?.();
+  };
+  const revise = { request: "shorter", via: "click" };
+  expect(await rig.runner.revise({ jobId, revise })).toMatchObject({ ok: false });
+  expect(bodies[1]?.facts?.timelines).toEqual({ [id]: { seen: 1 } });
+  expect(await rig.runner.revise({ jobId, revise })).toMatchObject({ ok: true });
+  expect(bodies[2]?.facts).toBeUndefined();
+  await rig.runner.start({ jobId, approve: { via: "click", credits: 1 } });
+  await vi.waitFor(() => expect(rig.events.at(-1)?.type).toBe("job-failed"));
+  expect(rig.events.at(-1)).not.toHaveProperty("replan");
+  expect(await rig.runner.resume({ jobId, via: "click" })).toEqual({ ok: true, jobId });
 });

@@ -17,6 +17,7 @@ const ENGLISH: Words = {
   "out-of-listening": "this month's listening hours are used up",
   "signed-out": "you're signed out",
   "update-required": "Ottervale needs an update first",
+  "not-saved": "its files couldn't be saved in their folder",
 };
 const HINGLISH: Words = {
   "dev-key-refused": "development key nahi chali",
@@ -30,6 +31,7 @@ const HINGLISH: Words = {
   "out-of-listening": "is mahine ke sunne ke ghante khatam ho gaye",
   "signed-out": "aap signed out hain",
   "update-required": "pehle Ottervale ko update karna hoga",
+  "not-saved": "iski files folder mein save nahi ho paayi",
 };
 const HINDI: Words = {
   "dev-key-refused": "डेवलपमेंट की नहीं चली",
@@ -43,6 +45,7 @@ const HINDI: Words = {
   "out-of-listening": "इस महीने के सुनने के घंटे खत्म हो गए",
   "signed-out": "आप साइन आउट हैं",
   "update-required": "पहले Ottervale को अपडेट करना होगा",
+  "not-saved": "इसकी फ़ाइलें फ़ोल्डर में सेव नहीं हो पाईं",
 };
 const TABLES: ReadonlyMap<string | undefined, Words> = new Map([
   ["hi-Latn", HINGLISH],

@@ -16,6 +16,7 @@ export const FAIL_REASONS = [
   "out-of-listening",
   "signed-out",
   "update-required",
+  "not-saved",
 ] as const;
 export type FailReason = (typeof FAIL_REASONS)[number];
 
@@ -36,6 +37,7 @@ const REASONS: ReadonlyMap<string, FailReason> = new Map([
   ["agent_messages_exhausted", "out-of-credits"],
   ["agent_allowance_exhausted", "out-of-allowance"],
   ["meeting_hours_exhausted", "out-of-listening"],
+  ["results_not_saved", "not-saved"],
 ]);
 
 /** Only while the recording was heard. */

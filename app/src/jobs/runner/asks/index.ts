@@ -159,7 +159,9 @@ async function takeMusic({ params, asks, picked }: Asked, deps: AsksDeps) {
 }
 
 async function takeCameras({ params, picked }: Asked, deps: AsksDeps) {
-  const files = picked ? picked.cameras : await choose(deps, "cameras");
+  const chosen = picked ? picked.cameras : await choose(deps, "cameras");
+  // With all files of the shoot selected, the recording itself is among them.
+  const files = chosen.filter((file) => file !== params["file"]);
   if (files.length === 0) return { ask: ASKED.cameras, why: "no other camera was chosen" };
   const answer = await deps.pickers.anglesOf(files);
   if (!answer.ok) return { ask: ASKED.cameras, why: answer.error };

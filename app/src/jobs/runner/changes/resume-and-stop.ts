@@ -4,7 +4,7 @@
  */
 import { isRecord } from "#main/shared/values.ts";
 import { MAX_PROPOSALS } from "#main/shared/video-wire.ts";
-import type { Runner } from "../context.ts";
+import { type Runner, saveWithFacts } from "../context.ts";
 import { backendFor, type Started } from "../planning/start.ts";
 import { launch, REPLAN } from "../steps/launch.ts";
 import { type Approval, type JobRecord, refused, type Refused } from "../types.ts";
@@ -39,25 +39,25 @@ export async function answerBroll(
     return refused("accept only cutaways the card shows");
   }
   const accepted = [...new Set(accept)];
-  const { brollGate, brollChoice } = record;
-  record.brollChoice = { set_hash: shown, accept: accepted, via };
-  record.brollGate = null;
-  const started = await carryOn(runner, record, via);
-  if (started.ok) return { ok: true, jobId: record.id, accepted: accepted.length };
-  record.brollGate = brollGate;
-  if (brollChoice) record.brollChoice = brollChoice;
-  else delete record.brollChoice;
-  return started;
+  const brollChoice: JobRecord["brollChoice"] = { set_hash: shown, accept: accepted, via };
+  const started = await carryOn(runner, { ...record, brollChoice, brollGate: null }, via);
+  return started.ok ? { ok: true, jobId: record.id, accepted: accepted.length } : started;
 }
 
-async function carryOn(runner: Runner, record: JobRecord, via: Approval["via"]): Promise<Started> {
-  const backend = backendFor(runner, record);
+/** A job that can't be saved stays as it was. */
+async function carryOn(runner: Runner, found: JobRecord, via: Approval["via"]): Promise<Started> {
+  const backend = backendFor(runner, found);
   if ("error" in backend) return backend;
-  runner.plans.delete(record.id);
-  record.approved = { ...record.approved, via, credits: record.approved?.credits ?? record.budget };
-  record.status = "running";
-  delete record.reason;
-  await runner.store.save(record.id, record);
+  const { reason: _reason, ...kept } = found;
+  const approved = { ...found.approved, via, credits: found.approved?.credits ?? found.budget };
+  const record: JobRecord = { ...kept, approved, status: "running" };
+  const isPlan = runner.plans.delete(record.id);
+  try {
+    await saveWithFacts(runner, { record });
+  } catch (error) {
+    if (isPlan) runner.plans.set(found.id, found);
+    throw error;
+  }
   if (runner.active.has(record.id)) return refused("already running");
   void launch(runner, record, backend);
   return { ok: true, jobId: record.id };

@@ -5,7 +5,7 @@
  */
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { type Blocked, MAX_OPS, MAX_REQUEST, type ReviseRequest } from "#main/shared/video-wire.ts";
-import type { Runner } from "../context.ts";
+import { keepRecord, type Runner } from "../context.ts";
 import { backendFor } from "../planning/start.ts";
 import { launch } from "../steps/launch.ts";
 import {
@@ -59,6 +59,9 @@ export async function reviseJob(runner: Runner, given: unknown): Promise<Revised
   // A change that still waits for its yes is replaced, and can't be started meanwhile.
   runner.plans.delete(record.id);
   record.revision = null;
+  // What was read for an earlier change may be out of date, such as the user's own timeline.
+  record.pending = null;
+  record.made = null;
   record.isReadingChange = true;
   const end = await relaunch(runner, record, () =>
     launch(runner, record, backend, { revise: request }),
@@ -74,7 +77,7 @@ export async function reviseJob(runner: Runner, given: unknown): Promise<Revised
     };
   }
   // The change before can still be carried on.
-  if (found !== record) await runner.store.save(found.id, found).catch(() => {});
+  if (found !== record) await keepRecord(runner, found);
   const reason = "reason" in end && end.reason ? end.reason.slice(0, 200) : UNREAD;
   return { ...refused(reason), ...unrevisedOf(revision, end) };
 }
@@ -110,7 +113,8 @@ export async function changeStoryboard(
 export async function findJob(runner: Runner, jobId: unknown): Promise<JobRecord | Refused> {
   if (typeof jobId !== "string") return refused("no job with that id");
   if (runner.active.has(jobId)) return refused("already running");
-  const record = runner.plans.get(jobId) ?? (await runner.store.load(jobId));
+  const kept = runner.plans.get(jobId) ?? runner.unsaved.get(jobId);
+  const record = kept ?? (await runner.store.load(jobId));
   if (runner.active.has(jobId)) return refused("already running"); // started while the record was read
   return record ?? refused("no job with that id");
 }

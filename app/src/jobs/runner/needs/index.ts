@@ -16,7 +16,7 @@ import {
   tagOf,
 } from "../context.ts";
 import { askBudget } from "../planning/budget-question.ts";
-import { openRun, roomOf } from "../planning/metered-runs.ts";
+import { allowMore, openRun, roomOf } from "../planning/metered-runs.ts";
 import type { LaneNeedKind, LaunchEnd } from "../types.ts";
 import { chooseBroll, drawSheet } from "./broll.ts";
 import { askFirst } from "./confirm.ts";
@@ -96,8 +96,7 @@ async function payForMore(runner: Runner, launch: Launch): Promise<LaunchEnd | n
   if (roomOf(launch) < 1) {
     const yes = await askBudget(runner, launch, { more: 1 });
     if (!yes) return { status: "stopped", reason: "budget" };
-    launch.record.approved = yes;
-    launch.approve = yes;
+    allowMore(launch, yes);
   }
   await openRun(runner, launch);
   return null;

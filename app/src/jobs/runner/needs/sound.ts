@@ -3,7 +3,7 @@
  * PURPOSE  One recording is decoded at a time, and one that can't be read costs only its own stages.
  */
 import { basename } from "node:path";
-import { errorMessage } from "#main/shared/errors.ts";
+import { attempt, errorMessage } from "#main/shared/errors.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { type SoundWindow, WINDOW_S } from "#main/shared/video-wire.ts";
 import { audioWindows } from "../../listener/audio-windows.ts";
@@ -127,6 +127,12 @@ async function measured(
 const isSound = (measure: UnknownRecord): measure is UnknownRecord & SoundWindow =>
   Array.isArray(measure["levels"]);
 
+/** A virus scanner can hold the decoded file open, which costs the job nothing. */
+export function closeDecoded(launch: Launch): void {
+  attempt(() => launch.decoded?.audio.close());
+  launch.decoded = null;
+}
+
 /** Returns null when the recording can't be read, and tells the engine so. */
 async function decoded(
   { decode }: Runner,
@@ -139,8 +145,7 @@ async function decoded(
     throw new Error("the engine asked to hear a file this job was not given");
   }
   if (launch.decoded?.file === file) return launch.decoded.audio;
-  launch.decoded?.audio.close();
-  launch.decoded = null;
+  closeDecoded(launch);
   try {
     if (!decode) throw new Unheard("no way to hear the recording");
     const known = undecodable.get(file);

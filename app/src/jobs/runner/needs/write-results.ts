@@ -132,10 +132,12 @@ function write(
   const { record } = launch;
   try {
     const paths = writeResultFiles(record.outDir, files);
+    launch.writeProblem = null;
     record.written.push(...paths.map((path, at) => ({ path, role: files[at]?.role ?? null })));
     return files.map(({ i }, at) => ({ i, path: paths[at] ?? "" }));
   } catch (error) {
     const why = `the files could not be written: ${errorMessage(error)}`.slice(0, MAX_ERROR);
+    launch.writeProblem = why;
     queueUnmet(launch, { kind: "write", id }, why);
     return null;
   }

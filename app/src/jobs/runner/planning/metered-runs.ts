@@ -7,7 +7,7 @@ import type { RunOutcome } from "#main/services/gateway/lanes.ts";
 import { errorCode } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { Launch, Runner } from "../context.ts";
-import type { JobStatus, StepAnswer } from "../types.ts";
+import type { Approval, JobStatus, StepAnswer } from "../types.ts";
 
 const log = createLog("video-jobs");
 
@@ -32,16 +32,25 @@ const OUTCOMES: Partial<Record<JobStatus, RunOutcome>> = {
 };
 
 /** What the launch may spend. */
-export function approvedOf({ record, isRevision }: Launch): number {
-  const approved = record.approved?.credits ?? 0;
+export function approvedOf({ record, isRevision, allowed }: Launch): number {
   const isReading = isRevision && record.summary.revision?.status === "mapping";
-  return isReading ? Math.max(approved, READ_ALLOWANCE) : approved;
+  return isReading ? Math.max(allowed, READ_ALLOWANCE) : allowed;
+}
+
+/** The user's yes names the whole job's total, of which earlier launches have spent a part. */
+export function allowMore(launch: Launch, yes: Approval): void {
+  const { record } = launch;
+  record.approved = yes;
+  launch.approve = yes;
+  launch.allowed = usedIn(launch) + Math.max(0, yes.credits - (record.summary.spent ?? 0));
 }
 
 /** What the launch may still spend. */
 export function roomOf(launch: Launch): number {
-  return approvedOf(launch) - launch.usedBefore - (launch.run?.used ?? 0);
+  return approvedOf(launch) - usedIn(launch);
 }
+
+const usedIn = ({ usedBefore, run }: Launch): number => usedBefore + (run?.used ?? 0);
 
 export async function openRun(runner: Runner, launch: Launch): Promise<void> {
   const { runs } = launch.backend;

@@ -4,7 +4,7 @@
  */
 import { isNumber, isRecord } from "#main/shared/values.ts";
 import { PLAN_HASH } from "#main/shared/video-wire.ts";
-import type { Runner } from "../context.ts";
+import { type Runner, saveWithFacts } from "../context.ts";
 import { keepDelivered } from "../changes/delivered-form.ts";
 import { launch } from "../steps/launch.ts";
 import { type Approval, type Backend, type JobRecord, refused, type Refused } from "../types.ts";
@@ -42,7 +42,7 @@ export async function startJob(runner: Runner, given: unknown): Promise<Started>
   record.status = "running";
   delete record.reason;
   try {
-    await runner.store.save(record.id, record);
+    await saveWithFacts(runner, { record });
   } catch (error) {
     runner.plans.set(record.id, before);
     throw error;

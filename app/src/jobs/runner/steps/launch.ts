@@ -6,14 +6,17 @@
 import { errorCode, errorMessage } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { ReviseRequest } from "#main/shared/video-wire.ts";
-import { createLaunch, keepPlan, type Launch, type Runner } from "../context.ts";
+import { createLaunch, keepPlan, keepRecord, type Launch, type Runner } from "../context.ts";
 import { failureOf } from "../failure.ts";
+import { closeDecoded } from "../needs/sound.ts";
 import { outcomeOf, settleRun } from "../planning/metered-runs.ts";
 import type { Backend, JobRecord, LaunchEnd } from "../types.ts";
 import { JobGrown, JobLost } from "./send-step.ts";
 import { pump } from "./step-loop.ts";
 
 const log = createLog("video-jobs");
+/** The code of a job that failed because its results could not be written. */
+const NOT_SAVED = "results_not_saved";
 export const REPLAN = "This edit can’t go on any more. Plan it again.";
 /** The engine's sealed state no longer opens. */
 const STATE_LOST: ReadonlySet<string> = new Set(["video_state_invalid", "video_state_expired"]);
@@ -33,10 +36,12 @@ export async function launch(
   const abort = new AbortController();
   runner.active.set(record.id, { abort, record });
   runner.launched.add(record.id);
+  runner.unsaved.delete(record.id);
+  delete record.replan; // an earlier change was lost, and not the edit
   const context = createLaunch(record, backend, abort.signal, revise ?? null, !!revise && !shown);
   let end = await pump(runner, context).catch((error: unknown) => failed(context, error));
-  context.decoded?.audio.close();
-  context.decoded = null;
+  closeDecoded(context);
+  end = withWriteProblem(end, context);
 
   if (shown && !("gate" in end)) {
     const reason = "reason" in end ? end.reason : undefined;
@@ -45,9 +50,7 @@ export async function launch(
   /** The edit stays delivered as it was. */
   const isFailedChange = context.isRevision && !("revision" in end);
   settle(runner, record, end, isFailedChange);
-  await runner.store
-    .save(record.id, record)
-    .catch((error) => log.error("a job was not saved:", error));
+  await keepRecord(runner, record);
   runner.active.delete(record.id);
   await settleRun(context, context.run?.calls ? outcomeOf(end.status) : undefined);
   if (!("revision" in end) && !isFailedChange) tellEnd(runner, record, end);
@@ -68,6 +71,12 @@ function failed({ record, signal, revise }: Launch, error: unknown): LaunchEnd {
     return { status: "failed", reason, ...failureOf(error) };
   }
   return { status: "failed", reason: errorMessage(error), ...failureOf(error) };
+}
+
+/** The engine only sees that a job went wrong after its results could not be written. */
+function withWriteProblem(end: LaunchEnd, { writeProblem }: Launch): LaunchEnd {
+  const isUnexplained = end.status === "failed" && !end.code && writeProblem !== null;
+  return isUnexplained ? { ...end, reason: writeProblem, code: NOT_SAVED } : end;
 }
 
 /** Brings the record to the end. A job that waits for an approval is planned again. */

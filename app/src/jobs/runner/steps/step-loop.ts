@@ -11,7 +11,7 @@ import { eventsBetween } from "../events.ts";
 import { capsNow } from "../needs/caps.ts";
 import { answerNeeds } from "../needs/index.ts";
 import { askBudget } from "../planning/budget-question.ts";
-import { countUse, keepRun } from "../planning/metered-runs.ts";
+import { allowMore, countUse, keepRun } from "../planning/metered-runs.ts";
 import type { LaunchEnd, StepAnswer } from "../types.ts";
 import { MAX_WAIT_MS } from "./retrying.ts";
 import { sendStep } from "./send-step.ts";
@@ -164,7 +164,6 @@ async function askForMore(
   const asked = needs.find((need) => need.kind === "approve");
   const yes = await askBudget(runner, launch, { total: asked?.credits });
   if (!yes) return { status: "stopped", reason: "budget" };
-  launch.record.approved = yes;
-  launch.approve = yes;
+  allowMore(launch, yes);
   return null;
 }

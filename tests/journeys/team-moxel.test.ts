@@ -90,3 +90,12 @@ test("nothing in the office moves while its page is not shown", async () => {
   await person.press("Escape");
   await vi.waitUntil(async () => (await person.evaluate(PAGE, frames)) === 0);
 });
+
+test("the next account finds nothing of the last one's work in the office", async () => {
+  const { core, person } = app();
+  core.window.present();
+  await person.clickOn(PAGE, "#tab-team");
+  await shows(".tw-tasks", "See you on Friday");
+  await core.account.auth.signOut();
+  await person.waitFor(PAGE, `document.querySelectorAll(".tw-tasks li").length === 0`);
+});

@@ -21,6 +21,7 @@ export function startAutoSummary(): void {
 }
 
 function receive({ notes: summary, startedAt, speakers }: AutoRecap): void {
+  teamFeed.summaryReady(summary !== "");
   if (!summary) return;
   // 0 stands for the restored discussion that the page shows.
   const held = startedAt === 0 ? notes.held : heldFor(startedAt);
@@ -36,7 +37,6 @@ function receive({ notes: summary, startedAt, speakers }: AutoRecap): void {
     void saveHeld(held);
     return;
   }
-  teamFeed.summaryReady();
   setSummary(summary);
   notes.storedSummary = summary;
   notes.ntSpeakers = NotesDiscussion.stillSuggested(held.discussion, speakers);

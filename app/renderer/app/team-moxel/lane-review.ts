@@ -14,6 +14,7 @@ import {
   isAskingConsent,
   type NotchConsent,
 } from "./agent-card/notch-consent.ts";
+import { teamFeed } from "./team-page.ts";
 
 /** Another card can be in the way. */
 const SHOW_AGAIN_MS = 5000;
@@ -72,8 +73,16 @@ export function startLaneReview(): void {
     runApprovedPlan: (task, plan, { onSession }) =>
       runApprovedPlan(task, plan, { noRetry: true, onSession }),
     execVeto: (sessionId) => cua.execVeto(sessionId),
-    started: (report) => editing.operatorStarted(report),
-    ended: (report) => editing.operatorEnded(report),
+    started(report) {
+      teamFeed.videoTeam({ type: "operator", phase: "running" });
+      return editing.operatorStarted(report);
+    },
+    ended(report) {
+      const { sessionId, outcome } = report;
+      const ok = outcome === "done";
+      if (sessionId !== null) teamFeed.videoTeam({ type: "operator", phase: "done", ok });
+      return editing.operatorEnded(report);
+    },
     closeReview(offerId) {
       if (asking?.offerId === offerId) takeDown();
     },

@@ -11,6 +11,8 @@ import { KEEP_FINISHED, type TaskPatch } from "#page/lib/team-world/sim/index.ts
 export interface OfficeQueue extends Sink {
   /** Hands over what was kept, in its order, and everything from now on. */
   open(office: Sink): void;
+  /** Takes away everything that was ever handed over. */
+  clear(): void;
 }
 
 interface Kept {
@@ -25,6 +27,8 @@ export function createOfficeQueue(): OfficeQueue {
   let office: Sink | null = null;
   let kept: Kept[] = [];
   const finished: string[] = [];
+  const tasks = new Set<string>();
+  const runs = new Set<string>();
 
   const pass = (id: string | undefined, tell: Kept["tell"]) => {
     if (office) tell(office);
@@ -34,8 +38,11 @@ export function createOfficeQueue(): OfficeQueue {
     if (office) tell(office);
     else kept = kept.filter((one) => one.id !== id);
   };
-  return {
-    addTask: (task) => pass(task.id, (to) => to.addTask(task)),
+  const queue: OfficeQueue = {
+    addTask(task) {
+      if (task.id !== undefined) tasks.add(task.id);
+      pass(task.id, (to) => to.addTask(task));
+    },
     finishTask(id, result) {
       pass(id, (to) => to.finishTask(id, result));
       if (office) return;
@@ -45,6 +52,7 @@ export function createOfficeQueue(): OfficeQueue {
     },
     dropTask: (id) => drop(id, (to) => to.dropTask(id)),
     setRun(runId, card) {
+      runs.add(runId);
       const before = office ? undefined : kept.find(({ id }) => id === runId);
       if (before) before.tell = (to) => to.setRun(runId, card);
       else pass(runId, (to) => to.setRun(runId, card));
@@ -62,5 +70,12 @@ export function createOfficeQueue(): OfficeQueue {
       office = opened;
       for (const { tell } of kept.splice(0)) attempt(() => tell(opened));
     },
+    clear() {
+      for (const id of tasks) queue.dropTask(id);
+      for (const runId of runs) queue.dropRun(runId);
+      for (const known of [tasks, runs]) known.clear();
+      finished.length = 0;
+    },
   };
+  return queue;
 }

@@ -12,6 +12,7 @@ import { VideoDesk } from "#page/lib/video-lane/desk.ts";
 import { byId } from "../elements.ts";
 import { pageState } from "../page-state.ts";
 import { showStatus } from "../status.ts";
+import { onAccountChange } from "./account-change.ts";
 import { createOfficeQueue } from "./office-queue.ts";
 
 const TICK_MS = 1000;
@@ -39,6 +40,12 @@ export function startTeamFeed(): void {
     desk.jobEvent(event);
   });
   void desk.seed();
+  onAccountChange(() => {
+    // Titles name the previous account's meetings, tasks and recordings.
+    queue.clear();
+    teamFeed.forget();
+    void desk.seed();
+  });
   setInterval(() => teamFeed.tick(), TICK_MS);
 }
 

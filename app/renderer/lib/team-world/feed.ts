@@ -45,13 +45,24 @@ export class TeamFeed {
   #summary: { id: string; since: number } | null = null;
   readonly #runs = new Map<string, string>();
   readonly #jobs = new Map<string, Job>();
-  readonly #team: VideoTeam;
+  readonly #options: TeamOptions;
+  #team: VideoTeam;
   #count = 0;
 
   constructor(sink: Sink, options: TeamOptions = {}) {
     this.#sink = sink;
     this.#now = options.now ?? Date.now;
+    this.#options = options;
     this.#team = new VideoTeam(sink, options);
+  }
+
+  /** Starts anew. The caller empties the office. */
+  forget(): void {
+    this.#recording = null;
+    this.#summary = null;
+    this.#runs.clear();
+    this.#jobs.clear();
+    this.#team = new VideoTeam(this.#sink, this.#options);
   }
 
   /** Whether notes are being taken. The title is the meeting's name, once it is known. */

@@ -6,6 +6,9 @@ import { byId } from "../../elements.ts";
 import { answered } from "./errors.ts";
 
 let model: BrollModel | null = null;
+/** The run that the pane shows, or is about to show. */
+let shownRun: string | null = null;
+let reads = 0;
 
 /** The pane closes with the answer, so its last line goes to the page's own. */
 const brSay = (line: string) => (byId(model ? "br-status" : "vt-status").textContent = line);
@@ -16,7 +19,18 @@ export async function brOpen(runId: string): Promise<void> {
 }
 
 async function brLoad(runId: string): Promise<void> {
-  model = View.modelOf(View.readView(await answered(window.editing.brollView({ runId }))));
+  const read = ++reads;
+  shownRun = runId;
+  const answer = await answered(window.editing.brollView({ runId }));
+  if (read !== reads) return; // a newer read, or the run has moved on
+  model = View.modelOf(View.readView(answer));
+  brPaint();
+}
+
+export function brClear(): void {
+  reads += 1;
+  model = null;
+  shownRun = null;
   brPaint();
 }
 
@@ -43,7 +57,7 @@ async function brAct({ act, id = "" }: DOMStringMap): Promise<void> {
     const taken: unknown = await window.editing.brollAnswer(answer);
     if (Object(taken).ok === true) {
       const placing = answer.accept.length > 0 ? "Placing your cutaways." : "No B-roll.";
-      if (model === acting) model = null;
+      if (model === acting) model = shownRun = null;
       brSay(`${placing} The edit goes on.`);
     } else brSay("Those cutaways changed. Have another look on screen.");
   } catch {
@@ -54,11 +68,9 @@ async function brAct({ act, id = "" }: DOMStringMap): Promise<void> {
 }
 
 export function brollEvent({ type, runId, state, hash }: Record<string, unknown>): void {
-  if (!model || runId !== model.view.runId) return;
-  if (type === "broll" && hash !== model.view.hash) void brLoad(model.view.runId);
-  if (type !== "state" || state === "awaiting-broll") return;
-  model = null;
-  brPaint();
+  if (shownRun === null || runId !== shownRun) return;
+  if (type === "broll" && hash !== model?.view.hash) void brLoad(shownRun);
+  if (type === "state" && state !== "awaiting-broll") brClear();
 }
 
 export function wireBroll(): void {

@@ -6,9 +6,16 @@
 import { isRecord } from "#page/lib/common/records.ts";
 import { RUN_ID } from "#page/lib/video-lane/edit-rules.ts";
 import { byId } from "../../elements.ts";
-import { brollEvent, brOpen, wireBroll } from "./broll-pane.ts";
-import { sbOpen, storyboardEvent, wireStoryboard } from "./storyboard-pane.ts";
-import { showEdits, versionDelivered, versionEnded, wireTranscript } from "./transcript-editor.ts";
+import { onAccountChange } from "../account-change.ts";
+import { brClear, brollEvent, brOpen, wireBroll } from "./broll-pane.ts";
+import { sbClear, sbOpen, storyboardEvent, wireStoryboard } from "./storyboard-pane.ts";
+import {
+  forgetEdits,
+  showEdits,
+  versionDelivered,
+  versionEnded,
+  wireTranscript,
+} from "./transcript-editor.ts";
 
 const NOT_MADE: ReadonlySet<unknown> = new Set(["stopped", "failed", "blocked"]);
 
@@ -18,6 +25,12 @@ export function startVideoEdits(showPage: () => void): void {
   wireStoryboard();
   wireBroll();
   window.ov.on("editing:event", (event) => onEditingEvent(event, showPage));
+  onAccountChange(() => {
+    sbClear();
+    brClear();
+    forgetEdits();
+    if (!byId("page-edits").hidden) void showEdits();
+  });
 }
 
 export async function videoEditsShow(on: boolean): Promise<void> {

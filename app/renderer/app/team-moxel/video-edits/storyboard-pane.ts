@@ -14,15 +14,21 @@ const SHOTS_PER_READ = 80;
 const FAILED = "That didn't go through. Try again in a moment.";
 
 let model: StoryboardModel | null = null;
+/** The run that the pane shows, or is about to show. */
+let shownRun: string | null = null;
 let reads = 0;
 
 const sbSay = (line: string) => (byId("sb-status").textContent = line);
 
 export async function sbOpen(runId: string): Promise<void> {
   const read = ++reads;
+  shownRun = runId;
   const answer = await window.editing.storyBoard({ runId }).catch(() => null);
   if (read !== reads) return; // a newer read, or the run has moved on
-  if (answer === null) return void sbSay(FAILED); // the pane stays as it was
+  if (answer === null) {
+    shownRun = model?.board.runId ?? null;
+    return void sbSay(FAILED); // the pane stays as it was
+  }
   const board = View.readBoard(answer);
   if (!board) return sbClear();
   const tiles = board.rows.flatMap((row) => row.tiles);
@@ -58,9 +64,10 @@ async function readThumbs(runId: string, shots: readonly string[]): Promise<unkn
   return all;
 }
 
-function sbClear(): void {
+export function sbClear(): void {
   reads += 1;
   model = null;
+  shownRun = null;
   sbPaint();
 }
 
@@ -109,11 +116,11 @@ async function sbAct(control: HTMLElement): Promise<void> {
 const toRecord = (value: unknown): Record<string, unknown> => Object(value);
 
 export function storyboardEvent({ type, runId, hash, state }: Record<string, unknown>): void {
-  if (!model || runId !== model.board.runId) return;
+  if (shownRun === null || runId !== shownRun) return;
   if (type === "storyboard") {
-    View.markNewer(model, hash);
+    if (model) View.markNewer(model, hash);
     sbPaint();
-    void sbOpen(model.board.runId);
+    void sbOpen(shownRun);
   } else if (type === "state" && state !== "awaiting-storyboard") sbClear();
 }
 

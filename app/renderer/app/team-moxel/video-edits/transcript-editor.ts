@@ -44,6 +44,22 @@ let reads = 0;
 const vtSay = (line: string) => (byId("vt-status").textContent = line);
 const vtStore = () => attempt(() => window.localStorage);
 
+/** Another account is in use. */
+export function forgetEdits(): void {
+  reads += 1;
+  Object.assign(state, {
+    edits: [],
+    open: null,
+    model: null,
+    next: null,
+    spans: [],
+    painted: null,
+  });
+  vtSay("");
+  vtPaintEdits();
+  vtRender();
+}
+
 /** Called whenever the page comes on screen. Changes that wait are never thrown away. */
 export async function showEdits(): Promise<void> {
   const answer = await answered(window.editing.list());

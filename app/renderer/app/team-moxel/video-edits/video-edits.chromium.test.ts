@@ -105,6 +105,7 @@ const board = (hash: string) => ({
 });
 
 const listeners: ((event: unknown) => void)[] = [];
+let changeAccount = () => {};
 const push = (event: object) => listeners.forEach((listener) => listener(event));
 const editing = {
   list: vi.fn(),
@@ -125,7 +126,13 @@ beforeAll(() => {
   document.body.className = "ot";
   document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
   byId("page-edits").hidden = false;
-  const ov = { on: (_: string, listener: (event: unknown) => void) => listeners.push(listener) };
+  const ov = {
+    on(channel: string, listener: (event: unknown) => void) {
+      if (channel === "editing:event") listeners.push(listener);
+      else changeAccount = () => listener({ epoch: 2 });
+    },
+    sessionEpoch: async () => 1,
+  };
   Object.assign(window, { ov, editing });
   startVideoEdits(() => (byId("page-edits").hidden = false));
 });
@@ -255,6 +262,21 @@ test("no cutaway is placed that was not turned on", async () => {
   await vi.waitUntil(() => status() === "Placing your cutaways. The edit goes on.");
 });
 
+test.each([
+  { pane: "storyboard", panel: "sb-panel", read: editing.storyBoard },
+  { pane: "broll", panel: "br-panel", read: editing.brollView },
+])("a $pane pane that was still opening stays closed once the run goes on", async (it) => {
+  const { pane, panel, read } = it;
+  const late = deferred<unknown>();
+  read.mockReturnValue(late.promise);
+  push({ type: `${pane}-open`, runId: "film-1" });
+  push({ type: "state", runId: "film-1", state: "running" });
+  const row = { id: "B1", word: "boat" };
+  late.resolve({ ...board(hashOf("a")), hash: hashOf("a"), rows: [row] });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(byId(panel).hidden).toBe(true);
+});
+
 test("the page is accessible", async () => {
   editing.storyThumbs.mockResolvedValue({ ok: false });
   editing.storyBoard.mockResolvedValue(board(hashOf("a")));
@@ -262,4 +284,11 @@ test("the page is accessible", async () => {
   await expect.element(page.getByText("Your song, 120 BPM · 1:00")).toBeVisible();
   const { violations } = await axe.run(byId("page-edits"));
   expect(violations.map(({ id, nodes }) => [id, nodes[0]?.html])).toEqual([]);
+});
+
+test("nothing of an account's edits stays for the next one", async () => {
+  editing.list.mockResolvedValue({ ok: false, error: "unavailable" });
+  changeAccount();
+  expect(byId("sb-panel").hidden).toBe(true);
+  expect(byId("page-edits").innerText).not.toContain("Boat talk");
 });

@@ -75,6 +75,9 @@ function mount(host: HTMLElement, options: HqOptions = {}): Hq {
 const MAX_STEP_S = 0.1;
 const FIRST_STEP_S = 0.016;
 const CARDS_MS = 250;
+/** A GPU that was reset takes a moment. One that keeps failing is left alone. */
+const SCENE_WAIT_MS = 1000;
+const MAX_SCENES_LOST = 3;
 const HINT =
   "Moxel HQ. Left and right arrow turn the view, plus and minus zoom, W, A, S and D move it, 0 resets it.";
 
@@ -98,6 +101,8 @@ class Headquarters implements Hq {
   readonly #listeners = new AbortController();
   #canvas: HTMLCanvasElement | null = null;
   #scene: Scene | null = null;
+  /** Since the page was last shown. */
+  #scenesLost = 0;
   #size: Size = { w: 1, h: 1 };
   /** The title and the card that lie over the office. */
   #taken: Box[] = [];
@@ -206,13 +211,13 @@ class Headquarters implements Hq {
 
   /** Frames run only while the page is shown in a window that is not hidden. */
   #follow(): void {
-    const runs = this.#isActive && !this.#host.ownerDocument.hidden;
     cancelAnimationFrame(this.#request);
-    if (!runs) {
+    if (!this.#isShown()) {
       for (const { figure } of this.#figures.values()) figure.pause();
       this.#figures3d.sleep();
       return;
     }
+    this.#scenesLost = 0;
     if (!this.#scene) this.#createScene();
     this.#fit();
     this.#lastFrame = null;
@@ -235,8 +240,22 @@ class Headquarters implements Hq {
     this.#scene = scene;
     this.#stage.prepend(canvas);
     canvas.addEventListener("webglcontextlost", () => {
-      if (this.#scene === scene) this.#scene = null;
+      if (this.#scene !== scene) return;
+      this.#scene = null;
+      // Waking the computer can reset the GPU while the office is on screen.
+      setTimeout(() => this.#createAgain(), SCENE_WAIT_MS);
     });
+  }
+
+  #createAgain(): void {
+    if (this.#scene || !this.#isShown() || this.#scenesLost >= MAX_SCENES_LOST) return;
+    this.#scenesLost += 1;
+    this.#createScene();
+    this.#fit();
+  }
+
+  #isShown(): boolean {
+    return this.#isActive && !this.#host.ownerDocument.hidden;
   }
 
   #fit(): void {

@@ -78,3 +78,12 @@ test("the office is never black, neither when it opens nor when its size changes
   });
   expect(Math.min(...(await shown))).toBeGreaterThan(100);
 });
+
+test("the office comes back while it is on screen, after the GPU was reset", async () => {
+  const { host } = open();
+  const office = () => host.querySelector<HTMLCanvasElement>(".tw-office");
+  const first = office();
+  first?.getContext("webgl2")?.getExtension("WEBGL_lose_context")?.loseContext();
+  await vi.waitUntil(() => office() !== first, { timeout: 5000 });
+  expect(office()?.getContext("webgl2")?.isContextLost()).toBe(false);
+});

@@ -279,7 +279,8 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
         const price = priceOf(memory.params) + trouble.overrun;
         const run = body["run_id"];
         if (memory.approved < price) {
-          const needs: Need[] = [{ kind: "approve", credits: price }];
+          // The job's total, with what earlier versions cost.
+          const needs: Need[] = [{ kind: "approve", credits: memory.spent - memory.paid + price }];
           return answer(account, memory, "stopped", { reason: "budget", needs });
         }
         // A long recording costs more than one run holds.

@@ -611,7 +611,7 @@ describe("when the disk is full", () => {
     expect(await rig.runner.status(jobId)).toMatchObject({ job: { status: "failed" } });
 
     isFull = false;
-    engine.engine.step = answering.step;
+    engine.engine.step = (body) => answering.step(body);
     expect(await rig.runner.resume({ jobId, via: "click" })).toEqual({ ok: true, jobId });
     await vi.waitFor(() => expect(rig.events.at(-1)).toMatchObject({ type: "job-done" }));
     expect([results(), engine.spent()]).toEqual([["Edit.fcpxml", "Edit.srt"], 3]);

@@ -110,7 +110,7 @@ function draw3d(box: HTMLElement, library: Resident3dLibrary, lib: unknown): voi
   } catch (error) {
     return fallBack(`mount: ${error instanceof Error ? error.message : String(error)}`);
   }
-  if (residentIsAway()) attempt(() => resident.body3d?.setAway(true));
+  if (residentIsAway() || resident.docked) attempt(() => resident.body3d?.setAway(true));
   goHome();
   residentStartDay();
 }

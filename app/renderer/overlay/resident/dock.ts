@@ -36,6 +36,7 @@ export function residentDock(): void {
     element.classList.add(DOCKED);
     resident.docked = true;
     resident.flyingHome = false;
+    attempt(() => resident.body3d?.setAway(true));
     presenceChanged();
   }, DOCK_MS);
 }
@@ -80,7 +81,7 @@ export function residentAway(): void {
 export function residentShow(): void {
   if (!residentIsAway()) return;
   resident.element?.classList.remove(AWAY);
-  attempt(() => resident.body3d?.setAway(false));
+  if (!resident.docked) attempt(() => resident.body3d?.setAway(false));
   resume();
   presenceChanged();
 }

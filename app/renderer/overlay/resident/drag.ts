@@ -38,11 +38,11 @@ export function beginDrag(press: MouseEvent): void {
     if (move.buttons === 0) return endDrag(); // the release went to another window
     if (!from) return;
     const [dx, dy] = [move.clientX - press.clientX, move.clientY - press.clientY];
-    at = placeResident({ x: from.x + dx, y: from.y + dy });
     if (!hasTravelled && Math.abs(dx) + Math.abs(dy) > CLICK_SLOP_PT) {
       hasTravelled = true;
-      attempt(() => body3d?.grab(press.clientX));
+      attempt(() => body3d?.grab(press.clientX)); // measures from the box, which must not have moved
     }
+    at = placeResident({ x: from.x + dx, y: from.y + dy });
     if (hasTravelled) attempt(() => body3d?.drag(at.x - from.x));
   }
 

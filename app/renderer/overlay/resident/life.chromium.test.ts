@@ -7,9 +7,12 @@ import { elapse, setReducedMotion } from "#dev/test-kit/page/page-time.ts";
 import {
   dockResident,
   dragResident,
+  offer3d,
   residentNode,
   useResidentPage,
 } from "#dev/test-kit/page/resident-page.chromium.ts";
+import { Moxel3DMind } from "../../lib/moxel3d/mind/index.ts";
+import { personalityFor } from "../../lib/moxel3d/personalities.ts";
 import { residentAway, residentShow } from "./index.ts";
 import { resident } from "./state.ts";
 import { residentGreetWave } from "./wave.ts";
@@ -77,6 +80,21 @@ test("life that is switched off during a scene leaves the day paused until the s
   expect(vi.getTimerCount()).toBe(0);
   residentShow();
   expect(vi.getTimerCount()).toBeGreaterThan(0);
+});
+
+test("life that is switched off during a scene leaves the 3D body awake for the day", async () => {
+  const { bodies } = offer3d();
+  main.push("overlay:resident-look", { look: "3d" });
+  await elapse(0);
+  const personality = personalityFor("turquoise");
+  const mind = Moxel3DMind.create({ clips: [], personality, now: Date.now });
+  Object.assign(bodies[0]?.body ?? {}, { life: mind.life });
+  setLife(true);
+  residentAway();
+  setLife(false);
+  residentShow();
+  mind.world.start({ rest: true });
+  expect(mind.wakeAt()).toBeLessThan(Date.now() + 10_000); // the next blink
 });
 
 test("without life, the hello is one wave at a time", async () => {

@@ -85,8 +85,12 @@ export function residentLifeStop(day = true): void {
   attempt(() => ending?.stop());
   const resumes = day && residentIsPresent();
   attempt(() => director?.stop({ day: resumes && isPlainDay(back) }));
-  // The 3D body owns its life, and still needs it for talking and for a later start.
-  attempt(() => (body3d ? life?.release() : life?.stop()));
+  attempt(() => {
+    if (!body3d) return life?.stop();
+    // The 3D body owns its life, and still needs it for the day, for talking and for a later start.
+    life?.release();
+    life?.wake();
+  });
   resident.element?.classList.remove(LIFE_CLASS);
   if (!resumes || !world) return;
   attempt(() => {

@@ -190,6 +190,21 @@ describe("the 3D look", () => {
     expect([drawnAs(), create.mock.calls]).toEqual(["svg", []]);
   });
 
+  test("draws nothing while docked, also after a scene", async () => {
+    const { bodies } = offer3d();
+    main.push("overlay:resident-look", { look: "3d" });
+    await elapse(0);
+    const { setAway } = bodies[0]?.body ?? expect.fail("No body.");
+    mouse("mousemove", facePoint());
+    await dockResident();
+    expect(setAway).toHaveBeenLastCalledWith(true);
+    residentAway();
+    residentShow();
+    expect(setAway).toHaveBeenLastCalledWith(true);
+    residentSummon();
+    expect(setAway).toHaveBeenLastCalledWith(false);
+  });
+
   test("takes the pointer only on the figure, lifts it beyond 4 points, and follows its landing", async () => {
     const { bodies } = offer3d();
     main.push("overlay:resident-look", { look: "3d" });

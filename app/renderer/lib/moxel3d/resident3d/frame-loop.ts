@@ -13,19 +13,24 @@ const STUCK_TRIES = 3;
 
 export class FrameLoop {
   readonly #onFrame: () => void;
-  readonly #onStuck: () => void;
+  readonly #onStuck: (isLast: boolean) => void;
   #handle: number | null = null;
   #watch: ReturnType<typeof setTimeout> | undefined;
   #tries = 0;
 
-  /** `onStuck` is called when a frame never came, before it is asked for again. */
-  constructor(onFrame: () => void, onStuck: () => void) {
+  /** `onStuck` is called when a frame never came. After the last try, asking again is left to the caller. */
+  constructor(onFrame: () => void, onStuck: (isLast: boolean) => void) {
     this.#onFrame = onFrame;
     this.#onStuck = onStuck;
   }
 
   get isPending(): boolean {
     return this.#handle !== null;
+  }
+
+  /** True once frames have failed to come so often that they are no longer asked for again here. */
+  get isStuck(): boolean {
+    return this.#tries > STUCK_TRIES;
   }
 
   ask(): void {
@@ -46,9 +51,11 @@ export class FrameLoop {
 
   #askAgain(): void {
     this.cancel();
-    this.#onStuck();
-    const isLast = ++this.#tries > STUCK_TRIES;
-    log.info("a frame never came:", isLast ? "left for the next kick" : "asked again");
-    if (!isLast) this.ask();
+    const isRepeated = this.isStuck;
+    this.#tries++;
+    if (!isRepeated)
+      log.info("a frame never came:", this.isStuck ? "left for the next kick" : "asked again");
+    this.#onStuck(this.isStuck);
+    if (!this.isStuck) this.ask();
   }
 }

@@ -33,6 +33,8 @@ const PAD = 12;
 const CONTEXT_WAIT_MS = 5000;
 /** From standing still to building the next moment's props. */
 const PREPARE_MS = 1500;
+/** The soonest that frames are asked for again after several in a row never came. */
+const STUCK_RETRY_MS = 5000;
 const MAX_TIMER_MS = 2 ** 31 - 1;
 /** The height of the hand that holds Moxel, in rig units above the floor. */
 const HAND_Y = 1.45;
@@ -77,11 +79,15 @@ export class Resident3d {
   #hasDrawn = false;
   /** When the last frame of the current run was drawn. */
   #lastFrame: number | null = null;
-  /** How far the box has been dragged, in rig units. */
+  /** How far the box has been dragged since the figure last stood in it, in rig units. */
   #dragOrigin = 0;
-  /** The middle between the feet when the drag began, in window pixels. */
+  /** `#dragOrigin` at the press. Not 0 for a figure that is caught in its fall. */
+  #pressOrigin = 0;
+  /** The middle between the feet when the figure last stood in its box, in window pixels. */
   #grabbedAt = 0;
   #pressedAt = 0;
+  /** How far the canvas is ahead of the box, in rig units, while the figure hangs or falls beside it. */
+  #lead = 0;
   #sent: Box | null = null;
   #wake: Timer;
   #prepare: Timer;
@@ -92,7 +98,10 @@ export class Resident3d {
     this.#dims = options.dims;
     this.#loop = new FrameLoop(
       () => this.#frame(),
-      () => (this.#lastFrame = null),
+      (isLast) => {
+        this.#lastFrame = null;
+        if (isLast) this.#waitForNext();
+      },
     );
     [this.#canvas, this.#body] = this.#makeBody(options.skin);
     this.#budget = MoxelLook.createBudget();
@@ -145,14 +154,15 @@ export class Resident3d {
   /** Lifts Moxel by the point `x` of the window. */
   grab(x: number): void {
     this.#pressedAt = x;
-    this.#grabbedAt = this.#feetX();
-    this.#dragOrigin = 0;
+    this.#pressOrigin = this.#dragOrigin;
+    const { ppu } = this.#body.size();
+    this.#grabbedAt = this.#feetX() - (this.#lead + this.#dragOrigin) * ppu;
     this.mind.lift(this.#hand(0));
   }
 
   /** The box has moved `dx` pixels since the press. */
   drag(dx: number): void {
-    this.#dragOrigin = dx / this.#body.size().ppu;
+    this.#dragOrigin = this.#pressOrigin + dx / this.#body.size().ppu;
     this.mind.moveHand(this.#hand(dx));
     this.#kick();
   }
@@ -239,16 +249,19 @@ export class Resident3d {
 
   #render(effects: readonly Effect[], dt: number) {
     const { rig } = this.mind;
-    this.#body.draw(rig.pose, rig.symbols, effects, this.#dragOrigin, rig);
+    this.#setLead(rig.phys ? rig.pose["root.x"] - this.#dragOrigin : 0);
+    this.#body.draw(rig.pose, rig.symbols, effects, this.#dragOrigin + this.#lead, rig);
     return this.#body.render(dt);
   }
 
   #waitForNext(): void {
     this.#lastFrame = null;
     clearTimeout(this.#wake);
-    const at = this.mind.wakeAt();
+    // A first frame that never came is tried again, or Moxel would not appear.
+    const at = this.#hasDrawn ? this.mind.wakeAt() : 0;
     if (at === Infinity) return;
-    const wait = Math.min(MAX_TIMER_MS, Math.max(0, at - Date.now()));
+    const soonest = this.#loop.isStuck ? STUCK_RETRY_MS : 0;
+    const wait = Math.min(MAX_TIMER_MS, Math.max(soonest, at - Date.now()));
     this.#wake = setTimeout(() => this.#kick(), wait);
   }
 
@@ -278,10 +291,11 @@ export class Resident3d {
 
   // ---- place ----
 
-  /** Items still show for a while after their clip. */
+  /** Items still show for a while after their clip, and a carried figure swings far to the side. */
   #wantsWide(): boolean {
-    const { clip } = this.mind.rig;
-    return (clip !== null && needsWide(clip)) || this.#body.props()?.standing() === true;
+    const { clip, phys } = this.mind.rig;
+    if (phys || (clip && needsWide(clip))) return true;
+    return this.#body.props()?.standing() === true;
   }
 
   #setWide(isWide: boolean): void {
@@ -291,12 +305,19 @@ export class Resident3d {
     this.#place();
   }
 
+  /** Moves the canvas with a figure that a quick drag or a throw carries out of its box. */
+  #setLead(lead: number): void {
+    if (lead === this.#lead) return;
+    this.#lead = lead;
+    this.#place();
+  }
+
   /** Puts the feet where the 2D drawing has its soles. */
   #place(): void {
     const ppu = unitPx(this.#dims.w);
     if (Math.abs(ppu - this.#body.size().ppu) > 0.001) this.#body.setSize(ppu);
     const [inBox, onCanvas] = [feetIn(this.#dims), this.#body.feet()];
-    this.#canvas.style.left = `${inBox.x - onCanvas.x}px`;
+    this.#canvas.style.left = `${inBox.x - onCanvas.x + this.#lead * ppu}px`;
     this.#canvas.style.top = `${inBox.y - onCanvas.y}px`;
   }
 
@@ -322,6 +343,7 @@ export class Resident3d {
   #land(x: number): void {
     const dx = (x - this.#dragOrigin) * this.#body.size().ppu;
     this.#dragOrigin = 0;
+    this.#setLead(0);
     this.#options.onLanded(dx);
   }
 

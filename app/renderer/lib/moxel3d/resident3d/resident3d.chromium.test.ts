@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { startFakePageTime } from "#dev/test-kit/page/page-time.ts";
+import { elapse, startFakePageTime } from "#dev/test-kit/page/page-time.ts";
 import { acceptSoftwareGpu } from "#dev/test-kit/page/software-gpu.ts";
 import { loadMoxel3d } from "../load.ts";
 import type { Resident3d } from "./index.ts";
@@ -20,6 +20,7 @@ beforeAll(async () => {
   host = document.createElement("div");
   host.style.cssText = `position: fixed; left: 200px; top: 150px; width: ${DIMS.w}px; height: ${DIMS.h}px`;
   document.body.replaceChildren(host);
+  const noFrames = vi.spyOn(window, "requestAnimationFrame").mockReturnValue(1);
   resident = lib.MoxelResident3D.create({
     lib: lib.T,
     host,
@@ -34,6 +35,8 @@ beforeAll(async () => {
     },
     onPainted: () => resident.painted(),
   });
+  await elapse(9_000);
+  noFrames.mockRestore();
 });
 beforeEach(() => void (log = []));
 afterAll(() => {
@@ -44,6 +47,12 @@ afterAll(() => {
 /** Lets frames pass until the check holds. */
 const until = (check: () => void) => vi.waitFor(check);
 const isDrawn = () => until(() => expect(resident.painted()).not.toBeNull());
+
+test("appears although the page swallowed its first frames", async () => {
+  expect(resident.painted()).toBeNull();
+  await elapse(5_000);
+  expect(resident.painted()).not.toBeNull();
+});
 
 test("stands where the 2D drawing stands, and takes the pointer only there", async () => {
   await isDrawn();
@@ -69,6 +78,34 @@ test("is carried, and lands beside where it was let go, with its box under it", 
   await until(() => expect(height()).toBeCloseTo(0, -1));
   const after = resident.painted();
   expect((after?.x ?? 0) + (after?.w ?? 0) / 2).toBeCloseTo(host.offsetLeft + FEET.x, -0.5);
+});
+
+test("is never cut off by its canvas in a quick drag, also when it is caught in its fall", async () => {
+  await isDrawn();
+  const look = async () => {
+    await elapse(16);
+    const painted = resident.painted() ?? expect.fail("Not painted.");
+    const canvas = resident.canvas.getBoundingClientRect();
+    expect(painted.x).toBeGreaterThan(canvas.x);
+    expect(painted.x + painted.w).toBeLessThan(canvas.right);
+    return painted.x;
+  };
+  const from = host.offsetLeft;
+  const carry = (dx: number) => {
+    host.style.left = `${from + dx}px`;
+    resident.drag(dx);
+  };
+  resident.grab(from + FEET.x);
+  carry(400);
+  const before = await look();
+  expect(before).toBeLessThan(from + 200); // it follows the pointer, and is not there at once
+  await until(() => expect(resident.painted()?.x).toBeGreaterThan(from + 380));
+  resident.drop();
+  const falling = await look();
+  resident.grab(from + 400 + FEET.x);
+  expect(Math.abs((await look()) - falling)).toBeLessThan(30);
+  resident.drop();
+  await until(() => expect(log).toEqual([expect.stringMatching(/^landed/)]));
 });
 
 test("comes back after a lost context, and gives up if the context does not return", async () => {

@@ -100,3 +100,13 @@ test("the colour table changes the picture, but not the graphics over it", () =>
   ]);
   expect(drawn({ ...record, level: -0.2 })(1, 4)).toEqual(BLACK);
 });
+
+test("a frame that a reset card can't have drawn is told apart, and so is a size it can't draw", () => {
+  const compositor = createCompositor({ width: WIDTH, height: HEIGHT });
+  compositor.drawPlanes(frame({}));
+  expect(compositor.isLost()).toBe(false);
+  compositor.canvas.getContext("webgl2")?.getExtension("WEBGL_lose_context")?.loseContext();
+  compositor.drawPlanes(frame({}));
+  expect(compositor.isLost()).toBe(true);
+  expect(() => createCompositor({ width: 70_000, height: 16 })).toThrow("can't draw that size");
+});

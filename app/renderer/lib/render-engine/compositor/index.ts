@@ -52,6 +52,8 @@ export interface Compositor {
   setLut(cube: Lattice | null, strength: number): void;
   /** Returns what the canvas shows, from its top row on. */
   readPixels(): Uint8Array;
+  /** The graphics card was reset, as by a sleep or a new driver. The last frame may not have been drawn, without an error. */
+  isLost(): boolean;
 }
 
 interface Target {
@@ -292,7 +294,15 @@ export function createCompositor({
     return pixels;
   }
 
-  return { canvas, draw, drawPlanes, setLut, readPixels };
+  /** Asks the card itself: `isContextLost` can tell some frames too late. */
+  function isLost(): boolean {
+    drawInto(planeTarget);
+    return gl.checkFramebufferStatus(gl.FRAMEBUFFER) !== gl.FRAMEBUFFER_COMPLETE;
+  }
+
+  if (isLost())
+    throw new RenderError("codec_unsupported", "the graphics card can't draw that size");
+  return { canvas, draw, drawPlanes, setLut, readPixels, isLost };
 }
 
 function contextOf(canvas: OffscreenCanvas): WebGL2RenderingContext {

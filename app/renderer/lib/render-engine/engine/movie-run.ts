@@ -28,6 +28,7 @@ import { laneReader, measurePass } from "./loudness-pass.ts";
 import { createPictures } from "./pictures.ts";
 import { type Catalog, checkRanges } from "./ranges.ts";
 import { withSecondTry } from "./second-try.ts";
+import { createSteadyDrawing, type Drawing } from "./steady-drawing.ts";
 
 export interface RenderOptions {
   bedOnly: boolean;
@@ -55,7 +56,7 @@ export async function renderMovie(
   checkRanges(spec, plan, catalog);
   const mixer = await createMix(spec, catalog, host);
   const movie = await openMovie(spec, mixer, host);
-  const draw = await createDrawing(spec, plan, catalog, host);
+  const draw = await createSteadyDrawing(() => createDrawing(spec, plan, catalog, host));
 
   const { output, rate, duration } = spec;
   const started = performance.now();
@@ -209,13 +210,12 @@ async function openMovie(spec: RenderSpec, mixer: Mixer | null, host: Host): Pro
   };
 }
 
-/** Returns a function that draws a frame for the encoder. Its result is valid until the next call. */
 async function createDrawing(
   spec: RenderSpec,
   plan: PicturePlan,
   catalog: Catalog,
   host: Host,
-): Promise<(frame: number) => Promise<Uint8Array>> {
+): Promise<Drawing> {
   const { output, rate, video, overlays, lut } = spec;
   const { width, height } = output;
   const compositor = await withSecondTry(() => createCompositor({ width, height }));
@@ -233,7 +233,7 @@ async function createDrawing(
     warn: (font) => host.emit({ type: "warning", code: "font_missing", font }),
   });
 
-  return async (frame) => {
+  const draw = async (frame: number) => {
     const planned = plan.frame(frame);
     const record: FrameRecord = {
       spine: await Promise.all(
@@ -256,6 +256,8 @@ async function createDrawing(
     };
     return compositor.drawPlanes(record);
   };
+
+  return { draw, isLost: compositor.isLost, close: pictures.close };
 }
 
 async function readCube(host: Host, media: string): Promise<Lattice> {

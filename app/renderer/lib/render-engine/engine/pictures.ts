@@ -19,6 +19,7 @@ export interface Pictures {
    * another, name different slots: a frame stays valid until the next call for its slot.
    */
   at(media: string, slot: string, seconds: number): Promise<Picture>;
+  close(): void;
 }
 
 /** `slots` is how many pictures one frame can show. */
@@ -59,6 +60,10 @@ export function createPictures(catalog: Catalog, slots: number): Pictures {
         sh: isOnSide ? width : height,
         turn: rotation,
       };
+    },
+    close() {
+      for (const source of sources.values()) source.close();
+      sources.clear();
     },
   };
 }

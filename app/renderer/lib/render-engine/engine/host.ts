@@ -38,9 +38,16 @@ export function createHost(bridge: EngineBridge, cancelled: () => boolean): Host
       return { exists: exists === true, isFile: isFile === true, size: bytes };
     },
     async read(id, offset, length) {
-      const bytes = await bridge.read(id, offset, length);
-      if (!(bytes instanceof Uint8Array)) throw new Error("a read without bytes");
-      return bytes;
+      if (length <= MAX_READ_BYTES) return readOnce(bridge, id, offset, length);
+      const all = new Uint8Array(length);
+      for (let filled = 0; filled < length;) {
+        const wanted = Math.min(MAX_READ_BYTES, length - filled);
+        const piece = await readOnce(bridge, id, offset + filled, wanted);
+        all.set(piece, filled);
+        filled += piece.length;
+        if (piece.length < wanted) return all.subarray(0, filled); // the file's end
+      }
+      return all;
     },
     async checkOutput(estimatedBytes) {
       accepted(await bridge.checkOutput({ estimatedBytes }));
@@ -54,6 +61,18 @@ export function createHost(bridge: EngineBridge, cancelled: () => boolean): Host
       return typeof bytes === "number" ? bytes : 0;
     },
   };
+}
+
+/** The host refuses reads over 64 MiB. A long song has more. */
+const MAX_READ_BYTES = 32 * 2 ** 20;
+
+async function readOnce(
+  bridge: EngineBridge,
+  ...[id, offset, length]: Parameters<EngineBridge["read"]>
+): Promise<Uint8Array> {
+  const bytes = await bridge.read(id, offset, length);
+  if (!(bytes instanceof Uint8Array)) throw new Error("a read without bytes");
+  return bytes;
 }
 
 const fieldsOf = (answer: unknown) => (isRecord(answer) ? answer : {});

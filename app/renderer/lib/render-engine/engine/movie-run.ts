@@ -257,7 +257,7 @@ async function createDrawing(
     return compositor.drawPlanes(record);
   };
 
-  return { draw, isLost: compositor.isLost, close: pictures.close };
+  return { draw, isLost: () => compositor.isLost(), close: () => pictures.close() };
 }
 
 async function readCube(host: Host, media: string): Promise<Lattice> {

@@ -1,4 +1,4 @@
-import { linkSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { linkSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { basename, join, parse } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -110,6 +110,21 @@ test.each([
   const old = Object.fromEntries(there.map((name) => [name, "old"]));
   const made = { [`${at}.mp4`]: "new movie", [`${at}.srt`]: "new captions" };
   expect(files()).toEqual({ "talk.mov": "the recording", ...old, ...made });
+});
+
+test("a new movie is kept under a free name when the old one can't be replaced", async () => {
+  // A folder refuses it here, as a movie that is open in a player does on Windows.
+  mkdirSync(folder("Trip.mp4"));
+  const { studio } = exporterFor(folder("Trip.mp4"));
+  await studio.start(request({ captions: "sidecar" }));
+  expect(studio.state()).toMatchObject({ state: "done", name: "Trip 2.mp4" });
+  expect(readdirSync(folder())).toEqual([
+    "Trip 2.mp4",
+    "Trip 2.srt",
+    "Trip.mp4",
+    "notes",
+    "talk.mov",
+  ]);
 });
 
 test("never writes over a file that the edit reads", async () => {

@@ -80,23 +80,28 @@ export interface Placed {
 
 /** Moves the movie from its working name. Throws when it can't, and then leaves nothing new behind. */
 export async function placeMovie(place: Place, captions: string | null): Promise<Placed> {
-  const file = place.replaces ? place.file : await claim(place);
-  try {
-    await rename(place.work, file);
-  } catch (error) {
-    if (!place.replaces) await removeAll([file, ...(place.withCaptions ? [srtPathFor(file)] : [])]);
-    throw error;
-  }
+  const replaces = place.replaces && (await isDone(rename(place.work, place.file)));
+  // Windows doesn't replace a movie that is open in a player. The new one then takes a free name.
+  const file = replaces ? place.file : await claim(place);
   const target = srtPathFor(file);
-  const hasCaptions =
-    captions !== null &&
-    (await rename(captions, target).then(
-      () => true,
-      () => false,
-    ));
-  if (!hasCaptions && place.withCaptions && !place.replaces) await removeAll([target]);
+  if (!replaces) {
+    try {
+      await rename(place.work, file);
+    } catch (error) {
+      await removeAll([file, ...(place.withCaptions ? [target] : [])]);
+      throw error;
+    }
+  }
+  const hasCaptions = captions !== null && (await isDone(rename(captions, target)));
+  if (!hasCaptions && place.withCaptions && !replaces) await removeAll([target]);
   return { file, hasCaptions };
 }
+
+const isDone = (step: Promise<void>): Promise<boolean> =>
+  step.then(
+    () => true,
+    () => false,
+  );
 
 /** Creates the names empty, so that nothing else takes them. A name that was taken meanwhile gives way to a free one. */
 async function claim({ file, withCaptions }: Place): Promise<string> {

@@ -22,6 +22,7 @@ export type Stored =
 
 export interface AccountFile {
   read(): Stored;
+  /** Refuses when the last read failed: the text would lack what the file holds. */
   write(text: string): { ok: true; file: string } | { ok: false; why: FileRefusal };
   /** Null while no account is signed in. */
   path(): string | null;
@@ -34,6 +35,9 @@ export interface AccountFileDeps {
 }
 
 export function createAccountFile(name: string, { accountDir, now }: AccountFileDeps): AccountFile {
+  /** The file that the last read could not read. */
+  let unread: string | null = null;
+
   function path(): string | null {
     const dir = attempt(accountDir);
     return dir && isAbsolute(dir) ? join(dir, FOLDER, name) : null;
@@ -56,14 +60,16 @@ export function createAccountFile(name: string, { accountDir, now }: AccountFile
     path,
     read() {
       const file = path();
-      return file ? readAt(file) : { state: "missing" };
+      const stored: Stored = file ? readAt(file) : { state: "missing" };
+      unread = stored.state === "unreadable" ? file : null;
+      return stored;
     },
     write(text) {
       const file = path();
       if (!file) return { ok: false, why: "no-account" };
       if (Buffer.byteLength(text) > MAX_BYTES) return { ok: false, why: "too-large" };
       const { state } = readAt(file);
-      if (state === "unreadable") return { ok: false, why: "unwritable" };
+      if (state === "unreadable" || unread === file) return { ok: false, why: "unwritable" };
       try {
         if (state === "damaged") renameSync(file, `${file}.corrupt-${now()}`);
         writeFileAtomicSync(file, text);

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { beforeEach, expect, test } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { applyLayers, defaultSpec, setField } from "#main/jobs/edit-spec/index.ts";
@@ -93,4 +93,28 @@ test("what can't be read now is not saved over", () => {
   account = null;
   expect(store.savePreset("New", spec)).toEqual({ ok: false, why: "no-account" });
   expect([store.presets(), store.defaultFor("finalcut")]).toEqual([[], null]);
+});
+
+test("a file that could be read again just before the save keeps what it holds", () => {
+  store.savePreset("Old", spec);
+  store.saveDefault({ ...spec, editor: "resolve" });
+  /** The first look at the folder fails, and the next ones work. */
+  const save = (step: (it: typeof store) => { ok: boolean }) => {
+    renameSync(folder("edit-studio"), folder("away"));
+    writeFileSync(folder("edit-studio"), "");
+    let asked = 0;
+    const accountDir = () => {
+      if (++asked === 2) {
+        rmSync(folder("edit-studio"));
+        renameSync(folder("away"), folder("edit-studio"));
+      }
+      return folder();
+    };
+    return step(createStudioStore({ accountDir, now: () => 1 }));
+  };
+  const refused = { ok: false, why: "unwritable" };
+  expect(save((it) => it.savePreset("New", spec))).toEqual(refused);
+  expect(save((it) => it.saveDefault(spec))).toEqual(refused);
+  expect(store.presets().map(({ name }) => name)).toEqual(["Old"]);
+  expect(store.defaultFor("resolve")).not.toBeNull();
 });

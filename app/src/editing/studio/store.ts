@@ -51,18 +51,23 @@ export function createStudioStore(deps: AccountFileDeps): StudioStore {
   const save = (list: readonly StoredPreset[]) =>
     presetsFile.write(JSON.stringify({ v: VERSION, presets: list }));
 
-  function defaultFor(editor: string): EditSpec | null {
+  function defaults(): Partial<Record<EditorId, EditSpec>> {
     const stored = defaultsFile.read();
     const byEditor = stored.state === "read" ? stored.record["byEditor"] : null;
-    const known = JOB_EDITORS.find((id) => id === editor);
-    if (!known || !isRecord(byEditor)) return null;
-    const { spec } = validateSpec(byEditor[known]);
-    return spec?.editor === known ? spec : null;
+    const found: Partial<Record<EditorId, EditSpec>> = {};
+    for (const editor of JOB_EDITORS) {
+      const { spec } = validateSpec(isRecord(byEditor) ? byEditor[editor] : null);
+      if (spec?.editor === editor) found[editor] = spec;
+    }
+    return found;
   }
 
   return {
     presets,
-    defaultFor,
+    defaultFor(editor) {
+      const known = JOB_EDITORS.find((id) => id === editor);
+      return (known && defaults()[known]) ?? null;
+    },
     savePreset(given, spec) {
       const name = nameOf(given);
       if (!name || name.length > MAX_NAME) return { ok: false, why: "bad-name" };
@@ -87,12 +92,8 @@ export function createStudioStore(deps: AccountFileDeps): StudioStore {
     saveDefault(given) {
       const { spec } = validateSpec(given);
       if (!spec) return { ok: false, why: "bad-spec" };
-      const byEditor: Partial<Record<EditorId, EditSpec>> = {};
-      for (const editor of JOB_EDITORS) {
-        const kept = defaultFor(editor);
-        if (kept) byEditor[editor] = kept;
-      }
-      byEditor[spec.editor] = { ...forAnotherRecording(spec), preset: null };
+      const own = { ...forAnotherRecording(spec), preset: null };
+      const byEditor = { ...defaults(), [spec.editor]: own };
       const saved = defaultsFile.write(JSON.stringify({ v: VERSION, byEditor }));
       return saved.ok ? { ok: true } : saved;
     },

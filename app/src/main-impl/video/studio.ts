@@ -32,6 +32,7 @@ import { probeSound } from "#main/jobs/listener/index.ts";
 import { pickerOptions } from "#main/jobs/file-panels.ts";
 import type { Studio as StudioForRouting } from "#main/moxel/routing/neighbours.ts";
 import { platform } from "#main/platform/index.ts";
+import { noticeCard } from "#main/overlay/card-surface/kinds.ts";
 import { MOXEL_RESIDENT_HOME, MOXEL_RESIDENT_SIZES } from "#page/lib/moxel/character/rig.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import { readTextIfExists } from "#main/shared/files.ts";
@@ -135,6 +136,9 @@ export function createStudio(
       reveal: (file) => shell.shell.showItemInFolder(file),
       onEnd: changed,
       onSheet: changed,
+      isSeen: () => window.isOpen() && session.mode() === "editor",
+      tell: ({ kind, text }) =>
+        void core.cards.card({ ...noticeCard({ message: text, kind }), stays: true }),
     }),
     logoImage: createLogoImage(shell.nativeImage),
     loopFiles:

@@ -39,9 +39,10 @@ function exporterFor(chosen: string | null, render: (spec: RenderSpecWire) => un
   const saveDialog = vi.fn(async () => chosen);
   const platform = { id: "mac" } as const;
   const workFiles = createWorkFiles(folder("notes", "export.json"), () => isQuitting);
-  const seams = { runner, platform, workFiles, saveDialog, reveal, onEnd, onSheet };
+  const [isSeen, tell] = [vi.fn(() => true), vi.fn()];
+  const seams = { runner, platform, workFiles, saveDialog, reveal, onEnd, onSheet, isSeen, tell };
   const studio = createStudioExport(seams);
-  return { studio, runner, reveal, onEnd, onSheet, saveDialog };
+  return { studio, runner, reveal, onEnd, onSheet, saveDialog, isSeen, tell };
 }
 
 const request = (more: Partial<ExportRequest> = {}): ExportRequest => ({
@@ -153,6 +154,26 @@ test.each([
   expect(studio.state()).toEqual(state);
   expect(files()).toEqual(before);
   expect(onEnd).toHaveBeenCalledOnce();
+});
+
+test.each([
+  { name: "a movie", end: null, told: { kind: "done", text: "“Trip.mp4” is ready." } },
+  {
+    name: "a failure",
+    end: failure("disk_full", "No space"),
+    told: {
+      kind: "warning",
+      text: "No space. Say “open my last edit” and export it again.",
+    },
+  },
+  { name: "a stop", end: failure("cancelled"), told: null },
+])("$name that the closed window can't show is told: $told.kind", async ({ end, told }) => {
+  const { studio, isSeen, tell } = exporterFor(folder("Trip.mp4"), (spec) => {
+    isSeen.mockReturnValue(false);
+    return end ?? make(spec);
+  });
+  await studio.start(request());
+  expect(tell.mock.calls).toEqual(told ? [[told]] : []);
 });
 
 test("a stop counts until the movie is in place", async () => {

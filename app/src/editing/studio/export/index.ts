@@ -57,6 +57,14 @@ export interface StudioExport {
   dismiss(): Answer<"busy">;
 }
 
+/** Null for an end that the user asked for. */
+function endText(end: ExportState): { kind: "done" | "warning"; text: string } | null {
+  if (end.state === "done") return { kind: "done", text: `“${end.name}” is ready.` };
+  if (end.state !== "failed") return null;
+  const why = end.words ?? "The export stopped";
+  return { kind: "warning", text: `${why}. Say “open my last edit” and export it again.` };
+}
+
 export function createStudioExport(deps: {
   runner: Pick<RenderRunner, "render" | "cancel">;
   platform: Pick<Platform, "id">;
@@ -68,8 +76,12 @@ export function createStudioExport(deps: {
   onEnd: () => void;
   /** The state has left `idle`, or come back to it. */
   onSheet: () => void;
+  /** The Studio's window is open, and shows how the export goes. */
+  isSeen: () => boolean;
+  /** Tells the end of an export whose window was closed meanwhile. */
+  tell: (end: { kind: "done" | "warning"; text: string }) => void;
 }): StudioExport {
-  const { runner, platform, workFiles, saveDialog, onEnd, onSheet } = deps;
+  const { runner, platform, workFiles, saveDialog, onEnd, onSheet, isSeen, tell } = deps;
   let current: ExportState = { state: "idle" };
   let movie: string | null = null;
   let isStopped = false;
@@ -137,6 +149,8 @@ export function createStudioExport(deps: {
       workFiles.end(end.state === "done");
       enter(end);
       attempt(onEnd);
+      const unseen = isSeen() ? null : endText(end);
+      if (unseen) tell(unseen);
       if (end.state === "done") attempt(() => after?.());
       return { ok: true };
     },

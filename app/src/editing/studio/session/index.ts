@@ -111,8 +111,8 @@ async function openPlan(studio: Studio, runId: string): Promise<Answer> {
   if (lane.status(seed.runId))
     edit.price = { state: "priced", line: priceLine(lane, seed.runId), why: null };
   if (left) {
-    Object.assign(edit, { picks: left.picks, preset: left.preset });
-    keepSpec(studio, edit, left.spec);
+    Object.assign(edit, { picks: left.picks, preset: left.preset, seq: left.seq });
+    if (left.price.state !== "priced") keepSpec(studio, edit, left.spec);
   }
   return stateOf(studio, edit);
 }

@@ -36,7 +36,7 @@ export function forgetOpen(studio: Studio): void {
   const { open, deps } = studio;
   if (open?.made) dropBed(studio, open.made);
   else if (open) {
-    if (open.seq > 0 && open.price.state !== "priced") studio.left = open;
+    if (open.seq > 0) studio.left = open;
     deps.lane.bringBack(open.runId);
   }
   attempt(() => deps.media.clear());

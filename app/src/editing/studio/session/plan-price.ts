@@ -25,15 +25,16 @@ export async function price(studio: Studio): Promise<Answer<{ priced: boolean; w
         return null;
       });
     edit.pricing = false;
-    if (studio.open !== edit) return CLOSED;
-    if (!answer?.ok) {
-      edit.price = { state: "failed", line: null, why: answer?.line || PRICE_FAILED };
-      return { ...stateOf(studio, edit), priced: false, why: answer?.why || "failed" };
-    }
-    edit.runId = answer.runId;
-    const line = priceLine(lane, answer.runId);
     const isStale = edit.seq !== seq;
-    edit.price = { state: isStale ? "stale" : "priced", line, why: null };
+    // Also when the window was closed meanwhile: the new plan opens with what it knows.
+    if (answer?.ok) {
+      const line = priceLine(lane, answer.runId);
+      edit.runId = answer.runId;
+      edit.price = { state: isStale ? "stale" : "priced", line, why: null };
+    } else edit.price = { state: "failed", line: null, why: answer?.line || PRICE_FAILED };
+    if (studio.open !== edit) return CLOSED;
+    if (!answer?.ok)
+      return { ...stateOf(studio, edit), priced: false, why: answer?.why || "failed" };
     if (isStale) lane.setAside(answer.runId);
     return { ...stateOf(studio, edit), priced: true };
   });

@@ -148,6 +148,31 @@ test("choices without a price outlast the window, and the card that doesn't know
   expect(await session.open("edit-2")).toMatchObject({ price: { state: "none" } });
 });
 
+test("a plan that is opened again has the song that was picked for it, and a change made while it was priced", async () => {
+  const { session, lane, pickers, issued } = rig;
+  await session.open("edit-1");
+  const paths = [folder("song.m4a")];
+  issued.issue(paths);
+  pickers.pick.mockResolvedValue({ ok: true, kind: "music", paths });
+  await session.pick("music");
+  await session.price();
+  session.cancel();
+  const picked = { music: "song.m4a" };
+  expect(await session.open("edit-2")).toMatchObject({ ctx: { picked }, price: { state: "none" } });
+
+  const asked = deferred<unknown>();
+  lane.request.mockReturnValue(asked.promise);
+  const pricing = session.price();
+  await session.set("captions.look", "boxed");
+  session.cancel();
+  asked.resolve({ ok: true, runId: "edit-3", line: "" });
+  expect(await pricing).toEqual({ ok: false, why: "closed" });
+  expect(await session.open("edit-3")).toMatchObject({
+    ctx: { picked },
+    spec: { captions: { look: "boxed" } },
+  });
+});
+
 test("the plan's card leaves at the first change, and returns when the window closes", async () => {
   const { session, lane } = rig;
   await session.open("edit-1");

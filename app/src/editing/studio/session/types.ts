@@ -132,7 +132,7 @@ export interface MadeEdit {
 export interface Studio {
   readonly deps: SessionDeps;
   open: OpenEdit | null;
-  /** The last plan that was closed with changes that had no price yet. They are there again when it opens. */
+  /** The last plan that was closed with changes. Its picked files, and changes without a price, are there again when it opens. */
   left: OpenEdit | null;
   /** Rises with each edit that opens or closes, so that slower openings give up. */
   generation: number;

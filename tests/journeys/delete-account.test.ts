@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { RunningApp } from "#dev/driver/launch.ts";
@@ -8,6 +8,8 @@ import { beginJourney } from "./journey.ts";
 
 const AGAIN = 75;
 const READING_MS = 2_500;
+/** The app reads a locked session file again by then. */
+const UNLOCKED_MS = 600_000;
 const PAINTED = "new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))";
 const { gateway, launch, newFolder } = await beginJourney();
 const data = newFolder();
@@ -68,6 +70,7 @@ test("deleting the account restarts the app signed out, with its tool servers di
 test.each([
   { name: "bob", arrived: false },
   { name: "dora", arrived: true }, // the gateway has ended the session since
+  { name: "eve", arrived: false, isLocked: true }, // the session file cannot be read at first
 ])("a deletion interrupted by a quit is finished at the next start ($name)", async (one) => {
   const first = await start();
   await first.evaluate("index.html", `connectors.add(${JSON.stringify(HARBOUR)})`);
@@ -78,8 +81,16 @@ test.each([
   expect(account.state).toBe("open");
   if (one.arrived) account.state = "closed";
   gateway.faults.clear();
+  const session = join(data, "Ottervale", "session.bin");
+  const sealed = readFileSync(session);
+  if (one.isLocked) writeFileSync(session, "");
 
   const next = await launch({ data, platform: "darwin" });
+  if (one.isLocked) {
+    expect(await ask(next, "authStatus()")).toMatchObject({ signedIn: false });
+    writeFileSync(session, sealed);
+    await next.skipTime(UNLOCKED_MS);
+  }
   expect(await next.ended).toBe(AGAIN);
   expect(account.state).toBe("closed");
   expect(isMarked()).toBe(false);

@@ -35,6 +35,7 @@ const FORGET = `Object.assign(window, { turns: [], states: [], recaps: [], heard
 
 describe.runIf(hasSpeech)("a call on the Mac", () => {
   const data = newFolder();
+  const env = { OTTERVALE_NATIVE_AUDIO: "1", OTTERVALE_STT: "hosted-batch" };
   let app: RunningApp;
   let sounds: Awaited<ReturnType<typeof soundsOf>>;
   const inPage = (code: string) => app.evaluate("index.html", code);
@@ -43,7 +44,6 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
   beforeAll(async () => {
     for (const text of [...CALL.map((it) => it.text), "Take notes."]) gateway.speech.expect(text);
     sounds = await soundsOf(CALL);
-    const env = { OTTERVALE_NATIVE_AUDIO: "1", OTTERVALE_STT: "hosted-batch" };
     app = await launchSignedIn({ platform: "darwin", data, env });
     await untilPage("ov.onboardingFinish().then(({ ok }) => ok)");
     await inPage(RECORD);
@@ -109,7 +109,21 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
     const before = await untilPage(`${saved}.then((it) => it?.length === 1 && it)`);
     process.kill(app.pid ?? 0, "SIGKILL");
     await app.ended;
-    app = await launchSignedIn({ platform: "darwin", data });
+    app = await launchSignedIn({ platform: "darwin", data, env });
     expect(await inPage(saved)).toEqual(before);
+  });
+
+  test("a quit in the middle of a sentence waits for its words", async () => {
+    const words = "Nobody has written this down yet.";
+    gateway.speech.arrange(words);
+    await inPage(`window.loud = 0, ov.on("audio:them-level", (level) => (loud += level > 0.1)), 0`);
+    await inPage("ov.listenToggle(true)");
+    writeFileSync(app.systemSound, toWav(sounds.them));
+    await untilPage("loud > 5");
+    await app.quit();
+    app = await launchSignedIn({ platform: "darwin", data, env });
+    const [newest] = Object(await inPage("ov.sessionList()"));
+    const { transcript } = Object(await inPage(`ov.sessionLoad("${newest.id}")`));
+    expect(transcript).toEqual([expect.objectContaining({ text: words })]);
   });
 });

@@ -68,8 +68,8 @@ export interface TypedTurnView {
   getAskAsked(): string | null;
   /** The display that the screenshot was taken of. */
   getAskDisplay(): number | null;
-  /** Subscribes to answer lifecycle events. After "ended" the lane is free. */
-  onAnswer(listener: (event: AnswerEvent) => void): void;
+  /** Subscribes to answer lifecycle events, with the question's words. After "ended" the lane is free. */
+  onAnswer(listener: (event: AnswerEvent, question: string) => void): void;
 }
 export type AnswerEvent = "first-word" | "failed" | "ended";
 
@@ -195,9 +195,9 @@ const DRAWING_LANES = new Set(["point", "teach", "teach-draw", "guide"]);
 export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: TypedTurnView } {
   const { send, state, turnLog, parts } = deps;
   const searchLog = createSearchLog();
-  const listeners: ((event: AnswerEvent) => void)[] = [];
-  const emit = (event: AnswerEvent): void => {
-    for (const listener of listeners) attempt(() => listener(event));
+  const listeners: ((event: AnswerEvent, question: string) => void)[] = [];
+  const emit = (event: AnswerEvent, question: string): void => {
+    for (const listener of listeners) attempt(() => listener(event, question));
   };
   let drawnOn = noPicture();
 
@@ -219,18 +219,18 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       const line = turnLog.begin({ via: "typed" });
       const firstWord = (): void => {
         turnLog.time("chat", line);
-        emit("first-word");
+        emit("first-word", words);
       };
       const outcome = await answer({ feature, words, options, signal: run.signal, firstWord });
-      conclude(outcome);
+      conclude(outcome, words);
       if (outcome.kind === "done" && attempt(() => parts.isSpoken?.(outcome.text))) return;
       turnLog.end(outcome.kind === "done" || outcome.kind === "taken" ? "done" : "stopped", line);
     } catch (error) {
-      conclude({ kind: "failed", error });
+      conclude({ kind: "failed", error }, words);
     } finally {
       state.busy = false;
       state.activeRun = null;
-      emit("ended");
+      emit("ended", words);
     }
   };
 
@@ -430,7 +430,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     }
   }
 
-  function conclude(outcome: Outcome): void {
+  function conclude(outcome: Outcome, words: string): void {
     if (outcome.kind === "taken") return;
     if (outcome.kind === "stopped") {
       return send("answer:done", { text: outcome.text, aborted: true });
@@ -442,7 +442,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       return;
     }
     const { error } = outcome;
-    emit("failed");
+    emit("failed", words);
     try {
       if (parts.tellTypedFailure) return void parts.tellTypedFailure(error);
     } catch {

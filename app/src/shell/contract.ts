@@ -193,7 +193,10 @@ export interface ShellWindow extends Pick<
       | "restore"
       | "unresponsive"
       | "responsive"
-      | "ready-to-show",
+      | "ready-to-show"
+      // Windows only: the user logs off or shuts down. The first can still be cancelled.
+      | "query-session-end"
+      | "session-end",
     listener: () => void,
   ): unknown;
   on(event: "close", listener: (event: { preventDefault(): void }) => void): unknown;

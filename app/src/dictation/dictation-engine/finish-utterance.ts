@@ -26,6 +26,8 @@ import { restAfter } from "./words.ts";
 
 /** Windows refuses typed input while any key is held, including the dictation chord. */
 export const KEYS_HELD = "keys-held";
+/** The reason for words that were taken as an instruction and changed nothing. */
+export const NO_CHANGE = "no-change";
 const KEYS_RETRY_MS = 150;
 /** Retry limit for other keys once the run has ended. During the run there is no limit. */
 const KEYS_MAX_RETRIES = 40;
@@ -61,6 +63,8 @@ export type Outcome =
   /** Transcription failed, so the provisional text stays. */
   | { is: "provisional" }
   | { is: "command"; command: DictationCommand }
+  /** The instruction left the selected text as it was, so it may have been text to type. */
+  | { is: "no-change"; pcm: Uint8Array; raw: string }
   | { is: "change"; field: FieldContext | null; selected: string; raw: string; cleaned: string }
   | {
       is: "text";
@@ -95,6 +99,7 @@ export async function cleanUtterance(
   if (selected.trim() && options.rewriteSelection) {
     const changed = await options.rewriteSelection(selected, raw).catch(() => null);
     if (!changed) return { is: "nothing" };
+    if (changed.trim() === selected.trim()) return { is: "no-change", pcm, raw };
     return { is: "change", field: now, selected, raw, cleaned: changed };
   }
   if (editsSelection) return { is: "nothing" }; // the selection is gone, and a command is never typed
@@ -168,6 +173,11 @@ export async function writeUtterance(
       // If the cursor has moved, the command would act on the wrong text.
       if (await takeBack(context, utterance)) await carryOut(context, run, [outcome.command]);
       return;
+    case "no-change": {
+      const { raw, pcm } = outcome;
+      events.emit("unwritten", { raw, cleaned: raw, reason: NO_CHANGE, pcm });
+      return;
+    }
     case "change": {
       const { raw, cleaned } = outcome;
       const written = await changeSelection(context, run, outcome);

@@ -28,7 +28,7 @@ const log = createLog("dictation");
 export type * from "./contract.ts";
 export { MAX_CONTEXT_UTTERANCES } from "./contract.ts";
 export { endsAsTyped } from "./field.ts";
-export { KEYS_HELD, retryWhileKeysHeld } from "./finish-utterance.ts";
+export { KEYS_HELD, NO_CHANGE, retryWhileKeysHeld } from "./finish-utterance.ts";
 export { POOL_MAX } from "./float-pool.ts";
 export { MIN_INTERIM_AUDIO_MS } from "./interim.ts";
 export { MIN_COMMIT_SETTLED_MS, SLIDING_WINDOW_SECS } from "./settled-commit.ts";

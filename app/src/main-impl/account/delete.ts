@@ -9,9 +9,14 @@ import {
   createAccountDelete,
   type DeletableAccount,
 } from "#main/services/auth/account-delete/index.ts";
-import { clearMark, type DeleteMark, writeMark } from "#main/services/auth/account-delete/mark.ts";
+import {
+  clearMark,
+  type DeleteMark,
+  readMark,
+  writeMark,
+} from "#main/services/auth/account-delete/mark.ts";
 import { createCloseGate, deleteOffered } from "#main/services/auth/account-delete/offer.ts";
-import { CARD_IDS } from "#main/services/auth/account-delete/words.ts";
+import { CARD_IDS, RESULT_CARDS } from "#main/services/auth/account-delete/words.ts";
 import { gatewayConfig } from "#main/services/gateway/config.ts";
 import { createConnectorRelay } from "#main/services/gateway/connector-relay.ts";
 import { keyFor } from "#main/services/settings/namespaces.ts";
@@ -21,8 +26,10 @@ import type { RootWith } from "../core/contract.ts";
 export interface DeleteDesk {
   deleteOffered(): boolean;
   startAccountDelete(): DeleteAccountAnswer;
-  /** Completes a deletion that a quit interrupted. */
+  /** Completes a deletion that a quit interrupted, once its cards can be seen. */
   resume(mark: DeleteMark): Promise<void>;
+  /** The user has signed in. That account is not deleted without a new yes, so tells of one that was not finished. */
+  dropUnfinished(): void;
   noteUsage(usage: AccountAnswer): void;
   /** Answers a pending confirmation with no. */
   dropAsk(): void;
@@ -45,6 +52,7 @@ export function createDeleteDesk(root: DeleteDeps): DeleteDesk {
   const { shell, clock, cards, account, dataFolder, send } = root;
   const closeGate = createCloseGate();
   let ask: { answer: (id: string | null) => void; endWait: () => void } | null = null;
+  const home = new Promise<void>((shown) => root.onStartup("home", shown));
 
   /** `gone`: the card has already left the screen. */
   function _resolveDeleteAsk(id: string | null, gone: boolean): void {
@@ -54,6 +62,14 @@ export function createDeleteDesk(root: DeleteDeps): DeleteDesk {
     endWait();
     if (!gone) cards.cardClear(OWNER);
     answer(id);
+  }
+
+  function tell(text: string, kind: keyof typeof ICONS): void {
+    const timeoutMs = kind === "error" ? RESULT_MS : 0;
+    const card = { text, icon: ICONS[kind], kind, timeoutMs, owner: OWNER };
+    if (!cards.card(card)) {
+      send("notice", { message: text, kind: kind === "progress" ? "info" : kind });
+    }
   }
 
   const flow = createAccountDelete({
@@ -72,13 +88,7 @@ export function createDeleteDesk(root: DeleteDeps): DeleteDesk {
         ask = { answer, endWait };
       });
     },
-    tell(text, kind) {
-      const timeoutMs = kind === "error" ? RESULT_MS : 0;
-      const card = { text, icon: ICONS[kind], kind, timeoutMs, owner: OWNER };
-      if (!cards.card(card)) {
-        send("notice", { message: text, kind: kind === "progress" ? "info" : kind });
-      }
-    },
+    tell,
     mark: {
       write: (key) => void writeMark(dataFolder, key, clock.now()),
       clear: () => clearMark(dataFolder),
@@ -112,7 +122,13 @@ export function createDeleteDesk(root: DeleteDeps): DeleteDesk {
       return { ok: true, started: true };
     },
     async resume({ ns }) {
+      await home;
       await flow.resume(deletable(root, ns));
+    },
+    dropUnfinished() {
+      if (flow.busy() || !readMark(dataFolder)) return;
+      clearMark(dataFolder);
+      tell(RESULT_CARDS.failed, "error");
     },
     noteUsage: (usage) => void closeGate.hear(usage),
     dropAsk: () => _resolveDeleteAsk(null, false),

@@ -13,15 +13,17 @@ export function wireDelete(root: DeleteDeps): DeleteDesk {
   return desk;
 }
 
-/** Call during start-up, before any response arrives: if the gateway ends the session later, the deletion went through. */
+/**
+ * Call during start-up, before any response arrives: if the gateway ends the session later, the deletion went through.
+ * Call it again if the stored session could only be read later.
+ */
 export function resumeDelete(root: DeleteDeps, desk: DeleteDesk): void {
   const { dataFolder } = root;
+  const { auth } = root.account;
   settleConfirmed(dataFolder);
   const mark = readMark(dataFolder);
-  if (!mark) return;
+  if (!mark || auth.isUnread()) return;
   const folder = root.settings.currentAccountNamespace() ?? mark.ns;
-  const isStillSignedIn = root.account.auth.status().signedIn && folder === mark.ns;
-  // The flow shows cards, so it waits until they can be seen.
-  if (isStillSignedIn) root.onStartup("home", () => void desk.resume(mark));
+  if (auth.status().signedIn && folder === mark.ns) void desk.resume(mark);
   else clearMark(dataFolder); // only the restart was left to do, or another account has signed in since
 }

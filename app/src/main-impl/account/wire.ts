@@ -77,7 +77,7 @@ export function wireAccount(root: Deps): Account {
     },
     onRestored() {
       send("auth:changed", { epoch: state.accountEpoch });
-      void enter();
+      void enter().then(() => resumeDelete({ ...root, account }, deletion));
     },
     onUpdateRequired: root.updateRequired.emit,
   });
@@ -123,6 +123,7 @@ export function wireAccount(root: Deps): Account {
     auth,
     profile: () => settings.getSettings(),
     onSignedIn() {
+      deletion.dropUnfinished();
       prefs.reset();
       return enter();
     },

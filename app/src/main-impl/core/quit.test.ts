@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { QUIT_GRACE_MS } from "#main/app/quit-guard.ts";
 import { deferred } from "#main/shared/async.ts";
-import { createQuit, LAST_EDITS_MS, LAST_WORDS_MS } from "./quit.ts";
+import { CALL_WORDS_MS, createQuit, LAST_EDITS_MS, LAST_WORDS_MS } from "./quit.ts";
 
 function setUp() {
   const clock = createTestClock();
@@ -78,6 +78,38 @@ test.each([
   await clock.advance(1);
   expect(app.quit).toHaveBeenCalledTimes(1);
   expect([raise("before-quit"), raise("will-quit")]).toEqual([true, true]);
+});
+
+test.each([
+  { name: "arrive", takesMs: 900, savedAfterMs: 900 },
+  { name: "do not come", takesMs: 60_000, savedAfterMs: CALL_WORDS_MS },
+])("the page saves again once a call’s last words $name", async ({ takesMs, savedAfterMs }) => {
+  const { quit, app, clock, raise } = setUp();
+  const arrived = deferred<void>();
+  clock.after(takesMs, () => arrived.resolve());
+  const ran: string[] = [];
+  quit.onQuit("last-edits", async () => void ran.push("saved"));
+  quit.onQuit("call-words", () => arrived.promise);
+  quit.onQuit("metered-work", () => ran.push("session closed"));
+  expect(raise("before-quit")).toBe(false);
+  await clock.advance(savedAfterMs - 1);
+  expect(ran).toEqual(["saved"]);
+  await clock.advance(1);
+  expect(ran).toEqual(["saved", "saved", "session closed"]);
+  expect(app.quit).toHaveBeenCalledTimes(1);
+  expect([raise("before-quit"), raise("will-quit")]).toEqual([true, true]);
+});
+
+test("a log-off that can still be cancelled only saves, and one that cannot quits", () => {
+  const { quit, app } = setUp();
+  const save = vi.fn();
+  quit.onQuit("last-edits", save);
+  const window = new EventEmitter();
+  app.emit("browser-window-created", {}, window);
+  window.emit("query-session-end");
+  expect([save.mock.calls.length, app.quit.mock.calls.length]).toEqual([1, 0]);
+  window.emit("session-end");
+  expect(app.quit).toHaveBeenCalledTimes(1);
 });
 
 test("a quit that hangs exits the process once, after the grace period", async () => {

@@ -2,8 +2,9 @@
  * NAME     quit: the order of shutdown
  * PURPOSE  Each feature attaches its tasks to named steps. A task that fails does not stop the rest.
  * SCOPE    createQuit. Features use `core.onQuit(step, task)` and `core.quitting()`.
- * NOTES    The windows stay open for up to LAST_EDITS_MS while their pages save. Any other task that returns a promise
- *          gets up to LAST_WORDS_MS. The process exits QUIT_GRACE_MS after the quit began, whatever hangs.
+ * NOTES    The windows stay open for up to CALL_WORDS_MS while a call's last words come in, and then for up to
+ *          LAST_EDITS_MS while their pages save. Any other task that returns a promise gets up to LAST_WORDS_MS. The
+ *          process exits QUIT_GRACE_MS after the quit began, whatever hangs.
  */
 import { createQuitGuard } from "#main/app/quit-guard.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -13,20 +14,16 @@ import type { NativeUpdater, ShellApp } from "#main/shell/contract.ts";
 
 const quitLog = createLog("quit");
 
-/** Run first. The windows stay open until these tasks are done. */
-const BEFORE_WINDOWS_CLOSE = ["last-edits"] as const;
+/** Run first, and again once a call's last words are in. The windows stay open until these tasks are done. */
+const SAVE_EDITS = ["last-edits"] as const;
+/** The windows stay open until these tasks are done too: the page saves the words that they bring. */
+const TAKE_IN_CALL = ["call-words"] as const;
 
-/**
- * Run as soon as the quit begins, while the windows still exist: release the user's mouse and screen, and start the
- * requests that must reach the gateway.
- */
-const WHEN_IT_BEGINS = [
-  "held-button",
-  "cursor-ticker",
-  "walkthroughs",
-  "overlays",
-  "metered-work",
-] as const;
+/** Run as soon as the quit begins, while the windows still exist: release the user's mouse and screen. */
+const WHEN_IT_BEGINS = ["held-button", "cursor-ticker", "walkthroughs", "overlays"] as const;
+
+/** Starts the requests that must reach the gateway. A call's last words still need its session. */
+const SETTLE = ["metered-work"] as const;
 
 /** Once every window has closed. */
 const AT_THE_END = [
@@ -51,12 +48,16 @@ const AT_THE_END = [
 
 /** How long pending tasks may delay the exit. The shell would otherwise exit as soon as its windows are gone. */
 export const LAST_WORDS_MS = 2_000;
+/** How long the last words of a call may delay the quit. The gateway usually returns them within two seconds. */
+export const CALL_WORDS_MS = 4_000;
 /** How long a page may keep the windows open. Saving takes it a few milliseconds, unless it hangs. */
 export const LAST_EDITS_MS = 1_500;
 
 export type QuitStep =
-  | (typeof BEFORE_WINDOWS_CLOSE)[number]
+  | (typeof SAVE_EDITS)[number]
+  | (typeof TAKE_IN_CALL)[number]
   | (typeof WHEN_IT_BEGINS)[number]
+  | (typeof SETTLE)[number]
   | (typeof AT_THE_END)[number];
 
 export interface Quit {
@@ -83,6 +84,7 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
   });
   const tasks = new Map<QuitStep, (() => unknown)[]>();
   const saving = new Set<Promise<unknown>>();
+  const hearing = new Set<Promise<unknown>>();
   const underWay = new Set<Promise<unknown>>();
   let isHeld = false;
   let hasEnded = false;
@@ -118,16 +120,34 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
   function begin(): void {
     if (_quitGuard.quitting()) return;
     _quitGuard.begin();
-    run(BEFORE_WINDOWS_CLOSE, saving);
+    run(SAVE_EDITS, saving);
+    run(TAKE_IN_CALL, hearing);
     run(WHEN_IT_BEGINS, underWay);
+    if (hearing.size === 0) run(SETTLE, underWay);
+  }
+
+  async function quitOnceSaved(): Promise<void> {
+    if (hearing.size > 0) {
+      await withTimeout(clock, CALL_WORDS_MS, Promise.all(hearing));
+      hearing.clear();
+      run(SAVE_EDITS, saving);
+      run(SETTLE, underWay);
+    }
+    await quitAfter(saving, LAST_EDITS_MS);
   }
 
   app.on("before-quit", (event) => {
     begin();
-    if (saving.size === 0) return;
+    if (saving.size + hearing.size === 0) return;
     event.preventDefault();
-    if (!isHeld) void quitAfter(saving, LAST_EDITS_MS);
+    if (!isHeld) void quitOnceSaved();
     isHeld = true;
+  });
+  // Windows logs off or shuts down without "before-quit", and may end the process as soon as its windows have been told.
+  app.on("browser-window-created", (_event, window) => {
+    // The user or another app can still cancel that, so this only saves.
+    window.on("query-session-end", () => run(SAVE_EDITS, new Set()));
+    window.on("session-end", () => app.quit());
   });
   // On macOS a restart into an update closes every window before "before-quit" fires.
   autoUpdater.on("before-quit-for-update", begin);

@@ -560,6 +560,27 @@ test("speech that a screen lock kept from the field is offered once, and typed i
   expect(it.field.value).toBe("Dear Ada, ask Priya today. Priya knows it.");
 });
 
+test("words that changed nothing in the selected text are kept, and never typed over a selection", async () => {
+  const it = desk(["ask pria today", 600], (input) =>
+    String(input["selection"] ?? tidy(input, "")),
+  );
+  Object.assign(it.field, { cursor: 0, selLength: 4 });
+  await it.startDictation();
+  await it.speak();
+  it.stopDictation();
+  await it.clock.advance(0);
+  expect(it.offers).toEqual([expect.stringContaining("I kept your words.")]);
+
+  await it.typeKept();
+  expect(it.offers.at(-1)).toMatch(/^Some text is selected/);
+  expect(it.field.value).toBe("Dear Ada,");
+
+  Object.assign(it.field, { cursor: 9, selLength: 0 });
+  await it.typeKept();
+  await it.clock.advance(0);
+  expect([it.field.value, it.told]).toEqual(["Dear Ada, ask Priya today.", []]);
+});
+
 test("learns a name that the user corrects by hand shortly afterwards", async () => {
   const it = desk(["ask prya today", 600], ({ text }) => String(text));
   await it.startDictation();

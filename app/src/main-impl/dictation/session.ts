@@ -9,6 +9,7 @@ import type { Send } from "#main/app/channel-registry.ts";
 import {
   DictationEngine,
   INTERRUPTED,
+  NO_CHANGE,
   type StopOptions,
 } from "#main/dictation/dictation-engine/index.ts";
 import { LanguageSession } from "#main/dictation/language-session.ts";
@@ -102,7 +103,16 @@ const WORDS = {
   interrupted: "That was interrupted. I kept your words.",
   unwrittenKept: "I couldn’t type there. I kept your words. Click where they should go.",
   unwritten: "I couldn’t type there. Click where the words should go, and say them again.",
+  noChange:
+    "That changed nothing in the selected text. I kept your words. Click where they should go.",
+  selected: "Some text is selected, and I’d type over it. Click where your words should go.",
 };
+
+/** By the reason why the words were not typed. */
+const KEPT_OFFERS: ReadonlyMap<string, string> = new Map([
+  [INTERRUPTED, WORDS.interrupted],
+  [NO_CHANGE, WORDS.noChange],
+]);
 
 export function createDictation(
   { services, clock, send, synthesize, reportRefusal, offerKept }: Deps,
@@ -251,12 +261,12 @@ export function createDictation(
     made.on("unwritten", ({ reason, pcm }) => {
       if (signal.aborted) return;
       if (reason === "secure-field") return tell(WORDS.secure);
-      // With text selected, the words would be taken as an instruction for it.
-      const isKept = pcm && reason !== "selected" && kept.keep(pcm, lanes());
+      const isKept = pcm && kept.keep(pcm, lanes());
       if (isKept && isTold) return;
       isTold = true;
-      const offer = reason === INTERRUPTED ? WORDS.interrupted : WORDS.unwrittenKept;
-      if (!isKept || !offerKept(offer)) tell(WORDS.unwritten);
+      const offer = KEPT_OFFERS.get(reason) ?? WORDS.unwrittenKept;
+      if (isKept && offerKept(offer)) return;
+      tell(reason === NO_CHANGE ? WORDS.unchanged : WORDS.unwritten);
     });
     made.on("timeout", () => stopDictation()); // the engine has stopped, but the microphone is still open
     return made;
@@ -269,6 +279,11 @@ export function createDictation(
   }
 
   async function typeKeptNow(): Promise<void> {
+    if (kept.has(services.lanes()) && (await isTextSelected())) {
+      // They would be taken as an instruction for it.
+      if (!offerKept(WORDS.selected)) tell(WORDS.selected);
+      return;
+    }
     const utterances = kept.take(services.lanes());
     if (utterances.length === 0) return tell(WORDS.unheard);
     const made = makeEngine();
@@ -276,6 +291,11 @@ export function createDictation(
     for (const pcm of utterances) made.pushUtterance(pcm);
     await end(made);
     utterances.forEach(scrubBuffer);
+  }
+
+  async function isTextSelected(): Promise<boolean> {
+    const field = await attempt(() => services.textInput.readFieldContext())?.catch(() => null);
+    return field?.ok === true && field.selLength > 0;
   }
 
   function stopDictation(options: StopOptions = {}): void {

@@ -121,6 +121,18 @@ test("queues questions typed during an answer, and handles a stop at once", () =
   expect([asked.length, stop.mock.calls.length]).toEqual([3, 2]);
 });
 
+test("an answer that fails gives back only the question that it was for", () => {
+  const { take, typedAs } = createTypedQuestions({
+    isRunLive: () => false,
+    isBusy: () => false,
+    ask: () => {}, // a folder is read before the question is asked
+    stop: () => {},
+  });
+  take("Moxel, what is in my letters folder?");
+  expect(typedAs("asked in the main window")).toBe("");
+  expect(typedAs("what is in my letters folder?")).toBe("Moxel, what is in my letters folder?");
+});
+
 test("a refused question returns to the box whole", () => {
   const question = "why? ".repeat(400);
   const notch = { activity: () => "idle" as const, setActivity: () => true, draft: vi.fn() };

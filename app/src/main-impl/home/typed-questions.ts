@@ -4,12 +4,15 @@
  * SCOPE    createTypedQuestions, for the home surface.
  */
 import { isTypedStop } from "#main/moxel/gates/after-stop/stop-words.ts";
+import { routeTyped } from "#page/lib/moxel/script/typed-words.ts";
 
 const QUEUE_MAX = 3;
 
 export interface TypedQuestions {
   /** Returns false if the queue is full. */
   take: (words: string) => boolean;
+  /** Returns the question as it was typed here, or "" if it came from elsewhere. */
+  typedAs: (question: string) => string;
   /** Call when an answer has ended. */
   next: () => void;
   /** Drops the queued questions. */
@@ -24,12 +27,21 @@ export function createTypedQuestions(deps: {
   stop: (words: string) => void;
 }): TypedQuestions {
   let waiting: string[] = [];
+  /** The last question. One about a folder reaches the lane late, or never. */
+  let asked = "";
+
+  function ask(words: string, how?: { waited: true }): void {
+    asked = words;
+    deps.ask(words, how);
+  }
+
   return {
+    typedAs: (question) => (routeTyped(asked).text === question ? asked : ""),
     take(words) {
       if (isTypedStop(words, { runLive: deps.isRunLive(), streaming: deps.isBusy() })) {
         waiting = [];
         deps.stop(words);
-      } else if (!deps.isBusy()) deps.ask(words);
+      } else if (!deps.isBusy()) ask(words);
       else if (waiting.length < QUEUE_MAX) waiting.push(words);
       else return false;
       return true;
@@ -39,10 +51,11 @@ export function createTypedQuestions(deps: {
       while (!deps.isBusy()) {
         const words = waiting.shift();
         if (words === undefined) return;
-        deps.ask(words, { waited: true });
+        ask(words, { waited: true });
       }
     },
     clear() {
+      asked = "";
       waiting.length = 0;
     },
   };

@@ -44,14 +44,9 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   const isPanel = platform().overlay.notchSurface() === "panel";
   const isBusy = () => state.busy;
   const box = createTypingBox({ notch, isPanel, isBusy });
-  /** The question from the box that is being answered. */
-  let asked = "";
   const questions = createTypedQuestions({
     isBusy,
-    ask(words, how) {
-      asked = words;
-      return answer.askTyped(words, how);
-    },
+    ask: answer.askTyped,
     isRunLive: core.busy.task,
     stop(words) {
       stopAnswer(core, features, words);
@@ -122,10 +117,9 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     else if (id === "attach") void notchAttachFile({ ...core, attachFile: parts.attachFile });
   }
 
-  answer.typedTurn.onAnswer((moment) => {
-    if (moment === "failed") box.giveBack(asked);
+  answer.typedTurn.onAnswer((moment, question) => {
+    if (moment === "failed") box.giveBack(questions.typedAs(question));
     if (moment !== "ended") return;
-    asked = "";
     questions.next();
     if (!state.busy) box.answersEnded();
   });
@@ -148,7 +142,6 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     if (keys.includes("moxelSkin")) notch.setSkin(after.moxelSkin);
   });
   core.onAccountMove("forget", () => {
-    asked = "";
     questions.clear();
     box.fill("");
   });

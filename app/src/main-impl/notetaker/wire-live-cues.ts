@@ -9,10 +9,10 @@ import type { Box } from "#page/lib/common/geometry.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
 
-export const needs = ["input", "answer", "hold", "notetaker"] as const;
+export const needs = ["input", "answer", "talk", "hold", "notetaker"] as const;
 
 export function wire(core: Core, features: Needs<typeof needs>): CueLane {
-  const { input, answer, hold, notetaker } = features;
+  const { input, answer, talk, hold, notetaker } = features;
   const { state, settings } = core;
   const { fleet } = core.overlays;
   const { typedParts } = answer;
@@ -23,7 +23,12 @@ export function wire(core: Core, features: Needs<typeof needs>): CueLane {
     settings: () => settings.getSettings(),
     createProvider: core.models.createProvider,
     capturing: notetaker.capturing,
-    isUserBusy: () => state.busy || hold.isHolding() || core.cards.cardOwner() !== null,
+    isUserBusy: () =>
+      state.busy ||
+      hold.isHolding() ||
+      talk.turn.talkThinkingHold ||
+      talk.answeringWords() !== null ||
+      core.cards.cardOwner() !== null,
     sessionId: () => core.account.laneSessions.meeting.ensure(),
     tellOverlays: (cue) =>
       fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, "overlay:cue", cue)),

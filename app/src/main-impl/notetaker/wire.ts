@@ -117,7 +117,8 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     native,
     micWait,
     watchdog,
-    recap: recap.maybeAutoRecap,
+    // A quit leaves no time for a summary. The page offers to write one when the discussion is opened again.
+    recap: (discussion) => (core.quitting() ? undefined : recap.maybeAutoRecap(discussion)),
     neighbours: {
       started(isFresh) {
         features.tts.speech.silenceForCall(); // the microphone would carry it into the call
@@ -252,6 +253,11 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     listening.forget();
     discussions.current().clear();
     meetingIndex.invalidate();
+  });
+  core.onQuit("call-words", () => {
+    if (!listening.isBusy()) return null;
+    applyListenState(false);
+    return listening.lastWords();
   });
   core.onQuit("speech", listening.close);
   catchUpAfterSleep(core, {

@@ -48,6 +48,7 @@ const REFRESH_AGAIN_MS = 500;
 const RESTORE_WAITS_MS = [1_000, 5_000, 30_000, 120_000, 600_000];
 const UNWRITTEN = "Your sign-in couldn’t be saved. Make room on the disk, then try again.";
 const TOKEN_LIFE_S = 900;
+const FIRST_EPOCH = 1;
 const MIN_TOKEN_LIFE_S = 60;
 const MAX_ADDRESS = 320;
 
@@ -72,6 +73,8 @@ export interface AccountSessionDeps {
 export interface AccountSession {
   /** Synchronous; makes no request. */
   status(): { signedIn: boolean; email: string | null };
+  /** True while the session that was stored at start-up has not opened yet, and nobody has signed in since. */
+  isUnread(): boolean;
   /**
    * Returns null when signed out or when the stored session cannot be read now. Rejects on a temporary refresh
    * failure.
@@ -120,7 +123,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
   let isStored = signedIn;
   /** A renewed session that could not be written, as on a full disk. The file has a spent token. */
   let unwritten: KeptSession | null = null;
-  let epoch = 1;
+  let epoch = FIRST_EPOCH;
   /** `until`: wall clock, ms. */
   let access: { token: string; until: number } | null = null;
   let refreshing: Promise<string | null> | null = null;
@@ -427,6 +430,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
 
   return {
     status: () => ({ signedIn, email }),
+    isUnread: () => !signedIn && epoch === FIRST_EPOCH && !kept && store.exists(),
     epoch: () => epoch,
     getAccessToken,
     gateway,

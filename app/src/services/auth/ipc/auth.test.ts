@@ -8,6 +8,7 @@ function setUp({ signedIn = true, ...over }: Partial<AuthIpcDeps> & { signedIn?:
   const steps: string[] = [];
   const typed: string[][] = [];
   const auth: AccountSession = {
+    isUnread: () => false,
     status: () => ({ signedIn, email: signedIn ? "ada@ottervale.example" : null }),
     epoch: () => 1,
     getAccessToken: async () => null,

@@ -43,6 +43,8 @@ export interface RunningApp extends Person {
   /** Moves the main process's clock forward. See skip-time.ts. */
   skipTime(ms: number): Promise<void>;
   quit(): Promise<void>;
+  /** Ends the Windows session, which tells the app's windows and not the app. */
+  logOff(): Promise<void>;
 }
 
 /** Much longer than the app's and the browser's grace periods, so that only a hung app is killed. */
@@ -79,6 +81,12 @@ export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp
     child.once("message", (ready: { value: string }) => done(ready.value));
     void ended.then((code) => fail(new Error(`The app did not start (${code}).\n${output}`)));
   });
+  async function end(how: "quit" | "logOff"): Promise<void> {
+    const timer = setTimeout(() => child.kill("SIGKILL"), QUIT_MS);
+    call(how).catch(() => undefined); // it may exit before it responds
+    await ended;
+    clearTimeout(timer);
+  }
   const own = {
     desktop: await connectDesktop(address),
     microphone,
@@ -86,12 +94,8 @@ export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp
     pid: child.pid,
     output: () => output,
     ended,
-    async quit() {
-      const timer = setTimeout(() => child.kill("SIGKILL"), QUIT_MS);
-      call("quit").catch(() => undefined); // it may exit before it responds
-      await ended;
-      clearTimeout(timer);
-    },
+    quit: () => end("quit"),
+    logOff: () => end("logOff"),
   };
   call("begin").catch(() => undefined); // as with quit
   return new Proxy(own as RunningApp, {

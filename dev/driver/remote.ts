@@ -28,7 +28,7 @@ interface Answer {
 export async function serveCalls(
   person: Person,
   desktop: string,
-  more: { quit(): void; skipTime(ms: number): Promise<void> },
+  more: { quit(): void; logOff(): void; skipTime(ms: number): Promise<void> },
 ): Promise<void> {
   if (!process.send) return;
   let begin = () => {};

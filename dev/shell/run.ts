@@ -83,6 +83,10 @@ const person = createPerson(dev);
 let clock: ClockControl | null = null;
 await serveCalls(person, desk.address, {
   quit: () => dev.shell.app.quit(),
+  logOff() {
+    for (const event of ["query-session-end", "session-end"])
+      for (const window of dev.host.windows) window.emit(event);
+  },
   skipTime: async (ms) => clock?.skipTime(ms),
 });
 

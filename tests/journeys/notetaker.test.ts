@@ -117,8 +117,9 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
     const words = "Nobody has written this down yet.";
     gateway.speech.arrange(words);
     await inPage(`window.loud = 0, ov.on("audio:them-level", (level) => (loud += level > 0.1)), 0`);
-    await inPage("ov.listenToggle(true)");
+    writeFileSync(app.microphone, SILENCE);
     writeFileSync(app.systemSound, toWav(sounds.them));
+    await inPage("ov.listenToggle(true)");
     await untilPage("loud > 5");
     await app.quit();
     app = await launchSignedIn({ platform: "darwin", data, env });

@@ -28,22 +28,28 @@ test.each([
   expect(await quitOver(code)).not.toMatch(/\[quit\] [\w-]+:/);
 });
 
-test("thoughts typed just before the quit are in the saved discussion", async () => {
+test("thoughts typed just before a quit or a log-off are in the saved discussion", async () => {
   const data = newFolder();
-  const first = await launchSignedIn({ data });
-  await first.evaluate(
-    "index.html",
-    `(() => {
-      const box = document.querySelector("#notes-body");
-      box.value = "Ask Bea about the kites";
-      box.dispatchEvent(new Event("input"));
-    })()`,
-  );
-  await first.quit();
-  const next = await launch({ data });
   const saved = `ov.sessionList().then((all) => Promise.all(all.map(({ id }) => ov.sessionLoad(id))))`;
-  await next.waitFor(
-    "index.html",
-    `${saved}.then((all) => JSON.stringify(all).includes("Ask Bea about the kites"))`,
-  );
+  for (const [words, leave] of [
+    ["Ask Bea about the kites", "quit"],
+    ["Ask Ada about the rain", "logOff"],
+  ] as const) {
+    const first = await launchSignedIn({ data });
+    await first.evaluate(
+      "index.html",
+      `(() => {
+        const box = document.querySelector("#notes-body");
+        box.value = "${words}";
+        box.dispatchEvent(new Event("input"));
+      })()`,
+    );
+    await first[leave]();
+    const next = await launch({ data });
+    await next.waitFor(
+      "index.html",
+      `${saved}.then((all) => JSON.stringify(all).includes("${words}"))`,
+    );
+    await next.quit();
+  }
 });

@@ -17,6 +17,7 @@ export const NOTES_LINES = {
   letThemKnow: "I’m taking notes. Let everyone on the call know.",
   noticeCopied: "Notice copied. Paste it into the meeting chat.",
   noticeNotCopied: "Couldn’t copy the notice. Let everyone on the call know yourself.",
+  beforeQuit: "Ottervale quits once the last words are in your notes.",
   noMicrophone:
     "Notes didn’t start, because no sound came from your microphone. Check it and start notes again.",
   otherAccount: "Notes stopped, because you’re no longer signed in to the same account.",

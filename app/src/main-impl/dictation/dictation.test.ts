@@ -562,7 +562,7 @@ test("speech that a screen lock kept from the field is offered once, and typed i
 
 test("words that changed nothing in the selected text are kept, and never typed over a selection", async () => {
   const it = desk(["ask pria today", 600], (input) =>
-    String(input["selection"] ?? tidy(input, "")),
+    input["selection"] ? "Dear" : tidy(input, ""),
   );
   Object.assign(it.field, { cursor: 0, selLength: 4 });
   await it.startDictation();

@@ -256,6 +256,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   });
   core.onQuit("call-words", () => {
     if (!listening.isBusy()) return null;
+    send("notice", { message: NOTES_LINES.beforeQuit });
     applyListenState(false);
     return listening.lastWords();
   });

@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { gzipSync } from "node:zlib";
 import { describe, expect, test, vi } from "vitest";
+import { createHastyClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import type { VideoEngine } from "#main/services/gateway/video-engine.ts";
 import { systemClock } from "#main/shared/clock.ts";
@@ -683,4 +684,28 @@ test("a change starts without what was read for the one before, and can be carri
   await vi.waitFor(() => expect(rig.events.at(-1)?.type).toBe("job-failed"));
   expect(rig.events.at(-1)).not.toHaveProperty("replan");
   expect(await rig.runner.resume({ jobId, via: "click" })).toEqual({ ok: true, jobId });
+});
+
+test("a moment without a network ends no job, whichever call it meets", async () => {
+  const engine = createEngine({ price: 0 });
+  const offline = Object.assign(new Error("offline"), { status: 0 });
+  const runs = {
+    open: vi.fn(async () => "run-1").mockRejectedValueOnce(offline),
+    start: vi.fn(async () => {}).mockRejectedValueOnce(offline),
+    extend: vi.fn(async () => {}).mockRejectedValueOnce(offline),
+    settle: async () => {},
+  };
+  const backend: Backend = { kind: "gateway", engine: engine.engine, runs, transcribe: null };
+  const rig = createRig({ engine, deps: { backend: () => backend, clock: createHastyClock() } });
+  const jobId = await planned(rig);
+  let minutes = 0;
+  engine.engine.step = async (body) => {
+    if (!(body as StepRequest).run_id)
+      return { state: "s", status: "need", needs: [{ kind: "run" }] };
+    const busy = { status: "working", reason: "busy", retry_after_s: 60 };
+    return { state: "s", ...(++minutes < 12 ? busy : { status: "done" }) };
+  };
+  await rig.runner.start({ jobId, approve: { via: "click", credits: 20 } });
+  expect(await rig.ended()).toMatchObject({ type: "job-done" });
+  expect(runs.extend).toHaveBeenCalledOnce();
 });

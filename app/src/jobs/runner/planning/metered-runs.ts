@@ -3,10 +3,12 @@
  * PURPOSE  The gateway's model work is paid from a run that was opened for it, never beyond the approval.
  * NOTES    Each launch keeps its own ledger, since a settled run can't be used again.
  */
+import { isTransient } from "#main/services/gateway/errors.ts";
 import type { RunOutcome } from "#main/services/gateway/lanes.ts";
 import { errorCode } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { Launch, Runner } from "../context.ts";
+import { retrying } from "../steps/retrying.ts";
 import type { Approval, JobStatus, StepAnswer } from "../types.ts";
 
 const log = createLog("video-jobs");
@@ -59,11 +61,13 @@ export async function openRun(runner: Runner, launch: Launch): Promise<void> {
   if (launch.runsOpened >= MAX_RUNS) throw new Error("the job needed more runs than it can open");
   launch.runsOpened++;
   await settleRun(launch);
-  const id = await runs.open({ kind: "run" });
+  const patiently = <Result>(call: () => Promise<Result>) =>
+    retrying(runner.clock, launch.signal, call);
+  const id = await patiently(() => runs.open({ kind: "run" }));
   if (typeof id !== "string" || id === "") throw new Error(failure);
   const expiresAt = runner.clock.monotonic() + RUN_OPEN_MS;
   launch.run = { id, calls: 0, used: 0, budget: RUN_OPEN_MESSAGES, isFull: false, expiresAt };
-  await runs.start(id);
+  await patiently(() => runs.start(id));
 }
 
 /** Before a step: extends the run that is about to end, or settles it. The engine asks for a new one. */
@@ -88,7 +92,7 @@ export async function keepRun({ clock }: Runner, launch: Launch): Promise<void> 
       run.expiresAt = clock.monotonic() + RUN_OPEN_MS;
       return;
     } catch (error) {
-      if (!RUN_SPENT.has(errorCode(error))) throw error;
+      if (!RUN_SPENT.has(errorCode(error)) && !isTransient(error)) throw error;
     }
   }
   await settleRun(launch);

@@ -15,6 +15,7 @@ import {
 import { createVoiceArm } from "#main/agents/cua/consent/voice-arm.ts";
 import { createWindowPlan, PLAN_OWNER } from "#main/agents/cua/consent/window-plan.ts";
 import type { ExecSessions } from "#main/agents/cua/exec-session/index.ts";
+import { LEFT_EVENTS } from "#main/agents/cua/interruptions/computer-vetoes.ts";
 import { createPlanApprovals, PLAN_ANSWERS } from "#main/agents/cua/plan-approval/index.ts";
 import { registerAgentCardIpc } from "#main/agents/ipc/agent-cards.ts";
 import { isConsentId } from "#main/overlay/gates/card-answer.ts";
@@ -71,6 +72,9 @@ export function wireAgentCards(
       core.send("agent:card-action", { id });
     },
   });
+
+  // The plan is then asked about again.
+  for (const event of LEFT_EVENTS) core.shell.powerMonitor.on(event, approvals.stopCountdown);
 
   const [approveId] = ASK_ANSWERS;
   cards.onCardAnswer(ASK_ANSWERS, ({ id, toggles }) => {

@@ -58,6 +58,8 @@ export interface PlanApprovals {
   readonly offer: (key: string, countdownMs: number | null) => number;
   /** The user can see the card of this offer. Its countdown begins. */
   readonly shown: (offer: number) => void;
+  /** The user can't cancel a countdown now. From here on only a press approves the plan. */
+  readonly stopCountdown: () => void;
   /** Ends the offer. Returns true if it approved the plan. */
   readonly answer: (id: PlanAnswer) => boolean;
   /**
@@ -108,6 +110,9 @@ export function createPlanApprovals(now: () => number): PlanApprovals {
     },
     shown(offer) {
       if (pending?.id === offer) pending.shownAt ??= now();
+    },
+    stopCountdown() {
+      if (pending) pending.countdownMs = null;
     },
     answer: (id) => endOffer(({ shownAt }) => id !== "agent-cancel" && shownAt !== null),
     withdraw({ offer, afterCountdown = false } = {}) {

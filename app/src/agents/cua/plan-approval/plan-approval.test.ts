@@ -122,6 +122,15 @@ describe("an approval", () => {
     expect(approvals.consume("a")).toBe(expected);
   });
 
+  test("is not given by a countdown that nobody could cancel", async () => {
+    const { clock, approvals } = setUp();
+    approvals.shown(approvals.offer("a", 5000));
+    approvals.stopCountdown();
+    await clock.advance(9000);
+    expect(approvals.withdraw({ afterCountdown: true })).toBe(false);
+    expect(approvals.consume("a")).toBe(false);
+  });
+
   test("does not survive a switch-off", () => {
     const { approvals } = setUp();
     approvals.shown(approvals.offer("a", null));

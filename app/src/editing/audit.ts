@@ -80,7 +80,8 @@ const FIELDS: Fields = [
   [
     "kind",
     oneOf(
-      "start budget confirm open by-hand add import export carry-on price storyboard broll organise proof",
+      "start budget confirm open by-hand add import export carry-on price storyboard broll organise proof " +
+        "proof-look proof-hand",
     ),
   ],
   ["heard", flag],

@@ -62,6 +62,17 @@ describe("an edit", () => {
     expect(namesOf("stop")).toEqual(["job-1"]);
   });
 
+  test("that is stopped while it is priced says nothing more", async () => {
+    const { lane, deps, said } = setUp();
+    deps.jobs.planVideo = async () => {
+      await lane.stop(String(lane.list()[0]?.["runId"]), { via: "voice" });
+      return { ok: false, error: "No connection." };
+    };
+    const entered = await lane.enter({ entry: "voice", text: "edit this" });
+    expect(entered).toEqual({ ok: false, why: "stopped", line: "" });
+    expect(said).toEqual(["Okay, I've stopped the edit."]);
+  });
+
   test("asks before it spends more, and says the amount", async () => {
     const { lane, said, asked, stateOf, namesOf } = setUp();
     const runId = await asked();
@@ -165,6 +176,18 @@ test("a finished edit stays a file in its folder, which opens in its editor", as
   expect(shown.at(-1)?.text).toContain("“Talk” in the Talk folder");
   await lane.cardAction("video-open-project");
   expect(opened).toEqual([file, "finalcut"]);
+});
+
+test("a finished edit whose job can't be read now is delivered once it is carried on", async () => {
+  const { lane, answers, asked, stateOf } = setUp();
+  const runId = await asked();
+  await lane.cardAction("video-start");
+  answers["status"] = { ok: false, error: "no job with that id" };
+  lane.onJobEvent({ type: "job-done", jobId: "job-1" });
+  await vi.waitFor(() => expect(lane.frontCard()).toEqual({ kind: "carry-on", runId }));
+  answers["status"] = { ok: true, job: { files: [] } };
+  await lane.cardAction("video-carry-on");
+  await vi.waitFor(() => expect(stateOf(runId)).toBe("delivered-with-gaps"));
 });
 
 test("an edit whose delivery breaks off is still told as finished", async () => {
@@ -386,6 +409,17 @@ describe("after a restart", () => {
     expect(first.removed).toEqual([]);
   });
 
+  test("an edit that two reads find is the same one", async () => {
+    const first = setUp();
+    await first.asked();
+    await first.lane.cardAction("video-start");
+    await new Promise(setImmediate);
+    const lane = createEditingLane(first.deps);
+    first.sent.length = 0;
+    await Promise.all([lane.recoverOnLaunch(), lane.recoverOnLaunch()]);
+    expect(first.sent).toMatchObject([{ type: "state", state: "interrupted" }]);
+  });
+
   test("an edit without its yes has ended", async () => {
     const first = setUp();
     const runId = await first.asked();
@@ -397,13 +431,16 @@ describe("after a restart", () => {
 
 test("another account never sees the last one's edits, and they stop", async () => {
   const { lane, saved, namesOf, asked, deps } = setUp();
+  let work: string | null = null;
+  deps.showWork = (line) => (work = line);
   const runId = await asked();
   await lane.cardAction("video-start");
+  expect(work).toBe("Editing Talk");
   const old = deps.store.here();
   const empty: FileStore = { ...old, list: async () => [], load: async () => null };
   deps.store.here = () => empty;
   expect(await lane.accountChanged()).toEqual({ ok: true, stopped: 1 });
-  expect(lane.list()).toEqual([]);
+  expect([lane.list(), work]).toEqual([[], null]);
   expect(namesOf("stop")).toEqual(["job-1"]);
   expect(saved.get(runId)).toMatchObject({ state: "stopped", reason: "signed-out" });
 });

@@ -152,6 +152,9 @@ export function wire(
     busy: () => agent.cards.isAsking(),
     repaint: () => lane?.repaint(),
   });
+  /** The folder that the user chose in Settings, or the one that Settings names instead. */
+  const videos = attempt(() => core.shell.app.getPath("videos")) ?? join(homedir(), "Videos");
+  const resultsFolder = () => settings.getSettings().video.outDir ?? join(videos, "Ottervale");
   const audit = createEditingAudit({ dir: join(dataFolder, "editing", "audit"), clock });
   const editing = createEditingLane({
     clock,
@@ -177,7 +180,7 @@ export function wire(
         });
     },
     flags() {
-      const { importWithoutAsking, patchMode, studio, outDir } = settings.getSettings().video;
+      const { importWithoutAsking, patchMode, studio } = settings.getSettings().video;
       const chosen = backend();
       return {
         parked: false, // this feature is not wired otherwise
@@ -186,7 +189,7 @@ export function wire(
         patchMode: patchMode === true,
         pc: platform().id === "windows",
         engine: "kind" in chosen ? chosen.kind : "gateway",
-        outRoot: outDir ?? null,
+        outRoot: resultsFolder(),
         agentMode: settings.getSettings().cua.enabled === true,
         ownStepsOff,
       };
@@ -197,7 +200,7 @@ export function wire(
       inventory: inventoryReader(),
       choose: (question) => choose(core, question),
       pickFile: (panel, problem) => pickRecording(panels, panel, problem),
-      outRoot: () => settings.getSettings().video.outDir ?? null,
+      outRoot: resultsFolder,
     }),
     async pickRecordings() {
       const options = pickerOptions("recordings");
@@ -208,10 +211,7 @@ export function wire(
     options: createLaneOptions({ clock, decide }),
     storyAsk: (words, where) => storyAsk(words, where),
     story,
-    storiesFolder() {
-      const { outDir } = settings.getSettings().video;
-      return join(outDir ?? join(homedir(), "Movies", "Ottervale"), "Stories");
-    },
+    storiesFolder: () => join(resultsFolder(), "Stories"),
     choose: (question) => choose(core, question),
     openStoryboard: () => core.window.present("edits"),
     broll: createBrollNeeds({ platform: platform() }),
@@ -279,6 +279,7 @@ export function wire(
   core.onStartup("home", async () => {
     attempt(() => sweepListenTemp(tmpdir(), clock.now()));
     attempt(() => pruneEditingCaches({ userData: dataFolder, now: clock.now() }));
+    audit.prune();
     if ("reason" in backend()) await development.load(); // signed out, or asked for
     await jobs.reconcile();
     await editing.recoverOnLaunch();

@@ -17,7 +17,7 @@ export type SayOrShow = (
 
 export function createSayOrShow(deps: {
   willSpeak: () => boolean;
-  speech: Pick<Pump, "playTtsForText" | "awaitPlaybackEnd" | "state">;
+  speech: Pick<Pump, "playTtsForText" | "awaitPlaybackEnd" | "isSpeaking" | "state">;
   notice: (message: string) => void;
 }): SayOrShow {
   const { speech } = deps;
@@ -27,7 +27,9 @@ export function createSayOrShow(deps: {
     if (!result.ok || result.reason) return false;
     const { gen } = speech.state;
     await speech.awaitPlaybackEnd(gen, playbackLimit(line.length));
-    return speech.state.stoppedGen < gen;
+    const { gen: latest, stoppedGen, unheardGen } = speech.state;
+    const isUnended = latest === gen && speech.isSpeaking(); // the wait timed out
+    return stoppedGen < gen && unheardGen !== gen && !isUnended;
   }
 
   return (line, { notice = line, language = "en" } = {}) => {

@@ -14,6 +14,7 @@ import {
 import { createPump, type Pump, type PumpDeps } from "./pump.ts";
 import { type Band, createSpeechRelay } from "./relay.ts";
 import type { LineCache, Prefetcher } from "./rendered-audio.ts";
+import { createSayOrShow } from "./say-or-show.ts";
 import { createSinkDoor, type SinkDoor } from "./sink-door.ts";
 import { VOICE_STALL_MS } from "./voice-stream.ts";
 
@@ -204,6 +205,19 @@ test("Stop halts a line that is fully buffered in the page", async () => {
   expect(await page.ask("moxel:tts:stop")).toEqual({ ok: true, stopped: true });
   expect([hearing(), pump.state.stoppedGen]).toEqual([["done stopped", "end 1"], 1]);
   expect(await page.ask("moxel:tts:stop")).toEqual({ ok: true, stopped: false });
+});
+
+test.each<{ what: string; reports: string[]; isHeard: boolean }>([
+  { what: "played to its end", reports: ["playing", "ended"], isHeard: true },
+  { what: "could not be played", reports: ["ended"], isHeard: false },
+  { what: "was never reported", reports: [], isHeard: false },
+])("a question that $what counts as heard: $isHeard", async ({ reports, isHeard }) => {
+  const say = createSayOrShow({ willSpeak: () => true, speech: pump, notice: () => {} });
+  const told = say("Shall I start?");
+  await clock.advance(0);
+  for (const state of reports) plays(state, 1);
+  await clock.advance(60_000);
+  expect(told.heard && (await told.done)).toBe(isHeard);
 });
 
 test.each([

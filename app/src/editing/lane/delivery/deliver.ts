@@ -6,10 +6,9 @@
 import { readFile } from "node:fs/promises";
 import { BROLL_LINES, exportCard, linesFor } from "#main/editing/cards/index.ts";
 import { createLog } from "#main/shared/log.ts";
-import { isRecord } from "#main/shared/values.ts";
 import { showCard } from "../cards/card-queue.ts";
 import { ask } from "../cards/questions.ts";
-import { answerOf, type Lane } from "../context.ts";
+import type { Lane } from "../context.ts";
 import type { Delivery, EditRun } from "../run/run-record.ts";
 import { record, step } from "../run/run-steps.ts";
 import { afterImport } from "./after-import.ts";
@@ -18,6 +17,7 @@ import { lookForMovie, movieOf, watchRender } from "../export/export.ts";
 import { addGap, finish } from "../export/finish.ts";
 import { deliverToEditor } from "./editor-delivery.ts";
 import { afterPremiereImport } from "./premiere-export.ts";
+import { finishedJob } from "./finished-job.ts";
 import { projectFacts } from "./project-facts.ts";
 import { checkProject, mainProject } from "./project-file.ts";
 
@@ -44,12 +44,11 @@ async function guarded(
 }
 
 async function deliverNow(lane: Lane, run: EditRun): Promise<void> {
-  const status = await answerOf(() => lane.deps.jobs.status(run.jobId));
-  const job = isRecord(status?.["job"]) ? status["job"] : {};
+  const job = await finishedJob(lane, run);
+  if (!job) return;
   const files = (Array.isArray(job["files"]) ? job["files"] : []).filter(
     (file) => typeof file === "string",
   );
-  if (run.state !== "delivering") return;
   const delivery: Delivery = (run.delivery = { gaps: [] });
   if (job["noBroll"] === true && !run.parent) {
     delivery.noBroll = BROLL_LINES.none(run.brollSeen === true);

@@ -63,3 +63,31 @@ test("none of them starts once one has ended", async () => {
   expect(await lane.cardAction("video-start")).toBe(false);
   expect(namesOf("start")).toEqual([]);
 });
+
+test("recordings of one name get projects of their own", async () => {
+  const { deps, lane } = scriptLane(folder);
+  deps.pickRecordings = async () => [
+    folder("Monday", "zoom_0.mp4"),
+    folder("Friday", "zoom_0.mp4"),
+  ];
+  const revisions: unknown[] = [];
+  deps.jobs.planVideo = async (params) => {
+    revisions.push((params as { revision: number }).revision);
+    return { ok: true, plan: { jobId: `job-${revisions.length}` }, estimate: { budget: 5 } };
+  };
+  await lane.enter({ entry: "voice", text: "Cut the pauses out of these recordings" });
+  expect(revisions).toEqual([1, 2]);
+});
+
+test("a stop while they are priced leaves none of them waiting", async () => {
+  const { deps, lane } = scriptLane(folder);
+  deps.pickRecordings = async () => ["Monday", "Tuesday", "Friday"].map((name) => folder(name));
+  let planned = 0;
+  deps.jobs.planVideo = async () => {
+    planned += 1;
+    if (planned === 2) await lane.stop(String(lane.list().at(-1)?.["runId"]), { via: "click" });
+    return { ok: true, plan: { jobId: `job-${planned}` }, estimate: { budget: 5 } };
+  };
+  await lane.enter({ entry: "voice", text: "Cut the pauses out of these recordings" });
+  expect(lane.list().map(({ state }) => state)).toEqual(["stopped", "stopped"]);
+});

@@ -56,9 +56,9 @@ export async function planSeveral(
   const choices = await choicesOf(lane, request);
   const runs: EditRun[] = [];
   for (const [at, recording] of found.entries()) {
+    if (!isLive(first.state)) break;
     const run = at === 0 ? first : newRun(lane, request.entry, request.language);
     if (at > 0) step(lane, run, { type: "request" });
-    if (!isLive(first.state)) return ended("");
     takeRecording(lane, run, recording);
     const refused = await makePlan(lane, run, { ...request, ...(choices && { choices }) });
     if (refused !== null && at === 0) return ended(refused);

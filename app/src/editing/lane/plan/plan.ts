@@ -201,7 +201,8 @@ export async function nextRevision(lane: Lane, run: EditRun): Promise<number> {
     .filter(
       (other) =>
         other !== run &&
-        other.approval !== null &&
+        // Only recordings that are priced together wait in "planned".
+        (other.approval !== null || other.state === "planned") &&
         other.library === run.library &&
         other.name === run.name,
     )

@@ -25,7 +25,7 @@ import { waitsForYes } from "../plan/approval.ts";
 import { planHash } from "../plan/plan-hash.ts";
 import { importStepOf } from "../plan/show-plan.ts";
 import { type EditRun, runName } from "../run/run-record.ts";
-import { offerCarryOn } from "../run/recover.ts";
+import { offerCarryOn } from "../cards/carry-on.ts";
 import { end, newRun, persist, record, step } from "../run/run-steps.ts";
 import { opsSaid } from "./ops-said.ts";
 import {

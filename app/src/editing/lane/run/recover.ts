@@ -1,12 +1,13 @@
 /**
  * NAME     recover: finds the edits that a quit left part-way, and carries one on when the user says so
  */
-import { carryOnCard, carryOnReadCard, linesFor, STORY_LINES } from "#main/editing/cards/index.ts";
+import { linesFor, STORY_LINES } from "#main/editing/cards/index.ts";
 import { isLive, RUN_STATES, transition } from "#main/editing/gates/run/lane-transition.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { refreshActivity } from "../cards/activity.ts";
-import { dropCards, showCard } from "../cards/card-queue.ts";
-import { ask, dropQuestions, tell } from "../cards/questions.ts";
+import { dropCards } from "../cards/card-queue.ts";
+import { offerCarryOn } from "../cards/carry-on.ts";
+import { dropQuestions, tell } from "../cards/questions.ts";
 import { resumeDelivery } from "../delivery/deliver.ts";
 import { isLaterImport, settleLaterImport } from "../revision/later-import.ts";
 import { answerOf, isGone, type Lane } from "../context.ts";
@@ -14,7 +15,7 @@ import type { Yes } from "../deps.ts";
 import type { Refused } from "../plan/approval.ts";
 import { holdEvents } from "./held-events.ts";
 import { onJobEvent } from "./job-events.ts";
-import { type EditRun, RUN_ID, runName } from "./run-record.ts";
+import { type EditRun, RUN_ID } from "./run-record.ts";
 import { resumeStoryDelivery } from "../story/deliver.ts";
 import { isParkedRead, pileOf } from "../story/pile.ts";
 import { readAndSort } from "../story/read.ts";
@@ -38,6 +39,7 @@ export async function recoverOnLaunch(lane: Lane): Promise<{ interrupted: string
     if (!RUN_ID.test(id) || lane.runs.has(id)) continue;
     const loaded = await home.load(id).catch(() => null);
     if (account !== lane.accountSeq) return { interrupted: [] };
+    if (lane.runs.has(id)) continue; // another read was faster, and the run may have been carried on
     if (!isRun(loaded, id)) {
       readAll = false;
       continue;
@@ -87,20 +89,6 @@ async function sweepVersions(
     if (!isCurrent()) return;
     if (!byJob.has(jobId)) await versions?.remove(jobId).catch(() => null);
   }
-}
-
-export function offerCarryOn(lane: Lane, run: EditRun): void {
-  const name = runName(run);
-  if (isParkedRead(run)) {
-    const { clips = 0 } = run;
-    const line = STORY_LINES.carryOnRead(clips);
-    showCard(lane, run, "carry-on", carryOnReadCard({ clips }));
-    ask(lane, run, "carry-on", line, line, { later: true });
-    return;
-  }
-  const lines = linesFor(run.lang);
-  showCard(lane, run, "carry-on", carryOnCard({ name }));
-  ask(lane, run, "carry-on", lines.carryOn(name), lines.carryOnNotice(name), { later: true });
 }
 
 export async function resume(

@@ -125,7 +125,7 @@ export function persist(lane: Lane, run: EditRun): Promise<void> {
   return saved;
 }
 
-/** Ends a run from the lane's own side, and returns what was told. */
+/** Ends a run from the lane's own side, and returns what was told. A run that has ended meanwhile stays as it is. */
 export function end(
   lane: Lane,
   run: EditRun,
@@ -133,8 +133,9 @@ export function end(
   reason: string,
   line?: string,
 ): string {
-  run.reason = reason;
-  step(lane, run, { type: kind });
+  const event = { type: kind };
+  if (transition(run.state, event, guardOf(run)).ok) run.reason = reason;
+  if (!step(lane, run, event).ok) return "";
   if (line && run.entry === "voice") attempt(() => tell(lane, run, line));
   return line ?? "";
 }

@@ -3,6 +3,7 @@
  */
 import { BROLL_LINES, linesFor, STORY_LINES } from "#main/editing/cards/index.ts";
 import { isLive, type RunState } from "#main/editing/gates/run/lane-transition.ts";
+import { refreshActivity } from "../cards/activity.ts";
 import { dropCards } from "../cards/card-queue.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
 import { withdrawOffer } from "../delivery/operator-sessions.ts";
@@ -121,6 +122,7 @@ export async function changeAccount(lane: Lane): Promise<{ ok: true; stopped: nu
   lane.batches.clear();
   lane.piles.clear();
   lane.cut = null;
+  refreshActivity(lane); // runs that have left no longer do
   for (const run of running) {
     await stopRun(lane, run, { via: "setting", reason: "signed-out", quiet: true });
   }

@@ -11,22 +11,23 @@ import { dropCards, showCard } from "../cards/card-queue.ts";
 import { ask, dropQuestions } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
+import { finishedJob } from "../delivery/finished-job.ts";
 import { addGap } from "../export/finish.ts";
 import type { Refused } from "../plan/approval.ts";
 import { type Delivery, type EditRun, runName } from "../run/run-record.ts";
 import { step } from "../run/run-steps.ts";
 import { storyFinish } from "./finish.ts";
 import { importDelivered } from "./import.ts";
-import { jobOf, listIn, numberIn, recordIn, textIn } from "./job-view.ts";
+import { listIn, numberIn, recordIn, textIn } from "./job-view.ts";
 import { exportMovies } from "./movies.ts";
 import { offerEvent } from "./offer-event.ts";
 import { storyToPremiere } from "./premiere.ts";
 import { projectsIn } from "./result-files.ts";
 
 export async function storyDeliver(lane: Lane, run: EditRun): Promise<void> {
+  const job = await finishedJob(lane, run);
+  if (!job) return;
   const delivery: Delivery = (run.delivery = { gaps: [] });
-  const job = (await jobOf(lane, run)) ?? {};
-  if (run.state !== "delivering") return;
   const files = listIn(job, "files");
   const story = recordIn(job, "story");
   const written = projectsIn(run, files);

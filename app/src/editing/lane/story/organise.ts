@@ -12,6 +12,7 @@ import { dropCards, showCard } from "../cards/card-queue.ts";
 import { ask, dropQuestions, tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
+import { finishedJob } from "../delivery/finished-job.ts";
 import { addGap } from "../export/finish.ts";
 import type { Refused } from "../plan/approval.ts";
 import { type Delivery, type EditRun, runName } from "../run/run-record.ts";
@@ -19,15 +20,15 @@ import { guardOf, step } from "../run/run-steps.ts";
 import { earlyAnswer } from "./early.ts";
 import { endDelivery, sendDelivered } from "./end-delivery.ts";
 import { type EventImported, importDelivered } from "./import.ts";
-import { countsIn, jobOf, listIn, numberIn, recordIn } from "./job-view.ts";
+import { countsIn, listIn, numberIn, recordIn } from "./job-view.ts";
 import { offerEvent } from "./offer-event.ts";
 import { storyToPremiere } from "./premiere.ts";
 import { projectsIn } from "./result-files.ts";
 
 export async function organiseDeliver(lane: Lane, run: EditRun): Promise<void> {
+  const job = await finishedJob(lane, run);
+  if (!job) return;
   const delivery: Delivery = (run.delivery = { gaps: [] });
-  const job = (await jobOf(lane, run)) ?? {};
-  if (run.state !== "delivering") return;
   const files = listIn(job, "files");
   const sorted = recordIn(job, "organise");
   const [file] = projectsIn(run, files);

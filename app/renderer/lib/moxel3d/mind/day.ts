@@ -121,6 +121,12 @@ export class Day {
     } else if (this.#phase === "moment") this.#followMoment(t);
   }
 
+  /** The moment's clip starts, perhaps again after Moxel was carried or waved. It has its whole time then. */
+  restartMoment(t: number): void {
+    this.#since = t;
+    this.#isCut = false;
+  }
+
   /** The factor on the eyes' height of a blink while standing still, less 1. */
   blink(t: number): number {
     const u = (t - this.#blinkAt) / BLINK_MS;

@@ -220,6 +220,7 @@ export class Mind {
     rig.setClip(this.rig, clip);
     // An activity of the day plays its beginning, its loop once, and its ending.
     const isMoment = this.#day.shown === clip.id;
+    if (isMoment && this.#lastStep !== null) this.#day.restartMoment(this.#lastStep);
     const isOnce = this.#day.pinned?.once === true && this.#day.pinned.id === clip.id;
     this.rig.loop = clip.loop && !isMoment && !isOnce && this.#life.gesture?.clip !== clip.id;
   }

@@ -200,6 +200,22 @@ describe("the voice", () => {
   });
 });
 
+test("plays a moment to its end after Moxel was carried in the middle of it", () => {
+  mind.world.start({ rest: true });
+  while (!mind.world.current()) live(100);
+  const { clip } = mind.rig;
+  live(3000);
+  mind.lift({ x: 0, y: 1.5, z: 0 });
+  live(2000);
+  mind.letGo();
+  let end = 0;
+  while (mind.world.current()) {
+    live(100);
+    if (mind.rig.clip === clip) end = mind.rig.tau;
+  }
+  expect(end).toBe(clip?.duration);
+});
+
 test("is lifted, falls where it is let go, and stands on its spot again", () => {
   mind.lift({ x: 0, y: 1.5, z: 0 });
   mind.moveHand({ x: -0.4, y: 1.5, z: 0 });

@@ -8,7 +8,7 @@ import { type Box, okBox, rectToBox, unionOf } from "#page/lib/common/geometry.t
 import { sendToMain } from "../bridge.ts";
 import { layoutBox, sayItems, stackElement } from "../say/stack.ts";
 import { releaseStalePointer } from "../selection/pointer.ts";
-import { resident, residentHome } from "./state.ts";
+import { resident, residentHome, residentIsAway } from "./state.ts";
 
 const GRID = 8;
 const TAIL_PT = 12;
@@ -44,6 +44,8 @@ export function reportResidentPainted(): void {
 function characterRects(): Box[] {
   const home = residentHome();
   if (!home || !resident.element || resident.docked) return [];
+  // The hidden 3D figure stopped in mid-motion, perhaps with large things beside it.
+  if (resident.body3d && residentIsAway()) return [snapOut(home)];
   const figure = resident.body3d?.painted();
   if (figure) return okBox(figure) ? [snapOut(figure)] : [];
   const drawn = [...resident.element.children]

@@ -190,6 +190,14 @@ describe("the 3D look", () => {
     expect([drawnAs(), create.mock.calls]).toEqual(["svg", []]);
   });
 
+  test("reports only its box while away, whatever stood beside it", async () => {
+    offer3d();
+    main.push("overlay:resident-look", { look: "3d" });
+    await elapse(0);
+    residentAway();
+    expect(main.sent("reportPainted").at(-1)).toEqual([{ x: 1152, y: 664, w: 104, h: 112 }]);
+  });
+
   test("draws nothing while docked, also after a scene", async () => {
     const { bodies } = offer3d();
     main.push("overlay:resident-look", { look: "3d" });

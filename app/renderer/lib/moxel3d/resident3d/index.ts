@@ -52,7 +52,7 @@ export interface Resident3dOptions {
   onFail: (reason: string) => void;
   /** Called with the distance in pixels from the box to the place of a landing. */
   onLanded: (dx: number) => void;
-  /** Called when painted pixels have left the box that `painted` returned last. */
+  /** Called when the box that `painted` returned last no longer fits what is painted. */
   onPainted: () => void;
 }
 
@@ -241,10 +241,18 @@ export class Resident3d {
       const took = Math.round(performance.now() - this.#mountedAt);
       log.info(`first frame ${took} ms after mount`);
     }
+    const isMoving = isActive || flying || this.mind.rig.symbols.length > 0;
+    this.#checkReported(isMoving);
+    return isMoving;
+  }
+
+  /** A box that has become too large is only reported at rest, after the things beside Moxel have gone. */
+  #checkReported(isMoving: boolean): void {
     const painted = this.#sent && this.#paintedNow();
-    if (painted && this.#sent && !containsBox(growBox(this.#sent, PAD), painted))
-      this.#options.onPainted();
-    return isActive || flying || this.mind.rig.symbols.length > 0;
+    if (!painted || !this.#sent) return;
+    const hasLeft = !containsBox(growBox(this.#sent, PAD), painted);
+    const hasShrunk = !isMoving && !containsBox(growBox(painted, PAD), this.#sent);
+    if (hasLeft || hasShrunk) this.#options.onPainted();
   }
 
   #render(effects: readonly Effect[], dt: number) {

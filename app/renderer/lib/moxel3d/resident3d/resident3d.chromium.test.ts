@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { elapse, startFakePageTime } from "#dev/test-kit/page/page-time.ts";
 import { acceptSoftwareGpu } from "#dev/test-kit/page/software-gpu.ts";
 import { loadMoxel3d } from "../load.ts";
+import type { Box } from "../../common/geometry.ts";
 import type { Resident3d } from "./index.ts";
 
 const DIMS = { w: 162, h: 164 };
@@ -11,6 +12,7 @@ const FEET = { x: 76, y: 138 };
 let host: HTMLElement;
 let resident: Resident3d;
 let log: string[];
+let reported: Box | null;
 
 // One resident for all tests: a software GPU takes many seconds to compile the shaders.
 beforeAll(async () => {
@@ -33,7 +35,7 @@ beforeAll(async () => {
       log.push(`landed ${Math.round(dx)}`);
       host.style.left = `${host.offsetLeft + dx}px`;
     },
-    onPainted: () => resident.painted(),
+    onPainted: () => (reported = resident.painted()),
   });
   await elapse(9_000);
   noFrames.mockRestore();
@@ -106,6 +108,14 @@ test("is never cut off by its canvas in a quick drag, also when it is caught in 
   expect(Math.abs((await look()) - falling)).toBeLessThan(30);
   resident.drop();
   await until(() => expect(log).toEqual([expect.stringMatching(/^landed/)]));
+});
+
+test("reports its own size again when the things beside it have gone", async () => {
+  await isDrawn();
+  resident.world.play("stars", { once: true });
+  await until(() => expect(reported?.w).toBeGreaterThan(180));
+  resident.world.pause();
+  await until(() => expect(reported?.w).toBeLessThan(160));
 });
 
 test("comes back after a lost context, and gives up if the context does not return", async () => {

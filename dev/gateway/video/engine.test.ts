@@ -12,7 +12,7 @@ import { mediaFramework } from "#dev/test-kit/video/media-framework.ts";
 import { createRetouchNeeds } from "#main/editing/analysis/skin/retouch-needs.ts";
 import { buildContactSheet, packSheet } from "#main/editing/frames/index.ts";
 import { projectFacts, sequenceFacts } from "#main/editing/lane/delivery/project-facts.ts";
-import { createWaveThreeNeeds } from "#main/editing/wave3-needs.ts";
+import { createCutNeeds } from "#main/editing/cut-needs.ts";
 import { bufferSource } from "#main/jobs/listener/pcm-source.ts";
 import type { RunnerDeps } from "#main/jobs/runner/types.ts";
 import type {
@@ -63,7 +63,7 @@ const HEARD: Transcript = {
 function setUp(laneNeeds: RunnerDeps["laneNeeds"]) {
   const decode = async () => bufferSource(recording());
   const clock = createTestClock();
-  const { refine } = createWaveThreeNeeds({ clock, decode, drawSheet: null, readback: null });
+  const { refine } = createCutNeeds({ clock, decode, drawSheet: null, readback: null });
   return jobRig({ heard: HEARD, decode, laneNeeds: { refine, ...laneNeeds } });
 }
 
@@ -486,7 +486,7 @@ test("titles, chapters, a song and translations reach the project, the movie and
 /** The app's own answers, about the pictures of a real recording. */
 function pictures(size = { width: 320, height: 180 }): RunnerDeps["laneNeeds"] {
   const platform = mediaFramework;
-  const { frames } = createWaveThreeNeeds({
+  const { frames } = createCutNeeds({
     clock: createTestClock(),
     decode: () => Promise.reject(new Error("not heard here")),
     async drawSheet(file, tiles, { rate }) {

@@ -35,6 +35,7 @@ const ov = {
     accessibility: "granted",
   }),
   onboardingPainted: vi.fn(),
+  onboardingArmKeys: async () => ({ ok: true, tapAlive: true, accessibilityTrusted: true }),
   onboardingDrawDemo: async () => ({ ok: true }),
   onboardingFinish: vi.fn(async (): Promise<object> => ({ ok: true, home: "notch" })),
   releaseFocus: async () => {},
@@ -94,6 +95,17 @@ test("what is allowed already is never offered, nor thanked for", async () => {
   const buttons = [...byId("fr-slot").querySelectorAll<HTMLElement>(".fr-pill")];
   expect(buttons.filter(({ hidden }) => !hidden)).toEqual([]);
   expect(fr.guide?.el.textContent).toContain("All set. Press Continue.");
+  expect(byId("fr-skip").hidden).toBe(true);
+});
+
+test("the keys can be skipped until each chord was held", async () => {
+  await openAt("keys");
+  const canSkip = ["talk", "mark", "dictation"].map((kind) => {
+    const isOffered = !byId("fr-skip").hidden;
+    listeners.get("onboarding:chord")?.({ kind });
+    return isOffered;
+  });
+  expect([...canSkip, !byId("fr-skip").hidden]).toEqual([true, true, true, false]);
 });
 
 test("the guide stays away while Moxel is drawn on the screen", async () => {

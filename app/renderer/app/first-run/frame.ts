@@ -1,12 +1,13 @@
 /**
  * NAME     frame: the parts of first run that every step shares
  * PURPOSE  The rail of steps, the counter, the heading and the error line look the same throughout.
- * SCOPE    frPaintRail, frPaintBars, and the pieces that steps build their bodies with
+ * SCOPE    frPaintRail, frPaintBars, frPaintSkip, and the pieces that steps build their bodies with
  */
 import { make, makeSvg } from "#page/lib/dom/make.ts";
+import { FirstRunGuide } from "#page/lib/first-run/guide/index.ts";
 import { PlatformFace } from "#page/lib/words/platform-face.ts";
 import { byId } from "../elements.ts";
-import { fr, FR_STEPS, type StepName } from "./state.ts";
+import { fr, FR_STEPS, isAt, type StepName } from "./state.ts";
 
 const TICK = "M3.5 8.5l3 3 6-6.5";
 const BOX_ICON =
@@ -82,6 +83,22 @@ export function frPaintBars(): void {
   byId("fr-bars").replaceChildren(
     ...FR_STEPS.map((_, index) => make(document, "i", { class: index <= fr.step && "is-on" })),
   );
+}
+
+/** Offers "Skip for now" while the step has something left to do. */
+export function frPaintSkip(): void {
+  const skip = byId("fr-skip");
+  const hadFocus = skip === document.activeElement;
+  skip.hidden = !hasSomethingToSkip();
+  if (hadFocus && skip.hidden) byId("fr-next").focus();
+}
+
+function hasSomethingToSkip(): boolean {
+  const { flow, context } = fr;
+  if (isAt("permissions"))
+    return PlatformFace.grants.some((kind) => flow?.phase(kind) !== "granted");
+  if (isAt("keys")) return FirstRunGuide.CHORDS.some((chord) => !context.chords?.[chord]);
+  return isAt("about");
 }
 
 export function showError(message: string): void {

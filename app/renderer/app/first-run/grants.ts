@@ -10,7 +10,7 @@ import type { PermRow } from "#page/lib/first-run/permissions/row.ts";
 import type { PermPhase } from "#page/lib/first-run/permissions/rules.ts";
 import { type GrantKind, PlatformFace } from "#page/lib/words/platform-face.ts";
 import { byId } from "../elements.ts";
-import { drawIcon, heading } from "./frame.ts";
+import { drawIcon, frPaintSkip, heading } from "./frame.ts";
 import { frGuideShow } from "./guide-link.ts";
 import { fr, isAt } from "./state.ts";
 
@@ -73,6 +73,7 @@ function frPermChanged(kind: GrantKind, phase: PermPhase, prev: PermPhase): void
   row?.update(PermFlow.rowView(kind, phase));
   fr.context.change = { kind, phase, prev };
   if (!isAt("permissions")) return;
+  frPaintSkip();
   frGuideShow();
   if (!hadFocus || !row?.button.hidden) return;
   const next = [...rows.values()].find(({ button }) => !button.hidden && button.dataset["action"]);

@@ -7,7 +7,7 @@ import { createLog } from "#page/lib/common/log.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { FirstRunGuide } from "#page/lib/first-run/guide/index.ts";
 import { PlatformFace } from "#page/lib/words/platform-face.ts";
-import { heading, showError } from "./frame.ts";
+import { frPaintSkip, heading, showError } from "./frame.ts";
 import { frGuideShow } from "./guide-link.ts";
 import { fr, isAt } from "./state.ts";
 
@@ -87,6 +87,7 @@ export function chordHeld(kind: string): void {
   const row = document.querySelector(`.fr-key[data-kind="${chord}"]`);
   row?.classList.add("is-done");
   row?.querySelector(".fr-key-tried")?.replaceChildren(TRIED);
+  frPaintSkip();
   frGuideShow();
 }
 

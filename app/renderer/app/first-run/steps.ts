@@ -23,6 +23,7 @@ import {
   drawIcon,
   frPaintBars,
   frPaintRail,
+  frPaintSkip,
   heading,
   MICROPHONE_ICON,
   showError,
@@ -47,12 +48,12 @@ const SKINS: Record<MoxelSkin, string> = {
   white: "White",
 };
 
-const STEPS: Record<StepName, { build: () => Node[]; next?: string; canSkip?: true }> = {
+const STEPS: Record<StepName, { build: () => Node[]; next?: string }> = {
   welcome: { build: buildWelcome, next: "Get started" },
   answers: { build: () => buildAccount(frNext) },
-  about: { build: buildAbout, canSkip: true },
-  permissions: { build: buildPermissions, canSkip: true },
-  keys: { build: buildKeys, canSkip: true },
+  about: { build: buildAbout },
+  permissions: { build: buildPermissions },
+  keys: { build: buildKeys },
   consent: { build: buildConsent, next: "I understand" },
   done: { build: buildDone, next: "Finish" },
 };
@@ -82,7 +83,7 @@ const FACTS = [
 
 export function frPaint(): void {
   const name = stepName();
-  const { build, next = "Continue", canSkip } = STEPS[name];
+  const { build, next = "Continue" } = STEPS[name];
   const needsAccount = name === "answers" && !fr.context.signedIn;
   FirstRunResume.save(
     attempt(() => window.localStorage),
@@ -96,7 +97,7 @@ export function frPaint(): void {
   paintSkin(pageState.skin); // marks the swatch
   byId("fr-next").textContent = next;
   byId("fr-next").toggleAttribute("disabled", needsAccount);
-  byId("fr-skip").hidden = !canSkip;
+  frPaintSkip();
   byId("fr-back").hidden = fr.step === 0;
   byId("fr-legal").hidden = !needsAccount;
   byId("fr-form").scrollTop = 0;

@@ -7,7 +7,7 @@ import { createRetouchNeeds } from "#main/editing/analysis/skin/retouch-needs.ts
 import { buildContactSheet, packSheet } from "#main/editing/frames/index.ts";
 import { measure } from "#main/editing/story/measuring/index.ts";
 import { checkLut, listLuts } from "#main/editing/story/user-luts/index.ts";
-import { createWaveThreeNeeds, type WaveThreeDeps } from "#main/editing/wave3-needs.ts";
+import { createCutNeeds, type CutNeedsDeps } from "#main/editing/cut-needs.ts";
 import { envHatch } from "#main/app/env-hatch.ts";
 import type { DevEngine } from "#main/jobs/dev-engine.ts";
 import { chooseEngine, ENGINE_OVERRIDE_ENV, SIGN_IN } from "#main/jobs/gates/engine-choice.ts";
@@ -29,7 +29,7 @@ import type { Core } from "../core/contract.ts";
 import { lutRegistry } from "./story.ts";
 
 /** A cut's pictures, on one sheet for the engine. */
-const drawSheet: WaveThreeDeps["drawSheet"] = async (file, tiles, { rate, signal }) => {
+const drawSheet: CutNeedsDeps["drawSheet"] = async (file, tiles, { rate, signal }) => {
   const { width, height } = await probeMedia(file, { platform: platform() });
   if (!width || !height) throw new Error("the recording has no picture");
   const options = { rate, width, height, signal };
@@ -84,7 +84,7 @@ export function createRunner(
     footageNeeds,
     ...deps
   }: Pick<RunnerDeps, "backend" | "emit" | "resolveAsks"> &
-    Pick<WaveThreeDeps, "readback"> & {
+    Pick<CutNeedsDeps, "readback"> & {
       stores: JobStores;
       /** Those about the clips of films and cutaways. */
       footageNeeds: RunnerDeps["laneNeeds"];
@@ -93,7 +93,7 @@ export function createRunner(
   const { clock } = core;
   const { id } = platform();
   const { records } = stores;
-  const cuts = createWaveThreeNeeds({ clock, decode, drawSheet, readback });
+  const cuts = createCutNeeds({ clock, decode, drawSheet, readback });
   return createJobRunner({
     ...deps,
     store: {

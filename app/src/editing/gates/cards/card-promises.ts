@@ -27,7 +27,6 @@ const BLOCKED_LEAVES: ReadonlyMap<string, string> = new Map([
   ["engine-zooms", "zooms"],
   ["engine-grade", "grade"],
   ["engine-look", "look"],
-  ["engine-cameras", "cameras"],
   ["engine-clips", "clips"],
   ["engine-write", "write"],
 ]);

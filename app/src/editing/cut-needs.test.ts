@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { refineCuts } from "#main/audio/cut-refine.ts";
 import { bufferSource } from "#main/jobs/listener/pcm-source.ts";
-import { createWaveThreeNeeds, type WaveThreeDeps } from "./wave3-needs.ts";
+import { createCutNeeds, type CutNeedsDeps } from "./cut-needs.ts";
 
 const RATE = 16_000;
 const signal = new AbortController().signal;
@@ -19,10 +19,10 @@ function sound(): Uint8Array {
   return new Uint8Array(samples.buffer);
 }
 
-function setUp(given: Partial<WaveThreeDeps> = {}) {
+function setUp(given: Partial<CutNeedsDeps> = {}) {
   const clock = createTestClock();
   const decoded: string[] = [];
-  const needs = createWaveThreeNeeds({
+  const needs = createCutNeeds({
     clock,
     decode: async (file) => {
       decoded.push(file);

@@ -1,8 +1,8 @@
 /**
- * NAME     wave3-needs: facts about an edit's cuts that only this computer can make
+ * NAME     cut-needs: answers what the video engine asks about an edit's cuts
  * PURPOSE  The engine opens no file. It gets each cut's quietest frame edge, pictures of the cuts, and the
  *          timeline that the user has changed.
- * SCOPE    createWaveThreeNeeds. It only reads; how sound, pictures and timelines are read is handed in.
+ * SCOPE    createCutNeeds. It only reads; how sound, pictures and timelines are read is handed in.
  */
 import { checkRefineNeed, REFINE, refineCuts, type RefineFacts } from "#main/audio/cut-refine.ts";
 import { BYTES_PER_SAMPLE, SAMPLE_RATE } from "#main/audio/pcm.ts";
@@ -31,7 +31,7 @@ export interface CutTile {
   frame: number;
 }
 
-export interface WaveThreeDeps {
+export interface CutNeedsDeps {
   clock: Clock;
   decode: (file: string, signal: AbortSignal) => Promise<PcmSource>;
   /** Draws the tiles on one sheet. Null where no pictures can be read. */
@@ -53,7 +53,7 @@ export interface WaveThreeDeps {
     | null;
 }
 
-export interface WaveThreeNeeds {
+export interface CutNeeds {
   refine: AnswerNeed;
   frames: AnswerNeed;
   timeline: AnswerNeed;
@@ -61,7 +61,7 @@ export interface WaveThreeNeeds {
   close: () => void;
 }
 
-export function createWaveThreeNeeds(deps: WaveThreeDeps): WaveThreeNeeds {
+export function createCutNeeds(deps: CutNeedsDeps): CutNeeds {
   const { clock } = deps;
   let held: { file: string; source: PcmSource; release: () => void } | null = null;
 

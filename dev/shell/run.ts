@@ -109,6 +109,7 @@ if (isWatched || process.env["OTTERVALE_VIEWER"]) {
     dev,
     desktop,
     isSettingUp: () => booted?.root.state.firstRunPending === true,
+    hearsKeys: () => booted?.root.status.inputTapAlive() === true,
     readMail,
     folder: data,
     resumed,

@@ -18,6 +18,8 @@ export interface ViewerDeps {
   desktop: Desktop;
   /** The app shows the setup of a new user. */
   isSettingUp(): boolean;
+  /** False for a moment after each start. */
+  hearsKeys(): boolean;
   /** The newest sign-in code that is still to be typed. No e-mail is really sent. */
   readMail(): Promise<ShownMail | null>;
   /** Restarts the app on another scene or system. */

@@ -23,7 +23,7 @@ export interface Asker {
   ask(request: Request): Promise<void>;
 }
 
-interface AskerDeps extends Pick<ViewerDeps, "dev" | "desktop" | "isSettingUp"> {
+interface AskerDeps extends Pick<ViewerDeps, "dev" | "desktop" | "isSettingUp" | "hearsKeys"> {
   hands: InputRouter;
   keyboard: Keyboard;
 }
@@ -37,7 +37,8 @@ const WINDOW_IS_UP = "Close Ottervale’s window first: the typing box is away w
 const NO_SPEECH = "Speaking needs espeak-ng and pocketsphinx. Install them and start again.";
 const NOT_HEARD = "Ottervale didn’t open the microphone. Try again, or type instead.";
 
-export function createAsker({ dev, desktop, isSettingUp, hands, keyboard }: AskerDeps): Asker {
+export function createAsker(deps: AskerDeps): Asker {
+  const { dev, desktop, isSettingUp, hands, keyboard } = deps;
   const { host, controls } = dev;
   const isMac = desktop.state.system === "mac";
 
@@ -103,6 +104,7 @@ export function createAsker({ dev, desktop, isSettingUp, hands, keyboard }: Aske
   }
 
   async function speak(words: string, chord: "talk" | "dictation"): Promise<void> {
+    await until(deps.hearsKeys).catch(() => {}); // without the permission it never hears them, and says so
     try {
       const wasHeard = await speakIntoApp(host, words, () => keyboard.chord(chord, "down"));
       if (!wasHeard) throw new Error(NOT_HEARD);

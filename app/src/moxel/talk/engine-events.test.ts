@@ -1,10 +1,16 @@
 import { EventEmitter } from "node:events";
 import { setImmediate as settled } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { SpeakResult } from "#bridge/types/speech.ts";
 import { deferred } from "#main/shared/async.ts";
 import { createBargeIn } from "./barge-in.ts";
-import { attachEngineEvents, type EngineEventDeps, sceneOffBoard } from "./engine-events.ts";
+import {
+  attachEngineEvents,
+  type EngineEventDeps,
+  NARRATION_START_MS,
+  sceneOffBoard,
+} from "./engine-events.ts";
 import type { TalkModeEvents } from "./talk-mode/types.ts";
 import { createTurnState } from "./turn-state.ts";
 
@@ -21,8 +27,11 @@ function setup({ spoken = true, silent = false, results = [] as SpeakResult[] } 
   const captions: boolean[] = [];
   const send = vi.fn();
   const showScene = vi.fn<EngineEventDeps["showScene"]>();
+  const releaseThinkingHold = vi.fn();
+  const clock = createTestClock();
   const noop = () => {};
   attachEngineEvents(engine, {
+    clock,
     turn,
     send,
     showScene,
@@ -31,7 +40,7 @@ function setup({ spoken = true, silent = false, results = [] as SpeakResult[] } 
     boardSceneFor: sceneOffBoard,
     occupancy: () => null,
     caption: (_text, isSpoken) => captions.push(isSpoken),
-    releaseThinkingHold: noop,
+    releaseThinkingHold,
     endTalkTurnStage: noop,
     voice: {
       async play(text) {
@@ -61,7 +70,19 @@ function setup({ spoken = true, silent = false, results = [] as SpeakResult[] } 
     discardTurnPrefetches: noop,
     movedOnFromPickers: noop,
   });
-  return { engine, turn, generations, playback, said, captions, send, showScene, bargeIn };
+  return {
+    engine,
+    turn,
+    generations,
+    playback,
+    said,
+    captions,
+    send,
+    showScene,
+    bargeIn,
+    releaseThinkingHold,
+    clock,
+  };
 }
 type Kit = ReturnType<typeof setup>;
 const FAILED: SpeakResult = { ok: false, reason: "speak-failed" };
@@ -132,6 +153,19 @@ test.each([
   kit.playback.resolve();
   await settled();
   expect([kit.said, kit.captions]).toEqual([said, captions]);
+});
+
+test.each([
+  { name: "stays until the lines of a drawing are said", text: "Look.", spoken: true, atOnce: 0 },
+  { name: "goes when nothing will be said", text: "", spoken: true, atOnce: 1 },
+  { name: "goes when the lines are only shown", text: "Look.", spoken: false, atOnce: 1 },
+])("thinking $name", async ({ text, spoken, atOnce }) => {
+  const { engine, clock, releaseThinkingHold } = setup({ spoken });
+  if (text) engine.emit("overlay:show", { beats: [{ kind: "narrate", text }], append: false });
+  engine.emit("answer:done", { lint: { ok: true, violations: [] }, spoken: "none" });
+  expect(releaseThinkingHold).toHaveBeenCalledTimes(atOnce);
+  await clock.advance(NARRATION_START_MS);
+  expect(releaseThinkingHold).toHaveBeenCalledOnce();
 });
 
 test("only a plan's first line is said; the lesson and its closing prose queue behind it", async () => {

@@ -10,6 +10,7 @@ import type { TurnLog } from "#main/diagnostics/turn-log.ts";
 import { NARRATE_TEXT_MAX } from "#main/overlay/ipc/narrate.ts";
 import type { ResidentFeed } from "#main/overlay/resident-feed.ts";
 import type { SceneDelivery, SceneOptions } from "#main/overlay/scene-delivery/index.ts";
+import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { splitTtsText } from "#main/tts/managed.ts";
@@ -22,12 +23,16 @@ import type { TurnState } from "./turn-state.ts";
 
 const log = createLog("talk-mode");
 
+/** How long an answer's narration may take to begin before "thinking" goes away without it. */
+export const NARRATION_START_MS = 8000;
+
 /** A show's beats as they are to be painted, and the options that differ from the turn's. */
 export interface MappedScene extends Pick<TalkShow, "beats" | "paintedCount"> {
   sceneOpts?: SceneOptions;
 }
 
 export interface EngineEventDeps {
+  clock: Pick<Clock, "after">;
   turn: TurnState;
   send: Send;
   turnLog: Pick<TurnLog, "time">;
@@ -73,9 +78,18 @@ export function attachEngineEvents(
   engine.on("answer:done", ({ lint, spoken }) => {
     attempt(() => send("moxel:talk:answer:done", { lint }));
     attempt(() => residentFeed.turn("done", { src: "chord" }));
-    if (spoken === "none") attempt(deps.releaseThinkingHold);
+    if (spoken === "none") releaseThinking();
     attempt(deps.endTalkTurnStage);
   });
+
+  /** The lines of a scene are said while it is drawn, after the turn. Until then Moxel is still busy. */
+  function releaseThinking(): void {
+    const gen = turn.talkTurnGen;
+    if (!turn.talkTurnSpoken || narratedGen !== gen) return attempt(deps.releaseThinkingHold);
+    deps.clock.after(NARRATION_START_MS, () => {
+      if (turn.talkTurnGen === gen) attempt(deps.releaseThinkingHold);
+    });
+  }
 
   function paint(show: TalkShow): void {
     const mapped = deps.boardSceneFor(show);

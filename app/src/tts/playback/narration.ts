@@ -21,10 +21,13 @@ import type { Prefetcher } from "./rendered-audio.ts";
 
 const log = createLog("speech");
 
-/** A gap between lines longer than this is shown as thinking. */
-export const NARRATE_GAP_MS = 900;
 /** Must outlast the ink that is drawn between two lines. */
-export const NARRATE_END_GRACE_MS = 1500;
+const NARRATE_END_GRACE_MS = 1500;
+/**
+ * A gap between lines longer than this is shown as thinking. Must outlast the grace, or a lesson that
+ * has ended would show it for a moment.
+ */
+export const NARRATE_GAP_MS = NARRATE_END_GRACE_MS + 300;
 
 interface Deps {
   clock: Pick<Clock, "after">;

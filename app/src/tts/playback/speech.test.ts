@@ -5,12 +5,7 @@ import { registerTtsPlaybackIpc } from "../ipc/playback.ts";
 import type { TtsHandle } from "../index.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
-import {
-  createNarration,
-  type Narration,
-  NARRATE_END_GRACE_MS,
-  NARRATE_GAP_MS,
-} from "./narration.ts";
+import { createNarration, type Narration, NARRATE_GAP_MS } from "./narration.ts";
 import { createPump, type Pump, type PumpDeps } from "./pump.ts";
 import { type Band, createSpeechRelay } from "./relay.ts";
 import type { LineCache, Prefetcher } from "./rendered-audio.ts";
@@ -408,6 +403,8 @@ describe("the band stops showing speech", () => {
     plays("playing", 2);
     plays("ended", 2);
     await line;
+    speak = () => new Promise(() => {});
+    void narrate(2, "Second.");
     await clock.advance(NARRATE_GAP_MS);
     expect(band()).toBe("band thinking");
     narration.supersede();
@@ -466,11 +463,12 @@ test("speaks a lesson's lines in order after the answer, and ends speech once", 
   plays("playing", 3);
   plays("ended", 3);
   await second;
-  await clock.advance(NARRATE_END_GRACE_MS);
+  await clock.advance(NARRATE_GAP_MS);
   const heard = hearing();
   expect(heard.filter((it) => it.startsWith("said"))).toEqual(["said 1", "said 2"]);
   expect(heard.filter((it) => it.startsWith("end"))).toEqual(["end 3"]);
   expect(heard.at(-2)).toBe("band idle");
+  expect(heard).not.toContain("band thinking");
 });
 
 test("captions a line without audio and waits; skips a line from an older turn", async () => {

@@ -71,9 +71,11 @@ export function createScreen() {
   function drawDesktop(id: number): void {
     const frame = desktops.get(id);
     const html = drawings.get(id);
-    if (html === undefined || frame?.contentDocument?.readyState !== "complete") return;
-    frame.contentWindow?.postMessage(html, location.origin);
-    frame.classList.add("is-drawn");
+    const { readyState, URL: shown } = frame?.contentDocument ?? {};
+    // The blank document before the page is "complete" as well.
+    if (html === undefined || readyState !== "complete" || shown === "about:blank") return;
+    frame?.contentWindow?.postMessage(html, location.origin);
+    frame?.classList.add("is-drawn");
   }
 
   function showWindows(shown: ShownWindow[]): void {
@@ -104,7 +106,10 @@ export function createScreen() {
     clear(): void {
       showWindows([]);
       drawings.clear();
-      for (const frame of desktops.values()) frame.classList.remove("is-drawn");
+      for (const frame of desktops.values()) {
+        frame.classList.remove("is-drawn");
+        frame.contentWindow?.postMessage("", location.origin); // the next display may have another size
+      }
     },
     showDisplays(displays: { id: number; bounds: Bounds }[]): void {
       area = union(displays.map(({ bounds }) => bounds));

@@ -44,16 +44,17 @@ describe.runIf(gateway.speech.canSpeak)("on a Mac", () => {
     await expect.poll(field).toContain(SAID);
   });
 
-  test("what is said in a call meanwhile reaches the notes afterwards", async () => {
+  test("what is said in a call meanwhile reaches the notes afterwards, even if the call has ended", async () => {
     goOffline();
     intoMicrophone(app, SAID);
     await inPage("ov.listenToggle(true)");
     await untilPage(
       "notices.some((it) => it.includes('trouble reaching Ottervale. Trying again.'))",
     );
+    await inPage("ov.listenToggle(false)");
+    await app.skipTime(60_000);
     goOnline();
     await expect.poll(async () => (await app.skipTime(15_000), inPage("turns"))).toContain(SAID);
-    await inPage("ov.listenToggle(false)");
   });
 });
 

@@ -9,6 +9,8 @@ import type { Parts } from "../core/parts.ts";
 export interface Home {
   /** Opens the typing box. `byChord`: the chord opened it, over the app that has the keyboard. */
   readonly openTyping: (how?: { byChord?: boolean }) => Promise<void>;
+  /** Puts a question that was not answered into the typing box, unless the user has begun another there. */
+  readonly giveBack: (question: string) => void;
   /** A new surface has started. It knows nothing of what the previous one was sent. */
   readonly onStarted: Subscribe;
   /** The other apps that use the microphone have changed. The argument is a JSON list. */

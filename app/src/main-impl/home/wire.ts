@@ -155,7 +155,13 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   core.onStartup("home", () => screen.frontReads.prewarm());
   // The panel is a window: it must stop before the quit closes it, or its closing counts as a failure.
   core.onQuit(isPanel ? "overlays" : "helpers", () => notch.stop());
-  return { openTyping, onStarted: started.on, onMicUse: micUse.on, parts };
+  return {
+    openTyping,
+    giveBack: box.giveBack,
+    onStarted: started.on,
+    onMicUse: micUse.on,
+    parts,
+  };
 }
 
 /** Call before the box opens: the box takes the focus from the app that the suggestions are about. */

@@ -23,6 +23,8 @@ import type { Stt } from "../talk/stt-contract.ts";
 
 /** Every hosted request has a fixed cost, so a recording goes up in few long pieces. */
 const MEETING_MERGE_MS = MERGE_MAX_MS;
+/** The network may be gone when a call ends. Its last words are only in memory until then. */
+const FINISH_MAX_MS = 600_000;
 const FRAME_MS = 30;
 const SILENCE = Buffer.alloc((SAMPLE_RATE / 1000) * FRAME_MS * 2);
 
@@ -72,7 +74,7 @@ export function createEarsStarter(deps: Deps): (discussion: Discussion) => Recor
         for (const channel of CHANNELS)
           for (let ms = 0; ms <= 2 * HANGOVER_MS[channel]; ms += FRAME_MS)
             engine.push(channel, SILENCE);
-        await engine.finish();
+        await engine.finish({ timeoutMs: FINISH_MAX_MS });
         held.flush();
       },
       stop() {

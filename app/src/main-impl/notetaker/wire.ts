@@ -23,6 +23,7 @@ import { createSessions } from "#main/notetaker/sessions.ts";
 import { END_LINES, micOffLine, NOTES_LINES, refusedStart } from "#main/notetaker/words.ts";
 import { platform } from "#main/platform/index.ts";
 import { helperDeadline } from "#main/platform/io.ts";
+import { withTimeout } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Channel } from "#main/speech/engine/types.ts";
 import { registerListenIpc } from "#main/speech/ipc/listen.ts";
@@ -40,6 +41,9 @@ import { createEarsStarter, type Recorder } from "./recorder.ts";
 export const needs = ["input", "stt", "tts", "knowledge", "dictation", "hold", "routing"] as const;
 export const optional = ["onDevice"] as const;
 type Features = Needs<typeof needs, typeof optional>;
+
+/** How long a sign-out waits for the last words of a call. */
+const LAST_WORDS_WAIT_MS = 30_000;
 
 const wordPlatform = (): WordPlatform => (platform().id === "windows" ? "windows" : "mac");
 const microphoneGrant = () => platform().permissions.mediaStatus("microphone");
@@ -186,7 +190,9 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     },
     speechMode: () => listening.ears()?.mode ?? "idle",
     startedAt: () => discussions.current().startedAt,
-    lastWords: listening.lastWords,
+    async lastWords() {
+      await withTimeout(clock, LAST_WORDS_WAIT_MS, listening.lastWords());
+    },
     getNativeSystemActive: () => native.hears("them"),
     farSideCapture: () => (pageHearsFarSide() ? "loopback" : "native"),
     armFarSide: core.screen.armFarSide,

@@ -122,7 +122,7 @@ function wireMic({ clock }: Core, { input }: Features, parts: HoldParts): TalkMi
   });
 }
 
-function wireRelease(core: Core, { stt, talk }: Features, parts: HoldParts): Release {
+function wireRelease(core: Core, { stt, talk, home }: Features, parts: HoldParts): Release {
   const { send, notchHelper: notch } = core;
   return createRelease({
     turn: talk.turn,
@@ -142,6 +142,7 @@ function wireRelease(core: Core, { stt, talk }: Features, parts: HoldParts): Rel
     endAnswer: () => send("moxel:talk:answer:done", {}),
     notice: (message, kind) => send("notice", { message, kind }),
     tellSpokenFailure: (error, fallback) => void tellSpokenFailure(error, fallback, core),
+    giveBack: home.giveBack,
     routeTurn: parts.routeTurn,
     releaseRun: () => parts.runHold?.release(),
     hearLateStop: parts.hearLateStop,

@@ -53,6 +53,8 @@ export interface ReleaseDeps {
   notice: (message: string, kind: "info" | "warning") => void;
   /** Shows a refusal's card, or `fallback` for any other error. */
   tellSpokenFailure: (error: unknown, fallback: string) => void;
+  /** Keeps the words of a turn that failed, so that the user need not say them again. */
+  giveBack: (transcript: string) => void;
   routeTurn: RouteTurn;
   releaseRun: () => void;
   /** Stops the live runs if these words say so. They are from a hold that a newer turn has overtaken. */
@@ -128,6 +130,7 @@ export function createRelease(deps: ReleaseDeps): Release {
       if (!isAbort(error)) {
         log.error("the turn failed:", error);
         attempt(() => deps.tellSpokenFailure(error, HOLD_WORDS.unanswered));
+        attempt(() => deps.giveBack(heard.transcript));
       }
       residentFeed.turn("error", { src: "chord" });
       attempt(deps.releaseRun);

@@ -37,6 +37,7 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     nativeFreed: 0,
     runReleased: 0,
     late: [] as string[],
+    givenBack: [] as string[],
   };
   const device = { starts: 0, works: true, open: null as Hold | null };
   const start = (listener: Hold) => {
@@ -68,6 +69,7 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     idle: () => (seen.band = "idle"),
     tellSpokenFailure: (error, fallback) =>
       shared.notice(error instanceof GatewayError ? `card ${error.status}` : fallback),
+    giveBack: (transcript) => seen.givenBack.push(transcript),
     armTurn() {},
     discardOpenPhase() {},
     discardTurn() {},
@@ -313,7 +315,7 @@ test('a tap after "stop" neither loses the word nor lets the run go on meanwhile
   expect(seen).toMatchObject({ late: ["stop"], routed: [], notices: [] });
 });
 
-test("reports a failure of the routing and frees the band", async () => {
+test("reports a failure of the routing, keeps the words and frees the band", async () => {
   const { keys, say, seen, uploads, clock, routeTurn } = setUp();
   vi.spyOn(console, "error").mockReturnValue();
   routeTurn.mockRejectedValue(new Error("provider not ready"));
@@ -322,7 +324,8 @@ test("reports a failure of the routing and frees the band", async () => {
   keys.release(1300);
   uploads[0]?.answer("share it");
   await clock.advance(0);
-  expect(seen).toMatchObject({ band: "idle", notices: [HOLD_WORDS.unanswered] });
+  const notices = [HOLD_WORDS.unanswered];
+  expect(seen).toMatchObject({ band: "idle", notices, givenBack: ["share it"] });
 });
 
 test.each([

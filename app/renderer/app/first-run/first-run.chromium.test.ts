@@ -89,6 +89,18 @@ test("a name is kept when the user goes back or quits, but not when they skip th
   ]);
 });
 
+test("Escape skips the step, but not while a name is being composed", async () => {
+  const press = (isComposing: boolean) =>
+    field("fr-name").dispatchEvent(
+      new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true, isComposing }),
+    );
+  await openAt("about");
+  press(true);
+  expect(title()).toBe("About you");
+  press(false);
+  expect(title()).toBe("Three permissions");
+});
+
 test("what is allowed already is never offered, nor thanked for", async () => {
   await browser.viewport(1200, 800);
   await openAt("permissions");

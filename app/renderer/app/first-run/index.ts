@@ -99,7 +99,8 @@ function bindControls(): void {
   byId("fr-skip").addEventListener("click", frSkip);
   byId("fr-back").addEventListener("click", frBack);
   byId("firstrun").addEventListener("keydown", (event) => {
-    if (event.key !== "Escape" || event.defaultPrevented) return;
+    // While a name is composed, Escape only discards the input method's suggestion.
+    if (event.key !== "Escape" || event.defaultPrevented || event.isComposing) return;
     event.preventDefault(); // Settings is closed by the same key
     if (!byId("fr-skip").hidden) frSkip();
   });

@@ -47,7 +47,9 @@ const BARE_DONT = anyOf`don't|dont|do not`;
 const RATHER = anyOf`(?:i'd|we'd|i would|we would) rather`;
 const DONT = anyOf`${BARE_DONT}|${RATHER} (?:not|you (?:didn't|did not))|let's not|(?:i|we) ${BARE_DONT} want(?: you)? to
   |you (?:can't|cannot|shouldn't|mustn't|may not)|never|not`;
-const UNWANTED = anyOf`(?:i|we) ${BARE_DONT} want (?:notes|it(?: recorded)?)|no (?:more )?notes`;
+const RECORDED = anyOf`to be recorded|it (?:to be |being )?recorded`;
+const UNWANTED = anyOf`(?:i|we) ${BARE_DONT} want (?:notes|it)|no (?:more )?notes
+  |(?:(?:i|we|they) ${BARE_DONT}|s?he (?:doesn't|does not)) want ${RECORDED}`;
 
 const STOP_LEAD = anyOf`(?:why don't you|(?:i|we) (?:want|need) you to|i'd like you to|you (?:can|should|must|need to|have to)
   |let's|(?:can|could) we|we should|just) `;
@@ -61,9 +63,9 @@ const REFUSAL = anyOf`${SAID_ANSWER}|${RATHER} not|${DONT} (?:${RECORD_ACT}|star
 export const SAID_ANY_RE = whole`(?:${SAID_LEAD}*${REFUSAL}(?: |$))+(?:${SAID_TAIL}(?: |$))*`;
 
 /** Of a refusal: its object is the recording. */
-export const SAID_NAMES_REC_RE = holds`${RECORD_ACT}|stop it|${OFF}`;
+export const SAID_NAMES_REC_RE = holds`${RECORD_ACT}|${RECORDED}|stop it|${OFF}`;
 /** Of a refusal: it is about the recording, or is a plain "stop". */
-export const SAID_NAMES_IT_RE = holds`${RECORD_ACT}|stop|${OFF}`;
+export const SAID_NAMES_IT_RE = holds`${RECORD_ACT}|${RECORDED}|stop|${OFF}`;
 
 /** A "not" that governs a word of stopping. "Why don't you stop?" asks for a stop. */
 export const SAID_CARRY_RE = new RegExp(

@@ -36,6 +36,8 @@ test.each([
       "Why don't you stop recording?",
       "Turn it off",
       "I don't want to be recorded",
+      "I don't want this recorded",
+      "Please stop, she doesn't want to be recorded",
       "Don't record this",
       "No notes please",
       "Band karo",

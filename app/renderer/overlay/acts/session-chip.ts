@@ -4,6 +4,7 @@
  * SCOPE    startSessionChip
  */
 import type { GuidedSession } from "#bridge/types/overlay.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { api } from "../bridge.ts";
 import { endGuidedScene } from "../scene/index.ts";
@@ -21,7 +22,7 @@ export function startSessionChip(): void {
 }
 
 export function showSessionChip({ goal, status }: GuidedSession): void {
-  const about = goal.length > GOAL_MAX ? `${goal.slice(0, GOAL_MAX - 3)}…` : goal || "Watching";
+  const about = goal.length > GOAL_MAX ? `${cutText(goal, GOAL_MAX - 3)}…` : goal || "Watching";
   const isPaused = status === "paused";
   const next = make(
     document,

@@ -87,3 +87,12 @@ test("the office comes back while it is on screen, after the GPU was reset", asy
   await vi.waitUntil(() => office() !== first, { timeout: 5000 });
   expect(office()?.getContext("webgl2")?.isContextLost()).toBe(false);
 });
+
+test("a notice of the window lies above the office's cards", () => {
+  const { host } = open();
+  const notice = document.body.appendChild(document.createElement("div"));
+  const at = host.querySelector(".tw-side")?.getBoundingClientRect() ?? new DOMRect();
+  const place = `left: ${at.x}px; top: ${at.y}px; width: 99px; height: 29px`;
+  notice.style.cssText = `position: absolute; z-index: 1; ${place}`;
+  expect(document.elementFromPoint(at.x + 9, at.y + 9)).toBe(notice);
+});

@@ -5,7 +5,7 @@ import { dirname, isAbsolute } from "node:path";
 import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
-import { type EvidenceContext, gatherMovie, startWatch } from "../operator/index.ts";
+import { type EvidenceContext, gatherMovie, LIMITS, startAwakeTime } from "../operator/index.ts";
 import { probeRender, type QcDeps } from "../render-qc.ts";
 import { judgePremiereImport } from "../operator-flows/premiere-import.ts";
 import { checkRender } from "../resolve/render-proof.ts";
@@ -43,7 +43,7 @@ export function createEvidence(deps: EvidenceDeps) {
   const finishes = new Map<string, Promise<UnknownRecord>>();
 
   const timeOf = ({ once, time }: EvidenceContext) =>
-    once ? startWatch(clock, 0) : (time ?? startWatch(clock));
+    once ? startAwakeTime(clock, 0) : (time ?? startAwakeTime(clock, LIMITS.renderMs));
 
   async function movieRendered(context: EvidenceContext) {
     const { expect, since, signal } = context;

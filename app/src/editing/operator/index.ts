@@ -10,15 +10,16 @@ import type { Clock } from "#main/shared/clock.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isNumber, isRecord, sha256, type UnknownRecord } from "#main/shared/values.ts";
 import type { FlowRun, OperatorPlan } from "../operator-flows/index.ts";
+import { type AwakeTime, startAwakeTime } from "./awake-time.ts";
 import { judgeNeed } from "./judge.ts";
 import { LIMITS, type Limits } from "./limits.ts";
-import { startWatch, type WatchTime } from "./movie-watch.ts";
 import { createOffers, type OfferResult, type Surface } from "./offer.ts";
 import { judge, type StepJudged } from "./verdict.ts";
 
 export { checkPreconditions } from "./judge.ts";
 export { LIMITS, LINES } from "./limits.ts";
-export { gatherMovie, startWatch, type WatchTime } from "./movie-watch.ts";
+export { gatherMovie } from "./movie-watch.ts";
+export { startAwakeTime } from "./awake-time.ts";
 export type { OfferResult } from "./offer.ts";
 
 const log = createLog("operator");
@@ -39,7 +40,7 @@ export interface EvidenceContext {
   /** Looks once, instead of waiting for what may never come. */
   once?: true;
   /** For a movie to be written. All checks of one offer share it. */
-  time?: WatchTime;
+  time?: AwakeTime;
   /** How the steps ended, in the session's own word. */
   ended?: string;
   /** Every part of a plan in parts has run. */
@@ -198,7 +199,7 @@ export function createOperator(deps: OperatorDeps) {
         expect,
         since,
         signal,
-        time: startWatch(clock, limits.renderMs),
+        time: startAwakeTime(clock, limits.renderMs),
         ...(ended !== undefined && { ended }),
         ...(plan.runs && left === 0 && { ranAll: true }),
       };

@@ -1,6 +1,5 @@
 /**
  * NAME     movie-watch: waits for a movie that an editor writes, and reads it once it is whole
- * SCOPE    gatherMovie; startWatch for how long it is waited for
  * NOTES    A writer can pause. What reads short is read again after a longer hold.
  */
 import { lstat, readdir } from "node:fs/promises";
@@ -16,32 +15,8 @@ import {
   SETTLE_MS,
   STABLE_MS,
 } from "../postconditions.ts";
+import { type AwakeTime, startAwakeTime } from "./awake-time.ts";
 import { LIMITS } from "./limits.ts";
-
-/** What a look can take. A longer gap means that the computer slept. */
-const MAX_GAP_MS = 60_000;
-
-export interface WatchTime {
-  /** Called once at each look. */
-  isOver: () => boolean;
-  /** The movie is being written. */
-  restart: () => void;
-}
-
-/** How long a movie is waited for while nothing is written. Sleep doesn't count: no editor renders in it. */
-export function startWatch(clock: Clock, ms: number = LIMITS.renderMs): WatchTime {
-  let left = ms;
-  let last = clock.now();
-  return {
-    isOver() {
-      const now = clock.now();
-      left -= Math.min(Math.max(now - last, 0), MAX_GAP_MS);
-      last = now;
-      return left <= 0;
-    },
-    restart: () => void (left = ms),
-  };
-}
 
 export interface WantedMovie {
   dir: string;
@@ -55,7 +30,8 @@ export interface WatchDeps {
   /** The movie's facts, or null when it can't be read. */
   probe: (file: string) => Promise<unknown>;
   signal?: AbortSignal | undefined;
-  time?: WatchTime;
+  /** How long the movie is waited for while nothing is written. */
+  time?: AwakeTime;
   readMs?: number;
 }
 
@@ -68,7 +44,7 @@ interface Found {
 /** Returns the evidence of `movieRendered`. */
 export async function gatherMovie(
   wanted: WantedMovie,
-  { clock, probe, signal, time = startWatch(clock), readMs = LIMITS.movieReadMs }: WatchDeps,
+  { clock, probe, signal, time = startAwakeTime(clock, LIMITS.renderMs), readMs = LIMITS.movieReadMs }: WatchDeps,
 ): Promise<UnknownRecord> {
   const { dir, since, expect = {} } = wanted;
   const without = { dir, file: null, since, expect };

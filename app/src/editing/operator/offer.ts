@@ -7,6 +7,7 @@ import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { checkPlan } from "../gates/operator/operator-scope.ts";
+import { type AwakeTime, startAwakeTime } from "./awake-time.ts";
 import { type Limits, NOT_RUN, type OfferStatus, SESSION_END } from "./limits.ts";
 
 export type Surface = "card" | "notch";
@@ -44,6 +45,8 @@ interface Live {
   via: Surface | null;
   ended: { outcome: string; reason: string | null } | null;
   offeredAt: number;
+  /** For the tap. */
+  time: AwakeTime;
   startedAt: number;
   isStopped: boolean;
 }
@@ -79,6 +82,7 @@ export function createOffers(deps: OfferDeps) {
       via: null,
       ended: null,
       offeredAt: clock.now(),
+      time: startAwakeTime(clock, limits.offerMs),
       startedAt: 0,
       isStopped: false,
     };
@@ -126,7 +130,7 @@ export function createOffers(deps: OfferDeps) {
       const status = NOT_RUN.get(outcome);
       return status ? { status } : { status: "failed", why: outcome };
     }
-    if (now - offer.offeredAt < limits.offerMs) return null;
+    if (!offer.time.isOver()) return null;
     deps.withdraw({ offerId });
     return { status: "timeout" };
   }

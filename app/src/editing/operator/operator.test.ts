@@ -9,7 +9,7 @@ import {
   gatherMovie,
   type OperateNeed,
   type OperatorDeps,
-  startWatch,
+  startAwakeTime,
 } from "./index.ts";
 import { judge } from "./verdict.ts";
 
@@ -144,6 +144,18 @@ describe("a step inside an editor", () => {
     await offered(2);
   });
 
+  test("keeps its card over a night's sleep", async () => {
+    const { operator, need, clock, offered, withdrawn, tap } = setUp();
+    const run = operator.run(need);
+    await offered();
+    const { now } = clock;
+    clock.now = () => now() + 8 * 3_600_000;
+    await clock.advance(500);
+    expect(withdrawn).toEqual([]);
+    await tap("done");
+    expect(await run).toMatchObject({ status: "verified" });
+  });
+
   test("that is stopped while the screen is read puts up no card", async () => {
     const { operator, need, sent } = setUp({
       observe() {
@@ -235,7 +247,7 @@ test("a movie that never comes is waited for one hour in all, without the time a
   const awake = createHastyClock();
   let slept = 0;
   const clock = { ...awake, now: () => awake.now() + slept };
-  const time = startWatch(clock);
+  const time = startAwakeTime(clock, 3_600_000);
   const wanted = { dir: folder(), name: "None", since: 0 };
   const watch = async () => {
     const since = awake.now();

@@ -5,6 +5,7 @@
  */
 import { type LaneCard, linesFor, timelineCard } from "#main/editing/cards/index.ts";
 import type { RunState } from "#main/editing/gates/run/lane-transition.ts";
+import { startAwakeTime } from "#main/editing/operator/awake-time.ts";
 import { sleep } from "#main/shared/async.ts";
 import { dropCards, showCard } from "../cards/card-queue.ts";
 import { tell } from "../cards/questions.ts";
@@ -77,7 +78,7 @@ export async function waitFor(
   record(lane, run, { type: "fact", fact: "project-in-timeline", met: false, why: seen.why });
   showCard(lane, run, "timeline", card);
   tell(lane, run, line, true);
-  const since = clock.now();
+  const time = startAwakeTime(clock, TIMELINE_WAIT_MS);
   let pause = new AbortController();
   const wait = { answer: null as "no" | null, wake: () => pause.abort() };
   lane.timelineWaits.set(run.id, wait);
@@ -94,8 +95,7 @@ export async function waitFor(
     seen = await look();
     end = left() ?? (seen.isOpen ? "open" : null);
     // A clock that stands still must not hold the edit for ever.
-    const isOver =
-      clock.now() - since >= TIMELINE_WAIT_MS || polls * TIMELINE_POLL_MS >= TIMELINE_WAIT_MS;
+    const isOver = time.isOver() || polls * TIMELINE_POLL_MS >= TIMELINE_WAIT_MS;
     if (!end && isOver) end = "ended";
   }
   if (lane.timelineWaits.get(run.id) === wait) lane.timelineWaits.delete(run.id);

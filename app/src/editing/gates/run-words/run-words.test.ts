@@ -35,6 +35,8 @@ test.each([
   ["Stop the edit, I don't like it.", true, clean("stop")],
   ["it's not good enough, stop the edit", true, clean("stop")],
   ["stop the edit before it costs me more", true, clean("stop")],
+  ["pause the edit for a minute", true, clean("stop")],
+  ["scrap the edit and start a new one", true, clean("stop")],
   // Neither stops nor spends by itself.
   ["stop the edit, no wait, don't", true, { kind: "stop", names: true, clean: false }],
   ["he said, stop the edit", true, { kind: "stop", names: true, clean: false }],

@@ -29,6 +29,19 @@ test.each([
   expect(gates.videoAnswerOf(words, kind, { named: false })).toBe(answer);
 });
 
+test("an answer to the newer of two questions is not lost", async () => {
+  const { lane, clock, asked } = scriptLane(folder);
+  await asked(); // its price is asked for
+  const routing = laneForRouting(
+    lane,
+    () => {},
+    () => [],
+  );
+  await clock.advance(1000);
+  expect(routing.gates.videoAnswerOf("start it", "import", { named: false })).toBe("yes");
+  expect(routing.gates.videoAnswerOf("hello", "import", { named: false })).toBeNull();
+});
+
 test("a bare stop is for the run that drives the input, not for an edit in the background", async () => {
   const { lane, asked, stateOf } = scriptLane(folder);
   const runId = await asked();

@@ -19,9 +19,8 @@ import type {
 } from "#main/moxel/routing/neighbours.ts";
 import { laneLanguage } from "#main/moxel/routing/talk-intent/hindi/words.ts";
 
-const gates: EditingGates = {
+const gates: Omit<EditingGates, "videoAnswerOf"> = {
   spokenTarget,
-  videoAnswerOf: (words, kind, options) => answerFor(kind, words, options),
   videoTurn: videoTurnKind,
   editorDoRequest: (words, front) => videoTurnKind(words, front) !== null,
   keptEditChange,
@@ -70,6 +69,16 @@ export function laneForRouting(
     parkedLine: (words) => lane.parkedLine(languageOf(words)),
     linesOf: (words) => linesFor(languageOf(words)),
     sayVideoLine,
-    gates,
+    gates: {
+      ...gates,
+      videoAnswerOf(words, asked, options) {
+        // Another question may have been heard since, and the words may answer that one.
+        const heard = lane.questions().filter((question) => question.heard);
+        const answers = [asked, ...heard.map(({ kind }) => kind)].map((kind) =>
+          answerFor(kind, words, options),
+        );
+        return answers.find((answer) => answer !== null) ?? null;
+      },
+    },
   };
 }

@@ -148,6 +148,18 @@ test("an import whose steps never began is not told as given to Resolve", async 
   expect(lane.status(runId)).toMatchObject({ delivery: { import: "blocked" } });
 });
 
+test("an import waits for what drives the input at that moment", async () => {
+  const { deliver, offer, offers, check, clock } = await offered(studio);
+  check.mockResolvedValue({ ok: false, why: "input-busy" });
+  deliver();
+  await vi.waitFor(() => expect(check).toHaveBeenCalled());
+  await clock.advance(3000);
+  expect(offers).toEqual([]);
+  check.mockResolvedValue({ ok: true });
+  await clock.advance(3000);
+  expect((await offer()).need.recipe).toBe("resolve.import-timeline");
+});
+
 test("the user is asked to open a project first, and Not now leaves Resolve as it is", async () => {
   const { deliver, reaches, lane, runId, shown, check } = await offered(studio);
   check.mockResolvedValue({ ok: false, why: "resolve-not-running" });

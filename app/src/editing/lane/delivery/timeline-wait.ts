@@ -20,6 +20,10 @@ export const TIMELINE_WAIT_MS = 10 * 60_000;
 /** Why the Operator would not begin: the project isn't open. It names any other reason itself. */
 const NOT_OPEN: ReadonlySet<unknown> = new Set(["project-not-open", "final-cut-not-running"]);
 
+/** Why the Operator would not begin at this moment. It passes, and the user need do nothing. */
+const PASSING: ReadonlySet<unknown> = new Set(["input-busy", "sheet-open", "dialog-open"]);
+const MAX_PASSING_POLLS = 20;
+
 export type TimelineEnd = "open" | "ended" | "declined" | "stopped";
 
 export const EXPORT_RECIPE = "fcp.export-file";
@@ -68,10 +72,20 @@ export async function waitFor(
   if (!operator) return "open";
   const look = async () => {
     const answer = await answerOf(() => operator.check({ runId: run.id, ...need }));
-    const why = answer?.["ok"] === false && closed.has(answer["why"]) ? answer["why"] : null;
-    return { isOpen: why === null, isSeen: answer?.["ok"] === true, why };
+    const refused = answer?.["ok"] === false ? answer["why"] : null;
+    const why = closed.has(refused) ? refused : null;
+    const isPassing = PASSING.has(refused);
+    return { isOpen: why === null, isSeen: answer?.["ok"] === true, isPassing, why };
   };
   let seen = await look();
+  for (
+    let poll = 0;
+    seen.isPassing && run.state === during && poll < MAX_PASSING_POLLS;
+    poll += 1
+  ) {
+    await sleep(clock, TIMELINE_POLL_MS);
+    seen = await look();
+  }
   if (run.state !== during) return "stopped";
   if (seen.isOpen) return "open";
 

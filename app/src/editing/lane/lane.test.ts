@@ -244,6 +244,20 @@ describe("with Final Cut Pro", () => {
     expect(said.at(-1)).toContain("Your edit is in the Talk folder.");
   });
 
+  test("a movie is still offered when the app quit while the edit was added", async () => {
+    const { deps, runId, saved, shown, lane: before, reaches } = await delivered();
+    await before.cardAction("video-import-yes");
+    await reaches("delivered");
+    await new Promise(setImmediate); // the last save
+    const run = saved.get(runId);
+    const sent = { ...(run?.["delivery"] as object), import: { status: "sent", via: "click" } };
+    Object.assign(run ?? {}, { state: "interrupted", exportStep: "operator", delivery: sent });
+    const lane = createEditingLane(deps);
+    await lane.recoverOnLaunch();
+    await lane.resume(runId, { via: "click" });
+    await vi.waitFor(() => expect(shown.at(-1)?.ids).toContain("video-export-yes"));
+  });
+
   test("a project that isn't the edit is told as a gap", async () => {
     const { lane, said, clock, runId, stateOf } = await delivered({ framesOff: 5 });
     await lane.cardAction("video-import-yes");

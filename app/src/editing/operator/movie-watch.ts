@@ -44,7 +44,13 @@ interface Found {
 /** Returns the evidence of `movieRendered`. */
 export async function gatherMovie(
   wanted: WantedMovie,
-  { clock, probe, signal, time = startAwakeTime(clock, LIMITS.renderMs), readMs = LIMITS.movieReadMs }: WatchDeps,
+  {
+    clock,
+    probe,
+    signal,
+    time = startAwakeTime(clock, LIMITS.renderMs),
+    readMs = LIMITS.movieReadMs,
+  }: WatchDeps,
 ): Promise<UnknownRecord> {
   const { dir, since, expect = {} } = wanted;
   const without = { dir, file: null, since, expect };

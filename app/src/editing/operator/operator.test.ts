@@ -148,8 +148,8 @@ describe("a step inside an editor", () => {
     const { operator, need, clock, offered, withdrawn, tap } = setUp();
     const run = operator.run(need);
     await offered();
-    const { now } = clock;
-    clock.now = () => now() + 8 * 3_600_000;
+    const morning = clock.now() - clock.monotonic() + 8 * 3_600_000;
+    clock.now = () => morning + clock.monotonic();
     await clock.advance(500);
     expect(withdrawn).toEqual([]);
     await tap("done");

@@ -94,12 +94,13 @@ async function deliverAgain(lane: Lane, run: EditRun): Promise<void> {
     }
     return finish(lane, run);
   }
-  if (imported.status === "verified") {
+  const isFound = imported.status === "sent" && (await findSent(lane, run));
+  if (run.state !== "delivering") return;
+  if (delivery.import?.status === "verified") {
     const wantsMovie = exportStep === "operator" && importStep !== "editor";
     return wantsMovie ? resumeExport(lane, run) : afterImport(lane, run);
   }
-  if (imported.status === "sent" && (await findSent(lane, run))) return finish(lane, run);
-  return deliverNow(lane, run);
+  return isFound ? afterImport(lane, run) : deliverNow(lane, run);
 }
 
 /** The export may have run before the quit. It is offered again only after a new yes. */

@@ -102,6 +102,7 @@ export class Day {
   sleep(on: boolean, now: number): void {
     if (on === this.#isAsleep) return;
     this.#isAsleep = on;
+    if (on) this.#upcoming = null; // planned for this hour, which may be long gone on waking
     if (!on && this.#isRunning) this.#becomeStill(now);
     this.#options.onPhase();
     this.#options.onMove();

@@ -216,15 +216,30 @@ test("plays a moment to its end after Moxel was carried in the middle of it", ()
   expect(end).toBe(clip?.duration);
 });
 
-test("is lifted, falls where it is let go, and stands on its spot again", () => {
+test("plans anew after a sleep, for the hour of waking", () => {
+  let planned = "stars";
+  mind.world.setNext(() => planned);
+  mind.world.start({ rest: true });
+  mind.world.sleep(true);
+  planned = "coffee";
+  now += 8 * 3_600_000;
+  mind.world.sleep(false);
+  expect(log.filter((line) => line.startsWith("upcoming"))).toEqual([
+    "upcoming stars",
+    "upcoming coffee",
+  ]);
+});
+
+// The second is the way across a large screen.
+test.each([-0.4, -25])("is lifted, falls %d away, and stands on its spot again", (x) => {
   mind.lift({ x: 0, y: 1.5, z: 0 });
-  mind.moveHand({ x: -0.4, y: 1.5, z: 0 });
+  mind.moveHand({ x, y: 1.5, z: 0 });
   live(1200);
   expect(mind.rig.pose["root.y"]).toBeGreaterThan(0.3);
   expect(live(500).frames).toBeGreaterThan(20);
   mind.letGo();
   live(2500);
-  expect(log).toContain("landed -0.4");
+  expect(log).toContain(`landed ${x.toFixed(1)}`);
   expect(mind.rig.pose["root.x"]).toBe(0);
   expect(mind.rig.pose["root.y"]).toBeCloseTo(0, 3);
   expect(live(1000).frames).toBeLessThan(30);

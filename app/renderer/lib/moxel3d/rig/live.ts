@@ -117,6 +117,7 @@ export function step(moxel: LiveMoxel, dt: number, options: StepOptions = {}): v
   const { pers, pose, target, mix, world } = moxel;
   const clip = moxel.clip ?? NO_CLIP;
   const tab = moxel.tab ?? buildTables(clip, pers);
+  const isCarried = moxel.phys !== null;
   moxel.life += dt;
   moxel.blendT += dt;
   moxel.fx.length = 0;
@@ -139,8 +140,11 @@ export function step(moxel: LiveMoxel, dt: number, options: StepOptions = {}): v
   else stepSecondary(moxel, pose, { x: pose["root.x"], z: pose["root.z"] }, dt);
   groundContact(pose);
   if (options.clamp) {
-    for (const name of CHANNEL_NAMES)
+    for (const name of CHANNEL_NAMES) {
+      // The limit is for clips. The pointer carries the character across a whole screen.
+      if (isCarried && name === "root.x") continue;
       pose[name] = clamp(pose[name], CHANNELS[name].min, CHANNELS[name].max);
+    }
   }
   collectSymbols(moxel, clip, moxel.tau);
   world.x = pose["root.x"];

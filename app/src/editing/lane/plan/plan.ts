@@ -91,6 +91,7 @@ export async function makePlan(
     return end(lane, run, "fail", "no-plan", refusalOf(answer) || lines.notStarted);
   }
 
+  const song = toText(answer?.["song"]) || null;
   const hasTarget = editor === "finalcut" && run.library && planned["importable"] !== false;
   const finalCut = hasTarget ? installed : null;
   const hasSteps = editor !== "finalcut" && planned["importable"] !== false;
@@ -138,9 +139,9 @@ export async function makePlan(
     revision,
     asked: { words: text, options },
     ...(spec && { spec, specHash: specHash(spec) }),
-    ...(picks && {
-      picks: { music: picks.music, broll: picks.broll },
-      used: { music: options.musicFrom === "file" ? picks.music : null },
+    ...((picks || song) && {
+      picks: { music: song, broll: picks?.broll ?? [] },
+      used: { music: song },
     }),
     credits: numberOr(estimate["budget"], 0),
     about: numberOr(estimate["messages"], 0),

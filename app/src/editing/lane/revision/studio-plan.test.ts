@@ -16,6 +16,7 @@ test("a plan from the Studio's choices replaces the one it came from, and stays 
   const picks = { music: "/song.m4a", reference: null, cameras: [], broll: [] };
   const spec = setField(setField(seed.spec, "sound.music.on", true), "sound.music.from", "file");
   const request = { entry: "studio", text: seed.words, file: seed.file, spec, picks } as const;
+  Object.assign(answers["plan"] ?? {}, { song: "/song.m4a" });
   const priced = await lane.request(request);
   if (!priced.ok) throw new Error(priced.why);
   expect([stateOf(first), stateOf(priced.runId)]).toEqual(["stopped", "awaiting-approval"]);
@@ -34,6 +35,25 @@ test("a plan from the Studio's choices replaces the one it came from, and stays 
     ok: true,
     used: { music: "/song.m4a" },
     wrote: [file],
+  });
+});
+
+test("a song that was chosen for a spoken request belongs to the edit in the Studio", async () => {
+  const { lane, deps, asked, stateOf, answers } = scriptLane(folder);
+  const flags = deps.flags();
+  Object.assign(deps, {
+    openEditor: async () => true,
+    flags: () => ({ ...flags, studio: true, pc: true }),
+  });
+  Object.assign(answers["plan"] ?? {}, { song: "/song.m4a" });
+  const runId = await asked();
+  expect(lane.studioSeed(runId)).toMatchObject({ song: "/song.m4a" });
+  await lane.cardAction("video-start");
+  lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
+  await vi.waitFor(() => expect(stateOf(runId)).toMatch(/^delivered/));
+  expect(lane.studioEditorSeed(runId)).toMatchObject({
+    used: { music: "/song.m4a" },
+    picks: { music: "/song.m4a" },
   });
 });
 

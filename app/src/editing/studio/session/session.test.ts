@@ -32,6 +32,7 @@ function createRig() {
     source: { width: 1920, height: 1080, duration_s: 60, fps: "25" },
     words: "cut the pauses",
     spec: setField(defaultSpec(), "captions.look", "neon"),
+    song: null as string | null,
     finalCut: null,
     editorOnly: false,
   };
@@ -228,6 +229,20 @@ test("a song is sent with the price only while it may be read", async () => {
   await session.price();
   const sent = lane.request.mock.calls.map(([request]: unknown[]) => Object(request).picks.music);
   expect(sent).toEqual([folder("song.m4a"), null]);
+});
+
+test("a song that was chosen for a spoken request stays when its plan is changed", async () => {
+  const { session, lane, issued } = rig;
+  const song = folder("song.m4a");
+  const seedOf = lane.studioSeed.getMockImplementation()!;
+  lane.studioSeed.mockImplementation((runId) => ({ ...seedOf(runId), song }));
+  issued.issue(song);
+  expect(await session.open("edit-1")).toMatchObject({ ctx: { picked: { music: "song.m4a" } } });
+  await session.set("captions.look", "boxed");
+  await session.price();
+  expect(lane.request).toHaveBeenCalledWith(
+    expect.objectContaining({ picks: expect.objectContaining({ music: song }) }),
+  );
 });
 
 test("the brand kit is laid under what the user set", async () => {

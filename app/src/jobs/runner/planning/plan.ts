@@ -18,7 +18,14 @@ const MAX_STORY_NAME = 80;
 let count = 0;
 
 export type Planned =
-  | { ok: true; plan: UnknownRecord; estimate: UnknownRecord; notDone?: NotDone[] }
+  | {
+      ok: true;
+      plan: UnknownRecord;
+      estimate: UnknownRecord;
+      notDone?: NotDone[];
+      /** The user's own song that the edit will have. */
+      song?: string;
+    }
   | UnknownRecord;
 
 export async function planVideo(runner: Runner, given: UnknownRecord): Promise<Planned> {
@@ -69,11 +76,13 @@ export async function planVideo(runner: Runner, given: UnknownRecord): Promise<P
     engine: backend.kind,
   };
   keepPlan(runner, record);
+  const { file: song } = isRecord(params["music"]) ? params["music"] : {};
   return {
     ok: true,
     plan: jobView(record),
     estimate: price,
     ...(notDone.length > 0 && { notDone }),
+    ...(typeof song === "string" && { song }),
   };
 }
 

@@ -183,18 +183,22 @@ async function planned(rig: ReturnType<typeof createRig>, more = {}): Promise<st
 
 const results = () => readdirSync(folder("out")).toSorted();
 
-test("a plan names the song that was chosen for it, since only its own files may be exported", async () => {
+test("a plan names the song and the cameras that were chosen for it, since only its own files may be exported", async () => {
   mkdirSync(folder("out"), { recursive: true });
   const { runner } = createRig({
     deps: {
       async resolveAsks(params) {
         params["music"] = { file: "/songs/mine.mp3", duration_s: 60 };
+        params["angles"] = [{ file: "/side.mov", duration_s: 60, width: 1, height: 1 }];
         return { notDone: [] };
       },
     },
   });
   const given = { file: folder("talk.mov"), outDir: folder("out"), asks: { music: {} } };
-  expect(await runner.planVideo(given)).toMatchObject({ ok: true, song: "/songs/mine.mp3" });
+  expect(await runner.planVideo(given)).toMatchObject({
+    song: "/songs/mine.mp3",
+    cameras: ["/side.mov"],
+  });
 });
 
 test("is planned at a price, asks before it spends more, and leaves its files", async () => {

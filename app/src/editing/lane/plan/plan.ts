@@ -92,6 +92,7 @@ export async function makePlan(
   }
 
   const song = toText(answer?.["song"]) || null;
+  const cameras = Array.isArray(answer?.["cameras"]) ? answer["cameras"].map(toText) : [];
   const hasTarget = editor === "finalcut" && run.library && planned["importable"] !== false;
   const finalCut = hasTarget ? installed : null;
   const hasSteps = editor !== "finalcut" && planned["importable"] !== false;
@@ -139,9 +140,9 @@ export async function makePlan(
     revision,
     asked: { words: text, options },
     ...(spec && { spec, specHash: specHash(spec) }),
-    ...((picks || song) && {
+    ...((picks || song || cameras.length > 0) && {
       picks: { music: song, broll: picks?.broll ?? [] },
-      used: { music: song },
+      used: { music: song, cameras },
     }),
     credits: numberOr(estimate["budget"], 0),
     about: numberOr(estimate["messages"], 0),

@@ -20,8 +20,9 @@ const absolute = (path: string | null | undefined): string | null =>
   path && isAbsolute(path) ? path : null;
 const allAbsolute = (paths: readonly string[] = []): string[] =>
   paths.filter((path) => isAbsolute(path)).slice(0, MAX_USED);
-const filesOf = ({ music, broll }: UsedFiles = {}) => ({
+const filesOf = ({ music, cameras, broll }: UsedFiles = {}) => ({
   music: absolute(music),
+  cameras: allAbsolute(cameras),
   broll: allAbsolute(broll),
 });
 

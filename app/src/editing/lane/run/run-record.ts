@@ -97,9 +97,10 @@ export interface Delivery {
 /** How many files, or folders, a run keeps of each kind. */
 export const MAX_USED = 64;
 
-/** Songs and cutaways, by their files. */
+/** Songs, other cameras and cutaways, by their files. */
 export interface UsedFiles {
   music?: string | null;
+  cameras?: readonly string[];
   broll?: readonly string[];
 }
 

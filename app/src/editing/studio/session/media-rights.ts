@@ -30,6 +30,7 @@ export async function playablePath(seed: MadeSeed, file: string): Promise<string
   if (file === seed.file || file === companion) return file;
   const real = await realOf(file);
   if (!real) return null;
+  if (used.cameras.includes(file)) return real;
   if (file === used.music && real === (await realOf(picks.music))) return real;
   if (!used.broll.includes(file)) return null;
   return isInside(real, await Promise.all(picks.broll.map(realOf))) ? real : null;

@@ -21,7 +21,7 @@ beforeEach(() => {
 
 function createRig() {
   const file = folder("talk.mov");
-  for (const name of ["talk.mov", "song.m4a", "logo.png", "secret.mov"])
+  for (const name of ["talk.mov", "side.mov", "song.m4a", "logo.png", "secret.mov"])
     writeFileSync(folder(name), name);
   const seed = {
     ok: true as const,
@@ -44,14 +44,15 @@ function createRig() {
     finalCutFailed: false,
     outDir: folder(),
     companion: null,
-    used: { music: folder("song.m4a"), broll: [] },
-    picks: { music: folder("song.m4a"), broll: [] },
+    used: { music: folder("song.m4a"), cameras: [folder("side.mov")], broll: [] },
+    picks: { music: folder("song.m4a"), cameras: [], broll: [] },
     wrote: [],
   };
   const media = [
     { id: "a", kind: "video", file },
     { id: "b", kind: "audio", file: folder("song.m4a") },
     { id: "c", kind: "video", file: folder("secret.mov") },
+    { id: "s", kind: "video", file: folder("side.mov") },
     { id: "d", kind: "image", file: folder("logo.png") },
     { id: "e", kind: "image", file },
     { id: "e", kind: "video", file },
@@ -288,6 +289,7 @@ test("the page can play the edit's own files, by their addresses alone", async (
           { id: "a", url: expect.stringMatching(ADDRESS) },
           { id: "b", url: expect.stringMatching(ADDRESS) },
           { id: "c", kind: "video" },
+          { id: "s", url: expect.stringMatching(ADDRESS) },
           { id: "d", kind: "image" },
           { id: "e", kind: "image" },
           { id: "e", kind: "video" },
@@ -296,7 +298,7 @@ test("the page can play the edit's own files, by their addresses alone", async (
     },
   });
   expect(JSON.stringify(state)).not.toContain(folder());
-  expect(JSON.stringify(state).match(/ot-media/g)).toHaveLength(2);
+  expect(JSON.stringify(state).match(/ot-media/g)).toHaveLength(3);
   expect(await session.set("cut.fillers", false)).toEqual({ ok: false, why: "made-edit" });
   session.cancel();
   expect(addresses.size()).toBe(0);
@@ -319,7 +321,8 @@ test("a movie reads only the files that the edit used, and says which one it mis
   ];
   expect(request).toMatchObject({ missing: "other", name: "Talk r3", dir: folder() });
   const mayRead = (name: string) => request.allowed(realpathSync(folder(name)));
-  expect(["talk.mov", "song.m4a", "secret.mov", "logo.png"].map(mayRead)).toEqual([
+  expect(["talk.mov", "side.mov", "song.m4a", "secret.mov", "logo.png"].map(mayRead)).toEqual([
+    true,
     true,
     true,
     false,

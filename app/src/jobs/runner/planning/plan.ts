@@ -23,8 +23,9 @@ export type Planned =
       plan: UnknownRecord;
       estimate: UnknownRecord;
       notDone?: NotDone[];
-      /** The user's own song that the edit will have. */
+      /** The user's own files that the edit will have. */
       song?: string;
+      cameras?: string[];
     }
   | UnknownRecord;
 
@@ -76,13 +77,15 @@ export async function planVideo(runner: Runner, given: UnknownRecord): Promise<P
     engine: backend.kind,
   };
   keepPlan(runner, record);
-  const { file: song } = isRecord(params["music"]) ? params["music"] : {};
+  const [song] = filesOf([params["music"]]);
+  const cameras = filesOf(params["angles"]);
   return {
     ok: true,
     plan: jobView(record),
     estimate: price,
     ...(notDone.length > 0 && { notDone }),
-    ...(typeof song === "string" && { song }),
+    ...(song && { song }),
+    ...(cameras.length > 0 && { cameras }),
   };
 }
 
@@ -152,14 +155,17 @@ async function fill(
 /** Every recording that the job may hear. */
 export function sourcesOf({ file, angles, music, audio }: UnknownRecord): string[] {
   const { loops } = isRecord(music) ? music : {};
-  const named = [
+  return filesOf([
     { file },
     ...(Array.isArray(angles) ? angles : []),
     music,
     ...(Array.isArray(loops) ? loops.slice(0, MAX_LOOPS) : []),
     audio,
-  ];
-  return named
+  ]);
+}
+
+function filesOf(named: unknown): string[] {
+  return (Array.isArray(named) ? named : [])
     .map((it) => (isRecord(it) ? it["file"] : null))
     .filter((path) => typeof path === "string" && isAbsolute(path))
     .map(toText);

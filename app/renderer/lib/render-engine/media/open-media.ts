@@ -113,8 +113,9 @@ const undecodable = (id: string) =>
 export function isMp3(head: Uint8Array): boolean {
   const [first = 0, second = 0] = head;
   const isTagged = String.fromCharCode(...head.subarray(0, 3)) === "ID3";
+  const isSync = first === 0xff && second >= 0xe0 && (second & 6) !== 0; // an AAC stream has no layer
   const box = String.fromCharCode(...head.subarray(4, 8));
-  return (isTagged || (first === 0xff && second >= 0xe0)) && !MOVIE_BOXES.has(box);
+  return (isTagged || isSync) && !MOVIE_BOXES.has(box);
 }
 
 async function openMp3(read: Read, size: number, id: string): Promise<Opened> {

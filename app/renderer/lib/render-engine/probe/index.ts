@@ -5,7 +5,7 @@
  * NOTES    Reads the index alone. Only an MP3 is read whole.
  */
 import { boxes, Body } from "../mp4-read/boxes.ts";
-import { type Movie, type Read, readMovie, type Track } from "../mp4-read/index.ts";
+import { codecString, type Movie, type Read, readMovie, type Track } from "../mp4-read/index.ts";
 import { isMp3 } from "../media/open-media.ts";
 import {
   aiffHeader,
@@ -46,6 +46,8 @@ const HEAD = 64 * 1024;
 const MAX_MP3 = 256 * 1024 * 1024;
 const PROTECTED = new Set(["encv", "enca", "drms", "drmi"]);
 
+const UNKNOWN_FORM = "the sound is in a form this computer does not read";
+
 const timeOf = (value: number, timescale: number): Time => [String(value), timescale, 1];
 const rounded = (value: number): number => Number(value.toPrecision(7));
 
@@ -61,7 +63,7 @@ function unreadable(why: string): RenderError {
 }
 
 function soundFile(header: SoundHeader, size: number): Probe {
-  if (header.unsupported) throw unreadable("the sound is in a form this computer does not read");
+  if (header.unsupported) throw unreadable(UNKNOWN_FORM);
   const { channels, bits, sampleRate, dataOffset, dataBytes } = header;
   const bytes = Math.min(dataBytes ?? Infinity, Math.max(0, size - dataOffset));
   return soundOnly(Math.floor(bytes / ((channels * bits) / 8)), sampleRate, channels);
@@ -87,6 +89,10 @@ function soundOnly(samples: number, audioRate: number, audioChannels: number): P
   };
 }
 
+/** A protected one has its own reason. */
+const isReadable = (sound: Track): boolean =>
+  sound.pcm || PROTECTED.has(sound.fourcc) || codecString(sound) !== null;
+
 async function movieFile(read: Read, size: number, head: Uint8Array): Promise<Probe> {
   const movie = await readMovie(read, size);
   const { tracks, trackCount, moov } = movie;
@@ -96,7 +102,10 @@ async function movieFile(read: Read, size: number, head: Uint8Array): Promise<Pr
   const pictures = tracks.filter(({ kind }) => kind === "video");
   const sounds = tracks.filter(({ kind }) => kind === "audio");
   const [picture] = pictures;
-  const { sampleRate = 0, channels = 0 } = sounds[0] ?? {};
+  const [sound] = sounds;
+  // A song would be found out only when its edit is exported. A recording still serves for its picture.
+  if (!picture && sound && !isReadable(sound)) throw unreadable(UNKNOWN_FORM);
+  const { sampleRate = 0, channels = 0 } = sound ?? {};
   return {
     duration: longestEnd(movie),
     tracks: trackCount,

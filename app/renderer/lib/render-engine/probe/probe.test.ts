@@ -35,6 +35,17 @@ test.each([
   expect(await probe(`${SOUND} ${coding}`)).toEqual(is);
 });
 
+test.each([
+  {
+    name: "Apple Lossless",
+    coding: "-c:a alac -f ipod",
+    why: "a form this computer does not read",
+  },
+  { name: "a plain AAC stream", coding: "-c:a aac -f adts", why: "no movie index" },
+])("a song in $name is refused before an edit is made with it", async ({ coding, why }) => {
+  await expect(probe(`${SOUND} ${coding}`)).rejects.toThrow(why);
+});
+
 test("a cut recording is as long as what is left of it", async () => {
   const cut = (bytes: Uint8Array) => bytes.subarray(0, 44 + 10_000 * 2);
   const coding = `-c:a pcm_s16le -bitexact -f wav`;

@@ -104,6 +104,8 @@ class Headquarters implements Hq {
   /** Since the page was last shown. */
   #scenesLost = 0;
   #size: Size = { w: 1, h: 1 };
+  /** The display's pixels to a page pixel. */
+  #ratio = 1;
   /** The title and the card that lie over the office. */
   #taken: Box[] = [];
   #isActive = false;
@@ -262,7 +264,8 @@ class Headquarters implements Hq {
     const { clientWidth: w, clientHeight: h } = this.#stage;
     if (w === 0 || h === 0) return;
     this.#size = { w, h };
-    this.#scene?.resize(w, h, devicePixelRatio);
+    this.#ratio = devicePixelRatio;
+    this.#scene?.resize(w, h, this.#ratio);
     this.#measureCards();
   }
 
@@ -294,6 +297,7 @@ class Headquarters implements Hq {
     this.#camera.stepGlide(reduceMotion);
     for (const event of this.sim.step(dt, { hour, reduceMotion })) this.#celebrate(event);
     this.#host.classList.toggle("is-night", dayLight(hour).night > 0.5);
+    if (devicePixelRatio !== this.#ratio) this.#fit(); // the window was moved to another display
     this.#drawOffice(at, hour);
     const isIn3d = this.#figures3d.frame({
       viewProj: this.#view.viewProj,
@@ -315,7 +319,7 @@ class Headquarters implements Hq {
     const { yaw, zoom, pan } = this.#camera;
     const { w, h } = this.#size;
     const dark = this.#darkness.matches;
-    if (!this.#pace.isDue(at, [yaw, zoom, ...pan, w, h, dark].join())) return;
+    if (!this.#pace.isDue(at, [yaw, zoom, ...pan, w, h, this.#ratio, dark].join())) return;
     const time = (at - (this.#firstFrame ?? at)) / 1000;
     const dt = Math.min(MAX_STEP_S, time - this.#drawnAt);
     this.#drawnAt = time;

@@ -96,3 +96,12 @@ test("a notice of the window lies above the office's cards", () => {
   notice.style.cssText = `position: absolute; z-index: 1; ${place}`;
   expect(document.elementFromPoint(at.x + 9, at.y + 9)).toBe(notice);
 });
+
+test("the office is drawn at the sharpness of the display that the window was moved to", async () => {
+  const { host } = open();
+  const canvas = host.querySelector<HTMLCanvasElement>(".tw-office");
+  const before = canvas?.width ?? 0;
+  vi.stubGlobal("devicePixelRatio", 2 * devicePixelRatio);
+  await vi.waitUntil(() => canvas?.width === 2 * before);
+  vi.unstubAllGlobals();
+});

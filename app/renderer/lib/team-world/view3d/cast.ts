@@ -66,6 +66,8 @@ export class Cast {
   readonly #actors: readonly Actor[];
   readonly #clips: ReadonlyMap<string, NamedClip>;
   readonly #reduce: () => boolean;
+  /** That the body was last sized for. */
+  #ratio = 0;
 
   /** Throws if there is no GPU context, or only a slow one. */
   constructor(page: Document, code: Moxel3d, sim: Sim, reduce: () => boolean) {
@@ -156,8 +158,9 @@ export class Cast {
     const { ppu } = this.#body.size();
     const isResized = this.canvas.width !== w || this.canvas.height !== h;
     if (isResized) Object.assign(this.canvas, { width: w, height: h });
-    const isOff = Math.abs(unitPx / ppu - 1) > 0.02;
+    const isOff = Math.abs(unitPx / ppu - 1) > 0.02 || ratio !== this.#ratio;
     if (isOff) this.#body.setSize(unitPx);
+    this.#ratio = ratio;
     return isResized || isOff;
   }
 

@@ -145,5 +145,10 @@ test.skipIf(!gateway.speech.canSpeak)(
     expect(await accessFaults(app, "index.html")).toEqual([]);
     await app.clickOn("index.html", "#vt-make");
     await app.waitFor("overlay.html", `document.body.textContent.includes("Makes version 3")`);
+
+    // Switched off in Settings, nothing waits for a yes any more.
+    await app.clickOn("index.html", "#tab-video");
+    await app.clickOn("index.html", "#video-enabled");
+    await app.waitFor("overlay.html", `!document.body.textContent.includes("Makes version 3")`);
   },
 );

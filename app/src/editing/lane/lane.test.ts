@@ -443,6 +443,23 @@ describe("after a restart", () => {
   });
 });
 
+test("video editing that is switched off in Settings stops every edit, and says so once", async () => {
+  const { lane, said, namesOf, asked, deps } = setUp();
+  deps.jobs.planVideo = async () => ({
+    ok: true,
+    plan: { jobId: `job-${lane.list().length}` },
+    estimate: { budget: 5 },
+  });
+  await asked();
+  await lane.cardAction("video-start");
+  await asked();
+  said.length = 0;
+  expect(await lane.disable()).toEqual({ ok: true, stopped: 2 });
+  expect(lane.list()).toMatchObject([{ state: "stopped" }, { state: "stopping" }]);
+  expect([lane.frontCard(), said]).toEqual([null, ["Okay, I've stopped the edit."]]);
+  expect(namesOf("stop")).toEqual(["job-1"]);
+});
+
 test("another account never sees the last one's edits, and they stop", async () => {
   const { lane, saved, namesOf, asked, deps } = setUp();
   let work: string | null = null;

@@ -32,11 +32,15 @@ describe("the words", () => {
     ["cut a clip for Instagram", { clips: 1, clipsExplicit: true, level: "instagram" }],
     ["edit this clip", { clips: null }],
     ["edit it, but no short clips", { clips: null }],
+    ["I don't want a vertical video, keep it landscape", { aspect: "16:9" }],
+    ["not vertical, please", { aspect: null }],
 
     ["add podcast captions", { captions: "podcast", level: null }],
     ["podcast captions, loud enough for YouTube", { captions: "podcast", level: "youtube" }],
     ["don't add any captions", { captions: "none" }],
     ["no subtitles, but bold captions", { captions: "none" }],
+    ["take the captions off", { captions: "none" }],
+    ["don't put the captions at the top", { captions: null }],
     ["classic yellow, bold captions", { captions: "classic-yellow" }],
     ["bold pop captions", { captions: "bold-pop" }],
     ["big bold captions", { captions: "bold-highlight" }],
@@ -47,6 +51,7 @@ describe("the words", () => {
     ["cut the pauses and the ums", { clarity: "medium", zooms: null }],
     ["as tight as possible, no zooms", { clarity: "heavy", zooms: "off" }],
     ["slow zooms and no chapters", { zooms: "ease", chapters: false }],
+    ["remove the chapters", { chapters: false }],
     ["retouch my skin a little", { retouch: "subtle" }],
     ["don't retouch my face", { retouch: false }],
     ["a cinematic look with cinematic captions", { look: "soft-print", captions: "subtitle" }],
@@ -58,20 +63,26 @@ describe("the words", () => {
       { reference: "style", grade: "reference" },
     ],
     ["make it a bit warmer", { grade: "warm" }],
+    ["make the colours match my other video", { grade: "reference" }],
 
     ["add quiet, calm music", { music: true, musicLevel: "low", musicMood: "calm" }],
     ["put my own song under it", { music: true, musicFrom: "file" }],
     ["no music", { music: false }],
+    ["leave out the music", { music: false }],
     ["add AI generated music", { music: null }],
     ["only the main camera", { cameras: false }],
     ["edit it in my usual style", { style: "mine" }],
+    ["don't use my style this time", { style: null }],
     ["no description, please", { write: false }],
   ])("%j", (said, hints) => {
     expect(hintsFromWords(said)).toMatchObject(hints);
   });
 
-  test("of a caption look, or of what is filmed, set no look or grade", () => {
-    const hints = hintsFromWords("cinematic captions on this cool video about warm soup");
+  test.each([
+    "cinematic captions on this cool video about warm soup",
+    "no need for colour correction, and don't put a LUT on it",
+  ])("%j set no look or grade", (said) => {
+    const hints = hintsFromWords(said);
     expect(hints.look ?? hints.grade).toBeUndefined();
   });
 

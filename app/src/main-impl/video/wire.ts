@@ -276,6 +276,9 @@ export function wire(
   core.busy.contribute({ edit: () => jobs.active().length > 0 });
   status.contribute({ videoEditing: () => true });
   core.onAccountMove("enter", () => editing.accountChanged());
+  core.liveSettings.onSaved(({ before, after }) => {
+    if (before.video.enabled !== false && after.video.enabled === false) void editing.disable();
+  });
   core.onStartup("home", async () => {
     attempt(() => sweepListenTemp(tmpdir(), clock.now()));
     attempt(() => pruneEditingCaches({ userData: dataFolder, now: clock.now() }));

@@ -81,6 +81,7 @@ async function deliverAgain(lane: Lane, run: EditRun): Promise<void> {
   const { delivery, editor = "finalcut", importStep, exportStep } = run;
   const imported = delivery?.import;
   if (!delivery || !imported) return deliverNow(lane, run);
+  settleFeatures(delivery);
   if (editor !== "finalcut") {
     // A second import would make a second sequence.
     if (editor === "premiere" && imported.status === "verified") {
@@ -101,6 +102,16 @@ async function deliverAgain(lane: Lane, run: EditRun): Promise<void> {
     return wantsMovie ? resumeExport(lane, run) : afterImport(lane, run);
   }
   return isFound ? afterImport(lane, run) : deliverNow(lane, run);
+}
+
+/** The quit cut the card or the steps of an editor's own feature short. None is offered twice. */
+function settleFeatures(delivery: Delivery): void {
+  const { native = [], own = [] } = delivery;
+  for (const feature of [...native, ...own]) {
+    if (feature.status !== "offered") continue;
+    Object.assign(feature, { status: "unverified", why: "interrupted" });
+    addGap(delivery, own.includes(feature) ? "own-unverified" : "native-unverified");
+  }
 }
 
 /** The export may have run before the quit. It is offered again only after a new yes. */

@@ -5,6 +5,7 @@ import { testFolder } from "#dev/test-kit/folder.ts";
 import type { SequenceRead } from "#main/editing/premiere/readback/index.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { OperatorHooks, OperatorNeed } from "../deps.ts";
+import { createEditingLane } from "../index.ts";
 
 const folder = testFolder();
 const PROJECT = "Talk (Ottervale r1)";
@@ -74,6 +75,24 @@ test("each feature is offered once, and proven by the edit's own sequence alone"
     gaps: ["own-blocked", "own-unverified"],
     own: [{ status: "verified" }, { status: "blocked" }, { status: "unverified" }],
   });
+});
+
+test("a feature that a quit cut short is told as unconfirmed", async () => {
+  const { next, deps, offers } = await imported("edit this for Premiere and auto colour it");
+  (await next(1)).end({ status: "ok" });
+  await next(2);
+  await new Promise(setImmediate); // the last save
+  const lane = createEditingLane(deps);
+  const { interrupted } = await lane.recoverOnLaunch();
+  const [runId = ""] = interrupted;
+  await lane.resume(runId, { via: "click" });
+  await vi.waitFor(() =>
+    expect(lane.status(runId)).toMatchObject({
+      state: "delivered-with-gaps",
+      delivery: { gaps: ["own-unverified"], own: [{ status: "unverified" }] },
+    }),
+  );
+  expect(offers).toHaveLength(2);
 });
 
 test("nothing runs while another sequence is open, and a no ends it all", async () => {

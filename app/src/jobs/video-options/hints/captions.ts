@@ -4,7 +4,7 @@
  */
 import { anyOf, holds, someWords } from "#main/shared/patterns.ts";
 import type { OPTION_SETS } from "../option-sets.ts";
-import { firstHint, type HintTable, NUMBER_ITEM, numberSaid, plainWords } from "./words.ts";
+import { firstHint, type HintTable, NO, NUMBER_ITEM, numberSaid, plainWords } from "./words.ts";
 
 type Look = (typeof OPTION_SETS.captionLooks)[number];
 
@@ -19,11 +19,7 @@ export const MOTION_LOOKS: readonly Look[] = ["bounce", "rise", "soft-fade", "ty
 
 /** The first row that matches wins, so "no captions" beats every look. */
 export const CAPTION_HINTS: HintTable<Look> = [
-  [
-    "none",
-    holds`(?:no|without(?: any)?|skip the|drop the) ${CAPS}
-      |(?:don't|do not) (?:add|put|burn|want|need|include)(?: any)? ${CAPS}`,
-  ],
+  ["none", holds`${NO} ${CAPS}|${CAPS} off|(?:don't|do not) (?:caption|subtitle) (?:it|this)`],
   ["classic-yellow", holds`classic yellow|yellow ${CAP}|${CAP} in yellow`],
   [
     "word-box",
@@ -131,7 +127,7 @@ const PROOFREAD = holds`proof ?read(?:ing)?|spell ?check|(?:check|fix|correct) (
 const KEYWORDS = holds`(?:light up|highlight|colou?r|pick out) (?:the )?(?:key ?|important )words
   |key ?words? (?:lit|highlighted|in colou?r)|lit key ?words`;
 const EMOJI = holds`emojis?`;
-const NO_EMOJI = holds`(?:no|without(?: any)?|skip the|drop the|(?:don't|do not) (?:add|use|want)(?: any)?) emojis?`;
+const NO_EMOJI = holds`${NO} emojis?`;
 
 const FONTS = anyOf`comic sans(?: ms)?|times new roman|courier new|trebuchet ms|gill sans|open sans
   |arial|avenir(?: next)?|baskerville|didot|futura|garamond|georgia|helvetica(?: neue)?|impact|inter

@@ -3,7 +3,7 @@
  * NOTES    "a square video and three vertical clips" names two shapes: the clips' own phrase is read apart.
  */
 import { anyOf, holds, holdsAll } from "#main/shared/patterns.ts";
-import { firstHint, type HintTable, NUMBER_ITEM, numberSaid } from "./words.ts";
+import { firstHint, type HintTable, NO, NUMBER_ITEM, numberSaid, without } from "./words.ts";
 
 export const MAX_CLIPS = 10;
 
@@ -16,6 +16,10 @@ const ASPECT_HINTS: HintTable = [
   ["16:9", holds`16 9|wide ?screen|landscape|horizontal(?:ly)?`],
 ];
 
+/** "not vertical" */
+const REFUSED_SHAPE = holds`(?:not|never|no|instead of|rather than|(?:don't|do not) (?:want|need|make)(?: it| this| that)?) (?:an? )?
+  (?:4 5|9 16|1 1|16 9|vertical(?:ly)?|portrait|squared?|wide ?screen|landscape|horizontal(?:ly)?)`;
+
 const KIND = anyOf`best|better|bite sized|funny|good|great|highlight|instagram|landscape|little|portrait|quick
   |short|shareable|social(?: media)?|square|teaser|tik ?tok|top|vertical|viral|wide(?:screen)?|youtube
   |9 16|16 9|4 5|1 1`;
@@ -26,7 +30,7 @@ const MAKE = anyOf`make|cut|pull|create|get|give|find|want|need|add|and|plus|als
 const COUNT = holds`(${NUMBER_ITEM}) (?:of the )?(?:${KIND} ){0,3}${CLIPS}`;
 const ONE_CLIP = holds`${MAKE} (?:me |us |out )?(?:an?|one|just one|a single|the) (?:${KIND} ){0,3}${CLIP}
   (?= (?:of|from|out|for|to|with|in|and|too|as well)|$|,)`;
-const REFUSED = holds`(?:no|without(?: any)?|(?:don't|do not) (?:make|cut|want|need)(?: any)?) (?:${KIND} ){0,3}${CLIPS}`;
+const REFUSED = holds`(?:${NO}|(?:don't|do not) cut(?: any)?) (?:${KIND} ){0,3}${CLIPS}`;
 const SOME_CLIPS = holds`(?:some|a few|a couple of|several|the|into|make|cut|get|${KIND}) (?:${KIND} ){0,3}${CLIPS}
   |${CLIPS} (?:from|of|out of)`;
 const REEL = holds`(?:an?|one|the|highlight|show|sizzle) (?:${KIND} )?reel|reel of`;
@@ -44,7 +48,7 @@ function clipCount(words: string): number | null {
     const count = numberSaid(said);
     return count > 0 ? Math.min(count, MAX_CLIPS) : null;
   }
-  return ONE_CLIP.test(plain) && !REFUSED.test(plain) ? 1 : null;
+  return ONE_CLIP.test(plain) ? 1 : null;
 }
 
 export interface ClipHints {
@@ -57,10 +61,11 @@ export interface ClipHints {
   reel: boolean;
 }
 
-export function clipHints(words: string): ClipHints {
+export function clipHints(given: string): ClipHints {
+  const words = without(given, REFUSED_SHAPE, REFUSED);
   const count = clipCount(words);
   const reel = REEL.test(words);
-  const asksSome = reel || (SOME_CLIPS.test(words) && !REFUSED.test(words));
+  const asksSome = reel || SOME_CLIPS.test(words);
   const clips = count ?? (asksSome ? 3 : null);
   const besideClips = words.replace(CLIP_PHRASE, ",");
   const aspectBesideClips = firstHint(ASPECT_HINTS, besideClips);

@@ -4,9 +4,7 @@
 import { anyOf, holds } from "#main/shared/patterns.ts";
 import { OPTION_SETS } from "../option-sets.ts";
 import { GENERATED_MEDIA } from "./unsupported-asks.ts";
-import { askedOrRefused, firstHint, type HintTable, without } from "./words.ts";
-
-const NO = anyOf`no|without(?: any)?|skip the|drop the|(?:don't|do not) (?:add|use|want|make|put|write|need)(?: any| an?)?`;
+import { askedOrRefused, firstHint, type HintTable, NO, without } from "./words.ts";
 
 // ---- Loudness and text
 
@@ -62,10 +60,13 @@ export const OWN_SONG = holds`(?:my|our) (?:own )?(?:songs?|music|tracks?|tunes?
 
 const OTHER_CAMERAS = holds`multi ?cam(?:era)?|(?:all|both|other|several|more|two|three|four|second|third) (?:the |of the |my )?(?:cameras?|angles?)
   |(?:switch|cut) between (?:the |my )?(?:cameras|angles)`;
-const MAIN_CAMERA = holds`(?:only|just) (?:use )?(?:the |my )?(?:main|one|first) (?:camera|angle)|(?:main|one) camera only|${NO} (?:other|more) (?:cameras|angles)`;
+const MAIN_CAMERA = holds`(?:only|just) (?:use )?(?:the |my )?(?:main|one|first) (?:camera|angle)|(?:main|one) camera only|${NO} (?:other|more|second) (?:cameras?|angles?)
+  |(?:don't|do not) use (?:the|my) other (?:cameras?|angles?)`;
 
 const MY_STYLE = holds`(?:in|with|use|using|follow) my (?:own |usual |normal )?(?:editing |video )?style
   |(?:how|the way|like) i (?:usually |normally |always )?(?:edit|cut|do it|do)|like my (?:other|last|usual|old|earlier) (?:videos?|edits?)`;
+
+const NOT_MY_STYLE = holds`(?:don't|do not) (?:use|follow) my (?:own |usual |normal )?(?:editing |video )?style|not in my (?:own |usual |normal )?style`;
 
 export function extraHints(words: string): ExtraHints {
   const rest = without(words, GENERATED_MEDIA);
@@ -79,7 +80,7 @@ export function extraHints(words: string): ExtraHints {
       musicFrom: OWN_SONG.test(rest) ? "file" : "loops",
     }),
     cameras: askedOrRefused(rest, OTHER_CAMERAS, MAIN_CAMERA),
-    style: MY_STYLE.test(rest) ? "mine" : null,
+    style: askedOrRefused(rest, MY_STYLE, NOT_MY_STYLE) ? "mine" : null,
   };
 }
 

@@ -2,9 +2,7 @@
  * NAME     picture: what the words ask of the cut, the moves and the picture
  */
 import { anyOf, holds } from "#main/shared/patterns.ts";
-import { askedOrRefused, firstHint, type HintTable, without } from "./words.ts";
-
-const NO = anyOf`no|without(?: any)?|skip the|drop the|(?:don't|do not) (?:add|use|want|make|put|do)(?: any)?`;
+import { askedOrRefused, firstHint, type HintTable, NO, without } from "./words.ts";
 
 // ---- The cut
 
@@ -13,7 +11,11 @@ export const NO_CUTS = holds`(?:don't|do not|without) (?:cut|cutting|trim|trimmi
   |no cuts|uncut|nothing cut|leave the (?:cut|edit|timing)(?: alone)?
   |keep (?:everything|every (?:second|word|take|pause)|all of it|the full (?:length|recording))`;
 const CLARITY: HintTable = [
-  ["off", holds`${NO_CUTS.source}|(?:keep|leave) (?:all )?(?:the|my) ${PARTS}`],
+  [
+    "off",
+    holds`${NO_CUTS.source}|(?:keep|leave) (?:all )?(?:the|my) ${PARTS}
+      |(?:don't|do not) (?:remove|take|lose|get rid of) (?:out )?(?:all )?(?:the |my |any )?${PARTS}`,
+  ],
   [
     "heavy",
     holds`(?:as|super|very|really|extra) (?:tight|tightly|snappy)|tight(?:er)? (?:\w+ )?(?:edit|cut)|aggressive(?:ly)?|fast paced|snappy
@@ -176,7 +178,7 @@ export interface ColourHints {
 const OTHER_VIDEO = anyOf`(?:of |to |from |as |like )?(?:that|this other|another|the other|my other|my last|a)(?: \w+)? (?:video|film|edit|clip)`;
 const MATCH_STYLE = holds`(?:match|copy|use) (?:the )?(?:look and feel|(?:editing )?style) ${OTHER_VIDEO}
   |(?:in )?the (?:same )?style ${OTHER_VIDEO}|(?:make it )?look like ${OTHER_VIDEO}`;
-const MATCH_COLOUR = holds`(?:match|copy|use) (?:the )?(?:colou?rs?|grade) ${OTHER_VIDEO}|the same (?:colou?rs?|grade) ${OTHER_VIDEO}`;
+const MATCH_COLOUR = holds`colou?rs? match ${OTHER_VIDEO}|(?:match|copy|use) (?:the )?(?:colou?rs?|grade) ${OTHER_VIDEO}|the same (?:colou?rs?|grade) ${OTHER_VIDEO}`;
 const LUT = holds`luts?|look up table`;
 const LUT_NAMES = [
   holds`lut (?:called|named) ((?:[^ ,]+ ?){1,4}?)(?= (?:and|with|on|to|for|at|then)|,|$)`,
@@ -190,9 +192,15 @@ const DIRECTION = [
   holds`(?:make|grade|keep) (?:it|this|everything|the (?:colou?rs?|picture)) (?:all )?(?:a (?:bit|little|touch) )?(?:look )?
     (warm|warmer|cooler)`,
 ];
-const CORRECT = holds`colou?r ?(?:correct(?:ion|ed|ing)?|grad(?:e|ed|ing)|balance)|(?:correct|fix|balance|grade) (?:the )?colou?rs?|white balance`;
+const CORRECTION = anyOf`colou?r ?(?:correct(?:ion|ed|ing)?|grad(?:e|ed|ing)|balance)|(?:correct|fix|balance|grade) (?:the )?colou?rs?|white balance`;
+const CORRECT = holds`${CORRECTION}`;
+/** "don't make it warm" */
+const REFUSED_COLOUR = holds`${NO} (?:\w+ )?(?:${CORRECTION}|luts?)
+  |(?:don't|do not) (?:match|copy|correct|fix|balance|grade) (?:the )?(?:colou?rs?|grade)(?: ${OTHER_VIDEO})?
+  |(?:don't|do not) make (?:it|this|everything|the (?:colou?rs?|picture)) (?:look )?(?:too )?(?:warm|cool)(?:er)?`;
 
-export function colourHints(words: string): ColourHints {
+export function colourHints(given: string): ColourHints {
+  const words = without(given, REFUSED_COLOUR);
   const hints: ColourHints = MATCH_STYLE.test(words) ? { reference: "style" } : {};
   if (LUT.test(words)) return { ...hints, grade: "lut", lutName: lutSaid(words) };
   if (MATCH_COLOUR.test(words)) return { reference: "colour", ...hints, grade: "reference" };

@@ -42,6 +42,12 @@ const UNSUPPORTED: readonly (NotDone & { said: RegExp })[] = [
     why: "no step cuts you out of the picture",
   },
   {
+    kind: "blur",
+    said: holds`blur(?:red|ring)? (?:out )?(?:the |my |any |all )?(?:\w+ ){0,2}(?:faces?|plates?|names?|screens?|logos?|address(?:es)?|people)`,
+    ask: "a blur over part of the picture",
+    why: "no step hides part of the picture",
+  },
+  {
     kind: "thumbnail",
     said: holds`thumbnails?`,
     ask: "a thumbnail",

@@ -14,6 +14,10 @@ export function plainWords(text: string): string {
   );
 }
 
+/** What refuses the words after it. "Don't put the captions on top" refuses no captions. */
+export const NO = anyOf`(?:no|without|(?:don't|do not) (?:add|burn|do|include|make|need|put|use|want|write))(?: any| an?)?
+  |(?:no need for|skip|drop|remove|lose|leave out|leave off|take out|take off|turn off|get rid of)(?: any| all)?(?: the| my)?`;
+
 /** A value with the words that ask for it. The first row that matches gives the value. */
 export type HintTable<Value = string> = readonly (readonly [value: Value, said: RegExp])[];
 

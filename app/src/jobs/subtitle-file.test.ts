@@ -84,3 +84,14 @@ test("says in words why a file can't be used", async () => {
     "is not an SRT or WebVTT file",
   ]);
 });
+
+test.each<{ encoding: BufferEncoding; start: string }>([
+  { encoding: "latin1", start: "" },
+  { encoding: "utf16le", start: "\uFEFF" },
+])("reads accents in a file of an old program: $encoding", async ({ encoding, start }) => {
+  const text = start + cue("00:01,0 --> 00:02,0", "Où est le café, là-bas ?");
+  writeFileSync(folder("old.srt"), Buffer.from(text, encoding));
+  expect(await readSubtitles(folder("old.srt"))).toMatchObject({
+    cues: [{ lines: ["Où est le café, là-bas ?"] }],
+  });
+});

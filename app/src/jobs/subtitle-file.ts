@@ -5,6 +5,7 @@
  */
 import { readFile, stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
+import { decodeText } from "#main/knowledge/folder-read/text-checks.ts";
 import { characterCount } from "./plain-text.ts";
 
 const MAX_BYTES = 2 * 1024 * 1024;
@@ -42,7 +43,8 @@ export async function readSubtitles(file: unknown): Promise<SubtitlesRead> {
     if (!facts.isFile() || facts.size > MAX_BYTES) {
       return { ok: false, why: "is larger than a subtitle file can be" };
     }
-    const read = parseSubtitles(await readFile(file, "utf8"));
+    // Subtitle programs on Windows long wrote other encodings.
+    const read = parseSubtitles(decodeText(await readFile(file)) ?? "");
     return read.cues.length > 0
       ? { ok: true, ...read }
       : { ok: false, why: "has no captions with times" };

@@ -392,6 +392,8 @@ describe("after a restart", () => {
     expect(first.said.at(-1)).toBe("Talk stopped part-way. Shall I carry on with it?");
     expect(first.namesOf("resume")).toEqual([]);
     expect(first.removed).toEqual(["job-gone"]);
+    await lane.disable(); // switched off in Settings
+    expect([lane.frontCard(), lane.questions()]).toEqual([null, []]);
     expect(await lane.resume(runId, { via: "voice" })).toEqual({ ok: true, state: "running" });
   });
 

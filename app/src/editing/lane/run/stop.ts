@@ -92,6 +92,10 @@ export async function declineCarryOn(lane: Lane, runId: string, via: Yes): Promi
 /** Video editing was switched off. */
 export async function disable(lane: Lane): Promise<{ ok: true; stopped: number }> {
   const stopped: EditRun[] = [];
+  for (const { id } of lane.runs.values()) {
+    dropQuestions(lane, id, "carry-on"); // nothing is offered, and nothing is lost
+    dropCards(lane, id, "carry-on");
+  }
   for (const run of liveRuns(lane)) {
     if (isLaterImport(run)) {
       lane.hushed.add(run.id); // it ends by itself

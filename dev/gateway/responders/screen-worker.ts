@@ -20,12 +20,14 @@ interface Display {
 export interface ScreenSight {
   /** Finds a thing on the desktop by its name. */
   find: (name: string) => Promise<Rect | null>;
+  /** What stands in the field of that name. */
+  written: (name: string) => Promise<string>;
   displays: () => Promise<readonly Display[]>;
 }
 
 type Step =
   | { act: "click" | "double-click" | "right-click" | "hold" | "release"; on: string }
-  | { act: "type"; words: string }
+  | { act: "type"; words: string; after?: string }
   | { act: "press"; keys: string }
   | { act: "drag"; on: string; to: string }
   | { act: "open"; app: string };
@@ -46,7 +48,7 @@ function stepsOf(task: string): Step[] {
     return [
       { act: "click", on: "Reply" },
       { act: "click", on: "Message" },
-      { act: "type", words: `${reply}.` },
+      { act: "type", words: `${reply}.`, after: "Message" },
       { act: "click", on: "Send" },
     ];
   return [...task.matchAll(STEP_RE)].flatMap(([, verb = "", what = "", where]): Step[] => {
@@ -96,7 +98,7 @@ export function createScreenWorker(sight: ScreenSight) {
     if (!hasLooked && failed > 0) return call("screenshot", {});
     switch (step.act) {
       case "type":
-        return call("type", { text: step.words });
+        return call("type", { text: (await gapAfter(step.after)) + step.words });
       case "press":
         return call("key", { text: step.keys });
       case "open":
@@ -115,6 +117,11 @@ export function createScreenWorker(sight: ScreenSight) {
         if (at) return call(MEMBERS[step.act], { coordinate: at });
         return hasLooked ? say(`CANNOT: I don’t see ${step.on}.`) : call("screenshot", {});
       }
+    }
+
+    /** A reply may have been begun already. */
+    async function gapAfter(field = ""): Promise<string> {
+      return /\S$/u.test(field && (await sight.written(field))) ? " " : "";
     }
 
     async function pointOf(name: string): Promise<[number, number] | null> {

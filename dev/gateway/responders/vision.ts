@@ -15,6 +15,8 @@ export interface Vision {
   locate(input: Fields): Promise<string>;
   /** Finds a thing by its name or its words. Null if it is not in sight. */
   find(name: string): Promise<Rect | null>;
+  /** What stands in the field of that name. */
+  written(name: string): Promise<string>;
   /** The words in sight, window by window. */
   words(): Promise<Word[]>;
   displays(): Promise<DisplayData[]>;
@@ -38,6 +40,7 @@ export function createVision(): Vision {
       desktop = await connectDesktop(address);
     },
     find,
+    written: async (name) => (await desktop?.call("find", name))?.value ?? "",
     words: async () => (await desktop?.call("words")) ?? [],
     displays: async () => (await desktop?.call("displays")) ?? [],
     async locate(input) {

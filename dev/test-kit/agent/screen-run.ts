@@ -81,6 +81,7 @@ export function prepareScreenRun(setup: ScreenRunSetup): ScreenRun {
   const verbs = helperOver(desktop, events);
   const worker = createScreenWorker({
     find: async (name) => desktop.find(name)?.at ?? null,
+    written: async (name) => desktop.find(name)?.value ?? "",
     displays: async () => displays,
   });
   const windows = async () => {

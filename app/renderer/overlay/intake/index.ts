@@ -60,8 +60,11 @@ function liveIntake(): Intake | null {
 }
 
 function speaks(isActive: boolean): void {
-  page.speechState.active = isActive;
-  if (!isActive) page.speechState.endedSinceShow = true;
+  const { speechState } = page;
+  // Lines without sound end as well. Their caption still needs its reading time.
+  const isReading = !speechState.active && shownCaption() !== null;
+  speechState.active = isActive;
+  if (!isActive && !isReading) speechState.endedSinceShow = true;
   rearmSceneEnd();
   attempt(() => residentTalking(isActive));
   attempt(scheduleInkEnd);

@@ -533,6 +533,8 @@ describe("captions", () => {
     main.push("overlay:caption", { text: "Thirty-six.", spoken: true });
     expect([caption(), vi.getTimerCount()]).toEqual([null, 0]);
     main.push("overlay:caption", { text: "Thirty-six.", spoken: false });
+    await elapse(100);
+    main.push("overlay:speech-end", { gen: 1 }); // of a line that made no sound
     await elapse(SCENE_HOLD.readingMs - 1);
     expect(caption()?.textContent).toBe("Thirty-six.");
     await elapse(1 + SCENE_HOLD.fadeMs);

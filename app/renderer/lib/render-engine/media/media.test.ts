@@ -1,5 +1,6 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { cachedReader } from "./cached-reader.ts";
+import { openFile } from "./open-media.ts";
 import { blockSource, pcmSource } from "./sound-source.ts";
 
 const PAGE = 2 ** 20;
@@ -100,4 +101,26 @@ describe("a sound source", () => {
       expect(sound[frame * 2]).toBeCloseTo(tone(0.25 + (from + frame) / 48_000), 3);
     }
   });
+});
+
+test("a disk that comes back after a sleep doesn't end the export, and one that stays away does", async () => {
+  vi.useFakeTimers();
+  try {
+    let failures = 2;
+    const stat = async () => ({ exists: true, isFile: true, size: 3 });
+    const read = async () => {
+      if (failures-- > 0) throw new Error("EIO");
+      return Uint8Array.of(1, 2, 3);
+    };
+    const back = (await openFile({ stat, read }, "talk")).read(0, 3);
+    await vi.runAllTimersAsync();
+    expect(await back).toEqual(Uint8Array.of(1, 2, 3));
+    failures = Infinity;
+    const gone = expect((await openFile({ stat, read }, "talk")).read(0, 3)).rejects;
+    const told = gone.toMatchObject({ code: "media_unreadable", media: "talk" });
+    await vi.runAllTimersAsync();
+    await told;
+  } finally {
+    vi.useRealTimers();
+  }
 });

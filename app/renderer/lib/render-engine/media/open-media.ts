@@ -45,6 +45,8 @@ interface OpenFile {
 }
 
 const HEAD = 2 ** 20;
+/** After a sleep, an outside disk takes a while to come back. One that was unplugged doesn't. */
+const DISK_WAITS_MS = [0, 3000, 10_000];
 const PCM_BITS = new Set([8, 16, 24, 32, 64]);
 const MOVIE_BOXES = new Set(["ftyp", "moov", "mdat", "wide", "free"]);
 
@@ -52,11 +54,18 @@ export async function openFile(files: MediaFiles, id: string): Promise<OpenFile>
   const { exists, isFile, size = 0 } = await files.stat(id);
   if (!exists) throw new RenderError("media_missing", "a media file is missing", { media: id });
   if (!isFile) throw unreadable(id, "it is not a file");
-  // Its disk can be unplugged on the way.
-  const read: Read = (offset, length) =>
-    files.read(id, offset, length).catch(() => {
+  const read: Read = async (offset, length) => {
+    for (const wait of DISK_WAITS_MS) {
+      try {
+        return await files.read(id, offset, length);
+      } catch {
+        await new Promise((resolve) => setTimeout(resolve, wait));
+      }
+    }
+    return files.read(id, offset, length).catch(() => {
       throw unreadable(id, "it can't be read any more");
     });
+  };
   return { size, read: cachedReader(read, size) };
 }
 

@@ -39,19 +39,30 @@ export function openMedia(files: ReadonlyMap<unknown, string>): Media {
       if (path === undefined) throw new Error("not a media of this spec");
       if (!isCount(offset) || !isCount(length) || length > MAX_READ)
         throw new Error("a read out of range");
-      const handle = handleOf(path);
-      const bytes = new Uint8Array(length);
-      let filled = 0;
-      while (filled < length) {
-        const got = readSync(handle, bytes, filled, length - filled, offset + filled);
-        if (got === 0) return bytes.slice(0, filled);
-        filled += got;
+      try {
+        return readAt(handleOf(path), offset, length);
+      } catch (error) {
+        // After a sleep, a disk is there again, but not for this handle. The next read opens the file anew.
+        const stale = held.get(path);
+        held.delete(path);
+        if (stale !== undefined) attempt(() => closeSync(stale));
+        throw error;
       }
-      return bytes;
     },
     close() {
       for (const handle of held.values()) attempt(() => closeSync(handle));
       held.clear();
     },
   };
+}
+
+function readAt(handle: number, offset: number, length: number): Uint8Array {
+  const bytes = new Uint8Array(length);
+  let filled = 0;
+  while (filled < length) {
+    const got = readSync(handle, bytes, filled, length - filled, offset + filled);
+    if (got === 0) return bytes.slice(0, filled);
+    filled += got;
+  }
+  return bytes;
 }

@@ -159,8 +159,9 @@ export class Mind {
     Object.assign(this.rig.phys?.hand ?? {}, hand);
   }
 
-  letGo(): void {
-    if (this.rig.phys) this.rig.phys.held = false;
+  /** Moxel lands between the two places on the x axis, however hard the throw. */
+  letGo(least?: number, most?: number): void {
+    if (this.rig.phys) rig.endLift(this.rig.phys, least, most);
     this.#move();
   }
 

@@ -200,6 +200,18 @@ describe("the voice", () => {
   });
 });
 
+test("a throw ends where there is room", () => {
+  mind.lift({ x: 0, y: 1.5, z: 0 });
+  live(500);
+  mind.moveHand({ x: 4, y: 1.5, z: 0 });
+  live(100);
+  mind.letGo(-1, 4.5);
+  live(2500);
+  const landed = Number(log.find((line) => line.startsWith("landed"))?.split(" ")[1]);
+  expect(landed).toBeGreaterThan(3.5);
+  expect(landed).toBeLessThanOrEqual(4.5);
+});
+
 test("plays a moment to its end after Moxel was carried in the middle of it", () => {
   mind.world.start({ rest: true });
   while (!mind.world.current()) live(100);

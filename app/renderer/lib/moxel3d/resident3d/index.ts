@@ -167,8 +167,12 @@ export class Resident3d {
     this.#kick();
   }
 
+  /** Moxel lands where the window has room for the box. */
   drop(): void {
-    this.mind.letGo();
+    const { left, right } = this.#options.host.getBoundingClientRect();
+    const { ppu } = this.#body.size();
+    const [least, most] = [-left, window.innerWidth - right];
+    this.mind.letGo(this.#dragOrigin + least / ppu, this.#dragOrigin + most / ppu);
   }
 
   /** True if the window point lies on the painted figure. */

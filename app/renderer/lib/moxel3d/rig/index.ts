@@ -6,7 +6,7 @@
 import { CHANNEL_NAMES, CHANNELS, POSE_NAMES, restPose } from "./channels.ts";
 import { driveValue, solveDrive, useApp } from "./drive.ts";
 import { applyGait, buildTables, gaitRate } from "./gait.ts";
-import { DROP, startLift } from "./lift-drop.ts";
+import { DROP, endLift, startLift } from "./lift-drop.ts";
 import { createMoxel, seek, setClip, step } from "./live.ts";
 import { D2R } from "./maths.ts";
 import { DIM, headFrontZ, LEG } from "./measures.ts";
@@ -66,4 +66,5 @@ export const MoxelRig3D = Object.freeze({
   useApp,
   DROP,
   startLift,
+  endLift,
 });

@@ -1,7 +1,7 @@
 /**
  * NAME     lift-drop: dangling from the pointer, falling, landing, and scurrying back to the mark
  * PURPOSE  The states in which physics, not the clip, decides where the character is.
- * SCOPE    Exports startLift, stepDrop and stepRegroup. The steps move `world`, the wanted place.
+ * SCOPE    Exports startLift, endLift, stepDrop and stepRegroup. The steps move `world`, the wanted place.
  */
 import type { Pose } from "./channels.ts";
 import { absorbLanding } from "./follow-through.ts";
@@ -17,6 +17,8 @@ const FREE_SWING_DAMPING = 7;
 const SQUINT_S = 0.16;
 const SETTLE_S = 0.55;
 const REGROUP_HALF_LIFE_S = 0.16;
+/** The share of its speed across the floor that a falling character loses in a second, as an exponent. */
+const AIR_DRAG = 8;
 
 /** Picks the character up from its current place, also in mid-fall. */
 export function startLift(moxel: LiveMoxel, hand: Vector): Lift {
@@ -35,6 +37,13 @@ export function startLift(moxel: LiveMoxel, hand: Vector): Lift {
     impact: 0,
   };
   return moxel.phys;
+}
+
+/** Lets go. A throw is slowed so that it ends between two places on the x axis. */
+export function endLift(lift: Lift, least = -Infinity, most = Infinity): void {
+  lift.held = false;
+  const farthest = lift.pos.x + lift.vel.x / AIR_DRAG;
+  lift.vel.x = (clamp(farthest, least, most) - lift.pos.x) * AIR_DRAG;
 }
 
 /** Returns "done" once the character has landed and settled. */
@@ -103,7 +112,7 @@ function fall(moxel: LiveMoxel, lift: Lift, dt: number): void {
     lift.landT += dt;
     return;
   }
-  const kept = Math.exp(-8 * dt);
+  const kept = Math.exp(-AIR_DRAG * dt);
   vel.x *= kept;
   vel.z *= kept;
   // A fall that is faster than the rise reads as snappier.

@@ -11,8 +11,9 @@ import type { Host } from "../host.ts";
 
 /** The page that records while a chord is held. */
 const RECORDING_PAGE = "index.html";
+/** On a quiet machine. */
 const TIMING = {
-  /** How long the app may take to open the microphone on a quiet machine. */
+  /** How long the app may take to open the microphone. */
   openMs: 10_000,
   /** Silence first: the page connects the stream only after it has received it. */
   leadMs: 800,
@@ -30,11 +31,13 @@ export async function speakIntoApp(
     .find((contents) => contents.getURL().includes(RECORDING_PAGE));
   if (!page) return false;
   const [samples] = await Promise.all([synthesize(words), addToGrammar(words)]);
+  const slowness = machineSlowness();
   const sound = {
     base64: samples.toString("base64"),
     rate: VOICE_RATE,
-    ...TIMING,
-    openMs: TIMING.openMs * machineSlowness(),
+    openMs: TIMING.openMs * slowness,
+    leadMs: TIMING.leadMs * slowness,
+    tailMs: TIMING.tailMs,
   };
   const install = `(${replaceMicrophone.toString()})(${JSON.stringify(sound)})`;
   await page.evaluate(`void (globalThis.viewerVoice = ${install})`);

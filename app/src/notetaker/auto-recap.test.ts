@@ -37,6 +37,7 @@ function rig() {
     digestOf: () => "",
     isCurrent: (discussion) => discussion === state.current,
     files: { writeAutoRecap: (text) => filed.push(text) > 0 },
+    written: () => {},
   });
   return { recap, requests, filed, pushed, state };
 }

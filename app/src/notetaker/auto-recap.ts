@@ -27,6 +27,7 @@ interface Deps {
   digestOf: (discussion: Discussion) => string;
   isCurrent: (discussion: Discussion) => boolean;
   files: Pick<SessionFiles, "writeAutoRecap">;
+  written: (discussion: Discussion) => void;
 }
 
 export interface AutoRecap {
@@ -107,6 +108,7 @@ export function createAutoRecap(deps: Deps): AutoRecap {
     speakers = speakers.filter(({ label }) => discussion.renames.labelFor(label) === label);
     if (isCurrent) deps.files.writeAutoRecap(named);
     deps.send("notes:auto-recap", { notes: named, startedAt: discussion.startedAt, speakers });
+    deps.written(discussion);
   }
 
   return {

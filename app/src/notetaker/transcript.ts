@@ -1,11 +1,11 @@
 /**
  * NAME     transcript: the turns of the discussion under way, in spoken order
  * PURPOSE  Holds the whole conversation in memory and formats it for prompts.
- * SCOPE    Transcript; the Notetaker keeps one. Nothing here writes to disk.
+ * SCOPE    Transcript; the Notetaker keeps one. readTurn, for saved turns. Nothing here writes to disk.
  * NOTES    A turn that leaves the transcript reads as empty, even for a caller that still holds it.
  */
 import type { TranscriptTurn } from "#bridge/types/notes.ts";
-import { isNumber } from "#main/shared/values.ts";
+import { isNumber, isRecord } from "#main/shared/values.ts";
 
 /** About three hours of talk. */
 export const DEFAULT_MAX_TURNS = 6000;
@@ -126,4 +126,19 @@ function wrapStoredTurn({ text, ...fields }: TranscriptTurn): TranscriptTurn {
   };
   texts.set(stored, text);
   return stored;
+}
+
+/** A saved turn, which an older build can have written. */
+export function readTurn(given: unknown): Partial<TranscriptTurn>[] {
+  const { channel, speaker, ts, startedAt, text } = isRecord(given) ? given : {};
+  if (typeof text !== "string") return [];
+  return [
+    {
+      channel: channel === "you" ? "you" : "them",
+      text,
+      ...(typeof speaker === "string" && { speaker }),
+      ...(isNumber(ts) && { ts }),
+      ...(isNumber(startedAt) && { startedAt }),
+    },
+  ];
 }

@@ -10,8 +10,10 @@ import { createMeetingTranscribe } from "#main/notetaker/capture/meeting-transcr
 import { createNativeCapture } from "#main/notetaker/capture/native-capture.ts";
 import { createTurnCorrection } from "#main/notetaker/capture/turn-correction.ts";
 import { createTurnDelivery } from "#main/notetaker/capture/turn-delivery.ts";
+import { generateMeetingNotes } from "#main/notetaker/meeting-notes.ts";
 import { createMeetingIndex } from "#main/notetaker/meeting-index.ts";
 import type { Neighbours } from "#main/notetaker/neighbours.ts";
+import { createOwedRecap } from "#main/notetaker/owed-recap.ts";
 import { createRecapStore } from "#main/notetaker/recap-store.ts";
 import { createNotesByVoice } from "#main/notetaker/recording/by-voice.ts";
 import { createDiscussions, type Discussion } from "#main/notetaker/recording/discussion.ts";
@@ -99,6 +101,16 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     capturing: () => listening.capturing(),
     end: (reason) => endRecording(reason),
   });
+  const owedRecap = createOwedRecap({
+    baseDir,
+    sessions,
+    now: () => clock.now(),
+    summarise(transcript) {
+      const now = settings.getSettings();
+      const provider = attempt(() => core.models.createProvider(now)) ?? null;
+      return generateMeetingNotes(transcript, { clock, provider, userName: now.userName });
+    },
+  });
   const recap = createAutoRecap({
     clock,
     send,
@@ -108,6 +120,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     createProvider: core.models.createProvider,
     sessionId: () => meeting.id(),
     invitedTo: discussions.invitedTo,
+    written: ({ startedAt }) => owedRecap.settled(startedAt),
     digestOf: (discussion) =>
       (isCurrent(discussion) && parts.liveCues?.digest()) || discussion.digest,
   });
@@ -121,10 +134,11 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     native,
     micWait,
     watchdog,
-    // A quit leaves no time for a summary. The page offers to write one when the discussion is opened again.
+    // A quit leaves no time for a summary, so the next start writes it.
     recap: (discussion) => (core.quitting() ? undefined : recap.maybeAutoRecap(discussion)),
     neighbours: {
       started(isFresh) {
+        owedRecap.owe(discussions.current().startedAt);
         features.tts.speech.silenceForCall(); // the microphone would carry it into the call
         parts.callWatch?.captureStarted(_offerStartKey);
         parts.consent?.showConsentCard(isFresh);
@@ -225,6 +239,9 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     clock,
     sessions,
     latestStart: () => discussions.current().startedAt,
+  });
+  core.onStartup("home", () => {
+    void owedRecap.writeOwed().then(() => meetingIndex.invalidate());
   });
   registerNotesPage(core, features.knowledge, {
     discussions,

@@ -4,12 +4,11 @@
  *          discussion that the page shows.
  * SCOPE    Exports registerTranscriptRecordIpc, for the Notetaker's wire.
  */
-import type { TranscriptTurn } from "#bridge/types/notes.ts";
 import type { ChannelRegistry, Send, SenderCheck } from "#main/app/channel-registry.ts";
-import { isNumber, isRecord } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import type { Discussion, Discussions } from "../recording/discussion.ts";
 import type { Sessions } from "../sessions.ts";
+import { readTurn } from "../transcript.ts";
 
 interface Deps {
   channels: ChannelRegistry;
@@ -82,21 +81,6 @@ export function registerTranscriptRecordIpc(deps: Deps): void {
     (_event, from, to) => renameSpeaker(from, to),
     NOT_RENAMED,
   );
-}
-
-/** A saved turn, which an older build can have written. */
-function readTurn(given: unknown): Partial<TranscriptTurn>[] {
-  const { channel, speaker, ts, startedAt, text } = isRecord(given) ? given : {};
-  if (typeof text !== "string") return [];
-  return [
-    {
-      channel: channel === "you" ? "you" : "them",
-      text,
-      ...(typeof speaker === "string" && { speaker }),
-      ...(isNumber(ts) && { ts }),
-      ...(isNumber(startedAt) && { startedAt }),
-    },
-  ];
 }
 
 function tidy(name: string): string {

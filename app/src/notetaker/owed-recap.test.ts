@@ -1,0 +1,48 @@
+import { expect, test, vi } from "vitest";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { createTestSecureStore } from "#dev/test-kit/settings.ts";
+import { createOwedRecap } from "./owed-recap.ts";
+import { createSessions } from "./sessions.ts";
+
+const folder = testFolder();
+const BEGAN = Date.parse("2024-03-15T14:30:00.000Z");
+const SAID = ["Who ships it?", "I will.", "On Friday?", "By Thursday.", "Then we are done."];
+
+function open({ aiNotes = "", said = SAID, laterMs = 60_000 } = {}) {
+  const baseDir = () => folder();
+  const sessions = createSessions({ secureStore: createTestSecureStore("ada"), baseDir });
+  const transcript = said.map((text, index) => ({
+    channel: index % 2 ? "you" : "them",
+    speaker: index % 2 ? "You" : "Ana",
+    text,
+    ts: BEGAN + 10_000 * index,
+    startedAt: BEGAN + 10_000 * index,
+  }));
+  const createdAt = new Date(BEGAN).toISOString();
+  const { id } = sessions.saveSession({ createdAt, transcript, aiNotes, notes: "mine" });
+  const summarise = vi.fn(async (_text: string): Promise<string | null> => "Ships by Thursday.");
+  /** Each start of the app makes a new one. */
+  const start = () => createOwedRecap({ baseDir, sessions, summarise, now: () => BEGAN + laterMs });
+  return { start, summarise, saved: () => sessions.loadSession(id) };
+}
+
+test("the next start that reaches the model writes the summary into the saved discussion, once", async () => {
+  const { start, summarise, saved } = open();
+  start().owe(BEGAN);
+  summarise.mockResolvedValueOnce(null); // no network yet
+  for (let starts = 0; starts < 3; starts++) await start().writeOwed();
+  expect(summarise).toHaveBeenCalledTimes(2);
+  expect(summarise.mock.lastCall?.[0]).toMatch(/^Ana: Who ships it\?\nMe: I will\./);
+  expect(saved()).toMatchObject({ aiNotes: "Ships by Thursday.", notes: "mine" });
+});
+
+test.each([
+  { name: "has a summary", given: { aiNotes: "Already written." } },
+  { name: "is too short", given: { said: ["Hello?"] } },
+  { name: "is days old", given: { laterMs: 200_000_000 } },
+])("writes nothing for a discussion that $name", async ({ given }) => {
+  const { start, summarise } = open(given);
+  start().owe(BEGAN);
+  await start().writeOwed();
+  expect(summarise).not.toHaveBeenCalled();
+});

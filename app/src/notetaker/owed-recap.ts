@@ -1,0 +1,84 @@
+/**
+ * NAME     owed-recap: writes the summary that a quit, a crash or a lost connection prevented
+ * PURPOSE  At the next start the page no longer holds that discussion, so the summary goes into its saved record.
+ * SCOPE    createOwedRecap, for the Notetaker's wire.
+ * NOTES    The mark on disk holds only the time at which the discussion began.
+ */
+import { rmSync } from "node:fs";
+import { join } from "node:path";
+import type { SavedSession } from "#bridge/types/notes.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { readTextIfExists, writeFileAtomicSync } from "#main/shared/files.ts";
+import { createLog } from "#main/shared/log.ts";
+import { recapReady } from "./gates/recap-ready.ts";
+import type { Sessions } from "./sessions.ts";
+import { readTurn, Transcript } from "./transcript.ts";
+
+const log = createLog("notetaker");
+
+const MARK_FILE = "summary-owed.json";
+/** Later summaries are only written when the user asks. */
+const OWED_FOR_MS = 86_400_000;
+/** The discussion is the latest recorded one. The page may have saved a few others since. */
+const RECORDS_SEARCHED = 10;
+
+interface Deps {
+  now: () => number;
+  /** Called at every operation: the current account's folder. */
+  baseDir: () => string;
+  sessions: Pick<Sessions, "listIds" | "loadSession" | "saveSession">;
+  /** Resolves to null on any failure. */
+  summarise: (transcript: string) => Promise<string | null>;
+}
+
+export interface OwedRecap {
+  /** Call when a recording starts. */
+  readonly owe: (startedAt: number) => void;
+  /** Call when its summary is written. */
+  readonly settled: (startedAt: number) => void;
+  /** Call once at start. Never rejects. A failed summary is tried again at the next start. */
+  readonly writeOwed: () => Promise<void>;
+}
+
+export function createOwedRecap({ now, baseDir, sessions, summarise }: Deps): OwedRecap {
+  const markPath = () => join(baseDir(), MARK_FILE);
+  const owed = () => Number(attempt(() => readTextIfExists(markPath())) ?? 0);
+  const drop = () => attempt(() => rmSync(markPath(), { force: true }));
+
+  function recordOf(startedAt: number): SavedSession | null {
+    for (const id of sessions.listIds(RECORDS_SEARCHED)) {
+      const record = sessions.loadSession(id);
+      if (record && Date.parse(record.createdAt) === startedAt) return record;
+    }
+    return null;
+  }
+
+  function settled(startedAt: number): void {
+    if (owed() === startedAt) drop();
+  }
+
+  async function write(): Promise<void> {
+    const startedAt = owed();
+    if (!startedAt) return;
+    if (now() - startedAt > OWED_FOR_MS) return drop();
+    const record = recordOf(startedAt);
+    if (!record) return; // the secure store may still be locked
+    const transcript = new Transcript();
+    for (const turn of record.transcript.flatMap(readTurn)) transcript.add(turn);
+    if (record.aiNotes !== "" || !recapReady(transcript.length).ok) return drop();
+    const aiNotes = await summarise(transcript.formatWhole());
+    // The user may have deleted the discussion meanwhile, or left the account.
+    const latest = aiNotes === null ? null : sessions.loadSession(record.id);
+    if (!latest) return;
+    if (latest.aiNotes === "") sessions.saveSession({ ...latest, aiNotes });
+    settled(startedAt);
+  }
+
+  return {
+    owe(startedAt) {
+      attempt(() => writeFileAtomicSync(markPath(), String(startedAt)));
+    },
+    settled,
+    writeOwed: () => write().catch((error: unknown) => log.warn("no summary was saved:", error)),
+  };
+}

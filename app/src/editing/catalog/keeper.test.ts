@@ -1,7 +1,7 @@
 import { chmodSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { createCatalogKeeper } from "./keeper.ts";
+import { catalogInFront, createCatalogKeeper } from "./keeper.ts";
 import { CATALOG_V, type EditorCatalog } from "./record/types.ts";
 import { createCatalogStore, VERIFIED_FILE } from "./store.ts";
 
@@ -101,6 +101,57 @@ test("a catalog is read once, survives a restart, and is read anew when its sour
   given.build = "400";
   await next.ensure();
   expect(readdirSync(folder("catalogs"))).toEqual([`${BUNDLE}-400.json`]);
+});
+
+test("a catalog with a gap is read once more, then kept as it is", async () => {
+  const { store, given } = setUp();
+  let builds = 0;
+  const keeper = () =>
+    createCatalogKeeper({
+      store,
+      now: () => given.now,
+      async build() {
+        builds += 1;
+        const problems = [{ what: "commands", why: "plutil timed out" }];
+        return { ok: true, catalog: { ...catalogOf(), commands: [], problems } };
+      },
+      fingerprint: async () => ({
+        ok: true,
+        bundle: BUNDLE,
+        appPath: "",
+        build: given.build,
+        fingerprint: "one",
+      }),
+    });
+  const first = keeper();
+  for (let check = 0; check < 4; check += 1) await first.ensure();
+  expect(builds).toBe(2);
+  await keeper().ensure();
+  expect(builds).toBe(3);
+});
+
+test("of two Final Cuts, the one in front is served", async () => {
+  const { store, given } = setUp();
+  const OTHER = "com.apple.FinalCutApp";
+  let bundle = BUNDLE;
+  const keeper = createCatalogKeeper({
+    store,
+    now: () => given.now,
+    build: async () => ({ ok: true, catalog: { ...catalogOf(), bundle } }),
+    fingerprint: async () => ({
+      ok: true,
+      bundle,
+      appPath: "",
+      build: given.build,
+      fingerprint: "",
+    }),
+  });
+  await keeper.ensure();
+  bundle = OTHER; // the user opened it
+  const shown = await catalogInFront(keeper, { ...scene, app: OTHER }, [BUNDLE, OTHER]);
+  expect(shown).toMatchObject({ bundle: OTHER, commands: [{ keys: "cmd+alt+x" }] });
+  const behind = await catalogInFront(keeper, { ...scene, app: "com.apple.finder" }, [BUNDLE]);
+  expect(behind?.bundle).toBe(OTHER);
 });
 
 test("the menus of the app in front are kept with the build", async () => {

@@ -59,6 +59,8 @@ export function createCatalogKeeper({
   let inFlight: Promise<Ensured> | null = null;
   let lastCheck = -Infinity;
   let builds = 0;
+  /** The fingerprint of a catalog with gaps that was read a second time. */
+  let readAgain: string | null = null;
 
   const served = (catalog: EditorCatalog): EditorCatalog => {
     const { bundle, app } = catalog;
@@ -83,7 +85,9 @@ export function createCatalogKeeper({
     if (!force) {
       const isCurrent = current?.bundle === found.bundle && current.app?.build === found.build;
       const kept = isCurrent ? current : store.load(found.bundle, found.build);
-      if (kept?.fingerprint === found.fingerprint) {
+      const isRetry = kept !== null && hasGaps(kept) && readAgain !== found.fingerprint;
+      if (isRetry) readAgain = found.fingerprint;
+      if (kept?.fingerprint === found.fingerprint && !isRetry) {
         current = kept;
         return { ok: true, catalog: served(kept), rebuilt: false };
       }
@@ -128,6 +132,30 @@ export function createCatalogKeeper({
     current: () => current && served(current),
     stats: () => ({ builds, lastCheck }),
   };
+}
+
+/**
+ * A busy computer can keep the editor's commands from being read once. Of the templates, only those past the
+ * limit are ever left out.
+ */
+function hasGaps({ problems }: EditorCatalog): boolean {
+  return problems.some(({ what }) => what !== "templates");
+}
+
+/**
+ * The catalog of the editor in front, with the menus that it shows. Of two installed releases, the user may have
+ * opened the other one since the last check.
+ */
+export async function catalogInFront(
+  keeper: CatalogKeeper,
+  scene: Parameters<CatalogKeeper["noteFrontmost"]>[0] | null,
+  releases: readonly string[],
+): Promise<EditorCatalog | null> {
+  if (!scene) return keeper.current();
+  const isOther = releases.includes(scene.app) && scene.app !== keeper.current()?.bundle;
+  if (isOther) await keeper.ensure().catch(() => undefined); // the one that is known still serves
+  keeper.noteFrontmost(scene);
+  return keeper.current();
 }
 
 /** Raises the controls whose keys were proven to work. A state is never lowered. */

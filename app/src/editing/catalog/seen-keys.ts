@@ -25,9 +25,13 @@ export function seenKeys(
   };
   visit(parseXml(text), null);
   return [...keys].flatMap(([ref, set]) => {
-    const uid = uids.get(ref);
+    const uid = uids.get(ref) ?? "";
+    // An umlaut can be two characters on disk and one in the timeline.
     const template = templates.find(
-      (one) => one.uid === uid && one.file_sha && one["uid_ambiguous"] !== true,
+      (one) =>
+        one.uid?.normalize("NFC") === uid.normalize("NFC") &&
+        one.file_sha &&
+        one["uid_ambiguous"] !== true,
     );
     const known = template?.controls.flatMap(({ key }) => (key && set.has(key) ? [key] : [])) ?? [];
     if (!uid || !template?.file_sha || known.length === 0) return [];

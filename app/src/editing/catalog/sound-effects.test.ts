@@ -1,4 +1,4 @@
-import { mkdirSync, symlinkSync } from "node:fs";
+import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -42,6 +42,22 @@ test("each sound is listed once, and a link leads nowhere else", async () => {
   expect(pickEffect(effects, { maxDuration_s: 1.5 })?.name).toBe("Whoosh_soft");
   const avoid = effects.slice(0, 1).map(({ id }) => id);
   expect(pickEffect(effects, { category: "whoosh", avoid })?.name).toBe("Whoosh_soft");
+});
+
+test.each([
+  ["Surprise", "other"],
+  ["Building Site", "other"],
+  ["Sliding Door", "other"],
+  ["Train Horn", "other"],
+  ["Slow Build", "riser"],
+  ["Doorbell", "bell"],
+])("a word inside another is no kind of sound: %s is %s", async (name, category) => {
+  mkdirSync(folder("System"));
+  writeFileSync(folder("System", `${name}.wav`), "");
+  const { effects } = await readSoundEffects({
+    roots: { loops: [folder("none")], editorParents: [], system: [folder("System")] },
+  });
+  expect(effects).toMatchObject([{ name, category }]);
 });
 
 test("a plan gets a sound of each kind that it wishes for, and is told of the others", async () => {

@@ -30,11 +30,11 @@ const TRIES = 5;
 
 const CATEGORY_WORDS = [
   ["whoosh", /whoosh|swoosh|swish|swipe/],
-  ["riser", /riser|rise\b|sweep|build/],
+  ["riser", /\brisers?\b|\brise\b|\bsweeps?\b|\bbuild(?:s|up)?\b/],
   ["hit", /\bhits?\b|impact|thud|boom|stinger/],
   ["pop", /\bpops?\b|bubble|plop|tink|\bclick/],
-  ["bell", /bell|chime|ding|glass/],
-  ["ambience", /ambien|atmos|room|crowd|rain|wind\b/],
+  ["bell", /bells?\b|\bchimes?\b|\bdings?\b|\bglass/],
+  ["ambience", /ambien|atmos|\brooms?\b|\bcrowd|\brain|\bwind\b/],
 ] as const;
 export type EffectCategory = (typeof CATEGORY_WORDS)[number][0] | "other";
 export type PlanKind = "whoosh" | "hit";

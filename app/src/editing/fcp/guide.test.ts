@@ -54,6 +54,28 @@ test("a first step that nobody follows ends the guidance", async () => {
   expect(await follow(() => [])).toMatchObject({ said: { length: 1 }, status: "failed", left: 0 });
 });
 
+test("a computer that slept during a step leaves time for it", async () => {
+  const awake = createTestClock();
+  let slept = 0;
+  let lines = 0;
+  const guide = runGuide(
+    { goal: "Show it once", phases: PHASES },
+    {
+      clock: { ...awake, now: () => awake.now() + slept },
+      start: (steps) => createWorkflows(awake).startWorkflow(steps),
+      observe: async () => ({
+        app: "editor",
+        targets: slept > 0 ? [{ label: "Blur" }, { label: "Amount" }] : [],
+      }),
+      say: () => void (lines += 1),
+    },
+  );
+  await awake.advance(10_000);
+  slept = 3_600_000;
+  await awake.advance(60_000);
+  expect([(await guide).status, lines]).toEqual(["shown", 2]);
+});
+
 test("says nothing more once its walkthrough has been ended, as at a sign-out", async () => {
   const { said, status } = await follow((lines, workflows) => {
     if (lines === 1) workflows.listWorkflows().forEach(({ id }) => workflows.endWorkflow(id));

@@ -3,6 +3,7 @@
  * PURPOSE  Each step is said and pointed at once it is reached. Nothing is clicked or typed.
  * SCOPE    runGuide, over a cross-app walkthrough
  */
+import { startAwakeTime } from "#main/editing/operator/awake-time.ts";
 import type { CrossAppWorkflow, Directive } from "#main/moxel/walkthrough/cross-app-workflow.ts";
 import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -65,7 +66,7 @@ export async function runGuide(
   const close = () => attempt(() => end?.(walkthrough));
   const last = phases.length - 1;
   const stepNow = () => Math.min(walkthrough.index, last);
-  const deadline = clock.now() + LIMIT_MS;
+  const limit = startAwakeTime(clock, LIMIT_MS);
   let said = -1;
   let saidAt = clock.now();
   let wasMissing = false;
@@ -89,7 +90,7 @@ export async function runGuide(
       wasMissing = !labelOn(doneLabels[step], seen);
     }
     if (step === last && !doneLabels[step]) return { status: "shown", end: close };
-    if (clock.now() >= deadline) {
+    if (limit.isOver()) {
       if (step === last) return { status: "shown", end: close };
       close();
       return { status: "failed", end: close };

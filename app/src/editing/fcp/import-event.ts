@@ -72,7 +72,9 @@ export async function importEvent(
   const projects = (request.projects ?? []).filter(acceptedName).slice(0, MAX_PROJECTS);
   const path = plainPath(request.library);
   const library = /\.fcpbundle$/i.test(path) ? path : null;
-  const read = (ms: number) => readInventory({ bundleId, library }, { ...tools, timeoutMs: ms });
+  // The other events of a large library would take longer to read than there is time.
+  const place = { bundleId, library, event };
+  const read = (ms: number) => readInventory(place, { ...tools, timeoutMs: ms });
   const wanted = { event, library, projects };
   const before = findEvent(await read(BEFORE_MS), wanted);
 

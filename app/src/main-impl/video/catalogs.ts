@@ -7,10 +7,15 @@ import { join } from "node:path";
 import { buildFinalCutCatalog } from "#main/editing/catalog/final-cut/index.ts";
 import { catalogFingerprint } from "#main/editing/catalog/final-cut/fingerprint.ts";
 import { keptCatalog } from "#main/editing/catalog/final-cut/kept-catalog.ts";
-import { type CatalogKeeper, createCatalogKeeper } from "#main/editing/catalog/keeper.ts";
+import {
+  catalogInFront,
+  type CatalogKeeper,
+  createCatalogKeeper,
+} from "#main/editing/catalog/keeper.ts";
 import type { EditorCatalog } from "#main/editing/catalog/record/index.ts";
 import { type CatalogStore, createCatalogStore } from "#main/editing/catalog/store.ts";
 import { createEditorApps, type EditorApps } from "#main/editing/editor-apps.ts";
+import { KNOWN_IDS } from "#main/jobs/editor-app.ts";
 import { platform } from "#main/platform/index.ts";
 import { runProgram } from "#main/platform/io.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -21,6 +26,8 @@ const log = createLog("catalogs");
 export interface Catalogs {
   /** Null without a Final Cut Pro. */
   finalCut: () => Promise<EditorCatalog | null>;
+  /** Looks first whether a LUT, a template or a plug-in came or went. That can take seconds. */
+  checkedFinalCut: () => Promise<EditorCatalog | null>;
   /** With the menus of the Final Cut in front laid over it. */
   liveFinalCut: () => Promise<EditorCatalog | null>;
   /** Premiere Pro's and DaVinci Resolve's. */
@@ -52,11 +59,15 @@ export function createCatalogs({ clock, dataFolder, screen }: Core): Catalogs {
   return {
     /** From the keeper, which may have read the editor anew since. */
     finalCut: async () => ((await isThere()) ? keeper.current() : null),
+    async checkedFinalCut() {
+      if (platform().id !== "mac") return null;
+      await keeper.ensure().catch(() => undefined); // the one that is known still serves
+      return keeper.current();
+    },
     async liveFinalCut() {
       if (!(await isThere())) return null;
       const scene = await screen.sceneReads.read({ force: true, options: { menus: true } });
-      if (scene) keeper.noteFrontmost(scene);
-      return keeper.current();
+      return catalogInFront(keeper, scene, KNOWN_IDS.finalcut);
     },
     others: createEditorApps({
       run: runProgram,

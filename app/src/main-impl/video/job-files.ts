@@ -79,7 +79,7 @@ export function createJobFiles(
       luts: {
         read: () => lutsForPlan(registry),
         async register(name) {
-          const catalog = await catalogs.finalCut();
+          const catalog = await catalogs.checkedFinalCut();
           return registerFromCatalog(name, catalog?.luts ?? [], registry);
         },
         isWindows: platform().id === "windows",

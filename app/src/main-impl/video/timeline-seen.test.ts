@@ -29,7 +29,7 @@ test("a title's control that Final Cut exported may be set in the next edit's ca
     <title ref="r2"><param name="Animation Style" key="${before.animation?.key}" value="1"/></title></fcpxml>`;
   const fact = { gz_b64: gzipSync(text).toString("base64") };
   const catalogs = {
-    finalCut: async () => built.catalog,
+    checkedFinalCut: async () => built.catalog,
     markVerified: (record: Verification) => store.markVerified(record),
   };
   await learnFromTimeline({ clock: { ...systemClock, now }, dataFolder: folder() }, catalogs, fact);

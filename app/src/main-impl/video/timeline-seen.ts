@@ -13,7 +13,7 @@ import type { Catalogs } from "./catalogs.ts";
 /** Stores nothing from a timeline that it can't read. */
 export async function learnFromTimeline(
   { clock, dataFolder }: Pick<Core, "clock" | "dataFolder">,
-  catalogs: Pick<Catalogs, "finalCut" | "markVerified">,
+  catalogs: Pick<Catalogs, "checkedFinalCut" | "markVerified">,
   fact: unknown,
 ): Promise<void> {
   const text = unpackFact(fact);
@@ -28,7 +28,7 @@ export async function learnFromTimeline(
       now,
     }).keepCustomLutSeen(null, lut.entry);
   }
-  const catalog = await catalogs.finalCut();
+  const catalog = await catalogs.checkedFinalCut();
   for (const record of catalog ? seenKeys(text, catalog, dayOf(now())) : [])
     catalogs.markVerified(record);
 }

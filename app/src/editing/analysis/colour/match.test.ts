@@ -51,6 +51,13 @@ test("writes one grade once, and never over another file", () => {
   expect(() => writeLut("jobs/1", text)).toThrow("the job folder must be an absolute path");
 });
 
+test("a LUT that a crash cut short is completed", () => {
+  const file = writeLut(folder(), text);
+  fs.writeFileSync(file, text.slice(0, 5));
+  expect(writeLut(folder(), text)).toBe(file);
+  expect(fs.readFileSync(file, "utf8")).toBe(text);
+});
+
 test("a write that fails half-way leaves nothing behind, so that the next one works", () => {
   const fullDisk = {
     ...fs,

@@ -90,8 +90,8 @@ function lutFileName(text: string, prefix = REFERENCE_PREFIX): string {
 }
 
 /**
- * Writes a LUT and returns its path. The folder must exist. A file that holds the same text is kept as it is; one that
- * holds anything else is never replaced, and throws.
+ * Writes a LUT and returns its path. The folder must exist. A file that holds the same text is kept as it is, and one
+ * that holds only its beginning is completed. One that holds anything else is never replaced, and throws.
  */
 export function writeLut(
   outDir: string,
@@ -106,8 +106,12 @@ export function writeLut(
   try {
     handle = files.openSync(file, "wx", 0o644);
   } catch (error) {
-    if (errorCode(error) === "EEXIST" && files.readFileSync(file, "utf8") === text) return file;
-    throw error;
+    if (errorCode(error) !== "EEXIST") throw error;
+    const found = files.readFileSync(file, "utf8");
+    if (found === text) return file;
+    // The app or the computer stopped in the middle of writing this very text.
+    if (!text.startsWith(found)) throw error;
+    handle = files.openSync(file, "w", 0o644);
   }
   try {
     files.writeFileSync(handle, text);

@@ -41,6 +41,7 @@ beforeEach(async () => {
   document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
   Object.assign(window, { ov } as unknown as MainSurfaces);
   pageState.auth = null;
+  ov.authStatus.mockResolvedValue(NOBODY);
   startAccount();
   showSettingsPage("profile");
 });
@@ -49,6 +50,13 @@ async function signedInAs(auth: AccountStatus): Promise<void> {
   ov.authStatus.mockResolvedValue(auth);
   await refreshAccount();
 }
+
+test("knows who is signed in before the window first opens, and asks for no usage until then", async () => {
+  ov.authStatus.mockResolvedValueOnce(ADA);
+  startAccount();
+  await vi.waitFor(() => expect(byId("set-foot-name").textContent).toBe(ADA.email));
+  expect(ov.authUsage).not.toHaveBeenCalled();
+});
 
 test("the page leads with signing in, and with the profile once that is done", async () => {
   const leads = () => byId("acct-row").nextElementSibling?.id;

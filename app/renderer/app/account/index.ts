@@ -12,7 +12,7 @@ import { showSettingsPage } from "../settings-window/pages.ts";
 import type { NoticeAction } from "../status.ts";
 import { clearTalkPage } from "../talk-page.ts";
 import { bindDeleteAccount } from "./delete-account.ts";
-import { paintAccount, refreshAccount } from "./page.ts";
+import { paintAccount, readStatus, refreshAccount } from "./page.ts";
 import { bindSignIn, startSignIn } from "./sign-in.ts";
 import { startUpdates, UPDATE } from "./updates.ts";
 
@@ -27,6 +27,7 @@ export function startAccount(): void {
   for (const id of ["usage-retry", "usage-refresh"])
     byId(id).addEventListener("click", () => void refreshAccount());
   paintAccount();
+  void readStatus(); // or the window would open with "Not signed in" for a moment
   window.ov.on("auth:changed", () => {
     forgetConversation();
     clearTalkPage();

@@ -1,7 +1,7 @@
 /**
  * NAME     page: reads who is signed in, and paints the Account and Usage pages
  * PURPOSE  Every place that shows the account follows the latest answer about it.
- * SCOPE    refreshAccount, paintAccount, and accountView, the state that sign-in.ts changes
+ * SCOPE    refreshAccount, readStatus, paintAccount, and accountView, the state that sign-in.ts changes
  */
 import type { AccountAnswer } from "#bridge/types/account.ts";
 import { UsageView } from "#page/lib/account/usage-view/index.ts";
@@ -28,22 +28,29 @@ let reading = 0;
 
 /** Never rejects. A status that cannot be read keeps what the page shows. */
 export async function refreshAccount(): Promise<void> {
+  const mine = await readStatus();
+  if (mine === null || !pageState.auth?.signedIn) return;
+  const usage = await readUsage();
+  if (mine !== reading) return;
+  accountView.usage = usage;
+  paintUsage();
+  void readGate(); // the same answer can change the offer
+}
+
+/** Reads who is signed in. Returns this read's number; null if it failed or a later one has begun. */
+export async function readStatus(): Promise<number | null> {
   const mine = ++reading;
   try {
     const auth = await window.ov.authStatus();
-    if (mine !== reading) return;
+    if (mine !== reading) return null;
     if (SettingsNav.identityChanged(SettingsNav.identityOf(pageState.auth), auth))
       accountView.usage = null;
     pageState.auth = auth;
     paintAccount();
-    if (!auth.signedIn) return;
-    const usage = await readUsage();
-    if (mine !== reading) return;
-    accountView.usage = usage;
-    paintUsage();
-    void readGate(); // the same answer can change the offer
+    return mine;
   } catch (error) {
     log.warn("status failed:", error);
+    return null;
   }
 }
 

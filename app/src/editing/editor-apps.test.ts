@@ -41,6 +41,8 @@ test("keeps Premiere Pro's catalog, and takes the release that was last in front
   const newest = await apps.catalog("premiere");
   expect(newest).toMatchObject({ app: { version: "25.1" } });
   expect(await apps.catalog("premiere")).toBe(newest);
+  writePremiere(folder("Mac"), { year: 2025, version: "25.2" });
+  expect(await apps.premiereVersion()).toBe("25.2");
 
   front.app = "com.adobe.PremierePro.24";
   expect(await apps.app("premiere")).toEqual({ bundleId: front.app });

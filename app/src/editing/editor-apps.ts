@@ -45,6 +45,8 @@ export interface EditorApps {
   catalog(editor: EditorId): Promise<EditorCatalog | null>;
   /** Null when it isn't known. */
   isInstalled(editor: OtherEditor): Promise<boolean | null>;
+  /** Of the Premiere Pro in use, as it is now: the catalog is kept while the app is updated. */
+  premiereVersion(): Promise<string | null>;
   /** The app to bring to the front. */
   app(editor: EditorId): Promise<{ bundleId: string } | null>;
   /** The ids that a read of the screen counts as that editor's. */
@@ -124,6 +126,11 @@ export function createEditorApps(deps: EditorAppsDeps): EditorApps {
       }
       const { installs, unreadable } = await findPremiere({ ...folders, tools });
       return installs.length > 0 || (unreadable.length > 0 ? null : false);
+    },
+    async premiereVersion() {
+      const catalog = await premiereCatalog();
+      const { installs } = await findPremiere({ ...folders, tools });
+      return installs.find(({ bundle }) => bundle === catalog?.bundle)?.app.version ?? null;
     },
     async app(editor) {
       if (editor === "resolve") return findResolve(tools);

@@ -15,7 +15,7 @@ import type { VersionStore } from "#main/jobs/store/version-store.ts";
 import type { FileStore, RecordStore } from "#main/jobs/store/file-store.ts";
 import type { ColourProof } from "#main/editing/premiere/colour-proof/index.ts";
 import type { PremiereReadback } from "#main/editing/premiere/readback/index.ts";
-import type { FinalCutInventory } from "#main/editing/fcp/inventory/index.ts";
+import type { InventoryReader } from "#main/editing/intake/inventory-reader.ts";
 import type { FinalCutProof } from "#main/editing/fcp/proof/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
@@ -179,7 +179,7 @@ export interface LaneDeps {
     appPath: string | null;
   }) => Promise<{ ok: boolean; template?: unknown }>;
   /** What Final Cut Pro has open. Null without one. */
-  inventory: () => Promise<FinalCutInventory | null>;
+  inventory: InventoryReader;
   /** How Final Cut Pro is reached. Null where edits stay files. */
   finalCut: ToolDeps | null;
   /** Null where no steps run in editors. */

@@ -74,7 +74,7 @@ export function createPremiereProof(
     clock,
     operator: operator.lane,
     readSequence: operator.readSequence,
-    version: async () => (await catalogs.others.catalog("premiere"))?.app?.version ?? null,
+    version: () => catalogs.others.premiereVersion(),
     store: createProofFile(join(dataFolder, "editing", "premiere-proof.json"), { now }),
     guide,
   });

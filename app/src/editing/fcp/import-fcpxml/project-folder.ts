@@ -10,7 +10,12 @@ import { join } from "node:path";
 import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { errorCode } from "#main/shared/errors.ts";
-import { libraryNameOf, POLL_MS, type ProjectPlace } from "../inventory/index.ts";
+import {
+  type FinalCutInventory,
+  libraryNameOf,
+  POLL_MS,
+  type ProjectPlace,
+} from "../inventory/index.ts";
 
 export type FolderMissing = "absent" | "predates-import" | "no-library" | "unreadable";
 export type ProjectFolder = { polls: number } & (
@@ -54,6 +59,26 @@ async function lookForFolder(
     return { found: true, store: names.some((name) => name.startsWith("CurrentVersion.")) };
   } catch (error) {
     return { found: false, why: errorCode(error) === "ENOENT" ? "absent" : "unreadable" };
+  }
+}
+
+/** What a library holds while Final Cut can't be asked: the projects of one event, by name alone. */
+export async function packageInventory(
+  library: string,
+  event: string,
+): Promise<FinalCutInventory | null> {
+  try {
+    const folder = await folderNamed(library, event);
+    const entries = folder ? await readdir(folder, { withFileTypes: true }) : [];
+    const unread = { id: "", frameDuration: null, duration: null, start: null, tcFormat: "" };
+    const projects = entries
+      .filter((entry) => entry.isDirectory())
+      .map(({ name }) => ({ name: name.normalize("NFC").replaceAll(":", "/"), ...unread }));
+    const events = [{ name: event, projects }];
+    const held = { name: libraryNameOf(library), path: library, events };
+    return { ok: true, truncated: false, libraries: [held] };
+  } catch {
+    return null;
   }
 }
 

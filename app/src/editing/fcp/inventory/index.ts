@@ -6,6 +6,6 @@
 export { INVENTORY_SCRIPT, READ_VERBS } from "./inventory-script.ts";
 export { acceptedName, libraryNameOf, plainPath } from "./names.ts";
 export type * from "./parse-inventory.ts";
-export { inventoryArgs, readInventory } from "./read-inventory.ts";
+export { inventoryArgs, type InventoryTarget, readInventory } from "./read-inventory.ts";
 export * from "./verify-project.ts";
 export * from "./wait-for-project.ts";

@@ -1,6 +1,6 @@
-import { existsSync } from "node:fs";
+import { existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { TONE_NAME } from "#main/editing/bleep-tone.ts";
@@ -31,33 +31,28 @@ test("a plan carries this computer's own sounds, and the card names the missing 
   expect(shown.at(-1)?.text).toContain("a soft hit on titles");
 });
 
-test("a new edit counts on from what Final Cut's library already holds", async () => {
+test.each([
+  { name: "as Final Cut shows them", isOpen: true },
+  { name: "as its folders show them while Final Cut is closed", isOpen: false },
+])("a new edit counts on from the library's own projects, $name", async ({ isOpen }) => {
   const { deps, asked, namesOf } = scriptLane(folder);
   const intake = deps.intake;
+  const library = folder("Films.fcpbundle");
   deps.intake = async (request) => {
     const found = await intake(request);
-    return found.ok ? { ...found, library: "/Films.fcpbundle" } : found;
+    return found.ok ? { ...found, library } : found;
   };
-  const time = { num: 1, den: 25 };
-  const project = {
-    id: "1",
-    name: "Talk (Ottervale r4)",
-    frameDuration: time,
-    duration: time,
-    start: null,
-    tcFormat: "",
-  };
-  deps.inventory = async () => ({
-    ok: true,
-    truncated: false,
-    libraries: [
-      {
-        name: "Films",
-        path: "/Films.fcpbundle",
-        events: [{ name: "Ottervale", projects: [project] }],
-      },
-    ],
-  });
+  const name = "Talk (Ottervale r4)";
+  const unread = { id: "1", frameDuration: null, duration: null, start: null, tcFormat: "" };
+  const events = [{ name: "Ottervale", projects: [{ name, ...unread }] }];
+  const inventory = vi.fn<typeof deps.inventory>(async () =>
+    isOpen
+      ? { ok: true, truncated: false, libraries: [{ name: "Films", path: library, events }] }
+      : { ok: false, why: "not-running" },
+  );
+  deps.inventory = inventory;
+  if (!isOpen) mkdirSync(join(library, "Ottervale", name), { recursive: true });
   await asked();
+  expect(inventory).toHaveBeenCalledWith({ library, event: "Ottervale" });
   expect(namesOf("plan")[0]).toMatchObject({ revision: 5 });
 });

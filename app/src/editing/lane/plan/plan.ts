@@ -4,6 +4,7 @@
 import { basename } from "node:path";
 import { cleanName, linesFor } from "#main/editing/cards/index.ts";
 import { findFinalCut } from "#main/editing/fcp/find-final-cut.ts";
+import { packageInventory } from "#main/editing/fcp/import-fcpxml/project-folder.ts";
 import { highestRevision } from "#main/editing/fcp/inventory/index.ts";
 import { rational } from "#main/editing/fcp/media-time.ts";
 import { blockedNative, nativeOf } from "#main/editing/native-recipes/index.ts";
@@ -210,7 +211,10 @@ export async function nextRevision(lane: Lane, run: EditRun): Promise<number> {
     )
     .map(({ revision }) => revision ?? 0);
   const { library, name } = run;
-  const inventory = library ? await lane.deps.inventory().catch(() => null) : null;
+  const place = { library, event: EVENT_NAME };
+  const read = library ? await lane.deps.inventory(place).catch(() => null) : null;
+  // An edit from months ago is only known to the library.
+  const inventory = read?.ok || !library ? read : await packageInventory(library, EVENT_NAME);
   const shown =
     inventory && library && name
       ? highestRevision(inventory, { library, event: EVENT_NAME, clip: name })

@@ -109,7 +109,7 @@ export async function findSentEvent(lane: Lane, run: EditRun): Promise<boolean> 
   const { delivery, library = null } = run;
   const { event, projects = [], import: sent } = delivery ?? {};
   if (!delivery || !event || sent?.status !== "sent") return false;
-  const inventory = (await lane.deps.inventory().catch(() => null)) ?? null;
+  const inventory = (await lane.deps.inventory({ library, event }).catch(() => null)) ?? null;
   if (!inventory?.ok) {
     delivery.import = { ...sent, status: "unverified", why: inventory?.why ?? "interrupted" };
     return true;

@@ -6,9 +6,9 @@ import { mkdirSync } from "node:fs";
 import { isAbsolute, join } from "node:path";
 import { probeSong, SongRefused, songRefusal } from "#main/editing/analysis/song/index.ts";
 import { checkFcpxml } from "#main/editing/fcp/check-fcpxml.ts";
+import { existingEvents } from "#main/editing/fcp/existing-events.ts";
 import { findFinalCut } from "#main/editing/fcp/find-final-cut.ts";
 import { importEvent } from "#main/editing/fcp/import-event.ts";
-import { readInventory } from "#main/editing/fcp/inventory/index.ts";
 import { createProofFile } from "#main/editing/fcp/proof/proof-file.ts";
 import { probeClip } from "#main/editing/media/probe-clip/index.ts";
 import { clearLeftReads, loadCached } from "#main/editing/story/clip-read/index.ts";
@@ -124,13 +124,7 @@ export function createStoryServices(core: Core, { showPicker }: FilePanels): Sto
       const bundleId = request.bundleId ?? (await findFinalCut())?.bundleId;
       return importEvent({ ...request, bundleId }, { clock });
     },
-    async existingEvents(library) {
-      const app = await findFinalCut();
-      if (!app) return [];
-      const inventory = await readInventory({ bundleId: app.bundleId, library });
-      const libraries = inventory.ok ? inventory.libraries : [];
-      return libraries.flatMap(({ events }) => events.map(({ name }) => name));
-    },
+    existingEvents: (library) => existingEvents(library),
     loadCached,
     decodeSound: (file, signal) => work.measure("sound", { file }, { signal }),
     onsetEnvelope: (mono, rate) => work.measure("onsets", { mono, rate }),

@@ -12,6 +12,7 @@ test.each([
   ["@moxel do the invoice", "agent", "the invoice"],
   ["@moxel do the invoice?", "moxel", "do the invoice?"],
   ["Hey Moxel, do you like tea", "moxel", "do you like tea"],
+  ["@moxel do not send that mail", "moxel", "do not send that mail"],
   ["@agent book the room", "agent", "book the room"],
 ])("%j goes to %s", (typed, feature, text) => {
   expect(routeTyped(typed)).toEqual({ feature, text });

@@ -14,8 +14,8 @@ const AGENT_ADDRESS = /^\s*@agent\b[\s,:]*/i;
 const MOXEL_ADDRESS =
   /^\s*(?:@moxel\b|moxel\s*,|(?:hey|hi|hiya|hello|okay|ok)[\s,]+moxel\b)[\s,:]*/i;
 const ACT = /^do\s+/i;
-/** After "do" these make it a question's verb. */
-const QUESTION_SUBJECT = /^(?:you|i|we|they|people|any|these|those|both|most|all)\b/i;
+/** After "do" these make it a question's verb, or forbid an act. */
+const NO_TASK = /^(?:you|i|we|they|people|any|these|those|both|most|all|not|nothing)\b/i;
 
 export function routeTyped(message: string | null | undefined): TypedRoute {
   const whole = message ?? "";
@@ -26,7 +26,7 @@ export function routeTyped(message: string | null | undefined): TypedRoute {
   const addressed = typedMoxelWords(whole);
   if (addressed === null) return { feature: "ask", text: whole };
   const task = ACT.test(addressed) ? addressed.replace(ACT, "").trim() : "";
-  if (task && !/\?\s*$/.test(whole) && !QUESTION_SUBJECT.test(task)) {
+  if (task && !/\?\s*$/.test(whole) && !NO_TASK.test(task)) {
     return { feature: "agent", text: task };
   }
   // "Hey Moxel!" is passed on whole, so that the greeting is not lost

@@ -8,7 +8,14 @@
 import { LARGE_BUILD_RE } from "../../gates/task-card.ts";
 import type { AppId } from "./apps.ts";
 import { isFollowUp, RESUME_RE } from "./follow-up.ts";
-import { hiInkLane, hindi, hindiRoute, type HindiVerdict, hiNegated } from "./hindi/index.ts";
+import {
+  hiInkLane,
+  hindi,
+  hindiRoute,
+  hiStopsAct,
+  type HindiVerdict,
+  hiNegated,
+} from "./hindi/index.ts";
 import { laneLanguage } from "./hindi/words.ts";
 import { normalize, type Transcript } from "./normalize.ts";
 import { bareAsk, DO_LEAD_RE, LEAD, QUESTION_RE, REQUEST_ASK_RE, requestHead } from "./openers.ts";
@@ -225,6 +232,7 @@ function isQuestion({ text, marked, hindi: reading }: Turn): boolean {
 
 function task(turn: Turn, confidence: number, reason: TalkReason): TalkIntentVerdict | null {
   if (turn.hindi?.kind === "howto" || asksToBeShown(requestHead(turn.text))) return null;
+  if (turn.hindi && hiStopsAct(turn.raw)) return null;
   // "Download slow hai" opens like an English order and is a Hindi statement.
   if (turn.hindi?.kind === null && laneLanguage(turn.raw) !== "en") return null;
   const search = taskWordsFor(turn.raw) ?? taskWordsFor(turn.text);

@@ -97,7 +97,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
   ["chat/wake-only", "Hey Moxel! | moxel | ok moxel"],
   ["general/empty", "…"],
   ["general/non-latin", "今何時ですか | क्रोम खोलो"],
-  ["general/negated-hi", "is video ko edit mat karo | band mat karo | ईमेल मत भेजो"],
+  ["general/negated-hi", "is video ko edit mat karo | ईमेल मत भेजो | reply mat dena"],
   ["general/selection", "what does the selected text mean | summarise the selection"],
   [
     "general/capability",
@@ -120,7 +120,8 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     "general/fallback",
     `proofread my essay, cheers | let's circle back to that later | I need to send it tomorrow
     Copy that. | Order number 4471 never arrived | install took forever | call aayi thi | is photo ko edit karo | Chrome kholo | download bahut slow hai
-    mere liye email likh sakte ho? | zara video bhej doge? | ye mat bhejo, wo bhejo`,
+    mere liye email likh sakte ho? | zara video bhej doge? | ye mat bhejo, wo bhejo
+    email bhejna band karo | Ravi ko bata do main late hoon`,
   ],
   [
     "general",

@@ -127,7 +127,7 @@ reads("taskWordsFor", talk.taskWordsFor, [
   [search("a usb-c cable on amazon.in"), "Hey Moxel, buy me a USB-C cable on amazon.in."],
   [search("pizza"), "order karo pizza | order pizza kar do"],
   [search("two pizzas"), "could you order us two pizzas please?"],
-  [null, "buy | buy me | order these by date | should I buy a kettle"],
+  [null, "buy | buy me | order these by date | should I buy a kettle | order cancel karo"],
 ]);
 
 test("a purchase runs as a search, which commits nothing", () => {
@@ -176,7 +176,11 @@ reads("the Hindi kind", (said) => talk.hindi(said)?.kind, [
 ]);
 
 reads("hiNegated", hiNegated, [
-  [true, "is video ko edit mat karo | ye file nahi kholna"],
+  [
+    true,
+    `is video ko edit mat karo | ye file nahi kholna | reply mat do | reply mat dena | reply na do
+    share mat hone do | book mat karwao | message mat chhodo | order nahi chahiye`,
+  ],
   [
     false,
     `bhoolna mat | email bhejna bhoolna mat | bolo ki mat aana | ye mat bhejo, wo bhejo

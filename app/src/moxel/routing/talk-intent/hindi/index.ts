@@ -45,6 +45,9 @@ const HI_SHOW_ONLY_RE = holds`(?:(?:mujhe|hamein) )?(?:dikha|bata)(?:o|iy?e| do|
 const HI_PARTICULAR_RE = holds`ye|yeh|is|ise|isko|iska|wo|us|usko|mer[aei]|hamara|\d+`;
 const HI_HOWTO_RE = holds`kaise|kahan|kidhar|kaun|kaunsa|kab|kyun|kitna|kis|tarika|karun?|ya nahi|sakt[ai] hoon
   |(?:sikha|samjha|bata|dikha)(?:o|iy?e|do| do| sak(?:te|ti))`;
+/** "Ravi ko bata do" sends Ravi a message; "mujhe bata do" asks Moxel. */
+const HI_TELL_RE =
+  /^(?:\S+ ){0,4}?(?!(?:mujh|hum|ham|is|us|in|un|sab) )\S+ ko bata(?:o|iy?e|do| do| dijiy?e)\b/;
 const HI_GUIDE_FRAME_RE = holds`kaise|tarika|sikha(?:o|iy?e|do| do| sak(?:te|ti))`;
 const HI_TASK_RE = holds`(?:khol|bhej|hata|jod|badal|dal|laga|mita|kat)(?:t[aei]|n[aie]|ei?n|y?e|un?)
   |(?:folder|file|chart|table|account|slide|pdf|video|playlist|screenshot) ${someWords(0, 2)}(?:bana|le)[a-z]*`;
@@ -115,6 +118,7 @@ export function hiInkLane(transcript: Transcript, reading: HindiVerdict): "teach
 }
 
 function asksHow(said: string, plain: boolean): boolean {
+  if (HI_TELL_RE.test(said)) return false;
   const polite = HI_POLITE_RE.test(said);
   if (polite && !HI_PARTICULAR_RE.test(said)) return true;
   // "Write it and show me" checks an act; it asks for no lesson.
@@ -171,7 +175,7 @@ function askedPolitely(tokens: readonly SaidToken[], at: number): boolean {
 export function hiNegated(transcript: Transcript): boolean {
   let negated = false;
   for (const clause of saidSentences(transcript).flat()) {
-    if (!clause.some(({ hi, c }) => hi && c !== "fill")) {
+    if (!refuses(clause) && !clause.some(({ hi, c }) => hi && c !== "fill")) {
       if (doRequest(normalize(clause.map(spelling).join(" ")).text, false)) return false;
       continue;
     }
@@ -182,8 +186,31 @@ export function hiNegated(transcript: Transcript): boolean {
         return false;
       negated = true;
     }
+    negated ||= refuses(tokens);
   }
   return negated;
+}
+
+/** "Reply mat do", "share mat hone do", "order nahi chahiye": the act has no verb of its own to negate. */
+function refuses(tokens: readonly SaidToken[]): boolean {
+  return tokens.some(({ c, w }, at) => {
+    const [before, next] = [tokens[at - 1], tokens[at + 1]];
+    if (w === "nahi")
+      return before?.c === "want" || next?.c === "want" || /^den[aie]$/.test(next?.said ?? "");
+    const isNot = c === "mat" || (c === "na" && !verbForm(before?.said ?? ""));
+    return isNot && (next?.c === "give" || next?.c === "leave" || next?.said === "hone");
+  });
+}
+
+/** "Email bhejna band karo" opens like an order to send, and asks for the opposite. */
+export function hiStopsAct(transcript: Transcript): boolean {
+  const tokens = saidTokens(transcript);
+  return tokens.some(
+    ({ said, c }, at) =>
+      /n[aie]$/.test(said) &&
+      (c === "do" || c === "give" || verbForm(said)) &&
+      tokens[at + 1]?.w === "band",
+  );
 }
 
 /** Without the message that follows "bolo ki" or "bhejo ki". */

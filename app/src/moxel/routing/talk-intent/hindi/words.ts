@@ -72,7 +72,7 @@ export function spelling(token: SaidToken): string {
 }
 
 export function carriesHindi(tokens: readonly SaidToken[]): boolean {
-  return tokens.some(isHindi);
+  return tokens.some((token, at) => isHindi(token) || isMatDo(tokens, at));
 }
 
 /** Plainly Hinglish, as opposed to English with one stray word that looks Hindi. */
@@ -95,6 +95,12 @@ export function laneLanguage(words?: Transcript): "hi" | "hi-Latn" | "en" {
   const tokens = saidTokens(words);
   if (tokens.some(({ deva }) => deva)) return "hi";
   return hinglish(tokens) ? "hi-Latn" : "en";
+}
+
+/** "Reply mat do", "share mat hone do": each word is also English, but not the two together. */
+function isMatDo(tokens: readonly SaidToken[], at: number): boolean {
+  const next = tokens[at + 1]?.said;
+  return at > 0 && tokens[at]?.said === "mat" && (next === "do" || next === "hone");
 }
 
 function isHindi({ hi, said }: SaidToken): boolean {

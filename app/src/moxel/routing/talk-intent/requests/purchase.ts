@@ -9,7 +9,9 @@ import { anyOf, singleSpaced, someWords } from "#main/shared/patterns.ts";
 
 /** "Order these by date" sorts. */
 const NOT_SORTING = `(?! of | ${someWords(0, 5)}(?:alphabetically|chronologically|by (?:date|name|size|price|length)))`;
-const BUY_VERB = anyOf`buy|purchase|(?:re-?)?order${NOT_SORTING}|(?:would|do) you mind (?:buying|ordering)`;
+/** "Order cancel karo", "order status": the order was placed before. */
+const NOT_PLACED = `(?! (?:cancel|track|return|wapa?s|vapa?s|status|history|details?|place|nahin?|mat|na)(?: |$))`;
+const BUY_VERB = anyOf`buy|purchase|(?:re-?)?order${NOT_SORTING}${NOT_PLACED}|(?:would|do) you mind (?:buying|ordering)`;
 const BUY_ASK_RE = new RegExp(`^(?:(?:${LEAD}|${POLITE}|${WANT}|go|go and) ){0,8}${BUY_VERB} (.+)`);
 
 /** Null when the words ask to buy nothing. */

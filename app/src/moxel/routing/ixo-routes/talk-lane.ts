@@ -25,7 +25,12 @@ import { TALK_LANE_CRITERIA, TALK_LANE_INSTRUCTIONS } from "./questions.ts";
 export const IXO_INTENT_TIMEOUT_MS = 350;
 const IXO_INTENT_FLOOR = 0.8;
 export const IXO_INTENT_LANES = INTENTS.filter((lane) => lane !== "task");
-const NEVER_ASKED: readonly TalkReason[] = [...NO_WORDS_REASONS, "selection", "negated-hi"];
+const NEVER_ASKED: readonly TalkReason[] = [
+  ...NO_WORDS_REASONS,
+  "selection",
+  "negated-hi",
+  "taken-back",
+];
 
 export interface TalkLaneDecision {
   /** Null when the pick is unsure or not one of the offered lanes. */

@@ -30,6 +30,7 @@ import { isConsequentialTask } from "./requests/consequential.ts";
 import { asksToBeShown, doRequest } from "./requests/do-request.ts";
 import { drawAsk, pointAsk, sketchAsk, withoutCircleIdiom } from "./requests/drawing.ts";
 import { taskWordsFor } from "./requests/purchase.ts";
+import { takenBack } from "./requests/taken-back.ts";
 import { videoEdit } from "./requests/video-edit.ts";
 import { hiSmallTalk } from "./small-talk/phrases.ts";
 import {
@@ -87,10 +88,20 @@ const RULES: readonly Rule[] = [
   showingRule,
 ];
 
+/** What a model may still make a task. */
+const UNSURE: readonly TalkReason[] = ["fallback", "non-latin", "short-remark"];
+
 export function classifyTalkIntent(
   transcript?: Transcript,
   options?: TalkIntentOptions,
 ): TalkIntentVerdict {
+  const placed = classify(transcript, options);
+  const acts =
+    placed.intent === "task" || placed.intent === VIDEO_INTENT || UNSURE.includes(placed.reason);
+  return acts && takenBack(transcript) ? verdict("general", 0.85, "taken-back") : placed;
+}
+
+function classify(transcript?: Transcript, options?: TalkIntentOptions): TalkIntentVerdict {
   const raw = withoutCircleIdiom(transcript);
   const app = options?.app;
   const excludeVideo = options?.excludeVideo === true;

@@ -98,6 +98,17 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
   ["general/empty", "…"],
   ["general/non-latin", "今何時ですか | क्रोम खोलो"],
   ["general/negated-hi", "is video ko edit mat karo | ईमेल मत भेजो | reply mat dena"],
+  [
+    "general/taken-back",
+    `Delete this file, wait, no | Send the email, oh forget it | Send it to Priya, actually no, don't
+    Call Ravi no wait don't call him | Email Priya that I'm late. Never mind | ईमेल भेज दो, रहने दो
+    email bhej do, nahi nahi mat bhejo`,
+  ],
+  [
+    "task",
+    `Close this tab, don't save | Text Sam, never mind | Send it. Don't cc Ravi | RSVP no
+    Email Ravi, scratch that, email Priya | Send it now, don't wait`,
+  ],
   ["general/selection", "what does the selected text mean | summarise the selection"],
   [
     "general/capability",

@@ -1,0 +1,58 @@
+/**
+ * NAME     taken-back: whether an order is withdrawn before its turn ends
+ * PURPOSE  "Delete this file, wait, no" must not start a run that deletes it.
+ * SCOPE    takenBack, for the classifier
+ * NOTES    The words of a message may sound the same: "text Sam, never mind" sends them.
+ */
+import { anyOf, closes, opens, whole } from "#main/shared/patterns.ts";
+import { hiWords } from "../hindi/words.ts";
+import { normalize, type Transcript } from "../normalize.ts";
+import { bareAsk } from "../openers.ts";
+
+const TURN = anyOf`actually|oh|wait|hmm+|um+|uh|sorry|no wait|hold on|you know what|on second thoughts?`;
+const LEAD = anyOf`${TURN}|no|nope|nah|ok|okay|well|yeah|nahi|arr?e|yaar`;
+const LATER = anyOf` (?:i'?ll|i will|i can|let me) (?:[^ ]+ ?){1,8}`;
+const PLAIN = anyOf`never ?mind(?: that| it)?(?:${LATER})?|forget (?:it|about it|about that|i said anything)
+  |scratch that|(?:i'?m )?(?:just |only )?(?:kidding|joking)|maybe not|(?:i'?d )?(?:rather|better) not|on second thoughts?
+  |wait|hold on|hang on|(?:re|ra)hne (?:do|de)|ja+ne (?:do|de)|chh?odo|mat kar(?:o|na)`;
+/** These may also be a part of the order: "close the tab, don't save". */
+const AFTER_LEAD = anyOf`no|don'?t(?: do (?:it|that|this))?|cancel (?:it|that)|leave (?:it|that)|not (?:now|yet)
+  |nahi|mat [^ ]+(?: do| dena| karo| karna)?`;
+const WITHDRAWN_RE = whole`(?:${LEAD} ){0,4}${PLAIN}|(?:${LEAD} ){1,4}${AFTER_LEAD}`;
+const ONLY_LEAD_RE = whole`${LEAD}(?: ${LEAD})*`;
+/** The recogniser may leave out the commas. */
+const RUN_ON_RE = closes`(?:${TURN} ){1,3}(?:no )?(?:${PLAIN}|${AFTER_LEAD})|just kidding`;
+/** "No wait, don't call him", after "call Ravi". */
+const FORBIDS_RE = closes`${LEAD} (?:do not|don'?t) ([a-z]+)(?: (?:it|that|this|him|her|them))?`;
+const TURNS_RE = opens`${TURN}|nahi`;
+const SAYING_RE = opens`text|tell|reply|respond|answer|write|type|say|message|e ?mail|whatsapp|ping|dm|ask|post|tweet
+  |comment|search|google|play|enter|rsvp`;
+const TAIL_MAX_PARTS = 4;
+
+export function takenBack(transcript: Transcript): boolean {
+  const raw = transcript ?? "";
+  const { text } = normalize(raw);
+  const says = SAYING_RE.test(bareAsk(text));
+  const forbids = FORBIDS_RE.exec(text);
+  const ordered = text.slice(0, forbids?.index ?? 0).split(" ");
+  if (!says && (RUN_ON_RE.test(text) || ordered.includes(forbids?.[1] ?? " "))) return true;
+
+  const parts = raw.split(/([.,:;!?…।\n]+|\s[-–—]+\s|[–—])/u);
+  let tail = "";
+  // Every second part is a separator. The first part must remain as the order.
+  for (let at = parts.length - 1, taken = 0; at >= 2 && taken < TAIL_MAX_PARTS; at -= 2) {
+    const part = parts[at]?.trim();
+    if (!part) continue;
+    taken += 1;
+    tail = `${part} ${tail}`.trim();
+    const isContent = says && /^[,:\s]+$/.test(parts[at - 1] ?? "") && !TURNS_RE.test(plain(tail));
+    if (isContent || !WITHDRAWN_RE.test(plain(tail))) continue;
+    const order = plain(parts.slice(0, at - 1).join(" "));
+    return order !== "" && !ONLY_LEAD_RE.test(order);
+  }
+  return false;
+}
+
+function plain(words: string): string {
+  return normalize(words).text || hiWords(words).join(" ");
+}

@@ -46,6 +46,7 @@ export function wire(core: Core, features: Needs<typeof needs>): CueLane {
           notetaker.parts.callWatch?.windowBounds?.(title) ??
           (await frontWindowBounds(core, title)),
       }),
+      isScreenLocked: () => core.shell.powerMonitor.getSystemIdleState(1) === "locked",
       provider: () => core.models.createProvider(settings.getSettings()),
       sessionId: () => core.account.laneSessions.meeting.id(),
       noticeScreenPermissionOnce: () => typedParts.noticeScreenPermissionOnce?.(),

@@ -62,6 +62,7 @@ function createCall(answer: (call: StreamParams) => Reply) {
     stage: {
       clock,
       camera: NO_CAMERA,
+      isScreenLocked: () => false,
       provider: () => provider,
       sessionId: () => "session",
       noticeScreenPermissionOnce: () => {},

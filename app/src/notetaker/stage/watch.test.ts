@@ -32,6 +32,7 @@ function createCall() {
     isStill: false,
     fails: false,
     isMoved: false,
+    isLocked: false,
     placement: null as typeof PLACEMENT | null,
     modelTakesMs: 0,
   };
@@ -57,6 +58,7 @@ function createCall() {
         callPlacement: async () => call.placement,
         mayUseScreen: () => false,
       },
+      isScreenLocked: () => call.isLocked,
       provider: () => ({
         provider: "managed",
         keyless: false,
@@ -163,4 +165,18 @@ test("blank pictures mean a refused permission", async () => {
   call.isBlank = true;
   await clock.advance(20_000);
   expect([watch.stage.mode, counts.notices > 0]).toEqual(["denied", true]);
+});
+
+test("a screen that was locked during the call is no refused permission", async () => {
+  const { clock, call, counts, watch } = createCall();
+  await clock.advance(STAGE_TICK_MS);
+  Object.assign(call, { isLocked: true, isBlank: true });
+  await clock.advance(20_000);
+  Object.assign(call, { isLocked: false, isBlank: false });
+  await clock.advance(STAGE_TICK_MS);
+  expect([watch.stage.mode, watch.stage.selfName(), counts.notices]).toEqual([
+    "tracking",
+    "Ada Keller",
+    0,
+  ]);
 });

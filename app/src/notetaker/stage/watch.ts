@@ -23,6 +23,7 @@ const MAX_TOKENS = { captions: 500, roster: 400 };
 export interface StageDeps extends ModelReadDeps {
   clock: Pick<Clock, "monotonic" | "after">;
   camera: StageCamera;
+  isScreenLocked: () => boolean;
   /** Tells the user, once in a run, that the screen cannot be seen. */
   noticeScreenPermissionOnce: () => void;
 }
@@ -65,6 +66,8 @@ export function startStage(deps: StageDeps, call: Call): StageWatch {
   }
 
   async function look(): Promise<void> {
+    // A locked screen gives blank pictures too, and what is known of the call still holds afterwards.
+    if (deps.isScreenLocked()) return;
     if (clock.monotonic() - probeAt >= STAGE_PROBE_MS) {
       probeAt = clock.monotonic();
       const wasGone = stage.missStreak >= MAX_MISSES;

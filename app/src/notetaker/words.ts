@@ -20,6 +20,7 @@ export const NOTES_LINES = {
   beforeQuit: "Ottervale quits once the last words are in your notes.",
   noMicrophone:
     "Notes didn’t start, because no sound came from your microphone. Check it and start notes again.",
+  signIn: "Sign in to take notes.",
   otherAccount: "Notes stopped, because the account on this computer changed.",
   lateAsk:
     "Notes didn’t start, because the microphone wasn’t allowed in time. Start notes again when you’re ready.",

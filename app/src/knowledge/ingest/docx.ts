@@ -15,8 +15,9 @@ import {
 import { decodeXml } from "./xml.ts";
 import { readDirectory, readEntry } from "./zip.ts";
 
-const BODY = "word/document.xml";
-const PARTS = [BODY, "word/footnotes.xml", "word/endnotes.xml"];
+/** Word on the web numbers them, as in "word/document2.xml". */
+const BODY = /^word\/document\d*\.xml$/;
+const PARTS = [BODY, /^word\/footnotes\d*\.xml$/, /^word\/endnotes\d*\.xml$/];
 /** Left out with everything inside them. */
 const DROP = new Set([
   "w:del",
@@ -29,10 +30,11 @@ const DROP = new Set([
 ]);
 
 export function extractDocx(bytes: Buffer): ExtractResult {
-  const directory = readDirectory(bytes);
+  const directory = readDirectory(bytes) ?? new Map();
+  const names = [...directory.keys()];
   const texts: string[] = [];
   for (const part of PARTS) {
-    const xml = readEntry(bytes, directory?.get(part))?.toString("utf8");
+    const xml = readEntry(bytes, directory.get(names.find((name) => part.test(name)) ?? ""))?.toString("utf8");
     if (xml === undefined && part === BODY) return FAILED;
     const text = docxXmlToText(xml ?? "");
     if (text) texts.push(text);

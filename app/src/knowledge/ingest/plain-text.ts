@@ -45,7 +45,7 @@ export function tidyLines(text: string): string {
 }
 
 /** The characters of bytes 0x80 to 0x9F. */
-export const WINDOWS_1252 = "€\ufffd‚ƒ„…†‡ˆ‰Š‹Œ\ufffdŽ\ufffd\ufffd‘’“”•–—˜™š›œ\ufffdžŸ";
+const WINDOWS_1252 = "€\ufffd‚ƒ„…†‡ˆ‰Š‹Œ\ufffdŽ\ufffd\ufffd‘’“”•–—˜™š›œ\ufffdžŸ";
 
 /** Node's own decoder takes these bytes for control characters. */
 export function fromWindows1252(bytes: Buffer): string {

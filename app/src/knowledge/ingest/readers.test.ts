@@ -176,11 +176,23 @@ test.each([
     String.raw`\ansicpg1251 \'cc\'ee\'f1\'ea\'e2\'e0 \ansicpg99 \'e9`,
     "Москва é",
   ],
+  [
+    "fonts of other scripts",
+    String.raw`\ansicpg932{\fonttbl{\f0\fcharset0 A;}{\f1\fcharset204 B;}{\f2\fcharset128 C;}}` +
+      String.raw`{\f1 \'cc\'e8\'f0} caf\'e9 \f2\'93\'fa\'83A`,
+    "Мир café 日ア",
+  ],
   ["a picture's raw bytes", String.raw`a{\x\bin5 }}}{{}b`, "ab"],
   ["an unmatched brace", String.raw`a}b\'zz\page c`, "ab\n\nc"],
 ])("rich text: %s", (_, text, expected) => {
   expect(rtfToText(text)).toBe(expected);
   expect(extractRtf(Buffer.from(`\n{\\rtf1 ${text}}`, "latin1"))).toEqual({ text: expected });
+});
+
+test("a document that Word on the web saved under a numbered name is read", () => {
+  const part = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`;
+  const file = zipFile({ "word/document2.xml": part("Body"), "word/footnotes2.xml": part("Note") });
+  expect(extractDocx(file)).toEqual({ text: "Body\n\nNote" });
 });
 
 test("a long document is cut at its limit, between two characters", () => {

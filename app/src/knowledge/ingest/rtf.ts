@@ -2,18 +2,18 @@
  * NAME     rtf: the words of a Rich Text Format file
  * PURPOSE  Leaves out fonts, styles, pictures, headers and everything else that is not the document's text.
  * SCOPE    Exports extractRtf and rtfToText, for extract.ts.
- * NOTES    Bytes above 127 are read by the code page that the file names, else as Windows-1252. Most writers give other
- *          scripts as "\u" escapes.
+ * NOTES    Bytes are read by the code page of their font's script, else by the file's own, else as Windows-1252. Word
+ *          writes Russian or Japanese words that way; most other writers give them as "\u" escapes.
  */
 import { attempt } from "#main/shared/errors.ts";
 import {
   capUtf8,
   type ExtractResult,
   FAILED,
+  fromWindows1252,
   MAX_OUTPUT_BYTES,
   tidyLines,
   toResult,
-  WINDOWS_1252,
 } from "./plain-text.ts";
 
 /** Groups that never hold the document's words. */
@@ -55,6 +55,33 @@ const SYMBOLS = new Map([
   ["_", "\u2011"],
 ]);
 
+/** Maps a font's character set to its code page. */
+const PAGES_OF_CHARSETS = new Map([
+  [128, 932],
+  [129, 949],
+  [134, 936],
+  [136, 950],
+  [161, 1253],
+  [162, 1254],
+  [163, 1258],
+  [177, 1255],
+  [178, 1256],
+  [186, 1257],
+  [204, 1251],
+  [222, 874],
+  [238, 1250],
+]);
+/** The names of the code pages that are not called "windows-" and their number. */
+const PAGE_NAMES = new Map([
+  [932, "shift_jis"],
+  [936, "gbk"],
+  [950, "big5"],
+  [65001, "utf-8"],
+]);
+
+/** Takes one character per byte. Returns nothing for the first half of a character of two bytes. */
+type Decode = (bytes: string) => string;
+
 /** A brace, an escaped byte, a control word with its parameter, a control symbol, line breaks, or plain text. */
 const TOKEN =
   /([{}])|\\'([^]{0,2})|\\([a-zA-Z]{1,32})(-\d{0,11}|\d{1,12})? ?|\\([^])|[\r\n]+|([^\\{}\r\n]{1,4096})/gy;
@@ -65,6 +92,7 @@ interface Group {
   fallback: number;
   /** Nothing has come since its opening brace. */
   isFresh: boolean;
+  font: number;
 }
 
 export function extractRtf(bytes: Buffer): ExtractResult {
@@ -79,10 +107,13 @@ export function extractRtf(bytes: Buffer): ExtractResult {
 export function rtfToText(bytes: string, maxChars = MAX_OUTPUT_BYTES): string {
   // LibreOffice marks its footnotes as something to ignore.
   const text = bytes.replace(/\\\*\\footnote(?![a-z])/g, "\\footnote");
-  let codePage = WINDOWS_1252;
+  const decoders = new Map<number, Decode>();
+  const pagesOfFonts = new Map<number, number>();
+  let ownPage = 1252;
+  let firstFont = 0;
   const out: string[] = [];
   const outer: Group[] = [];
-  let group: Group = { isSkipped: false, fallback: 1, isFresh: false };
+  let group: Group = { isSkipped: false, fallback: 1, isFresh: false, font: 0 };
   let pending = 0;
   let length = 0;
 
@@ -98,22 +129,25 @@ export function rtfToText(bytes: string, maxChars = MAX_OUTPUT_BYTES): string {
       continue;
     }
     if (brace) {
-      group = outer.pop() ?? { isSkipped: false, fallback: 1, isFresh: false };
+      group = outer.pop() ?? { isSkipped: false, fallback: 1, isFresh: false, font: firstFont };
       pending = 0;
     } else if (word)
       onWord(word, parameter && /\d/.test(parameter) ? Number(parameter) : undefined);
     else if (hex !== undefined) {
       const digits = /^[\da-f]{1,2}/i.exec(hex)?.[0];
-      if (digits) giveText(fromByte(Number.parseInt(digits, 16)));
+      if (digits) giveText(String.fromCharCode(Number.parseInt(digits, 16)), decode);
     } else if (symbol) onSymbol(symbol);
-    else if (plain) giveText(plain.replace(/[\x80-\xff]/g, (byte) => fromByte(byte.charCodeAt(0))));
+    else if (plain) giveText(plain, decode);
     else continue; // line breaks of the file
     group.isFresh = false;
   }
   return tidyLines(out.join("").replace(/[\u2028\u2029]/g, "\n"));
 
-  function fromByte(byte: number): string {
-    return codePage[byte - 0x80] ?? String.fromCharCode(byte);
+  function decode(bytes: string): string {
+    const page = pagesOfFonts.get(group.font) ?? ownPage;
+    const decoder = decoders.get(page) ?? decoderOf(page);
+    decoders.set(page, decoder);
+    return decoder(bytes);
   }
 
   function give(words: string): void {
@@ -122,11 +156,11 @@ export function rtfToText(bytes: string, maxChars = MAX_OUTPUT_BYTES): string {
     length += words.length;
   }
 
-  function giveText(words: string): void {
+  function giveText(words: string, read: Decode = (text) => text): void {
     if (group.isSkipped) return;
     const repeated = Math.min(pending, words.length);
     pending -= repeated;
-    if (repeated < words.length) give(words.slice(repeated));
+    if (repeated < words.length) give(read(words.slice(repeated)));
   }
 
   function onSymbol(symbol: string): void {
@@ -137,7 +171,16 @@ export function rtfToText(bytes: string, maxChars = MAX_OUTPUT_BYTES): string {
 
   function onWord(word: string, parameter: number | undefined): void {
     if (group.isFresh && SKIP.has(word)) group.isSkipped = true;
-    if (word === "ansicpg") codePage = codePageOf(parameter);
+    if (word === "ansicpg") ownPage = parameter ?? ownPage;
+    if (word === "deff") group.font = firstFont = parameter ?? 0;
+    if (word === "plain") group.font = firstFont;
+    if (word === "f") group.font = parameter ?? 0;
+    if (word === "fcharset") {
+      const page = PAGES_OF_CHARSETS.get(parameter ?? 0);
+      if (page) pagesOfFonts.set(group.font, page);
+      // In a Japanese file, "é" would begin a character of two bytes.
+      else if (parameter === 0 && PAGE_NAMES.has(ownPage)) pagesOfFonts.set(group.font, 1252);
+    }
     if (word === "bin") token.lastIndex += Math.max(0, parameter ?? 0);
     else if (word === "uc") group.fallback = Math.max(0, parameter ?? group.fallback);
     else if (word === "u" && parameter !== undefined) {
@@ -147,10 +190,11 @@ export function rtfToText(bytes: string, maxChars = MAX_OUTPUT_BYTES): string {
   }
 }
 
-/** Returns the characters of bytes from 0x80. */
-function codePageOf(number: number | undefined): string {
-  if (number === undefined || number === 1252) return WINDOWS_1252;
-  const bytes = Uint8Array.from({ length: 0x80 }, (_, i) => 0x80 + i);
-  const characters = attempt(() => new TextDecoder(`windows-${number}`).decode(bytes));
-  return characters?.length === bytes.length ? characters : WINDOWS_1252;
+function decoderOf(page: number): Decode {
+  const name = PAGE_NAMES.get(page) ?? `windows-${page}`;
+  const decoder = page === 1252 ? undefined : attempt(() => new TextDecoder(name));
+  return (bytes) => {
+    const written = Buffer.from(bytes, "latin1");
+    return decoder ? decoder.decode(written, { stream: true }) : fromWindows1252(written);
+  };
 }

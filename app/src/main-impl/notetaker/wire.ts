@@ -126,9 +126,12 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   });
   /** The offered call that the next start answers. */
   let _offerStartKey: string | null = null;
+  const signInFirst = () =>
+    features.stt.sttRoute("meeting").engine === "unavailable" ? NOTES_LINES.signIn : null;
   const listening = createListenState<Recorder>({
     send,
     discussions,
+    refusal: signInFirst,
     startEars,
     meeting,
     native,
@@ -178,7 +181,10 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     send("notetaker:auto-ended", { reason, resumeMs: discussions.setResume(reason, call) });
   }
 
-  const notesRefusedBeforeStart = () => refusedStart(microphoneGrant(), wordPlatform());
+  const notesRefusedBeforeStart = () => {
+    const line = signInFirst();
+    return line ? { spoken: line, shown: line } : refusedStart(microphoneGrant(), wordPlatform());
+  };
   const notesByVoice = createNotesByVoice({
     send,
     listening,

@@ -37,6 +37,8 @@ export interface Ears {
 interface Deps<Hearing> {
   send: Send;
   discussions: Discussions;
+  /** Says why nothing could be transcribed now; null if a recording may start. */
+  refusal: () => string | null;
   startEars: (discussion: Discussion) => Hearing;
   meeting: Pick<LaneSessions["meeting"], "start" | "stop">;
   native: Pick<NativeCapture, "startNativeMicCapture" | "startNativeSystemCapture" | "stop">;
@@ -99,6 +101,9 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
   }
 
   function start(): void {
+    // A recording that hears nothing would look like any other, and the call would go by.
+    const refusal = deps.refusal();
+    if (refusal) return send("notice", { message: refusal, kind: "error" });
     const isFresh = discussions.open();
     const discussion = discussions.current();
     watchdog.reset();

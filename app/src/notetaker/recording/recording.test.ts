@@ -19,7 +19,7 @@ describe("starting and stopping", () => {
     engines.length = 0;
   });
 
-  function rig() {
+  function rig({ refusal = null }: { refusal?: string | null } = {}) {
     const clock = createTestClock();
     const discussions = createDiscussions({
       clock,
@@ -31,6 +31,7 @@ describe("starting and stopping", () => {
     const wordsOf = ({ transcript }: Discussion) => transcript.recent().map(({ text }) => text);
     const listening = createListenState({
       discussions,
+      refusal: () => refusal,
       send: (channel, ...payload) => void log.push(`${channel} ${JSON.stringify(payload[0])}`),
       startEars(discussion) {
         const last = deferred<void>();
@@ -89,6 +90,14 @@ describe("starting and stopping", () => {
     await clock.advance(0);
     expect(log.slice(-2)).toEqual(["summary of last words of recording 2", "session off"]);
     expect(listening.isBusy()).toBe(false);
+  });
+
+  test("a start that nobody could transcribe says so, and keeps the discussion on screen", () => {
+    const { discussions, listening } = rig({ refusal: NOTES_LINES.signIn });
+    const shown = discussions.current();
+    expect(listening.applyListenState(true)).toBe(false);
+    expect(log).toEqual(['notice {"message":"Sign in to take notes.","kind":"error"}']);
+    expect(discussions.current()).toBe(shown);
   });
 
   test("a start that is undone leaves nothing, and tells the page to forget it", async () => {

@@ -581,13 +581,17 @@ test("words that changed nothing in the selected text are kept, and never typed 
   expect([it.field.value, it.told]).toEqual(["Dear Ada, ask Priya today.", []]);
 });
 
-test("learns a name that the user corrects by hand shortly afterwards", async () => {
+test.each([
+  { name: "a name that the user corrects", start: "Dear Ada,", learned: { Priya: 1 } },
+  { name: "nothing from the next chat message", next: "Did Kwabena call?", learned: {} },
+])("learns $name shortly after dictating", async ({ start = "", next, learned }) => {
   const it = desk(["ask prya today", 600], ({ text }) => String(text));
+  Object.assign(it.field, { value: start, cursor: start.length });
   await it.startDictation();
   await it.speak();
-  it.field.value = it.field.value.replace("prya", "Priya");
+  it.field.value = next ?? it.field.value.replace("prya", "Priya");
   await it.clock.advance(20_000);
-  expect(it.learner.toJSON().corrections).toEqual({ Priya: 1 });
+  expect(it.learner.toJSON().corrections).toEqual(learned);
 });
 
 test("after half a minute of silence the microphone closes", async () => {

@@ -42,8 +42,17 @@ export function createEditWindow({ readField, corrected, clock }: Deps) {
     const after = await read();
     if (own !== generation) return;
     const edited = extractEditedSpan(before, after, typed);
-    if (edited) corrected(typed, edited);
+    if (!edited || (before.trim() === typed.trim() && !isSameText(typed, edited))) return;
+    corrected(typed, edited);
   }
 
   return { arm, cancel };
+}
+
+/** Sending a chat message empties its field, and the next message there is no correction of it. */
+function isSameText(before: string, after: string): boolean {
+  const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+  const kept = new Set(wordsOf(after));
+  const words = wordsOf(before);
+  return words.filter((word) => kept.has(word)).length * 2 >= words.length;
 }

@@ -34,7 +34,10 @@ export function extractDocx(bytes: Buffer): ExtractResult {
   const names = [...directory.keys()];
   const texts: string[] = [];
   for (const part of PARTS) {
-    const xml = readEntry(bytes, directory.get(names.find((name) => part.test(name)) ?? ""))?.toString("utf8");
+    const xml = readEntry(
+      bytes,
+      directory.get(names.find((name) => part.test(name)) ?? ""),
+    )?.toString("utf8");
     if (xml === undefined && part === BODY) return FAILED;
     const text = docxXmlToText(xml ?? "");
     if (text) texts.push(text);

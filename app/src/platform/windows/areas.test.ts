@@ -177,6 +177,22 @@ test("a file is away unless its attributes show that it is local", async () => {
   expect(await unread.adapter.apps.awayFiles(entries)).toEqual({ ok: true, away: all });
 });
 
+test("files are not taken for away because the reader failed to start once", async () => {
+  let starts = 0;
+  const { adapter } = windows(
+    {},
+    {
+      spawn() {
+        const reader = new ScriptedProcess();
+        if (starts++ > 0) return reader.serve("uia-reader", { "fs.flags": flags });
+        queueMicrotask(() => reader.end());
+        return reader;
+      },
+    },
+  );
+  expect(await adapter.apps.awayFiles([file("C:\\here")])).toEqual({ ok: true, away: [] });
+});
+
 // ---- screen and overlay ---------------------------------------------------------------------------------------------
 
 const display = (id: number, scaleFactor: number, width = 1003) => ({

@@ -30,18 +30,20 @@ export function createAwayFiles(
     const answer = answerOnce(outputOf(runSync, path, input), FLAGS_VERB);
     return "data" in answer ? answer.data : null;
   }
+  async function ask(paths: string[]): Promise<unknown> {
+    const reply = await reader.client.request(FLAGS_VERB, { paths }, { deadlineMs: DEADLINE_MS });
+    return reply.ok ? reply.data : null;
+  }
   return {
     async awayFiles(entries) {
       const candidates = candidatesOf(entries);
       const answers: unknown[] = [];
       for (const paths of slicesOf(candidates)) {
-        const reply = await reader.client.request(
-          FLAGS_VERB,
-          { paths },
-          { deadlineMs: DEADLINE_MS },
-        );
-        answers.push(reply.ok ? reply.data : null);
-        if (!reply.ok) break;
+        // A reader that started too late, for example at log-in, is replaced for the next request. Without a reply,
+        // short notes would be left out until something in their folder changes.
+        const reply = (await ask(paths)) ?? (await ask(paths));
+        answers.push(reply);
+        if (reply === null) break;
       }
       return { ok: true, away: awayOf(candidates, answers) };
     },

@@ -30,7 +30,7 @@ export function scriptStory(folder: (...names: string[]) => string) {
   const services = {
     film: true,
     pick: async () => ({ ok: true, source: structuredClone(script.source) }),
-    async ingest() {
+    async ingest(_, { signal }) {
       script.passes += 1;
       const clips = script.files.map((file, at) => ({
         id: `c00${at + 1}`,
@@ -39,7 +39,8 @@ export function scriptStory(folder: (...names: string[]) => string) {
         take: { id: file, chapters: [], joined_by: null },
         facts: { camera: null, bytes: 5e8, video: { fps: { num: 25, den: 1 } } },
       }));
-      const { status, line } = script;
+      const { line } = script;
+      const status = signal?.aborted ? "stopped" : script.status;
       return { status, line, clips, removable: [] } as unknown as StoryPile;
     },
     storyDir: (id: string) => folder("data", id),

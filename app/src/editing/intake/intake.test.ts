@@ -70,6 +70,23 @@ test("a picked recording is edited, with the sound that the user chose as its vo
   });
 });
 
+test("a synchronized clip keeps its separate sound when its shorter recording had to be asked about", async () => {
+  const media = folder("Trips.fcpbundle", "Oslo", "Original Media");
+  mkdirSync(media, { recursive: true });
+  for (const name of ["C0004.mp4", "C0004.wav"]) writeFileSync(join(media, name), "x");
+  const label = "C0004 - Synchronized Clip";
+  const item = { role: "AXLayoutItem", label, value: "00:01:30:00", path: "", selected: true };
+  const found = await intake({
+    inventory: async () => ({
+      ok: true,
+      libraries: [{ path: folder("Trips.fcpbundle"), events: [{ name: "Oslo" }] }],
+    }),
+    probe: async (file) => ({ duration_s: file.endsWith(".wav") ? 90 : 60 }),
+    choose: async ({ options }) => ({ id: options[0]?.id ?? "" }),
+  })({ text: "edit this", scene: { app: "com.apple.FinalCut", targets: [item] } });
+  expect(found).toMatchObject({ how: "asked", clip: "C0004", companion: { name: "C0004.wav" } });
+});
+
 test("a file that can't be edited opens the panel once more with its reason, which is then said", async () => {
   const file = recording("Silent.mov");
   const problems: unknown[] = [];

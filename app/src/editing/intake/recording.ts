@@ -102,10 +102,10 @@ export function createLaneIntake(deps: IntakeDeps): (request: IntakeRequest) => 
     let picks = 0;
     let next = await afterAnswer(await locate(given ? { recording: given } : { scene }), how);
     while (!("ok" in next)) {
-      let recording: string;
+      let request: LocateRequest;
       if ("recording" in next) {
         how = "asked";
-        ({ recording } = next);
+        request = { ...next, scene }; // still the clip on the screen, with its name and its length
       } else {
         const { panel, why, line } = next;
         if (given || picks >= MAX_PICKS) return { ok: false, why, line };
@@ -113,9 +113,9 @@ export function createLaneIntake(deps: IntakeDeps): (request: IntakeRequest) => 
         const picked = await deps.pickFile(panel, TOLD_IN_PANEL.has(why) ? line : undefined);
         if (typeof picked === "string") return { ok: false, why: picked };
         how = "picked";
-        recording = picked.file;
+        request = { recording: picked.file };
       }
-      next = await afterAnswer(await locate({ recording }), how);
+      next = await afterAnswer(await locate(request), how);
     }
     return next;
 

@@ -129,7 +129,9 @@ export function createStoryServices(core: Core, { showPicker }: FilePanels): Sto
     decodeSound: (file, signal) => work.measure("sound", { file }, { signal }),
     onsetEnvelope: (mono, rate) => work.measure("onsets", { mono, rate }),
     buildSheet: (need, clipOf, signal) =>
-      buildStorySheet(need, clipOf, { platform: platform() }, { signal: work.until(signal) }),
+      work.unlessQuit(
+        buildStorySheet(need, clipOf, { platform: platform() }, { signal: work.until(signal) }),
+      ),
     motion: (need) => work.measure("motion", need),
     luts: () => lutsForPlan(luts),
     colourSignature: createColourSignature({

@@ -150,7 +150,7 @@ function onFailed(lane: Lane, run: EditRun, { code, during, replan }: JobEvent):
 }
 
 /** What was paid for is kept. The line that told of the end asked nothing. */
-function offerAgain(lane: Lane, run: EditRun): void {
+export function offerAgain(lane: Lane, run: EditRun): void {
   if (run.resumable) showCard(lane, run, "carry-on", carryOnCard({ name: runName(run) }));
 }
 

@@ -11,7 +11,7 @@ import { answerOf, type Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
 import type { Refused } from "../plan/approval.ts";
 import { holdEvents } from "../run/held-events.ts";
-import { onJobEvent } from "../run/job-events.ts";
+import { offerAgain, onJobEvent } from "../run/job-events.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { guardOf, record, step } from "../run/run-steps.ts";
 import { bareHash } from "./gates.ts";
@@ -59,7 +59,9 @@ export async function storyApprove(
   );
   lane.starting.delete(runId);
   if (answer?.["ok"] !== true) {
+    run.resumable = true;
     endStory(lane, run, "fail", "not-started", STORY_LINES.storyFailed);
+    if (stateOf(run) === "failed") offerAgain(lane, run);
     return refused("not-started");
   }
   run.approval = { via, credits, plan_hash: hash, at: lane.deps.clock.now() };
@@ -74,6 +76,9 @@ export async function storyApprove(
   for (const held of events) onJobEvent(lane, held);
   return { ok: true, runId, jobId };
 }
+
+/** The state after a wait: it may have changed meanwhile. */
+const stateOf = ({ state }: EditRun): EditRun["state"] => state;
 
 /** The job stays where it stopped. Nothing more of it runs. */
 export function storyDecline(lane: Lane, runId: string): { ok: true } | Refused {

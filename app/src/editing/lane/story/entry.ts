@@ -75,7 +75,11 @@ export async function enterStory(
 
   const root = lane.deps.storiesFolder();
   const { dir } = laneResultFolder("", { root, clip: name });
-  if (!dir) return ended(end(lane, run, "fail", "no-folder", STORY_LINES.storyFailed));
+  if (!dir) {
+    const { storyFailed, organiseFailed } = STORY_LINES;
+    const line = mode === "film" ? storyFailed : organiseFailed;
+    return ended(end(lane, run, "fail", "no-folder", line));
+  }
   const inventory = source.library ? null : await lane.deps.inventory().catch(() => null);
   if (!isLive(run.state)) return ended("");
   const { editor } = jobEditor(app, text, lane.deps.options.editors);

@@ -32,9 +32,11 @@ async function readHeaders(lane: Lane, run: EditRun): Promise<StoryPile | null> 
   const { story } = lane.deps;
   const owner = storyOf(lane, run);
   if (!story || !owner?.picked || !owner.storyId) return null;
+  const isEnded = () => !isLive(run.state);
+  const wasEnded = isEnded(); // a film that failed is carried on
   const signal = {
     get aborted() {
-      return !isLive(run.state);
+      return !wasEnded && isEnded();
     },
   };
   const { storyId } = owner;

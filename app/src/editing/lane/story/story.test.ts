@@ -415,6 +415,22 @@ describe("reading clips", () => {
   });
 });
 
+test.each(["its job failed", "its storyboard's yes could not start it"])(
+  "what was paid for a film is kept when %s",
+  async (trouble) => {
+    const { lane, answers, boarded, until, stateOf, namesOf } = setUp();
+    const runId = await boarded();
+    const starts = trouble === "its job failed";
+    if (!starts) answers["start"] = { ok: false, error: "the disk is full" };
+    await lane.cardAction("video-story-approve");
+    if (starts) lane.onJobEvent({ type: "job-failed", jobId: "job-1", code: "network" });
+    await until(runId, "failed");
+    await lane.cardAction("video-carry-on");
+    expect(stateOf(runId)).toBe("running");
+    expect(namesOf("resume")).toHaveLength(1);
+  },
+);
+
 describe("after a quit", () => {
   /** The lane of the next start, over the same saved runs. */
   const restart = async ({ deps }: ReturnType<typeof setUp>) => {

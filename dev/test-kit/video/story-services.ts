@@ -74,5 +74,9 @@ export function scriptStory(folder: (...names: string[]) => string) {
     songs: async () => [],
   } as Partial<StoryServices> as StoryServices;
   const done: StoryReadResult = { type: "end", state: "done", read: 3, cached: 0, failed: [] };
-  return { script, services, endRead: (end = done) => script.reads.at(-1)?.end(end) };
+  return {
+    script,
+    services,
+    endRead: (end: StoryReadResult = done) => script.reads.at(-1)?.end(end),
+  };
 }

@@ -1,11 +1,11 @@
 /**
  * NAME     recover: finds the edits that a quit left part-way, and carries one on when the user says so
  */
-import { linesFor, STORY_LINES } from "#main/editing/cards/index.ts";
+import { carryOnCard, linesFor, STORY_LINES } from "#main/editing/cards/index.ts";
 import { isLive, RUN_STATES, transition } from "#main/editing/gates/run/lane-transition.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { refreshActivity } from "../cards/activity.ts";
-import { dropCards } from "../cards/card-queue.ts";
+import { dropCards, showCard } from "../cards/card-queue.ts";
 import { offerCarryOn } from "../cards/carry-on.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
 import { resumeDelivery } from "../delivery/deliver.ts";
@@ -15,7 +15,7 @@ import type { Yes } from "../deps.ts";
 import type { Refused } from "../plan/approval.ts";
 import { holdEvents } from "./held-events.ts";
 import { onJobEvent } from "./job-events.ts";
-import { type EditRun, RUN_ID } from "./run-record.ts";
+import { type EditRun, RUN_ID, runName } from "./run-record.ts";
 import { resumeStoryDelivery } from "../story/deliver.ts";
 import { isParkedRead, pileOf } from "../story/pile.ts";
 import { readAndSort } from "../story/read.ts";
@@ -119,6 +119,7 @@ export async function resume(
   lane.starting.delete(runId);
   if (!started) {
     tell(lane, run, STORY_LINES.noPile);
+    showCard(lane, run, "carry-on", carryOnCard({ name: runName(run) })); // once their drive is back
     return { ok: false, error: "no-pile" };
   }
   const { answer, events } = started;

@@ -17,6 +17,7 @@ import type { Refused } from "../plan/approval.ts";
 import { type Delivery, type EditRun, runName } from "../run/run-record.ts";
 import { step } from "../run/run-steps.ts";
 import { storyFinish } from "./finish.ts";
+import { isBoard } from "./gates.ts";
 import { importDelivered } from "./import.ts";
 import { listIn, numberIn, recordIn, textIn } from "./job-view.ts";
 import { exportMovies } from "./movies.ts";
@@ -34,6 +35,8 @@ export async function storyDeliver(lane: Lane, run: EditRun): Promise<void> {
   const own = textIn(story, "file");
   const file = written.find((path) => path === own) ?? written.at(-1);
   const { revision } = story;
+  const board = recordIn(job, "storyboard");
+  if (isBoard(board)) run.board = board; // a change may have chosen other music
   if (isPositiveCount(revision)) run.revision = revision;
   const named = Object.entries(recordIn(story, "projects"))
     .map(([kind, project]) => [kind, cleanName(project, 120)] as const)

@@ -19,6 +19,7 @@ import type { Lane } from "../context.ts";
 import { type Delivery, type EditRun, runName } from "../run/run-record.ts";
 import { offerProof } from "../proofs/offer.ts";
 import { endDelivery, sendDelivered } from "./end-delivery.ts";
+import { storyOf } from "./pile.ts";
 
 export function storyFinish(lane: Lane, run: EditRun): void {
   const ended = endDelivery(lane, run);
@@ -51,7 +52,7 @@ export function storyFinish(lane: Lane, run: EditRun): void {
     failed: [],
     blocked: [],
     gaps,
-    music: musicNote(run),
+    music: musicNote(run, storyOf(lane, run)?.songs),
   });
   showCard(lane, run, movie ? "done" : "done-project", card);
   sendDelivered(lane, run, ended, movie?.name);
@@ -59,7 +60,7 @@ export function storyFinish(lane: Lane, run: EditRun): void {
 }
 
 /** A video site may ask whose music it is. */
-function musicNote({ board, songs = [] }: EditRun): string | null {
+function musicNote({ board }: EditRun, songs: EditRun["songs"] = []): string | null {
   const { clock, music }: UnknownRecord = { ...board };
   const kind = MUSIC_KINDS.find((known) => isRecord(clock) && clock["kind"] === known);
   const ref = isRecord(music) ? toText(music["ref"]) : "";

@@ -142,7 +142,7 @@ function showStoryboard(lane: Lane, run: EditRun, job: UnknownRecord): void {
   });
 }
 
-const isBoard = (board: UnknownRecord): board is Board => typeof board["hash"] === "string";
+export const isBoard = (board: UnknownRecord): board is Board => typeof board["hash"] === "string";
 
 /** The log takes no prefix. */
 export const bareHash = (hash: string): string => hash.replace(/^sha256:/, "");

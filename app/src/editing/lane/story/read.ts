@@ -9,6 +9,7 @@ import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import { readerClips, type StoryRead } from "#main/editing/story/clip-read/index.ts";
 import type { StoryPile } from "#main/editing/story/ingest/index.ts";
 import { refreshActivity } from "../cards/activity.ts";
+import { offerCarryOn } from "../cards/carry-on.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import type { EditRun } from "../run/run-record.ts";
@@ -48,7 +49,7 @@ export async function readAndSort(
   const isBlind = "failed" in end && end.failed.length === pile.clips.length;
   if (end.state === "stopped" || end.state === "interrupted") {
     run.reason = "sleep";
-    step(lane, run, { type: "interrupt" });
+    if (step(lane, run, { type: "interrupt" }).ok) offerCarryOn(lane, run);
   } else if (end.state !== "done" || isBlind) {
     endStory(lane, run, "fail", "read-failed", STORY_LINES.organiseFailed);
   } else if (step(lane, run, { type: "read" }).ok) {

@@ -234,9 +234,18 @@ test("a song that the user chose is kept as theirs, and named beside the finishe
   await until(runId, "waiting-for-you");
   await lane.cardAction("video-import-yes");
   await until(runId, "delivered");
-  expect(shown.at(-1)?.text).toContain(
-    "This film uses “Rain”, which you told me you own or license.",
-  );
+  const note = "This film uses “Rain”, which you told me you own or license.";
+  expect(shown.at(-1)?.text).toContain(note);
+
+  answers["revise"] = { ok: true, plan: { changes: ["film"], budget: 3 } };
+  const change = await lane.revise(runId, "make it shorter", { via: "voice" });
+  if (!change.ok) throw new Error(change.why);
+  await lane.cardAction("video-revise-yes");
+  written("Oslo (Ottervale r2).fcpxml", { story: { projects: {}, event: "Oslo" }, storyboard });
+  await until(change.runId, "waiting-for-you");
+  await lane.cardAction("video-import-yes");
+  await until(change.runId, "delivered");
+  expect(shown.at(-1)?.text).toContain(note);
 });
 
 describe("a storyboard", () => {
@@ -386,6 +395,16 @@ describe("reading clips", () => {
     await until(runId, "running");
   });
 
+  test("is offered again once the computer has slept", async () => {
+    const { lane, ask, endRead, until, shown, stateOf } = setUp();
+    const runId = await ask();
+    endRead({ state: "interrupted" });
+    await until(runId, "interrupted");
+    expect(shown.at(-1)?.text).toContain("Carry on reading your 3 clips?");
+    await lane.cardAction("video-carry-on");
+    expect(stateOf(runId)).toBe("reading");
+  });
+
   test("clips of which none could be read are never planned or priced", async () => {
     const { ask, endRead, until, namesOf, said } = setUp();
     const runId = await ask();
@@ -418,13 +437,17 @@ describe("reading clips", () => {
 test.each(["its job failed", "its storyboard's yes could not start it"])(
   "what was paid for a film is kept when %s",
   async (trouble) => {
-    const { lane, answers, boarded, until, stateOf, namesOf } = setUp();
+    const { lane, answers, script, boarded, until, stateOf, namesOf } = setUp();
     const runId = await boarded();
     const starts = trouble === "its job failed";
     if (!starts) answers["start"] = { ok: false, error: "the disk is full" };
     await lane.cardAction("video-story-approve");
     if (starts) lane.onJobEvent({ type: "job-failed", jobId: "job-1", code: "network" });
     await until(runId, "failed");
+    script.status = "empty"; // their drive is not connected
+    await lane.cardAction("video-carry-on");
+    expect(stateOf(runId)).toBe("failed");
+    script.status = "ok";
     await lane.cardAction("video-carry-on");
     expect(stateOf(runId)).toBe("running");
     expect(namesOf("resume")).toHaveLength(1);

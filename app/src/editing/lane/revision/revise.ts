@@ -26,6 +26,7 @@ import { planHash } from "../plan/plan-hash.ts";
 import { importStepOf } from "../plan/show-plan.ts";
 import { type EditRun, runName } from "../run/run-record.ts";
 import { offerCarryOn } from "../cards/carry-on.ts";
+import { storyOf } from "../story/pile.ts";
 import { end, newRun, persist, record, step } from "../run/run-steps.ts";
 import { opsSaid } from "./ops-said.ts";
 import {
@@ -137,6 +138,8 @@ function startFrom(
   const { editor, studio, asked, spec, jobId, engine, importable, finalCut, exportStep } = latest;
   const kept = { file, source, companion, clip, name, library, into, outDir, rate, level };
   const plan = { editor, studio, asked, spec, jobId, engine, importable, finalCut, exportStep };
+  // A film's first record is deleted once it is old.
+  const { picked, storyId, pile, songs } = storyOf(lane, latest) ?? {};
   const { used, picks, brollClips, mode, film, words } = latest;
   const given = Object.entries({
     ...kept,
@@ -147,6 +150,7 @@ function startFrom(
     mode,
     film,
     words,
+    ...{ picked, storyId, pile, songs },
   }).filter(([, value]) => value !== undefined);
   return Object.assign(run, structuredClone(Object.fromEntries(given)), {
     parent: latest.id,

@@ -113,11 +113,12 @@ export async function resume(
   }
 
   const lines = linesFor(run.lang);
-  const { jobId } = run;
+  const { jobId, state } = run;
   lane.starting.add(runId);
   const started = await startAgain(lane, run, via);
   lane.starting.delete(runId);
   if (!started) {
+    if (stateOf(run) !== state) return { ok: false, error: "stopped" };
     tell(lane, run, STORY_LINES.noPile);
     showCard(lane, run, "carry-on", carryOnCard({ name: runName(run) })); // once their drive is back
     return { ok: false, error: "no-pile" };

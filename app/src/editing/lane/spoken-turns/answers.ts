@@ -2,8 +2,8 @@
  * NAME     answers: takes a spoken turn as the answer to one of the lane's questions
  * PURPOSE  Only a question that was heard to its end before the hold began can be answered by it.
  */
-import { linesFor } from "#main/editing/cards/index.ts";
-import { type Answer, normalize, spokenAnswer } from "#main/jobs/gates/spoken-answer/index.ts";
+import { linesFor, STORY_LINES } from "#main/editing/cards/index.ts";
+import { type Answer, normalize, romanAnswer, spokenAnswer } from "#main/jobs/gates/spoken-answer/index.ts";
 import { brollAnswer } from "../broll/answer.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane, Question, QuestionKind } from "../context.ts";
@@ -14,7 +14,7 @@ import { proofAnswer, type ProofQuestion } from "../proofs/answer.ts";
 import { budgetAnswer } from "../run/budget.ts";
 import { confirmAnswer } from "../run/confirm.ts";
 import { resume } from "../run/recover.ts";
-import type { EditRun } from "../run/run-record.ts";
+import { type EditRun, runName } from "../run/run-record.ts";
 import { declineCarryOn } from "../run/stop.ts";
 import { storyApprove, storyDecline } from "../story/approval.ts";
 import { organiseAnswer } from "../story/organise.ts";
@@ -40,6 +40,16 @@ const FILLER_NEVER: ReadonlySet<string> = new Set<QuestionKind>([
 ]);
 /** As the card about the outlines words its answers. */
 const LOOK_ANSWER = /^(?:(?:yes|yeah|yep|no|nope) )?they (do|don't|do not)$/;
+/** What a film says while it waits for an answer. */
+const WAITS: ReadonlyMap<string, (name: string) => string> = new Map<
+  QuestionKind,
+  (name: string) => string
+>([
+  ["price", STORY_LINES.priceNotice],
+  ["storyboard", STORY_LINES.boardNotice],
+]);
+/** Puts an answer off. It must not cost the user a film whose story is paid for. */
+const LATER = /^(?:(?:no|nope|nah) )?(?:later|maybe later|not now|not yet|baad mein|abhi nahin?)$/;
 /** How long after a cut-off question the hold that cut it may have meant it. */
 const OVERLAP_MS = 2000;
 
@@ -113,6 +123,11 @@ export async function answerQuestion(
   const { question, choice } = first;
   lane.questions = lane.questions.filter((other) => other !== question);
   if (!run) return { handled: false };
+  const notice = WAITS.get(question.kind);
+  if (notice && LATER.test(normalize(romanAnswer(transcript)))) {
+    tell(lane, run, notice(runName(run))); // its card stays
+    return { handled: true };
+  }
   lane.deps.audit.write(run.id, {
     type: "answer",
     question_id: question.id,

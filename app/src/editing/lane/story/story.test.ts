@@ -208,8 +208,13 @@ test("a change to a delivered film works from the film's own clips", async () =>
   if (!change.ok) throw new Error(change.why);
   await lane.cardAction("video-revise-yes");
   const context = { jobId: "job-1", outDir: null, signal: new AbortController().signal };
-  const facts = await lane.answerStoryNeed("clip-facts", { first: 0, count: 3 }, context);
-  expect(facts).toMatchObject({ clips: [{ id: "c001" }, {}, {}] });
+  kit.saved.delete(runId); // as once it is old
+  const later = createEditingLane(kit.deps);
+  await later.recoverOnLaunch();
+  for (const asked of [lane, later]) {
+    const facts = await asked.answerStoryNeed("clip-facts", { first: 0, count: 3 }, context);
+    expect(facts).toMatchObject({ clips: [{ id: "c001" }, {}, {}] });
+  }
   const file = written("Oslo (Ottervale r2).fcpxml", { story: { ...story, revision: 2 } });
   await until(change.runId, "waiting-for-you");
   await lane.cardAction("video-import-yes");
@@ -280,6 +285,16 @@ describe("a storyboard", () => {
     };
     expect(await lane.storyApprove(yes)).toEqual({ ok: false, error: "stopped" });
     expect(lane.status(runId)).toMatchObject({ state: "stopped" });
+  });
+
+  test("is not given up by an answer that puts it off", async () => {
+    const { lane, said, boarded, stateOf } = setUp();
+    const runId = await boarded();
+    expect(await lane.answer("Not now.", {})).toEqual({ handled: true });
+    expect(stateOf(runId)).toBe("awaiting-storyboard");
+    expect(said.at(-1)).toBe("The storyboard for “Oslo” is ready on screen.");
+    await lane.cardAction("video-story-approve");
+    expect(stateOf(runId)).toBe("running");
   });
 
   test("offers the next story after the last one again", async () => {

@@ -16,6 +16,7 @@ describe("a turn", () => {
     ["yes but make it shorter", "start", null],
     ["open it", "open", "yes"],
     ["open it", "start", null],
+    ["Add it.", "import", "yes"],
 
     ["haan", "start", "yes"],
     ["haa ji", "start", "yes"],

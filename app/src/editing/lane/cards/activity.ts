@@ -38,12 +38,18 @@ export function isStarted(run: EditRun): boolean {
   return STARTED.has(run.state);
 }
 
+/** Its clips are being read, before anything is priced. */
+export function isReading({ state, readProgress }: EditRun): boolean {
+  return state === "reading" || (state === "intake" && readProgress !== undefined);
+}
+
+/** How far it is, as the activity line says it. */
+export function workLine(run: EditRun): string {
+  return (isReading(run) ? readingWork(run) : editingWork(run))[0];
+}
+
 export function refreshActivity(lane: Lane): void {
-  const reading = lastRun(
-    lane,
-    ({ state, readProgress }) =>
-      state === "reading" || (state === "intake" && readProgress !== undefined),
-  );
+  const reading = lastRun(lane, isReading);
   // A card that waits for a tap is the user's turn, not the team's.
   const running = lastRun(
     lane,

@@ -150,7 +150,10 @@ function startFrom(
     mode,
     film,
     words,
-    ...{ picked, storyId, pile, songs },
+    picked,
+    storyId,
+    pile,
+    songs,
   }).filter(([, value]) => value !== undefined);
   return Object.assign(run, structuredClone(Object.fromEntries(given)), {
     parent: latest.id,

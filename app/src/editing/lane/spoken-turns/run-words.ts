@@ -2,7 +2,7 @@
  * NAME     run-words: words about the edit in hand, said while another one could be meant
  * PURPOSE  "Stop" or "carry on" never begins a new edit.
  */
-import { BROLL_LINES, linesFor, progressLine, STORY_LINES } from "#main/editing/cards/index.ts";
+import { BROLL_LINES, linesFor, STORY_LINES } from "#main/editing/cards/index.ts";
 import {
   controlShape,
   type RunWord,
@@ -10,7 +10,7 @@ import {
   type RunWordKind,
 } from "#main/editing/gates/run-words/index.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
-import { isStarted } from "../cards/activity.ts";
+import { isReading, isStarted, workLine } from "../cards/activity.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { resume } from "../run/recover.ts";
@@ -125,11 +125,8 @@ export async function stopAll(lane: Lane): Promise<void> {
 }
 
 export function tellProgress(lane: Lane): void {
-  const run = newest(lane, isStarted);
+  const run = newest(lane, (one) => isStarted(one) || isReading(one));
   if (run?.state === "awaiting-broll" && run.broll) {
     tell(lane, run, BROLL_LINES.notice(runName(run), run.broll.proposals.length));
-  } else if (run) {
-    const line = progressLine({ name: runName(run), ...run.progress });
-    tell(lane, run, linesFor(run.lang).underWay(line));
-  }
+  } else if (run) tell(lane, run, linesFor(run.lang).underWay(workLine(run)));
 }

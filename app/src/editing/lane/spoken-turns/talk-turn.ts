@@ -12,7 +12,7 @@ import {
   type LaneTurn,
 } from "#main/editing/gates/spoken-turns/lane-turn.ts";
 import { spokenCommand } from "#main/jobs/gates/spoken-answer/index.ts";
-import { isStarted } from "../cards/activity.ts";
+import { isReading, isStarted } from "../cards/activity.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { openMovie } from "../export/result-actions.ts";
@@ -76,7 +76,7 @@ export async function turn(
     promptAnswer,
     cardWords: cardWords === true,
     live: runsUnderWay(lane).length,
-    started: runs.some(isStarted),
+    started: runs.some((run) => isStarted(run) || isReading(run)),
     interrupted: newestParked(lane) !== undefined,
     delivered: delivered.length > 0,
     movie: runs.some(({ delivery }) => delivery?.movie !== undefined),

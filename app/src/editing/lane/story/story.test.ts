@@ -410,6 +410,13 @@ describe("reading clips", () => {
     await until(runId, "running");
   });
 
+  test.each(["How's it going?", "How is my edit going?"])("%j is answered", async (words) => {
+    const { lane, ask, said } = setUp();
+    await ask();
+    expect(await lane.turn(words, {})).toEqual({ handled: true, kind: "status" });
+    expect(said.at(-1)).toContain("Reading 1 of 3 clips on your Mac");
+  });
+
   test("is offered again once the computer has slept", async () => {
     const { lane, ask, endRead, until, shown, stateOf } = setUp();
     const runId = await ask();

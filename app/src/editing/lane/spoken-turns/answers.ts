@@ -3,7 +3,12 @@
  * PURPOSE  Only a question that was heard to its end before the hold began can be answered by it.
  */
 import { linesFor, STORY_LINES } from "#main/editing/cards/index.ts";
-import { type Answer, normalize, romanAnswer, spokenAnswer } from "#main/jobs/gates/spoken-answer/index.ts";
+import {
+  type Answer,
+  normalize,
+  romanAnswer,
+  spokenAnswer,
+} from "#main/jobs/gates/spoken-answer/index.ts";
 import { brollAnswer } from "../broll/answer.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane, Question, QuestionKind } from "../context.ts";

@@ -14,6 +14,7 @@ test.each([
   ["Keep checking the inbox for replies", "continuous", 60],
   ["Go through all the invoices and mark them paid", "go-through", 30],
   ["Copy the total from Numbers into Notes", "apps", 30],
+  ["Add a meeting to my calendar and email Sam", "apps", 30],
 ])("%j is a job: %s", (task, why, minutes) => {
   expect(jobShape(task)).toMatchObject({ job: true, why, boxMs: minutes * MINUTE });
 });
@@ -31,6 +32,18 @@ test.each([
   "Reply to Tom: sorry, I am late, and thanks",
   "Search for running shoes in Chrome",
   "Add milk to my list",
+  "Open the 2024 invoices folder",
+  "Book a table for 8 people at seven",
+  "Find the top 10 products on Amazon",
+  "Print 20 pages",
+  "Text Ravi: milk, eggs and bread",
+  "Remind me to email Sam",
+  "Tell Ravi on Slack that the Zoom link changed",
+  "Open the email from Netflix",
+  "Write a note: call mom, buy milk and pay rent",
+  "Share my location for one hour",
+  "Rent a car for 12 hours",
+  "Get an Uber for 10 minutes from now",
 ])("%j is one run", (task) => {
   expect(jobShape(task).job).toBe(false);
 });

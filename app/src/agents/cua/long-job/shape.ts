@@ -72,7 +72,7 @@ const THEN_RE = /\b(?:and then|then|after that|afterwards|finally)\b/iu;
 
 /** The time is how long a thing lasts, not how long to work. */
 const THING_RE =
-  /\b(?:timer|alarm|meetings?|events?|calls?|appointments?|reservations?|book|bookings?|reminders?|calendar|mute|snooze|silence|pause|disturb|play|record|recording|videos?|songs?|podcasts?|delay|parking|room|block|lunch|break)\b/iu;
+  /\b(?:timer|alarm|meetings?|events?|calls?|appointments?|reservations?|book|bookings?|reminders?|calendar|mute|snooze|silence|pause|disturb|play|record|recording|videos?|songs?|podcasts?|delay|park(?:ing)?|room|block|lunch|break|rent|hire|share my|status|away|awake|screen on|workouts?|yoga|class|uber|cab|taxi)\b|\b(?:later|earlier|from now)$/iu;
 const NUMBER_WORDS =
   "one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen twenty".split(
     " ",
@@ -114,7 +114,8 @@ function numberOf(word: string): number {
 const BULLET_RE = /^(?:[-*•]|\d{1,3}[.)])\s+(\S.*)$/u;
 const ITEM_WORDS_MAX = 8;
 /** What follows is a text to write, not a list. */
-const SAID_RE = /\b(?:type|say(?:s|ing)?|reply(?:ing)?|answer|tell|write (?:this|that|back))\b/iu;
+const SAID_RE =
+  /\b(?:type|say(?:s|ing)?|reply(?:ing)?|answer|tell|write (?:this|that|back|an?)|tweet|post|note|poll|heading|title|subject|caption)\b|^(?:please )?(?:text|message|e-?mail) (?!(?:these|those|each|all|every\w*|my|the) )/iu;
 
 /** Returns a bulleted list, or the names after the last colon. */
 export function listedItems(text: string): string[] | null {
@@ -137,13 +138,24 @@ export function listedItems(text: string): string[] | null {
 const COUNT_RE =
   /\b(\d{1,6}) (?:\w+ ){0,2}?(?:rows|files|photos|pictures|images|e-?mails|messages|letters|invoices|receipts|contacts|people|guests|names|entries|records|items|products|pages|forms|cards|tasks|notes|links|tickets|orders|leads|companies|jobs)\b/iu;
 
+/** One act for all of them: "a table for 8 people", "the top 10 products", "print 20 pages". */
+const ONE_ACT_RE =
+  /\b(?:table|room|meeting|event|invite|invitation|reservation|dinner|lunch|call|party)\b.* (?:for|with|to) \d+ (?:people|guests|contacts)\b|\b(?:top|select the (?:first|last)) \d+\b|^(?:please )?print\b/iu;
+/** "The 2025 photos" */
+const YEAR_RE = /^(?:199\d|200[1-9]|20[1-3]\d)$/;
+
 function statedCount(text: string): number | null {
-  const count = Number(COUNT_RE.exec(text)?.[1] ?? 0);
+  const [, number = ""] = COUNT_RE.exec(text) ?? [];
+  const count = ONE_ACT_RE.test(text) || YEAR_RE.test(number) ? 0 : Number(number);
   return count >= JOB_SHAPE.minCount ? Math.min(count, JOB_SHAPE.maxItems) : null;
 }
 
+/** What a message is about, or whom it is from, is no place to work in: "remind me to email Sam". */
+const ASIDE_RE =
+  /(?<=\bremind me )(?:to|about)\b.*|\b(?:about|called|named|titled|saying)\b.*|(?<=\b(?:tell|ask|let|message|text)\b.*)\b(?:that|if|whether)\b.*|(?<=\b(?:e-?mails?|messages?|receipts?|invoices?) )from \w+|\b\w+ (?=(?:meeting|call|link|invite)\b)|(?<=^(?:please )?(?:download|install|update|uninstall|delete) )\w+/giu;
+
 function placesNamed(text: string): number {
-  const permit = openPermit(text);
+  const permit = openPermit(text.replace(ASIDE_RE, " "));
   if (!permit || permit.any) return 0;
   return permit.apps.filter((app) => app !== permit.alt).length;
 }

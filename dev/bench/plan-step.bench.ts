@@ -21,7 +21,8 @@ const targets = Array.from({ length: Math.ceil(ELEMENTS / mail.targets.length) }
   })),
 ).flat();
 const scene = { ...mail, targets, available: true, ms: 1, menusSource: "none" } as const;
-const ax = { readFrontmost: async () => scene, readFrontmostScene: async () => scene };
+const read = async () => scene;
+const ax = { readFront: read, readFrontmost: read, readFrontmostScene: read };
 const done = async () => ({ ok: true }) as const;
 const verbs = needsYouVerbs(
   {

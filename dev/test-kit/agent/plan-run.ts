@@ -4,11 +4,15 @@
  * SCOPE    preparePlanRun
  */
 import { setImmediate as nextTurn } from "node:timers/promises";
-import { readApp } from "#dev/desktop/accessibility.ts";
+import { type AppReading, readApp } from "#dev/desktop/accessibility.ts";
 import type { Desktop } from "#dev/desktop/contract.ts";
 import { createDesktop } from "#dev/desktop/desktop.ts";
 import { type SceneName, scenes } from "#dev/desktop/scenes.ts";
-import { frontmostDocument, sceneDocument } from "#dev/stand-ins/native-helpers/ax-tree.ts";
+import {
+  frontDocument,
+  frontmostDocument,
+  sceneDocument,
+} from "#dev/stand-ins/native-helpers/ax-tree.ts";
 import { makeEvaluator } from "#main/agents/cua/agent-policy/index.ts";
 import type { InputHelper } from "#main/agents/cua/input-helper/index.ts";
 import { createLauncher } from "#main/agents/cua/launcher.ts";
@@ -61,9 +65,11 @@ export function preparePlanRun(
     async run(argv) {
       const app = readApp(desktop);
       const how = { menus: false, allRoles: argv.includes("--all-roles"), woken: true };
-      const read = argv.includes("--frontmost") ? frontmostDocument : sceneDocument;
-      const parsed =
-        app && (read === frontmostDocument ? read(app, true) : sceneDocument(app, how));
+      const read = (of: AppReading) => {
+        if (argv.includes("--front")) return frontDocument(of);
+        return argv.includes("--frontmost") ? frontmostDocument(of, true) : sceneDocument(of, how);
+      };
+      const parsed = app && read(app);
       return { code: app ? 0 : 1, signal: null, parsed, stderr: "" };
     },
   });

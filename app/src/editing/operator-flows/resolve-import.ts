@@ -33,6 +33,8 @@ export const RESOLVE_LABELS = {
   load: "Automatically import source clips",
 } as const;
 export const QUICK_LABELS = { quick: "H.264 Master", save: "Save As" } as const;
+/** In Quick Export's dialog while the preset last used is that of a video site, where Return could publish the movie. */
+const UPLOAD_LABEL = "Upload";
 
 /** For a file panel to select the file, or to open the folder. */
 const GO_SETTLE_MS = 1000;
@@ -152,7 +154,14 @@ export function quickExportRun(
   if (isThere) return refuse("movie-there");
   const steps = [
     press(keys, `Choose ${menu.join(" > ")}`, labelOf(ctx, "quick", QUICK_LABELS.quick)),
-    press("return", "Export with the preset last used", labelOf(ctx, "save", QUICK_LABELS.save)),
+    {
+      ...press(
+        "return",
+        "Export with the preset last used",
+        labelOf(ctx, "save", QUICK_LABELS.save),
+      ),
+      unless: UPLOAD_LABEL,
+    },
     press(GO_TO_KEYS, "Go to a folder", labelOf(ctx, "go", RESOLVE_LABELS.go)),
     type(dirname(file), "The edit's folder"),
     press("return", "Go to that folder"),

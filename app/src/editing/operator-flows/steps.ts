@@ -7,7 +7,14 @@ import { KEYSPEC_RE } from "./helper-keys.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 
 export type FlowStep =
-  | { verb: "press"; keys: string; why: string; expect?: { appears: string } }
+  | {
+      verb: "press";
+      keys: string;
+      why: string;
+      expect?: { appears: string };
+      /** The keys are not pressed while the window shows this text. */
+      unless?: string;
+    }
   /** The text goes to whatever holds the keyboard focus. */
   | { verb: "type"; text: string; target: null; why: string }
   | { verb: "wait"; ms: number; why: string };

@@ -202,6 +202,24 @@ test("without Studio the import and the render have a card each, and a No leaves
   expect(existsSync(join(dir, `${NAME}.mov`))).toBe(false);
 });
 
+test("Quick Export is left to the user while it would upload the movie", async () => {
+  const { offer, wiring, desktop, rendersBy, events, dir } = setUp({ state: { studio: false } });
+  const { windows = [] } =
+    desktop.state.scene.apps.find(({ name }) => name === "DaVinci Resolve") ?? {};
+  const at = windows.findIndex(({ id }) => id === "rs-quick");
+  const dialog = JSON.stringify(windows[at]).replace(
+    "The timeline that is open, as one movie",
+    "Upload directly to YouTube",
+  );
+  windows.splice(at, 1, JSON.parse(dialog));
+  const end = offer();
+  await vi.waitUntil(() => rendersBy.mock.calls.length > 0);
+  expect(events.findLast((event) => event.startsWith("press"))).toBe("press cmd+alt+e");
+  wiring.lane.withdraw("r-i1");
+  await end;
+  expect(existsSync(join(dir, `${NAME}.mov`))).toBe(false);
+});
+
 test("a movie of the edit's name is never exported over", async () => {
   const { offer, wiring, cards, rendersBy, dir } = setUp({ state: { studio: false } });
   const movie = join(dir, `${NAME}.mov`);

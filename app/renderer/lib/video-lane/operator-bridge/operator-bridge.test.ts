@@ -102,13 +102,19 @@ test.each([
 
 test("an offer is shown as it will run", () => {
   const plan = [
-    { ...STEP, expect: { appears: "x".repeat(100) }, hidden: 1 },
+    { ...STEP, expect: { appears: "x".repeat(100) }, unless: "Upload", hidden: 1 },
     { verb: "wait", ms: 10.4 },
   ];
   const read = readOffer({ offerId: "a", task: `${"t".repeat(600)}`, plan });
   expect(read?.task).toBe(`${"t".repeat(499)}…`);
   expect(read?.plan).toEqual([
-    { verb: "press", keys: "cmd+e", why: "Export", expect: { appears: "x".repeat(80) } },
+    {
+      verb: "press",
+      keys: "cmd+e",
+      why: "Export",
+      expect: { appears: "x".repeat(80) },
+      unless: "Upload",
+    },
     { verb: "wait", ms: 10, why: "" },
   ]);
 });

@@ -53,7 +53,7 @@ function taskOf(value: unknown): string | null {
 
 function readStep(given: unknown): OfferedStep | null {
   if (!isRecord(given)) return null;
-  const { verb, why = "", keys, text, target = null, ms } = given;
+  const { verb, why = "", keys, unless, text, target = null, ms } = given;
   if (typeof why !== "string") return null;
   const note = { why: cutText(why.replace(CONTROLS_RE, " ").trim(), WHY_MAX) };
   const expect = readExpect(given["expect"]);
@@ -61,7 +61,8 @@ function readStep(given: unknown): OfferedStep | null {
   switch (verb) {
     case "press":
       if (typeof keys !== "string" || !KEYS_RE.test(keys)) return null;
-      return { verb, keys: keys.toLowerCase(), ...note, ...expect };
+      if (unless !== undefined && !isLabel(unless)) return null;
+      return { verb, keys: keys.toLowerCase(), ...note, ...expect, ...(unless && { unless }) };
     case "type": {
       const isLine =
         typeof text === "string" &&

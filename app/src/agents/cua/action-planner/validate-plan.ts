@@ -97,7 +97,10 @@ function readStep(raw: UnknownRecord, { labels, ground, hosts }: Context): PlanS
     case "press": {
       const written = raw["keys"];
       const keys = typeof written === "string" && KEYS_RE.test(written) ? gateSpec(written) : null;
-      return keys ? { verb: "press", keys, ...(expect && { expect }) } : null;
+      const unless = cutText(toText(raw["unless"]).trim(), EXPECT_MAX);
+      return keys
+        ? { verb: "press", keys, ...(expect && { expect }), ...(unless && { unless }) }
+        : null;
     }
     case "scroll":
       return { verb: "scroll", direction: raw["direction"] === "up" ? "up" : "down" };

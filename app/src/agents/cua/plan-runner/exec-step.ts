@@ -23,6 +23,10 @@ const SETTLE_MS = 250;
 /** How long the user's app may take to come back to the front after a card was answered. */
 const FRONT_WAIT_MS = 1500;
 const FRONT_POLL_MS = 250;
+/** How long the app in front may stay unknown, as after one read that ran out of time. */
+const UNREAD_WAIT_MS = 5000;
+/** These send no input, so it doesn't matter which app would get it. */
+const SENDS_NOTHING: ReadonlySet<PlanStep["verb"]> = new Set(["wait", "open_url", "open_app"]);
 
 export interface RunState {
   readonly deps: PlanRunnerDeps;
@@ -62,12 +66,14 @@ export async function takeStep(step: PlanStep, run: RunState): Promise<Taken> {
   run.prev = step;
   // Screen control looks at the screen itself.
   const isPlanned = run.options.pointVerbs !== true;
-  if (isPlanned && !(await readTargetApp(run))) return { result: failed("front-changed") };
+  if (isPlanned && !(await readTargetApp(step, run))) return { result: failed("front-changed") };
   const judged = await judge(step, prev, run);
   if (signal.aborted) return { result: ABORTED };
   if (judged.refusal) return { result: judged.refusal };
-  if (isPlanned && judged.wasAsked && !(await readTargetApp(run)))
+  if (isPlanned && judged.wasAsked && !(await readTargetApp(step, run)))
     return { result: failed("front-changed") };
+  if (step.verb === "press" && step.unless && !(await isAbsent(step.unless, run)))
+    return { result: failed("unexpected-screen") };
 
   const before = run.front;
   const values =
@@ -106,20 +112,30 @@ const failed = (reason: string, detail?: unknown): Outcome => ({
 
 // ---- reading --------------------------------------------------------------------------------------------------------
 
-/** Reads the app in front. Returns false if it is surely not the one that the run works in. */
-async function readTargetApp(run: RunState): Promise<boolean> {
+/**
+ * Reads the app in front, and waits for the one that the run works in. Returns false if that doesn't come, or if input
+ * would go to an app that can't be told.
+ */
+async function readTargetApp({ verb }: PlanStep, run: RunState): Promise<boolean> {
   const { clock } = run.deps;
   const { signal } = run.options;
-  const giveUpAt = clock.monotonic() + FRONT_WAIT_MS;
+  const beganAt = clock.monotonic();
   for (;;) {
     run.front = await readFront(run);
-    const pid = run.front?.pid ?? null;
-    if (pid === null) return true;
-    if (pid !== process.pid) run.pid ??= pid; // our own window can be in front right after a card was answered
-    if (pid === run.pid) return true;
-    if (signal.aborted || clock.monotonic() >= giveUpAt) return false;
+    const pid = run.front?.pid ?? (await readFrontPid(run));
+    if (pid === null && SENDS_NOTHING.has(verb)) return true;
+    if (pid !== null && pid !== process.pid) run.pid ??= pid; // our own window can be in front right after a card was answered
+    if (pid !== null && pid === run.pid) return true;
+    const waitMs = pid === null ? UNREAD_WAIT_MS : FRONT_WAIT_MS;
+    if (signal.aborted || clock.monotonic() - beganAt >= waitMs) return false;
     await pause(run, FRONT_POLL_MS);
   }
+}
+
+/** A busy app can be told when its window can't be read. */
+async function readFrontPid({ deps, options }: RunState): Promise<number | null> {
+  const front = await deps.ax.readFront({ signal: options.signal }).catch(() => null);
+  return front?.available ? front.pid : null;
 }
 
 async function readFront({ deps, options }: RunState): Promise<AxFrontmostRead | null> {
@@ -150,13 +166,24 @@ async function look(
 }
 
 /** The read of the front window holds controls only. What a step makes appear is often a plain text. */
-async function readsAsText(step: PlanStep, { deps, pid }: RunState): Promise<boolean> {
+async function readsAsText(step: PlanStep, run: RunState): Promise<boolean> {
   const { appears = "" } = ("expect" in step && step.expect) || {};
+  return (await readTexts(run))?.some((text) => holds(text, appears)) === true;
+}
+
+/** False if it can't be read. */
+const isAbsent = async (words: string, run: RunState): Promise<boolean> =>
+  (await readTexts(run))?.every((text) => !holds(text, words)) === true;
+
+const holds = (text: string, words: string): boolean =>
+  text.toLowerCase().includes(words.toLowerCase());
+
+/** Returns all texts of the run's app, or null if they can't be read. */
+async function readTexts({ deps, pid }: RunState): Promise<string[] | null> {
   const options = { menus: false, allRoles: true };
   const scene = await deps.ax.readFrontmostScene(options).catch(() => null);
-  if (!scene?.available || scene.pid !== pid) return false;
-  const texts = scene.targets.flatMap(({ label, value }) => [label, value]);
-  return texts.some((text) => text.toLowerCase().includes(appears.toLowerCase()));
+  if (!scene?.available || scene.pid !== pid) return null;
+  return scene.targets.flatMap(({ label, value }) => [label, value]);
 }
 
 /** Ends early at a Stop. */

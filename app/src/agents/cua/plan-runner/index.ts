@@ -23,7 +23,7 @@ const DEFAULT_MAX_STEPS = 12;
 
 export interface PlanRunnerDeps {
   clock: Clock;
-  ax: Pick<AxReader, "readFrontmost" | "readFrontmostScene">;
+  ax: Pick<AxReader, "readFront" | "readFrontmost" | "readFrontmostScene">;
   /** Whether Agent Mode lets the agent act. */
   isArmed: () => boolean;
   launcher: Launcher;

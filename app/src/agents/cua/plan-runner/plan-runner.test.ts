@@ -130,12 +130,28 @@ test.each<{ name: string; step: PlanStep }>([
   expect(run.events).toEqual([]);
 });
 
-test("text is meant for the run's own app while the app in front cannot be read", async () => {
-  const { run, ax, verbs } = preparePlanRun({ app: "Accounts", pid: 7 });
-  vi.spyOn(ax, "readFrontmost").mockRejectedValue(new Error("timed out"));
-  const typed = vi.spyOn(verbs, "type");
-  await run([type("ada@example.org")]);
-  expect(typed).toHaveBeenCalledWith(expect.objectContaining({ pid: 7 }));
+test.each([
+  { name: "whose window can't be read for a moment", unread: { window: 1, app: 1 }, sent: true },
+  { name: "whose window can't be read at all", unread: { window: 1e9, app: 0 }, sent: true },
+  { name: "that can't be told", unread: { window: 1e9, app: 1e9 }, sent: false },
+])("text for an app $name: sent is $sent", async ({ unread, sent }) => {
+  const { run, ax, verbs, desktop } = preparePlanRun({ app: "Accounts", pid: 655 });
+  const { readFrontmost, readFront } = ax;
+  let reads = 0;
+  vi.spyOn(ax, "readFrontmost").mockImplementation(async (options) => {
+    if (reads++ < unread.window) throw new Error("timed out");
+    return readFrontmost(options);
+  });
+  let asked = 0;
+  vi.spyOn(ax, "readFront").mockImplementation(async (options) => {
+    if (asked++ < unread.app) throw new Error("timed out");
+    return readFront(options);
+  });
+  const typed = vi.spyOn(verbs, "type").mockResolvedValue({ ok: true });
+  expect(desktop.state.scene.apps.some(({ pid }) => pid === 655)).toBe(true);
+  const { results } = await run([type("/Users/ada/Movies")]);
+  expect(typed.mock.calls.map(([{ pid }]) => pid)).toEqual(sent ? [655] : []);
+  expect(results[0]?.reason).toBe(sent ? undefined : "front-changed");
 });
 
 test("a plan that was approved with Ottervale in front does not act there", async () => {

@@ -65,6 +65,8 @@ export interface PressStep extends StepNote, KeyDelivery {
   /** A key spec, as in "cmd+shift+e". */
   keys: string;
   expect?: StepExpectation | undefined;
+  /** The keys are not pressed while the window shows this text, or can't be read. */
+  unless?: string | undefined;
   /** The model asked to hold the key. Only screen control may run it. */
   held?: true | undefined;
 }

@@ -604,6 +604,36 @@ test("an edit can be read and changed again after a change to it was cut short",
   expect(stepsOf("half-made")).toBe(0);
 });
 
+test("a quit while a change is read keeps what the unfinished one before it had made", async () => {
+  const engine = createEngine({ price: 3 });
+  const rig = createRig({ engine });
+  const jobId = await planned(rig);
+  await rig.runner.start({ jobId, approve: { via: "click", credits: 3 } });
+  await rig.ended();
+
+  const priced = { kind: "revision", plan_hash: PLAN_HASH, credits: 1, stages: ["draft"] };
+  const answers = [
+    { state: "priced", status: "need", needs: [priced] },
+    { state: "half-made", status: "failed", reason: "no connection" },
+    { state: "reading", status: "working" },
+  ];
+  engine.engine.step = async (body) => {
+    engine.seen.push(structuredClone(body as StepRequest));
+    return answers.shift() ?? new Promise(() => {});
+  };
+  const revise = { request: "shorter", via: "click" };
+  await rig.runner.revise({ jobId, revise });
+  await rig.runner.start({ jobId, approve: { via: "click", credits: 1 } });
+  await vi.waitFor(() => expect(rig.events.at(-1)).toMatchObject({ type: "job-failed" }));
+  void rig.runner.revise({ jobId, revise });
+  await vi.waitFor(() => expect(engine.seen.at(-1)?.state).toBe("reading"));
+
+  const afterQuit = createRig({ engine, saved: rig.saved });
+  await afterQuit.runner.reconcile();
+  expect(await afterQuit.runner.resume({ jobId, via: "click" })).toMatchObject({ ok: true });
+  await vi.waitFor(() => expect(engine.seen.at(-1)?.state).toBe("half-made"));
+});
+
 describe("when the disk is full", () => {
   const full = () => Promise.reject(Object.assign(new Error("no space"), { code: "ENOSPC" }));
 
@@ -634,6 +664,28 @@ describe("when the disk is full", () => {
     expect(await rig.runner.resume({ jobId, via: "click" })).toEqual({ ok: true, jobId });
     await vi.waitFor(() => expect(rig.events.at(-1)).toMatchObject({ type: "job-done" }));
     expect([results(), engine.spent()]).toEqual([["Edit.fcpxml", "Edit.srt"], 3]);
+  });
+
+  test("an edit whose end can't be saved can be changed after a restart", async () => {
+    const saved = new Map<string, string>();
+    let isDone = false;
+    const store: RunnerDeps["store"] = {
+      async save(id, record) {
+        if (isDone) return full();
+        saved.set(id, JSON.stringify(record));
+        isDone = record.state.includes('"file":{"i":2') && record.pending === null;
+      },
+      load: async (id) => JSON.parse(saved.get(id) ?? "null"),
+      list: async () => [],
+    };
+    const rig = createRig({ engine: createEngine({ price: 3 }), deps: { store } });
+    const jobId = await planned(rig);
+    await rig.runner.start({ jobId, approve: { via: "click", credits: 3 } });
+    expect(await rig.ended()).toMatchObject({ type: "job-done" });
+
+    const afterQuit = createRig({ engine: rig.engine, saved });
+    await afterQuit.runner.reconcile();
+    expect(await afterQuit.runner.status(jobId)).toMatchObject({ job: { status: "done" } });
   });
 
   test("a job whose results can't be written says so, and writes them when it is carried on", async () => {

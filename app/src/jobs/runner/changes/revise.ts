@@ -63,11 +63,14 @@ export async function reviseJob(runner: Runner, given: unknown): Promise<Revised
   record.pending = null;
   record.made = null;
   record.isReadingChange = true;
-  const end = await relaunch(runner, record, () =>
-    launch(runner, record, backend, { revise: request }),
+  // A change that was cut short stays on the disk until the new one has its price: it may be paid for.
+  const reader = found === record ? runner : { ...runner, store: { ...runner.store, save } };
+  const end = await relaunch(reader, record, () =>
+    launch(reader, record, backend, { revise: request }),
   );
   const { revision } = record.summary;
   if ("revision" in end) {
+    if (found !== record) await keepRecord(runner, record);
     const budget = record.budget;
     const blocked = blockedOf(revision?.blocked);
     return {
@@ -81,6 +84,8 @@ export async function reviseJob(runner: Runner, given: unknown): Promise<Revised
   const reason = "reason" in end && end.reason ? end.reason.slice(0, 200) : UNREAD;
   return { ...refused(reason), ...unrevisedOf(revision, end) };
 }
+
+async function save(): Promise<void> {}
 
 export async function changeStoryboard(
   runner: Runner,

@@ -102,6 +102,8 @@ async function takeStep(
   record.state = answer.state;
   if (answer.summary) record.summary = answer.summary;
   keepUnsent(launch);
+  // The launch's own last save can fail, and a restart would then take the edit for one cut short.
+  if (answer.status === "done") record.status = "done";
   await saveWithFacts(runner, launch);
   const changes = eventsBetween(record.id, before, record.summary, runner.clock.now());
   for (const event of changes) runner.emit(event);

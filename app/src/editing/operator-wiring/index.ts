@@ -15,7 +15,7 @@ import { createPremiereReadback } from "../premiere/readback/index.ts";
 import { createOperator, type OperatorDeps, type RunResult } from "../operator/index.ts";
 import type { QcDeps } from "../render-qc.ts";
 import { createEvidence, type EvidenceDeps } from "./evidence.ts";
-import { renderQc, renderWatch, type VerifiedMovie } from "./render-checks.ts";
+import { findMovie, renderQc, renderWatch, type VerifiedMovie } from "./render-checks.ts";
 
 export { liveCatalog, type MenuOverlay, observedFrom, type Observed } from "./observed.ts";
 
@@ -238,7 +238,13 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     },
     vetoSession: deps.vetoSession,
     isBusy,
-    renderWatch: (request) => renderWatch(movie, request),
+    async renderWatch(request) {
+      const seen = renderWatch(movie, request);
+      // After a restart, the lane asks once for a movie that this process has not seen exported.
+      if (seen.status === "verified" || request["timeoutMs"] !== 0) return seen;
+      movie = (await findMovie(request, deps)) ?? movie;
+      return renderWatch(movie, request);
+    },
     renderQc: (request) => renderQc(movie, request, deps.media),
   };
 

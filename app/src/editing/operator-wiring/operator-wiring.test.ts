@@ -1,6 +1,10 @@
 import { expect, test, vi } from "vitest";
+import { join } from "node:path";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
+import { mediaFramework } from "#dev/test-kit/video/media-framework.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { createOperatorWiring, observedFrom, type OperatorWiringDeps } from "./index.ts";
 
@@ -85,4 +89,27 @@ test("an edit that waits for its project doesn't keep another from its steps", a
   expect(await Promise.all(checks)).toEqual([refused, refused]);
   expect(await offer).toMatchObject({ status: "blocked", why: "bad-folder" });
   expect(await withdrawn).toMatchObject({ status: "stopped" });
+});
+
+test("the movie of an export that ended before a restart is found, and can be checked", async () => {
+  const { wiring, clock } = setUp({ media: { platform: mediaFramework } });
+  const dir = folder();
+  const sources = "-f lavfi -i testsrc=s=64x36:r=25:d=2 -f lavfi -i sine=d=2";
+  ffmpeg(`${sources} -c:v libx264 -c:a aac`, join(dir, `${NAME}.mov`));
+  const watch = async (name: string) => {
+    let answer: unknown;
+    const expected = { frameDuration: "1/25", duration: "2/1" };
+    void Promise.resolve(
+      wiring.lane.renderWatch({ dir, name, since: 0, expect: expected, timeoutMs: 0 }),
+    ).then((given) => (answer = given));
+    while (!answer) {
+      await nextTurn();
+      await clock.advance(1000);
+    }
+    return answer;
+  };
+  expect(await watch("Another edit")).toEqual({ status: "unverified" });
+  const file = join(dir, `${NAME}.mov`);
+  expect(await watch(NAME)).toMatchObject({ status: "verified", file });
+  expect(await wiring.lane.renderQc({ file })).toMatchObject({ checks: { length: 4 } });
 });

@@ -5,10 +5,12 @@
 import { basename, extname, join } from "node:path";
 import { setImmediate as pause } from "node:timers/promises";
 import { isCount, isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
-import type { StepJudged } from "../operator/verdict.ts";
-import { durationOf } from "../postconditions.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { gatherMovie, startAwakeTime } from "../operator/index.ts";
+import { judge, type StepJudged } from "../operator/verdict.ts";
+import { durationOf, SETTLE_MS } from "../postconditions.ts";
 import { judgeLoudness, loudnessLine, measureWindows } from "../render-loudness.ts";
-import { type QcDeps, renderWindows } from "../render-qc.ts";
+import { probeRender, type QcDeps, renderWindows } from "../render-qc.ts";
 
 export interface VerifiedMovie extends StepJudged {
   dir: string;
@@ -36,6 +38,29 @@ export function renderWatch(movie: VerifiedMovie | null, given: unknown) {
       bytes: isNumber(bytes) ? bytes : null,
     },
   };
+}
+
+/**
+ * Finds the movie of an export that ended while the app was closed, and holds it to the same facts. Returns null at once
+ * if there is none.
+ */
+export async function findMovie(
+  given: unknown,
+  { clock, media }: { clock: Clock; media: QcDeps },
+): Promise<VerifiedMovie | null> {
+  const { dir, name, since, expect } = isRecord(given) ? given : {};
+  if (typeof dir !== "string" || typeof name !== "string" || !isNumber(since)) return null;
+  const look = (ms: number) =>
+    gatherMovie(
+      { dir, name, since, ...(isRecord(expect) && { expect }) },
+      {
+        clock,
+        probe: async (file) => (await probeRender(file, media)).probe ?? null,
+        time: startAwakeTime(clock, ms),
+      },
+    );
+  const isThere = typeof (await look(0))["file"] === "string";
+  return isThere ? { ...judge("movieRendered", await look(2 * SETTLE_MS)), dir } : null;
 }
 
 export interface MovieCheck {

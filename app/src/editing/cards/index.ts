@@ -27,7 +27,7 @@ export {
   linesFor,
   type LineTable,
 } from "./lines/index.ts";
-export { batchCard, planCard } from "./plan-card.ts";
+export { batchCard, MAX_RECORDINGS, planCard } from "./plan-card.ts";
 export { nativeText } from "./plan-words.ts";
 export { amountText, priceText } from "./price.ts";
 export {

@@ -161,10 +161,15 @@ export function priceRows(price: Price & { eta_s?: unknown }): Row[] {
   ];
 }
 
+/** How many recordings one request takes. */
+export const MAX_RECORDINGS = 20;
+
 export interface BatchCardInput extends Price {
   names?: readonly string[];
   /** Recordings that couldn't be read. */
   failed?: readonly string[];
+  /** Recordings beyond the most that one request takes. */
+  tooMany?: readonly string[];
   editorLabel?: string;
   description?: string | null;
   /** Only when every recording has the same. */
@@ -181,6 +186,7 @@ const cleanNames = (names: readonly string[] = []): string[] =>
 export function batchCard(batch: BatchCardInput): LaneCard {
   const names = cleanNames(batch.names);
   const failed = cleanNames(batch.failed);
+  const tooMany = cleanNames(batch.tooMany);
   const editor = cleanName(batch.editorLabel, 30) || DEFAULT_EDITOR;
   const count = `these ${names.length} ${names.length === 1 ? "recording" : "recordings"}`;
   const they = failed.length === 1 ? "it" : "they";
@@ -210,6 +216,19 @@ export function batchCard(batch: BatchCardInput): LaneCard {
             listBit(failed, (list) => `Left out, because ${they} couldn’t be read: ${list}`, 3, {
               first: 3,
             }),
+          ],
+        },
+        {
+          icon: "dot",
+          bits: [
+            listBit(
+              tooMany,
+              (list) => `Left out, because ${MAX_RECORDINGS} is the most at once: ${list}`,
+              3,
+              {
+                first: 3,
+              },
+            ),
           ],
         },
         notYetRow(batch.blocked, 5, 80),

@@ -85,6 +85,8 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
   const { clock } = deps;
   let live: NeedContext | null = null;
   let movie: VerifiedMovie | null = null;
+  /** The card that waits for its tap. */
+  let card: Parameters<OperatorWiringDeps["sendToMain"]>[1] | null = null;
   const issued = new Set<string>();
   let made = 0;
 
@@ -113,12 +115,14 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     },
     send({ offerId, task, plan }) {
       const { editor = "finalcut" } = live ?? {};
-      if (!deps.sendToMain("editing:operator-offer", { offerId, task, plan, editor })) {
-        throw new Error("no main window");
-      }
+      card = { offerId, task, plan, editor };
+      if (!deps.sendToMain("editing:operator-offer", card)) throw new Error("no main window");
       attempt(() => live?.hooks.onOffered?.());
     },
-    withdraw: ({ offerId }) => deps.sendToMain("editing:operator-stop", { offerId }),
+    withdraw({ offerId }) {
+      card = null;
+      deps.sendToMain("editing:operator-stop", { offerId });
+    },
     evidence: createEvidence({
       ...deps.media,
       clock,
@@ -281,6 +285,7 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     }
     if (live?.ids.has(offerId) && operator.started({ offerId, sessionId, via })) {
       live.hasBegun = true;
+      card = null;
       attempt(() => live?.hooks.onSession?.(sessionId));
       return { ok: true };
     }
@@ -349,6 +354,14 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     readSequence,
     started,
     prepare,
-    ended: (report: unknown) => ({ ok: operator.ended(report) }),
+    ended(report: unknown) {
+      const ok = operator.ended(report);
+      if (ok) card = null;
+      return { ok };
+    },
+    /** The main window's page has lost its cards when it was loaded again. */
+    pageLoaded(): void {
+      if (card && live?.ids.has(card.offerId)) deps.sendToMain("editing:operator-offer", card);
+    },
   };
 }

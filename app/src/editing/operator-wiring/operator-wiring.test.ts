@@ -1,7 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { join } from "node:path";
-import { setImmediate as nextTurn } from "node:timers/promises";
-import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createHastyClock, createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { mediaFramework } from "#dev/test-kit/video/media-framework.ts";
@@ -73,6 +72,18 @@ test("a stop of the read takes the card down and ends its steps", async () => {
   expect(await wiring.offerPlan(plan, reading.signal)).toEqual({ status: "stopped" });
 });
 
+test("a card that a reloaded page has lost is shown again until it is answered", async () => {
+  const { wiring, clock, sent, plan } = setUp();
+  void wiring.offerPlan(plan);
+  const [first] = sent;
+  wiring.pageLoaded();
+  expect(sent).toEqual([first, first]);
+  expect(wiring.ended({ offerId: first?.offerId, outcome: "declined" })).toEqual({ ok: true });
+  wiring.pageLoaded();
+  expect(sent).toHaveLength(2);
+  await clock.advance(500);
+});
+
 test("an edit that waits for its project doesn't keep another from its steps", async () => {
   let show = () => {};
   const screen = new Promise<null>((resolve) => (show = () => resolve(null)));
@@ -92,24 +103,17 @@ test("an edit that waits for its project doesn't keep another from its steps", a
 });
 
 test("the movie of an export that ended before a restart is found, and can be checked", async () => {
-  const { wiring, clock } = setUp({ media: { platform: mediaFramework } });
+  const clock = createHastyClock();
+  const { wiring } = setUp({ clock, media: { platform: mediaFramework } });
   const dir = folder();
+  const file = join(dir, `${NAME}.mov`);
   const sources = "-f lavfi -i testsrc=s=64x36:r=25:d=2 -f lavfi -i sine=d=2";
-  ffmpeg(`${sources} -c:v libx264 -c:a aac`, join(dir, `${NAME}.mov`));
-  const watch = async (name: string) => {
-    let answer: unknown;
-    const expected = { frameDuration: "1/25", duration: "2/1" };
-    void Promise.resolve(
-      wiring.lane.renderWatch({ dir, name, since: 0, expect: expected, timeoutMs: 0 }),
-    ).then((given) => (answer = given));
-    while (!answer) {
-      await nextTurn();
-      await clock.advance(1000);
-    }
-    return answer;
+  ffmpeg(`${sources} -c:v libx264 -c:a aac`, file);
+  const watch = (name: string) => {
+    const wanted = { frameDuration: "1/25", duration: "2/1" };
+    return wiring.lane.renderWatch({ dir, name, since: 0, expect: wanted, timeoutMs: 0 });
   };
   expect(await watch("Another edit")).toEqual({ status: "unverified" });
-  const file = join(dir, `${NAME}.mov`);
   expect(await watch(NAME)).toMatchObject({ status: "verified", file });
   expect(await wiring.lane.renderQc({ file })).toMatchObject({ checks: { length: 4 } });
 });

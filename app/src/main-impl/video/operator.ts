@@ -35,7 +35,8 @@ export function createOperator(core: Core, agent: Agent, catalogs: Catalogs): Op
     lanePlan: (task, plan) => (offered?.key === planKey(task, plan) ? offered : null),
   });
 
-  return createOperatorWiring({
+  let watched: Core["state"]["win"] = null;
+  const wiring = createOperatorWiring({
     clock,
     media: { platform: platform() },
     resolveFinish: (request) => catalogs.others.resolveFinish(request),
@@ -52,7 +53,10 @@ export function createOperator(core: Core, agent: Agent, catalogs: Catalogs): Op
     },
     audit: (entry) => log.debug("step in an editor:", entry),
     sendToMain(channel, { offerId, task = "", plan = [], editor = "finalcut" }) {
-      if (!core.state.win || core.state.win.isDestroyed()) return false;
+      const { win } = core.state;
+      if (!win || win.isDestroyed()) return false;
+      if (win !== watched) win.webContents.on("did-finish-load", () => wiring.pageLoaded());
+      watched = win;
       if (channel === "editing:operator-offer") {
         const name = editor === "finalcut" ? "Final Cut" : EDITOR_LABELS[editor];
         offered = { key: planKey(task, plan), app: null, editor: name };
@@ -91,4 +95,5 @@ export function createOperator(core: Core, agent: Agent, catalogs: Catalogs): Op
       return isRecord(scene) && typeof scene["app"] === "string" ? scene["app"] : null;
     },
   });
+  return wiring;
 }

@@ -64,6 +64,15 @@ test("none of them starts once one has ended", async () => {
   expect(namesOf("start")).toEqual([]);
 });
 
+test("recordings beyond the twentieth are named as left out", async () => {
+  const { deps, lane, shown } = scriptLane(folder);
+  deps.pickRecordings = async () =>
+    Array.from({ length: 22 }, (_, at) => folder(`Take ${at + 1}.mov`));
+  await lane.enter({ entry: "voice", text: "Cut the pauses out of these recordings" });
+  expect(shown.at(-1)?.text).toContain("Edit these 20 recordings?");
+  expect(shown.at(-1)?.text).toContain("20 is the most at once: Take 21 and Take 22");
+});
+
 test("recordings of one name get projects of their own", async () => {
   const { deps, lane } = scriptLane(folder);
   deps.pickRecordings = async () => [

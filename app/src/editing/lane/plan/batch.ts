@@ -3,7 +3,13 @@
  * PURPOSE  The yes counts for exactly the plans that the card priced. When one of them ends, the card does.
  */
 import { basename, extname } from "node:path";
-import { batchCard, linesFor, minutesText, priceText } from "#main/editing/cards/index.ts";
+import {
+  batchCard,
+  linesFor,
+  MAX_RECORDINGS,
+  minutesText,
+  priceText,
+} from "#main/editing/cards/index.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import type { Promised } from "#main/jobs/video-options/describe.ts";
 import { describeOptions } from "#main/jobs/video-options/index.ts";
@@ -20,7 +26,6 @@ import type { EditRequest, Entered } from "./request.ts";
 import { priceRun, showPlan } from "./show-plan.ts";
 import { type Found, takeRecording } from "./take-recording.ts";
 
-const MAX_RECORDINGS = 20;
 const MAX_DESCRIPTION = 200;
 
 /** `first` is the request's own run. It becomes that of the first recording. */
@@ -44,7 +49,7 @@ export async function planSeveral(
     if (!isLive(first.state)) return ended("");
     if (answer?.ok) found.push(answer);
     else {
-      failed.push(basename(file, extname(file)));
+      failed.push(nameOf(file));
       problem ||= answer?.line ?? "";
     }
   }
@@ -70,11 +75,18 @@ export async function planSeveral(
       if (isLive(run.state)) end(lane, run, "stop", first.reason ?? "stopped");
     return ended("");
   }
-  const line = runs.length > 1 ? showBatch(lane, runs, failed) : showPlan(lane, first);
+  const tooMany = picked.slice(MAX_RECORDINGS).map(nameOf);
+  const line = runs.length > 1 ? showBatch(lane, runs, { failed, tooMany }) : showPlan(lane, first);
   return { ok: true, runId: first.id, line };
 }
 
-function showBatch(lane: Lane, runs: readonly EditRun[], failed: readonly string[]): string {
+const nameOf = (file: string): string => basename(file, extname(file));
+
+function showBatch(
+  lane: Lane,
+  runs: readonly EditRun[],
+  leftOut: { failed: readonly string[]; tooMany: readonly string[] },
+): string {
   const [first] = runs;
   if (!first) return "";
   for (const run of runs) {
@@ -90,7 +102,7 @@ function showBatch(lane: Lane, runs: readonly EditRun[], failed: readonly string
   const { description, blocked, skin } = batchPromises(runs, first.asked?.options);
   const card = batchCard({
     names: runs.map(runName),
-    failed,
+    ...leftOut,
     editorLabel: EDITOR_LABELS[editor],
     description,
     skin,

@@ -42,6 +42,7 @@ export const STORY_LINES = {
   earlyFailed: "I couldn't add the sorted clips now; they come with the film.",
   whichPile: "A film from these clips, or edit this one recording?",
   noPile: "I couldn't find clips to read there.",
+  diskGone: "The disk with some of your clips is no longer there. Please connect it again.",
   notHere: "I can't sort clips or make a film from them on this PC yet.",
   priceAsk: (name: Name, price: string) =>
     `Your clips from ${story(name)} are read. Making the film costs ${price}. Shall I make it?`,

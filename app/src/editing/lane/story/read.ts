@@ -49,7 +49,10 @@ export async function readAndSort(
   const isBlind = "failed" in end && end.failed.length === pile.clips.length;
   if (end.state === "stopped" || end.state === "interrupted") {
     run.reason = "sleep";
-    if (step(lane, run, { type: "interrupt" }).ok) offerCarryOn(lane, run);
+    if (!step(lane, run, { type: "interrupt" }).ok) return;
+    // Without the user, only a missing disk stops a read.
+    if (end.state === "stopped") tell(lane, run, STORY_LINES.diskGone, true);
+    offerCarryOn(lane, run);
   } else if (end.state !== "done" || isBlind) {
     endStory(lane, run, "fail", "read-failed", STORY_LINES.organiseFailed);
   } else if (step(lane, run, { type: "read" }).ok) {

@@ -6,6 +6,7 @@ import { scriptStory } from "#dev/test-kit/video/story-services.ts";
 import type { FinalCutInventory } from "#main/editing/fcp/inventory/index.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { LaneOperator, OperatorHooks, OperatorNeed } from "../deps.ts";
+import type { StoryReadResult } from "#main/editing/story/clip-read/index.ts";
 import type { StorySong } from "#main/editing/story/services.ts";
 import { createAttestations } from "#main/editing/story/song-source/index.ts";
 import { createEditingLane } from "../index.ts";
@@ -417,11 +418,15 @@ describe("reading clips", () => {
     expect(said.at(-1)).toContain("Reading 1 of 3 clips on your Mac");
   });
 
-  test("is offered again once the computer has slept", async () => {
-    const { lane, ask, endRead, until, shown, stateOf } = setUp();
+  test.each<[string, StoryReadResult, string]>([
+    ["the computer has slept", { state: "interrupted" }, "Carry on?"],
+    ["a disk went away", { type: "end", state: "stopped", read: 1, cached: 0, failed: [] }, "disk"],
+  ])("is offered again once %s", async (_, end, line) => {
+    const { lane, ask, endRead, until, shown, said, stateOf } = setUp();
     const runId = await ask();
-    endRead({ state: "interrupted" });
+    endRead(end);
     await until(runId, "interrupted");
+    expect(said.join(" ")).toContain(line);
     expect(shown.at(-1)?.text).toContain("Carry on reading your 3 clips?");
     await lane.cardAction("video-carry-on");
     expect(stateOf(runId)).toBe("reading");

@@ -24,15 +24,17 @@ afterAll(() => rmSync(built, { recursive: true }));
 
 const folder = testFolder();
 
-/** Three clips, and a reader that writes down each one. "slow" waits until it is stopped, "bad" fails. */
+/** Three clips, and a reader that writes down each one. "slow" waits until it is stopped, "bad" fails, and the disk goes away with "last". */
 function pile(...names: string[]): ReaderClip[] {
   mkdirSync(folder("story"), { recursive: true });
   writeFileSync(
     folder("reader.mjs"),
-    `import { appendFileSync, mkdtempSync } from "node:fs";
+    `import { appendFileSync, mkdtempSync, rmSync } from "node:fs";
+    import { dirname } from "node:path";
     import { setTimeout } from "node:timers/promises";
     export async function analyseClip({ id, file }, { signal, tmpdir }) {
       appendFileSync(${JSON.stringify(folder("read.txt"))}, id + " ");
+      if (file.includes("last")) rmSync(dirname(file), { recursive: true });
       if (file.includes("bad")) throw new Error("damaged");
       if (file.includes("slow")) {
         mkdtempSync(tmpdir + "/ot-quality-");
@@ -119,6 +121,18 @@ test.each([
   });
   expect(await read(next).story.done).toMatchObject({ state: "done", read: 2, cached: 1 });
 });
+
+test.each([
+  ["last.mov", 2],
+  ["last-bad.mov", 1],
+])(
+  "a disk that goes away at %s ends the read, so that its other clips are not given up",
+  async (name, count) => {
+    mkdirSync(folder("card"));
+    const { story } = read(pile("a.mov", `card/${name}`, "card/c.mov", "d.mov"));
+    expect(await story.done).toMatchObject({ state: "stopped", read: count, failed: [] });
+  },
+);
 
 test("what a killed app left behind is removed at the next start, and what it read stays", () => {
   mkdirSync(folder("story", "trip", "tmp", "ot-sound-1"), { recursive: true });

@@ -21,6 +21,7 @@ import {
   type StoryReadMessage,
   temporaryFolder,
 } from "./messages.ts";
+import { isDiskGone } from "../ingest/volumes.ts";
 import { fileKey, loadCached, saveRecord } from "./read-records.ts";
 import { safeRun } from "./safe-run.ts";
 
@@ -80,6 +81,7 @@ async function readClips(
     const progress = { type: "progress", id: clip.id, done: i + 1, total } as const;
     const key = await stat(clip.file, { bigint: true }).then(fileKey, () => null);
     if (key === null) {
+      if (await isDiskGone(clip.file)) return { type: "end", state: "stopped", ...counts };
       counts.failed.push({ id: clip.id, why: "unreadable" });
       continue;
     }
@@ -93,7 +95,8 @@ async function readClips(
     const analysis = await analyse(clip, context).catch((error: unknown): Refused => {
       return { ok: false, why: reasonOf(error) };
     });
-    if (isStopped()) return { type: "end", state: "stopped", ...counts };
+    const isCutShort = isStopped() || (!analysis.ok && (await isDiskGone(clip.file)));
+    if (isCutShort) return { type: "end", state: "stopped", ...counts };
     if (!analysis.ok) {
       counts.failed.push({ id: clip.id, why: analysis.why || "unreadable" });
       continue;

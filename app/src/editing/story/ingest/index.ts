@@ -6,6 +6,7 @@
  */
 import { sep } from "node:path";
 import { onCameraCard } from "#main/jobs/job-files.ts";
+import { STORY_LINES } from "../../cards/story-lines.ts";
 import { capVerdict, cardLayouts } from "../../gates/story/story-source.ts";
 import { createClipCache } from "../clip-cache.ts";
 import { summaryLine } from "../progress.ts";
@@ -68,6 +69,7 @@ export async function ingestPile(request: PileRequest, deps: IngestDeps): Promis
   const read = await readClips(kept, listing, { ...deps, cache });
   const found = { ...pile, same_file, rejects: read.rejects, progress: read.progress };
   if (signal?.aborted) return { ...found, status: "stopped", line: null };
+  if (read.isCutShort) return { ...found, status: "stopped", line: STORY_LINES.diskGone };
   if (read.clips.length === 0) return { ...found, line: pile.line ?? protectedLine(read.rejects) };
 
   const { takes, splits } = takesOf(read.clips);

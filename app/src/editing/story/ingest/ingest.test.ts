@@ -1,4 +1,4 @@
-import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
+import { mkdirSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -154,6 +154,13 @@ test("a stopped pass carries on at the next clip", async () => {
   const second = await ingest([folder()]);
   expect(second.probed).toEqual(["b.mov", "c.mov"]);
   expect(second.pile.clips.map(({ cached }) => cached)).toEqual([true, false, false]);
+});
+
+test("a pile is never made of half its clips because their disk went away", async () => {
+  put("card/a.mov", "card/b.mov", "card/c.mov", "d.mov");
+  const onProgress = () => rmSync(folder("card"), { recursive: true, force: true });
+  const { pile } = await ingest([folder("card"), folder("d.mov")], { onProgress });
+  expect(pile).toMatchObject({ status: "stopped", line: expect.stringContaining("disk") });
 });
 
 test("refuses more than a story can read, by the clips' names alone where that tells", async () => {

@@ -16,6 +16,7 @@ import { groupBy } from "./group-by.ts";
 import type { ListedFile, Listing } from "./list-sources.ts";
 import { masterFinder, proxyMasterStems } from "./pair-companions.ts";
 import type { PairedProxy, StoryPile } from "./types.ts";
+import { isDiskGone } from "./volumes.ts";
 
 export interface ReadDeps extends FactsDeps {
   signal?: Pick<AbortSignal, "aborted">;
@@ -74,6 +75,8 @@ export interface ReadPile {
   clips: ReadClip[];
   rejects: StoryPile["rejects"];
   progress: ProgressSnapshot;
+  /** The disk went away meanwhile. The clips after that were not read. */
+  isCutShort: boolean;
 }
 
 /** Stops before the next clip once the signal is raised. */
@@ -87,12 +90,14 @@ export async function readClips(
   const progress = createProgress({ total: masters.length });
   const clips: ReadClip[] = [];
   const rejects: StoryPile["rejects"] = [];
+  let isCutShort = false;
   for (const master of masters) {
-    if (deps.signal?.aborted) break;
+    if (deps.signal?.aborted || isCutShort) break;
     const { file } = master;
     progress.start();
     const siblings = await siblingsOf(master.dir);
-    const read = await readFacts(file, siblings, deps).catch((error: unknown) => {
+    const read = await readFacts(file, siblings, deps).catch(async (error: unknown) => {
+      isCutShort = await isDiskGone(file);
       const why = cutText(errorMessage(error), MAX_REASON);
       rejects.push({ file, reason: "unreadable", why });
       return null;
@@ -109,7 +114,7 @@ export async function readClips(
     progress.finish(read?.cached === true);
     deps.onProgress?.(progress.snapshot());
   }
-  return { clips, rejects, progress: progress.snapshot() };
+  return { clips, rejects, progress: progress.snapshot(), isCutShort };
 }
 
 function namesByFolder(): (dir: string) => Promise<string[]> {

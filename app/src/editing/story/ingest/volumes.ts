@@ -1,9 +1,9 @@
 /**
  * NAME     volumes: tells which files lie on a memory card or an external drive
- * PURPOSE  Such clips may be gone when the film is made.
+ * PURPOSE  Such clips may be gone when the film is made, or while they are read.
  */
-import { realpath } from "node:fs/promises";
-import { join, relative } from "node:path";
+import { realpath, stat } from "node:fs/promises";
+import { dirname, join, relative } from "node:path";
 import { pathNames } from "#main/shared/paths.ts";
 
 /** Returns the path of the removable volume that holds a file, or null. `root` is where volumes are mounted. */
@@ -23,6 +23,14 @@ export function removableVolumes(root: string): (file: string) => Promise<string
 async function isNotStartDisk(volume: string): Promise<boolean> {
   return realpath(volume).then(
     (real) => real !== "/",
+    () => true,
+  );
+}
+
+/** True when a clip's whole folder can't be reached: the clips after it are no longer there either. */
+export async function isDiskGone(file: string): Promise<boolean> {
+  return stat(dirname(file)).then(
+    () => false,
     () => true,
   );
 }

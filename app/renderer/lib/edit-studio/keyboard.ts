@@ -39,6 +39,7 @@ export function handlePageKey(page: StudioPage, event: KeyboardEvent): void {
       if (state.st && !isMade && !isField(event.target)) take(() => action(page, "show-plan"));
       break;
     case "w":
+      if (isField(event.target)) event.target.blur(); // as a click on Cancel does: what was typed is kept
       take(() => page.send(studio.cancel()));
   }
 }

@@ -11,6 +11,10 @@ import type { Button, EditorModel, PresetMenu, ViewRow } from "./view/index.ts";
 
 const NAME_MAX = 40;
 const PRESET_MENU = "preset.menu";
+const NOT_SAVED: ReadonlyMap<unknown, string> = new Map([
+  ["full", "You can’t keep more presets. Use the name of one to replace it"],
+  ["unwritable", "I couldn’t save your preset just now"],
+]);
 
 export function toolbar(page: StudioPage, { header, footer }: EditorModel): HTMLElement {
   const { preset, editor, history, file } = header;
@@ -125,7 +129,8 @@ function nameForm(page: StudioPage): HTMLElement {
       if (!state.st) return;
       state.saving = true; // for another name
       state.typed.set(key, name);
-      page.say("I couldn’t save a preset under that name");
+      const why = isRecord(answer) ? answer["why"] : null;
+      page.say(NOT_SAVED.get(why) ?? "I couldn’t save a preset under that name");
       page.focusKey(key, true);
     });
   });

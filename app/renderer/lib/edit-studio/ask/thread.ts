@@ -78,9 +78,9 @@ export function threadVersion(state: PageState, { revision, project }: MadeEditV
 
 /** The items of another version are other items. */
 function leaveVersion(state: PageState, revision: number): void {
-  const { pending, base } = state.hands;
+  const { pending, base, typed } = state.hands;
   state.hands = noHands(revision);
-  if (pending.length === 0) return;
+  if (pending.length === 0 && !typed) return;
   // Undo and Redo leave them behind on purpose.
   if (state.travelling) return saveThread(state);
   const text = `Your own changes were for version ${base}. Make them again here.`;

@@ -82,7 +82,7 @@ const bridge: Studio = {
   }),
   logo: refuse,
   saveDefault: refuse,
-  savePreset: (name) => answer(`save ${String(name)}`),
+  savePreset: (name) => change(`save ${String(name)}`),
   deletePreset: refuse,
   cancel: async () => {
     state = null;
@@ -201,6 +201,16 @@ test("typed words are kept when another is removed, and when they are refused", 
   await userEvent.keyboard("oh my{Enter}");
   await expect.poll(said).toBe("I couldn’t keep that choice");
   expect(words()).toHaveProperty("value", "oh my");
+  refusal = null;
+  await userEvent.keyboard("{Escape}");
+});
+
+test("a preset that there is no room for isn't blamed on its name", async () => {
+  const menu = byKey("preset.menu");
+  if (menu instanceof HTMLSelectElement) await userEvent.selectOptions(menu, "save");
+  refusal = { why: "full" };
+  await userEvent.keyboard("Mine{Enter}");
+  await expect.poll(said).toMatch(/^You can’t keep more presets/);
   refusal = null;
   await userEvent.keyboard("{Escape}");
 });
@@ -326,6 +336,22 @@ test("the picture is pushed in towards its anchor, as in the movie", async () =>
   await expect.poll(place).toEqual(["0.00", "-0.25", "1.50", "1.50"]);
 });
 
+test("a recording that can't be played is told of, and tried again", async () => {
+  const url = URL.createObjectURL(new Blob(["no movie"]));
+  state = madeState(2, { media: [{ id: "camera", kind: "video", url }] });
+  changed();
+  const video = () => document.querySelector<HTMLVideoElement>("video.is-shown");
+  await expect.poll(() => video()?.error).toBeTruthy();
+  let tries = 0;
+  video()?.addEventListener("loadstart", () => void (tries += 1));
+  for (const count of [1, 2]) {
+    byKey("preview.play").click();
+    await expect.poll(() => tries).toBe(count);
+    await expect.poll(said).toBe("Your recording can’t be played just now");
+    await expect.poll(() => byKey("preview.play").ariaLabel).toBe("Play your edit");
+  }
+});
+
 async function showMade(revision = 2): Promise<void> {
   state = madeState(revision);
   changed();
@@ -382,6 +408,14 @@ test("a caption's words are refused in place, and taken when its item is left", 
   expect(waiting()).toBeUndefined();
   expect(byKey("ask.field")).toHaveProperty("value", "Warmer");
   await press("ask.field", "{Control>}a{/Control}{Backspace}");
+});
+
+test("words typed into a caption are not dropped in silence when another version comes", async () => {
+  await showMade();
+  byKey("tl.caption-1").click();
+  await press("hand.words", "{Control>}a{/Control}Like gr");
+  await showMade(1);
+  expect(conversation().at(-1)).toBe("Your own changes were for version 2. Make them again here.");
 });
 
 test("an Undo that takes long leaves the keys to the question, and its button in its place", async () => {
@@ -453,9 +487,18 @@ test("a redraw while a button is held down loses no click", async () => {
   expect(byKey("part.sound").ariaCurrent).toBe("true");
 });
 
-test("a closed edit says so", async () => {
-  byKey("footer.cancel").click();
+test("closing by keys keeps what is being typed, and then says that the edit is closed", async () => {
+  state = PLAN;
+  changed();
+  await expect.poll(() => document.querySelector("[data-key='footer.show-plan']")).not.toBeNull();
+  byKey("part.sound").click();
+  if (!document.querySelector("[data-key='sound.muteWords']"))
+    document.querySelector<HTMLElement>(".ws-more")?.click();
+  await press("sound.muteWords", "drat");
+  const keys = { key: "w", ctrlKey: true, bubbles: true, cancelable: true };
+  byKey("sound.muteWords").dispatchEvent(new KeyboardEvent("keydown", keys));
   await expect
     .poll(() => document.querySelector("#studio")?.textContent)
     .toContain("This edit is closed");
+  expect(asked).toContain('sound.muteWords=["darn","drat"]');
 });

@@ -81,9 +81,10 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
     return edit?.tracks.video.every(plays) ? edit : null;
   }
 
-  /** An element that already has the file goes on playing. */
-  function load(element: HTMLMediaElement, url: string | null): void {
-    if (url && element.getAttribute("src") !== url) element.setAttribute("src", url);
+  /** An element that already has the file goes on playing. `again` retries one that failed: its disk may be back. */
+  function load(element: HTMLMediaElement, url: string | null, again = true): void {
+    const isDue = element.getAttribute("src") !== url || (again && element.error !== null);
+    if (url && isDue) element.setAttribute("src", url);
   }
 
   function unload(element: HTMLMediaElement): void {
@@ -97,10 +98,13 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
     element.play().catch((error: unknown) => {
       // A newer play or pause replaced this one.
       if (error instanceof DOMException && error.name === "AbortError") return;
-      if (!playing || element !== shown()) return;
-      stop();
-      page.render();
+      if (playing && element === shown()) giveUp();
     });
+  }
+
+  function giveUp(): void {
+    stop();
+    page.say("Your recording can’t be played just now");
   }
 
   function preloadNext(edit: EditLayout, after: number): void {
@@ -169,6 +173,7 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
   function tick(): void {
     const edit = playable();
     if (!playing || !edit) return stop();
+    if (shown().error) return giveUp();
     const halfFrame = 0.5 / edit.fps.exact;
     const current = edit.tracks.video[clip];
     const source = current?.src;
@@ -209,7 +214,7 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
     const sound = musicAt(edit);
     if (!sound) return unload(music);
     const { url, at_s, volume } = sound;
-    load(music, url);
+    load(music, url, isExact);
     music.volume = volume;
     const isSilent = at_s < 0 || at_s >= music.duration;
     if (!isSilent && (isExact || Math.abs(music.currentTime - at_s) > MUSIC_SLIP_S))

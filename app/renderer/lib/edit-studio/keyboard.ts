@@ -39,8 +39,9 @@ export function handlePageKey(page: StudioPage, event: KeyboardEvent): void {
       if (state.st && !isMade && !isField(event.target)) take(() => action(page, "show-plan"));
       break;
     case "w":
-      if (isField(event.target)) event.target.blur(); // as a click on Cancel does: what was typed is kept
-      take(() => page.send(studio.cancel()));
+      event.preventDefault();
+      if (isField(event.target)) event.target.blur(); // sends what was typed, as a click on Cancel does
+      setTimeout(() => void page.send(studio.cancel()));
   }
 }
 

@@ -186,12 +186,16 @@ test("a list of words and a stretch are typed", async () => {
   await lastAsked().toBe('outputs.clips.range={"fromS":10,"toS":30}');
 });
 
-test("typed words are kept when another is removed, and when they are refused", async () => {
+function openWords(): HTMLElement {
   byKey("part.sound").click();
-  const words = () => byKey("sound.muteWords");
   if (!document.querySelector("[data-key='sound.muteWords']"))
     document.querySelector<HTMLElement>(".ws-more")?.click();
-  words().focus();
+  return byKey("sound.muteWords");
+}
+
+test("typed words are kept when another is removed, and when they are refused", async () => {
+  const words = () => byKey("sound.muteWords");
+  openWords().focus();
   await userEvent.keyboard("heck");
   await userEvent.click(byKey("sound.muteWords.remove.0"));
   await lastAsked().toBe('sound.muteWords=["heck"]');
@@ -203,6 +207,15 @@ test("typed words are kept when another is removed, and when they are refused", 
   expect(words()).toHaveProperty("value", "oh my");
   refusal = null;
   await userEvent.keyboard("{Escape}");
+});
+
+test("closing the window by its keys keeps what is being typed", async () => {
+  openWords().focus();
+  await userEvent.keyboard("drat");
+  const keys = { key: "w", ctrlKey: true, bubbles: true, cancelable: true };
+  byKey("sound.muteWords").dispatchEvent(new KeyboardEvent("keydown", keys));
+  await expect.poll(() => state).toBeNull();
+  expect(asked.at(-1)).toBe('sound.muteWords=["darn","drat"]');
 });
 
 test("a preset that there is no room for isn't blamed on its name", async () => {
@@ -487,18 +500,9 @@ test("a redraw while a button is held down loses no click", async () => {
   expect(byKey("part.sound").ariaCurrent).toBe("true");
 });
 
-test("closing by keys keeps what is being typed, and then says that the edit is closed", async () => {
-  state = PLAN;
-  changed();
-  await expect.poll(() => document.querySelector("[data-key='footer.show-plan']")).not.toBeNull();
-  byKey("part.sound").click();
-  if (!document.querySelector("[data-key='sound.muteWords']"))
-    document.querySelector<HTMLElement>(".ws-more")?.click();
-  await press("sound.muteWords", "drat");
-  const keys = { key: "w", ctrlKey: true, bubbles: true, cancelable: true };
-  byKey("sound.muteWords").dispatchEvent(new KeyboardEvent("keydown", keys));
+test("a closed edit says so", async () => {
+  byKey("footer.cancel").click();
   await expect
     .poll(() => document.querySelector("#studio")?.textContent)
     .toContain("This edit is closed");
-  expect(asked).toContain('sound.muteWords=["darn","drat"]');
 });

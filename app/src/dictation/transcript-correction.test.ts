@@ -118,6 +118,10 @@ test("sends the context with a cleanup", async () => {
   });
 });
 
+test("tidies a sentence of a script without spaces", async () => {
+  expect(await correct("明日の会議は三時からです", "明日の会議は三時からです。")).toMatch(/。$/);
+});
+
 test("routes each mode to its lane and sends an instruction only with a rewrite", async () => {
   await correct(SAID, SAID, { feature: "transcript-cleanup", speaker: "Ada" });
   await correct(SAID, SAID, rewrite);

@@ -11,6 +11,7 @@ import { CLEANUP_LEVELS, DEFAULTS } from "#main/services/settings/defaults.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
+import { countWords } from "#main/shared/count-words.ts";
 import { isRecord, parseRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { type DictationCommand, validateCommand } from "./dictation-commands.ts";
 import type { ScreenContext } from "./screen-context.ts";
@@ -82,7 +83,7 @@ export async function correctTranscript(
 ): Promise<string> {
   const { mode, style } = options;
   const level = normalizeLevel(options.level);
-  if (level === "none" || wordsIn(rawText).length < MIN_WORDS) return rawText;
+  if (level === "none" || countWords(rawText) < MIN_WORDS) return rawText;
   const instruction = mode === "rewrite" ? styleOf(style).instruction.trim() : "";
   if (instruction) {
     const rewritten = await ask(rawText, rewriting(rawText, instruction, options), options);
@@ -257,7 +258,6 @@ function failsWith(signal: AbortSignal): Promise<never> {
   });
 }
 
-const wordsIn = (text: string): string[] => text.match(/\S+/g) ?? [];
 const bareWords = (text: string): string[] =>
   text
     .toLowerCase()

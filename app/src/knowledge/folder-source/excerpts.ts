@@ -134,10 +134,11 @@ export function taskPassages(
     text: toText(content),
     cut: false,
   }));
-  const longLine = new RegExp(`(.{1,${lineChars}})(?:\\s|$)`, "g");
+  // Chinese and Japanese have no spaces to break at.
+  const longLine = new RegExp(`(.{1,${lineChars}})(?:\\s|$)|(.{${lineChars}})`, "gu");
   return documentsFor(heads, [], maxBytes).documents.map(({ source, content }) => ({
     file: source,
-    text: content.replace(longLine, "$1\n"),
+    text: content.replace(longLine, "$1$2\n"),
   }));
 }
 

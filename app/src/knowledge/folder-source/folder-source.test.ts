@@ -87,6 +87,10 @@ test("a task gets the same documents, in short lines", () => {
   expect(taskPassages(documents, { maxBytes: 900, lineChars: 8 })).toEqual([
     { file: "a.md", text: "one two\nthree\nfour\n" },
   ]);
+  const chinese = [{ source: "b.md", content: "港口每天早上开放下午关闭" }];
+  expect(taskPassages(chinese, { maxBytes: 900, lineChars: 8 })).toEqual([
+    { file: "b.md", text: "港口每天早上开放\n下午关闭\n" },
+  ]);
 });
 
 const folder = testFolder();

@@ -8,17 +8,20 @@ import { buildIndexAsync, search } from "../retrieval/index.ts";
 
 /** Characters of dropped documents in one prompt. */
 const MAX_LENGTH = 60_000;
+/** A text without spaces has few "words", and so chunks of any length. They are cut into pieces of this many characters. */
+const PIECE_LENGTH = 4000;
 /** Stands for text that is left out. */
 const GAP = "…";
 
 /** Returns the whole document if it fits, else its beginning and the chunks that bear on the question, in order. */
 export async function passagesAbout(
   question: string,
-  chunks: readonly string[],
+  given: readonly string[],
   maxChars = MAX_LENGTH,
 ): Promise<string> {
-  const whole = chunks.join("\n");
+  const whole = given.join("\n");
   if (whole.length <= maxChars) return whole;
+  const chunks = given.flatMap(toPieces);
   const index = await buildIndexAsync(chunks.map((text, id) => ({ rel: String(id), text })));
   const relevant = search(index, question, { maxBytes: maxChars }).sources.map(Number);
 
@@ -33,5 +36,13 @@ export async function passagesAbout(
   const passages = [...kept]
     .sort((a, b) => a - b)
     .map((id) => (id === 0 || kept.has(id - 1) ? chunks[id] : `${GAP}\n${chunks[id]}`));
-  return passages.join("\n") || cutText(whole, maxChars); // a text without spaces is one chunk
+  return passages.join("\n") || cutText(whole, maxChars);
+}
+
+function toPieces(chunk: string): string[] {
+  if (chunk.length <= 2 * PIECE_LENGTH) return [chunk];
+  const pieces: string[] = [];
+  for (let at = 0; at < chunk.length; at += pieces.at(-1)?.length ?? 0)
+    pieces.push(cutText(chunk.slice(at, at + PIECE_LENGTH + 1), PIECE_LENGTH));
+  return pieces;
 }

@@ -72,6 +72,8 @@ test("of a long document, a question gets the beginning and what bears on it", a
   expect(some.startsWith(`${chunks[0]}\n${chunks[1]}\n`)).toBe(true);
   expect(some.length).toBeLessThanOrEqual(300);
   expect(await passagesAbout(question, ["x".repeat(400)], 300)).toBe("x".repeat(300));
+  const chinese = `${"港口每天早上开放。".repeat(20_000)}任何一方都可以解除合同。`;
+  expect(await passagesAbout("怎么解除合同？", [chinese])).toContain("解除合同");
 });
 
 describe("an address", () => {

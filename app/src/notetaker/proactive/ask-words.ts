@@ -1,7 +1,7 @@
 /**
  * NAME     ask-words: reads whether a far-side turn asks something, and of whom
  * PURPOSE  A question about content gets a brief, a hand-over gets a cue, and only one put to the user is urgent.
- * SCOPE    Exports AddressReader and countWords, for the live cue engine.
+ * SCOPE    Exports AddressReader, for the live cue engine.
  */
 import { wholeName } from "#page/lib/common/whole-name.ts";
 
@@ -55,13 +55,6 @@ export class AddressReader {
     if (this.namesUser(text)) return true;
     return !this.namesAnother(text) && (DIRECT_PHRASE_RE.test(text) || ASK_RE.test(text));
   }
-}
-
-/** Also counts the words of scripts that are written without spaces. */
-export function countWords(text: string): number {
-  return [...new Intl.Segmenter(undefined, { granularity: "word" }).segment(text)].filter(
-    (part) => part.isWordLike,
-  ).length;
 }
 
 /** A person answers to the full name and to its first word. */

@@ -4,10 +4,11 @@
  * SCOPE    cuesWanted and ProactiveEngine. No timer, model call or screen read: the owner asks on its own ticks.
  * NOTES    After a decision call `begin`, then exactly one of `settle` and `settleMiss`, or it stays silent for good.
  */
+import { countWords } from "#main/shared/count-words.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { Channel } from "#main/speech/engine/types.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
-import { AddressReader, countWords, type CueKind } from "./ask-words.ts";
+import { AddressReader, type CueKind } from "./ask-words.ts";
 import { type Span, VoiceWindows } from "./voice-windows.ts";
 
 const DEFAULT_TUNING = {

@@ -88,7 +88,8 @@ export function createCommands(deps: CommandDeps) {
       case "undo":
         return press("z");
       case "redo":
-        return press("z", { shift: true });
+        // With Ctrl+Shift+Z, Word on Windows removes the formatting.
+        return isMac ? press("z", { shift: true }) : press("y");
       case "select-all":
         return press("a");
       case "go-end":

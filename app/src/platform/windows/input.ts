@@ -30,7 +30,7 @@ const BEFORE_MAX = 2 * ERASE_MAX;
 
 /** What spoken dictation commands need, and nothing else. */
 const KEYS: ReadonlySet<string> = new Set(
-  "a z b i u end home left right up down delete forwarddelete return tab escape".split(" "),
+  "a z y b i u end home left right up down delete forwarddelete return tab escape".split(" "),
 );
 
 type Inserted =

@@ -28,3 +28,9 @@ test("runs nothing for a relative file or a text that is no bundle id", async ()
   expect(await openWithApp("com.apple.FinalCut", "talk.fcpxml", { apps })).toBe(refused);
   expect(await openWithApp("com.apple.FinalCut", "/talk.fcpxml", { apps })).toBe("ran");
 });
+
+test("an editor that answers too late has taken the file", async () => {
+  const late = Object.assign(new Error("Command failed: open"), { killed: true });
+  const { apps } = pickAdapter("darwin", { run: () => Promise.reject(late) });
+  expect(await openWithApp("com.apple.FinalCut", "/talk.fcpxml", { apps })).toBe("");
+});

@@ -5,6 +5,7 @@
  */
 import { isAbsolute } from "node:path";
 import { platform } from "#main/platform/index.ts";
+import { runFailure } from "#main/platform/io.ts";
 import type { AppsArea } from "#main/platform/types.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
@@ -83,6 +84,8 @@ export async function openWithApp(
     await apps.tool("open", args, { timeout: TOOL_MS });
     return "";
   } catch (error) {
+    // An editor that is starting, or busy, answers late. The file is on its way all the same.
+    if (runFailure(error).reason === "timeout") return "";
     return cutText(errorMessage(error) || "it did not open", 200);
   }
 }

@@ -4,7 +4,9 @@ import { createFinalCut } from "#dev/editors/final-cut.ts";
 import { createHastyClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { createResolveReadback } from "../resolve/readback.ts";
+import { findExports } from "./find-exports.ts";
 import { createReadback, type ReadbackDeps, unpackFact } from "./index.ts";
+import { WAIT_MS, watch } from "./watch.ts";
 
 const folder = testFolder();
 const XML =
@@ -124,6 +126,27 @@ test("a read that goes on takes the newest export made meanwhile, a bundle too",
   const answer = await read({ since: Date.now() - 60_000 });
   expect(answer).toMatchObject({ ok: true, route: "resumed", fact: { file_name: "Trip.fcpxmld" } });
   expect(said).toEqual([]);
+});
+
+test("a computer that slept still waits for the export", async () => {
+  const awake = createHastyClock();
+  let [looks, slept] = [0, 0];
+  const seen = await watch(
+    { ...awake, now: () => awake.now() + slept },
+    {
+      dir: folder(),
+      find(entries) {
+        looks += 1;
+        if (looks === 2) slept = 3_600_000;
+        if (looks === 4) writeFileSync(folder("Late.fcpxml"), XML);
+        return findExports(entries);
+      },
+      since: 0,
+      waitMs: WAIT_MS.walkthrough,
+      signal: new AbortController().signal,
+    },
+  );
+  expect(seen).toMatchObject({ file: folder("Late.fcpxml") });
 });
 
 test("Premiere's and Resolve's timelines are taken from the user's own exports", async () => {

@@ -4,6 +4,7 @@
 import type { Dirent, Stats } from "node:fs";
 import { lstat, readdir } from "node:fs/promises";
 import { join } from "node:path";
+import { startAwakeTime } from "#main/editing/operator/awake-time.ts";
 import { MTIME_SLACK_MS } from "#main/editing/postconditions.ts";
 import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -40,7 +41,7 @@ export async function watch(
   clock: Clock,
   { dir, find, since, waitMs, signal }: WatchRequest,
 ): Promise<Seen | "timeout" | "stopped"> {
-  const deadline = clock.now() + waitMs;
+  const limit = startAwakeTime(clock, waitMs);
   for (;;) {
     if (signal.aborted) return "stopped";
     const found = await newest(dir, find, since);
@@ -51,7 +52,7 @@ export async function watch(
       if (again && again.size === found.stats.size)
         return { file: found.file, mtimeMs: again.mtimeMs, sizes: [found.stats.size, again.size] };
     }
-    if (clock.now() >= deadline) return "timeout";
+    if (limit.isOver()) return "timeout";
     await sleep(clock, POLL_MS, signal).catch(() => undefined);
   }
 }

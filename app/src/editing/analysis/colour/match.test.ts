@@ -44,7 +44,9 @@ const text = "LUT_3D_SIZE 2\n";
 test("writes one grade once, and never over another file", () => {
   const file = writeLut(folder(), text, {}, "ottervale-grade");
   expect(file).toMatch(/ottervale-grade-[0-9a-f]{12}\.cube$/);
+  fs.utimesSync(file, 1, 1);
   expect(writeLut(folder(), text, {}, "ottervale-grade")).toBe(file);
+  expect(fs.statSync(file).mtimeMs).toBeGreaterThan(1000); // the newest again
   fs.writeFileSync(file, "changed by hand");
   expect(() => writeLut(folder(), text, {}, "ottervale-grade")).toThrow("EEXIST");
   expect(fs.readFileSync(file, "utf8")).toBe("changed by hand");

@@ -6,7 +6,7 @@
  */
 import fs from "node:fs";
 import path from "node:path";
-import { errorCode } from "#main/shared/errors.ts";
+import { attempt, errorCode } from "#main/shared/errors.ts";
 import { sha256 } from "#main/shared/values.ts";
 import { type BakeOptions, type CubeLattice, bakeLattice, cubeText, sampleCube } from "./cube.ts";
 import { deltaE2000 } from "./lab.ts";
@@ -43,7 +43,7 @@ export interface MatchOptions extends BakeOptions {
 
 type LutFiles = Pick<
   typeof fs,
-  "openSync" | "writeFileSync" | "closeSync" | "rmSync" | "readFileSync"
+  "openSync" | "writeFileSync" | "closeSync" | "rmSync" | "readFileSync" | "utimesSync"
 >;
 
 const REFERENCE_PREFIX = "ottervale-reference";
@@ -108,7 +108,11 @@ export function writeLut(
   } catch (error) {
     if (errorCode(error) !== "EEXIST") throw error;
     const found = files.readFileSync(file, "utf8");
-    if (found === text) return file;
+    if (found === text) {
+      // Resolve is given the newest grade of the folder, and an earlier edit may have made this one.
+      attempt(() => files.utimesSync(file, new Date(), new Date()));
+      return file;
+    }
     // The app or the computer stopped in the middle of writing this very text.
     if (!text.startsWith(found)) throw error;
     handle = files.openSync(file, "w", 0o644);

@@ -13,6 +13,7 @@ import { buildFinalCutCatalog } from "./index.ts";
 import { keptCatalog } from "./kept-catalog.ts";
 import { applyMenuOverlay, menuOverlay } from "./menu-overlay.ts";
 import { BUNDLED_ROOTS, MOTION_RESOURCES } from "./places.ts";
+import { LANG_SCRIPT } from "./scripts.ts";
 
 const folder = testFolder();
 const NOW = Date.UTC(2026, 0, 5, 9);
@@ -140,6 +141,29 @@ test("the fingerprint moves with whatever is added, and only then", async () => 
   expect(await read()).toBe(before);
   rmSync(appPath, { recursive: true });
   expect(await read()).toBe("the app has no readable Info.plist");
+});
+
+test("another language of the menus moves the fingerprint, and an unknown one leaves a problem", async () => {
+  const { sources } = setUp();
+  const { script } = sources.apps;
+  const spoken = (language: string | null) => ({
+    ...sources,
+    apps: {
+      ...sources.apps,
+      script: async (...of: Parameters<typeof script>) => {
+        if (of[1] !== LANG_SCRIPT) return script(...of);
+        if (language === null) throw new Error("timed out");
+        return { stdout: `${language}\n`, stderr: "" };
+      },
+    },
+  });
+  const [german, english] = [
+    await catalogFingerprint(spoken("de")),
+    await catalogFingerprint(spoken("en")),
+  ];
+  expect(german).not.toEqual(english);
+  const built = await buildFinalCutCatalog({ ...spoken(null), now: () => NOW, lang: "auto" });
+  expect(built).toMatchObject({ catalog: { lang: "en", problems: [{ what: "language" }] } });
 });
 
 test("live menus give the keys that the user has now, for 30 days", async () => {

@@ -18,7 +18,7 @@ import { loopRootsOf } from "./loop-packs.ts";
 import { LUT_ROOTS, PROAPPS } from "./luts.ts";
 import { USER_TEMPLATES } from "./places.ts";
 import { auRootsOf } from "./plug-ins.ts";
-import { listFonts } from "./scripts.ts";
+import { listFonts, readUiLanguage } from "./scripts.ts";
 import { libraryRoots } from "./templates.ts";
 
 export type Fingerprint =
@@ -49,6 +49,8 @@ export async function catalogFingerprint({
 
   const lines = [["app", bundle, version, build].map(String).join("\t"), `system\t${release}`];
   lines.push(`info\t${await fileStamp(infoPlistOf(appPath))}`);
+  // The menus are found by their titles, which the catalog holds in one language.
+  lines.push(`language\t${await readUiLanguage(appPath, bundle, tools)}`);
   const proApps = [...LUT_ROOTS.map(([folder]) => folder), ...PRESET_FOLDERS];
   const roots: [label: string, path: string, options?: WalkOptions][] = [
     ...(home ? [["templates", join(home, USER_TEMPLATES)] as const] : []),

@@ -58,6 +58,8 @@ export async function buildFinalCutCatalog(options: BuildOptions): Promise<Built
   const lang = asked && LANG_RE.test(asked) ? asked : "en";
 
   const problems: EditorCatalog["problems"] = [];
+  if (options.lang === "auto" && !asked)
+    problems.push({ what: "language", why: "the app's language is not known" });
   const section = async <Read>(what: string, read: () => Promise<Read>, instead: Read) => {
     try {
       return await read();

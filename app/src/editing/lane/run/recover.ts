@@ -114,24 +114,27 @@ export async function resume(
 
   const lines = linesFor(run.lang);
   const { jobId, state } = run;
+  const offerCard = () => showCard(lane, run, "carry-on", carryOnCard({ name: runName(run) }));
   lane.starting.add(runId);
   const started = await startAgain(lane, run, via);
   lane.starting.delete(runId);
   if (!started) {
     if (stateOf(run) !== state) return { ok: false, error: "stopped" };
     tell(lane, run, STORY_LINES.noPile);
-    showCard(lane, run, "carry-on", carryOnCard({ name: runName(run) })); // once their drive is back
+    offerCard(); // for when their drive is back
     return { ok: false, error: "no-pile" };
   }
   const { answer, events } = started;
   if (answer?.["ok"] !== true) {
+    if (stateOf(run) !== state) return { ok: false, error: "stopped" };
     // Nothing was paid yet, and everything that was read is kept.
-    if (run.mode && !run.approval && ["interrupted", "failed"].includes(stateOf(run))) {
+    if (run.mode && !run.approval && ["interrupted", "failed"].includes(state)) {
       delete run.jobId;
       return readOn(lane, run, { ...event, phase: "read" });
     }
     record(lane, run, { type: "refused", event: "resume", why: "not-resumed" });
     tell(lane, run, lines.cantCarryOn);
+    if (answer === null) offerCard(); // the disk may be full just now
     return { ok: false, error: "not-resumed" };
   }
   run.quiet = false;

@@ -464,7 +464,7 @@ describe("reading clips", () => {
 test.each(["its job failed", "its storyboard's yes could not start it"])(
   "what was paid for a film is kept when %s",
   async (trouble) => {
-    const { lane, answers, script, boarded, until, stateOf, namesOf } = setUp();
+    const { lane, deps, answers, script, boarded, until, stateOf, namesOf } = setUp();
     const runId = await boarded();
     const starts = trouble === "its job failed";
     if (!starts) answers["start"] = { ok: false, error: "the disk is full" };
@@ -475,6 +475,10 @@ test.each(["its job failed", "its storyboard's yes could not start it"])(
     await lane.cardAction("video-carry-on");
     expect(stateOf(runId)).toBe("failed");
     script.status = "ok";
+    const { resume } = deps.jobs;
+    deps.jobs.resume = async () => Promise.reject(new Error("no space left on device"));
+    await lane.cardAction("video-carry-on");
+    deps.jobs.resume = resume;
     await lane.cardAction("video-carry-on");
     expect(stateOf(runId)).toBe("running");
     expect(namesOf("resume")).toHaveLength(1);

@@ -26,6 +26,7 @@ test.each([
   ["carry on", { interrupted: true }, "resume"],
   ["play the movie", { delivered: true, movie: true }, "open-movie"],
   ["make it shorter", { board: true }, "board"],
+  ["Remove the last paragraph", { board: true }, "none"],
   ["tighten the ending", { delivered: true, promptWaiting: true }, "revise"],
   ["Moxel!", { pending, answer: "yes" }, "none"],
 ])("%j with %j is %s", (transcript, facts, kind) => {

@@ -55,6 +55,9 @@ const OPEN_MOVIE_WORDS = turns(
 );
 const BOARD_RE =
   /^(?:(?:ok|okay|yes|but|and|well) )*(?:make it (?:shorter|longer|vertical|faster|slower)|drop|swap|take out|remove|leave out|use|put back|open with|start with|end with|another story|change the (?:music|order|ending|opening))(?= |$)/;
+/** Said of a text or a file. A storyboard can wait for days. */
+const ELSEWHERE_RE =
+  /\b(?:paragraph|sentence|bullet|comma|semicolon|cell|column|slide|email|message|tab|file|folder|document)s?\b/;
 
 // ---- Changes to a delivered edit
 
@@ -115,7 +118,7 @@ export function laneTurn(given: unknown): LaneTurn {
     if (target === "prompt") return { kind: "none" };
   }
   if (live && (command === "stop" || STOP_WORDS.has(words))) return { kind: "stop" };
-  if (is("board") && BOARD_RE.test(words)) return { kind: "board" };
+  if (is("board") && BOARD_RE.test(words) && !ELSEWHERE_RE.test(words)) return { kind: "board" };
   if (is("started") && (command === "status" || STATUS_WORDS.has(words))) return { kind: "status" };
   if (is("interrupted") && RESUME_WORDS.has(words)) return { kind: "resume" };
   if (is("movie") && OPEN_MOVIE_WORDS.has(words)) return { kind: "open-movie" };

@@ -62,6 +62,7 @@ export async function brollAnswer(
   lane.starting.delete(runId);
   if (answer?.["ok"] !== true) {
     for (const held of events) onJobEvent(lane, held);
+    if (stateOf(run) !== "awaiting-broll") return refused("stopped");
     tell(lane, run, BROLL_LINES.changed);
     if (!(await brollGate(lane, run))) onJobEvent(lane, { type: "job-failed", jobId });
     return refused("not-taken");
@@ -77,6 +78,9 @@ export async function brollAnswer(
   for (const held of events) onJobEvent(lane, held);
   return { ok: true, accepted };
 }
+
+/** The state after a wait: it may have changed meanwhile. */
+const stateOf = ({ state }: EditRun): EditRun["state"] => state;
 
 /** The Edit Studio plays and exports only files that the run names, from folders that the user chose. */
 function keepUsed(run: EditRun, accept: readonly string[]): void {

@@ -46,6 +46,11 @@ describe("a field", () => {
     { path: "captions.glossary", given: ["Kåre=kore"], stored: ["Kåre=kore"] },
     { path: "texts", given: [text], stored: [text] },
     { path: "texts", given: [{ ...text, toS: 1.4 }], stored: undefined },
+    {
+      path: "texts",
+      given: [{ ...text, fromS: 1.8, toS: 2.3 }],
+      stored: [{ ...text, fromS: 1.8, toS: 2.3 }],
+    },
     { path: "texts", given: [{ ...text, sub: "" }], stored: undefined },
     {
       path: "texts",

@@ -171,7 +171,8 @@ function rhythmOf(value: unknown): { everyS: number; scale: number } | undefined
 function stretchOf({ fromS, toS }: UnknownRecord, minS: number): Stretch | undefined {
   const bounds = { min: 0, max: MAX_S };
   if (!isWithin(fromS, bounds) || !isWithin(toS, bounds)) return undefined;
-  return toS > fromS && toS - fromS >= minS ? { fromS, toS } : undefined;
+  // 2.3 - 1.8 is a little less than 0.5.
+  return toS > fromS && toS - fromS > minS - 1e-6 ? { fromS, toS } : undefined;
 }
 
 function scenesOf(

@@ -55,6 +55,8 @@ const WAITS: ReadonlyMap<string, (name: string) => string> = new Map<
 ]);
 /** Puts an answer off. It must not cost the user a film whose story is paid for. */
 const LATER = /^(?:(?:no|nope|nah) )?(?:later|maybe later|not now|not yet|baad mein|abhi nahin?)$/;
+/** As the card that offers to check an edit words its yes. */
+const CHECK_YES = /^(?:(?:yes|yeah|yep) )?check(?: it| them)?$/;
 /** How long after a cut-off question the hold that cut it may have meant it. */
 const OVERLAP_MS = 2000;
 
@@ -75,6 +77,7 @@ export function answerFor(
   if (FILLER_NEVER.has(kind) && fillerOnly(transcript)) return null;
   const [, look] = (kind === "proof-look" && LOOK_ANSWER.exec(normalize(transcript))) || [];
   if (look) return look === "do" ? "yes" : "no";
+  if (kind === "proof" && !named && CHECK_YES.test(normalize(transcript))) return "yes";
   return spokenAnswer(transcript, HEAR_KIND.get(kind) ?? kind, { named });
 }
 

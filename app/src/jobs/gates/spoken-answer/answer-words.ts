@@ -45,7 +45,7 @@ export const YES = phrases(
 );
 export const NO = phrases(
   "no|nope|nah|not now|not yet|don't|do not|no thanks|no thank you|never mind|nevermind|leave it" +
-    "|forget it|maybe later|later|cancel|cancel it|stop",
+    "|forget it|maybe later|later|cancel|cancel it|stop|stop here",
 );
 export const FILLER = phrases("ok|okay");
 export const OPENERS = phrases("yes|yeah|yep|yup|sure|ok|okay|alright|all right");
@@ -56,13 +56,13 @@ export const OWN_YES: ByKind = {
   budget: phrases("go on|carry on|continue|keep going"),
   open: phrases("open it|show me|show it to me"),
   "by-hand": phrases("show me|show me how|walk me through it"),
-  add: phrases("add it|add them"),
+  add: phrases("add|add it|add them"),
   import: phrases("import it|bring it in|add it"),
-  export: phrases("export it"),
+  export: phrases("export|export it"),
   "carry-on": phrases("carry on|go on|continue|resume|keep going"),
   price: phrases("start|start it|make it"),
   storyboard: phrases("make it|looks good|make the film"),
-  broll: phrases("use them|use it|add them"),
+  broll: phrases("use these|use them|use it|add them"),
 };
 
 /** What a spoken line tells the user to say. */

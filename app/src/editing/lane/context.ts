@@ -37,6 +37,8 @@ export interface Question {
   until: number;
   /** Of the card it asks about. */
   hash: string | null;
+  /** It asks whether to change a finished edit. */
+  isChange: boolean;
 }
 
 export interface QueuedCard {

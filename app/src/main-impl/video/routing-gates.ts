@@ -11,7 +11,7 @@ import {
   videoTurnKind,
 } from "#main/editing/gates/video-turn/index.ts";
 import type { EditingLane } from "#main/editing/lane/index.ts";
-import { answerFor } from "#main/editing/lane/spoken-turns/answers.ts";
+import { answerFor, answerTo } from "#main/editing/lane/spoken-turns/answers.ts";
 import { KNOWN_IDS } from "#main/jobs/editor-app.ts";
 import type {
   EditingGates,
@@ -74,9 +74,10 @@ export function laneForRouting(
       videoAnswerOf(words, asked, options) {
         // Another question may have been heard since, and the words may answer that one.
         const heard = lane.questions().filter((question) => question.heard);
-        const answers = [asked, ...heard.map(({ kind }) => kind)].map((kind) =>
-          answerFor(kind, words, options),
-        );
+        const answers = [
+          answerFor(asked, words, options),
+          ...heard.map((question) => answerTo(question, words, options)),
+        ];
         return answers.find((answer) => answer !== null) ?? null;
       },
     },

@@ -39,6 +39,9 @@ test.each([
   ["make a 60-second version", true],
   ["I'd like a shorter version", true],
   ["could you make the music a bit quieter", true],
+  ["can you take the captions off", true],
+  ["get rid of the captions", true],
+  ["take it off", false],
   ["how do I tighten the ending", false],
   ["thanks", false],
 ])("%j asks for a change: %s", (said, asks) => {

@@ -70,10 +70,12 @@ const NEW_EDIT_RE =
   /^(?:(?:(?:make|do|give me|create|i want|i'd like|i need) (?:me )?)?(?:an?|another) (?:new |different |(?:[\w-]+ )?(?:shorter|longer|vertical|square) |[\w-]+ )?(?:version|cut|edit)|start over|start again|redo it|do it again)(?= |$)/;
 const VERBS =
   "add|remove|cut out|cut|take out|trim|tighten|shorten|lengthen|move|swap|replace|change|fix|make|turn up|turn down|turn" +
-  "|lower|raise|bring back|restore|keep|put back|put|use|zoom in on|zoom|speed up|slow down|blur|mute|drop|lose|delete|smooth";
+  "|lower|raise|bring back|restore|keep|put back|put|use|zoom in on|zoom|speed up|slow down|blur|mute|drop|lose|delete|get rid of|smooth";
 const COMPARED =
   "bigger|smaller|louder|quieter|shorter|longer|brighter|darker|warmer|cooler|faster|slower|tighter";
-const CHANGE_RE = new RegExp(`^(?:(?:${VERBS}) (.+)|(.+) (?:${COMPARED}))$`);
+const CHANGE_RE = new RegExp(
+  `^(?:(?:${VERBS}) (.+)|take (.+) (?:off|out|away)|(.+) (?:${COMPARED}))$`,
+);
 const SOFTENERS = /(?:^| )(?:please|thanks|a bit|a little)(?= |$)/g;
 const PRONOUNS = turns(
   "it|this|that|them|these|those|me|him|her|us|you|the|a|an|up|down|out|in|on|off",
@@ -86,8 +88,8 @@ export function isChangeRequest(transcript: unknown): boolean {
   const body = turn.replace(OPENER_RE, "").trim();
   if (QUESTION_RE.test(body)) return false;
   if (NEW_EDIT_RE.test(body)) return true;
-  const [, object, subject] = CHANGE_RE.exec(body) ?? [];
-  const about = (object ?? subject ?? "").replace(SOFTENERS, " ").trim();
+  const [, object, taken, subject] = CHANGE_RE.exec(body) ?? [];
+  const about = (object ?? taken ?? subject ?? "").replace(SOFTENERS, " ").trim();
   return about.split(/\s+/).some((word) => word.length > 2 && !PRONOUNS.has(word));
 }
 

@@ -14,6 +14,7 @@ interface AskOptions {
   /** Raised by the lane itself, not in answer to the user. */
   later?: boolean;
   hash?: string | null;
+  isChange?: boolean;
 }
 
 export function ask(
@@ -22,7 +23,7 @@ export function ask(
   kind: QuestionKind,
   line: string,
   notice: string,
-  { later = false, hash = null }: AskOptions = {},
+  { later = false, hash = null, isChange = false }: AskOptions = {},
 ): void {
   if (isGone(lane, run)) return;
   dropQuestions(lane, run.id, kind);
@@ -37,6 +38,7 @@ export function ask(
     heardAt: null,
     until: now + PENDING_MS,
     hash,
+    isChange,
   };
   const said = sayLine(lane, run, line, { later, notice });
   lane.deps.audit.write(run.id, {

@@ -261,7 +261,7 @@ function showChange(
   if (run.entry !== "voice") return;
   const lines = linesFor(run.lang);
   const line = lines.price(name, minutesText(run.eta_s), priceText(credits, run.engine));
-  ask(lane, run, "start", line, lines.reviseNotice(project), { hash });
+  ask(lane, run, "start", line, lines.reviseNotice(project), { hash, isChange: true });
 }
 
 export type RevisedByHand =

@@ -50,6 +50,15 @@ describe("a change to a delivered edit", () => {
     expect(stateOf(runId)).toMatch(/^delivered/);
   });
 
+  test("is made when the words on its card's button are said", async () => {
+    const { lane, namesOf, clock } = await delivered();
+    await lane.turn("take the captions off", { heldSince: clock.now(), finalCutFront: true });
+    await clock.advance(1000);
+    const said = await lane.turn("Make the change.", { heldSince: clock.now() });
+    expect(said).toEqual({ handled: true, kind: "answer" });
+    expect([namesOf("revise").length, namesOf("start").length]).toEqual([1, 2]);
+  });
+
   test("that can't be made leaves the edit as it was, and says why", async () => {
     const { lane, runId, said, answers } = await delivered();
     const blocked = [{ ask: "a new song", why: "there is no music in it" }];

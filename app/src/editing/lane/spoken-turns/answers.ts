@@ -57,6 +57,8 @@ const WAITS: ReadonlyMap<string, (name: string) => string> = new Map<
 const LATER = /^(?:(?:no|nope|nah) )?(?:later|maybe later|not now|not yet|baad mein|abhi nahin?)$/;
 /** As the card that offers to check an edit words its yes. */
 const CHECK_YES = /^(?:(?:yes|yeah|yep) )?check(?: it| them)?$/;
+/** As the card of a change words its yes. A plan's card could mean another thing by it. */
+const CHANGE_YES = /^(?:(?:yes|yeah|yep) )?make (?:the|that|this) change$/;
 /** How long after a cut-off question the hold that cut it may have meant it. */
 const OVERLAP_MS = 2000;
 
@@ -79,6 +81,15 @@ export function answerFor(
   if (look) return look === "do" ? "yes" : "no";
   if (kind === "proof" && !named && CHECK_YES.test(normalize(transcript))) return "yes";
   return spokenAnswer(transcript, HEAR_KIND.get(kind) ?? kind, { named });
+}
+
+export function answerTo(
+  { kind, isChange }: Pick<Question, "kind" | "isChange">,
+  transcript: string,
+  options: { named?: boolean } = {},
+): Answer {
+  const saysSo = isChange && !options.named && CHANGE_YES.test(normalize(transcript));
+  return saysSo ? "yes" : answerFor(kind, transcript, options);
 }
 
 /** The questions that this hold can answer, oldest first. */
@@ -118,7 +129,7 @@ export async function answerQuestion(
   hold: Hold,
 ): Promise<{ handled: boolean; which?: true }> {
   const answered = liveQuestions(lane, hold).flatMap((question) => {
-    const choice = answerFor(question.kind, transcript);
+    const choice = answerTo(question, transcript);
     return choice ? [{ question, choice }] : [];
   });
   const [first, ...others] = answered;

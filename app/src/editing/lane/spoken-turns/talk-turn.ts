@@ -32,7 +32,7 @@ import {
   tellProgress,
 } from "./run-words.ts";
 import { editorTarget, showInEditor } from "./kept-edit.ts";
-import { answerFor, answerQuestion, type Hold, liveQuestions } from "./answers.ts";
+import { answerQuestion, answerTo, type Hold, liveQuestions } from "./answers.ts";
 
 /** What is in front while the user speaks or types. */
 export interface Front {
@@ -70,8 +70,8 @@ export async function turn(
     transcript,
     command: spokenCommand(transcript),
     pending: pending ? { kind: pending.kind, runId: pending.runId } : null,
-    answer: pending && answerFor(pending.kind, transcript),
-    answerNamed: pending && answerFor(pending.kind, transcript, { named: true }),
+    answer: pending && answerTo(pending, transcript),
+    answerNamed: pending && answerTo(pending, transcript, { named: true }),
     promptWaiting: promptWaiting === true,
     promptAnswer,
     cardWords: cardWords === true,

@@ -127,7 +127,12 @@ reads("taskWordsFor", talk.taskWordsFor, [
   [search("a usb-c cable on amazon.in"), "Hey Moxel, buy me a USB-C cable on amazon.in."],
   [search("pizza"), "order karo pizza | order pizza kar do"],
   [search("two pizzas"), "could you order us two pizzas please?"],
-  [null, "buy | buy me | order these by date | should I buy a kettle | order cancel karo"],
+  [
+    null,
+    `buy | buy me | order these by date | should I buy a kettle | order cancel karo
+    buy this | order it | order the cheapest one | reorder the slides | order them from small to large
+    order me a cab | order pizza and text Sam that food is coming`,
+  ],
 ]);
 
 test("a purchase runs as a search, which commits nothing", () => {

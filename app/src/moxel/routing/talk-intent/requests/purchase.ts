@@ -5,16 +5,25 @@
  */
 import { lowerCased, type Transcript, withoutWake } from "../normalize.ts";
 import { LEAD, POLITE, WANT } from "../openers.ts";
+import { DO_VERB } from "./acts.ts";
 import { anyOf, singleSpaced, someWords } from "#main/shared/patterns.ts";
 
 /** "Order these by date" sorts. */
-const NOT_SORTING = `(?! of | ${someWords(0, 5)}(?:alphabetically|chronologically|by (?:date|name|size|price|length)))`;
+const NOT_SORTING = `(?! of | ${someWords(0, 5)}(?:alphabetically|chronologically|(?:by (?:date|name|size|price|length)|from [^ ]+ to)))
+  (?! ${someWords(0, 2)}(?:slides?|tabs|rows|columns|list|playlist|names|files|photos|pages|layers|sections|paragraphs|steps)(?: |$))`;
 /** "Order cancel karo", "order status": the order was placed before. */
-const NOT_PLACED = `(?! (?:cancel|track|return|wapa?s|vapa?s|status|history|details?|place|nahin?|mat|na)(?: |$))`;
-const BUY_VERB = anyOf`buy|purchase|(?:re-?)?order${NOT_SORTING}${NOT_PLACED}|(?:would|do) you mind (?:buying|ordering)`;
+const NOT_PLACED = `(?! (?:cancel|track|return|wapa?s|vapa?s|status|history|details?|summary|page|form|confirmation|number|for|from|up|place|nahin?|mat|na)(?: |$))`;
+const BUY_VERB = anyOf`buy|purchase(?! order)|(?:re-?)?order${NOT_SORTING}${NOT_PLACED}|(?:would|do) you mind (?:buying|ordering)`;
 const BUY_ASK_RE = new RegExp(`^(?:(?:${LEAD}|${POLITE}|${WANT}|go|go and) ){0,8}${BUY_VERB} (.+)`);
 
-/** Null when the words ask to buy nothing. */
+/** A search for these words would find nothing: they mean something on the screen, a ride, or a second act. */
+const NO_SEARCH_RE = new RegExp(
+  anyOf`^(?:it|this|that|these|those|them|now|around)(?: |$)|^(?:[^ ]+ of )(?:these|those|them)(?: |$)
+  |^(?:the |another )(?:first|second|third|last|next|other|cheapest|same|top)?(?: ?(?:one|again))?$
+  |^an? (?:uber|cab|taxi|ride|lyft|ola|refund|replacement)(?: |$)| (?:and|then) ${DO_VERB} `,
+);
+
+/** Null when the words ask to buy nothing, or nothing that a search could find. */
 export function taskWordsFor(transcript?: Transcript): string | null {
   // Not `normalize`: a site's address keeps its dots, and a product's name its hyphens.
   const kept = lowerCased(transcript).replace(/[^a-z0-9'.\s-]|\.(?![a-z0-9])/g, " ");
@@ -24,5 +33,7 @@ export function taskWordsFor(transcript?: Transcript): string | null {
       "",
     )
     .replace(/(?:^| )(?:for me please|for me|please)$/, "");
-  return bought ? `Look for ${bought} and open the best match’s product page` : null;
+  return bought && !NO_SEARCH_RE.test(bought)
+    ? `Look for ${bought} and open the best match’s product page`
+    : null;
 }

@@ -162,7 +162,7 @@ export const IMPLIED: readonly (readonly [string, RegExp])[] = [
 export const PERSONAL_SAID_RE =
   /(?<!\p{L})(?:my|our|mine|mera|mere|meri|apna|apne|apni|hamara|hamare) (?:\p{L}+ ){0,2}?(?:notes?|contacts?|messages?|texts?|address book)(?!\p{L})/u;
 export const NOTE_HERE_RE =
-  /(?<!\p{L})(?:this|that|the|these|those|ye|yeh|is) (?:\p{L}+ )?(?:notes?|footnotes?)(?!\p{L})/u;
+  /(?<!\p{L})(?:this|that|the|these|those|ye|yeh|is) (?:\p{L}+ )?(?:notes?|footnotes?)(?!\p{L})|(?<!\p{L})(?:add|put|leave|insert) an? (?:\p{L}+ )?note (?:to|on|in|under|beside) (?:this|that|these|the (?:slide|cell|page|document|photo|picture|pdf|paragraph|row|column|invoice|order|ticket))(?!\p{L})/u;
 export const CONTACT_HERE_RE =
   /(?<!\p{L})(?:this|that|the|these|those|ye|yeh|is) (?:\p{L}+ )?(?:contacts?)(?!\p{L})/u;
 export const MESSAGE_HERE_RE =

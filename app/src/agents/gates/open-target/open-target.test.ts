@@ -104,6 +104,20 @@ describe("checking an open against the task", () => {
   });
 });
 
+test.each([
+  ["Tell Ravi the Zoom link changed", null],
+  ["Let Priya know that the Excel file is ready", null],
+  ["Text mom that I'm on FaceTime", "Messages"],
+  ["Tell Ravi that I'm on Zoom on WhatsApp", "WhatsApp"],
+  ["Tell Ravi I'm late and open Spotify", "Spotify"],
+  ["Tell Ravi the total from Numbers", "Numbers"],
+  ["Add a note to this slide", null],
+  ["Add a note", "Notes"],
+])("what a message says names no app: “%s” works in %s", (task, app) => {
+  const permit = openPermit(task);
+  expect(permit?.any ? null : permit?.app).toBe(app);
+});
+
 test("a folder named like an app is not that app", () => {
   const task = "make a summary from Figma";
   expect(openPermit(task)?.app).toBe("Figma");

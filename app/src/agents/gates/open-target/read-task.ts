@@ -75,7 +75,7 @@ export const normalizeTask = (task: string): string => fold(romanWords(task));
 export function openIntent(t: string, folderSource?: FolderSource): OpenIntent {
   const folder = folderSource?.(t) ?? null;
   const readsFolder = folder !== null || READS_FOLDER_RE.test(t);
-  const words = withoutFolder(t, fold(folder?.name));
+  const words = withoutMessage(withoutFolder(t, fold(folder?.name)));
   const isOnWeb = webReader(words);
   const found = namedApps(words, isOnWeb);
   const onWeb = found.filter(({ word }) => isOnWeb(word));
@@ -127,6 +127,20 @@ function withoutFolder(t: string, name: string): string {
   return words
     .replace(/(?<![\p{L}\p{N}'-])(?:[\p{L}\p{N}'-]+ )(?=folder(?!\p{L}))/gu, blank)
     .replace(/(?<=(?<!\p{L})folder (?:called |named )?)(?:"[^"]{1,60}"|'[^']{1,60}')/gu, blank);
+}
+
+/** Where a message goes may be said after its words: "tell Sam I'm late on WhatsApp". */
+const MESSAGE_END =
+  "(?= (?:on|in|via|using|through) (?:whatsapp|slack|telegram|signal|teams|discord|messenger|instagram|linkedin|i?messages?|gmail|mail|outlook)(?: app)?[.!]?$| and (?:then )?(?:open|add|create|save|put|search|play|set|go to|check)(?!\\p{L})|$)";
+/** The words of a message, after whom it is for. */
+const MESSAGE_RE = new RegExp(
+  `(?<=(?:^|(?:and|then|please|moxel|you) )(?:(?:text|message|tell|ask|dm|ping|whatsapp|e-?mail|inform|reply to) (?!me |us )(?:[\\p{L}'-]+ ){1,4}?(?:(?:on|in) \\p{L}+ )?(?:that|saying|if|whether) |(?:text|tell) (?!me |us )[\\p{L}'-]+ (?!.{1,100} from )(?=(?:i|i'm|i'll|i've|we|we're|we'll|the|my|our|it|it's|he|she|they)(?!\\p{L}))|let (?!me |us )(?:[\\p{L}'-]+ ){1,3}?know (?:that )?)).{1,400}?${MESSAGE_END}`,
+  "gu",
+);
+
+/** An app that a message only speaks about is not the one to work in: "tell Sam the Zoom link changed". */
+function withoutMessage(t: string): string {
+  return t.replace(MESSAGE_RE, (found) => " ".repeat(found.length));
 }
 
 const MAC_SAID_RE = wordsRe([...BY_SAID.keys()]);

@@ -15,6 +15,7 @@ test.each([
   ["Go through all the invoices and mark them paid", "go-through", 30],
   ["Copy the total from Numbers into Notes", "apps", 30],
   ["Add a meeting to my calendar and email Sam", "apps", 30],
+  ["Write a report in Word about tents you find online", "apps", 30],
 ])("%j is a job: %s", (task, why, minutes) => {
   expect(jobShape(task)).toMatchObject({ job: true, why, boxMs: minutes * MINUTE });
 });

@@ -152,7 +152,7 @@ function statedCount(text: string): number | null {
 
 /** What a message is about, or whom it is from, is no place to work in: "remind me to email Sam". */
 const ASIDE_RE =
-  /(?<=\bremind me )(?:to|about)\b.*|\b(?:about|called|named|titled|saying)\b.*|(?<=\b(?:tell|ask|let|message|text)\b.*)\b(?:that|if|whether)\b.*|(?<=\b(?:e-?mails?|messages?|receipts?|invoices?) )from \w+|\b\w+ (?=(?:meeting|call|link|invite)\b)|(?<=^(?:please )?(?:download|install|update|uninstall|delete) )\w+/giu;
+  /(?<=\bremind me )(?:to|about)\b.*|\b(?:called|named|titled|saying)\b.*|(?<=\b(?:tell|ask|let|message|text|reply|e-?mail)\b.*)\b(?:about|that|if|whether)\b.*|(?<=\b(?:e-?mails?|messages?|receipts?|invoices?) )from \w+|\b\w+ (?=(?:meeting|call|link|invite)\b)|(?<=^(?:please )?(?:download|install|update|uninstall|delete) )\w+/giu;
 
 function placesNamed(text: string): number {
   const permit = openPermit(text.replace(ASIDE_RE, " "));

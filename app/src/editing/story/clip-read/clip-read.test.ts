@@ -1,5 +1,13 @@
 import { EventEmitter } from "node:events";
-import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { mkdtemp } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -129,7 +137,10 @@ test.each([
   "a disk that goes away at %s ends the read, so that its other clips are not given up",
   async (name, count) => {
     mkdirSync(folder("card"));
-    const { story } = read(pile("a.mov", `card/${name}`, "card/c.mov", "d.mov"));
+    const clips = pile("a.mov", `card/${name}`, "linked.mov");
+    renameSync(folder("linked.mov"), folder("card/c.mov"));
+    symlinkSync(folder("card/c.mov"), folder("linked.mov"));
+    const { story } = read(clips);
     expect(await story.done).toMatchObject({ state: "stopped", read: count, failed: [] });
   },
 );

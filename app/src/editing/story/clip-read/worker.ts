@@ -3,7 +3,8 @@
  * PURPOSE  A pile takes minutes to hours, and Moxel must keep moving.
  * SCOPE    Started by index.ts. Needs no desktop shell, and neither does anything that it imports.
  */
-import { stat } from "node:fs/promises";
+import { readlink, stat } from "node:fs/promises";
+import { dirname, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { isMainThread, parentPort, workerData } from "node:worker_threads";
 import { pickAdapter } from "#main/platform/index.ts";
@@ -81,7 +82,8 @@ async function readClips(
     const progress = { type: "progress", id: clip.id, done: i + 1, total } as const;
     const key = await stat(clip.file, { bigint: true }).then(fileKey, () => null);
     if (key === null) {
-      if (await isDiskGone(clip.file)) return { type: "end", state: "stopped", ...counts };
+      if (await isDiskGone(await linkedFile(clip.file)))
+        return { type: "end", state: "stopped", ...counts };
       counts.failed.push({ id: clip.id, why: "unreadable" });
       continue;
     }
@@ -95,7 +97,8 @@ async function readClips(
     const analysis = await analyse(clip, context).catch((error: unknown): Refused => {
       return { ok: false, why: reasonOf(error) };
     });
-    const isCutShort = isStopped() || (!analysis.ok && (await isDiskGone(clip.file)));
+    const isCutShort =
+      isStopped() || (!analysis.ok && (await isDiskGone(await linkedFile(clip.file))));
     if (isCutShort) return { type: "end", state: "stopped", ...counts };
     if (!analysis.ok) {
       counts.failed.push({ id: clip.id, why: analysis.why || "unreadable" });
@@ -107,6 +110,14 @@ async function readClips(
     send({ ...progress, cached: false });
   }
   return { type: "end", state: "done", ...counts };
+}
+
+/** The media of a Final Cut Pro library is often linked from another disk. */
+async function linkedFile(file: string): Promise<string> {
+  return readlink(file).then(
+    (target) => resolve(dirname(file), target),
+    () => file,
+  );
 }
 
 async function analyserIn(path: string): Promise<Analyse> {

@@ -97,7 +97,7 @@ export async function readClips(
     progress.start();
     const siblings = await siblingsOf(master.dir);
     const read = await readFacts(file, siblings, deps).catch(async (error: unknown) => {
-      isCutShort = await isDiskGone(file);
+      isCutShort = await isDiskGone(master.real);
       const why = cutText(errorMessage(error), MAX_REASON);
       rejects.push({ file, reason: "unreadable", why });
       return null;

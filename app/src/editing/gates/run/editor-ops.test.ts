@@ -1,13 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { TimelineHandles } from "#main/shared/video-wire.ts";
-import {
-  gesturesOf,
-  LOCK_WHY,
-  readEditorOps,
-  TOO_MANY_LINE,
-  TRIM_WHY,
-  UNSHOWN_LINE,
-} from "./editor-ops.ts";
+import { gesturesOf, LOCK_WHY, readEditorOps, TRIM_WHY, UNSHOWN_LINE } from "./editor-ops.ts";
 
 const words = ["Hello,", "two", "boats", "don’t", "sail"].map((w, at) => ({
   w,
@@ -79,6 +72,7 @@ describe("refuses", () => {
       why: "not-offered",
     },
     { name: "an unknown op", ops: [{ op: "constructor" }], why: "bad-op" },
+    { name: "too many ops", ops: Array.from({ length: 41 }, () => fix), why: "bad-ops" },
     {
       name: "a punch-in over the cap",
       ops: [{ op: "zoom_remove", id: "z1" }, { op: "zoom_add", word: 2, scale: 1.4 }, lock(2, 2.8)],
@@ -86,11 +80,6 @@ describe("refuses", () => {
     },
   ])("$name", ({ ops, why }) => {
     expect(read(ops)).toEqual({ ok: false, why });
-  });
-
-  test("more than one version takes, with a way on", () => {
-    const ops = Array.from({ length: 41 }, () => fix);
-    expect(read(ops)).toEqual({ ok: false, why: "bad-ops", line: TOO_MANY_LINE });
   });
 
   test("a character that captions can't show", () => {

@@ -10,8 +10,6 @@ import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 export const LOCK_WHY = "your change";
 export const TRIM_WHY = "trimmed by hand";
 export const UNSHOWN_LINE = "Captions can’t show one of those characters";
-export const TOO_MANY_LINE =
-  "That’s too many changes for one version. Take a few of them back first";
 export const GESTURES = ["trim", "restore", "caption", "punch"] as const;
 export type Gesture = (typeof GESTURES)[number];
 
@@ -65,8 +63,9 @@ export function readEditorOps(request: unknown, given: unknown): EditorOps {
   if (!Number.isInteger(base) || Number(base) < 1) return { ok: false, why: "bad-base" };
   const handles = readHandles(given);
   if (!handles) return { ok: false, why: "no-handles" };
-  if (!Array.isArray(ops) || ops.length === 0) return { ok: false, why: "bad-ops" };
-  if (ops.length > MAX_OPS) return { ok: false, why: "bad-ops", line: TOO_MANY_LINE };
+  if (!Array.isArray(ops) || ops.length === 0 || ops.length > MAX_OPS) {
+    return { ok: false, why: "bad-ops" };
+  }
 
   const rebuilt: EditOp[] = [];
   const gestures: Gesture[] = [];

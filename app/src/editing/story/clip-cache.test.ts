@@ -66,10 +66,11 @@ test("what could not be read now is asked again", async () => {
   const { probed, deps } = probing([
     { duration_from: "mvhd" },
     { problems: ["the file: EIO: i/o error"] },
+    { problems: ["the file's boxes: EIO: i/o error, read"] },
   ]);
-  for (const _ of "123") await readFacts(file, [], deps);
+  for (const _ of "1234") await readFacts(file, [], deps);
   expect(await readFacts(file, [], deps)).toMatchObject({ cached: true });
-  expect(probed).toHaveLength(3);
+  expect(probed).toHaveLength(4);
 });
 
 test("a cache that cannot be written costs only the cache", async () => {

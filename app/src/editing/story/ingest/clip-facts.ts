@@ -40,9 +40,10 @@ function isFacts(stored: unknown): stored is MediaFacts {
   return isRecord(stored) && stored["v"] === FACTS_VERSION;
 }
 
+/** The system's own words for a file that can't be read now: "the file's boxes: EIO: i/o error, read". */
+const UNREAD = /^the file:|: E[A-Z]+: /;
+
 /** A clip whose file or media framework did not answer may read better next time. */
 function isWhole({ duration_from, problems }: MediaFacts): boolean {
-  return (
-    duration_from === "avfoundation" && !problems.some((problem) => problem.startsWith("the file:"))
-  );
+  return duration_from === "avfoundation" && !problems.some((problem) => UNREAD.test(problem));
 }

@@ -98,7 +98,9 @@ export function classifyTalkIntent(
   const placed = classify(transcript, options);
   const acts =
     placed.intent === "task" || placed.intent === VIDEO_INTENT || UNSURE.includes(placed.reason);
-  return acts && takenBack(transcript) ? verdict("general", 0.85, "taken-back") : placed;
+  return acts && takenBack(transcript, placed.consequential === true)
+    ? verdict("general", 0.85, "taken-back")
+    : placed;
 }
 
 function classify(transcript?: Transcript, options?: TalkIntentOptions): TalkIntentVerdict {

@@ -14,11 +14,13 @@ const LEAD = anyOf`${TURN}|no|nope|nah|ok|okay|well|yeah|nahi|arr?e|yaar`;
 const LATER = anyOf` (?:i'?ll|i will|i can|let me) (?:[^ ]+ ?){1,8}`;
 const PLAIN = anyOf`never ?mind(?: that| it)?(?:${LATER})?|forget (?:it|about it|about that|i said anything)
   |scratch that|(?:i'?m )?(?:just |only )?(?:kidding|joking)|maybe not|(?:i'?d )?(?:rather|better) not|on second thoughts?
-  |wait|hold on|hang on|(?:re|ra)hne (?:do|de)|ja+ne (?:do|de)|chh?odo|mat kar(?:o|na)`;
+  |(?:re|ra)hne (?:do|de)|ja+ne (?:do|de)|chh?odo|mat kar(?:o|na)`;
 /** These may also be a part of the order: "close the tab, don't save". */
 const AFTER_LEAD = anyOf`no|don'?t(?: do (?:it|that|this))?|cancel (?:it|that)|leave (?:it|that)|not (?:now|yet)
   |nahi|mat [^ ]+(?: do| dena| karo| karna)?`;
 const WITHDRAWN_RE = whole`(?:${LEAD} ){0,4}${PLAIN}|(?:${LEAD} ){1,4}${AFTER_LEAD}`;
+/** "Mute me, hold on" is an order still; "send it, wait" may be none. */
+const PAUSES_RE = whole`(?:${LEAD} ){0,4}(?:wait|hold on|hang on)`;
 const ONLY_LEAD_RE = whole`${LEAD}(?: ${LEAD})*`;
 /** The recogniser may leave out the commas. */
 const RUN_ON_RE = closes`(?:${TURN} ){1,3}(?:no )?(?:${PLAIN}|${AFTER_LEAD})|just kidding`;
@@ -29,7 +31,8 @@ const SAYING_RE = opens`text|tell|reply|respond|answer|write|type|say|message|e 
   |comment|search|google|play|enter|rsvp`;
 const TAIL_MAX_PARTS = 4;
 
-export function takenBack(transcript: Transcript): boolean {
+/** `commits`: the order cannot be undone, so a "wait" is enough. */
+export function takenBack(transcript: Transcript, commits: boolean): boolean {
   const raw = transcript ?? "";
   const { text } = normalize(raw);
   const says = SAYING_RE.test(bareAsk(text));
@@ -46,7 +49,9 @@ export function takenBack(transcript: Transcript): boolean {
     taken += 1;
     tail = `${part} ${tail}`.trim();
     const isContent = says && /^[,:\s]+$/.test(parts[at - 1] ?? "") && !TURNS_RE.test(plain(tail));
-    if (isContent || !WITHDRAWN_RE.test(plain(tail))) continue;
+    const end = plain(tail);
+    const isBack = WITHDRAWN_RE.test(end) || (commits && PAUSES_RE.test(end));
+    if (isContent || !isBack) continue;
     const order = plain(parts.slice(0, at - 1).join(" "));
     return order !== "" && !ONLY_LEAD_RE.test(order);
   }

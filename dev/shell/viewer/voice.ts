@@ -102,6 +102,8 @@ function replaceMicrophone(
         void context.close();
       });
       source.start();
+      // A context without a working sound device never plays, and its source never ends.
+      setTimeout(() => own === opens && finish(false), buffer.duration * 1000 + sound.openMs);
       return output.stream;
     };
   });

@@ -126,8 +126,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   });
   /** The offered call that the next start answers. */
   let _offerStartKey: string | null = null;
-  const signInFirst = () =>
-    features.stt.sttRoute("meeting").engine === "unavailable" ? NOTES_LINES.signIn : null;
+  const signInFirst = () => (isTranscribable(core, features) ? null : NOTES_LINES.signIn);
   const listening = createListenState<Recorder>({
     send,
     discussions,
@@ -321,6 +320,13 @@ function catchUpAfterSleep(
 
 /** Otherwise the main process captures the far side of a call. */
 const pageHearsFarSide = (): boolean => platform().sound.captureVia() === "renderer";
+
+function isTranscribable({ settings }: Core, { stt, onDevice }: Features): boolean {
+  const { engine } = stt.sttRoute("meeting");
+  if (engine !== "on-device") return engine !== "unavailable";
+  // A start without a model downloads one, if a developer has allowed that.
+  return onDevice?.status().ready === true || settings.getSettings().autoDownloadModels;
+}
 
 function nativeMicCaptureOn({ settings }: Core): boolean {
   return settings.getSettings().nativeMicCapture && systemNativeMic() !== null;

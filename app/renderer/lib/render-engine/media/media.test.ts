@@ -107,7 +107,7 @@ test("a disk that comes back after a sleep doesn't end the export, and one that 
   vi.useFakeTimers();
   try {
     let failures = 2;
-    const stat = async () => ({ exists: true, isFile: true, size: 3 });
+    const stat = async () => ({ exists: true, isFile: true, size: 2 * PAGE });
     const read = async () => {
       if (failures-- > 0) throw new Error("EIO");
       return Uint8Array.of(1, 2, 3);
@@ -116,10 +116,12 @@ test("a disk that comes back after a sleep doesn't end the export, and one that 
     await vi.runAllTimersAsync();
     expect(await back).toEqual(Uint8Array.of(1, 2, 3));
     failures = Infinity;
-    const gone = expect((await openFile({ stat, read }, "talk")).read(0, 3)).rejects;
-    const told = gone.toMatchObject({ code: "media_unreadable", media: "talk" });
+    const talk = await openFile({ stat, read }, "talk");
+    const gone = { code: "media_unreadable", media: "talk" };
+    const told = expect(talk.read(0, 3)).rejects.toMatchObject(gone);
     await vi.runAllTimersAsync();
     await told;
+    await expect(talk.read(PAGE, 3)).rejects.toMatchObject(gone); // without another wait
   } finally {
     vi.useRealTimers();
   }

@@ -54,8 +54,9 @@ export async function openFile(files: MediaFiles, id: string): Promise<OpenFile>
   const { exists, isFile, size = 0 } = await files.stat(id);
   if (!exists) throw new RenderError("media_missing", "a media file is missing", { media: id });
   if (!isFile) throw unreadable(id, "it is not a file");
+  let waits = DISK_WAITS_MS;
   const read: Read = async (offset, length) => {
-    for (const wait of DISK_WAITS_MS) {
+    for (const wait of waits) {
       try {
         return await files.read(id, offset, length);
       } catch {
@@ -63,6 +64,7 @@ export async function openFile(files: MediaFiles, id: string): Promise<OpenFile>
       }
     }
     return files.read(id, offset, length).catch(() => {
+      waits = []; // a job that goes on without this picture would wait again for each later one
       throw unreadable(id, "it can't be read any more");
     });
   };

@@ -47,7 +47,7 @@ test("a song and a camera that were chosen for a spoken request belong to the ed
   });
   Object.assign(answers["plan"] ?? {}, { song: "/song.m4a", cameras: ["/side.mov"] });
   const runId = await asked();
-  expect(lane.studioSeed(runId)).toMatchObject({ song: "/song.m4a" });
+  expect(lane.studioSeed(runId)).toMatchObject({ song: "/song.m4a", cameras: ["/side.mov"] });
   await lane.cardAction("video-start");
   lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
   await vi.waitFor(() => expect(stateOf(runId)).toMatch(/^delivered/));

@@ -62,7 +62,7 @@ export function studioEditorSeed(lane: Lane, runId: string) {
 function seedOf(lane: Lane, run: EditRun) {
   const { spec } = validateSpec(run.spec ?? specOf(run));
   if (!spec) return { ok: false as const, why: "no-spec" };
-  const { file = "", source, editor = "finalcut", asked, finalCut, picks } = run;
+  const { file = "", source, editor = "finalcut", asked, finalCut, picks, used } = run;
   const positive = (size: unknown) => (isNumber(size) && size > 0 ? size : null);
   return {
     ok: true as const,
@@ -79,6 +79,7 @@ function seedOf(lane: Lane, run: EditRun) {
     words: asked?.words ?? "",
     spec,
     song: absolute(picks?.music),
+    cameras: allAbsolute(used?.cameras),
     finalCut: finalCut ?? null,
     editorOnly: lane.deps.flags().pc,
   };

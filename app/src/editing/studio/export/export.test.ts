@@ -157,22 +157,30 @@ test.each([
 });
 
 test.each([
-  { name: "a movie", end: null, told: { kind: "done", text: "“Trip.mp4” is ready." } },
+  { name: "a movie", end: make, told: { kind: "done", text: "“Trip.mp4” is ready." } },
+  {
+    name: "a movie without its captions file",
+    end: (spec: RenderSpecWire) => ({ ...make(spec), srt: null }),
+    told: {
+      kind: "warning",
+      text: "“Trip.mp4” is ready, but its captions file couldn’t be saved.",
+    },
+  },
   {
     name: "a failure",
-    end: failure("disk_full", "No space"),
+    end: () => failure("disk_full", "No space"),
     told: {
       kind: "warning",
       text: "No space. Say “open my last edit” and export it again.",
     },
   },
-  { name: "a stop", end: failure("cancelled"), told: null },
+  { name: "a stop", end: () => failure("cancelled"), told: null },
 ])("$name that the closed window can't show is told: $told.kind", async ({ end, told }) => {
   const { studio, isSeen, tell } = exporterFor(folder("Trip.mp4"), (spec) => {
     isSeen.mockReturnValue(false);
-    return end ?? make(spec);
+    return end(spec);
   });
-  await studio.start(request());
+  await studio.start(request({ captions: "sidecar" }));
   expect(tell.mock.calls).toEqual(told ? [[told]] : []);
 });
 

@@ -59,6 +59,10 @@ export interface StudioExport {
 
 /** Null for an end that the user asked for. */
 function endText(end: ExportState): { kind: "done" | "warning"; text: string } | null {
+  if (end.state === "done" && end.srtMissed) {
+    const text = `“${end.name}” is ready, but its captions file couldn’t be saved.`;
+    return { kind: "warning", text };
+  }
   if (end.state === "done") return { kind: "done", text: `“${end.name}” is ready.` };
   if (end.state !== "failed") return null;
   const why = end.words ?? "The export stopped";

@@ -124,7 +124,12 @@ export function openEdit(
     seq: 0,
     pricing: false,
     picking: false,
-    picks: { music: made ? null : seed.song, cameras: [], reference: null, broll: [] },
+    picks: {
+      music: made ? null : seed.song,
+      cameras: made ? [] : seed.cameras,
+      reference: null,
+      broll: [],
+    },
     preset: preset ? { id: preset } : null,
     price: { state: "none", line: null, why: null },
     stills: studio.deps.stills.forSeed(seed).catch(() => refused("unread")),

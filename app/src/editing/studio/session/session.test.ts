@@ -33,6 +33,7 @@ function createRig() {
     words: "cut the pauses",
     spec: setField(defaultSpec(), "captions.look", "neon"),
     song: null as string | null,
+    cameras: [] as string[],
     finalCut: null,
     editorOnly: false,
   };
@@ -232,17 +233,21 @@ test("a song is sent with the price only while it may be read", async () => {
   expect(sent).toEqual([folder("song.m4a"), null]);
 });
 
-test("a song that was chosen for a spoken request stays when its plan is changed", async () => {
+test("a song and a camera that were chosen for a spoken request stay when its plan is changed", async () => {
   const { session, lane, issued } = rig;
-  const song = folder("song.m4a");
+  const [song, side] = [folder("song.m4a"), folder("side.mov")];
   const seedOf = lane.studioSeed.getMockImplementation()!;
-  lane.studioSeed.mockImplementation((runId) => ({ ...seedOf(runId), song }));
-  issued.issue(song);
-  expect(await session.open("edit-1")).toMatchObject({ ctx: { picked: { music: "song.m4a" } } });
+  lane.studioSeed.mockImplementation((runId) => ({ ...seedOf(runId), song, cameras: [side] }));
+  issued.issue([song, side]);
+  expect(await session.open("edit-1")).toMatchObject({
+    ctx: { picked: { music: "song.m4a", cameras: ["side.mov"] } },
+  });
   await session.set("captions.look", "boxed");
   await session.price();
   expect(lane.request).toHaveBeenCalledWith(
-    expect.objectContaining({ picks: expect.objectContaining({ music: song }) }),
+    expect.objectContaining({
+      picks: expect.objectContaining({ music: song, cameras: [side] }),
+    }),
   );
 });
 

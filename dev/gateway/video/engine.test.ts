@@ -211,6 +211,11 @@ describe("a delivered edit", () => {
     expect(rig.charges).toHaveLength(4);
   });
 
+  test("loses its captions when they are to be taken off", async () => {
+    const answer = await change(await edited({}), { request: "take the captions off" });
+    expect(answer).toMatchObject({ plan: { changes: ["captions", "export"] } });
+  });
+
   test("says what it can't do, and stays as it is", async () => {
     const rig = await edited({ clarity: "heavy" });
     expect(await change(rig, { request: "make it snow" })).toMatchObject({

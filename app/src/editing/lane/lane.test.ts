@@ -179,12 +179,16 @@ test("a finished edit stays a file in its folder, which opens in its editor", as
 });
 
 test("a finished edit whose job can't be read now is delivered once it is carried on", async () => {
-  const { lane, answers, asked, stateOf } = setUp();
+  const { lane, answers, asked, said, stateOf } = setUp();
   const runId = await asked();
   await lane.cardAction("video-start");
   answers["status"] = { ok: false, error: "no job with that id" };
   lane.onJobEvent({ type: "job-done", jobId: "job-1" });
   await vi.waitFor(() => expect(lane.frontCard()).toEqual({ kind: "carry-on", runId }));
+  expect(said).not.toContain("I couldn't carry on with that edit.");
+  await lane.cardAction("video-carry-on");
+  await vi.waitFor(() => expect(lane.frontCard()).toEqual({ kind: "carry-on", runId }));
+  expect(said).toContain("I couldn't carry on with that edit.");
   answers["status"] = { ok: true, job: { files: [] } };
   await lane.cardAction("video-carry-on");
   await vi.waitFor(() => expect(stateOf(runId)).toBe("delivered-with-gaps"));

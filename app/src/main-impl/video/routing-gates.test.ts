@@ -42,6 +42,19 @@ test("an answer to the newer of two questions is not lost", async () => {
   expect(routing.gates.videoAnswerOf("hello", "import", { named: false })).toBeNull();
 });
 
+test("a stop answers no question while something drives the input", () => {
+  const runs = ["session-1"];
+  const { gates } = laneForRouting(
+    scriptLane(folder).lane,
+    () => {},
+    () => runs,
+  );
+  expect(gates.videoAnswerOf("Stop!", "start", { named: false })).toBeNull();
+  expect(gates.videoAnswerOf("no", "start", { named: false })).toBe("no");
+  runs.pop();
+  expect(gates.videoAnswerOf("Stop!", "start", { named: false })).toBe("no");
+});
+
 test("a bare stop is for the run that drives the input, not for an edit in the background", async () => {
   const { lane, asked, stateOf } = scriptLane(folder);
   const runId = await asked();

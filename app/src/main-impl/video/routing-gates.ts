@@ -13,6 +13,7 @@ import {
 import type { EditingLane } from "#main/editing/lane/index.ts";
 import { answerFor, answerTo } from "#main/editing/lane/spoken-turns/answers.ts";
 import { KNOWN_IDS } from "#main/jobs/editor-app.ts";
+import { isStopDuringRun } from "#main/moxel/gates/after-stop/index.ts";
 import type {
   EditingGates,
   EditingLane as LaneForRouting,
@@ -72,6 +73,8 @@ export function laneForRouting(
     gates: {
       ...gates,
       videoAnswerOf(words, asked, options) {
+        // A stop is for what drives the input, and answers no question.
+        if (!options.named && liveRuns().length > 0 && isStopDuringRun(words)) return null;
         // Another question may have been heard since, and the words may answer that one.
         const heard = lane.questions().filter((question) => question.heard);
         const answers = [

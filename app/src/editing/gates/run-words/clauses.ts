@@ -73,7 +73,7 @@ const LATER_RE =
  * work.
  */
 const NOT_A_STOP_MORE_RE =
-  /^(?!(?:of (?:my|the|this|that)|you|that's (?:running|going)|that is (?:running|going)|i (?:asked|started|gave)|before (?:it|you) (?:costs?|spends?|uses?|charges?)|for (?:a (?:minute|moment|second|sec|bit|while)|the moment|today)|and (?:forget|tell|give me|let|refund|show me|wait|thank|close|start (?:over|again|a new|another)))(?= |$))/;
+  /^(?!(?:of (?:my|the|this|that)|you|that's (?:running|going)|that is (?:running|going)|i (?:asked|started|gave)|before (?:it|you) (?:costs?|spends?|uses?|charges?)|for (?:a (?:minute|moment|second|sec|bit|while)|the moment|today)(?= \||$)|and (?:forget|tell|give me|let|refund|show me|wait|thank you|thanks|start (?:over|again|a new|another)))(?= |$))/;
 /** Recognisers write a comma wherever the user takes a breath. */
 const MOVIE_ASIDE_RE =
   /^(?:with|into|on|onto|at|in|to|from|where|right (?:at|after|before)|there|here|(?:and )?(?:then )?(?:fade|put|add|cut to))(?= |$)/;

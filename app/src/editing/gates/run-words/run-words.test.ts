@@ -37,6 +37,8 @@ test.each([
   ["stop the edit before it costs me more", true, clean("stop")],
   ["pause the edit for a minute", true, clean("stop")],
   ["scrap the edit and start a new one", true, clean("stop")],
+  ["pause the edit for a second on her face", true, null],
+  ["end the edit and close on her smile", true, null],
   // Neither stops nor spends by itself.
   ["stop the edit, no wait, don't", true, { kind: "stop", names: true, clean: false }],
   ["he said, stop the edit", true, { kind: "stop", names: true, clean: false }],

@@ -27,6 +27,7 @@ test.each([
   ["play the movie", { delivered: true, movie: true }, "open-movie"],
   ["make it shorter", { board: true }, "board"],
   ["Remove the last paragraph", { board: true }, "none"],
+  ["Take out the clip with the message", { board: true }, "board"],
   ["tighten the ending", { delivered: true, promptWaiting: true }, "revise"],
   ["Moxel!", { pending, answer: "yes" }, "none"],
 ])("%j with %j is %s", (transcript, facts, kind) => {

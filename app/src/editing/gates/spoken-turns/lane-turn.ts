@@ -55,9 +55,12 @@ const OPEN_MOVIE_WORDS = turns(
 );
 const BOARD_RE =
   /^(?:(?:ok|okay|yes|but|and|well) )*(?:make it (?:shorter|longer|vertical|faster|slower)|drop|swap|take out|remove|leave out|use|put back|open with|start with|end with|another story|change the (?:music|order|ending|opening))(?= |$)/;
-/** Said of a text or a file. A storyboard can wait for days. */
+/**
+ * A text or a file is what is to go, as in "remove the last paragraph". A storyboard can wait for days. "Take out the
+ * clip with the message" is about the film.
+ */
 const ELSEWHERE_RE =
-  /\b(?:paragraph|sentence|bullet|comma|semicolon|cell|column|slide|email|message|tab|file|folder|document)s?\b/;
+  /^(?:(?!(?:about|at|for|from|in|of|on|that|when|where|who|with) )\S+ )+(?:(?:bullet|column|comma|paragraph|semicolon)s?(?= |$)|(?:cell|document|email|file|folder|message|sentence|slide|tab)s?$)/;
 
 // ---- Changes to a delivered edit
 

@@ -160,6 +160,19 @@ test("an import waits for what drives the input at that moment", async () => {
   expect((await offer()).need.recipe).toBe("resolve.import-timeline");
 });
 
+test("the window that a project is opened with does not end the wait for it", async () => {
+  const { deliver, offer, offers, check, clock, shown } = await offered(studio);
+  check.mockResolvedValue({ ok: false, why: "resolve-not-running" });
+  deliver();
+  await vi.waitFor(() => expect(shown.at(-1)?.ids).toEqual(["video-timeline-no"]));
+  check.mockResolvedValue({ ok: false, why: "sheet-open" });
+  await clock.advance(6000);
+  expect(offers).toEqual([]);
+  check.mockResolvedValue({ ok: true });
+  await clock.advance(3000);
+  expect((await offer()).need.recipe).toBe("resolve.import-timeline");
+});
+
 test("the user is asked to open a project first, and Not now leaves Resolve as it is", async () => {
   const { deliver, reaches, lane, runId, shown, check } = await offered(studio);
   check.mockResolvedValue({ ok: false, why: "resolve-not-running" });

@@ -107,10 +107,11 @@ export async function waitFor(
     end = left();
     if (end) break;
     seen = await look();
-    end = left() ?? (seen.isOpen ? "open" : null);
+    // The window to open a project with is a passing one, too.
+    end = left() ?? (seen.isOpen && !seen.isPassing ? "open" : null);
     // A clock that stands still must not hold the edit for ever.
     const isOver = time.isOver() || polls * TIMELINE_POLL_MS >= TIMELINE_WAIT_MS;
-    if (!end && isOver) end = "ended";
+    if (!end && isOver) end = seen.isOpen ? "open" : "ended";
   }
   if (lane.timelineWaits.get(run.id) === wait) lane.timelineWaits.delete(run.id);
   dropCards(lane, run.id, "timeline");

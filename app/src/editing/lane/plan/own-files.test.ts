@@ -32,9 +32,14 @@ test("a plan carries this computer's own sounds, and the card names the missing 
 });
 
 test.each([
-  { name: "as Final Cut shows them", isOpen: true },
-  { name: "as its folders show them while Final Cut is closed", isOpen: false },
-])("a new edit counts on from the library's own projects, $name", async ({ isOpen }) => {
+  { name: "as Final Cut shows them", isOpen: true, isRunning: true },
+  { name: "as its folders show them while Final Cut is closed", isOpen: false, isRunning: false },
+  {
+    name: "as its folders show them while another library is open",
+    isOpen: false,
+    isRunning: true,
+  },
+])("a new edit counts on from the library's own projects, $name", async ({ isOpen, isRunning }) => {
   const { deps, asked, namesOf } = scriptLane(folder);
   const intake = deps.intake;
   const library = folder("Films.fcpbundle");
@@ -46,8 +51,12 @@ test.each([
   const unread = { id: "1", frameDuration: null, duration: null, start: null, tcFormat: "" };
   const events = [{ name: "Ottervale", projects: [{ name, ...unread }] }];
   const inventory = vi.fn<typeof deps.inventory>(async () =>
-    isOpen
-      ? { ok: true, truncated: false, libraries: [{ name: "Films", path: library, events }] }
+    isRunning
+      ? {
+          ok: true,
+          truncated: false,
+          libraries: isOpen ? [{ name: "Films", path: library, events }] : [],
+        }
       : { ok: false, why: "not-running" },
   );
   deps.inventory = inventory;

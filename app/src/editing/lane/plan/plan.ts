@@ -213,8 +213,9 @@ export async function nextRevision(lane: Lane, run: EditRun): Promise<number> {
   const { library, name } = run;
   const place = { library, event: EVENT_NAME };
   const read = library ? await lane.deps.inventory(place).catch(() => null) : null;
-  // An edit from months ago is only known to the library.
-  const inventory = read?.ok || !library ? read : await packageInventory(library, EVENT_NAME);
+  const isShown = read?.ok === true && read.libraries.length > 0;
+  // An edit from months ago is only known to the library, which needn't be open.
+  const inventory = isShown || !library ? read : await packageInventory(library, EVENT_NAME);
   const shown =
     inventory && library && name
       ? highestRevision(inventory, { library, event: EVENT_NAME, clip: name })

@@ -15,6 +15,11 @@ test.each([
   ["Go through all the invoices and mark them paid", "go-through", 30],
   ["Copy the total from Numbers into Notes", "apps", 30],
   ["Add a meeting to my calendar and email Sam", "apps", 30],
+  ["Copy the email about the invoice from Mail into Excel", "apps", 30],
+  ["Find the email that came from Priya and copy the total into Numbers", "apps", 30],
+  ["Write an email to each of these: Ada, Grace, Edsger", "list", 30],
+  ["Reply to the top 20 emails", "count", 30],
+  ["Look for flats to rent for an hour", "duration", 60],
   ["Write a report in Word about tents you find online", "apps", 30],
 ])("%j is a job: %s", (task, why, minutes) => {
   expect(jobShape(task)).toMatchObject({ job: true, why, boxMs: minutes * MINUTE });

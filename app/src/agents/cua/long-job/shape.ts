@@ -72,7 +72,7 @@ const THEN_RE = /\b(?:and then|then|after that|afterwards|finally)\b/iu;
 
 /** The time is how long a thing lasts, not how long to work. */
 const THING_RE =
-  /\b(?:timer|alarm|meetings?|events?|calls?|appointments?|reservations?|book|bookings?|reminders?|calendar|mute|snooze|silence|pause|disturb|play|record|recording|videos?|songs?|podcasts?|delay|park(?:ing)?|room|block|lunch|break|rent|hire|share my|status|away|awake|screen on|workouts?|yoga|class|uber|cab|taxi)\b|\b(?:later|earlier|from now)$/iu;
+  /\b(?:timer|alarm|meetings?|events?|calls?|appointments?|reservations?|book|bookings?|reminders?|calendar|mute|snooze|silence|pause|disturb|play|record|recording|videos?|songs?|podcasts?|delay|park(?:ing)?|room|block|lunch|break|share my|(?:my|set|slack) status|away|awake|screen on|workouts?)\b|^(?:please )?(?:rent|hire)\b|\b(?:later|earlier|from now)$/iu;
 const NUMBER_WORDS =
   "one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen twenty".split(
     " ",
@@ -117,6 +117,9 @@ const ITEM_WORDS_MAX = 8;
 const SAID_RE =
   /\b(?:type|say(?:s|ing)?|reply(?:ing)?|answer|tell|write (?:this|that|back|an?)|tweet|post|note|poll|heading|title|subject|caption)\b|^(?:please )?(?:text|message|e-?mail) (?!(?:these|those|each|all|every\w*|my|the) )/iu;
 
+/** The same text or act for each of them: "write an email to each of these: …". */
+const FOR_EACH_RE = /\b(?:to|for) each\b|\b(?:to|for|post) (?:these|those)\b/iu;
+
 /** Returns a bulleted list, or the names after the last colon. */
 export function listedItems(text: string): string[] | null {
   const bullets = text.split(/\r?\n/u).flatMap((line) => BULLET_RE.exec(line.trim())?.[1] ?? []);
@@ -124,7 +127,8 @@ export function listedItems(text: string): string[] | null {
 
   const line = text.replace(/\s+/gu, " ").trim();
   const colon = line.lastIndexOf(": "); // not that of a time
-  if (colon < 0 || SAID_RE.test(line.slice(0, colon))) return null;
+  const before = line.slice(0, colon);
+  if (colon < 0 || (SAID_RE.test(before) && !FOR_EACH_RE.test(before))) return null;
   const parts = line
     .slice(colon + 1)
     .replace(/[.!]+$/u, "")
@@ -140,7 +144,7 @@ const COUNT_RE =
 
 /** One act for all of them: "a table for 8 people", "the top 10 products", "print 20 pages". */
 const ONE_ACT_RE =
-  /\b(?:table|room|meeting|event|invite|invitation|reservation|dinner|lunch|call|party)\b.* (?:for|with|to) \d+ (?:people|guests|contacts)\b|\b(?:top|select the (?:first|last)) \d+\b|^(?:please )?print\b/iu;
+  /\b(?:table|room|meeting|event|invite|invitation|reservation|dinner|lunch|call|party)\b.* (?:for|with|to) \d+ (?:people|guests|contacts)\b|\b(?:find|show|list|get|give|see|open|compare)\b.* top \d+\b|\bselect the (?:first|last) \d+\b|^(?:please )?print\b/iu;
 /** "The 2025 photos" */
 const YEAR_RE = /^(?:199\d|200[1-9]|20[1-3]\d)$/;
 
@@ -152,7 +156,7 @@ function statedCount(text: string): number | null {
 
 /** What a message is about, or whom it is from, is no place to work in: "remind me to email Sam". */
 const ASIDE_RE =
-  /(?<=\bremind me )(?:to|about)\b.*|\b(?:called|named|titled|saying)\b.*|(?<=\b(?:tell|ask|let|message|text|reply|e-?mail)\b.*)\b(?:about|that|if|whether)\b.*|(?<=\b(?:e-?mails?|messages?|receipts?|invoices?) )from \w+|\b\w+ (?=(?:meeting|call|link|invite)\b)|(?<=^(?:please )?(?:download|install|update|uninstall|delete) )\w+/giu;
+  /(?<=\bremind me )(?:to|about)\b.*|\b(?:called|named|titled|saying) \w+|(?<=(?:^|\b(?:and|then|please) |, )(?:tell|ask|message|text|reply to|e-?mail) (?:[\w'-]+ ){1,3})about\b.*?(?=[,.;]| and\b| then\b|$)|(?<=\b(?:e-?mails?|messages?|receipts?|invoices?) )from \w+|\b\w+ (?=(?:meeting|call|link|invite)\b)|(?<=^(?:please )?(?:download|install|update|uninstall|delete) )\w+/giu;
 
 function placesNamed(text: string): number {
   const permit = openPermit(text.replace(ASIDE_RE, " "));

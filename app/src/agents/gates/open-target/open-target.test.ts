@@ -111,11 +111,21 @@ test.each([
   ["Tell Ravi that I'm on Zoom on WhatsApp", "WhatsApp"],
   ["Tell Ravi I'm late and open Spotify", "Spotify"],
   ["Tell Ravi the total from Numbers", "Numbers"],
+  ["Tell Sam the score in Numbers", "Numbers"],
+  ["Text mom that I'm late, then play music on Spotify", "Spotify"],
+  ["Let Ravi know on WhatsApp I'm late", "WhatsApp"],
   ["Add a note to this slide", null],
   ["Add a note", "Notes"],
 ])("what a message says names no app: “%s” works in %s", (task, app) => {
   const permit = openPermit(task);
   expect(permit?.any ? null : permit?.app).toBe(app);
+});
+
+test("a thing to send may lie in another app", () => {
+  expect(openPermit("Email the file that I have open in Word to Sam")?.apps).toEqual([
+    "Microsoft Word",
+    "Mail",
+  ]);
 });
 
 test("a folder named like an app is not that app", () => {

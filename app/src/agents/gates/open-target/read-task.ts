@@ -129,12 +129,22 @@ function withoutFolder(t: string, name: string): string {
     .replace(/(?<=(?<!\p{L})folder (?:called |named )?)(?:"[^"]{1,60}"|'[^']{1,60}')/gu, blank);
 }
 
-/** Where a message goes may be said after its words: "tell Sam I'm late on WhatsApp". */
-const MESSAGE_END =
-  "(?= (?:on|in|via|using|through) (?:whatsapp|slack|telegram|signal|teams|discord|messenger|instagram|linkedin|i?messages?|gmail|mail|outlook)(?: app)?[.!]?$| and (?:then )?(?:open|add|create|save|put|search|play|set|go to|check)(?!\\p{L})|$)";
+const VIA = "(?:on|in|via|by|over|using|through)";
+const MESSENGERS =
+  "(?:whatsapp|slack|telegram|signal|teams|discord|messenger|instagram|linkedin|i?messages?|gmail|mail|outlook)";
+const NEXT_ACTS =
+  "(?:open|launch|close|quit|add|attach|create|make|write|copy|save|put|search|find|look|play|set|go to|check|turn|switch|start|stop|join|book|order|call|schedule|send|post|upload|download|delete|mute|show|take)";
+/** A message ends where the next order begins, or where its way is named: "tell Sam I'm late on WhatsApp". */
+const MESSAGE_END = `(?= ${VIA} ${MESSENGERS}(?: app)?[.!]?$|,? then |,? and (?:then )?${NEXT_ACTS}(?!\\p{L})|, ${NEXT_ACTS}(?!\\p{L})|[.!?;] |$)`;
+/** People, as opposed to a thing: "email the file that is open in Word". */
+const WHOM =
+  "(?!me |us )(?:the (?:whole )?(?:team|group|class|family|client|boss|manager|office|others) |(?!(?:the|an?|this|these|those) )[\\p{L}'-]+ ){1,4}?";
+/** A whole sentence as the message, as opposed to a thing to look up: "tell Sam the score in Numbers". */
+const SENTENCE =
+  "(?!.{1,100} from )(?=(?:i|i'm|i'll|i've|we|we're|we'll|it's|he|she|they)(?!\\p{L})|(?:the|my|our) (?!.{1,100} (?:in|on|at) ))";
 /** The words of a message, after whom it is for. */
 const MESSAGE_RE = new RegExp(
-  `(?<=(?:^|(?:and|then|please|moxel|you) )(?:(?:text|message|tell|ask|dm|ping|whatsapp|e-?mail|inform|reply to) (?!me |us )(?:[\\p{L}'-]+ ){1,4}?(?:(?:on|in) \\p{L}+ )?(?:that|saying|if|whether) |(?:text|tell) (?!me |us )[\\p{L}'-]+ (?!.{1,100} from )(?=(?:i|i'm|i'll|i've|we|we're|we'll|the|my|our|it|it's|he|she|they)(?!\\p{L}))|let (?!me |us )(?:[\\p{L}'-]+ ){1,3}?know (?:that )?)).{1,400}?${MESSAGE_END}`,
+  `(?<=(?:^|(?:and|then|please|moxel|you) )(?:(?:text|message|tell|ask|dm|ping|whatsapp|e-?mail|inform|reply to) ${WHOM}(?:${VIA} \\p{L}+ )?(?:that|saying|if|whether) |(?:text|tell) (?!me |us )[\\p{L}'-]+ ${SENTENCE}|let ${WHOM}know (?:${VIA} \\p{L}+ )?(?:that )?(?!that |${VIA} ))).{1,400}?${MESSAGE_END}`,
   "gu",
 );
 

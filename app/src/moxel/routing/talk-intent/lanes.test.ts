@@ -107,7 +107,8 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
   [
     "task",
     `Close this tab, don't save | Text Sam, never mind | Send it. Don't cc Ravi | RSVP no
-    Email Ravi, scratch that, email Priya | Send it now, don't wait | Mute me, hold on`,
+    Email Ravi, scratch that, email Priya | Send it now, don't wait | Mute me, hold on
+    Move my 3pm meeting to four, actually cancel it`,
   ],
   ["general/selection", "what does the selected text mean | summarise the selection"],
   [

@@ -126,6 +126,7 @@ reads("goesSomewhere", talk.goesSomewhere, [
 reads("taskWordsFor", talk.taskWordsFor, [
   [search("a usb-c cable on amazon.in"), "Hey Moxel, buy me a USB-C cable on amazon.in."],
   [search("pizza"), "order karo pizza | order pizza kar do"],
+  [search("a replacement battery"), "order a replacement battery"],
   [search("two pizzas"), "could you order us two pizzas please?"],
   [
     null,
@@ -184,11 +185,12 @@ reads("hiNegated", hiNegated, [
   [
     true,
     `is video ko edit mat karo | ye file nahi kholna | reply mat do | reply mat dena | reply na do
-    share mat hone do | book mat karwao | message mat chhodo | order nahi chahiye`,
+    share mat hone do | reply mat do, rehne do | book mat karwao | message mat chhodo | order nahi chahiye`,
   ],
   [
     false,
     `bhoolna mat | email bhejna bhoolna mat | bolo ki mat aana | ye mat bhejo, wo bhejo
+    Ravi ko reply mat dena, Priya ko dena | delete this email nahi chahiye
     nahi bhejo | notes mat lo, open my calendar | don't take notes, open my calendar`,
   ],
 ]);

@@ -186,17 +186,31 @@ export function hiNegated(transcript: Transcript): boolean {
         return false;
       negated = true;
     }
-    negated ||= refuses(tokens);
+    if (refuses(tokens)) negated = true;
+    else if (asksToGive(tokens)) return false;
   }
   return negated;
 }
+
+/** "Photo mat do, file do" still asks for the file. "Rehne do" asks for nothing. */
+function asksToGive(tokens: readonly SaidToken[]): boolean {
+  const [what, verb] = tokens.slice(-2);
+  return verb?.c === "give" && what?.c !== "leave" && !what?.said.endsWith("ne");
+}
+
+/** "Delete this email, nahi chahiye": what is not wanted is to go. */
+const REMOVES_RE =
+  /^(?:delete|remove|close|cancel|clear|mute|stop|unsubscribe|uninstall|archive|block)$/;
 
 /** "Reply mat do", "share mat hone do", "order nahi chahiye": the act has no verb of its own to negate. */
 function refuses(tokens: readonly SaidToken[]): boolean {
   return tokens.some(({ c, w }, at) => {
     const [before, next] = [tokens[at - 1], tokens[at + 1]];
-    if (w === "nahi")
-      return before?.c === "want" || next?.c === "want" || /^den[aie]$/.test(next?.said ?? "");
+    if (w === "nahi") {
+      const isUnwanted = before?.c === "want" || next?.c === "want";
+      if (isUnwanted && at > 1 && REMOVES_RE.test(tokens[0]?.said ?? "")) return false;
+      return isUnwanted || /^den[aie]$/.test(next?.said ?? "");
+    }
     const isNot = c === "mat" || (c === "na" && !verbForm(before?.said ?? ""));
     return isNot && (next?.c === "give" || next?.c === "leave" || next?.said === "hone");
   });

@@ -29,13 +29,18 @@ const FORBIDS_RE = closes`${LEAD} (?:do not|don'?t) ([a-z]+)(?: (?:it|that|this|
 const TURNS_RE = opens`${TURN}|nahi`;
 const SAYING_RE = opens`text|tell|reply|respond|answer|write|type|say|message|e ?mail|whatsapp|ping|dm|ask|post|tweet
   |comment|search|google|play|enter|rsvp`;
+/** "Move the meeting to four, actually cancel it" asks to cancel the meeting. */
+const CHANGES_RE = opens`move|shift|push|postpone|reschedule|delay|change|check|track`;
+const CANCELS_RE = closes`cancel (?:it|that)`;
 const TAIL_MAX_PARTS = 4;
 
 /** `commits`: the order cannot be undone, so a "wait" is enough. */
 export function takenBack(transcript: Transcript, commits: boolean): boolean {
   const raw = transcript ?? "";
   const { text } = normalize(raw);
-  const says = SAYING_RE.test(bareAsk(text));
+  const asked = bareAsk(text);
+  if (CHANGES_RE.test(asked) && CANCELS_RE.test(asked)) return false;
+  const says = SAYING_RE.test(asked);
   const forbids = FORBIDS_RE.exec(text);
   const ordered = text.slice(0, forbids?.index ?? 0).split(" ");
   if (!says && (RUN_ON_RE.test(text) || ordered.includes(forbids?.[1] ?? " "))) return true;

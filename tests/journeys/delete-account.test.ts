@@ -10,6 +10,8 @@ const AGAIN = 75;
 const READING_MS = 2_500;
 /** The app reads a locked session file again by then. */
 const UNLOCKED_MS = 600_000;
+/** Work that failed for lack of a network is tried again by then. */
+const CATCH_UP_MS = 120_000;
 const PAINTED = "new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))";
 const { gateway, launch, newFolder } = await beginJourney();
 const data = newFolder();
@@ -70,7 +72,7 @@ test("deleting the account restarts the app signed out, with its tool servers di
 test.each([
   { name: "bob", arrived: false },
   { name: "dora", arrived: true }, // the gateway has ended the session since
-  { name: "eve", arrived: false, isLocked: true }, // the session file cannot be read at first
+  { name: "eve", arrived: false, isLocked: true }, // the session file cannot be read at first, and then there is no network
 ])("a deletion interrupted by a quit is finished at the next start ($name)", async (one) => {
   const first = await start();
   await first.evaluate("index.html", `connectors.add(${JSON.stringify(HARBOUR)})`);
@@ -89,7 +91,12 @@ test.each([
   if (one.isLocked) {
     expect(await ask(next, "authStatus()")).toMatchObject({ signedIn: false });
     writeFileSync(session, sealed);
+    gateway.faults.arrange({ route: "/v1/auth/refresh", cut: true, times: 1000 });
     await next.skipTime(UNLOCKED_MS);
+    await next.waitFor("index.html", "ov.authStatus().then(({ signedIn }) => signedIn)");
+    expect(isMarked()).toBe(true);
+    gateway.faults.clear();
+    await next.skipTime(CATCH_UP_MS);
   }
   expect(await next.ended).toBe(AGAIN);
   expect(account.state).toBe("closed");

@@ -65,6 +65,8 @@ export function wireAccount(root: Deps): Account {
     if (accountDir) dropLostBaseline(join(accountDir, PROFILE_FILE));
   };
   dropLostProfile(); // also before any save: offline, it can be hours until `enter` runs
+  /** The stored session could not be read at start, so an unfinished deletion waits until its account is known. */
+  let isRestored = false;
   const auth = configureManagedAuth({
     config: gatewayConfig(),
     store: createSessionStore(join(dataFolder, SESSION_FILE), shell.safeStorage),
@@ -76,8 +78,9 @@ export function wireAccount(root: Deps): Account {
       leaveAccountNamespace(root, folder);
     },
     onRestored() {
+      isRestored = true;
       send("auth:changed", { epoch: state.accountEpoch });
-      void enter().then(() => resumeDelete({ ...root, account }, deletion));
+      void enter();
     },
     onUpdateRequired: root.updateRequired.emit,
   });
@@ -110,7 +113,12 @@ export function wireAccount(root: Deps): Account {
 
   /** Opens the account's folder, retries its pending requests in the background, and pulls its preferences. */
   async function enter(): Promise<void> {
-    if (!(await folder.sync())) return;
+    const isOpen = await folder.sync();
+    if (isRestored && (isOpen || !auth.status().signedIn)) {
+      isRestored = false;
+      resumeDelete({ ...root, account }, deletion);
+    }
+    if (!isOpen) return;
     dropLostProfile();
     void updateEmails.resume();
     void account.agentRuns.flushPending();

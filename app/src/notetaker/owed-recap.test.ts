@@ -29,6 +29,7 @@ function open({ aiNotes = "", said = SAID, laterMs = 60_000 } = {}) {
 test("the next start that reaches the model writes the summary into the saved discussion, once", async () => {
   const { start, summarise, saved } = open();
   start().owe(BEGAN);
+  start().owe(BEGAN + 50_000); // another recording, of which nothing was saved
   summarise.mockResolvedValueOnce(null); // no network yet
   for (let starts = 0; starts < 3; starts++) await start().writeOwed();
   expect(summarise).toHaveBeenCalledTimes(2);

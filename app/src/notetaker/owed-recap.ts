@@ -2,7 +2,7 @@
  * NAME     owed-recap: writes the summary that a quit, a crash or a lost connection prevented
  * PURPOSE  At the next start the page no longer holds that discussion, so the summary goes into its saved record.
  * SCOPE    createOwedRecap, for the Notetaker's wire.
- * NOTES    The mark on disk holds only the time at which the discussion began.
+ * NOTES    The marks on disk hold only the times at which the discussions began.
  */
 import { rmSync } from "node:fs";
 import { join } from "node:path";
@@ -10,6 +10,7 @@ import type { SavedSession } from "#bridge/types/notes.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { readTextIfExists, writeFileAtomicSync } from "#main/shared/files.ts";
 import { createLog } from "#main/shared/log.ts";
+import { isNumber } from "#main/shared/values.ts";
 import { recapReady } from "./gates/recap-ready.ts";
 import type { Sessions } from "./sessions.ts";
 import { readTurn, Transcript } from "./transcript.ts";
@@ -19,8 +20,10 @@ const log = createLog("notetaker");
 const MARK_FILE = "summary-owed.json";
 /** Later summaries are only written when the user asks. */
 const OWED_FOR_MS = 86_400_000;
-/** The discussion is the latest recorded one. The page may have saved a few others since. */
-const RECORDS_SEARCHED = 10;
+/** One is added by every start of a recording, even if nothing comes of it. */
+const MAX_OWED = 5;
+/** The discussions are the latest recorded ones. The page may have saved a few others since. */
+const RECORDS_SEARCHED = 20;
 
 interface Deps {
   now: () => number;
@@ -42,8 +45,19 @@ export interface OwedRecap {
 
 export function createOwedRecap({ now, baseDir, sessions, summarise }: Deps): OwedRecap {
   const markPath = () => join(baseDir(), MARK_FILE);
-  const owed = () => Number(attempt(() => readTextIfExists(markPath())) ?? 0);
-  const drop = () => attempt(() => rmSync(markPath(), { force: true }));
+  function owed(): number[] {
+    const stored: unknown = attempt(() => JSON.parse(readTextIfExists(markPath()) ?? "[]"));
+    const starts = Array.isArray(stored) ? stored.filter(isNumber) : [];
+    return starts.filter((startedAt) => now() - startedAt <= OWED_FOR_MS);
+  }
+
+  function keep(starts: readonly number[]): void {
+    attempt(() =>
+      starts.length > 0
+        ? writeFileAtomicSync(markPath(), JSON.stringify(starts))
+        : rmSync(markPath(), { force: true }),
+    );
+  }
 
   function recordOf(startedAt: number): SavedSession | null {
     for (const id of sessions.listIds(RECORDS_SEARCHED)) {
@@ -54,18 +68,16 @@ export function createOwedRecap({ now, baseDir, sessions, summarise }: Deps): Ow
   }
 
   function settled(startedAt: number): void {
-    if (owed() === startedAt) drop();
+    const starts = owed();
+    if (starts.includes(startedAt)) keep(starts.filter((one) => one !== startedAt));
   }
 
-  async function write(): Promise<void> {
-    const startedAt = owed();
-    if (!startedAt) return;
-    if (now() - startedAt > OWED_FOR_MS) return drop();
+  async function write(startedAt: number): Promise<void> {
     const record = recordOf(startedAt);
     if (!record) return; // the secure store may still be locked
     const transcript = new Transcript();
     for (const turn of record.transcript.flatMap(readTurn)) transcript.add(turn);
-    if (record.aiNotes !== "" || !recapReady(transcript.length).ok) return drop();
+    if (record.aiNotes !== "" || !recapReady(transcript.length).ok) return settled(startedAt);
     const aiNotes = await summarise(transcript.formatWhole());
     // The user may have deleted the discussion meanwhile, or left the account.
     const latest = aiNotes === null ? null : sessions.loadSession(record.id);
@@ -76,9 +88,13 @@ export function createOwedRecap({ now, baseDir, sessions, summarise }: Deps): Ow
 
   return {
     owe(startedAt) {
-      attempt(() => writeFileAtomicSync(markPath(), String(startedAt)));
+      const earlier = owed().filter((one) => one !== startedAt);
+      keep([...earlier, startedAt].slice(-MAX_OWED));
     },
     settled,
-    writeOwed: () => write().catch((error: unknown) => log.warn("no summary was saved:", error)),
+    async writeOwed() {
+      for (const startedAt of owed())
+        await write(startedAt).catch((error: unknown) => log.warn("no summary was saved:", error));
+    },
   };
 }

@@ -63,8 +63,8 @@ export type Outcome =
   /** Transcription failed, so the provisional text stays. */
   | { is: "provisional" }
   | { is: "command"; command: DictationCommand }
-  /** The instruction left the selected text as it was, so it may have been text to type. */
-  | { is: "no-change"; pcm: Uint8Array; raw: string }
+  /** The selected text stays as it was. `pcm`: the speech, if it may have been text to type instead. */
+  | { is: "no-change"; pcm?: Uint8Array; raw: string }
   | { is: "change"; field: FieldContext | null; selected: string; raw: string; cleaned: string }
   | {
       is: "text";
@@ -99,7 +99,8 @@ export async function cleanUtterance(
   if (selected.trim() && options.rewriteSelection) {
     const changed = await options.rewriteSelection(selected, raw).catch(() => null);
     if (!changed) return { is: "nothing" };
-    if (changed.trim() === selected.trim()) return { is: "no-change", pcm, raw };
+    if (changed.trim() === selected.trim())
+      return { is: "no-change", raw, ...(!editsSelection && { pcm }) };
     return { is: "change", field: now, selected, raw, cleaned: changed };
   }
   if (editsSelection) return { is: "nothing" }; // the selection is gone, and a command is never typed
@@ -174,8 +175,8 @@ export async function writeUtterance(
       if (await takeBack(context, utterance)) await carryOut(context, run, [outcome.command]);
       return;
     case "no-change": {
-      const { raw, pcm } = outcome;
-      events.emit("unwritten", { raw, cleaned: raw, reason: NO_CHANGE, pcm });
+      const { is: _, ...said } = outcome;
+      events.emit("unwritten", { ...said, cleaned: said.raw, reason: NO_CHANGE });
       return;
     }
     case "change": {

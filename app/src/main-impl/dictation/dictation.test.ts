@@ -581,6 +581,50 @@ test("words that changed nothing in the selected text are kept, and never typed 
   expect([it.field.value, it.told]).toEqual(["Dear Ada, ask Priya today.", []]);
 });
 
+test("an instruction that changed nothing is not typed with what a later run could not type", async () => {
+  const it = desk(["fix the spelling", 600, "ask pria today", 600], (input) =>
+    input["selection"] ? "Dear" : tidy(input, ""),
+  );
+  for (const [offers, field] of [
+    { cursor: 0, selLength: 4 },
+    { cursor: 9, selLength: 0 },
+  ].entries()) {
+    Object.assign(it.field, field);
+    it.typing.isRefused = offers > 0;
+    await it.startDictation();
+    await it.speak(() => it.offers.length > offers);
+    it.stopDictation();
+    await it.clock.advance(0);
+  }
+  it.typing.isRefused = false;
+  await it.typeKept();
+  await it.clock.advance(0);
+  expect(it.field.value).toBe("Dear Ada, ask Priya today.");
+});
+
+test("a known instruction that changes nothing is not offered as text", async () => {
+  const it = desk(["make it shorter", 600], () => "Dear");
+  Object.assign(it.field, { cursor: 0, selLength: 4 });
+  await it.startDictation();
+  await it.speak();
+  await it.clock.advance(0);
+  expect([it.offers, it.told]).toEqual([[], [expect.stringMatching(/^I couldn’t change/)]]);
+});
+
+test("an instruction that found no connection is carried out later, on the text that is still selected", async () => {
+  const it = desk(["make it formal", 600], () => "Esteemed");
+  Object.assign(it.field, { cursor: 0, selLength: 4 });
+  it.hearWith(() => Promise.reject(new GatewayError(0, "network_error", "No connection.")));
+  await it.startDictation();
+  await it.speak();
+  it.stopDictation();
+  await it.clock.advance(0);
+  it.hearWith(async (words) => words);
+  await it.typeKept();
+  await it.clock.advance(0);
+  expect(it.field.value).toBe("Esteemed Ada,");
+});
+
 test.each([
   { name: "a name that the user corrects", start: "Dear Ada,", learned: { Priya: 1 } },
   { name: "nothing from the next chat message", next: "Did Kwabena call?", learned: {} },

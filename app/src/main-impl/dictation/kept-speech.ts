@@ -11,9 +11,18 @@ import type { Clock } from "#main/shared/clock.ts";
 const KEPT_FOR_MS = 600_000;
 const KEPT_MAX_MS = 300_000;
 
+interface Origin {
+  /** Changes with every sign-in. */
+  owner: unknown;
+  /** The dictation run in which it was spoken. */
+  run: unknown;
+  /** It may have been an instruction. It is forgotten when a later run has something to keep. */
+  isDoubtful?: boolean;
+}
+
 export interface KeptSpeech {
-  /** Copies one utterance. `owner` changes with every sign-in. Returns false if there is no room. */
-  keep(pcm: Uint8Array, owner: unknown): boolean;
+  /** Copies one utterance. Returns false if there is no room. */
+  keep(pcm: Uint8Array, origin: Origin): boolean;
   has(owner: unknown): boolean;
   /** Returns the utterances of this owner in the order they were spoken, and forgets them. The caller wipes them. */
   take(owner: unknown): Buffer[];
@@ -21,24 +30,32 @@ export interface KeptSpeech {
 }
 
 export function createKeptSpeech(clock: Pick<Clock, "after">): KeptSpeech {
-  let kept: Buffer[] = [];
+  let kept: { pcm: Buffer; origin: Origin }[] = [];
   let keptFor: unknown = null;
   let cancelExpiry = () => {};
 
   function drop(): void {
     cancelExpiry();
-    kept.forEach(scrubBuffer);
+    for (const { pcm } of kept) scrubBuffer(pcm);
     kept = [];
+  }
+
+  function dropDoubtful(run: unknown): void {
+    const isOver = ({ origin }: (typeof kept)[number]) => origin.isDoubtful && origin.run !== run;
+    for (const { pcm } of kept.filter(isOver)) scrubBuffer(pcm);
+    kept = kept.filter((one) => !isOver(one));
   }
 
   return {
     drop,
-    keep(pcm, owner) {
+    keep(pcm, origin) {
+      const { owner, run } = origin;
       if (owner !== keptFor) drop();
-      const lengthMs = kept.reduce((sum, one) => sum + durationMs(one), durationMs(pcm));
+      dropDoubtful(run);
+      const lengthMs = kept.reduce((sum, one) => sum + durationMs(one.pcm), durationMs(pcm));
       if (lengthMs > KEPT_MAX_MS) return false;
       keptFor = owner;
-      kept.push(Buffer.from(pcm));
+      kept.push({ pcm: Buffer.from(pcm), origin });
       cancelExpiry();
       cancelExpiry = clock.after(KEPT_FOR_MS, drop);
       return true;
@@ -47,7 +64,7 @@ export function createKeptSpeech(clock: Pick<Clock, "after">): KeptSpeech {
     take(owner) {
       if (owner !== keptFor) drop();
       cancelExpiry();
-      const taken = kept;
+      const taken = kept.map(({ pcm }) => pcm);
       kept = [];
       return taken;
     },

@@ -127,6 +127,8 @@ export function createDictation(
     clock,
   });
   const kept = createKeptSpeech(clock);
+  /** Text was selected when the last speech could not be transcribed, which may have been an instruction for it. */
+  let isForSelection: Promise<boolean> = Promise.resolve(false);
   /** Aborted when the speaker's account is left. */
   let forgotten = new AbortController();
   let engine: DictationEngine | null = null;
@@ -231,7 +233,9 @@ export function createDictation(
         unheard(error, pcm) {
           if (signal.aborted) return;
           const cause = passingCause(error);
-          const isKept = cause !== null && !decoder && kept.keep(pcm, lanes());
+          const isKept =
+            cause !== null && !decoder && kept.keep(pcm, { owner: lanes(), run: made });
+          if (isKept) isForSelection = isTextSelected();
           isReminderDue ||= isKept;
           if (!cause && !isRefusal(error)) return tell(WORDS.unheard);
           if (isTold) return;
@@ -261,7 +265,9 @@ export function createDictation(
     made.on("unwritten", ({ reason, pcm }) => {
       if (signal.aborted) return;
       if (reason === "secure-field") return tell(WORDS.secure);
-      const isKept = pcm && kept.keep(pcm, lanes());
+      const isDoubtful = reason === NO_CHANGE;
+      const isKept = pcm && kept.keep(pcm, { owner: lanes(), run: made, isDoubtful });
+      if (isKept) isForSelection = Promise.resolve(false);
       if (isKept && isTold) return;
       isTold = true;
       const offer = KEPT_OFFERS.get(reason) ?? WORDS.unwrittenKept;
@@ -279,7 +285,8 @@ export function createDictation(
   }
 
   async function typeKeptNow(): Promise<void> {
-    if (kept.has(services.lanes()) && (await isTextSelected())) {
+    const isText = kept.has(services.lanes()) && !(await isForSelection);
+    if (isText && (await isTextSelected())) {
       // They would be taken as an instruction for it.
       if (!offerKept(WORDS.selected)) tell(WORDS.selected);
       return;

@@ -9,7 +9,10 @@ import type { Parts } from "../core/parts.ts";
 export interface Home {
   /** Opens the typing box. `byChord`: the chord opened it, over the app that has the keyboard. */
   readonly openTyping: (how?: { byChord?: boolean }) => Promise<void>;
-  /** Puts a question that was not answered into the typing box, unless the user has begun another there. */
+  /**
+   * Puts a spoken question that was not answered into the typing box, unless the user has begun another there. Call it
+   * with "" once a later one is answered.
+   */
   readonly giveBack: (question: string) => void;
   /** A new surface has started. It knows nothing of what the previous one was sent. */
   readonly onStarted: Subscribe;

@@ -133,6 +133,21 @@ test("an answer that fails gives back only the question that it was for", () => 
   expect(typedAs("what is in my letters folder?")).toBe("Moxel, what is in my letters folder?");
 });
 
+test("a spoken question stays in the box until a later one fails or is answered, or the user edits it", () => {
+  const shown: string[] = [];
+  const notch = {
+    activity: () => "idle" as const,
+    setActivity: () => true,
+    draft: (words: string) => shown.push(words) > 0,
+  };
+  const box = createTypingBox({ notch, isPanel: true, isBusy: () => false });
+  for (const words of ["", "Who is Ada?", "Where is Ada?", "", "Who is Bea?"])
+    box.giveBackSpoken(words);
+  box.draftChanged("Who is Bea Keller?");
+  for (const words of ["", "Who is Cleo?"]) box.giveBackSpoken(words);
+  expect(shown).toEqual(["Who is Ada?", "Where is Ada?", "", "Who is Bea?"]);
+});
+
 test("a refused question returns to the box whole", () => {
   const question = "why? ".repeat(400);
   const notch = { activity: () => "idle" as const, setActivity: () => true, draft: vi.fn() };

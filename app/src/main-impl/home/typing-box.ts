@@ -16,6 +16,11 @@ export interface TypingBox {
   fill(words: string): void;
   /** Returns a question that was not answered to the box, unless the user has begun another. */
   giveBack(words: string): void;
+  /**
+   * Returns a spoken question that was not answered, unless the user has begun another in the box. It replaces the one
+   * before it. "" removes that: the user has asked again aloud, and was answered.
+   */
+  giveBackSpoken(words: string): void;
   /** Sends the draft and the activity to a surface that has just started. */
   restore(): void;
   /** Passes the text to `accept`. If that returns false, the text goes back into the box. */
@@ -46,6 +51,8 @@ interface Deps {
 
 export function createTypingBox({ notch, isPanel, isBusy }: Deps): TypingBox {
   let draft = "";
+  /** The draft is a spoken question that was not answered, as it was heard. */
+  let isSpoken = false;
   /** The box was opened during an answer, so the questions queued behind that answer must not close it. */
   let isOpenedOverAnswer = false;
   /** True once the user has left the box, even if the notch still reports "expanded". */
@@ -54,6 +61,7 @@ export function createTypingBox({ notch, isPanel, isBusy }: Deps): TypingBox {
   const isTyping = () => notch.activity() === "expanded" && !isLeft;
 
   function fill(words: string): void {
+    isSpoken = false;
     draft = cutText(words, DRAFT_MAX);
     notch.draft(draft);
   }
@@ -62,6 +70,11 @@ export function createTypingBox({ notch, isPanel, isBusy }: Deps): TypingBox {
     fill,
     giveBack(words) {
       if (words && !draft) fill(words);
+    },
+    giveBackSpoken(words) {
+      if (draft ? !isSpoken : !words) return;
+      fill(words);
+      isSpoken = true;
     },
     open() {
       isOpenedOverAnswer = isBusy();
@@ -81,6 +94,7 @@ export function createTypingBox({ notch, isPanel, isBusy }: Deps): TypingBox {
       notch.setActivity(isBusy() ? "thinking" : "idle");
     },
     draftChanged(words) {
+      isSpoken &&= words === draft;
       draft = words;
     },
     pointerMoved(isOnSurface) {

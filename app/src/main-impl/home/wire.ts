@@ -157,7 +157,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   core.onQuit(isPanel ? "overlays" : "helpers", () => notch.stop());
   return {
     openTyping,
-    giveBack: (question) => box.giveBack(question),
+    giveBack: (question) => box.giveBackSpoken(question),
     onStarted: started.on,
     onMicUse: micUse.on,
     parts,

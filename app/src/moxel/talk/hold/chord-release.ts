@@ -53,7 +53,7 @@ export interface ReleaseDeps {
   notice: (message: string, kind: "info" | "warning") => void;
   /** Shows a refusal's card, or `fallback` for any other error. */
   tellSpokenFailure: (error: unknown, fallback: string) => void;
-  /** Keeps the words of a turn that failed, so that the user need not say them again. */
+  /** Keeps the words of a turn that failed, so that the user need not say them again. "" drops the kept ones. */
   giveBack: (transcript: string) => void;
   routeTurn: RouteTurn;
   releaseRun: () => void;
@@ -124,7 +124,9 @@ export function createRelease(deps: ReleaseDeps): Release {
     try {
       deps.armTurn(heard.language);
       await deps.routeTurn(heard);
-      if (!heard.heardWords && !heard.isStale()) endWithoutWords(heard);
+      if (heard.isStale()) return;
+      if (heard.heardWords) attempt(() => deps.giveBack(""));
+      else endWithoutWords(heard);
     } catch (error) {
       if (heard.isStale()) return;
       if (!isAbort(error)) {

@@ -28,6 +28,8 @@ export async function readAndSort(
   if (!isLive(run.state) || run.state === "interrupted") return;
   if (!story || pile?.status !== "ok" || pile.clips.length === 0) {
     const line = cleanName(pile?.line, 300) || STORY_LINES.noPile;
+    // They were found before, and may come back with their disk.
+    if (run.state === "reading" && pile?.status !== "over-cap") return park(lane, run, line);
     return endStory(lane, run, "block", "no-pile", line);
   }
   keepPile(run, pile);
@@ -49,15 +51,20 @@ export async function readAndSort(
   const isBlind = "failed" in end && end.failed.length === pile.clips.length;
   if (end.state === "stopped" || end.state === "interrupted") {
     run.reason = "sleep";
-    if (!step(lane, run, { type: "interrupt" }).ok) return;
     // Without the user, only a missing disk stops a read.
-    if (end.state === "stopped") tell(lane, run, STORY_LINES.diskGone, true);
-    offerCarryOn(lane, run);
+    park(lane, run, end.state === "stopped" ? STORY_LINES.diskGone : null);
   } else if (end.state !== "done" || isBlind) {
     endStory(lane, run, "fail", "read-failed", STORY_LINES.organiseFailed);
   } else if (step(lane, run, { type: "read" }).ok) {
     await (run.mode === "story" && story.film ? startFilm : startSorting)(lane, run, pile);
   }
+}
+
+/** What was read is kept, and the user decides when it goes on. */
+function park(lane: Lane, run: EditRun, why: string | null): void {
+  if (!step(lane, run, { type: "interrupt" }).ok) return;
+  if (why) tell(lane, run, why, true);
+  offerCarryOn(lane, run);
 }
 
 function keepPile(run: EditRun, pile: StoryPile): void {

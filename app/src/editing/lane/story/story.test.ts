@@ -507,6 +507,20 @@ describe("after a quit", () => {
     expect(kit.namesOf("start")).toHaveLength(stage === "ask" ? 0 : stage === "priced" ? 1 : 2);
   });
 
+  test("clips whose disk is not connected yet can be read once it is", async () => {
+    const kit = setUp();
+    const runId = await kit.ask();
+    await new Promise(setImmediate);
+    const { lane } = await restart(kit);
+    Object.assign(kit.script, { status: "stopped", line: "Please connect the disk." });
+    await lane.cardAction("video-carry-on");
+    await vi.waitFor(() => expect(lane.status(runId)).toMatchObject({ state: "interrupted" }));
+    expect(kit.said.join(" ")).toContain("Please connect the disk.");
+    kit.script.status = "ok";
+    await lane.cardAction("video-carry-on");
+    await vi.waitFor(() => expect(kit.script.reads).toHaveLength(2));
+  });
+
   test("the engine's ids still name the same clips", async () => {
     const kit = setUp();
     const runId = await kit.priced();

@@ -140,10 +140,17 @@ test.each([
     const clips = pile("a.mov", `card/${name}`, "linked.mov");
     renameSync(folder("linked.mov"), folder("card/c.mov"));
     symlinkSync(folder("card/c.mov"), folder("linked.mov"));
-    const { story } = read(clips);
+    const { story } = read(clips, { volumesRoot: folder() });
     expect(await story.done).toMatchObject({ state: "stopped", read: count, failed: [] });
   },
 );
+
+test("clips in a folder that was deleted are left out, and the others are read", async () => {
+  mkdirSync(folder("card/old"), { recursive: true });
+  const clips = pile("card/old/last.mov", "card/old/b.mov", "card/c.mov");
+  const { story } = read(clips, { volumesRoot: folder() });
+  expect(await story.done).toMatchObject({ state: "done", read: 2, failed: [{ id: "c002" }] });
+});
 
 test("what a killed app left behind is removed at the next start, and what it read stays", () => {
   mkdirSync(folder("story", "trip", "tmp", "ot-sound-1"), { recursive: true });

@@ -35,6 +35,8 @@ export interface StoryReadOptions {
   clips: readonly ReaderClip[];
   /** The path of a module whose `analyseClip` replaces the built-in reader. */
   analyser?: string | null;
+  /** Only tests have another. */
+  volumesRoot?: string;
   powerMonitor?: PowerEvents | null;
   /** `eta_s` is null until a clip has been timed. */
   onProgress?: (progress: ReadProgress & { eta_s: number | null }) => void;
@@ -68,7 +70,7 @@ const MAX_REASON = 120;
 const GRACE_MS = 2000;
 
 export function startStoryRead(options: StoryReadOptions): StoryRead {
-  const { storyDir, clips, analyser = null, powerMonitor, onProgress } = options;
+  const { storyDir, clips, analyser = null, volumesRoot, powerMonitor, onProgress } = options;
   checkOptions(options);
   const temporary = temporaryFolder(storyDir);
   clearFolder(temporary);
@@ -85,6 +87,7 @@ export function startStoryRead(options: StoryReadOptions): StoryRead {
     storyDir,
     clips: JSON.parse(JSON.stringify(clips)),
     analyser,
+    volumesRoot,
     control,
   };
   const thread = options.thread ?? new URL("./worker.ts", import.meta.url);

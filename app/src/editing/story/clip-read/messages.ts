@@ -28,6 +28,8 @@ export interface StartData {
   clips: ReaderClip[];
   /** A module that reads clips in place of the built-in reader. */
   analyser: string | null;
+  /** Where the system mounts its volumes, if not in the usual place. */
+  volumesRoot: string | undefined;
   control: SharedArrayBuffer;
 }
 

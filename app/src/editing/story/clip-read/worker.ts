@@ -60,7 +60,7 @@ export async function workerMain(
 }
 
 async function readClips(
-  { storyDir, clips, analyser }: StartData,
+  { storyDir, clips, analyser, volumesRoot }: StartData,
   control: Int32Array,
   signal: AbortSignal,
   send: (message: StoryReadMessage) => void,
@@ -82,7 +82,7 @@ async function readClips(
     const progress = { type: "progress", id: clip.id, done: i + 1, total } as const;
     const key = await stat(clip.file, { bigint: true }).then(fileKey, () => null);
     if (key === null) {
-      if (await isDiskGone(await linkedFile(clip.file)))
+      if (await isDiskGone(await linkedFile(clip.file), volumesRoot))
         return { type: "end", state: "stopped", ...counts };
       counts.failed.push({ id: clip.id, why: "unreadable" });
       continue;
@@ -97,10 +97,10 @@ async function readClips(
     const analysis = await analyse(clip, context).catch((error: unknown): Refused => {
       return { ok: false, why: reasonOf(error) };
     });
-    const isCutShort =
-      isStopped() || (!analysis.ok && (await isDiskGone(await linkedFile(clip.file))));
-    if (isCutShort) return { type: "end", state: "stopped", ...counts };
+    if (isStopped()) return { type: "end", state: "stopped", ...counts };
     if (!analysis.ok) {
+      if (await isDiskGone(await linkedFile(clip.file), volumesRoot))
+        return { type: "end", state: "stopped", ...counts };
       counts.failed.push({ id: clip.id, why: analysis.why || "unreadable" });
       continue;
     }

@@ -15,7 +15,7 @@ import { joinCounterTakes } from "./join-takes.ts";
 import { type Listing, listSources, type OpenLibraries, type PileSource } from "./list-sources.ts";
 import { type ReadClip, readClips, type ReadDeps, withoutCopies } from "./read-clips.ts";
 import type { Chapter, JoinedBy, PileClip, StoryPile } from "./types.ts";
-import { removableVolumes } from "./volumes.ts";
+import { isDiskGone, removableVolumes, VOLUMES } from "./volumes.ts";
 
 export { fingerprint } from "./fingerprint.ts";
 export { joinCounterTakes } from "./join-takes.ts";
@@ -31,8 +31,6 @@ export interface PileRequest {
 
 export interface IngestDeps extends Omit<ReadDeps, "cache"> {
   userData: string;
-  /** Where the system mounts its volumes. */
-  volumesRoot?: string;
   isWindows?: boolean;
 }
 
@@ -61,6 +59,10 @@ export async function ingestPile(request: PileRequest, deps: IngestDeps): Promis
     notes: [...listing.notes],
     cache: cache.dir,
   };
+  const unlisted = listing.dropped.filter(({ reason }) => reason === "unreadable");
+  const gone = unlisted.map(({ file }) => isDiskGone(file, deps.volumesRoot));
+  if ((await Promise.all(gone)).includes(true))
+    return { ...pile, status: "stopped", line: STORY_LINES.diskGone };
   const masters = listing.files.filter(({ role }) => role === "master");
   const clipCap = capVerdict({ clips: masters.length });
   if (!clipCap.ok) return { ...pile, status: "over-cap", cap: clipCap, line: clipCap.line };
@@ -73,7 +75,7 @@ export async function ingestPile(request: PileRequest, deps: IngestDeps): Promis
   if (read.clips.length === 0) return { ...found, line: pile.line ?? protectedLine(read.rejects) };
 
   const { takes, splits } = takesOf(read.clips);
-  const volumeOf = removableVolumes(deps.volumesRoot ?? "/Volumes");
+  const volumeOf = removableVolumes(deps.volumesRoot ?? VOLUMES);
   const volumes = await Promise.all(read.clips.map(({ file }) => volumeOf(file)));
   const isOnVolume = new Map(read.clips.map((clip, i) => [clip, volumes[i] !== null] as const));
   const clips = numbered(takes, isOnVolume);

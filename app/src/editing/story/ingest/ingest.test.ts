@@ -157,10 +157,14 @@ test("a stopped pass carries on at the next clip", async () => {
 });
 
 test("a pile is never made of half its clips because their disk went away", async () => {
-  put("card/a.mov", "card/b.mov", "card/c.mov", "d.mov");
-  const onProgress = () => rmSync(folder("card"), { recursive: true, force: true });
-  const { pile } = await ingest([folder("card"), folder("d.mov")], { onProgress });
-  expect(pile).toMatchObject({ status: "stopped", line: expect.stringContaining("disk") });
+  put("Volumes/Card/a.mov", "Volumes/Card/b.mov", "d.mov", "e.mov");
+  const gone = { status: "stopped", line: expect.stringContaining("disk") };
+  const onProgress = () => rmSync(folder("Volumes/Card"), { recursive: true, force: true });
+  const sources = [folder("Volumes/Card"), folder("d.mov"), folder("e.mov")];
+  expect((await ingest(sources, { onProgress })).pile).toMatchObject(gone);
+  expect((await ingest(sources)).pile).toMatchObject(gone); // carried on without it
+  rmSync(folder("e.mov"));
+  expect(names((await ingest(sources.slice(1))).pile.clips)).toEqual(["d.mov"]);
 });
 
 test("refuses more than a story can read, by the clips' names alone where that tells", async () => {

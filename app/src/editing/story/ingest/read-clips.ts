@@ -21,6 +21,8 @@ import { isDiskGone } from "./volumes.ts";
 export interface ReadDeps extends FactsDeps {
   signal?: Pick<AbortSignal, "aborted">;
   onProgress?: (progress: ProgressSnapshot) => void;
+  /** Where the system mounts its volumes. */
+  volumesRoot?: string;
 }
 
 const MAX_REASON = 160;
@@ -97,7 +99,7 @@ export async function readClips(
     progress.start();
     const siblings = await siblingsOf(master.dir);
     const read = await readFacts(file, siblings, deps).catch(async (error: unknown) => {
-      isCutShort = await isDiskGone(master.real);
+      isCutShort = await isDiskGone(master.real, deps.volumesRoot);
       const why = cutText(errorMessage(error), MAX_REASON);
       rejects.push({ file, reason: "unreadable", why });
       return null;

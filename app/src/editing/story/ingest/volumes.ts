@@ -3,8 +3,11 @@
  * PURPOSE  Such clips may be gone when the film is made, or while they are read.
  */
 import { realpath, stat } from "node:fs/promises";
-import { dirname, join, relative } from "node:path";
+import { join, parse, relative } from "node:path";
 import { pathNames } from "#main/shared/paths.ts";
+
+/** Where macOS mounts its disks. */
+export const VOLUMES = "/Volumes";
 
 /** Returns the path of the removable volume that holds a file, or null. `root` is where volumes are mounted. */
 export function removableVolumes(root: string): (file: string) => Promise<string | null> {
@@ -27,9 +30,15 @@ async function isNotStartDisk(volume: string): Promise<boolean> {
   );
 }
 
-/** True when a clip's whole folder can't be reached: the clips after it are no longer there either. */
-export async function isDiskGone(file: string): Promise<boolean> {
-  return stat(dirname(file)).then(
+/**
+ * True when the disk that held a file is not connected: its other clips are not there either. A folder that was only
+ * deleted or moved is not meant, since nothing brings it back.
+ */
+export async function isDiskGone(file: string, volumesRoot = VOLUMES): Promise<boolean> {
+  const { root } = parse(file);
+  const [name = ".."] = pathNames(relative(volumesRoot, file));
+  const disk = root === "/" && name !== ".." ? join(volumesRoot, name) : root;
+  return stat(disk).then(
     () => false,
     () => true,
   );

@@ -10,6 +10,9 @@ type Look = (typeof OPTION_SETS.captionLooks)[number];
 
 export const CAP = anyOf`captions?|captioned|captioning|subtitles?|subtitled|subtitling`;
 const CAPS = anyOf`captions|subtitles`;
+/** "Keep the captions off my face" is about their place. */
+const CAPS_OFF = anyOf`(?<!(?:don't|do not|never) (?:turn|switch|take|leave) (?:the |my |all )?)${CAPS} off
+  (?! (?:to|cent(?:er|re)|(?:the|my|his|her|our|their) (?!video|clip|film|movie|recording)))`;
 const STYLE = "(?: style| look)?";
 const EACH = anyOf`each|every|the`;
 const WORD = `${EACH} (?:spoken )?word`;
@@ -19,7 +22,7 @@ export const MOTION_LOOKS: readonly Look[] = ["bounce", "rise", "soft-fade", "ty
 
 /** The first row that matches wins, so "no captions" beats every look. */
 export const CAPTION_HINTS: HintTable<Look> = [
-  ["none", holds`${NO} ${CAPS}|${CAPS} off|(?:don't|do not) (?:caption|subtitle) (?:it|this)`],
+  ["none", holds`${NO} ${CAPS}|${CAPS_OFF}|(?:don't|do not) (?:caption|subtitle) (?:it|this)`],
   ["classic-yellow", holds`classic yellow|yellow ${CAP}|${CAP} in yellow`],
   [
     "word-box",

@@ -17,7 +17,7 @@ const ASPECT_HINTS: HintTable = [
 ];
 
 /** "not vertical" */
-const REFUSED_SHAPE = holds`(?:not|never|no|instead of|rather than|(?:don't|do not) (?:want|need|make)(?: it| this| that)?) (?:an? )?
+const REFUSED_SHAPE = holds`(?:not|never|instead of|rather than|(?:don't|do not) (?:want|need|make)(?: it| this| that)?) (?:an? )?
   (?:4 5|9 16|1 1|16 9|vertical(?:ly)?|portrait|squared?|wide ?screen|landscape|horizontal(?:ly)?)`;
 
 const KIND = anyOf`best|better|bite sized|funny|good|great|highlight|instagram|landscape|little|portrait|quick

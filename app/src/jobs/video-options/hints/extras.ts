@@ -57,6 +57,8 @@ const MUSIC_LOW = holds`(?:quiet|soft|low|subtle|faint)(?:ly)? (?:\w+ )?${TUNE}
 const MUSIC_UP = holds`loud(?:er)? (?:\w+ )?${TUNE}|${TUNE} (?:\w+ )?(?:up|loud|louder)|turn up the ${TUNE}`;
 const MOOD_SAID = holds`(${MOOD}) (?:and \w+ )?(?:\w+ )?${TUNE}|${TUNE} (?:that is|that's|that feels|to be) (?:\w+ )?(${MOOD})`;
 export const OWN_SONG = holds`(?:my|our) (?:own )?(?:songs?|music|tracks?|tunes?|mp3s?)|(?:song|track|music) (?:of mine|file|i (?:have|made|wrote))`;
+/** Also after "remove the music". */
+const ADD_OWN_SONG = holds`(?:add|put in|put on|use|play) ${OWN_SONG.source}`;
 
 const OTHER_CAMERAS = holds`multi ?cam(?:era)?|(?:all|both|other|several|more|two|three|four|second|third) (?:the |of the |my )?(?:cameras?|angles?)
   |(?:switch|cut) between (?:the |my )?(?:cameras|angles)`;
@@ -70,7 +72,8 @@ const NOT_MY_STYLE = holds`(?:don't|do not) (?:use|follow) my (?:own |usual |nor
 
 export function extraHints(words: string): ExtraHints {
   const rest = without(words, GENERATED_MEDIA);
-  const music = askedOrRefused(rest, MUSIC, NO_MUSIC);
+  const isSwapped = ADD_OWN_SONG.test(without(rest, NO_MUSIC));
+  const music = isSwapped || askedOrRefused(rest, MUSIC, NO_MUSIC);
   const [, before, after] = MOOD_SAID.exec(rest) ?? [];
   return {
     music,

@@ -14,9 +14,12 @@ export function plainWords(text: string): string {
   );
 }
 
+/** "don't", "I don't want to": what follows is to be kept. */
+const KEPT = "(?<!(?:don't|do not|never|not)(?: want| need| have)?(?: you)?(?: to)? )";
+
 /** What refuses the words after it. "Don't put the captions on top" refuses no captions. */
 export const NO = anyOf`(?:no|without|(?:don't|do not) (?:add|burn|do|include|make|need|put|use|want|write))(?: any| an?)?
-  |(?:no need for|skip|drop|remove|lose|leave out|leave off|take out|take off|turn off|get rid of)(?: any| all)?(?: the| my)?`;
+  |${KEPT}(?:no need for|skip|drop|remove|lose|leave out|leave off|take out|take off|turn off|get rid of)(?: any| all)?(?: the| my)?`;
 
 /** A value with the words that ask for it. The first row that matches gives the value. */
 export type HintTable<Value = string> = readonly (readonly [value: Value, said: RegExp])[];

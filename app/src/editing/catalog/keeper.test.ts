@@ -106,12 +106,14 @@ test("a catalog is read once, survives a restart, and is read anew when its sour
 test("a catalog with a gap is read once more, then kept as it is", async () => {
   const { store, given } = setUp();
   let builds = 0;
+  let isBusy = false;
   const keeper = () =>
     createCatalogKeeper({
       store,
       now: () => given.now,
       async build() {
         builds += 1;
+        if (isBusy) return { ok: false, reason: "plutil timed out" };
         const problems = [{ what: "commands", why: "plutil timed out" }];
         return { ok: true, catalog: { ...catalogOf(), commands: [], problems } };
       },
@@ -126,7 +128,8 @@ test("a catalog with a gap is read once more, then kept as it is", async () => {
   const first = keeper();
   for (let check = 0; check < 4; check += 1) await first.ensure();
   expect(builds).toBe(2);
-  await keeper().ensure();
+  isBusy = true;
+  expect(await keeper().ensure()).toMatchObject({ ok: true, rebuilt: false }); // what is known still serves
   expect(builds).toBe(3);
 });
 

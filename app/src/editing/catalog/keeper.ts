@@ -59,8 +59,8 @@ export function createCatalogKeeper({
   let inFlight: Promise<Ensured> | null = null;
   let lastCheck = -Infinity;
   let builds = 0;
-  /** The fingerprint of a catalog with gaps that was read a second time. */
-  let readAgain: string | null = null;
+  /** The fingerprints of catalogs with gaps that were read a second time. */
+  const readAgain = new Set<string>();
 
   const served = (catalog: EditorCatalog): EditorCatalog => {
     const { bundle, app } = catalog;
@@ -82,17 +82,19 @@ export function createCatalogKeeper({
     lastCheck = now();
     const found = await fingerprint();
     if (!found.ok) return { ok: false, reason: found.reason || "no editor on this Mac" };
-    if (!force) {
-      const isCurrent = current?.bundle === found.bundle && current.app?.build === found.build;
-      const kept = isCurrent ? current : store.load(found.bundle, found.build);
-      const isRetry = kept !== null && hasGaps(kept) && readAgain !== found.fingerprint;
-      if (isRetry) readAgain = found.fingerprint;
-      if (kept?.fingerprint === found.fingerprint && !isRetry) {
-        current = kept;
-        return { ok: true, catalog: served(kept), rebuilt: false };
-      }
-    }
+    const isCurrent = current?.bundle === found.bundle && current.app?.build === found.build;
+    const known = isCurrent ? current : store.load(found.bundle, found.build);
+    const kept = !force && known?.fingerprint === found.fingerprint ? known : null;
+    const serveKept = (catalog: EditorCatalog): Ensured => {
+      current = catalog;
+      return { ok: true, catalog: served(catalog), rebuilt: false };
+    };
+    if (kept && (!hasGaps(kept) || readAgain.has(found.fingerprint))) return serveKept(kept);
+    if (kept) readAgain.add(found.fingerprint);
     const built = await build({ fingerprint: found.fingerprint, appPath: found.appPath });
+    const isWorse =
+      !built.ok || built.catalog.problems.length > (kept?.problems.length ?? Infinity);
+    if (kept && isWorse) return serveKept(kept);
     if (!built.ok) return { ok: false, reason: built.reason || "the catalog could not be built" };
     builds += 1;
     const catalog = { ...built.catalog, fingerprint: found.fingerprint };

@@ -51,7 +51,9 @@ test.each([
   ["Train Horn", "other"],
   ["Slow Build", "riser"],
   ["Doorbell", "bell"],
-])("a word inside another is no kind of sound: %s is %s", async (name, category) => {
+  ["DeepRiser02", "riser"],
+  ["Roomtone", "ambience"],
+])("a sound's kind is read from whole words: %s is %s", async (name, category) => {
   mkdirSync(folder("System"));
   writeFileSync(folder("System", `${name}.wav`), "");
   const { effects } = await readSoundEffects({

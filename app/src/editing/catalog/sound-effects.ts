@@ -34,7 +34,7 @@ const CATEGORY_WORDS = [
   ["hit", /\bhits?\b|impact|thud|boom|stinger/],
   ["pop", /\bpops?\b|bubble|plop|tink|\bclick/],
   ["bell", /bells?\b|\bchimes?\b|\bdings?\b|\bglass/],
-  ["ambience", /ambien|atmos|\brooms?\b|\bcrowd|\brain|\bwind\b/],
+  ["ambience", /ambien|atmos|\brooms?\b|\broomtone|\bcrowd|\brain|\bwind\b/],
 ] as const;
 export type EffectCategory = (typeof CATEGORY_WORDS)[number][0] | "other";
 export type PlanKind = "whoosh" | "hit";
@@ -119,8 +119,8 @@ function effectOf(
   const { category, subcategory, descriptors = [] } = loop ?? {};
   const words = [name, relative(root, dirname(file)), category, subcategory, ...descriptors]
     .join(" ")
-    .toLowerCase()
-    .replaceAll(/[_-]/g, " ");
+    .replaceAll(/[_-]|(?<=\p{Ll})(?=\p{Lu}|\d)/gu, " ") // "DeepRiser02"
+    .toLowerCase();
   const found = CATEGORY_WORDS.find(([, pattern]) => pattern.test(words));
   const length = source === "system" ? null : (loop?.duration_s ?? null);
   return {

@@ -8,6 +8,7 @@ import type { VideoEngine } from "#main/services/gateway/video-engine.ts";
 import { systemClock } from "#main/shared/clock.ts";
 import type { Need, StepRequest } from "#main/shared/video-wire.ts";
 import { bufferSource } from "../listener/pcm-source.ts";
+import { keepDelivered } from "./changes/delivered-form.ts";
 import { createJobRunner } from "./index.ts";
 import type { Backend, JobEvent, JobRecord, RunnerDeps } from "./types.ts";
 
@@ -778,4 +779,11 @@ test("a moment without a network ends no job, whichever call it meets", async ()
   await rig.runner.start({ jobId, approve: { via: "click", credits: 20 } });
   expect(await rig.ended()).toMatchObject({ type: "job-done" });
   expect(runs.extend).toHaveBeenCalledOnce();
+});
+
+test("an edit that is too large to keep twice is never taken back to an earlier version", () => {
+  const earlier = { state: "first", summary: {}, written: [] };
+  const record = { state: "x".repeat(3e6), summary: {}, written: [], delivered: earlier };
+  keepDelivered(record as unknown as JobRecord);
+  expect(record.delivered).toBeUndefined();
 });

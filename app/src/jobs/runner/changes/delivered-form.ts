@@ -10,7 +10,7 @@ export function keepDelivered(record: JobRecord): void {
   const { state, summary, written } = record;
   if (state.length <= MAX_KEPT_STATE) {
     record.delivered = { state, summary, written: [...written] };
-  }
+  } else delete record.delivered; // it may be an earlier version
 }
 
 /** The record as it was delivered, also when a change to it was begun and not finished. */

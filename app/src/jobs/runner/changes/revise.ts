@@ -63,8 +63,11 @@ export async function reviseJob(runner: Runner, given: unknown): Promise<Revised
   record.pending = null;
   record.made = null;
   record.isReadingChange = true;
-  // A change that was cut short stays on the disk until the new one has its price: it may be paid for.
-  const reader = found === record ? runner : { ...runner, store: { ...runner.store, save } };
+  // A change that was cut short stays as it is until the new one has its price: it may be paid for.
+  const reader =
+    found === record
+      ? runner
+      : { ...runner, store: { ...runner.store, save }, unsaved: new Map<string, JobRecord>() };
   const end = await relaunch(reader, record, () =>
     launch(reader, record, backend, { revise: request }),
   );
@@ -79,8 +82,6 @@ export async function reviseJob(runner: Runner, given: unknown): Promise<Revised
       estimate: { budget },
     };
   }
-  // The change before can still be carried on.
-  if (found !== record) await keepRecord(runner, found);
   const reason = "reason" in end && end.reason ? end.reason.slice(0, 200) : UNREAD;
   return { ...refused(reason), ...unrevisedOf(revision, end) };
 }

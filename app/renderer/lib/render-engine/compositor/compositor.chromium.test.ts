@@ -110,3 +110,11 @@ test("a frame that a reset card can't have drawn is told apart, and so is a size
   expect(compositor.isLost()).toBe(true);
   expect(() => createCompositor({ width: 70_000, height: 16 })).toThrow("can't draw that size");
 });
+
+test("a card that is reset while it is set up counts as missing, and so is tried again", () => {
+  const canvas = new OffscreenCanvas(WIDTH, HEIGHT);
+  canvas.getContext("webgl2")?.getExtension("WEBGL_lose_context")?.loseContext();
+  expect(() => createCompositor({ width: WIDTH, height: HEIGHT, canvas })).toThrow(
+    expect.objectContaining({ code: "codec_unsupported" }),
+  );
+});

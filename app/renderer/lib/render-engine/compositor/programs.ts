@@ -3,6 +3,8 @@
  * NOTES    Positions are in pixels from the frame's top-left corner. A frame held in a texture has
  *          its top row first; a canvas has it last, hence `u_flip`.
  */
+import { RenderError } from "../spec/node.ts";
+
 const VERTEX = `#version 300 es
 in vec2 a_pos;
 uniform vec2 u_out;
@@ -111,6 +113,9 @@ export type UseProgram = (
 
 export const POSITION = 0;
 
+/** Also what a card answers that is reset at this moment. The caller then tries once more. */
+const unusable = (why: string) => new RenderError("codec_unsupported", why);
+
 export function createProgram(gl: WebGL2RenderingContext, name: ProgramName): UseProgram {
   const program = gl.createProgram();
   for (const [kind, source] of [
@@ -118,18 +123,18 @@ export function createProgram(gl: WebGL2RenderingContext, name: ProgramName): Us
     [gl.FRAGMENT_SHADER, FRAGMENTS[name]],
   ] as const) {
     const shader = gl.createShader(kind);
-    if (!shader) throw new Error("a shader did not compile: no shader");
+    if (!shader) throw unusable("a shader did not compile: no shader");
     gl.shaderSource(shader, source);
     gl.compileShader(shader);
     if (!gl.getShaderParameter(shader, gl.COMPILE_STATUS)) {
-      throw new Error(`a shader did not compile: ${gl.getShaderInfoLog(shader)}`);
+      throw unusable(`a shader did not compile: ${gl.getShaderInfoLog(shader)}`);
     }
     gl.attachShader(program, shader);
   }
   gl.bindAttribLocation(program, POSITION, "a_pos");
   gl.linkProgram(program);
   if (!gl.getProgramParameter(program, gl.LINK_STATUS)) {
-    throw new Error(`a program did not link: ${gl.getProgramInfoLog(program)}`);
+    throw unusable(`a program did not link: ${gl.getProgramInfoLog(program)}`);
   }
   const places = new Map<string, WebGLUniformLocation | null>();
   const placeOf = (input: string) => {

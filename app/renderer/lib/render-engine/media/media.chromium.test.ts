@@ -84,17 +84,20 @@ test("a recording gives the picture that shows at any time", async () => {
   other.close();
 });
 
-test("a picture that can't be decoded says so", async () => {
+test("a picture that can't be decoded says so, and costs only itself", async () => {
   const unknown = await open(`${NUMBERED} -c:v mpeg4 -f mp4`, "video");
   expect(() => unknown.openPicture!()).toThrow(
     "the picture is in a form this computer does not decode",
   );
   const damaged = await open(`${NUMBERED} ${H264}`, "video", (bytes) => bytes.fill(0x5a, 60, 900));
-  await expect(damaged.openPicture!().frameAt(0)).rejects.toMatchObject({
+  const picture = damaged.openPicture!();
+  await expect(picture.frameAt(0)).rejects.toMatchObject({
     code: "media_unreadable",
     media: "m1",
     message: "the picture would not decode",
   });
+  expect(await numberOf(await picture.frameAt(45.5 / 30))).toBe(45);
+  picture.close();
 });
 
 test("a still picture is decoded once, and has no sound", async () => {

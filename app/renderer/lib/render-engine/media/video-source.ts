@@ -55,7 +55,6 @@ export function videoSource(read: Read, track: Track, media: string): VideoSourc
   return { width, height, rotation, end_s: track.duration_s, frameAt, close };
 
   async function frameAt(seconds: number, tolerance_s = 0): Promise<VideoFrame> {
-    if (hasFailed) throw unreadable("the picture would not decode");
     const near = tolerance_s > 0 ? keyNear(seconds, tolerance_s) : undefined;
     const index = near ?? order[Math.max(0, sampleAt(order, seconds))]?.index;
     if (index === undefined) throw unreadable("a frame of the picture is missing");
@@ -67,7 +66,9 @@ export function videoSource(read: Read, track: Track, media: string): VideoSourc
       samples.findLastIndex((sample, at) => at <= index && sample.key),
     );
     const isBehind = current !== null && wanted < current.timestamp;
-    const running = !decoder || isBehind || key > next ? restart(key) : decoder;
+    // A damaged picture ends its decoder. The next one may be sound.
+    const isStale = hasFailed || isBehind || key > next;
+    const running = !decoder || isStale ? restart(key) : decoder;
     for (;;) {
       const frame = firstFrom(wanted);
       if (frame) return show(frame);
@@ -94,6 +95,7 @@ export function videoSource(read: Read, track: Track, media: string): VideoSourc
   function restart(key: number): VideoDecoder {
     stop();
     next = key;
+    hasFailed = false;
     decoder = new VideoDecoder({
       output: (frame) => void decoded.push(frame),
       error: () => void (hasFailed = true),

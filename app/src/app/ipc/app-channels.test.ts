@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { MAX_COPY_CHARS, registerClipboardIpc } from "./clipboard.ts";
 import { type FirstRunDeps, registerArmKeysIpc, registerFirstRunIpc } from "./first-run.ts";
+import { registerLastEditsIpc } from "./last-edits.ts";
 import { registerLoginItemIpc } from "./login-item.ts";
 import { registerPermissionsIpc } from "./permissions.ts";
 
@@ -156,4 +157,17 @@ test("prompts for a permission only from its button, and returns the system's st
   await expect(page.ask("perm:open-settings", "screen")).resolves.toMatchObject({ ok: true });
   await expect(page.ask("perm:open-settings", "camera")).resolves.toEqual({ ok: false });
   expect(asked).toEqual(["microphone", "screen 1", "accessibility", "pane:screen"]);
+});
+
+test("each request to save the last edits waits for an answer of its own", async () => {
+  const { page, deps } = trusted();
+  const done: string[] = [];
+  const save = registerLastEditsIpc({ ...deps, send: () => {} });
+  for (const request of ["first", "second"]) void save().then(() => done.push(request));
+  page.tell("window:edits-saved");
+  await Promise.resolve();
+  expect(done).toEqual(["first"]);
+  page.tell("window:edits-saved");
+  await Promise.resolve();
+  expect(done).toEqual(["first", "second"]);
 });

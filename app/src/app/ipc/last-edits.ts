@@ -3,7 +3,7 @@
  * PURPOSE  The page saves some time after the last key, so closing its window sooner would lose text.
  * SCOPE    registerLastEditsIpc. The function that it returns resolves once the page has saved.
  */
-import { deferred } from "#main/shared/async.ts";
+import { type Deferred, deferred } from "#main/shared/async.ts";
 import type { ChannelRegistry, Send, SenderCheck } from "../channel-registry.ts";
 
 export function registerLastEditsIpc(deps: {
@@ -11,10 +11,14 @@ export function registerLastEditsIpc(deps: {
   fromTrustedFrame: SenderCheck;
   send: Send;
 }): () => Promise<void> {
-  let saved = deferred<void>();
-  deps.channels.listen("window:edits-saved", deps.fromTrustedFrame, () => saved.resolve());
+  /** One for each request that the page has not answered yet. A quit during a call makes two. */
+  const waiting: Deferred<void>[] = [];
+  deps.channels.listen("window:edits-saved", deps.fromTrustedFrame, () =>
+    waiting.shift()?.resolve(),
+  );
   return () => {
-    saved = deferred();
+    const saved = deferred<void>();
+    waiting.push(saved);
     deps.send("window:save-edits");
     return saved.promise;
   };

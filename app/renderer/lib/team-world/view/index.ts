@@ -244,16 +244,19 @@ class Headquarters implements Hq {
     canvas.addEventListener("webglcontextlost", () => {
       if (this.#scene !== scene) return;
       this.#scene = null;
-      // Waking the computer can reset the GPU while the office is on screen.
-      setTimeout(() => this.#createAgain(), SCENE_WAIT_MS);
+      this.#createLater();
     });
   }
 
-  #createAgain(): void {
-    if (this.#scene || !this.#isShown() || this.#scenesLost >= MAX_SCENES_LOST) return;
-    this.#scenesLost += 1;
-    this.#createScene();
-    this.#fit();
+  /** Waking the computer can reset the GPU while the office is on screen. */
+  #createLater(): void {
+    setTimeout(() => {
+      if (this.#scene || !this.#isShown() || this.#scenesLost >= MAX_SCENES_LOST) return;
+      this.#scenesLost += 1;
+      this.#createScene();
+      if (this.#scene) this.#fit();
+      else this.#createLater();
+    }, SCENE_WAIT_MS);
   }
 
   #isShown(): boolean {

@@ -84,6 +84,7 @@ test("the office comes back while it is on screen, after the GPU was reset", asy
   const office = () => host.querySelector<HTMLCanvasElement>(".tw-office");
   const first = office();
   first?.getContext("webgl2")?.getExtension("WEBGL_lose_context")?.loseContext();
+  vi.spyOn(HTMLCanvasElement.prototype, "getContext").mockReturnValueOnce(null); // not ready yet
   await vi.waitUntil(() => office() !== first);
   expect(office()?.getContext("webgl2")?.isContextLost()).toBe(false);
 });

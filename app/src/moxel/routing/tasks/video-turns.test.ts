@@ -29,6 +29,7 @@ test.each([
   { words: "some music would be nice", app: FINAL_CUT, expected: true },
   { words: "some music would be nice", app: "com.apple.mail", expected: false },
   { words: "add a title card", app: FINDER, expected: true },
+  { words: "add a title card, oh forget it", app: FINDER, expected: false },
   { words: "add a title card in Keynote", app: FINDER, expected: false },
   { words: "a vertical version for instagram.com", app: FINDER, expected: true },
   { words: "find a vertical version on instagram.com", app: FINDER, expected: false },

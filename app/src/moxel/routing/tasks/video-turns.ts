@@ -98,7 +98,9 @@ function readOver({ app, studioFront }: VideoFront): { app: string } {
 
 function isVideoTurn(deps: VideoDeps, words: string, front: VideoFront): boolean {
   if (!words.trim() || isHowTo(words, readOver(front))) return false;
-  if (classifyTalkIntent(words, readOver(front)).intent === VIDEO_INTENT) return true;
+  const { intent, reason } = classifyTalkIntent(words, readOver(front));
+  if (intent === VIDEO_INTENT) return true;
+  if (reason === "taken-back") return false;
 
   const gates = deps.neighbours.editing?.gates;
   if (!gates) return false;

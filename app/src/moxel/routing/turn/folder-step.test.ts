@@ -62,6 +62,17 @@ test("answers from the named folder, showing progress, and remembers it", async 
   expect(pathsRead()).toEqual(["/u/Desktop/Taxes", "/u/Desktop/Taxes"]);
 });
 
+test("reads no folder for a request that was taken back", async () => {
+  const { step, pathsRead } = setUp();
+  const ask = {
+    transcript: "Make a table from the Taxes folder, oh never mind",
+    intent: { ...intent, reason: "taken-back" } as const,
+    say: () => expect.fail("Nothing is to be said."),
+  };
+  expect(await step.turnFolderStep(ask)).toEqual({ intent: ask.intent });
+  expect(pathsRead()).toEqual([]);
+});
+
 test("asks which one, then makes the first request's task from the pick", async () => {
   const { ask, said, pathsRead } = setUp();
   const asked = "Make a table from the Contracts folder";

@@ -94,6 +94,7 @@ export function createFolderStep(deps: FolderStepDeps): FolderStep {
     const { transcript, intent } = ask;
     const open = liveChoice();
     choice = null;
+    if (intent.reason === "taken-back") return { intent };
     const named = intent.intent === VIDEO_INTENT ? null : folderSource(transcript);
     const { folders } = deps.neighbours;
     if (!folders) return named && !named.loose ? decline(ask, ROUTING_LINES.noFolders) : { intent };

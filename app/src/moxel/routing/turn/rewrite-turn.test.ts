@@ -222,6 +222,7 @@ test.each([
   "send this to Maya",
   "what time is it",
   "buy me some socks",
+  "make this shorter, oh never mind",
 ])("%j does not send the selection anywhere", async (words) => {
   const it = setUp();
   await it.hear(words);

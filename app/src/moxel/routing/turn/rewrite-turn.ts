@@ -73,6 +73,7 @@ export function createRewrite(
   return {
     isRewriteCandidate(sel, turn) {
       const { transcript, intent } = turn;
+      if (intent.reason === "taken-back") return false;
       if (asksForRewrite(transcript)) {
         return intent.intent !== VIDEO_INTENT && (namesText(transcript) || !deps.heldOverWork());
       }

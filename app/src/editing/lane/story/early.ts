@@ -18,7 +18,7 @@ import type { Yes } from "../deps.ts";
 import type { Refused } from "../plan/approval.ts";
 import { type EarlyImport, type EditRun } from "../run/run-record.ts";
 import { persist, record } from "../run/run-steps.ts";
-import { checkStoryFile, importStoryEvent } from "./import.ts";
+import { canTell, checkStoryFile, importStoryEvent } from "./import.ts";
 import { isInside } from "./result-files.ts";
 
 /** "offer" shows the card once. Before the film is written, the engine asks whether its event is there. */
@@ -129,9 +129,9 @@ async function runImport(
 
 /** The app quit during the import. An event that can't be looked for counts as there. */
 async function settleAfterQuit(lane: Lane, run: EditRun, early: EarlyImport): Promise<void> {
-  const inventory = (await lane.deps.inventory().catch(() => null)) ?? null;
   const wanted = { event: early.event, library: run.library ?? null };
-  const isMissing = inventory?.ok === true && !findEvent(inventory, wanted);
+  const inventory = (await lane.deps.inventory(wanted).catch(() => null)) ?? null;
+  const isMissing = canTell(inventory) && !findEvent(inventory, wanted);
   early.state = isMissing ? "failed" : "imported";
   await persist(lane, run);
 }

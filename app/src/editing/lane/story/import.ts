@@ -5,6 +5,7 @@
 import type { DtdVerdict } from "#main/editing/fcp/check-fcpxml.ts";
 import { type EventResult, findEvent } from "#main/editing/fcp/import-event.ts";
 import type { ImportVia } from "#main/editing/fcp/import-fcpxml/index.ts";
+import type { FinalCutInventory } from "#main/editing/fcp/inventory/index.ts";
 import { linesFor } from "#main/editing/cards/index.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
@@ -101,6 +102,13 @@ export async function importDelivered(
 /** The state after a wait: it may have changed meanwhile. */
 const stateOf = ({ state }: EditRun): EditRun["state"] => state;
 
+/** False while Final Cut can't be asked, or has the library closed: the event may be there. */
+export function canTell(
+  inventory: FinalCutInventory | null,
+): inventory is Extract<FinalCutInventory, { ok: true }> {
+  return inventory?.ok === true && inventory.libraries.length > 0;
+}
+
 /**
  * Looks once for an event that was being added when the app quit. Returns false when it is not there, and can
  * be offered again.
@@ -110,8 +118,9 @@ export async function findSentEvent(lane: Lane, run: EditRun): Promise<boolean> 
   const { event, projects = [], import: sent } = delivery ?? {};
   if (!delivery || !event || sent?.status !== "sent") return false;
   const inventory = (await lane.deps.inventory({ library, event }).catch(() => null)) ?? null;
-  if (!inventory?.ok) {
-    delivery.import = { ...sent, status: "unverified", why: inventory?.why ?? "interrupted" };
+  if (!canTell(inventory)) {
+    const why = inventory?.ok === false ? inventory.why : "interrupted";
+    delivery.import = { ...sent, status: "unverified", why };
     return true;
   }
   const found = findEvent(inventory, { event, library, projects });

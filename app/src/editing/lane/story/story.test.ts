@@ -538,6 +538,7 @@ describe("after a quit", () => {
     ["is there", ["Oslo film"], "delivered"],
     ["is not in the event of its clips", [], "waiting-for-you"],
     ["is not there", null, "waiting-for-you"],
+    ["may be in a library that is closed now", "closed", "delivered-with-gaps"],
   ] as const)("a film that was on its way into Final Cut %s", async (_, projects, state) => {
     const kit = setUp();
     const runId = await kit.boarded();
@@ -551,10 +552,11 @@ describe("after a quit", () => {
     await kit.until(runId, "waiting-for-you");
     await kit.lane.cardAction("video-import-yes");
     await vi.waitFor(() => expect(kit.script.imports).toHaveLength(1));
-    const event = { name: "Oslo", projects: projects?.map((name) => ({ name })) };
+    const isClosed = projects === "closed";
+    const event = { name: "Oslo", projects: isClosed ? [] : projects?.map((name) => ({ name })) };
     const library = { name: "Trips", path: "/Trips.fcpbundle", events: projects ? [event] : [] };
     kit.deps.inventory = async () =>
-      ({ ok: true, libraries: [library] }) as unknown as FinalCutInventory;
+      ({ ok: true, libraries: isClosed ? [] : [library] }) as unknown as FinalCutInventory;
     const { lane } = await restart(kit);
     await lane.resume(runId, { via: "click" });
     await vi.waitFor(() => expect(lane.status(runId)).toMatchObject({ state }));

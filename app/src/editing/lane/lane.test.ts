@@ -429,6 +429,16 @@ describe("after a restart", () => {
     expect(first.removed).toEqual([]);
   });
 
+  test("an edit that is put off is still there to be carried on", async () => {
+    const first = setUp();
+    const runId = await first.asked();
+    await first.lane.cardAction("video-start");
+    const { lane } = await restarted(first);
+    expect(await lane.turn("Not now.", {})).toMatchObject({ handled: true });
+    expect(first.said.at(-1)).toContain("Say “carry on with the edit”");
+    expect(await lane.resume(runId, { via: "voice" })).toEqual({ ok: true, state: "running" });
+  });
+
   test("an edit that two reads find is the same one", async () => {
     const first = setUp();
     await first.asked();

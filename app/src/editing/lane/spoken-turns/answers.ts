@@ -45,15 +45,16 @@ const FILLER_NEVER: ReadonlySet<string> = new Set<QuestionKind>([
 ]);
 /** As the card about the outlines words its answers. */
 const LOOK_ANSWER = /^(?:(?:yes|yeah|yep|no|nope) )?they (do|don't|do not)$/;
-/** What a film says while it waits for an answer. */
-const WAITS: ReadonlyMap<string, (name: string) => string> = new Map<
+/** What is said of an edit that waits for an answer. */
+const WAITS: ReadonlyMap<string, (run: EditRun) => string> = new Map<
   QuestionKind,
-  (name: string) => string
+  (run: EditRun) => string
 >([
-  ["price", STORY_LINES.priceNotice],
-  ["storyboard", STORY_LINES.boardNotice],
+  ["price", (run) => STORY_LINES.priceNotice(runName(run))],
+  ["storyboard", (run) => STORY_LINES.boardNotice(runName(run))],
+  ["carry-on", (run) => linesFor(run.lang).carryOnNotice(runName(run))],
 ]);
-/** Puts an answer off. It must not cost the user a film whose story is paid for. */
+/** Puts an answer off. It must not cost the user what is paid for. */
 const LATER = /^(?:(?:no|nope|nah) )?(?:later|maybe later|not now|not yet|baad mein|abhi nahin?)$/;
 /** As the card that offers to check an edit words its yes. */
 const CHECK_YES = /^(?:(?:yes|yeah|yep) )?check(?: it| them)?$/;
@@ -144,7 +145,7 @@ export async function answerQuestion(
   if (!run) return { handled: false };
   const notice = WAITS.get(question.kind);
   if (notice && LATER.test(normalize(romanAnswer(transcript)))) {
-    tell(lane, run, notice(runName(run))); // its card stays
+    tell(lane, run, notice(run)); // its card stays
     return { handled: true };
   }
   lane.deps.audit.write(run.id, {

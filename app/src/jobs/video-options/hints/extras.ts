@@ -49,7 +49,8 @@ export interface ExtraHints {
 
 const TUNE = anyOf`(?:background |backing )?(?:music|songs?|tracks?|soundtracks?|tunes?|score)`;
 const MOOD = anyOf`${OPTION_SETS.moods.join("|")}`;
-const NO_MUSIC = holds`${NO} (?:${MOOD} )?(?:background )?(?:music|songs?|soundtrack)`;
+const NO_MUSIC = holds`${NO} (?:${MOOD} )?(?:background )?(?:music|songs?|soundtrack)
+  |(?<!(?:don't|do not) )(?:take|leave|turn|switch) (?:the |any |all |my )?(?:background )?(?:music|songs?|soundtrack) (?:out|off)`;
 const MUSIC = holds`(?:background |backing )?music|soundtrack|backing track
   |(?:add|put|with|use|play|and) (?:an? |my |some |the )?(?:own )?(?:\w+ )?(?:song|tune|score)|(?:my|our) own (?:songs?|tracks?|tunes?)`;
 const MUSIC_LOW = holds`(?:quiet|soft|low|subtle|faint)(?:ly)? (?:\w+ )?${TUNE}

@@ -21,6 +21,8 @@ const ov = {
   authUsage: vi.fn(async (): Promise<object> => ({ ok: true, credits: { limit: 100, used: 10 } })),
   authSignIn: vi.fn(async (): Promise<SignInAnswer> => ({ ok: true, email: null })),
   authCancelSignIn: vi.fn(async () => {}),
+  authEmailStart: async () => ({ ok: true }),
+  authEmailVerify: async () => ({ ok: true, email: ADA.email }),
   authSignOut: vi.fn(async (): Promise<object> => ({ ok: true })),
   lastWords: async () => {},
   authDeleteAccount: vi.fn(async (): Promise<object> => ({ ok: true })),
@@ -109,6 +111,27 @@ test("a refused sign-in stays on the page until the user leaves it", async () =>
   await vi.waitFor(() => expect(line.textContent).toContain("timed out"));
   showSettingsPage("general");
   expect(line.textContent).toBe(usual);
+});
+
+test("after a sign-out, nothing is left of a way in that was given up for another", async () => {
+  const usual = byId("managed-signed-out-line").textContent;
+  const fill = (id: string, text: string) => Object.assign(byId(id), { value: text });
+  ov.authSignIn.mockResolvedValueOnce({ ok: false, error: "sign_in_timeout" });
+  press("managed-sign-in");
+  await vi.waitFor(() => expect(byId("managed-signed-out").textContent).toContain("timed out"));
+  for (const form of ["account", "usage"]) {
+    fill(`${form}-email`, "ada@ottervale.example");
+    press(`${form}-email-send`);
+    await vi.waitFor(() => expect(byId(`${form}-otp`)).toBeTruthy());
+  }
+  ov.authStatus.mockResolvedValue(ADA);
+  fill("account-otp", "123456");
+  press("account-email-verify");
+  await vi.waitFor(() => expect(shownRows()).toContain("signed-in"));
+  await signedInAs(NOBODY);
+  expect(byId("managed-signed-out-line").textContent).toBe(usual);
+  expect(byId("managed-email-form").textContent).not.toContain("We sent");
+  expect(byId("usage-email-form").textContent).not.toContain("We sent");
 });
 
 test.each([

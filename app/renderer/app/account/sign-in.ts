@@ -19,7 +19,10 @@ const NOTES_RUNNING = "Stop taking notes before you sign out.";
 const UNSAVED = "What you typed last couldn’t be saved, and would be lost.";
 const SIGN_OUT_FAILED = "Couldn’t sign you out. Try again.";
 
+type EmailForm = ReturnType<typeof createEmailSignIn>;
+
 let refusal: ReturnType<typeof SettingsNav.signInLine> | null = null;
+const emailForms = new Set<EmailForm>();
 
 export function bindSignIn(): void {
   refusal = SettingsNav.signInLine(byId("managed-signed-out-line"));
@@ -53,7 +56,7 @@ export async function startSignIn(): Promise<void> {
   accountView.signingIn = false;
   byId("auth-code").textContent = "";
   paintAccount();
-  if (answer.ok) return readAccountAgain();
+  if (answer.ok) return followSignIn();
   if (answer.error === "client_update_required")
     showStatus(SettingsNav.signInErrorText(answer.error), { kind: "warning", action: UPDATE });
   else refusal?.show(answer.error); // a cancelled sign-in has no text
@@ -85,7 +88,7 @@ async function leaveAccount(): Promise<void> {
 
 function mountEmailSignIn(hostId: string, idPrefix: string): void {
   const { ov } = window;
-  const { el } = createEmailSignIn({
+  const form: EmailForm = createEmailSignIn({
     doc: document,
     idPrefix,
     classes: { ...FORM_CLASSES, primary: FORM_CLASSES.secondary }, // "Continue with Google" is the primary one
@@ -98,9 +101,18 @@ function mountEmailSignIn(hostId: string, idPrefix: string): void {
     fallback: (code) => code === "client_update_required",
     fallbackLabel: SettingsNav.signInFallbackLabel,
     onFallback: () => void update(),
-    onSignedIn: readAccountAgain,
+    onSignedIn: () => followSignIn(form),
   });
-  byId(hostId).append(el);
+  emailForms.add(form);
+  byId(hostId).append(form.el);
+}
+
+/** `used` goes back to its first step by itself, once the page shows the account. */
+function followSignIn(used?: EmailForm): Promise<void> {
+  // The other ways in would show their refusal, or the address that a code went to, after the next sign-out.
+  clearRefusal();
+  for (const form of emailForms) if (form !== used) form.reset();
+  return readAccountAgain();
 }
 
 /** The account's own preferences have been loaded by the time a sign-in is answered. */

@@ -1,7 +1,7 @@
 /**
  * NAME     voice-settings: the choices of Moxel's voice and languages
  * PURPOSE  Switching the voice off also stops the line that is being spoken.
- * SCOPE    bindVoiceSettings, before bindFields draws the selects. fields.ts fills and saves them.
+ * SCOPE    bindVoiceSettings, before bindFields draws the selects. fields.ts fills and saves them. moveNotchDemo
  */
 import { make } from "#page/lib/dom/make.ts";
 import { NotchDemo } from "#page/lib/first-run/notch-demo.ts";
@@ -10,12 +10,20 @@ import { PlatformFace } from "#page/lib/words/platform-face.ts";
 import { byId, field } from "../elements.ts";
 import { voice } from "../voice.ts";
 
+let notchDemo: ReturnType<typeof NotchDemo.mount> = null;
+
 export function bindVoiceSettings(): void {
   fillMoxelLanguages("moxel-language");
   fillMoxelLanguages("stt-language");
   const output = field("tts-provider");
   output.addEventListener("change", () => output.value === "off" && voice()?.stop());
-  NotchDemo.mount(byId("notch-demo"), { shape: PlatformFace.card === "panel" ? "pill" : "notch" });
+  const shape = PlatformFace.card === "panel" ? "pill" : "notch";
+  notchDemo = NotchDemo.mount(byId("notch-demo"), { shape });
+  moveNotchDemo(false);
+}
+
+export function moveNotchDemo(isWindowOpen: boolean): void {
+  notchDemo?.setAway(!isWindowOpen);
 }
 
 function fillMoxelLanguages(id: string): void {

@@ -14,7 +14,7 @@ import { discardCommits, flushCommits, isSaving } from "../saving/index.ts";
 import { readSettingsAgain } from "../settings-pages/fill.ts";
 import { clearNotice } from "../status.ts";
 import { bindAccountMenu, closeAccountMenu, isAccountMenuOpen } from "./account-menu.ts";
-import { bindTabs, followTeamPage, refreshShownPage, showOpeningPage } from "./pages.ts";
+import { bindTabs, moveWhatIsSeen, refreshShownPage, showOpeningPage } from "./pages.ts";
 
 const FRAME_WAIT_MS = 100;
 
@@ -67,7 +67,7 @@ export async function closeSettingsWindow(): Promise<void> {
   document.title = SettingsNav.windowTitle(null);
   pageState.windowOpen = false;
   document.body.classList.remove("is-inactive"); // drawn as it will look when it opens again
-  followTeamPage();
+  moveWhatIsSeen();
   await window.ov.sideSet(false);
 }
 

@@ -21,6 +21,7 @@ import { refreshNotetaker, refreshStt } from "../settings-pages/notetaker.ts";
 import { refreshPermissions } from "../settings-pages/permissions.ts";
 import { renderShortcuts } from "../settings-pages/shortcuts.ts";
 import { refreshVideoPage } from "../settings-pages/video.ts";
+import { moveNotchDemo } from "../settings-pages/voice-settings.ts";
 import { teamWorldShow } from "../team-moxel/team-page.ts";
 import { videoEditsShow } from "../team-moxel/video-edits/index.ts";
 import { createListKeys } from "./type-ahead.ts";
@@ -77,7 +78,7 @@ export function showSettingsPage(wanted: string, { focusTab = false } = {}): voi
   if (!page) return;
   const hasChanged = page !== settingsPage;
   settingsPage = page;
-  followTeamPage();
+  moveWhatIsSeen();
   document.title = SettingsNav.windowTitle(page);
   if (hasChanged) turnTo(page);
   if (focusTab) byId(`tab-${page}`).focus();
@@ -96,9 +97,11 @@ function turnTo(page: string): void {
   byId(`tab-${page}`).scrollIntoView({ block: "nearest" });
 }
 
-/** Team Moxel's office moves only while it is on screen. */
-export function followTeamPage(): void {
-  teamWorldShow(pageState.windowOpen && settingsPage === "team");
+/** Team Moxel's office and the notch's picture move only while they are on screen. */
+export function moveWhatIsSeen(): void {
+  const { windowOpen } = pageState;
+  teamWorldShow(windowOpen && settingsPage === "team");
+  moveNotchDemo(windowOpen);
 }
 
 export async function refreshShownPage(): Promise<void> {

@@ -53,6 +53,9 @@ test("the stages follow each other only while the preview can be seen", () => {
   scroll(false);
   expect([vi.getTimerCount(), word()]).toEqual([0, "Thinking"]);
   scroll(true);
+  demo?.setAway(true);
+  expect([vi.getTimerCount(), host.className]).toEqual([0, "is-still"]);
+  demo?.setAway(false);
   vi.advanceTimersByTime(1_400 + 3_200);
   expect(word()).toBe("Listening");
   expect(NotchDemo.mount(host, { shape: "notch" })).toBeNull();

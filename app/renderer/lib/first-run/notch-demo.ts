@@ -79,6 +79,8 @@ export function pillPath(w: number, h: number): string {
 export interface NotchDemoHandle {
   /** Stops the timers until something that decides whether to run changes. */
   stop: () => void;
+  /** Call it when the window is hidden or shown: the page of a hidden window still counts as visible. */
+  setAway: (isAway: boolean) => void;
   destroy: () => void;
 }
 
@@ -95,6 +97,7 @@ export function mount(host: HTMLElement, { shape }: { shape: Shape }): NotchDemo
   let at = 0;
   let head = 0;
   let isOnScreen = false;
+  let isWindowAway = false;
   let stageTimer: number | null = null;
   let spinTimer = 0;
 
@@ -134,7 +137,9 @@ export function mount(host: HTMLElement, { shape }: { shape: Shape }): NotchDemo
   }
 
   function decide(): void {
-    if (isOnScreen && !doc.hidden && !stillness.matches) {
+    const runs = isOnScreen && !isWindowAway && !doc.hidden && !stillness.matches;
+    host.classList.toggle("is-still", !runs);
+    if (runs) {
       if (stageTimer !== null) return;
       scheduleNext();
       spinTimer = page.setInterval(paintSpinner, SPOKE_MS);
@@ -157,6 +162,10 @@ export function mount(host: HTMLElement, { shape }: { shape: Shape }): NotchDemo
   paintSpinner();
   return {
     stop,
+    setAway(isAway) {
+      isWindowAway = isAway;
+      decide();
+    },
     destroy() {
       stop();
       watcher.disconnect();

@@ -246,7 +246,14 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     latestStart: () => discussions.current().startedAt,
   });
   core.onStartup("home", () => {
-    void owedRecap.writeOwed().then(() => meetingIndex.invalidate());
+    const writeOwed = async () => {
+      if (core.account.key() === null) return;
+      core.tick.remove(job);
+      await owedRecap.writeOwed();
+      meetingIndex.invalidate();
+    };
+    // An app that starts at log-in may be faster than the network. The account's key is known once that is there.
+    const job = core.tick.add("owed-summaries", writeOwed);
   });
   registerNotesPage(core, features.knowledge, {
     discussions,

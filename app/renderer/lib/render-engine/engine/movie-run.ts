@@ -56,7 +56,11 @@ export async function renderMovie(
   checkRanges(spec, plan, catalog);
   const mixer = await createMix(spec, catalog, host);
   const movie = await openMovie(spec, mixer, host);
-  const draw = await createSteadyDrawing(() => createDrawing(spec, plan, catalog, host));
+  // Read once: a sleep that resets the card can also take the file's disk away for a moment.
+  const cube = spec.lut && (await readCube(host, spec.lut.media));
+  const draw = await createSteadyDrawing(() =>
+    createDrawing({ spec, plan, catalog, cube, emit: host.emit }),
+  );
 
   const { output, rate, duration } = spec;
   const started = performance.now();
@@ -210,16 +214,20 @@ async function openMovie(spec: RenderSpec, mixer: Mixer | null, host: Host): Pro
   };
 }
 
-async function createDrawing(
-  spec: RenderSpec,
-  plan: PicturePlan,
-  catalog: Catalog,
-  host: Host,
-): Promise<Drawing> {
+interface DrawingParts {
+  spec: RenderSpec;
+  plan: PicturePlan;
+  catalog: Catalog;
+  cube: Lattice | null;
+  emit: Host["emit"];
+}
+
+async function createDrawing(parts: DrawingParts): Promise<Drawing> {
+  const { spec, plan, catalog, cube, emit } = parts;
   const { output, rate, video, overlays, lut } = spec;
   const { width, height } = output;
   const compositor = await withSecondTry(() => createCompositor({ width, height }));
-  if (lut) compositor.setLut(await readCube(host, lut.media), lut.strength);
+  if (lut) compositor.setLut(cube, lut.strength);
   const pictures = createPictures(catalog, 2 + plan.overlayTrackCount);
   const secondsOf = (srcFrame: number) => (srcFrame * rate.den) / rate.num;
 
@@ -230,7 +238,7 @@ async function createDrawing(
     makeCanvas: (wide, high) => new OffscreenCanvas(wide, high),
     image: (id) => catalog.get(id)?.still ?? null,
     hasFont: fontTester(context),
-    warn: (font) => host.emit({ type: "warning", code: "font_missing", font }),
+    warn: (font) => emit({ type: "warning", code: "font_missing", font }),
   });
 
   const draw = async (frame: number) => {

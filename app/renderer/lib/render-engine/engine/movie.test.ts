@@ -112,6 +112,16 @@ test("colours come back as they were recorded", async () => {
   }
 });
 
+test("a movie has the edit's colour table laid on it", async () => {
+  const night = folder("night.cube");
+  writeFileSync(night, `LUT_3D_SIZE 2\n${"0 0 0\n".repeat(8)}`);
+  const shot = spec(record("talk.mov", "30", 1), { lut: { media: "night" } });
+  shot.media.push({ id: "night", file: night, kind: "lut" });
+  const { code } = await exporter.render(shot);
+  expect(code).toBe(0);
+  expect(numbersIn(shot.output.file)).toEqual(Array(30).fill(0));
+});
+
 test("music is mastered to its target, and a missing font is told", async () => {
   const recording = record("talk.mov");
   const song = folder("song.wav");

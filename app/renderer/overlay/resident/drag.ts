@@ -5,6 +5,7 @@
  * NOTES    In 2D, the style sheet lets only painted shapes take the press.
  */
 import { attempt } from "#page/lib/common/attempt.ts";
+import { workArea } from "../coordinates.ts";
 import { reducedMotion } from "../page-state.ts";
 import { residentPaintedSync } from "./painted.ts";
 import { goHome, keepPlace, placeResident } from "./place.ts";
@@ -54,7 +55,7 @@ export function beginDrag(press: MouseEvent): void {
   finishDrag = () => {
     listening.abort();
     if (at.x !== from.x || at.y !== from.y) keepPlace(at);
-    if (hasTravelled) attempt(() => body3d?.drop());
+    if (hasTravelled) attempt(() => body3d?.drop(workArea().right));
     element.classList.remove(HELD);
     resident.held = false;
     goHome(); // the window or the panel may have changed meanwhile

@@ -29,7 +29,8 @@ export interface Body3d {
   painted: () => Box | null;
   grab: (x: number) => void;
   drag: (dx: number) => void;
-  drop: () => void;
+  /** Moxel's box then ends left of `right`, a window point, however hard the throw. */
+  drop: (right: number) => void;
   setSkin: (skin: MoxelSkin) => void;
   setSize: (dims: Size) => void;
   setAway: (on: boolean) => void;

@@ -222,9 +222,13 @@ describe("the 3D look", () => {
     expect(solidity()).toEqual([]);
     dragResident(-2, -2);
     expect(body.grab).not.toHaveBeenCalled();
+    const setWidth = (value: number) =>
+      Object.defineProperty(screen, "availWidth", { configurable: true, value });
+    setWidth(1220 + window.screenX); // a bar of the system's on the right
     dragResident(-100, 0);
     expect(body.drag).toHaveBeenLastCalledWith(-100);
-    expect(body.drop).toHaveBeenCalledOnce();
+    expect(body.drop).toHaveBeenCalledExactlyOnceWith(1220);
+    setWidth(0);
     options.onLanded(Number.NaN);
     options.onLanded(-10);
     expect(spot()).toEqual([1040, 667]);

@@ -168,6 +168,16 @@ test.each([
   expect(releaseThinkingHold).toHaveBeenCalledOnce();
 });
 
+test("thinking goes at once when the user stops a drawing before its first line", () => {
+  const { engine, turn, releaseThinkingHold } = setup();
+  turn.talkTurnAbort = new AbortController();
+  engine.emit("overlay:show", { beats: [{ kind: "narrate", text: "Look." }], append: false });
+  engine.emit("answer:done", { lint: { ok: true, violations: [] }, spoken: "none" });
+  expect(releaseThinkingHold).not.toHaveBeenCalled();
+  turn.talkTurnAbort.abort();
+  expect(releaseThinkingHold).toHaveBeenCalledOnce();
+});
+
 test("only a plan's first line is said; the lesson and its closing prose queue behind it", async () => {
   const { engine, showScene, said, send, bargeIn } = setup();
   for (const text of ["1.", "The overview.", "2. A step"])

@@ -86,9 +86,11 @@ export function attachEngineEvents(
   function releaseThinking(): void {
     const gen = turn.talkTurnGen;
     if (!turn.talkTurnSpoken || narratedGen !== gen) return attempt(deps.releaseThinkingHold);
-    deps.clock.after(NARRATION_START_MS, () => {
+    const release = (): void => {
       if (turn.talkTurnGen === gen) attempt(deps.releaseThinkingHold);
-    });
+    };
+    deps.clock.after(NARRATION_START_MS, release);
+    turn.talkTurnAbort?.signal.addEventListener("abort", release, { once: true });
   }
 
   function paint(show: TalkShow): void {

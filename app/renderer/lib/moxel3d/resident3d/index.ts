@@ -167,11 +167,11 @@ export class Resident3d {
     this.#kick();
   }
 
-  /** Moxel lands where the window has room for the box. */
-  drop(): void {
+  /** Moxel lands where there is room for the box, between the window's left edge and `farthest`. */
+  drop(farthest: number): void {
     const { left, right } = this.#options.host.getBoundingClientRect();
     const { ppu } = this.#body.size();
-    const [least, most] = [-left, window.innerWidth - right];
+    const [least, most] = [-left, farthest - right];
     this.mind.letGo(this.#dragOrigin + least / ppu, this.#dragOrigin + most / ppu);
   }
 

@@ -77,7 +77,7 @@ test("is carried, and lands beside where it was let go, with its box under it", 
   resident.drag(100);
   // The pointer carries Moxel above the floor.
   await until(() => expect(height()).toBeLessThan(-20));
-  resident.drop();
+  resident.drop(window.innerWidth);
   await until(() => expect(log).toEqual([expect.stringMatching(/^landed/)]));
   await until(() => expect(height()).toBeCloseTo(0, -1));
   const after = resident.painted();
@@ -103,11 +103,11 @@ test("is never cut off by its canvas in a quick drag, also when it is caught in 
   carry(400);
   await look();
   await until(() => expect(resident.painted()?.x).toBeGreaterThan(from + 380));
-  resident.drop();
+  resident.drop(window.innerWidth);
   const falling = await look();
   resident.grab(from + 400 + FEET.x);
   expect(Math.abs((await look()) - falling)).toBeLessThan(200);
-  resident.drop();
+  resident.drop(window.innerWidth);
   await until(() => expect(log).toEqual([expect.stringMatching(/^landed/)]));
 });
 

@@ -16,6 +16,7 @@ function leftBehind(signal: "app" | "window") {
   });
   let focused: object | null = win;
   const front = { app: "com.example.mail" as string | null };
+  const account = { auth: { isSigningIn: () => false } };
   const closeSettings = vi.fn();
   const root = {
     clock,
@@ -24,6 +25,7 @@ function leftBehind(signal: "app" | "window") {
     state: { ...createState(), win, settingsOnly: true },
     status: createStatus(),
     overlays: { presenter: { frontmostApp: () => front.app } },
+    account,
     window: { closeSettings, parts: { enterHome: async () => true, homeGaveUp: () => false } },
   };
   watchSettingsAway(root as unknown as Core, win as never, {
@@ -36,7 +38,7 @@ function leftBehind(signal: "app" | "window") {
     win.emit(isOurs ? "focus" : "blur");
     if (signal === "app") app.emit(next ? "did-become-active" : "did-resign-active");
   };
-  return { clock, focus, front, closeSettings, win };
+  return { clock, focus, front, closeSettings, win, account };
 }
 
 test.each(["app", "window"] as const)(
@@ -63,6 +65,17 @@ test("waits while System Settings is in front, and up to 90 s when the front app
   await clock.advance(85_000);
   front.app = null;
   expect(closeSettings).not.toHaveBeenCalled();
+  await clock.advance(10_000);
+  expect(closeSettings).toHaveBeenCalledOnce();
+});
+
+test("stays while the user signs in in the browser", async () => {
+  const { clock, focus, closeSettings, account } = leftBehind("app");
+  account.auth.isSigningIn = () => true;
+  focus(null);
+  await clock.advance(120_000);
+  expect(closeSettings).not.toHaveBeenCalled();
+  account.auth.isSigningIn = () => false;
   await clock.advance(10_000);
   expect(closeSettings).toHaveBeenCalledOnce();
 });

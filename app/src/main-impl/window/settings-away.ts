@@ -19,7 +19,7 @@ interface System {
 }
 
 export function watchSettingsAway(
-  root: RootWith<"window" | "overlays">,
+  root: RootWith<"window" | "overlays" | "account">,
   win: ShellWindow,
   { overlay, apps }: System = platform(),
 ): void {
@@ -61,7 +61,9 @@ export function watchSettingsAway(
       permissionApps: attempt(() => apps.permissionAppIds()) ?? null,
       awayMs: _settingsAwaySince === null ? 0 : clock.monotonic() - _settingsAwaySince,
     });
-    if (verdict === "wait") return look(LOOK_AGAIN_MS);
+    // The window has the code that the browser shows too, or the field for the emailed one.
+    const isExpected = verdict === "home" && root.account.auth.isSigningIn();
+    if (verdict === "wait" || (reason === "away" && isExpected)) return look(LOOK_AGAIN_MS);
     if (reason === "away") end();
     if (verdict === "home") window.closeSettings();
   }

@@ -14,7 +14,9 @@ import { hasLoaded } from "./main-window.ts";
 import { reopen, onSecondLaunch } from "./reopen.ts";
 import { createWindowSurface } from "./window-surface.ts";
 
-export function wireWindow(root: RootWith<"settings" | "overlays" | "cards">): MainWindow {
+export function wireWindow(
+  root: RootWith<"settings" | "overlays" | "cards" | "account">,
+): MainWindow {
   const { shell, state } = root;
   state.firstRunPending = root.settings.getSettings().onboardingDone === false;
   const own = {

@@ -95,6 +95,19 @@ test("signs in with an e-mailed code, ignoring spaces", async () => {
   expect(await auth.emailStart("ada@ottervale.example")).toEqual({ ok: true });
 });
 
+test("the user is expected back from the browser or the mailbox for five minutes", async () => {
+  const { auth } = start();
+  const seen: boolean[] = [auth.isSigningIn()];
+  await auth.signIn(() => seen.push(auth.isSigningIn()));
+  await auth.signOut();
+  seen.push(auth.isSigningIn());
+  await auth.emailStart("ada@ottervale.example");
+  await clock.advance(4 * MINUTE);
+  seen.push(auth.isSigningIn());
+  await clock.advance(MINUTE);
+  expect([...seen, auth.isSigningIn()]).toEqual([false, true, false, true, false]);
+});
+
 test("ten concurrent calls with an expired token share one refresh", async () => {
   const { auth } = start();
   await auth.signIn();

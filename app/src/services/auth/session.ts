@@ -46,6 +46,8 @@ const SIGN_IN_TIMEOUT_MS = 30_000;
 const REFRESH_AGAIN_MS = 500;
 /** Delays between reads of a session file that did not open at start-up, as when the keychain is still locked. */
 const RESTORE_WAITS_MS = [1_000, 5_000, 30_000, 120_000, 600_000];
+/** A user who has gone to the browser or the mailbox to sign in is expected back for this long. */
+const EXPECTED_BACK_MS = 300_000;
 const UNWRITTEN = "Your sign-in couldn’t be saved. Make room on the disk, then try again.";
 const TOKEN_LIFE_S = 900;
 const FIRST_EPOCH = 1;
@@ -94,6 +96,8 @@ export interface AccountSession {
   onUsage(listener: (usage: AccountAnswer) => void): () => void;
   signIn(onPending?: (pending: { confirmCode: string }) => void): Promise<SignInAnswer>;
   cancelSignIn(): void;
+  /** True for up to five minutes while the user signs in elsewhere: in the browser, or by fetching the emailed code. */
+  isSigningIn(): boolean;
   emailStart(address: string): Promise<EmailStartAnswer>;
   emailVerify(address: string, otp: string): Promise<SignInAnswer>;
   signOut(): Promise<{ ok: true }>;
@@ -129,6 +133,8 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
   let refreshing: Promise<string | null> | null = null;
   /** The browser sign-in under way. */
   let pending: { cancel(): void } | null = null;
+  /** When the user was last sent elsewhere to sign in. Wall clock, ms. */
+  let sentAwayAt = -Infinity;
   let client: { epoch: number; gateway: GatewayClient } | null = null;
   const usageListeners = new Set<(usage: AccountAnswer) => void>();
 
@@ -307,6 +313,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
       email = before?.email ?? null;
       throw error;
     }
+    sentAwayAt = -Infinity;
     if (before) void revokeQuietly(before.refreshToken);
     return { ok: true, email };
   }
@@ -332,6 +339,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
           cancelled.resolve(CANCELLED);
         },
       };
+      sentAwayAt = clock.now();
       onPending?.({ confirmCode: flow.confirmCode });
       const code = await flow.result;
       // The user need not wait for the answer that is then dropped.
@@ -339,7 +347,10 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     } catch (error) {
       return { ok: false, error: codeOf(error) };
     } finally {
-      if (own && pending === own) pending = null;
+      if (own && pending === own) {
+        pending = null;
+        sentAwayAt = -Infinity;
+      }
     }
   }
 
@@ -348,6 +359,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     if (!address) return { ok: false, error: "invalid_email", retryAfter: null };
     try {
       await postOpen("/v1/auth/email/start", { email: address }, SIGN_IN_TIMEOUT_MS);
+      sentAwayAt = clock.now();
       return { ok: true };
     } catch (error) {
       const retryAfter = error instanceof GatewayError ? error.retryAfter : null;
@@ -439,6 +451,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     emailVerify,
     signOut,
     cancelSignIn: () => pending?.cancel(),
+    isSigningIn: () => !signedIn && clock.now() - sentAwayAt < EXPECTED_BACK_MS,
     async accountId() {
       const token = await getAccessToken().catch(() => null);
       return token && subjectOf(token);

@@ -9,6 +9,7 @@ function setUp({ signedIn = true, ...over }: Partial<AuthIpcDeps> & { signedIn?:
   const typed: string[][] = [];
   const auth: AccountSession = {
     isUnread: () => false,
+    isSigningIn: () => false,
     status: () => ({ signedIn, email: signedIn ? "ada@ottervale.example" : null }),
     epoch: () => 1,
     getAccessToken: async () => null,

@@ -67,6 +67,7 @@ export function wireAgentCards(
     asks,
     settings: () => core.settings.getSettings(),
     assistive: () => core.shell.app.isAccessibilitySupportEnabled(),
+    isScreenLocked: () => core.shell.powerMonitor.getSystemIdleState(1) === "locked",
     relay(id) {
       if (id === "agent-cancel") onPlanCancelled();
       core.send("agent:card-action", { id });

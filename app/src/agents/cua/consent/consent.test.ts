@@ -59,7 +59,7 @@ function setUp() {
   const prompts = createConsentPromptRegistry(() => clock.now());
   const voice = createVoiceArm(prompts);
   let up: CardWish | null = null;
-  const surface = { canShow: true, held: false };
+  const surface = { canShow: true, held: false, isLocked: false };
   const consent = { holds: false, free: (_isFree: boolean) => {} };
   const recordingConsent: RecordingConsentCard = {
     holds: () => consent.holds,
@@ -100,6 +100,7 @@ function setUp() {
     asks,
     settings: () => ({ cua: { alwaysApprove: true } as never }),
     assistive: () => false,
+    isScreenLocked: () => surface.isLocked,
     relay: (id) => void relayed.push(id),
   });
   return {
@@ -250,4 +251,11 @@ test("a plan's countdown approves it, and a lost card cancels it", async () => {
   await clock.advance(5000);
   plan.gone();
   expect([relayed, approvals.consume(planKey("sort", STEPS))]).toEqual([["agent-cancel"], false]);
+});
+
+test("a plan that comes while the screen is locked waits for a press", () => {
+  const { plan, surface, text } = setUp();
+  surface.isLocked = true;
+  expect(plan.show(REQUEST)).toEqual({ ok: true, countdown: false });
+  expect(text()).not.toContain("starts by itself");
 });

@@ -43,6 +43,8 @@ export interface WindowPlanDeps extends Pick<CardAskDeps, "cards" | "voice" | "n
   settings: () => Pick<Settings, "cua">;
   /** The user works with a screen reader, so nothing may start by itself. */
   assistive: () => boolean;
+  /** Nobody could cancel a countdown then. */
+  isScreenLocked: () => boolean;
   /** Tells the window what the user answered. */
   relay: (id: PlanAnswer) => void;
 }
@@ -68,7 +70,7 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
   /** Returns how long the plan's countdown runs, or null if only a press may start it. */
   function countdownOf({ steps, seconds }: CardPlan): number | null {
     const mayRun = seconds !== null && countdownAllowed(deps.settings(), steps);
-    return mayRun && !deps.assistive() ? seconds * 1000 : null;
+    return mayRun && !deps.assistive() && !deps.isScreenLocked() ? seconds * 1000 : null;
   }
 
   return {

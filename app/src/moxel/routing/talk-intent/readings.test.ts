@@ -127,6 +127,7 @@ reads("taskWordsFor", talk.taskWordsFor, [
   [search("a usb-c cable on amazon.in"), "Hey Moxel, buy me a USB-C cable on amazon.in."],
   [search("pizza"), "order karo pizza | order pizza kar do"],
   [search("a replacement battery"), "order a replacement battery"],
+  [search("track pants"), "order track pants"],
   [search("two pizzas"), "could you order us two pizzas please?"],
   [
     null,

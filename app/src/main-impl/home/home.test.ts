@@ -129,6 +129,7 @@ test("an answer that fails gives back only the question that it was for", () => 
     stop: () => {},
   });
   take("Moxel, what is in my letters folder?");
+  take("Who is Ada?"); // overtakes it
   expect(typedAs("asked in the main window")).toBe("");
   expect(typedAs("what is in my letters folder?")).toBe("Moxel, what is in my letters folder?");
 });

@@ -27,16 +27,16 @@ export function createTypedQuestions(deps: {
   stop: (words: string) => void;
 }): TypedQuestions {
   let waiting: string[] = [];
-  /** The last question. One about a folder reaches the lane late, or never. */
-  let asked = "";
+  /** The last questions. One about a folder reaches the lane late, or never, and the next one can overtake it. */
+  let asked: string[] = [];
 
   function ask(words: string, how?: { waited: true }): void {
-    asked = words;
+    asked = [...asked, words].slice(-QUEUE_MAX);
     deps.ask(words, how);
   }
 
   return {
-    typedAs: (question) => (routeTyped(asked).text === question ? asked : ""),
+    typedAs: (question) => asked.findLast((one) => routeTyped(one).text === question) ?? "",
     take(words) {
       if (isTypedStop(words, { runLive: deps.isRunLive(), streaming: deps.isBusy() })) {
         waiting = [];
@@ -55,7 +55,7 @@ export function createTypedQuestions(deps: {
       }
     },
     clear() {
-      asked = "";
+      asked = [];
       waiting.length = 0;
     },
   };

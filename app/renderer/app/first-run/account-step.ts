@@ -123,6 +123,19 @@ async function frManagedSignIn(): Promise<void> {
   if (!isAt("answers")) return;
   if (hadFocus && byId("fr-sign-in").hidden) document.getElementById("fr-otp")?.focus();
   showError(SettingsNav.signInErrorText(answer.error));
+  if (answer.error === "client_update_required") offerUpdate(answer.error);
+}
+
+/** Without an account, setup cannot go on, so the refusal comes with the way out. */
+function offerUpdate(refusal: string): void {
+  const label = SettingsNav.signInFallbackLabel(refusal);
+  const button = make(document, "button", { type: "button", class: "fr-link" }, label);
+  button.addEventListener("click", runUpdate);
+  byId("fr-err").append(" ", button);
+}
+
+function runUpdate(): void {
+  window.ov.updateRunRequired().catch((error: unknown) => log.warn("no update:", error));
 }
 
 async function finishSignIn(): Promise<void> {
@@ -162,10 +175,7 @@ function createEmailForm() {
     fallback: SettingsNav.signInFallback,
     fallbackLabel: SettingsNav.signInFallbackLabel,
     onFallback(refusal) {
-      if (refusal === "client_update_required") {
-        void window.ov.updateRunRequired().catch(() => undefined);
-        return;
-      }
+      if (refusal === "client_update_required") return runUpdate();
       void frManagedSignIn();
       byId("fr-sign-in").focus();
     },

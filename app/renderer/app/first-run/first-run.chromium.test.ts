@@ -27,6 +27,7 @@ const ov = {
   authAvailability: async () => ({ available: null }),
   authStatus: async () => ({ signedIn: false }),
   authSignIn: vi.fn(async (): Promise<object> => ({ ok: false, error: "sign_in_cancelled" })),
+  updateRunRequired: vi.fn(async () => ({ ok: true })),
   authUpdateEmails: vi.fn(async () => ({ ok: true })),
   hostLoginItem: async () => null,
   permStatus: async () => ({
@@ -58,6 +59,17 @@ beforeAll(async () => {
   await vi.waitFor(() => expect(ov.onboardingPainted).toHaveBeenCalledOnce());
 });
 beforeEach(() => vi.clearAllMocks());
+
+test("a build that is too old for the browser sign-in can be updated from its refusal", async () => {
+  ov.authSignIn.mockResolvedValueOnce({ ok: false, error: "client_update_required" });
+  await openAt("answers");
+  byId("fr-sign-in").click();
+  await vi.waitFor(() =>
+    expect(byId("fr-err").textContent).toContain("Update Ottervale to sign in."),
+  );
+  byId("fr-err").querySelector("button")?.click();
+  expect(ov.updateRunRequired).toHaveBeenCalledOnce();
+});
 
 test("a sign-in that is answered after the user went back counts, but moves nothing", async () => {
   let answer: (reply: object) => void = () => {};

@@ -37,9 +37,11 @@ export function bindEditor(refresh: () => Promise<void>): void {
   byId("prj-delete").addEventListener("click", prjAskDelete);
   byId("prj-keep").addEventListener("click", prjHideConfirm);
   byId("prj-delete-now").addEventListener("click", () => void prjDeleteConfirmed());
-  byId("prj-confirm").addEventListener("keydown", (event) => {
-    if (event.key !== "Escape") return;
-    event.preventDefault(); // or the window would close too
+  // Wherever the focus is, or the window would close and still ask when it opens again.
+  document.addEventListener("keydown", (event) => {
+    if (event.key !== "Escape" || event.defaultPrevented || event.isComposing) return;
+    if (byId("prj-confirm").closest("[hidden]")) return;
+    event.preventDefault();
     prjHideConfirm();
   });
   alsoFlush(saveNow);

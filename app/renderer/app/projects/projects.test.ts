@@ -125,7 +125,9 @@ test("a project is deleted only on the second, deliberate press", async () => {
   await open("Film");
   press("prj-delete");
   expect(document.activeElement).toBe(byId("prj-keep"));
-  byId("prj-keep").dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true }));
+  byId("page-projects").hidden = false;
+  // The user has clicked beside the question.
+  document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true }));
   expect([byId("prj-confirm").hidden, document.activeElement]).toEqual([true, byId("prj-delete")]);
   press("prj-delete");
   press("prj-delete-now");

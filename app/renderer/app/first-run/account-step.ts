@@ -1,14 +1,16 @@
 /**
  * NAME     account-step: first run's step for signing in or signing up
  * PURPOSE  One action does both, in the browser or with an emailed code.
- * SCOPE    buildAccount, paintWaysIn, readSignedIn, showConfirmCode, agreement
+ * SCOPE    buildAccount, paintWaysIn, readSignedIn, showConfirmCode, followUpdate, agreement
  * NOTES    A sign-in can be answered after the user has left the step. It counts, but moves nothing.
  */
+import type { UpdateState } from "#bridge/types/update.ts";
 import { EmailSignIn } from "#page/lib/account/email-sign-in.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { make, makeSvg } from "#page/lib/dom/make.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { PRIVACY_PAGE, TERMS_PAGE } from "#page/lib/words/contacts.ts";
+import { UPDATE_WORDS } from "../account/updates.ts";
 import { adoptSettings } from "../appearance.ts";
 import { byId } from "../elements.ts";
 import { cardRow, heading, showError, switchButton } from "./frame.ts";
@@ -40,6 +42,8 @@ const GOOGLE_MARK = [
 /** What the browser shows during a sign-in, so that the user can compare. */
 let confirmCode = "";
 let goOn = () => {};
+/** The user has asked for the update that signing in needs. */
+let isUpdating = false;
 
 /** `next` goes to the following step. */
 export function buildAccount(next: () => void): Node[] {
@@ -122,20 +126,37 @@ async function frManagedSignIn(): Promise<void> {
   if (answer.ok) return finishSignIn();
   if (!isAt("answers")) return;
   if (hadFocus && byId("fr-sign-in").hidden) document.getElementById("fr-otp")?.focus();
-  showError(SettingsNav.signInErrorText(answer.error));
-  if (answer.error === "client_update_required") offerUpdate(answer.error);
+  const words = SettingsNav.signInErrorText(answer.error);
+  if (answer.error === "client_update_required") offerUpdate(words);
+  else showError(words);
 }
 
 /** Without an account, setup cannot go on, so the refusal comes with the way out. */
-function offerUpdate(refusal: string): void {
-  const label = SettingsNav.signInFallbackLabel(refusal);
+function offerUpdate(message: string, label = SettingsNav.UPDATE_FALLBACK_LABEL): void {
+  showError(message, { isNews: message === UPDATE_WORDS.ready });
   const button = make(document, "button", { type: "button", class: "fr-link" }, label);
-  button.addEventListener("click", runUpdate);
+  button.addEventListener("click", () => void runUpdate());
   byId("fr-err").append(" ", button);
 }
 
-function runUpdate(): void {
-  window.ov.updateRunRequired().catch((error: unknown) => log.warn("no update:", error));
+/** Each call takes the next step: the download, then the restart. */
+async function runUpdate(): Promise<void> {
+  isUpdating = true;
+  const answer = await window.ov.updateRunRequired().catch((error: unknown) => {
+    log.warn("no update:", error);
+    return null;
+  });
+  if (!isAt("answers")) return;
+  if (!answer?.ok) offerUpdate(answer?.line ?? UPDATE_WORDS.failed);
+  else if (answer.step === "download" || answer.step === "wait")
+    showError(UPDATE_WORDS.coming, { isNews: true });
+}
+
+/** Tells how the update goes that the user asked for here. */
+export function followUpdate({ status }: UpdateState): void {
+  if (!isUpdating || !isAt("answers")) return;
+  if (status === "ready") offerUpdate(UPDATE_WORDS.ready, UPDATE_WORDS.restart);
+  if (status === "error") offerUpdate(UPDATE_WORDS.failed);
 }
 
 async function finishSignIn(): Promise<void> {
@@ -175,7 +196,7 @@ function createEmailForm() {
     fallback: SettingsNav.signInFallback,
     fallbackLabel: SettingsNav.signInFallbackLabel,
     onFallback(refusal) {
-      if (refusal === "client_update_required") return runUpdate();
+      if (refusal === "client_update_required") return void runUpdate();
       void frManagedSignIn();
       byId("fr-sign-in").focus();
     },

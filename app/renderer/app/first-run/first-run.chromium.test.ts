@@ -27,7 +27,7 @@ const ov = {
   authAvailability: async () => ({ available: null }),
   authStatus: async () => ({ signedIn: false }),
   authSignIn: vi.fn(async (): Promise<object> => ({ ok: false, error: "sign_in_cancelled" })),
-  updateRunRequired: vi.fn(async () => ({ ok: true })),
+  updateRunRequired: vi.fn(async () => ({ ok: true, step: "download" })),
   authUpdateEmails: vi.fn(async () => ({ ok: true })),
   hostLoginItem: async () => null,
   permStatus: async () => ({
@@ -64,11 +64,16 @@ test("a build that is too old for the browser sign-in can be updated from its re
   ov.authSignIn.mockResolvedValueOnce({ ok: false, error: "client_update_required" });
   await openAt("answers");
   byId("fr-sign-in").click();
-  await vi.waitFor(() =>
-    expect(byId("fr-err").textContent).toContain("Update Ottervale to sign in."),
-  );
-  byId("fr-err").querySelector("button")?.click();
-  expect(ov.updateRunRequired).toHaveBeenCalledOnce();
+  const says = (words: string) =>
+    vi.waitFor(() => expect(byId("fr-err").textContent).toContain(words));
+  const press = () => byId("fr-err").querySelector("button")?.click();
+  await says("Update Ottervale to sign in.");
+  press();
+  await says("on its way");
+  listeners.get("update:state")?.({ status: "ready" });
+  await says("Restart now");
+  press();
+  expect(ov.updateRunRequired).toHaveBeenCalledTimes(2);
 });
 
 test("a sign-in that is answered after the user went back counts, but moves nothing", async () => {

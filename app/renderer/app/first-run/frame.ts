@@ -101,8 +101,10 @@ function hasSomethingToSkip(): boolean {
   return isAt("about");
 }
 
-export function showError(message: string): void {
+/** `isNews`: the line tells of something that goes well. */
+export function showError(message: string, { isNews = false } = {}): void {
   byId("fr-err").textContent = message;
+  byId("fr-err").classList.toggle("is-news", isNews);
 }
 
 /** The slot is named by the heading, so a screen reader says it when the focus moves into a new step. */

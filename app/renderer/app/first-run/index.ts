@@ -10,7 +10,7 @@ import { FirstRunResume } from "#page/lib/first-run/resume.ts";
 import { byId } from "../elements.ts";
 import { pageState } from "../page-state.ts";
 import { alsoFlush } from "../saving/index.ts";
-import { showConfirmCode } from "./account-step.ts";
+import { followUpdate, showConfirmCode } from "./account-step.ts";
 import { demoCleared, frFinish, readLoginItem } from "./finish.ts";
 import { showError } from "./frame.ts";
 import { readGrants } from "./grants.ts";
@@ -124,6 +124,7 @@ function bindPushes(): void {
     if (isShown() && !fr.held) frPaintHeld();
   });
   ov.on("auth:pending", ({ confirmCode }) => showConfirmCode(confirmCode));
+  ov.on("update:state", (state) => isShown() && followUpdate(state));
   ov.on("auth:changed", () => {
     if (isShown()) void syncSignedIn();
   });

@@ -131,6 +131,19 @@ test("under reduced motion it stands pointing", async () => {
   body?.stop();
 });
 
+test("stands still, pointing, as soon as motion is reduced", async () => {
+  const { body } = await attach();
+  body?.beat(beat({ firstTime: true }));
+  await elapse(500);
+  isReduced = true;
+  await elapse(50);
+  const before = draws;
+  body?.setSkin("yellow"); // one more picture, and no more frames
+  await elapse(3000);
+  expect([draws, played]).toEqual([before + 1, ["wave", "point-l", "point-l"]]);
+  body?.stop();
+});
+
 test("stays in 2D when that is chosen, and after 3D has failed on the page", async () => {
   expect((await attach("2d")).body).toBeNull();
   const { body, stills } = await attach();

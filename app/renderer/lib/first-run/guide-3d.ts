@@ -94,7 +94,8 @@ class Guide3d implements Body3d {
 
   setSkin(skin: string): void {
     this.#body.setSkin(skin);
-    this.#draw();
+    if (this.#request.reduceMotion()) this.#drawPointing();
+    else this.#draw();
   }
 
   mount(element: HTMLElement): void {
@@ -144,6 +145,7 @@ class Guide3d implements Body3d {
 
   #onFrame(): void {
     this.#frame = null;
+    if (this.#request.reduceMotion()) return this.#standStill();
     const started = performance.now();
     const gapMs = this.#lastFrame > 0 ? started - this.#lastFrame : 0;
     let isMoving = true;
@@ -160,6 +162,17 @@ class Guide3d implements Body3d {
     const goesOn = isMoving || this.#queue.length > 0;
     this.#lastFrame = goesOn ? started : 0;
     if (goesOn) this.#askFrame();
+  }
+
+  /** Motion was reduced while Moxel moved. */
+  #standStill(): void {
+    this.#queue = [];
+    this.#lastFrame = 0;
+    try {
+      this.#drawPointing();
+    } catch (error) {
+      this.#fail(error instanceof Error ? error.message : "errors");
+    }
   }
 
   /** Gestures follow each other. */

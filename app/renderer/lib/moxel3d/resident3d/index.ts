@@ -6,6 +6,7 @@
 import { attempt } from "../../common/attempt.ts";
 import {
   type Box,
+  clamp,
   containsBox,
   containsPoint,
   growBox,
@@ -33,7 +34,7 @@ const PAD = 12;
 const CONTEXT_WAIT_MS = 5000;
 /** From standing still to building the next moment's props. */
 const PREPARE_MS = 1500;
-/** The soonest that frames are asked for again after several in a row never came. */
+/** Frames are asked for again after this time when several in a row never came. */
 const STUCK_RETRY_MS = 5000;
 const MAX_TIMER_MS = 2 ** 31 - 1;
 /** The height of the hand that holds Moxel, in rig units above the floor. */
@@ -269,12 +270,10 @@ export class Resident3d {
   #waitForNext(): void {
     this.#lastFrame = null;
     clearTimeout(this.#wake);
-    // A first frame that never came is tried again, or Moxel would not appear.
-    const at = this.#hasDrawn ? this.mind.wakeAt() : 0;
-    if (at === Infinity) return;
-    const soonest = this.#loop.isStuck ? STUCK_RETRY_MS : 0;
-    const wait = Math.min(MAX_TIMER_MS, Math.max(soonest, at - Date.now()));
-    this.#wake = setTimeout(() => this.#kick(), wait);
+    // A frame that never came is still owed, or Moxel would stay frozen in mid-motion, or never appear.
+    const wait = this.#loop.isStuck ? STUCK_RETRY_MS : this.mind.wakeAt() - Date.now();
+    if (wait === Infinity) return;
+    this.#wake = setTimeout(() => this.#kick(), clamp(wait, 0, MAX_TIMER_MS));
   }
 
   /** Ends the frames and what is due. */

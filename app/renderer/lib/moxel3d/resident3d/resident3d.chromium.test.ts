@@ -119,6 +119,18 @@ test("reports its own size again when the things beside it have gone", async () 
   await until(() => expect(reported?.w).toBeLessThan(160));
 });
 
+test("goes on moving after the page swallowed its frames in the middle of a clip", async () => {
+  resident.world.play("stars");
+  await elapse(100);
+  const noFrames = vi.spyOn(window, "requestAnimationFrame").mockReturnValue(1);
+  await elapse(9_000);
+  noFrames.mockRestore();
+  const { tau } = resident.mind.rig;
+  await elapse(5_000);
+  expect(resident.mind.rig.tau).not.toBe(tau);
+  resident.world.pause();
+});
+
 test("comes back after a lost context, and gives up if the context does not return", async () => {
   await isDrawn();
   const first = resident.canvas;

@@ -72,7 +72,10 @@ test.each([
   {
     by: "the recording of a call",
     async stop() {
-      for (const on of [true, false]) app().features.notetaker.applyListenState(on);
+      const { notetaker, stt } = app().features;
+      const route = vi.spyOn(stt, "sttRoute").mockReturnValue({ engine: "hosted-batch" });
+      for (const on of [true, false]) notetaker.applyListenState(on);
+      route.mockRestore();
     },
   },
 ])("$by silences a line, which then counts as not heard", async ({ stop }) => {

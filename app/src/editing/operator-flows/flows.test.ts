@@ -1,6 +1,14 @@
 import { expect, test } from "vitest";
 import { allowed, checkPlan } from "../gates/operator/operator-scope.ts";
-import { compile, exportXmlName, type FlowContext, jobFile, liveCommand } from "./index.ts";
+import { secretText } from "#main/agents/gates/secret-text/index.ts";
+import {
+  compile,
+  exportXmlName,
+  type FlowContext,
+  jobFile,
+  liveCommand,
+  typedExportName,
+} from "./index.ts";
 
 const NOW = Date.UTC(2026, 0, 5);
 const DIR = "/Users/ada/Movies/Edits/Trip";
@@ -73,6 +81,13 @@ test.each([
   [{ ...args, name: "a/b" }, [], "bad-name"],
 ])("an export never writes over anything: %j", (given, existing, why) => {
   expect(compile("fcp.export-file", given, { ...context(), existing })).toMatchObject({ why });
+});
+
+test("an export's name never passes for a card number, which would not be typed", () => {
+  const hour = Array.from({ length: 3600 }, (_, s) => Date.UTC(2026, 0, 5, 9, 0, s));
+  const refused = (name: string) => secretText(name).secret;
+  expect(hour.map((now) => exportXmlName("Trip", now)).some(refused)).toBe(true);
+  expect(hour.map((now) => typedExportName("Trip", now)).filter(refused)).toEqual([]);
 });
 
 test("a command without a chord is found by the Help menu's search, where the helper can open it", () => {

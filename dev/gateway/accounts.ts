@@ -58,13 +58,21 @@ export interface AccountsOptions {
   onMail?: ((mail: Mail) => void) | undefined;
 }
 
+interface MailedCode {
+  code: string;
+  at: number;
+  tries: number;
+  /** It went to the app without an e-mail. */
+  isHandedOver: boolean;
+}
+
 export type Accounts = ReturnType<typeof createAccounts>;
 
 export function createAccounts({ clock, file, tokenSeconds = 900, onMail }: AccountsOptions) {
   const kept = load(file);
   const { accounts, signIns } = kept;
   const codes = new Map<string, PendingCode>();
-  const mailed = new Map<string, { code: string; at: number; tries: number }>();
+  const mailed = new Map<string, MailedCode>();
   const mails: Mail[] = [];
   let tokenLife = tokenSeconds;
 
@@ -199,14 +207,18 @@ export function createAccounts({ clock, file, tokenSeconds = 900, onMail }: Acco
     unusedMail: (): Mail | null =>
       mails.findLast(({ to, code }) => mailed.get(to)?.code === code) ?? null,
 
-    /** Returns the code. No e-mail is really sent. With `isHandedOver`, none is shown either. */
+    /**
+     * Returns the code. No e-mail is really sent. With `isHandedOver`, none is shown either, and the limit on e-mails does
+     * not apply.
+     */
     mailCode(address: string, { isHandedOver = false } = {}): string {
       const to = cleanAddress(address);
       const last = mailed.get(to);
-      const wait = last ? last.at + MAILS_EVERY_MS - clock.now() : 0;
+      const isLimited = last && !last.isHandedOver && !isHandedOver;
+      const wait = isLimited ? last.at + MAILS_EVERY_MS - clock.now() : 0;
       if (wait > 0) throw new Refused("rate_limited", { retry_after: Math.ceil(wait / 1000) });
       const code = String(randomInt(0, 1_000_000)).padStart(6, "0");
-      mailed.set(to, { code, at: clock.now(), tries: 0 });
+      mailed.set(to, { code, at: clock.now(), tries: 0, isHandedOver });
       if (isHandedOver) return code;
       const text = `Your Ottervale code is ${code}. It works for ten minutes.`;
       const mail = { to, subject: `${code} is your Ottervale code`, text, code };

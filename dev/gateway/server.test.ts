@@ -4,6 +4,7 @@ import { createTestClock, type TestClock } from "#dev/test-kit/clock.ts";
 import { createGatewayClient } from "#main/services/gateway/client.ts";
 import { actionFor, GatewayError } from "#main/services/gateway/errors.ts";
 import { checkAvailability } from "#main/services/gateway/region.ts";
+import { signedInEnv } from "./app-env.ts";
 import { Fields } from "./exchange.ts";
 import type { Fault } from "./faults.ts";
 import { REFUSAL_CODES } from "./refusals.ts";
@@ -268,6 +269,16 @@ test("an e-mailed code signs in without a browser, but not after five wrong trie
   await expect(verify(gateway.accounts.mails.at(-1)?.code)).rejects.toMatchObject({
     code: "too_many_attempts",
   });
+});
+
+test("a code that a launch takes along neither waits for the last e-mail nor delays the next", () => {
+  const { accounts } = gateway;
+  const email = "ada@ottervale.example";
+  // An app that is still signed in leaves its code unused.
+  for (let launches = 0; launches < 2; launches += 1) signedInEnv(gateway, email);
+  accounts.mailCode(email);
+  const [, code = ""] = signedInEnv(gateway, email)["OTTERVALE_SIGN_IN"]?.split(" ") ?? [];
+  expect(accounts.checkMailedCode(email, code)).toBe(accounts.accountOf(email));
 });
 
 test("concurrent speech requests all arrive complete", async ({ skip }) => {

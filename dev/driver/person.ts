@@ -96,7 +96,11 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
     async clickOn(page, selector, options) {
       const { window, point } = await place(page, selector);
       const { x, y } = window.getBounds();
-      await this.clickAt({ x: x + point.x, y: y + point.y }, options);
+      const at = { x: x + point.x, y: y + point.y };
+      // An overlay keeps the pointer for a moment after it has left a card. No hand is as fast as this one.
+      await input.move(at);
+      await until(async () => isInFront(window, at), `${selector} in ${page}, behind no window`);
+      await this.clickAt(at, options);
     },
     async dropFiles(page, selector, files) {
       const { window, point } = await place(page, selector);
@@ -201,6 +205,11 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
       return isStill ? at : null; // wait until it stops moving
     }, `${selector} in ${page}, visible and uncovered`);
     return { window, point };
+  }
+
+  /** False while another window would take a click there. */
+  function isInFront(window: DevWindow, at: Point): boolean {
+    return frontFirst(host).find((one) => one === window || one.takesPointerAt(at)) === window;
   }
 
   async function strike(keys: Keys): Promise<void> {

@@ -139,8 +139,11 @@ function text(page: StudioPage, row: ViewRow): HTMLElement {
   const look = { key, name: label, value, placeholder, disabled, max };
   return typedField(page, look, (typed) => {
     if (typed === value) return true;
-    const next = item ? EditStudioView.itemValue(row, typed) : typed.trim() || null;
-    if (next !== undefined) void keepRefused(page, { [key]: typed }, page.setField(row.path, next));
+    if (item && !EditStudioView.itemValue(row, typed)) return true;
+    const sent = item
+      ? page.changeField(row.path, (list) => EditStudioView.changedList(row, typed, list))
+      : page.setField(row.path, typed.trim() || null);
+    void keepRefused(page, { [key]: typed }, sent);
     return true;
   });
 }

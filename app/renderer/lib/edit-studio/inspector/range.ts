@@ -37,8 +37,10 @@ export function range(page: StudioPage, row: ViewRow): HTMLElement {
     if (!("value" in read)) return;
     const typed = { [keys.from]: boxes.from.value, [keys.to]: boxes.to.value };
     forgetTyped();
-    const next = item ? EditStudioView.itemValue(row, read.value) : read.value;
-    if (next !== undefined) void keepRefused(page, typed, page.setField(path, next));
+    const sent = item
+      ? page.changeField(path, (list) => EditStudioView.changedList(row, read.value, list))
+      : page.setField(path, read.value);
+    void keepRefused(page, typed, sent);
   }
   function forgetTyped(): void {
     state.typed.delete(keys.from);

@@ -14,7 +14,15 @@ import { overviewOf, partsOf, sentenceOf } from "./overview.ts";
 import { cardOf } from "./part-card.ts";
 import { timelineOf, tracksOf } from "./plan-timeline.ts";
 import { stopsOf } from "./rows.ts";
-import { clock, itemValue, parseClock, rangeFrom, tagsAdd, tagsRemove } from "./typed-values.ts";
+import {
+  changedList,
+  clock,
+  itemValue,
+  parseClock,
+  rangeFrom,
+  tagsAdd,
+  tagsRemove,
+} from "./typed-values.ts";
 import type { EditorInput, EditorModel, MadeInput } from "./types.ts";
 import { editedTransportOf, previewOf, transportOf } from "./viewer.ts";
 
@@ -90,5 +98,6 @@ export const EditStudioView = Object.freeze({
   clock,
   parseClock,
   rangeFrom,
+  changedList,
   itemValue,
 });

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { clock, itemValue, parseClock, rangeFrom, tagsAdd } from "./typed-values.ts";
+import { changedList, clock, itemValue, parseClock, rangeFrom, tagsAdd } from "./typed-values.ts";
 
 test.each([
   [0, "0:00"],
@@ -96,4 +96,26 @@ test("a row over one item of a list sends the whole list", () => {
     role,
   ]);
   expect(list).toEqual([title, role]);
+});
+
+test("rows drawn from the same list keep each other's changes", () => {
+  const ann = { kind: "lower-third", text: "Ann", fromS: 1, toS: 5 };
+  const list = [{ kind: "headline", text: "Lake" }, ann];
+  const row = (index: number, kind: string, key: string, removable = false) => ({
+    item: { list, index, key, base: { kind }, removable },
+  });
+  const role = row(1, "lower-third", "sub");
+  const renamed = changedList(row(1, "lower-third", "text", true), "Eva", list);
+  expect(changedList(role, "Rower", renamed)).toEqual([
+    list[0],
+    { ...ann, text: "Eva", sub: "Rower" },
+  ]);
+  const added = changedList(row(-1, "overlay", "text", true), "Hello", list);
+  const moved = changedList(row(0, "headline", "text", true), "", added);
+  expect(changedList(role, "Rower", moved)).toEqual([
+    { ...ann, sub: "Rower" },
+    { kind: "overlay", text: "Hello" },
+  ]);
+  const gone = changedList(row(1, "lower-third", "text", true), "", list);
+  expect(changedList(role, "Rower", gone)).toEqual([list[0]]);
 });

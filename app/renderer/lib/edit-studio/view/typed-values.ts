@@ -88,7 +88,24 @@ export function rangeFrom(
   return { value: { fromS: thousandths(from), toS: Math.min(thousandths(to), max) } };
 }
 
-/** The whole list that a row over one item of it sends. Undefined when there is nothing to send. */
+/**
+ * The whole list that a row over one item of it sends, worked out from the field's present list: another row of
+ * the same list may have changed it since this row was drawn.
+ */
+export function changedList(
+  { item }: Pick<ViewRow, "item">,
+  value: unknown,
+  present: unknown,
+): unknown {
+  if (!item || !Array.isArray(present)) return present;
+  const { index, base, removable } = item;
+  const kind = Reflect.get(base, "kind");
+  const now = present.findIndex((other) => isRecord(other) && other["kind"] === kind);
+  if (index >= 0 && now < 0 && !removable) return present; // the item has gone, and its details with it
+  return itemValue({ item: { ...item, list: present, index: now } }, value) ?? present;
+}
+
+/** The whole list, as the row was drawn. Undefined when there is nothing to send. */
 export function itemValue({ item }: Pick<ViewRow, "item">, value: unknown): unknown[] | undefined {
   if (!item) return undefined;
   const { list, index, key, base, removable } = item;

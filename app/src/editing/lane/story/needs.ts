@@ -44,7 +44,7 @@ export async function answerStoryNeed(
   const pile = await pileOf(lane, run);
   const needs = createStoryNeeds({
     ...story,
-    pileOf: () => pile,
+    pileOf: () => pile && { ...pile, ...(owner?.pile && { order: Object.keys(owner.pile) }) },
     storyDirOf: () => (owner?.storyId ? story.storyDir(owner.storyId) : null),
     songOf: (_jobId, ref) => owner?.songs?.find((song) => song.ref === ref) ?? null,
     keepSheet: (_jobId, id, sheet) => keepSheet(lane, run, id, sheet),

@@ -25,8 +25,8 @@ export { packEnvelope, spanAudio } from "./span-audio.ts";
 /** Without an optional reader, only the needs that use it fail. */
 export interface StoryNeedsDeps
   extends Pick<ClipReaders, "loadCached">, Partial<Omit<ClipReaders, "loadCached">> {
-  /** The clips that the job was started on. */
-  pileOf: (jobId: string) => Pick<StoryPile, "clips"> | null;
+  /** The clips that the job was started on. `order` also names those that have gone since. */
+  pileOf: (jobId: string) => (Pick<StoryPile, "clips"> & { order?: readonly string[] }) | null;
   storyDirOf: (jobId: string) => string | null;
   /** A song that the job may use. */
   songOf: (jobId: string, ref: string) => StorySong | null;
@@ -40,6 +40,8 @@ export type StoryNeeds = Record<Kind, AnswerNeed>;
 interface Asked {
   need: UnknownRecord;
   clips: readonly PileClip[];
+  /** The ids of all clips, as the engine counts them. */
+  order: readonly string[];
   context: Pick<NeedContext, "jobId" | "signal">;
 }
 type Answers = { [K in Kind]: (asked: Asked, deps: StoryNeedsDeps) => Promise<StoryAnswers[K]> };
@@ -50,9 +52,10 @@ export function createStoryNeeds(deps: StoryNeedsDeps): StoryNeeds {
   const answering =
     (kind: Kind): AnswerNeed =>
     async (need, context) => {
-      const clips = deps.pileOf(context.jobId)?.clips ?? [];
-      if (clips.length === 0) throw new Error("this job has no pile of clips");
-      return ANSWERS[kind]({ need, clips, context }, deps);
+      const pile = deps.pileOf(context.jobId);
+      if (!pile || pile.clips.length === 0) throw new Error("this job has no pile of clips");
+      const { clips, order = clips.map(({ id }) => id) } = pile;
+      return ANSWERS[kind]({ need, clips, order, context }, deps);
     };
   return {
     "clip-facts": answering("clip-facts"),
@@ -89,33 +92,36 @@ const ANSWERS: Answers = {
 
 // ---- Pages
 
-async function pageOfFacts({ need, clips }: Asked): Promise<StoryAnswers["clip-facts"]> {
+async function pageOfFacts({ need, clips, order }: Asked): Promise<StoryAnswers["clip-facts"]> {
   const cameras = cameraIdsOf(clips);
   const facts = [];
-  for (const clip of pageOf(need, clips))
-    facts.push(clipFactsOf(clip, cameras.get(clip.id) ?? "", await stableKey(clip.file)));
+  for (const id of pageOf(need, order)) {
+    const clip = clipIn(clips, id);
+    facts.push(clipFactsOf(clip, cameras.get(id) ?? "", await stableKey(clip.file)));
+  }
   return { clips: facts };
 }
 
 async function pageOfSummaries(
-  { need, clips, context }: Asked,
+  { need, clips, order, context }: Asked,
   { storyDirOf, loadCached }: StoryNeedsDeps,
 ): Promise<StoryAnswers["clip-analysis"]> {
   const storyDir = storyDirOf(context.jobId);
   if (!storyDir || !isAbsolute(storyDir)) throw new Error("this job has no story folder");
   const summaries: ClipSummary[] = [];
-  for (const clip of pageOf(need, clips)) {
-    const summary = (await loadCached(storyDir, clip))?.summary;
-    if (summary?.clip === clip.id) summaries.push(summary);
+  for (const id of pageOf(need, order)) {
+    const clip = clips.find((one) => one.id === id);
+    const summary = clip && (await loadCached(storyDir, clip))?.summary;
+    if (summary?.clip === id) summaries.push(summary);
   }
   return { clips: summaries };
 }
 
-function pageOf({ first, count }: UnknownRecord, clips: readonly PileClip[]): readonly PileClip[] {
+function pageOf({ first, count }: UnknownRecord, order: readonly string[]): readonly string[] {
   const isPage = isCount(first) && isPositiveCount(count) && count <= PAGE_CLIPS;
-  if (!isPage || first + count > clips.length)
+  if (!isPage || first + count > order.length)
     throw new Error("the engine asked for clips this pile does not hold");
-  return clips.slice(first, first + count);
+  return order.slice(first, first + count);
 }
 
 // ---- One clip

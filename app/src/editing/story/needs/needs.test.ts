@@ -82,6 +82,19 @@ test("a page of summaries leaves out the clips that were not read", async () => 
   expect(answer).toEqual({ clips: [summary] });
 });
 
+test("a clip that has gone since moves no other clip to its place on a page", async () => {
+  const pile = { clips: [clip("c001"), clip("c003")], order: ["c001", "c002", "c003"] };
+  const deps = {
+    pileOf: () => pile,
+    loadCached: async (_: string, { id }: PileClip) => ({ summary: { clip: id } }),
+  };
+  const page = (kind: "clip-analysis" | "clip-facts", first: number, count: number) =>
+    ask(kind, { first, count }, deps);
+  expect(await page("clip-analysis", 1, 2)).toEqual({ clips: [{ clip: "c003" }] });
+  expect(await page("clip-facts", 2, 1)).toMatchObject({ clips: [{ id: "c003" }] });
+  await expect(page("clip-facts", 0, 2)).rejects.toThrow("a clip this pile does not hold");
+});
+
 test("finds the clips of a sheet by the pile, and answers although the sheet is not kept", async () => {
   const found: unknown[] = [];
   const fact = { v: 1, kind: "story-sheet", sheet: "s1" };

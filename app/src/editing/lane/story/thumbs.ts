@@ -20,9 +20,10 @@ const ALL_DOTS = /^\.+$/;
 const MAX_SHOTS = 80;
 const MAX_SHEETS = 12;
 
+/** Of one film only. Another film of the same clips shares what was read of them, and its sheets have the same ids. */
 function sheetsFolder(lane: Lane, run: EditRun): string | null {
-  const storyId = storyOf(lane, run)?.storyId;
-  return storyId && lane.deps.story ? join(lane.deps.story.storyDir(storyId), "sheets") : null;
+  const { storyId, id = "" } = storyOf(lane, run) ?? {};
+  return storyId && lane.deps.story ? join(lane.deps.story.storyDir(storyId), "sheets", id) : null;
 }
 
 const isSheetId = (id: unknown): id is string =>

@@ -28,7 +28,7 @@ export function resumeStoryDelivery(lane: Lane, run: EditRun): Promise<void> {
     }
     const hasEnded = sent?.status === "verified" || sent?.status === "unverified";
     if (hasBegun || hasEnded || (await findSentEvent(lane, run))) {
-      return run.film ? exportMovies(lane, run) : organiseFinish(lane, run);
+      return run.film ? exportMovies(lane, run, { isResumed: true }) : organiseFinish(lane, run);
     }
     return (run.film ? storyDeliver : organiseDeliver)(lane, run);
   });

@@ -17,7 +17,11 @@ import type { Expected, EditRun, Movie } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
 import { storyFinish } from "./finish.ts";
 
-export async function exportMovies(lane: Lane, run: EditRun): Promise<void> {
+export async function exportMovies(
+  lane: Lane,
+  run: EditRun,
+  { isResumed = false }: { isResumed?: boolean } = {},
+): Promise<void> {
   const { delivery } = run;
   if (!delivery || run.state !== "delivering") return;
   const canExport =
@@ -26,9 +30,12 @@ export async function exportMovies(lane: Lane, run: EditRun): Promise<void> {
     lane.deps.operator?.isBusy() === false;
   if (delivery.import?.status === "verified" && canExport) {
     const text = await readFile(delivery.file ?? "", "utf8").catch(() => "");
+    const cutShort = isResumed ? delivery.export : undefined;
     for (const project of new Set(Object.values(delivery.named ?? {}))) {
       if (delivery.movies?.some(({ name }) => parse(name).name === project)) continue;
-      const end = await exportMovie(lane, run, project, storyExpect(text, project));
+      const expect = storyExpect(text, project);
+      if (cutShort && (await findExported(lane, run, { project, expect, ...cutShort }))) continue;
+      const end = await exportMovie(lane, run, project, expect);
       if (end === "stopped") return;
       if (end === "declined") break; // the others wait for the user, too
     }
@@ -41,6 +48,38 @@ export function storyExpect(text: string, project: string): Expected | null {
   const { frameDuration, duration } = projectFacts(text, project) ?? {};
   if (!frameDuration || !duration) return null;
   return { frameDuration: rationalText(frameDuration), duration: rationalText(duration) };
+}
+
+/** The export may have run before the quit, and is not made twice. */
+async function findExported(
+  lane: Lane,
+  run: EditRun,
+  asked: { project: string; expect: Expected | null; status: string; at?: number },
+): Promise<boolean> {
+  if (asked.status !== "offered" && asked.status !== "ran") return false;
+  const movie = await watchFor(lane, run, { ...asked, timeoutMs: 0 });
+  if (!movie || run.state !== "delivering") return false;
+  keepMovie(lane, run, movie);
+  await persist(lane, run);
+  return true;
+}
+
+async function watchFor(
+  lane: Lane,
+  run: EditRun,
+  asked: { project: string; expect: Expected | null; at?: number; timeoutMs?: number },
+): Promise<Movie | null> {
+  const { project, expect, at, timeoutMs } = asked;
+  const seen = await answerOf(() =>
+    lane.deps.operator?.renderWatch({
+      dir: run.outDir,
+      name: project,
+      since: at,
+      expect: { ...expect },
+      ...(timeoutMs !== undefined && { timeoutMs }),
+    }),
+  );
+  return seen?.["status"] === "verified" ? movieOf(run, seen) : null;
 }
 
 async function exportMovie(
@@ -85,16 +124,9 @@ async function exportMovie(
     return isDeclined ? "declined" : "done";
   }
   step(lane, run, { type: "operated" });
-  const seen = await answerOf(() =>
-    lane.deps.operator?.renderWatch({
-      dir: outDir,
-      name: project,
-      since: at,
-      expect: { ...expect },
-    }),
-  );
+  const movie = await watchFor(lane, run, { project, expect, at });
   if (run.state !== "rendering") return "stopped";
-  keepMovie(lane, run, seen?.["status"] === "verified" ? movieOf(run, seen) : null);
+  keepMovie(lane, run, movie);
   await persist(lane, run);
   const isOver =
     step(lane, run, { type: "rendered" }).ok && step(lane, run, { type: "qc-done" }).ok;

@@ -5,6 +5,7 @@ import { testFolder } from "#dev/test-kit/folder.ts";
 import { scriptStory } from "#dev/test-kit/video/story-services.ts";
 import type { FinalCutInventory } from "#main/editing/fcp/inventory/index.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
+import { deferred } from "#main/shared/async.ts";
 import type { LaneOperator, OperatorHooks, OperatorNeed } from "../deps.ts";
 import type { StoryReadResult } from "#main/editing/story/clip-read/index.ts";
 import type { StorySong } from "#main/editing/story/services.ts";
@@ -306,15 +307,23 @@ describe("a storyboard", () => {
     expect(namesOf("storyOps")).toEqual([{ jobId: "job-1", ops, via: "click" }]);
   });
 
-  test("shows the pictures that were drawn on this computer", async () => {
+  test("shows the pictures that were drawn on this computer, and not those of another film of the clips", async () => {
     const { lane, services, saved, boarded } = setUp();
     const runId = await boarded();
     const sheets = `${services.storyDir(String(saved.get(runId)?.["storyId"]))}/sheets`;
-    mkdirSync(sheets, { recursive: true });
     const order = ["T1", "T2", "T3", "T4", "T5"];
     const layout = { columns: 6, rows: 1, tile: [320, 180], gutter: 4, order };
-    writeFileSync(`${sheets}/S1.json`, JSON.stringify({ layout, width: 1948, height: 188 }));
-    writeFileSync(`${sheets}/S1.jpg`, "jpeg");
+    for (const [film, jpeg] of [
+      [runId, "jpeg"],
+      ["edit-2", "other"],
+    ]) {
+      mkdirSync(`${sheets}/${film}`, { recursive: true });
+      writeFileSync(
+        `${sheets}/${film}/S1.json`,
+        JSON.stringify({ layout, width: 1948, height: 188 }),
+      );
+      writeFileSync(`${sheets}/${film}/S1.jpg`, String(jpeg));
+    }
     expect(await lane.storyThumbs(runId, ["s1", "s2", "__proto__"])).toMatchObject({
       ok: true,
       sheets: { S1: { src: "data:image/jpeg;base64,anBlZw==", width: 1948 } },
@@ -519,6 +528,46 @@ describe("after a quit", () => {
     kit.script.status = "ok";
     await lane.cardAction("video-carry-on");
     await vi.waitFor(() => expect(kit.script.reads).toHaveLength(2));
+  });
+
+  test.each([
+    ["its movie is there", true, ["Oslo vertical"]],
+    ["its movie is not there", false, ["Oslo film", "Oslo vertical"]],
+  ])("a film whose first export was under way, when %s", async (_, isThere, exported) => {
+    const kit = setUp();
+    const offered: string[] = [];
+    const operator = (offer: LaneOperator["offer"]) =>
+      ({
+        offer,
+        check: async () => ({ ok: true }),
+        isBusy: () => false,
+        renderWatch: async ({ dir, name, timeoutMs }: UnknownRecord) =>
+          timeoutMs === 0 && !(isThere && name === "Oslo film")
+            ? { status: "unverified" }
+            : { status: "verified", file: `${String(dir)}/${String(name)}.mov` },
+      }) as Partial<LaneOperator> as LaneOperator;
+    const begun = deferred<void>();
+    kit.deps.operator = operator(() => {
+      begun.resolve();
+      return new Promise(() => {});
+    });
+    const runId = await kit.boarded();
+    await kit.lane.cardAction("video-story-approve");
+    const projects = { film: "Oslo film", vertical: "Oslo vertical" };
+    kit.written("Oslo (Ottervale).fcpxml", { story: { projects, event: "Oslo" } });
+    await kit.until(runId, "waiting-for-you");
+    await kit.lane.cardAction("video-import-yes");
+    await begun.promise;
+
+    kit.deps.operator = operator(async ({ args }) => {
+      offered.push(String(args["project"]));
+      return { status: "ok", consent: { via: "click" } };
+    });
+    const { lane } = await restart(kit);
+    await lane.resume(runId, { via: "click" });
+    await vi.waitFor(() => expect(lane.status(runId)).toMatchObject({ state: "delivered" }));
+    expect(offered).toEqual(exported);
+    expect(kit.said.at(-1)).toContain("Oslo film.mov and Oslo vertical.mov");
   });
 
   test("the engine's ids still name the same clips", async () => {

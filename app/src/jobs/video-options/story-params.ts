@@ -3,7 +3,7 @@
  */
 import type { StoryParams } from "#main/shared/video-wire.ts";
 import { holds } from "#main/shared/patterns.ts";
-import { OWN_SONG } from "./hints/extras.ts";
+import { OWN_SONG, refusesMusic } from "./hints/extras.ts";
 import { firstHint, type HintTable, NUMBER_ITEM, numberSaid, plainWords } from "./hints/words.ts";
 
 const STORY_MIN_S = 15;
@@ -20,7 +20,6 @@ const PACES: HintTable = [
   ["documentary", holds`documentary|interview style`],
 ];
 const NO_VISION = holds`(?:don't|do not|without) (?:look(?:ing)? at|read(?:ing)?|send(?:ing)?) (?:the |my |any )?(?:pictures?|frames?|footage|images?)`;
-const NO_MUSIC = holds`(?:no|without(?: any)?|(?:don't|do not) (?:add|use|want|put)(?: any)?) (?:music|songs?|soundtrack)`;
 const HERO = holds`match (?:everything|it all|all (?:of )?(?:it|the (?:clips|cameras|shots))|the (?:others|rest)) to (?:the |my )?((?:[^ ,]+ ?){1,3}?)(?= (?:and|with|but|please|camera|footage|clips)|,|$)`;
 
 type StoryChoices = Pick<
@@ -34,7 +33,7 @@ export function storyParamsFromWords(text: string): StoryChoices {
   const aspect = aspectOf(words);
   const style = firstHint(PACES, words);
   const [, hero] = HERO.exec(words) ?? [];
-  const noMusic = NO_MUSIC.test(words);
+  const noMusic = refusesMusic(words);
   return {
     ...(length && { target_s: length }),
     ...(aspect && { aspect }),

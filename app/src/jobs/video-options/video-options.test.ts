@@ -76,6 +76,11 @@ describe("the words", () => {
     ["take the music out", { music: false }],
     ["fade the music out at the end", { music: true }],
     ["don't take the music out", { music: true }],
+    ["drop the music volume", { music: true, musicLevel: "low" }],
+    ["lose the music when I speak", { music: true, musicLevel: "low" }],
+    ["don't include the music", { music: false }],
+    ["no zooms, captions or music", { zooms: "off", captions: "none", music: false }],
+    ["no zooms, just captions or subtitles", { zooms: "off", captions: null, music: null }],
     ["remove the music and add my own song", { music: true, musicFrom: "file" }],
     ["add AI generated music", { music: null }],
     ["only the main camera", { cameras: false }],
@@ -137,6 +142,7 @@ describe("the words", () => {
     ["vertical, and widescreen too", { aspect: "both" }],
     ["match everything to the Sony and use my own song", { hero_words: "sony", song: true }],
     ["an hour of film, no music", { no_music: true }],
+    ["leave the music out", { no_music: true }],
   ])("%j set a story film", (said, params) => {
     expect(storyParamsFromWords(said)).toEqual(params);
   });

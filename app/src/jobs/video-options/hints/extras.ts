@@ -49,12 +49,18 @@ export interface ExtraHints {
 
 const TUNE = anyOf`(?:background |backing )?(?:music|songs?|tracks?|soundtracks?|tunes?|score)`;
 const MOOD = anyOf`${OPTION_SETS.moods.join("|")}`;
-const NO_MUSIC = holds`${NO} (?:${MOOD} )?(?:background )?(?:music|songs?|soundtrack)
+const SPEAKING = anyOf`(?:speak|talk)(?:s|ing)?|voices?|speech|dialogue`;
+/** "Drop the music volume", "lose the music when I speak": there is music, but lower. */
+const ONLY_LOWER = anyOf`volumes?|levels?|loud(?:er)?|too loud|down|by|an? (?:bit|little|touch)|slightly
+  |(?:when|whenever|while|during|under|as) (?:\w+ ){0,2}${SPEAKING}`;
+const NO_MUSIC = holds`(?:${NO}|(?:don't|do not) (?:add|include|need|use|want) (?:the|my)) (?:${MOOD} )?
+  (?:background )?(?:music|songs?|soundtrack)(?! ${ONLY_LOWER}(?![\w']))
   |(?<!(?:don't|do not) )(?:take|leave|turn|switch) (?:the |any |all |my )?(?:background )?(?:music|songs?|soundtrack) (?:out|off)`;
 const MUSIC = holds`(?:background |backing )?music|soundtrack|backing track
   |(?:add|put|with|use|play|and) (?:an? |my |some |the )?(?:own )?(?:\w+ )?(?:song|tune|score)|(?:my|our) own (?:songs?|tracks?|tunes?)`;
 const MUSIC_LOW = holds`(?:quiet|soft|low|subtle|faint)(?:ly)? (?:\w+ )?${TUNE}
-  |${TUNE} (?:\w+ )?(?:low|lower|quiet|quietly|softly|down|underneath)`;
+  |${TUNE} (?:\w+ )?(?:low|lower|quiet|quietly|softly|down|underneath|too loud|louder than)
+  |(?:drop|lose|lower|reduce|turn down) (?:the |my )?${TUNE}`;
 const MUSIC_UP = holds`loud(?:er)? (?:\w+ )?${TUNE}|${TUNE} (?:\w+ )?(?:up|loud|louder)|turn up the ${TUNE}`;
 const MOOD_SAID = holds`(${MOOD}) (?:and \w+ )?(?:\w+ )?${TUNE}|${TUNE} (?:that is|that's|that feels|to be) (?:\w+ )?(${MOOD})`;
 export const OWN_SONG = holds`(?:my|our) (?:own )?(?:songs?|music|tracks?|tunes?|mp3s?)|(?:song|track|music) (?:of mine|file|i (?:have|made|wrote))`;
@@ -73,8 +79,7 @@ const NOT_MY_STYLE = holds`(?:don't|do not) (?:use|follow) my (?:own |usual |nor
 
 export function extraHints(words: string): ExtraHints {
   const rest = without(words, GENERATED_MEDIA);
-  const isSwapped = ADD_OWN_SONG.test(without(rest, NO_MUSIC));
-  const music = isSwapped || askedOrRefused(rest, MUSIC, NO_MUSIC);
+  const music = !refusesMusic(rest) && (MUSIC.test(rest) || null);
   const [, before, after] = MOOD_SAID.exec(rest) ?? [];
   return {
     music,
@@ -86,6 +91,10 @@ export function extraHints(words: string): ExtraHints {
     cameras: askedOrRefused(rest, OTHER_CAMERAS, MAIN_CAMERA),
     style: askedOrRefused(rest, MY_STYLE, NOT_MY_STYLE) ? "mine" : null,
   };
+}
+
+export function refusesMusic(words: string): boolean {
+  return NO_MUSIC.test(words) && !ADD_OWN_SONG.test(without(words, NO_MUSIC));
 }
 
 function levelOfMusic(words: string): string | null {

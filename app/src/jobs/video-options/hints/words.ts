@@ -1,17 +1,24 @@
 /**
  * NAME     words: the user's words as the option readers take them, and small numbers as words
  */
-import { anyOf, singleSpaced } from "#main/shared/patterns.ts";
+import { anyOf, holdsAll, singleSpaced } from "#main/shared/patterns.ts";
 
-/** Lower case without punctuation: "9:16" becomes "9 16". Letters of every script stay. */
+/**
+ * Lower case without punctuation: "9:16" becomes "9 16". Letters of every script stay.
+ * "No zooms, captions or music" becomes "no zooms no captions no music".
+ */
 export function plainWords(text: string): string {
-  return singleSpaced(
+  const words = singleSpaced(
     text
       .normalize("NFC")
       .toLowerCase()
       .replace(/[‘’]/g, "'")
-      .replace(/[^\p{L}\p{M}\p{N}']+/gu, " "),
+      .replace(/[^\p{L}\p{M}\p{N}',]+/gu, " "),
   );
+  const apart = words.replace(REFUSED_LIST, (_, no: string, list: string) =>
+    [...list.split(/, | or /), ""].map((item) => `${no} ${item}`).join(" ").trim(),
+  );
+  return singleSpaced(apart.replaceAll(",", " "));
 }
 
 /** "don't", "I don't want to": what follows is to be kept. */
@@ -20,6 +27,9 @@ const KEPT = "(?<!(?:don't|do not|never|not)(?: want| need| have)?(?: you)?(?: t
 /** What refuses the words after it. "Don't put the captions on top" refuses no captions. */
 export const NO = anyOf`(?:no|without|(?:don't|do not) (?:add|burn|do|include|make|need|put|use|want|write))(?: any| an?)?
   |${KEPT}(?:no need for|skip|drop|remove|lose|leave out|leave off|take out|take off|turn off|get rid of)(?: any| all)?(?: the| my)?`;
+
+const REFUSED_ITEM = anyOf`(?!(?:add|and|but|do|just|make|only|or|put|use|with) )[^ ,]+(?: (?!or )[^ ,]+)?`;
+const REFUSED_LIST = holdsAll`(${NO}) (${REFUSED_ITEM}(?:(?:, | or )${REFUSED_ITEM}){0,5}),? or(?: (?:the|my|any|an?)(?= ))?`;
 
 /** A value with the words that ask for it. The first row that matches gives the value. */
 export type HintTable<Value = string> = readonly (readonly [value: Value, said: RegExp])[];

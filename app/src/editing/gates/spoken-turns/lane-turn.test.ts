@@ -43,6 +43,9 @@ test.each([
   ["can you take the captions off", true],
   ["get rid of the captions", true],
   ["take it off", false],
+  ["take the day off", false],
+  ["turn off the kitchen lights", false],
+  ["turn the lights off in the last scene", true],
   ["how do I tighten the ending", false],
   ["thanks", false],
 ])("%j asks for a change: %s", (said, asks) => {

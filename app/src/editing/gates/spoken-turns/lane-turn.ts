@@ -83,6 +83,13 @@ const SOFTENERS = /(?:^| )(?:please|thanks|a bit|a little)(?= |$)/g;
 const PRONOUNS = turns(
   "it|this|that|them|these|those|me|him|her|us|you|the|a|an|up|down|out|in|on|off",
 );
+const DEVICE =
+  "(?:lights?|lamps?|tv|television|wi-?fi|bluetooth|heating|fan|alarm|computer|laptop|mac|phone|notifications|dark mode|do not disturb)";
+/** "Take the day off", "turn the kitchen lights off". */
+const EVERYDAY_RE = new RegExp(
+  "^(?:take (?:\\S+ ){0,3}?(?:days?|weeks?|months?|morning|afternoon|evening|time) off" +
+    `|turn (?:(?:on|off) (?:\\S+ ){0,2}?${DEVICE}|(?:\\S+ ){0,2}?${DEVICE} (?:on|off)))$`,
+);
 
 /** An editing action with its object, or a new version. A question never is one. */
 export function isChangeRequest(transcript: unknown): boolean {
@@ -91,6 +98,7 @@ export function isChangeRequest(transcript: unknown): boolean {
   const body = turn.replace(OPENER_RE, "").trim();
   if (QUESTION_RE.test(body)) return false;
   if (NEW_EDIT_RE.test(body)) return true;
+  if (EVERYDAY_RE.test(body)) return false;
   const [, object, taken, subject] = CHANGE_RE.exec(body) ?? [];
   const about = (object ?? taken ?? subject ?? "").replace(SOFTENERS, " ").trim();
   return about.split(/\s+/).some((word) => word.length > 2 && !PRONOUNS.has(word));

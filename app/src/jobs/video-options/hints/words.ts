@@ -16,7 +16,10 @@ export function plainWords(text: string): string {
       .replace(/[^\p{L}\p{M}\p{N}',]+/gu, " "),
   );
   const apart = words.replace(REFUSED_LIST, (_, no: string, list: string) =>
-    [...list.split(/, | or /), ""].map((item) => `${no} ${item}`).join(" ").trim(),
+    [...list.split(/, | or /), ""]
+      .map((item) => `${no} ${item}`)
+      .join(" ")
+      .trim(),
   );
   return singleSpaced(apart.replaceAll(",", " "));
 }

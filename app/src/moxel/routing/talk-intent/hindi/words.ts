@@ -97,10 +97,14 @@ export function laneLanguage(words?: Transcript): "hi" | "hi-Latn" | "en" {
   return hinglish(tokens) ? "hi-Latn" : "en";
 }
 
+/** "Search yoga mat, do it now" */
+const ENGLISH_OBJECT = wordSet("a an it my not some that the these this those");
+
 /** "Reply mat do", "share mat hone do": each word is also English, but not the two together. */
 function isMatDo(tokens: readonly SaidToken[], at: number): boolean {
-  const next = tokens[at + 1]?.said;
-  return at > 0 && tokens[at]?.said === "mat" && (next === "do" || next === "hone");
+  const [next, object] = tokens.slice(at + 1, at + 3).map(({ said }) => said);
+  if (at === 0 || tokens[at]?.said !== "mat") return false;
+  return next === "hone" || (next === "do" && !ENGLISH_OBJECT.has(object ?? ""));
 }
 
 function isHindi({ hi, said }: SaidToken): boolean {

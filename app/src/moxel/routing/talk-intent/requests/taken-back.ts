@@ -29,6 +29,11 @@ const FORBIDS_RE = closes`${LEAD} (?:do not|don'?t) ([a-z]+)(?: (?:it|that|this|
 const TURNS_RE = opens`${TURN}|nahi`;
 const SAYING_RE = opens`text|tell|reply|respond|answer|write|type|say|message|e ?mail|whatsapp|ping|dm|ask|post|tweet
   |comment|search|google|play|enter|rsvp`;
+/** "Put on Nirvana, Nevermind" names an album. */
+const LISTENS_RE = opens`put on|listen to`;
+/** "Create a note titled wait no": the name is still to come, so these words are it. */
+const NAMES_NEXT_RE = closes`titled?|called|named?|labell?ed|headed|saying|says|to say|name (?:it|this|that)|call (?:it|this|that)
+  |rename [^ ]+(?: [^ ]+)?(?: [^ ]+)? to`;
 /** "Move the meeting to four, actually cancel it" asks to cancel the meeting. */
 const CHANGES_RE = opens`move|shift|push|postpone|reschedule|delay|change|check|track`;
 const CANCELS_RE = closes`cancel (?:it|that)`;
@@ -41,9 +46,11 @@ export function takenBack(transcript: Transcript, commits: boolean): boolean {
   const asked = bareAsk(text);
   if (CHANGES_RE.test(asked) && CANCELS_RE.test(asked)) return false;
   const says = SAYING_RE.test(asked);
+  const runOn = RUN_ON_RE.exec(text);
+  const isRunOn = runOn !== null && !NAMES_NEXT_RE.test(text.slice(0, runOn.index).trim());
   const forbids = FORBIDS_RE.exec(text);
   const ordered = text.slice(0, forbids?.index ?? 0).split(" ");
-  if (!says && (RUN_ON_RE.test(text) || ordered.includes(forbids?.[1] ?? " "))) return true;
+  if (!says && (isRunOn || ordered.includes(forbids?.[1] ?? " "))) return true;
 
   const parts = raw.split(/([.,:;!?…।\n]+|\s[-–—]+\s|[–—])/u);
   let tail = "";
@@ -53,12 +60,14 @@ export function takenBack(transcript: Transcript, commits: boolean): boolean {
     if (!part) continue;
     taken += 1;
     tail = `${part} ${tail}`.trim();
-    const isContent = says && /^[,:\s]+$/.test(parts[at - 1] ?? "") && !TURNS_RE.test(plain(tail));
+    const isInside = /^[,:\s]+$/.test(parts[at - 1] ?? "");
+    const isTitle = LISTENS_RE.test(asked) && /^\p{Lu}/u.test(part);
+    const isContent = isInside && (says || isTitle) && !TURNS_RE.test(plain(tail));
     const end = plain(tail);
     const isBack = WITHDRAWN_RE.test(end) || (commits && PAUSES_RE.test(end));
     if (isContent || !isBack) continue;
     const order = plain(parts.slice(0, at - 1).join(" "));
-    return order !== "" && !ONLY_LEAD_RE.test(order);
+    return order !== "" && !ONLY_LEAD_RE.test(order) && !NAMES_NEXT_RE.test(order);
   }
   return false;
 }

@@ -34,6 +34,8 @@ test.each([
   { text: "find out how to pay the fine", word: null },
   { text: "pay the bill on my list", word: "pay the bill" },
   { text: "checkout the main branch", word: null },
+  { text: "find a place to donate blood", word: null },
+  { text: "donate to the blood bank", word: "donate" },
   { text: "checkout my cart", word: "checkout" },
   { text: " ", word: null },
   { text: null, word: null },

@@ -104,6 +104,8 @@ export function buyingAct(word: string, before: unknown, after: unknown): boolea
   if (/^check .*out$/u.test(word)) return word === "check out" && TILL_TAIL_RE.test(tail);
   if (word === "checkout" && (lead.endsWith("git") || GIT_TAIL_RE.test(tail))) return false;
   if (/^pay(?:ing)?$/u.test(word) && PAY_NOUN_TAIL_RE.test(tail)) return false;
+  if (/^donat(?:e|ing)$/u.test(word) && /^(?:blood|plasma)(?! (?:bank|drive|fund))/u.test(tail))
+    return false;
   if (/^re ?order$/u.test(word) && ARRANGED_RE.test(tail)) return false;
   if (!BUY_FAMILY.has(word)) return true;
   if (SHOP_WORDS_HINDI.has(word)) return SHOP_ACT_LEAD_RE.test(lead);

@@ -66,6 +66,11 @@ export function createTaskTagHold(emit: (text: string) => void): TaskTagHold {
       return true;
     }
     const close = held.indexOf("]", bracket) + 1;
+    const lineEnd = held.indexOf("\n", bracket) + 1;
+    if (lineEnd > 0 && (close === 0 || lineEnd < close)) {
+      show(lineEnd); // a tag ends on its own line
+      return true;
+    }
     if (close === 0) return false;
     const tail = held.slice(close);
     if (WRAP_ONLY.test(tail)) return false;

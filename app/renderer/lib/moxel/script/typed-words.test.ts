@@ -52,3 +52,10 @@ test.each([
   expect(seen.join("")).toBe(shown.join(""));
   expect(seen).not.toContain("");
 });
+
+test("words after a tag that its line never closed are shown while the reply streams", () => {
+  const seen: string[] = [];
+  const hold = createTaskTagHold((text) => seen.push(text));
+  hold.push("Write [task\nand then");
+  expect(seen.join("")).toBe("Write [task\nand then");
+});

@@ -147,10 +147,14 @@ const ONE_ACT_RE =
   /\b(?:table|room|meeting|event|invite|invitation|reservation|dinner|lunch|call|party)\b.* (?:for|with|to) \d+ (?:people|guests|contacts)\b|\b(?:find|show|list|get|give|see|open|compare)\b.* top \d+\b|\bselect the (?:first|last) \d+\b|^(?:please )?print\b/iu;
 /** "The 2025 photos" */
 const YEAR_RE = /^(?:199\d|200[1-9]|20[1-3]\d)$/;
+/** "Enter 2020 rows": these are not named by their year, unless a word says which: "the 2020 guests". */
+const COUNTED_RE =
+  /(?<!\b(?:the|this|these|those|all|every|my|our|your|their|from|of|in|for) )\b\d{4} (?:rows|names|people|contacts|guests|leads|companies)\b/iu;
 
 function statedCount(text: string): number | null {
   const [, number = ""] = COUNT_RE.exec(text) ?? [];
-  const count = ONE_ACT_RE.test(text) || YEAR_RE.test(number) ? 0 : Number(number);
+  const isYear = YEAR_RE.test(number) && !COUNTED_RE.test(text);
+  const count = ONE_ACT_RE.test(text) || isYear ? 0 : Number(number);
   return count >= JOB_SHAPE.minCount ? Math.min(count, JOB_SHAPE.maxItems) : null;
 }
 

@@ -14,13 +14,12 @@ const TASK_TAIL_WORDS_MAX = 80;
 const LANG_TAG = /\[ *LANG *:([^\]\r\n]{0,16})\]/gi;
 const LEADING_LANG_TAG = /^\s*\[ *LANG *:([^\]\r\n]{0,16})\]/i;
 
-const TASK_TAG_RE = /\[task\b[^\]\r\n]*\]/gi;
+/** Capped, so that a text full of "[task" without an end is still read in linear time. */
+const TASK_TAG = "\\[task\\b[^\\]\\r\\n]{0,2000}\\]";
+const TASK_TAG_RE = new RegExp(TASK_TAG, "gi");
 const TASK_WRAP = "(?:\\*\\*|__|\\*|_|`)?";
-const TASK_LINE_RE = new RegExp(
-  `^[ \\t]*${TASK_WRAP}(\\[task\\b[^\\]\\r\\n]*\\])${TASK_WRAP}[ \\t]*\\r?$`,
-  "i",
-);
-const TASK_AT_END = new RegExp(`${TASK_WRAP}(\\[task\\b[^\\]\\r\\n]*\\])${TASK_WRAP}$`, "i");
+const TASK_LINE_RE = new RegExp(`^[ \\t]*${TASK_WRAP}(${TASK_TAG})${TASK_WRAP}[ \\t]*\\r?$`, "i");
+const TASK_AT_END = new RegExp(`${TASK_WRAP}(${TASK_TAG})${TASK_WRAP}$`, "i");
 const WRAP_BEFORE = /(?:\*\*|__|\*|_|`)$/;
 const WRAP_AFTER = /^(?:\*\*|__|\*|_|`)/;
 

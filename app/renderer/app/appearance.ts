@@ -28,7 +28,8 @@ export function adoptSettings(settings: PageSettings): void {
 
 export function paintFooter(): void {
   const { settings, auth } = pageState;
-  const name = SettingsNav.footerName(settings, auth);
+  // Until the first answer about the account, nobody knows that the user is not signed in.
+  const name = auth ? SettingsNav.footerName(settings, auth) : SettingsNav.profileName(settings);
   byId("set-foot-name").textContent = name;
   byId("set-account-foot").setAttribute("aria-label", SettingsNav.footerLabel(name));
   for (const tile of document.querySelectorAll<HTMLElement>(".set-account .ot-avatar"))

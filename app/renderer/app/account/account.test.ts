@@ -55,7 +55,9 @@ async function signedInAs(auth: AccountStatus): Promise<void> {
 
 test("knows who is signed in before the window first opens, and asks for no usage until then", async () => {
   ov.authStatus.mockResolvedValueOnce(ADA);
+  pageState.auth = null;
   startAccount();
+  expect(byId("set-foot-name").textContent).toBe("");
   await vi.waitFor(() => expect(byId("set-foot-name").textContent).toBe(ADA.email));
   expect(ov.authUsage).not.toHaveBeenCalled();
 });
@@ -70,6 +72,19 @@ test("the page leads with signing in, and with the profile once that is done", a
   expect(shownRows()).toEqual(["signed-in"]);
   await signedInAs(NOBODY);
   expect([shownRows(), leads()]).toEqual([["signed-out", "email-row"], "profile-row"]);
+});
+
+test("the page begins at its top when its order changes, and no other page moves", async () => {
+  const scrolledTo = async (auth: AccountStatus) => {
+    byId("set-body").scrollTop = 240;
+    await signedInAs(auth);
+    return byId("set-body").scrollTop;
+  };
+  expect([await scrolledTo(ADA), await scrolledTo(BEA), await scrolledTo(NOBODY)]).toEqual([
+    0, 240, 0,
+  ]);
+  showSettingsPage("general");
+  expect(await scrolledTo(ADA)).toBe(240);
 });
 
 test("of two reads, the later one is shown, and no account sees another's usage", async () => {

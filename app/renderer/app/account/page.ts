@@ -83,13 +83,17 @@ export function paintAccount(): void {
   paintUsage();
 }
 
-/** Moves the section in the document itself, so that the Tab key follows what is seen. */
+/**
+ * Moves the section in the document itself, so that the Tab key follows what is seen. The page then begins at its top,
+ * or a scrolled one would cut its new first card.
+ */
 function paintOrder(): void {
   const [section, profile] = [byId("acct-row"), byId("profile-row")];
   const leads = SettingsNav.accountOrder(pageState.auth)[0] === "account";
   if (leads === (section.nextElementSibling === profile)) return;
   if (leads) profile.before(section);
   else profile.after(section);
+  if (!byId("page-profile").hidden) byId("set-body").scrollTop = 0;
 }
 
 /** A button that disappears with its row hands the focus to the section's next one. */

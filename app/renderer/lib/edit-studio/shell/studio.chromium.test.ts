@@ -295,9 +295,13 @@ const madeState = (revision = 2, more: object = {}): StudioState => ({
 /** The recording's second that the picture shows. */
 function secondShown(): number {
   const video = document.querySelector<HTMLVideoElement>("video.is-shown");
+  return video && video.readyState >= 2 && !video.seeking ? secondIn(video) : -1;
+}
+
+function secondIn(picture: CanvasImageSource): number {
   const context = new OffscreenCanvas(1, 1).getContext("2d");
-  if (!video || !context || video.readyState < 2 || video.seeking) return -1;
-  context.drawImage(video, 0, 0, 1, 1);
+  if (!context) return -1;
+  context.drawImage(picture, 0, 0, 1, 1);
   const luma = (context.getImageData(0, 0, 1, 1).data[0] ?? 0) * (219 / 255);
   return Math.round(luma / 25);
 }
@@ -330,6 +334,30 @@ test("a made edit plays cut to cut, and shows the frame that it names", async ()
   await expect.poll(() => document.querySelector(".ws-time b")?.textContent).toBe("00:00:02:24");
   await expect.poll(secondShown).toBe(6);
   await expect.poll(() => byKey("preview.play").ariaLabel).toBe("Play your edit");
+});
+
+test("the last version's picture stays until the next version has its own", async () => {
+  state = madeState(3);
+  changed();
+  await expect.poll(secondShown).toBe(1);
+  byKey("preview.next").click();
+  await expect.poll(secondShown).toBe(2);
+  const kept = () => document.querySelector<HTMLCanvasElement>("canvas.ws-picture:not([hidden])");
+  // Called after the redraw, before any event of the new version's recording.
+  const whileLoading = new Promise<number>((resolve) => {
+    const observer = new MutationObserver(() => {
+      const picture = kept();
+      if (!picture) return;
+      observer.disconnect();
+      resolve(secondIn(picture));
+    });
+    observer.observe(document.body, { childList: true, subtree: true });
+  });
+  state = madeState(4);
+  changed();
+  expect(await whileLoading).toBe(2);
+  await expect.poll(kept).toBeNull();
+  await expect.poll(secondShown).toBe(1);
 });
 
 test("the picture is pushed in towards its anchor, as in the movie", async () => {

@@ -13,6 +13,8 @@ import { createMovieText } from "./movie-text.ts";
 import { type Song, songOf } from "./song.ts";
 
 const { clipAt, zoomAt, cutsOf, timecodeOf } = EditStudioEdited;
+/** Wide enough for the moment that it is seen. */
+const STILL_MAX_PX = 1280;
 /** Music that slipped further from the picture is set back. */
 const MUSIC_SLIP_S = 0.15;
 
@@ -42,6 +44,12 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
     });
   const elements = [video(), video()] as const;
   elements[1].muted = true;
+  /** The last version's picture, until the new one has its own. */
+  const still = el("canvas", { class: "ws-picture", "aria-hidden": "true" });
+  still.hidden = true;
+  for (const element of elements)
+    for (const event of ["seeked", "error"])
+      element.addEventListener(event, () => (still.hidden ||= element === shown()));
   const music = el("audio", { preload: "auto", "aria-hidden": "true" });
   const text = createMovieText();
   let on: 0 | 1 = 0;
@@ -137,7 +145,19 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
     for (const element of [...elements, music]) element.pause();
   }
 
+  function keepPicture(): void {
+    const { videoWidth, videoHeight, readyState, style } = shown();
+    if (readyState < HTMLMediaElement.HAVE_CURRENT_DATA) return;
+    const scale = Math.min(1, STILL_MAX_PX / videoWidth);
+    still.width = videoWidth * scale;
+    still.height = videoHeight * scale;
+    still.getContext("2d")?.drawImage(shown(), 0, 0, still.width, still.height);
+    still.style.cssText = style.cssText; // its crop and zoom
+    still.hidden = false;
+  }
+
   function reset(): void {
+    keepPicture();
     stop();
     on = 0;
     frame = 0;
@@ -267,7 +287,7 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
           )
         : null;
     if (!shown().hasAttribute("src")) seek(frame);
-    const figure = el("figure", { class: "ws-frame" }, elements, logo, text.node);
+    const figure = el("figure", { class: "ws-frame" }, elements, still, logo, text.node);
     figure.setAttribute("aria-label", `${label}, at ${timecodeOf(frame, edit.fps)}`);
     queueMicrotask(() => paint(edit));
     return css(figure, { "aspect-ratio": `${edit.shape.w} / ${edit.shape.h}` });

@@ -6,6 +6,7 @@
 import { CONTROL_ROLES } from "#main/agents/gates/element-roles.ts";
 import { stepAsks } from "#main/agents/gates/common-sense/index.ts";
 import { stepNeedsYou } from "#main/agents/gates/needs-you/index.ts";
+import { isBrowser } from "#main/agents/gates/platform-browsers.ts";
 import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
 import { sleep } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -16,7 +17,7 @@ import type { PlanRunnerDeps } from "./index.ts";
 import { post } from "./post-step.ts";
 import { type Center, resolveCenterFrom } from "./resolve-center.ts";
 import type { PlanRunOptions, RunStepResult } from "./types.ts";
-import { type StepVerdict, verifyStep } from "./verify-step.ts";
+import { changed, type StepVerdict, verifyStep } from "./verify-step.ts";
 
 /** How long an app may take to show what a step did. */
 const SETTLE_MS = 250;
@@ -25,6 +26,8 @@ const FRONT_WAIT_MS = 1500;
 const FRONT_POLL_MS = 250;
 /** How long the app in front may stay unknown, as after one read that ran out of time. */
 const UNREAD_WAIT_MS = 5000;
+/** How long a browser may take to start and to show the page that a step has opened. */
+const PAGE_WAIT_MS = 10_000;
 /** These send no input, so it doesn't matter which app would get it. */
 const SENDS_NOTHING: ReadonlySet<PlanStep["verb"]> = new Set(["wait", "open_url", "open_app"]);
 
@@ -35,6 +38,8 @@ export interface RunState {
   front: AxFrontmostRead | null;
   /** The app that the run works in. Null until it is known, and after a step that opens another. */
   pid: number | null;
+  /** What was in front when a step opened a web page or another app. */
+  left: { pid: number | null; targets: AxFrontmostRead["targets"] | null } | null;
   prev: PlanStep | null;
   isReplanned: boolean;
 }
@@ -44,6 +49,7 @@ export const createRunState = (deps: PlanRunnerDeps, options: PlanRunOptions): R
   options,
   front: null,
   pid: options.pid === process.pid ? null : (options.pid ?? null), // never Ottervale itself
+  left: null,
   prev: null,
   isReplanned: false,
 });
@@ -79,7 +85,10 @@ export async function takeStep(step: PlanStep, run: RunState): Promise<Taken> {
   const values =
     isPlanned && !judged.wasAsked && mayRepeat(step, run) ? await readValues(run) : null;
   const result = await act(step, run);
-  if (step.verb === "open_url" || step.verb === "open_app") run.pid = null;
+  if (step.verb === "open_url" || step.verb === "open_app") {
+    run.left = { pid: run.pid, targets: before?.targets ?? null };
+    run.pid = null;
+  }
   if (!result.ok || run.options.verify === false) return { result };
   if (step.verb === "wait") return { result: { ...result, verify: "unconfirmed", attempts: 1 } };
 
@@ -123,13 +132,21 @@ async function readTargetApp({ verb }: PlanStep, run: RunState): Promise<boolean
   for (;;) {
     run.front = await readFront(run);
     const pid = run.front?.pid ?? (await readFrontPid(run));
-    if (pid === null && SENDS_NOTHING.has(verb)) return true;
-    if (pid !== null && pid !== process.pid) run.pid ??= pid; // our own window can be in front right after a card was answered
+    // Our own window can be in front right after a card was answered.
+    if (pid !== null && pid !== process.pid && hasLeft(pid, run)) run.pid ??= pid;
     if (pid !== null && pid === run.pid) return true;
-    const waitMs = pid === null ? UNREAD_WAIT_MS : FRONT_WAIT_MS;
+    const isOpening = run.pid === null && run.left !== null;
+    if (SENDS_NOTHING.has(verb) && (pid === null || isOpening)) return true;
+    const waitMs = isOpening ? PAGE_WAIT_MS : pid === null ? UNREAD_WAIT_MS : FRONT_WAIT_MS;
     if (signal.aborted || clock.monotonic() - beganAt >= waitMs) return false;
     await pause(run, FRONT_POLL_MS);
   }
+}
+
+/** The app that was in front stays there until the browser comes. A browser that was in front shows its old page. */
+function hasLeft(pid: number, { left, front }: RunState): boolean {
+  if (!left || (left.pid !== null && left.pid !== pid)) return true;
+  return isBrowser(front?.app) && changed(left.targets, front?.targets);
 }
 
 /** A busy app can be told when its window can't be read. */
@@ -172,8 +189,10 @@ async function readsAsText(step: PlanStep, run: RunState): Promise<boolean> {
 }
 
 /** False if it can't be read. */
-const isAbsent = async (words: string, run: RunState): Promise<boolean> =>
-  (await readTexts(run))?.every((text) => !holds(text, words)) === true;
+async function isAbsent(words: string, run: RunState): Promise<boolean> {
+  const texts = await readTexts(run);
+  return !!texts?.some(Boolean) && !texts.some((text) => holds(text, words));
+}
 
 const holds = (text: string, words: string): boolean =>
   text.toLowerCase().includes(words.toLowerCase());
@@ -182,7 +201,7 @@ const holds = (text: string, words: string): boolean =>
 async function readTexts({ deps, pid }: RunState): Promise<string[] | null> {
   const options = { menus: false, allRoles: true };
   const scene = await deps.ax.readFrontmostScene(options).catch(() => null);
-  if (!scene?.available || scene.pid !== pid) return null;
+  if (!scene?.available || !scene.granted || scene.pid !== pid) return null;
   return scene.targets.flatMap(({ label, value }) => [label, value]);
 }
 

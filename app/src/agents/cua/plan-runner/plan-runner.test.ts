@@ -154,6 +154,37 @@ test.each([
   expect(results[0]?.reason).toBe(sent ? undefined : "front-changed");
 });
 
+test.each([
+  { name: "comes to the front late", isLate: true, sent: [640] },
+  { name: "never comes", isLate: false, sent: [] },
+])("keys after a step that opens a page, when the browser $name", async ({ isLate, sent }) => {
+  const { run, ax, verbs, events, desktop } = preparePlanRun({ app: "Pages", scene: "morning" });
+  const { readFrontmost } = ax;
+  let reads = 0;
+  vi.spyOn(ax, "readFrontmost").mockImplementation(async (options) => {
+    if (isLate && events.length > 0 && reads++ === 6) desktop.bringToFront(640);
+    return readFrontmost(options);
+  });
+  const pressed = vi.spyOn(verbs, "press").mockResolvedValue({ ok: true });
+  const { results } = await run([{ verb: "open_url", url: "https://a.example" }, press("down")]);
+  expect(pressed.mock.calls.map(([{ pid }]) => pid)).toEqual(sent);
+  expect(results.map(({ reason }) => reason)).toEqual([
+    undefined,
+    isLate ? undefined : "front-changed",
+  ]);
+});
+
+test("a key that a text on the screen forbids is not pressed while no text can be read", async () => {
+  const { run, ax, events } = preparePlanRun({ app: "Accounts" });
+  const { readFrontmostScene } = ax;
+  vi.spyOn(ax, "readFrontmostScene").mockImplementation(async (options) => ({
+    ...(await readFrontmostScene(options)),
+    targets: [],
+  }));
+  const { results } = await run([{ verb: "press", keys: "down", unless: "Upload" }]);
+  expect([events, results[0]?.reason]).toEqual([[], "unexpected-screen"]);
+});
+
 test("a plan that was approved with Ottervale in front does not act there", async () => {
   const run = preparePlanRun({ app: "Accounts", pid: process.pid });
   const accounts = run.desktop.state.scene.apps.find(({ name }) => name === "Accounts");

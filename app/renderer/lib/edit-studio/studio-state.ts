@@ -21,7 +21,8 @@ export interface StudioState {
   editWhy?: string | null;
   finalCut?: FinalCutState;
   export?: ExportState;
-  ask?: { busy: boolean; asked: boolean; change?: ChangeState };
+  /** `left`: the last change ended without a new version. */
+  ask?: { busy: boolean; asked: boolean; change?: ChangeState; left?: boolean };
   history?: VersionsView | null;
   bed?: BedView;
 }

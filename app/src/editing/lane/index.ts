@@ -79,9 +79,9 @@ export function createEditingLane(deps: LaneDeps) {
         ...view(run),
         ...(opensInEditor(lane, run) && { inEditor: true }),
       })),
-    status(runId: string) {
+    status(runId: string): UnknownRecord | null {
       const run = lane.runs.get(runId);
-      return run ? view(run) : null;
+      return run ? { ...view(run), ...(lane.starting.has(runId) && { starting: true }) } : null;
     },
     questions: () => structuredClone(lane.questions),
 

@@ -99,7 +99,9 @@ export function createStudioEntry(deps: {
         lane.repaint(); // the tap took the card down, but the plan still waits for its yes
         return true;
       }
-      return lane.cardAction(id);
+      const answer = lane.cardAction(id);
+      window.changed(); // a yes counts before the job has started
+      return answer;
     },
   };
 }

@@ -7,11 +7,10 @@ import { isOk } from "../shell/answers.ts";
 import { button, el, pict, shortcut } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
 import type { Chat, ChatItem, Tone } from "../view/index.ts";
-import { ASK_KEY, keep, saveThread } from "./thread.ts";
+import { ASK_KEY, CHANGE_TAKEN, keep, saveThread } from "./thread.ts";
 import { travel } from "./versions.ts";
 
 const MARK_PX = 28;
-const TAKEN = "Moxel has your change on its card";
 const NO_ANSWER = "Moxel couldn’t answer just now. Ask again in a moment.";
 
 export function chatPanel(page: StudioPage, chat: Chat, skin: string | null): HTMLElement {
@@ -147,7 +146,7 @@ async function sendAsk(page: StudioPage): Promise<void> {
     if (!state.typed.get(ASK_KEY)) state.typed.set(ASK_KEY, typed);
   }
   const line = isRecord(answer) && typeof answer["line"] === "string" ? answer["line"] : "";
-  const text = line || (isOk(answer) ? TAKEN : NO_ANSWER);
+  const text = line || (isOk(answer) ? CHANGE_TAKEN : NO_ANSWER);
   keep(state, { who: "moxel", text, tone: toneOf(answer) });
   state.flash = text;
   page.render();

@@ -11,6 +11,8 @@ import type { MadeEditView } from "../studio-state.ts";
 import type { Message, Tone } from "../view/index.ts";
 
 export const ASK_KEY = "ask.field";
+export const CHANGE_TAKEN = "Moxel has your change on its card";
+const CHANGE_LEFT = "Your edit is as it was.";
 
 const STORAGE_KEY = "edit-studio:conversation";
 const MAX_KEPT = 60;
@@ -73,6 +75,8 @@ export function threadVersion(state: PageState, { revision, project }: MadeEditV
     const text = `Version ${revision} is ready.`;
     keep(state, { who: "moxel", text, tone: "done", version: revision });
   }
+  if (state.st?.ask?.left && state.thread.at(-1)?.text === CHANGE_TAKEN)
+    keep(state, { who: "moxel", text: CHANGE_LEFT, tone: "notice" });
   if (state.hands.base !== revision) leaveVersion(state, revision);
 }
 

@@ -488,10 +488,13 @@ test("a refused ask gives the words back, and the conversation outlasts a new ve
   await userEvent.keyboard("{Enter}");
   await expect.poll(() => conversation().at(-1)).toBe("Moxel has your change on its card");
   await userEvent.keyboard("And then");
+  state = { ...madeState(), ask: { busy: false, asked: true, left: true } };
+  changed();
+  await expect.poll(() => conversation().at(-1)).toBe("Your edit is as it was.");
   await showMade(3);
   expect(conversation().slice(-3)).toEqual([
-    "Make it\nwarmer",
     "Moxel has your change on its card",
+    "Your edit is as it was.",
     "Version 3 is ready.",
   ]);
 

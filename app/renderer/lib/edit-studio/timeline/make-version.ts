@@ -3,7 +3,7 @@
  * NOTES    The yes is given on Moxel's card. The new version comes later.
  */
 import { isRecord } from "#page/lib/common/records.ts";
-import { saveThread } from "../ask/thread.ts";
+import { CHANGE_TAKEN, saveThread } from "../ask/thread.ts";
 import { EditStudioHandEdits } from "../hand-edits/index.ts";
 import { isOk } from "../shell/answers.ts";
 import { button, el } from "../shell/elements.ts";
@@ -11,7 +11,6 @@ import { noHands, type StudioPage } from "../shell/page-state.ts";
 import type { HandFoot } from "../view/index.ts";
 import { takeWords } from "./hand-card.ts";
 
-const TAKEN = "Moxel has your change on its card";
 const REFUSED = "Moxel couldn’t take that change just now";
 
 export function handFoot(page: StudioPage, { words, discard, make }: HandFoot): HTMLElement {
@@ -57,6 +56,6 @@ async function makeVersion(page: StudioPage): Promise<void> {
     saveThread(state);
   }
   const line = isRecord(answer) && typeof answer["line"] === "string" ? answer["line"] : "";
-  page.say(line || (isTaken ? TAKEN : REFUSED));
+  page.say(line || (isTaken ? CHANGE_TAKEN : REFUSED));
   if (isTaken) page.returnTo(hands.chosen ? `tl.${hands.chosen}` : "ask.field");
 }

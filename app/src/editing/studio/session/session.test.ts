@@ -350,6 +350,10 @@ test("one change at a time: the next is refused aloud until the first is made", 
   expect(second).toMatchObject({ ok: false, why: "change-waiting", ask: { change: "waiting" } });
   expect(deps.say).toHaveBeenCalledWith(Object(second).line);
   expect(await session.handEdit({ ops: [], base: 3 })).toMatchObject({ why: "change-waiting" });
+  runs["edit-9"] = { state: "awaiting-approval", starting: true };
+  expect(session.state()).toMatchObject({ ask: { change: "making" } });
+  runs["edit-9"] = { state: "stopped", reason: "declined" };
+  expect(session.state()).toMatchObject({ ask: { left: true } });
   runs["edit-9"] = { state: "delivered" };
   expect(await session.handEdit({ ops: [], base: 3 })).toMatchObject({ why: "bad-ops" });
 });

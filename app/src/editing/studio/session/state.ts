@@ -74,7 +74,18 @@ function planOf(lane: StudioLane, runId: string): PlanSummary | null {
 
 function askOf(lane: StudioLane, made: MadeEdit): NonNullable<StudioState["ask"]> {
   const change = changeOf(lane, made);
-  return { busy: made.asking, asked: made.asked, ...(change && { change }) };
+  return {
+    busy: made.asking,
+    asked: made.asked,
+    ...(change && { change }),
+    ...(!change && isLeft(lane, made) && { left: true }),
+  };
+}
+
+/** The last change ended without a new version, and no other took its place. */
+function isLeft(lane: StudioLane, { change }: MadeEdit): boolean {
+  const { state, reason } = (change && lane.status(change)) || {};
+  return (state === "stopped" || state === "failed") && reason !== "change";
 }
 
 /** Where the last change stands. Null when none is live. */
@@ -83,9 +94,9 @@ export function changeOf(
   { asking, change }: Pick<MadeEdit, "asking" | "change">,
 ): ChangeState | null {
   if (asking) return "asking";
-  const state = change ? lane.status(change)?.["state"] : null;
+  const { state, starting } = (change && lane.status(change)) || {};
   if (!isLive(state) || state === "interrupted") return null;
-  return state === "awaiting-approval" ? "waiting" : "making";
+  return state === "awaiting-approval" && !starting ? "waiting" : "making";
 }
 
 /** "About 73 credits, 169 at most · ready in about 3 min" */

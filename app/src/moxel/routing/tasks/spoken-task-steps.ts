@@ -49,7 +49,8 @@ export function createTaskSteps(deps: TaskStepDeps): Steps {
       const route = deps.video.parkedLine(transcript) ? "video-parked" : "video-team";
       deps.markTurn({ route }, turn.logTurn);
       log.debug("model task verdict -> editing lane");
-      return deps.video.toVideoTeam(transcript, { entry: "voice", scene, turnId });
+      deps.video.toVideoTeam(transcript, { entry: "voice", scene, turnId });
+      return;
     }
     const { route } = offer(turn, task, { alwaysCard: true });
     log.debug(`model task verdict -> ${route}`);

@@ -271,6 +271,9 @@ describe("typed turns", () => {
     expect(await it.type("how do I cut a clip in my video?")).toEqual([]);
     expect(await it.type("cut the pauses out of my video")).toEqual(["shown typed"]);
     expect(editing.calls).toEqual(["enter typed"]);
+
+    const off = setUp({ neighbours: { editing }, isVideoOn: () => false });
+    expect(await off.type("cut the pauses out of my video")).toEqual(["card off", "answer off"]);
   });
 
   test("words that stop an edit never become a task", async () => {

@@ -97,7 +97,7 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     const opened = await deps.openEditorWords(words, { spoken: false });
     if (opened.handled) return { line: opened.line ?? "", card: true };
     if (!turn.makeFrom && deps.video.isVideoTurn(words, { app })) {
-      return { line: editVideo(words, turn.turnId), card: true };
+      return editVideo(words, turn.turnId);
     }
     const task = await taskIn(words, app, turn);
     return task === null ? null : offer(task, { folder: turn.makeFrom?.folder });
@@ -108,16 +108,17 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     if (askNeedsYou(words).needsYou) return TYPED_TASK_LINES.needsYou;
     const front = { app: deps.peekScene()?.app ?? "" };
     return video.keptEditFor(words, front) || video.isVideoTask(words, front)
-      ? editVideo(words, turnId)
+      ? editVideo(words, turnId).line
       : offer(words, { alwaysCard: true }).line;
   }
 
-  function editVideo(words: string, turnId: string): string {
+  function editVideo(words: string, turnId: string): { line: string; card: boolean } {
     const { video, neighbours, peekScene } = deps;
     const parked = video.parkedLine(words);
-    if (parked) return parked;
-    video.toVideoTeam(words, { entry: "typed", scene: peekScene(), turnId });
-    return neighbours.editing?.linesOf(words).typed ?? "";
+    if (parked) return { line: parked, card: true };
+    const told = video.toVideoTeam(words, { entry: "typed", scene: peekScene(), turnId });
+    if (told !== null) return { line: told, card: false };
+    return { line: neighbours.editing?.linesOf(words).typed ?? "", card: true };
   }
 
   return {

@@ -41,8 +41,8 @@ export interface VideoTurns {
   keptEditFor(words: string, front?: Pick<VideoFront, "app">): string | null;
   /** Resolves null when the revision failed. */
   changeKeptEdit(runId: string, words: string, entry: Entry): Promise<LaneAnswer | null>;
-  /** Does not wait for the lane. */
-  toVideoTeam(words: string, options?: HandOff): void;
+  /** Does not wait for the lane. Returns the line that told the user why no edit was asked for, or null. */
+  toVideoTeam(words: string, options?: HandOff): string | null;
   /** The reply to any video request while videos cannot be edited; otherwise null. */
   parkedLine(words: string): string | null;
 }
@@ -176,21 +176,23 @@ async function changeKeptEdit(
   }
 }
 
-function toVideoTeam(deps: VideoDeps, words: string, options: HandOff): void {
-  if (!words) return;
+function toVideoTeam(deps: VideoDeps, words: string, options: HandOff): string | null {
+  if (!words) return null;
   const { entry = "voice", turnId = null } = options;
   const { editing: lane, studio } = deps.neighbours;
-  if (!lane) return (entry === "typed" ? deps.notice : deps.say)(ROUTING_LINES.noVideo);
+  const told = (tell: (line: string) => unknown, line: string): string => (tell(line), line);
+  if (!lane) return told(entry === "typed" ? deps.notice : deps.say, ROUTING_LINES.noVideo);
   const parked = lane.parkedLine(words);
-  if (parked) return void lane.sayVideoLine(parked);
-  if (!deps.isVideoOn()) return void deps.tellVideoOff(lane.linesOf(words).off);
+  if (parked) return told((line) => lane.sayVideoLine(line), parked);
+  if (!deps.isVideoOn()) return told(deps.tellVideoOff, lane.linesOf(words).off);
 
   const logFailure = (error: unknown): void => log.warn("the hand-off failed:", error);
   const window = studio?.inFront();
   if (studio && window && !lane.gates.isNewEditAsk(words, { studioFront: true })) {
-    if (window.mode === "editor") studio.ask(words, entry).catch(logFailure);
-    else lane.sayVideoLine(lane.linesOf(words).studioPlan);
-    return;
+    if (window.mode !== "editor")
+      return told((line) => lane.sayVideoLine(line), lane.linesOf(words).studioPlan);
+    studio.ask(words, entry).catch(logFailure);
+    return null;
   }
 
   const scene = options.scene ?? deps.peekScene();
@@ -202,4 +204,5 @@ function toVideoTeam(deps: VideoDeps, words: string, options: HandOff): void {
     // The lane speaks its own refusals.
     if (entry === "typed" && answer && !answer.ok && answer.line) deps.notice(answer.line);
   }, logFailure);
+  return null;
 }

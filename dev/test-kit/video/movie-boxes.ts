@@ -74,3 +74,50 @@ function trackBox(track: BoxTrack, offsets: number[]): Buffer {
   const header = box("tkhd", Buffer.alloc(40), shown, u32(0, 0));
   return box("trak", header, box("mdia", ...media, extra ?? ""));
 }
+
+interface Part {
+  type: string;
+  body: Buffer;
+}
+
+function partsOf(bytes: Buffer): Part[] {
+  const parts: Part[] = [];
+  for (let at = 0; at + 8 <= bytes.length; at += bytes.readUInt32BE(at)) {
+    const end = at + bytes.readUInt32BE(at);
+    parts.push({
+      type: bytes.toString("latin1", at + 4, at + 8),
+      body: bytes.subarray(at + 8, end),
+    });
+  }
+  return parts;
+}
+
+/** Seconds of the recording. Null stands for an empty edit. */
+export type Edit = [from: number | null, seconds: number];
+
+/**
+ * Returns the movie with other edit lists, by the tracks' handlers, as a player saves its cuts. The
+ * index must stand at the file's end, where ffmpeg writes it by default.
+ */
+export function withEdits(movie: Buffer, edits: Record<string, Edit[]>): Buffer {
+  const indexAt = movie.lastIndexOf("moov") - 4;
+  const [moov] = partsOf(movie.subarray(indexAt));
+  const children = partsOf(moov!.body);
+  const scale = children.find(({ type }) => type === "mvhd")!.body.readUInt32BE(12);
+  const traks = children.map(({ type, body }) => {
+    if (type !== "trak") return box(type, body);
+    const inside = partsOf(body).filter((part) => part.type !== "edts");
+    const [whole] = partsOf(partsOf(body).find((part) => part.type === "edts")!.body);
+    const media = partsOf(inside.find((part) => part.type === "mdia")!.body);
+    const handler = media.find((part) => part.type === "hdlr")!.body.toString("latin1", 8, 12);
+    const mediaScale = media.find((part) => part.type === "mdhd")!.body.readUInt32BE(12);
+    const rows = (edits[handler] ?? []).map(([from, seconds]) => [
+      Math.round(seconds * scale),
+      from === null ? 0xffff_ffff : whole!.body.readUInt32BE(12) + Math.round(from * mediaScale),
+      0x1_0000,
+    ]);
+    const list = box("edts", box("elst", u32(0, rows.length, ...rows.flat())));
+    return box("trak", ...inside.map((part) => box(part.type, part.body)), list);
+  });
+  return Buffer.concat([movie.subarray(0, indexAt), box("moov", ...traks)]);
+}

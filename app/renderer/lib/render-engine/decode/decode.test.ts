@@ -3,6 +3,7 @@ import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { type Exporter, startExporter } from "#dev/test-kit/video/exporter.ts";
 import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { type Edit, withEdits } from "#dev/test-kit/video/movie-boxes.ts";
 import { mediaFramework } from "#dev/test-kit/video/media-framework.ts";
 import { isSampled, sampleFrames } from "#main/editing/analysis/skin/index.ts";
 import {
@@ -41,13 +42,15 @@ function turned(): string {
   return file;
 }
 
+/** By its brightness. ffmpeg rounds down. */
+const numberOf = (luma = 0) => Math.round((luma + 1) / 3.493);
+
 /** The two roads by which the app reads recordings answer alike. */
 describe.each<{ name: string; platform: () => Pick<Platform, "id" | "apps" | "video"> }>([
   { name: "the export page", platform: () => exporter.platform },
   { name: "the media framework", platform: () => mediaFramework },
 ])("$name", ({ platform }) => {
   const deps = () => ({ platform: platform() });
-  const numberOf = (luma = 0) => Math.round((luma + 1) / 3.493); // ffmpeg rounds down
 
   test("gives the frames asked for", async () => {
     const file = brighter("talk.mp4", "-video_track_timescale 90000");
@@ -131,6 +134,52 @@ describe.each<{ name: string; platform: () => Pick<Platform, "id" | "apps" | "vi
       expect(readdirSync(folder())).toEqual(["talk.mp4"]);
     },
   );
+});
+
+test.each<{ name: string; picture: Edit[]; sound: Edit[]; shown: number[]; beeps: number[] }>([
+  {
+    name: "a recording trimmed at both ends",
+    picture: [[0.5005, 1.001]],
+    sound: [[0.5005, 1.001]],
+    shown: [12, 22],
+    beeps: [0.4],
+  },
+  {
+    name: "a recording whose picture and sound are cut at different places",
+    picture: [
+      [0, 1.001],
+      [2.002, 1.001],
+    ],
+    sound: [
+      [null, 0.25],
+      [1.75, 0.5],
+      [0.75, 0.5],
+    ],
+    shown: [0, 10, 54],
+    beeps: [0.6, 0.9],
+  },
+])("plays $name", async ({ picture, sound, shown, beeps }) => {
+  const deps = { platform: exporter.platform };
+  const beep = "aevalsrc=0.8*between(t\\,0.9\\,0.901)+0.8*between(t\\,2.1\\,2.101):s=48000:d=3";
+  const file = folder("cut.mov");
+  ffmpeg(`-i FILE -f lavfi -i ${beep} -c:v copy -c:a pcm_s16le`, brighter("flat.mov"), file);
+  writeFileSync(file, withEdits(readFileSync(file), { vide: picture, soun: sound }));
+  const { media } = await probeMediaDetail(file, deps);
+  const length = picture.reduce((sum, [, seconds]) => sum + seconds, 0);
+  expect(media.duration_s).toBeCloseTo(length, 2);
+
+  const asked = [0, 10, 30].slice(0, shown.length);
+  const exact = await sampleExactLuma(file, asked, deps, { fps: FPS });
+  if (!exact.ok) throw new Error(exact.why);
+  expect(exact.frames.map(({ luma }) => numberOf(luma[0]))).toEqual(shown);
+
+  const out = folder("out.wav");
+  await exporter.platform.video.decode("sound", { file, outFile: out, req: { rate: 16_000 } });
+  const raw = ffmpeg("-i FILE -ac 1 -f s16le pipe:1", out);
+  const heard = [...new Int16Array(Uint8Array.from(raw).buffer).entries()]
+    .filter(([, level]) => Math.abs(level) > 8000)
+    .map(([at]) => Math.round(at / 1600) / 10);
+  expect([...new Set(heard)]).toEqual(beeps);
 });
 
 test("reads raw pixels, scaled or cropped, of an upright picture", async () => {

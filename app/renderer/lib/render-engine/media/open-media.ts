@@ -16,7 +16,13 @@ import {
   type SoundHeader,
   wavHeader,
 } from "./sound-files.ts";
-import { codedSource, type PcmLayout, pcmSource, type SoundSource } from "./sound-source.ts";
+import {
+  codedSource,
+  editedSource,
+  type PcmLayout,
+  pcmSource,
+  type SoundSource,
+} from "./sound-source.ts";
 import { type VideoSource, videoSource } from "./video-source.ts";
 
 /** What the page's bridge offers of the job's files, by media id. */
@@ -151,7 +157,7 @@ async function openMovie({ read, size }: OpenFile, id: string): Promise<Opened> 
   const sound = trackOf(movie, "audio");
   return {
     seconds: movie.duration_s,
-    audio: sound ? trackSound(read, sound, id) : null,
+    audio: sound ? playedSound(trackSound(read, sound, id), sound) : null,
     openPicture() {
       if (!picture) throw unreadable(id, "the recording has no picture");
       return videoSource(read, picture, id);
@@ -162,6 +168,10 @@ async function openMovie({ read, size }: OpenFile, id: string): Promise<Opened> 
 function trackOf({ tracks }: Movie, kind: Track["kind"]): Track | undefined {
   const found = tracks.filter((track) => track.kind === kind && track.frames > 0);
   return found.find(({ disabled }) => !disabled) ?? found[0];
+}
+
+function playedSound(source: SoundSource, { edits }: Track): SoundSource {
+  return edits.length > 0 ? editedSource(source, edits) : source;
 }
 
 function trackSound(read: Read, track: Track, media: string): SoundSource {

@@ -1,12 +1,12 @@
 /**
  * NAME     sound-source: a file's sound as 48 kHz stereo, from any sample on
  * PURPOSE  The mixer doesn't care how a file is coded, or at which rate.
- * SCOPE    pcmSource reads samples in place, codedSource decodes them.
+ * SCOPE    pcmSource reads samples in place, codedSource decodes them, editedSource applies cuts.
  * NOTES    Works in blocks and keeps the last ones, so that each stretch is decoded once.
  */
-import type { PcmChunk, Read } from "../mp4-read/index.ts";
+import type { Edit, PcmChunk, Read } from "../mp4-read/index.ts";
 import { RenderError } from "../spec/node.ts";
-import { createResampler, type PcmFormat, pcmToFloat, toStereo } from "./pcm.ts";
+import { createResampler, OUT_RATE, type PcmFormat, pcmToFloat, toStereo } from "./pcm.ts";
 import { keepRecent } from "./recent.ts";
 
 /** In frames of the file's own rate. */
@@ -96,6 +96,24 @@ export function pcmSource(
     }
     return block;
   }
+}
+
+/** Plays a movie's sound as its edit list says: silent outside the edits, and cut between them. */
+export function editedSource(source: SoundSource, edits: readonly Edit[]): SoundSource {
+  return {
+    ...source,
+    async read(sample48, count) {
+      const sound = new Float32Array(count * 2);
+      for (const { start_s, end_s, skipped_s } of edits) {
+        const from = Math.max(sample48, Math.round(start_s * OUT_RATE));
+        const until = Math.min(sample48 + count, Math.round(end_s * OUT_RATE));
+        if (from >= until) continue;
+        const part = await source.read(from + Math.round(skipped_s * OUT_RATE), until - from);
+        sound.set(part, (from - sample48) * 2);
+      }
+      return sound;
+    },
+  };
 }
 
 /** Returns the index of the last item that starts at or before this frame, or 0. */

@@ -9,6 +9,7 @@ import {
   presentationOrder,
   type Read,
   sampleAt,
+  type Shown,
   type Track,
 } from "../mp4-read/index.ts";
 import { RenderError } from "../spec/node.ts";
@@ -50,42 +51,47 @@ export function videoSource(read: Read, track: Track, media: string): VideoSourc
   /** Decoded but not yet shown, in presentation order. */
   let decoded: VideoFrame[] = [];
   let current: VideoFrame | null = null;
+  /** The decoder's. */
+  let currentStamp = 0;
   /** The next sample to decode. */
   let next = 0;
   return { width, height, rotation, end_s: track.duration_s, frameAt, close };
 
   async function frameAt(seconds: number, tolerance_s = 0): Promise<VideoFrame> {
     const near = tolerance_s > 0 ? keyNear(seconds, tolerance_s) : undefined;
-    const index = near ?? order[Math.max(0, sampleAt(order, seconds))]?.index;
-    if (index === undefined) throw unreadable("a frame of the picture is missing");
+    const shown = near ?? order[Math.max(0, sampleAt(order, seconds))];
+    if (!shown) throw unreadable("a frame of the picture is missing");
+    const { index, time } = shown;
     const wanted = timestampOf(index);
-    if (current?.timestamp === wanted) return current;
+    const skipped = wanted - Math.round(time * 1e6);
+    if (current && currentStamp === wanted && current.timestamp === wanted - skipped)
+      return current;
 
     const key = Math.max(
       0,
       samples.findLastIndex((sample, at) => at <= index && sample.key),
     );
-    const isBehind = current !== null && wanted < current.timestamp;
+    const isBehind = current !== null && wanted <= currentStamp;
     // A damaged picture ends its decoder. The next one may be sound.
     const isStale = hasFailed || isBehind || key > next;
     const running = !decoder || isStale ? restart(key) : decoder;
     for (;;) {
       const frame = firstFrom(wanted);
-      if (frame) return show(frame);
+      if (frame) return show(frame, skipped);
       if (hasFailed) throw unreadable("the picture would not decode");
       await feed(running);
       await tick();
     }
   }
 
-  function keyNear(seconds: number, tolerance_s: number): number | undefined {
+  function keyNear(seconds: number, tolerance_s: number): Shown | undefined {
     keys ??= order.filter(({ index }) => samples[index]?.key);
     const before = sampleAt(keys, seconds);
     const [near] = keys
       .slice(Math.max(0, before), before + 2)
       .filter(({ time }) => Math.abs(time - seconds) <= tolerance_s)
       .toSorted((a, b) => Math.abs(a.time - seconds) - Math.abs(b.time - seconds));
-    return near?.index;
+    return near;
   }
 
   function timestampOf(index: number): number {
@@ -115,10 +121,16 @@ export function videoSource(read: Read, track: Track, media: string): VideoSourc
     return decoded.shift();
   }
 
-  function show(frame: VideoFrame): VideoFrame {
+  /** After a cut, a frame plays earlier in the movie than its own time says. */
+  function show(frame: VideoFrame, skipped: number): VideoFrame {
     current?.close();
+    currentStamp = frame.timestamp;
     current = frame;
-    return frame;
+    if (skipped !== 0) {
+      current = new VideoFrame(frame, { timestamp: currentStamp - skipped });
+      frame.close();
+    }
+    return current;
   }
 
   async function feed(running: VideoDecoder): Promise<void> {

@@ -5,12 +5,19 @@
  * NOTES    The file is outside input. It is refused with a plain reason, never with a crash.
  */
 import { Body, viewOf } from "./boxes.ts";
-import { fullTimes, movieUnreadable, readTrack, type Track } from "./track.ts";
+import {
+  type Edit,
+  fullTimes,
+  MAX_SAMPLES,
+  movieUnreadable,
+  readTrack,
+  type Track,
+} from "./track.ts";
 
 export { boxes } from "./boxes.ts";
 export { codecString } from "./codec-string.ts";
 export { esdsConfig } from "./sample-entries.ts";
-export type { PcmChunk, Sample, Track } from "./track.ts";
+export type { Edit, PcmChunk, Sample, Track } from "./track.ts";
 
 const MAX_TOP = 4096;
 const MAX_INDEX = 256 * 1024 * 1024;
@@ -95,8 +102,28 @@ export interface Shown {
   index: number;
 }
 
-export function presentationOrder({ samples }: Pick<Track, "samples">): Shown[] {
-  return samples.map(({ time }, index) => ({ time, index })).toSorted((a, b) => a.time - b.time);
+/** A sample that a cut removes is left out, and one that plays twice is there twice. */
+export function presentationOrder({
+  samples,
+  edits = [],
+}: Pick<Track, "samples"> & Partial<Pick<Track, "edits">>): Shown[] {
+  const order = samples
+    .map(({ time }, index) => ({ time, index }))
+    .toSorted((a, b) => a.time - b.time);
+  return edits.length > 1 ? playedOrder(order, edits) : order;
+}
+
+function playedOrder(order: readonly Shown[], edits: readonly Edit[]): Shown[] {
+  const played: Shown[] = [];
+  for (const { start_s, end_s, skipped_s } of edits) {
+    for (let at = Math.max(0, sampleAt(order, start_s + skipped_s)); at < order.length; at++) {
+      const { time, index } = order[at]!;
+      if (time - skipped_s >= end_s - 1e-9) break;
+      if (played.length === MAX_SAMPLES) throw movieUnreadable("the movie has too many samples");
+      played.push({ time: Math.max(start_s, time - skipped_s), index });
+    }
+  }
+  return played;
 }
 
 /** Returns the place of the last sample that is shown at or before this time, or -1. */

@@ -9,7 +9,7 @@ import type { Body } from "./boxes.ts";
 import { type AudioEntry, audioEntry, type VideoEntry, videoEntry } from "./sample-entries.ts";
 
 /** 77 hours at 60 pictures a second. */
-const MAX_SAMPLES = 2 ** 24;
+export const MAX_SAMPLES = 2 ** 24;
 /** What the macOS media framework leaves unheard when the file marks no encoder delay. */
 const AAC_DELAY = 2112;
 const AAC_LC = 2;
@@ -20,7 +20,7 @@ export interface Sample {
   size: number;
   /** In the track's units, as the tables give it. */
   dts: number;
-  /** In seconds on the movie's timeline. */
+  /** In seconds on the movie's timeline, as if the first edit had no end. */
   time: number;
   key: boolean;
   /** In the track's units. */
@@ -32,6 +32,15 @@ export interface PcmChunk {
   frames: number;
   /** The frames in all chunks before it. */
   first: number;
+}
+
+/** A stretch of the movie that plays the track. The file is cut where a list has several. */
+export interface Edit {
+  /** In seconds on the movie's timeline. */
+  start_s: number;
+  end_s: number;
+  /** What the movie leaves out since the first edit. A sample's `time` is the movie's plus this. */
+  skipped_s: number;
 }
 
 export interface Track extends VideoEntry, AudioEntry {
@@ -51,6 +60,8 @@ export interface Track extends VideoEntry, AudioEntry {
   /** Where the first media sample sits in the movie, in seconds. */
   start_s: number;
   duration_s: number;
+  /** None without an edit list that says how long it plays. */
+  edits: Edit[];
   /** In movie units. Null when the file doesn't say. */
   editEnd: number | null;
   assumedDelay: number;
@@ -101,6 +112,12 @@ export function readTrack(trak: Body, movieScale: number): Track | null {
     delay,
     start_s,
     duration_s: 0,
+    edits: edits.played.map(({ start, end, mediaTime }) => ({
+      start_s: start / movieScale,
+      end_s: end / movieScale,
+      skipped_s:
+        (mediaTime - (edits.mediaStart ?? 0)) / timescale - (start - edits.empty) / movieScale,
+    })),
     editEnd: edits.total ?? headerDuration(tkhd),
     assumedDelay,
   };
@@ -163,10 +180,12 @@ interface Edits {
   mediaStart: number | null;
   /** All edits together, in movie units. */
   total: number | null;
+  /** Those that aren't empty. The places are in movie units. */
+  played: { start: number; end: number; mediaTime: number }[];
 }
 
 function readEdits(elst: Body | null): Edits {
-  const edits: Edits = { empty: 0, mediaStart: null, total: null };
+  const edits: Edits = { empty: 0, mediaStart: null, total: null, played: [] };
   if (!elst) return edits;
   const isLong = elst.u8(0) === 1;
   const size = isLong ? 20 : 12;
@@ -175,10 +194,14 @@ function readEdits(elst: Body | null): Edits {
     const at = 8 + index * size;
     const duration = isLong ? elst.u64(at) : elst.u32(at);
     const mediaTime = isLong ? elst.i64(at + 8) : elst.i32(at + 4);
-    edits.total = (edits.total ?? 0) + duration;
-    if (edits.mediaStart !== null) continue;
-    if (mediaTime === -1) edits.empty += duration;
-    else edits.mediaStart = mediaTime;
+    const start = edits.total ?? 0;
+    edits.total = start + duration;
+    if (mediaTime === -1) {
+      if (edits.mediaStart === null) edits.empty += duration;
+      continue;
+    }
+    edits.mediaStart ??= mediaTime;
+    if (duration > 0) edits.played.push({ start, end: edits.total, mediaTime });
   }
   return edits;
 }
@@ -245,8 +268,8 @@ function pcmTrack(track: Track, stbl: Body): Track {
     frames += chunk.frames;
     return chunk;
   });
-  const duration_s = frames / (track.sampleRate || track.timescale) + track.start_s;
-  return { ...track, pcmChunks, frames, duration_s };
+  const end = frames / (track.sampleRate || track.timescale) + track.start_s;
+  return { ...track, pcmChunks, frames, duration_s: playedUntil(track, end) };
 }
 
 function codedTrack(track: Track, stbl: Body): Track {
@@ -274,7 +297,13 @@ function codedTrack(track: Track, stbl: Body): Track {
       dts += duration;
     }
   }
-  return { ...track, samples, frames: samples.length, duration_s: end };
+  return { ...track, samples, frames: samples.length, duration_s: playedUntil(track, end) };
+}
+
+/** A list with several edits can also play the media again, and so for longer. */
+function playedUntil({ edits }: Track, mediaEnd: number): number {
+  const end = edits.at(-1)?.end_s ?? mediaEnd;
+  return edits.length > 1 ? end : Math.min(end, mediaEnd);
 }
 
 function sizesOf(stsz: Body | null): Uint32Array {

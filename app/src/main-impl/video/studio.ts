@@ -136,6 +136,7 @@ export function createStudio(
       reveal: (file) => shell.shell.showItemInFolder(file),
       onEnd: changed,
       onSheet: changed,
+      account: () => settings.currentAccountNamespace(),
       isSeen: () => window.isOpen() && session.mode() === "editor",
       tell: ({ kind, text }) =>
         void core.cards.card({ ...noticeCard({ message: text, kind }), stays: true }),

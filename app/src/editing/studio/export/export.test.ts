@@ -39,10 +39,11 @@ function exporterFor(chosen: string | null, render: (spec: RenderSpecWire) => un
   const saveDialog = vi.fn(async () => chosen);
   const platform = { id: "mac" } as const;
   const workFiles = createWorkFiles(folder("notes", "export.json"), () => isQuitting);
-  const [isSeen, tell] = [vi.fn(() => true), vi.fn()];
-  const seams = { runner, platform, workFiles, saveDialog, reveal, onEnd, onSheet, isSeen, tell };
+  const [isSeen, tell, account] = [vi.fn(() => true), vi.fn(), vi.fn(() => "ada")];
+  const told = { account, isSeen, tell };
+  const seams = { runner, platform, workFiles, saveDialog, reveal, onEnd, onSheet, ...told };
   const studio = createStudioExport(seams);
-  return { studio, runner, reveal, onEnd, onSheet, saveDialog, isSeen, tell };
+  return { studio, runner, reveal, onEnd, onSheet, saveDialog, ...told };
 }
 
 const request = (more: Partial<ExportRequest> = {}): ExportRequest => ({
@@ -182,6 +183,22 @@ test.each([
   });
   await studio.start(request({ captions: "sidecar" }));
   expect(tell.mock.calls).toEqual(told ? [[told]] : []);
+});
+
+test.each([
+  { end: make, names: ["Trip.mp4", "talk.mov"], told: "done" },
+  { end: () => failure("disk_full", "No space on “Ada”"), names: ["talk.mov"], told: "warning" },
+  { end: () => failure("cancelled"), names: ["talk.mov"], told: null },
+])("an export that outlives its account names nothing to the next: $told", async (one) => {
+  const { studio, account, tell } = exporterFor(folder("Trip.mp4"), (spec) => {
+    account.mockReturnValue("bob");
+    return one.end(spec);
+  });
+  await studio.start(request());
+  expect(Object.keys(files())).toEqual(one.names);
+  expect([studio.state(), studio.reveal().ok]).toEqual([{ state: "idle" }, false]);
+  expect(tell.mock.calls.map(([{ kind }]) => kind)).toEqual(one.told ? [one.told] : []);
+  expect(JSON.stringify(tell.mock.calls)).not.toMatch(/Trip|Ada/);
 });
 
 test("a stop counts until the movie is in place", async () => {

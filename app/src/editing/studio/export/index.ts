@@ -57,6 +57,12 @@ export interface StudioExport {
   dismiss(): Answer<"busy">;
 }
 
+/** For whoever is there after the account that exported was left. */
+const NAMELESS = {
+  done: { kind: "done", text: "The exported movie is ready." },
+  failed: { kind: "warning", text: "The export stopped before the movie was finished." },
+} as const;
+
 /** Null for an end that the user asked for. */
 function endText(end: ExportState): { kind: "done" | "warning"; text: string } | null {
   if (end.state === "done" && end.srtMissed) {
@@ -82,10 +88,12 @@ export function createStudioExport(deps: {
   onSheet: () => void;
   /** The Studio's window is open, and shows how the export goes. */
   isSeen: () => boolean;
+  /** The account that is signed in. An export goes on when it is left, but its movie is not named to the next one. */
+  account: () => unknown;
   /** Tells the end of an export whose window was closed meanwhile. */
   tell: (end: { kind: "done" | "warning"; text: string }) => void;
 }): StudioExport {
-  const { runner, platform, workFiles, saveDialog, onEnd, onSheet, isSeen, tell } = deps;
+  const { runner, platform, workFiles, saveDialog, onEnd, onSheet, account, isSeen, tell } = deps;
   let current: ExportState = { state: "idle" };
   let movie: string | null = null;
   let isStopped = false;
@@ -137,12 +145,13 @@ export function createStudioExport(deps: {
         return { ok: true };
       }
       enter({ state: "choosing" });
+      const startedBy = account();
       const defaultPath = join(dir, `${name}.mp4`);
       const chosen = await saveDialog({ defaultPath }).catch((error: unknown) => {
         log.warn("the save panel failed:", error);
         return null;
       });
-      if (!chosen) {
+      if (!chosen || account() !== startedBy) {
         enter({ state: "idle" });
         return { ok: true };
       }
@@ -151,6 +160,13 @@ export function createStudioExport(deps: {
       workFiles.begin(place.work, basename(chosen));
       const end = await make(request, place);
       workFiles.end(end.state === "done");
+      if (account() !== startedBy) {
+        movie = null;
+        enter({ state: "idle" });
+        attempt(onEnd);
+        if (endText(end)) tell(end.state === "done" ? NAMELESS.done : NAMELESS.failed);
+        return { ok: true };
+      }
       enter(end);
       attempt(onEnd);
       const unseen = isSeen() ? null : endText(end);

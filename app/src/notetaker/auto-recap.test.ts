@@ -13,6 +13,7 @@ function rig() {
   const requests: { params: StreamParams; reply: (text: string) => Promise<void> }[] = [];
   const filed: string[] = [];
   const pushed: unknown[] = [];
+  const answered: string[] = [];
   const state = { current: new Discussion(1) };
   const stream: ProviderHandle["stream"] = async (params) => {
     const answer = deferred<string>();
@@ -37,9 +38,9 @@ function rig() {
     digestOf: () => "",
     isCurrent: (discussion) => discussion === state.current,
     files: { writeAutoRecap: (text) => filed.push(text) > 0 },
-    written: () => {},
+    answered: (_discussion, notes) => void answered.push(notes),
   });
-  return { recap, requests, filed, pushed, state };
+  return { recap, requests, filed, pushed, answered, state };
 }
 
 function talk(discussion: Discussion, count: number, from = 0): void {
@@ -91,6 +92,17 @@ test("one request runs at a time, and turns that arrive meanwhile bring one more
   await requests[1]?.reply("[NO_NOTES]");
   expect(filed).toEqual([REPLY]);
   expect(requests).toHaveLength(2);
+});
+
+test("an answer settles the summary, also when there is nothing to note, and a failure does not", async () => {
+  const { recap, requests, pushed, answered, state } = rig();
+  talk(state.current, 5);
+  for (const reply of ["", "[NO_NOTES]", "[NO_NOTES]\n[SPEAKERS:none]", REPLY]) {
+    void recap.maybeAutoRecap(state.current);
+    await requests.at(-1)?.reply(reply);
+  }
+  expect(answered).toEqual(["", "", REPLY]);
+  expect(pushed).toHaveLength(1);
 });
 
 test("an account change drops the summary and the one that was owed", async () => {

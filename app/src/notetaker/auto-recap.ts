@@ -27,7 +27,8 @@ interface Deps {
   digestOf: (discussion: Discussion) => string;
   isCurrent: (discussion: Discussion) => boolean;
   files: Pick<SessionFiles, "writeAutoRecap">;
-  written: (discussion: Discussion) => void;
+  /** The model has answered. `notes` is empty if it found nothing to note. */
+  answered: (discussion: Discussion, notes: string) => void;
 }
 
 export interface AutoRecap {
@@ -100,7 +101,8 @@ export function createAutoRecap(deps: Deps): AutoRecap {
       onSpeakers: (line) =>
         void (speakers = readSuggestions(line, { labels, invited, said: text, userName })),
     });
-    if (!notes || signal.aborted) return;
+    if (notes === null || signal.aborted) return;
+    if (!notes) return deps.answered(discussion, notes);
     const isCurrent = deps.isCurrent(discussion);
     // The page cannot tell one restored discussion from the next.
     if (!isCurrent && discussion.startedAt === 0) return;
@@ -108,7 +110,7 @@ export function createAutoRecap(deps: Deps): AutoRecap {
     speakers = speakers.filter(({ label }) => discussion.renames.labelFor(label) === label);
     if (isCurrent) deps.files.writeAutoRecap(named);
     deps.send("notes:auto-recap", { notes: named, startedAt: discussion.startedAt, speakers });
-    deps.written(discussion);
+    deps.answered(discussion, notes);
   }
 
   return {

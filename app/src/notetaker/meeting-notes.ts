@@ -33,7 +33,10 @@ export interface NotesRequest {
   clock?: Pick<Clock, "after">;
 }
 
-/** Returns null on any failure, and for a discussion that is too short. */
+/**
+ * Returns null on any failure, and for a discussion that is too short. Returns an empty text if the model found nothing
+ * to note: asking again would bring the same answer.
+ */
 export async function generateMeetingNotes(
   transcriptText: string,
   request: NotesRequest,
@@ -68,7 +71,8 @@ export async function generateMeetingNotes(
     cancel();
   }
   const { notes, line } = splitSpeakers(reply);
-  if (notes === NO_NOTES || notes.length < MIN_CHARS) return null;
+  if (notes === "") return null;
+  if (notes === NO_NOTES || notes.length < MIN_CHARS) return "";
   attempt(() => request.onSpeakers?.(line));
   return notes;
 }

@@ -37,6 +37,15 @@ test("the next start that reaches the model writes the summary into the saved di
   expect(saved()).toMatchObject({ aiNotes: "Ships by Thursday.", notes: "mine" });
 });
 
+test("a discussion with nothing to note is asked about once", async () => {
+  const { start, summarise, saved } = open();
+  start().owe(BEGAN);
+  summarise.mockResolvedValue("");
+  for (let starts = 0; starts < 3; starts++) await start().writeOwed();
+  expect(summarise).toHaveBeenCalledOnce();
+  expect(saved()).toMatchObject({ aiNotes: "" });
+});
+
 test.each([
   { name: "has a summary", given: { aiNotes: "Already written." } },
   { name: "is too short", given: { said: ["Hello?"] } },

@@ -30,7 +30,7 @@ interface Deps {
   /** Called at every operation: the current account's folder. */
   baseDir: () => string;
   sessions: Pick<Sessions, "listIds" | "loadSession" | "saveSession">;
-  /** Resolves to null on any failure. */
+  /** Resolves to null on any failure, and to an empty text if there is nothing to note. */
   summarise: (transcript: string) => Promise<string | null>;
 }
 
@@ -82,7 +82,7 @@ export function createOwedRecap({ now, baseDir, sessions, summarise }: Deps): Ow
     // The user may have deleted the discussion meanwhile, or left the account.
     const latest = aiNotes === null ? null : sessions.loadSession(record.id);
     if (!latest) return;
-    if (latest.aiNotes === "") sessions.saveSession({ ...latest, aiNotes });
+    if (aiNotes && latest.aiNotes === "") sessions.saveSession({ ...latest, aiNotes });
     settled(startedAt);
   }
 

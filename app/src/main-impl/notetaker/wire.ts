@@ -120,7 +120,11 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     createProvider: core.models.createProvider,
     sessionId: () => meeting.id(),
     invitedTo: discussions.invitedTo,
-    written: ({ startedAt }) => owedRecap.settled(startedAt),
+    answered(discussion, notes) {
+      // While a recording goes on, something to note may still come.
+      const goesOn = isCurrent(discussion) && listening.capturing();
+      if (notes || !goesOn) owedRecap.settled(discussion.startedAt);
+    },
     digestOf: (discussion) =>
       (isCurrent(discussion) && parts.liveCues?.digest()) || discussion.digest,
   });

@@ -41,6 +41,7 @@ beforeEach(() => {
   const ov = {
     on: (channel: string, listener: () => void) => void listeners.set(channel, listener),
     pathForFile,
+    sessionEpoch: async () => 1,
   };
   const moxel = { ingestDrop: async () => answer };
   Object.assign(window, { ov, moxel } as unknown as MainSurfaces);
@@ -113,6 +114,8 @@ test("an account sees no document of the one before, not even one that was still
   };
   dropped("read.txt");
   await vi.waitFor(() => expect(chips()).toEqual(["read.txt"]));
+  push("auth:changed", { epoch: 1 });
+  expect(chips()).toEqual(["read.txt"]);
   dropped("late.txt");
   push("auth:changed", { epoch: 2 });
   dropped("own.txt");

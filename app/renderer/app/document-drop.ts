@@ -6,6 +6,7 @@
  */
 import { ComposeDrop, type DroppedDocument } from "#page/lib/dom/compose-drop.ts";
 import { make } from "#page/lib/dom/make.ts";
+import { onAccountChange } from "./account/account-change.ts";
 import { byId } from "./elements.ts";
 import { showStatus } from "./status.ts";
 
@@ -31,8 +32,8 @@ const SHOW_READING_MS = 400;
 const chips = new Map<string, HTMLElement>();
 /** The document that the question under way uses. A question that fails gives it back. */
 let used: { id: string; chip: HTMLElement } | null = null;
-/** The epoch of the account whose documents these are. Null before the first push. */
-let account: number | null = null;
+/** Incremented by every change of account. */
+let account = 0;
 
 export function startDocumentDrop(): void {
   const box = byId("ask-box");
@@ -56,9 +57,8 @@ export function startDocumentDrop(): void {
     used = null;
   });
   // Each account sees only its own documents.
-  window.ov.on("auth:changed", ({ epoch }) => {
-    if (epoch === account) return;
-    account = epoch;
+  onAccountChange(() => {
+    account += 1;
     used = null;
     for (const id of chips.keys()) removeDropChip(id);
   });

@@ -291,15 +291,22 @@ test("a refill keeps text typed meanwhile, but a change of account drops it", as
   edit("resume", "Private");
   await reading;
   expect(field("resume").value).toBe("Private");
-  push("auth:changed");
+  push("auth:changed", { epoch: 2 });
   await vi.advanceTimersByTimeAsync(COMMIT_DEBOUNCE_MS);
   expect([field("resume").value, sent()]).toEqual(["", []]);
+});
+
+test("text typed just before the same account is signed in again is saved", async () => {
+  edit("resume", "I fly kites.");
+  push("auth:changed", { epoch: 1 });
+  await vi.advanceTimersByTimeAsync(COMMIT_DEBOUNCE_MS);
+  expect(sent()).toEqual([{ resume: "I fly kites." }]);
 });
 
 test("text typed before the fields show the next account is not saved into it", async () => {
   const read = deferred<Patch>();
   ov.settingsGet.mockReturnValueOnce(read.promise);
-  push("auth:changed");
+  push("auth:changed", { epoch: 2 });
   await settle();
   edit("resume", "Private");
   stored = { ...STORED, accountEpoch: 2, resume: "I fly kites." };

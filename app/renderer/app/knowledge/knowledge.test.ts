@@ -10,6 +10,8 @@ import { bindMeetingContext, refreshMeetingContext } from "./meeting-context.ts"
 const listeners = new Map<string, ((payload: unknown) => void)[]>();
 const push = (channel: string, payload: unknown = {}) =>
   listeners.get(channel)?.forEach((listener) => listener(payload));
+let accountEpoch = 0;
+const changeAccount = () => push("auth:changed", { epoch: ++accountEpoch });
 const fail = async () => Promise.reject(new Error("gone"));
 const persona = { dir: "/p", fileCount: 1, bytes: 1536, truncated: false, files: ["a.md"] };
 const agenda = { text: "Agenda", bytes: 14_746, maxBytes: 16_384 };
@@ -20,6 +22,7 @@ const ov = {
   on(channel: string, listener: (payload: unknown) => void) {
     listeners.set(channel, [...(listeners.get(channel) ?? []), listener]);
   },
+  sessionEpoch: async () => accountEpoch,
   settingsGet: async () => ({ activeSkills }),
   knowledgeStatus: async () => ({ dir: "/home/ada/Work", fileCount: 2, filesSeen: 3, locked: 1 }),
   knowledgeBrowse: vi.fn(async () => ({
@@ -59,7 +62,7 @@ beforeEach(async () => {
   pageState.settings = null;
   startKnowledge();
   bindMeetingContext();
-  push("auth:changed"); // forgets the edits of the last test
+  changeAccount(); // forgets the edits of the last test
   await refreshKnowledgePage();
 });
 
@@ -90,12 +93,13 @@ test("a typed path that can't be opened stays, instead of the home folder that w
   expect(field("kb-cur").value).toBe("~/Gardn");
 });
 
-test("a re-read keeps what is being typed, and another account's form replaces it", async () => {
+test("a re-read or a sign-in to the same account keeps what is being typed, another account doesn't", async () => {
   field("persona-always").value = "Use metric units.";
   byId("persona-always").dispatchEvent(new Event("input"));
   await refreshKnowledgePage();
+  push("auth:changed", { epoch: accountEpoch });
   expect(field("persona-always").value).toBe("Use metric units.");
-  push("auth:changed");
+  changeAccount();
   expect([field("persona-always").value, field("persona-name").value]).toEqual(["", ""]);
 });
 
@@ -104,7 +108,7 @@ test("a form that was read for the previous account is not shown to the next", a
   ov.personaStatus.mockReturnValueOnce(status.promise);
   const reading = refreshKnowledgePage();
   await vi.advanceTimersByTimeAsync(0); // the form has been read
-  push("auth:changed");
+  changeAccount();
   status.resolve(persona);
   await reading;
   expect(field("persona-name").value).toBe("");
@@ -114,7 +118,7 @@ test("a conversation context that was read for the previous account is not shown
   const status = deferred<typeof agenda>();
   ov.meetingStatus.mockReturnValueOnce(status.promise);
   const reading = refreshMeetingContext();
-  push("auth:changed");
+  changeAccount();
   status.resolve(agenda);
   await reading;
   expect(field("mc-text").value).toBe("");
@@ -175,7 +179,7 @@ test("two skills that are switched at once are both stored", async () => {
 });
 
 test("while the saved form cannot be read, none can be saved over it", async () => {
-  push("auth:changed");
+  changeAccount();
   ov.personaForm.mockRejectedValueOnce(new Error("gone"));
   await refreshKnowledgePage();
   expect(byId("persona-save").closest("[inert]")).not.toBeNull();

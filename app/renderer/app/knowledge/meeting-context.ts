@@ -4,6 +4,7 @@
  * SCOPE    bindMeetingContext, refreshMeetingContext; the row is on the Notetaker page
  */
 import { createLog } from "#page/lib/common/log.ts";
+import { onAccountChange } from "../account/account-change.ts";
 import { byId, field } from "../elements.ts";
 import { showStatus } from "../status.ts";
 
@@ -21,7 +22,7 @@ export function bindMeetingContext(): void {
   byId("mc-use").addEventListener("click", () => void use());
   byId("mc-clear").addEventListener("click", () => void clear());
   // At once, so that no text can be used for the next account.
-  window.ov.on("auth:changed", () => {
+  onAccountChange(() => {
     reading += 1;
     isEdited = false;
     field("mc-text").value = "";

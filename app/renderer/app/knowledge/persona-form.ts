@@ -8,6 +8,7 @@ import type { PersonaForm } from "#bridge/types/content-sources.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { KnowledgeView } from "#page/lib/settings/knowledge-view.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
+import { onAccountChange } from "../account/account-change.ts";
 import { whileBusy } from "../controls/busy.ts";
 import { enhanceSelect } from "../controls/select-box.ts";
 import { byId, field, rowOf } from "../elements.ts";
@@ -42,7 +43,7 @@ export function bindPersonaForm(): void {
   byId("persona-save").addEventListener("click", () => void save());
   rows().inert = true;
   // At once, so that no text can be saved into the next account.
-  window.ov.on("auth:changed", () => {
+  onAccountChange(() => {
     reading += 1;
     fill({});
     note("");

@@ -6,6 +6,7 @@
 import type { ProjectRecord } from "#bridge/types/projects.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { PlatformFace } from "#page/lib/words/platform-face.ts";
+import { onAccountChange } from "../account/account-change.ts";
 import { byId, field } from "../elements.ts";
 import { alsoFlush } from "../saving/index.ts";
 import { showStatus } from "../status.ts";
@@ -46,7 +47,7 @@ export function bindEditor(refresh: () => Promise<void>): void {
   });
   alsoFlush(saveNow);
   // The project belongs to the previous account.
-  window.ov.on("auth:changed", () => {
+  onAccountChange(() => {
     isUnsent = false;
     prjCloseEditor();
   });

@@ -27,9 +27,10 @@ const projectOf = (id: string, rest: Partial<Project> = {}): Project => ({
 });
 
 let projects: Project[];
-const listeners: (() => void)[] = [];
+const listeners: ((payload: unknown) => void)[] = [];
 const ov = {
-  on: (_channel: string, listener: () => void) => listeners.push(listener),
+  on: (_channel: string, listener: (payload: unknown) => void) => listeners.push(listener),
+  sessionEpoch: async () => 1,
   projectsList: async () => ({ projects: projects.map((project) => ({ ...project })) }),
   projectsUpdate: vi.fn(async (id: string, patch: Partial<Project>) =>
     Object.assign(projects.find((project) => project.id === id) ?? {}, patch),
@@ -115,7 +116,7 @@ test("an edit that could not be saved stays in the editor until it is", async ()
 test("an edit made for another account is dropped", async () => {
   await open("Film");
   byId("prj-name").dispatchEvent(new Event("input"));
-  for (const listener of listeners) listener();
+  for (const listener of listeners) listener({ epoch: 2 });
   await flushCommits();
   expect(ov.projectsUpdate).not.toHaveBeenCalled();
   expect(byId("prj-editor").hidden).toBe(true);

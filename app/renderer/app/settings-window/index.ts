@@ -36,8 +36,8 @@ export function startSettingsWindow(): void {
     void nextFrame().then(populateOnce);
   });
   ov.on("settings:close", () => void closeSettingsWindow());
-  ov.on("auth:changed", () => {
-    discardCommits();
+  ov.on("auth:changed", ({ epoch }) => {
+    if (epoch !== pageState.settings?.accountEpoch) discardCommits();
     void populateSettings();
   });
   // Another computer, a card or a native control changed something.

@@ -12,7 +12,7 @@ import { VideoDesk } from "#page/lib/video-lane/desk.ts";
 import { byId } from "../elements.ts";
 import { pageState } from "../page-state.ts";
 import { showStatus } from "../status.ts";
-import { onAccountChange } from "./account-change.ts";
+import { onAccountChange } from "../account/account-change.ts";
 import { createOfficeQueue } from "./office-queue.ts";
 
 const TICK_MS = 1000;

@@ -6,7 +6,7 @@
 import { isRecord } from "#page/lib/common/records.ts";
 import { RUN_ID } from "#page/lib/video-lane/edit-rules.ts";
 import { byId } from "../../elements.ts";
-import { onAccountChange } from "../account-change.ts";
+import { onAccountChange } from "../../account/account-change.ts";
 import { brClear, brollEvent, brOpen, wireBroll } from "./broll-pane.ts";
 import { sbClear, sbOpen, storyboardEvent, wireStoryboard } from "./storyboard-pane.ts";
 import {

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
-import { pcm, steady, tone } from "#dev/test-kit/sound.ts";
+import { pcm, steady, tone, whiteNoise } from "#dev/test-kit/sound.ts";
 import { durationMs, RingBuffer, rms, samplesOf, toWav } from "./pcm.ts";
 import { float32ToPcm16, resamplePcm16 } from "./resample.ts";
+import { plainWeigher, simdWeigher } from "./weigh.ts";
 
 test("rms counts whole samples at any byte alignment", () => {
   const odd = Buffer.concat([Buffer.from([9]), steady(300, 30), Buffer.from([9])]).subarray(1);
@@ -73,6 +74,7 @@ test.each([
     [24_000, 16_000],
     [44_100, 16_000],
     [16_000, 24_000],
+    [400_000, 16_000], // too many weights for WebAssembly's fixed memory
   ] as const) {
     const out = resamplePcm16(
       pcm(400, () => level),
@@ -81,6 +83,24 @@ test.each([
     );
     expect(new Set(samplesOf(out))).toEqual(new Set([kept]));
   }
+});
+
+test("a long sound is resampled without seams", () => {
+  const noise = pcm(50_000, whiteNoise(5000));
+  const whole = resamplePcm16(noise, 24_000, 16_000);
+  const later = resamplePcm16(noise.subarray(2 * 9000), 24_000, 16_000);
+  expect(later.subarray(40)).toEqual(whole.subarray(2 * 6000 + 40));
+});
+
+test("WebAssembly and TypeScript weigh samples to the same sums", () => {
+  const values = Array.from({ length: 100 }, whiteNoise(0.2));
+  const sums = [simdWeigher(), plainWeigher(100, 100)].map((weigher) => {
+    weigher?.samples.set(values);
+    weigher?.weights.set(values.toReversed());
+    return weigher?.weigh(3, 10, 54);
+  });
+  expect(sums[0]).toBeTypeOf("number");
+  expect(sums[0]).toBe(sums[1]);
 });
 
 test("equal rates copy whole samples, and impossible rates are refused", () => {

@@ -4,6 +4,7 @@
  * SCOPE    float32ToPcm16, pcm16ToFloat32, resamplePcm16. For whole utterances, not for an audio thread.
  */
 import { BYTES_PER_SAMPLE, FULL_SCALE, samplesOf } from "./pcm.ts";
+import { weigherFor } from "./weigh.ts";
 
 /** How far the sinc reaches to each side. */
 const ZERO_CROSSINGS = 8;
@@ -20,10 +21,13 @@ export function float32ToPcm16(samples: ArrayLike<number> | null | undefined): B
   return Buffer.from(pcm.buffer);
 }
 
-/** Goes through a 32-bit float so that summation error cannot change how a half rounds. */
+/**
+ * Goes through a 32-bit float so that summation error cannot change how a half rounds. `Math.round` would give the same
+ * but takes several times as long.
+ */
 function toSample(value: number): number {
   const held = Math.min(1, Math.max(-1, Math.fround(value)));
-  return Math.round(held * (held < 0 ? -LOWEST : HIGHEST));
+  return Math.floor(held * (held < 0 ? -LOWEST : HIGHEST) + 0.5);
 }
 
 export function pcm16ToFloat32(pcm: Uint8Array): Float32Array<ArrayBuffer> {
@@ -41,74 +45,64 @@ export function resamplePcm16(pcm: Uint8Array, fromRate: number, toRate: number)
   if (fromRate === toRate)
     return Buffer.from(pcm.subarray(0, pcm.byteLength - (pcm.byteLength % BYTES_PER_SAMPLE)));
 
-  const input = pcm16ToFloat32(pcm);
+  const count = Math.floor(pcm.byteLength / BYTES_PER_SAMPLE);
   const ratio = toRate / fromRate;
-  const output = new Int16Array(Math.floor(input.length * ratio));
-  const kernel = lowPass(Math.min(1, ratio) * PASS);
+  const output = new Int16Array(Math.floor(count * ratio));
+  if (output.length === 0) return Buffer.alloc(0);
+  const cutoff = Math.min(1, ratio) * PASS;
+  const half = Math.ceil(ZERO_CROSSINGS / cutoff);
+  const taps = 2 * half;
+  const { samples, weights, weigh } = weigherFor(taps, (PHASES + 1) * taps);
+  const gains = new Float64Array(PHASES + 1);
   const step = fromRate / toRate;
+  let loaded = -Infinity;
   for (let i = 0; i < output.length; i++) {
     const at = i * step;
     const centre = Math.floor(at);
-    const { weights, gain } = kernel.at(Math.round((at - centre) * PHASES));
-    const first = centre - kernel.half + 1;
-    const isInside = first >= 0 && first + weights.length <= input.length;
-    output[i] = toSample(
-      isInside ? weigh(input, first, weights) / gain : weighAtEnd(input, first, weights),
-    );
+    const phase = Math.round((at - centre) * PHASES);
+    const row = phase * taps;
+    // A pair of rates uses few phases.
+    if (!gains[phase]) gains[phase] = lowPass(weights.subarray(row, row + taps), cutoff, phase);
+    const first = centre - half + 1;
+    if (first + taps > loaded + samples.length) {
+      load(samples, pcm, first);
+      loaded = first;
+    }
+    const isInside = first >= 0 && first + taps <= count;
+    // Normalised by the weights actually used, so a constant signal stays constant up to both ends.
+    const gain = isInside
+      ? (gains[phase] ?? 1)
+      : sumOf(weights.subarray(row + Math.max(0, -first), row + Math.min(taps, count - first)));
+    output[i] = gain === 0 ? 0 : toSample(weigh(first - loaded, row, taps) / gain);
   }
+  samples.fill(0); // the array is kept, and the user's speech must not be
   return Buffer.from(output.buffer);
 }
 
-/** Uses two independent accumulators for speed. A kernel always has an even number of weights. */
-function weigh(input: Float32Array, first: number, weights: Float64Array): number {
-  let even = 0;
-  let odd = 0;
-  for (let j = 0; j < weights.length; j += 2) {
-    even += (input[first + j] ?? 0) * (weights[j] ?? 0);
-    odd += (input[first + j + 1] ?? 0) * (weights[j + 1] ?? 0);
-  }
-  return even + odd;
+/** Fills `target` with the samples from number `first` on, which may be negative, and with silence beyond both ends. */
+function load(target: Float32Array, pcm: Uint8Array, first: number): void {
+  const from = Math.max(0, first);
+  const bytes = pcm.subarray(from * BYTES_PER_SAMPLE, (first + target.length) * BYTES_PER_SAMPLE);
+  target.fill(0);
+  target.set(pcm16ToFloat32(bytes), from - first);
 }
 
-/** Normalises by the weights actually used, so a constant signal stays constant up to both ends. */
-function weighAtEnd(input: Float32Array, first: number, weights: Float64Array): number {
-  let sum = 0;
-  let gain = 0;
-  for (let j = Math.max(0, -first); j < weights.length && first + j < input.length; j++) {
-    const weight = weights[j] ?? 0;
-    sum += (input[first + j] ?? 0) * weight;
-    gain += weight;
+/** Fills in the weights of a Blackman-windowed sinc, and returns their sum. */
+function lowPass(weights: Float64Array, cutoff: number, phase: number): number {
+  const half = weights.length / 2;
+  for (let j = 0; j < weights.length; j++) {
+    const distance = phase / PHASES - (j - half + 1);
+    const out = Math.abs(distance) / half;
+    const window = 0.42 + 0.5 * Math.cos(Math.PI * out) + 0.08 * Math.cos(2 * Math.PI * out);
+    weights[j] = out < 1 ? sinc(cutoff * distance) * window : 0;
   }
-  return gain === 0 ? 0 : sum / gain;
-}
-
-interface Phase {
-  weights: Float64Array;
-  gain: number;
-}
-
-/** A Blackman-windowed sinc. A pair of rates uses few phases, so each is computed on first use. */
-function lowPass(cutoff: number): { half: number; at(phase: number): Phase } {
-  const half = Math.ceil(ZERO_CROSSINGS / cutoff);
-  const phases: Phase[] = [];
-
-  function make(phase: number): Phase {
-    const weights = new Float64Array(2 * half);
-    let gain = 0;
-    for (let j = 0; j < weights.length; j++) {
-      const distance = phase / PHASES - (j - half + 1);
-      const out = Math.abs(distance) / half;
-      if (out >= 1) continue;
-      const window = 0.42 + 0.5 * Math.cos(Math.PI * out) + 0.08 * Math.cos(2 * Math.PI * out);
-      const weight = sinc(cutoff * distance) * window;
-      weights[j] = weight;
-      gain += weight;
-    }
-    return { weights, gain };
-  }
-  return { half, at: (phase) => (phases[phase] ??= make(phase)) };
+  return sumOf(weights);
 }
 
 function sinc(x: number): number {
   return x === 0 ? 1 : Math.sin(Math.PI * x) / (Math.PI * x);
+}
+
+function sumOf(values: Float64Array): number {
+  return values.reduce((sum, value) => sum + value, 0);
 }

@@ -14,13 +14,18 @@ const isField = (target: EventTarget | null): target is HTMLInputElement | HTMLT
   (target instanceof HTMLInputElement && target.type !== "range") ||
   target instanceof HTMLTextAreaElement;
 
+/** Sends what was typed, as a click elsewhere does. */
+export function leaveField(target: EventTarget | null): void {
+  if (isField(target)) target.blur();
+}
+
 export function handlePageKey(page: StudioPage, event: KeyboardEvent): void {
   if (event.defaultPrevented || event.isComposing) return;
   if (event.key === "Escape") return escape(page, event);
   const hasCommand = isMac() ? event.metaKey && !event.ctrlKey : event.ctrlKey && !event.metaKey;
   if (!hasCommand || event.altKey) return;
 
-  const { state, studio } = page;
+  const { state } = page;
   const isMade = state.st?.mode === "editor";
   const isFree = !state.shown?.sheet;
   const take = (work: () => Promise<unknown>) => {
@@ -40,8 +45,8 @@ export function handlePageKey(page: StudioPage, event: KeyboardEvent): void {
       break;
     case "w":
       event.preventDefault();
-      if (isField(event.target)) event.target.blur(); // sends what was typed, as a click on Cancel does
-      setTimeout(() => void page.send(studio.cancel()));
+      leaveField(event.target);
+      setTimeout(() => void action(page, "cancel"));
   }
 }
 

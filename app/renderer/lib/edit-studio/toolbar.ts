@@ -160,12 +160,15 @@ function editorMenu(page: StudioPage, row: ViewRow): HTMLElement {
 /** An action of the toolbar, also reached by its keys. */
 export async function action(page: StudioPage, id: string): Promise<void> {
   const { state, studio } = page;
-  if (id === "cancel") await page.send(studio.cancel());
-  else if (id === "export") sheetUp(page);
+  if (id === "cancel") {
+    await page.changesSent();
+    await page.send(studio.cancel());
+  } else if (id === "export") sheetUp(page);
   else if (id === "show-plan") {
     if (state.busy || state.picking) return;
     state.busy = true;
     page.render();
+    await page.changesSent();
     await page.send(studio.price().finally(() => (state.busy = false)));
   } else if (id === "open-fcp") {
     if (state.busy || state.shown?.sheet) return;

@@ -10,7 +10,7 @@ import { readThread, threadVersion } from "../ask/thread.ts";
 import { EditStudioEdited, type EditLayout } from "../edited/index.ts";
 import { watchExport } from "../export-sheet.ts";
 import { EditStudioHandEdits, type HandEditModel } from "../hand-edits/index.ts";
-import { handlePageKey } from "../keyboard.ts";
+import { handlePageKey, leaveField } from "../keyboard.ts";
 import { EditStudioSections } from "../sections/index.ts";
 import { type EditorModel, EditStudioView, type HandInput } from "../view/index.ts";
 import { createPlayer, type Player } from "../viewer/player.ts";
@@ -72,6 +72,7 @@ function start(mount: Element, studio: Studio): StudioPage {
       );
       return lastChange;
     },
+    changesSent: () => lastChange,
     focusKey,
     returnTo(key, caretEnd) {
       const { activeElement: at } = document;
@@ -349,6 +350,8 @@ function start(mount: Element, studio: Studio): StudioPage {
   }
 
   document.addEventListener("keydown", (event) => handlePageKey(page, event));
+  // The title bar's close button takes no focus. Before another edit's load, the main process refuses the change.
+  window.addEventListener("beforeunload", () => leaveField(document.activeElement));
   motion.addEventListener("change", render);
   window.addEventListener("focus", () => void loadStills());
   studio.onChanged(() => void refresh());

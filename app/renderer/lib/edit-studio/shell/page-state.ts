@@ -125,6 +125,8 @@ export interface StudioPage {
   setField(path: string, value: unknown): Promise<unknown>;
   /** Works the new value out from the field's present one, once the change before it is answered. */
   changeField(path: string, change: (value: unknown) => unknown): Promise<unknown>;
+  /** Resolves once every changed field has reached the main process, before the edit is priced or closed. */
+  changesSent(): Promise<unknown>;
   focusKey(key: string, caretEnd?: boolean): void;
   /** After a slow answer: takes the focus only when the user has not gone elsewhere meanwhile. */
   returnTo(key: string, caretEnd?: boolean): void;

@@ -209,13 +209,18 @@ test("typed words are kept when another is removed, and when they are refused", 
   await userEvent.keyboard("{Escape}");
 });
 
-test("closing the window by its keys keeps what is being typed", async () => {
+test("closing the window by its keys or its title bar keeps what is being typed", async () => {
   openWords().focus();
   await userEvent.keyboard("drat");
+  window.dispatchEvent(new Event("beforeunload"));
+  await lastAsked().toBe('sound.muteWords=["darn","drat"]');
+
+  openWords().focus();
+  await userEvent.keyboard("heck");
   const keys = { key: "w", ctrlKey: true, bubbles: true, cancelable: true };
   byKey("sound.muteWords").dispatchEvent(new KeyboardEvent("keydown", keys));
   await expect.poll(() => state).toBeNull();
-  expect(asked.at(-1)).toBe('sound.muteWords=["darn","drat"]');
+  expect(asked.at(-1)).toBe('sound.muteWords=["darn","drat","heck"]');
 });
 
 test("a preset that there is no room for isn't blamed on its name", async () => {

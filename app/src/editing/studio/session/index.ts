@@ -47,6 +47,7 @@ export function createStudioSession(deps: SessionDeps) {
   const studio: Studio = {
     deps,
     open: null,
+    shown: null,
     left: null,
     generation: 0,
     travelling: false,
@@ -127,6 +128,7 @@ function close(studio: Studio): void {
 async function fresh(studio: Studio): Promise<Answer> {
   const { open, deps } = studio;
   if (!open) return CLOSED;
+  studio.shown = open;
   const { made } = open;
   if (made) {
     // Opening anew would forget a change under way.

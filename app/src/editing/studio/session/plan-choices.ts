@@ -17,6 +17,8 @@ const RETRIES: readonly string[] = ["look", "hand", "round-trip"];
 
 export async function set(studio: Studio, path: unknown, value: unknown): Promise<Answer> {
   return onPlan(studio, async (edit): Promise<Answer> => {
+    // The page that is about to be loaded anew still sends what was being typed for the edit before.
+    if (studio.shown && studio.shown !== edit) return CLOSED;
     // Presets are laid, not set.
     if (typeof path !== "string" || path === "preset") return refused("bad-field");
     if (path.startsWith(KIT)) return setKitPath(studio, edit, path.slice(KIT.length), value);

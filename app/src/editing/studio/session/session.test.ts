@@ -216,6 +216,17 @@ test("a price that a change overtook is stale, and moves the window to the new p
   });
 });
 
+test("what a page was typing when another edit opened doesn't change that edit", async () => {
+  const { session } = rig;
+  await session.open("edit-1");
+  await session.fresh();
+  expect(await session.set("cut.fillers", false)).toMatchObject({ ok: true });
+  await session.open("edit-5");
+  expect(await session.set("cut.fillers", false)).toEqual({ ok: false, why: "closed" });
+  await session.fresh();
+  expect(await session.set("cut.fillers", false)).toMatchObject({ ok: true });
+});
+
 test("a song is sent with the price only while it may be read", async () => {
   const { session, lane, pickers, issued } = rig;
   await session.open("edit-1");

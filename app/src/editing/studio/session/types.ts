@@ -132,6 +132,8 @@ export interface MadeEdit {
 export interface Studio {
   readonly deps: SessionDeps;
   open: OpenEdit | null;
+  /** The edit that the page has read last. */
+  shown: OpenEdit | null;
   /** The last plan that was closed with changes. Its picked files, and changes without a price, are there again when it opens. */
   left: OpenEdit | null;
   /** Rises with each edit that opens or closes, so that slower openings give up. */

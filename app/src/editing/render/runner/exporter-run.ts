@@ -169,8 +169,10 @@ function watch(
       needed: Number(needed) || undefined,
     };
     if (failure.code === "cancelled") return failure;
-    const last = errorText.trimEnd().split("\n").at(-1);
-    log(`[render] ${failure.code}${last ? `: ${last}` : ""}`);
+    // Only these messages are sure to name none of the user's files. They say which encoder or drawing tool is missing.
+    const lack = failure.code === "codec_unsupported" ? failure.message : undefined;
+    const why = lack ?? errorText.trimEnd().split("\n").at(-1);
+    log(`[render] ${failure.code}${why ? `: ${why}` : ""}`);
     return failure;
   }
 }

@@ -212,6 +212,11 @@ test("the exporter's own failure is told and logged, and a next export starts", 
     media: "m1",
   });
   expect(log).toHaveBeenCalledWith("[render] media_missing: last words");
+  const unsupported = runner.render(spec());
+  exporter().say({ type: "error", code: "codec_unsupported", message: "no WebGL2" });
+  await exporter().close(1);
+  expect(await unsupported).toMatchObject({ code: "codec_unsupported" });
+  expect(log).toHaveBeenLastCalledWith("[render] codec_unsupported: no WebGL2");
   const next = runner.render(spec());
   exporter().emit("error", new Error("no such program"));
   expect(await next).toMatchObject({ words: "The export stopped: the exporter could not start" });

@@ -5,7 +5,7 @@ import { EditStudioEdited } from "../edited/index.ts";
 import { stopsInto } from "./edges.ts";
 import { EditStudioHandEdits, type Pending } from "./index.ts";
 
-const { step, stateOf, opsOf, count } = EditStudioHandEdits;
+const { step, stateOf, opsOf, count, isFull } = EditStudioHandEdits;
 const span = (start: number, end: number) => ({ start, end });
 
 /** Two clips of 75 frames at 25 a second, with three seconds cut out between them. */
@@ -249,6 +249,7 @@ test("no more changes are offered than the main process takes at once", () => {
     return taken.ok ? null : taken.why;
   });
   expect(answers.findIndex((why) => why === "full")).toBe(40);
+  expect([isFull(model, []), isFull(model, pending)]).toEqual([false, true]);
   expect(
     readEditorOps({ ops: opsOf(model, pending), base: 1 }, { ...HANDLES, words, captions }).ok,
   ).toBe(true);

@@ -115,4 +115,11 @@ const captionState = (made: HandEditModel, pending: Pending, item: CaptionBlock)
 /** How many things were changed. */
 const count = (pending: Pending): number => pending.length;
 
-export const EditStudioHandEdits = Object.freeze({ model, step, stateOf, opsOf, count });
+/** What a moved punch-in needs. */
+const MOST_OPS = 3;
+
+/** Some changes are no longer offered, until the ones that wait have become a version. */
+const isFull = (made: HandEditModel, pending: Pending): boolean =>
+  opsOf(made, pending).length > MAX_OPS - MOST_OPS;
+
+export const EditStudioHandEdits = Object.freeze({ model, step, stateOf, opsOf, count, isFull });

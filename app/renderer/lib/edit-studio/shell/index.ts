@@ -198,6 +198,7 @@ function start(mount: Element, studio: Studio): StudioPage {
         model,
         stateOf: (id) => EditStudioHandEdits.stateOf(model, pending, id),
         count: EditStudioHandEdits.count(pending),
+        full: EditStudioHandEdits.isFull(model, pending),
         omitted: state.st?.edit?.handlesOmitted ?? null,
         select: chosen,
         roving,

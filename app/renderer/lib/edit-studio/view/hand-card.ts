@@ -6,6 +6,7 @@ import type { HandCard, HandFoot, HandInput, HandItem, HandRow, HandState } from
 import { plural } from "./values.ts";
 
 const TOO_LONG = "This edit is too long to change by hand. Ask Moxel instead";
+const FULL = "That’s all one version can take. Make it before you change more";
 const SAME_COUNT = "Keep the same number of words";
 const HAND_TITLES: Readonly<Record<HandItem["kind"], string>> = {
   clip: "Clip",
@@ -45,6 +46,8 @@ export function handCardOf(hands: HandInput): HandCard | null {
   const state = stateOf(item.id);
   if (!state) return null;
   const rows = rowsOf(state, hands);
+  const last = rows.at(-1);
+  if (hands.full && last) last.line = FULL;
   const stops = rows.flatMap(({ buttons, field }) => [
     ...buttons.map(({ key }) => key),
     ...(field && !field.disabled ? [field.key] : []),

@@ -79,6 +79,8 @@ export interface HandInput {
   stateOf: (id: string) => HandState | null;
   /** How many changes wait to be made. */
   count: number;
+  /** One version takes no more changes than those that wait. */
+  full?: boolean;
   /** Why nothing can be changed by hand. */
   omitted?: string | null;
   /** The chosen item. */

@@ -404,13 +404,21 @@ test("the chosen item's card offers what can be done with it now", () => {
   expect(cut(false)).toMatchObject({ stops: [] });
   const locked = made({
     hands: hands({
+      full: true,
       select: "caption-1",
       stateOf: () => ({ kind: "caption", words: "Like glass", editable: false }),
     }),
   }).card;
   expect(locked).toMatchObject({
     stops: [],
-    hand: { rows: [{ field: { value: "Like glass", disabled: true } }] },
+    hand: {
+      rows: [
+        {
+          line: "That’s all one version can take. Make it before you change more",
+          field: { value: "Like glass", disabled: true },
+        },
+      ],
+    },
   });
 
   const fixed = { model: { ...MODEL, editable: false }, select: "c1" };

@@ -79,6 +79,8 @@ export interface AnswerStart {
  */
 export interface AnswerError {
   message: string;
+  /** What has failed, if it is not the typed answer: a spoken question, or something else such as the voice. */
+  of?: "spoken" | "other";
   code?: string | null;
   action?: string | null;
   bucket?: string | null;

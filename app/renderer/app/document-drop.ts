@@ -52,7 +52,8 @@ export function startDocumentDrop(): void {
     if (dropped) void takeDrop(dropped);
   });
   window.ov.on("answer:done", () => (used = null));
-  window.ov.on("answer:error", () => {
+  window.ov.on("answer:error", ({ of }) => {
+    if (of) return;
     if (used) addChip(used.id, used.chip);
     used = null;
   });

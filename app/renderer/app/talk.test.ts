@@ -172,10 +172,35 @@ test("a spoken answer that is refused part-way is shown as failed, also after a 
   push("moxel:talk:transcript", { transcript: "Spoken?" });
   push("moxel:talk:answer:token", { text: "It is" });
   push("moxel:talk:answer:done", {});
-  push("answer:error", { message: "The service is busy." });
+  push("answer:error", { message: "The service is busy.", of: "spoken" });
   const answer = document.querySelector(".talk-turn:last-child .talk-answer");
   expect([answer?.textContent, answer?.classList.contains("has-failed")]).toEqual(["It is", true]);
 });
+
+test.each([
+  { newer: "typed", shown: "By keyboard.", hasFailed: false },
+  { newer: "spoken", shown: "It is", hasFailed: true },
+])(
+  "a refused spoken question doesn't end a typed answer: $newer last",
+  ({ newer, ...expected }) => {
+    const spoken = () => {
+      push("moxel:talk:transcript", { transcript: "Spoken?" });
+      push("moxel:talk:answer:token", { text: "It is" });
+    };
+    if (newer === "typed") spoken();
+    push("answer:start", { feature: "moxel", userMoxel: "Typed?" });
+    push("answer:token", { text: "By keyboard." });
+    if (newer === "spoken") spoken();
+    push("answer:error", { message: "The service is busy.", of: "spoken" });
+    push("answer:error", { message: "The voice is busy.", of: "other" });
+    expect(pageState.streaming).toBe(true);
+    const answer = document.querySelector(".talk-turn:last-child .talk-answer");
+    const hasFailed = answer?.classList.contains("has-failed");
+    expect({ shown: answer?.textContent, hasFailed }).toEqual(expected);
+    push("answer:done", { text: "By keyboard." });
+    expect(pageState.streaming).toBe(false);
+  },
+);
 
 test("a spoken task has no answer on the page, and the next question has its own", () => {
   push("moxel:talk:transcript", { transcript: "Send it to Ann." });

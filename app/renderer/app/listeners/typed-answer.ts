@@ -45,8 +45,9 @@ export function startTypedAnswers(): void {
     streamToken(text);
     paintAnswer();
   });
-  ov.on("answer:error", ({ message, action }) => {
-    finish("failed");
+  ov.on("answer:error", ({ message, action, of = "typed" }) => {
+    if (of === "typed") finish("failed");
+    if (of === "spoken") failSpoken();
     const kind = action === "wait" ? "warning" : "error";
     showStatus(message, { sticky: true, kind, action: actionFor(action) });
   });
@@ -75,9 +76,15 @@ function endAnswer({ text, aborted, lane }: PayloadOf<"answer:done">): void {
   finish(aborted ? "stopped" : undefined);
 }
 
+/** A typed answer that is under way goes on. */
+function failSpoken(): void {
+  if (pageState.streaming && !isReplaced(exchange)) return;
+  finishExchange("failed");
+  paintAnswer(true);
+}
+
 function finish(note?: "stopped" | "failed"): void {
-  // Without a typed answer under way, the refusal of a spoken question has arrived.
-  const isOlder = pageState.streaming && isReplaced(exchange);
+  const isOlder = isReplaced(exchange);
   setStreaming(false);
   if (isOlder) return;
   finishExchange(note);

@@ -31,7 +31,7 @@ const FAILED = "Something went wrong. Try again in a moment.";
 export function tellTypedFailure(error: unknown, deps: Deps): "gateway" | "other" {
   const refusal = withCause(error).find(isRefusal);
   if (refusal) {
-    tellRefusalCard(refusal, deps);
+    tellRefusal(errorPayload(refusal), deps);
     return "gateway";
   }
   const { send, cards, state } = deps;
@@ -51,7 +51,7 @@ export function tellSpokenFailure(
   const errors = withCause(error);
   const refusal = errors.find(isRefusal);
   if (refusal) {
-    tellRefusalCard(refusal, deps);
+    tellRefusal({ ...errorPayload(refusal), of: "spoken" }, deps);
     return "gateway";
   }
   const declined = errors.filter(isRecord).find(({ stopReason }) => stopReason === "refusal");
@@ -64,8 +64,12 @@ export function noticeVoice(text: string, icon: string | null, { send, cards, st
   else send("notice", { message: text });
 }
 
-export function tellRefusalCard(refusal: unknown, { send, cards, state }: Deps): void {
-  const payload = errorPayload(refusal);
+/** For a refusal that ended no answer. */
+export function tellRefusalCard(refusal: unknown, deps: Deps): void {
+  tellRefusal({ ...errorPayload(refusal), of: "other" }, deps);
+}
+
+function tellRefusal(payload: PayloadOf<"answer:error">, { send, cards, state }: Deps): void {
   send("answer:error", payload);
   if (!state.notchMode) return;
   const { sayRegionHeld } = cards.parts;

@@ -42,7 +42,7 @@ export class CardInput<W extends CardWindow> {
 
   tap(at: Point): boolean {
     for (const item of this.#items()) {
-      if (!isAlive(item.win)) continue;
+      if (!isVisible(item.win)) continue; // the click is on what the window had covered
       const button = buttonAt(item, at, item.win.getBounds());
       if (!button) continue;
       if (this.#deps.covered()) {

@@ -268,6 +268,8 @@ test("a job started behind System Settings can be stopped once it is visible", a
   await clock.advance(400);
   surface.tap(at);
   expect(heard).toEqual(["stop"]);
+  world.page.visible = false; // it has stepped aside, and the click is on what it had covered
+  expect(surface.tap(at)).toBe(false);
 });
 
 test("moves items from a crashed page to the next, where they must be painted again", async () => {

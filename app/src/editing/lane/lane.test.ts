@@ -73,6 +73,15 @@ describe("an edit", () => {
     expect(said).toEqual(["Okay, I've stopped the edit."]);
   });
 
+  test("without a folder for its files tells why it ended", async () => {
+    const { lane, deps, said } = setUp();
+    const { flags, intake } = deps;
+    deps.flags = () => ({ ...flags(), outRoot: null });
+    deps.intake = async (asked) => ({ ...(await intake(asked)), file: folder("gone", "Talk.mov") });
+    await lane.enter({ entry: "voice", text: "edit this" });
+    expect(said).toEqual(["I couldn't finish Talk: its files couldn't be saved in their folder."]);
+  });
+
   test("asks before it spends more, and says the amount", async () => {
     const { lane, said, asked, stateOf, namesOf } = setUp();
     const runId = await asked();

@@ -13,6 +13,7 @@ import {
   CTRL_RE,
   type FlowContext,
   type FlowStep,
+  isSameFile,
   labelOf,
   MAX_DIR,
   MAX_STEPS,
@@ -55,10 +56,6 @@ const folded = (text: unknown): string =>
     .replace(/\s+/g, " ")
     .trim()
     .toLowerCase();
-
-/** A Mac's disks take "Trip" and "trip" for one name. */
-const isSameFile = (one: string, other: string): boolean =>
-  one.normalize("NFC").toLowerCase() === other.normalize("NFC").toLowerCase();
 
 const isFolder = (dir: unknown): dir is string =>
   typeof dir === "string" && isAbsolute(dir) && dir.length <= MAX_DIR && !CTRL_RE.test(dir);

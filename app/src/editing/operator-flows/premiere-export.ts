@@ -23,6 +23,7 @@ import {
   areLabelsSeen,
   type Compiled,
   type FlowContext,
+  isSameFile,
   NAME_RE,
   press,
   refuse,
@@ -85,8 +86,10 @@ export function compilePremiereExportXml(args: UnknownRecord, ctx: FlowContext):
   if (!isOpenFolder(dir)) return refuse("bad-folder", "That folder is not one I can export into.");
   const name = typeof args["name"] === "string" ? args["name"].normalize("NFC") : "";
   if (!NAME_RE.test(name)) return refuse("bad-name", "That name is not one I can save.");
-  const taken = (ctx.existing ?? []).map((entry) => entry.normalize("NFC").replace(/\.xml$/i, ""));
-  if (taken.includes(name)) return refuse("name-taken", "A file of that name is already there.");
+  const isTaken = (ctx.existing ?? []).some((entry) =>
+    isSameFile(entry.replace(/\.xml$/i, ""), name),
+  );
+  if (isTaken) return refuse("name-taken", "A file of that name is already there.");
   const command = liveItem(ctx, EXPORT_XML, "ExportFinalCutProXML");
   if (!command) {
     return refuse(

@@ -131,7 +131,7 @@ test("the movie's export leaves the folder and the last click to the user", () =
 test.each([
   ["premiere.export-media", { off: ["File > Export > Media…"] }, {}, "export-disabled"],
   ["premiere.export-media", { menus: { "File > Export > Media…": "" } }, {}, "no-export-key"],
-  ["premiere.export-xml", {}, { existing: ["Read 1.XML"] }, "name-taken"],
+  ["premiere.export-xml", {}, { existing: ["read 1.XML"] }, "name-taken"],
   ["premiere.enhance-speech", { menus: { "Edit > Select All": "" } }, {}, "select-all-unverified"],
   ["premiere.auto-color", {}, {}, "not-in-menus"],
   ["premiere.auto-color", {}, { scene: null }, "not-frontmost"],

@@ -18,6 +18,7 @@ import {
   type FlowContext,
   type FlowRefusal,
   type FlowRun,
+  isSameFile,
   labelOf,
   MAX_STEPS,
   press,
@@ -146,10 +147,7 @@ export function quickExportRun(
   if (!keyPressable(keys, ctx.caps)) return refuse("key-unpressable");
   // The panel would ask whether to replace it, and a Return would say yes.
   const isThere = (ctx.existing ?? []).some((entry) =>
-    QUICK_MOVIE_EXT.some(
-      (extension) =>
-        entry.normalize("NFC").toLowerCase() === `${timeline}${extension}`.toLowerCase(),
-    ),
+    QUICK_MOVIE_EXT.some((extension) => isSameFile(entry, `${timeline}${extension}`)),
   );
   if (isThere) return refuse("movie-there");
   const steps = [

@@ -99,6 +99,10 @@ export const type = (text: string, why: string): FlowStep => ({
 });
 export const wait = (ms: number, why: string): FlowStep => ({ verb: "wait", ms, why });
 
+/** A Mac's disks take "Trip" and "trip" for one name. */
+export const isSameFile = (one: string, other: string): boolean =>
+  one.normalize("NFC").toLowerCase() === other.normalize("NFC").toLowerCase();
+
 /** The measured label of that name, or the usual one. */
 export function labelOf({ labels }: FlowContext, name: string, usual: string): string {
   const measured = isRecord(labels) ? labels[name] : null;

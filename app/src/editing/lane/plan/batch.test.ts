@@ -64,6 +64,16 @@ test("none of them starts once one has ended", async () => {
   expect(namesOf("start")).toEqual([]);
 });
 
+test("the only recording that can be read brings a card that names the other", async () => {
+  const { deps, lane, shown } = scriptLane(folder);
+  const { intake } = deps;
+  deps.pickRecordings = async () => ["Monday", "Broken"].map((name) => folder(`${name}.mov`));
+  deps.intake = async (asked) =>
+    asked.file === folder("Broken.mov") ? { ok: false, why: "unreadable" } : intake(asked);
+  await lane.enter({ entry: "voice", text: "Cut the pauses out of these recordings" });
+  expect(shown.at(-1)?.text).toContain("Not yet: Broken (it couldn’t be read)");
+});
+
 test("recordings beyond the twentieth are named as left out", async () => {
   const { deps, lane, shown } = scriptLane(folder);
   deps.pickRecordings = async () =>

@@ -76,9 +76,17 @@ export async function planSeveral(
     return ended("");
   }
   const tooMany = picked.slice(MAX_RECORDINGS).map(nameOf);
-  const line = runs.length > 1 ? showBatch(lane, runs, { failed, tooMany }) : showPlan(lane, first);
-  return { ok: true, runId: first.id, line };
+  if (runs.length > 1)
+    return { ok: true, runId: first.id, line: showBatch(lane, runs, { failed, tooMany }) };
+  // The card of one recording has no row for the others.
+  first.plan?.blocked.push(
+    ...failed.map((name) => leftOut(name, "it couldn’t be read")),
+    ...tooMany.map((name) => leftOut(name, `${MAX_RECORDINGS} is the most at once`)),
+  );
+  return { ok: true, runId: first.id, line: showPlan(lane, first) };
 }
+
+const leftOut = (name: string, why: string): Row => ({ kind: "recording", ask: name, why });
 
 const nameOf = (file: string): string => basename(file, extname(file));
 

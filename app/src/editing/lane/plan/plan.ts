@@ -2,7 +2,7 @@
  * NAME     plan: has an edit planned and priced
  */
 import { basename } from "node:path";
-import { cleanName, linesFor } from "#main/editing/cards/index.ts";
+import { cleanName, failWords, linesFor } from "#main/editing/cards/index.ts";
 import { findFinalCut } from "#main/editing/fcp/find-final-cut.ts";
 import { packageInventory } from "#main/editing/fcp/import-fcpxml/project-folder.ts";
 import { highestRevision } from "#main/editing/fcp/inventory/index.ts";
@@ -21,7 +21,7 @@ import { withTimeout } from "#main/shared/async.ts";
 import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import type { PlanNotes, Stage } from "#main/shared/video-wire.ts";
 import { answerOf, type Lane } from "../context.ts";
-import type { EditRun } from "../run/run-record.ts";
+import { type EditRun, runName } from "../run/run-record.ts";
 import { end, step } from "../run/run-steps.ts";
 import { planResolve } from "../delivery/resolve-import.ts";
 import { captionTitle, withSoundFiles } from "./own-files.ts";
@@ -48,7 +48,10 @@ export async function makePlan(
   if (!chosen) return end(lane, run, "fail", "no-plan", lines.notStarted);
   const { options, editor, spec } = chosen;
   const { dir } = laneResultFolder(file, { root: outRoot, clip: run.name ?? null });
-  if (!dir) return end(lane, run, "fail", "no-plan", lines.notStarted);
+  if (!dir) {
+    const line = lines.failed(runName(run), failWords("not-saved", run.lang));
+    return end(lane, run, "fail", "no-plan", line);
+  }
 
   const fonts = options.captionFont ? await fontsOf(lane) : null;
   const isFinalCut = editor === "finalcut" && deps.finalCut !== null;

@@ -220,7 +220,7 @@ test("after a quit the movie is looked for, and only then offered again", async 
 
 test("an edit for Premiere Pro is brought in and its movie exported, each after a tap", async () => {
   const rig = scriptLane(folder);
-  const { operator, offers } = scriptOperator();
+  const { operator, offers, state } = scriptOperator();
   const found = await rig.deps.intake({ text: "" });
   const library = folder("Movies", "Films.fcpbundle"); // of Final Cut, where the recording lies
   Object.assign(rig.deps, { operator, intake: async () => ({ ...found, library }) });
@@ -245,6 +245,20 @@ test("an edit for Premiere Pro is brought in and its movie exported, each after 
   });
   offers[0]?.end({ status: "ok" });
   await vi.waitFor(() => expect(offers).toHaveLength(2));
+
+  // After a quit, the movie that was made meanwhile is found, and not asked for again.
+  state.watch = { ...state.watch, file: file(`${PROJECT}.mp4`) };
+  const after = createEditingLane(rig.deps);
+  await after.recoverOnLaunch();
+  await after.resume(entered.runId, { via: "click" });
+  await vi.waitFor(() =>
+    expect(after.status(entered.runId)).toMatchObject({
+      state: "delivered",
+      delivery: { movie: `${PROJECT}.mp4` },
+    }),
+  );
+  expect(offers).toHaveLength(2);
+
   const evidence = { file_name: `${PROJECT}.mp4`, duration_s: 9, fps: "25/1" };
   offers[1]?.end({ status: "ok", evidence });
   await vi.waitFor(() => expect(rig.stateOf(entered.runId)).toBe("delivered"));

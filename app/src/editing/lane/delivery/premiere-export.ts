@@ -6,10 +6,10 @@ import { basename } from "node:path";
 import { linesFor } from "#main/editing/cards/index.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
-import { movieOf } from "../export/export.ts";
+import { lookForMovie, movieOf } from "../export/export.ts";
 import { addGap, finish } from "../export/finish.ts";
 import { expectedMovie } from "../export/movie-checks.ts";
-import type { Delivery, EditRun } from "../run/run-record.ts";
+import type { Delivery, EditRun, Movie } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
 import { beginOffer, newOfferId, type OfferEnd, runOffer } from "./operator-sessions.ts";
 import { untilSequenceOpen } from "./premiere-open.ts";
@@ -25,6 +25,13 @@ export async function afterPremiereImport(
   run: EditRun,
   delivery: Delivery,
 ): Promise<void> {
+  // The user may have made the movie before a quit, or while the app was closed.
+  const begun = ["offered", "ran"].includes(delivery.export?.status ?? "");
+  const seen = begun && !delivery.movie ? await lookForMovie(lane, run, 0) : null;
+  if (run.state !== "delivering") return;
+  const found = seen?.["status"] === "verified" ? movieOf(run, seen) : null;
+  if (found) keepMovie(lane, run, delivery, found);
+  if (delivery.movie) return finish(lane, run);
   const open = await runPremiereOwn(lane, run, delivery);
   if (run.state !== "delivering") return;
   if (open !== "open") return notOpen(lane, run, open);
@@ -79,15 +86,7 @@ export async function offerPremiereExport(
   if (movie) {
     delivery.export = { status: "ran", offerId, ...(via && { via }) };
     step(lane, run, { type: "operated" });
-    const { duration_s } = movie;
-    record(lane, run, {
-      type: "postcondition",
-      post: "movie-rendered",
-      verdict: "verified",
-      duration_s,
-    });
-    delivery.movie = movie;
-    delivery.checks = { passed: VERIFIED_CHECKS, failed: [], blocked: [] };
+    keepMovie(lane, run, delivery, movie);
     await persist(lane, run);
     step(lane, run, { type: "rendered" });
     step(lane, run, { type: "qc-done" });
@@ -98,6 +97,18 @@ export async function offerPremiereExport(
   step(lane, run, { type: "operate-no" });
   if (status === "declined") tell(lane, run, lines.exportDeclined, true);
   finish(lane, run);
+}
+
+function keepMovie(lane: Lane, run: EditRun, delivery: Delivery, movie: Movie): void {
+  const { duration_s } = movie;
+  record(lane, run, {
+    type: "postcondition",
+    post: "movie-rendered",
+    verdict: "verified",
+    duration_s,
+  });
+  delivery.movie = movie;
+  delivery.checks = { passed: VERIFIED_CHECKS, failed: [], blocked: [] };
 }
 
 function gapOf(status: OfferEnd["status"], why: string | null): string {

@@ -192,6 +192,21 @@ describe("what a plan asks of this computer", () => {
     });
   });
 
+  test("names the folders that were chosen for cutaways, which a change of the plan may read again", async () => {
+    const { resolve, issuedPaths } = resolver(["/films/trips"], {
+      footage: async ({ pickFolders }) => ({
+        ok: true,
+        roots: [...(await pickFolders())],
+        clips: [],
+      }),
+    });
+    const params: UnknownRecord = {};
+    const answer = await resolve(params, { broll: "folders" }, backend);
+    expect(answer).toEqual({ notDone: [], chosen: { folders: ["/films/trips"] } });
+    expect(params).toEqual({ broll: { roots: ["/films/trips"], clips: [] } });
+    expect(issuedPaths.has("/films/trips")).toBe(true);
+  });
+
   test("opens no panel for the Edit Studio, and takes only files that the user handed over", async () => {
     const { resolve, issuedPaths, showPicker } = resolver(["/never.mov"]);
     issuedPaths.issue("/picked.mp3");
@@ -218,6 +233,7 @@ describe("what a plan asks of this computer", () => {
     const [row] = "notDone" in answer ? answer.notDone : [];
     if (why) expect(row?.why).toContain(why);
     else expect(params["grade"]).toEqual({ kind: "reference" });
+    expect("chosen" in answer && answer.chosen).toEqual(why ? false : { reference: file });
   });
 
   test.each([

@@ -132,12 +132,20 @@ export interface NotDone {
   why: string;
 }
 
+/** What the user chose for a plan, beside the song and the cameras that the plan itself names. */
+export interface ChosenFiles {
+  /** A video to match. */
+  reference?: string;
+  /** Where cutaways come from. */
+  folders?: readonly string[];
+}
+
 /** Makes what the user's words ask for real, such as a song from a file. */
 export type ResolveAsks = (
   params: UnknownRecord,
   asks: UnknownRecord,
   backend: Backend,
-) => Promise<{ notDone: NotDone[] } | { refused: UnknownRecord }>;
+) => Promise<{ notDone: NotDone[]; chosen?: ChosenFiles } | { refused: UnknownRecord }>;
 
 export interface RunnerDeps {
   /** Read afresh for each plan and start. Null when there is no engine, with the reason to show. */

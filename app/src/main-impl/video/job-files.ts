@@ -94,7 +94,7 @@ export function createJobFiles(
             options,
           ),
       },
-      footage: createFootage(panels),
+      footage: createFootage(),
     }),
   };
 }

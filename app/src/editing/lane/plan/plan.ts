@@ -97,6 +97,9 @@ export async function makePlan(
 
   const song = toText(answer?.["song"]) || null;
   const cameras = Array.isArray(answer?.["cameras"]) ? answer["cameras"].map(toText) : [];
+  const folders = Array.isArray(answer?.["folders"]) ? answer["folders"].map(toText) : [];
+  const reference = toText(answer?.["reference"]) || null;
+  const hasFiles = song || reference || cameras.length > 0 || folders.length > 0;
   const hasTarget = editor === "finalcut" && run.library && planned["importable"] !== false;
   const finalCut = hasTarget ? installed : null;
   const hasSteps = editor !== "finalcut" && planned["importable"] !== false;
@@ -144,8 +147,8 @@ export async function makePlan(
     revision,
     asked: { words: text, options },
     ...(spec && { spec, specHash: specHash(spec) }),
-    ...((picks || song || cameras.length > 0) && {
-      picks: { music: song, broll: picks?.broll ?? [] },
+    ...((picks || hasFiles) && {
+      picks: { music: song, reference, broll: picks?.broll ?? folders },
       used: { music: song, cameras },
     }),
     credits: numberOr(estimate["budget"], 0),

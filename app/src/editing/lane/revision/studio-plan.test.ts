@@ -38,16 +38,21 @@ test("a plan from the Studio's choices replaces the one it came from, and stays 
   });
 });
 
-test("a song and a camera that were chosen for a spoken request belong to the edit in the Studio", async () => {
+test("the files that were chosen for a spoken request belong to the edit in the Studio", async () => {
   const { lane, deps, asked, stateOf, answers } = scriptLane(folder);
   const flags = deps.flags();
   Object.assign(deps, {
     openEditor: async () => true,
     flags: () => ({ ...flags, studio: true, pc: true }),
   });
-  Object.assign(answers["plan"] ?? {}, { song: "/song.m4a", cameras: ["/side.mov"] });
+  const chosen = { reference: "/like-this.mov", folders: ["/trips"] };
+  Object.assign(answers["plan"] ?? {}, { song: "/song.m4a", cameras: ["/side.mov"], ...chosen });
   const runId = await asked();
-  expect(lane.studioSeed(runId)).toMatchObject({ song: "/song.m4a", cameras: ["/side.mov"] });
+  expect(lane.studioSeed(runId)).toMatchObject({
+    song: "/song.m4a",
+    cameras: ["/side.mov"],
+    ...chosen,
+  });
   await lane.cardAction("video-start");
   lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
   await vi.waitFor(() => expect(stateOf(runId)).toMatch(/^delivered/));

@@ -80,6 +80,8 @@ function seedOf(lane: Lane, run: EditRun) {
     spec,
     song: absolute(picks?.music),
     cameras: allAbsolute(used?.cameras),
+    reference: absolute(picks?.reference),
+    folders: allAbsolute(picks?.broll),
     finalCut: finalCut ?? null,
     editorOnly: lane.deps.flags().pc,
   };

@@ -127,8 +127,8 @@ export function openEdit(
     picks: {
       music: made ? null : seed.song,
       cameras: made ? [] : seed.cameras,
-      reference: null,
-      broll: [],
+      reference: made ? null : seed.reference,
+      broll: made ? [] : seed.folders,
     },
     preset: preset ? { id: preset } : null,
     price: { state: "none", line: null, why: null },

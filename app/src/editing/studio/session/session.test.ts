@@ -33,6 +33,8 @@ function createRig() {
     words: "cut the pauses",
     spec: setField(defaultSpec(), "captions.look", "neon"),
     song: null as string | null,
+    reference: null as string | null,
+    folders: [] as string[],
     cameras: [] as string[],
     finalCut: null,
     editorOnly: false,
@@ -244,12 +246,18 @@ test("a song is sent with the price only while it may be read", async () => {
   expect(sent).toEqual([folder("song.m4a"), null]);
 });
 
-test("a song and a camera that were chosen for a spoken request stay when its plan is changed", async () => {
+test("the files that were chosen for a spoken request stay when its plan is changed", async () => {
   const { session, lane, issued } = rig;
   const [song, side] = [folder("song.m4a"), folder("side.mov")];
   const seedOf = lane.studioSeed.getMockImplementation()!;
-  lane.studioSeed.mockImplementation((runId) => ({ ...seedOf(runId), song, cameras: [side] }));
-  issued.issue([song, side]);
+  lane.studioSeed.mockImplementation((runId) => ({
+    ...seedOf(runId),
+    song,
+    cameras: [side],
+    reference: side,
+    folders: [folder()],
+  }));
+  issued.issue([song, side, folder()]);
   expect(await session.open("edit-1")).toMatchObject({
     ctx: { picked: { music: "song.m4a", cameras: ["side.mov"] } },
   });
@@ -257,7 +265,7 @@ test("a song and a camera that were chosen for a spoken request stay when its pl
   await session.price();
   expect(lane.request).toHaveBeenCalledWith(
     expect.objectContaining({
-      picks: expect.objectContaining({ music: song, cameras: [side] }),
+      picks: { music: song, cameras: [side], reference: side, broll: [folder()] },
     }),
   );
 });

@@ -11,7 +11,7 @@ import type { PanelKind } from "../../file-panels.ts";
 import type { SubtitlesRead } from "../../subtitle-file.ts";
 import type { PlanAsks } from "../../video-options/plan-params.ts";
 import type { Pickers } from "../pickers.ts";
-import type { Backend, NotDone, ResolveAsks } from "../types.ts";
+import type { Backend, ChosenFiles, NotDone, ResolveAsks } from "../types.ts";
 import { lutOf, type LutDeps } from "./lut.ts";
 import { bedLoops, type LoopEntry } from "./music-bed.ts";
 import { nativeAsks, type NativeCheck } from "./native.ts";
@@ -38,8 +38,8 @@ export interface FootageRequest {
   file: string;
   /** The Final Cut library that the edit goes into. */
   library: string | null;
-  /** The folders, when they were chosen before. */
-  folders: readonly string[] | null;
+  /** Called when there is no event to take them from. */
+  pickFolders: () => Promise<readonly string[]>;
 }
 type Footage = { ok: true; roots: string[]; clips: LibraryClip[] } | { ok: false; error: string };
 
@@ -56,6 +56,7 @@ interface Asked {
   asks: PlanAsks;
   /** What the Edit Studio's window had picked. Such a plan opens no panel. */
   picked: Picked | null;
+  chosen: ChosenFiles;
   backend: Backend;
 }
 /** Resolves to why the ask was not done, or to null. */
@@ -66,15 +67,16 @@ export function createAsksResolver(deps: AsksDeps): ResolveAsks {
     const asks = readAsks(given);
     const picked = isRecord(given["picked"]) ? pickedOf(given["picked"], deps.issuedPaths) : null;
     const notDone: NotDone[] = [];
+    const chosen: ChosenFiles = {};
     for (const [kind, key, resolve] of RESOLVERS) {
       if (asks[key] === undefined) continue;
-      const row = await resolve({ params, asks, picked, backend }, deps).catch(
+      const row = await resolve({ params, asks, picked, chosen, backend }, deps).catch(
         (error: unknown) => ({ ask: ASKED[kind], why: errorMessage(error) }),
       );
       if (row) notDone.push({ kind, ask: row.ask, why: row.why.slice(0, MAX_WHY) });
     }
     if (asks.native) notDone.push(...(await nativeAsks(params, asks.native, deps.nativeCheck)));
-    return { notDone };
+    return { notDone, ...(Object.keys(chosen).length > 0 && { chosen }) };
   };
 }
 
@@ -115,15 +117,24 @@ async function takeStyle({ params }: Asked, { newestStyle }: AsksDeps) {
   return null;
 }
 
-async function matchVideo({ params, asks, picked, backend }: Asked, deps: AsksDeps) {
+async function matchVideo(
+  { params, asks, picked, chosen, backend }: Asked,
+  deps: AsksDeps,
+): ReturnType<Resolver> {
   const use = asks.reference === "colour" ? "colour" : "style";
   const pick = async () => {
-    if (picked) return picked.reference;
-    return (await choose(deps, use === "colour" ? "match-colour" : "match-style"))[0] ?? null;
+    const [file = null] = picked
+      ? [picked.reference]
+      : await choose(deps, use === "colour" ? "match-colour" : "match-style");
+    if (file) chosen.reference = file;
+    return file;
   };
   const edited = toText(params["file"]);
   const answer = await referenceOf({ use, edited, pick, backend }, deps.reference);
-  if ("ask" in answer) return answer;
+  if ("ask" in answer) {
+    delete chosen.reference;
+    return answer;
+  }
   params["reference"] = answer;
   if (use === "colour") params["grade"] = { kind: "reference", ...strengthOf(asks) };
   return null;
@@ -169,17 +180,23 @@ async function takeCameras({ params, picked }: Asked, deps: AsksDeps) {
   return null;
 }
 
-async function takeFootage({ params, asks, picked }: Asked, { footage }: AsksDeps) {
+async function takeFootage({ params, asks, picked, chosen }: Asked, deps: AsksDeps) {
   const ask = ASKED.broll;
+  const { footage } = deps;
   if (!footage) return { ask, why: "this app cannot read your footage here" };
   const { importOptions } = params;
   const answer = await footage({
     from: asks.broll ?? "folders",
     file: toText(params["file"]),
     library: isRecord(importOptions) ? toText(importOptions["library"]) || null : null,
-    folders: picked && picked.broll,
+    async pickFolders() {
+      const folders = picked ? picked.broll : await choose(deps, "broll-folders");
+      if (folders.length > 0) chosen.folders = folders;
+      return folders;
+    },
   });
   if (!answer.ok) {
+    delete chosen.folders;
     return { ask, why: answer.error === "cancelled" ? "no folder was chosen" : answer.error };
   }
   const { roots, clips } = answer;

@@ -11,14 +11,14 @@ import { MAX_LOOPS } from "../asks/music-bed.ts";
 import { keepPlan, type Runner } from "../context.ts";
 import { problemsOf } from "../failure.ts";
 import { jobView } from "../job-view.ts";
-import type { JobRecord, NotDone, Probed } from "../types.ts";
+import type { ChosenFiles, JobRecord, NotDone, Probed } from "../types.ts";
 
 const MAX_ERROR = 300;
 const MAX_STORY_NAME = 80;
 let count = 0;
 
 export type Planned =
-  | {
+  | ({
       ok: true;
       plan: UnknownRecord;
       estimate: UnknownRecord;
@@ -26,7 +26,7 @@ export type Planned =
       /** The user's own files that the edit will have. */
       song?: string;
       cameras?: string[];
-    }
+    } & ChosenFiles)
   | UnknownRecord;
 
 export async function planVideo(runner: Runner, given: UnknownRecord): Promise<Planned> {
@@ -86,6 +86,7 @@ export async function planVideo(runner: Runner, given: UnknownRecord): Promise<P
     ...(notDone.length > 0 && { notDone }),
     ...(song && { song }),
     ...(cameras.length > 0 && { cameras }),
+    ...resolved?.chosen,
   };
 }
 

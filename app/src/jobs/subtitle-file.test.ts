@@ -85,13 +85,38 @@ test("says in words why a file can't be used", async () => {
   ]);
 });
 
-test.each<{ encoding: BufferEncoding; start: string }>([
-  { encoding: "latin1", start: "" },
-  { encoding: "utf16le", start: "\uFEFF" },
-])("reads accents in a file of an old program: $encoding", async ({ encoding, start }) => {
-  const text = start + cue("00:01,0 --> 00:02,0", "Où est le café, là-bas ?");
-  writeFileSync(folder("old.srt"), Buffer.from(text, encoding));
-  expect(await readSubtitles(folder("old.srt"))).toMatchObject({
-    cues: [{ lines: ["Où est le café, là-bas ?"] }],
-  });
+/** Node writes no old encodings, but it reads them. */
+function encode(text: string, encoding: string): Buffer {
+  const decoder = new TextDecoder(encoding);
+  const bytesOf = new Map<string, number[]>();
+  for (let code = 0xffff; code >= 0; code--) {
+    const bytes = code < 256 ? [code] : [code >> 8, code & 0xff];
+    bytesOf.set(decoder.decode(Uint8Array.from(bytes)), bytes);
+  }
+  return Buffer.from(Array.from(text).flatMap((letter) => bytesOf.get(letter) ?? []));
+}
+
+test.each([
+  { encoding: "windows-1252", words: "Où est le café, là-bas ?" },
+  { encoding: "windows-1250", words: "Dziś kręcimy nad rzeką, proszę podejść bliżej" },
+  { encoding: "windows-1251", words: "Привет! Сегодня мы снимаем у реки" },
+  { encoding: "windows-1253", words: "Καλημέρα, σήμερα είμαστε στη θάλασσα" },
+  { encoding: "windows-1255", words: "שלום לכולם, היום אנחנו ליד הים" },
+  { encoding: "shift_jis", words: "こんにちは。今日は川のそばで撮影します" },
+  { encoding: "gb18030", words: "大家好，今天我们在河边拍摄" },
+  { encoding: "big5", words: "大家好，今天我們在河邊拍攝" },
+  { encoding: "euc-kr", words: "안녕하세요. 오늘은 강가에서 촬영합니다" },
+])("reads the file of an old program in $encoding", async ({ encoding, words }) => {
+  const bytes = encode(cue("00:01,0 --> 00:02,0", words), encoding);
+  writeFileSync(folder("old.srt"), bytes);
+  expect(await readSubtitles(folder("old.srt"))).toMatchObject({ cues: [{ lines: [words] }] });
+});
+
+test.each(["\uFEFF", ""])("reads UTF-16, with or without a byte-order mark", async (start) => {
+  const text = start + cue("00:01,0 --> 00:02,0", "Où est 川?");
+  for (const bytes of [Buffer.from(text, "utf16le"), Buffer.from(text, "utf16le").swap16()]) {
+    writeFileSync(folder("wide.srt"), bytes);
+    const read = await readSubtitles(folder("wide.srt"));
+    expect(read).toMatchObject({ cues: [{ lines: ["Où est 川?"] }] });
+  }
 });

@@ -5,7 +5,8 @@
  */
 import { readFile, stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
-import { decodeText } from "#main/knowledge/folder-read/text-checks.ts";
+import { decodeUtf16, decodeUtf8 } from "#main/knowledge/folder-read/text-checks.ts";
+import { decodeOldText } from "./old-encodings.ts";
 import { characterCount } from "./plain-text.ts";
 
 const MAX_BYTES = 2 * 1024 * 1024;
@@ -43,14 +44,21 @@ export async function readSubtitles(file: unknown): Promise<SubtitlesRead> {
     if (!facts.isFile() || facts.size > MAX_BYTES) {
       return { ok: false, why: "is larger than a subtitle file can be" };
     }
-    // Subtitle programs on Windows long wrote other encodings.
-    const read = parseSubtitles(decodeText(await readFile(file)) ?? "");
+    const read = parseSubtitles(await textOf(await readFile(file)));
     return read.cues.length > 0
       ? { ok: true, ...read }
       : { ok: false, why: "has no captions with times" };
   } catch {
     return { ok: false, why: "could not be read" };
   }
+}
+
+/** Subtitle programs on Windows long wrote other encodings than UTF-8. */
+async function textOf(bytes: Buffer): Promise<string> {
+  const isUnmarked = bytes[0] === 0 || bytes[1] === 0; // UTF-16 without its first two bytes
+  const mark = isUnmarked ? Buffer.from(bytes[0] === 0 ? [0xfe, 0xff] : [0xff, 0xfe]) : null;
+  const wide = decodeUtf16(mark ? Buffer.concat([mark, bytes]) : bytes);
+  return wide ?? decodeUtf8(bytes) ?? (await decodeOldText(bytes));
 }
 
 export function parseSubtitles(text: string): Subtitles {

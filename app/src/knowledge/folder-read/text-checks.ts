@@ -1,7 +1,7 @@
 /**
  * NAME     text-checks: tells text from binary data, and keeps credentials out of every prompt
  * PURPOSE  A folder of notes often holds a forgotten key file.
- * SCOPE    Exports looksSecret for file names, classifyBuffer and classifyExtracted for contents, decodeText and decodeUtf16.
+ * SCOPE    Exports looksSecret for file names, classifyBuffer and classifyExtracted for contents, decodeText, decodeUtf8 and decodeUtf16.
  */
 import { isUtf8 } from "node:buffer";
 import { fromWindows1252 } from "../ingest/plain-text.ts";
@@ -38,14 +38,18 @@ export function decodeText(bytes: Buffer): string | null {
   if (sample.includes(0)) return null;
   const broken = sample.toString("utf8").split("\ufffd").length - 1;
   if (broken > sample.length * MAX_BROKEN_PART) return null;
-  const text = bytes.toString("utf8").replace(/^\ufeff/, "");
-  return isUtf8(bytes) || isCutUtf8(text) ? text : fromWindows1252(bytes);
+  return decodeUtf8(bytes) ?? fromWindows1252(bytes);
 }
 
 /**
- * Excel and Notepad on Windows long wrote another encoding, in which hardly an accented letter reads as UTF-8. A text in
- * UTF-8 can be cut inside its last character.
+ * Returns null for another encoding. Excel and Notepad on Windows long wrote one in which hardly an accented letter reads
+ * as UTF-8. A text in UTF-8 can be cut inside its last character.
  */
+export function decodeUtf8(bytes: Buffer): string | null {
+  const text = bytes.toString("utf8").replace(/^\ufeff/, "");
+  return isUtf8(bytes) || isCutUtf8(text) ? text : null;
+}
+
 function isCutUtf8(text: string): boolean {
   const broken = text.match(/\ufffd/g)?.length ?? 0;
   return broken <= (text.match(/[\u0080-\ufffc]/g)?.length ?? 0);

@@ -39,7 +39,7 @@ const SPEC: RenderSpecWire = {
       seq: span(200, 250),
       src: span(400, 450),
       zoom: { constant: 1.1 },
-      layout: { crop: { x: 0.25, y: 0, w: 0.5, h: 1 } },
+      layout: { crop: { x: 0.25, y: 0, w: 0.5, h: 1 }, fit: "fit" },
     },
   ],
   overlays: [{ media: "camera", seq: span(120, 170), src: span(0, 50), place: "full" }],
@@ -95,7 +95,10 @@ test("lays a render spec out on its tracks", () => {
     ["0:00 to 0:10"],
     ["Your song 0:00 to 0:10"],
   ]);
-  expect(layout.tracks.video.map(({ crop }) => crop?.x)).toEqual([undefined, undefined, 0.25]);
+  expect(layout.tracks.video.slice(1)).toMatchObject([
+    { punch: true },
+    { crop: { x: 0.25 }, barred: true },
+  ]);
   expect(layout.tracks.music[0]?.dips).toEqual([{ from: 10, to: 20 }]);
 });
 

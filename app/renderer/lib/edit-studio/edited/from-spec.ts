@@ -134,6 +134,7 @@ function videoItem(item: Item, { media, src, zoom, layout }: UnknownRecord, fps:
     ...item,
     media: textOf(media),
     ...(crop && { crop }),
+    ...(isRecord(layout) && layout["fit"] === "fit" && { barred: true }),
     ...(source && {
       src: {
         start: source.start,

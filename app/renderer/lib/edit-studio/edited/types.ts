@@ -44,8 +44,10 @@ export interface VideoItem extends Item {
   src?: { start: number; start_s: number; end_s: number };
   /** The picture pushes in towards the anchor, in shares of the frame. */
   zoom?: { keys: ZoomKey[]; anchor: Point };
-  /** The part of the recording that fills the frame, in shares of its picture. */
+  /** The part of the recording that is shown, in shares of its picture. */
   crop?: Box;
+  /** All of it is shown, with bars where its shape is another. */
+  barred?: true;
   /** The picture pushes in. */
   punch: boolean;
 }

@@ -247,9 +247,10 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
   function paint(edit: EditLayout): void {
     const { scale, anchor } = zoomAt(edit, frame);
     const pan = panFor(anchor, scale);
-    const crop = edit.tracks.video[clip]?.crop;
+    const { crop, barred } = edit.tracks.video[clip] ?? {};
     for (const element of elements) {
       element.style.setProperty("object-view-box", crop ? insetOf(crop) : "");
+      element.style.objectFit = barred ? "contain" : "";
       element.classList.toggle("is-shown", element === shown());
       element.style.transform =
         scale === 1 ? "" : `translate(${pan.x * 100}%, ${pan.y * 100}%) scale(${scale})`;

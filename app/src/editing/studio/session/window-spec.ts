@@ -8,6 +8,10 @@ import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 
 const PATH = /^(?:\/|~\/|[a-z]:\\)/i;
 
+/** These hold what the movie's viewer reads, which may begin with a slash. */
+const READ_BY_VIEWERS = ["captions", "titles", "chapters"];
+const TEXT_KEYS = new Set(["text", "sub", "name"]);
+
 /** `urls` holds the address of each media id that plays. */
 export function forWindow(given: unknown, urls: ReadonlyMap<string, string>): UnknownRecord {
   const spec: UnknownRecord = isRecord(given) ? given : {};
@@ -23,14 +27,19 @@ export function forWindow(given: unknown, urls: ReadonlyMap<string, string>): Un
   const { file, ...output }: UnknownRecord = isRecord(spec["output"]) ? spec["output"] : {};
   const name = typeof file === "string" ? basename(file) : "";
   const shown = { ...spec, media, output: { ...output, ...(name && { name }) } };
-  return withoutPaths(shown) as UnknownRecord;
+  const texts = READ_BY_VIEWERS.filter((key) => key in shown).map((key) => [
+    key,
+    withoutPaths(Reflect.get(shown, key), TEXT_KEYS),
+  ]);
+  return { ...(withoutPaths(shown) as UnknownRecord), ...Object.fromEntries(texts) };
 }
 
-/** Drops every text that looks like a path. */
-function withoutPaths(value: unknown): unknown {
+/** Drops every text that looks like a path, except under the keys to keep. */
+function withoutPaths(value: unknown, kept: ReadonlySet<string> = new Set()): unknown {
   const isPath = (inner: unknown) => typeof inner === "string" && PATH.test(inner);
-  if (Array.isArray(value)) return value.filter((inner) => !isPath(inner)).map(withoutPaths);
+  if (Array.isArray(value))
+    return value.filter((inner) => !isPath(inner)).map((inner) => withoutPaths(inner, kept));
   if (!isRecord(value)) return value;
-  const entries = Object.entries(value).filter(([, inner]) => !isPath(inner));
-  return Object.fromEntries(entries.map(([key, inner]) => [key, withoutPaths(inner)]));
+  const entries = Object.entries(value).filter(([key, inner]) => kept.has(key) || !isPath(inner));
+  return Object.fromEntries(entries.map(([key, inner]) => [key, withoutPaths(inner, kept)]));
 }

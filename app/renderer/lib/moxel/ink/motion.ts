@@ -6,7 +6,7 @@
  * NOTES    Deterministic, with no clock or randomness. Callers pass points, so speeds are on-screen
  *          speeds.
  */
-import type { Point as XY } from "#page/lib/common/geometry.ts";
+import { lengthOf, type Point as XY } from "#page/lib/common/geometry.ts";
 
 /** The eyes reach a target this long before the flight starts. */
 export const EYE_LEAD_MS = 150;
@@ -172,7 +172,7 @@ export function strokeTiming(path: PathLike, pace?: number): StrokeTiming {
       const part = (time - t0) / ((times[i + 1] ?? T) - t0 || 1);
       const [ax, ay] = [xs[i] ?? x0, ys[i] ?? y0];
       const [dx, dy] = [(xs[i + 1] ?? ax) - ax, (ys[i + 1] ?? ay) - ay];
-      const step = Math.hypot(dx, dy) || 1;
+      const step = lengthOf(dx, dy) || 1;
       const aside = tremor(time);
       return {
         s: (i + part) * ds,
@@ -215,10 +215,13 @@ function smoothCurvature(xs: Float64Array, ys: Float64Array, ds: number): Float6
     sums[i + 1] = (sums[i] ?? 0) + curvature;
   }
   const reach = Math.max(1, Math.round(PEN.SMOOTH / ds));
-  return Float64Array.from({ length: n + 1 }, (_, i) => {
-    const [from, to] = [Math.max(0, i - reach), Math.min(n, i + reach)];
-    return ((sums[to + 1] ?? 0) - (sums[from] ?? 0)) / (to - from + 1);
-  });
+  const smooth = new Float64Array(n + 1);
+  for (let i = 0; i <= n; i++) {
+    const from = Math.max(0, i - reach);
+    const to = Math.min(n, i + reach);
+    smooth[i] = ((sums[to + 1] ?? 0) - (sums[from] ?? 0)) / (to - from + 1);
+  }
+  return smooth;
 }
 
 /** When the pen reaches each sample, ms. */
@@ -226,7 +229,7 @@ function cumulativeMs(curvature: Float64Array, ds: number, L: number, pace: numb
   const times = new Float64Array(curvature.length);
   for (let i = 1; i < times.length; i++) {
     const s = i * ds;
-    const bend = Math.min(PEN.VMAX, PEN.K * Math.max(0.0001, curvature[i] ?? 0) ** (-1 / 3));
+    const bend = Math.min(PEN.VMAX, PEN.K / Math.cbrt(Math.max(0.0001, curvature[i] ?? 0)));
     const ramp = Math.min(1, Math.sqrt(Math.max(0, Math.min(s, L - s + ds)) / PEN.RAMP));
     const speed = Math.max(PEN.VMIN, bend * (0.2 + 0.8 * ramp)) * pace;
     times[i] = (times[i - 1] ?? 0) + (ds / speed) * 1000;
@@ -274,7 +277,7 @@ export function pathOfPoints(points: readonly unknown[], k = 1): PathLike {
   }
   const lengths = new Float64Array(count);
   for (let i = 1; i < count; i++) {
-    const piece = Math.hypot((xs[i] ?? 0) - (xs[i - 1] ?? 0), (ys[i] ?? 0) - (ys[i - 1] ?? 0));
+    const piece = lengthOf((xs[i] ?? 0) - (xs[i - 1] ?? 0), (ys[i] ?? 0) - (ys[i - 1] ?? 0));
     lengths[i] = (lengths[i - 1] ?? 0) + piece;
   }
   const total = lengths.at(-1) ?? 0;

@@ -4,9 +4,11 @@
  *          stand close.
  * SCOPE    shapeGlyph, Shape and its profiles, for building words
  * NOTES    The order of the random draws is part of the result: change it and every note changes
- *          its ink.
+ *          its ink. Loops over a note's ten thousand points read them by index, since destructuring
+ *          takes longer.
  */
 import type { Point } from "../../script/beats/beat.ts";
+import { lengthOf } from "#page/lib/common/geometry.ts";
 import { type GlyphTable, type Hand, mark, type Stroke } from "../hand-alphabet/index.ts";
 import type { GlyphItem, Level } from "./text.ts";
 
@@ -102,10 +104,10 @@ function waved(
   return pts.map((point, i) => {
     const before = pts[i - 1] ?? point;
     const after = pts[i + 1] ?? point;
-    along += Math.hypot(point[0] - before[0], point[1] - before[1]);
+    along += lengthOf(point[0] - before[0], point[1] - before[1]);
     const dx = after[0] - before[0];
     const dy = after[1] - before[1];
-    const chord = Math.hypot(dx, dy);
+    const chord = lengthOf(dx, dy);
     if (chord === 0) return place(point[0], point[1]);
     const wave =
       0.7 * Math.sin((turn * along) / wavelength + p1) +
@@ -118,9 +120,9 @@ function waved(
 export function extentOf(strokes: readonly Stroke[]): { x0: number; x1: number } {
   let [x0, x1] = [Infinity, -Infinity];
   for (const stroke of strokes) {
-    for (const [x] of stroke) {
-      if (x < x0) x0 = x;
-      if (x > x1) x1 = x;
+    for (const point of stroke) {
+      if (point[0] < x0) x0 = point[0];
+      if (point[0] > x1) x1 = point[0];
     }
   }
   return x0 <= x1 ? { x0, x1 } : { x0: 0, x1: 0 };
@@ -130,8 +132,9 @@ function profiled(ch: string, lv: Level, strokes: InkStroke[]): Shape {
   const left = new Float64Array(BANDS).fill(NaN);
   const right = new Float64Array(BANDS).fill(NaN);
   for (const { pts } of strokes) {
-    for (const [x, y] of pts) {
-      const band = Math.min(BANDS - 1, Math.max(0, Math.floor((y - BAND_TOP) / BAND)));
+    for (const point of pts) {
+      const x = point[0];
+      const band = Math.min(BANDS - 1, Math.max(0, Math.floor((point[1] - BAND_TOP) / BAND)));
       if (!((left[band] ?? NaN) <= x)) left[band] = x;
       if (!((right[band] ?? NaN) >= x)) right[band] = x;
     }
@@ -153,7 +156,8 @@ export function nestingShift(before: Shape, next: Shape, gap: number): number {
 }
 
 export function moveShape(shape: Shape, dx: number): void {
-  for (const stroke of shape.strokes) stroke.pts = stroke.pts.map(([x, y]) => [x + dx, y]);
+  for (const stroke of shape.strokes)
+    stroke.pts = stroke.pts.map((point) => [point[0] + dx, point[1]]);
   shape.x0 += dx;
   shape.x1 += dx;
   shape.left = shape.left.map((x) => x + dx);

@@ -5,7 +5,7 @@
  * SCOPE    inkWidths and inkPath for a stroke; sizeFor, inkFor and contrast for a note
  */
 import type { Point } from "../../script/beats/beat.ts";
-import { clamp, scaleOf } from "#page/lib/common/geometry.ts";
+import { clamp, lengthOf, scaleOf } from "#page/lib/common/geometry.ts";
 import { pathOfPoints, PEN, strokeTiming } from "../motion.ts";
 
 /** The ink's width at each point of a stroke, native pixels; `k` is native pixels per point. */
@@ -52,9 +52,9 @@ function speedsAlong(pts: readonly Point[], lengths: readonly number[], k: numbe
 
 function runningLengths(pts: readonly Point[]): number[] {
   let length = 0;
-  return pts.map(([x, y], i) => {
-    const [x0, y0] = pts[i - 1] ?? [x, y];
-    return (length += Math.hypot(x - x0, y - y0));
+  return pts.map((point, i) => {
+    const before = pts[i - 1] ?? point;
+    return (length += lengthOf(point[0] - before[0], point[1] - before[1]));
   });
 }
 
@@ -89,7 +89,7 @@ function laidUpTo(pts: readonly Point[], widths: readonly number[], upto: number
   for (let i = 1; i < pts.length; i++) {
     const [a, b] = [pts[i - 1], pts[i]];
     if (!a || !b) break;
-    const piece = Math.hypot(b[0] - a[0], b[1] - a[1]);
+    const piece = lengthOf(b[0] - a[0], b[1] - a[1]);
     if (from + piece >= upto) {
       const t = piece > 0 ? (upto - from) / piece : 0;
       const [wa, wb] = [widths[i - 1] ?? 0, widths[i] ?? 0];
@@ -115,7 +115,7 @@ const BAND_MIN = 0.05;
 
 /** Clockwise on the screen, as the discs are. */
 function band(xa: number, ya: number, wa: number, xb: number, yb: number, wb: number): void {
-  const length = Math.hypot(xb - xa, yb - ya);
+  const length = lengthOf(xb - xa, yb - ya);
   if (length < BAND_MIN) return;
   const [nx, ny] = [(ya - yb) / length / 2, (xb - xa) / length / 2];
   writer.place(MOVE, tenths(xa - nx * wa), tenths(ya - ny * wa));
@@ -125,9 +125,12 @@ function band(xa: number, ya: number, wa: number, xb: number, yb: number, wb: nu
   writer.write(CLOSE);
 }
 
-/** Small whole numbers throughout (never -0): the compiled code stays valid for the whole note. */
+/**
+ * Small whole numbers throughout (never -0): the compiled code stays valid for the whole note. `Math.round` takes several
+ * times as long.
+ */
 function tenths(value: number): number {
-  return Math.round(value * 10) | 0;
+  return Math.floor(value * 10 + 0.5) | 0;
 }
 
 const [MOVE, LINE, ARC, CLOSE] = [77, 76, 65, 90]; // "M", "L", "A" and "Z"
@@ -164,10 +167,12 @@ class PathWriter {
 
   /** A command that ends at a place, given in tenths. */
   place(command: number, x: number, y: number): void {
-    this.write(command);
-    this.#decimal(x);
-    this.write(SPACE);
-    this.#decimal(y);
+    const bytes = this.#bytes;
+    let end = this.#end;
+    bytes[end++] = command;
+    end = writeDecimal(bytes, end, x);
+    bytes[end++] = SPACE;
+    this.#end = writeDecimal(bytes, end, y);
   }
 
   halfCircle(r: number, x: number, y: number): void {
@@ -180,27 +185,29 @@ class PathWriter {
     this.write(ONE);
     this.place(SPACE, x, y);
   }
+}
 
-  /** A number of tenths as a decimal. */
-  #decimal(count: number): void {
-    const size = Math.abs(count);
-    if (count < 0) this.write(MINUS);
-    const whole = (size / 10) | 0;
-    const digit = size - whole * 10;
-    let end = this.#end + 1;
-    for (let rest = whole; rest >= 10; rest = (rest / 10) | 0) end++;
-    this.#end = end;
-    let rest = whole;
-    do {
-      const next = (rest / 10) | 0;
-      this.#bytes[--end] = ZERO + rest - next * 10;
-      rest = next;
-    } while (rest > 0);
-    if (digit > 0) {
-      this.write(POINT);
-      this.write(ZERO + digit);
-    }
+/** Writes a number of tenths as a decimal, and returns where it ends. */
+function writeDecimal(bytes: Uint8Array, start: number, count: number): number {
+  let end = start;
+  if (count < 0) bytes[end++] = MINUS;
+  const size = Math.abs(count);
+  const whole = (size / 10) | 0;
+  const digit = size - whole * 10;
+  end += 1;
+  for (let limit = 10; whole >= limit; limit *= 10) end++;
+  let at = end;
+  let rest = whole;
+  do {
+    const next = (rest / 10) | 0;
+    bytes[--at] = ZERO + rest - next * 10;
+    rest = next;
+  } while (rest > 0);
+  if (digit > 0) {
+    bytes[end++] = POINT;
+    bytes[end++] = ZERO + digit;
   }
+  return end;
 }
 
 const writer = new PathWriter();

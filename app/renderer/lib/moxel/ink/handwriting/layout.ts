@@ -192,10 +192,10 @@ function place(lines: Entry[][], words: readonly Entry[], placing: Placing): Not
       if (i > 0) at += space;
       const index = words.findIndex((entry) => entry.word === word);
       const shift = at - word.x0;
-      const placed = ([u, v]: Point): Point => [
-        x + (u + shift) * k,
-        base + v * k + (u + shift) * k * tilt,
-      ];
+      const placed = (point: Point): Point => {
+        const along = (point[0] + shift) * k;
+        return [x + along, base + point[1] * k + along * tilt];
+      };
       for (const { pts, late, g } of word.strokes) {
         strokes.push({ pts: pts.map(placed), word: index, line, g, late });
       }
@@ -222,7 +222,9 @@ function place(lines: Entry[][], words: readonly Entry[], placing: Placing): Not
 function inkBox(strokes: readonly NoteStroke[], margin: number): Note["box"] {
   let [x0, y0, x1, y1] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const { pts } of strokes) {
-    for (const [x, y] of pts) {
+    for (const point of pts) {
+      const x = point[0];
+      const y = point[1];
       if (x < x0) x0 = x;
       if (x > x1) x1 = x;
       if (y < y0) y0 = y;

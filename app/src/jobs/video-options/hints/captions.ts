@@ -4,7 +4,15 @@
  */
 import { anyOf, holds, someWords } from "#main/shared/patterns.ts";
 import type { OPTION_SETS } from "../option-sets.ts";
-import { firstHint, type HintTable, NO, NUMBER_ITEM, numberSaid, plainWords } from "./words.ts";
+import {
+  firstHint,
+  type HintTable,
+  NO,
+  NUMBER_ITEM,
+  numberSaid,
+  plainWords,
+  without,
+} from "./words.ts";
 
 type Look = (typeof OPTION_SETS.captionLooks)[number];
 
@@ -13,6 +21,9 @@ const CAPS = anyOf`captions|subtitles`;
 /** "Keep the captions off my face" is about their place. */
 const CAPS_OFF = anyOf`(?<!(?:don't|do not|never) (?:turn|switch|take|leave) (?:the |my |all )?)${CAPS} off
   (?! (?:to|cent(?:er|re)|(?:the|my|his|her|our|their) (?!video|clip|film|movie|recording)))`;
+/** "Drop the captions a bit lower", "remove the captions box", "no captions over my face" leave them on. */
+const CAPS_CHANGED = anyOf`an? (?:bit|little)|slightly|down|lower|higher|up|box|background|outline|shadow|size|font|colou?r
+  |(?:on|over|across) (?:my|his|her|our|their|the|any) (?:faces?|heads?|mouths?|eyes|logos?)`;
 const STYLE = "(?: style| look)?";
 const EACH = anyOf`each|every|the`;
 const WORD = `${EACH} (?:spoken )?word`;
@@ -21,8 +32,11 @@ const WORD = `${EACH} (?:spoken )?word`;
 export const MOTION_LOOKS: readonly Look[] = ["bounce", "rise", "soft-fade", "type-on"];
 
 /** The first row that matches wins, so "no captions" beats every look. */
-export const CAPTION_HINTS: HintTable<Look> = [
-  ["none", holds`${NO} ${CAPS}|${CAPS_OFF}|(?:don't|do not) (?:caption|subtitle) (?:it|this)`],
+const CAPTION_HINTS: HintTable<Look> = [
+  [
+    "none",
+    holds`${NO} ${CAPS}(?! ${CAPS_CHANGED}(?![\w']))|${CAPS_OFF}|(?:don't|do not) (?:caption|subtitle) (?:it|this)`,
+  ],
   ["classic-yellow", holds`classic yellow|yellow ${CAP}|${CAP} in yellow`],
   [
     "word-box",
@@ -67,8 +81,17 @@ export const CAPTION_HINTS: HintTable<Look> = [
       |captions? (?:in bold|highlighted)|highlight ${WORD}s?`,
   ],
 ];
+/** "No karaoke", "don't use big captions" */
+const REFUSED_LOOKS = CAPTION_HINTS.slice(1).map(([, said]) => holds`${NO} ${said.source}`);
+
+/** The look that is asked for, with the words that say so. */
+export function lookSaid(words: string, isStudio: boolean): (typeof CAPTION_HINTS)[number] | [] {
+  const asked = without(words, ...REFUSED_LOOKS);
+  const looks = isStudio ? CAPTION_HINTS : STILL_CAPTION_HINTS;
+  return looks.find(([look, said]) => said.test(look === "none" ? words : asked)) ?? [];
+}
 /** What is offered while the Edit Studio is off. */
-export const STILL_CAPTION_HINTS: HintTable<Look> = CAPTION_HINTS.filter(
+const STILL_CAPTION_HINTS: HintTable<Look> = CAPTION_HINTS.filter(
   ([look]) => !MOTION_LOOKS.includes(look),
 );
 

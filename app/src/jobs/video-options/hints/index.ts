@@ -4,14 +4,7 @@
  *          earlier one used.
  */
 import { holds } from "#main/shared/patterns.ts";
-import {
-  ANIMATION_WORDS,
-  CAP,
-  CAPTION_HINTS,
-  type CaptionHints,
-  captionHints,
-  STILL_CAPTION_HINTS,
-} from "./captions.ts";
+import { ANIMATION_WORDS, CAP, type CaptionHints, captionHints, lookSaid } from "./captions.ts";
 import { type ClipHints, clipHints } from "./clip-words.ts";
 import { type ExtraHints, extraHints, levelHint, writeHint } from "./extras.ts";
 import { burnLanguage } from "./languages-said.ts";
@@ -45,8 +38,7 @@ const ONLY_CAPTIONS = holds`(?:only|just) (?:add |put |want |need |do )?(?:the |
 export function hintsFromWords(transcript: string, flags: OptionFlags = {}): WordHints {
   const words = plainWords(transcript);
   const isStudio = flags.studio === true;
-  const looks = isStudio ? CAPTION_HINTS : STILL_CAPTION_HINTS;
-  const [look = null, lookWords] = looks.find(([, said]) => said.test(words)) ?? [];
+  const [look = null, lookWords] = lookSaid(words, isStudio);
   const besideLook = without(words, lookWords);
   const isCaptionsOnly =
     ONLY_CAPTIONS.test(words) || (SAYS_CAPTIONS.test(words) && NO_CUTS.test(words));

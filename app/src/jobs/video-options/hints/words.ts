@@ -14,7 +14,7 @@ export function plainWords(text: string): string {
       .toLowerCase()
       .replace(/[‘’]/g, "'")
       .replace(/[^\p{L}\p{M}\p{N}',]+/gu, " "),
-  );
+  ).replace(/^no, /, ""); // "no, bold captions" corrects an earlier answer
   const apart = words.replace(REFUSED_LIST, (_, no: string, list: string) =>
     [...list.split(/, | or /), ""]
       .map((item) => `${no} ${item}`)

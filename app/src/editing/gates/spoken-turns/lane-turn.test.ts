@@ -45,6 +45,8 @@ test.each([
   ["take it off", false],
   ["take the day off", false],
   ["turn off the kitchen lights", false],
+  ["add milk to my shopping list", false],
+  ["zoom in on my calendar", true],
   ["turn the lights off in the last scene", true],
   ["how do I tighten the ending", false],
   ["thanks", false],

@@ -85,9 +85,10 @@ const PRONOUNS = turns(
 );
 const DEVICE =
   "(?:lights?|lamps?|tv|television|wi-?fi|bluetooth|heating|fan|alarm|computer|laptop|mac|phone|notifications|dark mode|do not disturb)";
-/** "Take the day off", "turn the kitchen lights off". */
+/** "Take the day off", "turn the kitchen lights off", "add milk to my shopping list". */
 const EVERYDAY_RE = new RegExp(
-  "^(?:take (?:\\S+ ){0,3}?(?:days?|weeks?|months?|morning|afternoon|evening|time) off" +
+  "^(?:take (?:\\S+ ){0,4}?(?:days?|weeks?|months?|morning|afternoon|evening|time|today|tomorrow) off" +
+    "|(?:add|put|move) .+ (?:to my calendar|(?:to|on) (?:my|the) (?:shopping|grocery|to-?do) list)" +
     `|turn (?:(?:on|off) (?:\\S+ ){0,2}?${DEVICE}|(?:\\S+ ){0,2}?${DEVICE} (?:on|off)))$`,
 );
 

@@ -4,7 +4,7 @@
  * SCOPE    takenBack, for the classifier
  * NOTES    The words of a message may sound the same: "text Sam, never mind" sends them.
  */
-import { anyOf, closes, opens, whole } from "#main/shared/patterns.ts";
+import { anyOf, closes, holds, opens, whole } from "#main/shared/patterns.ts";
 import { hiWords } from "../hindi/words.ts";
 import { normalize, type Transcript } from "../normalize.ts";
 import { bareAsk } from "../openers.ts";
@@ -30,7 +30,7 @@ const TURNS_RE = opens`${TURN}|nahi`;
 const SAYING_RE = opens`text|tell|reply|respond|answer|write|type|say|message|e ?mail|whatsapp|ping|dm|ask|post|tweet
   |comment|search|google|play|enter|rsvp`;
 /** "Put on Nirvana, Nevermind" names an album. */
-const LISTENS_RE = opens`put on|listen to`;
+const LISTENS_RE = holds`put on|listen to`;
 /** "Create a note titled wait no": the name is still to come, so these words are it. */
 const NAMES_NEXT_RE = closes`titled?|called|named?|labell?ed|headed|saying|says|to say|name (?:it|this|that)|call (?:it|this|that)
   |rename [^ ]+(?: [^ ]+)?(?: [^ ]+)? to`;

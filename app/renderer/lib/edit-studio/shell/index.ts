@@ -72,7 +72,7 @@ function start(mount: Element, studio: Studio): StudioPage {
       );
       return lastChange;
     },
-    changesSent: () => lastChange,
+    changesSent: () => lastChange.catch(() => null),
     focusKey,
     returnTo(key, caretEnd) {
       const { activeElement: at } = document;

@@ -98,6 +98,7 @@ export interface Lane {
 }
 
 export interface StoryReader {
+  storyId: string | undefined;
   read: StoryRead;
   /** The user stopped it, and may carry it on before it has ended. */
   isStopped: boolean;

@@ -38,11 +38,19 @@ export async function readAndSort(
     if (spoken) tell(lane, run, STORY_LINES.reading(pile.clips.length));
   }
 
-  await lane.readers.get(run.id)?.read.done; // the one that was stopped, at its last clip
-  if (run.state !== "reading" || lane.readers.has(run.id)) return;
+  const { storyId } = run;
+  // The story's folder has one reader at a time. One that was stopped ends at its next clip, and another film
+  // of the same clips may be reading them.
+  for (;;) {
+    const other = [...lane.readers.values()].find((reader) => reader.storyId === storyId);
+    if (!other) break;
+    await other.read.done;
+    if (lane.readers.has(run.id)) return;
+  }
+  if (run.state !== "reading") return;
   const read = startRead(lane, run, pile);
   if (!read) return endStory(lane, run, "fail", "read-failed", STORY_LINES.organiseFailed);
-  const reader = { read, isStopped: false };
+  const reader = { read, storyId, isStopped: false };
   lane.readers.set(run.id, reader);
   const end = await read.done;
   if (lane.readers.get(run.id) === reader) lane.readers.delete(run.id);

@@ -420,6 +420,18 @@ describe("reading clips", () => {
     await until(runId, "running");
   });
 
+  test("waits for a stopped read of the same folder, whose end removes the folder's temporary files", async () => {
+    const { lane, script, ask, endRead } = setUp();
+    await lane.stop(await ask(), { via: "voice" });
+    const again = await lane.enter(ASKED);
+    if (!again.ok) throw new Error(again.why);
+    await vi.waitFor(() => expect(lane.status(again.runId)).toMatchObject({ state: "reading" }));
+    await new Promise(setImmediate);
+    expect(script.reads).toHaveLength(1);
+    endRead({ type: "end", state: "stopped", read: 1, cached: 0, failed: [] });
+    await vi.waitFor(() => expect(script.reads).toHaveLength(2));
+  });
+
   test.each(["How's it going?", "How is my edit going?"])("%j is answered", async (words) => {
     const { lane, ask, said } = setUp();
     await ask();

@@ -59,3 +59,10 @@ test.each([0, Number.NaN])(
     expect(await picked).toEqual({ canceled: true, filePaths: [], unanswered: true });
   },
 );
+
+test("offers what this system can decode", () => {
+  const offered = (isWindows: boolean) => pickerOptions("music", "", isWindows).filters;
+  expect(offered(false)).toMatchObject([{ extensions: expect.arrayContaining(["caf", "aac"]) }]);
+  const everywhere = ["m4a", "mp3", "wav", "aif", "aiff"];
+  expect(offered(true)).toEqual([{ name: "Audio", extensions: everywhere }]);
+});

@@ -4,6 +4,7 @@
  * SCOPE    pickerOptions for a panel's words, createFilePanels to open one
  * NOTES    The system's panel can't be closed from here. An answer that comes too late is dropped.
  */
+import { platform } from "#main/platform/index.ts";
 import { deferred } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -100,10 +101,18 @@ const PANELS = {
 
 export type PanelKind = keyof typeof PANELS;
 
+/** macOS decodes these. On Windows, only what a page can decode reaches a movie. */
+const MAC_ONLY = new Set(["caf", "aac", "heic", "tif", "tiff"]);
+
 /** `title` replaces the prompt. */
-export function pickerOptions(kind: PanelKind, title?: string): Options {
+export function pickerOptions(
+  kind: PanelKind,
+  title?: string,
+  isWindows = platform().id === "windows",
+): Options {
   const { prompt, button, choose, filter }: Row = PANELS[kind];
-  const [name, ...extensions] = filter ?? [];
+  const [name, ...known] = filter ?? [];
+  const extensions = known.filter((extension) => !isWindows || !MAC_ONLY.has(extension));
   const text = title || prompt;
   return {
     title: text,

@@ -87,7 +87,10 @@ export function createStoryServices(core: Core, { showPicker }: FilePanels): Sto
       return [{ ref, features, file, duration_s: features.duration_s }];
     } catch (error) {
       // The film goes on without it.
-      if (error instanceof SongRefused) core.send("notice", { message: error.message });
+      if (error instanceof SongRefused) {
+        const computer = platform().id === "windows" ? "This PC" : "This Mac";
+        core.send("notice", { message: error.message.replace("This Mac", computer) });
+      }
       throw error;
     }
   }

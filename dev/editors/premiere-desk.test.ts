@@ -52,7 +52,11 @@ interface Card {
 }
 
 async function setUp(options: Parameters<typeof runPremiere>[2] = {}) {
-  const rig = preparePlanRun({ app: "Adobe Premiere Pro 2025", scene: "cutting" });
+  const rig = preparePlanRun({
+    app: "Adobe Premiere Pro 2025",
+    scene: "cutting",
+    isCompiled: true,
+  });
   const { desktop, clock } = rig;
   writeEdit();
   runPremiere(desktop, folder("editors"), options);

@@ -46,7 +46,7 @@ function setUp({
   state?: object;
 } = {}) {
   const editors = folder("editors");
-  const session = preparePlanRun({ app: "DaVinci Resolve", scene: "grading" });
+  const session = preparePlanRun({ app: "DaVinci Resolve", scene: "grading", isCompiled: true });
   const { desktop } = session;
   runResolve(desktop, editors);
   if (Object.keys(state).length > 0) {

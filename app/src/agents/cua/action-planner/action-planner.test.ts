@@ -86,6 +86,12 @@ test.each([
   expect(validatePlan([raw], read(), { task: "open example.org" })).toEqual([]);
 });
 
+test("a compiled step keeps what it waits for, though the window before it has the same label", () => {
+  const step = { verb: "press", keys: "return", expect: { appears: "Save" } };
+  expect(validatePlan([step], read(), { isCompiled: true })).toMatchObject([step]);
+  expect(validatePlan([step], read())[0]).not.toHaveProperty("expect");
+});
+
 test("a label is found by the form in which the model saw it, unless two look the same", () => {
   const targets = ["Sa\u200bve  as", "Copy\u00a0it", "Copy  it"].map((label) => target(label));
   const plan = validatePlan([click("Sa ve as"), click("Copy it"), click("Copy  it")], { targets });

@@ -28,15 +28,19 @@ interface Label {
   role: string;
 }
 
-/** Without `task`, addresses need not be named by the user: they were approved before. */
+/**
+ * Without `task`, addresses need not be named by the user: they were approved before. `isCompiled`: the app itself wrote
+ * the steps, and what they make appear may come up in another window than the one that is read here.
+ */
 export function validatePlan(
   actions: readonly unknown[],
   observation: PlanObservation | null | undefined,
-  { task }: { task?: string } = {},
+  { task, isCompiled = false }: { task?: string; isCompiled?: boolean } = {},
 ): PlanStep[] {
   const labels = (observation?.targets ?? []).map(readLabel).filter(({ label }) => label !== "");
   const context = {
     labels,
+    shown: isCompiled ? [] : labels,
     ground: grounder(labels),
     hosts: task === undefined ? null : namedHosts(task),
   };
@@ -70,12 +74,14 @@ function grounder(labels: readonly Label[]): (text: unknown) => string | null {
 
 interface Context {
   labels: readonly Label[];
+  /** What no step can make appear. */
+  shown: readonly Label[];
   ground: (text: unknown) => string | null;
   hosts: readonly string[] | null;
 }
 
-function readStep(raw: UnknownRecord, { labels, ground, hosts }: Context): PlanStep | null {
-  const expect = readExpectation(raw["expect"], labels);
+function readStep(raw: UnknownRecord, { labels, shown, ground, hosts }: Context): PlanStep | null {
+  const expect = readExpectation(raw["expect"], shown);
   switch (raw["verb"]) {
     case "click": {
       const target = ground(raw["target"]);

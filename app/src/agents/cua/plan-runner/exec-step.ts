@@ -17,10 +17,12 @@ import type { PlanRunnerDeps } from "./index.ts";
 import { post } from "./post-step.ts";
 import { type Center, resolveCenterFrom } from "./resolve-center.ts";
 import type { PlanRunOptions, RunStepResult } from "./types.ts";
-import { changed, type StepVerdict, verifyStep } from "./verify-step.ts";
+import { changed, labelPresent, type StepVerdict, verifyStep } from "./verify-step.ts";
 
 /** How long an app may take to show what a step did. */
 const SETTLE_MS = 250;
+/** How long an app may take to open the window that a step of ours calls for. */
+const OPEN_WAIT_MS = 5000;
 /** How long the user's app may take to come back to the front after a card was answered. */
 const FRONT_WAIT_MS = 1500;
 const FRONT_POLL_MS = 250;
@@ -174,13 +176,26 @@ async function look(
   before: AxFrontmostRead | null,
   run: RunState,
 ): Promise<StepVerdict> {
-  await pause(run, SETTLE_MS);
-  const after = await readFront(run);
-  run.front = after ?? run.front;
-  const seen = verifyStep(step, before?.targets, after?.targets);
-  const isAwaited = seen.reason === "verify-appear" && (await readsAsText(step, run));
-  return isAwaited ? { verdict: "confirmed" } : seen;
+  const { clock } = run.deps;
+  const { isCompiled = false, signal } = run.options;
+  const { appears = "" } = ("expect" in step && step.expect) || {};
+  // A label that was there already tells nothing.
+  const judged = isCompiled && labelPresent(before?.targets, appears) ? without(step) : step;
+  const beganAt = clock.monotonic();
+  for (;;) {
+    await pause(run, SETTLE_MS);
+    const after = await readFront(run);
+    run.front = after ?? run.front;
+    const seen = verifyStep(judged, before?.targets, after?.targets);
+    const isAwaited = seen.reason === "verify-appear";
+    if (isAwaited && (await readsAsText(step, run))) return { verdict: "confirmed" };
+    const isOver = signal.aborted || clock.monotonic() - beganAt >= OPEN_WAIT_MS;
+    if (!isAwaited || !isCompiled || isOver) return seen;
+  }
 }
+
+const without = (step: PlanStep): PlanStep =>
+  "expect" in step ? { ...step, expect: undefined } : step;
 
 /** The read of the front window holds controls only. What a step makes appear is often a plain text. */
 async function readsAsText(step: PlanStep, run: RunState): Promise<boolean> {

@@ -185,6 +185,37 @@ test("a key that a text on the screen forbids is not pressed while no text can b
   expect([events, results[0]?.reason]).toEqual([[], "unexpected-screen"]);
 });
 
+test.each([
+  { name: "opens late", reads: 8, appears: "Next", sent: ["press cmd+e", "press return"] },
+  { name: "never opens", reads: 1e9, appears: "Next", sent: ["press cmd+e"] },
+  {
+    name: "can't be told from the one before",
+    reads: 1e9,
+    appears: "Save",
+    sent: ["press cmd+e", "press return"],
+  },
+])("a compiled step whose window $name", async ({ reads, appears, sent }) => {
+  const { run, ax, verbs } = preparePlanRun({ app: "Accounts", isCompiled: true });
+  const keys: string[] = [];
+  vi.spyOn(verbs, "press").mockImplementation(async (args) => {
+    keys.push(`press ${args.keys}`);
+    return { ok: true };
+  });
+  const { readFrontmost } = ax;
+  let left = reads;
+  vi.spyOn(ax, "readFrontmost").mockImplementation(async (options) => {
+    const read = await readFrontmost(options);
+    const [button] = read.targets;
+    const isOpen = keys.length > 0 && left-- <= 0;
+    return isOpen && button
+      ? { ...read, targets: [...read.targets, { ...button, label: "Next…" }] }
+      : read;
+  });
+  const first = { verb: "press", keys: "cmd+e", expect: { appears } } as const;
+  await run([first, press("return")]);
+  expect(keys).toEqual(sent);
+});
+
 test("a plan that was approved with Ottervale in front does not act there", async () => {
   const run = preparePlanRun({ app: "Accounts", pid: process.pid });
   const accounts = run.desktop.state.scene.apps.find(({ name }) => name === "Accounts");

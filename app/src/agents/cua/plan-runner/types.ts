@@ -49,6 +49,8 @@ export interface PlanRunOptions {
         signal: AbortSignal;
       }) => Promise<readonly PlanStep[] | PlanQuestion>)
     | undefined;
+  /** The app itself wrote the steps. What they open is waited for, since no model can plan anew. */
+  isCompiled?: boolean | undefined;
   strictIdentity?: boolean | undefined;
   /** False if the lane looks at the screen itself. */
   verify?: boolean | undefined;

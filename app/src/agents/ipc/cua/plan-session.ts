@@ -33,7 +33,7 @@ export interface PlanSessionDeps {
 
 export interface PlanSessionStart extends Pick<
   PlanRunOptions,
-  "confirmStep" | "replan" | "task" | "pid"
+  "confirmStep" | "replan" | "isCompiled" | "task" | "pid"
 > {
   steps: readonly PlanStep[];
   title: string;

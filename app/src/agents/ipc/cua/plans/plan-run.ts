@@ -52,11 +52,12 @@ export async function planRun(
   if (!deps.approvals.consume(key)) return refuse("needs-approval", { plan: approved });
 
   const read = await readUsersApp(deps);
-  const steps = validatePlan(approved, read?.granted ? read : null);
+  const lane = deps.lanePlan?.(task, approved) ?? null;
+  const isCompiled = lane !== null;
+  const steps = validatePlan(approved, read?.granted ? read : null, { isCompiled });
   const refusal = stepsNeedYou(steps, read, task) ?? (await surfaceNeedsYou(read, task, deps));
   if (refusal) return refusal;
   // Text and keys name no control, so they would go to whatever app is in front.
-  const lane = deps.lanePlan?.(task, approved);
   const isThere = lane
     ? lane.app !== null && read?.app === lane.app
     : opensFirst(steps) || deps.approvals.isFor(key, read?.pid ?? null);
@@ -84,6 +85,7 @@ export async function planRun(
       confirmStep: async (step, question) =>
         !question.isReplanned || deps.cards.confirmAgentReplanStep(step),
       replan: lane ? undefined : replanner(task, meter, deps),
+      isCompiled,
     },
     deps,
   );

@@ -10,7 +10,7 @@ import { hintsFromWords, type OptionFlags, type WordHints } from "./hints/index.
 import { MAX_LANGUAGES, wordLanguages } from "./hints/languages-said.ts";
 import type { NotDone, VideoOptions } from "./types.ts";
 import { unsupportedAsks } from "./hints/unsupported-asks.ts";
-import { plainWords } from "./hints/words.ts";
+import { asksFor, plainWords } from "./hints/words.ts";
 
 export function resolveVideoOptions(
   text: string,
@@ -34,7 +34,7 @@ export function resolveVideoOptions(
   spec.cameras = extras.cameras;
   spec.style = { mine: extras.style === "mine", reference: hints.reference ?? null };
   spec.sound.level = picks?.["level"] ?? hints.level;
-  spec.sound.isolate = ISOLATE.test(plainWords(text));
+  spec.sound.isolate = asksFor(ISOLATE, plainWords(text));
   Object.assign(spec.sound.music, {
     on: extras.music,
     from: extras.musicFrom ?? "loops",

@@ -4,7 +4,14 @@
 import type { StoryParams } from "#main/shared/video-wire.ts";
 import { holds } from "#main/shared/patterns.ts";
 import { OWN_SONG, refusesMusic } from "./hints/extras.ts";
-import { firstHint, type HintTable, NUMBER_ITEM, numberSaid, plainWords } from "./hints/words.ts";
+import {
+  asksFor,
+  firstHint,
+  type HintTable,
+  NUMBER_ITEM,
+  numberSaid,
+  plainWords,
+} from "./hints/words.ts";
 
 const STORY_MIN_S = 15;
 const STORY_MAX_S = 600;
@@ -40,7 +47,7 @@ export function storyParamsFromWords(text: string): StoryChoices {
     ...(style && { style }),
     ...(NO_VISION.test(words) && { no_vision: true }),
     ...(noMusic && { no_music: true }),
-    ...(!noMusic && OWN_SONG.test(words) && { song: true }),
+    ...(!noMusic && asksFor(OWN_SONG, words) && { song: true }),
     ...(hero && { hero_words: hero.trim() }),
   };
 }
@@ -54,6 +61,7 @@ function lengthOf(words: string): number | null {
 }
 
 function aspectOf(words: string): StoryParams["aspect"] | null {
-  if (VERTICAL.test(words)) return WIDE.test(words) || BOTH.test(words) ? "both" : "9:16";
-  return WIDE.test(words) ? "16:9" : null;
+  const isWide = asksFor(WIDE, words);
+  if (asksFor(VERTICAL, words)) return isWide || BOTH.test(words) ? "both" : "9:16";
+  return isWide ? "16:9" : null;
 }

@@ -100,6 +100,15 @@ describe("the words", () => {
     expect(hintsFromWords(said)).toMatchObject(hints);
   });
 
+  test.each(
+    (
+      "no dissolves|don't fade out at the end|no push ins|no jump cuts|not too snappy|not a vintage look|no warm look|" +
+      "no camera shake|not for kids|don't use my srt|don't burn in German captions|no vertical version|not for YouTube"
+    ).split("|"),
+  )("%j ask for nothing", (said) => {
+    expect(hintsFromWords(said, STUDIO)).toEqual(hintsFromWords("edit it", STUDIO));
+  });
+
   test.each([
     "cinematic captions on this cool video about warm soup",
     "no need for colour correction, and don't put a LUT on it",
@@ -139,6 +148,7 @@ describe("the words", () => {
     ["I'm speaking Hindi, add English and German captions", "hi", ["en", "de"]],
     ["polish the sound and add captions", null, []],
     ["captions in Polish", null, ["pl"]],
+    ["German captions, not English", null, ["de"]],
     ["edit the French interview", "fr", []],
   ])("%j name languages", (said, spoken, captions) => {
     expect(wordLanguages(said)).toEqual({ spoken, captions });
@@ -152,6 +162,7 @@ describe("the words", () => {
     ["match everything to the Sony and use my own song", { hero_words: "sony", song: true }],
     ["an hour of film, no music", { no_music: true }],
     ["leave the music out", { no_music: true }],
+    ["widescreen, not vertical", { aspect: "16:9" }],
   ])("%j set a story film", (said, params) => {
     expect(storyParamsFromWords(said)).toEqual(params);
   });

@@ -5,13 +5,13 @@
 import { anyOf, holds, someWords } from "#main/shared/patterns.ts";
 import type { OPTION_SETS } from "../option-sets.ts";
 import {
+  asksFor,
   firstHint,
   type HintTable,
   NO,
   NUMBER_ITEM,
   numberSaid,
   plainWords,
-  without,
 } from "./words.ts";
 
 type Look = (typeof OPTION_SETS.captionLooks)[number];
@@ -81,19 +81,17 @@ const CAPTION_HINTS: HintTable<Look> = [
       |captions? (?:in bold|highlighted)|highlight ${WORD}s?`,
   ],
 ];
-/** "No karaoke", "don't use big captions" */
-const REFUSED_LOOKS = CAPTION_HINTS.slice(1).map(([, said]) => holds`${NO} ${said.source}`);
-
-/** The look that is asked for, with the words that say so. */
-export function lookSaid(words: string, isStudio: boolean): (typeof CAPTION_HINTS)[number] | [] {
-  const asked = without(words, ...REFUSED_LOOKS);
-  const looks = isStudio ? CAPTION_HINTS : STILL_CAPTION_HINTS;
-  return looks.find(([look, said]) => said.test(look === "none" ? words : asked)) ?? [];
-}
 /** What is offered while the Edit Studio is off. */
 const STILL_CAPTION_HINTS: HintTable<Look> = CAPTION_HINTS.filter(
   ([look]) => !MOTION_LOOKS.includes(look),
 );
+
+/** The look that is asked for, with the words that say so. */
+export function lookSaid(words: string, isStudio: boolean): HintTable<Look>[number] | [] {
+  const looks = isStudio ? CAPTION_HINTS : STILL_CAPTION_HINTS;
+  const look = firstHint(looks, words);
+  return looks.find(([value]) => value === look) ?? [];
+}
 
 const ANIMATIONS: HintTable = [
   ["fill", holds`(?:words?|${WORD}) (?:fill|fills|filling)(?: in)?|fill in (?:each|every) word`],
@@ -133,8 +131,8 @@ export function captionHints(words: string, isStudio: boolean): CaptionHints {
     captionTitle,
     packItem: item && numberSaid(item) <= PACK_LOOKS ? numberSaid(item) || null : null,
     animate: firstHint(ANIMATIONS, words),
-    audience: KIDS.test(words) ? "kids" : null,
-    ...(isStudio && OWN_FILE.test(words) && { ownSubtitles: true }),
+    audience: asksFor(KIDS, words) ? "kids" : null,
+    ...(isStudio && asksFor(OWN_FILE, words) && { ownSubtitles: true }),
   };
 }
 
@@ -182,9 +180,9 @@ export function captionPasses(transcript: string): CaptionPassHints {
   const font = fontSaid(words);
   return {
     ...(script && { captionScript: script }),
-    ...(BILINGUAL.test(words) && { bilingual: true }),
-    ...(PROOFREAD.test(words) && { proofread: true }),
-    ...(KEYWORDS.test(words) && { keywords: true }),
+    ...(asksFor(BILINGUAL, words) && { bilingual: true }),
+    ...(asksFor(PROOFREAD, words) && { proofread: true }),
+    ...(asksFor(KEYWORDS, words) && { keywords: true }),
     ...(EMOJI.test(words) && !NO_EMOJI.test(words) && { emoji: true }),
     ...(font && { captionFont: font }),
   };

@@ -5,7 +5,7 @@
 import { anyOf, holds } from "#main/shared/patterns.ts";
 import { SPOKEN_LANGUAGE_CODES } from "#main/speech/languages.ts";
 import { CAP } from "./captions.ts";
-import { plainWords } from "./words.ts";
+import { NO, plainWords, withoutRefused } from "./words.ts";
 
 export const MAX_LANGUAGES = 8;
 
@@ -19,6 +19,8 @@ const EACH_LANGUAGE = new RegExp(holds`(${LANGUAGE})`.source, "g");
 /** "polish the sound" asks for no captions in Polish. */
 const AMBIGUOUS: ReadonlySet<string> = new Set(["polish"]);
 const BEFORE_LANGUAGE = new RegExp(`(?:in|into|to|and|or|also|plus|${CAP}) $`);
+/** "No German captions", "not in German" */
+const REFUSES_LANGUAGE = holds`(?:${NO}|not|(?:don't|do not) (?:translate|burn)(?: it| them)?)(?: in| into| to)? $`;
 const AFTER_LANGUAGE = new RegExp(
   `^ (?:and|or|too|also|as well|version|translation|${CAP})(?![\\w'])`,
 );
@@ -40,7 +42,7 @@ export function languageName(code: string): string {
 
 /** The language that the captions in the picture are translated into. */
 export function burnLanguage(words: string): string | null {
-  const [, to, before] = BURN_LANGUAGE.exec(words) ?? [];
+  const [, to, before] = BURN_LANGUAGE.exec(withoutRefused(BURN_LANGUAGE, words)) ?? [];
   return CODE_OF.get(to ?? before ?? "") ?? null;
 }
 
@@ -55,6 +57,7 @@ export function wordLanguages(transcript: string): { spoken: string | null; capt
   const captions = [...words.matchAll(EACH_LANGUAGE)]
     .filter(({ index, 0: name }) => {
       if (spokenAt.some(({ from }) => from === index)) return false;
+      if (REFUSES_LANGUAGE.test(words.slice(0, index))) return false;
       const isClear =
         BEFORE_LANGUAGE.test(words.slice(0, index)) ||
         AFTER_LANGUAGE.test(words.slice(index + name.length));

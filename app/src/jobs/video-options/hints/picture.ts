@@ -2,7 +2,15 @@
  * NAME     picture: what the words ask of the cut, the moves and the picture
  */
 import { anyOf, holds } from "#main/shared/patterns.ts";
-import { askedOrRefused, firstHint, type HintTable, NO, without } from "./words.ts";
+import {
+  askedOrRefused,
+  asksFor,
+  firstHint,
+  type HintTable,
+  NO,
+  without,
+  withoutRefused,
+} from "./words.ts";
 
 // ---- The cut
 
@@ -139,11 +147,11 @@ export interface PictureHints {
 const CHAPTERS = holds`chapters?(?: markers?)?`;
 const NO_CHAPTERS = holds`${NO} chapters?`;
 
-const said = (pattern: RegExp, words: string): true | null => pattern.test(words) || null;
+const said = (pattern: RegExp, words: string): true | null => asksFor(pattern, words) || null;
 
 /** `words` without what they ask of the captions, which can fade and be cinematic too. */
 export function pictureHints(words: string, isStudio: boolean): PictureHints {
-  const held = isStudio ? HELD_MOVES.filter((move) => move.said.test(words)) : [];
+  const held = isStudio ? HELD_MOVES.filter((move) => asksFor(move.said, words)) : [];
   const zoomWords = isStudio
     ? without(words, ZOOM_MASK, ZOOM_THROUGH, HELD_MOVES[0].said, WHIP_ZOOM)
     : words;
@@ -157,7 +165,7 @@ export function pictureHints(words: string, isStudio: boolean): PictureHints {
     push: isStudio ? said(PUSH, words) : null,
     zoomThrough,
     heldMoves: held.map(({ ask }) => ask),
-    colourStrength: isStudio && HALF.test(words) ? 0.5 : null,
+    colourStrength: isStudio && asksFor(HALF, words) ? 0.5 : null,
     fade: isStudio ? said(FADE, words) : null,
     dissolves,
     chapters: dissolves || zoomThrough || askedOrRefused(words, CHAPTERS, NO_CHAPTERS),
@@ -205,7 +213,7 @@ export function colourHints(given: string): ColourHints {
   if (LUT.test(words)) return { ...hints, grade: "lut", lutName: lutSaid(words) };
   if (MATCH_COLOUR.test(words)) return { reference: "colour", ...hints, grade: "reference" };
   for (const direction of DIRECTION) {
-    const [, tone] = direction.exec(words) ?? [];
+    const [, tone] = direction.exec(withoutRefused(direction, words)) ?? [];
     if (tone) return { ...hints, grade: tone.startsWith("warm") ? "warm" : "cool" };
   }
   return { ...hints, ...(CORRECT.test(words) && { grade: "correct" }) };

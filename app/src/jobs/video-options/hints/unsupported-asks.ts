@@ -4,7 +4,7 @@
  */
 import { holds } from "#main/shared/patterns.ts";
 import type { NotDone } from "../types.ts";
-import { plainWords, without } from "./words.ts";
+import { asksFor, plainWords, without } from "./words.ts";
 
 export const GENERATED_MEDIA = holds`(?:(?:ai|generated|generative)(?: generated| made)?) (?:\w+ )?
   (?:b ?rolls?|cut ?aways?|music|songs?|soundtrack|pictures?|images?|videos?|clips?|footage|voice ?overs?)
@@ -96,7 +96,7 @@ export function unsupportedAsks(transcript: string): NotDone[] {
   let words = plainWords(transcript);
   const asks: NotDone[] = [];
   for (const { said, ...ask } of UNSUPPORTED) {
-    if (!said.test(words)) continue;
+    if (!asksFor(said, words)) continue;
     asks.push(ask);
     // It names a kind of media that later rows would name again.
     if (said === GENERATED_MEDIA) words = without(words, said);

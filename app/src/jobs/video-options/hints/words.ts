@@ -1,7 +1,7 @@
 /**
  * NAME     words: the user's words as the option readers take them, and small numbers as words
  */
-import { anyOf, holdsAll, singleSpaced } from "#main/shared/patterns.ts";
+import { anyOf, holds, holdsAll, singleSpaced } from "#main/shared/patterns.ts";
 
 /**
  * Lower case without punctuation: "9:16" becomes "9 16". Letters of every script stay.
@@ -37,8 +37,26 @@ const REFUSED_LIST = holdsAll`(${NO}) (${REFUSED_ITEM}(?:(?:, | or )${REFUSED_IT
 /** A value with the words that ask for it. The first row that matches gives the value. */
 export type HintTable<Value = string> = readonly (readonly [value: Value, said: RegExp])[];
 
+/** A row for "off" or "none" is a refusal itself. */
 export function firstHint<Value>(table: HintTable<Value>, words: string): Value | null {
-  return table.find(([, said]) => said.test(words))?.[0] ?? null;
+  const isMeant = ([value, said]: HintTable<Value>[number]) =>
+    value === "off" || value === "none" ? said.test(words) : asksFor(said, words);
+  return table.find(isMeant)?.[0] ?? null;
+}
+
+const REFUSING = anyOf`${NO}|(?:don't|do not|never|not)(?: (?:(?:make|have|let) (?:it|this|that|them)|for|in|on|to|with))?
+  (?: an?| the| too| so| very)?`;
+const refusals = new WeakMap<RegExp, RegExp>();
+
+/** Whether the words say it without refusing it: "no dissolves" and "don't fade out" ask for neither. */
+export function asksFor(said: RegExp, words: string): boolean {
+  return said.test(words) && said.test(withoutRefused(said, words));
+}
+
+export function withoutRefused(said: RegExp, words: string): string {
+  const refused = refusals.get(said) ?? holds`${REFUSING} ${said.source}`;
+  refusals.set(said, refused);
+  return without(words, refused);
 }
 
 /** True if the words ask, false if they refuse, null if they say nothing of it. */

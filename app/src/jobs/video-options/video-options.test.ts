@@ -24,6 +24,8 @@ const STUDIO = { studio: true };
 describe("the words", () => {
   test.each([
     ["make it 9:16", { aspect: "9:16", clips: null }],
+    ["make it 9x16", { aspect: "9:16" }],
+    ["I want it 4 by 5", { aspect: "4:5" }],
     ["edit this and cut three vertical clips", { aspect: null, clips: 3, clipsShape: "9:16" }],
     ["a square edit and two 9:16 shorts", { aspect: "1:1", clips: 2, clipsShape: "9:16" }],
     ["pull some clips from this", { clips: 3, clipsExplicit: false }],
@@ -61,6 +63,9 @@ describe("the words", () => {
     ["as tight as possible, no zooms", { clarity: "heavy", zooms: "off" }],
     ["slow zooms and no chapters", { zooms: "ease", chapters: false }],
     ["remove the chapters", { chapters: false }],
+    ["captions off, zooms off, chapters off", { captions: "none", zooms: "off", chapters: false }],
+    ["remove the zooms and the music", { zooms: "off", music: false }],
+    ["remove the pauses and the captions should be boxed", { captions: "boxed" }],
     ["retouch my skin a little", { retouch: "subtle" }],
     ["don't retouch my face", { retouch: false }],
     ["a cinematic look with cinematic captions", { look: "soft-print", captions: "subtitle" }],

@@ -43,9 +43,11 @@ const CLARITY: HintTable = [
 
 // ---- Moves
 
+/** "Zooms off", but not "don't turn the zooms off" */
+const NOT_KEPT = "(?<!(?:don't|do not|never) (?:turn|switch|take|leave) (?:the |my |all )?)";
 const ZOOM = anyOf`zoom(?:s|ing)?(?: ins?)?|punch(?:es|ing)?(?: ins?)?`;
 const ZOOMS: HintTable = [
-  ["off", holds`${NO} ${ZOOM}|(?:don't|do not) ${ZOOM}`],
+  ["off", holds`${NO} ${ZOOM}|(?:don't|do not) ${ZOOM}|${NOT_KEPT}${ZOOM} off`],
   [
     "ease",
     holds`(?:slow|smooth|gentle|subtle|soft|gradual)(?:ly)? ${ZOOM}|zoom(?:ing)? (?:in )?(?:slowly|smoothly|gently)`,
@@ -145,7 +147,7 @@ export interface PictureHints {
 }
 
 const CHAPTERS = holds`chapters?(?: markers?)?`;
-const NO_CHAPTERS = holds`${NO} chapters?`;
+const NO_CHAPTERS = holds`${NO} chapters?|${NOT_KEPT}chapters off`;
 
 const said = (pattern: RegExp, words: string): true | null => asksFor(pattern, words) || null;
 

@@ -15,22 +15,32 @@ export function plainWords(text: string): string {
       .replace(/[‘’]/g, "'")
       .replace(/[^\p{L}\p{M}\p{N}',]+/gu, " "),
   ).replace(/^no, /, ""); // "no, bold captions" corrects an earlier answer
-  const apart = words.replace(REFUSED_LIST, (_, no: string, list: string) =>
-    [...list.split(/, | or /), ""]
-      .map((item) => `${no} ${item}`)
-      .join(" ")
-      .trim(),
-  );
+  const apart = words
+    .replace(RATIO_SAID, "$1 $2")
+    .replace(REMOVED_BOTH, "$1 $2 $1")
+    .replace(REFUSED_LIST, (_, no: string, list: string) =>
+      [...list.split(/, | or /), ""]
+        .map((item) => `${no} ${item}`)
+        .join(" ")
+        .trim(),
+    );
   return singleSpaced(apart.replaceAll(",", " "));
 }
 
 /** "don't", "I don't want to": what follows is to be kept. */
 const KEPT = "(?<!(?:don't|do not|never|not)(?: want| need| have)?(?: you)?(?: to)? )";
 
+const REMOVE = anyOf`${KEPT}(?:skip|drop|remove|lose|leave out|leave off|take out|take off|turn off|get rid of)(?: any| all)?(?: the| my)?`;
+
 /** What refuses the words after it. "Don't put the captions on top" refuses no captions. */
 export const NO = anyOf`(?:no|without|(?:don't|do not) (?:add|burn|do|include|make|need|put|use|want|write))(?: any| an?)?
-  |${KEPT}(?:no need for|skip|drop|remove|lose|leave out|leave off|take out|take off|turn off|get rid of)(?: any| all)?(?: the| my)?`;
+  |no need for(?: any| all)?(?: the| my)?|${REMOVE}`;
 
+/** "9x16", "9 by 16" */
+const RATIO_SAID = holdsAll`(9|16|4) ?(?:x|by) ?(16|9|5)`;
+/** "Remove the zooms and the music", but not "remove the pauses and the captions should be yellow" */
+const REMOVED_BOTH = holdsAll`(${REMOVE}) ([^ ,]+) and (?:the|my)
+  (?= (?:background )?[^ ,]+(?:$|,| (?:and|but|please|too|from|for|then)(?![\w'])))`;
 const REFUSED_ITEM = anyOf`(?!(?:add|and|but|do|just|make|only|or|put|use|with) )[^ ,]+(?: (?!or )[^ ,]+)?`;
 const REFUSED_LIST = holdsAll`(${NO}) (${REFUSED_ITEM}(?:(?:, | or )${REFUSED_ITEM}){0,5}),? or(?: (?:the|my|any|an?)(?= ))?`;
 

@@ -42,6 +42,8 @@ export const STORY_LINES = {
   earlyFailed: "I couldn't add the sorted clips now; they come with the film.",
   whichPile: "A film from these clips, or edit this one recording?",
   noPile: "I couldn't find clips to read there.",
+  firstPicked: (most: number) =>
+    `I took the first ${most} files. To use them all, ask again and choose their folder.`,
   diskGone: "The disk with some of your clips is no longer there. Please connect it again.",
   notHere: "I can't sort clips or make a film from them on this PC yet.",
   priceAsk: (name: Name, price: string) =>

@@ -10,7 +10,7 @@ import { onCameraCard } from "#main/jobs/job-files.ts";
 import { pathNames } from "#main/shared/paths.ts";
 import type { StorySource } from "./services.ts";
 
-const MAX_PATHS = 64;
+export const MAX_PATHS = 64;
 const LIBRARY = /\.fcpbundle$/i;
 const VIDEO = /\.(?:mov|mp4|m4v|mts|m2ts|insv|360|lrv)$/i;
 

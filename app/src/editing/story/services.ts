@@ -37,7 +37,10 @@ export interface StorySource {
   library: string | null;
 }
 
-export type StoryPick = { ok: true; source: StorySource } | { ok: false; why: "cancelled" };
+/** `left`: how many of the picked paths were too many. */
+export type StoryPick =
+  | { ok: true; source: StorySource; left?: number }
+  | { ok: false; why: "cancelled" };
 
 /** A song that a film may use. Only `ref` and `features` leave the computer. */
 export interface StorySong {

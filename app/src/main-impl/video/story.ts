@@ -17,7 +17,7 @@ import { createColourSignature } from "#main/editing/story/colour-services.ts";
 import { customLutHarvest } from "#main/editing/story/harvest/index.ts";
 import { ingestPile } from "#main/editing/story/ingest/index.ts";
 import { measure } from "#main/editing/story/measuring/index.ts";
-import { sourceOf } from "#main/editing/story/pick-source.ts";
+import { MAX_PATHS, sourceOf } from "#main/editing/story/pick-source.ts";
 import type { StoryServices, StorySong } from "#main/editing/story/services.ts";
 import {
   createAttestations,
@@ -101,7 +101,8 @@ export function createStoryServices(core: Core, { showPicker }: FilePanels): Sto
       const { canceled, filePaths } = await showPicker(pickerOptions("story"));
       const paths = filePaths.filter((path) => isAbsolute(path));
       if (canceled || paths.length === 0) return { ok: false, why: "cancelled" };
-      return { ok: true, source: await sourceOf(paths) };
+      const left = Math.max(0, paths.length - MAX_PATHS);
+      return { ok: true, source: await sourceOf(paths), left };
     },
     ingest: ({ paths }, { storyId, ...options }) =>
       ingestPile(

@@ -19,6 +19,7 @@ import { waitsForYes } from "../plan/approval.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { end, newRun, step } from "../run/run-steps.ts";
 import { refreshActivity } from "../cards/activity.ts";
+import { tell } from "../cards/questions.ts";
 import { isParkedRead, pileOf } from "./pile.ts";
 import { readAndSort } from "./read.ts";
 
@@ -63,7 +64,7 @@ export async function enterStory(
   const pick = await story.pick().catch(() => null);
   if (!isLive(run.state)) return ended("");
   if (!pick?.ok) return ended(end(lane, run, "stop", "cancelled", linesFor(run.lang).cancelled));
-  const { source } = pick;
+  const { source, left = 0 } = pick;
   const name = cleanName(source.label, MAX_STORY_NAME) || "your clips";
   Object.assign(run, { picked: source, storyId: storyIdOf(lane, run, source), name, words: text });
   const file = await recordingIn(lane, run, { mode, text });
@@ -90,6 +91,7 @@ export async function enterStory(
     editor: editor === "premiere" ? editor : "finalcut",
   } satisfies Partial<EditRun>);
   const isSpoken = entry === "voice";
+  if (left > 0) tell(lane, run, STORY_LINES.firstPicked(source.paths.length));
   void readAndSort(lane, run, { spoken: isSpoken });
   if (isSpoken) return { ok: true, runId: run.id, line: "" };
   const line = STORY_LINES.readingTyped;

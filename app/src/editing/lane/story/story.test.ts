@@ -332,6 +332,13 @@ describe("a storyboard", () => {
   });
 });
 
+test("clips beyond the most that one pick takes are told of", async () => {
+  const { ask, said, services, script } = setUp();
+  services.pick = async () => ({ ok: true, source: structuredClone(script.source), left: 3 });
+  await ask();
+  expect(said[0]).toMatch(/^I took the first \d+ files\. .* choose their folder\.$/);
+});
+
 test("clips are only sorted, for nothing, when the film costs too much", async () => {
   const kit = setUp();
   const { lane, namesOf, priced, until, stateOf, written, script, said } = kit;

@@ -200,7 +200,9 @@ const without = (step: PlanStep): PlanStep =>
 /** The read of the front window holds controls only. What a step makes appear is often a plain text. */
 async function readsAsText(step: PlanStep, run: RunState): Promise<boolean> {
   const { appears = "" } = ("expect" in step && step.expect) || {};
-  return (await readTexts(run))?.some((text) => holds(text, appears)) === true;
+  // A compiled step opens a dialog, and the editor's main window behind it can hold the same words.
+  const texts = await readTexts(run, { noneBehind: run.options.isCompiled === true });
+  return texts?.some((text) => holds(text, appears)) === true;
 }
 
 /** False if it can't be read. */
@@ -212,12 +214,20 @@ async function isAbsent(words: string, run: RunState): Promise<boolean> {
 const holds = (text: string, words: string): boolean =>
   text.toLowerCase().includes(words.toLowerCase());
 
-/** Returns all texts of the run's app, or null if they can't be read. */
-async function readTexts({ deps, pid }: RunState): Promise<string[] | null> {
+/** Returns the texts of the run's app, also of its main windows behind a dialog. Null if they can't be read. */
+async function readTexts(
+  { deps, pid }: RunState,
+  { noneBehind = false } = {},
+): Promise<string[] | null> {
   const options = { menus: false, allRoles: true };
   const scene = await deps.ax.readFrontmostScene(options).catch(() => null);
   if (!scene?.available || !scene.granted || scene.pid !== pid) return null;
-  return scene.targets.flatMap(({ label, value }) => [label, value]);
+  const behind = scene.windows
+    .filter(({ focused, subrole }) => noneBehind && !focused && subrole === "AXStandardWindow")
+    .map(({ index }) => index);
+  return scene.targets
+    .filter(({ win }) => win === null || !behind.includes(win))
+    .flatMap(({ label, value }) => [label, value]);
 }
 
 /** Ends early at a Stop. */

@@ -189,13 +189,31 @@ test.each([
   { name: "opens late", reads: 8, appears: "Next", sent: ["press cmd+e", "press return"] },
   { name: "never opens", reads: 1e9, appears: "Next", sent: ["press cmd+e"] },
   {
+    name: "never opens, while a window behind has its words",
+    reads: 1e9,
+    appears: "Next",
+    behind: "Next clip",
+    sent: ["press cmd+e"],
+  },
+  {
     name: "can't be told from the one before",
     reads: 1e9,
     appears: "Save",
     sent: ["press cmd+e", "press return"],
   },
-])("a compiled step whose window $name", async ({ reads, appears, sent }) => {
+])("a compiled step whose window $name", async ({ reads, appears, behind = "", sent }) => {
   const { run, ax, verbs } = preparePlanRun({ app: "Accounts", isCompiled: true });
+  const { readFrontmostScene } = ax;
+  vi.spyOn(ax, "readFrontmostScene").mockImplementation(async (options) => {
+    const scene = await readFrontmostScene(options);
+    const [target] = scene.targets;
+    const main = { index: 9, title: "", bounds: null, focused: false, subrole: "AXStandardWindow" };
+    return {
+      ...scene,
+      windows: [...scene.windows, main],
+      targets: [...scene.targets, ...(target ? [{ ...target, win: 9, label: behind }] : [])],
+    };
+  });
   const keys: string[] = [];
   vi.spyOn(verbs, "press").mockImplementation(async (args) => {
     keys.push(`press ${args.keys}`);

@@ -5,8 +5,9 @@
  */
 import { readFile, stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
-import { decodeUtf16, decodeUtf8 } from "#main/knowledge/folder-read/text-checks.ts";
-import { decodeOldText } from "./old-encodings.ts";
+import { decodeText, decodeUtf16 } from "#main/knowledge/folder-read/text-checks.ts";
+import { decodeOldText } from "#main/knowledge/ingest/old-encodings.ts";
+import { fromWindows1252 } from "#main/knowledge/ingest/plain-text.ts";
 import { characterCount } from "./plain-text.ts";
 
 const MAX_BYTES = 2 * 1024 * 1024;
@@ -58,7 +59,7 @@ async function textOf(bytes: Buffer): Promise<string> {
   const isUnmarked = bytes[0] === 0 || bytes[1] === 0; // UTF-16 without its first two bytes
   const mark = isUnmarked ? Buffer.from(bytes[0] === 0 ? [0xfe, 0xff] : [0xff, 0xfe]) : null;
   const wide = decodeUtf16(mark ? Buffer.concat([mark, bytes]) : bytes);
-  return wide ?? decodeUtf8(bytes) ?? (await decodeOldText(bytes));
+  return wide ?? (await decodeOldText(bytes)) ?? decodeText(bytes) ?? fromWindows1252(bytes);
 }
 
 export function parseSubtitles(text: string): Subtitles {

@@ -5,6 +5,7 @@
  */
 import { open } from "node:fs/promises";
 import { decodeText } from "../folder-read/text-checks.ts";
+import { decodeOldText } from "./old-encodings.ts";
 import { MAX_OUTPUT_BYTES } from "./plain-text.ts";
 
 /** Returns the file's beginning, or null if it is binary. */
@@ -22,7 +23,8 @@ export async function readTextFile(
       if (bytesRead === 0) break;
       length += bytesRead;
     }
-    const text = decodeText(buffer.subarray(0, length));
+    const bytes = buffer.subarray(0, length);
+    const text = (await decodeOldText(bytes)) ?? decodeText(bytes);
     const isCut = size > length;
     return isCut && text !== null ? text.replace(/\ufffd$/, "") : text; // half a character
   } finally {

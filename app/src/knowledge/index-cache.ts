@@ -197,6 +197,8 @@ function createRecord(readsChunks: boolean) {
   let terms: string[] | null = null;
   const docs: DocRecord[] = [];
   const byId = new Map<string, IdentifierEntry>();
+  /** A posting is collected here and then copied, since an array that grows leaves its smaller versions behind. */
+  const numbers: number[] = [];
 
   return {
     /** Returns false for a file of another version. */
@@ -252,17 +254,17 @@ function createRecord(readsChunks: boolean) {
     if (end === 0 || line.toString("latin1", line.length - 3) !== "]]]") {
       throw new SyntaxError("a posting is damaged");
     }
-    const posting: number[] = [];
+    let count = 0;
     let number = -1;
     for (let at = end + 3; at < line.length - 1; at += 1) {
       const digit = (line[at] ?? 0) - DIGIT_ZERO;
       if (digit >= 0 && digit <= 9) number = Math.max(number, 0) * 10 + digit;
       else if (number >= 0) {
-        posting.push(number);
+        numbers[count++] = number;
         number = -1;
       }
     }
-    postings.set(toText(JSON.parse(line.toString("utf8", 2, end))), posting);
+    postings.set(toText(JSON.parse(line.toString("utf8", 2, end))), numbers.slice(0, count));
   }
 }
 

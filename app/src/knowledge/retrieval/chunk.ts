@@ -19,16 +19,19 @@ const MAX_SHIFT = 120;
 const MAX_TITLE_CHARS = 120;
 /** A shorter match between two chunks may be chance. */
 const MIN_SEAM_CHARS = 21;
+/** Written inside a function, a pattern would be a new object at each call. */
+const SPACE = /\s/;
+const NOT_SPACE = /\S/;
 
 export function chunk(text: string, sourcePath: string): Chunk[] {
-  if (!/\S/.test(text)) return [];
+  if (!NOT_SPACE.test(text)) return [];
   if (text.length <= CHUNK_CHARS) return [{ source: sourcePath, text, title: "" }];
   const title = titleOf(text);
   const chunks: Chunk[] = [];
   for (let at = 0; at < text.length; at += CHUNK_CHARS - CHUNK_OVERLAP) {
     const start = startNear(text, at);
     const piece = text.slice(start, endNear(text, at + CHUNK_CHARS));
-    if (/\S/.test(piece))
+    if (NOT_SPACE.test(piece))
       chunks.push({ source: sourcePath, text: piece, title: start ? title : "" });
   }
   return chunks;
@@ -63,7 +66,7 @@ function beforePair(text: string, at: number): number {
 }
 
 function isSpace(text: string, at: number): boolean {
-  return /\s/.test(text.charAt(at));
+  return SPACE.test(text.charAt(at));
 }
 
 /** Joins chunks that follow one another in a document. What they share, and the title, appear once. */

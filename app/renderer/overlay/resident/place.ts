@@ -11,6 +11,7 @@ import { keepOut } from "#page/lib/moxel/say-card/index.ts";
 import { field } from "#page/lib/moxel/say-card/sanitize.ts";
 import { workArea } from "../coordinates.ts";
 import { reducedMotion } from "../page-state.ts";
+import { stackElement } from "../say/stack.ts";
 import { residentPaintedSync } from "./painted.ts";
 import { resident, RESIDENT_MOVED, residentHome, residentSize } from "./state.ts";
 
@@ -94,12 +95,19 @@ export function goHome(): void {
 /** Hops onto the panel when it opens, and back down when it closes. */
 export function makeRoomForPanel(panel: Box | null): void {
   resident.panel = panel;
-  hopHome();
+  makeRoom(panel);
 }
 
 export function makeRoomForPill(pill: Box | null): void {
   resident.pill = pill;
-  hopHome();
+  makeRoom(pill);
+}
+
+/** The cards move with Moxel. Under the pointer they stay until it leaves, or a click would miss its button. */
+function makeRoom(opened: Box | null): void {
+  const cards = opened ? null : stackElement();
+  if (!cards?.matches(":hover")) return hopHome();
+  cards.addEventListener("mouseleave", hopHome, { once: true });
 }
 
 function hopHome(): void {

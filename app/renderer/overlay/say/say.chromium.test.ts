@@ -206,6 +206,34 @@ test("a card that jumps still counts where it was for a moment", async () => {
   await expect.poll(() => (shownRect() ?? told.at(-1))?.h).toBe(before.h);
 });
 
+test("a card under the pointer stays until it leaves, when the panel below Moxel closes", async () => {
+  const top = () => Math.round(button("yes").getBoundingClientRect().top);
+  main.push("overlay:panel", { at: { x: 900, y: 700, w: 360, h: 40 } });
+  main.push("overlay:say", question("ready"));
+  await atRest();
+  const before = top();
+  await userEvent.hover(button("yes"));
+  main.push("overlay:panel", { at: null });
+  await atRest();
+  expect(top()).toBe(before);
+  await userEvent.unhover(button("yes"));
+  await expect.poll(top).toBeGreaterThan(before);
+});
+
+test("a line of facts that wraps has no dot at its ends", async () => {
+  const facts = ["Step 2 of 5", "Cutting the pauses", "about 3 minutes left"];
+  main.push("overlay:say", job("facts", facts.join(" · ")));
+  await atRest();
+  const line = document.querySelector<HTMLElement>(".say-sub") ?? expect.fail();
+  expect(line.innerText).toBe(facts.join(" · "));
+  const { left, right } = line.getBoundingClientRect();
+  const seen = [...line.querySelectorAll(".say-dot")].map((dot) => {
+    const at = dot.getBoundingClientRect();
+    return at.left >= left && at.right < right;
+  });
+  expect(seen).toEqual([true, false]);
+});
+
 test("does not report a button scrolled out of a tall stack", async () => {
   await browser.viewport(1280, 200);
   const rows = Array.from({ length: 8 }, (_, i) => ({ icon: "clock", text: `Row ${i}` }));

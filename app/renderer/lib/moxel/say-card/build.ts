@@ -17,7 +17,7 @@ import {
 } from "./limits.ts";
 import { field, listOf, sanitizeActions, sanitizeRows, sanitizeToggles } from "./sanitize.ts";
 import { skinFor } from "./skin.ts";
-import { collapse, cut, type Words, wordsOf } from "./words.ts";
+import { collapse, cut, MIDDLE_DOT, type Words, wordsOf } from "./words.ts";
 
 export interface BuildOptions {
   /** Moxel's current skin. The card uses a different one. */
@@ -90,8 +90,21 @@ function heading(doc: Document, payload: unknown, words: Words, id: IdOf): HTMLE
     { class: hasIcon ? "say-head has-app" : "say-head" },
     hasIcon ? make(doc, "img", { class: "say-app", src: icon, alt: "" }) : null,
     words.lead ? make(doc, "div", { class: "say-lead", id: id("lead") }, words.lead) : null,
-    words.sub ? make(doc, "div", { class: "say-sub", id: id("sub") }, words.sub) : null,
+    words.sub
+      ? make(doc, "div", { class: "say-sub", id: id("sub") }, ...factsOf(doc, words.sub))
+      : null,
   );
+}
+
+/** Facts between dots. Where the line wraps, the dot hangs outside it and is not seen. */
+function factsOf(doc: Document, sub: string): (string | HTMLElement)[] {
+  const [first = "", ...others] = sub.includes("\n") ? [sub] : sub.split(MIDDLE_DOT);
+  if (others.length === 0) return [sub];
+  const dotted = others.flatMap((fact) => [
+    " ",
+    make(doc, "span", { class: "say-fact" }, make(doc, "span", { class: "say-dot" }, "· "), fact),
+  ]);
+  return [make(doc, "span", { class: "say-fact" }, first), ...dotted];
 }
 
 /** A job without progress or steps still shows an indeterminate bar. */

@@ -76,7 +76,7 @@ const ROWS: ReadonlyMap<string, readonly Shape[]> = new Map<string, readonly Sha
   ],
   ["asks", [ring(8, 8, 6.1), line("M6.3 6.4a1.75 1.75 0 1 1 2.5 1.6c-.6.3-.8.6-.8 1.2M8 11.2v.1")]],
   ["clock", [ring(8, 8, 6.1), line("M8 4.6V8l2.3 1.5")]],
-  ["gauge", [line("M2 11.9a6 6 0 0 1 12 0zM8 11.9l2.3-3.2")]],
+  ["gauge", [line("M3.7 12.9a6.1 6.1 0 1 1 8.6 0M8 8.6l2.5-2.7")]],
   ["shield", [line("M8 1.9l5 1.8v3.9c0 3.1-2 5.3-5 6.5-3-1.2-5-3.4-5-6.5V3.7z")]],
 ]);
 

@@ -39,7 +39,7 @@ const NEXT_NUMBER = /\s(?=\d{1,3}[.)]\s)/;
 const CLOSERS = new Set("\"'”’»)]");
 const ABBREV = /(?:^|[\s("“‘])(?:e\.g|i\.e|vs|cf|approx|Mr|Mrs|Ms|Dr|Prof|St|No)$/i;
 const QUESTION = /\?["”’)]*$/;
-const MIDDLE_DOT = " · ";
+export const MIDDLE_DOT = " · ";
 /** A text up to this long fits under its first sentence; a longer one becomes rows. */
 const SHORT_TEXT = 120;
 

@@ -81,7 +81,7 @@ function partBody(page: StudioPage, card: PartCard): (HTMLElement | null)[] {
   const { title, line, held, notice, rows, more } = card;
   return [
     el("p", { class: "ws-line" }, line),
-    held && el("p", { class: "ws-held", id: held.id }, `Held: ${held.why}`),
+    heldLine(page, card),
     notice
       ? el("p", { class: "ws-card ws-notice", role: "note" }, pict("info"), el("span", {}, notice))
       : null,
@@ -90,6 +90,13 @@ function partBody(page: StudioPage, card: PartCard): (HTMLElement | null)[] {
     more && moreButton(page, card.id, more),
     more?.open ? rowGroup(page, `More ${title.toLowerCase()} choices`, more.rows, more.id) : null,
   ];
+}
+
+/** Keeps its place once it has gone, or the control that took the hold away would move from under the pointer. */
+function heldLine({ state }: StudioPage, { id, held }: PartCard): HTMLElement | null {
+  if (held) state.heldPart = id;
+  else if (state.heldPart !== id) return null;
+  return el("p", { class: "ws-held", id: held?.id }, held && `Held: ${held.why}`);
 }
 
 const rowGroup = (page: StudioPage, label: string, rows: readonly ViewRow[], id?: string) =>

@@ -73,6 +73,8 @@ export interface PageState {
   seenVersion: number | null;
   /** A press was held. Its reason is said for as long as it stands. */
   heldAsked: boolean;
+  /** The part whose card last said that its controls are held. */
+  heldPart: string | null;
 }
 
 export const newPageState = (): PageState => ({
@@ -100,6 +102,7 @@ export const newPageState = (): PageState => ({
   threadFor: null,
   seenVersion: null,
   heldAsked: false,
+  heldPart: null,
 });
 
 export const noHands = (base: number | null): Hands => ({

@@ -166,6 +166,20 @@ test("a plan's rows change their fields by mouse and by keys", async () => {
     .toBe(focusedKey());
 });
 
+test("the switch that takes a hold away stays under the pointer", async () => {
+  byKey("part.music").click();
+  const held = () => document.querySelector(".ws-held")?.textContent;
+  const top = () => byKey("music.on").getBoundingClientRect().top;
+  expect(held()).toContain("turn the music on first");
+  const before = top();
+  state = { ...PLAN, spec: { ...SPEC, sound: { music: { on: true } } } };
+  changed();
+  await expect.poll(held).toBe("");
+  expect(top()).toBe(before);
+  byKey("part.sound").click();
+  expect(held()).toBeUndefined();
+});
+
 test("a list of words and a stretch are typed", async () => {
   byKey("part.sound").click();
   const words = () =>

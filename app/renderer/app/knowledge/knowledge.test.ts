@@ -45,7 +45,7 @@ const ov = {
   }),
   meetingStatus: vi.fn(async () => agenda),
   meetingSet: vi.fn(async (): Promise<object> => ({ bytes: 6 })),
-  meetingClear: vi.fn(fail),
+  meetingClear: vi.fn(async (): Promise<object> => fail()),
 };
 const press = (id: string) => byId(id).click();
 const says = () => [byId("set-status").textContent, byId("notice").textContent.trim()].join("");
@@ -141,6 +141,15 @@ test.each([
   await vi.advanceTimersByTimeAsync(0);
   await Promise.all([refreshKnowledgePage(), refreshMeetingContext()]);
   expect(field(box).value).toBe("Metric units, and kelvin");
+});
+
+test("a context that is cleared at once is no longer said to apply", async () => {
+  field("mc-text").value = "Agenda";
+  press("mc-use");
+  await vi.waitFor(() => expect(says()).toContain("It applies until you clear it."));
+  ov.meetingClear.mockResolvedValueOnce({ bytes: 0 });
+  press("mc-clear");
+  await vi.waitFor(() => expect(says()).toBe("Conversation context cleared."));
 });
 
 test("a failed clear is not called a success", async () => {

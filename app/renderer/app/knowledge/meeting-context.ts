@@ -6,11 +6,14 @@
 import { createLog } from "#page/lib/common/log.ts";
 import { onAccountChange } from "../account/account-change.ts";
 import { byId, field } from "../elements.ts";
-import { showStatus } from "../status.ts";
+import { clearNotice, showStatus } from "../status.ts";
 
 const log = createLog("meeting");
 const DEFAULT_MAX_BYTES = 16_384;
 const ALMOST_FULL = 0.9;
+const IN_USE = "Context for this conversation set. It applies until you clear it.";
+/** Names the notice that the context is in use, which must not outlast the context. */
+const KEY = "meeting-context";
 const NOT_KEPT = "Context set, but it couldn’t be saved. It applies until Ottervale closes.";
 
 /** The box holds text that is not in use yet. */
@@ -26,6 +29,7 @@ export function bindMeetingContext(): void {
     reading += 1;
     isEdited = false;
     field("mc-text").value = "";
+    clearNotice(KEY);
   });
 }
 
@@ -52,9 +56,9 @@ async function use(): Promise<void> {
   if ("error" in answer) return showStatus(answer.error, { kind: "error" });
   isEdited &&= field("mc-text").value !== text; // typed meanwhile, so not in use yet
   await refreshMeetingContext();
-  if (answer.bytes === 0) showStatus("Conversation context cleared.");
-  else if (answer.unsaved) showStatus(NOT_KEPT, { kind: "warning" });
-  else showStatus("Context for this conversation set. It applies until you clear it.");
+  if (answer.bytes === 0) sayCleared();
+  else if (answer.unsaved) showStatus(NOT_KEPT, { kind: "warning", key: KEY });
+  else showStatus(IN_USE, { key: KEY });
 }
 
 async function clear(): Promise<void> {
@@ -62,6 +66,11 @@ async function clear(): Promise<void> {
   if (!answer) return showStatus("Couldn’t clear the context. Try again.", { kind: "error" });
   isEdited = false;
   await refreshMeetingContext();
+  sayCleared();
+}
+
+function sayCleared(): void {
+  clearNotice(KEY);
   showStatus("Conversation context cleared.");
 }
 

@@ -203,9 +203,13 @@ export function createAccounts({ clock, file, tokenSeconds = 900, onMail }: Acco
     lastAddress: (): string => accounts.findLast((it) => it.state === "open")?.email ?? "",
     mailedTo: (address: string): string => mailed.get(address.trim().toLowerCase())?.code ?? "",
 
-    /** The newest e-mail whose code has not been used yet. */
-    unusedMail: (): Mail | null =>
-      mails.findLast(({ to, code }) => mailed.get(to)?.code === code) ?? null,
+    /** The newest e-mail, while its code still works. An older one was given up for it. */
+    unusedMail(): Mail | null {
+      const newest = mails.at(-1);
+      const sent = newest && mailed.get(newest.to);
+      if (!sent || sent.code !== newest.code) return null;
+      return clock.now() <= sent.at + MAILED_CODE_LIFE_MS ? newest : null;
+    },
 
     /**
      * Returns the code. No e-mail is really sent. With `isHandedOver`, none is shown either, and the limit on e-mails does

@@ -5,18 +5,16 @@
  */
 import { beforeAll, expect, vi } from "vitest";
 import type { System, WindowData } from "#dev/desktop/scene.ts";
-import { signedInEnv } from "#dev/gateway/app-env.ts";
-import { type Gateway, startGateway } from "#dev/gateway/server.ts";
+import type { Gateway } from "#dev/gateway/server.ts";
 import { LOCAL } from "#main/services/settings/namespaces.ts";
 import { type AppHere, startHere } from "./app-here.ts";
 import { pressAsMeant } from "./at-card.ts";
-import { SOMEBODY } from "./journey.ts";
+import { signInHere } from "./journey.ts";
 
 export async function startAgentHere(
   system: System,
 ): Promise<{ app: () => AppHere; gateway: Gateway }> {
-  const gateway = await startGateway({ paceMs: 0 });
-  Object.assign(process.env, signedInEnv(gateway, SOMEBODY));
+  const gateway = await signInHere({ paceMs: 0 });
   const app = startHere(system, undefined, "morning");
   beforeAll(async () => {
     const { core, person, desk } = app();

@@ -1,15 +1,12 @@
 import { beforeAll, expect, test, vi } from "vitest";
-import { signedInEnv } from "#dev/gateway/app-env.ts";
-import { startGateway } from "#dev/gateway/server.ts";
 import { startHere } from "./app-here.ts";
 import { hear } from "#dev/driver/hear.ts";
-import { picture, SOMEBODY } from "./journey.ts";
+import { picture, signInHere } from "./journey.ts";
 
 // The user flips a switch in Settings and sees at once that Moxel keeps to it.
 const PAGE = "index.html";
 
-const gateway = await startGateway({ paceMs: 0 });
-Object.assign(process.env, signedInEnv(gateway, SOMEBODY));
+const gateway = await signInHere({ paceMs: 0 });
 const app = startHere("mac", undefined, "morning");
 
 beforeAll(async () => {

@@ -1,20 +1,16 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
-import { gatewayEnv, signedInEnv } from "#dev/gateway/app-env.ts";
-import { startGateway } from "#dev/gateway/server.ts";
 import { SPOKEN_LINES } from "#main/moxel/talk/spoken-lines/index.ts";
 import { keepSceneRead, startHere } from "./app-here.ts";
-import { picture, SOMEBODY } from "./journey.ts";
+import { picture, signInHere } from "./journey.ts";
 
 const MARKS = `document.querySelectorAll(".moxel-mark, .moxel-free").length`;
 const BOARDS = `document.querySelectorAll(".moxel-board").length`;
 
-const gateway = await startGateway();
+const gateway = await signInHere();
 afterAll(() => gateway.close());
-Object.assign(process.env, gatewayEnv(gateway), signedInEnv(gateway, SOMEBODY), {
-  OTTERVALE_QUIET_START: "0",
-});
+process.env["OTTERVALE_QUIET_START"] = "0";
 const app = startHere(
   "mac",
   ({ core }) => {

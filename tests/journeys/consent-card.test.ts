@@ -1,12 +1,9 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { signedInEnv } from "#dev/gateway/app-env.ts";
-import { startGateway } from "#dev/gateway/server.ts";
 import { startHere } from "./app-here.ts";
 import { cardSeen, pressAsMeant } from "./at-card.ts";
-import { picture, SOMEBODY } from "./journey.ts";
+import { picture, signInHere } from "./journey.ts";
 
-const gateway = await startGateway({ paceMs: 0 });
-Object.assign(process.env, signedInEnv(gateway, SOMEBODY));
+const gateway = await signInHere({ paceMs: 0 });
 afterAll(() => gateway.close());
 
 const app = startHere("mac");

@@ -1,12 +1,10 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { signedInEnv } from "#dev/gateway/app-env.ts";
 import type { Question } from "#dev/gateway/responders/responder.ts";
 import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
-import { startGateway } from "#dev/gateway/server.ts";
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
 import type { SinkDoor } from "#main/tts/playback/sink-door.ts";
 import { startHere } from "./app-here.ts";
-import { picture, SOMEBODY } from "./journey.ts";
+import { picture, signInHere } from "./journey.ts";
 
 // Somebody talks with Moxel hands-free, in a room where the microphone hears the speakers.
 const VOICE_CHORD = "cmd+alt+j";
@@ -14,7 +12,7 @@ const LONG = "This answer goes on for a good while, so that it can be stopped. "
 const LONG_ANSWERED = ["Why is the sky blue?", "What does this chart show?"];
 
 const asked: Question[] = [];
-const gateway = await startGateway({
+const gateway = await signInHere({
   paceMs: 0,
   async *responder(question) {
     const answer = scriptedResponder(question);
@@ -25,7 +23,6 @@ const gateway = await startGateway({
   },
 });
 afterAll(() => gateway.close());
-Object.assign(process.env, signedInEnv(gateway, SOMEBODY));
 const hasSpeech = gateway.speech.canSpeak && gateway.speech.canHear;
 
 /**

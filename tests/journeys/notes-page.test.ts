@@ -1,11 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { signedInEnv } from "#dev/gateway/app-env.ts";
-import { startGateway } from "#dev/gateway/server.ts";
 import { startHere } from "./app-here.ts";
-import { picture, SOMEBODY } from "./journey.ts";
+import { picture, signInHere } from "./journey.ts";
 
-const gateway = await startGateway({ paceMs: 0 });
-Object.assign(process.env, signedInEnv(gateway, SOMEBODY));
+const gateway = await signInHere({ paceMs: 0 });
 afterAll(() => gateway.close());
 
 /** When each frame arrived, and its size. */

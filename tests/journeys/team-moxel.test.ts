@@ -1,16 +1,13 @@
 import { beforeAll, expect, test, vi } from "vitest";
-import { signedInEnv } from "#dev/gateway/app-env.ts";
-import { startGateway } from "#dev/gateway/server.ts";
 import { startHere } from "./app-here.ts";
 import { pressAsMeant } from "./at-card.ts";
 import { hear } from "#dev/driver/hear.ts";
-import { accessFaults, picture, SOMEBODY } from "./journey.ts";
+import { accessFaults, picture, signInHere } from "./journey.ts";
 
 // What the app really does is seen as work in the office: a recording, and a task in another app.
 const PAGE = "index.html";
 
-const gateway = await startGateway({ paceMs: 0 });
-Object.assign(process.env, signedInEnv(gateway, SOMEBODY));
+const gateway = await signInHere({ paceMs: 0 });
 const app = startHere("mac", undefined, "morning");
 
 const shows = (selector: string, text: string) =>

@@ -16,6 +16,7 @@ import { onAccountChange } from "../account/account-change.ts";
 import { createOfficeQueue } from "./office-queue.ts";
 
 const TICK_MS = 1000;
+const NOT_OPENED = "The office can’t be shown just now. Come back to this page to try again.";
 
 const queue = createOfficeQueue();
 let teamWorld: Hq | null = null;
@@ -60,6 +61,7 @@ export function teamWorldShow(on: boolean): void {
 function openIfShown(): void {
   if (!isShown) return;
   teamWorld ??= attempt(openOffice) ?? null;
+  if (!teamWorld) byId("team-wait").textContent = NOT_OPENED;
   teamWorld?.setActive(true);
 }
 

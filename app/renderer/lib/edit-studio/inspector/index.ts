@@ -78,7 +78,7 @@ function phrase(page: StudioPage, { key, id, text, title }: SentenceItem): HTMLE
 }
 
 function partBody(page: StudioPage, card: PartCard): (HTMLElement | null)[] {
-  const { title, line, held, notice, rows, more } = card;
+  const { title, line, notice, rows, more } = card;
   return [
     el("p", { class: "ws-line" }, line),
     heldLine(page, card),

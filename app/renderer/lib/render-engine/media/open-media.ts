@@ -3,7 +3,13 @@
  * PURPOSE  Tells from the bytes which reader serves a file. Names don't reach the export page.
  * SCOPE    openMedia. openFile, for files that are neither picture nor sound.
  */
-import { codecString, type Movie, type Read, readMovie, type Track } from "../mp4-read/index.ts";
+import {
+  codecString,
+  type Movie,
+  type Read,
+  readWholeMovie,
+  type Track,
+} from "../mp4-read/index.ts";
 import { RenderError } from "../spec/node.ts";
 import type { Media, RenderSpec } from "../spec/types.ts";
 import { cachedReader } from "./cached-reader.ts";
@@ -150,7 +156,7 @@ async function openMp3(read: Read, size: number, id: string): Promise<Opened> {
 }
 
 async function openMovie({ read, size }: OpenFile, id: string): Promise<Opened> {
-  const movie = await readMovie(read, size).catch((error: unknown) => {
+  const movie = await readWholeMovie(read, size).catch((error: unknown) => {
     throw error instanceof RenderError ? unreadable(id, error.message) : error;
   });
   const picture = trackOf(movie, "video");

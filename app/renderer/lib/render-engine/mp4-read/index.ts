@@ -1,10 +1,10 @@
 /**
  * NAME     mp4-read: reads the index of an MP4 or QuickTime movie
  * PURPOSE  Finds every sample without reading the media, wherever the index stands in the file.
- * SCOPE    readMovie, and searches in presentation order
+ * SCOPE    readMovie, readWholeMovie, and searches in presentation order
  * NOTES    The file is outside input. It is refused with a plain reason, never with a crash.
  */
-import { Body, viewOf } from "./boxes.ts";
+import { Body, boxes, viewOf } from "./boxes.ts";
 import {
   type Edit,
   fullTimes,
@@ -14,7 +14,7 @@ import {
   type Track,
 } from "./track.ts";
 
-export { boxes } from "./boxes.ts";
+export { boxes };
 export { codecString } from "./codec-string.ts";
 export { esdsConfig } from "./sample-entries.ts";
 export type { Edit, PcmChunk, Sample, Track } from "./track.ts";
@@ -55,6 +55,15 @@ export async function readMovie(read: Read, size: number): Promise<Movie> {
     trackCount: traks.length,
     moov,
   };
+}
+
+/** Refuses a movie whose later samples are indexed elsewhere: only its first seconds would be read. */
+export async function readWholeMovie(read: Read, size: number): Promise<Movie> {
+  const movie = await readMovie(read, size);
+  const [moov] = boxes(movie.moov);
+  const isContinued = moov && new Body(movie.moov, moov).child("mvex") !== null;
+  if (movie.fragmented && isContinued) throw movieUnreadable("a fragmented movie");
+  return movie;
 }
 
 const headerOf = (box: Uint8Array): number => (viewOf(box).getUint32(0) === 1 ? 16 : 8);

@@ -5,7 +5,13 @@
  * NOTES    Reads the index alone. Only an MP3 is read whole.
  */
 import { boxes, Body } from "../mp4-read/boxes.ts";
-import { codecString, type Movie, type Read, readMovie, type Track } from "../mp4-read/index.ts";
+import {
+  codecString,
+  type Movie,
+  type Read,
+  readWholeMovie,
+  type Track,
+} from "../mp4-read/index.ts";
 import { isMp3 } from "../media/open-media.ts";
 import {
   aiffHeader,
@@ -94,7 +100,7 @@ const isReadable = (sound: Track): boolean =>
   sound.pcm || PROTECTED.has(sound.fourcc) || codecString(sound) !== null;
 
 async function movieFile(read: Read, size: number, head: Uint8Array): Promise<Probe> {
-  const movie = await readMovie(read, size);
+  const movie = await readWholeMovie(read, size);
   const { tracks, trackCount, moov } = movie;
   const [index] = boxes(moov);
   const isQuickTime = String.fromCharCode(...head.subarray(4, 12)) === "ftypqt  ";

@@ -46,6 +46,11 @@ test.each([
   await expect(probe(`${SOUND} ${coding}`)).rejects.toThrow(why);
 });
 
+test("a recording in fragments is refused, and doesn't pass for its first second", async () => {
+  const coding = `${H264} -g 10 -movflags frag_keyframe -f mp4`;
+  await expect(probe(`${PICTURE} ${coding}`)).rejects.toThrow("a fragmented movie");
+});
+
 test("a cut recording is as long as what is left of it", async () => {
   const cut = (bytes: Uint8Array) => bytes.subarray(0, 44 + 10_000 * 2);
   const coding = `-c:a pcm_s16le -bitexact -f wav`;

@@ -3,12 +3,12 @@
  * PURPOSE  Cuts swap two elements, the next clip waiting at its start on the hidden one.
  * NOTES    The elements are made once. A redraw moves them into the new frame and playing goes on.
  */
-import type { Box } from "#page/lib/common/geometry.ts";
 import { isRecord } from "#page/lib/common/records.ts";
 import { panFor } from "#page/lib/render-engine/plan.ts";
 import { EditStudioEdited, type EditLayout, type VideoItem } from "../edited/index.ts";
 import { css, el } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
+import { barsBeside, insetOf } from "./crop-shape.ts";
 import { createMovieText } from "./movie-text.ts";
 import { type Song, songOf } from "./song.ts";
 
@@ -251,6 +251,8 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
     for (const element of elements) {
       element.style.setProperty("object-view-box", crop ? insetOf(crop) : "");
       element.style.objectFit = barred ? "contain" : "";
+      const { videoWidth: w, videoHeight: h } = element;
+      element.style.clipPath = crop && barred && w ? barsBeside(crop, { w, h }, edit.shape) : "";
       element.classList.toggle("is-shown", element === shown());
       element.style.transform =
         scale === 1 ? "" : `translate(${pan.x * 100}%, ${pan.y * 100}%) scale(${scale})`;
@@ -308,10 +310,4 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
     },
     draw,
   };
-}
-
-/** As a CSS shape. */
-function insetOf({ x, y, w, h }: Box): string {
-  const sides = [y, 1 - x - w, 1 - y - h, x].map((share) => `${Math.max(0, share) * 100}%`);
-  return `inset(${sides.join(" ")})`;
 }

@@ -99,6 +99,8 @@ await save("crop", [30], {
   height: 1080,
   more: { video: [{ ...clip, layout: { crop } }] },
 });
+const layout = { crop: { x: 0.2, y: 0, w: 0.3, h: 1 }, fit: "fit" } as const;
+await save("crop with bars", [30], { more: { video: [{ ...clip, media: "other", layout }] } });
 await save("cutaway and dissolve", [10, 48], {
   more: {
     video: [

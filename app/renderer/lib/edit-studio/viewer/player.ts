@@ -50,6 +50,11 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
   for (const element of elements)
     for (const event of ["seeked", "error"])
       element.addEventListener(event, () => (still.hidden ||= element === shown()));
+  for (const element of elements)
+    element.addEventListener("loadedmetadata", () => {
+      const edit = playable();
+      if (edit) paint(edit); // its bars depend on its shape
+    });
   const music = el("audio", { preload: "auto", "aria-hidden": "true" });
   const text = createMovieText();
   let on: 0 | 1 = 0;

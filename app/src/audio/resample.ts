@@ -4,7 +4,7 @@
  * SCOPE    float32ToPcm16, pcm16ToFloat32, resamplePcm16. For whole utterances, not for an audio thread.
  */
 import { BYTES_PER_SAMPLE, FULL_SCALE, samplesOf } from "./pcm.ts";
-import { weigherFor } from "./weigh.ts";
+import { type Weigher, weigherFor } from "./weigh.ts";
 
 /** How far the sinc reaches to each side. */
 const ZERO_CROSSINGS = 8;
@@ -51,32 +51,57 @@ export function resamplePcm16(pcm: Uint8Array, fromRate: number, toRate: number)
   if (output.length === 0) return Buffer.alloc(0);
   const cutoff = Math.min(1, ratio) * PASS;
   const half = Math.ceil(ZERO_CROSSINGS / cutoff);
-  const taps = 2 * half;
-  const { samples, weights, weigh } = weigherFor(taps, (PHASES + 1) * taps);
+  const weigher = weigherFor(2 * half, (PHASES + 1) * 2 * half);
   const gains = new Float64Array(PHASES + 1);
-  const step = fromRate / toRate;
-  let loaded = -Infinity;
-  for (let i = 0; i < output.length; i++) {
+  const run: Run = { count, step: fromRate / toRate, cutoff, half, weigher, gains };
+  for (let done = 0; done < output.length;) {
+    const loaded = Math.floor(done * run.step) - half + 1;
+    load(weigher.samples, pcm, loaded);
+    done = resampleLoaded(run, loaded, output, done);
+  }
+  weigher.samples.fill(0); // the array is kept, and the user's speech must not be
+  return Buffer.from(output.buffer);
+}
+
+interface Run {
+  /** How many samples the input has. */
+  count: number;
+  /** Input samples per output sample. */
+  step: number;
+  cutoff: number;
+  /** How many samples the filter reaches to each side. */
+  half: number;
+  weigher: Weigher;
+  /** The sum of each phase's weights; 0 for a phase that was not needed yet. */
+  gains: Float64Array;
+}
+
+/**
+ * Makes the outputs from `start` on that the loaded samples are enough for, and returns the position of the next. Called
+ * for each load, this is soon optimised by the compiler, unlike one long loop.
+ */
+function resampleLoaded(run: Run, loaded: number, output: Int16Array, start: number): number {
+  const { count, step, half, gains } = run;
+  const { samples, weights, weigh } = run.weigher;
+  const taps = 2 * half;
+  let i = start;
+  for (; i < output.length; i++) {
     const at = i * step;
     const centre = Math.floor(at);
+    const first = centre - half + 1;
+    if (first + taps > loaded + samples.length) break;
     const phase = Math.round((at - centre) * PHASES);
     const row = phase * taps;
     // A pair of rates uses few phases.
-    if (!gains[phase]) gains[phase] = lowPass(weights.subarray(row, row + taps), cutoff, phase);
-    const first = centre - half + 1;
-    if (first + taps > loaded + samples.length) {
-      load(samples, pcm, first);
-      loaded = first;
-    }
+    if (!gains[phase]) gains[phase] = lowPass(weights.subarray(row, row + taps), run.cutoff, phase);
     const isInside = first >= 0 && first + taps <= count;
     // Normalised by the weights actually used, so a constant signal stays constant up to both ends.
     const gain = isInside
       ? (gains[phase] ?? 1)
       : sumOf(weights.subarray(row + Math.max(0, -first), row + Math.min(taps, count - first)));
-    output[i] = gain === 0 ? 0 : toSample(weigh(first - loaded, row, taps) / gain);
+    output[i] = gain === 0 ? 0 : toSample(weigh(first - loaded, row, taps) / gain / FULL_SCALE);
   }
-  samples.fill(0); // the array is kept, and the user's speech must not be
-  return Buffer.from(output.buffer);
+  return i;
 }
 
 /** Fills `target` with the samples from number `first` on, which may be negative, and with silence beyond both ends. */
@@ -84,7 +109,7 @@ function load(target: Float32Array, pcm: Uint8Array, first: number): void {
   const from = Math.max(0, first);
   const bytes = pcm.subarray(from * BYTES_PER_SAMPLE, (first + target.length) * BYTES_PER_SAMPLE);
   target.fill(0);
-  target.set(pcm16ToFloat32(bytes), from - first);
+  target.set(samplesOf(bytes), from - first);
 }
 
 /** Fills in the weights of a Blackman-windowed sinc, and returns their sum. */

@@ -73,6 +73,7 @@ test.each([
   { name: "bob", arrived: false },
   { name: "dora", arrived: true }, // the gateway has ended the session since
   { name: "eve", arrived: false, isLocked: true }, // the session file cannot be read at first, and then there is no network
+  { name: "finn", arrived: false, isLocked: true, startsAgain: true }, // it can be read only at the start after that
 ])("a deletion interrupted by a quit is finished at the next start ($name)", async (one) => {
   const first = await start();
   await first.evaluate("index.html", `connectors.add(${JSON.stringify(HARBOUR)})`);
@@ -87,9 +88,13 @@ test.each([
   const sealed = readFileSync(session);
   if (one.isLocked) writeFileSync(session, "");
 
-  const next = await launch({ data, platform: "darwin" });
-  if (one.isLocked) {
-    expect(await ask(next, "authStatus()")).toMatchObject({ signedIn: false });
+  let next = await launch({ data, platform: "darwin" });
+  if (one.isLocked) expect(await ask(next, "authStatus()")).toMatchObject({ signedIn: false });
+  if (one.startsAgain) {
+    await next.quit();
+    writeFileSync(session, sealed);
+    next = await launch({ data, platform: "darwin" });
+  } else if (one.isLocked) {
     writeFileSync(session, sealed);
     gateway.faults.arrange({ route: "/v1/auth/refresh", cut: true, times: 1000 });
     await next.skipTime(UNLOCKED_MS);

@@ -15,7 +15,7 @@ export function wireDelete(root: DeleteDeps): DeleteDesk {
 
 /**
  * Call during start-up, before any response arrives: if the gateway ends the session later, the deletion went through.
- * Call it again if the stored session could only be read later.
+ * If the signed-in account's folder is not open then, call it once that is.
  */
 export function resumeDelete(root: DeleteDeps, desk: DeleteDesk): void {
   const { dataFolder } = root;

@@ -21,7 +21,7 @@ import { createGuardedFetch } from "#main/services/security/guarded-fetch.ts";
 import { createAccountFolder } from "#main/services/settings/account-folder.ts";
 import { ACCOUNT_SCOPED_KEYS, PROFILE_FILE } from "#main/services/settings/account-part.ts";
 import { type CloudPrefs, createCloudPrefs } from "#main/services/settings/cloud-prefs.ts";
-import { isAccountKey, SETTINGS_FILE } from "#main/services/settings/namespaces.ts";
+import { isAccountKey, LOCAL, SETTINGS_FILE } from "#main/services/settings/namespaces.ts";
 import {
   createPrefsBaseline,
   dropLostBaseline,
@@ -65,8 +65,8 @@ export function wireAccount(root: Deps): Account {
     if (accountDir) dropLostBaseline(join(accountDir, PROFILE_FILE));
   };
   dropLostProfile(); // also before any save: offline, it can be hours until `enter` runs
-  /** The stored session could not be read at start, so an unfinished deletion waits until its account is known. */
-  let isRestored = false;
+  /** The signed-in account's folder is not open yet, so an unfinished deletion waits until it is clear whose it is. */
+  let isAccountUnknown = false;
   const auth = configureManagedAuth({
     config: gatewayConfig(),
     store: createSessionStore(join(dataFolder, SESSION_FILE), shell.safeStorage),
@@ -78,7 +78,7 @@ export function wireAccount(root: Deps): Account {
       leaveAccountNamespace(root, folder);
     },
     onRestored() {
-      isRestored = true;
+      isAccountUnknown = true;
       send("auth:changed", { epoch: state.accountEpoch });
       void enter();
     },
@@ -114,8 +114,8 @@ export function wireAccount(root: Deps): Account {
   /** Opens the account's folder, retries its pending requests in the background, and pulls its preferences. */
   async function enter(): Promise<void> {
     const isOpen = await folder.sync();
-    if (isRestored && (isOpen || !auth.status().signedIn)) {
-      isRestored = false;
+    if (isAccountUnknown && (isOpen || !auth.status().signedIn)) {
+      isAccountUnknown = false;
       resumeDelete({ ...root, account }, deletion);
     }
     if (!isOpen) return;
@@ -167,14 +167,17 @@ export function wireAccount(root: Deps): Account {
   };
   root.tick.add("account", catchUp, { intervalMs: CATCH_UP_MS });
 
-  if (auth.status().signedIn) void enter();
-  else {
+  if (auth.status().signedIn) {
+    // The last run left the folder if it could not read the session.
+    isAccountUnknown = settings.currentAccountNamespace() === LOCAL;
+    void enter();
+  } else {
     if (isAccountKey(settings.currentAccountNamespace())) leaveAccountNamespace(root, folder);
     root.onStartup("wired", async () => {
       if (await signInAlone(auth)) void enter();
     });
   }
-  resumeDelete({ ...root, account }, deletion);
+  if (!isAccountUnknown) resumeDelete({ ...root, account }, deletion);
   return account;
 }
 

@@ -11,7 +11,7 @@ import { pageState } from "./page-state.ts";
 import { COMMIT_DEBOUNCE_MS, flushCommits } from "./saving/index.ts";
 import type { Patch } from "./saving/patch.ts";
 import { bindFields } from "./settings-pages/fields.ts";
-import { readSettingsAgain } from "./settings-pages/fill.ts";
+import { readSettingsAgain, whenSettingsRead } from "./settings-pages/fill.ts";
 import { bindGeneral } from "./settings-pages/general.ts";
 import { bindSkinPicker } from "./settings-pages/skin-picker.ts";
 import { bindPhoto } from "./settings-pages/profile.ts";
@@ -275,6 +275,20 @@ test("a quit waits for the last edit", async () => {
   release();
   await settle();
   expect(ov.editsSaved).toHaveBeenCalledOnce();
+});
+
+test("setup waits for the first read that is answered, and starts once", async () => {
+  const start = vi.fn();
+  pageState.settings = null;
+  ov.settingsGet.mockRejectedValueOnce(new Error("gone"));
+  vi.spyOn(console, "error").mockReturnValueOnce();
+  await readSettingsAgain();
+  whenSettingsRead(start);
+  expect(start).not.toHaveBeenCalled();
+  byId("notice").querySelector("button")?.click(); // Try Again
+  await settle();
+  await readSettingsAgain();
+  expect(start).toHaveBeenCalledOnce();
 });
 
 test("a refill keeps the space before the next word", async () => {

@@ -10,7 +10,7 @@ import { createLog } from "#page/lib/common/log.ts";
 import { byId } from "./elements.ts";
 import { startFirstRun } from "./first-run/index.ts";
 import { pageState } from "./page-state.ts";
-import { readSettingsAgain } from "./settings-pages/fill.ts";
+import { readSettingsAgain, whenSettingsRead } from "./settings-pages/fill.ts";
 import { needsKey } from "./settings-pages/provider.ts";
 import { applyPackaged, applyVideoEditing } from "./settings-window/build-gates.ts";
 import { showStatus } from "./status.ts";
@@ -29,7 +29,7 @@ export function catchErrors(): void {
 export async function startUp(): Promise<void> {
   applyHost({});
   await readSettingsAgain();
-  attempt(startFirstRun);
+  whenSettingsRead(() => void attempt(startFirstRun));
   const { settings } = pageState;
   if (settings && needsKey(settings.provider) && !settings.keysStatus[settings.provider]) {
     showStatus("This provider needs an API key. Add one under Developer.", { sticky: true });

@@ -1,7 +1,7 @@
 /**
  * NAME     fill: reads the settings and fills every control
  * PURPOSE  Until a read has worked, the controls are unavailable, so no default passes for the user's choice.
- * SCOPE    readSettingsAgain
+ * SCOPE    readSettingsAgain, whenSettingsRead
  */
 import { createLog } from "#page/lib/common/log.ts";
 import { adoptSettings } from "../appearance.ts";
@@ -17,6 +17,14 @@ import { fillVideoFolder } from "./video.ts";
 const log = createLog("settings");
 const READ_NOTICE = "settings-read";
 const SETTING_CONTROLS = 'input, textarea, select, [role="switch"], [role="radiogroup"]';
+
+let firstRead = () => {};
+
+/** Calls `step` once, now or after the first read that is answered. */
+export function whenSettingsRead(step: () => void): void {
+  if (pageState.settings) step();
+  else firstRead = step;
+}
 
 /** Never rejects. A failed read keeps the last good values. */
 export async function readSettingsAgain(): Promise<void> {
@@ -39,6 +47,10 @@ export async function readSettingsAgain(): Promise<void> {
     log.error("settings fill:", error);
     showStatus("Some settings couldn’t be shown.", { sticky: true, kind: "error" });
   }
+  if (!pageState.settings) return;
+  const step = firstRead;
+  firstRead = () => {};
+  step();
 }
 
 function fillSettingsControls(): void {

@@ -29,7 +29,7 @@ export function catchErrors(): void {
 export async function startUp(): Promise<void> {
   applyHost({});
   await readSettingsAgain();
-  whenSettingsRead(() => void attempt(startFirstRun));
+  whenSettingsRead(() => attempt(startFirstRun));
   const { settings } = pageState;
   if (settings && needsKey(settings.provider) && !settings.keysStatus[settings.provider]) {
     showStatus("This provider needs an API key. Add one under Developer.", { sticky: true });

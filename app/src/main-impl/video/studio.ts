@@ -159,7 +159,10 @@ export function createStudio(
     session.cancel();
     window.close();
   };
-  core.onAccountMove("leaving", close);
+  core.onAccountMove("leaving", () => {
+    close();
+    workFiles.forgetName();
+  });
   core.onQuit("studio-previews", () => session.cancel());
   return {
     entry: createStudioEntry({ lane, session, window, enabled }),

@@ -43,7 +43,7 @@ function exporterFor(chosen: string | null, render: (spec: RenderSpecWire) => un
   const told = { account, isSeen, tell };
   const seams = { runner, platform, workFiles, saveDialog, reveal, onEnd, onSheet, ...told };
   const studio = createStudioExport(seams);
-  return { studio, runner, reveal, onEnd, onSheet, saveDialog, ...told };
+  return { studio, workFiles, runner, reveal, onEnd, onSheet, saveDialog, ...told };
 }
 
 const request = (more: Partial<ExportRequest> = {}): ExportRequest => ({
@@ -240,8 +240,16 @@ test.each([
   { name: "cut short by a quit", quits: true, end: failure("cancelled"), told: "Trip.mp4" },
   { name: "made just before the quit", quits: true, told: null },
   { name: "that the user stopped", quits: false, end: failure("cancelled"), told: null },
-])("the next start tells of a movie $name: $told", async ({ quits, end, told }) => {
-  const { studio } = exporterFor(folder("Trip.mp4"), (spec) => {
+  {
+    name: "whose user has signed out",
+    quits: true,
+    leaves: true,
+    end: failure("cancelled"),
+    told: null,
+  },
+])("the next start tells of a movie $name: $told", async ({ quits, leaves, end, told }) => {
+  const { studio, workFiles } = exporterFor(folder("Trip.mp4"), (spec) => {
+    if (leaves) workFiles.forgetName();
     isQuitting = quits;
     return end ?? make(spec);
   });

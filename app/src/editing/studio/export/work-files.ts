@@ -20,6 +20,8 @@ export const workName = (): string => `.export-${randomBytes(6).toString("hex")}
 export interface WorkFiles {
   /** Notes where the movie is being made, and its name. */
   begin(work: string, movie: string): void;
+  /** The account that exports was left: if a quit cuts the movie short, the next start doesn't name it. */
+  forgetName(): void;
   /** Removes what the export left. A quit that cut it short is kept in mind for the next start. */
   end(isWhole: boolean): void;
   /** For start-up. Returns the name of the movie that the last quit cut short. */
@@ -28,7 +30,7 @@ export interface WorkFiles {
 
 interface Note {
   work: string;
-  /** Null once the user was told. */
+  /** Null once the user was told, or has signed out. */
   movie: string | null;
 }
 
@@ -66,6 +68,11 @@ export function createWorkFiles(record: string, quitting: () => boolean): WorkFi
   return {
     begin(work, movie) {
       current = { work, movie };
+      write(current);
+    },
+    forgetName() {
+      if (!current) return;
+      current = { ...current, movie: null };
       write(current);
     },
     end(isWhole) {

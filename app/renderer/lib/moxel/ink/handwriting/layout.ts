@@ -220,18 +220,22 @@ function place(lines: Entry[][], words: readonly Entry[], placing: Placing): Not
 }
 
 function inkBox(strokes: readonly NoteStroke[], margin: number): Note["box"] {
-  let [x0, y0, x1, y1] = [Infinity, Infinity, -Infinity, -Infinity];
-  for (const { pts } of strokes) {
-    for (const point of pts) {
-      const x = point[0];
-      const y = point[1];
-      if (x < x0) x0 = x;
-      if (x > x1) x1 = x;
-      if (y < y0) y0 = y;
-      if (y > y1) y1 = y;
-    }
-  }
+  const edges = { x0: Infinity, y0: Infinity, x1: -Infinity, y1: -Infinity };
+  for (const { pts } of strokes) widen(edges, pts);
+  const { x0, y0, x1, y1 } = edges;
   return { x: x0 - margin, y: y0 - margin, w: x1 - x0 + 2 * margin, h: y1 - y0 + 2 * margin };
+}
+
+/** A function of its own: one loop over all strokes was compiled again for each note. */
+function widen(edges: { x0: number; y0: number; x1: number; y1: number }, pts: Stroke): void {
+  for (const point of pts) {
+    const x = point[0];
+    const y = point[1];
+    if (x < edges.x0) edges.x0 = x;
+    if (x > edges.x1) edges.x1 = x;
+    if (y < edges.y0) edges.y0 = y;
+    if (y > edges.y1) edges.y1 = y;
+  }
 }
 
 /** The same number for the same text, in every run (FNV-1a). */

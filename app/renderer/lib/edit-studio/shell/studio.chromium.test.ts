@@ -510,11 +510,11 @@ test("a refused ask gives the words back, and the conversation outlasts a new ve
   state = { ...madeState(), ask: { busy: false, asked: true, left: true } };
   changed();
   await expect.poll(() => conversation().at(-1)).toBe("Your edit is as it was.");
-  await showMade(3);
+  await showMade(5); // newer than any version that was shown
   expect(conversation().slice(-3)).toEqual([
     "Moxel has your change on its card",
     "Your edit is as it was.",
-    "Version 3 is ready.",
+    "Version 5 is ready.",
   ]);
 
   // as after a reload of the page
@@ -522,7 +522,7 @@ test("a refused ask gives the words back, and the conversation outlasts a new ve
   document.querySelector("#studio")?.replaceWith(again);
   again.id = "studio";
   EditStudioShell.start(again, bridge);
-  await expect.poll(() => conversation().at(-1)).toBe("Version 3 is ready.");
+  await expect.poll(() => conversation().at(-1)).toBe("Version 5 is ready.");
   expect(byKey("ask.field")).toHaveProperty("value", "And then");
 });
 

@@ -67,12 +67,13 @@ function start(mount: Element, studio: Studio): StudioPage {
       return answer;
     },
     changeField(path, change) {
-      lastChange = lastChange.then(() =>
+      const sent = lastChange.then(() =>
         page.setField(path, change(state.st && valueAt(state.st.spec, path))),
       );
-      return lastChange;
+      lastChange = sent.catch(() => null); // one that fails holds up neither the next one nor the window
+      return sent;
     },
-    changesSent: () => lastChange.catch(() => null),
+    changesSent: () => lastChange,
     focusKey,
     returnTo(key, caretEnd) {
       const { activeElement: at } = document;

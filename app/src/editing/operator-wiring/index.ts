@@ -203,7 +203,8 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     const { out_dir } = args;
     const { verdict } = end;
     if (end.status === "verified" && verdict && end.post === "movieRendered") {
-      movie = { ...verdict, dir: typeof out_dir === "string" ? out_dir : "" };
+      const dir = typeof out_dir === "string" ? out_dir : "";
+      movie = { ...verdict, dir, at: clock.now() };
     }
     const isUnanswered = end.status === "blocked" && end.why === "no-answer";
     const status = isUnanswered ? "timeout" : (LANE_STATUS.get(end.status) ?? "failed");

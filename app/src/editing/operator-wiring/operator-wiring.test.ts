@@ -109,11 +109,13 @@ test("the movie of an export that ended before a restart is found, and can be ch
   const file = join(dir, `${NAME}.mov`);
   const sources = "-f lavfi -i testsrc=s=64x36:r=25:d=2 -f lavfi -i sine=d=2";
   ffmpeg(`${sources} -c:v libx264 -c:a aac`, file);
-  const watch = (name: string) => {
+  const watch = (name: string, since = 0) => {
     const wanted = { frameDuration: "1/25", duration: "2/1" };
-    return wiring.lane.renderWatch({ dir, name, since: 0, expect: wanted, timeoutMs: 0 });
+    return wiring.lane.renderWatch({ dir, name, since, expect: wanted, timeoutMs: 0 });
   };
   expect(await watch("Another edit")).toEqual({ status: "unverified" });
   expect(await watch(NAME)).toMatchObject({ status: "verified", file });
   expect(await wiring.lane.renderQc({ file })).toMatchObject({ checks: { length: 4 } });
+  // A later export of the same name is not taken for made.
+  expect(await watch(NAME, Number.MAX_SAFE_INTEGER)).toEqual({ status: "unverified" });
 });

@@ -14,16 +14,19 @@ import { probeRender, type QcDeps, renderWindows } from "../render-qc.ts";
 
 export interface VerifiedMovie extends StepJudged {
   dir: string;
+  /** When it was verified, wall clock in ms. */
+  at: number;
 }
 
 const plain = (text: unknown): string =>
   (typeof text === "string" ? text : "").normalize("NFC").trim();
 
 export function renderWatch(movie: VerifiedMovie | null, given: unknown) {
-  const { dir, name } = isRecord(given) ? given : {};
+  const { dir, name, since } = isRecord(given) ? given : {};
   const { file_name, duration, fps, bytes } = movie?.evidence ?? {};
   const isAsked =
     movie?.verdict === "verified" &&
+    !(isNumber(since) && movie.at < since) && // an earlier version can have the same name
     typeof file_name === "string" &&
     plain(movie.dir) === plain(dir) &&
     plain(basename(file_name, extname(file_name))) === plain(name);
@@ -60,7 +63,8 @@ export async function findMovie(
       },
     );
   const isThere = typeof (await look(0))["file"] === "string";
-  return isThere ? { ...judge("movieRendered", await look(2 * SETTLE_MS)), dir } : null;
+  if (!isThere) return null;
+  return { ...judge("movieRendered", await look(2 * SETTLE_MS)), dir, at: clock.now() };
 }
 
 export interface MovieCheck {

@@ -220,6 +220,19 @@ test("a card under the pointer stays until it leaves, when the panel below Moxel
   await expect.poll(top).toBeGreaterThan(before);
 });
 
+test("Moxel comes down from a closed panel once the card under the pointer is answered", async () => {
+  const moxel = () => document.querySelector<HTMLElement>(".moxel-resident")?.offsetTop ?? 0;
+  const home = moxel();
+  main.push("overlay:panel", { at: { x: 900, y: 700, w: 360, h: 40 } });
+  main.push("overlay:say", question("answered"));
+  await atRest();
+  await userEvent.hover(button("yes"));
+  main.push("overlay:panel", { at: null });
+  expect(moxel()).toBeLessThan(home);
+  main.push("overlay:say-clear", { slot: "card" });
+  await expect.poll(moxel).toBe(home);
+});
+
 test("a line of facts that wraps has no dot at its ends", async () => {
   const facts = ["Step 2 of 5", "Cutting the pauses", "about 3 minutes left"];
   main.push("overlay:say", job("facts", facts.join(" · ")));

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { Question } from "#dev/gateway/responders/responder.ts";
 import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import { startGateway } from "#dev/gateway/server.ts";
@@ -129,6 +129,25 @@ test("a new turn ends the old one and clears its ink", async () => {
   expect(await ask("How do I share this chart?", "point")).toBeNull();
   await onOverlay(`${MARKS} === 0`);
   expect(spoken).not.toContain("To send this, press Share.");
+});
+
+test("a typed question shows 'thinking' until its answer is heard, although a spoken one ends meanwhile", async () => {
+  const { core, features } = app();
+  features.talk.bargeInNewTurn();
+  features.talk.releaseThinkingHold();
+  await goesIdle();
+  const shown = vi.spyOn(core.notchHelper, "setActivity");
+  features.talk.holdThinking();
+  const gate = async () => features.talk.releaseThinkingHold();
+  pause = { before: "Air", gate };
+  features.answer.askTyped("Why is the sky blue?");
+  await expect.poll(() => shown.mock.lastCall).toEqual(["idle"]);
+  const phases = shown.mock.calls.map(([phase]) => phase);
+  expect(phases.filter((phase, at) => phase !== phases[at - 1])).toEqual([
+    "thinking",
+    "speaking",
+    "idle",
+  ]);
 });
 
 test("a skill that the user adds and switches on applies to the next turn, and one for the app in front by itself", async () => {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import type { NotchEvent } from "#main/notch/notch-helper/protocol.ts";
+import type { NotchEvent, NotchPhase } from "#main/notch/notch-helper/protocol.ts";
 import { createHomeHost } from "./host.ts";
 import { createTypedQuestions } from "./typed-questions.ts";
 import { createTypingBox } from "./typing-box.ts";
@@ -147,6 +147,22 @@ test("a spoken question stays in the box until a later one fails or is answered,
   box.draftChanged("Who is Bea Keller?");
   for (const words of ["", "Who is Cleo?"]) box.giveBackSpoken(words);
   expect(shown).toEqual(["Who is Ada?", "Where is Ada?", "", "Who is Bea?"]);
+});
+
+test.each([
+  { isReadNext: true, last: "thinking" },
+  { isReadNext: false, last: "idle" },
+])("after an answer the surface shows $last if its voice follows: $isReadNext", (given) => {
+  let phase: NotchPhase = "idle";
+  const notch = {
+    activity: () => phase,
+    setActivity: (next: NotchPhase) => ((phase = next), true),
+    draft: () => true,
+  };
+  const box = createTypingBox({ notch, isPanel: true, isBusy: () => false });
+  box.answerStarted();
+  expect(box.answersEnded(given)).toBe(given.isReadNext);
+  expect(phase).toBe(given.last);
 });
 
 test("a refused question returns to the box whole", () => {

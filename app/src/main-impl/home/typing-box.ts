@@ -37,8 +37,11 @@ export interface TypingBox {
   /** Shows the phase of Moxel's voice, unless the user is typing. */
   showVoice(phase: "speaking" | "thinking" | "idle"): void;
   answerStarted(): void;
-  /** Call when an answer has ended and no queued question follows it. */
-  answersEnded(): void;
+  /**
+   * Call when an answer has ended and no queued question follows it. Returns true if the surface still shows "thinking",
+   * which `isReadNext` keeps there for the voice that is about to begin.
+   */
+  answersEnded(how?: { isReadNext: boolean }): boolean;
 }
 
 interface Deps {
@@ -116,10 +119,12 @@ export function createTypingBox({ notch, isPanel, isBusy }: Deps): TypingBox {
     answerStarted() {
       if (!(isOpenedOverAnswer && isTyping())) notch.setActivity("thinking");
     },
-    answersEnded() {
+    answersEnded({ isReadNext } = { isReadNext: false }) {
       isOpenedOverAnswer = false;
       // If the answer is being read aloud, the end of the speech resets the surface instead.
-      if (notch.activity() === "thinking") notch.setActivity("idle");
+      if (notch.activity() !== "thinking") return false;
+      if (!isReadNext) notch.setActivity("idle");
+      return isReadNext;
     },
   };
 }

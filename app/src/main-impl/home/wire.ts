@@ -4,10 +4,12 @@
  * SCOPE    The `home` feature.
  */
 import { typedAnswerCard } from "#main/moxel/gates/typed-answer.ts";
+import { NARRATION_START_MS } from "#main/moxel/talk/engine-events.ts";
 import { DRAFT_FOR_PILL, pillsForContext } from "#main/notch/context-pills.ts";
 import { MIC_SENTINEL, type NotchEvent } from "#main/notch/notch-helper/protocol.ts";
 import { createAppTray } from "#main/panel/tray.ts";
 import { platform } from "#main/platform/index.ts";
+import { helperDeadline } from "#main/platform/io.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import { stripForStream } from "#page/lib/moxel/script/beats/index.ts";
 import { onAccountLeft } from "../account/account-left.ts";
@@ -32,7 +34,7 @@ const READ_WAIT_MS = 150;
 
 export function wire(core: Core, features: Needs<typeof needs>): Home {
   const { state, clock, screen, cards, notchHelper: notch } = core;
-  const { input, answer, tts } = features;
+  const { input, answer, tts, talk } = features;
   const started = createEvent("home.started");
   const micUse = createEvent<[apps: string]>("home.micUse");
   const parts = createParts<HomeParts>("home", {
@@ -117,16 +119,37 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     else if (id === "attach") void notchAttachFile({ ...core, attachFile: parts.attachFile });
   }
 
+  /** The answer that has just been written will be read aloud. */
+  let isReadNext = false;
+  let cancelVoiceWait = () => {};
   answer.typedTurn.onAnswer((moment, question) => {
     if (moment === "failed") box.giveBack(questions.typedAs(question));
     if (moment !== "ended") return;
     questions.next();
-    if (!state.busy) box.answersEnded();
+    if (!state.busy && box.answersEnded({ isReadNext })) waitForVoice();
   });
   answer.typedParts.contribute({
-    setActivity: () => box.answerStarted(),
-    showTypedAnswer: (text) => showAnswerCard(core, text),
+    setActivity() {
+      isReadNext = false;
+      cancelVoiceWait();
+      talk.turn.talkThinkingHold = false; // a spoken turn that ends later must leave this one's "thinking"
+      box.answerStarted();
+    },
+    showTypedAnswer(text) {
+      isReadNext = text !== "" && core.status.willSpeak();
+      showAnswerCard(core, text);
+    },
   });
+
+  /** Keeps "thinking" until the voice begins, or reports that it won't. */
+  function waitForVoice(): void {
+    const { talkTurnGen: gen } = talk.turn;
+    talk.holdThinking();
+    cancelVoiceWait = clock.after(helperDeadline(NARRATION_START_MS), () => {
+      if (talk.turn.talkTurnGen === gen) talk.releaseThinkingHold();
+    });
+  }
+
   tts.onBandChanged((phase) => box.showVoice(phase));
   input.onClick(() => box.sawClick());
   core.onNotchBoxClosed(() => box.closedByUser());

@@ -4,7 +4,7 @@
 import { anyOf, holds } from "#main/shared/patterns.ts";
 import { OPTION_SETS } from "../option-sets.ts";
 import { GENERATED_MEDIA } from "./unsupported-asks.ts";
-import { askedOrRefused, firstHint, type HintTable, NO, without } from "./words.ts";
+import { askedOrRefused, firstHint, type HintTable, KEPT, NO, without } from "./words.ts";
 
 // ---- Loudness and text
 
@@ -53,15 +53,15 @@ const SPEAKING = anyOf`(?:speak|talk)(?:s|ing)?|voices?|speech|dialogue`;
 /** "Drop the music volume", "lose the music when I speak": there is music, but lower. */
 const ONLY_LOWER = anyOf`volumes?|levels?|loud(?:er)?|too loud|down|by|an? (?:bit|little|touch)|slightly
   |(?:when|whenever|while|during|under|as) (?:\w+ ){0,2}${SPEAKING}`;
-const NO_MUSIC = holds`(?:${NO}|(?:don't|do not) (?:add|include|need|use|want) (?:the|my)|(?:mute|kill)(?: the| my| all)?) (?:${MOOD} )?
+const NO_MUSIC = holds`(?:${NO}|(?:mute|kill)(?: the| my| all)?) (?:${MOOD} )?
   (?:background )?(?:music|songs?|soundtrack)(?! ${ONLY_LOWER}(?![\w']))
   |(?<!(?:don't|do not) )(?:take|leave|turn|switch) (?:the |any |all |my )?(?:background )?(?:music|songs?|soundtrack) (?:out|off)
   |(?<!(?:don't|do not|keep|never) (?:\w+ )?(?:the |any |all |my )?(?:background )?)(?:music|soundtrack) off(?! (?:my|the|his|her|our) )`;
 const MUSIC = holds`(?:background |backing )?music|soundtrack|backing track
   |(?:add|put|with|use|play|and) (?:an? |my |some |the )?(?:own )?(?:\w+ )?(?:song|tune|score)|(?:my|our) own (?:songs?|tracks?|tunes?)`;
-const MUSIC_LOW = holds`(?:quiet|soft|low|subtle|faint)(?:ly|er)? (?:\w+ )?${TUNE}
+const MUSIC_LOW = holds`${KEPT}(?:quiet|soft|low|subtle|faint)(?:ly|er)? (?:\w+ )?${TUNE}
   |${TUNE} (?:\w+ )?(?:low|lower|quiet|quietly|quieter|softly|softer|down|underneath|too loud|louder than)
-  |(?:drop|lose|lower|reduce|turn down) (?:the |my )?${TUNE}
+  |${KEPT}(?:drop|lose|lower|reduce|turn down) (?:the |my )?${TUNE}
   |(?:no|not)(?: too| so| very)? loud`;
 const MUSIC_UP = holds`loud(?:er)? (?:\w+ )?${TUNE}|${TUNE} (?:\w+ )?(?:up|loud|louder)|turn up the ${TUNE}`;
 const MOOD_SAID = holds`(${MOOD}) (?:and \w+ )?(?:\w+ )?${TUNE}|${TUNE} (?:that is|that's|that feels|to be) (?:\w+ )?(${MOOD})`;

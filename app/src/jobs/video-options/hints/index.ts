@@ -16,7 +16,7 @@ import {
   type PictureHints,
   pictureHints,
 } from "./picture.ts";
-import { plainWords, without } from "./words.ts";
+import { asksFor, plainWords, without } from "./words.ts";
 
 export interface OptionFlags {
   /** The Edit Studio is on. */
@@ -41,7 +41,7 @@ export function hintsFromWords(transcript: string, flags: OptionFlags = {}): Wor
   const [look = null, lookWords] = lookSaid(words, isStudio);
   const besideLook = without(words, lookWords);
   const isCaptionsOnly =
-    ONLY_CAPTIONS.test(words) || (SAYS_CAPTIONS.test(words) && NO_CUTS.test(words));
+    asksFor(ONLY_CAPTIONS, words) || (SAYS_CAPTIONS.test(words) && NO_CUTS.test(words));
   return {
     ...clipHints(words),
     captions: look,

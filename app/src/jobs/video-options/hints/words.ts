@@ -17,6 +17,7 @@ export function plainWords(text: string): string {
   ).replace(/^no, /, ""); // "no, bold captions" corrects an earlier answer
   const apart = words
     .replace(RATIO_SAID, "$1 $2")
+    .replace(REFUSED_ONE, "no")
     .replace(REMOVED_BOTH, "$1 $2 $1")
     .replace(REFUSED_LIST, (_, no: string, list: string) =>
       [...list.split(/, | or /), ""]
@@ -28,16 +29,19 @@ export function plainWords(text: string): string {
 }
 
 /** "don't", "I don't want to": what follows is to be kept. */
-const KEPT = "(?<!(?:don't|do not|never|not)(?: want| need| have)?(?: you)?(?: to)? )";
+export const KEPT = "(?<!(?:don't|do not|never|not)(?: want| need| have)?(?: you)?(?: to)? )";
 
-const REMOVE = anyOf`${KEPT}(?:skip|drop|remove|lose|leave out|leave off|take out|take off|turn off|get rid of)(?: any| all)?(?: the| my)?`;
+const REMOVE = anyOf`${KEPT}(?:skip|drop|remove|lose|leave out|leave off|take out|take off|turn off|get rid of|ditch)(?: any| all)?(?: the| my)?`;
 
 /** What refuses the words after it. "Don't put the captions on top" refuses no captions. */
 export const NO = anyOf`(?:no|without|(?:don't|do not) (?:add|burn|do|include|make|need|put|use|want|write))(?: any| an?)?
-  |no need for(?: any| all)?(?: the| my)?|${REMOVE}`;
+  |no need (?:for|to (?:add|include|use))(?: any| all)?(?: the| my)?|${REMOVE}`;
 
 /** "9x16", "9 by 16" */
 const RATIO_SAID = holdsAll`(9|16|4) ?(?:x|by) ?(16|9|5)`;
+/** "I don't want the zooms", but not "I don't want the zooms too fast" */
+const REFUSED_ONE = holdsAll`(?:without|(?:don't|do not) (?:add|include|need|use|want)) the
+  (?= (?:background )?[^ ,]+(?:$|,| (?:and|but|or|please|yet|at all|this time|(?:in|on|for) (?:it|this|that))(?![\w'])))`;
 /** "Remove the zooms and the music", but not "remove the pauses and the captions should be yellow" */
 const REMOVED_BOTH = holdsAll`(${REMOVE}) ([^ ,]+) and (?:the|my)
   (?= (?:background )?[^ ,]+(?:$|,| (?:and|but|please|too|from|for|then)(?![\w'])))`;

@@ -7,7 +7,7 @@ import { CONTROL_ROLES } from "#main/agents/gates/element-roles.ts";
 import { stepAsks } from "#main/agents/gates/common-sense/index.ts";
 import { stepNeedsYou } from "#main/agents/gates/needs-you/index.ts";
 import { isBrowser } from "#main/agents/gates/platform-browsers.ts";
-import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
+import type { AxFrontmostRead, AxTarget } from "#main/screen/ax/reader/types.ts";
 import { sleep } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { judgeStep } from "../agent-policy/index.ts";
@@ -86,22 +86,26 @@ export async function takeStep(step: PlanStep, run: RunState): Promise<Taken> {
   const before = run.front;
   const values =
     isPlanned && !judged.wasAsked && mayRepeat(step, run) ? await readValues(run) : null;
+  // The editor's main window can hold the words of the dialog that a compiled step opens.
+  const held = run.options.isCompiled ? await awaitedTexts(step, run) : [];
   const result = await act(step, run);
   if (step.verb === "open_url" || step.verb === "open_app") {
-    run.left = { pid: run.pid, targets: before?.targets ?? null };
+    // Two pages in a row: the browser may still not have come for the first one.
+    if (run.pid !== null || !run.left)
+      run.left = { pid: run.pid, targets: before?.targets ?? null };
     run.pid = null;
   }
   if (!result.ok || run.options.verify === false) return { result };
   if (step.verb === "wait") return { result: { ...result, verify: "unconfirmed", attempts: 1 } };
 
   let attempts = 1;
-  let seen = await look(step, before, run);
+  let seen = await look(step, { before, held }, run);
   if (seen.verdict === "mismatch" && !seen.hard && values && values === (await readValues(run))) {
     // Nothing at all has changed in the window, so the app has missed the click.
     const again = await act(step, run);
     attempts = 2;
     if (!again.ok) return { result: { ...again, attempts } };
-    seen = await look(step, before, run);
+    seen = await look(step, { before, held }, run);
   }
   const verify = seen.verdict === "mismatch" && !seen.hard ? "unconfirmed" : seen.verdict;
   return {
@@ -173,7 +177,7 @@ async function readValues({ deps, pid }: RunState): Promise<string | null> {
 
 async function look(
   step: PlanStep,
-  before: AxFrontmostRead | null,
+  { before, held }: { before: AxFrontmostRead | null; held: readonly string[] },
   run: RunState,
 ): Promise<StepVerdict> {
   const { clock } = run.deps;
@@ -188,7 +192,8 @@ async function look(
     run.front = after ?? run.front;
     const seen = verifyStep(judged, before?.targets, after?.targets);
     const isAwaited = seen.reason === "verify-appear";
-    if (isAwaited && (await readsAsText(step, run))) return { verdict: "confirmed" };
+    const texts = isAwaited ? await awaitedTexts(step, run) : [];
+    if (texts.some((text) => !held.includes(text))) return { verdict: "confirmed" };
     const isOver = signal.aborted || clock.monotonic() - beganAt >= OPEN_WAIT_MS;
     if (!isAwaited || !isCompiled || isOver) return seen;
   }
@@ -197,37 +202,33 @@ async function look(
 const without = (step: PlanStep): PlanStep =>
   "expect" in step ? { ...step, expect: undefined } : step;
 
-/** The read of the front window holds controls only. What a step makes appear is often a plain text. */
-async function readsAsText(step: PlanStep, run: RunState): Promise<boolean> {
+/**
+ * Returns the elements that hold what the step makes appear. The read of the front window has controls only, and this is
+ * often a plain text.
+ */
+async function awaitedTexts(step: PlanStep, run: RunState): Promise<string[]> {
   const { appears = "" } = ("expect" in step && step.expect) || {};
-  // A compiled step opens a dialog, and the editor's main window behind it can hold the same words.
-  const texts = await readTexts(run, { noneBehind: run.options.isCompiled === true });
-  return texts?.some((text) => holds(text, appears)) === true;
+  const targets = appears === "" ? null : await readElements(run);
+  return (targets ?? [])
+    .filter((target) => holds(target, appears))
+    .map(({ key, value }) => `${key} ${value}`);
 }
 
 /** False if it can't be read. */
 async function isAbsent(words: string, run: RunState): Promise<boolean> {
-  const texts = await readTexts(run);
-  return !!texts?.some(Boolean) && !texts.some((text) => holds(text, words));
+  const targets = await readElements(run);
+  const hasText = targets?.some(({ label, value }) => label || value) === true;
+  return hasText && !targets.some((target) => holds(target, words));
 }
 
-const holds = (text: string, words: string): boolean =>
-  text.toLowerCase().includes(words.toLowerCase());
+const holds = ({ label, value }: AxTarget, words: string): boolean =>
+  [label, value].some((text) => text.toLowerCase().includes(words.toLowerCase()));
 
-/** Returns the texts of the run's app, also of its main windows behind a dialog. Null if they can't be read. */
-async function readTexts(
-  { deps, pid }: RunState,
-  { noneBehind = false } = {},
-): Promise<string[] | null> {
+/** Returns all elements of the run's app, or null if they can't be read. */
+async function readElements({ deps, pid }: RunState): Promise<readonly AxTarget[] | null> {
   const options = { menus: false, allRoles: true };
   const scene = await deps.ax.readFrontmostScene(options).catch(() => null);
-  if (!scene?.available || !scene.granted || scene.pid !== pid) return null;
-  const behind = scene.windows
-    .filter(({ focused, subrole }) => noneBehind && !focused && subrole === "AXStandardWindow")
-    .map(({ index }) => index);
-  return scene.targets
-    .filter(({ win }) => win === null || !behind.includes(win))
-    .flatMap(({ label, value }) => [label, value]);
+  return scene?.available && scene.granted && scene.pid === pid ? scene.targets : null;
 }
 
 /** Ends early at a Stop. */

@@ -189,7 +189,7 @@ test.each([
   { name: "opens late", reads: 8, appears: "Next", sent: ["press cmd+e", "press return"] },
   { name: "never opens", reads: 1e9, appears: "Next", sent: ["press cmd+e"] },
   {
-    name: "never opens, while a window behind has its words",
+    name: "never opens, while another window has its words",
     reads: 1e9,
     appears: "Next",
     behind: "Next clip",
@@ -207,12 +207,8 @@ test.each([
   vi.spyOn(ax, "readFrontmostScene").mockImplementation(async (options) => {
     const scene = await readFrontmostScene(options);
     const [target] = scene.targets;
-    const main = { index: 9, title: "", bounds: null, focused: false, subrole: "AXStandardWindow" };
-    return {
-      ...scene,
-      windows: [...scene.windows, main],
-      targets: [...scene.targets, ...(target ? [{ ...target, win: 9, label: behind }] : [])],
-    };
+    const text = target ? [{ ...target, label: behind }] : [];
+    return { ...scene, targets: [...scene.targets, ...text] };
   });
   const keys: string[] = [];
   vi.spyOn(verbs, "press").mockImplementation(async (args) => {

@@ -76,7 +76,7 @@ export const TILL_TAIL_RE =
   /^(?:$|(?:the |my |our |this |your )?(?:\p{L}+ )?(?:cart|basket|bag|order|items?|purchase)(?: |$)|(?:now|for me|please|as (?:a )?guest|with (?:my |the )?(?:apple|google|samsung|paypal|upi|card|saved|credit|debit|cash)|using (?:my |the )?(?:apple|google|paypal|upi|card|saved))(?: |$))/u;
 
 export const PAY_NOUN_TAIL_RE =
-  /^(?:slips?|stubs?|checks?|cheques?|periods?|rates?|days?|rolls?|scales?|grades?|gaps?|rises?|raises?|statements?|attention|heed|respects?|tribute|homage|a visit|a compliment|it forward|transparency|equity|per (?:view|click)|phones?|walls?|tv)(?: |$)/u;
+  /^(?:slips?|stubs?|checks?|cheques?|periods?|rates?|days?|rolls?|scales?|grades?|gaps?|rises?|raises?|statements?|attention|heed|respects?|tribute|homage|a visit|a compliment|it forward|(?:transparency|equity)(?=$| (?:acts?|and|audits?|data|in|laws?|polic(?:y|ies)|reports?|reporting)(?: |$))|per (?:view|click)|phones?|walls?|tv)(?: |$)/u;
 
 /** Objects that make "reorder" mean rearrange. */
 export const ARRANGED_RE =

@@ -53,7 +53,7 @@ const REORDER_TAIL_RE =
   /^ (?!(?:now|again|all|this|these|it|items?|my|the|last|order)(?!\p{L}))[\p{L}\p{N}]/u;
 const TRIAL_TAIL_RE = /^ (?:runs?|version|mode|and error)(?!\p{L})/u;
 const PAY_NOUN_RE =
-  /^ ?-?(?:slips?|stubs?|check|cheque|period|rate|day|roll|statement|attention|heed|respects?|tribute|a visit|it forward|transparency|equity|scales?|grades?|rises?|raises?|gaps? (?:reports?|reporting|data|laws?))(?!\p{L})/u;
+  /^ ?-?(?:slips?|stubs?|check|cheque|period|rate|day|roll|statement|attention|heed|respects?|tribute|a visit|it forward|(?:transparency|equity)(?=$| (?:acts?|and|audits?|data|in|laws?|polic(?:y|ies)|reports?|reporting)(?: |$))|scales?|grades?|rises?|raises?|gaps? (?:reports?|reporting|data|laws?))(?!\p{L})/u;
 
 /** Returns the payment phrase in a folded text, or null when the text only mentions one. */
 export function moneyWord(text: string): string | null {

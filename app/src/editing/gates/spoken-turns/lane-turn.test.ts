@@ -46,6 +46,8 @@ test.each([
   ["take the day off", false],
   ["turn off the kitchen lights", false],
   ["add milk to my shopping list", false],
+  ["take the weekend off", false],
+  ["put the meeting in my calendar", false],
   ["zoom in on my calendar", true],
   ["turn the lights off in the last scene", true],
   ["how do I tighten the ending", false],

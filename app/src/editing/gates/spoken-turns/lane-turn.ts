@@ -87,8 +87,8 @@ const DEVICE =
   "(?:lights?|lamps?|tv|television|wi-?fi|bluetooth|heating|fan|alarm|computer|laptop|mac|phone|notifications|dark mode|do not disturb)";
 /** "Take the day off", "turn the kitchen lights off", "add milk to my shopping list". */
 const EVERYDAY_RE = new RegExp(
-  "^(?:take (?:\\S+ ){0,4}?(?:days?|weeks?|months?|morning|afternoon|evening|time|today|tomorrow) off" +
-    "|(?:add|put|move) .+ (?:to my calendar|(?:to|on) (?:my|the) (?:shopping|grocery|to-?do) list)" +
+  "^(?:take (?:\\S+ ){0,4}?(?:days?|weekend|weeks?|months?|morning|afternoon|evening|time|today|tomorrow) off" +
+    "|(?:add|put|move) .+ (?:(?:to|in|on) my calendar|(?:to|on) (?:my|the) (?:shopping|grocery|to-?do) list)" +
     `|turn (?:(?:on|off) (?:\\S+ ){0,2}?${DEVICE}|(?:\\S+ ){0,2}?${DEVICE} (?:on|off)))$`,
 );
 

@@ -103,13 +103,13 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     `Delete this file, wait, no | Send the email, oh forget it | Send it to Priya, actually no, don't
     Call Ravi no wait don't call him | Email Priya that I'm late. Never mind | ईमेल भेज दो, रहने दो
     email bhej do, nahi nahi mat bhejo | Send it to Priya, wait
-    Put on some jazz, never mind | Delete the folder called taxes, wait, no`,
+    Put on some jazz, never mind | Play some jazz, never mind | Delete the folder called taxes, wait, no`,
   ],
   [
     "task",
     `Close this tab, don't save | Text Sam, never mind | Send it. Don't cc Ravi | RSVP no
     Email Ravi, scratch that, email Priya | Send it now, don't wait | Mute me, hold on
-    Move my 3pm meeting to four, actually cancel it | Put on Nirvana, Nevermind
+    Move my 3pm meeting to four, actually cancel it | Put on Nirvana, Nevermind | Play Nirvana, Nevermind
     Create a note titled wait no | Order a yoga mat, do it now`,
   ],
   ["general/selection", "what does the selected text mean | summarise the selection"],

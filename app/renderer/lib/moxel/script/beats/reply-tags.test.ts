@@ -63,6 +63,12 @@ test.each([
     task: null,
     words: "Say to start.",
   },
+  {
+    said: "that holds a long letter",
+    reply: `Sure.\n[TASK:send ${"word ".repeat(999)}now]`,
+    task: `send ${"word ".repeat(999)}now`,
+    words: "Sure.",
+  },
   { said: "nowhere", reply: "Just words.", task: null, words: "Just words." },
 ])("a task tag $said", ({ reply, task, words }) => {
   expect(extractTrailingTask(reply)?.text ?? null).toBe(task);

@@ -14,8 +14,8 @@ const TASK_TAIL_WORDS_MAX = 80;
 const LANG_TAG = /\[ *LANG *:([^\]\r\n]{0,16})\]/gi;
 const LEADING_LANG_TAG = /^\s*\[ *LANG *:([^\]\r\n]{0,16})\]/i;
 
-/** Capped, so that a text full of "[task" without an end is still read in linear time. */
-const TASK_TAG = "\\[task\\b[^\\]\\r\\n]{0,2000}\\]";
+/** Holds no other "[task", so that a text full of them without an end is still read in linear time. */
+const TASK_TAG = String.raw`\[task\b(?:(?!\[task\b)[^\]\r\n])*\]`;
 const TASK_TAG_RE = new RegExp(TASK_TAG, "gi");
 const TASK_WRAP = "(?:\\*\\*|__|\\*|_|`)?";
 const TASK_LINE_RE = new RegExp(`^[ \\t]*${TASK_WRAP}(${TASK_TAG})${TASK_WRAP}[ \\t]*\\r?$`, "i");

@@ -28,9 +28,9 @@ const RUN_ON_RE = closes`(?:${TURN} ){1,3}(?:no )?(?:${PLAIN}|${AFTER_LEAD})|jus
 const FORBIDS_RE = closes`${LEAD} (?:do not|don'?t) ([a-z]+)(?: (?:it|that|this|him|her|them))?`;
 const TURNS_RE = opens`${TURN}|nahi`;
 const SAYING_RE = opens`text|tell|reply|respond|answer|write|type|say|message|e ?mail|whatsapp|ping|dm|ask|post|tweet
-  |comment|search|google|play|enter|rsvp`;
+  |comment|search|google|enter|rsvp`;
 /** "Put on Nirvana, Nevermind" names an album. */
-const LISTENS_RE = holds`put on|listen to`;
+const LISTENS_RE = holds`put on|listen to|play`;
 /** "Create a note titled wait no": the name is still to come, so these words are it. */
 const NAMES_NEXT_RE = closes`titled?|called|named?|labell?ed|headed|saying|says|to say|name (?:it|this|that)|call (?:it|this|that)
   |rename [^ ]+(?: [^ ]+)?(?: [^ ]+)? to`;

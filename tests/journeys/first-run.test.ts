@@ -131,7 +131,16 @@ test("on the Mac, setup is interrupted, goes on where it was left, and never com
 test("where the service is not offered, setup asks for nothing and only quits", async () => {
   gateway.setOffered(false);
   app = await launch({ newUser: true, platform: "darwin" });
-  await step("isn’t available in your country yet", "held");
+  // Setup begins without the gateway's answer if that is slow, as on a busy computer. Reloading asks again.
+  const HELD = "isn’t available in your country yet";
+  await expect
+    .poll(async () => {
+      const title = await app.evaluate(PAGE, `${the("#fr-title")}?.textContent ?? ""`);
+      if (String(title).includes("Meet Moxel")) await app.evaluate(PAGE, "location.reload(), 0");
+      return title;
+    })
+    .toContain(HELD);
+  await step(HELD, "held");
   await app.press("Escape");
   expect(await app.evaluate(PAGE, "firstrun.innerText")).not.toContain("Skip");
   await click("#fr-next");

@@ -53,7 +53,11 @@ function frStart(): void {
 
 async function frOpenAt(): Promise<void> {
   const { ov } = window;
-  if (RegionHold.isHeld(await within(AVAILABILITY_WAIT_MS, ov.authAvailability()))) frPaintHeld();
+  // A refusal that comes after the wait still ends setup.
+  const asked = ov.authAvailability().then((answer) => {
+    if (RegionHold.isHeld(answer) && isShown() && !fr.held) frPaintHeld();
+  });
+  await within(AVAILABILITY_WAIT_MS, asked);
   if (fr.held) return;
   const storage = attempt(() => window.localStorage);
   const now = Date.now();

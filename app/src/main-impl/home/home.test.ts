@@ -165,6 +165,25 @@ test.each([
   expect(phase).toBe(given.last);
 });
 
+test("a voice that began while the user was typing shows once the box is closed", () => {
+  let phase: NotchPhase = "idle";
+  const notch = {
+    activity: () => phase,
+    setActivity: (next: NotchPhase) => ((phase = next), true),
+    draft: () => true,
+  };
+  const box = createTypingBox({ notch, isPanel: true, isBusy: () => false });
+  box.open();
+  box.showVoice("speaking");
+  expect(phase).toBe("expanded");
+  box.closedByUser();
+  expect(phase).toBe("speaking");
+  box.showVoice("idle");
+  box.open();
+  box.closedByUser();
+  expect(phase).toBe("expanded");
+});
+
 test("a refused question returns to the box whole", () => {
   const question = "why? ".repeat(400);
   const notch = { activity: () => "idle" as const, setActivity: () => true, draft: vi.fn() };

@@ -5,7 +5,7 @@
  * NOTES    The macOS notch closes its box on a click elsewhere without reporting it, so that is inferred from clicks.
  */
 import type { NotchHelper } from "#main/notch/notch-helper/index.ts";
-import { DRAFT_MAX } from "#main/notch/notch-helper/protocol.ts";
+import { DRAFT_MAX, type NotchPhase } from "#main/notch/notch-helper/protocol.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 
 export interface TypingBox {
@@ -61,6 +61,7 @@ export function createTypingBox({ notch, isPanel, isBusy }: Deps): TypingBox {
   /** True once the user has left the box, even if the notch still reports "expanded". */
   let isLeft = false;
   let isPointerOnSurface = false;
+  let voice: NotchPhase = "idle";
   const isTyping = () => notch.activity() === "expanded" && !isLeft;
 
   function fill(words: string): void {
@@ -109,11 +110,14 @@ export function createTypingBox({ notch, isPanel, isBusy }: Deps): TypingBox {
     },
     closedByUser() {
       isLeft = true;
+      // The voice may have begun while the user was typing.
+      if (voice !== "idle" && notch.activity() === "expanded") notch.setActivity(voice);
     },
     sawClick() {
       if (!isPanel && !isPointerOnSurface) isLeft = true;
     },
     showVoice(phase) {
+      voice = phase;
       if (!isTyping()) notch.setActivity(phase);
     },
     answerStarted() {

@@ -20,6 +20,7 @@ test.each([
   { encoding: "windows-1250", words: "Dziś kręcimy nad rzeką, proszę podejść bliżej" },
   { encoding: "windows-1251", words: "Привет! Сегодня мы снимаем у реки" },
   { encoding: "windows-1252", words: "L'été à Nîmes, puis un café avec Hélène" },
+  { encoding: "windows-1252", words: "naïve résumé" },
   { encoding: "windows-1253", words: "Καλημέρα, σήμερα είμαστε στη θάλασσα" },
   { encoding: "windows-1255", words: "שלום לכולם, היום אנחנו ליד הים" },
   { encoding: "shift_jis", words: "こんにちは。今日は川のそばで撮影します" },

@@ -37,6 +37,8 @@ const LATIN: readonly Encoding[] = [
 const WESTERN = "windows-1252";
 
 const MIN_SCORE = 0.5;
+/** "Naïve résumé" has too few accents to tell a language by. */
+const MIN_HIGH_BYTES = 4;
 /** From the first letter beyond ASCII on. */
 const SAMPLE_BYTES = 32 * 1024;
 const SAMPLE_LEAD = 256;
@@ -53,7 +55,8 @@ export async function decodeOldText(bytes: Buffer): Promise<string | null> {
   const first = bytes.findIndex(isHigh);
   const sample = bytes.subarray(Math.max(0, first - SAMPLE_LEAD), first + SAMPLE_BYTES);
   if (sample.some(isControl) || decodeUtf8(sample) !== null) return null;
-  const encoding = await encodingOf(sample);
+  const isTelling = sample.filter(isHigh).length >= MIN_HIGH_BYTES;
+  const encoding = isTelling ? await encodingOf(sample) : WESTERN;
   if (encoding === WESTERN) return fromWindows1252(bytes);
   return encoding && new TextDecoder(encoding).decode(bytes, { stream: true });
 }

@@ -52,7 +52,7 @@ const MOOD = anyOf`${OPTION_SETS.moods.join("|")}`;
 const SPEAKING = anyOf`(?:speak|talk)(?:s|ing)?|voices?|speech|dialogue`;
 /** "Drop the music volume", "lose the music when I speak": there is music, but lower. */
 const ONLY_LOWER = anyOf`volumes?|levels?|loud(?:er)?|too loud|down|by|an? (?:bit|little|touch)|slightly
-  |(?:when|whenever|while|during|under|as) (?:\w+ ){0,2}${SPEAKING}`;
+  |(?:when|whenever|while|during|under|as) (?:[\w']+ ){0,2}${SPEAKING}`;
 const NO_MUSIC = holds`(?:${NO}|(?:mute|kill)(?: the| my| all)?) (?:${MOOD} )?
   (?:background )?(?:music|songs?|soundtrack)(?! ${ONLY_LOWER}(?![\w']))
   |(?<!(?:don't|do not) )(?:take|leave|turn|switch) (?:the |any |all |my )?(?:background )?(?:music|songs?|soundtrack) (?:out|off)
@@ -60,7 +60,7 @@ const NO_MUSIC = holds`(?:${NO}|(?:mute|kill)(?: the| my| all)?) (?:${MOOD} )?
 const MUSIC = holds`(?:background |backing )?music|soundtrack|backing track
   |(?:add|put|with|use|play|and) (?:an? |my |some |the )?(?:own )?(?:\w+ )?(?:song|tune|score)|(?:my|our) own (?:songs?|tracks?|tunes?)`;
 const MUSIC_LOW = holds`${KEPT}(?:quiet|soft|low|subtle|faint)(?:ly|er)? (?:\w+ )?${TUNE}
-  |${TUNE} (?:\w+ )?(?:low|lower|quiet|quietly|quieter|softly|softer|down|underneath|too loud|louder than)
+  |${TUNE} (?:an? (?:bit|little|touch) |\w+ )?(?:low|lower|quiet|quietly|quieter|softly|softer|down|underneath|too loud|louder than)
   |${KEPT}(?:drop|lose|lower|reduce|turn down) (?:the |my )?${TUNE}
   |(?:no|not)(?: too| so| very)? loud`;
 const MUSIC_UP = holds`loud(?:er)? (?:\w+ )?${TUNE}|${TUNE} (?:\w+ )?(?:up|loud|louder)|turn up the ${TUNE}`;

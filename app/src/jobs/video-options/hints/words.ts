@@ -17,6 +17,7 @@ export function plainWords(text: string): string {
   ).replace(/^no, /, ""); // "no, bold captions" corrects an earlier answer
   const apart = words
     .replace(RATIO_SAID, "$1 $2")
+    .replace(MISSING, "with")
     .replace(REFUSED_ONE, "no")
     .replace(REMOVED_BOTH, "$1 $2 $1")
     .replace(REFUSED_LIST, (_, no: string, list: string) =>
@@ -39,11 +40,13 @@ export const NO = anyOf`(?:no|without|(?:don't|do not) (?:add|burn|do|include|ma
 
 /** "9x16", "9 by 16" */
 const RATIO_SAID = holdsAll`(9|16|4) ?(?:x|by) ?(16|9|5)`;
+/** "There's no music in it, can you add some?" */
+const MISSING = holdsAll`(?:has|have|is|are|there's|got) no(?= [^ ,]+(?: [^ ,]+){0,3},?(?: (?:and|can|could|please|so|you)){0,4} add (?:it|one|some|them)(?![\w']))`;
 /** "I don't want the zooms", but not "I don't want the zooms too fast" */
 const REFUSED_ONE = holdsAll`(?:without|(?:don't|do not) (?:add|include|need|use|want)) the
   (?= (?:background )?[^ ,]+(?:$|,| (?:and|but|or|please|yet|at all|this time|(?:in|on|for) (?:it|this|that))(?![\w'])))`;
 /** "Remove the zooms and the music", but not "remove the pauses and the captions should be yellow" */
-const REMOVED_BOTH = holdsAll`(${REMOVE}) ([^ ,]+) and (?:the|my)
+const REMOVED_BOTH = holdsAll`(${REMOVE}) ([^ ,]+(?: [^ ,]+)?) and (?:the|my)
   (?= (?:background )?[^ ,]+(?:$|,| (?:and|but|please|too|from|for|then)(?![\w'])))`;
 const REFUSED_ITEM = anyOf`(?!(?:add|and|but|do|just|make|only|or|put|use|with) )[^ ,]+(?: (?!or )[^ ,]+)?`;
 const REFUSED_LIST = holdsAll`(${NO}) (${REFUSED_ITEM}(?:(?:, | or )${REFUSED_ITEM}){0,5}),? or(?: (?:the|my|any|an?)(?= ))?`;

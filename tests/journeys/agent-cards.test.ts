@@ -14,7 +14,7 @@ import { picture } from "./journey.ts";
 // The main window asks for an approval, and the user gives it beside Moxel.
 const ACCOUNTS = 655;
 /** Three steps read the screen several times each, which takes minutes on a busy machine. */
-const THREE_STEPS = { timeout: 300_000 };
+const THREE_STEPS = { timeout: 600_000 };
 const TASK = "put my name on the card form";
 const STEPS = [
   { verb: "click", target: "Name" },

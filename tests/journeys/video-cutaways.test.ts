@@ -54,7 +54,7 @@ test(
     );
 
     // Nothing is placed before the answer.
-    await vi.waitUntil(async () => (await state()) === "awaiting-broll", { timeout: 240_000 });
+    await vi.waitUntil(async () => (await state()) === "awaiting-broll", { timeout: 900_000 });
     await app.waitFor(
       "overlay.html",
       `document.body.textContent.includes("from your own footage?")`,

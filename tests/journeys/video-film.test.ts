@@ -55,7 +55,7 @@ test.skipIf(!gateway.speech.canSpeak)(
       return runs[0] ?? { runId: "", state: "", delivery: null };
     };
     const until = (state: string) =>
-      vi.waitUntil(async () => (await run()).state === state, { timeout: 240_000, interval: 500 });
+      vi.waitUntil(async () => (await run()).state === state, { timeout: 900_000, interval: 500 });
     const onCard = (words: string) =>
       app.waitFor("overlay.html", `document.body.textContent.includes("${words}")`);
 

@@ -93,6 +93,7 @@ describe("the words", () => {
     ["no music while I'm talking", { music: true }],
     ["make the music a bit quieter", { music: true, musicLevel: "low" }],
     ["there's no music in it, can you add some?", { music: true }],
+    ["make sure it has no music, and add some captions", { music: false }],
     ["make sure there are no captions", { captions: "none" }],
     ["remove the background noise and the music", { music: false }],
     ["don't lower the music", { music: true, musicLevel: null }],

@@ -41,7 +41,7 @@ export const NO = anyOf`(?:no|without|(?:don't|do not) (?:add|burn|do|include|ma
 /** "9x16", "9 by 16" */
 const RATIO_SAID = holdsAll`(9|16|4) ?(?:x|by) ?(16|9|5)`;
 /** "There's no music in it, can you add some?" */
-const MISSING = holdsAll`(?:has|have|is|are|there's|got) no(?= [^ ,]+(?: [^ ,]+){0,3},?(?: (?:and|can|could|please|so|you)){0,4} add (?:it|one|some|them)(?![\w']))`;
+const MISSING = holdsAll`(?:has|have|is|are|there's|got) no(?= [^ ,]+(?: [^ ,]+){0,3},?(?: (?:and|can|could|please|so|you)){0,4} add (?:it|one|some|them)(?:$|,| (?:at|for|in|please|to|too)(?![\w'])))`;
 /** "I don't want the zooms", but not "I don't want the zooms too fast" */
 const REFUSED_ONE = holdsAll`(?:without|(?:don't|do not) (?:add|include|need|use|want)) the
   (?= (?:background )?[^ ,]+(?:$|,| (?:and|but|or|please|yet|at all|this time|(?:in|on|for) (?:it|this|that))(?![\w'])))`;

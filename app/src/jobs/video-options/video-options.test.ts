@@ -94,6 +94,7 @@ describe("the words", () => {
     ["make the music a bit quieter", { music: true, musicLevel: "low" }],
     ["there's no music in it, can you add some?", { music: true }],
     ["make sure it has no music, and add some captions", { music: false }],
+    ["I hate the music, get rid of it", { music: false }],
     ["make sure there are no captions", { captions: "none" }],
     ["remove the background noise and the music", { music: false }],
     ["don't lower the music", { music: true, musicLevel: null }],

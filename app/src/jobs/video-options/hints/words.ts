@@ -18,6 +18,7 @@ export function plainWords(text: string): string {
   const apart = words
     .replace(RATIO_SAID, "$1 $2")
     .replace(MISSING, "with")
+    .replace(REFUSED_AFTER, "no $1")
     .replace(REFUSED_ONE, "no")
     .replace(REMOVED_BOTH, "$1 $2 $1")
     .replace(REFUSED_LIST, (_, no: string, list: string) =>
@@ -42,6 +43,10 @@ export const NO = anyOf`(?:no|without|(?:don't|do not) (?:add|burn|do|include|ma
 const RATIO_SAID = holdsAll`(9|16|4) ?(?:x|by) ?(16|9|5)`;
 /** "There's no music in it, can you add some?" */
 const MISSING = holdsAll`(?:has|have|is|are|there's|got) no(?= [^ ,]+(?: [^ ,]+){0,3},?(?: (?:and|can|could|please|so|you)){0,4} add (?:it|one|some|them)(?:$|,| (?:at|for|in|please|to|too)(?![\w'])))`;
+/** "I hate the music, get rid of it" */
+const REFUSED_AFTER = holdsAll`(?:the|my) ([^ ,]+),?(?: (?:and|just|please|so)){0,2}
+  (?: (?:leave|switch|take|turn) (?:it|them) (?:off|out)| (?:ditch|drop|get rid of|lose|remove|skip) (?:it|them))
+  (?=$|,| (?:and|but|please|too)(?![\w']))`;
 /** "I don't want the zooms", but not "I don't want the zooms too fast" */
 const REFUSED_ONE = holdsAll`(?:without|(?:don't|do not) (?:add|include|need|use|want)) the
   (?= (?:background )?[^ ,]+(?:$|,| (?:and|but|or|please|yet|at all|this time|(?:in|on|for) (?:it|this|that))(?![\w'])))`;

@@ -141,7 +141,7 @@ test("a spoken question stays in the box until a later one fails or is answered,
     setActivity: () => true,
     draft: (words: string) => shown.push(words) > 0,
   };
-  const box = createTypingBox({ notch, isPanel: true, isBusy: () => false });
+  const box = createTypingBox({ notch, isPanel: true, isBusy: () => false, isVoice: () => false });
   for (const words of ["", "Who is Ada?", "Where is Ada?", "", "Who is Bea?"])
     box.giveBackSpoken(words);
   box.draftChanged("Who is Bea Keller?");
@@ -159,7 +159,7 @@ test.each([
     setActivity: (next: NotchPhase) => ((phase = next), true),
     draft: () => true,
   };
-  const box = createTypingBox({ notch, isPanel: true, isBusy: () => false });
+  const box = createTypingBox({ notch, isPanel: true, isBusy: () => false, isVoice: () => false });
   box.answerStarted();
   expect(box.answersEnded(given)).toBe(given.isReadNext);
   expect(phase).toBe(given.last);
@@ -172,13 +172,16 @@ test("a voice that began while the user was typing shows once the box is closed"
     setActivity: (next: NotchPhase) => ((phase = next), true),
     draft: () => true,
   };
-  const box = createTypingBox({ notch, isPanel: true, isBusy: () => false });
+  let isVoice = true;
+  const never = () => false;
+  const box = createTypingBox({ notch, isPanel: true, isBusy: never, isVoice: () => isVoice });
   box.open();
   box.showVoice("speaking");
   expect(phase).toBe("expanded");
   box.closedByUser();
   expect(phase).toBe("speaking");
-  box.showVoice("idle");
+
+  isVoice = false; // interrupted
   box.open();
   box.closedByUser();
   expect(phase).toBe("expanded");
@@ -187,7 +190,7 @@ test("a voice that began while the user was typing shows once the box is closed"
 test("a refused question returns to the box whole", () => {
   const question = "why? ".repeat(400);
   const notch = { activity: () => "idle" as const, setActivity: () => true, draft: vi.fn() };
-  const box = createTypingBox({ notch, isPanel: true, isBusy: () => true });
+  const box = createTypingBox({ notch, isPanel: true, isBusy: () => true, isVoice: () => false });
   box.submit(question, () => false);
   expect(notch.draft).toHaveBeenCalledWith(question);
 });

@@ -50,9 +50,11 @@ interface Deps {
   isPanel: boolean;
   /** An answer is being written. */
   isBusy: () => boolean;
+  /** The surface's status belongs to Moxel's voice, until that ends or is interrupted. */
+  isVoice: () => boolean;
 }
 
-export function createTypingBox({ notch, isPanel, isBusy }: Deps): TypingBox {
+export function createTypingBox({ notch, isPanel, isBusy, isVoice }: Deps): TypingBox {
   let draft = "";
   /** The draft is a spoken question that was not answered, as it was heard. */
   let isSpoken = false;
@@ -111,7 +113,7 @@ export function createTypingBox({ notch, isPanel, isBusy }: Deps): TypingBox {
     closedByUser() {
       isLeft = true;
       // The voice may have begun while the user was typing.
-      if (voice !== "idle" && notch.activity() === "expanded") notch.setActivity(voice);
+      if (isVoice() && notch.activity() === "expanded") notch.setActivity(voice);
     },
     sawClick() {
       if (!isPanel && !isPointerOnSurface) isLeft = true;

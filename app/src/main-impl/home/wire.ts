@@ -45,7 +45,8 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   });
   const isPanel = platform().overlay.notchSurface() === "panel";
   const isBusy = () => state.busy;
-  const box = createTypingBox({ notch, isPanel, isBusy });
+  const isVoice = () => tts.speech.band.isVoice;
+  const box = createTypingBox({ notch, isPanel, isBusy, isVoice });
   const questions = createTypedQuestions({
     isBusy,
     ask: answer.askTyped,

@@ -29,7 +29,8 @@ async function restOfRun(): Promise<string[]> {
   });
   await vi.waitUntil(() => !app().features.agent.sessions.inputBusy());
   off();
-  expect(desktop.buttonDown()).toBe(false);
+  // An answer counts when the user's button goes down, so it may still come up.
+  await vi.waitUntil(() => !desktop.buttonDown());
   return sent;
 }
 

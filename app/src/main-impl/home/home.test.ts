@@ -149,42 +149,42 @@ test("a spoken question stays in the box until a later one fails or is answered,
   expect(shown).toEqual(["Who is Ada?", "Where is Ada?", "", "Who is Bea?"]);
 });
 
+/** A surface that only remembers its phase. */
+function surface() {
+  let phase: NotchPhase = "idle";
+  return {
+    activity: () => phase,
+    setActivity: (next: NotchPhase) => ((phase = next), true),
+    draft: () => true,
+  };
+}
+
 test.each([
   { isReadNext: true, last: "thinking" },
   { isReadNext: false, last: "idle" },
 ])("after an answer the surface shows $last if its voice follows: $isReadNext", (given) => {
-  let phase: NotchPhase = "idle";
-  const notch = {
-    activity: () => phase,
-    setActivity: (next: NotchPhase) => ((phase = next), true),
-    draft: () => true,
-  };
+  const notch = surface();
   const box = createTypingBox({ notch, isPanel: true, isBusy: () => false, isVoice: () => false });
   box.answerStarted();
   expect(box.answersEnded(given)).toBe(given.isReadNext);
-  expect(phase).toBe(given.last);
+  expect(notch.activity()).toBe(given.last);
 });
 
 test("a voice that began while the user was typing shows once the box is closed", () => {
-  let phase: NotchPhase = "idle";
-  const notch = {
-    activity: () => phase,
-    setActivity: (next: NotchPhase) => ((phase = next), true),
-    draft: () => true,
-  };
+  const notch = surface();
   let isVoice = true;
   const never = () => false;
   const box = createTypingBox({ notch, isPanel: true, isBusy: never, isVoice: () => isVoice });
   box.open();
   box.showVoice("speaking");
-  expect(phase).toBe("expanded");
+  expect(notch.activity()).toBe("expanded");
   box.closedByUser();
-  expect(phase).toBe("speaking");
+  expect(notch.activity()).toBe("speaking");
 
   isVoice = false; // interrupted
   box.open();
   box.closedByUser();
-  expect(phase).toBe("expanded");
+  expect(notch.activity()).toBe("expanded");
 });
 
 test("a refused question returns to the box whole", () => {

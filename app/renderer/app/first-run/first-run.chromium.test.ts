@@ -20,11 +20,14 @@ const STORED = {
   accountEpoch: 1,
 };
 const listeners = new Map<string, (payload?: unknown) => void>();
+/** Answers whether the service is offered here, long after setup began without knowing. */
+let answerAvailability = (_answer: { available: boolean }) => {};
+const availability = new Promise<object>((resolve) => (answerAvailability = resolve));
 const ov = {
   on: (channel: string, listener: () => void) => listeners.set(channel, listener),
   settingsGet: vi.fn(async () => STORED),
   settingsSet: vi.fn(async (patch: object, _epoch?: number) => ({ ...STORED, ...patch })),
-  authAvailability: async () => ({ available: null }),
+  authAvailability: () => availability,
   authStatus: async () => ({ signedIn: false }),
   authSignIn: vi.fn(async (): Promise<object> => ({ ok: false, error: "sign_in_cancelled" })),
   updateRunRequired: vi.fn(async () => ({ ok: true, step: "download" })),
@@ -173,4 +176,12 @@ test("a refusal for the country replaces the step, and nothing is painted over i
   next().click();
   expect(ov.quit).toHaveBeenCalledOnce();
   expect(ov.settingsSet).not.toHaveBeenCalled();
+});
+
+test("a refusal that comes after setup has begun ends it, too", async () => {
+  fr.held = false;
+  await openAt("about");
+  expect(title()).toBe("About you");
+  answerAvailability({ available: false });
+  await vi.waitFor(() => expect(title()).toContain("isn’t available in your country yet"));
 });

@@ -7,6 +7,7 @@ import { CONTROL_ROLES } from "#main/agents/gates/element-roles.ts";
 import { stepAsks } from "#main/agents/gates/common-sense/index.ts";
 import { stepNeedsYou } from "#main/agents/gates/needs-you/index.ts";
 import { isBrowser } from "#main/agents/gates/platform-browsers.ts";
+import { helperDeadline } from "#main/platform/io.ts";
 import type { AxFrontmostRead, AxTarget } from "#main/screen/ax/reader/types.ts";
 import { sleep } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -144,7 +145,7 @@ async function readTargetApp({ verb }: PlanStep, run: RunState): Promise<boolean
     const isOpening = run.pid === null && run.left !== null;
     if (SENDS_NOTHING.has(verb) && (pid === null || isOpening)) return true;
     const waitMs = isOpening ? PAGE_WAIT_MS : pid === null ? UNREAD_WAIT_MS : FRONT_WAIT_MS;
-    if (signal.aborted || clock.monotonic() - beganAt >= waitMs) return false;
+    if (signal.aborted || clock.monotonic() - beganAt >= helperDeadline(waitMs)) return false;
     await pause(run, FRONT_POLL_MS);
   }
 }
@@ -194,7 +195,7 @@ async function look(
     const isAwaited = seen.reason === "verify-appear";
     const texts = isAwaited ? await awaitedTexts(step, run) : [];
     if (texts.some((text) => !held.includes(text))) return { verdict: "confirmed" };
-    const isOver = signal.aborted || clock.monotonic() - beganAt >= OPEN_WAIT_MS;
+    const isOver = signal.aborted || clock.monotonic() - beganAt >= helperDeadline(OPEN_WAIT_MS);
     if (!isAwaited || !isCompiled || isOver) return seen;
   }
 }

@@ -62,6 +62,7 @@ export function createPlanRunner(deps: PlanRunnerDeps): PlanRunner {
           rest = fresh;
           if (rest.length === 0) Object.assign(result, { ok: false, reason: taken.needsPlan });
         }
+        if (!result.ok) log.debug(`a step failed: ${step.verb}, ${result.reason ?? "no reason"}`);
         onStep?.(row, result.ok ? "done" : "failed");
       }
       const ok = results.at(-1)?.ok === true;

@@ -166,7 +166,7 @@ async function liveThroughDay(folder: string): Promise<boolean> {
     root,
     desktop: desk.port,
     deferReady: true,
-    browser: { microphone: sound },
+    microphone: sound,
     systemSound: sound,
     exited,
     log() {},

@@ -35,9 +35,7 @@ export interface Browser extends CdpSession {
 
 export interface BrowserOptions {
   executable?: string;
-  /** A WAV file used as the microphone. It is read each time a page opens the microphone. */
-  microphone?: string;
-  /** Use this computer's real microphone instead. */
+  /** Pages may open this computer's real microphone. */
   ownMicrophone?: boolean;
   /** Keeps the pages' local storage in this folder between runs. */
   storage?: string;
@@ -101,7 +99,7 @@ function keepStorage(from: string, to: string): void {
   cpSync(from, to, { recursive: true });
 }
 
-function flags({ microphone, ownMicrophone }: BrowserOptions): string[] {
+function flags({ ownMicrophone }: BrowserOptions): string[] {
   return [
     "--remote-debugging-pipe",
     "--headless=new",
@@ -127,7 +125,6 @@ function flags({ microphone, ownMicrophone }: BrowserOptions): string[] {
     "--disable-backgrounding-occluded-windows",
     "--autoplay-policy=no-user-gesture-required",
     ...(ownMicrophone ? [] : ["--use-fake-device-for-media-stream"]),
-    ...(microphone ? [`--use-file-for-fake-audio-capture=${microphone}%noloop`] : []),
     ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
   ];
 }

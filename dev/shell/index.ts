@@ -38,6 +38,8 @@ export interface ShellOptions {
   permissions?: Access;
   desktop?: DesktopPort;
   browser?: BrowserOptions;
+  /** A WAV file used as the microphone. It is read each time a page opens the microphone. */
+  microphone?: string;
   /** A WAV file used as the system's audio output. It is read each time a page captures that. */
   systemSound?: string;
   log?: (line: string) => void;
@@ -73,7 +75,15 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
   );
   const streamed = new Set<string>();
   const sessions = new Sessions(
-    { browser, folders, log, mayCapture, streamed, systemSound: options.systemSound },
+    {
+      browser,
+      folders,
+      log,
+      mayCapture,
+      streamed,
+      microphone: options.microphone,
+      systemSound: options.systemSound,
+    },
     (session) => {
       app.emit("session-created", session);
     },

@@ -49,6 +49,7 @@ const desk = await openDesktop({
 });
 await showGateway(desk.address);
 const sound = (named: string | undefined, name: string) => ensureWavFile(named ?? join(data, name));
+const ownMicrophone = isWatched && !options.microphone;
 const { root, boot } = await loadBundle({ withHelpers: options.hasHelpers });
 const dev = await createShell({
   data,
@@ -58,10 +59,9 @@ const dev = await createShell({
   platform,
   desktop: desk.port,
   argv: process.argv.slice(2),
+  ...(!ownMicrophone && { microphone: sound(options.microphone, MICROPHONE_FILE) }),
   browser: {
-    ...(isWatched && !options.microphone
-      ? { ownMicrophone: true }
-      : { microphone: sound(options.microphone, MICROPHONE_FILE) }),
+    ownMicrophone,
     onCrash: () => {
       console.error("[shell] the browser has gone");
       process.exit(1);

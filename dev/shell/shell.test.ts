@@ -14,7 +14,7 @@ let person: Person;
 beforeAll(async () => {
   dev = await createShell({
     data: join(folder, "data"),
-    browser: { microphone: ensureWavFile(join(folder, "said.wav")) },
+    microphone: ensureWavFile(join(folder, "said.wav")),
     systemSound: ensureWavFile(join(folder, "played.wav")),
     log: () => undefined,
     deferReady: true,

@@ -1,6 +1,6 @@
 /**
  * NAME     silence: writes a silent WAV file
- * PURPOSE  Without one, Chromium's fake microphone beeps.
+ * PURPOSE  Without one, the microphone that pages open beeps.
  * SCOPE    Exports ensureWavFile.
  */
 import { existsSync, mkdirSync, writeFileSync } from "node:fs";

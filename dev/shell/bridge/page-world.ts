@@ -36,8 +36,9 @@ function guardMedia(devices: MediaDevices, crossing: Crossing): void {
   };
   const microphone = devices.getUserMedia.bind(devices);
   devices.getUserMedia = async (wanted) => {
-    await ask("media");
-    return microphone(wanted);
+    const sound = await ask("media");
+    const stream = await microphone(wanted);
+    return sound instanceof Uint8Array ? hearing(stream, Uint8Array.from(sound).buffer) : stream;
   };
   devices.getDisplayMedia = async (wanted) => {
     const sound = await ask("display-capture");
@@ -46,6 +47,21 @@ function guardMedia(devices: MediaDevices, crossing: Crossing): void {
       for (const track of await playing(Uint8Array.from(sound).buffer)) stream.addTrack(track);
     return stream;
   };
+}
+
+/** The browser's own way to play a file as the microphone drops sound on a busy machine. */
+async function hearing(stream: MediaStream, wav: ArrayBuffer): Promise<MediaStream> {
+  const [device] = stream.getAudioTracks();
+  if (!device) return stream;
+  const tracks = await playing(wav);
+  const settings = device.getSettings();
+  for (const track of tracks)
+    Object.defineProperties(track, {
+      label: { value: device.label },
+      getSettings: { value: () => settings },
+    });
+  device.stop();
+  return new MediaStream([...tracks, ...stream.getVideoTracks()]);
 }
 
 /** Returns an audio track that plays the WAV file once, then silence until it is stopped. */

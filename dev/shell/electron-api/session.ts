@@ -35,7 +35,7 @@ const RESOURCE = new Map([
   ["Ping", "ping"],
 ]);
 
-/** Whether a request is granted. Bytes mean granted, with this WAV file as the system audio. */
+/** Whether a request is granted. Bytes mean granted, with this WAV file as what is heard. */
 export type PermissionResult = boolean | Uint8Array;
 
 export interface SessionParts {
@@ -45,6 +45,8 @@ export interface SessionParts {
   log(line: string): void;
   /** Whether the operating system permits it, whatever the app's own handlers decide. */
   mayCapture(kind: "microphone" | "screen"): boolean;
+  /** WAV files used as the microphone and as the system's audio output. */
+  microphone: string | undefined;
   systemSound: string | undefined;
   /** The custom schemes that media elements may play. */
   streamed: ReadonlySet<string>;
@@ -112,7 +114,10 @@ export class Session extends EventEmitter implements ShellSession {
     const request = this.#request;
     if (request && !(await new Promise((answer) => request(page, permission, answer))))
       return false;
-    return permission !== "media" || this.#shared.mayCapture("microphone");
+    if (permission !== "media") return true;
+    if (!this.#shared.mayCapture("microphone")) return false;
+    const { microphone } = this.#shared;
+    return microphone === undefined || readFile(microphone);
   }
 
   /** Intercepts the requests of a page, frame or worker. */

@@ -13,6 +13,9 @@ const RATE = 16_000;
 /** On a busy machine the sound of one side comes late, and must not run into the other side's next sentence. */
 export const PAUSE_S = 1.3 * Math.min(4, machineSlowness());
 
+/** The app begins to listen after the sound has begun, on a busy machine by seconds. */
+const LEAD_S = PAUSE_S + 1;
+
 export interface Said {
   channel: string;
   text: string;
@@ -36,7 +39,7 @@ export async function soundsOf(
   { headphones = false } = {},
 ): Promise<{ you: Buffer; them: Buffer }> {
   const sides = { you: new Map<number, number>(), them: new Map<number, number>() };
-  let at = RATE;
+  let at = Math.round(LEAD_S * RATE);
   for (const { channel, text, pause = PAUSE_S } of call) {
     const voice = samplesOf(resamplePcm16(await synthesize(text), VOICE_RATE, RATE));
     for (const [i, sample] of voice.entries())

@@ -32,7 +32,7 @@ document.body.className = "ot";
 document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
 byId("page-edits").hidden = false;
 Object.assign(window, {
-  ov: { on: () => {} },
+  ov: { on: () => {}, sessionEpoch: async () => 1 },
   editing: {
     list: async () => ({ ok: true, runs }),
     transcript: async () => ({ ok: true, snapshot }),

@@ -86,6 +86,7 @@ beforeEach(() => {
 test("waves once it has walked in, then points, then draws no more frames", async () => {
   const { body } = await attach();
   body?.beat(beat({ firstTime: true, walked: true }));
+  body?.beat(beat({ fresh: false })); // the window is resized meanwhile
   await elapse(400);
   expect(played).toEqual([]);
   await elapse(200);
@@ -121,6 +122,16 @@ test.each([
   body?.stop();
 });
 
+test("points at the next control while the arm is still out to the one before", async () => {
+  const { body } = await attach();
+  for (const expected of [["point-l"], ["point-l", "point-l"]]) {
+    body?.beat(beat({}));
+    await elapse(500);
+    expect(played).toEqual(expected);
+  }
+  body?.stop();
+});
+
 test("under reduced motion it stands pointing", async () => {
   isReduced = true;
   const { body } = await attach();
@@ -128,7 +139,9 @@ test("under reduced motion it stands pointing", async () => {
   const before = draws;
   await elapse(3000);
   expect([draws, played]).toEqual([before, ["point-l"]]);
-  body?.stop();
+  isBroken = true;
+  body?.beat(beat({}));
+  expect(failures).toBe(1);
 });
 
 test("stands still, pointing, as soon as motion is reduced", async () => {

@@ -22,7 +22,9 @@ interface Queued {
   gesture: "wave" | "point-l";
   at: number;
   /** Dropped if Moxel Life is off by then. */
-  needsLife: boolean;
+  needsLife?: boolean;
+  /** Starts only once no other gesture is playing. */
+  waits?: boolean;
 }
 
 async function attach(
@@ -105,16 +107,17 @@ class Guide3d implements Body3d {
 
   beat({ shown, firstTime, walked, fresh, cheer }: Beat): void {
     if (!shown || this.hasEnded()) return;
-    this.#queue = [];
-    if (this.#request.reduceMotion()) return this.#drawPointing();
+    if (this.#request.reduceMotion()) return this.#standStill();
     // Otherwise only the window was resized or scrolled.
     if (!firstTime && !fresh) return;
+    this.#queue = [];
     const now = performance.now();
-    if (firstTime && this.#request.life()) {
+    const greets = firstTime && this.#request.life();
+    if (greets) {
       const at = now + (walked ? this.#request.walkMs : 0);
       this.#queue.push({ gesture: "wave", at, needsLife: true });
     } else if (cheer) this.#mind.life.gesture("hop", { noFeel: true });
-    this.#queue.push({ gesture: "point-l", at: now, needsLife: false });
+    this.#queue.push({ gesture: "point-l", at: now, waits: greets || cheer });
     this.#askFrame();
   }
 
@@ -164,7 +167,7 @@ class Guide3d implements Body3d {
     if (goesOn) this.#askFrame();
   }
 
-  /** Motion was reduced while Moxel moved. */
+  /** Under reduced motion. It can be reduced while Moxel moves. */
   #standStill(): void {
     this.#queue = [];
     this.#lastFrame = 0;
@@ -175,10 +178,10 @@ class Guide3d implements Body3d {
     }
   }
 
-  /** Gestures follow each other. */
   #startDue(now: number): void {
     const [next] = this.#queue;
-    if (!next || now < next.at || this.#mind.life.state().gestures.length > 0) return;
+    if (!next || now < next.at) return;
+    if (next.waits && this.#mind.life.state().gestures.length > 0) return;
     this.#queue.shift();
     const isWanted = !next.needsLife || (this.#request.life() && this.#request.isOn());
     if (isWanted) this.#mind.life.gesture(next.gesture);

@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { AccountStatus, SignInAnswer } from "#bridge/types/account.ts";
 import type { MainSurfaces } from "#page/bridges.ts";
+import { UsageView } from "#page/lib/account/usage-view/index.ts";
 import markup from "../../index.html?raw";
-import { byId } from "../elements.ts";
+import { byId, rowOf } from "../elements.ts";
 import { pageState } from "../page-state.ts";
 import { discardCommits, queueCommit } from "../saving/index.ts";
+import { readSettingsAgain } from "../settings-pages/fill.ts";
 import { showSettingsPage } from "../settings-window/pages.ts";
 import { startAccount } from "./index.ts";
 import { refreshAccount } from "./page.ts";
@@ -103,19 +105,38 @@ test("of two reads, the later one is shown, and no account sees another's usage"
   expect([pageState.auth, byId("usage-root").dataset["state"]]).toEqual([BEA, "error"]);
 });
 
-test("a browser sign-in shows its code and Cancel; cancelling it says nothing", async () => {
+test("usage that cannot be drawn is reported, and the rest of the page is shown", async () => {
+  vi.spyOn(UsageView, "render").mockImplementation(() => {
+    throw new Error("bad date");
+  });
+  await signedInAs(ADA);
+  vi.mocked(UsageView.render).mockRestore();
+  expect(shownRows()).toEqual(["signed-in", "delete-row"]);
+  expect(says()).toBe("Couldn’t show your usage (bad date).");
+});
+
+test.each([
+  { name: "Cancel", button: "managed-cancel" },
+  { name: "asking to sign in once more", button: "usage-sign-in" },
+])("a browser sign-in shows its code, and $name ends it without a word", async ({ button }) => {
   let answer: (it: SignInAnswer) => void = () => {};
   ov.authSignIn.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   press("managed-sign-in");
   listeners.get("auth:pending")?.({ confirmCode: "K7QX" });
   expect([shownRows(), byId("auth-code").textContent]).toEqual([["pending"], "K7QX"]);
   expect(document.activeElement?.id).toBe("managed-cancel");
-  press("managed-cancel");
+  press(button);
   expect(ov.authCancelSignIn).toHaveBeenCalledOnce();
   answer({ ok: false, error: "sign_in_cancelled" });
   await vi.waitFor(() => expect(shownRows()).toEqual(["signed-out", "email-row"]));
   expect([byId("auth-code").textContent, says()]).toEqual(["", ""]);
   expect(document.activeElement?.id).toBe("managed-sign-in");
+});
+
+test("settings that cannot be read leave both ways to sign in usable", async () => {
+  await readSettingsAgain();
+  const inert = ["resume", "account-email", "managed-sign-in"].map((id) => rowOf(id).inert);
+  expect(inert).toEqual([true, false, false]);
 });
 
 test("a refused sign-in stays on the page until the user leaves it", async () => {

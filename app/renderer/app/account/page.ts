@@ -11,6 +11,7 @@ import { paintFooter } from "../appearance.ts";
 import { byId, field, rowOf } from "../elements.ts";
 import { pageState } from "../page-state.ts";
 import { readGate } from "../settings-pages/video.ts";
+import { showStatus } from "../status.ts";
 
 const log = createLog("account");
 
@@ -33,7 +34,7 @@ export async function refreshAccount(): Promise<void> {
   const usage = await readUsage();
   if (mine !== reading) return;
   accountView.usage = usage;
-  paintUsage();
+  renderUsagePage();
   void readGate(); // the same answer can change the offer
 }
 
@@ -74,20 +75,25 @@ export function paintAccount(): void {
   byId("managed-signed-in").hidden = !signedIn;
   byId("managed-delete-row").hidden = !signedIn || canDelete !== true;
   byId("managed-email").textContent = email || "Signed in";
-  field("pf-email").value = signedIn ? (email ?? "") : "";
-  rowOf("pf-email").hidden = pageState.auth?.signedIn === false;
+  paintProfileEmail();
   paintVoiceSignIn(signedIn);
-  paintOrder();
+  paintAccountOrder();
   keepFocus(focused);
   paintFooter();
-  paintUsage();
+  renderUsagePage();
+}
+
+function paintProfileEmail(): void {
+  const { signedIn, email = "" } = pageState.auth ?? {};
+  field("pf-email").value = signedIn ? (email ?? "") : "";
+  rowOf("pf-email").hidden = signedIn === false; // shown until the first answer
 }
 
 /**
  * Moves the section in the document itself, so that the Tab key follows what is seen. The page then begins at its top,
  * or a scrolled one would cut its new first card.
  */
-function paintOrder(): void {
+function paintAccountOrder(): void {
   const [section, profile] = [byId("acct-row"), byId("profile-row")];
   const leads = SettingsNav.accountOrder(pageState.auth)[0] === "account";
   if (leads === (section.nextElementSibling === profile)) return;
@@ -111,11 +117,17 @@ function paintVoiceSignIn(signedIn: boolean): void {
   if (voice) voice.textContent = signedIn ? "Ottervale voice" : "Ottervale voice (sign-in)";
 }
 
-function paintUsage(): void {
+function renderUsagePage(): void {
   const { auth } = pageState;
   const { usage, revealUsage } = accountView;
   const result = auth?.signedIn === false ? { signedOut: true } : usage;
   const reveal = revealUsage && usage?.ok === true;
-  UsageView.render(byId("usage-root"), result, document, { reveal });
-  if (reveal) accountView.revealUsage = false;
+  try {
+    UsageView.render(byId("usage-root"), result, document, { reveal });
+    if (reveal) accountView.revealUsage = false;
+  } catch (error) {
+    log.error("usage was not shown:", error);
+    const reason = error instanceof Error ? error.message : "unknown error";
+    showStatus(`Couldn’t show your usage (${reason}).`);
+  }
 }

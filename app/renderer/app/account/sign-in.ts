@@ -1,7 +1,7 @@
 /**
  * NAME     sign-in: signs in by browser or emailed code, and signs out
  * PURPOSE  Edits are saved first, because they belong to the account that is being left.
- * SCOPE    bindSignIn, startSignIn, signOut
+ * SCOPE    bindSignIn, startSignIn, signOutAccount
  */
 import { createEmailSignIn, FORM_CLASSES } from "#page/lib/account/email-sign-in.ts";
 import { createLog } from "#page/lib/common/log.ts";
@@ -27,8 +27,8 @@ const emailForms = new Set<EmailForm>();
 export function bindSignIn(): void {
   refusal = SettingsNav.signInLine(byId("managed-signed-out-line"));
   byId("managed-sign-in").addEventListener("click", () => void startSignIn());
-  byId("managed-cancel").addEventListener("click", () => void window.ov.authCancelSignIn());
-  byId("managed-sign-out").addEventListener("click", () => void signOut());
+  byId("managed-cancel").addEventListener("click", () => void cancelSignIn());
+  byId("managed-sign-out").addEventListener("click", () => void signOutAccount());
   mountEmailSignIn("managed-email-form", "account");
   mountEmailSignIn("usage-email-form", "usage");
   window.ov.on("auth:pending", ({ confirmCode }) => {
@@ -41,28 +41,41 @@ export function clearRefusal(): void {
   refusal?.clear();
 }
 
-/** Show the Account page first: it has the code to compare, and Cancel. */
+/**
+ * Cancels the sign-in that is waiting, if there is one. Show the Account page first: it has the code to compare, and
+ * Cancel.
+ */
 export async function startSignIn(): Promise<void> {
-  if (accountView.signingIn) return;
-  accountView.signingIn = true;
+  if (accountView.signingIn) return cancelSignIn();
   clearRefusal();
-  paintAccount();
-  byId("managed-cancel").focus();
+  paintSignInPending(true);
   await flushCommits();
   const answer = await window.ov.authSignIn().catch((error: unknown) => {
     log.warn("sign-in failed:", error);
     return { ok: false, error: "sign_in_failed" } as const;
   });
-  accountView.signingIn = false;
-  byId("auth-code").textContent = "";
-  paintAccount();
+  paintSignInPending(false);
   if (answer.ok) return followSignIn();
   if (answer.error === "client_update_required")
     showStatus(SettingsNav.signInErrorText(answer.error), { kind: "warning", action: UPDATE });
   else refusal?.show(answer.error); // a cancelled sign-in has no text
 }
 
-export async function signOut(): Promise<void> {
+/** The waiting sign-in is then answered as cancelled. */
+function cancelSignIn(): Promise<void> {
+  return window.ov
+    .authCancelSignIn()
+    .catch((error: unknown) => log.warn("the sign-in was not cancelled:", error));
+}
+
+function paintSignInPending(pending: boolean): void {
+  accountView.signingIn = pending;
+  byId("auth-code").textContent = "";
+  paintAccount();
+  if (pending) byId("managed-cancel").focus();
+}
+
+export async function signOutAccount(): Promise<void> {
   // A recording that has just ended belongs to this account, to its last word.
   await window.ov
     .lastWords()

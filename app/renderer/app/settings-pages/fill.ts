@@ -54,15 +54,22 @@ export async function readSettingsAgain(): Promise<void> {
 }
 
 function fillSettingsControls(): void {
+  paintSettingsUnread();
   const { settings } = pageState;
-  for (const row of byId("set-body").querySelectorAll<HTMLElement>(".ot-row")) {
-    if (row.querySelector(SETTING_CONTROLS)) row.inert = !settings || settings._unreadable === true;
-  }
   if (!settings) return;
   fillSwitches(settings);
   fillFields(settings);
   fillVideoFolder(settings);
   syncDrawKeys(settings);
+}
+
+/** Signing in works without settings. */
+function paintSettingsUnread(): void {
+  const { settings } = pageState;
+  const isUnread = !settings || settings._unreadable === true;
+  for (const row of byId("set-body").querySelectorAll<HTMLElement>(".ot-row"))
+    row.inert =
+      isUnread && row.querySelector(SETTING_CONTROLS) !== null && !row.closest("#acct-row");
 }
 
 async function readCatalogue(): Promise<void> {

@@ -7,7 +7,7 @@ import { make } from "#page/lib/dom/make.ts";
 import type { AccountMenuItem } from "#page/lib/settings/settings-nav/account.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { signInOnAccountPage } from "../account/index.ts";
-import { signOut } from "../account/sign-in.ts";
+import { signOutAccount } from "../account/sign-in.ts";
 import { byId } from "../elements.ts";
 import { pageState } from "../page-state.ts";
 import { showSettingsPage } from "./pages.ts";
@@ -90,7 +90,7 @@ function makeItem(item: AccountMenuItem): HTMLElement {
 
 function runAccountMenu(action: Action): void {
   closeAccountMenu(action !== "sign-in");
-  if (action === "sign-out") void signOut();
+  if (action === "sign-out") void signOutAccount();
   else if (action === "sign-in") void signInOnAccountPage();
   else showSettingsPage(action);
 }

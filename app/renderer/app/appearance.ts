@@ -34,7 +34,12 @@ export function paintFooter(): void {
   byId("set-account-foot").setAttribute("aria-label", SettingsNav.footerLabel(name));
   for (const tile of document.querySelectorAll<HTMLElement>(".set-account .ot-avatar"))
     paintAvatar(tile, SettingsNav.initials(name));
-  const { account = {}, userName = "" } = settings ?? {};
+  renderAvatar();
+}
+
+/** Shows the photo in its row on the Account page. */
+function renderAvatar(): void {
+  const { account = {}, userName = "" } = pageState.settings ?? {};
   paintAvatar(byId("pf-photo"), SettingsNav.profileInitials(account, userName));
   byId("pf-photo-remove").toggleAttribute("disabled", !account.avatar);
 }
@@ -52,14 +57,19 @@ function paintAvatar(tile: HTMLElement, initials: string): void {
 /** Shows Moxel and the window's accent in this colour, and marks its swatch in every colour picker. */
 export function paintSkin(skin: MoxelSkin): void {
   pageState.skin = skin;
-  document.documentElement.dataset["skin"] = skin;
-  const look = pageState.settings?.moxelLook;
-  for (const picture of document.querySelectorAll<HTMLImageElement>("img[data-moxel]")) {
-    Moxel3DStills.paint(picture, moxelResolveSkin(picture.dataset["moxel"] || skin), look);
-  }
+  dressWindow(skin);
   for (const swatch of document.querySelectorAll<HTMLElement>('[role="radio"][data-skin]')) {
     const isChosen = swatch.dataset["skin"] === skin;
     swatch.setAttribute("aria-checked", String(isChosen));
     swatch.tabIndex = isChosen ? 0 : -1;
+  }
+}
+
+/** A picture that names a colour keeps it: the team's, in the colour pickers. */
+function dressWindow(skin: MoxelSkin): void {
+  document.documentElement.dataset["skin"] = skin;
+  const look = pageState.settings?.moxelLook;
+  for (const picture of document.querySelectorAll<HTMLImageElement>("img[data-moxel]")) {
+    Moxel3DStills.paint(picture, moxelResolveSkin(picture.dataset["moxel"] || skin), look);
   }
 }

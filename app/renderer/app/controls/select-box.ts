@@ -1,7 +1,7 @@
 /**
  * NAME     select-box: draws a native select as a button and a list box
  * PURPOSE  The hidden select stays the state, so readers and writers use only its value and `change`.
- * SCOPE    enhanceSelect, closeListBoxes, isListBoxOpen
+ * SCOPE    enhanceSelect, closeListBoxes, listBoxOpen
  */
 import { make } from "#page/lib/dom/make.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
@@ -10,7 +10,7 @@ import { glyph } from "../elements.ts";
 /** The close function of each open list box. */
 const openBoxes = new Set<() => void>();
 
-export const isListBoxOpen = (): boolean => openBoxes.size > 0;
+export const listBoxOpen = (): boolean => openBoxes.size > 0;
 
 export function closeListBoxes(): void {
   for (const close of openBoxes) close();

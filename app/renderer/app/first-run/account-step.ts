@@ -60,8 +60,8 @@ export function buildAccount(next: () => void): Node[] {
   });
   google.addEventListener("click", () => void frManagedSignIn());
   const code = make(document, "p", { class: "fr-confirm", id: "fr-confirm", role: "status" });
-  fr.emailForm = createEmailForm();
-  const email = make(document, "div", { id: "fr-email-form" }, fr.emailForm.el);
+  const email = make(document, "div", { id: "fr-email-form" });
+  frPaintEmail(email);
   const { label, line } = MODEL.updates;
   const updates = switchButton(label, fr.updateEmails, (on) => (fr.updateEmails = on));
   return [
@@ -98,7 +98,7 @@ export function paintWaysIn(): void {
   const google = document.getElementById("fr-sign-in");
   if (!google) return;
   const { signingIn, emailForm } = fr;
-  google.replaceChildren(...(signingIn ? ["Cancel"] : [googleMark(), MODEL.signInLabel]));
+  google.replaceChildren(...(signingIn ? ["Cancel"] : [frGoogleMark(), MODEL.signInLabel]));
   google.ariaBusy = signingIn ? "true" : null;
   google.hidden = !signingIn && emailForm?.state.sent === true;
   byId("fr-email-form").hidden = signingIn;
@@ -179,8 +179,8 @@ async function frAfterSignIn(): Promise<void> {
   if (!fr.updateEmails) await window.ov.authUpdateEmails(false).catch(() => undefined);
 }
 
-function createEmailForm() {
-  return EmailSignIn.createEmailSignIn({
+function frPaintEmail(host: HTMLElement): void {
+  fr.emailForm = EmailSignIn.createEmailSignIn({
     doc: document,
     idPrefix: "fr",
     api: { start: window.ov.authEmailStart, verify: window.ov.authEmailVerify },
@@ -217,6 +217,7 @@ function createEmailForm() {
       });
     },
   });
+  host.append(fr.emailForm.el);
 }
 
 function outsideLink(label: string, address: string): HTMLElement {
@@ -228,7 +229,7 @@ function outsideLink(label: string, address: string): HTMLElement {
   return link;
 }
 
-function googleMark(): SVGElement {
+function frGoogleMark(): SVGElement {
   const box = { width: 16, height: 16, viewBox: "0 0 48 48" };
   const paths = GOOGLE_MARK.map(([fill, d]) => makeSvg(document, "path", { fill, d }));
   return makeSvg(document, "svg", { "aria-hidden": "true", focusable: "false", ...box }, ...paths);

@@ -25,7 +25,6 @@ interface Options {
 }
 
 export interface FolderPicker {
-  open(folder?: string): Promise<void>;
   close(): void;
 }
 
@@ -82,7 +81,7 @@ export function createFolderPicker({ id, label, browse, adopt, onFailure }: Opti
     return listing && isHidden ? browse(listing.home) : listing;
   }
 
-  async function open(folder?: string, isTyped = false): Promise<void> {
+  async function openPicker(folder?: string, isTyped = false): Promise<void> {
     const listing = await list(folder).catch((error: unknown) => {
       log.warn("not listed:", error);
       return null;
@@ -104,7 +103,7 @@ export function createFolderPicker({ id, label, browse, adopt, onFailure }: Opti
         glyph("folder", 16),
         child.name,
       );
-      button.addEventListener("click", () => void open(child.path));
+      button.addEventListener("click", () => void openPicker(child.path));
       return button;
     });
     folderList.replaceChildren(
@@ -132,14 +131,14 @@ export function createFolderPicker({ id, label, browse, adopt, onFailure }: Opti
 
   opener.setAttribute("aria-expanded", "false");
   opener.setAttribute("aria-controls", row.id);
-  opener.addEventListener("click", () => void (row.hidden ? open() : close()));
-  up.addEventListener("click", () => void (parent !== null && open(parent)));
+  opener.addEventListener("click", () => void (row.hidden ? openPicker() : close()));
+  up.addEventListener("click", () => void (parent !== null && openPicker(parent)));
   path.addEventListener("keydown", ({ key, isComposing }) => {
-    if (key === "Enter" && !isComposing) void open(path.value.trim(), true);
+    if (key === "Enter" && !isComposing) void openPicker(path.value.trim(), true);
   });
   cancel.addEventListener("click", close);
   use.addEventListener("click", () => void adoptTyped());
-  return { open, close };
+  return { close };
 }
 
 /** The home folder is listed in place of one that can't be, and would be used if the user didn't notice. */

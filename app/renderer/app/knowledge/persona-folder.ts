@@ -20,25 +20,25 @@ export function bindPersonaFolder(changed: () => Promise<void>): void {
     id: "persona",
     label: "Persona folder path",
     browse: ov.personaBrowse,
-    async adopt(folder) {
-      const answer = await setPath(folder);
-      if ("error" in answer) {
-        showStatus(answer.error, { sticky: true, kind: "warning" });
-        return false;
-      }
-      await changed();
-      showStatus(
-        answer.fileCount > 0
-          ? `Persona set. ${loaded(answer)} loaded.`
-          : "Persona folder is empty.",
-      );
-      return true;
-    },
+    adopt: adoptPersona,
     onFailure: () => showStatus("Couldn’t open that folder.", { kind: "error" }),
   });
   byId("persona-open").addEventListener("click", () => void openFolder());
   byId("persona-reload").addEventListener("click", () => void reload());
   byId("persona-clear").addEventListener("click", () => void clear());
+
+  async function adoptPersona(folder: string): Promise<boolean> {
+    const answer = await setPath(folder);
+    if ("error" in answer) {
+      showStatus(answer.error, { sticky: true, kind: "warning" });
+      return false;
+    }
+    await changed();
+    showStatus(
+      answer.fileCount > 0 ? `Persona set. ${loaded(answer)} loaded.` : "Persona folder is empty.",
+    );
+    return true;
+  }
 
   async function openFolder(): Promise<void> {
     const folder = await ov.personaOpen().catch(noAnswer);

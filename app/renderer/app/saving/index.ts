@@ -65,20 +65,20 @@ export function commitFields(wanted: readonly string[]): Promise<void> {
     commitPending.delete(id);
     refusedFields.delete(id);
   }
-  return enqueue(ids, () => sendFields(ids));
+  return enqueue(ids, () => commitSettings(ids));
 }
 
 /**
  * Resolves to the fields that were not stored. One refused field takes its whole family with it, so fields that were
  * refused together are sent again one by one.
  */
-async function sendFields(ids: readonly string[]): Promise<readonly string[]> {
+async function commitSettings(ids: readonly string[]): Promise<readonly string[]> {
   const outcome = await sendPatch(patchFor(ids));
   if (outcome === "done") return [];
   if (outcome === "refused" && ids.length === 1) refusedFields.add(ids[0] ?? "");
   if (outcome === "failed" || ids.length === 1) return ids;
   const unsaved: string[] = [];
-  for (const id of ids) unsaved.push(...(await sendFields([id])));
+  for (const id of ids) unsaved.push(...(await commitSettings([id])));
   return unsaved;
 }
 

@@ -46,10 +46,8 @@ export function patchFor(ids: readonly string[]): Patch {
 
 /** The store merges `account`, `tts` and `models`, so they hold only what was edited. */
 function buildSettingsPatch(ids: readonly string[]): Patch {
-  const line = (id: string, max: number) => cutText(field(id).value.trim(), max);
-  const edited = PROFILE_FIELDS.filter(([id]) => ids.includes(id));
   return {
-    account: Object.fromEntries(edited.map(([id, name]) => [name, line(id, MAX_NAME)])),
+    account: accountFromFields(ids),
     userName: line("pf-display", MAX_NAME),
     resume: field("resume").value,
     memoryProfile: field("memory-profile").value,
@@ -67,6 +65,15 @@ function buildSettingsPatch(ids: readonly string[]): Patch {
     provider: field("provider").value,
     models: modelOverride(field("provider").value, field("smart-model").value),
   };
+}
+
+function accountFromFields(ids: readonly string[]): Patch {
+  const edited = PROFILE_FIELDS.filter(([id]) => ids.includes(id));
+  return Object.fromEntries(edited.map(([id, name]) => [name, line(id, MAX_NAME)]));
+}
+
+function line(id: string, max: number): string {
+  return cutText(field(id).value.trim(), max);
 }
 
 /** The default model is not stored, so a later change of the default reaches this user. */

@@ -13,7 +13,7 @@ const PHOTO_FAILED = "Couldn’t save the photo. Try again.";
 export function bindPhoto(): void {
   const picker = byId("pf-photo-file");
   byId("pf-photo-choose").addEventListener("click", () => picker.click());
-  byId("pf-photo-remove").addEventListener("click", () => void savePhoto(""));
+  byId("pf-photo-remove").addEventListener("click", () => void saveAvatar(""));
   picker.addEventListener("change", () => {
     if (!(picker instanceof HTMLInputElement)) return;
     const [file] = picker.files ?? [];
@@ -24,11 +24,11 @@ export function bindPhoto(): void {
 
 async function choosePhoto(file: File): Promise<void> {
   const picked = await AvatarPick.pick(file);
-  if (picked.ok) await savePhoto(picked.data);
+  if (picked.ok) await saveAvatar(picked.data);
   else showStatus(AvatarPick.message(picked.reason), { sticky: true, kind: "warning" });
 }
 
-function savePhoto(avatar: string): Promise<void> {
+function saveAvatar(avatar: string): Promise<void> {
   const save = () => sendPatch({ account: { avatar } }, PHOTO_FAILED);
   return commitControl("pf-photo", save, PHOTO_FAILED);
 }

@@ -11,8 +11,8 @@ import { commitControl, flashSaved, isBeingSaved } from "../saving/index.ts";
 import { showStatus } from "../status.ts";
 
 /** Maps each key's field to the provider that the key is for. */
-const KEY_FIELDS = new Map([
-  ["apikey", () => field("provider").value],
+const KEY_FIELDS = new Map<string, (settings: PublicSettings) => string>([
+  ["apikey", ({ provider }) => provider],
   ["tts-key", () => "cartesia"],
 ]);
 
@@ -22,7 +22,7 @@ export function needsKey(provider: Provider): boolean {
 
 export function bindKeys(): void {
   for (const id of KEY_FIELDS.keys()) {
-    const save = () => void commitControl(id, () => commitKey(id));
+    const save = () => void commitControl(id, () => commitProviderKey(id));
     byId(id).addEventListener("change", save);
     byId(id).addEventListener("keydown", ({ key }) => key === "Enter" && save());
     byId(`${id}-clear`).addEventListener(
@@ -32,11 +32,11 @@ export function bindKeys(): void {
   }
 }
 
-export function fillProviderRows({ provider, tts, keysStatus }: PublicSettings): void {
+export function fillProviderRows(settings: PublicSettings): void {
+  const { provider, tts } = settings;
   rowOf("apikey").hidden = !needsKey(provider);
   rowOf("tts-key").hidden = tts.provider !== "cartesia";
-  syncKeyField("apikey", provider in keysStatus);
-  syncKeyField("tts-key", "cartesia" in keysStatus);
+  syncKeyPlaceholders(settings);
   if (isBeingSaved("smart-model")) return;
   const choices = pageState.catalogue[provider]?.choices ?? [];
   rowOf("smart-model").hidden = choices.length === 0;
@@ -45,7 +45,7 @@ export function fillProviderRows({ provider, tts, keysStatus }: PublicSettings):
 }
 
 /** A blank field leaves the stored key alone. */
-async function commitKey(id: string): Promise<void> {
+async function commitProviderKey(id: string): Promise<void> {
   const key = field(id).value.trim();
   if (key === "") return;
   if (!(await setKey(id, key))) throw new Error("the key was not stored");
@@ -61,14 +61,19 @@ async function removeKey(id: string): Promise<void> {
 
 /** Returns whether the provider has a key afterwards. */
 async function setKey(id: string, key: string | null): Promise<boolean> {
-  const provider = KEY_FIELDS.get(id)?.() ?? "";
+  const { settings } = pageState;
+  const provider = settings && KEY_FIELDS.get(id)?.(settings);
+  if (!provider) throw new Error("the key has no provider");
   const keysStatus = await window.ov.keysSet({ [provider]: key });
-  if (pageState.settings) pageState.settings = { ...pageState.settings, keysStatus };
-  syncKeyField(id, provider in keysStatus);
+  pageState.settings = { ...(pageState.settings ?? settings), keysStatus };
+  syncKeyPlaceholders(pageState.settings);
   return provider in keysStatus;
 }
 
-function syncKeyField(id: string, isStored: boolean): void {
-  byId(id).setAttribute("placeholder", isStored ? "Key saved…" : "Paste your API key");
-  byId(`${id}-clear`).hidden = !isStored;
+function syncKeyPlaceholders(settings: PublicSettings): void {
+  for (const [id, providerIn] of KEY_FIELDS) {
+    const isStored = providerIn(settings) in settings.keysStatus;
+    byId(id).setAttribute("placeholder", isStored ? "Key saved…" : "Paste your API key");
+    byId(`${id}-clear`).hidden = !isStored;
+  }
 }

@@ -7,7 +7,7 @@
 import { sleep } from "#page/lib/dom/sleep.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { refreshAccount } from "../account/page.ts";
-import { closeListBoxes, isListBoxOpen } from "../controls/select-box.ts";
+import { closeListBoxes, listBoxOpen } from "../controls/select-box.ts";
 import { byId } from "../elements.ts";
 import { pageState } from "../page-state.ts";
 import { discardCommits, flushCommits, isSaving } from "../saving/index.ts";
@@ -95,11 +95,7 @@ async function nextFrame(): Promise<void> {
 function bindEscape(): void {
   let menuOpen = false;
   // Noted in the capture phase, before the same press closes the menu.
-  window.addEventListener(
-    "keydown",
-    () => (menuOpen = isListBoxOpen() || isAccountMenuOpen()),
-    true,
-  );
+  window.addEventListener("keydown", () => (menuOpen = settingsMenuOpen()), true);
   window.addEventListener("keydown", (event) => {
     const { key, defaultPrevented, metaKey, ctrlKey, altKey, shiftKey } = event;
     const modifiers = metaKey || ctrlKey || altKey || shiftKey;
@@ -111,4 +107,9 @@ function bindEscape(): void {
     if (!byId("dictation-pill").hidden) void window.ov.dictationStop();
     void closeSettingsWindow();
   });
+}
+
+/** Something smaller than the window is open, and Escape belongs to it. */
+function settingsMenuOpen(): boolean {
+  return listBoxOpen() || isAccountMenuOpen();
 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { CLIP_IDS } from "../../moxel/character/activity-ids.ts";
-import { CHANNEL_NAMES, CHANNELS, restPose } from "../rig/channels.ts";
+import { CHANNEL_NAMES, CHANNELS, POSE_NAMES, restPose } from "../rig/channels.ts";
 import { buildTables, tabAt } from "../rig/gait.ts";
 import { wrapDeg } from "../rig/maths.ts";
 import { sampleClip } from "../rig/sampling.ts";
@@ -22,7 +22,7 @@ function changes(clip: Clip, from: number, to: number): string[] {
 
 function awayFromRest(clip: Clip, t: number): string[] {
   const pose = sampleClip(clip, t, restPose());
-  return CHANNEL_NAMES.filter((name) => {
+  return POSE_NAMES.filter((name) => {
     const value = pose[name] - CHANNELS[name].def;
     return Math.abs(TURNS.has(name) ? wrapDeg(value) : value) > 0.001;
   });
@@ -73,6 +73,21 @@ test.each(CLIPS.filter(({ id }) => id !== "walk" && id !== "run"))(
     expect(tabAt(tables, "gz", clip.duration)).toBeCloseTo(0, 2);
   },
 );
+
+test("walking takes eight strides on the spot, one foot after the other", () => {
+  const clip = findClip("walking");
+  if (!clip) throw new Error("There is no walk.");
+  const steps: string[] = [];
+  for (let t = 0; t <= clip.duration; t += 1 / 60) {
+    const pose = sampleClip(clip, t, restPose());
+    const lifted = (["legL.lift", "legR.lift"] as const).filter((leg) => pose[leg] > 0.001);
+    expect(lifted.length).toBeLessThan(2);
+    expect(pose["root.yaw"]).toBe(0);
+    const [foot] = lifted;
+    if (foot && steps.at(-1) !== foot) steps.push(foot);
+  }
+  expect(steps).toEqual(Array.from({ length: 8 }, () => ["legR.lift", "legL.lift"]).flat());
+});
 
 test.each([
   // The office loops these moves; a clip that does not loop would freeze there.

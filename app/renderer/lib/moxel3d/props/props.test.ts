@@ -3,6 +3,7 @@ import { describe, expect, test } from "vitest";
 import * as T from "../three.module.ts";
 import { makeKit } from "./kit.ts";
 import { ISSUES, ITEMS, KINDS, type PropKind, register, sets } from "./registry.ts";
+import { setRod, unitRod } from "./shapes.ts";
 
 const kit = makeKit(T);
 
@@ -13,6 +14,14 @@ function size(mesh: Mesh): number[] {
     .toArray()
     .map((value) => Math.round(value * 1000) / 1000);
 }
+
+test("a rod keeps its direction when its ends meet", () => {
+  const rod = unitRod(kit, 0.01, "#123456");
+  setRod(kit, rod, [0, 0, 0], [1, 0, 0]);
+  const direction = rod.quaternion.clone();
+  setRod(kit, rod, [1, 0, 0], [1, 0, 0]);
+  expect(rod.quaternion.equals(direction)).toBe(true);
+});
 
 describe("kit", () => {
   test("shares a material between parts of one look, unless a tag asks for its own", () => {

@@ -32,11 +32,12 @@ export function unitRod(kit: Kit, r: number, color: string, options: PartOptions
   return kit.cyl(r, r, 1, color, { seg: 10, ...options });
 }
 
-/** Lays a unit rod between two points. */
+/** Lays a unit rod between two points. When they coincide, the rod keeps its direction. */
 export function setRod({ T }: Kit, rod: Mesh, a: Triple, b: Triple): void {
   const [from, to] = [new T.Vector3(...a), new T.Vector3(...b)];
-  const length = Math.max(0.0001, from.distanceTo(to));
+  const distance = from.distanceTo(to);
   rod.position.copy(from).lerp(to, 0.5);
-  rod.quaternion.setFromUnitVectors(new T.Vector3(0, 1, 0), to.sub(from).divideScalar(length));
-  rod.scale.set(1, length, 1);
+  rod.scale.set(1, Math.max(0.0001, distance), 1);
+  if (distance < 0.000001) return;
+  rod.quaternion.setFromUnitVectors(new T.Vector3(0, 1, 0), to.sub(from).divideScalar(distance));
 }

@@ -7,11 +7,11 @@ import { r4 } from "../../rig/maths.ts";
 import type { Keys, SymbolEvent } from "../../rig/types.ts";
 import { upright } from "../reach.ts";
 import type { LoopFrame } from "../rhythm.ts";
-import { mapBeats } from "./patterns.ts";
-import { DAY_FRAMES, dayClip, inPercent } from "./tracks.ts";
+import { mapPat } from "./patterns.ts";
+import { DAY_FRAMES, dayClip, inPercent, shown } from "./tracks.ts";
 
 /** Where the telescope's tripod stands, and the height of its head. */
-export const TRIPOD = Object.freeze({ x: 0.7, z: 0.12, h: 0.5 });
+export const GAZE_TRIPOD = Object.freeze({ x: 0.7, z: 0.12, h: 0.5 });
 
 function held(id: keyof typeof DAY_FRAMES, value: number): Keys {
   return [
@@ -59,6 +59,8 @@ const lunch = dayClip("lunch", {
     { kind: "day-chopsticks", hand: "r" },
   ],
   beats: {
+    "propL.show": shown("lunch", 0.06, 0.5, 0.1),
+    "propR.show": shown("lunch", 0.12, 0.55, 0.12),
     "armL.swing": BOWL_SWING,
     "propL.rx": BOWL_SWING,
     "propL.rz": eat([
@@ -75,8 +77,8 @@ const lunch = dayClip("lunch", {
     "armR.raise": held("lunch", -5),
     "armR.swing": eat(STICKS),
     // The tips are turned up at the face.
-    "propR.rx": eat(mapBeats(STICKS, (swing, percent) => (isAtFace(percent) ? 20 : swing))),
-    "propR.ry": eat(mapBeats(STICKS, (_, percent) => (isAtFace(percent) ? 24 : 3))),
+    "propR.rx": eat(mapPat(STICKS, (swing, percent) => (isAtFace(percent) ? 20 : swing))),
+    "propR.ry": eat(mapPat(STICKS, (_, percent) => (isAtFace(percent) ? 24 : 3))),
     "propR.rz": eat([
       [0, 4],
       [5.833, 9],
@@ -204,6 +206,7 @@ const tv = dayClip("tv", {
     },
   ],
   beats: {
+    "propL.show": shown("tv", 0.08, 0.5, 0.1),
     "root.yaw": -26,
     "armL.raise": watch([
       [0, 14],
@@ -531,6 +534,8 @@ const gaming = dayClip("gaming", {
     { kind: "day-gamepad-button-half", hand: "r" },
   ],
   beats: {
+    "propL.show": shown("gaming", 0.08, 0.5, 0.1),
+    "propR.show": shown("gaming", 0.08, 0.5, 0.1),
     "armL.swing": PAD_UP,
     "armR.swing": PAD_UP,
     ...padTurn,
@@ -668,7 +673,7 @@ const stars = dayClip("stars", {
   note: "Looks up at the stars beside a telescope, and points at a shooting star.",
   props: [{ kind: "day-stargaze-scope", hand: "r" }],
   items: [
-    { model: "day-stargaze-tripod", x: TRIPOD.x, z: TRIPOD.z },
+    { model: "day-stargaze-tripod", x: GAZE_TRIPOD.x, z: GAZE_TRIPOD.z },
     {
       model: "day-shooting-star",
       x: -0.55,
@@ -717,9 +722,9 @@ const stars = dayClip("stars", {
       post: [[10.1, 70.6]],
       home: 10.5,
     },
-    "armL.raise": gaze(mapBeats(POINTING, (angle) => 6 + 0.7 * Math.max(0, angle))),
+    "armL.raise": gaze(mapPat(POINTING, (angle) => 6 + 0.7 * Math.max(0, angle))),
     "armL.swing": gaze(
-      mapBeats(POINTING, (angle, percent) =>
+      mapPat(POINTING, (angle, percent) =>
         percent > 49 && percent < 76 ? 22 : Math.max(0, -angle),
       ),
     ),

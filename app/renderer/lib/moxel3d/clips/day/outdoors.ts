@@ -6,148 +6,159 @@
 import type { Keys, SymbolEvent } from "../../rig/types.ts";
 import { r4 } from "../../rig/maths.ts";
 import { type LoopFrame, times } from "../rhythm.ts";
-import { armBeats, mapBeats } from "./patterns.ts";
-import { DAY_FRAMES, dayClip, inPercent } from "./tracks.ts";
+import { arm2d, mapPat } from "./patterns.ts";
+import { DAY_FRAMES, dayClip, inPercent, shown } from "./tracks.ts";
 
 const walk = inPercent("walking");
 const strides = (frames: readonly LoopFrame[]) => walk(times(8, frames));
-/** The same pattern half a round later. */
-function opposite(frames: readonly LoopFrame[]): LoopFrame[] {
-  const moved = frames
-    .slice(0, -1)
-    .map(([p, ...rest]): LoopFrame => [(p + 50) % 100, ...rest])
-    .toSorted(([a], [b]) => a - b);
-  return [...moved, ...moved.slice(0, 1).map(([, ...rest]): LoopFrame => [100, ...rest])];
-}
 
-/** The foot slides back on the floor, then is lifted and set down in front, heel first. */
-const STEP: Readonly<Record<"ahead" | "lift" | "tilt", LoopFrame[]>> = {
-  ahead: [
-    [0, 0.09, "linear"],
-    [50, -0.06, "linear"],
-    [60, -0.09, "sine"],
-    [94, 0.09],
-    [100, 0.09, "linear"],
-  ],
+/** One step of the right foot: up from the toes, a little to the front, and down flat. */
+const STEP: Readonly<Record<"lift" | "tilt" | "stride" | "strideX", LoopFrame[]>> = {
   lift: [
-    [0, 0],
-    [50, 0],
-    [58, 0, "out"],
-    [76, 0.05, "in"],
-    [96, 0],
-    [100, 0],
+    [0, 0, "out"],
+    [9, 0.008],
+    [23, 0.03, "in"],
+    [40, 0.006, "out"],
+    [46, 0],
+    [100, 0, "out"],
   ],
   tilt: [
-    [0, -7],
-    [10, 0],
-    [50, 0],
-    [64, 20],
-    [92, -12],
-    [100, -7],
+    [0, 0],
+    [9, 5],
+    [23, 3],
+    [40, -2],
+    [46, 0],
+    [100, 0],
+  ],
+  stride: [
+    [0, 0],
+    [9, 0.004],
+    [23, 0.012],
+    [40, 0.004],
+    [46, 0],
+    [100, 0],
+  ],
+  strideX: [
+    [0, 0],
+    [9, 0],
+    [23, 0.003],
+    [40, 0],
+    [100, 0],
   ],
 };
-/** Against the leg of the same side. */
-const ARM_SWING: LoopFrame[] = [
-  [0, -26, "sine"],
-  [50, 34, "sine"],
-  [100, -26, "sine"],
-];
+/** The left foot takes the same step half a stride later. */
+function halfLater(step: readonly LoopFrame[]): LoopFrame[] {
+  const later = step.slice(0, -1).map(([p, ...rest]): LoopFrame => [p + 50, ...rest]);
+  return [[0, 0], ...later, [100, 0]];
+}
+
+/** An arm goes forward with the foot of the other side, which is up at 23 or at 73 percent. */
+const armSwing = (mid: number, at27: number, at77: number) => ({
+  loop: strides([
+    [0, mid, "sine"],
+    [27, at27, "sine"],
+    [52, mid, "sine"],
+    [77, at77, "sine"],
+    [100, mid, "sine"],
+  ]),
+  home: 9.45,
+});
 
 const walking = dayClip("walking", {
   name: "Walking",
-  note: "Strolls one way and back again without leaving the spot, and looks over on the way.",
+  note: "Strolls on the spot with swinging arms, and looks to one side and then to the other.",
+  layers: { breath: true, blink: true, gait: true },
+  // Every step is keyed here, so the gait layer adds none.
+  keys: {
+    "gait.plant": [
+      [0, 1],
+      [DAY_FRAMES.walking.dur, 1],
+    ],
+  },
   beats: {
-    "root.yaw": walk([
-      [0, -50],
-      [42, -50, "inOut2"],
-      [54, 50],
-      [88, 50, "inOut2"],
-      [100, -50],
-    ]),
-    "legR.stride": strides(STEP.ahead),
     "legR.lift": strides(STEP.lift),
     "legR.tilt": strides(STEP.tilt),
-    "legL.stride": strides(opposite(STEP.ahead)),
-    "legL.lift": strides(opposite(STEP.lift)),
-    "legL.tilt": strides(opposite(STEP.tilt)),
-    "armR.swing": strides(ARM_SWING),
-    "armL.swing": strides(opposite(ARM_SWING)),
-    "armR.raise": 10,
-    "armL.raise": 10,
+    "legR.stride": strides(STEP.stride),
+    "legR.strideX": strides(STEP.strideX),
+    "legL.lift": strides(halfLater(STEP.lift)),
+    "legL.tilt": strides(halfLater(STEP.tilt)),
+    "legL.stride": strides(halfLater(STEP.stride)),
+    "legL.strideX": strides(mapPat(halfLater(STEP.strideX), (x) => -x)),
+    "armL.swing": armSwing(2, 20, -8),
+    "armR.swing": armSwing(2, -8, 20),
+    "armL.raise": armSwing(8.9, 16, 6),
+    "armR.raise": armSwing(8.9, 6, 16),
     "trunk.crouch": {
-      pre: [[0.28, -0.02]],
+      pre: [[0.28, -0.014]],
       loop: strides([
-        [0, -0.014, "out"],
-        [25, 0.014, "in"],
-        [50, -0.014, "out"],
-        [75, 0.014, "in"],
-        [100, -0.014, "out"],
+        [0, -0.008, "out"],
+        [23, 0.018, "in"],
+        [50, -0.008, "out"],
+        [73, 0.018, "in"],
+        [100, -0.008, "out"],
       ]),
       post: [[9.25, -0.013]],
     },
-    "body.roll": strides([
-      [0, 0, "sine"],
-      [25, -2.4, "sine"],
-      [50, 0, "sine"],
-      [75, 2.4, "sine"],
-      [100, 0, "sine"],
-    ]),
-    "body.pitch": 3,
-    "head.roll": strides([
-      [0, -0.8, "sine"],
-      [30, 1.6, "sine"],
-      [80, -1.6, "sine"],
-      [100, -0.8, "sine"],
-    ]),
-    // The eyes lead each turn, and the head follows.
-    "eyes.x": {
-      pre: [[0.2, -0.05]],
-      loop: walk([
-        [0, -0.02],
-        [14, -0.02, "out"],
-        [16, 0.06],
-        [30, 0.06],
-        [33, -0.02],
-        [38, -0.02, "out"],
-        [41, 0.07],
-        [52, 0.02],
-        [62, 0.02, "out"],
-        [64, -0.06],
-        [78, -0.06],
-        [81, 0.02],
-        [84, 0.02, "out"],
-        [87, -0.07],
-        [98, -0.02],
-        [100, -0.02],
+    "body.roll": {
+      pre: [[0.3, -1.2]],
+      loop: strides([
+        [0, 0, "sine"],
+        [23, 2.4, "sine"],
+        [50, 0, "sine"],
+        [73, -2.4, "sine"],
+        [100, 0, "sine"],
       ]),
+      post: [[9.3, 0.8]],
+    },
+    "head.roll": {
+      loop: strides([
+        [0, 0.8, "sine"],
+        [29, -1.6, "sine"],
+        [79, 1.6, "sine"],
+        [100, 0.8, "sine"],
+      ]),
+      home: 9.5,
+    },
+    // The eyes lead each glance, and the head follows.
+    "eyes.x": walk([
+      [0, 0],
+      [30, 0, "sine"],
+      [33, -0.065],
+      [48, -0.065, "sine"],
+      [51, 0],
+      [60, 0, "sine"],
+      [63, 0.065],
+      [77, 0.065, "sine"],
+      [80, 0],
+      [100, 0],
+    ]),
+    "eyes.y": {
+      inEase: "out",
+      pre: [[0.2, 0.015]],
+      loop: walk([
+        [0, 0.015],
+        [30, 0.015, "sine"],
+        [33, 0.025],
+        [48, 0.025, "sine"],
+        [51, 0.015],
+        [60, 0.015, "sine"],
+        [63, 0.01],
+        [77, 0.01, "sine"],
+        [80, 0.015],
+        [100, 0.015],
+      ]),
+      home: 9.45,
     },
     "head.yaw": walk([
-      [0, 8],
-      [15, 8],
-      [19, 34],
-      [30, 34],
-      [35, 8],
-      [40, 8],
-      [46, 26],
-      [56, -8],
-      [63, -8],
-      [67, -34],
-      [78, -34],
-      [83, -8],
-      [86, -8],
-      [92, -26],
-      [100, 8],
-    ]),
-    "eyes.lidB": walk([
       [0, 0],
-      [17, 0],
-      [20, 0.4],
-      [29, 0.4],
-      [32, 0],
-      [65, 0],
-      [68, 0.4],
-      [77, 0.4],
-      [80, 0],
+      [31.8, 0, "sine"],
+      [35.5, -12],
+      [49.8, -12, "sine"],
+      [53.5, 0],
+      [61.8, 0, "sine"],
+      [65.5, 12],
+      [78.8, 12, "sine"],
+      [82.5, 0],
       [100, 0],
     ]),
   },
@@ -182,7 +193,7 @@ const TUCK: LoopFrame[] = [
   [60, 0],
   [100, 0],
 ];
-const TUCK_TILT = mapBeats(TUCK, (lift) => lift * 320);
+const TUCK_TILT = mapPat(TUCK, (lift) => lift * 320);
 
 const exercise = dayClip("exercise", {
   name: "Skipping rope",
@@ -198,6 +209,8 @@ const exercise = dayClip("exercise", {
     dur: 0.8,
   })),
   beats: {
+    "propL.show": shown("exercise", 0.08, 0.5, 0.15),
+    "propR.show": shown("exercise", 0.08, 0.5, 0.15),
     "armL.raise": FIST_RAISE,
     "armR.raise": FIST_RAISE,
     "armL.swing": FIST_SWING,
@@ -280,7 +293,7 @@ const exercise = dayClip("exercise", {
 const water = inPercent("watering");
 const ROCKING = [39, 45, 51, 57, 63];
 /** The can is carried at 40 degrees and tipped from there. */
-const CAN_SWING = mapBeats(
+const CAN_SWING = mapPat(
   [
     [0, 40, "cr"],
     [11, 33.9, "cr"],
@@ -342,6 +355,7 @@ const watering = dayClip("watering", {
     },
   ],
   beats: {
+    "propL.show": shown("watering", 0.08, 0.5, 0.1),
     "armL.swing": water(CAN_SWING),
     "propL.rx": water(CAN_SWING),
     "propL.rz": water([
@@ -490,7 +504,7 @@ const glance = (first: number, still: number, moving: number, isSided: boolean):
 ];
 
 /** Seven taps at the side, then the fists punch up in turn, then both are up. */
-const ARM_R_BEATS = armBeats(
+const ARM_R_BEATS = arm2d(
   [
     [0, 4, "out"],
     ...BEATS.slice(0, 7).flatMap((beat): LoopFrame[] => [
@@ -516,7 +530,7 @@ const ARM_R_BEATS = armBeats(
   ],
   "R",
 );
-const ARM_L_BEATS = armBeats(
+const ARM_L_BEATS = arm2d(
   [
     [0, 0],
     [1.25, 5],
@@ -543,7 +557,7 @@ const ARM_L_BEATS = armBeats(
 );
 /** Keeps the fists beside the head. */
 const lowered = (frames: readonly LoopFrame[]) =>
-  song(mapBeats(frames, (raise) => (raise > 63 ? 63 + 0.62 * (raise - 63) : raise)));
+  song(mapPat(frames, (raise) => (raise > 63 ? 63 + 0.62 * (raise - 63) : raise)));
 
 const music = dayClip("music", {
   name: "Music",

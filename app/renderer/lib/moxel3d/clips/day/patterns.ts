@@ -6,7 +6,8 @@
 import { r4 } from "../../rig/maths.ts";
 import type { LoopFrame } from "../rhythm.ts";
 
-export function mapBeats(
+/** Changes the values of a pattern. The percents and eases stay. */
+export function mapPat(
   frames: readonly LoopFrame[],
   change: (value: number, percent: number) => number,
 ): LoopFrame[] {
@@ -25,13 +26,13 @@ function raiseOf(angle: number): number {
  * Splits a 2D arm track. On the left arm a positive angle leads away from the body, on the right arm a
  * negative one. An angle the other way, across the chest, becomes a swing forward.
  */
-export function armBeats(
+export function arm2d(
   frames: readonly LoopFrame[],
   side: "L" | "R",
 ): { raise: LoopFrame[]; swing: LoopFrame[] } {
   const outward = side === "L" ? 1 : -1;
   return {
-    raise: mapBeats(frames, (angle) => raiseOf(Math.max(0, outward * angle))),
-    swing: mapBeats(frames, (angle) => Math.max(0, -outward * angle)),
+    raise: mapPat(frames, (angle) => raiseOf(Math.max(0, outward * angle))),
+    swing: mapPat(frames, (angle) => Math.max(0, -outward * angle)),
   };
 }

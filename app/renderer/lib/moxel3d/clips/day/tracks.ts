@@ -1,12 +1,13 @@
 /**
  * NAME     tracks: builds the clips of the day from their loops
  * PURPOSE  A clip runs from rest into the activity, plays one loop, and returns to rest.
- * SCOPE    Exports DAY_FRAMES, dayClip and the beats' types. Beats are in seconds of the loop.
+ * SCOPE    Exports DAY_FRAMES, dayClip, inPercent, shown and the beats' types. Beats are in seconds
+ *          of the loop.
  */
 import { deepFreeze } from "../../../common/deep-freeze.ts";
 import { type ChannelName, CHANNELS } from "../../rig/channels.ts";
 import { r4 } from "../../rig/maths.ts";
-import type { ChannelSpec, Clip, Key, Keys, Oscillation } from "../../rig/types.ts";
+import type { ChannelKeys, ChannelSpec, Clip, Key, Keys, Oscillation } from "../../rig/types.ts";
 import type { LoopFrame } from "../rhythm.ts";
 
 export interface Frame {
@@ -58,6 +59,8 @@ export type Beats = number | Keys | Track;
 interface Script extends Pick<Clip, "name" | "note" | "props" | "items" | "events" | "breath"> {
   readonly layers?: Clip["layers"];
   readonly beats: Readonly<Partial<Record<ChannelName, Beats>>>;
+  /** Channels that are not at rest at the clip's ends, in clip seconds. */
+  readonly keys?: ChannelKeys;
 }
 
 const DAY = { breath: true, blink: true };
@@ -65,9 +68,9 @@ const DAY = { breath: true, blink: true };
 const GROWS_AT = [0.08, 0.12];
 const SHOW = { l: "propL.show", r: "propR.show", head: "propH.show" } as const;
 
-export function dayClip(id: DayClipId, { beats, ...script }: Script): Clip {
+export function dayClip(id: DayClipId, { beats, keys: given, ...script }: Script): Clip {
   const frame: Frame = DAY_FRAMES[id];
-  const keys: Partial<Record<ChannelName, ChannelSpec>> = {};
+  const keys: Partial<Record<ChannelName, ChannelSpec>> = { ...given };
   for (const [name, spec] of Object.entries(beats) as [ChannelName, Beats][])
     keys[name] = channel(frame, CHANNELS[name].def, spec);
   script.props?.forEach(({ hand }, i) => (keys[SHOW[hand]] ??= grow(frame, GROWS_AT[i])));
@@ -91,6 +94,25 @@ export function inPercent(id: DayClipId): (frames: readonly LoopFrame[]) => Keys
       const s = r4((L * percent) / 100);
       return ease ? [s, r4(value), ease] : [s, r4(value)];
     });
+}
+
+/** The size of a held prop that is put away just before the clip ends, `until` seconds after the loop. */
+export function shown(id: DayClipId, from: number, full: number, until: number): Track {
+  const { c0, L, dur } = DAY_FRAMES[id];
+  return {
+    pre: [
+      [from, 0, "outBack"],
+      [full, 1],
+    ],
+    loop: [
+      [0, 1],
+      [L, 1],
+    ],
+    post: [
+      [r4(c0 + L + until), 1, "in"],
+      [r4(dur - 0.1), 0],
+    ],
+  };
 }
 
 function channel(frame: Frame, rest: number, beats: Beats): ChannelSpec {

@@ -1,7 +1,7 @@
 /**
  * NAME     rope: the two halves of the skipping rope
  * PURPOSE  Each fist holds a handle, and the loop passes over the head and under the feet.
- * SCOPE    The prop kind, and skipAngle, ropePath for its tests.
+ * SCOPE    The prop kind, and skipAngle for its test.
  * NOTES    Both arms move alike, so the left half is the mirror image and meets the right one.
  */
 import type { Matrix } from "../../rig/nodes.ts";
@@ -35,7 +35,7 @@ export function skipAngle(t: number): number {
 }
 
 /** The right half, from the handle at `tip` to a little past the middle. Heights are from the soles. */
-export function ropePath(t: number, tip: Triple): Triple[] {
+function ropePath(t: number, tip: Triple): Triple[] {
   const angle = skipAngle(t) * D2R;
   const top = (1 + Math.cos(angle)) / 2;
   const middle: Triple = [0, 0.695 + 0.755 * Math.cos(angle), 0.05 + 0.5 * Math.sin(angle)];
@@ -59,6 +59,30 @@ export function ropePath(t: number, tip: Triple): Triple[] {
   return [...curve, ...OVERLAP.map((past): Triple => [-past, y, z])];
 }
 
+/** How the clip holds the right hand. */
+interface SkipPose {
+  readonly palm: Matrix;
+  readonly toPalm: Matrix;
+  /** How high the hop has lifted the soles. */
+  readonly soles: number;
+}
+
+function skipPose(t: number): SkipPose {
+  const keys: ChannelKeys = outdoors.find(({ id }) => id === "exercise")?.keys ?? {};
+  const palm = palmFrame(keys, "R", t);
+  return { palm, toPalm: invertRigid(palm), soles: sampleChannel(keys["root.y"], t, 0) };
+}
+
+/** Carries a point from the hand's frame into the one that starts at the soles. */
+function handToRoot({ palm, soles }: SkipPose, point: Triple): Triple {
+  const [x, y, z] = transform(palm, point);
+  return [x, y - soles, z];
+}
+
+function rootToHand({ toPalm, soles }: SkipPose, [x, y, z]: Triple): Triple {
+  return transform(toPalm, [x, y + soles, z]);
+}
+
 export const skipRopeHalf: PropKind = {
   mount: "hand",
   points: [
@@ -69,7 +93,6 @@ export const skipRopeHalf: PropKind = {
     const { rose, roseDeep } = kit.COLORS;
     const links = Array.from({ length: STEPS + 2 }, () => unitRod(kit, RADIUS, rose, { seg: 8 }));
     const joints = links.map(() => kit.sphere(RADIUS, rose, { seg: 8 }));
-    const keys: ChannelKeys = outdoors.find(({ id }) => id === "exercise")?.keys ?? {};
     return {
       object: kit.group([
         kit.capsule(0.024, 0.102, roseDeep, { at: [0, -0.04, 0] }),
@@ -78,13 +101,8 @@ export const skipRopeHalf: PropKind = {
         ...joints,
       ]),
       update(t) {
-        const palm: Matrix = palmFrame(keys, "R", t);
-        const soles = sampleChannel(keys["root.y"], t, 0);
-        const toHand = invertRigid(palm);
-        const [x, y, z] = transform(palm, TIP);
-        const path = ropePath(t, [x, y - soles, z]).map(([px, py, pz]) =>
-          transform(toHand, [px, py + soles, pz]),
-        );
+        const pose = skipPose(t);
+        const path = ropePath(t, handToRoot(pose, TIP)).map((point) => rootToHand(pose, point));
         for (const [i, link] of links.entries()) {
           const [from, to] = [path[i], path[i + 1]];
           if (!from || !to) continue;

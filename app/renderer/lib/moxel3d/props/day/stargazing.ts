@@ -4,7 +4,7 @@
  * SCOPE    A prop kind and two items.
  */
 import type { Mesh } from "three";
-import { evening, TRIPOD } from "../../clips/day/evening.ts";
+import { evening, GAZE_TRIPOD } from "../../clips/day/evening.ts";
 import { palmFrame, transform } from "../../clips/reach.ts";
 import { smoothstep, TURN } from "../../rig/maths.ts";
 import { invertRigid } from "../../rig/nodes.ts";
@@ -13,7 +13,7 @@ import type { PropItem, PropKind } from "../registry.ts";
 import { setRod, unitRod } from "../shapes.ts";
 import { loopShare, loopTime } from "./motions.ts";
 
-const HEAD: Triple = [TRIPOD.x, TRIPOD.h, TRIPOD.z];
+const HEAD: Triple = [GAZE_TRIPOD.x, GAZE_TRIPOD.h, GAZE_TRIPOD.z];
 /** A point that the tube aims at. */
 const SKY: Triple = [HEAD[0] + 0.7, HEAD[1] + 0.68, HEAD[2] + 0.22];
 const TUBE = "#8466C6";
@@ -77,17 +77,17 @@ export const scope: PropKind = {
 
 export const tripod: PropItem = {
   params: {},
-  box: [0.36, TRIPOD.h, 0.36],
+  box: [0.36, GAZE_TRIPOD.h, 0.36],
   build(kit) {
     const { slate, brown } = kit.COLORS;
     const legs = [0, 1, 2].map((i) => {
       const angle = 0.5 + (TURN * i) / 3;
       const foot: Triple = [0.18 * Math.cos(angle), 0, 0.18 * Math.sin(angle)];
-      return kit.rod([0, TRIPOD.h - 0.02, 0], foot, 0.011, brown);
+      return kit.rod([0, GAZE_TRIPOD.h, 0], foot, 0.011, brown);
     });
     return kit.group([
-      kit.sphere(0.028, slate, { at: [0, TRIPOD.h, 0] }),
-      kit.rod([0, TRIPOD.h, 0], [0, 0.2, 0], 0.008, slate),
+      kit.sphere(0.028, slate, { at: [0, GAZE_TRIPOD.h, 0] }),
+      kit.rod([0, GAZE_TRIPOD.h, 0], [0, 0.02, 0], 0.008, slate),
       ...legs,
     ]);
   },

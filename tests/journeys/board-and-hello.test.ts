@@ -77,7 +77,7 @@ test("a line that was on its way when the board was dismissed is not spoken", as
   await openLesson();
   // A busy computer must not use up the time in which late lines are dropped.
   const frozen = vi.spyOn(core.clock, "monotonic").mockReturnValue(core.clock.monotonic());
-  features.board.close("select");
+  features.board.boardClose("select");
   const speakLine = vi.spyOn(core.overlays.parts.narrator!, "speakLine");
   await person.evaluate(
     "overlay.html",

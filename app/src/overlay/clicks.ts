@@ -20,7 +20,7 @@ const CTL_DWELL_MS = 350;
 /** The board on which Moxel draws lessons. */
 export interface TeachingBoard {
   /** Returns true if the board handled the click. */
-  click(at: Point): boolean;
+  boardClick(at: Point): boolean;
 }
 
 interface Deps {
@@ -49,7 +49,7 @@ export function createOverlayClicks(deps: Deps): (at: Point) => void {
       deps.handBack.cardTapReturnFront(mark);
       return;
     }
-    if (deps.board()?.click(at)) {
+    if (deps.board()?.boardClick(at)) {
       deps.handBack.cardTapReturnFront(mark);
       return;
     }

@@ -70,7 +70,7 @@ export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
   /** The recogniser failed. The audio is wiped as soon as this returns. */
   unheard: (error: unknown, pcm: Uint8Array) => void;
   /** Correction was skipped because the text is too long. */
-  skipped: () => void;
+  noteCleanupSkipped: () => void;
   /** The selection could not be rewritten, and stays as it was. */
   unchanged: () => void;
 }
@@ -177,7 +177,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
       recentTurns,
       fieldContext,
       language: language.resolve(pinned),
-      onSkip: deps.skipped,
+      onSkip: deps.noteCleanupSkipped,
     };
   }
 

@@ -74,7 +74,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
       send: (channel, ...[payload]) => {
         if (channel === "notice" && isRecord(payload)) told.push(String(payload["message"]));
       },
-      reportRefusal: (error) => void told.push(errorMessage(error)),
+      dictationSttRefused: (error) => void told.push(errorMessage(error)),
       offerKept: (text) => (offers.push(text), true),
       async synthesize(key, { shift }) {
         if (typing.keysHeldOnce || typing.keysHeld()) {

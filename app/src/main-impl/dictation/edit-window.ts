@@ -1,7 +1,7 @@
 /**
  * NAME     edit-window: watches briefly for manual corrections to dictated text
  * PURPOSE  A name that the user corrects by hand is recognised the next time.
- * SCOPE    createEditWindow. Call `arm` after each typed utterance.
+ * SCOPE    createEditWindow. Call `armDictationEditWindow` after each typed utterance.
  * NOTES    A new utterance replaces the previous watch. Nothing is learned from an unreadable field.
  */
 import { DICTATION_EDIT_WINDOW_MS, extractEditedSpan } from "#main/dictation/edit-window.ts";
@@ -19,7 +19,7 @@ export function createEditWindow({ readField, corrected, clock }: Deps) {
   let generation = 0;
   let close = () => {};
 
-  function cancel(): void {
+  function cancelDictationEditWindow(): void {
     generation++;
     close();
   }
@@ -29,8 +29,8 @@ export function createEditWindow({ readField, corrected, clock }: Deps) {
     return field?.ok ? field.value : null;
   }
 
-  async function arm(typed: string): Promise<void> {
-    cancel();
+  async function armDictationEditWindow(typed: string): Promise<void> {
+    cancelDictationEditWindow();
     if (!typed.trim()) return;
     const own = generation;
     const before = await read();
@@ -46,7 +46,7 @@ export function createEditWindow({ readField, corrected, clock }: Deps) {
     corrected(typed, edited);
   }
 
-  return { arm, cancel };
+  return { armDictationEditWindow, cancelDictationEditWindow };
 }
 
 /** Sending a chat message empties its field, and the next message there is no correction of it. */

@@ -5,6 +5,7 @@
  * NOTES    Two engines must not type at one caret, so an engine waits until the previous one has finished. The
  *          microphone is open meanwhile.
  */
+import type { PayloadOf } from "#bridge/channels.ts";
 import type { Send } from "#main/app/channel-registry.ts";
 import {
   DictationEngine,
@@ -82,7 +83,7 @@ interface Deps {
   send: Send;
   synthesize: RunDeps["synthesize"];
   /** Shows the gateway's refusal with its action. */
-  reportRefusal: (error: unknown) => void;
+  dictationSttRefused: (error: unknown) => void;
   /** Shows a card whose button calls `typeKept`. Returns false if no card can be shown. */
   offerKept: (message: string) => boolean;
 }
@@ -115,13 +116,13 @@ const KEPT_OFFERS: ReadonlyMap<string, string> = new Map([
 ]);
 
 export function createDictation(
-  { services, clock, send, synthesize, reportRefusal, offerKept }: Deps,
+  { services, clock, send, synthesize, dictationSttRefused, offerKept }: Deps,
   { learner, learnFrom }: KeptLearner,
   perf: PerfTelemetry,
 ): Dictation {
   const language = new LanguageSession();
   let dictated = new Dictated();
-  const editWindow = createEditWindow({
+  const { armDictationEditWindow, cancelDictationEditWindow } = createEditWindow({
     readField: () => services.textInput.readFieldContext(),
     corrected: learnFrom,
     clock,
@@ -241,23 +242,20 @@ export function createDictation(
           if (isTold) return;
           isTold = true;
           if (isKept && offerKept(`${cause} ${WORDS.kept}`)) return;
-          if (isRefusal(error)) reportRefusal(error);
+          if (isRefusal(error)) dictationSttRefused(error);
           else tell(WORDS.unheard);
         },
-        skipped: () => tellSpeaker(WORDS.tooLong),
+        noteCleanupSkipped: () => tellSpeaker(WORDS.tooLong),
         unchanged: () => tellSpeaker(WORDS.unchanged),
       }),
       clock,
     );
-    made.on("state", (state) => {
-      const holdChordLive = services.inputTapAlive();
-      send("dictation:state", { ...state, holdChordLive });
-    });
+    made.on("state", sendDictationState);
     made.on("injected", (typed) => {
       if (signal.aborted) return;
       send("dictation:injected", typed);
       learnFrom(typed.raw, typed.cleaned);
-      void editWindow.arm(typed.cleaned || typed.raw);
+      void armDictationEditWindow(typed.cleaned || typed.raw);
       // The gateway responds again. The first card may be gone.
       if (isReminderDue && kept.has(lanes())) offerKept(WORDS.keptBefore);
       isReminderDue = false;
@@ -276,6 +274,10 @@ export function createDictation(
     });
     made.on("timeout", () => stopDictation()); // the engine has stopped, but the microphone is still open
     return made;
+  }
+
+  function sendDictationState(state: Omit<PayloadOf<"dictation:state">, "holdChordLive">): void {
+    send("dictation:state", { ...state, holdChordLive: services.inputTapAlive() });
   }
 
   function typeKept(): Promise<void> {
@@ -325,7 +327,7 @@ export function createDictation(
       forgotten.abort();
       forgotten = new AbortController();
       stopDictation({ discard: true });
-      editWindow.cancel();
+      cancelDictationEditWindow();
       language.reset();
       dictated = new Dictated(); // a write in progress still adds to the old one
       kept.drop();

@@ -66,7 +66,7 @@ export function wire(
       clock,
       send,
       synthesize,
-      reportRefusal: (error) => reportRefusal(error, core),
+      dictationSttRefused: (error) => reportRefusal(error, core),
       offerKept: (text) =>
         core.state.notchMode &&
         core.cards.card({

@@ -32,7 +32,7 @@ export function wire(core: Core, { input, talk: { regionAsk } }: Needs<typeof ne
     overlays: overlays.fleet,
     escape: input.escape,
     regionAsk,
-    closeBoard: () => overlays.parts.teachingBoard?.close("select"),
+    closeBoard: () => overlays.parts.teachingBoard?.boardClose("select"),
     capture: core.screen,
     notice: (message) => core.send("notice", { message }),
     accountEpoch: () => state.accountEpoch,

@@ -54,7 +54,7 @@ export interface OverlayParts {
   typedTurn?: TypedTurnView;
   narrator?: Narrator;
   teachingBoard?: TeachingBoard & {
-    close(why: "select"): void;
+    boardClose(why: "select"): void;
     closedByPage(why: string): void;
     dropsLines(): boolean;
   };

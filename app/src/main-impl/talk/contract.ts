@@ -24,7 +24,7 @@ import type { Parts } from "../core/parts.ts";
 export interface Talk extends TurnLines, TurnAnswerer {
   readonly turn: TurnState;
   readonly engine: TalkEngine;
-  readonly view: Pick<TurnView, "settle" | "ledger" | "occupancyWithControls">;
+  readonly view: Pick<TurnView, "settle" | "ledger" | "talkOccupancyWithControls">;
   /** Starts a new turn. Follow it with `openTurn`. */
   readonly bargeInNewTurn: BargeIn;
   /** Starts the screenshots, the scene read and the selection read, and pins the turn's display. */

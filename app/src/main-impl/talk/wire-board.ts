@@ -32,13 +32,13 @@ export function wire(core: Core, { input, talk, tts }: Needs<typeof needs>): Tea
     },
   });
   talk.parts.contribute({
-    boardAfterPlan: board.afterPlan,
-    boardSceneFor: board.sceneFor,
-    closeBoard: () => board.close("new-turn"),
+    boardAfterPlan: board.boardAfterPlan,
+    boardSceneFor: board.boardSceneFor,
+    closeBoard: () => board.boardClose("new-turn"),
   });
   core.overlays.parts.contribute({ teachingBoard: board });
-  core.cards.parts.contribute({ boardHotRects: board.hotRects });
-  tts.onSpeech(board.extendCap);
-  core.onAccountMove("forget", () => board.close("account"));
+  core.cards.parts.contribute({ boardHotRects: board.boardHotRects });
+  tts.onSpeech(board.boardCap);
+  core.onAccountMove("forget", () => board.boardClose("account"));
   return board;
 }

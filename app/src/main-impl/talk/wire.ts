@@ -76,7 +76,7 @@ export function wire(core: Core, features: Features): Talk {
     send: core.send,
     turnLog: core.turnLog,
     boardSceneFor: parts.boardSceneFor,
-    occupancy: view.occupancyWithControls,
+    occupancy: view.talkOccupancyWithControls,
   });
 
   const systemInput = (front: AxScene | null, question = "", attached = "") =>

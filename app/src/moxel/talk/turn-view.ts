@@ -47,7 +47,7 @@ export interface TurnView {
   /** The ledger of the current turn, once `settle` has resolved. */
   readonly ledger: () => SceneLedger | null;
   /** The page map with the app's controls marked busy, since a flat button reads as empty. */
-  readonly occupancyWithControls: () => PageMap | null;
+  readonly talkOccupancyWithControls: () => PageMap | null;
 }
 
 interface Deps {
@@ -158,7 +158,7 @@ export function createTurnView(deps: Deps): TurnView {
       return { scene, ledger: view.ledger };
     },
 
-    occupancyWithControls() {
+    talkOccupancyWithControls() {
       const { talkOccupancy: page, talkFrameMeta: frame } = turn;
       if (!page || !frame) return page;
       const { scaleFactor: displayScale, bounds } = frame.display;

@@ -1,7 +1,7 @@
 /**
  * NAME     decision: gathers the facts of a turn for the teaching board's gate
  * PURPOSE  It runs while the user waits for the first stroke, so it reads only what the turn holds.
- * SCOPE    decideBoard and boardGeometry, for the board's owner
+ * SCOPE    boardDecide and boardGeometry, for the board's owner
  */
 import type { BoardTheme, PageMap } from "#bridge/types/overlay.ts";
 import {
@@ -40,7 +40,7 @@ export interface BoardGeometry extends TalkFrameMeta {
 export interface DecisionDeps {
   turn: TurnCapture;
   ledger: () => Pick<SceneLedger, "windows" | "bundle"> | null;
-  occupancyWithControls: () => PageMap | null;
+  talkOccupancyWithControls: () => PageMap | null;
   fillsDisplay: (window: Box, display: Box) => boolean | null;
 }
 
@@ -71,7 +71,7 @@ export function boardGeometry(frame: TalkFrameMeta | null): BoardGeometry | null
 }
 
 /** Returns null when the lesson stays on the screen. */
-export function decideBoard(
+export function boardDecide(
   { transcript, walkResume, planRoom }: BoardRequest,
   deps: DecisionDeps,
 ): { geo: BoardGeometry; theme: BoardTheme } | null {
@@ -83,7 +83,7 @@ export function decideBoard(
   const ledger = deps.ledger();
   const rooms =
     attempt(() => {
-      const grid = deps.occupancyWithControls();
+      const grid = deps.talkOccupancyWithControls();
       if (!grid?.cols) return null;
       const regions = freeRegions(grid, { max: MAX_ROOMS });
       return roomsInPoints(regions, { displayScale, display, workArea });

@@ -41,14 +41,14 @@ function rig(plan = "Overview.\nROOM: board", transcript = "Teach me Pythagoras"
     escape,
     endLesson,
     ledger: () => null,
-    occupancyWithControls: () => null,
+    talkOccupancyWithControls: () => null,
     fillsDisplay: () => false,
     overlayFor: () => ({ isDestroyed: () => false }) as ShellWindow,
     send: (_win, message) => void sent.push(message),
     armPointerHold() {},
     forgetScreenPixels() {},
   });
-  const planned = board.afterPlan({ transcript, plan, walkResume: false });
+  const planned = board.boardAfterPlan({ transcript, plan, walkResume: false });
   return { board, turn, clock, sent, escape, key, endLesson, planned };
 }
 type Rig = ReturnType<typeof rig>;
@@ -56,10 +56,10 @@ type Rig = ReturnType<typeof rig>;
 test("the board appears with its first copy or ink, and moves the lesson onto itself", () => {
   const { board, sent, escape, planned } = rig();
   expect(planned).toEqual({ plan: "Overview.", space: expect.stringContaining("912×498 px") });
-  expect(board.sceneFor({ beats: [LINE], streamed: true })?.beats).toEqual([LINE]);
-  expect([board.click({ x: 0, y: 0 }), sent, escape.held()]).toEqual([false, [], false]);
+  expect(board.boardSceneFor({ beats: [LINE], streamed: true })?.beats).toEqual([LINE]);
+  expect([board.boardClick({ x: 0, y: 0 }), sent, escape.held()]).toEqual([false, [], false]);
 
-  expect(board.sceneFor({ beats: [COPY], streamed: true })).toBeNull();
+  expect(board.boardSceneFor({ beats: [COPY], streamed: true })).toBeNull();
   expect(sent).toMatchObject([
     {
       op: "open",
@@ -68,11 +68,11 @@ test("the board appears with its first copy or ink, and moves the lesson onto it
     },
     { op: "copy", box: { x: 10, y: 10, w: 40, h: 30 } },
   ]);
-  expect(board.sceneFor({ beats: [LINE, COPY, INK], paintedCount: 2 })).toMatchObject({
+  expect(board.boardSceneFor({ beats: [LINE, COPY, INK], paintedCount: 2 })).toMatchObject({
     beats: [LINE, { x: 156, y: 151.2 }],
     paintedCount: 1,
   });
-  expect([board.click({ x: -1210, y: 64 }), escape.top()]).toEqual([true, "board"]);
+  expect([board.boardClick({ x: -1210, y: 64 }), escape.top()]).toEqual([true, "board"]);
 });
 
 test.each([
@@ -81,7 +81,7 @@ test.each([
 ])("$name stays on the screen", ({ plan, words }) => {
   const { board, planned, sent } = rig(plan, words);
   expect(planned).toEqual({ plan: "Overview." });
-  expect([board.sceneFor({ beats: [COPY, INK] }), sent]).toEqual([{ beats: [INK] }, []]);
+  expect([board.boardSceneFor({ beats: [COPY, INK] }), sent]).toEqual([{ beats: [INK] }, []]);
 });
 
 test("the room line is never spoken as the plan's overview", () => {
@@ -92,13 +92,13 @@ test.each<{ how: string; act: (it: Rig) => unknown; told: string | null; ends: b
   { how: "Escape", act: ({ key }) => key.press(), told: "esc", ends: true },
   {
     how: "a click outside",
-    act: ({ board }) => board.click({ x: -1211, y: 64 }),
+    act: ({ board }) => board.boardClick({ x: -1211, y: 64 }),
     told: "click-outside",
     ends: true,
   },
   {
     how: "its close control",
-    act: ({ board }) => board.click({ x: -100, y: 94 }),
+    act: ({ board }) => board.boardClick({ x: -100, y: 94 }),
     told: "close",
     ends: true,
   },
@@ -118,14 +118,14 @@ test.each<{ how: string; act: (it: Rig) => unknown; told: string | null; ends: b
 ])("after $how, nothing more of the lesson is drawn", async ({ act, told, ends }) => {
   const it = rig();
   const { board, sent } = it;
-  board.sceneFor({ beats: [INK], streamed: true });
+  board.boardSceneFor({ beats: [INK], streamed: true });
   await act(it);
   board.closedByPage("clear");
   expect(sent.slice(1)).toEqual(told ? [{ op: "close", why: told }] : []);
   expect(it.endLesson).toHaveBeenCalledTimes(ends ? 1 : 0);
   expect(board.dropsLines()).toBe(ends);
-  expect([it.escape.held(), it.clock.waiting, board.hotRects()]).toEqual([false, 0, []]);
-  expect(board.sceneFor({ beats: [LINE, INK] })).toBeNull();
+  expect([it.escape.held(), it.clock.waiting, board.boardHotRects()]).toEqual([false, 0, []]);
+  expect(board.boardSceneFor({ beats: [LINE, INK] })).toBeNull();
 });
 
 test.each<{ by: string; act: (it: Rig) => unknown }>([
@@ -133,7 +133,7 @@ test.each<{ by: string; act: (it: Rig) => unknown }>([
   { by: "a short wait", act: ({ clock }) => clock.advance(LATE_LINE_MS) },
 ])("after a dismissal, $by lets the overlay speak again", async ({ act }) => {
   const it = rig();
-  it.board.sceneFor({ beats: [INK] });
+  it.board.boardSceneFor({ beats: [INK] });
   it.key.press();
   await act(it);
   expect(it.board.dropsLines()).toBe(false);
@@ -141,9 +141,9 @@ test.each<{ by: string; act: (it: Rig) => unknown }>([
 
 test("closing an earlier turn's board leaves the new turn alone", () => {
   const { board, turn, key, endLesson } = rig();
-  board.sceneFor({ beats: [INK] });
+  board.boardSceneFor({ beats: [INK] });
   turn.talkTurnGen += 1;
   key.press();
   expect([turn.talkShot !== null, endLesson.mock.calls]).toEqual([true, []]);
-  expect(board.sceneFor({ beats: [INK] })).toEqual({ beats: [INK] });
+  expect(board.boardSceneFor({ beats: [INK] })).toEqual({ beats: [INK] });
 });

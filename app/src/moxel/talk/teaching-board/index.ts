@@ -25,7 +25,7 @@ import {
   figureStep,
   formatBoardBlock,
 } from "./board-scene.ts";
-import { type BoardGeometry, decideBoard, type DecisionDeps } from "./decision.ts";
+import { type BoardGeometry, boardDecide, type DecisionDeps } from "./decision.ts";
 
 const log = createLog("board");
 
@@ -40,19 +40,19 @@ const DISMISSALS: ReadonlySet<string> = new Set(["esc", "click-outside", "close"
 
 export interface TeachingBoard {
   /** Returns the plan without its room line, and the board's block when the lesson goes on it. */
-  readonly afterPlan: (lesson: { transcript: string; plan: string; walkResume: boolean }) => {
+  readonly boardAfterPlan: (lesson: { transcript: string; plan: string; walkResume: boolean }) => {
     plan: string;
     space?: string;
   };
   /** Returns null when there is nothing to paint. */
-  readonly sceneFor: (show: TalkShow) => MappedScene | null;
-  readonly close: (why: "select" | "new-turn" | "account") => void;
+  readonly boardSceneFor: (show: TalkShow) => MappedScene | null;
+  readonly boardClose: (why: "select" | "new-turn" | "account") => void;
   readonly closedByPage: (why: string) => void;
   /** Takes a click in global points. Returns true if it was on the board. */
-  readonly click: (at: Point) => boolean;
-  readonly hotRects: () => HotRect[];
+  readonly boardClick: (at: Point) => boolean;
+  readonly boardHotRects: () => HotRect[];
   /** Restarts the cap timer. Call it on every sign that the lesson is going on. */
-  readonly extendCap: () => void;
+  readonly boardCap: () => void;
   /** True while a line from the overlay can only be one of the lesson that was just dismissed. */
   readonly dropsLines: () => boolean;
 }
@@ -91,14 +91,14 @@ export function createTeachingBoard(deps: TeachingBoardDeps): TeachingBoard {
   const current = (): Board | null => (board?.gen === turn.talkTurnGen ? board : null);
 
   return {
-    sceneFor,
-    close,
-    extendCap,
+    boardSceneFor,
+    boardClose,
+    boardCap,
     dropsLines: () => closedGen === turn.talkTurnGen && clock.monotonic() < dropLinesUntil,
-    afterPlan({ plan, ...lesson }) {
+    boardAfterPlan({ plan, ...lesson }) {
       const planRoom = roomOfPlan(plan);
       if (!current() && planRoom === "board") {
-        attempt(() => open(decideBoard({ ...lesson, planRoom }, deps)));
+        attempt(() => boardOpen(boardDecide({ ...lesson, planRoom }, deps)));
       }
       const opened = current();
       const steps = stripRoom(plan).trim();
@@ -106,23 +106,23 @@ export function createTeachingBoard(deps: TeachingBoardDeps): TeachingBoard {
     },
     closedByPage(why) {
       // A board that the page has not seen yet is newer than the one that it reports.
-      if (board?.shown) close(why, { fromOverlay: true });
+      if (board?.shown) boardClose(why, { fromOverlay: true });
     },
-    click(at) {
+    boardClick(at) {
       if (!board?.shown) return false;
       const isInside = !board.win.isDestroyed() && containsPoint(board.rectDip, at);
-      if (!isInside) close("click-outside");
-      else if (containsPoint(closeRect(board.rectDip, 1), at)) close("close");
+      if (!isInside) boardClose("click-outside");
+      else if (containsPoint(closeRect(board.rectDip, 1), at)) boardClose("close");
       return isInside;
     },
-    hotRects: () =>
+    boardHotRects: () =>
       board?.shown && !board.win.isDestroyed() ? [{ ...board.rectDip, win: board.win }] : [],
   };
 
-  function open(decided: ReturnType<typeof decideBoard>): void {
+  function boardOpen(decided: ReturnType<typeof boardDecide>): void {
     const win = decided && deps.overlayFor(decided.geo.display);
     if (!decided || !win) return;
-    close("new-turn");
+    boardClose("new-turn");
     const { geo, theme } = decided;
     const { rectNative: rect, resizeScale: k, ds, display } = geo;
     const slot = copySlot(geo.sizeImg);
@@ -154,27 +154,32 @@ export function createTeachingBoard(deps: TeachingBoardDeps): TeachingBoard {
     deps.forgetScreenPixels();
   }
 
-  function show(opened: Board): void {
+  function boardShow(opened: Board): void {
     if (opened.shown) return;
     opened.shown = true;
     send(opened, opened.openPayload);
-    escape.claim("board", () => close("esc"));
+    escape.claim("board", () => boardClose("esc"));
     attempt(deps.armPointerHold);
   }
 
-  function sceneFor(shown: TalkShow): MappedScene | null {
+  function boardSceneFor(shown: TalkShow): MappedScene | null {
     const opened = current();
-    if (!opened) return closedGen === turn.talkTurnGen ? null : sceneOffBoard(shown);
+    if (opened) return boardScene(opened, shown);
+    return closedGen === turn.talkTurnGen ? null : sceneOffBoard(shown);
+  }
+
+  /** Moves a show onto the board, and brings the board up with its first ink. */
+  function boardScene(opened: Board, shown: TalkShow): MappedScene | null {
     const { beats, copies, paintedCount } = boardBeats(
       shown.beats,
       opened.originImg,
       shown.paintedCount,
     );
     const hasInk = beats.some((beat) => beat.kind === "shape" || "x" in beat);
-    if (hasInk || copies.length > 0) show(opened);
+    if (hasInk || copies.length > 0) boardShow(opened);
     for (const box of copies) send(opened, { op: "copy", box });
     followFigure(opened, beats);
-    extendCap();
+    boardCap();
     if (shown.streamed && beats.length === 0) return null;
     return {
       beats,
@@ -192,13 +197,13 @@ export function createTeachingBoard(deps: TeachingBoardDeps): TeachingBoard {
     send(opened, { op: "figure", corners, labels: fig.labels });
   }
 
-  function extendCap(): void {
+  function boardCap(): void {
     if (!board?.shown) return;
     board.cancelCap?.();
-    board.cancelCap = clock.after(BOARD_CAP_MS, () => close("cap"));
+    board.cancelCap = clock.after(BOARD_CAP_MS, () => boardClose("cap"));
   }
 
-  function close(why: string, { fromOverlay = false } = {}): void {
+  function boardClose(why: string, { fromOverlay = false } = {}): void {
     const closing = board;
     if (!closing) return;
     const isCurrent = closing === current();

@@ -1,11 +1,15 @@
 /**
  * NAME     native-capture: the microphone and the system sound of the macOS audio addon
  * PURPOSE  Checks the loaded addon before anything calls it.
- * SCOPE    NativeMic and NativeAudio, systemNativeMic
+ * SCOPE    NativeMic and NativeAudio, loadNativeAudioAddon
  */
 import { platform } from "#main/platform/index.ts";
+import type { SoundArea } from "#main/platform/types.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
 import { isRecord } from "#main/shared/values.ts";
+
+const log = createLog("mac-audio-capture");
 
 export interface NativeMic {
   /** Delivers 16 kHz mono 16-bit buffers. Returns true if it started. A second call restarts it. */
@@ -21,17 +25,32 @@ export interface NativeAudio extends NativeMic {
   stopSystemCapture?(): unknown;
 }
 
-/** Returns null for a missing addon, and for one that reports that it cannot capture here. */
-function nativeMicOf(addon: unknown): NativeAudio | null {
-  if (!hasMicrophone(addon)) return null;
-  const probed = attempt(() => addon.probe());
-  return isRecord(probed) && probed["available"] === true ? addon : null;
+type Sound = Pick<SoundArea, "captureVia" | "nativeCapture">;
+
+const loaded = new WeakMap<Sound, NativeAudio | null>();
+
+/**
+ * Null where the main window captures, which includes a Mac whose addon does not load. A failure lasts until the app
+ * restarts: the integrity check of a bad file blocks, and this is called for every hold.
+ */
+export function loadNativeAudioAddon(sound: Sound = platform().sound): NativeAudio | null {
+  const known = loaded.get(sound);
+  if (known !== undefined) return known;
+  const addon = sound.captureVia() === "native" ? loadOnce(sound) : null;
+  loaded.set(sound, addon);
+  return addon;
 }
 
-/** Null where the main window captures, which includes a Mac whose addon does not load. */
-export function systemNativeMic(): NativeAudio | null {
-  const { sound } = platform();
-  return sound.captureVia() === "native" ? nativeMicOf(sound.nativeCapture().addon) : null;
+function loadOnce(sound: Sound): NativeAudio | null {
+  const { addon, error } = sound.nativeCapture();
+  if (!hasMicrophone(addon)) {
+    log.warn("native addon not available:", error);
+    return null;
+  }
+  const probed = attempt(() => addon.probe());
+  const isAvailable = isRecord(probed) && probed["available"] === true;
+  if (!isAvailable) log.warn("native addon cannot capture here:", probed);
+  return isAvailable ? addon : null;
 }
 
 function hasMicrophone(addon: unknown): addon is NativeAudio {

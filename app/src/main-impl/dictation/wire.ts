@@ -5,7 +5,7 @@
  */
 import { join } from "node:path";
 import { TYPE_KEPT_SPEECH } from "#main/app/gates/refusal-action.ts";
-import { systemNativeMic } from "#main/audio/native-capture.ts";
+import { loadNativeAudioAddon } from "#main/audio/native-capture.ts";
 import { registerDictationIpc } from "#main/dictation/ipc/dictation.ts";
 import { registerDictationLearnerIpc } from "#main/dictation/ipc/dictation-learner.ts";
 import { synthesize } from "#main/dictation/keys.ts";
@@ -49,7 +49,7 @@ export function wire(
       clock,
       owner: "dictation",
       holdMic: input.holdMic,
-      nativeMic: systemNativeMic,
+      nativeMic: loadNativeAudioAddon,
       nativeStopped: nativeStopped.emit,
     }),
     onDevice,

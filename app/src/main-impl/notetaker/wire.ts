@@ -4,7 +4,7 @@
  * SCOPE    The `notetaker` feature.
  */
 import type { AutoEndReason } from "#bridge/types/notes.ts";
-import { systemNativeMic } from "#main/audio/native-capture.ts";
+import { loadNativeAudioAddon } from "#main/audio/native-capture.ts";
 import { createAutoRecap } from "#main/notetaker/auto-recap.ts";
 import { createMeetingTranscribe } from "#main/notetaker/capture/meeting-transcribe.ts";
 import { createNativeCapture } from "#main/notetaker/capture/native-capture.ts";
@@ -85,7 +85,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   });
   const native = createNativeCapture({
     clock,
-    addon: systemNativeMic,
+    addon: loadNativeAudioAddon,
     nativeMicCaptureOn: () => nativeMicCaptureOn(core),
     isLent: () => isMicrophoneLent(core, features),
     frame: (channel, frame) => knowledge.pushAudio(channel, frame),
@@ -195,7 +195,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     neighbours: parts,
     refusedBeforeStart: notesRefusedBeforeStart,
     say: createSayOrShow({
-      willSpeak: core.status.willSpeak,
+      ttsWillSpeak: core.status.ttsWillSpeak,
       speech: features.tts.speech,
       notice: (message) => send("notice", { message }),
     }),
@@ -340,7 +340,7 @@ function isTranscribable({ settings }: Core, { stt, onDevice }: Features): boole
 }
 
 function nativeMicCaptureOn({ settings }: Core): boolean {
-  return settings.getSettings().nativeMicCapture && systemNativeMic() !== null;
+  return settings.getSettings().nativeMicCapture && loadNativeAudioAddon() !== null;
 }
 
 /** There is one native microphone, which dictation and a talk hold take for a while. */

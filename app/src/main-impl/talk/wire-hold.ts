@@ -3,7 +3,7 @@
  * PURPOSE  Holding the talk chord, or pressing Speak, opens the microphone; letting go hands the words to the routing.
  * SCOPE    The `hold` feature.
  */
-import { systemNativeMic } from "#main/audio/native-capture.ts";
+import { loadNativeAudioAddon } from "#main/audio/native-capture.ts";
 import { createTalkHold } from "#main/moxel/talk/hold/chord-hold.ts";
 import { createRelease, type Release } from "#main/moxel/talk/hold/chord-release.ts";
 import { createHoldDrawing, type HoldDrawing } from "#main/moxel/talk/hold/talk-drawing.ts";
@@ -91,7 +91,7 @@ export function wire(core: Core, features: Features): Hold {
       stopOwnListening,
       holdMic: input.holdMic,
       surface: () => platform().overlay.notchSurface(),
-      openTyping(pressedAt) {
+      openTypingFromTap(pressedAt) {
         turnLog.begin({ via: "tap", since: clock.now() - pressedAt });
         tts.speech.band.isVoice = false;
         void home.openTyping({ byChord: true });
@@ -118,7 +118,7 @@ function wireMic({ clock }: Core, { input }: Features, parts: HoldParts): TalkMi
     clock,
     holdMic: input.holdMic,
     nativeStopped: parts.nativeCaptureStopped,
-    nativeMic: systemNativeMic,
+    nativeMic: loadNativeAudioAddon,
   });
 }
 

@@ -152,7 +152,7 @@ test("a lesson's lines are spoken in sequence, and the page is notified after ea
       if (text === "one") throw new Error("No voice.");
     },
     prefetch: (text) => void spoken.push(`${text} is made`),
-    generation: () => 1,
+    narrateGen: () => 1,
     keepOpen: () => {},
   };
   Object.assign(core.overlays.parts, { narrator });

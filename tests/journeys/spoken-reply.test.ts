@@ -147,7 +147,7 @@ test("an answer for muted speakers goes to the clipboard, and the card unmutes t
   const { core, person, remote } = app();
   await remote.call("setFacts", { muted: true });
   await expect
-    .poll(() => (speech().warmUp(), core.status.willSpeak()), { interval: 1000 })
+    .poll(() => (speech().warmUp(), core.status.ttsWillSpeak()), { interval: 1000 })
     .toBe(false);
   await speech().playTtsForText("Forty-two.", null, { copyWhenMuted: true });
   await cardsShow("The answer is on your clipboard.");

@@ -14,7 +14,7 @@ export interface Status {
   /** A selection is being drawn over the overlays, or the marking window is up. */
   selectionHolds: () => boolean;
   /** A reply would be audible: there is a voice, the speakers are on, and no call is being recorded. */
-  willSpeak: () => boolean;
+  ttsWillSpeak: () => boolean;
   /** A line of a lesson is still waiting to be spoken. */
   narrationPending: () => boolean;
   dictating: () => boolean;
@@ -44,7 +44,7 @@ export function createStatus(): Parts<Status> {
   return createParts<Status>("status", {
     inputTapAlive: no,
     selectionHolds: no,
-    willSpeak: no,
+    ttsWillSpeak: no,
     narrationPending: no,
     dictating: no,
     talkTurnId: () => null,

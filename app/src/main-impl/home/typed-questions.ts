@@ -6,7 +6,7 @@
 import { isTypedStop } from "#main/moxel/gates/after-stop/stop-words.ts";
 import { routeTyped } from "#page/lib/moxel/script/typed-words.ts";
 
-const QUEUE_MAX = 3;
+const TYPED_QUEUE_MAX = 3;
 
 export interface TypedQuestions {
   /** Returns false if the queue is full. */
@@ -31,19 +31,29 @@ export function createTypedQuestions(deps: {
   let asked: string[] = [];
 
   function ask(words: string, how?: { waited: true }): void {
-    asked = [...asked, words].slice(-QUEUE_MAX);
+    asked = [...asked, words].slice(-TYPED_QUEUE_MAX);
     deps.ask(words, how);
+  }
+
+  function stopTyped(words: string): void {
+    waiting = [];
+    deps.stop(words);
+  }
+
+  /** Queues a question that was typed during an answer. Returns false if the queue is full. */
+  function holdTyped(words: string): boolean {
+    if (waiting.length >= TYPED_QUEUE_MAX) return false;
+    waiting.push(words);
+    return true;
   }
 
   return {
     typedAs: (question) => asked.findLast((one) => routeTyped(one).text === question) ?? "",
     take(words) {
       if (isTypedStop(words, { runLive: deps.isRunLive(), streaming: deps.isBusy() })) {
-        waiting = [];
-        deps.stop(words);
-      } else if (!deps.isBusy()) ask(words);
-      else if (waiting.length < QUEUE_MAX) waiting.push(words);
-      else return false;
+        stopTyped(words);
+      } else if (deps.isBusy()) return holdTyped(words);
+      else ask(words);
       return true;
     },
     next() {

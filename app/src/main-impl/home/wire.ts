@@ -137,7 +137,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
       box.answerStarted();
     },
     showTypedAnswer(text) {
-      isReadNext = text !== "" && core.status.willSpeak();
+      isReadNext = text !== "" && core.status.ttsWillSpeak();
       showAnswerCard(core, text);
     },
   });

@@ -55,28 +55,32 @@ export function createDictationChord(
     if (!started.ok) onStopped();
   }
 
+  function onDictationChordHold(): void {
+    if (settings.getSettings().dictationHold !== true || dictation.dictating()) return;
+    if (isMicRefused()) return send("notice", { message: HOLD_WORDS.micRefused, kind: "error" });
+    const hold = {};
+    held = hold;
+    screen.frontReads.prewarm();
+    tts.speech.stopTts("superseded"); // or Moxel's own voice would be transcribed
+    speechHold.down("dictate");
+    keysMoved(true);
+    // The late end of a reply must not idle the band.
+    tts.speech.band.isVoice = false;
+    tts.parts.releaseThinkingHold();
+    notchHelper.setActivity("listening");
+    void start(hold);
+  }
+
+  function onDictationChordRelease(durationMs: number): void {
+    if (!held) return;
+    endHold(held);
+    log.debug(`the keys were held for ${durationMs} ms`);
+    dictation.stopDictation({ discard: durationMs < DICTATION_MIN_HOLD_MS });
+  }
+
   return {
-    hold() {
-      if (settings.getSettings().dictationHold !== true || dictation.dictating()) return;
-      if (isMicRefused()) return send("notice", { message: HOLD_WORDS.micRefused, kind: "error" });
-      const hold = {};
-      held = hold;
-      screen.frontReads.prewarm();
-      tts.speech.stopTts("superseded"); // or Moxel's own voice would be transcribed
-      speechHold.down("dictate");
-      keysMoved(true);
-      // The late end of a reply must not idle the band.
-      tts.speech.band.isVoice = false;
-      tts.parts.releaseThinkingHold();
-      notchHelper.setActivity("listening");
-      void start(hold);
-    },
-    release(ms) {
-      if (!held) return;
-      endHold(held);
-      log.debug(`the keys were held for ${ms} ms`);
-      dictation.stopDictation({ discard: ms < DICTATION_MIN_HOLD_MS });
-    },
+    hold: onDictationChordHold,
+    release: onDictationChordRelease,
     cancel(why) {
       if (!held) return;
       endHold(held);

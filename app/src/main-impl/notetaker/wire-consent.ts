@@ -23,7 +23,7 @@ export function wire(core: Core, { input, tts, agent, notetaker }: Needs<typeof 
   const { cards, send, clock, shell } = core;
   const { capturing } = notetaker;
   const say = createSayOrShow({
-    willSpeak: core.status.willSpeak,
+    ttsWillSpeak: core.status.ttsWillSpeak,
     speech: tts.speech,
     notice: (message) => send("notice", { message }),
   });

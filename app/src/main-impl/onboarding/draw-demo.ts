@@ -16,18 +16,18 @@ export function wireDrawDemo(core: Core, { speech }: Tts): () => void {
   const { fleet, scenes } = core.overlays;
   let shown: { display: Display; win: ShellWindow; cancelTimer: () => void } | null = null;
 
-  function arm(win: ShellWindow, display: Display): void {
-    shown = { display, win, cancelTimer: core.clock.after(DEMO_MS, clear) };
-    for (const event of WINDOW_EVENTS) win.on(event, clear);
+  function armOnboardingDemo(win: ShellWindow, display: Display): void {
+    shown = { display, win, cancelTimer: core.clock.after(DEMO_MS, clearOnboardingDemo) };
+    for (const event of WINDOW_EVENTS) win.on(event, clearOnboardingDemo);
   }
 
   function disarm(): void {
     shown?.cancelTimer();
-    for (const event of WINDOW_EVENTS) shown?.win.removeListener(event, clear);
+    for (const event of WINDOW_EVENTS) shown?.win.removeListener(event, clearOnboardingDemo);
     shown = null;
   }
 
-  function clear(): void {
+  function clearOnboardingDemo(): void {
     if (!shown) return;
     const overlay = fleet.overlayForDisplay(shown.display);
     disarm();
@@ -43,9 +43,9 @@ export function wireDrawDemo(core: Core, { speech }: Tts): () => void {
     screen: core.shell.screen,
     getWin: () => core.state.win,
     skin: () => core.settings.getSettings().moxelSkin,
-    willSpeak: core.status.willSpeak,
+    ttsWillSpeak: core.status.ttsWillSpeak,
     showOverlayScene: (...show) => scenes.showOverlayScene(...show),
-    arm,
+    armOnboardingDemo,
   });
-  return clear;
+  return clearOnboardingDemo;
 }

@@ -139,7 +139,7 @@ function wireScenes(root: Deps, fleet: Overlays["fleet"], parts: OverlayParts) {
         display: shell.screen.getAllDisplays().find(({ id }) => id === displayId) ?? null,
       };
     },
-    willSpeak: root.status.willSpeak,
+    ttsWillSpeak: root.status.ttsWillSpeak,
     checkLabels: (beats) => labelCheckTypedTargets(beats, screen.lastRead()),
   });
   return { scenes, onSceneShown: shown.on };

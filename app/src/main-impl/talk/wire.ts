@@ -138,7 +138,7 @@ export function wire(core: Core, features: Features): Talk {
     armTurn(heard) {
       turn.turnReply = turnReplyLanguage({ pin: settings.getSettings().moxelLanguage, heard });
       turn.turnSpeakFallback = speakLanguage(turn.turnReply.language);
-      turn.talkTurnSpoken = attempt(status.willSpeak) === true;
+      turn.talkTurnSpoken = attempt(status.ttsWillSpeak) === true;
       engine.systemInput = systemInput(null);
       if (turn.talkTurnSpoken) tts.speech.warmUp();
     },

@@ -1,7 +1,7 @@
 /**
  * NAME     contract: text-to-speech
  * PURPOSE  Every feature speaks through one pump, so one utterance plays at a time.
- * SCOPE    Types only; the `tts` feature. Whether a reply would be audible is `core.status.willSpeak()`.
+ * SCOPE    Types only; the `tts` feature. Whether a reply would be audible is `core.status.ttsWillSpeak()`.
  */
 import type { TtsRefusalGate } from "#main/tts/gates/tts-failure.ts";
 import type { Narration } from "#main/tts/playback/narration.ts";

@@ -47,8 +47,8 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   const band: Band = { isVoice: false, set: bandChanged.emit };
   const output = wireOutput(core);
   const voices = wireVoices(core, parts, (voice, rev) => cache.noteLineRev(voice, rev));
-  const onDisk = createLineCache({ dir: join(core.dataFolder, "tts-cache"), clock });
-  const cache: LineCache = createFixedLineStore(onDisk, voices.devVoice);
+  const lineCacheStore = createLineCache({ dir: join(core.dataFolder, "tts-cache"), clock });
+  const cache: LineCache = createFixedLineStore(lineCacheStore, voices.devVoice);
   const prefetch = createPrefetcher({
     ...voices,
     clock,
@@ -153,7 +153,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   });
   status.contribute({
     narrationPending: () => narration.lesson.isOpen(),
-    willSpeak: () => !status.inMeeting() && !output.wasMuted() && hasVoice(),
+    ttsWillSpeak: () => !status.inMeeting() && !output.wasMuted() && hasVoice(),
   });
   registerTtsPlaybackIpc({
     ...core,
@@ -218,7 +218,7 @@ function readTypedAnswers(
     releaseSpeakingHold() {
       speech.band.isVoice = false;
     },
-    isSpoken: (text) => text !== "" && status.willSpeak(),
+    isSpoken: (text) => text !== "" && status.ttsWillSpeak(),
   });
   return (id) => (typeof id === "string" && answers.has(id) ? id : null);
 }

@@ -18,7 +18,7 @@ test.each([
       seen.push("aloud");
       return { heard: true, done: Promise.resolve(true) };
     },
-    willSpeak: () => !muted,
+    ttsWillSpeak: () => !muted,
     isTaken: () => taken,
     isAskedOnCard: () => asked,
     notice: (message) => void seen.push(message),

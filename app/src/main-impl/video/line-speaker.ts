@@ -10,7 +10,7 @@ import type { SayOrShow } from "#main/tts/playback/say-or-show.ts";
 
 export function createLineSpeaker(deps: {
   sayOrShow: SayOrShow;
-  willSpeak: () => boolean;
+  ttsWillSpeak: () => boolean;
   /** Moxel or the user is speaking, or something else waits for the user. */
   isTaken: () => boolean;
   /** The lane's own card is up, and asks the question already. */
@@ -19,7 +19,7 @@ export function createLineSpeaker(deps: {
 }): LaneDeps["say"] {
   return (line, { notice, noticeOnly = false, later = false, language }) => {
     const message = notice ?? line;
-    if (!noticeOnly && deps.willSpeak() && !(later && deps.isTaken())) {
+    if (!noticeOnly && deps.ttsWillSpeak() && !(later && deps.isTaken())) {
       // A film's lines, and reasons from elsewhere, are in English in every request.
       const isEnglish = laneLanguage(line) === "en";
       return deps.sayOrShow(line, { notice: message, ...(!isEnglish && { language }) });

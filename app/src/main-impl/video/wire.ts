@@ -85,13 +85,13 @@ export function wire(
     lane?.onJobEvent(event);
   };
   const sayOrShow = createSayOrShow({
-    willSpeak: status.willSpeak,
+    ttsWillSpeak: status.ttsWillSpeak,
     speech: tts.speech,
     notice: (message) => core.send("notice", { message }),
   });
   const say = createLineSpeaker({
     sayOrShow,
-    willSpeak: status.willSpeak,
+    ttsWillSpeak: status.ttsWillSpeak,
     isTaken: () =>
       tts.speech.isSpeaking() ||
       status.narrationPending() ||

@@ -113,7 +113,7 @@ function painting(cursor = { x: 1200, y: 100 }) {
     setSceneDisplay: pinned,
     lastRead: () => ({ targets: front().targets }),
     lightBg: () => null,
-    willSpeak: () => true,
+    ttsWillSpeak: () => true,
     hush: () => {},
   });
   return { paint, shown, cleared, pinned };

@@ -127,7 +127,7 @@ function leadSessions(core: Core, deps: Deps, looks: Observe): Guide {
       setSceneDisplay: (display) => scenes.setLastSceneDisplay(display),
       lastRead: core.screen.lastRead,
       lightBg: () => lightBg,
-      willSpeak: core.status.willSpeak,
+      ttsWillSpeak: core.status.ttsWillSpeak,
       hush: () => hush(deps),
     }),
     hideScene: () => clearStep(core, deps),

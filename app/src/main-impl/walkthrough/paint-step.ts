@@ -29,7 +29,7 @@ interface Deps {
   lastRead: () => { targets: readonly ReadTarget[] } | null;
   /** Whether the page beneath is light; null if unknown. */
   lightBg: () => boolean | null;
-  willSpeak: () => boolean;
+  ttsWillSpeak: () => boolean;
   /** Stops the previous step's speech. */
   hush: () => void;
 }
@@ -66,7 +66,7 @@ export function createStepPainter(deps: Deps) {
       ...(isInView && { cursorPos }),
       axTargets: targetsInPixels({ beats }, read, display),
       session: session?.toJSON() ?? null,
-      spoken: deps.willSpeak(),
+      spoken: deps.ttsWillSpeak(),
       lightBg: deps.lightBg(),
     });
     overlays.forEachMoxelOverlay((other) => {

@@ -22,10 +22,10 @@ interface Deps {
   /** The main window can be replaced, so it is read for each request. */
   getWin: () => ShellWindow | null;
   skin: () => MoxelSkin;
-  willSpeak: () => boolean;
+  ttsWillSpeak: () => boolean;
   showOverlayScene: SceneDelivery["showOverlayScene"];
   /** Makes the demo clear by itself. */
-  arm: (win: ShellWindow, display: Display) => void;
+  armOnboardingDemo: (win: ShellWindow, display: Display) => void;
 }
 
 export function registerOnboardingDemoIpc(deps: Deps): void {
@@ -56,8 +56,8 @@ function drawDemo(rect: unknown, deps: Deps): { ok: boolean; reason?: string } {
   if (!target || beats.length === 0) return { ok: false, reason: "no-target" };
   deps.showOverlayScene(
     { beats, holdForTurn: true, lane: "teach" }, // drawn with the pen, and not ringed a second time
-    { coordScale: 1, spoken: deps.willSpeak(), sceneDisplay: target.display },
+    { coordScale: 1, spoken: deps.ttsWillSpeak(), sceneDisplay: target.display },
   );
-  deps.arm(win, target.display);
+  deps.armOnboardingDemo(win, target.display);
   return { ok: true };
 }

@@ -54,7 +54,7 @@ interface Deps {
   };
   ask: () => AskView;
   /** Whether the answer will be spoken aloud. */
-  willSpeak: () => boolean;
+  ttsWillSpeak: () => boolean;
   /** Checks each mark against the element that its label names. */
   checkLabels: (beats: readonly Beat[]) => readonly SceneBeat[];
 }
@@ -93,7 +93,7 @@ export function registerMoxelOverlayIpc(deps: Deps): void {
       {
         ...picture,
         livePointer: true,
-        spoken: attempt(deps.willSpeak) ?? false,
+        spoken: attempt(deps.ttsWillSpeak) ?? false,
         occupancy: page,
         sceneDisplay: display,
       },

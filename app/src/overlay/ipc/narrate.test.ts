@@ -14,7 +14,7 @@ test("a long line of a lesson is spoken to its end, and is done only then", asyn
     narrator: () => ({
       speakLine: async (line) => void spoken.push(line),
       prefetch: (text) => void ahead.push(text),
-      generation: () => 1,
+      narrateGen: () => 1,
       keepOpen: () => {},
     }),
     done: () => {},

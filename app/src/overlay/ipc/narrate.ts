@@ -27,7 +27,7 @@ export interface Narrator {
   speakLine(line: NarratedLine): Promise<unknown>;
   /** Prepares the audio ahead of time. */
   prefetch(text: string, lang: string | null): void;
-  generation(): number;
+  narrateGen(): number;
   /** Keeps the speech session open because the lesson continues. */
   keepOpen(): void;
 }
@@ -60,7 +60,7 @@ export function registerNarrateIpc(deps: Deps): void {
       return;
     }
     narrator.keepOpen();
-    const generation = narrator.generation();
+    const generation = narrator.narrateGen();
     for (const [at, text] of parts.entries()) {
       // The overlay waits for the whole line.
       const part = { id: at === parts.length - 1 ? id : null, text, lang, win, generation };

@@ -59,30 +59,33 @@ export interface Narration extends Narrator {
 export function createNarration(deps: Deps): Narration {
   const { clock, pump, band, prefetcher } = deps;
   let queue = Promise.resolve();
-  let generation = 0;
+  /** Raised by every new turn. Queued lines of an older one are skipped. */
+  let narrateGen = 0;
   /** The line in flight. */
   let live: { generation: number; isAck: boolean; skipDwell: AbortController } | null = null;
   let cancelEnd: (() => void) | null = null;
   let cancelGap: (() => void) | null = null;
 
-  const isNarrating = (): boolean => live?.generation === generation;
+  const isNarrating = (): boolean => live?.generation === narrateGen;
   const isOpen = (): boolean => isNarrating() || cancelEnd !== null;
 
   return {
     isNarrating,
     keepOpen,
-    generation: () => generation,
+    narrateGen: () => narrateGen,
     speakLine: (line) => (queue = queue.then(() => _speakNarrateLine(line))),
     prefetch: (text, language) => void prefetcher.prefetchNarrateText(text, { language }),
     sayClosingLine(text, turnId) {
       if (!turnId && deps.isMetered()) return Promise.resolve(); // the run's notice carries it
       const line = { text, id: null, lang: null, win: null };
       const options = { turnId, whenHeld: "keep" } as const;
-      return (queue = queue.then(() => _speakNarrateLine({ ...line, generation }, options)));
+      return (queue = queue.then(() =>
+        _speakNarrateLine({ ...line, generation: narrateGen }, options),
+      ));
     },
     supersede() {
       const wasOpen = isOpen();
-      generation += 1;
+      narrateGen += 1;
       live?.skipDwell.abort();
       keepOpen();
       _clearNarrateGap();
@@ -125,7 +128,7 @@ export function createNarration(deps: Deps): Narration {
     const speakable = toSpeech(text);
     const language = await deps.languageOf(speakable, line.lang || lang);
     await pump.whenQuiet(); // an answer that is still being read finishes first
-    if (options.whenHeld === "keep") inFlight.generation = generation; // outlives a new turn
+    if (options.whenHeld === "keep") inFlight.generation = narrateGen; // outlives a new turn
     if (!isNarrating()) return;
 
     inFlight.isAck = ALL_ACK_TEXTS.has(text);

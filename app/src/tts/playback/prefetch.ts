@@ -95,12 +95,19 @@ export function createPrefetcher(deps: PrefetchDeps): WarmingPrefetcher {
   function prefetchNarrateText(text: string, options: Options): Entry | null {
     const clean = toSpeech(text.trim());
     if (!clean) return null;
-    const { language = null, ack = false } = options;
+    const { language = null } = options;
     const known = find((it) => it.clean === clean && (!language || it.language === language));
     if (known) return known;
     const oldest = store.size >= TTS_PREFETCH_MAX && find((it) => !it.ack);
     if (oldest) discard(oldest);
+    const entry = prefetchTtsAudio(clean, options);
+    store.add(entry);
+    return entry;
+  }
 
+  /** Returns at once. The render runs behind the entry. */
+  function prefetchTtsAudio(clean: string, options: Options): Entry {
+    const { language = null, ack = false } = options;
     const ac = new AbortController();
     const promise = deps
       .languageOf(clean, language)
@@ -114,7 +121,6 @@ export function createPrefetcher(deps: PrefetchDeps): WarmingPrefetcher {
         return null;
       });
     const entry: Entry = { clean, language, ac, ack, promise };
-    store.add(entry);
     return entry;
   }
 

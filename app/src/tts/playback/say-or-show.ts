@@ -16,7 +16,7 @@ export type SayOrShow = (
 ) => Told;
 
 export function createSayOrShow(deps: {
-  willSpeak: () => boolean;
+  ttsWillSpeak: () => boolean;
   speech: Pick<Pump, "playTtsForText" | "awaitPlaybackEnd" | "isSpeaking" | "state">;
   notice: (message: string) => void;
 }): SayOrShow {
@@ -33,7 +33,7 @@ export function createSayOrShow(deps: {
   }
 
   return (line, { notice = line, language = "en" } = {}) => {
-    if (!deps.willSpeak()) {
+    if (!deps.ttsWillSpeak()) {
       deps.notice(notice);
       return { heard: false };
     }

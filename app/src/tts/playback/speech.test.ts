@@ -106,7 +106,7 @@ function start(more: Partial<PumpDeps> = {}): void {
 const plays = (state: string, gen: number) => page.tell("moxel:tts:playback", { state, gen });
 const hearing = () => told.splice(0);
 const narrate = (id: number, text: string) =>
-  narration.speakLine({ id, text, lang: null, win, generation: narration.generation() });
+  narration.speakLine({ id, text, lang: null, win, generation: narration.narrateGen() });
 const refused = (status: number, code: string) => () =>
   Promise.reject(new GatewayError(status, code));
 
@@ -207,7 +207,7 @@ test.each<{ what: string; reports: string[]; isHeard: boolean }>([
   { what: "could not be played", reports: ["ended"], isHeard: false },
   { what: "was never reported", reports: [], isHeard: false },
 ])("a question that $what counts as heard: $isHeard", async ({ reports, isHeard }) => {
-  const say = createSayOrShow({ willSpeak: () => true, speech: pump, notice: () => {} });
+  const say = createSayOrShow({ ttsWillSpeak: () => true, speech: pump, notice: () => {} });
   const told = say("Shall I start?");
   await clock.advance(0);
   for (const state of reports) plays(state, 1);
@@ -473,7 +473,7 @@ test("speaks a lesson's lines in order after the answer, and ends speech once", 
 
 test("captions a line without audio and waits; skips a line from an older turn", async () => {
   start({ isMuted: async () => true });
-  const generation = narration.generation() as number;
+  const generation = narration.narrateGen() as number;
   const unheard = narration.speakLine({ id: 1, text: "Read me.", lang: null, win, generation });
   await clock.advance(900);
   expect(hearing()).toEqual(["done muted-output", "muted null", "caption Read me."]);

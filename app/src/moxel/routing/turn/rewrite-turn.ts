@@ -123,7 +123,7 @@ async function askedRewrite(
     return ended("error");
   }
   return result && !turn.isStale()
-    ? deliver(result.raw, turn, candidate, deps)
+    ? rewriteSelectionDone(result.raw, turn, candidate, deps)
     : ended("superseded");
 }
 
@@ -139,7 +139,8 @@ async function rewriteBySelectionTurn(
     log.debug("the request is not about the selection");
     return null;
   }
-  if (typeof outcome !== "string" && !why) return deliver(outcome.raw, turn, candidate, deps);
+  if (typeof outcome !== "string" && !why)
+    return rewriteSelectionDone(outcome.raw, turn, candidate, deps);
   deps.sayTurnLine(TASK_LINES.noRewrite, "en");
   return ended(why ?? "error");
 }
@@ -189,7 +190,7 @@ function whyUnusable({ raw, other }: SideTurnResult): string | null {
   return "plain" in read ? "plain-words" : "not-the-shape";
 }
 
-function deliver(
+function rewriteSelectionDone(
   reply: string,
   turn: RoutedTurn,
   { selection }: RewriteCandidate,

@@ -128,7 +128,7 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     surface: () => surface,
     holdMic: { warm() {}, cool() {} },
     stopOwnListening: () => hold.closeTalkHold(),
-    openTyping: () => (seen.boxOpened = true),
+    openTypingFromTap: () => (seen.boxOpened = true),
   });
   const say = (...sounds: Buffer[]) =>
     feedFrames({ sendAudio: (frame) => device.open?.sink(frame) }, ...sounds);

@@ -90,21 +90,28 @@ export function createTalkMic(deps: Deps): TalkMic {
   function startCapture(capture: Capture): boolean {
     const { listener, native } = capture;
     let seq = 0;
-    const sink = (frame: unknown): void => {
+    function talkMicFrame(frame: unknown): void {
       if (open !== capture || !(frame instanceof Uint8Array) || frame.byteLength === 0) return;
       capture.bytes += frame.byteLength;
       capture.isMute &&= frame.every((byte) => byte === 0);
       attempt(() =>
         listener.frame(Buffer.from(frame.buffer, frame.byteOffset, frame.byteLength), seq++),
       );
-    };
-    if (native) {
-      if (attempt(() => native.startMicCapture("you", sink)) !== true) return false;
-      const previous = nativeHolders.get(native);
-      nativeHolders.set(native, capture);
-      if (previous && previous !== capture) previous.listener.lost("taken");
+    }
+    if (!native) {
+      startTalkMicRenderer(capture, talkMicFrame);
       return true;
     }
+    if (attempt(() => native.startMicCapture("you", talkMicFrame)) !== true) return false;
+    const previous = nativeHolders.get(native);
+    nativeHolders.set(native, capture);
+    if (previous && previous !== capture) previous.listener.lost("taken");
+    return true;
+  }
+
+  /** Asks the main window's page for the microphone. If that fails, the listener is told later. */
+  function startTalkMicRenderer(capture: Capture, sink: (frame: unknown) => void): void {
+    const { listener } = capture;
     const openAt = clock.now();
     const id = holdMic.open(owner, {
       sink,
@@ -112,7 +119,6 @@ export function createTalkMic(deps: Deps): TalkMic {
       onReplaced: () => listener.lost("taken"),
     });
     capture.page = { id, openAt };
-    return true;
   }
 
   function stopTalkMicTap(): MicReport | null {

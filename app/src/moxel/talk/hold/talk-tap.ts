@@ -25,7 +25,7 @@ interface Deps {
   hold: Pick<TalkHold, "onTalkChordHold" | "onTalkChordRelease" | "closeTalkHold">;
   /** Ends a hold or a dictation that runs without keys. Returns true if there was one. */
   stopOwnListening: () => boolean;
-  openTyping: (pressedAt: number) => void;
+  openTypingFromTap: (pressedAt: number) => void;
 }
 
 export function createTalkChord(deps: Deps): TalkChord {
@@ -62,7 +62,7 @@ export function createTalkChord(deps: Deps): TalkChord {
       if (!cancelTalkTapWait()) return hold.onTalkChordRelease(ms);
       // The helper's measure decides: its lines can arrive late and close together.
       if (talkReleaseKind(ms) === "tap" && !deps.stopOwnListening())
-        deps.openTyping(turn.talkKeysAt);
+        deps.openTypingFromTap(turn.talkKeysAt);
     },
     cancel() {
       if (!cancelTalkTapWait()) hold.closeTalkHold();

@@ -72,11 +72,11 @@ export async function checkLanding(
 async function hasGone(
   point: GroundedPoint,
   { words, ledger, signal, turnId }: LandingTurn,
-  { clock, routerModel, readFrontmost }: LandingDeps,
+  deps: LandingDeps,
 ): Promise<boolean> {
+  const { routerModel } = deps;
   if (!point.grounded || !routerModel.isEnabled() || !landingCheckable(point, ledger)) return false;
-  const reading = readFrontmost({ timeoutMs: LANDING_READ_TIMEOUT_MS, signal });
-  const targets = (await withTimeout(clock, LANDING_READ_TIMEOUT_MS, reading))?.targets;
+  const targets = (await readFreshForLanding(signal, deps))?.targets;
   if (signal?.aborted || !targets?.length) return false;
   // An element that is present can still score under the floor, so asking could only do harm.
   if (stillPresentInRead(point, targets)) return false;
@@ -99,4 +99,13 @@ async function hasGone(
   });
   const presence = prob(decision?.answers, "present");
   return presence !== null && presence < PRESENCE_FLOOR;
+}
+
+/** Resolves null if the read takes too long. */
+function readFreshForLanding(
+  signal: AbortSignal | undefined,
+  { clock, readFrontmost }: LandingDeps,
+): Promise<GroundRead | null> {
+  const reading = readFrontmost({ timeoutMs: LANDING_READ_TIMEOUT_MS, signal });
+  return withTimeout(clock, LANDING_READ_TIMEOUT_MS, reading);
 }

@@ -8,10 +8,12 @@ import type { DesktopPort } from "./desktop-port.ts";
 import type { Channels } from "./electron-api/channels.ts";
 import type { Page } from "./electron-api/page.ts";
 import type { DevWindow } from "./electron-api/window.ts";
+import type { Microphone } from "./microphone.ts";
 
 export interface Host {
   readonly browser: Browser;
   readonly desktop: DesktopPort;
+  readonly microphone: Microphone;
   readonly channels: Channels;
   /** The folders that pages may read: the built app, and the folder of each loaded page. */
   readonly pageFolders: Set<string>;

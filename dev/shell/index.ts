@@ -14,6 +14,7 @@ import { createPlainDesktop, type DesktopPort, type Picture } from "./desktop-po
 import { createDisplays } from "./electron-api/displays.ts";
 import type { Host } from "./host.ts";
 import { images, DevImage } from "./electron-api/images.ts";
+import { createMicrophone } from "./microphone.ts";
 import { DevMessageChannel } from "./electron-api/ports.ts";
 import { requireReady } from "./electron-api/require-ready.ts";
 import { projectRoot } from "./project-root.ts";
@@ -74,6 +75,7 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
     options.permissions,
   );
   const streamed = new Set<string>();
+  const microphone = createMicrophone(options.microphone);
   const sessions = new Sessions(
     {
       browser,
@@ -81,7 +83,7 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
       log,
       mayCapture,
       streamed,
-      microphone: options.microphone,
+      microphone,
       systemSound: options.systemSound,
     },
     (session) => {
@@ -109,6 +111,7 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
   const host: Host = {
     browser,
     desktop,
+    microphone,
     channels: new Channels(),
     pageFolders: folders,
     platform,

@@ -145,13 +145,11 @@ test.for([
       await count("1 / 3");
     },
   },
-])("a spoken stop ends $what", async ({ begin, sign }, { skip, onTestFinished }) => {
+])("a spoken stop ends $what", async ({ begin, sign }, { skip }) => {
   skip(!gateway.speech.canSpeak || !gateway.speech.canHear, "no speech on this computer");
   const words = "stop walkthrough";
-  // On a busy machine Chromium's microphone drops audio, so the words of what arrives are scripted.
-  const hear = vi.spyOn(gateway.speech, "hear").mockResolvedValue(words);
-  onTestFinished(() => hear.mockRestore());
-  intoMicrophone(app, words, { times: 15 });
+  gateway.speech.expect(words);
+  intoMicrophone(app, words);
   await begin();
   await overlayHas(`document.querySelector("${sign}") !== null`);
   await ada.hold("dictation", async () => {

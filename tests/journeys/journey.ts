@@ -94,18 +94,14 @@ export async function accessFaults(
   return (await app.evaluate(page, faults)) as string[];
 }
 
-/**
- * Synthesises speech as the microphone's input. It starts with silence, because a busy page begins listening late. A very
- * busy one misses even that, so use `times` to repeat words that may safely be heard twice.
- */
-export function intoMicrophone(app: RunningApp, words: string, { times = 1 } = {}): void {
+/** Synthesises speech as the microphone's input. It starts with silence, because a busy page begins listening late. */
+export function intoMicrophone(app: RunningApp, words: string): void {
   const voice = ["-v", "en-us+klatt3", "-p", "65", "-s", "150"];
   execFileSync("espeak-ng", [...voice, "-w", app.microphone, words]);
   const said = readFileSync(app.microphone);
   const [header, bytesPerSecond] = [44, said.readUInt32LE(28)];
   const breath = Buffer.alloc(2 * bytesPerSecond);
-  const repeated = Array.from({ length: times }, () => [breath, said.subarray(header)]).flat();
-  const wav = Buffer.concat([said.subarray(0, header), ...repeated]);
+  const wav = Buffer.concat([said.subarray(0, header), breath, said.subarray(header)]);
   wav.writeUInt32LE(wav.length - 8, 4);
   wav.writeUInt32LE(wav.length - header, header - 4);
   writeFileSync(app.microphone, wav);

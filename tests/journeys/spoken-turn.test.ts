@@ -8,8 +8,7 @@ import { samplesOf, toWav } from "#main/audio/pcm.ts";
 import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
 import { beginJourney, intoMicrophone, picture } from "./journey.ts";
 
-// The Mac captures natively and Windows in the main window. On a busy computer Chromium's microphone drops audio, so only
-// the Mac's recordings go through the recogniser.
+// The Mac captures natively, Windows in the main window.
 const QUESTION = "How do I share this chart?";
 const RECORDING = "/usr/share/pocketsphinx/test/data/goforward.raw";
 
@@ -58,10 +57,10 @@ describe.each([
   /** Puts the words into the microphone. The returned function waits until the gateway has transcribed them. */
   function say(words: string, recording?: Buffer): () => Promise<void> {
     if (recording) writeFileSync(app.microphone, toWav(recording));
-    else intoMicrophone(app, words, { times: isMac ? 1 : 3 });
+    else intoMicrophone(app, words);
     let isHeard = false;
     nextUpload = async (...upload) => {
-      const heard = isMac ? await recognise(...upload) : words;
+      const heard = await recognise(...upload);
       isHeard = true;
       return heard;
     };

@@ -13,7 +13,7 @@ const RECORD_TALK = `window.answered = "";
   ov.on("moxel:talk:answer:token", ({ text }) => (answered += text)), 0`;
 /** A computer without a microphone, so slow to say so that the app asks a second time. */
 const NO_MICROPHONE = `{
-  const devices = navigator.mediaDevices, real = devices.getUserMedia;
+  const devices = MediaDevices.prototype, real = devices.getUserMedia;
   window.putBack = () => (devices.getUserMedia = real);
   let wake;
   devices.getUserMedia = async () => {
@@ -77,13 +77,6 @@ async function typeQuestion(question: string): Promise<void> {
   await page.keyboard.press("Enter");
 }
 
-/** A busy Chromium drops audio, so the next upload of speech is transcribed as `words`, whatever is left of it. */
-function transcribeAs(words: string) {
-  const hear = vi.spyOn(gateway.speech, "hear").mockResolvedValueOnce(words).mockResolvedValue("");
-  onTestFinished(() => hear.mockRestore());
-  return hear;
-}
-
 /** Counts the opaque pixels of Moxel's ink that the viewer shows inside an area of the desktop. */
 function inkShownIn(area: { x: number; y: number; width: number; height: number }) {
   return page.evaluate(({ x, y, width, height }) => {
@@ -100,7 +93,6 @@ test("a click on a request is answered, and the viewer shows the ink on the cont
   await page.frameLocator("#screen iframe").getByText("Share", { exact: true }).waitFor();
   expect(await page.locator("#scene").textContent()).not.toContain("Final Cut"); // needs --video
   const around = { x: at.x - 20, y: at.y - 15, width: at.width + 40, height: at.height + 30 };
-  transcribeAs("How do I share this chart?");
   await app.evaluate("index.html", NO_MICROPHONE);
   onTestFinished(async () => {
     await app.evaluate("index.html", "putBack(), 0");
@@ -112,11 +104,13 @@ test("a click on a request is answered, and the viewer shows the ink on the cont
 
 test.skipIf(!hasSpeech)("a question held into the Talk button is answered and drawn", async () => {
   const question = "Which month was the best?";
-  const hear = transcribeAs(question);
-  intoMicrophone(app, question, { times: 3 });
+  gateway.speech.expect(question);
+  const hear = vi.spyOn(gateway.speech, "hear");
+  onTestFinished(() => hear.mockRestore());
+  intoMicrophone(app, question);
   await page.locator("[data-chord=talk]").hover();
   await page.mouse.down();
-  await poll(() => hear).toHaveBeenCalled();
+  await poll(() => hear).toHaveResolved();
   await page.mouse.up();
   await inMainWindow(`answered.includes("June was your best month")`);
   await onOverlay("document.querySelector('.moxel-mark') !== null");
@@ -175,8 +169,6 @@ test("another scene and system come up in the same page, where the development v
 
   skip(!hasSpeech, "no speech on this computer");
   await onOverlay("document.querySelector('.moxel-resident') !== null");
-  // Dictation may send the recording in more than one request.
-  transcribeAs("See you at the fair.").mockResolvedValue("See you at the fair.");
   await page.getByRole("button", { name: "See you at the fair." }).click();
   await poll(async () => (await app.desktop.call("readField"))?.value).toMatch(/at the fair\.$/);
   await page.screenshot({ path: picture("viewer-dictated") });
@@ -184,7 +176,6 @@ test("another scene and system come up in the same page, where the development v
 
 test("a spoken how-to is guided on the Mac", async ({ skip }) => {
   skip(!hasSpeech, "no speech on this computer");
-  transcribeAs("Show me how to export the poster.");
   await page.getByRole("button", { name: "Show me how to export the poster." }).click();
   await onOverlay("document.querySelector('.moxel-mark') !== null");
   const { at } = (await app.desktop.call("find", "Export")) ?? expect.fail("No Export button");

@@ -4,7 +4,7 @@
  * SCOPE    Exports start, called by the wrapper around each preload script.
  * NOTES    Its two globals are visible in this world only. The sender frame is identified by the browser.
  */
-import { ASK_PERMISSION, createCrossing, EXPOSE } from "./crossing.ts";
+import { ASK_PERMISSION, createCrossing, EXPOSE, MICROPHONE_ENDED } from "./crossing.ts";
 import type { FromBridge, ToBridge } from "./messages.ts";
 import { pack, pageKinds as kinds, unpack } from "./values.ts";
 
@@ -22,6 +22,7 @@ export function start({ platform, argv, env }: BridgeOptions) {
   const wire = document.createElement("i");
   const crossing = createCrossing(wire, "bridge");
   crossing.offer((permission) => may(String(permission)), ASK_PERMISSION);
+  crossing.offer(() => send({ kind: "microphone-ended" }), MICROPHONE_ENDED);
   window.dispatchEvent(new FocusEvent("ottervale-wire", { relatedTarget: wire }));
 
   const listeners = new Map<string, Set<Listener>>();

@@ -18,6 +18,7 @@ export interface Crossing {
 /** Ids of the functions that both ends know from the start. All others are passed by reference. */
 export const EXPOSE = -1;
 export const ASK_PERMISSION = -2;
+export const MICROPHONE_ENDED = -3;
 
 type Fn = (...args: unknown[]) => unknown;
 interface Mark {

@@ -9,7 +9,9 @@ export type FromBridge =
   | { kind: "port"; port: number; value: unknown }
   | { kind: "port-closed"; port: number }
   /** The page requests the microphone, a camera or the screen. */
-  | { kind: "may"; id: number; permission: string };
+  | { kind: "may"; id: number; permission: string }
+  /** The page has played, to its end, the sound that stands for the microphone. */
+  | { kind: "microphone-ended" };
 
 export type ToBridge =
   | { kind: "answer"; id: number; ok: boolean; value: unknown }

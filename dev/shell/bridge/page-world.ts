@@ -3,7 +3,13 @@
  * PURPOSE  Installs what a preload script exposes, frozen, before any page script runs.
  * SCOPE    Exports start, which runs at the start of each document.
  */
-import { ASK_PERMISSION, createCrossing, EXPOSE, type Crossing } from "./crossing.ts";
+import {
+  ASK_PERMISSION,
+  createCrossing,
+  EXPOSE,
+  MICROPHONE_ENDED,
+  type Crossing,
+} from "./crossing.ts";
 
 export function start(): void {
   window.addEventListener(
@@ -34,11 +40,15 @@ function guardMedia(devices: MediaDevices, crossing: Crossing): void {
     if (allowed === false) throw new DOMException("Permission denied", "NotAllowedError");
     return allowed;
   };
-  const microphone = devices.getUserMedia.bind(devices);
+  let openings = 0;
   devices.getUserMedia = async (wanted) => {
     const sound = await ask("media");
-    const stream = await microphone(wanted);
-    return sound instanceof Uint8Array ? hearing(stream, Uint8Array.from(sound).buffer) : stream;
+    const opening = ++openings;
+    const device = MediaDevices.prototype.getUserMedia.call(devices, wanted);
+    if (!(sound instanceof Uint8Array)) return device;
+    return hearing(await device.catch(ifMissing), Uint8Array.from(sound).buffer, () => {
+      if (opening === openings) crossing.call(MICROPHONE_ENDED, []);
+    });
   };
   devices.getDisplayMedia = async (wanted) => {
     const sound = await ask("display-capture");
@@ -49,11 +59,25 @@ function guardMedia(devices: MediaDevices, crossing: Crossing): void {
   };
 }
 
-/** The browser's own way to play a file as the microphone drops sound on a busy machine. */
-async function hearing(stream: MediaStream, wav: ArrayBuffer): Promise<MediaStream> {
-  const [device] = stream.getAudioTracks();
-  if (!device) return stream;
-  const tracks = await playing(wav);
+/** A sound can stand for a microphone that this computer lacks, but not for one that it refuses. */
+function ifMissing(error: unknown): null {
+  if (error instanceof DOMException && error.name === "NotFoundError") return null;
+  throw error;
+}
+
+/**
+ * Puts the sound in place of the device's. The browser's own way to play a file as the microphone drops sound on a
+ * busy machine.
+ */
+async function hearing(
+  stream: MediaStream | null,
+  wav: ArrayBuffer,
+  ended: () => void,
+): Promise<MediaStream> {
+  const [device] = stream?.getAudioTracks() ?? [];
+  if (stream && !device) return stream;
+  const tracks = await playing(wav, ended);
+  if (!stream || !device) return new MediaStream(tracks);
   const settings = device.getSettings();
   for (const track of tracks)
     Object.defineProperties(track, {
@@ -65,11 +89,12 @@ async function hearing(stream: MediaStream, wav: ArrayBuffer): Promise<MediaStre
 }
 
 /** Returns an audio track that plays the WAV file once, then silence until it is stopped. */
-async function playing(wav: ArrayBuffer): Promise<MediaStreamTrack[]> {
+async function playing(wav: ArrayBuffer, ended = () => {}): Promise<MediaStreamTrack[]> {
   const context = new AudioContext();
   const source = new AudioBufferSourceNode(context, { buffer: await context.decodeAudioData(wav) });
   const out = new MediaStreamAudioDestinationNode(context);
   source.connect(out);
+  source.addEventListener("ended", ended);
   source.start();
   const tracks = out.stream.getAudioTracks();
   for (const track of tracks) {

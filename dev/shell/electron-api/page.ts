@@ -576,6 +576,8 @@ export class Page extends EventEmitter implements PageContents {
           .then((value) =>
             this.#toBridge({ kind: "answer", id: message.id, ok: true, value }, contextId),
           );
+      case "microphone-ended":
+        return this.#host.microphone.ended();
       case "port":
         return this.#ports.get(message.port)?.postMessage(message.value);
       case "port-closed":

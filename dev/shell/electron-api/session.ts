@@ -8,6 +8,7 @@ import { readFile } from "node:fs/promises";
 import type { Protocol } from "devtools-protocol";
 import type { PageContents, ShellSession, ShellSessions } from "#main/shell/contract.ts";
 import type { Browser, CdpSession } from "../browser.ts";
+import type { Microphone } from "../microphone.ts";
 import { type FileResponse, PAGE_ORIGIN, serveFile, toFileUrl } from "../page-files.ts";
 import type { Page } from "./page.ts";
 
@@ -45,8 +46,8 @@ export interface SessionParts {
   log(line: string): void;
   /** Whether the operating system permits it, whatever the app's own handlers decide. */
   mayCapture(kind: "microphone" | "screen"): boolean;
-  /** WAV files used as the microphone and as the system's audio output. */
-  microphone: string | undefined;
+  microphone: Microphone;
+  /** A WAV file used as the system's audio output. */
   systemSound: string | undefined;
   /** The custom schemes that media elements may play. */
   streamed: ReadonlySet<string>;
@@ -116,8 +117,7 @@ export class Session extends EventEmitter implements ShellSession {
       return false;
     if (permission !== "media") return true;
     if (!this.#shared.mayCapture("microphone")) return false;
-    const { microphone } = this.#shared;
-    return microphone === undefined || readFile(microphone);
+    return (await this.#shared.microphone.open()) ?? true;
   }
 
   /** Intercepts the requests of a page, frame or worker. */

@@ -1,7 +1,7 @@
 /**
  * NAME     export-sheet: sets a movie up, and shows how it goes
  */
-import { onArrows } from "./inspector/radios.ts";
+import { arrows } from "./inspector/radios.ts";
 import { isOk } from "./shell/answers.ts";
 import { button, css, el, pict } from "./shell/elements.ts";
 import type { StudioPage } from "./shell/page-state.ts";
@@ -126,7 +126,7 @@ function sheetRow(page: StudioPage, row: SheetRow): HTMLElement {
     };
     const look = { key: option.key, label: option.label, class: "", attributes };
     const radio = button(look, () => pick(option));
-    onArrows(radio, options, option, pick);
+    arrows(radio, options, option, pick);
     return radio;
   });
   return el(

@@ -7,7 +7,7 @@ import { isOk } from "../shell/answers.ts";
 import { button, el } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
 import { EditStudioView, type ViewOption, type ViewRow } from "../view/index.ts";
-import { onArrows, stopOf } from "./radios.ts";
+import { arrows, stopOf } from "./radios.ts";
 import { range } from "./range.ts";
 import { tags } from "./tags.ts";
 import { keepRefused, typedField } from "./typed-field.ts";
@@ -70,7 +70,7 @@ function segmented(page: StudioPage, row: ViewRow): HTMLElement {
     const radio = button({ key, label, class: "", disabled, attributes }, () => {
       if (!selected) pick(option);
     });
-    onArrows(radio, options, option, pick);
+    arrows(radio, options, option, pick);
     return radio;
   });
   return el("div", { class: "ot-seg", role: "radiogroup", "aria-label": row.label }, radios);

@@ -5,7 +5,7 @@ import { css, el } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
 import type { Gallery, ViewTile } from "../view/index.ts";
 import { captionNode } from "../viewer/caption-node.ts";
-import { onArrows, stopOf } from "./radios.ts";
+import { arrows, stopOf } from "./radios.ts";
 
 /** In per cent of a tile's width. */
 const TILE_MARGIN = 6;
@@ -39,7 +39,7 @@ export function gallery(page: StudioPage, g: Gallery): HTMLElement {
     made.addEventListener("click", () => {
       if (!disabled && !selected) pick(tile);
     });
-    onArrows(made, g.tiles, tile, pick);
+    arrows(made, g.tiles, tile, pick);
     return made;
   });
   return el(

@@ -21,7 +21,7 @@ export function stopOf<It extends Radio>(radios: readonly It[]): It | undefined 
 }
 
 /** Chooses the next usable one, round the ends. */
-export function onArrows<It extends Radio>(
+export function arrows<It extends Radio>(
   element: HTMLElement,
   radios: readonly It[],
   from: It,

@@ -41,6 +41,8 @@ const LOOK = {
   place: { edge: "bottom", pct: 8 },
 };
 
+const LOGO = "data:image/png;base64,iVBORw0KGgo=";
+
 /** The main process's part, as far as the page can tell. */
 let state: StudioState | null = PLAN;
 let changed = () => {};
@@ -80,7 +82,7 @@ const bridge: Studio = {
     ok: true,
     stills: stills.map((url, at) => ({ url, at_s: 5 + at * 20, width: 16, height: 9 })),
   }),
-  logo: refuse,
+  logo: async () => ({ ok: true, url: LOGO, width: 200, height: 100 }),
   saveDefault: refuse,
   savePreset: (name) => change(`save ${String(name)}`),
   deletePreset: refuse,
@@ -394,6 +396,23 @@ test("the picture is pushed in towards its anchor, as in the movie", async () =>
   };
   // The anchor would stand in the middle, but the picture's left edge stops at the frame's.
   await expect.poll(place).toEqual(["0.00", "-0.25", "1.50", "1.50"]);
+});
+
+test("the logo stands over the still of an edit whose recording is out of reach", async () => {
+  const made = madeState(2, {
+    media: [
+      { id: "camera", kind: "video" },
+      { id: "mark", kind: "image" },
+    ],
+    logo: { media: "mark", corner: "top-left", width_pct: 10, opacity: 0.9 },
+  });
+  state = { ...made, edit: made.edit && { ...made.edit, logo: { has: true } } };
+  changed();
+  const width = (it: string) => document.querySelector(it)?.getBoundingClientRect().width ?? NaN;
+  await expect.poll(() => width(".ws-logo") / width(".ws-frame")).toBeCloseTo(108 / 1920, 2);
+  state = { ...state, spec: { ...SPEC, shape: { aspect: "9:16" } } };
+  changed();
+  await expect.poll(() => document.querySelector(".ws-logo")).toBeNull();
 });
 
 test("a recording that can't be played is told of, and tried again", async () => {

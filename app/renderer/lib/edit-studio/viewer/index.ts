@@ -22,7 +22,7 @@ export function viewer(page: StudioPage, player: Player, model: EditorModel): HT
       el(
         "div",
         { class: "ws-stage" },
-        model.player ? player.draw(`Your edit${caption}`) : previewCard(page, card),
+        model.player ? player.playerFrame(`Your edit${caption}`) : previewCard(page, card),
       ),
       el(
         "div",

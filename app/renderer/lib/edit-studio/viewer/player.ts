@@ -9,6 +9,7 @@ import { EditStudioEdited, type EditLayout, type VideoItem } from "../edited/ind
 import { css, el } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
 import { barsBeside, insetOf } from "./crop-shape.ts";
+import { logoNode } from "./logo-node.ts";
 import { createMovieText } from "./movie-text.ts";
 import { type Song, songOf } from "./song.ts";
 
@@ -29,7 +30,7 @@ export interface Player {
   transport(id: string): void;
   syncMusic(): void;
   /** The picture with everything over it. */
-  draw(label: string): HTMLElement;
+  playerFrame(label: string): HTMLElement;
 }
 
 export function createPlayer(page: StudioPage, root: HTMLElement): Player {
@@ -53,7 +54,7 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
   for (const element of elements)
     element.addEventListener("loadedmetadata", () => {
       const edit = playable();
-      if (edit) paint(edit); // its bars depend on its shape
+      if (edit) paintPlayer(edit); // its bars depend on its shape
     });
   const music = el("audio", { preload: "auto", "aria-hidden": "true" });
   const text = createMovieText();
@@ -141,7 +142,7 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
     preloadNext(edit, clip);
     if (playing) begin(element);
     musicTo(edit, true);
-    paint(edit);
+    paintPlayer(edit);
   }
 
   function stop(): void {
@@ -222,7 +223,7 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
       frame = Math.min(Math.max(item.start, item.start + into), item.end - 1);
     }
     musicTo(edit, false);
-    paint(edit);
+    paintPlayer(edit);
     schedule();
   }
 
@@ -249,7 +250,7 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
   }
 
   /** Only the player's own layers: the page isn't drawn for each frame. */
-  function paint(edit: EditLayout): void {
+  function paintPlayer(edit: EditLayout): void {
     const { scale, anchor } = zoomAt(edit, frame);
     const pan = panFor(anchor, scale);
     const { crop, barred } = edit.tracks.video[clip] ?? {};
@@ -270,34 +271,14 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
     if (playhead) css(playhead, { "--at": `${((frame / edit.frames) * 100).toFixed(2)}%` });
   }
 
-  function draw(label: string): HTMLElement {
+  function playerFrame(label: string): HTMLElement {
     const edit = playable();
     if (!edit) return el("figure", { class: "ws-frame" });
-    const { picture } = page.state.logo;
-    const box = edit.logo?.box;
-    const logo =
-      picture && box
-        ? css(
-            el("img", {
-              class: "ws-logo",
-              src: picture.url,
-              alt: "",
-              "aria-hidden": "true",
-              draggable: "false",
-            }),
-            {
-              left: `${box.x}%`,
-              top: `${box.y}%`,
-              width: `${box.w}%`,
-              height: `${box.h}%`,
-              opacity: edit.logo?.opacity,
-            },
-          )
-        : null;
     if (!shown().hasAttribute("src")) seek(frame);
+    const logo = logoNode(edit, page.state.logo.picture);
     const figure = el("figure", { class: "ws-frame" }, elements, still, logo, text.node);
     figure.setAttribute("aria-label", `${label}, at ${timecodeOf(frame, edit.fps)}`);
-    queueMicrotask(() => paint(edit));
+    queueMicrotask(() => paintPlayer(edit));
     return css(figure, { "aspect-ratio": `${edit.shape.w} / ${edit.shape.h}` });
   }
 
@@ -313,6 +294,6 @@ export function createPlayer(page: StudioPage, root: HTMLElement): Player {
       const edit = playable();
       if (edit) musicTo(edit, true);
     },
-    draw,
+    playerFrame,
   };
 }

@@ -6,8 +6,11 @@ import type { PreviewCard } from "../preview-card.ts";
 import { css, el } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
 import { captionNode } from "./caption-node.ts";
+import { logoNode } from "./logo-node.ts";
 
 const WORD_MS = 300;
+/** Shapes that differ by less are the same one, rounded. */
+const SAME_SHAPE = 0.01;
 
 export function previewCard(page: StudioPage, card: PreviewCard): HTMLElement {
   const { state } = page;
@@ -18,12 +21,17 @@ export function previewCard(page: StudioPage, card: PreviewCard): HTMLElement {
         filter: card.tints.map(({ filter }) => filter).join(" "),
       })
     : null;
+  const made = page.edit();
+  // The logo's box is a share of the movie's own frame.
+  const hasMovieShape = made && Math.abs(w / h - made.shape.w / made.shape.h) < SAME_SHAPE;
+  const logo = image && hasMovieShape ? logoNode(made, state.logo.picture) : null;
   const caption = card.caption && captionNode(card.caption);
   const figure = css(
     el(
       "figure",
       { class: "ws-frame", "data-state": card.state, "aria-label": card.description },
       image ?? el("span", { class: "ws-center" }, card.status),
+      logo,
       caption?.node,
       el("figcaption", { "aria-hidden": "true" }, card.tag),
     ),

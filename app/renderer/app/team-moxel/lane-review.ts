@@ -3,7 +3,9 @@
  * PURPOSE  An edit's steps go through the same approval and the same run as every other plan.
  * SCOPE    startLaneReview, once
  */
+import { sleep } from "#page/lib/dom/sleep.ts";
 import {
+  type BridgeDeps,
   type ReviewCard,
   VideoOperatorBridge,
 } from "#page/lib/video-lane/operator-bridge/index.ts";
@@ -25,50 +27,16 @@ const WAITING = "A step of your edit needs your OK. Its card comes as soon as th
 let asking: { offerId: string; consent: NotchConsent } | null = null;
 
 export function startLaneReview(): void {
-  const { ov, cua, editing } = window;
+  const { ov } = window;
+  const bridge = new VideoOperatorBridge(bridgeDeps());
+  ov.on("editing:operator-offer", (offer) => void bridge.offer(offer));
+  ov.on("editing:operator-stop", (offer) => void bridge.stop(offer));
+}
 
-  function takeDown(): void {
-    const consent = asking?.consent;
-    asking = null;
-    if (consent) agentNotchConsentClear(consent);
-  }
-
-  async function show({ task, plan, offerId, onApprove, onCancel }: ReviewCard): Promise<void> {
-    takeDown();
-    const consent: NotchConsent = {
-      plan: { kind: "lane", task, steps: plan },
-      actions: [
-        { id: "agent-approve", label: "Approve & run" },
-        { id: "agent-cancel", label: "Cancel" },
-      ],
-      onApprove() {
-        asking = null;
-        onApprove("card");
-      },
-      onCancel() {
-        asking = null;
-        onCancel();
-      },
-      onDismiss() {
-        if (asking?.consent !== consent) return; // taken down here
-        asking = null;
-        onCancel("replaced");
-      },
-    };
-    asking = { offerId, consent };
-    for (let tries = 0; tries < MAX_TRIES; tries += 1) {
-      // A plan that the user is reading keeps the card.
-      const isShown = !isAskingConsent() && (await agentNotchConsent(consent));
-      if (isShown || asking?.consent !== consent) return;
-      if (tries === 0) void ov.agentTell({ message: WAITING, kind: "warning" }).catch(() => {});
-      await new Promise((resolve) => setTimeout(resolve, SHOW_AGAIN_MS));
-      if (asking?.consent !== consent) return; // taken back meanwhile
-    }
-    throw new Error("the card was not shown");
-  }
-
-  const bridge = new VideoOperatorBridge({
-    showReview: show,
+function bridgeDeps(): BridgeDeps {
+  const { cua, editing } = window;
+  return {
+    showReview: paintLaneReview,
     before: (offer) => editing.operatorPrepare(offer),
     runApprovedPlan: (task, plan, { onSession }) =>
       runApprovedPlan(task, plan, { noRetry: true, onSession }),
@@ -83,10 +51,53 @@ export function startLaneReview(): void {
       if (sessionId !== null) teamFeed.videoTeam({ type: "operator", phase: "done", ok });
       return editing.operatorEnded(report);
     },
-    closeReview(offerId) {
-      if (asking?.offerId === offerId) takeDown();
+    closeReview: closeLaneReview,
+  };
+}
+
+/** Rejects if there was no room for the card. */
+async function paintLaneReview(card: ReviewCard): Promise<void> {
+  const { task, plan, offerId, onApprove, onCancel } = card;
+  takeDown();
+  const consent: NotchConsent = {
+    plan: { kind: "lane", task, steps: plan },
+    actions: [
+      { id: "agent-approve", label: "Approve & run" },
+      { id: "agent-cancel", label: "Cancel" },
+    ],
+    onApprove() {
+      asking = null;
+      onApprove("notch");
     },
-  });
-  ov.on("editing:operator-offer", (offer) => void bridge.offer(offer));
-  ov.on("editing:operator-stop", (offer) => void bridge.stop(offer));
+    onCancel() {
+      asking = null;
+      onCancel();
+    },
+    onDismiss() {
+      if (asking?.consent !== consent) return; // taken down here
+      asking = null;
+      onCancel("replaced");
+    },
+  };
+  asking = { offerId, consent };
+  for (let tries = 0; tries < MAX_TRIES; tries += 1) {
+    // A plan that the user is reading keeps the card.
+    const isShown = !isAskingConsent() && (await agentNotchConsent(consent));
+    if (isShown || asking?.consent !== consent) return;
+    if (tries === 0)
+      void window.ov.agentTell({ message: WAITING, kind: "warning" }).catch(() => {});
+    await sleep(SHOW_AGAIN_MS);
+    if (asking?.consent !== consent) return; // taken back meanwhile
+  }
+  throw new Error("the card was not shown");
+}
+
+function closeLaneReview(offerId: string): void {
+  if (asking?.offerId === offerId) takeDown();
+}
+
+function takeDown(): void {
+  const consent = asking?.consent;
+  asking = null;
+  if (consent) agentNotchConsentClear(consent);
 }

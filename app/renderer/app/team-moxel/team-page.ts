@@ -77,8 +77,8 @@ function openOffice(): Hq {
 }
 
 /** The lane tells more about a refusal itself. */
-async function carryOut(...action: Parameters<VideoDesk["act"]>): Promise<void> {
-  if (!(await videoDesk?.act(...action)))
+async function carryOut(...action: Parameters<VideoDesk["action"]>): Promise<void> {
+  if (!(await videoDesk?.action(...action)))
     showStatus("That didn’t work. Try again.", { kind: "error" });
 }
 

@@ -64,10 +64,10 @@ test("edits that the lane already holds are shown, and a refused read changes no
 test("a change is sent in one line, and never without words", async () => {
   const revise = vi.fn<EditingCalls["revise"]>(async () => REFUSED);
   const { desk } = open({ revise });
-  await desk.act("r1", "changes", " \n ");
-  await desk.act("r1", "changes", `a\n\nb${"c".repeat(3000)}`);
-  await desk.act("r.1", "changes", "no such run");
-  expect(revise.mock.calls).toEqual([[{ runId: "r1", words: `a b${"c".repeat(1997)}` }]]);
+  await desk.action("r1", "changes", " \n ");
+  await desk.action("r1", "changes", `a\n\nb${"c".repeat(1996)}👍`);
+  await desk.action("r.1", "changes", "no such run");
+  expect(revise.mock.calls).toEqual([[{ runId: "r1", words: `a b${"c".repeat(1996)}` }]]);
 });
 
 test.each([
@@ -77,6 +77,6 @@ test.each([
 ])("the story is told: $story", async ({ answer, story }) => {
   const { desk, feed, cards } = open({ audit: async () => answer });
   feed.videoTeam({ type: "run", run: running });
-  await desk.act("r1", "what");
+  await desk.action("r1", "what");
   expect(cards.get("r1")?.story).toEqual(story);
 });

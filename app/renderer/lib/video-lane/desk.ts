@@ -4,6 +4,7 @@
  * SCOPE    VideoDesk. Pure: the bridges and the feed are handed in.
  */
 import { attempt } from "../common/attempt.ts";
+import { cutText } from "../common/cut-text.ts";
 import { isRecord, type UnknownRecord } from "../common/records.ts";
 import type { TeamFeed } from "../team-world/feed.ts";
 import type { DeskAction } from "../team-world/video-team/run-words.ts";
@@ -33,6 +34,18 @@ const MAX_READS = 5;
 const SEEDED_RUNS = 6;
 /** The states after which a job's summary does not change. */
 const OVER = new Set(["delivered", "delivered-with-gaps", "stopped", "failed", "blocked"]);
+
+/** What each button of an edit's card asks of the lane. */
+const ACTION_CALLS: Readonly<
+  Record<DeskAction, (editing: EditingCalls, runId: string, words: string) => Promise<unknown>>
+> = {
+  stop: (editing, runId) => editing.stop({ runId }),
+  "carry-on": (editing, runId) => editing.resume({ runId }),
+  "approve-more": (editing, runId) => editing.budgetAnswer({ runId, yes: true }),
+  "open-movie": (editing, runId) => editing.openMovie({ runId }),
+  changes: (editing, runId, words) => editing.revise({ runId, words }),
+  what: (editing, runId) => editing.audit({ runId }),
+};
 
 export class VideoDesk {
   readonly #deps: DeskDeps;
@@ -74,37 +87,20 @@ export class VideoDesk {
   }
 
   /** `text` holds the user's words for a change. Returns false if the lane refused. */
-  async act(runId: string, action: DeskAction, text = ""): Promise<boolean> {
+  async action(runId: string, id: DeskAction, text = ""): Promise<boolean> {
     if (!RUN_ID.test(runId)) return false;
-    if (action === "what") {
-      await this.#tellStory(runId);
+    const words = cutText(text.replace(/\s+/g, " ").trim(), MAX_CHANGE);
+    if (id === "changes" && !words) return false;
+    const answer = await settled(ACTION_CALLS[id](this.#deps.editing, runId, words));
+    if (id === "what") {
+      this.#tellStory(runId, answer);
       return true; // the card tells a failure in the story's place
     }
-    const words = text.replace(/\s+/g, " ").trim().slice(0, MAX_CHANGE);
-    if (action === "changes" && !words) return false;
-    const answer = await settled(this.#call(runId, action, words));
     void this.readRun(runId);
     return answer !== null;
   }
 
-  #call(runId: string, action: Exclude<DeskAction, "what">, words: string): Promise<unknown> {
-    const { editing } = this.#deps;
-    switch (action) {
-      case "stop":
-        return editing.stop({ runId });
-      case "carry-on":
-        return editing.resume({ runId });
-      case "approve-more":
-        return editing.budgetAnswer({ runId, yes: true });
-      case "open-movie":
-        return editing.openMovie({ runId });
-      case "changes":
-        return editing.revise({ runId, words });
-    }
-  }
-
-  async #tellStory(runId: string): Promise<void> {
-    const answer = await settled(this.#deps.editing.audit({ runId }));
+  #tellStory(runId: string, answer: UnknownRecord | null): void {
     const records = answer?.["records"];
     this.#deps.feed.videoTeam({ type: "audit", runId, records, unavailable: answer === null });
   }

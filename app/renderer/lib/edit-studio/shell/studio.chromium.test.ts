@@ -297,6 +297,7 @@ const madeState = (revision = 2, more: object = {}): StudioState => ({
     held: [],
     handles: revision === 1 ? null : HANDLES,
     handlesOmitted: null,
+    ...("logo" in more && { logo: { has: true } as const }),
     spec: {
       output: { width: 1920, height: 1080 },
       rate: { num: 25, den: 1 },
@@ -399,14 +400,13 @@ test("the picture is pushed in towards its anchor, as in the movie", async () =>
 });
 
 test("the logo stands over the still of an edit whose recording is out of reach", async () => {
-  const made = madeState(2, {
+  state = madeState(2, {
     media: [
       { id: "camera", kind: "video" },
       { id: "mark", kind: "image" },
     ],
     logo: { media: "mark", corner: "top-left", width_pct: 10, opacity: 0.9 },
   });
-  state = { ...made, edit: made.edit && { ...made.edit, logo: { has: true } } };
   changed();
   const width = (it: string) => document.querySelector(it)?.getBoundingClientRect().width ?? NaN;
   await expect.poll(() => width(".ws-logo") / width(".ws-frame")).toBeCloseTo(108 / 1920, 2);

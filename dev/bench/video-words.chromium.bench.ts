@@ -10,7 +10,7 @@ import "#page/look/ui.css";
 import "#page/app/settings.css";
 import "#page/app/team-moxel/video-edits/video-edits.css";
 import { byId } from "#page/app/elements.ts";
-import { startVideoEdits, videoEditsShow } from "#page/app/team-moxel/video-edits/index.ts";
+import { wireVideoEdits, videoEditsShow } from "#page/app/team-moxel/video-edits/index.ts";
 import markup from "#page/index.html?raw";
 
 const WORDS = 20_000;
@@ -38,7 +38,7 @@ Object.assign(window, {
     transcript: async () => ({ ok: true, snapshot }),
   },
 });
-startVideoEdits(() => {});
+wireVideoEdits(() => {});
 await videoEditsShow(true);
 
 function press(key: string, shiftKey = false): void {

@@ -50,7 +50,7 @@ import { startTalkPage } from "./talk-page.ts";
 import { startNotchConsent } from "./team-moxel/agent-card/notch-consent.ts";
 import { startLaneReview } from "./team-moxel/lane-review.ts";
 import { startTeamFeed } from "./team-moxel/team-page.ts";
-import { startVideoEdits } from "./team-moxel/video-edits/index.ts";
+import { wireVideoEdits } from "./team-moxel/video-edits/index.ts";
 import { startVoice } from "./voice.ts";
 
 const pieces: [name: string, start: () => void | Promise<void>][] = [
@@ -83,7 +83,7 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["hold microphone", () => startHoldMic()],
   ["notes", startNotes],
   ["team", startTeamFeed],
-  ["video edits", () => startVideoEdits(() => showSettingsPage("edits"))],
+  ["video edits", () => wireVideoEdits(() => showSettingsPage("edits"))],
   ["capture state", startCaptureState],
   ["meeting turns", startMeetingTurns],
   ["auto summary", startAutoSummary],

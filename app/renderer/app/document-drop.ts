@@ -45,11 +45,8 @@ export function startDocumentDrop(): void {
   });
   box.addEventListener("dragleave", () => mark(false));
   box.addEventListener("drop", (event) => {
-    event.preventDefault();
-    event.stopPropagation();
     mark(false);
-    const dropped = ComposeDrop.parseDropEvent(event, (file) => window.ov.pathForFile(file));
-    if (dropped) void takeDrop(dropped);
+    void handleDrop(event);
   });
   window.ov.on("answer:done", () => (used = null));
   window.ov.on("answer:error", ({ of }) => {
@@ -73,7 +70,11 @@ export function consumeDropSessionId(): string | undefined {
   return id;
 }
 
-async function takeDrop(dropped: DroppedDocument): Promise<void> {
+async function handleDrop(event: DragEvent): Promise<void> {
+  event.preventDefault();
+  event.stopPropagation();
+  const dropped = ComposeDrop.parseDropEvent(event, (file) => window.ov.pathForFile(file));
+  if (!dropped) return;
   const { kind, payload } = dropped;
   const droppedBy = account;
   const endReading = showReading(ComposeDrop.labelFor(dropped));

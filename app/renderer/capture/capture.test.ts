@@ -62,7 +62,7 @@ function create(farSide: "loopback" | "native" = "loopback") {
       systemFrame: note("them"),
     },
     settings: () => ({ reliability: { micFailover: failover } }),
-    report: (line) => lines.push(line),
+    reportStatus: (line) => lines.push(line),
     sources: {
       openMicrophone: (events, deviceId) => openSource("mic", events, deviceId),
       openLoopback: (events) => openSource("call", events),

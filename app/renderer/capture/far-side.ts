@@ -30,10 +30,10 @@ export interface FarSide {
 interface Deps {
   ov: Pick<MainSurfaces["ov"], "audioFarSideArm" | "systemFrame">;
   openLoopback: typeof openLoopback;
-  report: Report;
+  reportStatus: Report;
 }
 
-export function createFarSide({ ov, openLoopback: openSource, report }: Deps): FarSide {
+export function createFarSide({ ov, openLoopback: openSource, reportStatus }: Deps): FarSide {
   let source: Loopback | null = null;
   /** Counts the sources. Only the frames of the live one are sent; 0 for none. */
   let latest = 0;
@@ -84,7 +84,7 @@ export function createFarSide({ ov, openLoopback: openSource, report }: Deps): F
 
   function onEnded(gen: number, signal: AbortSignal): void {
     if (signal.aborted || gen !== live) return;
-    if (restarts >= MAX_RESTARTS) return report(DEVICE_STOPPED);
+    if (restarts >= MAX_RESTARTS) return reportStatus(DEVICE_STOPPED);
     restarts += 1;
     window.clearTimeout(restartTimer);
     restartTimer = window.setTimeout(() => {
@@ -104,7 +104,9 @@ export function createFarSide({ ov, openLoopback: openSource, report }: Deps): F
       source = await openAs(live, signal);
       silenceTimer = window.setTimeout(() => {
         silenceTimer = 0;
-        report("No sound from the call so far. If others are talking, stop and restart notes.");
+        reportStatus(
+          "No sound from the call so far. If others are talking, stop and restart notes.",
+        );
       }, SILENT_MS);
       return source;
     },

@@ -41,7 +41,7 @@ export interface CaptureDeps {
     "on" | "audioFarSide" | "audioFarSideArm" | "micFrame" | "systemFrame"
   >;
   settings: () => ReliabilitySettings | null;
-  report: Report;
+  reportStatus: Report;
   /** Replaced in tests. */
   sources?: {
     openMicrophone: typeof openMicrophone;

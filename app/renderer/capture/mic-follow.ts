@@ -29,11 +29,11 @@ interface Deps {
   openMicrophone: typeof openMicrophone;
   listDevices: () => Promise<readonly AudioDevice[]>;
   settings: () => ReliabilitySettings | null;
-  report: Report;
+  reportStatus: Report;
 }
 
 export function createNotesMic(deps: Deps): NotesMic {
-  const { ov, listDevices, settings, report } = deps;
+  const { ov, listDevices, settings, reportStatus } = deps;
   let source: SoundSource | null = null;
   /** Checks run one at a time, in the order in which they were asked for. */
   let micCheck: Promise<void> = Promise.resolve();
@@ -56,7 +56,7 @@ export function createNotesMic(deps: Deps): NotesMic {
     const lost = ended ? DEVICE_STOPPED : DEVICES_CHANGED;
     const devices = await listDevices().catch(() => null);
     if (signal.aborted) return;
-    if (!devices) return report(lost);
+    if (!devices) return reportStatus(lost);
 
     const running = source?.hasEnded() ? null : source;
     // A removed device can stay listed for a moment. "default" by then names another one.
@@ -64,7 +64,7 @@ export function createNotesMic(deps: Deps): NotesMic {
     const present = devices.filter(({ deviceId }) => gone === undefined || deviceId !== gone);
     const decision = pickMicFallback(running?.deviceId ?? null, present, settings());
     if (!decision.needsSwitch) {
-      if (ended && !running) report(DEVICE_STOPPED);
+      if (ended && !running) reportStatus(DEVICE_STOPPED);
       return;
     }
     source?.close();
@@ -73,10 +73,10 @@ export function createNotesMic(deps: Deps): NotesMic {
       const next = await openSource(signal, decision.fallbackDeviceId);
       if (signal.aborted) return next.close();
       source = next;
-      report(BACKUP_MIC);
+      reportStatus(BACKUP_MIC);
     } catch (error) {
       log.warn("the backup microphone did not open:", error);
-      if (!signal.aborted) report(lost);
+      if (!signal.aborted) reportStatus(lost);
     }
   }
 

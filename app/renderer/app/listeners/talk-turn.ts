@@ -17,18 +17,18 @@ export function startTalkTurns(): void {
   let exchange: Exchange | null = null;
   /** A question is shown whose answer has not ended. */
   let isOpen = false;
-  let hasWords = false;
+  let talkAnswer = "";
   ov.on("moxel:talk:transcript", (turn) => {
     const { transcript }: { transcript?: unknown } = Object(turn);
     const words = typeof transcript === "string" ? transcript.trim() : "";
     if (!words) return; // nothing was heard, and the previous answer may still be ending
-    [isOpen, hasWords] = [true, false];
+    [isOpen, talkAnswer] = [true, ""];
     exchange = startExchange("moxel", words);
     paintQuestion();
   });
   ov.on("moxel:talk:answer:token", ({ text }) => {
     if (isReplaced(exchange)) return;
-    hasWords ||= text !== "";
+    talkAnswer += text;
     streamToken(text);
     paintAnswer();
   });
@@ -36,10 +36,10 @@ export function startTalkTurns(): void {
     if (!isOpen) return;
     isOpen = false;
     if (isReplaced(exchange)) return;
-    finishExchange(hasWords ? undefined : "stopped");
+    finishExchange(talkAnswer ? undefined : "stopped");
     paintAnswer();
     // The turn was stopped, or Moxel did something instead of answering.
-    if (!hasWords) dropEmptyAnswer();
+    if (!talkAnswer) dropEmptyAnswer();
   };
   ov.on("moxel:talk:answer:point", end); // a turn that draws ends here as well
   ov.on("moxel:talk:answer:done", end);

@@ -122,7 +122,7 @@ function made(): Parts {
   const recorder = createCapture({
     ov,
     settings: () => pageState.settings,
-    report: (line) => tell(line, "warning"),
+    reportStatus: (line) => tell(line, "warning"),
   });
   const toggle = createCaptureToggle({
     startGraph: beginCaptureGraph,

@@ -3,12 +3,11 @@
  * PURPOSE  No word of one account is shown, or saved, under another.
  * SCOPE    startAccountChange
  */
-import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
 import { dropChanges } from "./saved/autosave.ts";
 import { emptyPanes } from "./discussion.ts";
 import { dropKeptPanes, readKeptPanes } from "./saved/kept-panes.ts";
 import { emptyParts, ntSetExchanges } from "./saved/record-parts.ts";
-import { holdDiscussion } from "./saved/saving.ts";
+import { ntNewPageDiscussion } from "./saved/saving.ts";
 import { ntHideConsent } from "./screen.ts";
 import { notes } from "./state.ts";
 
@@ -35,6 +34,6 @@ function ntAccountChanged(): void {
     Object.assign(held, { dropped: "account-changed", parts: emptyParts() });
   ntSetExchanges([]);
   emptyPanes();
-  holdDiscussion({ discussion: NotesDiscussion.onPageLoad(null, Date.now()), parts: null });
+  ntNewPageDiscussion(Date.now());
   void readKeptPanes();
 }

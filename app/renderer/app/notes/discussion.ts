@@ -21,6 +21,7 @@ import {
   deleteRecord,
   dropPageChanges,
   holdDiscussion,
+  ntNewPageDiscussion,
   ntSaveDiscussion,
   saveHeld,
 } from "./saved/saving.ts";
@@ -97,7 +98,7 @@ export function ntDiscussionUndone(): void {
   ntPaintSummary();
   emptyTranscript();
   if (notes.aiNotesText === "") clearStoredSummary();
-  holdDiscussion({ discussion: NotesDiscussion.onPageLoad(null, Date.now()), parts: null });
+  ntNewPageDiscussion(Date.now());
   if (notes.notesText || notes.aiNotesText) noteChange();
 }
 
@@ -133,7 +134,7 @@ function forgetDiscussion(): void {
   window.ov
     .speechClear()
     .catch((error: unknown) => log.warn("the transcript was not cleared:", error));
-  holdDiscussion({ discussion: NotesDiscussion.onPageLoad(null, Date.now()), parts: null });
+  ntNewPageDiscussion(Date.now());
 }
 
 /** Keeps what the page's discussion is made of, and saves it. The panes stay as they are. */

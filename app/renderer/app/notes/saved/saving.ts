@@ -1,7 +1,8 @@
 /**
  * NAME     saving: writes the page's discussions into the store of saved discussions
  * PURPOSE  One discussion is one record, rewritten as it grows.
- * SCOPE    startSaving, ntSaveDiscussion, saveHeld, savesAnswered, dropPageChanges, holdDiscussion, deleteRecord
+ * SCOPE    startSaving, ntSaveDiscussion, saveHeld, savesAnswered, dropPageChanges, holdDiscussion, ntNewPageDiscussion,
+ *          deleteRecord
  */
 import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
@@ -105,6 +106,12 @@ export async function saveHeld(held: HeldDiscussion): Promise<string | null> {
 /** Resolves once every save that has been asked for is answered. Each waits for the one before it. */
 export async function savesAnswered(): Promise<void> {
   await saver?.queue(() => null, notes.held);
+}
+
+/** The page's next discussion. `restored`: its notes come from a saved one, whose start it shares. */
+export function ntNewPageDiscussion(startedAt: number, options: { restored?: true } = {}): void {
+  const discussion = { id: null, startedAt, captured: false, stopped: false, ...options };
+  holdDiscussion({ discussion, parts: null });
 }
 
 /** Makes another discussion the page's own. What the old one is made from must be kept first. */

@@ -9,7 +9,7 @@ import { pageState } from "../../page-state.ts";
 import { showStatus } from "../../status.ts";
 import { emptyPanes, leavePage } from "../discussion.ts";
 import { ntSetExchanges } from "./record-parts.ts";
-import { holdDiscussion } from "./saving.ts";
+import { ntNewPageDiscussion } from "./saving.ts";
 import { notes } from "../state.ts";
 import { clearStoredSummary, ntPaintSummary, setSummary } from "../summary.ts";
 import { ntShowTab } from "../tabs.ts";
@@ -32,15 +32,7 @@ export function ntRestoreSession(record: LoadedSession): void {
     .speechRestore(record.id)
     .catch((error: unknown) => log.warn("the transcript was not brought back:", error));
   const { createdAt, title, speakerSuggestions = [] } = record;
-  const startedAt = Date.parse(createdAt) || Date.now();
-  const discussion = {
-    id: null,
-    startedAt,
-    captured: false,
-    stopped: false,
-    restored: true,
-  } as const;
-  holdDiscussion({ discussion, parts: null });
+  ntNewPageDiscussion(Date.parse(createdAt) || Date.now(), { restored: true });
   Object.assign(notes, {
     notesText: record.notes,
     notesLoaded: true,

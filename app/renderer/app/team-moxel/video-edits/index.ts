@@ -1,7 +1,7 @@
 /**
  * NAME     video-edits: the page on which delivered edits are changed
  * PURPOSE  Every change goes to the editing lane, which prices it. Nothing here changes an edit by itself.
- * SCOPE    startVideoEdits, once; videoEditsShow for the Settings window
+ * SCOPE    wireVideoEdits, once; videoEditsShow for the Settings window
  */
 import { isRecord } from "#page/lib/common/records.ts";
 import { RUN_ID } from "#page/lib/video-lane/edit-rules.ts";
@@ -20,7 +20,7 @@ import {
 const NOT_MADE: ReadonlySet<unknown> = new Set(["stopped", "failed", "blocked"]);
 
 /** `showPage` brings the page on screen. */
-export function startVideoEdits(showPage: () => void): void {
+export function wireVideoEdits(showPage: () => void): void {
   wireTranscript();
   wireStoryboard();
   wireBroll();

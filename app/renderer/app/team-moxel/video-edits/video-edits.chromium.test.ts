@@ -8,7 +8,7 @@ import "./video-edits.css";
 import markup from "#page/index.html?raw";
 import { deferred } from "#main/shared/async.ts";
 import { byId } from "../../elements.ts";
-import { startVideoEdits, videoEditsShow } from "./index.ts";
+import { wireVideoEdits, videoEditsShow } from "./index.ts";
 
 const hashOf = (digit: string) => `sha256:${digit.repeat(64)}`;
 const SAID =
@@ -134,7 +134,7 @@ beforeAll(() => {
     sessionEpoch: async () => 1,
   };
   Object.assign(window, { ov, editing });
-  startVideoEdits(() => (byId("page-edits").hidden = false));
+  wireVideoEdits(() => (byId("page-edits").hidden = false));
 });
 beforeEach(async () => {
   localStorage.clear();

@@ -77,7 +77,7 @@ export interface LiveCues {
   /** Null unless the cues and the reader of the call's window both run. */
   screenNameFor(turn: TranscriptTurn): StageHit | null;
   /** The turn is in the transcript by now. `hit` is what `screenNameFor` returned for it. */
-  noteTurn(turn: TranscriptTurn, hit: StageHit | null): void;
+  noteCueTurn(turn: TranscriptTurn, hit: StageHit | null): void;
   /** The running summary of the meeting, written by a model; "" for none. */
   digest(): string;
   /** Maps the far side's labels to learned names. */

@@ -19,14 +19,7 @@ export function penDraw(
   manner: Manner,
   lift: (inks: Element[]) => void,
 ): Promise<PenRun | null> {
-  // The whole shape is one letter, so the pen only lifts between its strokes.
-  const strokes = foldMarkEdges(armed).map((folded) => ({
-    ...folded,
-    pts: pointsAlong(folded.stroke.el),
-    line: 0,
-    word: 0,
-    g: 0,
-  }));
+  const strokes = penStrokesOf(armed);
   const finished = new Set<ArmedStroke>();
   const lay = ({ stroke, edges }: (typeof strokes)[number], f: number) => {
     for (const { el } of [stroke, ...edges]) layStroke(el, f);
@@ -48,6 +41,17 @@ export function penDraw(
       },
     },
   );
+}
+
+/** The whole shape is one letter, so the pen only lifts between its strokes. */
+function penStrokesOf(armed: readonly ArmedStroke[]) {
+  return foldMarkEdges(armed).map((folded) => ({
+    ...folded,
+    pts: pointsAlong(folded.stroke.el),
+    line: 0,
+    word: 0,
+    g: 0,
+  }));
 }
 
 /** About one point per pixel. A stroke that cannot be read is two points at the origin. */

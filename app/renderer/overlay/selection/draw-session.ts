@@ -112,7 +112,7 @@ function cancelDrawing(): void {
 function finishSelect(): void {
   const ended = endSession("select");
   if (!ended) return;
-  const [points = []] = drawnIn(ended.snip).slice(-1);
+  const [points = []] = strokesToNative(ended.snip).slice(-1);
   sendToMain((ov) => ov.overlayRegion({ points, mode: "select" }));
   ended.layer.classList.add("is-drawn");
   setTimeout(() => ended.layer.remove(), OUTLINE_MS);
@@ -131,7 +131,7 @@ function endTalkDraw(): void {
   const isAsked = wasTalkStarted || residentElement() !== null;
   wasTalkStarted = false;
   if (!isAsked) return;
-  const points = ended ? drawnIn(ended.snip) : [];
+  const points = ended ? strokesToNative(ended.snip) : [];
   sendToMain((ov) => ov.overlayRegion({ points, strokes: points.length, mode: "talk" }));
   if (!ended || points.length === 0) return ended?.layer.remove();
   ended.layer.classList.add("is-drawn");
@@ -139,7 +139,7 @@ function endTalkDraw(): void {
 }
 
 /** Returns the strokes in the display's native pixels, as in a screenshot. */
-function drawnIn(snip: Snip): [x: number, y: number][][] {
+function strokesToNative(snip: Snip): [x: number, y: number][][] {
   const by = devicePixelRatio || 1;
   return snip.rects().map((area) => cornersOf(area).map(([x, y]) => [x * by, y * by]));
 }

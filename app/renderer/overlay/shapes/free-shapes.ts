@@ -7,7 +7,7 @@ import { type Box, type Pair, usablePoints } from "#page/lib/common/geometry.ts"
 import { makeSvg } from "#page/lib/dom/make.ts";
 import { pointsToPath, smoothPath } from "#page/lib/moxel/ink/hand-drawn.ts";
 import { inkFor } from "#page/lib/moxel/ink/handwriting/index.ts";
-import { arrowInk, handRuns, runPath } from "#page/lib/moxel/ink/mark-kit/index.ts";
+import { arrowInk, handMarkRuns, runPath } from "#page/lib/moxel/ink/mark-kit/index.ts";
 import { shapeBox } from "#page/lib/moxel/ink/teach-style.ts";
 import { beatBox } from "../geometry/shape-boxes.ts";
 import { bezierChainSample, sketchPathTransform, splitSubpaths } from "../geometry/sketch-path.ts";
@@ -46,7 +46,7 @@ function penPaths(beat: InkBeat, k: number): string[] {
   const points = usablePoints(beat.coords);
   if (points.length < 2) return [];
   const seed = nextSeed();
-  const byHand = (shape: InkBeat) => handRuns(shape, seed, k).map((run) => runPath(shape, run));
+  const byHand = (shape: InkBeat) => handMarkRuns(shape, seed, k).map((run) => runPath(shape, run));
   switch (beat.shape) {
     case "sketch": {
       const box = beatBox(beat);

@@ -212,7 +212,7 @@ async function playStep(of: Walk, isFresh: boolean): Promise<void> {
   of.pending = beats.filter(isMissing);
   const playing = startPlaying(of.sceneId, of.viewBox);
   playing.isGuide = true;
-  playing.ended = () => void stepPlayed(of, playing);
+  playing.ended = () => void _spokenStepDone(of, playing);
   for (const [at, beat] of beats.entries()) {
     const asSent = step[at];
     const isNew = of.index > 0 && asSent !== undefined && isMissing(asSent);
@@ -281,7 +281,7 @@ function isMarked(beat: ScriptBeat): beat is InkBeat {
  * Called when a step is fully drawn and spoken. A step on a control waits for the user, and so
  * does one without a line, which is read. Any other advances.
  */
-async function stepPlayed(of: Walk, playing: Playing): Promise<void> {
+async function _spokenStepDone(of: Walk, playing: Playing): Promise<void> {
   await playing.line;
   await page.teachQueue;
   if (liveWalk() !== of || of.playing !== playing) return;

@@ -6,6 +6,7 @@
 import type { Point } from "#page/lib/common/geometry.ts";
 import { type Ending, fly, PEN_W_PT } from "#page/lib/moxel/ink/teach-play/index.ts";
 import { placeCursor, setCursorPencil } from "../cursor/node.ts";
+import type { InkKind } from "../cursor/rest-spots.ts";
 import { asideSpot, parkSpot } from "../cursor/step-aside.ts";
 import { page, type TeachCursor } from "../page-state.ts";
 import type { Manner } from "../pen/run.ts";
@@ -18,11 +19,13 @@ type Cursor = Pick<TeachCursor, "cursorNode" | "pos">;
 export const LIFE_MANNER: Manner = {
   fly: (teach, to, layer) => lifeFly(teach, to, layer, { W: PEN_W_PT }),
   lifeFor: lifeCursorFor,
-  async stepAside(layer, kind) {
-    const { teach } = page;
-    if (teach && isLiveLayer(layer)) await lifeFly(teach, asideSpot(teach, layer, kind), layer);
-  },
+  stepAside: lifeStepAside,
 };
+
+async function lifeStepAside(layer: SceneLayer, kind: InkKind): Promise<void> {
+  const { teach } = page;
+  if (teach && isLiveLayer(layer)) await lifeFly(teach, asideSpot(teach, layer, kind), layer);
+}
 
 /** `W` is the target's size in points. `cursor.pos` follows, so it is right after a cancel too. */
 export function lifeFly(

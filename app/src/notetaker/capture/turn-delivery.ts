@@ -54,6 +54,6 @@ export function createTurnDelivery({ clock, send, neighbours, isCurrent, correct
       discussion: discussion.startedAt,
       ...(screenName && { screenName }),
     });
-    attempt(() => liveCues?.noteTurn(stored, hit));
+    attempt(() => liveCues?.noteCueTurn(stored, hit));
   }
 }

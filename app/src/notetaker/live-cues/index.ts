@@ -204,7 +204,7 @@ export function createLiveCues(deps: Deps): CueLane {
       return found?.name ?? null;
     },
     screenNameFor: ({ channel }) => stageHit(channel),
-    noteTurn({ channel, speaker, text }, hit) {
+    noteCueTurn({ channel, speaker, text }, hit) {
       if (!running) return;
       const { brain, engine } = running.recording;
       brain.note({ channel, speaker, text });

@@ -2,7 +2,7 @@
  * NAME     hand-runs: the lines of a mark, as a hand would draw them
  * PURPOSE  A ring runs on past its start, a line wanders a little, and the same seed always draws
  *          the same one.
- * SCOPE    handRuns, runPath; native pixels
+ * SCOPE    handMarkRuns, runPath; native pixels
  */
 import type { Point } from "../../script/beats/beat.ts";
 import { boxOf, clamp, usablePoints } from "#page/lib/common/geometry.ts";
@@ -13,7 +13,7 @@ import type { MarkBeat } from "./mark.ts";
 type Random = () => number;
 
 /** Strokes as lists of points; none for a beat that cannot be drawn. `k`: native pixels per point. */
-export function handRuns(beat: MarkBeat, seed: number, k = 1): Point[][] {
+export function handMarkRuns(beat: MarkBeat, seed: number, k = 1): Point[][] {
   const points = usablePoints(beat.coords);
   const [a, b] = points;
   if (!a || !b) return [];

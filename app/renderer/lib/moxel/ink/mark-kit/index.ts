@@ -5,7 +5,7 @@
  */
 export { arrowInk, type ArrowSide, build, type BuildOptions, roundRect } from "./build.ts";
 export { chooseKind, type MarkContext, type Target } from "./choose.ts";
-export { handRuns, runPath } from "./hand-runs.ts";
+export { handMarkRuns, runPath } from "./hand-runs.ts";
 export { type InkLook, type InkPart, type MarkInk, markInk } from "./ink.ts";
 export { isMarkKind, KINDS, type MarkBeat, type MarkKind } from "./mark.ts";
 export { inMenuBar, markFor } from "./mark-for.ts";

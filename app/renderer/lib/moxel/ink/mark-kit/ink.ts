@@ -7,7 +7,7 @@ import type { Point } from "../../script/beats/beat.ts";
 import { type Box, boxOf } from "#page/lib/common/geometry.ts";
 import { pointsToPath } from "../hand-drawn.ts";
 import { arrowInk } from "./build.ts";
-import { handRuns, runPath } from "./hand-runs.ts";
+import { handMarkRuns, runPath } from "./hand-runs.ts";
 import type { MarkBeat } from "./mark.ts";
 
 export interface InkLook {
@@ -47,7 +47,7 @@ export function markInk(mark: MarkBeat, look: InkLook): MarkInk {
   if (mark.shape === "spot") return spot(mark, look);
   if (mark.style === "marker") return marker(mark, look);
   const { k, color } = look;
-  const runs = mark.shape === "arrow" ? arrowInk(mark.coords, k) : handRuns(mark, look.seed, k);
+  const runs = mark.shape === "arrow" ? arrowInk(mark.coords, k) : handMarkRuns(mark, look.seed, k);
   const isOnLight = look.isLight(runs);
   const width = (isOnLight ? 2.6 : 2.2) * k;
   const lines = runs.map((run, i) => ({

@@ -10,7 +10,7 @@ const setUp = (module: () => unknown, packaged = false) => {
 test("loads once for all who ask", async () => {
   const { engine, importModule } = setUp(() => ({ createDevVideoEngine: () => host }));
   expect(engine.host()).toBeNull();
-  expect(await Promise.all([engine.load(), engine.load()])).toEqual([host, host]);
+  expect(await Promise.all([engine.loadVideoDev(), engine.loadVideoDev()])).toEqual([host, host]);
   expect(engine.host()).toBe(host);
   expect(importModule).toHaveBeenCalledTimes(1);
 });
@@ -24,6 +24,6 @@ test.each([
   },
 ])("a build $build has none, and doesn't try again", async ({ packaged, module }) => {
   const { engine, importModule } = setUp(module, packaged);
-  expect([await engine.load(), await engine.load()]).toEqual([null, null]);
+  expect([await engine.loadVideoDev(), await engine.loadVideoDev()]).toEqual([null, null]);
   expect(importModule).toHaveBeenCalledTimes(packaged ? 0 : 1);
 });

@@ -25,7 +25,7 @@ export interface DevEngineDeps {
 export interface DevEngine {
   /** Null until it has loaded. */
   host: () => DevVideoHost | null;
-  load: () => Promise<DevVideoHost | null>;
+  loadVideoDev: () => Promise<DevVideoHost | null>;
 }
 
 const MODULE = "dist/dev/gateway/video/host.js";
@@ -53,7 +53,7 @@ export function createDevEngine(deps: DevEngineDeps): DevEngine {
     return host;
   }
 
-  return { host: () => host, load: () => (loading ??= load()) };
+  return { host: () => host, loadVideoDev: () => (loading ??= load()) };
 }
 
 const isFactory = (value: unknown): value is () => DevVideoHost => typeof value === "function";

@@ -10,7 +10,7 @@ import type { AppsArea } from "#main/platform/types.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
-import { editorOfBundle } from "./video-options/editors.ts";
+import { editorOfBundle, FINAL_CUT_BUNDLES } from "./video-options/editors.ts";
 
 /** Replaced where a stand-in takes the place of the system's tools. */
 export interface ToolDeps {
@@ -19,7 +19,7 @@ export interface ToolDeps {
 
 /** Premiere Pro's id carries its release year, so it is only looked for among the apps that open the file. */
 export const KNOWN_IDS: Readonly<Record<EditorId, readonly string[]>> = {
-  finalcut: ["com.apple.FinalCutApp", "com.apple.FinalCut", "com.apple.FinalCutTrial"],
+  finalcut: FINAL_CUT_BUNDLES,
   resolve: ["com.blackmagic-design.DaVinciResolve", "com.blackmagic-design.DaVinciResolveLite"],
   premiere: [],
 };

@@ -31,7 +31,7 @@ export function jobRig({ heard, decode = null, laneNeeds }: JobRigOptions) {
   const events: JobEvent[] = [];
   const record = (given: unknown) => (isRecord(given) ? given : {});
   const runner = createJobRunner({
-    backend: () => ({
+    backendNow: () => ({
       kind: "gateway",
       engine: {
         plan: async (params) => engine.plan(ACCOUNT, { params }),

@@ -23,7 +23,7 @@ export async function jobsOverHttp(
   const saved = new Map<string, JobRecord>();
   const events: JobEvent[] = [];
   const runner = createJobRunner({
-    backend: () => ({
+    backendNow: () => ({
       kind: "gateway",
       engine,
       runs: createAgentRuns({ gateway: client }),

@@ -5,7 +5,7 @@
 export const QUICKTIME_PREFIX = "com.apple.quicktime.";
 
 /** Without the prefix. */
-export const QUICKTIME_KEYS = [
+export const MEDIA_META_KEYS = [
   "make",
   "model",
   "software",

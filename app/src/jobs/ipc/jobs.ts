@@ -11,7 +11,7 @@ import type { JobRunner } from "../runner/index.ts";
 import type { OpenResult } from "../runner/open-result.ts";
 import type { Pickers } from "../runner/pickers.ts";
 import type { createStyleLearner } from "../runner/styles/learn-style.ts";
-import { listStyles, removeStyle } from "../runner/styles/saved-styles.ts";
+import { onStyles, onRemoveStyle } from "../runner/styles/saved-styles.ts";
 import { refused } from "../runner/types.ts";
 import type { RecordStore } from "../store/file-store.ts";
 
@@ -22,7 +22,7 @@ export interface JobCalls {
     JobRunner,
     "planForWindow" | "start" | "resume" | "stop" | "budgetAnswer" | "confirmAnswer" | "status"
   >;
-  pickers: Pick<Pickers, "pickRecording" | "pickFolder" | "pickMusic" | "pickCameras">;
+  pickers: Pick<Pickers, "onPickRecording" | "onPickFolder" | "onPickMusic" | "onPickCameras">;
   openResult: OpenResult;
   learnStyle: ReturnType<typeof createStyleLearner>;
   styles: RecordStore;
@@ -59,11 +59,11 @@ export function registerJobsIpc(deps: {
   handle("jobs:status", ({ runner }, jobId) => runner.status(jobId));
   handle("jobs:confirm-answer", ({ runner }, given) => runner.confirmAnswer(given));
   handle("jobs:open-result", ({ openResult }, given) => openResult(given));
-  handle("jobs:pick-recording", ({ pickers }) => pickers.pickRecording());
-  handle("jobs:pick-folder", ({ pickers }) => pickers.pickFolder());
-  handle("jobs:pick-music", ({ pickers }) => pickers.pickMusic());
-  handle("jobs:pick-cameras", ({ pickers }) => pickers.pickCameras());
-  handle("jobs:styles", ({ styles }) => listStyles(styles));
+  handle("jobs:pick-recording", ({ pickers }) => pickers.onPickRecording());
+  handle("jobs:pick-folder", ({ pickers }) => pickers.onPickFolder());
+  handle("jobs:pick-music", ({ pickers }) => pickers.onPickMusic());
+  handle("jobs:pick-cameras", ({ pickers }) => pickers.onPickCameras());
+  handle("jobs:styles", ({ styles }) => onStyles(styles));
   handle("jobs:learn-style", ({ learnStyle }, given) => learnStyle(given));
-  handle("jobs:remove-style", ({ styles }, id) => removeStyle(styles, id));
+  handle("jobs:remove-style", ({ styles }, id) => onRemoveStyle(styles, id));
 }

@@ -6,6 +6,7 @@
  */
 import type { Platform, Runner } from "#main/platform/types.ts";
 import { isRecord, parseRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { QUICKTIME_PREFIX } from "#page/lib/common/movie-keys.ts";
 import { type FrameLength, frameRateOf } from "./frame-rate.ts";
 import { MEDIA_PROBE } from "./probe-script.ts";
 
@@ -50,7 +51,6 @@ export interface ProbeDeps {
 const TIMEOUT_MS = 60_000;
 const MAX_TEXT = 200;
 const MAX_META = 64;
-const QUICKTIME = "com.apple.quicktime.";
 
 /** Rejects with the probe's reason. */
 export async function probeMedia(file: string, deps: ProbeDeps): Promise<ProbeFacts> {
@@ -182,7 +182,7 @@ function metaOf(meta: unknown): ProbeDetail["meta"] {
   for (const pair of Array.isArray(meta) ? meta.slice(0, MAX_META) : []) {
     const [name, value]: unknown[] = Array.isArray(pair) ? pair : [];
     if (typeof name !== "string") continue;
-    const key = name.startsWith(QUICKTIME) ? name.slice(QUICKTIME.length) : name;
+    const key = name.startsWith(QUICKTIME_PREFIX) ? name.slice(QUICKTIME_PREFIX.length) : name;
     if (!found.has(key))
       found.set(key, typeof value === "number" && Number.isFinite(value) ? value : textOf(value));
   }

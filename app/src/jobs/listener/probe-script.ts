@@ -3,7 +3,10 @@
  * PURPOSE  Prints one JSON object with the file's length, picture, sound, colour and camera metadata.
  * NOTES    Each detail is read by itself, so that none can break the rest.
  */
-import { QUICKTIME_KEYS, QUICKTIME_PREFIX } from "#page/lib/common/movie-keys.ts";
+import { MEDIA_META_KEYS, QUICKTIME_PREFIX } from "#page/lib/common/movie-keys.ts";
+
+/** The framework's name for QuickTime's own metadata. */
+const MEDIA_META_PREFIX = `mdta/${QUICKTIME_PREFIX}`;
 
 export const MEDIA_PROBE = `function run([file]) {
   ObjC.import("AVFoundation");
@@ -54,7 +57,7 @@ export const MEDIA_PROBE = `function run([file]) {
   }
   answer.protected = attempt(() => asset.hasProtectedContent);
   answer.meta = attempt(() => {
-    const wanted = ${JSON.stringify(QUICKTIME_KEYS.map((key) => `mdta/${QUICKTIME_PREFIX}${key}`))};
+    const wanted = ${JSON.stringify(MEDIA_META_KEYS.map((key) => MEDIA_META_PREFIX + key))};
     const found = [];
     for (const item of ObjC.unwrap(asset.metadata)) {
       const id = plain(item.identifier) ?? "";

@@ -123,8 +123,13 @@ export function createLaunch(
     allowed: record.approved?.credits ?? 0,
     usedBefore: 0,
   };
-  for (const fact of record.made ?? []) queueFact(launch, fact);
+  restoreMade(launch);
   return launch;
+}
+
+/** What an earlier launch made and could not send is sent by this one, in the same order. */
+function restoreMade(launch: Launch): void {
+  for (const fact of launch.record.made ?? []) queueFact(launch, fact);
 }
 
 export const sizeOf = (value: unknown): number => Buffer.byteLength(JSON.stringify(value) ?? "");
@@ -157,7 +162,7 @@ export function keepUnsent(
 }
 
 /** Returns false for a record that is too large: it is saved without its facts, which can be made again. */
-export async function saveWithFacts(
+export async function savePending(
   { store }: Pick<Runner, "store">,
   { record }: Pick<Launch, "record">,
 ): Promise<boolean> {
@@ -179,7 +184,7 @@ export async function saveWithFacts(
 
 /** Saves a job that isn't running, or keeps it in memory until it is started again. */
 export async function keepRecord(runner: Runner, record: JobRecord): Promise<void> {
-  const isSaved = await saveWithFacts(runner, { record }).catch((error) => {
+  const isSaved = await savePending(runner, { record }).catch((error) => {
     log.error("a job was not saved:", error);
     return false;
   });

@@ -20,7 +20,10 @@ export type OpenResult = ReturnType<typeof createResultOpener>;
 
 /** Without an app, the system's own choice opens the file. Pages never name one. */
 export function createResultOpener({ store, openPath, openWithApp }: OpenDeps) {
-  return async (given: unknown, app?: string): Promise<{ ok: true; path: string } | Refused> => {
+  return async function onOpenResult(
+    given: unknown,
+    app?: string,
+  ): Promise<{ ok: true; path: string } | Refused> {
     const { jobId, path: wanted } = isRecord(given) ? given : {};
     if (app !== undefined && !isBundleId(app)) return refused("unavailable");
     const record = typeof jobId === "string" ? await store.load(jobId).catch(() => null) : null;

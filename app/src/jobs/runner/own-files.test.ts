@@ -37,6 +37,7 @@ function pickersFor(files: string[], facts: Partial<ProbedRecording> = {}) {
     issuedPaths,
     probe,
     probeSound: async () => ({ ...FACTS, ...facts }),
+    readSubtitles: async () => ({ ok: false, why: "has no captions with times" }),
   });
   return { pickers, issuedPaths, showPicker };
 }
@@ -65,7 +66,15 @@ test("a page may plan with the recording that was picked, and with no other", as
 test("a recording without a frame rate can't be edited", async () => {
   const { pickers } = pickersFor(["/films/talk.mov"], { fps: null });
   const refusal = { ok: false, error: "its frame rate could not be read" };
-  expect(await pickers.pickRecording()).toEqual(refusal);
+  expect(await pickers.onPickRecording()).toEqual(refusal);
+});
+
+test("of nine cameras, the first eight count", async () => {
+  const files = Array.from({ length: 9 }, (_, at) => `/films/camera-${at + 1}.mov`);
+  const { pickers, issuedPaths } = pickersFor(files);
+  const picked = await pickers.onPickCameras();
+  expect(picked.ok && picked.angles.map(({ file }) => file)).toEqual(files.slice(0, 8));
+  expect(files.filter((file) => !issuedPaths.has(file))).toEqual(files.slice(8));
 });
 
 describe("learning a style", () => {
@@ -74,7 +83,7 @@ describe("learning a style", () => {
     let account = "ann";
     const learn = createStyleLearner({
       clock: { now: () => Date.now() },
-      backend: () => backendWith(style),
+      backendNow: () => backendWith(style),
       styles,
       account: () => account,
       pickSamples: async () => files,
@@ -125,7 +134,6 @@ describe("what a plan asks of this computer", () => {
       pickers,
       issuedPaths,
       newestStyle: async () => null,
-      readSubtitles: async () => ({ ok: false, why: "has no captions with times" }),
       nativeCheck: async () => ({ planned: [], notDone: [] }),
       loops: null,
       luts: null,

@@ -7,6 +7,7 @@ import type { IssuedPaths } from "#main/services/security/issued-paths.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { type FilePanels, type PanelKind, type PanelWait, pickerOptions } from "../file-panels.ts";
 import type { ProbedRecording, SoundFacts } from "../listener/recording-facts.ts";
+import type { SubtitlesRead } from "../subtitle-file.ts";
 import { type Refused, refused } from "./types.ts";
 
 const MAX_TITLE = 120;
@@ -18,6 +19,7 @@ export interface PickerDeps {
   /** Both reject with a sentence for the user. */
   probe: (file: string) => Promise<ProbedRecording>;
   probeSound: (file: string) => Promise<SoundFacts>;
+  readSubtitles: (file: string) => Promise<SubtitlesRead>;
 }
 
 export interface Angle {
@@ -36,16 +38,25 @@ export interface Song {
 
 export type Pickers = ReturnType<typeof createPickers>;
 
-export function createPickers({ panels, issuedPaths, probe, probeSound }: PickerDeps) {
+interface PickOptions extends PanelWait {
+  title?: string;
+  /** How many files count. The others are ignored. */
+  most?: number;
+}
+
+export function createPickers(deps: PickerDeps) {
+  const { panels, issuedPaths, probe, probeSound, readSubtitles } = deps;
+
   /** Returns an empty list when nothing was chosen. */
   async function choose(
     kind: PanelKind,
-    { title, ...wait }: PanelWait & { title?: string | undefined } = {},
+    { title, most, ...wait }: PickOptions = {},
   ): Promise<string[]> {
     const { canceled, filePaths } = await panels.showPicker(pickerOptions(kind, title), wait);
     if (canceled) return [];
-    issuedPaths.issue(filePaths);
-    return filePaths;
+    const files = filePaths.slice(0, most);
+    issuedPaths.issue(files);
+    return files;
   }
 
   async function musicOf(file: string): Promise<{ ok: true; music: Song } | Refused> {
@@ -74,7 +85,7 @@ export function createPickers({ panels, issuedPaths, probe, probeSound }: Picker
     choose,
     musicOf,
     anglesOf,
-    async pickRecording({ title }: { title?: string } = {}) {
+    async onPickRecording({ title }: { title?: string } = {}) {
       const named = cutText(title?.trim() ?? "", MAX_TITLE);
       const [file] = await choose("recording", { title: named });
       if (!file) return refused("cancelled");
@@ -86,17 +97,22 @@ export function createPickers({ panels, issuedPaths, probe, probeSound }: Picker
           : refused("its frame rate could not be read");
       });
     },
-    async pickFolder() {
+    async onPickFolder() {
       const [dir] = await choose("edit-folder");
       return dir ? { ok: true as const, dir } : refused("cancelled");
     },
-    async pickMusic() {
+    async onPickMusic() {
       const [file] = await choose("music");
       return file ? musicOf(file) : refused("cancelled");
     },
-    async pickCameras() {
-      const files = await choose("cameras");
+    async onPickCameras() {
+      const files = await choose("cameras", { most: MAX_ANGLES });
       return files.length > 0 ? anglesOf(files) : refused("cancelled");
+    },
+    /** For a plan, which goes on without them when the panel fails. */
+    async onPickSubtitles(): Promise<SubtitlesRead | null> {
+      const [file] = await choose("subtitles", { yields: true }).catch(() => []);
+      return file ? readSubtitles(file) : null;
     },
   };
 }

@@ -144,7 +144,7 @@ function createRig({
     transcribe,
   };
   const runner = createJobRunner({
-    backend: () => backend,
+    backendNow: () => backend,
     store: {
       save: async (id, record) => void saved.set(id, JSON.stringify(record)),
       load: async (id): Promise<JobRecord | null> => JSON.parse(saved.get(id) ?? "null"),
@@ -200,6 +200,36 @@ test("a plan names the song and the cameras that were chosen for it, since only 
     song: "/songs/mine.mp3",
     cameras: ["/side.mov"],
   });
+});
+
+test.each([
+  {
+    name: "the newest style leaves out what the words left open",
+    styleId: null,
+    aspect: undefined,
+  },
+  {
+    name: "a style that the request names leaves the request as it is",
+    styleId: "s1",
+    aspect: "1:1",
+  },
+])("$name", async ({ styleId, aspect }) => {
+  const engine = createEngine();
+  const plan = vi.spyOn(engine.engine, "plan");
+  const rig = createRig({
+    engine,
+    deps: {
+      savedStyle: async () => ({ aspect: "9:16" }),
+      async resolveAsks(params) {
+        params["styleId"] ??= "newest";
+        return { notDone: [] };
+      },
+    },
+  });
+  const asks = { style: "mine", styleSaid: {} };
+  await planned(rig, { aspect: "1:1", asks, ...(styleId && { styleId }) });
+  expect(plan.mock.calls[0]?.[0]).toMatchObject({ style: { aspect: "9:16" } });
+  expect(Object(plan.mock.calls[0]?.[0]).aspect).toBe(aspect);
 });
 
 test("is planned at a price, asks before it spends more, and leaves its files", async () => {
@@ -290,7 +320,7 @@ test("a job killed at any step ends with the same files, paid for once", async (
 
     engine.engine.step = (body) => answering.step(body);
     const second = createRig({ engine, saved: first.saved });
-    await second.runner.reconcile();
+    await second.runner.reconciled();
     expect(await second.runner.status(jobId)).toMatchObject({
       job: { status: "stopped", reason: "quit" },
     });
@@ -325,7 +355,7 @@ test("what was made before a quit reaches the engine, and is not made again", as
 
   engine.engine = { ...answering };
   const second = createRig({ engine, saved: first.saved });
-  await second.runner.reconcile();
+  await second.runner.reconciled();
   await second.runner.resume({ jobId, via: "click" });
   expect(await second.ended()).toMatchObject({ type: "job-done" });
   expect(first.transcribe).toHaveBeenCalledOnce();
@@ -417,7 +447,8 @@ describe("proposed cutaways", () => {
     const choice: Need = { kind: "broll-choice", id, set_hash, coverage: null, proposals };
     const rig = createRig({ engine: createEngine({ price: 3, needs: [choice] }) });
     const jobId = await planned(rig, { broll: { roots: [], clips: [] } });
-    await rig.runner.start({ jobId, approve: { via: "click", credits: 3 } });
+    const approve = { via: "click", credits: 3, plan_hash: PLAN_HASH };
+    await rig.runner.start({ jobId, approve });
     return { ...rig, jobId, end: await rig.ended() };
   };
   const told = ({ seen }: ReturnType<typeof createEngine>) =>
@@ -429,7 +460,7 @@ describe("proposed cutaways", () => {
     expect(await runner.status(jobId)).toMatchObject({
       job: { status: "waiting", broll: { set_hash, proposals: [{ said: "the boat" }] } },
     });
-    const answer = { jobId, set_hash, accept: [], via: "click" };
+    const answer = { jobId, set_hash, accept: [], via: "voice" };
     for (const wrong of [{ set_hash: "other" }, { accept: ["B2"] }, { via: "typed" }]) {
       expect(await runner.brollAnswer({ ...answer, ...wrong })).toMatchObject({ ok: false });
     }
@@ -437,6 +468,8 @@ describe("proposed cutaways", () => {
     expect(await runner.brollAnswer(answer)).toEqual({ ok: true, jobId, accepted: 0 });
     await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ type: "job-done" }));
     expect(told(engine)).toEqual([{ [id]: { set_hash, accept: [] } }]);
+    const approvals = engine.seen.flatMap(({ approve }) => approve ?? []);
+    expect(approvals.at(-1)).toEqual({ via: "voice", credits: 3 });
     expect(await runner.status(jobId)).not.toMatchObject({ job: { noBroll: true } });
   });
 
@@ -564,7 +597,7 @@ test("a delivered edit is changed only after the change's own yes", async () => 
   void rig.runner.revise({ jobId, revise });
   await vi.waitFor(() => expect(rig.saved.get(jobId)).toContain('"status":"running"'));
   const afterQuit = createRig({ engine, saved: rig.saved });
-  await afterQuit.runner.reconcile();
+  await afterQuit.runner.reconciled();
   expect(await afterQuit.runner.status(jobId)).toMatchObject({ job: { status: "done" } });
 });
 
@@ -630,7 +663,7 @@ test("a quit while a change is read keeps what the unfinished one before it had 
   await vi.waitFor(() => expect(engine.seen.at(-1)?.state).toBe("reading"));
 
   const afterQuit = createRig({ engine, saved: rig.saved });
-  await afterQuit.runner.reconcile();
+  await afterQuit.runner.reconciled();
   expect(await afterQuit.runner.resume({ jobId, via: "click" })).toMatchObject({ ok: true });
   await vi.waitFor(() => expect(engine.seen.at(-1)?.state).toBe("half-made"));
 });
@@ -685,7 +718,7 @@ describe("when the disk is full", () => {
     expect(await rig.ended()).toMatchObject({ type: "job-done" });
 
     const afterQuit = createRig({ engine: rig.engine, saved });
-    await afterQuit.runner.reconcile();
+    await afterQuit.runner.reconciled();
     expect(await afterQuit.runner.status(jobId)).toMatchObject({ job: { status: "done" } });
   });
 
@@ -767,7 +800,7 @@ test("a moment without a network ends no job, whichever call it meets", async ()
     settle: async () => {},
   };
   const backend: Backend = { kind: "gateway", engine: engine.engine, runs, transcribe: null };
-  const rig = createRig({ engine, deps: { backend: () => backend, clock: createHastyClock() } });
+  const rig = createRig({ engine, deps: { backendNow: () => backend, clock: createHastyClock() } });
   const jobId = await planned(rig);
   let minutes = 0;
   engine.engine.step = async (body) => {

@@ -149,7 +149,7 @@ export type ResolveAsks = (
 
 export interface RunnerDeps {
   /** Read afresh for each plan and start. Null when there is no engine, with the reason to show. */
-  backend: () => Backend | { reason: string };
+  backendNow: () => Backend | { reason: string };
   store: JobStore;
   clock: Clock;
   /** Names this computer in messages. */

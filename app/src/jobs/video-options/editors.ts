@@ -15,13 +15,18 @@ export const EDITOR_LABELS: Readonly<Record<EditorId, string>> = {
 /** The app's own editor. */
 export const STUDIO = "Edit Studio";
 
+export const FINAL_CUT_BUNDLES: readonly string[] = [
+  "com.apple.FinalCutApp",
+  "com.apple.FinalCut",
+  "com.apple.FinalCutTrial",
+];
 const BUNDLES: readonly (readonly [bundle: RegExp, editor: EditorId])[] = [
-  [/^com\.apple\.FinalCut(?:App|Trial)?$/, "finalcut"],
   [/^com\.blackmagic-design\.DaVinciResolve(?:Lite)?$/, "resolve"],
   [/^com\.adobe\.PremierePro(?:\.|$)/, "premiere"], // the id carries the release year
 ];
 
 export function editorOfBundle(bundleId: string | null | undefined): EditorId | null {
+  if (FINAL_CUT_BUNDLES.includes(bundleId ?? "")) return "finalcut";
   return BUNDLES.find(([bundle]) => bundle.test(bundleId ?? ""))?.[1] ?? null;
 }
 

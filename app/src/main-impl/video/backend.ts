@@ -45,7 +45,7 @@ export const decode = (file: string, signal: AbortSignal) =>
 export function createBackend(
   { account, clock }: Core,
   development: DevEngine,
-): RunnerDeps["backend"] {
+): RunnerDeps["backendNow"] {
   return () => {
     const engine = createVideoEngine(account.auth.gateway());
     const lanes = account.lanes();
@@ -79,20 +79,20 @@ export function createBackend(
 export function createRunner(
   core: Core,
   {
-    stores,
+    jobStores,
     readback,
     footageNeeds,
     ...deps
-  }: Pick<RunnerDeps, "backend" | "emit" | "resolveAsks"> &
+  }: Pick<RunnerDeps, "backendNow" | "emit" | "resolveAsks"> &
     Pick<CutNeedsDeps, "readback"> & {
-      stores: JobStores;
+      jobStores: JobStores;
       /** Those about the clips of films and cutaways. */
       footageNeeds: RunnerDeps["laneNeeds"];
     },
 ): JobRunner {
   const { clock } = core;
   const { id } = platform();
-  const { records } = stores;
+  const { records } = jobStores;
   const cuts = createCutNeeds({ clock, decode, drawSheet, readback });
   return createJobRunner({
     ...deps,
@@ -108,7 +108,7 @@ export function createRunner(
     decode,
     probe: (file) => probeRecording(file, { platform: platform() }),
     probeSound: (file) => probeSound(file, { platform: platform() }),
-    savedStyle: (styleId) => stores.styles.load(styleId),
+    savedStyle: (styleId) => jobStores.styles.load(styleId),
     laneNeeds: {
       ...footageNeeds,
       refine: cuts.refine,

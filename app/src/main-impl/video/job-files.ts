@@ -32,11 +32,11 @@ export interface JobFiles extends Omit<JobCalls, "runner"> {
 
 export function createJobFiles(
   core: Core,
-  deps: { stores: JobStores; catalogs: Catalogs; backend: RunnerDeps["backend"] },
+  deps: { jobStores: JobStores; catalogs: Catalogs; backendNow: RunnerDeps["backendNow"] },
 ): JobFiles {
   const { account, clock, issuedPaths, shell } = core;
-  const { stores, catalogs, backend } = deps;
-  const { styles, records } = stores;
+  const { jobStores, catalogs, backendNow } = deps;
+  const { styles, records } = jobStores;
   const probe = (file: string) => probeRecording(file, { platform: platform() });
   const panels = createFilePanels({ shell, clock });
   const registry = lutRegistry(core);
@@ -45,6 +45,7 @@ export function createJobFiles(
     issuedPaths,
     probe,
     probeSound: (file) => probeSound(file, { platform: platform() }),
+    readSubtitles,
   });
   return {
     panels,
@@ -52,7 +53,7 @@ export function createJobFiles(
     styles,
     learnStyle: createStyleLearner({
       clock,
-      backend,
+      backendNow,
       styles,
       account: () => account.key(),
       pickSamples: (wait) => pickers.choose("samples", wait),
@@ -66,7 +67,6 @@ export function createJobFiles(
     resolveAsks: createAsksResolver({
       pickers,
       issuedPaths,
-      readSubtitles,
       newestStyle: () => newestStyle(styles),
       // In this version the user starts Final Cut's own features by hand.
       nativeCheck: async (recipes) =>

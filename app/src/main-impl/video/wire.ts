@@ -66,7 +66,7 @@ export function wire(
   { input, tts, routing, skills, agent, walkthrough }: Needs<typeof needs>,
 ): Video {
   const { account, cards, clock, dataFolder, models, settings, status } = core;
-  const stores = createJobStores({
+  const jobStores = createJobStores({
     userData: dataFolder,
     secureStore: core.shell.safeStorage,
     accountDir: () => (account.key() === null ? null : settings.currentAccountDir()),
@@ -121,13 +121,13 @@ export function wire(
     packaged: isRealPackaged(),
     appRoot: core.shell.app.getAppPath(),
   });
-  const backend = createBackend(core, development);
-  const jobFiles = createJobFiles(core, { stores, catalogs, backend });
+  const backendNow = createBackend(core, development);
+  const jobFiles = createJobFiles(core, { jobStores, catalogs, backendNow });
   const { panels, resolveAsks } = jobFiles;
   const story = isMac ? createStoryServices(core, panels) : null;
   const jobs = createRunner(core, {
-    stores,
-    backend,
+    jobStores,
+    backendNow,
     resolveAsks,
     emit: onJobEvent,
     footageNeeds: {
@@ -160,8 +160,8 @@ export function wire(
     clock,
     jobs,
     audit,
-    store: stores.runs,
-    versions: stores.versions,
+    store: jobStores.runs,
+    versions: jobStores.versions,
     send(message) {
       core.send("editing:event", message);
       core.overlays.residentFeed.job("editing:event", message);
@@ -181,7 +181,7 @@ export function wire(
     },
     flags() {
       const { importWithoutAsking, patchMode, studio } = settings.getSettings().video;
-      const chosen = backend();
+      const chosen = backendNow();
       return {
         parked: false, // this feature is not wired otherwise
         studio: studio === true && studioAvailability.isOffered(),
@@ -283,8 +283,8 @@ export function wire(
     attempt(() => sweepListenTemp(tmpdir(), clock.now()));
     attempt(() => pruneEditingCaches({ userData: dataFolder, now: clock.now() }));
     audit.prune();
-    if ("reason" in backend()) await development.load(); // signed out, or asked for
-    await jobs.reconcile();
+    if ("reason" in backendNow()) await development.loadVideoDev(); // signed out, or asked for
+    await jobs.reconciled();
     await editing.recoverOnLaunch();
   });
   return {

@@ -3,13 +3,13 @@
  * SCOPE    metadata, for the probe
  * NOTES    The file is outside input: a box that makes no sense leaves its item out.
  */
-import { QUICKTIME_KEYS, QUICKTIME_PREFIX } from "../../common/movie-keys.ts";
+import { MEDIA_META_KEYS, QUICKTIME_PREFIX } from "../../common/movie-keys.ts";
 import type { Body, BoxRecord } from "../mp4-read/boxes.ts";
 
 type Value = string | null;
 export type MetaPair = [name: string, value: Value];
 
-const OWN_NAMES = new Set(QUICKTIME_KEYS.map((key) => QUICKTIME_PREFIX + key));
+const OWN_NAMES = new Set(MEDIA_META_KEYS.map((key) => QUICKTIME_PREFIX + key));
 
 interface CommonItem {
   name: string;

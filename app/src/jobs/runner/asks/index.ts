@@ -8,7 +8,6 @@ import type { IssuedPaths } from "#main/services/security/issued-paths.ts";
 import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import type { LibraryClip } from "#main/shared/video-wire.ts";
 import type { PanelKind } from "../../file-panels.ts";
-import type { SubtitlesRead } from "../../subtitle-file.ts";
 import type { PlanAsks } from "../../video-options/plan-params.ts";
 import type { Pickers } from "../pickers.ts";
 import type { Backend, ChosenFiles, NotDone, ResolveAsks } from "../types.ts";
@@ -19,10 +18,9 @@ import { type Picked, pickedOf, readAsks } from "./read-asks.ts";
 import { referenceOf, type ReferenceDeps } from "./reference.ts";
 
 export interface AsksDeps {
-  pickers: Pick<Pickers, "choose" | "musicOf" | "anglesOf">;
+  pickers: Pick<Pickers, "choose" | "musicOf" | "anglesOf" | "onPickSubtitles">;
   issuedPaths: Pick<IssuedPaths, "has">;
   newestStyle: () => Promise<string | null>;
-  readSubtitles: (file: string) => Promise<SubtitlesRead>;
   nativeCheck: NativeCheck;
   /** The music loops on this computer. */
   loops: (() => Promise<readonly LoopEntry[]>) | null;
@@ -204,11 +202,10 @@ async function takeFootage({ params, asks, picked, chosen }: Asked, deps: AsksDe
   return null;
 }
 
-async function takeSubtitles({ params, picked }: Asked, deps: AsksDeps) {
+async function takeSubtitles({ params, picked }: Asked, { pickers }: AsksDeps) {
   const ask = ASKED.subtitles;
-  const file = picked ? null : (await choose(deps, "subtitles"))[0];
-  if (!file) return { ask, why: "no subtitle file was chosen" };
-  const read = await deps.readSubtitles(file);
+  const read = picked ? null : await pickers.onPickSubtitles();
+  if (!read) return { ask, why: "no subtitle file was chosen" };
   if (!read.ok) return { ask, why: `that file ${read.why}` };
   params["cues"] = read.cues.map(({ start, end, lines }) => ({
     start_s: start,

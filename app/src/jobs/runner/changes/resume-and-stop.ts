@@ -1,16 +1,16 @@
 /**
  * NAME     resume-and-stop: carries a job on, stops it, and takes the answer to its cutaways
- * SCOPE    resumeJob, stopJob, answerBroll, and reconcile for the jobs that a quit left running
+ * SCOPE    onResume, onStop, onBrollAnswer, and reconciled for the jobs that a quit left running
  */
 import { isRecord } from "#main/shared/values.ts";
 import { MAX_PROPOSALS } from "#main/shared/video-wire.ts";
-import { type Runner, saveWithFacts } from "../context.ts";
+import { type Runner, savePending } from "../context.ts";
 import { backendFor, type Started } from "../planning/start.ts";
 import { launch, REPLAN } from "../steps/launch.ts";
 import { type Approval, type JobRecord, refused, type Refused } from "../types.ts";
 import { findJob } from "./revise.ts";
 
-export async function resumeJob(runner: Runner, given: unknown): Promise<Started> {
+export async function onResume(runner: Runner, given: unknown): Promise<Started> {
   const { jobId, via } = isRecord(given) ? given : {};
   if (via !== "click" && via !== "voice") return refused("resuming needs your click");
   const record = await findJob(runner, jobId);
@@ -19,10 +19,11 @@ export async function resumeJob(runner: Runner, given: unknown): Promise<Started
   if (record.status === "planned") return refused("no job with that id");
   if (record.status === "done") return refused("that job is finished");
   if (record.replan) return refused(REPLAN);
-  return carryOn(runner, record, via);
+  // A job that was stopped early has not yet told the engine which plan was approved.
+  return carryOn(runner, record, { ...record.approved, via, credits: creditsOf(record) });
 }
 
-export async function answerBroll(
+export async function onBrollAnswer(
   runner: Runner,
   given: unknown,
 ): Promise<{ ok: true; jobId: string; accepted: number } | Refused> {
@@ -40,20 +41,23 @@ export async function answerBroll(
   }
   const accepted = [...new Set(accept)];
   const brollChoice: JobRecord["brollChoice"] = { set_hash: shown, accept: accepted, via };
-  const started = await carryOn(runner, { ...record, brollChoice, brollGate: null }, via);
+  // The engine has the approved plan's hash. After a change, it would no longer know it.
+  const approved: Approval = { via, credits: creditsOf(record) };
+  const started = await carryOn(runner, { ...record, brollChoice, brollGate: null }, approved);
   return started.ok ? { ok: true, jobId: record.id, accepted: accepted.length } : started;
 }
 
+const creditsOf = ({ approved, budget }: JobRecord): number => approved?.credits ?? budget;
+
 /** A job that can't be saved stays as it was. */
-async function carryOn(runner: Runner, found: JobRecord, via: Approval["via"]): Promise<Started> {
+async function carryOn(runner: Runner, found: JobRecord, approved: Approval): Promise<Started> {
   const backend = backendFor(runner, found);
   if ("error" in backend) return backend;
   const { reason: _reason, ...kept } = found;
-  const approved = { ...found.approved, via, credits: found.approved?.credits ?? found.budget };
   const record: JobRecord = { ...kept, approved, status: "running" };
   const isPlan = runner.plans.delete(record.id);
   try {
-    await saveWithFacts(runner, { record });
+    await savePending(runner, { record });
   } catch (error) {
     if (isPlan) runner.plans.set(found.id, found);
     throw error;
@@ -64,13 +68,13 @@ async function carryOn(runner: Runner, found: JobRecord, via: Approval["via"]): 
 }
 
 /** A job that waits for its cutaways stays waiting. */
-export function stopJob({ active }: Runner, jobId: unknown): { ok: true } {
+export function onStop({ active }: Runner, jobId: unknown): { ok: true } {
   if (typeof jobId === "string") active.get(jobId)?.abort.abort();
   return { ok: true };
 }
 
 /** A change that was being read when the app quit leaves its edit delivered. */
-export async function reconcile({ store, active, launched }: Runner): Promise<void> {
+export async function reconciled({ store, active, launched }: Runner): Promise<void> {
   const ids = await store.list().catch((): string[] => []);
   for (const id of ids) {
     if (active.has(id) || launched.has(id)) continue;

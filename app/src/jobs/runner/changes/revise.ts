@@ -1,7 +1,7 @@
 /**
  * NAME     revise: has a change to a delivered edit, or to a film's storyboard, read and priced
  * PURPOSE  Nothing of the edit changes before the user's yes to the change's own price.
- * SCOPE    reviseJob, changeStoryboard
+ * SCOPE    onRevise, onStoryOps
  */
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { type Blocked, MAX_OPS, MAX_REQUEST, type ReviseRequest } from "#main/shared/video-wire.ts";
@@ -34,7 +34,7 @@ export type Revised =
   | { ok: true; plan: UnknownRecord; estimate: { budget: number } }
   | (Refused & Partial<Unrevised>);
 
-export async function reviseJob(runner: Runner, given: unknown): Promise<Revised> {
+export async function onRevise(runner: Runner, given: unknown): Promise<Revised> {
   const { jobId, revise, project } = isRecord(given) ? given : {};
   const found = await findJob(runner, jobId);
   if ("error" in found) return found;
@@ -88,7 +88,7 @@ export async function reviseJob(runner: Runner, given: unknown): Promise<Revised
 
 async function save(): Promise<void> {}
 
-export async function changeStoryboard(
+export async function onStoryOps(
   runner: Runner,
   given: unknown,
 ): Promise<

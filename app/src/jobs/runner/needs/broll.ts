@@ -18,17 +18,31 @@ import { type Launch, queueFact, queueUnmet, type Runner, tagOf } from "../conte
 import type { BrollGate, LaunchEnd } from "../types.ts";
 import { needId, recordOf } from "./scope.ts";
 
-export async function drawSheet(
+/** Returns an end when the user must choose first. */
+export async function brollNeed(
   runner: Runner,
   launch: Launch,
   need: UnknownRecord,
-): Promise<void> {
-  const { record, signal } = launch;
+  needs: readonly Need[],
+): Promise<LaunchEnd | null> {
   const id = needId(need, NEED_ID);
-  if (!record.broll) throw new Error("the engine asked for B-roll this job was not planned with");
-  if (!clipInScope(need["file"], record.broll, { resolve, sep })) {
+  const { broll } = launch.record;
+  if (!broll) throw new Error("the engine asked for B-roll this job was not planned with");
+  if (need["kind"] === "broll-choice") return chooseBroll(launch, id, need, needs);
+  if (!clipInScope(need["file"], broll, { resolve, sep })) {
     throw new Error("the engine asked to read a clip outside the folders you chose");
   }
+  await drawSheet(runner, launch, id, need);
+  return null;
+}
+
+async function drawSheet(
+  runner: Runner,
+  launch: Launch,
+  id: string,
+  need: UnknownRecord,
+): Promise<void> {
+  const { record, signal } = launch;
   const draw = runner.laneNeeds["broll-sheet"];
   if (!draw) throw new Error("the engine asked for a sheet, which this app did not offer");
   const group = FACT_GROUPS["broll-sheet"];
@@ -48,20 +62,18 @@ function queueAgain({ queue }: Launch, tag: string): void {
 }
 
 /** Ends the launch with the card, unless the user has answered this very set. */
-export function chooseBroll(
+function chooseBroll(
   launch: Launch,
+  id: string,
   need: UnknownRecord,
   needs: readonly Need[],
 ): LaunchEnd | null {
-  const { record } = launch;
-  const id = needId(need, NEED_ID);
   const { set_hash } = need;
-  if (!record.broll) throw new Error("the engine asked for B-roll this job was not planned with");
   if (typeof set_hash !== "string" || !SET_HASH.test(set_hash)) {
     throw new Error("the engine asked about B-roll without naming the proposals");
   }
   const gate = brollGateOf(id, set_hash, need);
-  const choice = record.brollChoice;
+  const choice = launch.record.brollChoice;
   // Without a cutaway there is nothing to ask.
   const accept = gate.proposals.length === 0 ? [] : choice?.set_hash === set_hash && choice.accept;
   if (accept) {

@@ -38,7 +38,7 @@ export async function askFirst(
   answers.set(id, isYes);
 }
 
-export function answerConfirm({ confirms }: Runner, given: unknown): { ok: true } | Refused {
+export function onConfirmAnswer({ confirms }: Runner, given: unknown): { ok: true } | Refused {
   const { jobId, askId, approved, via } = isRecord(given) ? given : {};
   const question = typeof jobId === "string" ? confirms.get(jobId) : undefined;
   if (!question || question.id !== askId) return refused("no question is waiting");

@@ -12,13 +12,13 @@ import {
   queueFact,
   queueUnmet,
   type Runner,
-  saveWithFacts,
+  savePending,
   tagOf,
 } from "../context.ts";
 import { askBudget } from "../planning/budget-question.ts";
 import { allowMore, openRun, roomOf } from "../planning/metered-runs.ts";
 import type { LaneNeedKind, LaunchEnd } from "../types.ts";
-import { chooseBroll, drawSheet } from "./broll.ts";
+import { brollNeed } from "./broll.ts";
 import { askFirst } from "./confirm.ts";
 import { laneNeedInScope, needId } from "./scope.ts";
 import { hearClip, hearRecording, measureRecording } from "./sound.ts";
@@ -50,7 +50,7 @@ async function keepAnswer(runner: Runner, launch: Launch): Promise<void> {
   const bytes = queue.reduce((sum, tag) => sum + (made.get(tag)?.bytes ?? 0), 0);
   if (bytes > MAX_KEPT_BYTES && !launch.written) return;
   keepUnsent(launch);
-  await saveWithFacts(runner, launch).catch(() => {}); // the next step saves it again
+  await savePending(runner, launch).catch(() => {}); // the next step saves it again
 }
 
 async function answer(
@@ -82,10 +82,8 @@ async function answer(
       await askFirst(runner, launch, { ...need });
       return null;
     case "broll-sheet":
-      await drawSheet(runner, launch, { ...need });
-      return null;
     case "broll-choice":
-      return chooseBroll(launch, { ...need }, needs);
+      return brollNeed(runner, launch, { ...need }, needs);
     default:
       await laneNeed(runner, launch, { ...need });
       return null;

@@ -31,7 +31,7 @@ export async function hearRecording(
 ): Promise<void> {
   const { record, backend, signal } = launch;
   const { key } = need;
-  const source = await decoded(runner, launch, need, "transcript");
+  const source = await soundOf(runner, launch, need, "transcript");
   if (!source) return;
   const { transcribe } = backend;
   if (!transcribe) throw duringSpeech(new Error("no transcription service"));
@@ -64,7 +64,7 @@ export async function measureRecording(
   launch: Launch,
   need: { key: string; file: string },
 ): Promise<void> {
-  const source = await decoded(runner, launch, need, "features");
+  const source = await soundOf(runner, launch, need, "features");
   if (!source) return;
   if (source.bytes === 0) {
     const why = `${basename(need.file)} has no sound to measure`;
@@ -85,7 +85,7 @@ export async function hearClip(
   sound: unknown,
 ): Promise<UnknownRecord> {
   const { pcm, channels } = isRecord(sound) ? sound : {};
-  const source = sourceOf(isRecord(sound) ? { pcm, channels } : sound);
+  const source = decodedAudio(isRecord(sound) ? { pcm, channels } : sound);
   if (source.bytes === 0) throw new Error("that clip has no sound to measure");
   if (kind === "clip-audio") {
     const { transcribe } = launch.backend;
@@ -134,7 +134,7 @@ export function closeDecoded(launch: Launch): void {
 }
 
 /** Returns null when the recording can't be read, and tells the engine so. */
-async function decoded(
+async function soundOf(
   { decode }: Runner,
   launch: Launch,
   { key, file }: { key: string; file: string },
@@ -150,7 +150,7 @@ async function decoded(
     if (!decode) throw new Unheard("no way to hear the recording");
     const known = undecodable.get(file);
     if (known) throw new Unheard(known);
-    const audio = sourceOf(await decode(file, signal));
+    const audio = decodedAudio(await decode(file, signal));
     launch.decoded = { file, audio };
     return audio;
   } catch (error) {
@@ -163,7 +163,7 @@ async function decoded(
   }
 }
 
-function sourceOf(given: unknown): PcmSource {
+function decodedAudio(given: unknown): PcmSource {
   if (isPcmSource(given)) return given;
   if (given instanceof Uint8Array) return bufferSource(given);
   const { pcm, channels } = isRecord(given) ? given : {};

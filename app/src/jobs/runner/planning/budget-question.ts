@@ -39,7 +39,7 @@ export async function askBudget(
   });
 }
 
-export function answerBudget({ questions }: Runner, given: unknown): { ok: true } | Refused {
+export function onBudgetAnswer({ questions }: Runner, given: unknown): { ok: true } | Refused {
   const { jobId, approved, via, credits } = isRecord(given) ? given : {};
   const question = typeof jobId === "string" ? questions.get(jobId) : undefined;
   if (!question) return refused("no question waiting");

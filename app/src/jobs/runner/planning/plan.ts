@@ -1,7 +1,7 @@
 /**
  * NAME     plan: has the engine plan and price a job
  * PURPOSE  Whatever could make the results unwritable is found before any price is asked for.
- * SCOPE    planVideo. Nothing is saved, and nothing starts.
+ * SCOPE    onPlanVideo. Nothing is saved, and nothing starts.
  */
 import { randomBytes } from "node:crypto";
 import { basename, isAbsolute, resolve } from "node:path";
@@ -29,8 +29,8 @@ export type Planned =
     } & ChosenFiles)
   | UnknownRecord;
 
-export async function planVideo(runner: Runner, given: UnknownRecord): Promise<Planned> {
-  const backend = runner.backend();
+export async function onPlanVideo(runner: Runner, given: UnknownRecord): Promise<Planned> {
+  const backend = runner.backendNow();
   if ("reason" in backend) return { ok: false, error: backend.reason };
   const { asks, ...params } = structuredClone(given);
   const problem = folderProblem(params["outDir"]);
@@ -38,6 +38,7 @@ export async function planVideo(runner: Runner, given: UnknownRecord): Promise<P
 
   delete params["style"]; // only a saved style reaches the engine, by its id
   const wanted = isRecord(asks) ? asks : {};
+  const isOwnStyle = wanted["style"] === "mine" && params["styleId"] === undefined;
   const resolved = runner.resolveAsks && (await runner.resolveAsks(params, wanted, backend));
   if (resolved && "refused" in resolved) return resolved.refused;
   const notDone = resolved?.notDone ?? [];
@@ -49,7 +50,7 @@ export async function planVideo(runner: Runner, given: UnknownRecord): Promise<P
     params["style"] = style;
     delete params["styleId"];
   }
-  if (wanted["style"] === "mine") leaveToStyle(params, params["style"], wanted["styleSaid"]);
+  if (isOwnStyle) leaveToStyle(params, params["style"], wanted["styleSaid"]);
   await fillFacts(runner, params);
 
   const answer = await backend.engine

@@ -4,14 +4,14 @@
  */
 import { isNumber, isRecord } from "#main/shared/values.ts";
 import { PLAN_HASH } from "#main/shared/video-wire.ts";
-import { type Runner, saveWithFacts } from "../context.ts";
+import { type Runner, savePending } from "../context.ts";
 import { keepDelivered } from "../changes/delivered-form.ts";
 import { launch } from "../steps/launch.ts";
 import { type Approval, type Backend, type JobRecord, refused, type Refused } from "../types.ts";
 
 export type Started = { ok: true; jobId: string } | Refused;
 
-export async function startJob(runner: Runner, given: unknown): Promise<Started> {
+export async function onStart(runner: Runner, given: unknown): Promise<Started> {
   const { jobId, approve } = isRecord(given) ? given : {};
   const record = typeof jobId === "string" ? runner.plans.get(jobId) : undefined;
   if (!record) return refused("no plan with that id");
@@ -42,7 +42,7 @@ export async function startJob(runner: Runner, given: unknown): Promise<Started>
   record.status = "running";
   delete record.reason;
   try {
-    await saveWithFacts(runner, { record });
+    await savePending(runner, { record });
   } catch (error) {
     runner.plans.set(record.id, before);
     throw error;
@@ -61,7 +61,7 @@ function approvalOf(given: unknown): Approval | null {
 
 /** A job goes on only where it was planned. */
 export function backendFor(runner: Runner, { engine }: JobRecord): Backend | Refused {
-  const backend = runner.backend();
+  const backend = runner.backendNow();
   if ("reason" in backend) return refused(backend.reason);
   return backend.kind === engine
     ? backend

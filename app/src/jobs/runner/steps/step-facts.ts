@@ -38,8 +38,8 @@ export function nextFacts({ record, made, queue, written }: Launch): ChosenFacts
       throw new Error("this recording is too long to send in one step");
     }
     if (fact.bytes > room || (tags.length > 0 && fact.bytes > pile)) {
-      if (tags.length === 0) throw new JobGrown();
-      break;
+      if (tags.length === 0 && !written) throw new JobGrown();
+      break; // what was written goes first
     }
     if (fact.group === "unmet") {
       if (unmet.length >= MAX_UNMET) continue;

@@ -6,7 +6,7 @@
 import { sleep } from "#main/shared/async.ts";
 import { isCount, isNumber, isRecord } from "#main/shared/values.ts";
 import type { Facts, Need, StepRequest } from "#main/shared/video-wire.ts";
-import { keepUnsent, type Launch, type Runner, saveWithFacts, tagsIn } from "../context.ts";
+import { keepUnsent, type Launch, type Runner, savePending, tagsIn } from "../context.ts";
 import { eventsBetween } from "../events.ts";
 import { capsNow } from "../needs/caps.ts";
 import { answerNeeds } from "../needs/index.ts";
@@ -88,7 +88,7 @@ async function takeStep(
   const { record } = launch;
   if (facts) {
     keepUnsent(launch, facts);
-    await saveWithFacts(runner, launch).catch(() => {}); // the step goes all the same
+    await savePending(runner, launch).catch(() => {}); // the step goes all the same
   }
   const answer = readAnswer(await sendStep(runner, launch, body));
   if (!answer) throw new Error("the engine answered without the job");
@@ -104,7 +104,7 @@ async function takeStep(
   keepUnsent(launch);
   // The launch's own last save can fail, and a restart would then take the edit for one cut short.
   if (answer.status === "done") record.status = "done";
-  await saveWithFacts(runner, launch);
+  await savePending(runner, launch);
   const changes = eventsBetween(record.id, before, record.summary, runner.clock.now());
   for (const event of changes) runner.emit(event);
   return answer;

@@ -25,7 +25,7 @@ const MAX_ERROR = 300;
 
 export interface StyleLearnerDeps {
   clock: Pick<Clock, "now">;
-  backend: () => Backend | { reason: string };
+  backendNow: () => Backend | { reason: string };
   styles: Pick<RecordStore, "save">;
   /** The account that the styles belong to. */
   account: () => string | null;
@@ -40,7 +40,7 @@ export type StyleLearned =
 
 export function createStyleLearner(deps: StyleLearnerDeps) {
   let isLearning = false;
-  return async (given: unknown): Promise<StyleLearned> => {
+  return async function onLearnStyle(given: unknown): Promise<StyleLearned> {
     const { via, name } = isRecord(given) ? given : {};
     if (via !== "click" && via !== "voice") return refused("learning a style needs your click");
     if (isLearning) return { ...refused("your style is already being learned"), code: "busy" };
@@ -55,7 +55,7 @@ export function createStyleLearner(deps: StyleLearnerDeps) {
 }
 
 async function learn(deps: StyleLearnerDeps, name: string, wait: PanelWait): Promise<StyleLearned> {
-  const backend = deps.backend();
+  const backend = deps.backendNow();
   if ("reason" in backend) return refused(backend.reason);
   const owner = deps.account();
   const files = await deps.pickSamples(wait);

@@ -20,7 +20,7 @@ export interface ListedStyle {
 }
 
 /** Ids begin with the time, so the newest comes last. */
-export async function listStyles(
+export async function onStyles(
   styles: Pick<RecordStore, "list" | "load">,
 ): Promise<{ ok: true; styles: ListedStyle[] }> {
   const listed: ListedStyle[] = [];
@@ -41,7 +41,7 @@ export async function newestStyle(
   return null;
 }
 
-export async function removeStyle(
+export async function onRemoveStyle(
   styles: Pick<RecordStore, "load" | "remove">,
   given: unknown,
 ): Promise<{ ok: true } | ReturnType<typeof refused>> {

@@ -79,10 +79,10 @@ export function wireAgentCards(
 
   const [approveId] = ASK_ANSWERS;
   cards.onCardAnswer(ASK_ANSWERS, ({ id, toggles }) => {
-    asks.resolve(id === approveId, { gone: true, ticks: toggles });
+    asks.resolveAgentCardAsk(id === approveId, { gone: true, ticks: toggles });
   });
   for (const id of PLAN_ANSWERS) cards.onCardAnswer([id], () => plan.answer(id));
-  cards.onCardPainted(voice.painted);
+  cards.onCardPainted(voice.onCardPainted);
   cards.onCardGone((owner, why) => {
     if (owner === ASK_OWNER) asks.cardGone(why);
     if (owner === PLAN_OWNER) plan.gone();
@@ -92,17 +92,17 @@ export function wireAgentCards(
       pending: prompts.pending,
       clear: prompts.clear,
       waitsForPaint: voice.waitsForPaint,
-      armOnPaint: (actionIds, words) => voice.arm(actionIds, words),
+      armOnPaint: (actionIds, words) => voice.armVoiceOnPaint(actionIds, words),
     },
   });
   registerAgentCardIpc({ ...core, plan, notice });
 
   // A question of a run that has been stopped must not stay on screen.
   sessions.onStart(({ signal }) =>
-    signal.addEventListener("abort", () => void asks.resolve(false), { once: true }),
+    signal.addEventListener("abort", () => void asks.resolveAgentCardAsk(false), { once: true }),
   );
   onAccountLeft(core, () => {
-    asks.resolve(false);
+    asks.resolveAgentCardAsk(false);
     approvals.revokeAll();
     voice.disarm();
   });
@@ -125,7 +125,7 @@ export function wireAgentCards(
       const id = actionIds.find((one) => isConsentId(one) === isYes);
       const planAnswer = PLAN_ANSWERS.find((known) => known === id);
       if (planAnswer) plan.answer(planAnswer, { spoken: true });
-      else if (id) asks.resolve(id === approveId);
+      else if (id) asks.resolveAgentCardAsk(id === approveId);
     },
   };
 }

@@ -45,7 +45,7 @@ export interface Agent {
   readonly checkedVerbs: RunVerbs;
   readonly acts: ActLayer;
   /** The system's windows that screen control looks through. */
-  readonly noticeBook: NoticeBook;
+  readonly cuNoticeBook: NoticeBook;
   readonly parts: Parts<CardNeighbours>;
 }
 
@@ -55,7 +55,7 @@ export interface AgentConsent
     AgentCards,
     PlanCards,
     Pick<AgentAsks, "isAsking">,
-    Pick<CardAsks, "askAgentCard" | "askJobCard" | "resolve"> {
+    Pick<CardAsks, "askAgentCard" | "askJobCard" | "resolveAgentCardAsk"> {
   /** The plans that the user has approved. A run of a plan consumes its approval. */
   readonly approvals: PlanApprovals;
 }

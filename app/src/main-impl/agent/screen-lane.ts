@@ -29,7 +29,7 @@ export interface ScreenLane {
 
 export function createScreenLane(core: Core, agent: Agent, apps: AgentApps): ScreenLane {
   const { clock, screen, shell, overlays } = core;
-  const { helper, acts, noticeBook } = agent;
+  const { helper, acts, cuNoticeBook } = agent;
   const settings = () => core.settings.getSettings();
   const target = targetAccess(core, agent);
   const ownPids = () => [process.pid];
@@ -48,13 +48,13 @@ export function createScreenLane(core: Core, agent: Agent, apps: AgentApps): Scr
       capture: createShotCapture({
         core,
         helper,
-        book: noticeBook,
+        book: cuNoticeBook,
         displayEpoch: agent.displayEpoch,
         ownPainted: () => overlays.ownSurfaces.cuOwnSurfaces().rects,
-        isSelf: target.isSelf,
+        isSelfApp: target.isSelfApp,
       }),
       refront: (id) => apps.activateApp(id),
-      ownRects: createOwnRects(core, noticeBook),
+      ownRects: createOwnRects(core, cuNoticeBook),
       parkActor: () => acts.driveAction({ phase: "park" }),
       onAction: acts.driveAction,
       holdWait: agent.talkHold.wait,
@@ -84,7 +84,7 @@ function targetAccess({ screen, shell }: Core, { helper }: Agent): TargetDeps {
   const ownNames = new Set(["ottervale", shell.app.getName().trim().toLowerCase()]);
   return {
     axReader: screen.axReader,
-    isSelf({ pid, app, appName }) {
+    isSelfApp({ pid, app, appName }) {
       const ownIds = platform().apps.ownIds() ?? [];
       const names = [app, appName].map((name) => name.trim().toLowerCase());
       return (

@@ -31,7 +31,7 @@ interface Deps {
   displayEpoch: () => number;
   /** What this application has painted. It is never shown to the model. */
   ownPainted: () => readonly Box[];
-  isSelf: Parameters<typeof frontOf>[1];
+  isSelfApp: Parameters<typeof frontOf>[1];
 }
 
 interface Taken {
@@ -111,7 +111,7 @@ export function createShotCapture(deps: Deps): Captures {
       const display = displayById(displayId);
       return display && displayFingerprint(display, displayEpoch());
     },
-    frontmost: () => frontOf(screen.axReader, deps.isSelf),
+    frontmost: () => frontOf(screen.axReader, deps.isSelfApp),
     scene: () => screen.axReader.readFrontmostScene({ menus: false }),
     sheetScene: () => screen.axReader.readFrontmostScene({ menus: false, allRoles: true }),
     windows,

@@ -12,7 +12,7 @@ import { fromJSON } from "#main/agents/cua/long-job/record.ts";
 import { createMacroStore } from "#main/agents/cua/plans/macros.ts";
 import { setAgentInputSource } from "#main/agents/cua/plans/plan-ask.ts";
 import { createRunMeter } from "#main/agents/cua/run-meter.ts";
-import { handOverMessage } from "#main/agents/cua/screen-control/hand-over.ts";
+import { handOverToScreen } from "#main/agents/cua/screen-control/hand-over.ts";
 import { createRunTelling } from "#main/agents/cua/screen-control/run-telling.ts";
 import { createNeedsYouWait } from "#main/agents/gates/needs-you-wait.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
@@ -31,7 +31,8 @@ import { createEvent } from "../core/events.ts";
 import type { Needs } from "../wires.ts";
 import { onAccountLeft } from "../account/account-left.ts";
 import { createAppLookup } from "./app-lookup.ts";
-import { agentSkillsInput, createComputerGuide } from "./computer-guide.ts";
+import { computerGuide } from "./computer-guide.ts";
+import { agentPlanAccount } from "./plan-account.ts";
 import type { AgentRunsFeature } from "./runs-contract.ts";
 import { createScreenLane } from "./screen-lane.ts";
 
@@ -55,7 +56,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
   const lane = createScreenLane(core, agent, apps);
   const { target, readiness, ownPids } = lane;
   const notice = (message: string): void => core.send("notice", { message });
-  const speak = (line: string, turnId: string | null): void =>
+  const cuSpeak = (line: string, turnId: string | null): void =>
     void tts.speech.sayClosingLine(line, turnId && tasks.isRunItTurn(turnId) ? turnId : null);
 
   const killSwitch = createKillSwitch({
@@ -68,14 +69,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
   core.liveSettings.onSaved(({ changed }) => {
     if (changed.includes("cua")) killSwitch.onAgentModeChanged();
   });
-  setAgentInputSource(({ app, url }) => {
-    const { userName, resume, memoryProfile } = settings();
-    const front = app ? { bundle: app, url: url ?? "" } : null;
-    return {
-      profile: { userName, resume, memoryProfile },
-      skills: { ...agentSkillsInput(core, skills, front) },
-    };
-  });
+  setAgentInputSource((read) => agentPlanAccount(read, core, skills));
 
   const meterOf = (kind: RunKind) =>
     createRunMeter(account.auth.gateway() ? account.agentRuns : null, { kind, clock });
@@ -84,10 +78,12 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
     sessions,
     tape,
     readiness,
+    readCaps: lane.readCaps,
+    pointerReady: () => input.tap.open()?.canWatch() === true,
     cuaSyncEnv: killSwitch.cuaSyncEnv,
     takeRunItApproval: tasks.takeRunItApproval,
     ended: runEnded.emit,
-    permit: (task: string, front: string) =>
+    openPermitFor: (task: string, front: string) =>
       openPermit(task, { ...routing.defaultApps(), folderSource, front }),
   };
 
@@ -109,7 +105,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
       helper,
       ownPids,
       cards,
-      speak,
+      speak: cuSpeak,
       policy: agent.loadPolicy,
       verbs: agent.checkedVerbs,
       macros: createMacroStore(core.vault, clock),
@@ -127,13 +123,14 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
       runMeter: () => meterOf("run"),
       audit: agent.audit,
       holdWait: agent.talkHold.wait,
-      handOver(handover) {
-        const message = handOverMessage(handover);
-        if (!message) return;
-        const { pid, displayId = null } = message.handover ?? {};
-        if (pid) tasks.renewApproval({ task: message.task, pid, displayId });
-        fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, "overlay:voice-task", message));
-      },
+      handOver: (given) =>
+        handOverToScreen(given, {
+          renewApproval: tasks.renewApproval,
+          tellOverlays: (message) =>
+            fleet.forEachMoxelOverlay((win) =>
+              fleet.tellOverlay(win, "overlay:voice-task", message),
+            ),
+        }),
     },
     computerEnable: {
       settings,
@@ -153,7 +150,6 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
             runner.run(steps, { ...options, consent: true, policy: rules }),
         };
       },
-      pointerReady: () => input.tap.open()?.canWatch() === true,
       pointerHolds: agent.pointerHolds,
       askConsent: cards.askAgentCard,
       meter: () => meterOf("computer"),
@@ -166,10 +162,10 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
         if (!Array.isArray(documents)) return undefined;
         return folderPassages(taskPassages(documents, TASK_FOLDER));
       },
-      guide: createComputerGuide(core, skills),
+      guide: (app) => computerGuide(app, core, skills),
       notice,
       telling: createRunTelling({
-        speak,
+        speak: cuSpeak,
         notice,
         tellRefusal(refusal) {
           tellRefusalCard(refusal, core);

@@ -47,23 +47,27 @@ export function wire(core: Core, { input, tts, walkthrough }: Needs<typeof needs
   const readCursor = () => shell.screen.getCursorScreenPoint();
   const io = systemIo({ clock });
   const system = platform().id;
-  const noticeBook = createNoticeBook(clock, () => shell.app.getPreferredSystemLanguages());
+  const sessions = createExecSessions({
+    clock,
+    stopTyping: () => platform().input.stopTyping(),
+  });
+  const cuNoticeBook = createNoticeBook({
+    clock,
+    sessions,
+    languages: () => shell.app.getPreferredSystemLanguages(),
+  });
   const helper = createInputHelper({
     system,
     io,
     binaryPath: clickBinaryPath(system, io),
     isArmed,
     ownWindows: () => core.overlays.ownSurfaces.cuOwnSurfaces().windows,
-    systemWindows: noticeBook.windows,
+    systemWindows: cuNoticeBook.windows,
     textInput: () => screen.textInput,
     async readFocusedField() {
       const { available, granted, pid, role } = await screen.axReader.readSelection();
       return available && granted ? { pid, role } : null;
     },
-  });
-  const sessions = createExecSessions({
-    clock,
-    stopTyping: () => platform().input.stopTyping(),
   });
   const tape = createActionTape({
     clock,
@@ -137,7 +141,7 @@ export function wire(core: Core, { input, tts, walkthrough }: Needs<typeof needs
     cards,
     tape,
     acts: createActLayer({ clock, fleet, screen: shell.screen, onActionSeen }),
-    noticeBook,
+    cuNoticeBook,
     parts,
   };
 }

@@ -1,7 +1,7 @@
 /**
  * NAME     agent-policy: allows, denies or holds each step of the agent
  * PURPOSE  Nothing runs that is not allowed, and no file can allow what only the user may do.
- * SCOPE    loadPolicy, called at the start of each run; the evaluators; judgeStep for one step
+ * SCOPE    loadPolicy, called at the start of each run; the evaluators; judgeStep for one step, planNeedsConfirm for a whole plan
  * NOTES    Every failure makes the policy stricter.
  */
 import { actionNeedsYou, type NeedsYouWhy } from "#main/agents/gates/needs-you/index.ts";
@@ -89,6 +89,9 @@ export function judgeStep(policy: PolicyEvaluator, step: PlanStep): PolicyDecisi
     return { decision: "deny", rule: "fail-closed" };
   }
 }
+
+export const planNeedsConfirm = (steps: readonly PlanStep[], policy: PolicyEvaluator): boolean =>
+  steps.some((step) => judgeStep(policy, step).decision === "confirm");
 
 /** Reads the user's policy, and writes the default one if there is none. Never throws. */
 export function loadPolicy(userDataRoot: string): PolicyEvaluator {

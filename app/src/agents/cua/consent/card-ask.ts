@@ -59,7 +59,7 @@ export interface CardAsks {
    * Answers the open question. `gone`: its card is no longer on screen. `ticks`: the checkboxes as the card showed them.
    * Returns false if there is no question.
    */
-  readonly resolve: (
+  readonly resolveAgentCardAsk: (
     yes: boolean,
     how?: { gone?: boolean; ticks?: CardAnswer["toggles"] },
   ) => boolean;
@@ -109,12 +109,12 @@ export function createCardAsks(deps: CardAskDeps): CardAsks {
     return new Promise((settle) => {
       const one: Ask = { ...request, state: "up", owedSince: null, stopTimer() {}, settle };
       open = one;
-      if (attempt(() => neighbours.recordingConsent?.holds())) waitForConsentCard(one);
+      if (attempt(() => neighbours.recordingConsent?.holds())) askAfterConsentCard(one);
       else showFirst(one);
     });
   }
 
-  function waitForConsentCard(one: Ask): void {
+  function askAfterConsentCard(one: Ask): void {
     one.state = "waiting";
     const goOn = (isFree: boolean): void => {
       if (open !== one || one.state !== "waiting") return;
@@ -131,11 +131,11 @@ export function createCardAsks(deps: CardAskDeps): CardAsks {
   function showFirst(one: Ask): void {
     one.state = "up";
     if (attempt(() => cards.card(one.card))) {
-      voice.arm(ASK_ANSWERS, one.words);
+      voice.armVoiceOnPaint(ASK_ANSWERS, one.words);
       startTimeout(one);
     } else if (open !== one) {
       return; // settled while the card was being sent
-    } else if (attempt(deps.overlayHeld)) owe(one);
+    } else if (attempt(deps.overlayHeld)) oweAgentCard(one);
     else refuse(one);
   }
 
@@ -147,7 +147,7 @@ export function createCardAsks(deps: CardAskDeps): CardAsks {
   function startTimeout(one: Ask): void {
     one.stopTimer();
     one.stopTimer = clock.after(one.timeoutMs, () => {
-      if (open === one) resolve(false);
+      if (open === one) resolveAgentCardAsk(false);
     });
   }
 
@@ -159,7 +159,7 @@ export function createCardAsks(deps: CardAskDeps): CardAsks {
     attempt(neighbours.freeLaneCards);
   }
 
-  function resolve(
+  function resolveAgentCardAsk(
     yes: boolean,
     { gone = false, ticks = {} }: { gone?: boolean; ticks?: CardAnswer["toggles"] } = {},
   ): boolean {
@@ -175,18 +175,18 @@ export function createCardAsks(deps: CardAskDeps): CardAsks {
 
   // ---- questions that are off the screen ------------------------------------------------------------------------------
 
-  function owe(one: Ask): void {
+  function oweAgentCard(one: Ask): void {
     one.stopTimer();
     voice.disarm();
     one.state = "owed";
     one.owedSince ??= clock.monotonic();
-    one.stopTimer = clock.every(OWED_POLL_MS, () => showOwed(one));
+    one.stopTimer = clock.every(OWED_POLL_MS, () => showOwedAgentCard(one));
   }
 
-  function showOwed(one: Ask): void {
+  function showOwedAgentCard(one: Ask): void {
     if (open !== one || one.state !== "owed") return one.stopTimer();
     if (clock.monotonic() - (one.owedSince ?? 0) >= OWED_MS) {
-      resolve(false);
+      resolveAgentCardAsk(false);
       attempt(deps.sayCardLost);
       return;
     }
@@ -195,7 +195,7 @@ export function createCardAsks(deps: CardAskDeps): CardAsks {
     if (!attempt(() => cards.card(one.card))) return;
     one.stopTimer();
     one.state = "up";
-    voice.arm(ASK_ANSWERS, one.words, () => {
+    voice.armVoiceOnPaint(ASK_ANSWERS, one.words, () => {
       if (open !== one) return;
       one.owedSince = null;
       startTimeout(one);
@@ -228,11 +228,11 @@ export function createCardAsks(deps: CardAskDeps): CardAsks {
         .map(({ id }) => id.slice(JOB_PERMIT_PREFIX.length));
       return { yes: ticks !== null, permits };
     },
-    resolve,
+    resolveAgentCardAsk,
     cardGone(why) {
       if (open?.state !== "up") return;
-      if (why === "surface-lost" || why === "helper-exited") owe(open);
-      else resolve(false, { gone: true });
+      if (why === "surface-lost" || why === "helper-exited") oweAgentCard(open);
+      else resolveAgentCardAsk(false, { gone: true });
     },
     isOpen: () => open !== null,
   };

@@ -116,7 +116,7 @@ function setUp() {
     approvals,
     relayed,
     text: () => up?.text ?? null,
-    paint: () => voice.painted(up?.actions?.map(({ id }) => id) ?? []),
+    paint: () => voice.onCardPainted(up?.actions?.map(({ id }) => id) ?? []),
   };
 }
 
@@ -127,7 +127,7 @@ test("a question is answered by voice only once it is painted, and then leaves t
   expect([text(), prompts.pending()]).toEqual(["Send the mail?", null]);
   paint();
   expect(prompts.pending()).toMatchObject({ actionIds: ASK_ANSWERS, labels: CARD.labels });
-  asks.resolve(true);
+  asks.resolveAgentCardAsk(true);
   expect([await answer, text(), prompts.pending()]).toEqual([true, null, null]);
 });
 
@@ -160,7 +160,7 @@ test("a question behind a system dialog is shown again with its whole time", asy
   expect(prompts.pending()).toBeNull();
   await clock.advance(1000);
   paint();
-  asks.resolve(true, { gone: true });
+  asks.resolveAgentCardAsk(true, { gone: true });
   expect([await answer, clock.waiting]).toEqual([true, 0]);
 });
 
@@ -182,7 +182,7 @@ test("a question waits for the recording's card, unless its run is stopped", asy
   consent.holds = true;
   const stopped = asks.askAgentCard("Send the mail?", 30_000);
   const goOn = consent.free;
-  asks.resolve(true);
+  asks.resolveAgentCardAsk(true);
   expect(await stopped).toBe(false); // nobody has seen it
   goOn(true);
   expect(text()).toBeNull();
@@ -190,7 +190,7 @@ test("a question waits for the recording's card, unless its run is stopped", asy
   const answer = asks.askAgentCard("Send the mail?", 30_000);
   consent.free(true);
   expect(text()).toBe("Send the mail?");
-  asks.resolve(true);
+  asks.resolveAgentCardAsk(true);
   expect(await answer).toBe(true);
 });
 
@@ -198,10 +198,10 @@ test("a job gets the permits that were ticked on its card, and none by voice", a
   const { asks } = setUp();
   const tapped = asks.askJobCard("Start this job?", 60_000);
   const ticks = { "job-permit-type": true, "job-permit-send": false, "job-permit-all": true };
-  asks.resolve(true, { gone: true, ticks });
+  asks.resolveAgentCardAsk(true, { gone: true, ticks });
   expect(await tapped).toEqual({ yes: true, permits: ["type"] });
   const spoken = asks.askJobCard("Start this job?", 60_000);
-  asks.resolve(true);
+  asks.resolveAgentCardAsk(true);
   expect(await spoken).toEqual({ yes: true, permits: [] });
 });
 
@@ -211,7 +211,7 @@ test("steps that the user has not read are shown whole, or do not run", async ()
   const steps = Array.from({ length: 13 }, (_, at) => `Click ${at + 1}`);
   const answer = confirmAgentPlan({ title: "tidy up.", steps });
   expect(text()).toMatch(/^Tidy up\?\n• Click 1\n[^]*• Click 12\n• And 1 more step$/);
-  asks.resolve(true);
+  asks.resolveAgentCardAsk(true);
   expect(await answer).toBe(true);
   expect(await confirmAgentPlan({ title: "tidy up", steps: ["x".repeat(600)] })).toBe(false);
   expect(notice.mock.calls).toEqual([[CANT_SHOW_STEP, "error"]]);

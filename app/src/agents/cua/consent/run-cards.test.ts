@@ -26,7 +26,7 @@ test.each([
         await sleep(clock, Math.min(answerMs, timeoutMs));
         return false;
       },
-      resolve: () => false,
+      resolveAgentCardAsk: () => false,
     },
   });
   let hasEnded = false;

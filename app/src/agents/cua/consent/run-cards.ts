@@ -14,7 +14,7 @@ export function createRunCards({
   cards,
   clock,
 }: {
-  cards: Pick<CardAsks, "askAgentCard" | "resolve">;
+  cards: Pick<CardAsks, "askAgentCard" | "resolveAgentCardAsk">;
   clock: Pick<Clock, "monotonic">;
 }): RunCards {
   let isAsking = false;
@@ -36,7 +36,7 @@ export function createRunCards({
     },
     // A run that ends must not take down the question of the next one.
     dismiss() {
-      if (isAsking) cards.resolve(false);
+      if (isAsking) cards.resolveAgentCardAsk(false);
     },
   };
 }

@@ -10,7 +10,7 @@ const KIND = "agent-card";
 
 export interface VoiceArm {
   /** `onPainted` runs when a card with exactly these answers is painted. */
-  readonly arm: (
+  readonly armVoiceOnPaint: (
     actionIds: readonly string[],
     words?: PromptWords | null,
     onPainted?: () => void,
@@ -18,7 +18,7 @@ export interface VoiceArm {
   /** The card is no longer on screen. */
   readonly disarm: () => void;
   /** Returns true if the painted card can be answered by voice from now on. */
-  readonly painted: (actionIds: readonly string[]) => boolean;
+  readonly onCardPainted: (actionIds: readonly string[]) => boolean;
   /** A card has been sent but not painted yet. */
   readonly waitsForPaint: () => boolean;
 }
@@ -30,7 +30,7 @@ export function createVoiceArm(prompts: ConsentPromptRegistry): VoiceArm {
     onPainted: (() => void) | undefined;
   } | null = null;
   return {
-    arm(actionIds, words, onPainted) {
+    armVoiceOnPaint(actionIds, words, onPainted) {
       prompts.clear(KIND); // the card that it belonged to has been replaced
       waiting = { actionIds: [...actionIds], words: words ?? {}, onPainted };
     },
@@ -38,7 +38,7 @@ export function createVoiceArm(prompts: ConsentPromptRegistry): VoiceArm {
       waiting = null;
       prompts.clear(KIND);
     },
-    painted(actionIds) {
+    onCardPainted(actionIds) {
       const armed = waiting;
       const isSame =
         armed?.actionIds.length === actionIds.length &&

@@ -39,7 +39,7 @@ export interface WindowPlan {
 
 export interface WindowPlanDeps extends Pick<CardAskDeps, "cards" | "voice" | "neighbours"> {
   approvals: PlanApprovals;
-  asks: Pick<CardAsks, "resolve">;
+  asks: Pick<CardAsks, "resolveAgentCardAsk">;
   settings: () => Pick<Settings, "cua">;
   /** The user works with a screen reader, so nothing may start by itself. */
   assistive: () => boolean;
@@ -75,7 +75,7 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
 
   return {
     show(request) {
-      deps.asks.resolve(false);
+      deps.asks.resolveAgentCardAsk(false);
       const { plan: sent, actions } = isRecord(request) ? request : {};
       const plan = parseCardPlan(sent);
       if (!plan) return { ok: false, reason: "bad-plan" };
@@ -97,7 +97,7 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
         return { ok: false, reason: "not-shown" };
       }
       offer = shown;
-      voice.arm(
+      voice.armVoiceOnPaint(
         answers.map(({ id }) => id),
         { labels: labelsOf(answers) },
         () => approvals.shown(shown),
@@ -105,7 +105,7 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
       return { ok: true, countdown: countdownMs !== null };
     },
     clear() {
-      deps.asks.resolve(false);
+      deps.asks.resolveAgentCardAsk(false);
       approvals.withdraw({ afterCountdown: true });
       takeDown();
       attempt(deps.neighbours.freeLaneCards);

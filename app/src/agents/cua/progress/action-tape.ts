@@ -56,8 +56,6 @@ export interface ActionTape {
     meta: (snapshot: ExecSessionSnapshot) => TapeMeta,
   ) => void;
   readonly isUp: () => boolean;
-  /** What the system's bar takes of the display. The pill is drawn, and told to the model, clear of it. */
-  readonly pillInset: (displayId: number | undefined) => PillInsets | null;
 }
 
 interface Deps {
@@ -79,7 +77,8 @@ export function createActionTape({ clock, screen, fleet, area }: Deps): ActionTa
   const displayOf = (displayId: number | undefined) =>
     screen.getAllDisplays().find(({ id }) => id === displayId) ?? null;
 
-  function pillInset(displayId: number | undefined): PillInsets | null {
+  /** What the system's bar takes of the display. The pill is drawn, and told to the model, clear of it. */
+  function cuPillInset(displayId: number | undefined): PillInsets | null {
     const display = attempt(() => displayOf(displayId));
     const system = display && attempt(() => area().workAreaInsets(display.bounds));
     if (!display || !system) return null;
@@ -90,10 +89,10 @@ export function createActionTape({ clock, screen, fleet, area }: Deps): ActionTa
     return hasBar ? inset : null;
   }
 
-  function pillFields(meta: TapeMeta): Partial<TapeMessage> {
+  function cuTapeFields(meta: TapeMeta): Partial<TapeMessage> {
     if (meta.mode !== "computer") return {};
     const { corner, app = "", note = "", step, displayId } = meta;
-    const inset = pillInset(displayId);
+    const inset = cuPillInset(displayId);
     return {
       mode: "computer",
       corner: corner === "bl" ? "bl" : "br",
@@ -117,7 +116,7 @@ export function createActionTape({ clock, screen, fleet, area }: Deps): ActionTa
       status: status ?? null,
       canVeto: meta.canVeto === true,
       title: meta.title?.replace(/^./u, (first) => first.toUpperCase()) || null,
-      ...pillFields(meta),
+      ...cuTapeFields(meta),
     };
     attempt(() => {
       const display = message.mode ? displayOf(meta.displayId) : null;
@@ -158,6 +157,5 @@ export function createActionTape({ clock, screen, fleet, area }: Deps): ActionTa
       session.subscribe(show);
     },
     isUp: () => isUp,
-    pillInset,
   };
 }

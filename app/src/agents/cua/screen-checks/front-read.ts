@@ -32,7 +32,7 @@ interface FrontRead {
 
 export async function frontOf(
   ax: Pick<AxReader, "readFront" | "readFrontmost">,
-  isSelf: (front: { pid: number; app: string; appName: string }) => boolean,
+  isSelfApp: (front: { pid: number; app: string; appName: string }) => boolean,
 ): Promise<FrontApp | null> {
   const light: FrontRead | null = await ax
     .readFront({ timeoutMs: LIGHT_TIMEOUT_MS })
@@ -48,7 +48,7 @@ export async function frontOf(
   const name = cutText(appName.trim(), NAME_MAX);
   return {
     pid,
-    self: attempt(() => isSelf({ pid, app, appName })) === true,
+    self: attempt(() => isSelfApp({ pid, app, appName })) === true,
     ...(bundle && { bundle }),
     ...(name && { name }),
   };

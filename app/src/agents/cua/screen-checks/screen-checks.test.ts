@@ -42,11 +42,11 @@ test.each<{ name: string; light: Partial<AxFront> | null; found: object | null; 
     if (!light) throw new Error("no reader");
     return { ...front, ...light };
   };
-  const isSelf = ({ pid }: { pid: number }) => {
+  const isSelfApp = ({ pid }: { pid: number }) => {
     if (pid === 7) throw new Error("unknown app");
     return true;
   };
-  expect(await frontOf({ readFront, readFrontmost }, isSelf)).toEqual(found);
+  expect(await frontOf({ readFront, readFrontmost }, isSelfApp)).toEqual(found);
   expect(readFrontmost).toHaveBeenCalledTimes(full);
 });
 

@@ -6,6 +6,7 @@
 import type { LookedThrough } from "#main/screen/capture/cu-mask.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
+import type { ExecSessions } from "../exec-session/index.ts";
 import type { ListedWindow } from "../input-helper/types.ts";
 import { noticeSide, pointerWindows } from "../screen-checks/shot-windows.ts";
 
@@ -17,23 +18,31 @@ export interface NoticeBook {
   readonly side: () => ReturnType<typeof noticeSide>;
   readonly keep: (through: readonly LookedThrough[]) => void;
   readonly keepPointer: (windows: readonly ListedWindow[]) => void;
-  readonly forget: () => void;
   /** `column`: the area in which banners appear. */
   readonly current: () => { id: number; column: Box } | null;
   /** The numbers of the remembered windows, which input looks through. */
   readonly windows: () => number[];
 }
 
-export function createNoticeBook(
-  clock: Pick<Clock, "monotonic">,
-  languages: () => readonly string[],
-): NoticeBook {
+export function createNoticeBook({
+  clock,
+  sessions,
+  languages,
+}: {
+  clock: Pick<Clock, "monotonic">;
+  sessions: Pick<ExecSessions, "onStart">;
+  /** The user's preferred languages. */
+  languages: () => readonly string[];
+}): NoticeBook {
   let seen: { id: number; column: Box; at: number } | null = null;
   let pointer: { ids: number[]; at: number } | null = null;
   const isFresh = (kept: { at: number } | null): boolean =>
     kept !== null && clock.monotonic() - kept.at <= CU_NOTICE_FRESH_MS;
   const current = () =>
     seen && isFresh(seen) ? { id: seen.id, column: { ...seen.column } } : null;
+
+  // Only a run's own pictures tell what its input may look through.
+  sessions.onStart((session) => void session.done().then(() => (seen = pointer = null)));
 
   return {
     side: () => noticeSide(languages()),
@@ -45,9 +54,6 @@ export function createNoticeBook(
     keepPointer(windows) {
       const ids = pointerWindows(windows);
       pointer = ids.length > 0 ? { ids, at: clock.monotonic() } : null;
-    },
-    forget() {
-      seen = pointer = null;
     },
     current,
     windows: () => [current()?.id ?? [], isFresh(pointer) ? (pointer?.ids ?? []) : []].flat(),

@@ -65,7 +65,7 @@ export function createRunTelling(deps: RunTellingDeps): RunTelling {
   const say = (line: string, turnId: string | null) => attempt(() => speak(line, turnId));
 
   /** Returns false if the usual line has to be said. */
-  function tellRefusal(refusal: Refusal, turnId: string | null): boolean {
+  function cuRefused(refusal: Refusal, turnId: string | null): boolean {
     if ("told" in refusal) {
       const line = TOLD_LINES.get(refusal.told)?.(refusal.app);
       if (!line) return false;
@@ -86,7 +86,7 @@ export function createRunTelling(deps: RunTellingDeps): RunTelling {
   return {
     tellEnd(result, { app, turnId }) {
       const { ok, outcome, reason = "", summary = "", refusal, hasLeftOut } = result;
-      if (refusal && tellRefusal(refusal, turnId)) return;
+      if (refusal && cuRefused(refusal, turnId)) return;
       const line =
         ok && hasLeftOut
           ? leftOutSpeech(app)

@@ -1,7 +1,7 @@
 /**
  * NAME     gates: what every request of the agent passes before it reads the screen or calls a model
  * PURPOSE  A page's request acts only with Agent Mode on, with the user's consent, and while nothing else drives the input.
- * SCOPE    gateTask, refuse, refuseRun, isChromiumBrowser
+ * SCOPE    gateTask, refuse, runRefused, isChromiumBrowser
  * NOTES    The sender is checked by the channel registry, and the input helper's arm by each verb.
  */
 import { COMPUTER_TASK_MAX } from "#main/agents/cua/plans/payload-checks.ts";
@@ -23,7 +23,7 @@ export const refuse = (reason: string, detail: object = {}): CuaRefusal => ({
 });
 
 /** The gateway did not open the metered run. */
-export const refuseRun = (error: unknown): CuaRefusal =>
+export const runRefused = (error: unknown): CuaRefusal =>
   refuse("allowance", { message: userMessage(error) });
 
 export interface GateDeps {

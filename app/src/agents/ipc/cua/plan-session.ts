@@ -12,10 +12,10 @@ import type { PlanStep } from "#main/agents/cua/plans/plan-step.ts";
 import type { ActionTape } from "#main/agents/cua/progress/action-tape.ts";
 import type { TalkHold } from "#main/agents/cua/interruptions/talk-hold.ts";
 import type { RunMeter } from "#main/agents/cua/run-meter.ts";
-import type { RunOutcome } from "#main/services/gateway/lanes.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
+import { meterSession, outcomeOf, stepsDone } from "./metering.ts";
 
 const TITLE_MAX = 80;
 
@@ -69,9 +69,9 @@ export function startPlanSession(
   );
   if (!session) return null;
   tape.followSession(session, () => ({ title: shortTitle(title) }));
+  meterSession(meter, session);
   void session.done().then(async () => {
     const [outcome, actions] = [outcomeOf(session), stepsDone(session)];
-    void meter.settle(outcome, actions);
     const reason = (await onEnd?.(session).catch(() => null)) ?? reasonOf(session);
     attempt(() => audit.write({ type: "end", member: "plan", app, outcome, reason, actions }));
   });
@@ -93,14 +93,6 @@ function reasonOf(session: ExecSession): string {
   const failure = result?.results?.at(-1)?.reason ?? result?.reason;
   return endedByUser(session) ?? failure ?? "failed";
 }
-
-function outcomeOf({ status }: Pick<ExecSession, "status">): RunOutcome {
-  if (status === "done") return "succeeded";
-  return status === "vetoed" ? "aborted" : "failed";
-}
-
-/** The steps that ran, also one that failed. */
-const stepsDone = ({ result }: Pick<ExecSession, "result">): number => result?.results?.length ?? 0;
 
 /** Its first sentence, where the whole is too long for the tape. */
 function shortTitle(title: string): string {

@@ -17,9 +17,9 @@ import type { ActionTape } from "#main/agents/cua/progress/action-tape.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
-import { confirmStep, type StepCards } from "../confirm-step.ts";
 import { stepsNeedYou } from "../front-surface.ts";
 import { type CuaRefusal, refuse } from "../gates.ts";
+import { readyConfirm, type StepCards } from "../ready-confirm.ts";
 
 const TITLE_MAX = 80;
 
@@ -72,7 +72,7 @@ export async function actuatePoint(
       signal: claim.signal,
       strictIdentity,
       onAction: deps.onAction,
-      confirmStep: (step, question) => confirmStep(step, question, deps),
+      confirmStep: (step, question) => readyConfirm(step, question, deps),
       onStep(row, status, label = "Do it") {
         const shown = (steps[row] ??= { label, status });
         shown.status = status;

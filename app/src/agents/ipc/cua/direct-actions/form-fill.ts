@@ -11,12 +11,12 @@ import {
   resolveFormFields,
 } from "#main/agents/cua/plans/form-fill.ts";
 import { createRunMeter } from "#main/agents/cua/run-meter.ts";
-import { confirmStep } from "../confirm-step.ts";
 import { stepsNeedYou, surfaceNeedsYou } from "../front-surface.ts";
 import { type CuaRefusal, refuse } from "../gates.ts";
 import { startPlanSession } from "../plan-session.ts";
 import type { PlanRunDeps } from "../plans/plan-run.ts";
 import { isSelfInFront } from "../plans/plan-task.ts";
+import { readyConfirm } from "../ready-confirm.ts";
 
 type Filling = Pick<FormFillPlan, "filled" | "refused">;
 
@@ -52,7 +52,7 @@ export async function formFill(
       pid: read?.pid,
       policy: deps.policy(),
       meter: createRunMeter(null, { kind: "run" }), // nothing is charged
-      confirmStep: (step, question) => confirmStep(step, question, deps),
+      confirmStep: (step, question) => readyConfirm(step, question, deps),
     },
     deps,
   );

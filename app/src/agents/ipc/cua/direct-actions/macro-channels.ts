@@ -4,7 +4,7 @@
  * SCOPE    macroSave, macroRun, macroList and macroDelete, for the `cua:macro-` channels
  */
 import { planActions, stepLabel } from "#main/agents/cua/action-planner/index.ts";
-import { judgeStep } from "#main/agents/cua/agent-policy/index.ts";
+import { planNeedsConfirm } from "#main/agents/cua/agent-policy/index.ts";
 import type { ExecSessionSnapshot } from "#main/agents/cua/exec-session/index.ts";
 import type { MacroRow, MacroStore } from "#main/agents/cua/plans/macros.ts";
 import { AGENT_PLAN_FEATURE, createPlanAsk } from "#main/agents/cua/plans/plan-ask.ts";
@@ -12,12 +12,13 @@ import { askNeedsYou } from "#main/agents/gates/needs-you/index.ts";
 import { sameApp } from "#main/agents/gates/open-target/index.ts";
 import { toText } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
-import { confirmStep } from "../confirm-step.ts";
 import { stepsNeedYou } from "../front-surface.ts";
-import { type CuaRefusal, refuse, refuseRun } from "../gates.ts";
+import { type CuaRefusal, refuse, runRefused } from "../gates.ts";
+import { meteredHandler } from "../metering.ts";
 import { startPlanSession } from "../plan-session.ts";
 import { type PlanRunDeps, replanner } from "../plans/plan-run.ts";
 import { isSelfInFront, noPlan, opensFirst, providerOf } from "../plans/plan-task.ts";
+import { readyConfirm } from "../ready-confirm.ts";
 
 const TASK_MAX = 500;
 
@@ -58,7 +59,7 @@ export async function macroSave(
     const saved = deps.macros.add({ name: toText(name), task, app: read?.app ?? "", steps: plan });
     return saved.ok ? saved : refuse(saved.reason);
   } catch (error) {
-    return refuseRun(error);
+    return runRefused(error);
   } finally {
     await meter.settle("rejected", 0);
   }
@@ -95,20 +96,20 @@ export async function macroRun(
   if (isSelfInFront(front, deps)) return refuse("self-frontmost");
   if (!opensFirst(steps) && !sameApp(front?.app, macro.app)) return refuse("target-changed");
 
-  const meter = deps.runMeter();
-  try {
-    await meter.runId();
-  } catch (error) {
-    return refuseRun(error);
-  }
-  const title = task.trim() || "Replay macro";
-  const policy = deps.policy();
-  const isHeld = steps.some((step) => judgeStep(policy, step).decision === "confirm");
-  const plan = { title, steps: steps.map(stepLabel) };
-  const isAllowed = !isHeld || (await deps.cards.confirmAgentPlan(plan).catch(() => false));
-  const session =
-    isAllowed &&
-    startPlanSession(
+  return meteredHandler(deps.runMeter(), async (meter) => {
+    try {
+      await meter.runId();
+    } catch (error) {
+      return runRefused(error);
+    }
+    const title = task.trim() || "Replay macro";
+    const policy = deps.policy();
+    const plan = { title, steps: steps.map(stepLabel) };
+    const isAllowed =
+      !planNeedsConfirm(steps, policy) ||
+      (await deps.cards.confirmAgentPlan(plan).catch(() => false));
+    if (!isAllowed) return refuse("not-approved");
+    const session = startPlanSession(
       {
         steps,
         title,
@@ -117,12 +118,11 @@ export async function macroRun(
         pid: front?.pid,
         policy,
         meter,
-        confirmStep: (step, question) => confirmStep(step, question, deps),
+        confirmStep: (step, question) => readyConfirm(step, question, deps),
         replan: replanner(task, meter, deps),
       },
       deps,
     );
-  if (session) return { ok: true, session: session.toJSON() };
-  await meter.settle("rejected", 0);
-  return refuse(isAllowed ? "agent-busy" : "not-approved");
+    return session ? { ok: true, session: session.toJSON() } : refuse("agent-busy");
+  });
 }

@@ -4,7 +4,7 @@
  * SCOPE    execStart, for `cua:exec-start`
  */
 import { type Plan, stepLabel } from "#main/agents/cua/action-planner/index.ts";
-import { judgeStep } from "#main/agents/cua/agent-policy/index.ts";
+import { planNeedsConfirm } from "#main/agents/cua/agent-policy/index.ts";
 import type { ExecSession, ExecSessionSnapshot } from "#main/agents/cua/exec-session/index.ts";
 import type { RunMeter } from "#main/agents/cua/run-meter.ts";
 import { endSpeech } from "#main/agents/cua/screen-control/computer-cards.ts";
@@ -16,9 +16,10 @@ import { readBox } from "#main/overlay/boxes.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
-import { confirmStep } from "../confirm-step.ts";
 import { type CuaRefusal, gateTask, refuse } from "../gates.ts";
+import { meteredHandler } from "../metering.ts";
 import { endedByUser, startPlanSession } from "../plan-session.ts";
+import { readyConfirm } from "../ready-confirm.ts";
 import { type PlanRunDeps, replanner } from "./plan-run.ts";
 import { planTask } from "./plan-task.ts";
 import type { FrontRead, ScreenLaneOffers } from "./screen-lane-offers.ts";
@@ -53,13 +54,8 @@ export async function execStart(
   const gated = gateTask({ task: words, consent }, ["background", "background-disabled"], deps);
   if ("ok" in gated) return gated;
   const { regionBox, turnId } = isRecord(hint) ? hint : { regionBox: null, turnId: null };
-  const meter = deps.runMeter();
-  const answer = await start(
-    { ...gated, regionBox: readBox(regionBox, ANY_SIZE), turnId: toText(turnId) || null, meter },
-    deps,
-  );
-  if (!answer.ok) await meter.settle("rejected", 0);
-  return answer;
+  const place = { regionBox: readBox(regionBox, ANY_SIZE), turnId: toText(turnId) || null };
+  return meteredHandler(deps.runMeter(), (meter) => start({ ...gated, ...place, meter }, deps));
 }
 
 async function start(request: Request, deps: BackgroundRunDeps): Promise<Started | CuaRefusal> {
@@ -70,9 +66,8 @@ async function start(request: Request, deps: BackgroundRunDeps): Promise<Started
   if (plan.length === 0) return refuse("nothing-to-do");
 
   const policy = deps.policy();
-  const isHeld = plan.some((step) => judgeStep(policy, step).decision === "confirm");
   const wasApproved = isApproved(task, read, deps); // spent here, also if a card asks again
-  if ((isHeld || !wasApproved) && !(await confirmed(task, plan, deps)))
+  if ((planNeedsConfirm(plan, policy) || !wasApproved) && !(await confirmed(task, plan, deps)))
     return refuse("not-approved");
   deps.cuaSyncEnv();
   const app = read?.app ?? "";
@@ -85,7 +80,7 @@ async function start(request: Request, deps: BackgroundRunDeps): Promise<Started
       pid: read?.pid,
       policy,
       meter,
-      confirmStep: (step, question) => confirmStep(step, question, deps),
+      confirmStep: (step, question) => readyConfirm(step, question, deps),
       replan: replanner(task, meter, deps),
       onEnd: (ended) => tellEnd(ended, { task, app, turnId, offers }, deps),
     },

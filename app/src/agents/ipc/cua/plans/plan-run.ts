@@ -12,10 +12,11 @@ import { type PlanApprovals, planKey } from "#main/agents/cua/plan-approval/inde
 import type { PlanRunOptions } from "#main/agents/cua/plan-runner/index.ts";
 import { AGENT_REPLAN_FEATURE, createPlanAsk } from "#main/agents/cua/plans/plan-ask.ts";
 import type { RunMeter } from "#main/agents/cua/run-meter.ts";
-import type { StepCards } from "../confirm-step.ts";
 import { stepsNeedYou, surfaceNeedsYou } from "../front-surface.ts";
-import { type CuaRefusal, refuse, refuseRun } from "../gates.ts";
+import { type CuaRefusal, refuse, runRefused } from "../gates.ts";
+import { meteredHandler } from "../metering.ts";
 import { type PlanSessionDeps, startPlanSession } from "../plan-session.ts";
+import type { StepCards } from "../ready-confirm.ts";
 import {
   opensFirst,
   planForApproval,
@@ -66,32 +67,31 @@ export async function planRun(
   }
 
   deps.cuaSyncEnv();
-  const meter = deps.runMeter();
-  try {
-    await meter.runId();
-  } catch (error) {
-    return refuseRun(error);
-  }
-  const session = startPlanSession(
-    {
-      steps,
-      title: task,
-      task,
-      app: read?.app ?? "",
-      pid: read?.pid,
-      policy: deps.policy(),
-      meter,
-      // The user has read the approved steps. A step that came later asks.
-      confirmStep: async (step, question) =>
-        !question.isReplanned || deps.cards.confirmAgentReplanStep(step),
-      replan: lane ? undefined : replanner(task, meter, deps),
-      isCompiled,
-    },
-    deps,
-  );
-  if (session) return { ok: true, session: session.toJSON() };
-  await meter.settle("rejected", 0);
-  return refuse("agent-busy");
+  return meteredHandler(deps.runMeter(), async (meter) => {
+    try {
+      await meter.runId();
+    } catch (error) {
+      return runRefused(error);
+    }
+    const session = startPlanSession(
+      {
+        steps,
+        title: task,
+        task,
+        app: read?.app ?? "",
+        pid: read?.pid,
+        policy: deps.policy(),
+        meter,
+        // The user has read the approved steps. A step that came later asks.
+        confirmStep: async (step, question) =>
+          !question.isReplanned || deps.cards.confirmAgentReplanStep(step),
+        replan: lane ? undefined : replanner(task, meter, deps),
+        isCompiled,
+      },
+      deps,
+    );
+    return session ? { ok: true, session: session.toJSON() } : refuse("agent-busy");
+  });
 }
 
 /** The screen has changed since the plan was made. The new plan needs a new yes. */

@@ -16,18 +16,14 @@ import type { OpenPermit } from "#main/agents/gates/open-target/index.ts";
 import { harmlessSettingsPane } from "#main/agents/gates/system-surface/index.ts";
 import type { ProviderHandle } from "#main/providers/types.ts";
 import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
-import type { Settings } from "#main/services/settings/types.ts";
 import { sleep, withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { type FrontSurfaceDeps, stepsNeedYou, surfaceNeedsYou } from "../front-surface.ts";
-import { type CuaRefusal, refuse, refuseRun } from "../gates.ts";
-import {
-  createScreenLaneOffers,
-  type OfferDeps,
-  type ScreenLaneOffers,
-} from "./screen-lane-offers.ts";
+import { type CuaRefusal, refuse, runRefused } from "../gates.ts";
+import { type ComputerRunDeps, pointerMode } from "../screen-control/computer-run.ts";
+import { computerLaneFor, type OfferDeps, type ScreenLaneOffers } from "./screen-lane-offers.ts";
 
 /** Far below the plan call's own time. */
 const IXO_LANE_WAIT_MS = 1000;
@@ -36,15 +32,18 @@ const TASK_MAX = 500;
 const FRONT_WAIT_MS = 1500;
 const FRONT_POLL_MS = 250;
 
-export interface PlanTaskDeps extends OfferDeps, FrontSurfaceDeps {
+export interface PlanTaskDeps
+  extends
+    OfferDeps,
+    FrontSurfaceDeps,
+    Pick<ComputerRunDeps, "settings" | "readCaps" | "pointerReady"> {
   clock: Clock;
-  settings: () => Pick<Settings, "cua">;
   /** Reads the app in front as it is now. An earlier read can be of the app that was in front before. */
   readFront: () => Promise<AxFrontmostRead>;
-  isSelf: (front: { pid: number; app: string; appName: string }) => boolean;
+  isSelfApp: (front: { pid: number; app: string; appName: string }) => boolean;
   /** Throws if there is no model to call. */
   provider: () => ProviderHandle;
-  permit: (task: string, front: string) => OpenPermit | null;
+  openPermitFor: (task: string, front: string) => OpenPermit | null;
   /** The router model's choice between planning and screen control. */
   ixoLane: (task: string, read: AxFrontmostRead) => Promise<unknown>;
 }
@@ -73,10 +72,10 @@ export async function planTask(
   const observation = read?.granted ? read : null;
   if (isSelfInFront(read, deps)) return refuse("self-frontmost");
 
-  const offers = createScreenLaneOffers(deps.settings(), read, deps);
+  const offers = computerLaneFor(deps.settings(), read, deps);
   const surface = await surfaceNeedsYou(read, task, deps);
-  if (surface) return (await insteadOf(surface, read, offers)) ?? surface;
-  if (deps.permit(task, read?.app ?? "")?.needsOpen) return offers.offer("opens");
+  if (surface) return (await insteadOf(surface, read, offers, deps)) ?? surface;
+  if (deps.openPermitFor(task, read?.app ?? "")?.needsOpen) return offers.offer("opens");
   const screenFirst = await offers.check();
   if (screenFirst) return screenFirst;
 
@@ -86,7 +85,7 @@ export async function planTask(
   try {
     runId = await meter.runId();
   } catch (error) {
-    return refuseRun(error);
+    return runRefused(error);
   }
   const ask = createPlanAsk(provider, { feature: AGENT_PLAN_FEATURE, runId, clock: deps.clock });
   const plan = await planActions(task, observation, ask, { regionBox: regionBox ?? null });
@@ -95,8 +94,8 @@ export async function planTask(
   if (needsYou) return needsYou;
 
   const outcome = planOutcome(ask, plan);
-  const ixo = read && (await withTimeout(deps.clock, IXO_LANE_WAIT_MS, deps.ixoLane(task, read)));
-  const afterPlan = outcome && (await offers.check({ outcome, ixo }));
+  const afterPlan =
+    outcome && (await offers.check({ outcome, ixo: await ixoLaneDecision(task, read, deps) }));
   if (afterPlan) return afterPlan;
   const failed = plan.length === 0 ? noPlan(ask) : null;
   return failed ? refuse(failed) : { ok: true, plan, read, offers };
@@ -115,21 +114,23 @@ export async function planForApproval(
   return planned;
 }
 
-/** Screen control drives the real pointer, so it can act in a browser and on a harmless page of the system's settings. */
+/** With the real pointer, screen control can act in a browser and on a harmless page of the system's settings. */
 async function insteadOf(
   { reason, why }: CuaRefusal,
   read: AxFrontmostRead | null,
   offers: ScreenLaneOffers,
+  deps: PlanTaskDeps,
 ): Promise<CuaRefusal | null> {
   const isPane = why === "system-surface" && harmlessSettingsPane(read?.app, read?.windowTitle);
   if (reason !== "browser-unsupported" && !isPane) return null;
+  if (!pointerMode(await deps.readCaps(), deps)) return null;
   const offer = await offers.offer(isPane ? "settings-pane" : "browser");
   return offer["available"] === true ? offer : null;
 }
 
 /** Resolves to this app's own read only if it stays in front. */
 export async function readUsersApp(
-  deps: Pick<PlanTaskDeps, "clock" | "readFront" | "isSelf">,
+  deps: Pick<PlanTaskDeps, "clock" | "readFront" | "isSelfApp">,
 ): Promise<AxFrontmostRead | null> {
   const { clock } = deps;
   const giveUpAt = clock.monotonic() + FRONT_WAIT_MS;
@@ -142,8 +143,8 @@ export async function readUsersApp(
 
 export const isSelfInFront = (
   read: Pick<AxFrontmostRead, "pid" | "app"> | null,
-  { isSelf }: Pick<PlanTaskDeps, "isSelf">,
-): boolean => read !== null && isSelf({ pid: read.pid ?? 0, app: read.app, appName: "" });
+  { isSelfApp }: Pick<PlanTaskDeps, "isSelfApp">,
+): boolean => read !== null && isSelfApp({ pid: read.pid ?? 0, app: read.app, appName: "" });
 
 /** The first step opens a page, so it does not matter which app is in front. */
 export const opensFirst = (steps: Plan): boolean =>
@@ -158,6 +159,15 @@ export function providerOf({
   } catch {
     return "no-provider";
   }
+}
+
+/** Resolves to null if the router model fails or is too slow. */
+async function ixoLaneDecision(
+  task: string,
+  read: AxFrontmostRead | null,
+  { clock, ixoLane }: Pick<PlanTaskDeps, "clock" | "ixoLane">,
+): Promise<unknown> {
+  return read && withTimeout(clock, IXO_LANE_WAIT_MS, ixoLane(task, read)).catch(() => null);
 }
 
 /** A call that failed says nothing about the task. */

@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import { preparePlanRun } from "#dev/test-kit/agent/plan-run.ts";
 import { makeEvaluator } from "#main/agents/cua/agent-policy/index.ts";
 import { createExecSessions } from "#main/agents/cua/exec-session/index.ts";
+import { HELPER_CAPS } from "#main/agents/cua/input-helper/caps.ts";
 import { createPlanApprovals, planKey } from "#main/agents/cua/plan-approval/index.ts";
 import { type MacroStore, sanitizeSteps } from "#main/agents/cua/plans/macros.ts";
 import { createRunMeter } from "#main/agents/cua/run-meter.ts";
@@ -26,7 +27,10 @@ const TASK = "put ada@example.org into the e-mail field and save";
 
 /** Requests plans in an app of the simulated desktop. `reply`: the model's. */
 function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true } = {}) {
-  const rig = preparePlanRun({ app, scene: app === "Mail" ? "morning" : "evening" });
+  const rig = preparePlanRun({
+    app,
+    scene: ["Mail", "Chrome"].includes(app) ? "morning" : "evening",
+  });
   const { clock, desktop, ax, runner, verbs, events } = rig;
   const sessions = createExecSessions({ clock, stopTyping: () => 0 });
   const cua = {
@@ -78,13 +82,15 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
     helper: verbs,
     axReader: ax,
     ownPids: () => [99],
-    isSelf: () => false,
+    isSelfApp: () => false,
     holdsSecureInput: async () => false,
     displayOf: () => ({ id: 1 }),
     readiness: async () => ({ available: true }),
     readFront: () => ax.readFrontmost(),
     provider: () => provider,
-    permit: () => null,
+    openPermitFor: () => null,
+    readCaps: async () => HELPER_CAPS,
+    pointerReady: () => true,
     ixoLane: async () => null,
     approvals,
     cuaSyncEnv() {},
@@ -150,6 +156,21 @@ test.each([
   const { deps, finish, shown } = setUp(setup);
   expect(await finish(planPreview(task, deps))).toMatchObject({ ok: false, reason });
   expect(shown).toEqual([]);
+});
+
+test("a router model that fails leaves the choice of the lane to the gate", async () => {
+  const { deps, finish } = setUp();
+  const ixoLane = () => Promise.reject(new Error("offline"));
+  expect(await finish(planPreview(TASK, { ...deps, ixoLane }))).toMatchObject({ ok: true });
+});
+
+test.each([
+  { pointer: true, reason: "needs-computer-use" },
+  { pointer: false, reason: "browser-unsupported" },
+])("a task in a browser with the real pointer $pointer: $reason", async ({ pointer, reason }) => {
+  const { deps, finish, cua } = setUp({ app: "Chrome" });
+  cua.pointer = pointer;
+  expect(await finish(planPreview(TASK, deps))).toMatchObject({ ok: false, reason });
 });
 
 test("a macro's words with a password in them reach no model, and are not saved", async () => {
@@ -232,11 +253,13 @@ test.each([
 test("a task waits until the window it was typed in, or the answered card, has left the front", async () => {
   const { deps, finish, approve } = setUp();
   let ownReads = 2;
-  const isSelf = () => ownReads-- > 0;
-  expect(await finish(planPreview(TASK, { ...deps, isSelf }))).toMatchObject({ ok: true });
+  const isSelfApp = () => ownReads-- > 0;
+  expect(await finish(planPreview(TASK, { ...deps, isSelfApp }))).toMatchObject({ ok: true });
   ownReads = 2;
   approve(SAVE);
-  expect(await finish(planRun(TASK, true, SAVE, { ...deps, isSelf }))).toMatchObject({ ok: true });
+  expect(await finish(planRun(TASK, true, SAVE, { ...deps, isSelfApp }))).toMatchObject({
+    ok: true,
+  });
 });
 
 test("a plan that opens a page first runs from any app", async () => {

@@ -1,7 +1,7 @@
 /**
  * NAME     screen-lane-offers: answers that a task belongs to screen control
  * PURPOSE  The page then asks for a screen-control run, after switching it on if need be.
- * SCOPE    createScreenLaneOffers, for each request of the lane that plans with accessibility
+ * SCOPE    computerLaneFor, for each request of the lane that plans with accessibility
  */
 import type { LaneReadiness } from "#main/agents/cua/screen-control/lane-readiness.ts";
 import { needsComputerUse, type PlanOutcome } from "#main/agents/gates/needs-computer-use.ts";
@@ -32,7 +32,7 @@ export interface ScreenLaneOffers {
   readonly offer: (why: string) => Promise<ScreenLaneOffer>;
 }
 
-export function createScreenLaneOffers(
+export function computerLaneFor(
   { cua }: Pick<Settings, "cua">,
   read: FrontRead | null,
   { readiness, displayOf }: OfferDeps,

@@ -13,9 +13,9 @@ import { sameApp } from "#main/agents/gates/open-target/index.ts";
 import type { RunPlace } from "#main/moxel/routing/tasks/run-approvals.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isRecord } from "#main/shared/values.ts";
-import { type CuaRefusal, type GateDeps, gateTask, refuse, refuseRun } from "../gates.ts";
+import { type CuaRefusal, type GateDeps, gateTask, refuse, runRefused } from "../gates.ts";
 import { type ComputerTarget, computerTarget } from "./computer-target.ts";
-import { consentToJob, type JobConsentDeps, readJobSpec } from "./job-spec.ts";
+import { consentToJob, type JobConsentDeps, jobSpec } from "./job-spec.ts";
 import { type RunSessionDeps, startRun } from "./run-session.ts";
 
 const CONSENT_MS = 60_000;
@@ -70,8 +70,8 @@ export async function computerRun(
   if ("error" in target) return refuse(target.error);
   if (!isAsAsked(target, asked)) return refuse("target-changed");
 
-  const permit = deps.permit(task, target.bundle);
-  const spec = readJobSpec({ task, target, asked: asked.job }, { journal: deps.journal, permit });
+  const permit = deps.openPermitFor(task, target.bundle);
+  const spec = jobSpec({ task, target, asked: asked.job }, { journal: deps.journal, permit });
   if (spec && "error" in spec) return refuse(spec.error);
   const { pid, displayId } = target;
   const isApproved = deps.takeRunItApproval({ task, pid, displayId });
@@ -88,7 +88,7 @@ export async function computerRun(
   try {
     runId = (await meter.runId()) ?? "";
   } catch (error) {
-    return refuseRun(error);
+    return runRefused(error);
   }
   const turnId = typeof asked.turnId === "string" ? asked.turnId : null;
   const start = { task, target, hid, caps, permit, runId, turnId, meter, job };

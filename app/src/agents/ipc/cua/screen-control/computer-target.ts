@@ -32,7 +32,7 @@ export type TargetProblem =
 export interface TargetDeps {
   axReader: Pick<AxReader, "readFrontmostScene" | "readFrontmost">;
   /** This application, or one of its helpers. */
-  isSelf: (front: { pid: number; app: string; appName: string }) => boolean;
+  isSelfApp: (front: { pid: number; app: string; appName: string }) => boolean;
   /** The app is taking a password. */
   holdsSecureInput: (pid: number) => Promise<boolean>;
   /** The display of a window, or that of the pointer for an app without one. */
@@ -48,7 +48,7 @@ export async function computerTarget(
   if (!read?.granted) return { error: "ax-ungranted" };
   const { pid, app, appName, windowBounds, windowTitle } = read;
   if (!isPositiveCount(pid)) return { error: "no-target" };
-  if (deps.isSelf({ pid, app, appName })) return { error: "self-frontmost" };
+  if (deps.isSelfApp({ pid, app, appName })) return { error: "self-frontmost" };
   const isSystems = systemApp(app) || systemOwner(appName);
   if (isSystems && !(pointer && harmlessSettingsPane(app, windowTitle)))
     return { error: "needs-you" };

@@ -1,7 +1,7 @@
 /**
  * NAME     job-spec: decides whether a request is a long job, and gets the user's yes to it
  * PURPOSE  A job starts only after a card that names its apps, its time and its credit limit.
- * SCOPE    readJobSpec and consentToJob, for computer-run.ts
+ * SCOPE    jobSpec and consentToJob, for computer-run.ts
  */
 import { jobCardText, resumeCardText } from "#main/agents/cua/long-job/job-cards.ts";
 import type { JobJournal } from "#main/agents/cua/long-job/journal.ts";
@@ -32,7 +32,7 @@ export interface JobSpec {
 }
 
 /** Returns null for a task that one run can do. `asked`: what the page asked for. */
-export function readJobSpec(
+export function jobSpec(
   { task, target, asked }: { task: string; target: ComputerTarget; asked: unknown },
   { journal, permit }: { journal: Pick<JobJournal, "load">; permit: OpenPermit | null },
 ): JobSpec | { error: "job-not-found" | "target-changed" | "not-approved" } | null {

@@ -82,7 +82,7 @@ export interface RunSessionDeps {
   meter: () => RunMeter;
   computerStep: () => ComputerRunOptions["computerStep"];
   startHands: () => RunHands;
-  permit: (task: string, front: string) => OpenPermit | null;
+  openPermitFor: (task: string, front: string) => OpenPermit | null;
   passages: (task: string) => ComputerRunOptions["passages"];
   guide: (target: RunTarget) => string;
   tape: Pick<ActionTape, "followSession">;

@@ -1,7 +1,7 @@
 /**
- * NAME     confirm-step: asks the user about one step, right before it runs
+ * NAME     ready-confirm: asks the user about one step, right before it runs
  * PURPOSE  What sends, deletes or agrees is asked with a specific question, for every kind of plan.
- * SCOPE    confirmStep, for runs whose steps the user has not read one by one
+ * SCOPE    readyConfirm, for runs whose steps the user has not read one by one
  */
 import type { PlanCards } from "#main/agents/cua/consent/plan-cards.ts";
 import type { StepQuestion } from "#main/agents/cua/plan-runner/index.ts";
@@ -16,7 +16,7 @@ export interface StepCards {
 }
 
 /** A step that only the policy holds was on the card with all steps, unless it was planned later. */
-export async function confirmStep(
+export async function readyConfirm(
   step: PlanStep,
   { ask, isReplanned }: StepQuestion,
   { cards }: StepCards,

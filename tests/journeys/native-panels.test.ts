@@ -11,14 +11,8 @@ beforeAll(async () => {
   const env = { OTTERVALE_NATIVE_UI: "1", QRX_MOCK_PROVIDER: "1" };
   app = await launch({ data, platform: "darwin", env });
   await app.waitFor(PAGE, "ov.settingsGet().then((it) => it.onboardingDone)");
-  await set({
-    nativeBar: true,
-    nativeDrawerShell: true,
-    nativeDrawerContent: true,
-    nativeDrawerButtons: true,
-    nativeComposeInput: true,
-    nativeSettings: true,
-  });
+  await switchMode();
+  await app.waitFor(PAGE, "ov.settingsGet().then((it) => it.fullNativeMode)");
   await app.quit();
   // This time the panels exist before the page has loaded.
   app = await launch({ data, platform: "darwin", env });
@@ -28,6 +22,9 @@ beforeAll(async () => {
 });
 
 const set = (patch: object) => app.evaluate(PAGE, `ov.settingsSet(${JSON.stringify(patch)})`);
+const switchMode = () => app.evaluate(PAGE, "document.querySelector('#full-native-mode').click()");
+const openPanels = async () =>
+  (await app.windows()).filter(({ page }) => page.includes("panel.html")).length;
 const ownField = "document.querySelector('#ask').checkVisibility()";
 
 test("a question is asked in the native field, which replaces the page's own", async () => {
@@ -69,9 +66,14 @@ test("a native switch saves its setting, and follows the one in the window", asy
 test("the page shows its own field while the drawer is switched off", async () => {
   await set({ nativeDrawerShell: false });
   await app.waitFor(PAGE, ownField);
-  const panels = (await app.windows()).filter(({ page }) => page.includes("panel.html"));
-  expect(panels).toHaveLength(2);
+  expect(await openPanels()).toBe(2);
   expect(await app.evaluate(PAGE, "document.querySelector('#ask').value")).toBe("");
   await set({ nativeDrawerShell: true });
   await app.waitFor(PAGE, `!${ownField}`);
+});
+
+test("full native mode is switched off with all its panels", async () => {
+  await switchMode();
+  await expect.poll(openPanels).toBe(0);
+  await app.waitFor(PAGE, ownField);
 });

@@ -56,8 +56,19 @@ const SWITCHES = new Map<string, FlagPath>([
   ["meeting-cue-vision-screen", "meetingCueVisionScreen"],
   ["smart", "smart"],
   ["plain-code", "plainCode"],
+  ["full-native-mode", "fullNativeMode"],
   ["collect-training", "collectTraining"],
 ]);
+/** Switched together with `full-native-mode`. The store turns most of them on with it, but none off. */
+const NATIVE_PANELS: readonly KeyOf<boolean>[] = [
+  "nativeBar",
+  "nativeDrawerShell",
+  "nativeDrawerContent",
+  "nativeDrawerButtons",
+  "nativeComposeInput",
+  "nativeSettings",
+  "nativeMicCapture",
+];
 /** Maps a switch to those without which it has no effect. */
 const NEEDED = new Map([
   ["cua-background", ["cua-agent"]],
@@ -82,7 +93,8 @@ export function bindSwitches(): void {
       const on = !isOn(id);
       show(id, on);
       const [key = "", field] = path.split(".");
-      void save(id, { [key]: field ? { [field]: on } : on });
+      const panels = id === "full-native-mode" ? NATIVE_PANELS.map((panel) => [panel, on]) : [];
+      void save(id, { [key]: field ? { [field]: on } : on, ...Object.fromEntries(panels) });
     });
   }
   for (const [id, key] of RADIO_GROUPS) {

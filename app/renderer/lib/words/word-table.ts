@@ -252,6 +252,10 @@ export const WORDS = deepFreeze({
     "Opens by the clock when you sign in",
   ),
   "settings.mark-hint": markup("Hold {mark} and drag over an area"),
+  "settings.native-hint": markup(
+    "Draws the window’s bar and drawer natively. Needs OTTERVALE_NATIVE_UI=1",
+    false,
+  ),
   "settings.quit-desc": markup(
     "Moxel leaves the notch until you open Ottervale again",
     "Moxel leaves the taskbar until you open Ottervale again",

@@ -45,6 +45,7 @@ export const SETTING_LABELS: ReadonlyMap<string, string> = new Map<keyof StoredS
   ["meetingCues", "Live cues"],
   ["meetingCueVision", "Read names from the call"],
   ["meetingCueVisionScreen", "Use the whole screen"],
+  ["fullNativeMode", "Full native mode"],
   ["collectTraining", "Collect training samples"],
 ]);
 

@@ -137,10 +137,14 @@ test("under reduced motion it stands pointing", async () => {
   const { body } = await attach();
   body?.beat(beat({ firstTime: true }));
   const before = draws;
+  body?.beat(beat({ fresh: false }));
   await elapse(3000);
   expect([draws, played]).toEqual([before, ["point-l"]]);
+  body?.stop();
+
+  const next = await attach();
   isBroken = true;
-  body?.beat(beat({}));
+  next.body?.beat(beat({}));
   expect(failures).toBe(1);
 });
 

@@ -61,6 +61,8 @@ class Guide3d implements Body3d {
   #queue: Queued[] = [];
   #frame: number | null = null;
   #lastFrame = 0;
+  /** The picture for reduced motion is shown. A resized window asks for it again and again. */
+  #isStill = false;
 
   constructor(library: Moxel3d, request: Body3dRequest, stills: Stills) {
     this.#library = library;
@@ -107,7 +109,10 @@ class Guide3d implements Body3d {
 
   beat({ shown, firstTime, walked, fresh, cheer }: Beat): void {
     if (!shown || this.hasEnded()) return;
-    if (this.#request.reduceMotion()) return this.#standStill();
+    if (this.#request.reduceMotion()) {
+      if (!this.#isStill) this.#standStill();
+      return;
+    }
     // Otherwise only the window was resized or scrolled.
     if (!firstTime && !fresh) return;
     this.#queue = [];
@@ -191,6 +196,7 @@ class Guide3d implements Body3d {
     const { pose, symbols } = this.#mind.rig;
     this.#body.draw({ ...pose, "root.x": 0, "root.z": 0 }, symbols, []);
     this.#body.render();
+    this.#isStill = false;
   }
 
   /** Under reduced motion Moxel simply points. */
@@ -201,6 +207,7 @@ class Guide3d implements Body3d {
     for (; now <= POINTING_MS; now += 100) mind.step(now);
     this.#body.draw(mind.rig.pose, [], []);
     this.#body.render(0);
+    this.#isStill = true;
   }
 
   #fail(reason: string): void {

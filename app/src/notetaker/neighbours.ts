@@ -42,7 +42,7 @@ export interface CallWatch {
   /** Where the call app's window with this title is; null if it has none, or may not be read. */
   windowBounds?(title: string): Box | null;
   /** The names of the people invited to the calendar's meeting of that time. */
-  invitedNames(startedAt: number): readonly string[];
+  ntInvitedNames(startedAt: number): readonly string[];
 
   /** App ids are in lower case. */
   isCallApp(app: string): boolean;

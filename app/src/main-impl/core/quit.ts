@@ -136,6 +136,16 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
     await quitAfter(saving, LAST_EDITS_MS);
   }
 
+  /** Every window has closed. */
+  function onFinalQuit(event: { preventDefault(): void }): void {
+    if (hasEnded) return;
+    hasEnded = true;
+    run(AT_THE_END, underWay);
+    if (underWay.size === 0) return;
+    event.preventDefault();
+    void quitAfter(underWay, LAST_WORDS_MS);
+  }
+
   app.on("before-quit", (event) => {
     begin();
     if (saving.size + hearing.size === 0) return;
@@ -151,14 +161,7 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
   });
   // On macOS a restart into an update closes every window before "before-quit" fires.
   autoUpdater.on("before-quit-for-update", begin);
-  app.on("will-quit", (event) => {
-    if (hasEnded) return;
-    hasEnded = true;
-    run(AT_THE_END, underWay);
-    if (underWay.size === 0) return;
-    event.preventDefault();
-    void quitAfter(underWay, LAST_WORDS_MS);
-  });
+  app.on("will-quit", onFinalQuit);
   app.on("window-all-closed", () => {
     // During an update the updater exits the app when it is ready.
     if (!nativeOnlyActive() && !_quitGuard.quitting()) app.quit();

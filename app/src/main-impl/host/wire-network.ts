@@ -32,7 +32,7 @@ export function wireNetwork(root: RootWith<"settings" | "screen">): IssuedPaths 
 /** Never gives a proxy credentials. Tells the user once for each kind of proxy why some features may not work. */
 export function warnOfProxies({ shell, settings, send, panicLog }: RootWith<"settings">): void {
   const warned = new Set<string>();
-  shell.app.on("login", (_event, _page, _request, authInfo) => {
+  shell.app.on("login", function onLoginRequest(_event, _page, _request, authInfo) {
     warnCorporateProxy(detectCorporateProxy(authInfo, settings.getSettings()), {
       sendNotice: (message) => send("notice", { message, kind: "warning" }),
       telemetry: {

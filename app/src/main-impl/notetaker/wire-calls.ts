@@ -5,18 +5,13 @@
  */
 import { createCalendarDetector } from "#main/connectors/calendar/calendar-detect.ts";
 import { registerCalendarIpc } from "#main/connectors/calendar/ipc/calendar.ts";
-import { createSpeakerWatch } from "#main/notetaker/ax-speaker/index.ts";
-import { createOwnerLookup, readProcesses } from "#main/notetaker/ax-speaker/owner-lookup.ts";
+import { AxSpeakerWatch } from "#main/notetaker/ax-speaker/index.ts";
+import { createSceneRead } from "#main/notetaker/ax-speaker/scene-read.ts";
+import { hostOf, isBrowser, isCallApp, isMeetingHost } from "#main/notetaker/call-apps/index.ts";
 import {
-  classifyMicApp,
-  hostOf,
-  isBrowser,
-  isCallApp,
-  isMeetingHost,
-  isTeams,
-  isWindowsBrowser,
-} from "#main/notetaker/call-apps/index.ts";
-import { createAppIdentities } from "#main/notetaker/call-watch/app-identity.ts";
+  type CallAppsLookup,
+  createCallAppsLookup,
+} from "#main/notetaker/call-watch/call-apps-lookup.ts";
 import {
   createCallOffer,
   OFFER_DISMISS,
@@ -24,11 +19,10 @@ import {
 } from "#main/notetaker/call-watch/call-offer.ts";
 import { createCallWatch, type FrontRead } from "#main/notetaker/call-watch/index.ts";
 import { micWatchWanted } from "#main/notetaker/gates/call-watch.ts";
-import { inProcessTree, type MicApp } from "#main/notetaker/gates/mic-apps.ts";
+import type { MicApp } from "#main/notetaker/gates/mic-apps.ts";
 import { CALL_OFFER_OWNER } from "#main/notetaker/gates/offer-text.ts";
 import { inviteNames } from "#main/notetaker/speaker-suggest.ts";
 import { platform } from "#main/platform/index.ts";
-import type { AxWindow } from "#main/screen/ax/reader/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
@@ -45,14 +39,18 @@ export function wire(core: Core, { home, notetaker }: Needs<typeof needs>): void
   const settings = () => attempt(() => core.settings.getSettings());
   const calendar = wireCalendar(core);
 
+  const lookup = createCallAppsLookup({
+    clock,
+    processTable: () => platform().apps.processTable(),
+    tool: (name, args, options) => platform().apps.tool(name, args, options),
+    fileIcon: (path) => core.shell.app.getFileIcon(path, { size: "normal" }),
+  });
+
   const canOffer = () => !capturing() && cards.state().card?.decision !== true;
   const offers = createCallOffer({
     cards,
     meetingTitle: (joinHost) => calendar.getCurrentMeeting({ joinHost })?.title ?? "",
-    identityOf: createAppIdentities({
-      tool: (name, args, options) => platform().apps.tool(name, args, options),
-      fileIcon: (path) => core.shell.app.getFileIcon(path, { size: "normal" }),
-    }),
+    callAppIdentity: lookup.callAppIdentity,
     isWanted: (call) => canOffer() && watch.micApps().some(({ key }) => key === call),
   });
   const watch = createCallWatch({
@@ -60,12 +58,16 @@ export function wire(core: Core, { home, notetaker }: Needs<typeof needs>): void
     capturing,
     canOffer,
     offerOn: () => settings()?.notetakerCallOffer !== false,
-    readFront: (apps) => readFront(core, apps),
-    showOffer: offers.show,
+    readFront: (apps) => readFront(core, apps, lookup),
+    showCallOffer: offers.showCallOffer,
     callEnded: () => notetaker.endRecording("call-ended"),
   });
-  const callApp = createCallRead(core, watch.micApps);
-  const speakers = createSpeakerWatch({ clock, read: () => callApp.read() });
+  const scene = createSceneRead({
+    micApps: watch.micApps,
+    ownerPidOf: lookup.ownerPidOf,
+    axNameRead: (pid) => core.screen.axReader.readFrontmostScene({ pid, menus: false }),
+  });
+  const speakers = new AxSpeakerWatch({ clock, read: scene.read });
 
   function syncMicWatch(): void {
     if (!capturing()) speakers.halt();
@@ -103,8 +105,8 @@ export function wire(core: Core, { home, notetaker }: Needs<typeof needs>): void
       micKeys: () => watch.micApps().map(({ key }) => key),
       takeOffer: offers.take,
       syncMicWatch,
-      windowBounds: callApp.windowBounds,
-      invitedNames(startedAt) {
+      windowBounds: scene.windowBounds,
+      ntInvitedNames(startedAt) {
         const meeting = calendar.getCurrentMeeting({ joinHost: watch.callHost(), now: startedAt });
         return inviteNames(meeting, { userName: settings()?.userName ?? "" });
       },
@@ -126,10 +128,10 @@ function wireCalendar(core: Core) {
       if (url && joinHost) send("meeting:join-url", { url, host: joinHost, title });
     },
   });
-  const sync = () => (detector.available() ? detector.start() : detector.stop());
+  const syncCalendarWatch = () => (detector.available() ? detector.start() : detector.stop());
   core.onStartup("home", () => {
-    sync();
-    clock.every(CALENDAR_CHECK_MS, sync);
+    syncCalendarWatch();
+    clock.every(CALENDAR_CHECK_MS, syncCalendarWatch);
   });
   registerCalendarIpc({
     ...core,
@@ -139,38 +141,15 @@ function wireCalendar(core: Core) {
   return detector;
 }
 
-async function readFront({ screen }: Core, apps: readonly MicApp[]): Promise<FrontRead | null> {
+async function readFront(
+  { screen }: Core,
+  apps: readonly MicApp[],
+  { withFrontTree }: CallAppsLookup,
+): Promise<FrontRead | null> {
   const read = await screen.frontReads.read({ maxAgeMs: FRONT_MAX_AGE_MS });
   if (!read.granted) return null;
-  const { app: bundle, pid } = read;
-  const front = { bundle, host: hostOf(read.url) };
-  // On Windows, a browser's audio process has an id of its own.
-  const isOther = (app: MicApp) =>
-    isWindowsBrowser(app.bundle) && app.bundle.toLowerCase() !== bundle.toLowerCase();
-  if (!pid || !apps.some(isOther)) return { front, apps };
-  const rows = await readProcesses();
   return {
-    front,
-    apps: apps.map((app) =>
-      isOther(app) ? { ...app, frontTree: inProcessTree(app.pid, pid, rows) } : app,
-    ),
-  };
-}
-
-/** Reads the windows of the call app that uses the microphone. */
-function createCallRead({ clock, screen }: Core, micApps: () => readonly MicApp[]) {
-  const ownerOf = createOwnerLookup(clock);
-  let windows: readonly AxWindow[] = [];
-  return {
-    async read() {
-      const app = micApps().find((one) => isTeams(classifyMicApp(one).appBundle));
-      if (!app?.pid) return null;
-      const pid = await ownerOf(app.pid);
-      const scene = await screen.axReader.readFrontmostScene({ pid, menus: false });
-      if (scene.available) windows = scene.granted ? scene.windows : []; // a failed read tells nothing
-      return scene.granted ? scene.targets : null;
-    },
-    /** As the last read found it. */
-    windowBounds: (title: string) => windows.find((it) => it.title === title)?.bounds ?? null,
+    front: { bundle: read.app, host: hostOf(read.url) },
+    apps: await withFrontTree(apps, read),
   };
 }

@@ -60,7 +60,7 @@ export function wire(core: Core, features: Needs<typeof needs>): CueLane {
   // What the meeting was about belongs to the previous account.
   core.onAccountMove("forget", liveCues.stopCues);
   core.onAccountMove("enter", () => liveCues.syncCues());
-  core.onQuit("speech", liveCues.stopCues);
+  core.onQuit("live-cues", liveCues.stopCues);
   return liveCues;
 }
 

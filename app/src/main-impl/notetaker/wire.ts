@@ -62,7 +62,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     clock,
     send,
     micKeys: () => parts.callWatch?.micKeys() ?? [],
-    invitedNames: (startedAt) => attempt(() => parts.callWatch?.invitedNames(startedAt)) ?? [],
+    ntInvitedNames: (startedAt) => attempt(() => parts.callWatch?.ntInvitedNames(startedAt)) ?? [],
   });
   const isCurrent = (discussion: Discussion) => discussion === discussions.current();
   const { meeting } = core.account.laneSessions;
@@ -181,7 +181,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     const call = parts.callWatch?.callKey() ?? null; // the stop forgets it
     applyListenState(false);
     send("notice", { message: END_LINES[reason] });
-    send("notetaker:auto-ended", { reason, resumeMs: discussions.setResume(reason, call) });
+    send("notetaker:auto-ended", { reason, resumeMs: discussions.ntSetResume(reason, call) });
   }
 
   const notesRefusedBeforeStart = () => {
@@ -286,7 +286,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     syncNeighbours();
   });
   core.onAccountMove("forget", () => {
-    discussions.dropResume();
+    discussions.ntDropResume();
     recap.dropRecapForAccount();
     if (listening.capturing()) send("notice", { message: NOTES_LINES.otherAccount });
     listening.forget();

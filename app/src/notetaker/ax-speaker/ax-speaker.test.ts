@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { normalizeScene } from "#main/screen/ax/reader/index.ts";
-import { createSpeakerWatch } from "./index.ts";
+import { AxSpeakerWatch } from "./index.ts";
 import { owningAppPid, parseProcessTable } from "./process-table.ts";
 import { fromTeams } from "./teams.ts";
 
@@ -38,7 +38,7 @@ test("a turn gets the name of who spoke then, also after the end, and none acros
   const clock = createTestClock();
   const began = clock.now();
   let shown = ["Ana Lima is speaking"];
-  const watch = createSpeakerWatch({ clock, read: () => Promise.resolve(elements(shown)) });
+  const watch = new AxSpeakerWatch({ clock, read: () => Promise.resolve(elements(shown)) });
   const turn = (from: number, to: number, channel: "you" | "them" = "them") => {
     const [startedAt, endedAt] = [began + from, began + to];
     return watch.nameTurn({

@@ -1,7 +1,7 @@
 /**
  * NAME     display-name: tells a participant's name from the other texts of a call window
  * PURPOSE  A button's label or a sentence must never become a speaker.
- * SCOPE    displayNameOf, isTileState and isNameOf; pure
+ * SCOPE    teamsName, isTileState and isNameOf; pure
  */
 import { singleSpaced } from "#main/shared/patterns.ts";
 
@@ -24,15 +24,19 @@ const NOT_NAME_WORDS = new Set(
 );
 
 /** Returns the name without its tags; null if the text does not read as one. */
-export function displayNameOf(text: string): string | null {
+export function teamsName(text: string): string | null {
   const name = singleSpaced(text.replace(TAG_RE, " "));
+  return nameShaped(name) ? name : null;
+}
+
+function nameShaped(name: string): boolean {
   const parts = name.split(",").map((part) => part.trim());
   const [, first = ""] = parts;
-  if (!/\p{L}/u.test(name) || SENTENCE_MARK.test(name) || parts.length > 2) return null;
+  if (!/\p{L}/u.test(name) || SENTENCE_MARK.test(name) || parts.length > 2) return false;
   // "Last, First", as a company's directory writes it
   if (parts.length === 2 && (isTileState(first) || !parts.every((part) => isNameOf(part))))
-    return null;
-  return isNameOf(name, MAX_WORDS) ? name : null;
+    return false;
+  return isNameOf(name, MAX_WORDS);
 }
 
 export function isTileState(text: string): boolean {

@@ -1,7 +1,7 @@
 /**
  * NAME     ax-speaker: names the speakers of a call by what the call app itself shows
  * PURPOSE  The names come with the recording, and no voice has to be recognised.
- * SCOPE    createSpeakerWatch, for the wiring of the call watch
+ * SCOPE    AxSpeakerWatch, for the wiring of the call watch
  * NOTES    The timeline lives in memory only. It is kept after a recording ends, because its last turns are still being
  *          transcribed, and cleared before the next one.
  */
@@ -19,46 +19,45 @@ interface Deps {
   read: () => Promise<readonly AxTarget[] | null>;
 }
 
-export interface SpeakerWatch {
-  /** Forgets the previous recording, and follows this one. */
-  readonly start: () => void;
-  /** Stops reading, and keeps what is known for turns that are still on their way. */
-  readonly halt: () => void;
-  /** Returns the turn under its speaker's name, or unchanged if that is not certain. */
-  readonly nameTurn: (turn: MeetingTurn) => MeetingTurn;
-}
-
-export function createSpeakerWatch({ clock, read }: Deps): SpeakerWatch {
-  const log = new SpeakerLog<string>();
+export class AxSpeakerWatch {
+  readonly #deps: Deps;
+  readonly #log = new SpeakerLog<string>();
   /** Each start and halt aborts the reads before it. */
-  let run = new AbortController();
+  #run = new AbortController();
 
-  async function poll({ signal }: AbortController): Promise<void> {
+  constructor(deps: Deps) {
+    this.#deps = deps;
+  }
+
+  /** Forgets the previous recording, and follows this one. */
+  start(): void {
+    this.halt();
+    this.#log.clear();
+    this.#run = new AbortController();
+    void this.#poll(this.#run.signal);
+  }
+
+  /** Stops reading, and keeps what is known for turns that are still on their way. */
+  halt(): void {
+    this.#run.abort();
+    this.#log.close(this.#deps.clock.now());
+  }
+
+  /** Returns the turn under its speaker's name, or unchanged if that is not certain. */
+  nameTurn(turn: MeetingTurn): MeetingTurn {
+    if (turn.channel !== "them") return turn;
+    const { startedAt, endedAt } = turn;
+    const end = Math.max(startedAt, endedAt);
+    const speaker = this.#log.resolve(startedAt, end, this.#deps.clock.now())?.cell;
+    return speaker ? { ...turn, speaker } : turn;
+  }
+
+  async #poll(signal: AbortSignal): Promise<void> {
+    const { clock, read } = this.#deps;
     const targets = await read().catch(() => null);
     if (signal.aborted) return;
     // An unreadable window closes the interval. It is never filled by a guess.
-    log.mark((targets && fromTeams(targets)?.name) ?? null, clock.now());
-    clock.after(POLL_MS, () => void (signal.aborted || poll(run)));
+    this.#log.mark((targets && fromTeams(targets)?.name) ?? null, clock.now());
+    clock.after(POLL_MS, () => void (signal.aborted || this.#poll(signal)));
   }
-
-  function halt(): void {
-    run.abort();
-    log.close(clock.now());
-  }
-
-  return {
-    halt,
-    start() {
-      halt();
-      log.clear();
-      run = new AbortController();
-      void poll(run);
-    },
-    nameTurn(turn) {
-      if (turn.channel !== "them") return turn;
-      const { startedAt, endedAt } = turn;
-      const speaker = log.resolve(startedAt, Math.max(startedAt, endedAt), clock.now())?.cell;
-      return speaker ? { ...turn, speaker } : turn;
-    },
-  };
 }

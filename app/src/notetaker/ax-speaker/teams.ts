@@ -6,7 +6,7 @@
  */
 import type { AxTarget } from "#main/screen/ax/reader/types.ts";
 import { isSelfLabel } from "../stage/roster.ts";
-import { displayNameOf, isNameOf, isTileState } from "./display-name.ts";
+import { teamsName, isNameOf, isTileState } from "./display-name.ts";
 
 type Target = Pick<AxTarget, "role" | "label" | "value" | "path">;
 
@@ -36,7 +36,7 @@ export function fromTeams(targets: readonly Target[]): SpeakerHit | null {
       continue;
     }
     const now = TEAMS_YOU_AND.exec(text) ?? TEAMS_IS_SPEAKING.exec(text);
-    const name = displayNameOf((now ?? TEAMS_LATEST.exec(text))?.[1] ?? "");
+    const name = teamsName((now ?? TEAMS_LATEST.exec(text))?.[1] ?? "");
     if (name) (now ? live : latest).add(name);
   }
   if (live.size > 0) return only(live, "teams-monitor");
@@ -63,7 +63,7 @@ function activeRegionNames(targets: readonly Target[]): ReadonlySet<string> {
     const isDirectoryName = !isTileState(second) && isNameOf(first) && isNameOf(second);
     const length = isDirectoryName ? 2 : 1;
     if (parts.slice(length).some((state) => state.toLowerCase() === "muted")) continue;
-    const name = displayNameOf(parts.slice(0, length).join(", "));
+    const name = teamsName(parts.slice(0, length).join(", "));
     if (name) names.add(name);
   }
   return names;

@@ -16,23 +16,28 @@ interface Deps {
   cards: Pick<CardDesk, "card" | "cardClear" | "cardOwner">;
   /** The title of the calendar's meeting, for a call on this site. */
   meetingTitle: (host: string) => string;
-  identityOf: (bundle: string) => Promise<AppIdentity>;
+  callAppIdentity: (bundle: string) => Promise<AppIdentity>;
   /** The call is still on, nothing records, and a question can be shown. */
   isWanted: (callKey: string) => boolean;
 }
 
 export interface CallOffers {
   /** Resolves true if the card is on screen. */
-  readonly show: (offer: CallOffer) => Promise<boolean>;
+  readonly showCallOffer: (offer: CallOffer) => Promise<boolean>;
   /** Ends the offer and takes its card down. Returns the offered call. */
   readonly take: () => string | null;
 }
 
-export function createCallOffer({ cards, meetingTitle, identityOf, isWanted }: Deps): CallOffers {
+export function createCallOffer({
+  cards,
+  meetingTitle,
+  callAppIdentity,
+  isWanted,
+}: Deps): CallOffers {
   let pending: string | null = null;
   return {
-    async show({ key, app, appBundle, host }) {
-      const { name, appIcon } = await identityOf(appBundle);
+    async showCallOffer({ key, app, appBundle, host }) {
+      const { name, appIcon } = await callAppIdentity(appBundle);
       if (!isWanted(key)) return false;
       const isShown = cards.card({
         icon: "ask",

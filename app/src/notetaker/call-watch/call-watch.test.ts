@@ -9,12 +9,12 @@ function setUp() {
   const clock = createTestClock();
   const now = { capturing: false, takesCards: true };
   const ended = vi.fn<(call: string | null) => void>();
-  const showOffer = vi.fn<(offer: CallOffer) => Promise<boolean>>(() =>
+  const showCallOffer = vi.fn<(offer: CallOffer) => Promise<boolean>>(() =>
     Promise.resolve(now.takesCards),
   );
   const watch = createCallWatch({
     clock,
-    showOffer,
+    showCallOffer,
     capturing: () => now.capturing,
     offerOn: () => true,
     canOffer: () => true,
@@ -26,17 +26,17 @@ function setUp() {
   });
   const report = (...bundles: string[]) =>
     watch.micUse(JSON.stringify(bundles.map((bundle) => ({ bundle, pid: 7 }))));
-  return { clock, now, ended, showOffer, watch, report };
+  return { clock, now, ended, showCallOffer, watch, report };
 }
 
 test("an offer whose card was not shown is made again", async () => {
-  const { clock, now, showOffer, report } = setUp();
+  const { clock, now, showCallOffer, report } = setUp();
   now.takesCards = false;
   report(ZOOM);
   await clock.advance(7000);
   now.takesCards = true;
   await clock.advance(30_000);
-  expect(showOffer).toHaveBeenCalledTimes(3);
+  expect(showCallOffer).toHaveBeenCalledTimes(3);
   expect(clock.waiting).toBe(0);
 });
 

@@ -39,7 +39,7 @@ interface Deps {
   /** Reads the app in front. Resolves null if that fails. */
   readFront: (apps: readonly MicApp[]) => Promise<FrontRead | null>;
   /** Resolves false if the card was not shown. */
-  showOffer: (offer: CallOffer) => Promise<boolean>;
+  showCallOffer: (offer: CallOffer) => Promise<boolean>;
   /** Stops the recording. `callKey` still names its call. */
   callEnded: () => void;
 }
@@ -95,7 +95,7 @@ export function createCallWatch(deps: Deps): CallWatch {
     keysSeen = keys.join("\n");
 
     let recheck = step.recheck;
-    if (step.offer && !(await deps.showOffer(step.offer).catch(() => false))) {
+    if (step.offer && !(await deps.showCallOffer(step.offer).catch(() => false))) {
       state = offerNotShown(state, step.offer.key);
       recheck = true;
     }

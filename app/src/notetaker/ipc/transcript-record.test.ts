@@ -17,9 +17,9 @@ function rig() {
     clock: createTestClock(),
     send,
     micKeys: () => [],
-    invitedNames: () => [],
+    ntInvitedNames: () => [],
   });
-  discussions.open();
+  discussions.ntOpenDiscussion();
   const discussion = discussions.current();
   const { transcript } = discussion;
   transcript.add({ channel: "you", speaker: "Speaker 2", ts: 5, text: "Hello." });

@@ -49,13 +49,13 @@ interface Deps {
   send: Send;
   /** The apps that use the microphone now. */
   micKeys: () => readonly string[];
-  invitedNames: (startedAt: number) => readonly string[];
+  ntInvitedNames: (startedAt: number) => readonly string[];
 }
 
 export interface Discussions {
   readonly current: () => Discussion;
   /** Opens the discussion of a new recording. Returns false if it continues the previous one. */
-  readonly open: () => boolean;
+  readonly ntOpenDiscussion: () => boolean;
   /** The page has left the recorded discussion for a blank one, or for a saved one with these turns. */
   readonly replace: (turns: readonly Partial<TranscriptTurn>[]) => void;
   /** Reads the calendar again while no name is known. */
@@ -63,14 +63,14 @@ export interface Discussions {
   /** The user asked, at `at`, for the next start to continue the discussion. */
   readonly markResumeAsked: (at: number) => void;
   /** The Notetaker ended a recording. Returns how long the next start may continue it, in ms. */
-  readonly setResume: (reason: AutoEndReason, call: string | null) => number;
-  readonly dropResume: () => void;
+  readonly ntSetResume: (reason: AutoEndReason, call: string | null) => number;
+  readonly ntDropResume: () => void;
 }
 
 /** A Resume that the page still shows must not be refused. */
 const RESUME_MARGIN_MS = 500;
 
-export function createDiscussions({ clock, send, micKeys, invitedNames }: Deps): Discussions {
+export function createDiscussions({ clock, send, micKeys, ntInvitedNames }: Deps): Discussions {
   let current = new Discussion(0);
   let latestStart = 0;
   let resume: PendingResume | null = null;
@@ -86,19 +86,19 @@ export function createDiscussions({ clock, send, micKeys, invitedNames }: Deps):
 
   function invitedTo(discussion: Discussion): readonly string[] {
     if (discussion.invited.length === 0 && discussion.startedAt > 0)
-      discussion.invited = invitedNames(discussion.startedAt);
+      discussion.invited = ntInvitedNames(discussion.startedAt);
     return discussion.invited;
   }
 
-  function dropResume(): void {
+  function ntDropResume(): void {
     if (forgetResume()) send("notetaker:resume-expired");
   }
 
   return {
     current: () => current,
     invitedTo,
-    dropResume,
-    open() {
+    ntDropResume,
+    ntOpenDiscussion() {
       const now = clock.now();
       const isFresh =
         startKind({
@@ -114,17 +114,17 @@ export function createDiscussions({ clock, send, micKeys, invitedNames }: Deps):
       return true;
     },
     replace(turns) {
-      dropResume();
+      ntDropResume();
       current = new Discussion(0);
       for (const turn of turns) current.transcript.add(turn);
     },
     markResumeAsked: (at) => void (resumeAskedAt = at),
-    setResume(reason, call) {
+    ntSetResume(reason, call) {
       forgetResume();
       const onMic = call !== null && micKeys().includes(call);
       resume = pendingResume(reason, clock.now(), call, { onMic });
       if (!resume) return 0;
-      cancelResume = clock.after(resume.ms + RESUME_MARGIN_MS, dropResume);
+      cancelResume = clock.after(resume.ms + RESUME_MARGIN_MS, ntDropResume);
       return resume.ms;
     },
   };

@@ -104,7 +104,7 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
     // A recording that hears nothing would look like any other, and the call would go by.
     const refusal = deps.refusal();
     if (refusal) return send("notice", { message: refusal, kind: "error" });
-    const isFresh = discussions.open();
+    const isFresh = discussions.ntOpenDiscussion();
     const discussion = discussions.current();
     watchdog.reset();
     deps.meeting.start();

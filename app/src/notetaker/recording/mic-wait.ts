@@ -46,13 +46,14 @@ export function createMicWait(deps: {
     });
   };
 
-  function look(askedAt: number): void {
+  function _notesWaitForMic(askedAt: number): void {
     const grant = deps.grant();
     const refused = micOffLine(grant, deps.platform());
     // Deferred, so that the start finishes first.
     if (refused) return later(0, () => didNotStart(refused, "error"));
     if (grant !== "not-determined") return later(deps.deadline(FIRST_FRAME_MS), giveUp);
-    if (clock.monotonic() - askedAt < ASK_WAIT_MS) return later(ASK_POLL_MS, () => look(askedAt));
+    if (clock.monotonic() - askedAt < ASK_WAIT_MS)
+      return later(ASK_POLL_MS, () => _notesWaitForMic(askedAt));
     later(0, () => didNotStart(NOTES_LINES.lateAsk, "warning"));
   }
 
@@ -69,7 +70,7 @@ export function createMicWait(deps: {
   return {
     begin() {
       cancel();
-      look(clock.monotonic());
+      _notesWaitForMic(clock.monotonic());
     },
     frame() {
       if (!cancelTimer) return;

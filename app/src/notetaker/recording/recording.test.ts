@@ -26,7 +26,7 @@ describe("starting and stopping", () => {
       send: () => {},
       micKeys: () => [],
       // Two meetings are under way; the call tells which one it is.
-      invitedNames: () => (log.includes("call known") ? ["Ana"] : ["Somebody Else"]),
+      ntInvitedNames: () => (log.includes("call known") ? ["Ana"] : ["Somebody Else"]),
     });
     const wordsOf = ({ transcript }: Discussion) => transcript.recent().map(({ text }) => text);
     const listening = createListenState({

@@ -8,7 +8,7 @@
 import { createAbsentAdapter } from "../absent.ts";
 import { NO_ADDON } from "../contract.ts";
 import { type PlatformDeps, systemIo } from "../io.ts";
-import type { Platform } from "../types.ts";
+import type { CalendarArea, Platform, UpdatesArea } from "../types.ts";
 import { createApps } from "./apps.ts";
 import { createHotkeys } from "./hotkeys.ts";
 import { createInputHelper } from "./helpers/input-helper.ts";
@@ -37,9 +37,18 @@ export function createWindowsAdapter(deps: PlatformDeps = {}): Platform {
     hotkeys: Object.freeze(createHotkeys(helper, io.clock)),
     apps,
     video: Object.freeze(createVideo(io)),
-    // Meetings are known from the calling app itself.
-    calendar: Object.freeze({ calendarAddon: () => NO_ADDON }),
+    calendar: Object.freeze(createCalendar()),
     storage: Object.freeze(createStorage(io)),
-    updates: Object.freeze({ flavour: () => "nsis" }),
+    updates: Object.freeze(createUpdates()),
   });
+}
+
+/** Meetings are known from the calling app itself. */
+function createCalendar(): CalendarArea {
+  return { calendarAddon: () => NO_ADDON };
+}
+
+/** An update is the app's own per-user installer. */
+function createUpdates(): UpdatesArea {
+  return { flavour: () => "nsis" };
 }

@@ -30,6 +30,15 @@ const MAX_USERS = 32;
 const MAX_APP_ID = 200;
 const MAX_NAME = 80;
 const USUAL_WORDS = 190;
+/** The raw stream is read, since a hidden console has no code page that could be set to UTF-8. */
+const VOICE_SCRIPT = [
+  "$ErrorActionPreference = 'Stop'",
+  "$words = (New-Object IO.StreamReader([Console]::OpenStandardInput(), [Text.Encoding]::UTF8)).ReadToEnd()",
+  "Add-Type -AssemblyName System.Speech",
+  "$voice = New-Object System.Speech.Synthesis.SpeechSynthesizer",
+  "$voice.Rate = {rate}",
+  "if ($words.Trim()) { $voice.Speak($words) }",
+].join("; ");
 
 export function createSound(
   { spawn, env, clock }: Pick<PlatformIo, "spawn" | "env" | "clock">,
@@ -45,7 +54,7 @@ export function createSound(
     spawnSystemVoice(opts) {
       try {
         const shell = systemTool(env, "WindowsPowerShell", "v1.0", "powershell.exe");
-        const script = voiceScript(sapiRate(opts?.rate));
+        const script = VOICE_SCRIPT.replace("{rate}", String(sapiRate(opts?.rate)));
         const args = ["-NoLogo", "-NoProfile", "-NonInteractive", "-Command", script];
         const child = spawn(shell, args, { stdio: opts?.stdio ?? "pipe", windowsHide: true });
         return { child, why: null };
@@ -115,16 +124,4 @@ function cleanUsers(data: unknown): MicUser[] | null {
 export function sapiRate(words = 0): number {
   const wanted = words > 0 ? words : USUAL_WORDS;
   return Math.max(-10, Math.min(10, Math.round((wanted - 180) / 18))) + 0; // never -0
-}
-
-/** The raw stream is read, since a hidden console has no code page that could be set to UTF-8. */
-function voiceScript(rate: number): string {
-  return [
-    "$ErrorActionPreference = 'Stop'",
-    "$words = (New-Object IO.StreamReader([Console]::OpenStandardInput(), [Text.Encoding]::UTF8)).ReadToEnd()",
-    "Add-Type -AssemblyName System.Speech",
-    "$voice = New-Object System.Speech.Synthesis.SpeechSynthesizer",
-    `$voice.Rate = ${rate}`,
-    "if ($words.Trim()) { $voice.Speak($words) }",
-  ].join("; ");
 }

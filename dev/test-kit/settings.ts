@@ -42,9 +42,9 @@ export function testVaultDeps(over: Partial<VaultDeps> = {}): VaultDeps {
   };
 }
 
-/** Decrypts only what the same user encrypted. */
+/** Decrypts only what the same user encrypted. Sealed bytes begin with a version, as the real store's do. */
 export function createTestSecureStore(user: string): SecureStore {
-  const mark = `${user}:`;
+  const mark = `v10${user}:`;
   return {
     isEncryptionAvailable: () => true,
     encryptString: (text) => Buffer.from(mark + Buffer.from(text).toString("base64")),

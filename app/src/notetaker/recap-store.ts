@@ -3,7 +3,7 @@
  * PURPOSE  Meeting notes are sealed or not written at all, and a failed write keeps the previous version.
  * SCOPE    Exports createRecapStore, for session-files.ts and sessions.ts. Nothing here throws.
  */
-import { readFileSync, rmSync } from "node:fs";
+import { readFileSync, renameSync, rmSync } from "node:fs";
 import { attempt } from "#main/shared/errors.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
@@ -18,6 +18,8 @@ export interface RecapStore {
   readRecap(path: string): string;
   /** Also accepts an older build's plain text, and seals it on the spot. */
   readMigrating(path: string): string;
+  /** Renames a file that does not unseal. Returns false for one that may unseal later. */
+  setAside(path: string): boolean;
 }
 
 export function createRecapStore(secureStore: SecureStore): RecapStore {
@@ -47,5 +49,19 @@ export function createRecapStore(secureStore: SecureStore): RecapStore {
     return plain;
   }
 
-  return { writeRecap, readRecap: (path) => unseal(readBytes(path)) ?? "", readMigrating };
+  function setAside(path: string): boolean {
+    if (!canSeal()) return false;
+    const isMoved = attempt(() => {
+      renameSync(path, `${path}.corrupt-${Date.now()}`);
+      return true;
+    });
+    return isMoved ?? false;
+  }
+
+  return {
+    writeRecap,
+    readRecap: (path) => unseal(readBytes(path)) ?? "",
+    readMigrating,
+    setAside,
+  };
 }

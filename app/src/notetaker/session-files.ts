@@ -3,6 +3,7 @@
  * PURPOSE  Places the three sealed files in the account's folder, and owns the meeting context in memory.
  * SCOPE    Exports createSessionFiles, for the Notetaker's wire.
  */
+import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { createLog } from "#main/shared/log.ts";
 import type { RecapStore } from "./recap-store.ts";
@@ -27,6 +28,26 @@ export function createSessionFiles({
   const notesPath = () => join(baseDir(), "current-notes.md");
   const autoRecapPath = () => join(baseDir(), "current-auto-recap.md");
   let meetingContext = "";
+  /** Stored thoughts that could not be read when the page asked for them, so what it writes lacks them. */
+  let unread: { path: string; text: string } | null = null;
+
+  function readNotes(): string {
+    const path = notesPath();
+    const text = store.readMigrating(path);
+    unread = text === "" && existsSync(path) ? { path, text } : null;
+    return text;
+  }
+
+  function writeNotes(text: string): boolean {
+    const path = notesPath();
+    if (unread?.path !== path) return store.writeRecap(path, text);
+    unread.text ||= store.readMigrating(path);
+    if (unread.text === "") {
+      if (!store.setAside(path)) return false;
+      unread = null;
+    }
+    return store.writeRecap(path, [unread?.text, text].filter(Boolean).join("\n\n"));
+  }
 
   return {
     meetingContextPath,
@@ -45,8 +66,8 @@ export function createSessionFiles({
       log.debug(`loaded ${bytes} bytes from ${meetingContextPath()}`);
     },
     persistMeetingContext: () => store.writeRecap(meetingContextPath(), meetingContext),
-    readNotes: () => store.readMigrating(notesPath()),
-    writeNotes: (text: string) => store.writeRecap(notesPath(), text),
+    readNotes,
+    writeNotes,
     readAutoRecap: () => store.readRecap(autoRecapPath()),
     writeAutoRecap: (text: string) => store.writeRecap(autoRecapPath(), text),
   };

@@ -86,6 +86,29 @@ test("an older build's plain files are read, and sealed as soon as that is possi
   expect(readFileSync(files.notesPath(), "latin1")).not.toContain("hello");
 });
 
+test("thoughts that could not be read are not lost by what is written next", () => {
+  const { files, lock } = open();
+  files.writeNotes("first");
+  const locked = lock();
+  expect([files.readNotes(), files.writeNotes(""), files.writeNotes("second")]).toEqual([
+    "",
+    false,
+    false,
+  ]);
+  locked.mockRestore();
+  expect([files.writeNotes("sec"), files.writeNotes("second")]).toEqual([true, true]);
+  expect(files.readNotes()).toBe("first\n\nsecond");
+  files.writeNotes("third");
+  expect(files.readNotes()).toBe("third");
+
+  const damaged = Buffer.from("v10 damaged");
+  writeFileSync(files.notesPath(), damaged);
+  files.readNotes();
+  files.writeNotes("fourth");
+  const aside = readdirSync(folder()).find((name) => name.includes(".corrupt-")) ?? "";
+  expect([files.readNotes(), readFileSync(folder(aside))]).toEqual(["fourth", damaged]);
+});
+
 test.each([Buffer.from("v10 damaged"), Buffer.from([0xff, 0xfe]), Buffer.from("a\0b")])(
   "a notes file that is neither sealed by us nor text reads as empty and is left alone (%#)",
   (bytes) => {

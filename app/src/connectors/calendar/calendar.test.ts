@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { createCalendarDetector } from "./calendar-detect.ts";
-import { meetingUrlOf, safeJoinUrl } from "./join-link.ts";
+import { extractMeetingUrl, safeJoinUrl } from "./join-link.ts";
 import { pickMeeting } from "./pick-meeting.ts";
 
 const NOW = Date.UTC(2026, 2, 4, 10);
@@ -80,7 +80,7 @@ test.each([
 
 test("a link in the location ends before a quote mark", () => {
   const location = 'Room 2, or "https://meet.google.com/abc", as usual';
-  expect(meetingUrlOf({ url: "zoom", location })?.url).toBe("https://meet.google.com/abc");
+  expect(extractMeetingUrl({ url: "zoom", location })?.url).toBe("https://meet.google.com/abc");
 });
 
 test("a meeting is announced once, and a new title again; an addon that throws has no meeting", async () => {

@@ -1,7 +1,7 @@
 /**
  * NAME     join-link: accepts a calendar event's link only if it plainly leads where it says
  * PURPOSE  Anyone who can send an invite writes that link.
- * SCOPE    safeJoinUrl, meetingUrlOf and hostsMatch; pure
+ * SCOPE    safeJoinUrl, extractMeetingUrl and hostsMatch; pure
  */
 export interface JoinLink {
   url: string;
@@ -26,7 +26,7 @@ export function safeJoinUrl(raw: unknown): JoinLink | null {
 }
 
 /** The event's own link, else the first one in its location. */
-export function meetingUrlOf(event: { url?: unknown; location?: unknown }): JoinLink | null {
+export function extractMeetingUrl(event: { url?: unknown; location?: unknown }): JoinLink | null {
   const location = typeof event.location === "string" ? event.location : "";
   return safeJoinUrl(event.url) ?? safeJoinUrl(LINK_IN_TEXT.exec(location)?.[0]);
 }

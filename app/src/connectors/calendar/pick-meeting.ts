@@ -4,7 +4,7 @@
  * SCOPE    pickMeeting; pure
  */
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
-import { hostsMatch, type JoinLink, meetingUrlOf } from "./join-link.ts";
+import { hostsMatch, type JoinLink, extractMeetingUrl } from "./join-link.ts";
 
 export interface Meeting {
   /** "" if the event has none. */
@@ -64,7 +64,7 @@ function candidateOf(event: unknown, now: number): Candidate[] {
   ];
   if (!(start - EARLY_MS <= now && now <= end)) return [];
   const attendees = Array.isArray(event["attendees"]) ? event["attendees"].filter(isRecord) : [];
-  return [{ event, start, end, link: meetingUrlOf(event), attendees }];
+  return [{ event, start, end, link: extractMeetingUrl(event), attendees }];
 }
 
 function meetingOf({ event, link, attendees }: Candidate): Meeting {

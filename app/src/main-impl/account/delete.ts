@@ -8,6 +8,7 @@ import { platform } from "#main/platform/index.ts";
 import {
   createAccountDelete,
   type DeletableAccount,
+  type QuestionCard,
 } from "#main/services/auth/account-delete/index.ts";
 import {
   clearMark,
@@ -64,6 +65,20 @@ export function createDeleteDesk(root: DeleteDeps): DeleteDesk {
     answer(id);
   }
 
+  function _askDeleteCard(card: QuestionCard): Promise<string | null> {
+    _resolveDeleteAsk(null, false);
+    const wish = { ...card, icon: "questionmark.circle", timeoutMs: 0, owner: OWNER };
+    if (!cards.card(wish)) {
+      const message = "I couldn’t show the card, so nothing was deleted.";
+      send("notice", { message, kind: "error" });
+      return Promise.resolve(null);
+    }
+    return new Promise((answer) => {
+      const endWait = clock.after(ASK_MS, () => _resolveDeleteAsk(null, false));
+      ask = { answer, endWait };
+    });
+  }
+
   function tell(text: string, kind: keyof typeof ICONS): void {
     const timeoutMs = kind === "error" ? RESULT_MS : 0;
     const card = { text, icon: ICONS[kind], kind, timeoutMs, owner: OWNER };
@@ -75,19 +90,7 @@ export function createDeleteDesk(root: DeleteDeps): DeleteDesk {
   const flow = createAccountDelete({
     clock,
     platform: platform().id === "windows" ? "windows" : "mac",
-    ask(card) {
-      _resolveDeleteAsk(null, false);
-      const wish = { ...card, icon: "questionmark.circle", timeoutMs: 0, owner: OWNER };
-      if (!cards.card(wish)) {
-        const message = "I couldn’t show the card, so nothing was deleted.";
-        send("notice", { message, kind: "error" });
-        return Promise.resolve(null);
-      }
-      return new Promise((answer) => {
-        const endWait = clock.after(ASK_MS, () => _resolveDeleteAsk(null, false));
-        ask = { answer, endWait };
-      });
-    },
+    ask: _askDeleteCard,
     tell,
     mark: {
       write: (key) => void writeMark(dataFolder, key, clock.now()),

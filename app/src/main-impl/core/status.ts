@@ -31,7 +31,7 @@ export interface Status {
   /** True for a push that the hidden page does not receive in native-only mode. */
   nativeOnlyDrops: (channel: PushChannel) => boolean;
   /** The native surfaces that these settings lack. Native-only mode needs the list to be empty. */
-  nativeOnlyLacks: (prospective: object) => readonly string[];
+  nativeOnlyMissingPrerequisites: (prospective: object) => readonly string[];
 }
 
 /** Kinds of work that a restart would interrupt. */
@@ -53,7 +53,7 @@ export function createStatus(): Parts<Status> {
     videoEditing: no,
     nativeOnlyActive: no,
     nativeOnlyDrops: no,
-    nativeOnlyLacks: () => ["native surfaces"],
+    nativeOnlyMissingPrerequisites: () => ["native surfaces"],
   });
 }
 

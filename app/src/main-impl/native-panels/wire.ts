@@ -84,7 +84,7 @@ function mountPanels(core: Core, { input, answer }: Needs<typeof needs>): void {
     nativeOnlyActive,
     nativeOnlyDrops: (channel) =>
       shouldDropSendUnderNativeOnly(nativeOnlyActive(), channel, NATIVE_ONLY_CHROME_ALLOWLIST),
-    nativeOnlyLacks: (prospective) =>
+    nativeOnlyMissingPrerequisites: (prospective) =>
       computeNativeOnlyMissingPrerequisites({
         ...seat.env(),
         settings: prospective,

@@ -34,16 +34,17 @@ export function wireScreen(root: Root): Screen {
       return root.busy.task() || clock.monotonic() - heldAt < withinMs;
     },
   });
+  /** With `wakeWait` set, the result says whether a browser's accessibility was already on. */
+  const _sceneRead: AxReader["readFrontmostScene"] = (options) =>
+    axQuiet.read(() => reader.readFrontmostScene({ wakeWait: 1, ...options }));
   const axReader: AxReader = {
     ...reader,
     readFrontmost: (options) => axQuiet.read(() => reader.readFrontmost(options)),
-    // With `wakeWait` set, the result says whether a browser's accessibility was already on.
-    readFrontmostScene: (options) =>
-      axQuiet.read(() => reader.readFrontmostScene({ wakeWait: 1, ...options })),
+    readFrontmostScene: _sceneRead,
   };
   root.onQuit("woken-browsers", () => axQuiet.putBackAll());
   const sceneReads = new AxCache({
-    read: (options?: SceneOptions) => axReader.readFrontmostScene(options),
+    read: (options?: SceneOptions) => _sceneRead(options),
     failed: noScene,
     clock,
   });

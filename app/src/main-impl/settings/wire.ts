@@ -83,7 +83,7 @@ export function wireSettings(root: Root): SavedData {
     packaged: isRealPackaged(),
     accountEpoch: () => state.accountEpoch,
     home: homedir(),
-    nativeOnlyLacks: root.status.nativeOnlyLacks,
+    nativeOnlyMissingPrerequisites: root.status.nativeOnlyMissingPrerequisites,
   });
   return {
     settings,

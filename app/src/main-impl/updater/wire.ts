@@ -8,7 +8,7 @@ import { platform } from "#main/platform/index.ts";
 import { feedAddress } from "#main/services/updater/feed.ts";
 import { loadFramework } from "#main/services/updater/framework.ts";
 import { registerUpdatesIpc } from "#main/services/updater/ipc/updates.ts";
-import { createUpdater } from "#main/services/updater/updater.ts";
+import { createUpdater, type Updater } from "#main/services/updater/updater.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import type { Updates } from "./contract.ts";
@@ -50,22 +50,28 @@ export function wire(core: Core): Updates {
     runRequired: () => runRequiredUpdate(deps),
   });
 
-  updater.setEnabled(core.settings.getSettings().autoUpdate !== false);
-  core.liveSettings.onSaved(({ keys, after }) => {
-    if (keys.includes("autoUpdate")) updater.setEnabled(after.autoUpdate !== false);
-  });
-  const stopFirstCheck = updater.feedUrl
-    ? clock.after(FIRST_CHECK_MS, () => void updater.check())
-    : () => {};
-  core.onQuit("updater", () => {
-    stopFirstCheck();
-    updater.stop();
-  });
+  const stopUpdater = startUpdater(core, updater);
+  core.onQuit("updater", stopUpdater);
   return {
     state: () => updater.state(),
     check: (...args) => updater.check(...args),
     installNow,
     onStateChanged: stateChanged.on,
+  };
+}
+
+/** Returns a function that ends all checks. */
+function startUpdater({ clock, settings, liveSettings }: Core, updater: Updater): () => void {
+  updater.setEnabled(settings.getSettings().autoUpdate !== false);
+  liveSettings.onSaved(({ keys, after }) => {
+    if (keys.includes("autoUpdate")) updater.setEnabled(after.autoUpdate !== false);
+  });
+  const stopFirstCheck = updater.feedUrl
+    ? clock.after(FIRST_CHECK_MS, () => void updater.check())
+    : () => {};
+  return () => {
+    stopFirstCheck();
+    updater.stop();
   };
 }
 

@@ -135,10 +135,8 @@ export function createChildren({ spawnFn, clock, folders, cliEnvFor }: Deps): {
       stop() {
         forget();
         if (ended) return;
-        child.stdin?.end();
-        attempt(() => child.kill("SIGTERM"));
         cancelKill();
-        cancelKill = clock.after(SIGKILL_AFTER_MS, () => void attempt(() => child.kill("SIGKILL")));
+        cancelKill = killChild(child, clock);
       },
     };
     if (running.size === 0) process.on("exit", killAll);
@@ -152,6 +150,13 @@ export function createChildren({ spawnFn, clock, folders, cliEnvFor }: Deps): {
       for (const tool of running.keys()) tool.stop();
     },
   };
+}
+
+/** Asks the child to end, and kills it if it does not. Returns a function that spares it the kill. */
+function killChild(child: ChildProcess, clock: Pick<Clock, "after">): () => void {
+  child.stdin?.end();
+  attempt(() => child.kill("SIGTERM"));
+  return clock.after(SIGKILL_AFTER_MS, () => void attempt(() => child.kill("SIGKILL")));
 }
 
 /** Returns an output listener that parses each complete JSON line as one event. */

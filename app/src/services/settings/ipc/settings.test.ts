@@ -28,7 +28,7 @@ function setUp({ packaged = false } = {}) {
     packaged,
     accountEpoch: () => 2,
     home: folder("home"),
-    nativeOnlyLacks: () => ["the bar"],
+    nativeOnlyMissingPrerequisites: () => ["the bar"],
   });
   vi.spyOn(console, "error").mockImplementation(() => {});
   vi.spyOn(console, "warn").mockImplementation(() => {});

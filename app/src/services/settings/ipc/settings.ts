@@ -28,7 +28,7 @@ export interface SettingsIpcDeps {
   /** The user's home folder. */
   home: string;
   /** Lists what native-only mode would lack under these settings. The mode is refused until the list is empty. */
-  nativeOnlyLacks: (prospective: UnknownRecord) => readonly string[];
+  nativeOnlyMissingPrerequisites: (prospective: UnknownRecord) => readonly string[];
 }
 
 const REFUSED = "Some settings couldn’t be changed.";
@@ -81,7 +81,9 @@ export function registerSettingsIpc(deps: SettingsIpcDeps): void {
         if (!underAllowedRoot(path, deps.home)) refuse("knowledgeDir");
       }
       const wantsNativeOnly = clean["nativeOnly"] === true && !current.nativeOnly;
-      const lacks = wantsNativeOnly ? deps.nativeOnlyLacks({ ...current, ...clean }) : [];
+      const lacks = wantsNativeOnly
+        ? deps.nativeOnlyMissingPrerequisites({ ...current, ...clean })
+        : [];
       if (lacks.length > 0) refuse("nativeOnly");
       const saved = Object.keys(clean).length > 0 ? live.save(clean, "user") : null;
       const answer = {

@@ -15,6 +15,7 @@ import {
   PHASES,
   skinOf,
 } from "#main/notch/notch-helper/protocol.ts";
+import { micUseText } from "#main/notetaker/gates/mic-apps.ts";
 import type { HelperChild, MicUser, NotchStart } from "#main/platform/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -26,9 +27,6 @@ import { dismissedTo, panelPosture, type Posture } from "./gates/panel-posture.t
 
 /** A tray click this soon after the box closed is the same click that closed it. */
 const TOGGLE_MS = 400;
-const MIC_USERS_MAX = 32;
-const MIC_ID_MAX = 200;
-const MIC_NAME_MAX = 80;
 const WHY_MAX = 40;
 
 /** The window that shows the panel. */
@@ -233,13 +231,7 @@ export function openPanel(deps: PanelDeps): NotchStart {
     endMicWatch ??=
       attempt(() =>
         deps.onMicUsers((users) => {
-          const list = users.slice(0, MIC_USERS_MAX).map(({ app, name, pid }) => ({
-            bundle: cut(app, MIC_ID_MAX),
-            name: cut(name, MIC_NAME_MAX),
-            pid: Number.isInteger(pid) ? pid : 0,
-            legacy: false,
-          }));
-          tell({ event: "micUse", text: JSON.stringify(list) });
+          tell({ event: "micUse", text: micUseText(users) });
         }),
       ) ?? null;
   }

@@ -1,7 +1,7 @@
 /**
- * NAME     mic-apps: reads the report of which apps use the microphone
+ * NAME     mic-apps: writes and reads the report of which apps use the microphone
  * PURPOSE  Both systems report in the same form, so one call watch serves both.
- * SCOPE    MicApp, parseMicUse and inProcessTree; pure
+ * SCOPE    MicApp, micUseText, parseMicUse and inProcessTree; pure
  */
 import { isNumber, isPositiveCount, isRecord } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -27,6 +27,15 @@ export const MIC_APPS_MAX = 32;
 const BUNDLE_MAX = 200;
 const NAME_MAX = 80;
 const PROCESS_DEPTH = 64;
+
+/** The report on Windows. On macOS, the notch helper writes it. */
+export function micUseText(users: readonly { app: string; name: string; pid: number }[]): string {
+  const apps = users.slice(0, MIC_APPS_MAX).flatMap(({ app, name, pid }) => {
+    const bundle = cutText(app.trim(), BUNDLE_MAX);
+    return bundle ? [{ bundle, name: cutText(name, NAME_MAX), pid, legacy: false }] : [];
+  });
+  return JSON.stringify(apps);
+}
 
 /** Returns an empty list for malformed text. */
 export function parseMicUse(text: string): MicApp[] {

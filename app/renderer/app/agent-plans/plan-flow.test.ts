@@ -40,6 +40,7 @@ beforeEach(() => {
   document.hasFocus = () => false; // the window is closed already
 });
 
+const ended = (session: object) => ({ ok: true, session });
 const SCREEN = { ok: false, reason: "needs-computer-use", available: true, computerUse: true };
 
 test.each([
@@ -79,6 +80,38 @@ test("a plan that arrives after the next task was typed is never offered", async
   expect(cua.run).not.toHaveBeenCalled();
 });
 
+test("a task that ends, or has to be asked about again, leaves the next one's card alone", async () => {
+  const NEXT = [{ verb: "click", target: "Print" }];
+  cua.planPreview.mockResolvedValue({ ok: true, plan: NEXT });
+  for (const answer of [ended({ id: "7" }), { ok: false, reason: "plan-changed", plan: PLAN }]) {
+    let finish = (_answer: object) => {};
+    cua.run.mockReturnValueOnce(new Promise((resolve) => (finish = resolve)));
+    cua.execState.mockResolvedValue(ended({ status: "done" }));
+    const run = runApprovedPlan("reply", PLAN);
+    await agentFlow("print it");
+    finish(answer);
+    await run;
+    cua.run.mockResolvedValueOnce({ ok: true });
+    press({ id: "agent-approve" });
+    expect(cua.run).toHaveBeenLastCalledWith("print it", true, NEXT);
+  }
+  expect(told).toEqual([expect.stringContaining("The screen changed")]);
+});
+
+test("screen control that is allowed after the next task was typed starts nothing", async () => {
+  let allow = (_answer: object) => {};
+  cua.planPreview
+    .mockResolvedValueOnce({ ...SCREEN, computerUse: false })
+    .mockResolvedValueOnce({ ok: true, plan: PLAN });
+  cua.computerEnable.mockReturnValue(new Promise((resolve) => (allow = resolve)));
+  const first = agentFlow("open the shop");
+  await vi.waitFor(() => expect(cua.computerEnable).toHaveBeenCalled());
+  await agentFlow("open the news");
+  allow({ ok: true, enabled: true });
+  await first;
+  expect([cua.computerRun.mock.calls, told]).toEqual([[], []]);
+});
+
 test.each([false, true])(
   "a routine plan starts by itself, unless the account changed: %s",
   async (changes) => {
@@ -95,7 +128,6 @@ test.each([false, true])(
   },
 );
 
-const ended = (session: object) => ({ ok: true, session });
 test.each([
   { state: ended({ status: "done" }), result: { ok: true }, says: [] },
   { state: ended({ status: "vetoed" }), result: { reason: "stopped" }, says: ["Stopped."] },

@@ -88,21 +88,21 @@ async function uncoverFrontApp(): Promise<void> {
 
 /** The main process asks for the consent itself, and tells the user how the run ended. */
 async function agentComputerFlow(task: string, offer: ScreenOffer): Promise<void> {
-  const {
-    ok,
-    session,
-    reason = "computer-use-unavailable",
-    message,
-  } = await agentComputerLane(task, offer);
+  const reply = await agentComputerLane(task, offer);
+  if (!reply) return;
+  const { ok, session, reason = "computer-use-unavailable", message } = reply;
   if (ok && session?.id) renderAgentCard({ phase: "running" });
   else renderAgentCard({ phase: "error", reason, message });
 }
 
-async function agentComputerLane(task: string, offer: ScreenOffer): Promise<Reply> {
+/** Resolves null if another task or another account has taken this one's place. */
+async function agentComputerLane(task: string, offer: ScreenOffer): Promise<Reply | null> {
+  const id = lastTask;
   const { available, unavailable, computerUse, pid, app, displayId } = offer;
   if (!available) return { ok: false, reason: unavailable ?? "computer-use-unavailable" };
   if (!computerUse) {
     const { ok, enabled, reason = "not-approved" } = await ask(window.cua.computerEnable());
+    if (id !== lastTask) return null;
     if (!ok || !enabled) return { ok: false, reason };
   }
   return ask(window.cua.computerRun(task, true, { pid, app, displayId }));
@@ -120,6 +120,7 @@ export async function runApprovedPlan(
   plan: readonly StatedStep[],
   { noRetry = false, onSession }: RunOptions = {},
 ): Promise<RunResult | void> {
+  const latest = lastTask;
   renderAgentCard({ phase: "running" });
   const reply = await ask(window.cua.run(task, true, [...plan]));
   const { ok, reason = "failed", plan: next = [], session } = reply;
@@ -127,6 +128,8 @@ export async function runApprovedPlan(
     if (noRetry) return { ok, reason };
     const isAskedAgain = reason === "plan-changed" || reason === "needs-approval";
     if (!isAskedAgain || next.length === 0) return followRefusal(task, reply);
+    // The next task's card stays.
+    if (latest !== lastTask) return renderAgentCard({ phase: "error", reason });
     const restaged = reason === "plan-changed";
     const onApprove = () => runApprovedPlan(task, next);
     return renderAgentCard({ phase: "review", restaged, task, plan: next, onApprove });

@@ -28,9 +28,9 @@ const APPROVE = { id: "agent-approve", label: "Approve & run" } as const;
 const RUN_NOW = { id: "agent-now", label: "Run now" } as const;
 
 export function renderAgentCard(card: AgentCard): void {
-  agentNotchConsentClear();
   switch (card.phase) {
     case "planning":
+      return agentNotchConsentClear(); // a question about the task before
     case "running":
       return; // the main process shows the steps
     case "question":

@@ -34,6 +34,7 @@ function intake(given: Partial<IntakeDeps> = {}) {
   return createLaneIntake({
     probe: async () => ({ duration_s: 60 }),
     facts: async () => SOURCE,
+    canExport: async () => true,
     inventory: async () => ({
       ok: true,
       libraries: [{ path: folder("Lib.fcpbundle"), events: [] }],
@@ -103,6 +104,14 @@ test("a file that can't be edited opens the panel once more with its reason, whi
   expect(problems).toEqual([undefined, line]);
   expect(await intake(deps)({ text: "edit this", file })).toMatchObject(refusal);
   expect(problems).toHaveLength(2);
+});
+
+test("a recording that the app can't export is edited only for another editor", async () => {
+  const file = recording("Talk.mov");
+  const edit = intake({ canExport: async () => false });
+  const line = "The picture is in a form this computer does not decode.";
+  expect(await edit({ text: "cut the pauses", file })).toMatchObject({ ok: false, line });
+  expect(await edit({ text: "cut the pauses for Premiere Pro", file })).toMatchObject({ ok: true });
 });
 
 test.each(["cancelled", "moved-on"] as const)("a panel that was %s says nothing", async (why) => {

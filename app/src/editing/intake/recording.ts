@@ -16,9 +16,11 @@ import {
   VIDEO_EXT,
 } from "#main/editing/locate/index.ts";
 import type { ProbedRecording } from "#main/jobs/listener/recording-facts.ts";
+import { jobEditor } from "#main/jobs/video-options/editors.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import type { RecordingFacts } from "#main/shared/video-wire.ts";
 import { capitalised } from "#page/lib/common/wording.ts";
+import { UNDECODABLE } from "#page/lib/render-engine/mp4-read/codec-string.ts";
 import { libraryForImport } from "./library.ts";
 
 /** A file that can't be edited is answered by the file panel once more. */
@@ -62,6 +64,8 @@ export interface IntakeDeps {
   probe: Probe;
   /** Rejects with a sentence for the user. */
   facts: (file: string) => Promise<ProbedRecording>;
+  /** False for a picture that the app's own exporter can't decode. */
+  canExport: (file: string) => Promise<boolean>;
   /** What Final Cut has open. */
   inventory: () => Promise<unknown>;
   choose: (question: LocateQuestion) => Promise<Choice>;
@@ -91,7 +95,7 @@ type How = Extract<Intake, { ok: true }>["how"];
 type Next = { recording: string } | { panel: PickerRequest; why: PickReason; line: string };
 
 export function createLaneIntake(deps: IntakeDeps): (request: IntakeRequest) => Promise<Intake> {
-  return async ({ file: given, scene }) => {
+  return async ({ text, file: given, scene }) => {
     const inventory = await deps.inventory().catch(() => null);
     const locate = (request: LocateRequest) =>
       locateRecording(
@@ -133,7 +137,7 @@ export function createLaneIntake(deps: IntakeDeps): (request: IntakeRequest) => 
         const panel = answer.question.picker ?? panelBeside(answer.candidates[0]?.listed ?? "");
         return { panel, why: "no-match", line: LINES["no-match"] };
       }
-      const read = await readFacts(answer, deps);
+      const read = await readFacts(answer, text, deps);
       if ("line" in read) {
         return { panel: panelBeside(answer.recording.listed), why: "unreadable", line: read.line };
       }
@@ -148,10 +152,14 @@ function panelBeside(file: string): PickerRequest {
 
 async function readFacts(
   { recording }: Located,
-  { facts }: IntakeDeps,
+  text: string,
+  { facts, canExport }: IntakeDeps,
 ): Promise<{ source: RecordingFacts } | { line: string }> {
   try {
     const { fps, ...rest } = await facts(recording.file);
+    // Another editor may decode what the app's own exporter doesn't.
+    const isForOther = jobEditor(null, text).editor !== "finalcut";
+    if (!isForOther && !(await canExport(recording.file))) throw new Error(UNDECODABLE);
     return fps
       ? { source: { ...rest, fps } }
       : { line: "The recording's frame rate could not be read." };

@@ -133,6 +133,7 @@ describe("what a plan asks of this computer", () => {
     const resolve = createAsksResolver({
       pickers,
       issuedPaths,
+      canExport: async () => true,
       newestStyle: async () => null,
       nativeCheck: async () => ({ planned: [], notDone: [] }),
       loops: null,
@@ -169,6 +170,17 @@ describe("what a plan asks of this computer", () => {
       "subtitles",
     ]);
     expect(params).toEqual({ file: "/films/talk.mov" });
+  });
+
+  test("leaves out cameras that the app can't export, unless another editor takes the edit", async () => {
+    const { resolve } = resolver(["/b.mov"], { canExport: async () => false });
+    const why = "the picture is in a form this computer does not decode";
+    expect(await resolve({ editor: "finalcut" }, { cameras: true }, backend)).toEqual({
+      notDone: [{ kind: "cameras", ask: "the other cameras", why }],
+    });
+    expect(await resolve({ editor: "premiere" }, { cameras: true }, backend)).toEqual({
+      notDone: [],
+    });
   });
 
   test("goes into the plan: a song, cameras, a style, Final Cut's own captions", async () => {

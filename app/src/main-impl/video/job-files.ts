@@ -4,6 +4,7 @@
 import { readReference } from "#main/editing/analysis/reference-facts.ts";
 import { inventoryLoops } from "#main/editing/catalog/apple-loops/index.ts";
 import { planAsks } from "#main/editing/native-recipes/index.ts";
+import { canExport } from "#main/editing/render/can-export.ts";
 import { measure } from "#main/editing/story/measuring/index.ts";
 import { lutsForPlan, registerFromCatalog } from "#main/editing/story/user-luts/index.ts";
 import { openWithApp } from "#main/jobs/editor-app.ts";
@@ -67,6 +68,7 @@ export function createJobFiles(
     resolveAsks: createAsksResolver({
       pickers,
       issuedPaths,
+      canExport: (file) => canExport(file, { platform: platform() }),
       newestStyle: () => newestStyle(styles),
       // In this version the user starts Final Cut's own features by hand.
       nativeCheck: async (recipes) =>

@@ -21,6 +21,7 @@ import { createEditingLane, type EditingLane } from "#main/editing/lane/index.ts
 import { OTHER_TIMELINE } from "#main/editing/lane/revision/own-timeline.ts";
 import { createLaneCardSurface, OWNER } from "#main/editing/notch-surface.ts";
 import { unpackFact } from "#main/editing/readback/index.ts";
+import { canExport } from "#main/editing/render/can-export.ts";
 import { createStudioAvailability } from "#main/editing/studio/availability.ts";
 import type { PickerRequest } from "#main/editing/locate/index.ts";
 import { createDevEngine } from "#main/jobs/dev-engine.ts";
@@ -197,6 +198,7 @@ export function wire(
     intake: createLaneIntake({
       probe: (file) => probeMedia(file, { platform: platform() }),
       facts: (file) => probeRecording(file, { platform: platform() }),
+      canExport: (file) => canExport(file, { platform: platform() }),
       inventory: inventoryReader(),
       choose: (question) => choose(core, question),
       pickFile: (panel, problem) => pickRecording(panels, panel, problem),

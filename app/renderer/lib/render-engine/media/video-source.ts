@@ -11,6 +11,7 @@ import {
   sampleAt,
   type Shown,
   type Track,
+  UNDECODABLE,
 } from "../mp4-read/index.ts";
 import { RenderError } from "../spec/node.ts";
 
@@ -37,7 +38,7 @@ export function videoSource(read: Read, track: Track, media: string): VideoSourc
   const unreadable = (why: string) => new RenderError("media_unreadable", why, { media });
   if (!("VideoDecoder" in globalThis)) throw unreadable("this computer cannot decode video");
   const codec = codecString(track);
-  if (!codec) throw unreadable("the picture is in a form this computer does not decode");
+  if (!codec) throw unreadable(UNDECODABLE);
 
   const { samples, config, rotation, trackSize } = track;
   // The movie's own idea of the size: not every camera records square pixels.

@@ -5,15 +5,21 @@ import type { Track } from "./track.ts";
 
 const hex = (byte: number): string => byte.toString(16);
 
+const AVC = ["avc1", "avc3"];
+const HEVC = ["hvc1", "hev1"];
+/** The pictures that the page's decoders take. */
+export const PICTURE_CODECS: readonly string[] = [...AVC, ...HEVC];
+export const UNDECODABLE = "the picture is in a form this computer does not decode";
+
 /** Returns null for a codec that the page's decoders don't take. */
 export function codecString({ fourcc, config, objectType }: Track): string | null {
   if (fourcc === "mp4a" && (objectType === 0x6b || objectType === 0x69)) return "mp3";
   if (!config) return null;
-  if (fourcc === "avc1" || fourcc === "avc3") {
+  if (AVC.includes(fourcc)) {
     const profile = Array.from(config.subarray(1, 4), (byte) => hex(byte).padStart(2, "0"));
     return `${fourcc}.${profile.join("")}`;
   }
-  if (fourcc === "hvc1" || fourcc === "hev1") return `${fourcc}.${hevcProfile(config)}`;
+  if (HEVC.includes(fourcc)) return `${fourcc}.${hevcProfile(config)}`;
   if (fourcc === "mp4a" && objectType === 0x40) return `mp4a.40.${(config[0] ?? 0) >>> 3}`;
   return null;
 }

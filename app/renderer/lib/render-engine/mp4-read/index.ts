@@ -15,7 +15,7 @@ import {
 } from "./track.ts";
 
 export { boxes };
-export { codecString } from "./codec-string.ts";
+export { codecString, UNDECODABLE } from "./codec-string.ts";
 export { esdsConfig } from "./sample-entries.ts";
 export type { Edit, PcmChunk, Sample, Track } from "./track.ts";
 

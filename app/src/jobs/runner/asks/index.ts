@@ -7,6 +7,7 @@ import { errorMessage } from "#main/shared/errors.ts";
 import type { IssuedPaths } from "#main/services/security/issued-paths.ts";
 import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import type { LibraryClip } from "#main/shared/video-wire.ts";
+import { UNDECODABLE } from "#page/lib/render-engine/mp4-read/codec-string.ts";
 import type { PanelKind } from "../../file-panels.ts";
 import type { PlanAsks } from "../../video-options/plan-params.ts";
 import type { Pickers } from "../pickers.ts";
@@ -20,6 +21,8 @@ import { referenceOf, type ReferenceDeps } from "./reference.ts";
 export interface AsksDeps {
   pickers: Pick<Pickers, "choose" | "musicOf" | "anglesOf" | "onPickSubtitles">;
   issuedPaths: Pick<IssuedPaths, "has">;
+  /** False for a picture that the app's own exporter can't decode. */
+  canExport: (file: string) => Promise<boolean>;
   newestStyle: () => Promise<string | null>;
   nativeCheck: NativeCheck;
   /** The music loops on this computer. */
@@ -174,6 +177,10 @@ async function takeCameras({ params, picked }: Asked, deps: AsksDeps) {
   if (files.length === 0) return { ask: ASKED.cameras, why: "no other camera was chosen" };
   const answer = await deps.pickers.anglesOf(files);
   if (!answer.ok) return { ask: ASKED.cameras, why: answer.error };
+  if (params["editor"] === "finalcut") {
+    const areDecoded = await Promise.all(answer.angles.map(({ file }) => deps.canExport(file)));
+    if (areDecoded.includes(false)) return { ask: ASKED.cameras, why: UNDECODABLE };
+  }
   params["angles"] = answer.angles;
   return null;
 }

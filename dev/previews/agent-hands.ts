@@ -106,7 +106,7 @@ for (const [name, { kind, how }] of Object.entries(interruptions)) {
 }
 
 // With the real pointer, the input tap tells the user's hand from the helper's.
-const hold = agent.pointerHolds.create({
+const hold = agent.pointerHolds.createPointerHold({
   tell: (text) => console.log(`card: ${text}`),
   stopRun: (why) => console.log(`the hold ended the run: ${why}`, sessions.vetoKind("computer")),
 });

@@ -110,7 +110,7 @@ const audit = createComputerAudit({ dir: join(folder, "agent-audit"), clock: sys
 const stop = new AbortController();
 const isPointerRun = process.env["POINTER"] === "1";
 const pointerHold = isPointerRun
-  ? agent.pointerHolds.create({
+  ? agent.pointerHolds.createPointerHold({
       tell: (text) => console.log(`  tells: ${text}`),
       stopRun: () => stop.abort(),
     })

@@ -150,7 +150,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
             runner.run(steps, { ...options, consent: true, policy: rules }),
         };
       },
-      pointerHolds: agent.pointerHolds,
+      createPointerHold: agent.pointerHolds.createPointerHold,
       askConsent: cards.askAgentCard,
       meter: () => meterOf("computer"),
       computerStep() {

@@ -4,12 +4,13 @@
  * SCOPE    loadPolicy, called at the start of each run; the evaluators; judgeStep for one step, planNeedsConfirm for a whole plan
  * NOTES    Every failure makes the policy stricter.
  */
+import { readFileSync } from "node:fs";
 import { actionNeedsYou, type NeedsYouWhy } from "#main/agents/gates/needs-you/index.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { PlanStep } from "../plans/plan-step.ts";
 import { MANAGED, type ManagedPolicy } from "./managed.ts";
 import { actionFromStep, type PolicyAction } from "./policy-action.ts";
-import { readUserPolicy } from "./policy-files.ts";
+import { ensurePolicies } from "./policy-files.ts";
 import { parseUserPolicy, type UserPolicy } from "./user-policy.ts";
 
 export { MANAGED } from "./managed.ts";
@@ -96,7 +97,7 @@ export const planNeedsConfirm = (steps: readonly PlanStep[], policy: PolicyEvalu
 /** Reads the user's policy, and writes the default one if there is none. Never throws. */
 export function loadPolicy(userDataRoot: string): PolicyEvaluator {
   try {
-    const lists = parseUserPolicy(readUserPolicy(userDataRoot));
+    const lists = parseUserPolicy(readFileSync(ensurePolicies(userDataRoot), "utf8"));
     const isEmpty = Object.values(lists).every((tools: ReadonlySet<string>) => tools.size === 0);
     if (!isEmpty) return makeEvaluator(lists);
     log.warn("the user's policy names no tool, so nothing is allowed");

@@ -1,7 +1,7 @@
 /**
  * NAME     policy-files: the policy on disk
  * PURPOSE  The user can read what the agent may do, and restrict it further.
- * SCOPE    readUserPolicy and policyPaths
+ * SCOPE    ensurePolicies and policyPaths
  * NOTES    managed.yaml only documents what the program enforces. It is never read.
  */
 import { join } from "node:path";
@@ -37,11 +37,10 @@ export function policyPaths(userDataRoot: string) {
   return { userPolicy: join(folder, "policy.yaml"), managed: join(folder, "managed.yaml") };
 }
 
-/** Throws if the file can be neither read nor written. */
-export function readUserPolicy(userDataRoot: string): string {
+/** Writes the files that are missing or out of date, and returns the path of the user's. Throws if that fails. */
+export function ensurePolicies(userDataRoot: string): string {
   const { userPolicy, managed } = policyPaths(userDataRoot);
   if (readTextIfExists(managed) !== MANAGED_POLICY) writeFileAtomicSync(managed, MANAGED_POLICY);
-  const text = readTextIfExists(userPolicy);
-  if (text === null) writeFileAtomicSync(userPolicy, DEFAULT_USER_POLICY);
-  return text ?? DEFAULT_USER_POLICY;
+  if (readTextIfExists(userPolicy) === null) writeFileAtomicSync(userPolicy, DEFAULT_USER_POLICY);
+  return userPolicy;
 }

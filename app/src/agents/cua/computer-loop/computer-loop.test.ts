@@ -217,6 +217,24 @@ test.each([
   ]);
 });
 
+test("the character is told which control it must not stand on", async () => {
+  const { model } = scripted(() => does(["left_click", pixelsOf(run, "Reply")]));
+  const shown: unknown[] = [];
+  const run: ScreenRun = prepareScreenRun({
+    app: "Mail",
+    task: "look at this",
+    model,
+    options: {
+      async onAction({ phase, bounds }) {
+        if (phase === "before") shown.push(bounds);
+      },
+    },
+  });
+  const { x, y, width: w, height: h } = run.desktop.find("Reply")?.at ?? expect.fail();
+  await run.end();
+  expect(shown).toEqual([{ x, y, w, h }]);
+});
+
 test("no click lands on a window that came up while the character was on its way", async () => {
   const { model, heard } = scripted(() => does(["left_click", pixelsOf(run, "Reply")]));
   const run: ScreenRun = prepareScreenRun({

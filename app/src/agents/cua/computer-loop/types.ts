@@ -24,6 +24,7 @@ import type { PointerHold } from "../interruptions/pointer-hold.ts";
 import type { HandWatch } from "../interruptions/hand-watch.ts";
 import type { Job } from "../long-job/record.ts";
 import type { PlanStep } from "../plans/plan-step.ts";
+import type { ActInfo } from "../progress/act-layer.ts";
 import type { FrontApp } from "../screen-checks/front-read.ts";
 
 /** The app that a run works in. */
@@ -115,17 +116,6 @@ export interface RefusingWindow {
 
 export interface StepResult extends StepOutcome {
   surface?: RefusingWindow | null | undefined;
-}
-
-/** What the character's act layer shows. */
-export interface ActInfo {
-  phase: "before" | "after" | "park" | "end";
-  x?: number | undefined;
-  y?: number | undefined;
-  bounds?: Box | null | undefined;
-  /** The element that the character stands beside, never on. */
-  standOn?: Box | null | undefined;
-  ok?: boolean | undefined;
 }
 
 /** How the loop has the plan runner take the steps of one action. The channel adds what every run needs. */

@@ -136,7 +136,7 @@ function holds() {
       },
     },
   });
-  const hold = all.create({
+  const hold = all.createPointerHold({
     tell: (text) => calls.push(text),
     stopRun: (why) => calls.push(`end: ${why}`),
   });

@@ -48,7 +48,7 @@ export interface PointerHoldOptions {
 }
 
 export interface PointerHolds {
-  create: (options: PointerHoldOptions) => PointerHold;
+  createPointerHold: (options: PointerHoldOptions) => PointerHold;
   /** While true, answers to cards are dropped: the press would be Moxel's. */
   pointerHeld: () => boolean;
   /** Where Moxel left the pointer while a card asks. A card that opens there has not been entered by the user. */
@@ -195,7 +195,7 @@ export function createPointerHolds({ clock, openTap, helper }: Deps): PointerHol
   }
 
   return {
-    create: (options) => new Hold(options),
+    createPointerHold: (options) => new Hold(options),
     pointerHeld: () => active?.phase === "held",
     moxelPointer: () => (active?.phase === "asking" ? active.cardSpot : null),
     noteUserInput: () => active?.userInput(),

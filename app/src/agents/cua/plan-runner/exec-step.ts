@@ -1,7 +1,7 @@
 /**
  * NAME     exec-step: takes one step: judges it, asks if need be, shows it, acts and looks at the result
  * PURPOSE  All steps of all lanes pass the same checks in the same order.
- * SCOPE    takeStep, for the run in index.ts
+ * SCOPE    execStep, for the run in index.ts
  */
 import { CONTROL_ROLES } from "#main/agents/gates/element-roles.ts";
 import { stepAsks } from "#main/agents/gates/common-sense/index.ts";
@@ -67,7 +67,7 @@ export interface Taken {
 
 const ABORTED: Outcome = { ok: false, reason: "aborted" };
 
-export async function takeStep(step: PlanStep, run: RunState): Promise<Taken> {
+export async function execStep(step: PlanStep, run: RunState): Promise<Taken> {
   const { signal, stepGate } = run.options;
   if (stepGate) await untilStop(stepGate(), signal);
   if (signal.aborted) return { result: ABORTED };
@@ -137,7 +137,7 @@ async function readTargetApp({ verb }: PlanStep, run: RunState): Promise<boolean
   const { signal } = run.options;
   const beganAt = clock.monotonic();
   for (;;) {
-    run.front = await readFront(run);
+    run.front = await readObs(run);
     const pid = run.front?.pid ?? (await readFrontPid(run));
     // Our own window can be in front right after a card was answered.
     if (pid !== null && pid !== process.pid && hasLeft(pid, run)) run.pid ??= pid;
@@ -162,7 +162,7 @@ async function readFrontPid({ deps, options }: RunState): Promise<number | null>
   return front?.available ? front.pid : null;
 }
 
-async function readFront({ deps, options }: RunState): Promise<AxFrontmostRead | null> {
+async function readObs({ deps, options }: RunState): Promise<AxFrontmostRead | null> {
   const front = await deps.ax.readFrontmost({ signal: options.signal }).catch(() => null);
   return front?.available && front.granted ? front : null;
 }
@@ -189,7 +189,7 @@ async function look(
   const beganAt = clock.monotonic();
   for (;;) {
     await pause(run, SETTLE_MS);
-    const after = await readFront(run);
+    const after = await readObs(run);
     run.front = after ?? run.front;
     const seen = verifyStep(judged, before?.targets, after?.targets);
     const isAwaited = seen.reason === "verify-appear";
@@ -293,7 +293,7 @@ async function act(step: PlanStep, run: RunState): Promise<Outcome> {
   if (actionHoldMs > 0) await pause(run, actionHoldMs);
   if (signal.aborted) return ABORTED;
   // The window may have moved while the character was on its way.
-  const now = center && options.onAction ? await findAgain(step, center, run) : center;
+  const now = center && options.onAction ? await resolveCenter(step, center, run) : center;
   if (center && !now) return failed("target-not-found");
   const done = await post(step, now?.at ?? null, { run, launcher: deps.launcher });
   await show({ phase: "after" }, run);
@@ -310,8 +310,9 @@ function findCenter(label: string, targetRole: string | undefined, run: RunState
   return resolveCenterFrom(label, targets, { strictIdentity, targetRole, view: windowBounds });
 }
 
-async function findAgain(step: PlanStep, center: Found, run: RunState): Promise<Found | null> {
-  const front = await readFront(run);
+/** Finds the control once more, in a fresh read. */
+async function resolveCenter(step: PlanStep, center: Found, run: RunState): Promise<Found | null> {
+  const front = await readObs(run);
   if (!front || step.verb !== "click") return center;
   if (front.pid !== run.pid) return null; // another app may have a control of the same name
   run.front = front;

@@ -10,7 +10,7 @@ import { createLog } from "#main/shared/log.ts";
 import type { Launcher } from "../launcher.ts";
 import { stepLabel } from "../plan-approval/card-text.ts";
 import type { PlanStep } from "../plans/plan-step.ts";
-import { createRunState, type RunState, takeStep } from "./exec-step.ts";
+import { createRunState, type RunState, execStep } from "./exec-step.ts";
 import type { PlanRunOptions, PlanRunResult, RunStepResult } from "./types.ts";
 
 export { buildPointPlan, isActuable } from "./point-plan.ts";
@@ -52,7 +52,7 @@ export function createPlanRunner(deps: PlanRunnerDeps): PlanRunner {
         const row = results.length;
         const { isReplanned } = state;
         onStep?.(row, "running", isReplanned ? stepLabel(step) : undefined);
-        const taken = await takeStep(step, state);
+        const taken = await execStep(step, state);
         const result = { step, ...taken.result, ...(isReplanned && { replanned: true as const }) };
         results.push(result);
         if (taken.needsPlan) {

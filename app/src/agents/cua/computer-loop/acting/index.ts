@@ -5,6 +5,7 @@
  */
 import { attempt } from "#main/shared/errors.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
+import type { ActInfo } from "../../progress/act-layer.ts";
 import { text } from "../../screen-control/said.ts";
 import type { Rated } from "../rating/index.ts";
 import { actsOnFocus, pointsOf, type StepReads } from "../rating/step-reads.ts";
@@ -13,7 +14,6 @@ import { audit, isAlive, type Run, type RunEnd, STOPPED, watchHand } from "../ru
 import { raceAbort } from "../race-abort.ts";
 import { CU_LIMITS } from "../limits.ts";
 import type { MappedAction } from "../../screen-control/map-member.ts";
-import type { ActInfo } from "../types.ts";
 import { checkTyping, keepBooks } from "./after-success.ts";
 import { answerFailure } from "./failures.ts";
 import { postedFor, settleReturns } from "./guard-verbs.ts";
@@ -45,7 +45,7 @@ export async function actOn(run: Run, call: ToolCall, step: Step): Promise<ToolA
   const show = async (info: ActInfo) => {
     // The run tells its end itself, so that the character glides between steps instead of going home.
     if (info.phase === "end") return null;
-    const shown = onAction({ ...info, standOn: reads.standOn });
+    const shown = onAction({ ...info, bounds: reads.standOn });
     return raceAbort(shown, run.signal, null);
   };
   const done = await runSteps(

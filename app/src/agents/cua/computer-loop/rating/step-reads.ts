@@ -76,6 +76,7 @@ export async function readStep(
   const { scene, windowId } = read;
 
   const axHit = at && axAtPoint(scene, at);
+  const axTo = to && axAtPoint(scene, to);
   const byMenu = !actsOnFocus(action) && isPasteItem(axHit?.label, axHit?.role);
   const pastes = byMenu || (action.member === "key" && pasteChord(action.keys));
   const focus = byMenu && !read.focused ? await focusNow(run) : read;
@@ -87,8 +88,8 @@ export async function readStep(
       typedAt: focus.typedAt,
       focused: focus.focused,
       axHit,
-      axTo: to && axAtPoint(scene, to),
-      standOn: standBoundsOf(axHit, run.lastShot?.displayBounds ?? null),
+      axTo,
+      standOn: standBoundsOf(to ? axTo : axHit, run.lastShot?.displayBounds ?? null),
       pastes,
       clipOwned,
       pasteText: clipOwned ? ((await readOr(run, pasteboardText)) ?? undefined) : undefined,

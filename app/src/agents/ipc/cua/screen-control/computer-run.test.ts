@@ -52,7 +52,7 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true } =
     readCaps: async () => options.caps,
     readiness: async () => ({ available: true }),
     pointerReady: () => false,
-    pointerHolds: { create: () => expect.fail("The run takes no pointer.") },
+    createPointerHold: () => expect.fail("The run takes no pointer."),
     takeRunItApproval: (run) => approved && run.task === task && run.pid === pid,
     askConsent: async () => false,
     cuaSyncEnv() {},

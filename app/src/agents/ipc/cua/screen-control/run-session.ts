@@ -78,7 +78,7 @@ export interface RunSessionDeps {
   sessions: Pick<ExecSessions, "inputBusy" | "startSession">;
   target: TargetDeps;
   hands: Omit<ComputerRunOptions, OwnOptions>;
-  pointerHolds: Pick<PointerHolds, "create">;
+  createPointerHold: PointerHolds["createPointerHold"];
   meter: () => RunMeter;
   computerStep: () => ComputerRunOptions["computerStep"];
   startHands: () => RunHands;
@@ -157,7 +157,7 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
       ...(segment && { job: segment }),
       hid,
       ...(hid && {
-        pointerHold: deps.pointerHolds.create({ tell: deps.notice, stopRun: () => stop.abort() }),
+        pointerHold: deps.createPointerHold({ tell: deps.notice, stopRun: () => stop.abort() }),
       }),
       corner,
       computerStep: deps.computerStep(),
@@ -188,26 +188,30 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
   }
 
   /** The first segment is charged to the request's own run, and each later one to its own. */
-  async function runSegments(controls: RunControls, record: Job): Promise<ComputerRunResult> {
+  async function segmentRun(
+    controls: RunControls,
+    record: Job,
+    index: number,
+  ): Promise<ComputerRunResult> {
     const save = () => void deps.journal.save(record.toJSON());
-    return runJob({
+    // A job that is picked up again has had segments before.
+    const segment = { record, isFirst: record.segments === 1, save };
+    if (index === 1) return runLoop(controls, start, segment);
+    const meter = deps.meter();
+    const runId = await meter.runId(controls.signal).catch(() => {
+      meter.abandon();
+      return null;
+    });
+    return runId === null ? NOT_STARTED : runLoop(controls, { runId: runId ?? "", meter }, segment);
+  }
+
+  const runSegments = (controls: RunControls, record: Job): Promise<ComputerRunResult> =>
+    runJob({
       job: record,
       target,
       signal: controls.signal,
       clock: hands.clock,
-      async runSegment({ index }) {
-        // A job that is picked up again has had segments before.
-        const segment = { record, isFirst: record.segments === 1, save };
-        if (index === 1) return runLoop(controls, start, segment);
-        const meter = deps.meter();
-        const runId = await meter.runId(controls.signal).catch(() => {
-          meter.abandon();
-          return null;
-        });
-        return runId === null
-          ? NOT_STARTED
-          : runLoop(controls, { runId: runId ?? "", meter }, segment);
-      },
+      runSegment: ({ index }) => segmentRun(controls, record, index),
       ask: deps.askJob,
       async readTarget() {
         const front = await computerTarget({ pointer: hid }, deps.target);
@@ -221,7 +225,6 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
       dismiss: hands.cards.dismiss,
       isQuitting: deps.isQuitting,
     });
-  }
 
   const passages = attempt(() => deps.passages(task));
   const session = sessions.startSession(

@@ -34,9 +34,9 @@ export const TIMELINE_OP_RE = opens`blade|split (?:(?:it|this|that|the clip|the 
   |(?:make|create) (?:a )?new (?:project|event|library|folder|keyword collection)`;
 
 /** The opening verb alone decides. */
-export const NOT_THE_MOVIE_RE = opens`reply|respond|answer|write back|forward|call (?!out )\w+|phone|ring
-  |dial (?!(?:down|up|back|in) )\w+|facetime|tweet|dm|text back|book|reserve|schedule|reschedule|rsvp|buy|purchase
-  |order (?:(?:me|us) )?(?:an?|some|more|another|\d+)|pay (?!attention)\w+|check ?out|subscribe|unsubscribe|renew|donate|refund
+export const NOT_THE_MOVIE_RE = opens`reply|respond|answer|write back|forward|call (?!out\b)\w+|phone|ring
+  |dial (?!(?:down|up|back|in)\b)\w+|facetime|tweet|dm|text back|book|reserve|schedule|reschedule|rsvp|buy|purchase
+  |order (?:(?:me|us) )?(?:an?|some|more|another|\d+)|pay (?!attention\b)\w+|check ?out|subscribe|unsubscribe|renew|donate|refund
   |transfer (?:\d+|(?:(?:the|my|some) )?(?:money|funds|cash|payment|balance))|top up
   |upgrade (?:to|(?:my|our|the) (?:plan|account|subscription|storage|membership))|sign (?:in|into|up|out)|log (?:in|into|on|out|off)
   |login|logout|register|(?:reset|change) (?:(?:my|the) )?password

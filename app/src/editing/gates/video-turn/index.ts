@@ -3,7 +3,7 @@
  * PURPOSE  Edits are planned and priced by the editing lane. They never become clicks inside an editor.
  * NOTES    English only. Words in other scripts match nothing.
  */
-import { holds, wordCount } from "#main/shared/patterns.ts";
+import { anyOf, holds, wordCount } from "#main/shared/patterns.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { withoutOpeners } from "../run-words/openers.ts";
 import {
@@ -91,9 +91,12 @@ export function videoTurnKind(text: unknown, front?: unknown): string | null {
   return context === "own-bare" && kind && PAGE_KINDS.has(kind) ? null : kind;
 }
 
-const NEW_EDIT_RE = holds`(?:make|start|do|create) (?:me )?(?:a )?new (?:video )?edit|edit (?:my|our|this|the|a new) (?:[^ ]+ )?(?:video|recording|footage|vlog|interview|podcast)`;
+const RECORDING = anyOf`(?:[^ ]+ )?(?:video|recording|footage|vlog|interview|podcast)`;
+const NEW_EDIT_RE = holds`(?:make|start|do|create) (?:me )?(?:a )?new (?:video )?edit|edit (?:my|our|a new) ${RECORDING}`;
+/** In the Studio this is the open edit. Over another app it is what that app shows. */
+const EDIT_SHOWN_RE = holds`edit (?:this|the) ${RECORDING}`;
 
-/** `studioFront`: words that name another recording count too. */
+/** Asked only while the Studio is in front. `studioFront`: words that name another recording count too. */
 export function isNewEditAsk(
   text: unknown,
   { studioFront = false }: { studioFront?: boolean } = {},
@@ -109,6 +112,7 @@ export function keptEditChange(
   text: unknown,
   { edit, quietFront, recent }: { edit: boolean; quietFront: boolean; recent: boolean },
 ): boolean {
-  if (!edit || isNewEditAsk(text)) return false;
-  return OWN_NAME_RE.test(plain(text)) || (quietFront && recent);
+  const words = plain(text);
+  if (!edit || isNewEditAsk(text) || EDIT_SHOWN_RE.test(words)) return false;
+  return OWN_NAME_RE.test(words) || (quietFront && recent);
 }

@@ -68,8 +68,8 @@ export const QUIET_KINDS: Kinds = [
     [
       opens`(?:speed up|slow down|speed ramp) ${STRETCH}`,
       opens`(?:speed|slow) ${STRETCH} (?:up|down)`,
-      opens`(?:put|make|turn) (?:${PRONOUN}|${STRETCH}) (?:(?:into|in) )?(?:slow motion|slo?w mo|a time ?lapse|double speed|half speed)`,
-      opens`(?:add|use|do) ${upTo(2)}(?:slow motion|slo?w mo|speed ramps?|time ?lapses?)`,
+      opens`(?:put|make|turn) (?:${PRONOUN}|${STRETCH}) (?:(?:into|in) )?(?:slow motion|slow? mo|a time ?lapse|double speed|half speed)`,
+      opens`(?:add|use|do) ${upTo(2)}(?:slow motion|slow? mo|speed ramps?|time ?lapses?)`,
     ],
   ],
   [

@@ -2,6 +2,7 @@
  * NAME     recordings: how people name a recording, and another one than the edit that is open
  */
 import { anyOf, holds, opens } from "#main/shared/patterns.ts";
+import { withoutOpeners } from "../run-words/openers.ts";
 import { NOT_EDIT_LEAD_RE, NOT_EDIT_RE, NOT_THE_MOVIE_RE, TIMELINE_OP_RE } from "./commands.ts";
 
 const MEDIA = anyOf`videos?|footage|recordings?|films?|movies?|vlogs?|clips?`;
@@ -36,8 +37,9 @@ const EXCHANGED =
   /(?:^| )(?:replace|swap|switch|change|substitute|trade|exchange)(?: [^ ]+){0,4} ?$/;
 const CLAUSE = / (?:and|then|but) /;
 
-/** `words` are normalised. */
-export function otherRecording(words: string): boolean {
+/** `said` is normalised. */
+export function otherRecording(said: string): boolean {
+  const words = withoutOpeners(said);
   if (FILE_TASK_RE.test(words) || RECORD_NOW_RE.test(words)) return false;
   const unscreened = words.replace(/screen (recordings?)/g, "$1");
   const isCommand =

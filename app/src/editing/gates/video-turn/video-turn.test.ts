@@ -22,6 +22,7 @@ test.each([
   ["cut it down to 30 seconds", QUIET, "version"],
   ["Hey Moxel, could you take out the boring bits?", QUIET, "part"],
   ["add a logo", QUIET, "logo"],
+  ["put it in slo-mo", QUIET, "speed"],
   ["put on a logo", QUIET, null],
   ["do a vertical version", QUIET, "version"],
   ["do you have a vertical version", QUIET, null],
@@ -57,6 +58,7 @@ test.each([
   ["swap this clip for the next one", false],
   ["add a clip from another video", false],
   ["open the other recording", false],
+  ["can you open the other recording", false],
 ])("%j names another recording: %s", (said, other) => {
   expect(otherRecording(said)).toBe(other);
 });
@@ -64,6 +66,7 @@ test.each([
 describe("while an edit is kept in the Studio", () => {
   test("a new edit is asked for by name, or by another recording", () => {
     expect(isNewEditAsk("edit my video")).toBe(true);
+    expect(isNewEditAsk("edit this video down to a minute", { studioFront: true })).toBe(false);
     expect(isNewEditAsk("edit yesterday's footage")).toBe(false);
     expect(isNewEditAsk("edit yesterday's footage", { studioFront: true })).toBe(true);
   });
@@ -73,6 +76,7 @@ describe("while an edit is kept in the Studio", () => {
     ["make it shorter", { edit: true, quietFront: true, recent: true }, true],
     ["make it shorter", { edit: true, quietFront: false, recent: true }, false],
     ["edit my video", { edit: true, quietFront: true, recent: true }, false],
+    ["edit this video", { edit: true, quietFront: true, recent: true }, false],
     ["make my video shorter", { edit: false, quietFront: true, recent: true }, false],
   ])("%j with %j changes it: %s", (said, facts, changes) => {
     expect(keptEditChange(said, facts)).toBe(changes);

@@ -16,6 +16,11 @@ export const FALLBACK: MoveClip = Object.freeze({ clip: "idle", how: "loop" });
 
 export const MOVES: ReadonlyMap<string, MoveClip> = new Map<string, MoveClip>([
   ["walking", { clip: "walk", how: "loop" }],
+  // The clip "carry" stops to hitch the parcel up, and the office would push the Moxel along.
+  ["carry", { clip: "walk", how: "loop" }],
+  ["cheer", { clip: "very-happy", how: "once" }],
+  ["wave", { clip: "wave-hello", how: "again", againMs: 1200 }],
+  ["dance", { clip: "groove", how: "loop" }],
   ["thinking", { clip: "think", how: "again", againMs: 6000 }],
   ["dozing", { clip: "sleepy", how: "loop" }],
 ]);

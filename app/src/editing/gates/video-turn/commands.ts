@@ -45,6 +45,9 @@ export const NOT_THE_MOVIE_RE = opens`reply|respond|answer|write back|forward|ca
   |record|(?:start|begin|stop) recording
   |(?:delete|remove|trash|erase|close|archive) (?:(?:all the|all my|all|the|this|that|my|these|those) )?${THING}s?`;
 
+/** What plays a video has captions of its own to switch. */
+export const PLAYER_SWITCH_RE = opens`turn (?:off|on|(?:the|these|those|my) \w+ (?:off|on))`;
+
 const DOCUMENTS = anyOf`file|folder|document|doc|pdf|icon|window|screen|playlist|app|application|tab|photo|picture|image|pic
   |selfie|screenshot|spreadsheet|presentation|slide|deck|email|message|note|speaker|notification|alert|ringtone|alarm|list|post
   |tweet|essay|article|blog|letter|resume|report|paragraph|sentence|song|track|album`;

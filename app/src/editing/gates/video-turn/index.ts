@@ -19,6 +19,7 @@ import {
   NOT_EDIT_RE,
   NOT_THE_MOVIE_RE,
   QUESTION_RE,
+  PLAYER_SWITCH_RE,
   QUIET_NOT_RE,
   TIMELINE_OP_RE,
 } from "./commands.ts";
@@ -86,6 +87,8 @@ export function videoTurnKind(text: unknown, front?: unknown): string | null {
     NOT_EDIT_RE.test(words);
   if (isOther) return null;
   if (context === "quiet" && QUIET_NOT_RE.test(words)) return null;
+  const isMovieShown = context === "studio" || context === "editor";
+  if (!isMovieShown && PLAYER_SWITCH_RE.test(ask)) return null;
   const rows = context === "quiet" ? QUIET_KINDS : KINDS;
   const kind = rows.find(([, asks]) => asks.some((said) => said.test(ask)))?.[0] ?? null;
   return context === "own-bare" && kind && PAGE_KINDS.has(kind) ? null : kind;
@@ -105,6 +108,8 @@ export function isNewEditAsk(
   return NEW_EDIT_RE.test(words) || (studioFront && otherRecording(words));
 }
 
+/** Over the desktop, these belong to no edit. */
+const FILES_RE = holds`files?|folders?|documents?|downloads|desktop|slides?`;
 const OWN_NAME_RE = holds`(?:my|our) (?:[^ ]+ )?(?:video|edit|movie|film|cut)|the edit`;
 
 /** Whether words said over another app change the edit that the Studio's editor keeps. */
@@ -114,5 +119,5 @@ export function keptEditChange(
 ): boolean {
   const words = plain(text);
   if (!edit || isNewEditAsk(text) || EDIT_SHOWN_RE.test(words)) return false;
-  return OWN_NAME_RE.test(words) || (quietFront && recent);
+  return OWN_NAME_RE.test(words) || (quietFront && recent && !FILES_RE.test(words));
 }

@@ -10,23 +10,41 @@ const MOVIE = anyOf`(?:(?:the|this|that|my|our) )?(?:[^ ]+ )?(?:video|videos|cli
 const TARGET = anyOf`${PRONOUN}|${MOVIE}|${STRETCH}`;
 const some = (words: number): string => `(?:[^ ]+ ){0,${words}}?`;
 
+/** What is done to something that the movie has already. "Make a song" asks for something else. */
+const CHANGING = anyOf`(?:make|turn|bring|put|move|set) (?:all )?(?:the|this|that|these|those|my|our)
+  |use|pick|choose|try|change|swap|replace|redo|restyle|adjust|translate|shorten
+  |remove|delete|take (?:out|away|off)|get rid of|lose|drop|cut|kill|more|less|fewer`;
+const changeOf = (parts: string): RegExp =>
+  opens`${CHANGING} ${some(4)}${parts}(?! (?:files?|folders?|apps?|library)(?: |$))`;
+
 const PLAINER: ReadonlyMap<string, readonly RegExp[]> = new Map([
-  [
-    "music",
-    [opens`(?:turn|bring|make) (?:the )?(?:music|soundtrack) (?:up|down|quieter|louder|softer)`],
-  ],
+  ["music", [changeOf(anyOf`music|soundtrack|song`)]],
   [
     "title",
-    [opens`(?:add|put|insert) (?:(?:an?|some|my) )?${some(2)}(?:titles?|text|intro|outro|credits)`],
+    [
+      opens`(?:add|put|insert) (?:(?:an?|some|my) )?${some(2)}(?:titles?|text|intro|outro|credits)`,
+      // The title of a video is its name.
+      changeOf(anyOf`(?:titles?|lower thirds?|headlines?|credits)(?! (?:of|for) )`),
+      opens`make the text (?:much |a bit |a little )?(?:bigger|larger|smaller|bolder)`,
+      opens`put (?:my|our|his|her|their|the) names? on (?:the )?screen`,
+    ],
   ],
+  ["logo", [changeOf(anyOf`logos?|watermarks?`)]],
   [
     "look",
     [
       opens`(?:make|get) (?:${TARGET}) (?:look )?(?:a bit |a little |much )?(?:warmer|cooler|brighter|darker|better|nicer|cinematic)`,
-      opens`(?:fix|correct|grade|match|balance) (?:the )?colou?rs?`,
+      opens`(?:make|put|turn) (?:${TARGET}) (?:in |into )?black and white`,
+      opens`(?:make|fix|correct|grade|match|balance) (?:the )?colou?rs?`,
     ],
   ],
-  ["sound", [opens`(?:fix|clean up|improve|boost|even out) (?:the |my )?(?:sound|audio|voice)`]],
+  [
+    "sound",
+    [
+      opens`(?:fix|clean up|improve|boost|even out) (?:the |my )?(?:sound|audio|voice)`,
+      opens`(?:make|turn|bring) (?:my|his|her|their|the) voices? (?:up|down|louder|quieter|clearer)`,
+    ],
+  ],
   ["speed", [opens`(?:speed|slow) ${TARGET} (?:up|down)`, opens`(?:speed up|slow down) ${TARGET}`]],
   ["steady", [opens`(?:steady|stabili[sz]e) ${TARGET}`]],
   [
@@ -37,9 +55,17 @@ const PLAINER: ReadonlyMap<string, readonly RegExp[]> = new Map([
     ],
   ],
   [
+    "captions",
+    [
+      changeOf(anyOf`captions|subtitles|subs`),
+      opens`turn (?:off|on) (?:the |my )?(?:captions|subtitles|subs)`,
+    ],
+  ],
+  [
     "part",
     [
       opens`(?:take out|cut out|cut|remove|delete|drop|lose|trim) ${some(5)}(?:${STRETCH}|sentences?|words?|takes?|ums?|pauses?|silences?|fillers?|mistakes?)`,
+      opens`(?:keep|bring back|put back|move) ${STRETCH}`,
     ],
   ],
 ]);
@@ -56,6 +82,8 @@ export const KINDS: Kinds = [
     "zoom",
     [
       opens`(?:add|use|put) ${some(2)}(?:zooms?|punch ins?|transitions?|fades?|dissolves?|b roll|effects?)`,
+      opens`fade (?:in|out|to black)`,
+      changeOf(anyOf`zooms?|punch ins?|transitions?|fades?|dissolves?|b roll|cutaways?`),
     ],
   ],
   ...QUIET_KINDS.map(([kind, asks]) => [kind, [...asks, ...(PLAINER.get(kind) ?? [])]] as const),

@@ -22,9 +22,12 @@ export const FILLER_CUT_RE = opens`(?:cut|take|remove|edit|trim|get rid of|lose|
 
 const FILE_TASK_RE = opens`(?:rename|move|copy|find|open|delete|back up|upload|download|share|send) `;
 const RECORD_NOW_RE = holds`(?:start|begin) (?:a )?(?:new )?recording|record (?:a|another|me|my screen)`;
-const OTHER_RECORDING_RE = holds`(?:for )?(?:another|a different|the other|yesterday's|last (?:week|month|night|year)'s|a new) (?:[^ ]+ )?(?:${MEDIA}|${FILMED})
+const ANOTHER = anyOf`(?:another|a different|the other|yesterday's|last (?:week|month|night|year)'s|a new) (?:[^ ]+ )?`;
+/** A timeline has clips too. They are recordings only where the clip itself is to be edited. */
+const WHOLE = anyOf`videos?|footage|recordings?|films?|movies?|vlogs?|${FILMED}`;
+const OTHER_RECORDING_RE = holds`(?:for )?${ANOTHER}${WHOLE}|edit ${ANOTHER}clips?
   |(?:${MEDIA}|${FILMED}) (?:from|i (?:shot|filmed|recorded)) (?:yesterday|last \w+|this morning|on \w+day)`;
-const NEXT_ONE_RE = holds`(?:for )?the next (?:one|${MEDIA}|${FILMED})`;
+const NEXT_ONE_RE = holds`(?:for )?the next (?:one|${WHOLE})|edit the next clip`;
 const INTO_OPEN_RE = holds`(?:into|onto|in|over|on top of|under|behind) (?:this|the|my) (?:edit|cut|timeline|video|movie)`;
 /** The words before the mention keep it within the open edit. */
 const WITHIN_OPEN = [

@@ -35,6 +35,9 @@ test.each([
   ["trim it by two frames", FINAL_CUT, null],
   ["call Anna", FINAL_CUT, null],
   ["tighten the ending", FINAL_CUT, "edit"],
+  ["make the captions yellow", FINAL_CUT, "captions"],
+  ["take out the music", FINAL_CUT, "music"],
+  ["change the title of the video", FINAL_CUT, null],
   ["export it", FINAL_CUT, null],
 
   ["add music to my video", { call: true }, null],
@@ -42,6 +45,7 @@ test.each([
   ["add music to my holiday video", SAFARI, "music"],
   ["add captions to my video", SAFARI, null],
   ["add captions to this video", SAFARI, null],
+  ["turn off the subtitles in this film", { app: "org.videolan.vlc" }, null],
   ["remove the ums", {}, "part"],
   ["remove the ums", { app: "com.apple.Photos" }, "part"],
   ["remove the ums", { app: "com.apple.Notes" }, null],
@@ -55,6 +59,7 @@ test.each([
 test.each([
   ["edit yesterday's footage", true],
   ["now do the next one", true],
+  ["make the next clip shorter", false],
   ["swap this clip for the next one", false],
   ["add a clip from another video", false],
   ["open the other recording", false],
@@ -77,6 +82,7 @@ describe("while an edit is kept in the Studio", () => {
     ["make it shorter", { edit: true, quietFront: false, recent: true }, false],
     ["edit my video", { edit: true, quietFront: true, recent: true }, false],
     ["edit this video", { edit: true, quietFront: true, recent: true }, false],
+    ["move the subtitles to my documents", { edit: true, quietFront: true, recent: true }, false],
     ["make my video shorter", { edit: false, quietFront: true, recent: true }, false],
   ])("%j with %j changes it: %s", (said, facts, changes) => {
     expect(keptEditChange(said, facts)).toBe(changes);

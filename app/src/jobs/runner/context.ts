@@ -95,6 +95,16 @@ export interface Launch {
   usedBefore: number;
 }
 
+/** The engine takes the plan's own approval at any time, and that of a change only once. */
+export function planApproval(
+  { approved, planApproved, budget }: JobRecord,
+  via: Approval["via"],
+): Approval {
+  const plan = planApproved ?? approved;
+  const credits = Math.max(plan?.credits ?? 0, approved?.credits ?? budget);
+  return { via, credits, ...(plan?.plan_hash && { plan_hash: plan.plan_hash }) };
+}
+
 export function createLaunch(
   record: JobRecord,
   backend: Backend,
@@ -102,11 +112,12 @@ export function createLaunch(
   revise: ReviseRequest | null,
   isRevision: boolean,
 ): Launch {
+  const { approved = null, isApprovalTaken } = record;
   const launch: Launch = {
     record,
     backend,
     signal,
-    approve: record.approved ?? null,
+    approve: approved && isApprovalTaken ? planApproval(record, approved.via) : approved,
     revise,
     answers: new Map(),
     isRevision,
@@ -120,7 +131,7 @@ export function createLaunch(
     run: null,
     runsOpened: 0,
     extensions: 0,
-    allowed: record.approved?.credits ?? 0,
+    allowed: approved?.credits ?? 0,
     usedBefore: 0,
   };
   restoreMade(launch);

@@ -447,8 +447,7 @@ describe("proposed cutaways", () => {
     const choice: Need = { kind: "broll-choice", id, set_hash, coverage: null, proposals };
     const rig = createRig({ engine: createEngine({ price: 3, needs: [choice] }) });
     const jobId = await planned(rig, { broll: { roots: [], clips: [] } });
-    const approve = { via: "click", credits: 3, plan_hash: PLAN_HASH };
-    await rig.runner.start({ jobId, approve });
+    await rig.runner.start({ jobId, approve: { via: "click", credits: 3 } });
     return { ...rig, jobId, end: await rig.ended() };
   };
   const told = ({ seen }: ReturnType<typeof createEngine>) =>
@@ -460,7 +459,7 @@ describe("proposed cutaways", () => {
     expect(await runner.status(jobId)).toMatchObject({
       job: { status: "waiting", broll: { set_hash, proposals: [{ said: "the boat" }] } },
     });
-    const answer = { jobId, set_hash, accept: [], via: "voice" };
+    const answer = { jobId, set_hash, accept: [], via: "click" };
     for (const wrong of [{ set_hash: "other" }, { accept: ["B2"] }, { via: "typed" }]) {
       expect(await runner.brollAnswer({ ...answer, ...wrong })).toMatchObject({ ok: false });
     }
@@ -468,8 +467,6 @@ describe("proposed cutaways", () => {
     expect(await runner.brollAnswer(answer)).toEqual({ ok: true, jobId, accepted: 0 });
     await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ type: "job-done" }));
     expect(told(engine)).toEqual([{ [id]: { set_hash, accept: [] } }]);
-    const approvals = engine.seen.flatMap(({ approve }) => approve ?? []);
-    expect(approvals.at(-1)).toEqual({ via: "voice", credits: 3 });
     expect(await runner.status(jobId)).not.toMatchObject({ job: { noBroll: true } });
   });
 
@@ -636,6 +633,37 @@ test("an edit can be read and changed again after a change to it was cut short",
   expect(await rig.runner.revise({ jobId, revise })).toMatchObject({ ok: true });
   expect(engine.seen.at(-1)?.state).toBe("priced");
   expect(stepsOf("half-made")).toBe(0);
+});
+
+test.each([
+  { when: "was made in part", isTaken: true, expected: { credits: 3, plan_hash: PLAN_HASH } },
+  { when: "had not begun", isTaken: false, expected: { credits: 1, plan_hash: "b".repeat(64) } },
+])("a change that $when is carried on with an approval that the engine knows", async (it) => {
+  const engine = createEngine({ price: 3 });
+  const rig = createRig({ engine });
+  const jobId = await planned(rig);
+  await rig.runner.start({ jobId, approve: { via: "click", credits: 3, plan_hash: PLAN_HASH } });
+  await rig.ended();
+
+  const priced = { kind: "revision", plan_hash: "b".repeat(64), credits: 1, stages: ["draft"] };
+  const answers = [{ state: "priced", status: "need", needs: [priced] }];
+  if (it.isTaken) answers.push({ state: "half-made", status: "working", needs: [] });
+  engine.engine.step = async (body) => {
+    engine.seen.push(structuredClone(body as StepRequest));
+    return answers.shift() ?? new Promise(() => {});
+  };
+  await rig.runner.revise({ jobId, revise: { request: "shorter", via: "click" } });
+  await rig.runner.start({ jobId, approve: { via: "click", credits: 1 } });
+  const state = it.isTaken ? "half-made" : "priced";
+  await vi.waitFor(() => expect(engine.seen.at(-1)?.state).toBe(state));
+
+  const afterQuit = createRig({ engine, saved: rig.saved });
+  await afterQuit.runner.reconciled();
+  await afterQuit.runner.resume({ jobId, via: "voice" });
+  await vi.waitFor(() =>
+    expect(engine.seen.at(-1)).toMatchObject({ restart: true, approve: { via: "voice" } }),
+  );
+  expect(engine.seen.at(-1)?.approve).toEqual({ via: "voice", ...it.expected });
 });
 
 test("a quit while a change is read keeps what the unfinished one before it had made", async () => {

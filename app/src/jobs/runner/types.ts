@@ -72,6 +72,8 @@ export interface JobRecord {
   pending: Facts | null;
   engine: EngineKind;
   approved?: Approval;
+  /** The engine has `approved`, and no longer knows the change that it names. */
+  isApprovalTaken?: true;
   /** The plan's own approval, which later changes send again. */
   planApproved?: Omit<Approval, "via">;
   /** The delivered edit, while a change to it is read or made. Large states are not kept twice. */

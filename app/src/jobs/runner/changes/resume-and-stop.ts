@@ -19,8 +19,7 @@ export async function onResume(runner: Runner, given: unknown): Promise<Started>
   if (record.status === "planned") return refused("no job with that id");
   if (record.status === "done") return refused("that job is finished");
   if (record.replan) return refused(REPLAN);
-  // A job that was stopped early has not yet told the engine which plan was approved.
-  return carryOn(runner, record, { ...record.approved, via, credits: creditsOf(record) });
+  return carryOn(runner, record, via);
 }
 
 export async function onBrollAnswer(
@@ -41,19 +40,16 @@ export async function onBrollAnswer(
   }
   const accepted = [...new Set(accept)];
   const brollChoice: JobRecord["brollChoice"] = { set_hash: shown, accept: accepted, via };
-  // The engine has the approved plan's hash. After a change, it would no longer know it.
-  const approved: Approval = { via, credits: creditsOf(record) };
-  const started = await carryOn(runner, { ...record, brollChoice, brollGate: null }, approved);
+  const started = await carryOn(runner, { ...record, brollChoice, brollGate: null }, via);
   return started.ok ? { ok: true, jobId: record.id, accepted: accepted.length } : started;
 }
 
-const creditsOf = ({ approved, budget }: JobRecord): number => approved?.credits ?? budget;
-
 /** A job that can't be saved stays as it was. */
-async function carryOn(runner: Runner, found: JobRecord, approved: Approval): Promise<Started> {
+async function carryOn(runner: Runner, found: JobRecord, via: Approval["via"]): Promise<Started> {
   const backend = backendFor(runner, found);
   if ("error" in backend) return backend;
   const { reason: _reason, ...kept } = found;
+  const approved = { ...found.approved, via, credits: found.approved?.credits ?? found.budget };
   const record: JobRecord = { ...kept, approved, status: "running" };
   const isPlan = runner.plans.delete(record.id);
   try {

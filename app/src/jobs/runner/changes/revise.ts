@@ -5,17 +5,10 @@
  */
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { type Blocked, MAX_OPS, MAX_REQUEST, type ReviseRequest } from "#main/shared/video-wire.ts";
-import { keepRecord, type Runner } from "../context.ts";
+import { keepRecord, planApproval, type Runner } from "../context.ts";
 import { backendFor } from "../planning/start.ts";
 import { launch } from "../steps/launch.ts";
-import {
-  type Approval,
-  type JobRecord,
-  type LaunchEnd,
-  refused,
-  type Refused,
-  type StoryGate,
-} from "../types.ts";
+import { type JobRecord, type LaunchEnd, refused, type Refused, type StoryGate } from "../types.ts";
 import { deliveredForm } from "./delivered-form.ts";
 
 const FAIL_CODE = /^[a-z][a-z0-9_]{1,63}$/;
@@ -51,11 +44,7 @@ export async function onRevise(runner: Runner, given: unknown): Promise<Revised>
   const backend = backendFor(runner, record);
   if ("error" in backend) return backend;
 
-  // The engine takes this for the plan's own yes. The last change's would name a change it no longer holds.
-  const plan = record.planApproved ?? record.approved;
-  const credits = Math.max(plan?.credits ?? 0, record.approved?.credits ?? record.budget);
-  const approved: Approval = { via: request.via === "voice" ? "voice" : "click", credits };
-  record.approved = plan?.plan_hash ? { ...approved, plan_hash: plan.plan_hash } : approved;
+  record.approved = planApproval(record, request.via === "voice" ? "voice" : "click");
   // A change that still waits for its yes is replaced, and can't be started meanwhile.
   runner.plans.delete(record.id);
   record.revision = null;

@@ -38,6 +38,7 @@ export async function onStart(runner: Runner, given: unknown): Promise<Started> 
     const { credits, plan_hash } = approval;
     record.planApproved = { credits, ...(plan_hash !== undefined && { plan_hash }) };
   }
+  delete record.isApprovalTaken;
   record.gate = null;
   record.status = "running";
   delete record.reason;

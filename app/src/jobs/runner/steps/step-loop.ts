@@ -93,6 +93,7 @@ async function takeStep(
   const answer = readAnswer(await sendStep(runner, launch, body));
   if (!answer) throw new Error("the engine answered without the job");
   countUse(launch, answer);
+  if (launch.approve) record.isApprovalTaken = true;
   launch.approve = null;
   launch.answers.clear();
   if (facts?.written) launch.written = null;

@@ -24,6 +24,14 @@ const CHAT_END_PX = 8;
 /** How long a line stays on the screen. */
 const LINE_MS = 6000;
 
+interface FieldChange {
+  path: string;
+  /** Works the new value out from the one before. */
+  change: (value: unknown) => unknown;
+  /** Null until it is sent. */
+  answer: Promise<unknown> | null;
+}
+
 function start(mount: Element, studio: Studio): StudioPage {
   const state = newPageState();
   const root = el("div");
@@ -44,6 +52,10 @@ function start(mount: Element, studio: Studio): StudioPage {
   let bedFor: object | null = null;
   let said = "";
   let lastChange: Promise<unknown> = Promise.resolve();
+  /** Changes that wait for the answer to the one before. */
+  const waiting = new Set<FieldChange>();
+  /** By path: what was sent, until it is answered. */
+  const unanswered = new Map<string, unknown>();
 
   const render = steady(draw);
   const page: StudioPage = {
@@ -62,14 +74,16 @@ function start(mount: Element, studio: Studio): StudioPage {
       showLine(state.shown?.header.ask?.why ?? "");
     },
     async setField(path, value) {
+      unanswered.set(path, value);
       const answer = await send(studio.set(path, value));
+      if (unanswered.get(path) === value) unanswered.delete(path);
       if (state.st && !isOk(answer)) page.say("I couldn’t keep that choice");
       return answer;
     },
     changeField(path, change) {
-      const sent = lastChange.then(() =>
-        page.setField(path, change(state.st && valueAt(state.st.spec, path))),
-      );
+      const field: FieldChange = { path, change, answer: null };
+      waiting.add(field);
+      const sent = lastChange.then(() => sendOnce(field));
       lastChange = sent.catch(() => null); // one that fails holds up neither the next one nor the window
       return sent;
     },
@@ -85,6 +99,22 @@ function start(mount: Element, studio: Studio): StudioPage {
     reduceMotion: () => motion.matches,
   };
   const player: Player = createPlayer(page, root);
+
+  function sendOnce(field: FieldChange): Promise<unknown> {
+    if (field.answer) return field.answer;
+    waiting.delete(field);
+    const { path, change } = field;
+    const before = unanswered.has(path)
+      ? unanswered.get(path)
+      : state.st && valueAt(state.st.spec, path);
+    return (field.answer = page.setField(path, change(before)));
+  }
+
+  /** Sends all that was typed at once: the page has no time left for an answer. */
+  function leavePage(): void {
+    leaveField(document.activeElement);
+    for (const field of waiting) void sendOnce(field);
+  }
 
   async function send(asked: Promise<unknown>): Promise<unknown> {
     const answer = await asked.catch(() => null);
@@ -353,7 +383,7 @@ function start(mount: Element, studio: Studio): StudioPage {
 
   document.addEventListener("keydown", (event) => handlePageKey(page, event));
   // The title bar's close button takes no focus. Before another edit's load, the main process refuses the change.
-  window.addEventListener("beforeunload", () => leaveField(document.activeElement));
+  window.addEventListener("beforeunload", leavePage);
   motion.addEventListener("change", render);
   window.addEventListener("focus", () => void loadStills());
   studio.onChanged(() => void refresh());

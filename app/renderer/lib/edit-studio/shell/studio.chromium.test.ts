@@ -55,6 +55,8 @@ const answer = async (name: string, next: Partial<StudioState> = {}) => {
 };
 /** Answers the next change. */
 let refusal: object | null = null;
+/** A change is answered after it. */
+let answering: Promise<void> | null = null;
 /** An Undo ends after it. */
 let undoing: Promise<void> | null = null;
 const set = async (path: unknown, value: unknown) => {
@@ -64,6 +66,7 @@ const set = async (path: unknown, value: unknown) => {
   const old: unknown = state && Reflect.get(state.spec, part);
   const next = { ...(isRecord(old) ? old : {}), [field]: value };
   if (state) state = { ...state, spec: { ...state.spec, [part]: next } };
+  await answering;
   return state;
 };
 const change = async (name: string) => {
@@ -209,6 +212,9 @@ function openWords(): HTMLElement {
   return byKey("sound.muteWords");
 }
 
+/** The page shows the new list. */
+const emptied = () => expect.poll(() => byKey("sound.muteWords")).toHaveProperty("value", "");
+
 test("typed words are kept when another is removed, and when they are refused", async () => {
   const words = () => byKey("sound.muteWords");
   openWords().focus();
@@ -230,6 +236,7 @@ test("closing the window by its keys or its title bar keeps what is being typed"
   await userEvent.keyboard("drat");
   window.dispatchEvent(new Event("beforeunload"));
   await lastAsked().toBe('sound.muteWords=["darn","drat"]');
+  await emptied();
 
   openWords().focus();
   await userEvent.keyboard("heck");
@@ -237,6 +244,21 @@ test("closing the window by its keys or its title bar keeps what is being typed"
   byKey("sound.muteWords").dispatchEvent(new KeyboardEvent("keydown", keys));
   await expect.poll(() => state).toBeNull();
   expect(asked.at(-1)).toBe('sound.muteWords=["darn","drat","heck"]');
+});
+
+test("closing the window keeps what was typed while the change before it is unanswered", async () => {
+  const answered = deferred<void>();
+  answering = answered.promise;
+  openWords();
+  byKey("sound.muteWords.remove.0").click();
+  byKey("sound.muteWords").focus();
+  await userEvent.keyboard("blast");
+  window.dispatchEvent(new Event("beforeunload"));
+  expect(asked.slice(-2)).toEqual(["sound.muteWords=[]", 'sound.muteWords=["blast"]']);
+  answering = null;
+  answered.resolve();
+  await emptied();
+  expect(asked.at(-2)).toBe("sound.muteWords=[]"); // nothing is sent twice
 });
 
 test("a preset that there is no room for isn't blamed on its name", async () => {

@@ -9,7 +9,7 @@ import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { FACE, makeTalk } from "#dev/test-kit/video/footage.ts";
 import { mediaFramework } from "#dev/test-kit/video/media-framework.ts";
-import { createRetouchNeeds } from "#main/editing/analysis/skin/retouch-needs.ts";
+import { retouchNeeds } from "#main/editing/analysis/skin/retouch-needs.ts";
 import { buildContactSheet, packSheet } from "#main/editing/frames/index.ts";
 import { projectFacts, sequenceFacts } from "#main/editing/lane/delivery/project-facts.ts";
 import { createCutNeeds } from "#main/editing/cut-needs.ts";
@@ -501,7 +501,7 @@ function pictures(size = { width: 320, height: 180 }): RunnerDeps["laneNeeds"] {
     },
     readback: null,
   });
-  return { frames, ...createRetouchNeeds({ platform }) };
+  return { frames, ...retouchNeeds({ platform }) };
 }
 
 describe("a skin touch-up", PATIENT, () => {

@@ -3,7 +3,7 @@
  */
 import { tmpdir } from "node:os";
 import { createGradeNeed } from "#main/editing/analysis/colour/grade-need.ts";
-import { createRetouchNeeds } from "#main/editing/analysis/skin/retouch-needs.ts";
+import { retouchNeeds } from "#main/editing/analysis/skin/retouch-needs.ts";
 import { buildContactSheet, packSheet } from "#main/editing/frames/index.ts";
 import { measure } from "#main/editing/story/measuring/index.ts";
 import { checkLut, listLuts } from "#main/editing/story/user-luts/index.ts";
@@ -114,7 +114,7 @@ export function createRunner(
       refine: cuts.refine,
       frames: cuts.frames,
       timeline: cuts.timeline,
-      ...createRetouchNeeds({
+      ...retouchNeeds({
         platform: platform(),
         facts: (...faces) => measure("skin", { faces }),
       }),

@@ -1,7 +1,7 @@
 /**
  * NAME     retouch-needs: answers what the video engine asks about faces while it plans a skin touch-up
  * PURPOSE  The engine finds the face on a contact sheet, then gets colours and measures of its skin.
- * SCOPE    createRetouchNeeds. The caller holds each need to the job's own recordings.
+ * SCOPE    retouchNeeds. The caller holds each need to the job's own recordings.
  */
 import { isAbsolute } from "node:path";
 import { buildContactSheet, type FrameDeps, packSheet } from "#main/editing/frames/index.ts";
@@ -38,55 +38,64 @@ export interface RetouchDeps extends FrameDeps {
 }
 type Facts = readonly (SkinFacts | null)[];
 
-export function createRetouchNeeds(deps: RetouchDeps): { faces: AnswerNeed; skin: AnswerNeed } {
+/** A need that can't be answered rejects with the reason that the engine is told. */
+export function retouchNeeds(deps: RetouchDeps): { faces: AnswerNeed; skin: AnswerNeed } {
   return {
-    async faces(need, { signal }) {
-      const { file, source, rate } = recordingOf(need);
-      const { times, max_bytes: wanted } = need;
-      const asked: unknown[] = Array.isArray(times) ? times : [];
-      const moments = asked.filter((t): t is number => isNumber(t) && t >= 0);
-      if (moments.length !== asked.length || asked.length < 1 || asked.length > SHEET_MAX_TILES)
-        throw new RangeError("the engine asked for 1 to 24 times");
-      const limit = isNumber(wanted) && wanted > 0 ? Math.floor(wanted) : SHEET_MAX_BYTES;
-      const tiles = moments.map((t, at) => ({ id: String(at + 1), t }));
-      const maxBytes = Math.min(SHEET_MAX_BYTES, limit);
-      const sheet = await buildContactSheet(file, tiles, deps, {
-        ...source,
-        rate,
-        maxBytes,
-        signal,
-      });
-      if (!sheet.ok) {
-        const isTooBig = sheet.why === "too-big";
-        throw new Error(
-          isTooBig ? "the contact sheet did not fit its size" : sheet.why || "no contact sheet",
-        );
-      }
-      const packed = packSheet(sheet);
-      return {
-        ...packed,
-        tiles: packed.tiles.map((tile, at) => {
-          const error = sheet.tiles[at]?.error;
-          return error ? { ...tile, error } : tile;
-        }),
-      };
-    },
-
-    async skin(need) {
-      const recording = recordingOf(need);
-      const asked: unknown[] = Array.isArray(need["frames"]) ? need["frames"] : [];
-      const frames = asked.filter(
-        (one): one is UnknownRecord & { t: number } =>
-          isRecord(one) && isNumber(one["t"]) && one["t"] >= 0,
-      );
-      if (frames.length !== asked.length || asked.length < 1 || asked.length > MAX_FRAMES)
-        throw new RangeError("the engine asked for 1 to 6 frames");
-      if (need["phase"] === "samples") return samplesOf(recording, frames, deps);
-      if (need["phase"] === "facts")
-        return factsOf(recording, frames, { deps, colour: need["colour"] });
-      throw new TypeError("the engine asked for a skin read of no known phase");
-    },
+    faces: (need, { signal }) => faceSheetNeed(need, { ...deps, signal }),
+    skin: (need) => skinNeed(need, deps),
   };
+}
+
+/** A contact sheet with one tile for each time, on which the engine finds the face. */
+async function faceSheetNeed(
+  need: UnknownRecord,
+  { signal, ...deps }: FrameDeps & { signal: AbortSignal },
+) {
+  const { file, source, rate } = recordingOf(need);
+  const { times, max_bytes: wanted } = need;
+  const asked: unknown[] = Array.isArray(times) ? times : [];
+  const moments = asked.filter((t): t is number => isNumber(t) && t >= 0);
+  if (moments.length !== asked.length || asked.length < 1 || asked.length > SHEET_MAX_TILES)
+    throw new RangeError("the engine asked for 1 to 24 times");
+  const limit = isNumber(wanted) && wanted > 0 ? Math.floor(wanted) : SHEET_MAX_BYTES;
+  const tiles = moments.map((t, at) => ({ id: String(at + 1), t }));
+  const maxBytes = Math.min(SHEET_MAX_BYTES, limit);
+  const sheet = await buildContactSheet(file, tiles, deps, {
+    ...source,
+    rate,
+    maxBytes,
+    signal,
+  });
+  if (!sheet.ok) {
+    const isTooBig = sheet.why === "too-big";
+    throw new Error(
+      isTooBig ? "the contact sheet did not fit its size" : sheet.why || "no contact sheet",
+    );
+  }
+  const packed = packSheet(sheet);
+  return {
+    ...packed,
+    tiles: packed.tiles.map((tile, at) => {
+      const error = sheet.tiles[at]?.error;
+      return error ? { ...tile, error } : tile;
+    }),
+  };
+}
+
+/** Colours from the box of each face, or measures of the skin inside its shapes. */
+async function skinNeed(need: UnknownRecord, deps: RetouchDeps) {
+  const recording = recordingOf(need);
+  const asked: unknown[] = Array.isArray(need["frames"]) ? need["frames"] : [];
+  const frames = asked.filter(
+    (one): one is UnknownRecord & { t: number } =>
+      isRecord(one) && isNumber(one["t"]) && one["t"] >= 0,
+  );
+  if (frames.length !== asked.length || asked.length < 1 || asked.length > MAX_FRAMES)
+    throw new RangeError("the engine asked for 1 to 6 frames");
+  if (need["phase"] === "samples") return samplesOf(recording, frames, deps);
+  if (need["phase"] === "facts")
+    return factsOf(recording, frames, { deps, colour: need["colour"] });
+  throw new TypeError("the engine asked for a skin read of no known phase");
 }
 
 function recordingOf({ file, source }: UnknownRecord): Recording {

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { mediaFramework } from "#dev/test-kit/video/media-framework.ts";
-import { createRetouchNeeds } from "./retouch-needs.ts";
+import { retouchNeeds } from "./retouch-needs.ts";
 import type { SampledFrame } from "./sample-frames.ts";
 import { type FaceShapes, skinFacts } from "./skin-facts.ts";
 
@@ -73,7 +73,7 @@ test("the engine gets a sheet to find the face on, then its colours, then its me
     `-f lavfi -i color=gray:s=320x200:r=25:d=2,${square} -c:v libx264 -pix_fmt yuv420p FILE`,
     file,
   );
-  const { faces, skin } = createRetouchNeeds({ platform: mediaFramework });
+  const { faces, skin } = retouchNeeds({ platform: mediaFramework });
   const context = { jobId: "job", outDir: null, signal: new AbortController().signal };
   const source = { width: 320, height: "200", fps: "25/1" };
 

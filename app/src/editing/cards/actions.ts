@@ -88,6 +88,16 @@ export const CARD_ACTIONS = {
 } as const satisfies Record<string, readonly CardAction[]>;
 
 export type LaneCardKind = keyof typeof CARD_ACTIONS;
+export type LaneActionId = (typeof CARD_ACTIONS)[LaneCardKind][number]["id"];
+
+/** Each answer of the lane's cards once. No other press on a card reaches the lane. */
+export const LANE_ACTION_IDS: readonly LaneActionId[] = [
+  ...new Set(Object.values(CARD_ACTIONS).flatMap((actions) => actions.map(({ id }) => id))),
+];
+
+export function isLaneAction(id: string): id is LaneActionId {
+  return LANE_ACTION_IDS.some((known) => known === id);
+}
 
 export const CARD_ICONS: Readonly<Record<LaneCardKind, string>> = {
   plan: "film",

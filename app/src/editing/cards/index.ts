@@ -2,7 +2,13 @@
  * NAME     cards: every card and line that an edit shows or says
  * NOTES    Pure: the lane decides when a card goes up, and what its answers do.
  */
-export { CARD_ACTIONS, type CardAction, type LaneCardKind } from "./actions.ts";
+export {
+  CARD_ACTIONS,
+  type CardAction,
+  isLaneAction,
+  LANE_ACTION_IDS,
+  type LaneCardKind,
+} from "./actions.ts";
 export { BROLL_LINES } from "./broll-lines.ts";
 export {
   budgetCard,

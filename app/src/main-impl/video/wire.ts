@@ -11,7 +11,7 @@ import { createBrollNeeds } from "#main/editing/broll/index.ts";
 import { findCaptionTitle } from "#main/editing/catalog/caption-title.ts";
 import { listFonts } from "#main/editing/catalog/final-cut/scripts.ts";
 import { effectsForPlan } from "#main/editing/catalog/sound-effects.ts";
-import { CARD_ACTIONS } from "#main/editing/cards/index.ts";
+import { LANE_ACTION_IDS } from "#main/editing/cards/index.ts";
 import {
   createLaneIntake,
   createLaneOptions,
@@ -254,8 +254,7 @@ export function wire(
     say: (line) => void sayOrShow(line),
   }));
 
-  const ids = Object.values(CARD_ACTIONS).flatMap((actions) => actions.map(({ id }) => id));
-  cards.onCardAnswer(ids, ({ id }) => void entry.cardAction(id));
+  cards.onCardAnswer(LANE_ACTION_IDS, ({ id }) => void entry.cardAction(id));
   cards.onCardPainted((painted) => void editing.cardSeen(painted));
   cards.parts.contribute({ filePickers: panels });
   routing.parts.contribute({

@@ -1,6 +1,7 @@
 /**
  * NAME     card-action: what a tap on one of the lane's cards does
  */
+import { isLaneAction } from "#main/editing/cards/index.ts";
 import { brollAnswer } from "../broll/answer.ts";
 import { brollOpen } from "../broll/chooser.ts";
 import type { Lane } from "../context.ts";
@@ -23,7 +24,7 @@ import { dropCards } from "./card-queue.ts";
 /** A tap answers the card at the head, and names the hash that the card was queued with. */
 export async function cardAction(lane: Lane, id: string): Promise<boolean> {
   const head = lane.cards[0];
-  if (!head?.card.actions.some((action) => action.id === id)) return false;
+  if (!isLaneAction(id) || !head?.card.actions.some((action) => action.id === id)) return false;
   const { runId, hash } = head;
   const via = "click";
   switch (id) {
@@ -130,8 +131,8 @@ export async function cardAction(lane: Lane, id: string): Promise<boolean> {
     case "video-show-file":
       await projectFileAction(lane, runId, "reveal");
       return true;
-    default:
+    case "video-file-done":
       dropCards(lane, runId, head.kind);
-      return false;
+      return true;
   }
 }

@@ -224,7 +224,7 @@ export function storyXmeml(story: StoryFile): string {
         `${rates}<media><audio><channelcount>${song.channels}</channelcount></audio></media></file></clipitem></track>`
       : "";
     return [
-      `<sequence id="${film.kind}"><name>${xml(project)}</name>${rates}<duration>${frames}</duration><media>`,
+      `<sequence id="${film.kind}"><name>${xml(project)}</name><duration>${frames}</duration>${rates}<media>`,
       `<video><format><samplecharacteristics>${size}</samplecharacteristics></format><track>`,
       ...shots.map(item("v")),
       "</track></video>",

@@ -17,7 +17,7 @@ import { persist, record, step } from "../run/run-steps.ts";
 import { movieOf } from "../export/export.ts";
 import { addGap, finish } from "../export/finish.ts";
 import { expectedMovie } from "../export/movie-checks.ts";
-import { projectFacts, sequenceFacts } from "./project-facts.ts";
+import { projectFacts, sequenceExpect, sequenceFacts } from "./project-facts.ts";
 import { afterPremiereImport, VERIFIED_CHECKS } from "./premiere-export.ts";
 import { untilProjectOpen } from "./premiere-open.ts";
 import { mainProject, versionTag } from "./project-file.ts";
@@ -75,14 +75,12 @@ function readResolve({ rate }: EditRun, delivery: Delivery, text: string): strin
 function readPremiere({ rate }: EditRun, delivery: Delivery, text: string): string | null {
   const facts = sequenceFacts(text);
   if (!facts) return "project-unread";
-  const { project, timebase, ntsc, durationFrames } = facts;
+  const { project, timebase, ntsc } = facts;
   if (!rate || timebase !== Math.round(rate.num / rate.den) || ntsc !== (rate.den === 1001)) {
     return "rate-mismatch";
   }
-  Object.assign(delivery, {
-    project,
-    ...(durationFrames !== null && { expect: { durationFrames } }),
-  });
+  const expect = sequenceExpect(text);
+  Object.assign(delivery, { project, ...(expect && { expect }) });
   return null;
 }
 

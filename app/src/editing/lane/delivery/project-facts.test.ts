@@ -1,5 +1,11 @@
 import { expect, test } from "vitest";
-import { projectFacts, rateOf, sequenceFacts, unescapeXml } from "./project-facts.ts";
+import {
+  projectFacts,
+  rateOf,
+  sequenceExpect,
+  sequenceFacts,
+  unescapeXml,
+} from "./project-facts.ts";
 
 const project = (inside: string, name = "Talk &amp; tea") => `
   <fcpxml><import-options>
@@ -45,9 +51,17 @@ test("a Premiere sequence is read by its own name and rate", () => {
     project: "Talk",
     timebase: 30,
     ntsc: true,
-    durationFrames: 250,
   });
   expect(sequenceFacts(named + " ".repeat(4001) + rate)).toBeNull();
+});
+
+test.each([
+  ["<uuid>1</uuid><name>Talk</name><duration>7500</duration>", { durationFrames: 7500 }],
+  // That is a clip's.
+  ["<name>Talk</name><media><clipitem><duration>90</duration></clipitem></media>", null],
+  ["<name>Talk</name><duration>1234567890</duration>", null],
+])("the length of a sequence with %s", (inside, expected) => {
+  expect(sequenceExpect(`<sequence id="1">\n${inside}</sequence>`)).toEqual(expected);
 });
 
 test.each([

@@ -84,13 +84,12 @@ export interface SequenceFacts {
   timebase: number;
   /** The rate's denominator is 1001. */
   ntsc: boolean;
-  /** Null when the file doesn't say its length. */
-  durationFrames: number | null;
 }
 
 const SEQUENCE_NAME = /<sequence(?:\s[^>]*)?>\s*<name>([^<]*)<\/name>/i;
 const RATE = /<rate>\s*<timebase>(\d+)<\/timebase>\s*<ntsc>(true|false)<\/ntsc>/i;
-const LENGTH = /<duration>(\d{1,9})<\/duration>/i;
+const SEQUENCE_LENGTH =
+  /<sequence(?:\s[^>]*)?>\s*(?:<uuid>[^<]*<\/uuid>\s*)?<name>[^<]*<\/name>\s*<duration>(\d{1,9})<\/duration>/i;
 const RATE_REACH = 4000;
 
 /** Of an XMEML file. */
@@ -101,16 +100,19 @@ export function sequenceFacts(given: unknown): SequenceFacts | null {
   const from = named.index + named[0].length;
   const head = text.slice(from, from + RATE_REACH);
   const [, timebase, ntsc] = RATE.exec(head) ?? [];
-  // What comes with the media is a clip's.
-  const [, length] = LENGTH.exec(head.split("<media")[0] ?? "") ?? [];
   const project = unescapeXml(named[1] ?? "").trim();
   if (!timebase || !ntsc || !project) return null;
   return {
     project,
     timebase: Number(timebase),
     ntsc: ntsc.toLowerCase() === "true",
-    durationFrames: length ? Number(length) : null,
   };
+}
+
+/** The length that an XMEML file gives its sequence. The movie made from it is held to that. */
+export function sequenceExpect(text: string): { durationFrames: number } | null {
+  const [, length] = SEQUENCE_LENGTH.exec(text) ?? [];
+  return length ? { durationFrames: Number(length) } : null;
 }
 
 /** Reads a probed frame rate. A decimal fraction such as 29.97 is none. */

@@ -2,7 +2,7 @@
  * NAME     price: what an edit costs, in credits
  * NOTES    The engine counts in agent messages. Hearing the recording is priced apart, by the second.
  */
-import { listeningCredits } from "#main/services/gateway/vocabulary.ts";
+import { listenCredits } from "#main/services/gateway/vocabulary.ts";
 import { isNumber } from "#main/shared/values.ts";
 import { creditsFor } from "#page/lib/common/credits.ts";
 
@@ -40,7 +40,7 @@ function priced({ credits: approved, engine, about, listenS }: Price): Said {
   if (most === null) return { amount: null, isFree: false, isDev };
   if (isDev) return { amount: credits(creditsFor(expected ?? most)), isFree: false, isDev };
 
-  const heard = isNumber(listenS) ? listeningCredits(listenS) : 0;
+  const heard = isNumber(listenS) ? listenCredits(listenS) : 0;
   const total = (messages: number) => creditsFor(messages) + heard;
   if (most === 0) return { amount: credits(heard), isFree: heard === 0, isDev };
   if (!expected) return { amount: credits(total(most)), isFree: false, isDev };

@@ -1,6 +1,6 @@
 /**
  * NAME     studio-values: checks the values that the Studio's page sends, before an edit spec sees them
- * SCOPE    isFieldPath, isFieldValue, and the closed sets of the other requests
+ * SCOPE    isFieldPath, valueOk, and the closed sets of the other requests
  */
 import { FIELDS } from "#main/jobs/edit-spec/index.ts";
 import { isNumber, isRecord } from "#main/shared/values.ts";
@@ -24,7 +24,7 @@ export const isPresetId = (id: unknown): id is string =>
 export const isPresetName = (name: unknown): name is string => isTextOf(name, MAX_NAME);
 
 /** The spec's or the brand kit's own check decides the rest. */
-export function isFieldValue(path: string, value: unknown): boolean {
+export function valueOk(path: string, value: unknown): boolean {
   if (isPlain(value)) return true;
   const field = FIELDS.get(path);
   const kind = field?.kind.replace("?", "");

@@ -9,7 +9,7 @@ import { CAPTIONS, CODECS } from "#main/editing/studio/export/index.ts";
 import type { StudioSession } from "#main/editing/studio/session/index.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { RequestChannel } from "#bridge/channels.ts";
-import { isFieldPath, isFieldValue, isPresetId, isPresetName } from "./studio-values.ts";
+import { isFieldPath, valueOk, isPresetId, isPresetName } from "./studio-values.ts";
 
 export interface StudioCalls {
   session: StudioSession;
@@ -42,7 +42,7 @@ const isText = (value: unknown): value is string => typeof value === "string";
 
 const set: Step = (session, given) => {
   const { path, value = null } = isRecord(given) ? given : {};
-  return isFieldPath(path) && isFieldValue(path, value) ? session.set(path, value) : BAD_REQUEST;
+  return isFieldPath(path) && valueOk(path, value) ? session.set(path, value) : BAD_REQUEST;
 };
 
 const exportMovie: Step = (session, given) => {

@@ -13,7 +13,7 @@ import { Readable } from "node:stream";
 
 export const SCHEME = "ot-media";
 const HOST = "m";
-const ADDRESS = /^ot-media:\/\/m\/([0-9a-f]{32})$/;
+const MEDIA_URL = /^ot-media:\/\/m\/([0-9a-f]{32})$/;
 export const MAX_TOKENS = 64;
 
 /** A page can show a frame from this scheme, but never read its pixels. */
@@ -56,7 +56,7 @@ export interface StudioMedia {
 }
 
 export const isMediaAddress = (address: unknown): address is string =>
-  typeof address === "string" && ADDRESS.test(address);
+  typeof address === "string" && MEDIA_URL.test(address);
 
 export function createStudioMedia({ max = MAX_TOKENS }: { max?: number } = {}): StudioMedia {
   const playing = new Map<string, Playing>();
@@ -76,7 +76,7 @@ export function createStudioMedia({ max = MAX_TOKENS }: { max?: number } = {}): 
   async function handle({ method, url, headers }: Parameters<StudioMedia["handle"]>[0]) {
     const verb = method.toUpperCase();
     if (verb !== "GET" && verb !== "HEAD") return refusal(405, { Allow: "GET, HEAD" });
-    const [, token = ""] = ADDRESS.exec(url) ?? [];
+    const [, token = ""] = MEDIA_URL.exec(url) ?? [];
     const known = playing.get(token);
     if (!known) return refusal(404);
     let file: FileHandle | null = null;
@@ -103,7 +103,7 @@ export function createStudioMedia({ max = MAX_TOKENS }: { max?: number } = {}): 
 
   return {
     mint,
-    drop: (address) => playing.delete(ADDRESS.exec(address)?.[1] ?? ""),
+    drop: (address) => playing.delete(MEDIA_URL.exec(address)?.[1] ?? ""),
     clear: () => playing.clear(),
     size: () => playing.size,
     handle,

@@ -3,7 +3,7 @@
  * NOTES    Each line offers only what can be done now. All money comes in agent messages, and is said in credits.
  */
 import { creditsFor } from "#page/lib/common/credits.ts";
-import { listeningCredits } from "#main/services/gateway/vocabulary.ts";
+import { listenCredits } from "#main/services/gateway/vocabulary.ts";
 import { isNumber, toText } from "#main/shared/values.ts";
 import { numberWord } from "../video-options/index.ts";
 
@@ -93,7 +93,7 @@ const creditWords = (credits: number, before = ""): string =>
 
 /** "about 80 credits, 122 at most". Hearing the recording is part of the price. */
 export function pricePhrase(messages: number, about: unknown, seconds: unknown): string {
-  const heard = listeningCredits(isNumber(seconds) ? seconds : 0);
+  const heard = listenCredits(isNumber(seconds) ? seconds : 0);
   const total = (count: number) => creditsFor(count) + heard;
   if (messages === 0) return heard > 0 ? `about ${creditWords(heard)}` : "no credits";
   if (isNumber(about) && about > 0 && Math.ceil(about) < messages) {

@@ -16,7 +16,7 @@ export const RECORDING_EXHAUSTED = "meeting_hours_exhausted";
 const LISTEN_MICRO_PER_SECOND = 28;
 
 /** The listening part of a video job's price. */
-export function listeningCredits(seconds: number): number {
+export function listenCredits(seconds: number): number {
   if (!(seconds > 0) || !Number.isFinite(seconds)) return 0;
   return Math.ceil((Math.ceil(seconds) * LISTEN_MICRO_PER_SECOND) / CREDIT_MICRO);
 }

@@ -31,14 +31,25 @@ const ROWS: readonly (readonly [kitPath: string, field: string, read: Read])[] =
   ["defaults.mood", DEFAULT_FIELDS.mood, ({ defaults }) => defaults.mood],
 ];
 
+interface LayerField {
+  kitPath: string;
+  field: string;
+  value: unknown;
+}
+
+/** The fields that the kit has a usable value for. */
+function layerFields(kit: BrandKit): LayerField[] {
+  return ROWS.map(([kitPath, field, read]) => ({
+    kitPath,
+    field,
+    value: read(kit) ?? null,
+  })).filter(({ field, value }) => value !== null && fieldTakes(field, value));
+}
+
 /** With a kit path, only the field that comes from it. */
 export function brandKitLayer(kit: BrandKit, kitPath?: string): UnknownRecord {
-  const fields = ROWS.flatMap(([path, field, read]) => {
-    const value = read(kit) ?? null;
-    const isAsked = kitPath === undefined || kitPath === path;
-    return isAsked && value !== null && fieldTakes(field, value) ? [[field, value] as const] : [];
-  });
-  return layerOf(fields);
+  const asked = layerFields(kit).filter((row) => kitPath === undefined || row.kitPath === kitPath);
+  return layerOf(asked.map(({ field, value }) => [field, value]));
 }
 
 export function kitView(input: unknown): BrandKitView {

@@ -15,7 +15,7 @@ const MAX_ERRORS = 3;
 type Slot = "logo" | "intro" | "outro";
 type Choice = { does: "pick" | "clear"; slot: Slot } | { does: "apply" };
 
-const CHOICES: ReadonlyMap<unknown, Choice> = new Map<unknown, Choice>([
+const CHOOSE: ReadonlyMap<unknown, Choice> = new Map<unknown, Choice>([
   ["kit.logo", { does: "pick", slot: "logo" }],
   ["kit.intro", { does: "pick", slot: "intro" }],
   ["kit.outro", { does: "pick", slot: "outro" }],
@@ -51,7 +51,7 @@ function lay(studio: Studio, edit: OpenEdit, layer: UnknownRecord): void {
 export async function choose(studio: Studio, id: unknown): Promise<Answer<{ picked?: boolean }>> {
   return onPlan(studio, async (edit): Promise<Answer<{ picked?: boolean }>> => {
     const { kit, pickKitFile } = studio.deps;
-    const choice = CHOICES.get(id);
+    const choice = CHOOSE.get(id);
     if (!choice) return refused("bad-request");
     if (!kit.hasAccount()) return refused("no-kit");
     if (choice.does === "apply") {

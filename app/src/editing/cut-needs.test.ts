@@ -57,6 +57,20 @@ test("a cut's quiet edge is the one that the whole recording gives", async () =>
   ).rejects.toThrow("lo ≤ t ≤ hi");
 });
 
+test("two jobs that ask at once leave no decoded recording open", async () => {
+  const open = new Set<string>();
+  const { needs } = setUp({
+    async decode(file) {
+      open.add(file);
+      return { ...bufferSource(sound()), close: () => void open.delete(file) };
+    },
+  });
+  const need = { id: ID, rate: { num: 25, den: 1 }, points: [{ t: 1, lo: 0, hi: 2 }] };
+  await Promise.all(["/a.mov", "/b.mov"].map((file) => needs.refine({ ...need, file }, context)));
+  needs.close();
+  expect([...open]).toEqual([]);
+});
+
 test("pictures of close cuts show each frame once", async () => {
   const drawn: number[][] = [];
   const { needs } = setUp({

@@ -71,36 +71,44 @@ export function createCutNeeds(deps: CutNeedsDeps): CutNeeds {
     held = null;
   }
 
-  async function open(file: string, signal: AbortSignal): Promise<PcmSource> {
+  /** Calls `measure` in the turn in which the recording is open: the next file closes it. */
+  async function withSound<T>(
+    file: string,
+    signal: AbortSignal,
+    measure: (source: PcmSource) => T,
+  ): Promise<T> {
     if (held?.file !== file) {
       close();
-      held = { file, source: await deps.decode(file, signal), release: () => {} };
+      const source = await deps.decode(file, signal);
+      close(); // another job's recording may have come meanwhile
+      held = { file, source, release: () => {} };
     }
     held.release();
     held.release = clock.after(HOLD_MS, close);
-    return held.source;
+    return measure(held.source);
   }
 
   return {
     async refine(need, { signal }): Promise<RefineFacts> {
       const { id, rate, clock: recorder, points } = checkRefineNeed(need);
-      const source = await open(String(need["file"]), signal);
-      const { channels } = source;
-      const frame = BYTES_PER_SAMPLE * channels;
       const pace = 1 + recorder.drift_ppm / 1e6;
-      const refined = points.map((point) => {
-        const start = Math.max(point.lo, point.t - REFINE.search_s);
-        const end = Math.min(point.hi, point.t + REFINE.search_s);
-        const margin = REFINE.window_s / 2 + MARGIN_S;
-        // A whole second, so that the times come out as they would over the whole recording.
-        const from = Math.max(0, Math.floor(recorder.offset_s + start * pace - margin));
-        const to = recorder.offset_s + end * pace + margin;
-        const length = Math.max(0, Math.ceil((to - from) * SAMPLE_RATE));
-        const pcm = source.read(from * SAMPLE_RATE * frame, length * frame);
-        const near = { ...recorder, offset_s: recorder.offset_s - from };
-        const facts = refineCuts({ pcm, channels }, { id, rate, clock: near, points: [point] });
-        return facts.points;
-      });
+      const refined = await withSound(String(need["file"]), signal, (source) =>
+        points.map((point) => {
+          const { channels } = source;
+          const frame = BYTES_PER_SAMPLE * channels;
+          const start = Math.max(point.lo, point.t - REFINE.search_s);
+          const end = Math.min(point.hi, point.t + REFINE.search_s);
+          const margin = REFINE.window_s / 2 + MARGIN_S;
+          // A whole second, so that the times come out as they would over the whole recording.
+          const from = Math.max(0, Math.floor(recorder.offset_s + start * pace - margin));
+          const to = recorder.offset_s + end * pace + margin;
+          const length = Math.max(0, Math.ceil((to - from) * SAMPLE_RATE));
+          const pcm = source.read(from * SAMPLE_RATE * frame, length * frame);
+          const near = { ...recorder, offset_s: recorder.offset_s - from };
+          const facts = refineCuts({ pcm, channels }, { id, rate, clock: near, points: [point] });
+          return facts.points;
+        }),
+      );
       return { v: 1, id, points: refined.flat() };
     },
 

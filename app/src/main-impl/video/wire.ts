@@ -17,6 +17,7 @@ import {
   createLaneOptions,
   inventoryReader,
 } from "#main/editing/intake/index.ts";
+import type { WorkInfo } from "#main/editing/lane/deps.ts";
 import { createEditingLane, type EditingLane } from "#main/editing/lane/index.ts";
 import { OTHER_TIMELINE } from "#main/editing/lane/revision/own-timeline.ts";
 import { createLaneCardSurface, OWNER } from "#main/editing/notch-surface.ts";
@@ -132,7 +133,7 @@ export function wire(
     resolveAsks,
     emit: onJobEvent,
     footageNeeds: {
-      ...(story && storyNeedsOf(() => lane)),
+      ...(story && storyNeeds(() => lane)),
       "broll-sheet": async (need, context) => lane?.brollSheetNeed(need, context),
     },
     async readback({ jobId, ...request }) {
@@ -172,14 +173,8 @@ export function wire(
     say,
     paintCard: (card) => cardSurface.paint(card),
     clearCard: () => cardSurface.clear(),
-    showWork(line, info) {
-      const item = progressItem(line, info);
-      if (!item || !info) cards.clearWork(WORK);
-      else
-        cards.showWork(WORK, item, (id) => {
-          if (id === STOP) void editing.stop(info.runId, { via: "click" });
-        });
-    },
+    showWork: (line, info) =>
+      showVideoWork(core, { line, info }, (runId) => void editing.stop(runId, { via: "click" })),
     flags() {
       const { importWithoutAsking, patchMode, studio } = settings.getSettings().video;
       const chosen = backendNow();
@@ -299,8 +294,21 @@ export function wire(
   };
 }
 
+/** What the team is working on, with a Stop. */
+function showVideoWork(
+  { cards }: Core,
+  { line, info }: { line: string | null; info: WorkInfo | null },
+  stop: (runId: string) => void,
+): void {
+  const item = progressItem(line, info);
+  if (!item || !info) return cards.clearWork(WORK);
+  cards.showWork(WORK, item, (id) => {
+    if (id === STOP) stop(info.runId);
+  });
+}
+
 /** The lane is built after the runner that asks it. */
-function storyNeedsOf(lane: () => EditingLane | null): RunnerDeps["laneNeeds"] {
+function storyNeeds(lane: () => EditingLane | null): RunnerDeps["laneNeeds"] {
   const answers = STORY_NEEDS.map((kind): [typeof kind, AnswerNeed] => [
     kind,
     async (need, context) => lane()?.answerStoryNeed(kind, need, context),

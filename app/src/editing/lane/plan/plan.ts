@@ -53,7 +53,7 @@ export async function makePlan(
     return end(lane, run, "fail", "no-plan", line);
   }
 
-  const fonts = options.captionFont ? await fontsOf(lane) : null;
+  const fonts = options.captionFont ? await macFonts(lane) : null;
   const isFinalCut = editor === "finalcut" && deps.finalCut !== null;
   const installed = isFinalCut && deps.finalCut ? await findFinalCut(deps.finalCut) : null;
   const title = await captionTitle(lane, options, { studio, appPath: installed?.appPath ?? null });
@@ -229,7 +229,7 @@ export async function nextRevision(lane: Lane, run: EditRun): Promise<number> {
   return Math.max(0, shown ?? 0, ...earlier) + 1;
 }
 
-async function fontsOf({ deps: { fonts, clock } }: Lane): Promise<string[] | null> {
+async function macFonts({ deps: { fonts, clock } }: Lane): Promise<string[] | null> {
   const names = fonts ? await withTimeout(clock, FONTS_MS, fonts()).catch(() => null) : null;
   return names?.filter((name) => name.length <= MAX_FONT_NAME).slice(0, MAX_FONTS) ?? null;
 }

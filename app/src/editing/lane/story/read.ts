@@ -15,7 +15,7 @@ import type { Lane } from "../context.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { step } from "../run/run-steps.ts";
 import { cameraCount, namesOf, pileOf } from "./pile.ts";
-import { endStory, startFilm, startSorting } from "./start.ts";
+import { endStory, startStory, startSorting } from "./start.ts";
 
 /** Resolves once the job has started, or the run has ended or is parked. Never rejects. */
 export async function readAndSort(
@@ -64,7 +64,7 @@ export async function readAndSort(
   } else if (end.state !== "done" || isBlind) {
     endStory(lane, run, "fail", "read-failed", STORY_LINES.organiseFailed);
   } else if (step(lane, run, { type: "read" }).ok) {
-    await (run.mode === "story" && story.film ? startFilm : startSorting)(lane, run, pile);
+    await (run.mode === "story" && story.film ? startStory : startSorting)(lane, run, pile);
   }
 }
 

@@ -1,7 +1,7 @@
 /**
  * NAME     start: plans and starts the free job that sorts the clips, or that finds out what a film costs
  * PURPOSE  Neither spends anything: a film's price is shown once its clips are known.
- * SCOPE    startFilm and startSorting, after the read
+ * SCOPE    startStory and startSorting, after the read
  */
 import { isAbsolute } from "node:path";
 import { pathToFileURL } from "node:url";
@@ -30,7 +30,7 @@ const MAX_EVENTS = 5000;
 /** A song is chosen for this length when the words name none. */
 const USUAL_S = 90;
 
-export async function startFilm(lane: Lane, run: EditRun, pile: StoryPile): Promise<void> {
+export async function startStory(lane: Lane, run: EditRun, pile: StoryPile): Promise<void> {
   const { song, hero_words, ...choices } = storyParamsFromWords(run.words ?? "");
   const hero = hero_words ? heroOf(pile, hero_words) : null;
   run.songs = choices.no_music

@@ -1,7 +1,7 @@
 /**
  * NAME     commands: questions, and orders to the computer or the editor, which are no edits
  */
-import { anyOf, holds, opens } from "#main/shared/patterns.ts";
+import { anyOf, holds, opens, someWords } from "#main/shared/patterns.ts";
 
 const PRONOUN = anyOf`it|this|that`;
 const THING = anyOf`project|library|libraries|event|file|folder`;
@@ -47,6 +47,10 @@ export const NOT_THE_MOVIE_RE = opens`reply|respond|answer|write back|forward|ca
 
 /** What plays a video has captions of its own to switch. */
 export const PLAYER_SWITCH_RE = opens`turn (?:off|on|(?:the|these|those|my) \w+ (?:off|on))`;
+
+/** "Shorten this email about the video" only mentions a recording. */
+export const WRITING_RE = opens`[^ ]+ ${someWords(0, 4)}(?:e ?mails?|messages?|paragraphs?|documents?|docs?|slides?|spreadsheets?
+  |essays?|articles?|letters?|reports?|reply|replies|summary|summaries|lists?|notes?|transcripts?|tweets?|invitations?)`;
 
 const DOCUMENTS = anyOf`file|folder|document|doc|pdf|icon|window|screen|playlist|app|application|tab|photo|picture|image|pic
   |selfie|screenshot|spreadsheet|presentation|slide|deck|email|message|note|speaker|notification|alert|ringtone|alarm|list|post

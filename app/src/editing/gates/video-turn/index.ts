@@ -22,6 +22,7 @@ import {
   PLAYER_SWITCH_RE,
   QUIET_NOT_RE,
   TIMELINE_OP_RE,
+  WRITING_RE,
 } from "./commands.ts";
 import { KINDS, PAGE_KINDS } from "./kinds.ts";
 import { QUIET_KINDS } from "./quiet-kinds.ts";
@@ -29,6 +30,7 @@ import {
   BARE_OWN_RE,
   FILLER_CUT_RE,
   LOOSE_RECORDING_RE,
+  MENTIONED_RE,
   NOT_RECORDING_RE,
   otherRecording,
   OWN_LOOSE_RE,
@@ -55,7 +57,8 @@ function plain(text: unknown): string {
 type Context = "studio" | "editor" | "own" | "own-bare" | "words" | "quiet" | null;
 
 /** Where the edit would be. */
-function contextOf(words: string, ask: string, given: unknown): Context {
+function contextOf(said: string, ask: string, given: unknown): Context {
+  const words = said.replace(MENTIONED_RE, " ");
   const { app, studioFront, quietFront, call } = isRecord(given) ? given : {};
   const front = typeof app === "string" ? app : "";
   if (studioFront === true) return "studio";
@@ -88,7 +91,7 @@ export function videoTurnKind(text: unknown, front?: unknown): string | null {
   if (isOther) return null;
   if (context === "quiet" && QUIET_NOT_RE.test(words)) return null;
   const isMovieShown = context === "studio" || context === "editor";
-  if (!isMovieShown && PLAYER_SWITCH_RE.test(ask)) return null;
+  if (!isMovieShown && (PLAYER_SWITCH_RE.test(ask) || WRITING_RE.test(ask))) return null;
   const rows = context === "quiet" ? QUIET_KINDS : KINDS;
   const kind = rows.find(([, asks]) => asks.some((said) => said.test(ask)))?.[0] ?? null;
   return context === "own-bare" && kind && PAGE_KINDS.has(kind) ? null : kind;

@@ -51,7 +51,7 @@ const PLAINER: ReadonlyMap<string, readonly RegExp[]> = new Map([
     "version",
     [
       opens`(?:make|cut|give me|create) ${some(4)}${PIECE}`,
-      opens`(?:make|cut|trim|get) ${TARGET} (?:down )?(?:shorter|longer|tighter|snappier|vertical|square|(?:to )?${LENGTH})`,
+      opens`(?:make|cut|trim|get) ${TARGET} (?:(?:of|in) ${MOVIE} )?(?:down )?(?:shorter|longer|tighter|snappier|vertical|square|(?:to )?${LENGTH})`,
     ],
   ],
   [

@@ -1,7 +1,7 @@
 /**
  * NAME     recordings: how people name a recording, and another one than the edit that is open
  */
-import { anyOf, holds, opens } from "#main/shared/patterns.ts";
+import { anyOf, holds, holdsAll, opens } from "#main/shared/patterns.ts";
 import { withoutOpeners } from "../run-words/openers.ts";
 import { NOT_EDIT_LEAD_RE, NOT_EDIT_RE, NOT_THE_MOVIE_RE, TIMELINE_OP_RE } from "./commands.ts";
 
@@ -13,8 +13,11 @@ export const BARE_OWN_RE = holds`my video`;
 export const OWN_LOOSE_RE = holds`(?:this|the) (?:${MEDIA}|${FILMED})`;
 export const RECORDING_RE = holds`(?:the|this|that|my|our|these|those|an?) (?:[^ ]+ )?(?:${MEDIA}|${FILMED})`;
 export const LOOSE_RECORDING_RE = holds`${MEDIA}|${FILMED}|footage`;
+/** "Make this shorter, it's for my talk": what is to be changed is something else. */
+export const MENTIONED_RE = holdsAll`(?:about|(?:it's|it is|this is|need (?:it|this)) for) (?:the|this|that|my|our|these|those|an?) (?:[^ ]+ )?(?:${MEDIA}|${FILMED})`;
 export const NOT_RECORDING_RE = holds`video (?:call|game|card|chat|conference|ad|player|settings)|music video on|film festival|clip ?art|clip ?board
-  |paper ?clips?|movie (?:tickets?|night|theat(?:er|re))`;
+  |paper ?clips?|movie (?:tickets?|night|theat(?:er|re))
+  |(?:${FILMED}|video|film|movie) (?:slides?|deck|notes|scripts?|invitations?|list)`;
 export const FILLER_CUT_RE = opens`(?:cut|take|remove|edit|trim|get rid of|lose|delete) (?:out )?(?:all )?(?:the |my |any )?
   (?:ums?(?: and (?:ahs?|uhs?))?|uhs?|ahs?|filler words?|fillers|pauses|silences|dead air)`;
 

@@ -85,7 +85,8 @@ export function wire(core: Core, { input, tts, walkthrough }: Needs<typeof needs
   walkthrough.parts.contribute({ runTapeUp: tape.isUp });
   const pointerHolds = createPointerHolds({ clock, openTap: () => input.tap.open(), helper });
   input.parts.contribute({ pointerHold: pointerHolds });
-  core.cards.parts.contribute({ moxelPointer: pointerHolds.moxelPointer });
+  const { moxelPointer, pointerHeld } = pointerHolds;
+  core.cards.parts.contribute({ moxelPointer, pointerHeld });
 
   let displayEpoch = 0;
   wireComputerVetoes({

@@ -46,6 +46,7 @@ export function createCards(
   const { fleet: overlays, desk, presenter, startBackground, holds } = deps;
   const parts = createParts<CardParts>("cards", {
     moxelPointer: () => null,
+    pointerHeld: () => false,
     trayMenuOpen: () => false,
     boardHotRects: () => [],
   });
@@ -66,6 +67,7 @@ export function createCards(
     typing: () => root.screen.textInput.typingNow(),
     tapAlive: status.inputTapAlive,
     moxelPointer: parts.moxelPointer,
+    pointerHeld: parts.pointerHeld,
     onCardEvent: (event) => desk.surfaceEvent(event),
     moxelSkin: () => root.settings.getSettings().moxelSkin,
     menuBarInset(win) {

@@ -78,6 +78,8 @@ export interface Cards
 export interface CardParts {
   /** Where a run left the pointer while it waits for the user. */
   moxelPointer: () => Point | null;
+  /** True while a run drives the real pointer. */
+  pointerHeld: () => boolean;
   /** The tray menu is open, and covers the cards. */
   trayMenuOpen: () => boolean;
   /** The clickable areas of the teaching board. */

@@ -140,7 +140,9 @@ export class CardInput<W extends CardWindow> {
   }
 
   #press(item: Item<W>, id: string, source: AnswerSource): void {
-    if (isWork(item)) this.#work.press(item, id);
+    // The agent's own clicks must not answer its questions.
+    if (this.#deps.pointerHeld()) this.#deps.log("answer dropped: the agent has the pointer");
+    else if (isWork(item)) this.#work.press(item, id);
     else this.#slot.press(item, id, source);
   }
 

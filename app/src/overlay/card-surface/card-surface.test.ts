@@ -37,6 +37,7 @@ function setUp() {
     outcome: "showInactive" as Presented | "deferred",
     arrive: (_outcome: Presented) => {},
     canTap: true,
+    pointerHeld: false,
     voiceOver: false,
     nonces: 0,
   };
@@ -59,6 +60,7 @@ function setUp() {
     typing: () => false,
     tapAlive: () => world.canTap,
     moxelPointer: () => null,
+    pointerHeld: () => world.pointerHeld,
     onCardEvent: (event) => desk.surfaceEvent(event),
     moxelSkin: () => "coral",
     menuBarInset: () => 25,
@@ -127,6 +129,19 @@ test("accepts a deliberate click on a question, once", async () => {
   ]);
   expect(up()).toBeNull();
   expect([desk.cardOwner(), gone]).toEqual([null, []]);
+});
+
+test("a click that the agent may have made answers nothing", async () => {
+  const { desk, events, world, layOut, pressAfter } = setUp();
+  desk.card(question);
+  layOut();
+  events.length = 0;
+  world.pointerHeld = true;
+  await pressAfter(2_000, FIRST);
+  expect(events).toEqual([]);
+  world.pointerHeld = false;
+  await pressAfter(0, FIRST);
+  expect(events).toMatchObject([{ event: "cardAction", id: "agent-ask-approve" }]);
 });
 
 test("a card that appears under the user's own click is entered by moving on it, or by returning to it", async () => {

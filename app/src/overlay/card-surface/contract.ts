@@ -86,6 +86,8 @@ export interface CardSurfaceDeps<W> {
   tapAlive: () => boolean;
   /** Where an agent run left the pointer while it waits for the user. */
   moxelPointer: () => Point | null;
+  /** True while an agent run drives the real pointer. */
+  pointerHeld: () => boolean;
   onCardEvent: (event: CardEvent) => void;
   moxelSkin: () => MoxelSkin;
   menuBarInset: (win: W) => number;

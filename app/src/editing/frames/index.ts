@@ -42,5 +42,5 @@ export {
   signatureOf,
   type SignatureSample,
 } from "./signatures.ts";
-export { buildStills, type Still } from "./stills.ts";
+export { buildStills, NO_PICTURE, type Still } from "./stills.ts";
 export { clockLabel, frameAt, frameDurationOf } from "./timing.ts";

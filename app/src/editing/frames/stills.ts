@@ -33,6 +33,8 @@ export interface StillOptions extends FrameRateOptions {
 export const STILL_LONG = 640;
 export const STILL_MAX_BYTES = 60_000;
 export const STILL_MAX = 4;
+/** The recording was opened, and none of its pictures could be decoded. */
+export const NO_PICTURE = "no picture could be read at those times";
 const MIN_LONG = 64;
 /** Any picture this near will do. */
 const TOLERANCE_S = 0.5;
@@ -90,7 +92,7 @@ export async function buildStills(
         }),
       );
       return stills.every((still) => "error" in still)
-        ? { ok: false, why: "no picture could be read at those times" }
+        ? { ok: false, why: NO_PICTURE }
         : { ok: true, stills };
     },
   );

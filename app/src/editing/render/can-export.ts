@@ -3,14 +3,21 @@
  * PURPOSE  No edit is paid for whose movie can't be made.
  * NOTES    On a Mac, the exporter decodes what the system decodes.
  */
+import { buildStills, NO_PICTURE } from "#main/editing/frames/index.ts";
 import { probeMediaDetail } from "#main/jobs/listener/index.ts";
 import type { ProbeDeps } from "#main/jobs/listener/media-probe.ts";
-import { PICTURE_CODECS } from "#page/lib/render-engine/mp4-read/codec-string.ts";
+import { HEVC, PICTURE_CODECS } from "#page/lib/render-engine/mp4-read/codec-string.ts";
 
-/** A recording counts as decodable unless its codec is known and isn't. */
+/** Only names the moments that are looked at. */
+const FPS = 25;
+
+/** False only when it is certain. */
 export async function canExport(file: string, deps: ProbeDeps): Promise<boolean> {
   if (deps.platform.id !== "windows") return true;
   const answer = await probeMediaDetail(file, deps).catch(() => null);
   const codec = answer?.detail.codec;
-  return !codec || PICTURE_CODECS.includes(codec);
+  if (!codec) return true;
+  if (!HEVC.includes(codec)) return PICTURE_CODECS.includes(codec);
+  const pictures = await buildStills(file, [0, FPS], deps, { rate: FPS }).catch(() => null);
+  return !pictures || pictures.ok || pictures.why !== NO_PICTURE;
 }

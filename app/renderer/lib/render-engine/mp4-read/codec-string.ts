@@ -6,7 +6,8 @@ import type { Track } from "./track.ts";
 const hex = (byte: number): string => byte.toString(16);
 
 const AVC = ["avc1", "avc3"];
-const HEVC = ["hvc1", "hev1"];
+/** Not every computer has a decoder for it. */
+export const HEVC = ["hvc1", "hev1"];
 /** The pictures that the page's decoders take. */
 export const PICTURE_CODECS: readonly string[] = [...AVC, ...HEVC];
 export const UNDECODABLE = "the picture is in a form this computer does not decode";

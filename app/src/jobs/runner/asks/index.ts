@@ -177,9 +177,9 @@ async function takeCameras({ params, picked }: Asked, deps: AsksDeps) {
   if (files.length === 0) return { ask: ASKED.cameras, why: "no other camera was chosen" };
   const answer = await deps.pickers.anglesOf(files);
   if (!answer.ok) return { ask: ASKED.cameras, why: answer.error };
-  if (params["editor"] === "finalcut") {
-    const areDecoded = await Promise.all(answer.angles.map(({ file }) => deps.canExport(file)));
-    if (areDecoded.includes(false)) return { ask: ASKED.cameras, why: UNDECODABLE };
+  const exported = params["editor"] === "finalcut" ? answer.angles : [];
+  for (const { file } of exported) {
+    if (!(await deps.canExport(file))) return { ask: ASKED.cameras, why: UNDECODABLE };
   }
   params["angles"] = answer.angles;
   return null;

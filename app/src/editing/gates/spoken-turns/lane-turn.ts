@@ -73,11 +73,14 @@ const NEW_EDIT_RE =
   /^(?:(?:(?:make|do|give me|create|i want|i'd like|i need) (?:me )?)?(?:an?|another) (?:new |different |(?:[\w-]+ )?(?:shorter|longer|vertical|square) |[\w-]+ )?(?:version|cut|edit)|start over|start again|redo it|do it again)(?= |$)/;
 const VERBS =
   "add|remove|cut out|cut|take out|trim|tighten|shorten|lengthen|move|swap|replace|change|fix|make|turn up|turn down|turn" +
-  "|lower|raise|bring back|restore|keep|put back|put|use|zoom in on|zoom|speed up|slow down|blur|mute|drop|lose|delete|get rid of|smooth";
+  "|lower|raise|bring back|restore|keep|put back|put|use|zoom in on|zoom|speed up|slow down|blur|mute|drop|lose|delete|get rid of|smooth" +
+  "|stabili[sz]e|steady|fade|darken|brighten|colou?r|retouch|translate";
+/** "More captions", but not "more details". */
+const PARTS = "(?:music|captions|subtitles|titles|zooms?|punch-ins|transitions|fades|b-roll|cuts)";
 const COMPARED =
   "bigger|smaller|louder|quieter|shorter|longer|brighter|darker|warmer|cooler|faster|slower|tighter";
 const CHANGE_RE = new RegExp(
-  `^(?:(?:${VERBS}) (.+)|take (.+) (?:off|out|away)|(.+) (?:${COMPARED}))$`,
+  `^(?:(?:${VERBS}) (.+)|take (.+) (?:off|out|away)|(.+) (?:${COMPARED})|(?:more|less|fewer) (${PARTS}))$`,
 );
 const SOFTENERS = /(?:^| )(?:please|thanks|a bit|a little)(?= |$)/g;
 const PRONOUNS = turns(
@@ -100,8 +103,8 @@ export function isChangeRequest(transcript: unknown): boolean {
   if (QUESTION_RE.test(body)) return false;
   if (NEW_EDIT_RE.test(body)) return true;
   if (EVERYDAY_RE.test(body)) return false;
-  const [, object, taken, subject] = CHANGE_RE.exec(body) ?? [];
-  const about = (object ?? taken ?? subject ?? "").replace(SOFTENERS, " ").trim();
+  const [, ...found] = CHANGE_RE.exec(body) ?? [];
+  const about = (found.find(Boolean) ?? "").replace(SOFTENERS, " ").trim();
   return about.split(/\s+/).some((word) => word.length > 2 && !PRONOUNS.has(word));
 }
 

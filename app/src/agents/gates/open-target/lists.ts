@@ -105,17 +105,20 @@ export const NOT_WEB_RE = /(?<!\p{L})(?:online (?:status|now|offline)|go offline
 
 /** After an app's spoken name: its web version is meant. */
 export const ON_WEB_TAIL =
-  "(?:on (?:the )?(?:web|internet)|online|in (?:the |my |a )?browser|web(?: ?site| version| app)|website|\\.com)";
+  "(?:on (?:the )?(?:web|internet)|online|in (?:the |my |a )?browser|in (?:google |microsoft )?(?:chrome|safari|firefox|edge|brave)|web(?: ?site| version| app)|website|\\.com)";
 
-export const MAIL_RE =
-  /(?<!\p{L})(?:(?:send|write|compose|draft|forward|reply to|answer|read|check|open|find|search|archive|delete) (?:[\p{L}'-]+ ){0,5}?e-?mails?|e-?mail (?:to )?(?!address|id|from)\p{L}+|my (?:e-?mails?|inbox)|inbox|(?:e-?mail|mail) (?:bhej|likh|karo|kar do|padh|dekh|ka jawab)\p{L}*|(?:ko|ke liye) (?:e-?mail|mail))(?!\p{L})/u;
-export const LIST_RE =
+const MAIL_RE =
+  /(?<!\p{L})(?:(?:send|write|compose|draft|forward|reply to|answer|read|check|open|find|search|archive|delete) (?:[\p{L}'-]+ ){0,5}?e-?mails?|e-?mail (?:to )?(?!address|id|from)\p{L}+|my (?:e-?mails?|mail|inbox)|inbox|(?:e-?mail|mail) (?:bhej|likh|karo|kar do|padh|dekh|ka jawab)\p{L}*|(?:ko|ke liye) (?:e-?mail|mail))(?!\p{L})/u;
+const LIST_RE =
   /(?<!\p{L})(?:(?:shopping|grocery|groceries|to-?do|todo|packing|reminders?|chores|wish|checklist) ?list|remind me|(?:set|add|create|make) (?:a |an |me a )?reminders?|yaad dila\p{L}*|reminder (?:laga|set|daal|bana)\p{L}*|(?:to|on|in) (?:my|the|our) (?:\p{L}+ )?(?:check)?list|list (?:mein|me) (?:daal|dal|jod|likh|add)\p{L}*)(?!\p{L})/u;
-export const FIND_DEVICE_RE =
+const FIND_DEVICE_RE =
   /(?<!\p{L})(?:find|locate|where(?:'s| is| are| did i (?:leave|put))|track|ring|mera|mere) (?:my |the )?(?:lost |missing )?(?:i?phone|ipad|airpods?(?: pro)?|airtags?|apple watch|watch|macbook|laptop|keys)(?: (?:kahan|dhundho|dhoondho|find karo)\p{L}*)?(?!\p{L})/u;
 
-/** Requests that imply an app without naming it. */
+/** Requests that imply an app without naming it, the strongest first. */
 export const IMPLIED: readonly (readonly [string, RegExp])[] = [
+  ["Find My", FIND_DEVICE_RE],
+  ["@list", LIST_RE],
+  ["@mail", MAIL_RE],
   [
     "System Settings",
     /(?<!\p{L})(?:(?:sound|volume|display|screen|appearance|brightness|dark mode) (?:settings?|preferences)|(?:turn|switch) (?:on|off) dark mode|dark mode (?:on|off|chalu|band))(?!\p{L})/u,
@@ -146,17 +149,35 @@ export const IMPLIED: readonly (readonly [string, RegExp])[] = [
   ],
   [
     "Notes",
-    /(?<!\p{L})(?:(?:take|make|write|create|start|add|new|jot|open|read|find|edit|delete|summari[sz]e) (?:[\p{L}'-]+ ){0,3}?notes?|note (?:bana|likh)\p{L}*|jot (?:this |that |it )?down)(?!\p{L})/u,
+    /(?<!\p{L})(?:(?:take|make|write|create|start|add|new|jot|open|read|find|edit|delete|summari[sz]e) (?:[\p{L}'-]+ ){0,3}?notes?|search (?:in |through )?(?:my|our|the) notes|note (?:bana|likh)\p{L}*|jot (?:this |that |it )?down)(?!\p{L})/u,
   ],
   [
     "Messages",
-    /(?<!\p{L})(?:(?:send|write|read|reply to|answer|open|delete) (?:[\p{L}'-]+ ){0,3}?(?:text|texts|text messages?|messages?|imessage|sms)|text (?!edit|field|box|file|color|size)\p{L}+ (?:that|to|saying|about|back)|(?:message|sms) (?:bhej|kar|likh)\p{L}*)(?!\p{L})/u,
+    /(?<!\p{L})(?:(?:send|write|read|reply to|answer|(?:open|delete)(?! \p{L}+ and)) (?:[\p{L}'-]+ ){0,3}?(?:text|texts|text messages?|messages?|imessage|sms)|text (?!edit|field|box|file|color|size)\p{L}+ (?:that|to|saying|about|back)|(?:message|sms) (?:bhej|kar|likh)\p{L}*)(?!\p{L})/u,
   ],
   [
     "Contacts",
-    /(?<!\p{L})(?:(?:add|create|save|edit|update|find|open|delete|look up) (?:[\p{L}'-]+ ){0,4}?contacts?|(?:to|in|from) (?:my |the )?(?:contacts|address book)|(?:phone|mobile) number (?:of|for) \p{L}+)(?!\p{L})/u,
+    /(?<!\p{L})(?:(?:add|create|save|edit|update|find|open|delete|look up) (?:[\p{L}'-]+ ){0,4}?contacts?|(?:to|in|from|search|through) (?:my |the )?(?:contacts|address book)|(?:phone|mobile) number (?:of|for) \p{L}+)(?!\p{L})/u,
   ],
 ];
+
+const atSite = (sites: string): RegExp =>
+  new RegExp(
+    `(?<!\\p{L})(?:(?:open|launch|in|into|on|to|via|through|using) (?:my |the |an? )?(?:new )?(?:${sites})|my (?:${sites}) (?:inbox|e-?mails?|messages?|dms?))(?!\\p{L})`,
+    "u",
+  );
+const ONLINE_FILES = atSite("google (?:docs?|drive|sheets?|slides?)|canva");
+/** Where on the web an implied app's work is done instead: a letter in Google Docs is not written in Pages. */
+export const SITE_INSTEAD: ReadonlyMap<string, RegExp> = new Map([
+  ["@mail", atSite("gmail|yahoo mail|(?:google |microsoft )?(?:chrome|safari|firefox|edge|brave)")],
+  ["Calendar", atSite("google calendar|facebook")],
+  ["Keynote", ONLINE_FILES],
+  ["Messages", atSite("linkedin|instagram|facebook|twitter|reddit|airbnb|ebay")],
+  ["Music", atSite("youtube")],
+  ["Notes", ONLINE_FILES],
+  ["Numbers", ONLINE_FILES],
+  ["Pages", ONLINE_FILES],
+]);
 
 /** The user's own things: "my notes", "our calendar", "meri notes". */
 export const PERSONAL_SAID_RE =

@@ -121,6 +121,24 @@ test.each([
   expect(permit?.any ? null : permit?.app).toBe(app);
 });
 
+test.each([
+  { task: "write a letter in Google Docs", app: "Safari" },
+  { task: "play some music on YouTube", app: "Safari" },
+  { task: "open LinkedIn and message Ada", app: "Safari" },
+  { task: "check my inbox on Gmail", app: "Safari" },
+  { task: "make a presentation about YouTube", app: "Keynote", later: ["Safari"] },
+  { task: "open Chrome and check my email", app: "Google Chrome" },
+  { task: "open Chrome and make a presentation", app: "Google Chrome", later: ["Keynote"] },
+  { task: "open tv", app: "TV" },
+])(
+  "a site or a browser named as the place comes before an implied app: “$task”",
+  ({ task, app, later }) => {
+    const permit = openPermit(task, { defaultBrowser: "com.apple.Safari" });
+    expect(permit?.app).toBe(app);
+    expect(permit?.apps.slice(1)).toEqual(later ?? []);
+  },
+);
+
 test("a thing to send may lie in another app", () => {
   expect(openPermit("Email the file that I have open in Word to Sam")?.apps).toEqual([
     "Microsoft Word",

@@ -7,10 +7,10 @@ import { toText } from "#main/shared/values.ts";
 import type { Place } from "./carry.ts";
 import { canonApp, sameApp, show } from "./known-app.ts";
 import {
+  appNamed,
   bareOpenApp,
   openIntent,
   personalOnlyByNoun,
-  placeName,
   normalizeTask,
 } from "./read-task.ts";
 import type { FolderSource, OpenIntent } from "./read-task.ts";
@@ -59,7 +59,8 @@ export function openPermit(task: unknown, ctx: OpenContext = {}): OpenPermit | n
 
   const browser = intent.web || intent.service ? placeApp("@web", intent, ctx) : "";
   const alt = intent.app === "@list" && intent.keepsList && app === "Reminders" ? "Notes" : "";
-  const places = [intent.from, ...intent.others, intent.to].filter(Boolean);
+  const later = webFirst(intent) ? intent.app : "";
+  const places = [intent.from, later, ...intent.others, intent.to].filter(Boolean);
   const apps = [app, ...places.map((place) => placeApp(place, intent, ctx))];
   if (intent.web) apps.push(browser);
   if (alt !== "") apps.push(alt);
@@ -178,6 +179,5 @@ export function shownPermit(permit: OpenPermit): OpenPermit {
 export function askedApp(task: unknown, permit: OpenPermit | null | undefined): boolean {
   const bare = bareOpenApp(normalizeTask(toText(task)));
   if (!permit || permit.any || !bare?.sure) return false;
-  const name = placeName(bare.word) ?? canonApp(bare.word)?.name ?? bare.word;
-  return show(name).toLowerCase() === permit.app.toLowerCase();
+  return show(appNamed(bare.word)).toLowerCase() === permit.app.toLowerCase();
 }

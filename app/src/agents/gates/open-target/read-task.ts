@@ -17,12 +17,9 @@ import {
   COMMON_WORDS,
   CONTACT_HERE_RE,
   FILE_ACT_RE,
-  FIND_DEVICE_RE,
   HERE_RE,
   HINDI_PLACE_RE,
   IMPLIED,
-  LIST_RE,
-  MAIL_RE,
   MESSAGE_HERE_RE,
   MESSAGES_SAID_RE,
   NOT_AN_APP_RE,
@@ -31,6 +28,7 @@ import {
   ON_WEB_TAIL,
   OPEN_VERBS,
   PERSONAL_SAID_RE,
+  SITE_INSTEAD,
   TASK_APPS,
   WEB_RE,
   WORK_SERVICES,
@@ -80,13 +78,14 @@ export function openIntent(t: string, folderSource?: FolderSource): OpenIntent {
   const found = namedApps(words, isOnWeb);
   const onWeb = found.filter(({ word }) => isOnWeb(word));
   const named = found.filter((app) => !onWeb.includes(app));
-  const browser = named.find(({ app }) => app.browser)?.app.name ?? "";
+  const inBrowser = named.find(({ app }) => app.browser);
+  const browser = inBrowser?.app.name ?? "";
   const apps = named.filter(({ app }) => !app.browser);
 
   const service = serviceIn(words, isOnWeb);
   const hosts = hostsIn(words);
   const web = hosts.length > 0 || browser !== "" || onWeb.length > 0 || callsForWeb(words);
-  const webAt = web ? webPosition(words, onWeb[0]) : -1;
+  const webAt = web ? webPosition(words, [inBrowser, onWeb[0]]) : -1;
   if (service && isOnWeb(service.word)) hosts.push(hostOf(service.url));
 
   const to = destinationOf(words, named);
@@ -171,7 +170,8 @@ function namedApps(t: string, isOnWeb: (word: string) => boolean): NamedApp[] {
 }
 
 function standsAsApp(word: string, before: string, after: string): boolean {
-  if (/^\s+app(?:lication)?(?!\p{L})/u.test(after) || HINDI_PLACE_RE.test(after)) return true;
+  if (/^\s+(?:app(?:lication)?|browser)(?!\p{L})/u.test(after) || HINDI_PLACE_RE.test(after))
+    return true;
   if (APP_THING_RE.get(word)?.test(after)) return true;
   return APP_TAIL_RE.test(after) && APP_LEAD_RE.test(before.slice(-60));
 }
@@ -180,8 +180,10 @@ function callsForWeb(t: string): boolean {
   return WEB_RE.test(t) && !NOT_WEB_RE.test(t);
 }
 
-function webPosition(t: string, onWeb: NamedApp | undefined): number {
-  const places = [t.search(SITE_RE), t.search(WEB_RE), onWeb?.at ?? -1].filter((at) => at >= 0);
+function webPosition(t: string, named: readonly (NamedApp | undefined)[]): number {
+  const places = [t.search(SITE_RE), t.search(WEB_RE), ...named.map((app) => app?.at ?? -1)].filter(
+    (at) => at >= 0,
+  );
   return places.length === 0 ? -1 : Math.min(...places);
 }
 
@@ -208,20 +210,18 @@ function appOf(
   apps: readonly NamedApp[],
   intent: OpenIntent,
 ): Pick<OpenIntent, "app" | "named" | "appAt"> {
-  const [first] = apps;
-  if (first) return { app: first.app.name, named: true, appAt: first.at };
+  const [app] = apps;
+  if (app) return { app: app.app.name, named: true, appAt: app.at };
   const said = (app: string, at: number) => ({ app, named: true, appAt: at });
   if (intent.service) return said(intent.service.app, t.search(SERVICES_RE));
   const bare = bareOpenApp(t);
-  if (bare?.sure && !intent.web)
-    return said(placeName(bare.word) ?? bare.word, t.indexOf(bare.word));
+  if (bare?.sure && !intent.web) return said(appNamed(bare.word), t.indexOf(bare.word));
 
   const implied = (app: Place, re: RegExp) => ({ app, named: false, appAt: t.search(re) });
-  if (FIND_DEVICE_RE.test(t)) return implied("Find My", FIND_DEVICE_RE);
-  if (LIST_RE.test(t)) return implied("@list", LIST_RE);
-  if (MAIL_RE.test(t)) return implied("@mail", MAIL_RE);
-  const other = IMPLIED.find(([, re]) => re.test(t));
-  return other ? implied(other[0], other[1]) : { app: intent.to, named: false, appAt: -1 };
+  const first = IMPLIED.find(([, re]) => re.test(t));
+  if (!first) return { app: intent.to, named: false, appAt: -1 };
+  const isOnSite = intent.web && SITE_INSTEAD.get(first[0])?.test(t) === true;
+  return isOnSite ? { app: "", named: false, appAt: -1 } : implied(...first);
 }
 
 const BARE_OPEN_RE = new RegExp(
@@ -246,6 +246,11 @@ export function bareOpenApp(t: string): { word: string; sure: boolean } | null {
   if (found["verb"] === "show me" && !saidApp) return null;
   if (found["verb"] === "pull up" && !saidApp && !bare) return null;
   return { word, sure: bare || saidApp };
+}
+
+/** The table's name for an app that a task opens by name, or the word itself. */
+export function appNamed(word: string): string {
+  return placeName(word) ?? canonApp(word)?.name ?? word;
 }
 
 /** The app that a word after "in" names; never a browser. */

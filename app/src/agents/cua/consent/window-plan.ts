@@ -34,7 +34,6 @@ export interface WindowPlan {
   readonly answer: (id: PlanAnswer, how?: { spoken: boolean }) => void;
   /** The card has left the screen without an answer. */
   readonly gone: () => void;
-  readonly isUp: () => boolean;
 }
 
 export interface WindowPlanDeps extends Pick<CardAskDeps, "cards" | "voice" | "neighbours"> {
@@ -125,7 +124,6 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
       voice.disarm();
       deps.relay("agent-cancel");
     },
-    isUp: () => offer !== null,
   };
 }
 

@@ -305,6 +305,14 @@ test.each([
   expect(ended).toMatchObject(ends);
 });
 
+test("a request that fails leaves no metered run open", async () => {
+  const { deps, finish, settled } = setUp();
+  const displayOf = () => expect.fail("no display");
+  const request = execStart(TASK, true, null, { ...deps, displayOf });
+  expect(await finish(request.catch(String))).toContain("no display");
+  expect(settled).toEqual(["rejected 0"]);
+});
+
 test("a no to the steps also ends the consent of the words that asked for them", async () => {
   const { deps, finish, events } = setUp({ answer: false });
   const policy = () => makeEvaluator({ requireConfirmation: ["click"] });

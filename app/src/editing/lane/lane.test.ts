@@ -3,6 +3,7 @@ import { describe, expect, test, vi } from "vitest";
 import { createFinalCut, type FinalCutState } from "#dev/editors/final-cut.ts";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { LINES_HI, LINES_HI_LATN } from "#main/editing/cards/index.ts";
 import type { FileStore } from "#main/jobs/store/file-store.ts";
 import { createEditingLane } from "./index.ts";
 import { planHash } from "./plan/plan-hash.ts";
@@ -243,6 +244,8 @@ describe("with Final Cut Pro", () => {
     expect(said.at(-1)).toBe("Your edit is ready. Shall I add “Talk” to Films?");
     expect(shown.at(-1)?.text).toContain("Add your edit to your Films library?");
     expect(state.libraries[0]?.events).toEqual([]);
+    await lane.turn("how's my edit going?", {});
+    expect(said.at(-1)).toBe("“Talk” is ready to add to Final Cut Pro.");
     await lane.cardAction("video-import-yes");
     await reaches("delivered");
     expect(state.libraries[0]?.events).toMatchObject([{ projects: [{ name: "Talk" }] }]);
@@ -355,6 +358,28 @@ describe("a spoken turn", () => {
     await lane.turn("stop it", {});
     expect(stateOf(runId)).toBe("stopping");
     expect(said.at(-1)).toBe("Okay, I've stopped the edit.");
+  });
+
+  test("that asks after an edit is answered at every stage, in the language of the words", async () => {
+    const { lane, deps, said, asked } = setUp();
+    const answerTo = async (language: string) => {
+      await lane.turn("how's my edit going?", { language });
+      return said.at(-1);
+    };
+    const { planVideo } = deps.jobs;
+    let whilePlanned: string | undefined;
+    deps.jobs.planVideo = async (params) => {
+      whilePlanned = await answerTo("en");
+      return planVideo(params);
+    };
+    await asked();
+    expect(whilePlanned).toBe("The plan is nearly there.");
+    expect(await answerTo("en")).toContain("The plan for Talk is on screen.");
+    await lane.cardAction("video-start");
+    expect(await answerTo("hi")).toBe(LINES_HI.underWay("Editing Talk"));
+    await lane.turn("stop the edit", { language: "hi-Latn" });
+    expect(said.at(-1)).toBe(LINES_HI_LATN.stopped);
+    expect(await answerTo("en")).toBe("Okay, I've stopped the edit.");
   });
 
   test.each([

@@ -40,7 +40,8 @@ export function laneForRouting(
   const languageOf = (words: string) => laneLanguage(words);
   return {
     context: (view) => lane.context(view),
-    answer: (transcript, hold) => lane.answer(transcript, hold),
+    answer: (transcript, hold) =>
+      lane.answer(transcript, { ...hold, language: languageOf(transcript) }),
     forgo: (hold) => lane.forgo(hold),
     overlapped: (hold) => lane.overlapped(hold),
     turn: (transcript, options) =>
@@ -49,7 +50,11 @@ export function laneForRouting(
         language: languageOf(transcript),
         inputRuns: liveRuns(),
       }),
-    typedCommand: (words) => lane.typedCommand(words, { mustName: liveRuns().length > 0 }),
+    typedCommand: (words) =>
+      lane.typedCommand(words, {
+        mustName: liveRuns().length > 0,
+        language: languageOf(words),
+      }),
     async enter({ entry, text, scene, turnId }) {
       const app = scene?.app ?? null;
       if (entry === "typed") {

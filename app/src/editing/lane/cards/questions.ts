@@ -2,9 +2,10 @@
  * NAME     questions: asks the user aloud, and knows when a spoken answer may count
  * PURPOSE  A yes can spend credits. It counts only for a question that was heard to its end.
  */
+import { linesFor, type LineTable } from "#main/editing/cards/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isGone, type Lane, type Question, type QuestionKind } from "../context.ts";
-import type { Said } from "../deps.ts";
+import type { Said, SayOptions } from "../deps.ts";
 import type { EditRun } from "../run/run-record.ts";
 
 /** How long a question can be answered. */
@@ -85,11 +86,21 @@ export function tell(lane: Lane, run: EditRun, line: string, later = false): voi
   if (!isGone(lane, run)) sayLine(lane, run, line, { later });
 }
 
-function sayLine(
+/**
+ * Answers what the user has just said, in the language of the words. English ones, such as "stop", are said in
+ * any conversation, so they are answered in the edit's own language.
+ */
+export function reply(
   lane: Lane,
   run: EditRun,
-  line: string,
-  options: { later?: boolean; notice?: string; noticeOnly?: boolean },
-): Said {
-  return attempt(() => lane.deps.say(line, { ...options, language: run.lang })) ?? { heard: false };
+  language: string | null | undefined,
+  lineOf: (lines: LineTable) => string,
+): void {
+  if (isGone(lane, run)) return;
+  const answered = language && language !== "en" ? language : run.lang;
+  sayLine(lane, run, lineOf(linesFor(answered)), { language: answered });
+}
+
+function sayLine(lane: Lane, run: EditRun, line: string, options: SayOptions): Said {
+  return attempt(() => lane.deps.say(line, { language: run.lang, ...options })) ?? { heard: false };
 }

@@ -50,7 +50,7 @@ export async function enter(lane: Lane, request: EditRequest): Promise<Entered> 
   if (lane.deps.flags().parked) {
     return { ok: false, why: "parked", line: linesFor(request.language).parked };
   }
-  if (request.entry === "voice" && (await command(lane, request.text)).handled) {
+  if (request.entry === "voice" && (await command(lane, request.text, request.language)).handled) {
     return { ok: false, why: "run-word", line: "" };
   }
   const mode = attempt(() => lane.deps.storyAsk(request.text, { app: request.app ?? null }));

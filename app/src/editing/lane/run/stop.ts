@@ -5,7 +5,7 @@ import { BROLL_LINES, linesFor, STORY_LINES } from "#main/editing/cards/index.ts
 import { isLive, type RunState } from "#main/editing/gates/run/lane-transition.ts";
 import { refreshActivity } from "../cards/activity.ts";
 import { dropCards } from "../cards/card-queue.ts";
-import { dropQuestions, tell } from "../cards/questions.ts";
+import { dropQuestions, reply, tell } from "../cards/questions.ts";
 import { withdrawOffer } from "../delivery/operator-sessions.ts";
 import { isLaterImport } from "../revision/later-import.ts";
 import { answerOf, type Lane } from "../context.ts";
@@ -19,6 +19,8 @@ export interface StopOptions {
   via: "click" | "voice" | "setting";
   reason?: string;
   quiet?: boolean;
+  /** Of the words that stop it. */
+  language?: string | null | undefined;
 }
 
 /** Said in place of the usual line where the edit can be carried on. */
@@ -31,7 +33,7 @@ const PARKED: Partial<Record<RunState, string>> = {
 export async function stopRun(
   lane: Lane,
   run: EditRun,
-  { via, reason = "stopped", quiet = false }: StopOptions,
+  { via, reason = "stopped", quiet = false, language }: StopOptions,
 ): Promise<{ ok: true; state: string } | Refused> {
   if (isLaterImport(run)) return { ok: false, error: "not-live" };
   const { jobId } = run;
@@ -39,7 +41,7 @@ export async function stopRun(
   const wasReadingChange = run.state === "revising" || run.state === "awaiting-storyboard";
   const isImporting = run.state === "importing";
   const hasJob = jobId !== undefined && lane.deps.jobs.active().includes(jobId);
-  const line = PARKED[run.state] ?? linesFor(run.lang).stopped;
+  const parked = PARKED[run.state];
   const before = run.reason;
   run.reason = reason;
   const verdict = step(lane, run, { type: "stop", via });
@@ -61,7 +63,7 @@ export async function stopRun(
     if (!waits && run.state === "stopping") step(lane, run, { type: "stopped" });
   }
   record(lane, run, { type: "stop", via, reason });
-  if (!quiet) tell(lane, run, line);
+  if (!quiet) reply(lane, run, language, ({ stopped }) => parked ?? stopped);
   return { ok: true, state: run.state };
 }
 

@@ -10,7 +10,7 @@ import {
   spokenAnswer,
 } from "#main/jobs/gates/spoken-answer/index.ts";
 import { brollAnswer } from "../broll/answer.ts";
-import { tell } from "../cards/questions.ts";
+import { reply, tell } from "../cards/questions.ts";
 import type { Lane, Question, QuestionKind } from "../context.ts";
 import { importAnswer } from "../delivery/final-cut-import.ts";
 import { exportAnswer } from "../export/result-actions.ts";
@@ -66,6 +66,8 @@ const OVERLAP_MS = 2000;
 export interface Hold {
   /** When the hold began, in ms since 1970. */
   heldSince?: number | null;
+  /** Of the words. */
+  language?: string | null;
 }
 
 export function fillerOnly(transcript: string): boolean {
@@ -137,7 +139,7 @@ export async function answerQuestion(
   if (!first) return { handled: false };
   const run = lane.runs.get(first.question.runId);
   if (others.length > 0) {
-    if (run) tell(lane, run, linesFor(run.lang).which);
+    if (run) reply(lane, run, hold.language, ({ which }) => which);
     return { handled: true, which: true };
   }
   const { question, choice } = first;
@@ -158,7 +160,7 @@ export async function answerQuestion(
   try {
     await carryOut(lane, run, question, choice === "yes");
   } catch {
-    tell(lane, run, linesFor(run.lang).noEdit);
+    reply(lane, run, hold.language, ({ noEdit }) => noEdit);
   }
   return { handled: true };
 }

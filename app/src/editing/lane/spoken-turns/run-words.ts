@@ -2,7 +2,7 @@
  * NAME     run-words: words about the edit in hand, said while another one could be meant
  * PURPOSE  "Stop" or "carry on" never begins a new edit.
  */
-import { BROLL_LINES, linesFor, STORY_LINES } from "#main/editing/cards/index.ts";
+import { BROLL_LINES, type LineTable, STORY_LINES } from "#main/editing/cards/index.ts";
 import {
   controlShape,
   type RunWord,
@@ -11,7 +11,7 @@ import {
 } from "#main/editing/gates/run-words/index.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import { isReading, isStarted, workLine } from "../cards/activity.ts";
-import { tell } from "../cards/questions.ts";
+import { reply, tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { resume } from "../run/recover.ts";
 import { type EditRun, runName } from "../run/run-record.ts";
@@ -38,20 +38,25 @@ export function newestParked(lane: Lane): EditRun | undefined {
 }
 
 const holdsEdit = (lane: Lane): boolean =>
-  runsUnderWay(lane).length > 0 || newestParked(lane) !== undefined;
+  newest(lane, ({ state }) => isLive(state)) !== undefined || newestParked(lane) !== undefined;
 
-/**
- * Words that stop, start or carry on with the edit in hand, or ask after it. Returns null for others.
- * `mustName`: "stop editing" could mean something else.
- */
+export interface RunWordOptions {
+  isTyped?: boolean;
+  /** "Stop editing" could mean something else. */
+  mustName?: boolean;
+  /** Of the words. */
+  language?: string | null | undefined;
+}
+
+/** Words that stop, start or carry on with the edit in hand, or ask after it. Returns null for others. */
 export async function namedRun(
   lane: Lane,
   text: string,
-  { isTyped = false, mustName = false } = {},
+  { isTyped = false, mustName = false, language }: RunWordOptions = {},
 ): Promise<RunWordKind | null> {
   const word = holdsEdit(lane) ? runWord(text, { live: true }) : null;
   if (!word || (mustName && !word.names)) return null;
-  await carryOut(lane, word, isTyped);
+  await carryOut(lane, word, { isTyped, language });
   return word.kind;
 }
 
@@ -59,12 +64,16 @@ export async function namedRun(
  * Words that only stop, start or carry on something they don't name are about the edit in hand, never a
  * new one.
  */
-export async function command(lane: Lane, text: string): Promise<{ handled: boolean }> {
-  if (await namedRun(lane, text)) return { handled: true };
+export async function command(
+  lane: Lane,
+  text: string,
+  language?: string | null,
+): Promise<{ handled: boolean }> {
+  if (await namedRun(lane, text, { language })) return { handled: true };
   const shape = holdsEdit(lane) ? controlShape(text, { video: true }) : null;
   if (!shape) return { handled: false };
-  if (shape === "stop") await stopAll(lane);
-  else tellHeld(lane);
+  if (shape === "stop") await stopAll(lane, language);
+  else tellHeld(lane, language);
   return { handled: true };
 }
 
@@ -75,58 +84,86 @@ export async function command(lane: Lane, text: string): Promise<{ handled: bool
 async function carryOut(
   lane: Lane,
   { kind, names, clean }: RunWord,
-  isTyped: boolean,
+  { isTyped, language }: RunWordOptions,
 ): Promise<void> {
   const parked = newestParked(lane);
-  if (kind === "stop" && clean) await stopAll(lane);
+  if (kind === "stop" && clean) await stopAll(lane, language);
   else if (kind === "resume" && parked && names && clean && !isTyped) {
     await resume(lane, parked.id, { via: "voice" });
-  } else tellHeld(lane);
+  } else tellHeld(lane, language);
 }
 
+/** Its plan, or that of a change, is still to come, or can't be shown yet. */
+const IN_PLANNING: ReadonlySet<string> = new Set([
+  "intake",
+  "analysing",
+  "planned",
+  "awaiting-approval",
+  "revising",
+]);
 const FILM_WAITS: ReadonlySet<string> = new Set(["awaiting-price", "awaiting-storyboard"]);
 
-/** Where the edit stands, when the words may neither start nor spend. */
-function tellHeld(lane: Lane): void {
-  const waiting = newest(lane, ({ state }) => state === "awaiting-approval");
-  if (waiting) {
-    const lines = linesFor(waiting.lang);
-    tell(lane, waiting, lines.priceNotice(runName(waiting)));
-    return;
-  }
+type Language = string | null | undefined;
+
+/** Says where the edit stands, when the words may neither start nor spend. */
+function tellHeld(lane: Lane, language: Language): void {
+  const plan = newest(lane, (run) => run.state === "awaiting-approval" && planSeen(lane, run));
+  if (plan) return reply(lane, plan, language, (lines) => planNotice(lane, plan, lines));
   const film = newest(lane, ({ state }) => FILM_WAITS.has(state));
   if (film) {
     const { priceNotice, boardNotice } = STORY_LINES;
     const notice = film.state === "awaiting-price" ? priceNotice : boardNotice;
-    tell(lane, film, notice(runName(film)));
-    return;
+    return tell(lane, film, notice(runName(film)));
   }
   const parked = newestParked(lane);
   const budget = newest(lane, ({ state }) => state === "budget");
-  if (parked) tell(lane, parked, linesFor(parked.lang).carryOnNotice(runName(parked)));
-  else if (budget) tell(lane, budget, linesFor(budget.lang).budgetNotice(runName(budget)));
-  else tellProgress(lane);
+  if (parked) reply(lane, parked, language, (lines) => lines.carryOnNotice(runName(parked)));
+  else if (budget) reply(lane, budget, language, (lines) => lines.budgetNotice(runName(budget)));
+  else tellProgress(lane, language);
 }
 
-export async function stopAll(lane: Lane): Promise<void> {
+/** The user knows the plan: its card is on screen, or its price was heard to the end. */
+function planSeen({ cards: [head] }: Lane, { id, batch, plan, priceHeard }: EditRun): boolean {
+  const isUp = head?.painted === true && (head.kind === "plan" || head.kind === "revision");
+  return (isUp && head.runId === (batch ?? id)) || Boolean(plan?.hash && plan.hash === priceHeard);
+}
+
+function planNotice({ cards: [head], batches }: Lane, run: EditRun, lines: LineTable): string {
+  if (run.parent && head?.kind === "revision")
+    return lines.reviseNotice(run.project ?? runName(run));
+  const count = batches.get(run.batch ?? "")?.runIds.length ?? 1;
+  return lines.priceNotice(count > 1 ? `${count} recordings` : runName(run));
+}
+
+export async function stopAll(lane: Lane, language: Language): Promise<void> {
   const running = runsUnderWay(lane);
   /** Says itself whether it can be carried on. */
   const isOnly = running.length === 1;
   let stopped = 0;
   for (const run of running) {
-    const answer = await stopRun(lane, run, { via: "voice", quiet: !isOnly });
+    const answer = await stopRun(lane, run, { via: "voice", quiet: !isOnly, language });
     if (answer.ok) stopped += 1;
   }
   if (isOnly && stopped > 0) return;
   const speaker = running[0] ?? newest(lane, () => true);
   if (!speaker) return;
-  const lines = linesFor(speaker.lang);
-  tell(lane, speaker, stopped > 0 ? lines.stopped : lines.noneToStop);
+  reply(lane, speaker, language, (lines) => (stopped > 0 ? lines.stopped : lines.noneToStop));
 }
 
-export function tellProgress(lane: Lane): void {
-  const run = newest(lane, (one) => isStarted(one) || isReading(one));
+export function tellProgress(lane: Lane, language: Language): void {
+  const isStopping = ({ state }: EditRun) => state === "stopping";
+  const run = newest(lane, (one) => (isStarted(one) && !isStopping(one)) || isReading(one));
+  const ready = newest(lane, ({ state }) => state === "waiting-for-you");
+  const planned = newest(lane, ({ state }) => IN_PLANNING.has(state));
+  const stopping = newest(lane, isStopping);
   if (run?.state === "awaiting-broll" && run.broll) {
     tell(lane, run, BROLL_LINES.notice(runName(run), run.broll.proposals.length));
-  } else if (run) tell(lane, run, linesFor(run.lang).underWay(workLine(run)));
+  } else if (run) reply(lane, run, language, ({ underWay }) => underWay(workLine(run)));
+  else if (ready?.mode && !ready.film) {
+    tell(lane, ready, STORY_LINES.organiseNotice(ready.delivery?.event));
+  } else if (ready) {
+    const name = ready.delivery?.project ?? runName(ready);
+    reply(lane, ready, language, ({ importNotice }) => importNotice(name));
+  } else if (planned) reply(lane, planned, language, ({ planComing }) => planComing);
+  else if (stopping) reply(lane, stopping, language, ({ stopped }) => stopped);
 }

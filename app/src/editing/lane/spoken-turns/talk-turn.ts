@@ -3,7 +3,6 @@
  * NOTES    Nothing is approved here. A yes goes the way of a card's tap.
  */
 import { attempt } from "#main/shared/errors.ts";
-import { linesFor } from "#main/editing/cards/index.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import { revisionTarget } from "#main/editing/gates/run/revision-target.ts";
 import {
@@ -13,7 +12,7 @@ import {
 } from "#main/editing/gates/spoken-turns/lane-turn.ts";
 import { spokenCommand } from "#main/jobs/gates/spoken-answer/index.ts";
 import { isReading, isStarted } from "../cards/activity.ts";
-import { tell } from "../cards/questions.ts";
+import { reply } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { openMovie } from "../export/result-actions.ts";
 import { revise } from "../revision/revise.ts";
@@ -59,7 +58,8 @@ export async function turn(
   transcript: string,
   { heldSince, promptWaiting, promptAnswer, cardWords, inputRuns = [], ...where }: TalkTurn = {},
 ): Promise<{ handled: boolean; kind: string }> {
-  const hold = heldSince === undefined ? {} : { heldSince };
+  const { language = null } = where;
+  const hold = { language, ...(heldSince !== undefined && { heldSince }) };
   const [pending] = liveQuestions(lane, hold);
   const runs = [...lane.runs.values()];
   const isOtherRun = inputRuns.some((id) =>
@@ -90,7 +90,7 @@ export async function turn(
   }
   if (kind === "none" || kind === "revise") {
     // "Scrap the edit" is no task, and no change.
-    const said = await namedRun(lane, transcript, { mustName: isOtherRun });
+    const said = await namedRun(lane, transcript, { mustName: isOtherRun, language });
     if (said) return { handled: true, kind: said };
   }
   if (kind === "revise") return change(lane, transcript, { ...where, delivered });
@@ -99,18 +99,18 @@ export async function turn(
   const handled =
     kind === "answer"
       ? (await answerQuestion(lane, transcript, hold)).handled
-      : await carryOut(lane, verdict);
+      : await carryOut(lane, verdict, language);
   return { handled, kind };
 }
 
-async function carryOut(lane: Lane, { kind }: LaneTurn): Promise<boolean> {
+async function carryOut(lane: Lane, { kind }: LaneTurn, language: string | null): Promise<boolean> {
   if (kind === "which") {
     const run = newest(lane, () => true);
-    if (run) tell(lane, run, linesFor(run.lang).whichPrompt);
+    if (run) reply(lane, run, language, ({ whichPrompt }) => whichPrompt);
     return true;
   }
-  if (kind === "stop") await stopAll(lane);
-  else if (kind === "status") tellProgress(lane);
+  if (kind === "stop") await stopAll(lane, language);
+  else if (kind === "status") tellProgress(lane, language);
   else if (kind === "resume") {
     const run = newestParked(lane);
     if (!run) return false;

@@ -47,8 +47,9 @@ export function changeInWords(edit: EditState, words: string, { recording }: Edi
     return { edit: next, stages: ["draft", "captions", "export"] };
   }
   const losesCaptions =
-    /\b(?:no|without|remove|drop|lose|get rid of|take off)\b.*\bcaptions\b/.test(text) ||
-    /\b(?:take|turn)\b.*\bcaptions (?:off|out|away)\b/.test(text);
+    /\b(?:no|without|remove|delete|drop|lose|get rid of|take (?:off|out)|turn off)\b.*\bcaptions\b/.test(
+      text,
+    ) || /\b(?:take|turn)\b.*\bcaptions (?:off|out|away)\b/.test(text);
   if (losesCaptions) next.captions = false;
   if (/\b(?:keep|put back|bring back|restore)\b.*\b(?:pauses|silences)\b/.test(text)) {
     choices.pauses = false;

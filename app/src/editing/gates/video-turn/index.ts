@@ -77,6 +77,9 @@ function contextOf(said: string, ask: string, given: unknown): Context {
   return LOOSE_RECORDING_RE.test(words) ? "words" : "quiet";
 }
 
+/** "I'd like it shorter" */
+const WISH_RE = /^(?:i want|i'd like|i would like|i'd prefer|i need) (?!to |you )/;
+
 /** Returns null for words that ask for no edit. */
 export function videoTurnKind(text: unknown, front?: unknown): string | null {
   const words = plain(text);
@@ -93,7 +96,10 @@ export function videoTurnKind(text: unknown, front?: unknown): string | null {
   const isMovieShown = context === "studio" || context === "editor";
   if (!isMovieShown && (PLAYER_SWITCH_RE.test(ask) || WRITING_RE.test(ask))) return null;
   const rows = context === "quiet" ? QUIET_KINDS : KINDS;
-  const kind = rows.find(([, asks]) => asks.some((said) => said.test(ask)))?.[0] ?? null;
+  const isWish = isMovieShown && WISH_RE.test(ask);
+  const said = isWish ? ["make ", "add "].map((verb) => ask.replace(WISH_RE, verb)) : [ask];
+  const isAsked = (pattern: RegExp) => said.some((words) => pattern.test(words));
+  const kind = rows.find(([, patterns]) => patterns.some(isAsked))?.[0] ?? null;
   return context === "own-bare" && kind && PAGE_KINDS.has(kind) ? null : kind;
 }
 
@@ -112,7 +118,7 @@ export function isNewEditAsk(
 }
 
 /** Over the desktop, these belong to no edit. */
-const FILES_RE = holds`files?|folders?|documents?|downloads|desktop|slides?`;
+const DESKTOP_RE = holds`files?|folders?|documents?|downloads|desktop|slides?|windows?|dock|menus?|tabs?|apps?|icons?`;
 const OWN_NAME_RE = holds`(?:my|our) (?:[^ ]+ )?(?:video|edit|movie|film|cut)|the edit`;
 
 /** Whether words said over another app change the edit that the Studio's editor keeps. */
@@ -122,5 +128,5 @@ export function keptEditChange(
 ): boolean {
   const words = plain(text);
   if (!edit || isNewEditAsk(text) || EDIT_SHOWN_RE.test(words)) return false;
-  return OWN_NAME_RE.test(words) || (quietFront && recent && !FILES_RE.test(words));
+  return OWN_NAME_RE.test(words) || (quietFront && recent && !DESKTOP_RE.test(words));
 }

@@ -2,18 +2,18 @@
  * NAME     kinds: what can be asked of a movie that is in front, or that the words name
  * NOTES    The movie is known here, so plainer words count than in quiet-kinds.ts.
  */
-import { anyOf, opens } from "#main/shared/patterns.ts";
+import { anyOf, opens, someWords } from "#main/shared/patterns.ts";
 import { type Kinds, LENGTH, PIECE, QUIET_KINDS, STRETCH } from "./quiet-kinds.ts";
 
 const PRONOUN = anyOf`it|this|that`;
 const MOVIE = anyOf`(?:(?:the|this|that|my|our) )?(?:[^ ]+ )?(?:video|videos|clip|footage|recording|film|movie|vlog|interview|podcast|talk|reel|cut|edit)`;
 const TARGET = anyOf`${PRONOUN}|${MOVIE}|${STRETCH}`;
-const some = (words: number): string => `(?:[^ ]+ ){0,${words}}?`;
+const some = (words: number): string => someWords(0, words);
 
 /** What is done to something that the movie has already. "Make a song" asks for something else. */
 const CHANGING = anyOf`(?:make|turn|bring|put|move|set) (?:all )?(?:the|this|that|these|those|my|our)
   |use|pick|choose|try|change|swap|replace|redo|restyle|adjust|translate|shorten
-  |remove|delete|take (?:out|away|off)|get rid of|lose|drop|cut|kill|more|less|fewer`;
+  |remove|delete|take (?:out|away|off)|get rid of|lose|drop|cut|kill|(?:make )?(?:more|less|fewer)`;
 const changeOf = (parts: string): RegExp =>
   opens`${CHANGING} ${some(4)}${parts}(?! (?:files?|folders?|apps?|library)(?: |$))`;
 
@@ -66,6 +66,7 @@ const PLAINER: ReadonlyMap<string, readonly RegExp[]> = new Map([
     [
       opens`(?:take out|cut out|cut|remove|delete|drop|lose|trim) ${some(5)}(?:${STRETCH}|sentences?|words?|takes?|ums?|pauses?|silences?|fillers?|mistakes?)`,
       opens`(?:keep|bring back|put back|move) ${STRETCH}`,
+      opens`bring back (?:the|that|my)|(?:bring|put) (?:the|that|my) ${someWords(1, 4)}back`,
     ],
   ],
 ]);

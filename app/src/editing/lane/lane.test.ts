@@ -380,6 +380,8 @@ describe("a spoken turn", () => {
     await lane.turn("stop the edit", { language: "hi-Latn" });
     expect(said.at(-1)).toBe(LINES_HI_LATN.stopped);
     expect(await answerTo("en")).toBe("Okay, I've stopped the edit.");
+    await lane.turn("stop the edit", { language: "hi" });
+    expect(said.at(-1)).toBe(LINES_HI.stopped);
   });
 
   test.each([

@@ -24,6 +24,8 @@ export function runsUnderWay(lane: Lane): EditRun[] {
   );
 }
 
+const isStopping = ({ state }: EditRun): boolean => state === "stopping";
+
 /** The run that changed last. */
 export function newest(lane: Lane, test: (run: EditRun) => boolean): EditRun | undefined {
   return [...lane.runs.values()].filter(test).toSorted((a, b) => b.updatedAt - a.updatedAt)[0];
@@ -145,13 +147,14 @@ export async function stopAll(lane: Lane, language: Language): Promise<void> {
     if (answer.ok) stopped += 1;
   }
   if (isOnly && stopped > 0) return;
-  const speaker = running[0] ?? newest(lane, () => true);
+  const ending = running.length > 0 ? undefined : newest(lane, isStopping); // asked to stop before
+  const speaker = running[0] ?? ending ?? newest(lane, () => true);
   if (!speaker) return;
-  reply(lane, speaker, language, (lines) => (stopped > 0 ? lines.stopped : lines.noneToStop));
+  const isStopped = stopped > 0 || ending !== undefined;
+  reply(lane, speaker, language, (lines) => (isStopped ? lines.stopped : lines.noneToStop));
 }
 
 export function tellProgress(lane: Lane, language: Language): void {
-  const isStopping = ({ state }: EditRun) => state === "stopping";
   const run = newest(lane, (one) => (isStarted(one) && !isStopping(one)) || isReading(one));
   const ready = newest(lane, ({ state }) => state === "waiting-for-you");
   const planned = newest(lane, ({ state }) => IN_PLANNING.has(state));

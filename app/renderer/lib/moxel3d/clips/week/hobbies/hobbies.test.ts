@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { FULL_STOP, onPage, PEN_LENGTH, WORDS } from "../../../props/week/hobbies/journal.ts";
+import { BOWL_AT, WHISK_LENGTH } from "../../../props/week/hobbies/kitchen.ts";
 import { LOOPS } from "../../../props/week/hobbies/loops.ts";
 import { DRUM_HEAD_Y, STICK_LENGTH } from "../../../props/week/hobbies/music.ts";
 import { BRUSH_LENGTH, onCanvas, PAINT } from "../../../props/week/hobbies/painting.ts";
@@ -63,4 +64,14 @@ test.each([
   const t = LOOPS.paint.c0 + (LOOPS.paint.len * percent) / 100;
   const place: Triple = [(easel?.x ?? 0) + x, y, (easel?.z ?? 0) + z];
   expect(distance(tipOf("wk-paint", "R", t, BRUSH_LENGTH), place)).toBeLessThan(0.035);
+});
+
+test("the whisk goes round in the batter", () => {
+  const [x, y, z] = BOWL_AT;
+  for (const percent of [0, 12, 25, 38, 45]) {
+    const t = LOOPS.bake.c0 + (LOOPS.bake.len * percent) / 100;
+    // The L hand mirrors its props.
+    const bowl = transform(palmFrame(clip("wk-bake").keys, "L", t), [-x, y, z]);
+    expect(distance(tipOf("wk-bake", "R", t, WHISK_LENGTH), bowl)).toBeLessThan(0.06);
+  }
 });

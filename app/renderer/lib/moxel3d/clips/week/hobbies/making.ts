@@ -782,20 +782,20 @@ function bake() {
   ]);
   const arms: ChannelKeys = {
     "armR.swing": loop([
-      [0, 80],
-      [50, 80],
+      [0, 86],
+      [50, 86],
       [56, 92],
       [74, 92],
-      [82, 80],
-      [100, 80],
+      [82, 86],
+      [100, 86],
     ]),
     "armR.raise": loop([
-      [0, -2],
-      [50, -2],
+      [0, -9],
+      [50, -9],
       [58, 8],
       [74, 8],
-      [82, -2],
-      [100, -2],
+      [82, -9],
+      [100, -9],
     ]),
   };
   /** Four rounds, then two quick ones. */
@@ -818,7 +818,7 @@ function bake() {
     const mixed = (from: number, to: number) => from * (1 - k) + to * k;
     return [
       mixed(x + 0.035 * Math.cos(angle), 0.08),
-      mixed(y + 0.02, 0.62),
+      mixed(y - 0.02, 0.62),
       mixed(z + 0.035 * Math.sin(angle), 0.4),
     ];
   };

@@ -38,15 +38,15 @@ export const chefHat: PropKind = {
   },
 };
 
-/** The middle of the mixing bowl, from the palm. */
-export const BOWL_AT: Triple = [-0.15, -0.02, 0.11];
+/** The middle of the mixing bowl, from the palm. It is large enough for the whisk to reach in. */
+export const BOWL_AT: Triple = [-0.175, -0.02, 0.115];
+const BOWL_SIZE = 1.2;
 
 export const mixingBowl: PropKind = {
   mount: "hand",
-  points: [[...BOWL_AT, 0.13]],
+  points: [[...BOWL_AT, 0.15]],
   build(kit) {
     const { coral } = kit.COLORS;
-    const [x, y, z] = BOWL_AT;
     const arcs = [
       [0.05, 200, 0],
       [0.028, 220, 140],
@@ -58,10 +58,10 @@ export const mixingBowl: PropKind = {
           rot: [0, turn, 0],
         }),
       ),
-      { at: [x, y + 0.013, z] },
+      { at: [0, 0.013, 0] },
     );
-    return {
-      object: kit.group([
+    const bowl = kit.group(
+      [
         kit.lathe(
           [
             [0, -0.056],
@@ -71,13 +71,17 @@ export const mixingBowl: PropKind = {
             [0.104, 0.04],
           ],
           "#FDFBF4",
-          { at: BOWL_AT, rough: 0.35 },
+          { rough: 0.35 },
         ),
-        kit.torus(0.104, 0.007, coral, { at: [x, y + 0.04, z], rot: [90, 0, 0] }),
-        kit.torus(0.0985, 0.008, coral, { at: [x, y + 0.006, z], rot: [90, 0, 0] }),
-        kit.cyl(0.094, 0.094, 0.006, "#F6E3B4", { at: [x, y + 0.008, z] }),
+        kit.torus(0.104, 0.007, coral, { at: [0, 0.04, 0], rot: [90, 0, 0] }),
+        kit.torus(0.0985, 0.008, coral, { at: [0, 0.006, 0], rot: [90, 0, 0] }),
+        kit.cyl(0.094, 0.094, 0.006, "#F6E3B4", { at: [0, 0.008, 0] }),
         swirl,
-      ]),
+      ],
+      { at: BOWL_AT, scale: BOWL_SIZE },
+    );
+    return {
+      object: kit.group([bowl]),
       update(t) {
         const u = loopPercent("bake", t);
         const turns = u < 40 ? u / 10 : Math.min(6, 4 + (u - 40) / 5);
@@ -87,26 +91,29 @@ export const mixingBowl: PropKind = {
   },
 };
 
+/** How far the end of the wires is from the palm. */
+export const WHISK_LENGTH = 0.29;
+
 export const whisk: PropKind = {
   mount: "hand",
   points: [
     [0, -0.03, 0, 0.08],
-    [0, -0.2, 0, 0.09],
+    [0, -0.22, 0, 0.09],
   ],
   build(kit) {
     const { clay, silver, steel } = kit.COLORS;
     const wires = [0, 45, 90, 135].map((turn) =>
       kit.torus(0.034, 0.0022, steel, {
-        at: [0, -0.205, 0],
+        at: [0, 0.067 - WHISK_LENGTH, 0],
         rot: [0, turn, 0],
         scale: [1, 1.9, 1],
         metal: 0.4,
       }),
     );
     return kit.group([
-      kit.cyl(0.013, 0.016, 0.14, clay, { at: [0, -0.04, 0] }),
+      kit.cyl(0.013, 0.016, 0.16, clay, { at: [0, -0.05, 0] }),
       kit.sphere(0.016, clay, { at: [0, 0.03, 0] }),
-      kit.cyl(0.016, 0.012, 0.03, silver, { at: [0, -0.125, 0] }),
+      kit.cyl(0.016, 0.012, 0.03, silver, { at: [0, -0.145, 0] }),
       ...wires,
     ]);
   },

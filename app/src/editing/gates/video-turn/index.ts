@@ -6,14 +6,7 @@
 import { anyOf, holds, wordCount } from "#main/shared/patterns.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { withoutOpeners } from "../run-words/openers.ts";
-import {
-  BROWSER_APPS,
-  CALL_APPS,
-  DOCUMENT_APPS,
-  isVideoEditorApp,
-  PHOTOS_APP,
-  PLAYER_APPS,
-} from "./apps.ts";
+import { isVideoEditorApp, kindOfApp } from "./apps.ts";
 import {
   NOT_EDIT_LEAD_RE,
   NOT_EDIT_RE,
@@ -63,15 +56,16 @@ function contextOf(said: string, ask: string, given: unknown): Context {
   const front = typeof app === "string" ? app : "";
   if (studioFront === true) return "studio";
   if (isVideoEditorApp(front)) return "editor";
-  if (call === true || CALL_APPS.has(front) || NOT_RECORDING_RE.test(words)) return null;
-  if (!DOCUMENT_APPS.has(front) && FILLER_CUT_RE.test(ask)) return "words";
-  if (front === PHOTOS_APP) return null;
+  const kind = kindOfApp(front);
+  if (call === true || kind === "call" || NOT_RECORDING_RE.test(words)) return null;
+  if (kind !== "document" && FILLER_CUT_RE.test(ask)) return "words";
+  if (kind === "photos") return null;
   const isOwn = OWN_RECORDING_RE.test(words);
-  if (BROWSER_APPS.has(front)) {
+  if (kind === "browser") {
     if (!isOwn) return null;
     return OWN_RECORDING_RE.test(words.replace(BARE_OWN_RE, " ")) ? "own" : "own-bare";
   }
-  if (PLAYER_APPS.has(front)) return isOwn || OWN_LOOSE_RE.test(words) ? "own" : null;
+  if (kind === "player") return isOwn || OWN_LOOSE_RE.test(words) ? "own" : null;
   if (RECORDING_RE.test(words)) return "words";
   if (quietFront !== true) return null;
   return LOOSE_RECORDING_RE.test(words) ? "words" : "quiet";
@@ -118,7 +112,7 @@ export function isNewEditAsk(
 }
 
 /** Over the desktop, these belong to no edit. */
-const DESKTOP_RE = holds`files?|folders?|documents?|downloads|desktop|slides?|windows?|dock|menus?|tabs?|apps?|icons?`;
+const DESKTOP_RE = holds`files?|folders?|documents?|downloads|downloaded|desktop|slides?|windows?|dock|menus?|tabs?|apps?|icons?`;
 const OWN_NAME_RE = holds`(?:my|our) (?:[^ ]+ )?(?:video|edit|movie|film|cut)|the edit`;
 
 /** Whether words said over another app change the edit that the Studio's editor keeps. */

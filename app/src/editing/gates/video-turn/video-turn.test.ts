@@ -48,6 +48,8 @@ test.each([
   ["add music to my holiday video", SAFARI, "music"],
   ["add captions to my video", SAFARI, null],
   ["add captions to this video", SAFARI, null],
+  ["add captions to this video", { app: "msedge.exe" }, null],
+  ["remove the ums", { app: "winword.exe" }, null],
   ["turn off the subtitles in this film", { app: "org.videolan.vlc" }, null],
   ["shorten this email about the video", {}, null],
   ["make this shorter, it's for my talk", {}, null],

@@ -283,6 +283,14 @@ describe("a planned step", () => {
     { said: "a line in a search", step: typed("Search", "otter\n"), why: undefined },
     { said: "a line in a form", step: typed("Name", "otter\n"), why: "type-newline" },
     { said: "lines in a letter", step: typed("Body", "a\nb"), app: "com.apple.TextEdit" },
+    { said: "lines in a mail", step: typed("Body", "a\nb"), app: "Mail" },
+    {
+      said: "sending it",
+      step: press("cmd+return"),
+      prev: typed("Body"),
+      app: "Mail",
+      why: "submit-key",
+    },
     {
       said: "lines with unknown focus",
       step: typed("", "a\nb"),

@@ -20,6 +20,7 @@ import {
   BODY_LABEL_RE,
   DOC_APPS_RE,
   LIST_APPS_RE,
+  MAIL_APPS,
   POSTS_LABEL_RE,
   SEARCH_LABEL_RE,
 } from "./lists.ts";
@@ -59,6 +60,8 @@ export function returnIsRoutine(
   const isArea = field.role === "AXTextArea";
   if (isArea && DOC_APPS_RE.test(name)) return true;
   if (newlineEditor(field, where)) return true;
+  const inMail = isArea && MAIL_APPS.has(toText(where.bundle).toLowerCase());
+  if (inMail && returnEffect(field, where) !== "out") return true;
   if (isArea && inWebPage(field, foldAddress(where.url), inBrowser)) return true;
   return isText && listApp(name);
 }

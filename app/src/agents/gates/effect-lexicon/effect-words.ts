@@ -39,7 +39,8 @@ export const MORE = {
     "löschen|lösche|entfernen|in papierkorb legen|in papierkorb|supprimer|effacer|retirer|enlever|placer dans corbeille|mettre à la corbeille|" +
     "eliminar|borrar|suprimir|quitar|mover a papelera|trasladar a la papelera|elimina|eliminare|cancella|rimuovi|sposta nel cestino|" +
     "apagar|excluir|remover|mover para o lixo|mover para lixeira|verwijder|verwijderen|wis|verplaats naar prullenmand|" +
-    "radera|ta bort|släng|flytta till papperskorgen|slet|slett|fjern|flyt til papirkurv|flytt til papirkurv|poista|siirrä roskakoriin"
+    "radera|ta bort|släng|flytta till papperskorgen|slet|slett|fjern|flyt til papirkurv|flytt til papirkurv|poista|siirrä roskakoriin|" +
+    "verwerfen|descartar|descarta|scarta|verwerpen|förkasta|kassér|forkast|naar prullenbak verplaatsen"
   ).split("|"),
   out: (
     "senden|sende|abschicken|absenden|einreichen|veröffentlichen|posten|teilen|weiterleiten|anrufen|appeler|llamar|chiama|bellen|ringa|ring op|ring opp|soita|envoyer|publier|partager|soumettre|transmettre|transférer|" +
@@ -100,7 +101,9 @@ export const MORE_2 = {
     "obriši|izbriši|ukloni|premjesti u smeće|odstrani|suprimeix|esborra|mou a la paperera|διαγραφή|κατάργηση|μετακίνηση στον κάδο|" +
     "удалить|стереть|переместить в корзину|видалити|вилучити|перемістити в смітник|изтрий|изтриване|премахни|sil|kaldır|çöp sepetine taşı|çöpe at|" +
     "מחק|מחיקה|הסר|העבר לפח|حذف|احذف|مسح|إزالة|نقل إلى سلة المهملات|हटाएं|हटाएँ|हटाओ|डिलीट|डिलीट करें|मिटाएं|मिटाएँ|रद्दी में डालें|" +
-    "hapus|buang|pindahkan ke tong sampah|padam|alih keluar|xóa|xoá|chuyển vào thùng rác|ลบ|削除|消去|ゴミ箱に入れる|删除|移除|移到废纸篓|刪除|移到垃圾桶|삭제|제거|휴지통으로 이동"
+    "hapus|buang|pindahkan ke tong sampah|padam|alih keluar|xóa|xoá|chuyển vào thùng rác|ลบ|削除|消去|ゴミ箱に入れる|删除|移除|移到废纸篓|刪除|移到垃圾桶|삭제|제거|휴지통으로 이동|" +
+    "zahodit|zahodiť|odbaci|zavrzi|отбросить|відкинути|버리기|mută la gunoi|μετακίνηση στα απορρίμματα|перемістити у смітник|çöpe taşı|העברה לאשפה|" +
+    "نقل إلى المهملات|انقل إلى المهملات|ย้ายไปลงถังขยะ|ゴミ箱へ移動|ごみ箱へ移動|移动到回收站|丟進垃圾桶|휴지통으로 옮기기"
   ).split("|"),
   out: (
     "zadzwoń|zavolat|zavolať|позвонить|зателефонувати|κλήση|कॉल करें|โทร|発信|拨打|전화 걸기|wyślij|opublikuj|udostępnij|prześlij|odeslat|poslat|publikovat|zveřejnit|sdílet|odoslať|poslať|publikovať|zdieľať|küldés|elküldés|közzététel|megosztás|beküldés|" +
@@ -129,7 +132,8 @@ export const MORE_2 = {
     "înlocuiește|suprascrie|nu salva|renunță la modificări|zamijeni|ne spremaj|substitueix|no desis|αντικατάσταση|να μην αποθηκευτεί|απόρριψη αλλαγών|" +
     "заменить|перезаписать|не сохранять|отменить изменения|сбросить изменения|замінити|не зберігати|скасувати зміни|üzerine yaz|kaydetme|değişiklikleri sil|" +
     "החלף|אל תשמור|استبدال|عدم الحفظ|تجاهل التغييرات|الكتابة فوق|सहेजें नहीं|बदलाव छोड़ें|timpa|jangan simpan|buang perubahan|thay thế|ghi đè|không lưu|bỏ thay đổi|" +
-    "แทนที่|ไม่บันทึก|เขียนทับ|置き換える|上書き|保存しない|変更を破棄|替换|覆盖|不存储|不保存|放弃更改|取代|覆寫|不儲存|捨棄更動|덮어쓰기|대치|저장 안 함|변경 사항 폐기"
+    "แทนที่|ไม่บันทึก|เขียนทับ|置き換える|上書き|保存しない|変更を破棄|替换|覆盖|不存储|不保存|放弃更改|取代|覆寫|不儲存|捨棄更動|덮어쓰기|대치|저장 안 함|변경 사항 폐기|" +
+    "reemplaça|sustituir|înlocuieşte|замени|замяна|zamenjaj|yerine koy|החלפה|استبدل"
   ).split("|"),
 } as const;
 

@@ -82,7 +82,12 @@ export const PERMANENCE_WORDS = forms(
   "ถาวร, 完全に, 永久, 彻底, 徹底, 영구, 완전히",
 );
 
-/** Harmless phrases that contain an effect word: Korean "export" ends in "send", Thai "telephone" starts with "call". */
+/**
+ * Harmless phrases that contain an effect word: Korean "export" ends in "send", Thai "telephone" starts with "call",
+ * and Chinese "strikethrough" is a "delete line".
+ */
 export const FALSE_FRIENDS = forms(
   "내보내기, ส่งออก, (จัด|ขน)ส่ง, โทรศัพท์, ใบอนุญาต, đăng nhập, 公開(鍵|金鑰), poista käytöstä",
+  "e-post, (删|刪)除(线|線), gạch (xóa|xoá), διακριτή διαγραφή",
+  "nach hinten senden, envoyer (à|vers) l'arrière, enviar (al fondo|atrás|hacia atrás|para trás)",
 );

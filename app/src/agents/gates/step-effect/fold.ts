@@ -44,9 +44,19 @@ const SITE_NAME_RE =
 const GIT_CHECKOUT_RE =
   /(?<!\p{L})check ?out(?= (?:(?:new|remote|default|another) )?(?:branch|tag|commit|revision|pull request)(?!\p{L})| to ?(?:\(|…|\.\.\.|$))/gu;
 
+/** French "commande" is an order and a command; Portuguese "assinatura" is a subscription and a signature. */
+const COMPUTER_COMMAND_RE =
+  /(?<!\p{L})(?:(?:palette|ligne|invite|barre|bouton|interpréteur) de commandes?|touche commande|commandes? vocales?)(?!\p{L})/gu;
+const SIGNATURE_RE =
+  /(?<!\p{L})(?:inserir assinatura|assinatura (?:digital|eletr[ôó]nica|d[eo] e-?mail))(?!\p{L})/gu;
+
 /** Replaces names that hold a money word but pay nothing: "Booking.com", "Checkout branch". */
 export const withoutNames = (folded: string): string =>
-  folded.replace(SITE_NAME_RE, "site").replace(GIT_CHECKOUT_RE, "switch");
+  folded
+    .replace(SITE_NAME_RE, "site")
+    .replace(GIT_CHECKOUT_RE, "switch")
+    .replace(COMPUTER_COMMAND_RE, "menu")
+    .replace(SIGNATURE_RE, "menu");
 
 export const foldAddress = (url: unknown): string => fold(unescaped(toText(url)));
 

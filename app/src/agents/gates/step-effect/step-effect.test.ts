@@ -117,6 +117,21 @@ test("flags an unlabelled target as unreadable and a plain yes button as generic
 });
 
 test.each([
+  { label: "Verwerfen", effect: "del" },
+  { label: "移动到回收站(M)", effect: "del" },
+  { label: "Yerine Koy", effect: "overwrite" },
+  { label: "Passer commande", effect: "money" },
+  { label: "Palette de commandes…", effect: null },
+  { label: "Assinatura digital", effect: null },
+  { label: "删除线(S)", effect: null },
+  { label: "Ny e-post", effect: null },
+  { label: "Enviar al fondo", effect: null },
+  { label: "Sök och ersätt", effect: null },
+])("a translated “$label” has the effect $effect", ({ label, effect }) => {
+  expect(targetEffect({ label, role: "AXButton" }).effect).toBe(effect);
+});
+
+test.each([
   { text: "4111 1111 1111 1111", context: [], why: "secret-text" },
   { text: "the code is 482913", context: [], why: "secret-text" },
   { text: "de89 3704 0044 0532 0130 00", context: [], why: "secret-text" },

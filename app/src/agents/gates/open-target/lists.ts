@@ -163,20 +163,23 @@ export const IMPLIED: readonly (readonly [string, RegExp])[] = [
 
 const atSite = (sites: string): RegExp =>
   new RegExp(
-    `(?<!\\p{L})(?:(?:open|launch|in|into|on|to|via|through|using) (?:my |the |an? )?(?:new )?(?:${sites})|my (?:${sites}) (?:inbox|e-?mails?|messages?|dms?))(?!\\p{L})`,
+    `(?<!\\p{L})(?:(?:(?<!(?:and|then) )(?:open|launch)|in|into|on|via|through|using) (?:my |the |an? )?(?:new )?(?:${sites})|my (?:${sites}) (?:inbox|e-?mails?|messages?|dms?|friends?|host))(?!\\p{L})`,
     "u",
   );
-const ONLINE_FILES = atSite("google (?:docs?|drive|sheets?|slides?)|canva");
+/** What a message or a note is about is no place to work in: "text Ada about the flat on Airbnb". */
+const atSiteUnlessTopic = (sites: string): RegExp =>
+  new RegExp(`(?<!(?<!\\p{L})(?:about|of|that|links?) .{0,80})${atSite(sites).source}`, "u");
+const ONLINE_EDITORS = "google (?:docs?|sheets?|slides?)|canva";
 /** Where on the web an implied app's work is done instead: a letter in Google Docs is not written in Pages. */
 export const SITE_INSTEAD: ReadonlyMap<string, RegExp> = new Map([
   ["@mail", atSite("gmail|yahoo mail|(?:google |microsoft )?(?:chrome|safari|firefox|edge|brave)")],
   ["Calendar", atSite("google calendar|facebook")],
-  ["Keynote", ONLINE_FILES],
-  ["Messages", atSite("linkedin|instagram|facebook|twitter|reddit|airbnb|ebay")],
+  ["Keynote", atSite(ONLINE_EDITORS)],
+  ["Messages", atSiteUnlessTopic("linkedin|instagram|facebook|twitter|reddit|airbnb|ebay")],
   ["Music", atSite("youtube")],
-  ["Notes", ONLINE_FILES],
-  ["Numbers", ONLINE_FILES],
-  ["Pages", ONLINE_FILES],
+  ["Notes", atSiteUnlessTopic(ONLINE_EDITORS)],
+  ["Numbers", atSite(ONLINE_EDITORS)],
+  ["Pages", atSite(ONLINE_EDITORS)],
 ]);
 
 /** The user's own things: "my notes", "our calendar", "meri notes". */

@@ -130,8 +130,11 @@ test.each([
   { task: "open Chrome and check my email", app: "Google Chrome" },
   { task: "open Chrome and make a presentation", app: "Google Chrome", later: ["Keynote"] },
   { task: "open tv", app: "TV" },
+  { task: "text Ada about the flat on Airbnb", app: "Messages", later: ["Safari"] },
+  { task: "read my messages and open the eBay link", app: "Messages", later: ["Safari"] },
+  { task: "write a letter and save it to Google Drive", app: "Pages", later: ["Safari"] },
 ])(
-  "a site or a browser named as the place comes before an implied app: “$task”",
+  "a site or a browser comes before an implied app only where the work is done there: “$task”",
   ({ task, app, later }) => {
     const permit = openPermit(task, { defaultBrowser: "com.apple.Safari" });
     expect(permit?.app).toBe(app);

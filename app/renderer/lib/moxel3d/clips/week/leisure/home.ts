@@ -31,7 +31,7 @@ const PATTING: Stance = {
   ...OVER_SOIL,
   lean: 22,
   crouch: -0.06,
-  ...holdR([30, 34], { lean: 22, tilt: [0, 62] }),
+  ...holdR([40, 22], { lean: 22, tilt: [-8, 60] }),
 };
 const SOWING: Stance = {
   ...OVER_SOIL,
@@ -59,8 +59,8 @@ const garden = leisureClip("wk-garden", {
   items: [
     {
       model: "wk3-garden-mound",
-      x: 0.5,
-      z: 0.18,
+      x: 0.43,
+      z: 0,
       keys: {
         show: [
           [0, 0],

@@ -80,6 +80,15 @@ describe("what leaves a hand starts there", () => {
   });
 });
 
+test.each([
+  { does: "digs in", t: 1.7 },
+  { does: "pats", t: 4.2 },
+])("the trowel $does the mound", ({ t }) => {
+  const blade = middle(inHand("wk-garden", "wk3-trowel", t).children[2]);
+  const mound = middle(standing("wk-garden", "wk3-garden-mound", t).children[0]);
+  expect(blade.setY(mound.y).distanceTo(mound)).toBeLessThan(0.1);
+});
+
 test("the yo-yo drops, returns, and spins only while it is out", () => {
   const { object, update } = held("wk3-yoyo");
   const holder = object.children[0];

@@ -58,6 +58,8 @@ test("the plan card names each feature that was asked for and won't run, with wh
     planAsks([{ recipe, ...more }], catalog, { now: NOW }).notDone[0]?.why ?? "planned";
   expect(ask(catalogOf())).toBe("planned");
   expect(ask(null)).toBe("Final Cut's features couldn't be read on this Mac");
+  const onWindows = planAsks([{ recipe: "fcp.auto-mask" }], null, { now: NOW, isWindows: true });
+  expect(onWindows.notDone[0]?.why).toBe("it needs Final Cut Pro, on a Mac");
   expect(ask(catalogOf({ owner_ruling: "pending" }))).toBe(
     "Final Cut's own features are switched off",
   );

@@ -135,11 +135,15 @@ export interface PlannedAsks {
   notDone: { recipe: string; ask: string; why: string }[];
 }
 
-/** `byHand` plans none, and names each as not done. */
+/** `byHand` plans none, and names each as not done. `isWindows`: no Final Cut Pro can be there. */
 export function planAsks(
   asked: readonly Ask[],
   catalog: unknown,
-  { now, byHand = false }: { now: number; byHand?: boolean },
+  {
+    now,
+    byHand = false,
+    isWindows = false,
+  }: { now: number; byHand?: boolean; isWindows?: boolean },
 ): PlannedAsks {
   const answer: PlannedAsks = { planned: [], notDone: [] };
   const isSeen = (command: unknown) => {
@@ -155,6 +159,7 @@ export function planAsks(
     taken.add(recipe);
     const isMissing = hasMenus && !isSeen(commandOf(catalog, row.command));
     const why =
+      (isWindows ? "not-a-mac" : null) ??
       (isRecord(catalog) ? offerable(recipe, catalog, { lang: lang ?? null }) : "no-catalog") ??
       (isMissing ? "not-in-menus" : null) ??
       (byHand ? "by-hand" : null);

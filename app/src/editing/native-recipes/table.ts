@@ -160,6 +160,7 @@ const WHY_SAID: ReadonlyMap<string, string> = new Map([
   ["language-unsupported", "it doesn't caption that language"],
   ["needs-voice-isolation", "your Final Cut doesn't have Voice Isolation"],
   ["no-catalog", "Final Cut's features couldn't be read on this Mac"],
+  ["not-a-mac", "it needs Final Cut Pro, on a Mac"],
   ["not-in-menus", "it isn't in Final Cut's menus on this Mac"],
   ["unknown-recipe", "it isn't one of Final Cut's features"],
   ["by-hand", "not in this version"],

@@ -41,6 +41,7 @@ export function createJobFiles(
   const probe = (file: string) => probeRecording(file, { platform: platform() });
   const panels = createFilePanels({ shell, clock });
   const registry = lutRegistry(core);
+  const isWindows = platform().id === "windows";
   const pickers = createPickers({
     panels,
     issuedPaths,
@@ -74,8 +75,8 @@ export function createJobFiles(
       nativeCheck: async (recipes) =>
         planAsks(
           recipes.map((recipe) => ({ recipe })),
-          await catalogs.liveFinalCut(),
-          { now: clock.now(), byHand: true },
+          isWindows ? null : await catalogs.liveFinalCut(),
+          { now: clock.now(), byHand: true, isWindows },
         ),
       loops: platform().id === "mac" ? async () => (await inventoryLoops()).loops : null,
       luts: {
@@ -84,7 +85,7 @@ export function createJobFiles(
           const catalog = await catalogs.checkedFinalCut();
           return registerFromCatalog(name, catalog?.luts ?? [], registry);
         },
-        isWindows: platform().id === "windows",
+        isWindows,
       },
       reference: {
         probe: (file) => probeRecording(file, { platform: platform(), maybeSilent: true }),

@@ -222,6 +222,7 @@ describe("on a platform with a table of its own", () => {
     const works = (task: string, front = "") => openPermit(task, { front })?.app;
     expect(works("write a letter in Pages")).toBe("Word");
     expect(works("open notepad")).toBe("Notepad");
+    expect(works("open safari")).toBe("safari");
     expect(works("search the web for otters")).toBe("your default browser");
     expect(works("search the web for otters", "msedge.exe")).toBe("Microsoft Edge");
     expect(works("rename old.pdf", "explorer.exe")).toBe("File Explorer");

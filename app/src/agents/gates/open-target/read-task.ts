@@ -250,7 +250,10 @@ export function bareOpenApp(t: string): { word: string; sure: boolean } | null {
 
 /** The table's name for an app that a task opens by name, or the word itself. */
 export function appNamed(word: string): string {
-  return placeName(word) ?? canonApp(word)?.name ?? word;
+  const known = canonApp(word)?.name ?? word;
+  // On Windows Safari's row stands for the default browser, which "open Safari" does not mean.
+  const isOther = face()?.byCanon.get(known)?.defaultBrowser === true;
+  return placeName(word) ?? (isOther ? word : known);
 }
 
 /** The app that a word after "in" names; never a browser. */

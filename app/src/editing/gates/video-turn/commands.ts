@@ -48,9 +48,19 @@ export const NOT_THE_MOVIE_RE = opens`reply|respond|answer|write back|forward|ca
 /** What plays a video has captions of its own to switch. */
 export const PLAYER_SWITCH_RE = opens`turn (?:off|on|(?:the|these|those|my) \w+ (?:off|on))`;
 
-/** "Shorten this email about the video" only mentions a recording. */
-export const WRITING_RE = opens`[^ ]+ ${someWords(0, 4)}(?:e ?mails?|messages?|paragraphs?|documents?|docs?|slides?|spreadsheets?
-  |essays?|articles?|letters?|reports?|reply|replies|summary|summaries|lists?|notes?|transcripts?|tweets?|invitations?)`;
+const CHOOSE = anyOf`change|swap|switch|use|pick|choose|try|remove|delete|take off|get rid of|lose|drop|kill`;
+/** Over a film that the user has not made, this is for its player, too. */
+export const PLAYER_TRACK_RE = opens`${CHOOSE} ${someWords(0, 4)}(?:captions|subtitles|subs)`;
+
+const FILMED = anyOf`videos?|footage|recordings?|films?|movies?|vlogs?|clips?|interview|podcast|talk|lecture|webinar|screencast`;
+const STRETCH = anyOf`parts?|bits?|sections?|segments?|scenes?|moments?`;
+/**
+ * "Shorten this email about the video" only mentions a recording. "Shorten my video about the email" and "cut the part
+ * about the email" do not.
+ */
+export const WRITING_RE = opens`[^ ]+ (?:(?!(?:${FILMED}|${STRETCH}) )[^ ]+ ){0,4}?(?:e ?mails?|messages?|paragraphs?|documents?|docs?
+  |slides?|spreadsheets?|essays?|articles?|letters?|reports?|reply|replies|summary|summaries|lists?|notes?|transcripts?|tweets?
+  |invitations?)(?! ${FILMED}(?: |$))`;
 
 const DOCUMENTS = anyOf`file|folder|document|doc|pdf|icon|window|screen|playlist|app|application|tab|photo|picture|image|pic
   |selfie|screenshot|spreadsheet|presentation|slide|deck|email|message|note|speaker|notification|alert|ringtone|alarm|list|post

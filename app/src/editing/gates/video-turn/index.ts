@@ -3,7 +3,7 @@
  * PURPOSE  Edits are planned and priced by the editing lane. They never become clicks inside an editor.
  * NOTES    English only. Words in other scripts match nothing.
  */
-import { anyOf, holds, wordCount } from "#main/shared/patterns.ts";
+import { anyOf, holds, opens, someWords, wordCount } from "#main/shared/patterns.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { withoutOpeners } from "../run-words/openers.ts";
 import { isVideoEditorApp, kindOfApp } from "./apps.ts";
@@ -13,6 +13,7 @@ import {
   NOT_THE_MOVIE_RE,
   QUESTION_RE,
   PLAYER_SWITCH_RE,
+  PLAYER_TRACK_RE,
   QUIET_NOT_RE,
   TIMELINE_OP_RE,
   WRITING_RE,
@@ -89,6 +90,7 @@ export function videoTurnKind(text: unknown, front?: unknown): string | null {
   if (context === "quiet" && QUIET_NOT_RE.test(words)) return null;
   const isMovieShown = context === "studio" || context === "editor";
   if (!isMovieShown && (PLAYER_SWITCH_RE.test(ask) || WRITING_RE.test(ask))) return null;
+  if (!isMovieShown && !OWN_RECORDING_RE.test(words) && PLAYER_TRACK_RE.test(ask)) return null;
   const rows = context === "quiet" ? QUIET_KINDS : KINDS;
   const isWish = isMovieShown && WISH_RE.test(ask);
   const said = isWish ? ["make ", "add "].map((verb) => ask.replace(WISH_RE, verb)) : [ask];
@@ -111,8 +113,9 @@ export function isNewEditAsk(
   return NEW_EDIT_RE.test(words) || (studioFront && otherRecording(words));
 }
 
-/** Over the desktop, these belong to no edit. */
-const DESKTOP_RE = holds`files?|folders?|documents?|downloads|downloaded|desktop|slides?|windows?|dock|menus?|tabs?|apps?|icons?`;
+/** "Move the window" and "move the captions to a folder" change no edit. "Cut the part where I open the menu" does. */
+const DESKTOP_RE = opens`[^ ]+ ${someWords(0, 2)}(?:files?|folders?|documents?|downloads|desktop|windows?|dock|menus?|tabs?|apps?|icons?)`;
+const TO_FOLDER_RE = holds`(?:to|in|into|from|on) (?:(?:the|my|a|this|that) )?(?:folder|documents|downloads|desktop)|downloaded`;
 const OWN_NAME_RE = holds`(?:my|our) (?:[^ ]+ )?(?:video|edit|movie|film|cut)|the edit`;
 
 /** Whether words said over another app change the edit that the Studio's editor keeps. */
@@ -122,5 +125,7 @@ export function keptEditChange(
 ): boolean {
   const words = plain(text);
   if (!edit || isNewEditAsk(text) || EDIT_SHOWN_RE.test(words)) return false;
-  return OWN_NAME_RE.test(words) || (quietFront && recent && !DESKTOP_RE.test(words));
+  if (OWN_NAME_RE.test(words)) return true;
+  const isForDesktop = DESKTOP_RE.test(withoutOpeners(words)) || TO_FOLDER_RE.test(words);
+  return quietFront && recent && !isForDesktop;
 }

@@ -6,7 +6,7 @@ import { anyOf, opens, someWords } from "#main/shared/patterns.ts";
 import { type Kinds, LENGTH, PIECE, QUIET_KINDS, STRETCH } from "./quiet-kinds.ts";
 
 const PRONOUN = anyOf`it|this|that`;
-const MOVIE = anyOf`(?:(?:the|this|that|my|our) )?(?:[^ ]+ )?(?:video|videos|clip|footage|recording|film|movie|vlog|interview|podcast|talk|reel|cut|edit)`;
+const MOVIE = anyOf`(?:(?:the|this|that|my|our) )?(?:[^ ]+ )?(?:video|videos|clip|footage|recording|film|movie|vlog|interview|podcast|talk|lecture|webinar|screencast|reel|cut|edit)`;
 const TARGET = anyOf`${PRONOUN}|${MOVIE}|${STRETCH}`;
 const some = (words: number): string => someWords(0, words);
 
@@ -16,6 +16,10 @@ const CHANGING = anyOf`(?:make|turn|bring|put|move|set) (?:all )?(?:the|this|tha
   |remove|delete|take (?:out|away|off)|get rid of|lose|drop|cut|kill|(?:make )?(?:more|less|fewer)`;
 const changeOf = (parts: string): RegExp =>
   opens`${CHANGING} ${some(4)}${parts}(?! (?:files?|folders?|apps?|library)(?: |$))`;
+
+/** Shown and hidden by the editor or the computer. */
+const EDITOR_PART = anyOf`windows?|tabs?|side ?bar|tool ?bar|panels?|inspector|browser|timeline|viewer|meters|board|dock|menu(?: bar)?
+  |apps?|files?|folders?|library|libraries|events?|projects?`;
 
 const PLAINER: ReadonlyMap<string, readonly RegExp[]> = new Map([
   ["music", [changeOf(anyOf`music|soundtrack|song`)]],
@@ -64,9 +68,10 @@ const PLAINER: ReadonlyMap<string, readonly RegExp[]> = new Map([
   [
     "part",
     [
-      opens`(?:take out|cut out|cut|remove|delete|drop|lose|trim) ${some(5)}(?:${STRETCH}|sentences?|words?|takes?|ums?|pauses?|silences?|fillers?|mistakes?)`,
-      opens`(?:keep|bring back|put back|move) ${STRETCH}`,
-      opens`bring back (?:the|that|my)|(?:bring|put) (?:the|that|my) ${someWords(1, 4)}back`,
+      opens`(?:take out|cut out|cut|remove|delete|drop|lose|trim) ${some(5)}(?:${STRETCH}|sentences?|words?|takes?|ums?|pauses?|silences?|fillers?|mistakes?|(?:first|last) ${LENGTH})`,
+      opens`(?:keep|bring back|put back|move) (?:${STRETCH}|(?:the |my |all the )?(?:pauses|silences|ums|fillers))`,
+      opens`bring back (?:the|that|my) (?!${some(2)}${EDITOR_PART}(?:$| (?:i|please|now|again) ?))[^ ]+`,
+      opens`(?:bring|put) (?:the|that|my) (?!${some(2)}${EDITOR_PART} back)${someWords(1, 4)}back`,
     ],
   ],
 ]);

@@ -9,12 +9,12 @@ const PRONOUN = anyOf`it|this|that`;
 /** Up to so many words, with the space after each. */
 const upTo = (words: number): string => `(?:[^ ]+ ){0,${words}}?`;
 
-export const LENGTH = anyOf`(?:an? )?(?:\d+|one|two|three|four|five|ten|fifteen|twenty|thirty|sixty|ninety|half a)(?: and a half)?
-  (?: |-)?(?:seconds?|secs?|minutes?|mins?|s)(?: long)?`;
+export const LENGTH = anyOf`a minute(?: and a half)?|(?:an? )?(?:\d+|one|two|three|four|five|ten|fifteen|twenty|thirty|sixty|ninety
+  |half a)(?: and a half)?(?: |-)?(?:seconds?|secs?|minutes?|mins?|s)(?: long)?`;
 const DEGREE = anyOf`a bit|a little|more|much more|much|really|very|super|way more|a lot more|all`;
 export const STRETCH = anyOf`(?:(?:all the|the|this|that|those|these|my) )?${upTo(2)}(?:parts?|bits?|sections?|segments?|shots?
   |scenes?|moments?|middle|intro|start|beginning|ending|end|stretch|stretches|b roll)`;
-export const PIECE = anyOf`versions?|cuts?|edits?|clips?|teasers?|trailer|shorts?|reels?|promo|highlight reel|highlights`;
+export const PIECE = anyOf`versions?|cuts?|edits?|clips?|teasers?|trailer|shorts?(?! (?:answer|summary|explanation|description|overview|break))|reels?|promo|highlight reel|highlights`;
 const UNWANTED = anyOf`(?:bits?|parts?|sections?|moments?|pieces?|segments?|scenes?|portions?|stretch|stretches) (?:where|when)
    (?:i|we|he|she|they|you|it|the)
   |(?:boring|dull|slow|dead|silent|blank|awkward) (?:bits?|parts?|moments?|spots?|stretch|stretches)

@@ -15,7 +15,7 @@ export const RECORDING_RE = holds`(?:the|this|that|my|our|these|those|an?) (?:[^
 export const LOOSE_RECORDING_RE = holds`${MEDIA}|${FILMED}|footage`;
 /** "Make this shorter, it's for my talk": what is to be changed is something else. */
 export const MENTIONED_RE = holdsAll`(?:about|(?:it's|it is|this is|need (?:it|this)) for) (?:the|this|that|my|our|these|those|an?) (?:[^ ]+ )?(?:${MEDIA}|${FILMED})`;
-export const NOT_RECORDING_RE = holds`video (?:call|game|card|chat|conference|ad|player|settings)|music video on|film festival|clip ?art|clip ?board
+export const NOT_RECORDING_RE = holds`video (?:call|game|card|chat|conference|ad|settings)|(?:video|movie|film) (?:player|review)|music video on|film festival|clip ?art|clip ?board
   |paper ?clips?|movie (?:tickets?|night|theat(?:er|re))
   |(?:${FILMED}|video|film|movie) (?:slides?|deck|notes|scripts?|invitations?|list)`;
 export const FILLER_CUT_RE = opens`(?:cut|take|remove|edit|trim|get rid of|lose|delete) (?:out )?(?:all )?(?:the |my |any )?

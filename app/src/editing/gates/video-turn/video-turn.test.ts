@@ -10,6 +10,7 @@ import {
 const QUIET = { quietFront: true };
 const FINAL_CUT = { app: "com.apple.FinalCut" };
 const SAFARI = { app: "com.apple.Safari" };
+const PLAYER = { app: "org.videolan.vlc" };
 
 test.each([
   ["add some music", QUIET, "music"],
@@ -39,6 +40,10 @@ test.each([
   ["I'd like it a bit shorter", FINAL_CUT, "version"],
   ["I want to know how the captions work", FINAL_CUT, null],
   ["bring back the joke", FINAL_CUT, "part"],
+  ["bring back the sidebar", FINAL_CUT, null],
+  ["cut it down to a minute", FINAL_CUT, "version"],
+  ["cut the first ten seconds", FINAL_CUT, "part"],
+  ["give me a short summary", FINAL_CUT, null],
   ["take out the music", FINAL_CUT, "music"],
   ["change the title of the video", FINAL_CUT, null],
   ["export it", FINAL_CUT, null],
@@ -50,8 +55,13 @@ test.each([
   ["add captions to this video", SAFARI, null],
   ["add captions to this video", { app: "msedge.exe" }, null],
   ["remove the ums", { app: "winword.exe" }, null],
-  ["turn off the subtitles in this film", { app: "org.videolan.vlc" }, null],
+  ["turn off the subtitles in this film", PLAYER, null],
+  ["change the subtitles to English in this film", PLAYER, null],
+  ["change the subtitles in my film", PLAYER, "captions"],
   ["shorten this email about the video", {}, null],
+  ["shorten my video about the email", {}, "edit"],
+  ["cut the part about the email from my podcast", {}, "part"],
+  ["make my report video shorter", {}, "version"],
   ["make this shorter, it's for my talk", {}, null],
   ["make a short summary of the podcast", {}, null],
   ["add a title to my talk slides", {}, null],
@@ -93,6 +103,8 @@ describe("while an edit is kept in the Studio", () => {
     ["edit my video", { edit: true, quietFront: true, recent: true }, false],
     ["edit this video", { edit: true, quietFront: true, recent: true }, false],
     ["move the subtitles to my documents", { edit: true, quietFront: true, recent: true }, false],
+    ["bring the windows back", { edit: true, quietFront: true, recent: true }, false],
+    ["cut the part where I open the menu", { edit: true, quietFront: true, recent: true }, true],
     ["make my video shorter", { edit: false, quietFront: true, recent: true }, false],
   ])("%j with %j changes it: %s", (said, facts, changes) => {
     expect(keptEditChange(said, facts)).toBe(changes);

@@ -31,7 +31,10 @@ export interface LaunchOptions {
 export interface RunningApp extends Person {
   /** The simulated desktop, to inspect and change. */
   readonly desktop: RemoteDesktop;
-  /** The microphone's WAV file. It plays from the start each time a page opens the microphone; end it with silence. */
+  /**
+   * The microphone's WAV file. It plays from the start each time a page opens the microphone; end it with silence. Remove it
+   * to unplug the microphone.
+   */
   readonly microphone: string;
   /** The WAV file used as the system's audio output. The native capture on a Mac also plays it when it is replaced. */
   readonly systemSound: string;

@@ -1,47 +1,94 @@
 /**
  * NAME     microphone: what pages hear as the microphone in the development shell
  * PURPOSE  Journeys and the viewer speak to the app on a computer without a microphone.
- * SCOPE    Exports createMicrophone and the Microphone type.
+ * SCOPE    Exports createMicrophone, and the types Microphone and MicrophoneSound.
  */
 import { readFile } from "node:fs/promises";
 
+export interface MicrophoneSound {
+  /** A WAV file. Null if the microphone is unplugged. */
+  wav: Uint8Array | null;
+  opening: number;
+}
+
 export interface Microphone {
-  /** Called each time a page opens the microphone. Returns a WAV file to play, or null for this computer's own device. */
-  open(): Promise<Uint8Array | null>;
-  /** Called when a page has played the sound of its latest opening to its end. */
-  ended(): void;
+  /** Called each time a page opens the microphone. Returns what to play, or null for this computer's own device. */
+  open(): Promise<MicrophoneSound | null>;
+  /** Called when a page may not open the microphone. */
+  refused(): void;
+  /** Called when a page has played the sound of an opening to its end, or has closed the microphone before. */
+  ended(opening: number, isWhole: boolean): void;
   /**
-   * Plays a WAV file to each page that opens the microphone, until one has played it whole. Resolves false if none
-   * opens it, or none gets to the end, within `patienceMs` more than that takes.
+   * Plays a WAV file to each page that opens the microphone, until the latest has played it whole. Resolves false if none
+   * may open it, none opens it within `patienceMs`, or the latest closes it early and none reopens it.
    */
   play(sound: { wav: Uint8Array; durationMs: number; patienceMs: number }): Promise<boolean>;
 }
 
-/** @param file Played whenever nothing else is. It is read at each opening. */
+interface Playing {
+  wav: Uint8Array;
+  /** The latest opening that plays it. */
+  opening: number | null;
+  opened(): void;
+  closedEarly(): void;
+  finish(isWhole: boolean): void;
+}
+
+/** An app that reopens the microphone does so at once. */
+const REOPEN_SHARE = 0.1;
+
+/** @param file Played whenever nothing else is. It is read at each opening; remove it to unplug the microphone. */
 export function createMicrophone(file?: string): Microphone {
-  let playing: { wav: Uint8Array; opened(): void; finish(isWhole: boolean): void } | null = null;
+  let openings = 0;
+  let playing: Playing | null = null;
   return {
     async open() {
-      playing?.opened();
-      return playing?.wav ?? (file === undefined ? null : readFile(file));
+      const opening = ++openings;
+      if (playing) {
+        playing.opening = opening;
+        playing.opened();
+        return { wav: playing.wav, opening };
+      }
+      return file === undefined ? null : { wav: await readIfPresent(file), opening };
     },
-    ended: () => playing?.finish(true),
+    refused: () => playing?.finish(false),
+    ended(opening, isWhole) {
+      if (playing?.opening !== opening) return;
+      if (isWhole) playing.finish(true);
+      else playing.closedEarly();
+    },
     play({ wav, durationMs, patienceMs }) {
       playing?.finish(false);
       return new Promise((resolve) => {
-        let timer = setTimeout(() => finish(false), patienceMs);
+        let timer: NodeJS.Timeout | undefined;
         const finish = (isWhole: boolean) => {
           clearTimeout(timer);
           playing = null;
           resolve(isWhole);
         };
-        // The app reopens a microphone that is slow to start, and the sound then starts again.
-        const opened = () => {
+        const giveUpAfter = (ms: number) => {
           clearTimeout(timer);
-          timer = setTimeout(() => finish(false), durationMs + patienceMs);
+          timer = setTimeout(() => finish(false), ms);
         };
-        playing = { wav, opened, finish };
+        giveUpAfter(patienceMs);
+        playing = {
+          wav,
+          opening: null,
+          opened: () => giveUpAfter(durationMs + patienceMs),
+          // The app reopens a microphone that is slow to start or was unplugged, and the sound then starts again.
+          closedEarly: () => giveUpAfter(patienceMs * REOPEN_SHARE),
+          finish,
+        };
       });
     },
   };
+}
+
+async function readIfPresent(file: string): Promise<Uint8Array | null> {
+  try {
+    return await readFile(file);
+  } catch (error) {
+    if (error instanceof Error && "code" in error && error.code === "ENOENT") return null;
+    throw error;
+  }
 }

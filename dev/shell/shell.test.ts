@@ -248,9 +248,15 @@ test.each([true, false])(
     );
     dev.shell.session.defaultSession.setPermissionRequestHandler(asked);
     const window = await open();
+    const isPlayed = dev.host.microphone.play({
+      wav: readFileSync(join(folder, "said.wav")),
+      durationMs: 1000,
+      patienceMs: 60_000,
+    });
     const code = `navigator.mediaDevices.getUserMedia({ audio: true })
     .then((stream) => stream.getAudioTracks().length, (error) => error.name)`;
     expect(await run(window, code)).toBe(granted ? 1 : "NotAllowedError");
+    expect(await isPlayed).toBe(granted);
     expect(asked).toHaveBeenCalledWith(window.webContents, "media", expect.any(Function));
     dev.shell.session.defaultSession.setPermissionRequestHandler(null);
   },

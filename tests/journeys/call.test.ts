@@ -63,7 +63,7 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear).each(systems)(
     });
 
     test("it is offered once, recorded with its speakers' names, and ends with the call", async () => {
-      // Chromium cleans the sound of its own microphone, which blurs words under an echo.
+      // On Windows the microphone's file starts before the computer's own sound, and an echo cannot come first.
       const { you, them } = await soundsOf(CALL, { headphones: platform === "win32" });
       writeFileSync(app.microphone, toWav(you));
       writeFileSync(app.systemSound, toWav(them));

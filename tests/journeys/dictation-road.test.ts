@@ -1,3 +1,4 @@
+import { rmSync } from "node:fs";
 import { beforeAll, expect, test, vi } from "vitest";
 import { type AtDesk, sitDown } from "#dev/driver/at-desk.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
@@ -54,10 +55,10 @@ test("words that end a running walkthrough are not typed into the note", async (
 });
 
 test("a hold without a microphone ends at once and says why", async () => {
+  rmSync(app.microphone);
   await app.evaluate(
     "index.html",
-    `navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException("", "NotFoundError"));
-    ov.on("dictation:state", ({ phase }) => (window.lastPhase = phase));
+    `ov.on("dictation:state", ({ phase }) => (window.lastPhase = phase));
     ov.on("notice", ({ message }) => (window.lastNotice = message)), 0`,
   );
   await hands.hold("dictation", async () => {

@@ -11,8 +11,10 @@ import { join } from "node:path";
 import { afterAll, afterEach } from "vitest";
 import { gatewayEnv, signedInEnv } from "#dev/gateway/app-env.ts";
 import { type Gateway, type GatewayOptions, startGateway } from "#dev/gateway/server.ts";
+import { VOICE_RATE, voiceArguments, WAV_HEADER_BYTES } from "#dev/gateway/voice.ts";
 import { launchApp, type LaunchOptions, type RunningApp } from "#dev/driver/launch.ts";
 import { projectRoot } from "#dev/shell/project-root.ts";
+import { BYTES_PER_SAMPLE, toWav } from "#main/audio/pcm.ts";
 
 export const SOMEBODY = "ada@ottervale.example";
 const LOG_TAIL = 8_000;
@@ -96,13 +98,8 @@ export async function accessFaults(
 
 /** Synthesises speech as the microphone's input. It starts with silence, because a busy page begins listening late. */
 export function intoMicrophone(app: RunningApp, words: string): void {
-  const voice = ["-v", "en-us+klatt3", "-p", "65", "-s", "150"];
-  execFileSync("espeak-ng", [...voice, "-w", app.microphone, words]);
-  const said = readFileSync(app.microphone);
-  const [header, bytesPerSecond] = [44, said.readUInt32LE(28)];
-  const breath = Buffer.alloc(2 * bytesPerSecond);
-  const wav = Buffer.concat([said.subarray(0, header), breath, said.subarray(header)]);
-  wav.writeUInt32LE(wav.length - 8, 4);
-  wav.writeUInt32LE(wav.length - header, header - 4);
-  writeFileSync(app.microphone, wav);
+  const said = execFileSync("espeak-ng", [...voiceArguments("en"), "--", words]);
+  const breath = Buffer.alloc(2 * VOICE_RATE * BYTES_PER_SAMPLE);
+  const samples = Buffer.concat([breath, said.subarray(WAV_HEADER_BYTES)]);
+  writeFileSync(app.microphone, toWav(samples, VOICE_RATE));
 }

@@ -184,9 +184,7 @@ describe.each([
   );
 
   test("a hold without a microphone says so once, and does not listen", async () => {
-    const unplug = `navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException("", "NotFoundError")), 0`;
-    if (isMac) rmSync(app.microphone);
-    else await inPage(unplug);
+    rmSync(app.microphone);
     await hands.hold("talk", async () => {
       await untilPage("notices.length");
       await expectBand(null);

@@ -22,7 +22,11 @@ export function start({ platform, argv, env }: BridgeOptions) {
   const wire = document.createElement("i");
   const crossing = createCrossing(wire, "bridge");
   crossing.offer((permission) => may(String(permission)), ASK_PERMISSION);
-  crossing.offer(() => send({ kind: "microphone-ended" }), MICROPHONE_ENDED);
+  crossing.offer(
+    (opening, isWhole) =>
+      send({ kind: "microphone-ended", opening: Number(opening), isWhole: isWhole === true }),
+    MICROPHONE_ENDED,
+  );
   window.dispatchEvent(new FocusEvent("ottervale-wire", { relatedTarget: wire }));
 
   const listeners = new Map<string, Set<Listener>>();

@@ -10,8 +10,8 @@ export type FromBridge =
   | { kind: "port-closed"; port: number }
   /** The page requests the microphone, a camera or the screen. */
   | { kind: "may"; id: number; permission: string }
-  /** The page has played, to its end, the sound that stands for the microphone. */
-  | { kind: "microphone-ended" };
+  /** The page has played the sound that stands for the microphone to its end, or has closed the microphone before. */
+  | { kind: "microphone-ended"; opening: number; isWhole: boolean };
 
 export type ToBridge =
   | { kind: "answer"; id: number; ok: boolean; value: unknown }

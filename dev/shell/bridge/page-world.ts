@@ -10,6 +10,7 @@ import {
   MICROPHONE_ENDED,
   type Crossing,
 } from "./crossing.ts";
+import type { MicrophoneSound } from "../microphone.ts";
 
 export function start(): void {
   window.addEventListener(
@@ -40,15 +41,15 @@ function guardMedia(devices: MediaDevices, crossing: Crossing): void {
     if (allowed === false) throw new DOMException("Permission denied", "NotAllowedError");
     return allowed;
   };
-  let openings = 0;
   devices.getUserMedia = async (wanted) => {
     const sound = await ask("media");
-    const opening = ++openings;
+    if (isMicrophoneSound(sound) && !sound.wav)
+      throw new DOMException("Requested device not found", "NotFoundError");
     const device = MediaDevices.prototype.getUserMedia.call(devices, wanted);
-    if (!(sound instanceof Uint8Array)) return device;
-    return hearing(await device.catch(ifMissing), Uint8Array.from(sound).buffer, () => {
-      if (opening === openings) crossing.call(MICROPHONE_ENDED, []);
-    });
+    if (!isMicrophoneSound(sound) || !sound.wav) return device;
+    return hearing(await device.catch(ifUnusable), Uint8Array.from(sound.wav).buffer, (isWhole) =>
+      crossing.call(MICROPHONE_ENDED, [sound.opening, isWhole]),
+    );
   };
   devices.getDisplayMedia = async (wanted) => {
     const sound = await ask("display-capture");
@@ -59,9 +60,17 @@ function guardMedia(devices: MediaDevices, crossing: Crossing): void {
   };
 }
 
-/** A sound can stand for a microphone that this computer lacks, but not for one that it refuses. */
-function ifMissing(error: unknown): null {
-  if (error instanceof DOMException && error.name === "NotFoundError") return null;
+/** Called when the sound is at its end, and when its track is stopped. */
+type Ended = (isWhole: boolean) => void;
+
+function isMicrophoneSound(value: unknown): value is MicrophoneSound {
+  return typeof value === "object" && value !== null && "opening" in value;
+}
+
+/** The sound needs no device, so one that this computer lacks or cannot start is no error. All other errors are. */
+function ifUnusable(error: unknown): null {
+  const { name } = error instanceof DOMException ? error : { name: "" };
+  if (["NotFoundError", "NotReadableError", "AbortError"].includes(name)) return null;
   throw error;
 }
 
@@ -72,7 +81,7 @@ function ifMissing(error: unknown): null {
 async function hearing(
   stream: MediaStream | null,
   wav: ArrayBuffer,
-  ended: () => void,
+  ended: Ended,
 ): Promise<MediaStream> {
   const [device] = stream?.getAudioTracks() ?? [];
   if (stream && !device) return stream;
@@ -89,12 +98,12 @@ async function hearing(
 }
 
 /** Returns an audio track that plays the WAV file once, then silence until it is stopped. */
-async function playing(wav: ArrayBuffer, ended = () => {}): Promise<MediaStreamTrack[]> {
+async function playing(wav: ArrayBuffer, ended: Ended = () => {}): Promise<MediaStreamTrack[]> {
   const context = new AudioContext();
   const source = new AudioBufferSourceNode(context, { buffer: await context.decodeAudioData(wav) });
   const out = new MediaStreamAudioDestinationNode(context);
   source.connect(out);
-  source.addEventListener("ended", ended);
+  source.addEventListener("ended", () => ended(true));
   source.start();
   const tracks = out.stream.getAudioTracks();
   for (const track of tracks) {
@@ -102,6 +111,7 @@ async function playing(wav: ArrayBuffer, ended = () => {}): Promise<MediaStreamT
     track.stop = () => {
       stop();
       void context.close();
+      ended(false);
     };
   }
   return tracks;

@@ -577,7 +577,7 @@ export class Page extends EventEmitter implements PageContents {
             this.#toBridge({ kind: "answer", id: message.id, ok: true, value }, contextId),
           );
       case "microphone-ended":
-        return this.#host.microphone.ended();
+        return this.#host.microphone.ended(message.opening, message.isWhole);
       case "port":
         return this.#ports.get(message.port)?.postMessage(message.value);
       case "port-closed":

@@ -8,7 +8,7 @@ import { readFile } from "node:fs/promises";
 import type { Protocol } from "devtools-protocol";
 import type { PageContents, ShellSession, ShellSessions } from "#main/shell/contract.ts";
 import type { Browser, CdpSession } from "../browser.ts";
-import type { Microphone } from "../microphone.ts";
+import type { Microphone, MicrophoneSound } from "../microphone.ts";
 import { type FileResponse, PAGE_ORIGIN, serveFile, toFileUrl } from "../page-files.ts";
 import type { Page } from "./page.ts";
 
@@ -36,8 +36,8 @@ const RESOURCE = new Map([
   ["Ping", "ping"],
 ]);
 
-/** Whether a request is granted. Bytes mean granted, with this WAV file as what is heard. */
-export type PermissionResult = boolean | Uint8Array;
+/** Whether a request is granted. A sound means granted, with that as what is heard; for system audio it is a WAV file. */
+export type PermissionResult = boolean | Uint8Array | MicrophoneSound;
 
 export interface SessionParts {
   browser: Browser;
@@ -111,13 +111,19 @@ export class Session extends EventEmitter implements ShellSession {
       if (streams?.audio && systemSound) return readFile(systemSound);
       return Boolean(streams?.video ?? streams?.audio);
     }
+    const isGranted = await this.#grants(page, permission);
+    if (permission !== "media") return isGranted;
+    const { microphone } = this.#shared;
+    if (isGranted && this.#shared.mayCapture("microphone"))
+      return (await microphone.open()) ?? true;
+    microphone.refused();
+    return false;
+  }
+
+  async #grants(page: Page, permission: string): Promise<boolean> {
     if (this.#check && !this.#check(page, permission)) return false;
     const request = this.#request;
-    if (request && !(await new Promise((answer) => request(page, permission, answer))))
-      return false;
-    if (permission !== "media") return true;
-    if (!this.#shared.mayCapture("microphone")) return false;
-    return (await this.#shared.microphone.open()) ?? true;
+    return !request || new Promise((answer) => request(page, permission, answer));
   }
 
   /** Intercepts the requests of a page, frame or worker. */

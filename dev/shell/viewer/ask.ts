@@ -30,6 +30,9 @@ interface AskerDeps extends Pick<ViewerDeps, "dev" | "desktop" | "isSettingUp" |
 
 const WAIT_MS = 15_000;
 const POLL_MS = 25;
+const OPEN_MICROPHONE_MS = 10_000;
+/** Without the permission the app never opens the microphone. It says so at any press that is no tap. */
+const REFUSED_PRESS_MS = 1000;
 const BOX_HAS_CARET = "document.hasFocus() && document.activeElement?.id === 'field'";
 const NO_BOX = "The typing box didn’t open. Try again.";
 const SETUP_FIRST = "Finish setting up Moxel first. He answers after that.";
@@ -39,7 +42,7 @@ const NOT_HEARD = "Ottervale didn’t open the microphone. Try again, or type in
 
 export function createAsker(deps: AskerDeps): Asker {
   const { dev, desktop, isSettingUp, hands, keyboard } = deps;
-  const { host, controls } = dev;
+  const { host, controls, shell } = dev;
   const isMac = desktop.state.system === "mac";
 
   async function click(at: Point): Promise<void> {
@@ -105,8 +108,10 @@ export function createAsker(deps: AskerDeps): Asker {
 
   async function speak(words: string, chord: "talk" | "dictation"): Promise<void> {
     await until(deps.hearsKeys).catch(() => {}); // without the permission it never hears them, and says so
+    const isRefused = shell.systemPreferences.getMediaAccessStatus("microphone") === "denied";
+    const openMs = isRefused ? REFUSED_PRESS_MS : OPEN_MICROPHONE_MS;
     try {
-      const wasHeard = await speakIntoApp(host, words, () => keyboard.chord(chord, "down"));
+      const wasHeard = await speakIntoApp(host, words, openMs, () => keyboard.chord(chord, "down"));
       if (!wasHeard) throw new Error(NOT_HEARD);
     } finally {
       await keyboard.chord(chord, "up");

@@ -10,16 +10,18 @@ import { machineSlowness } from "#dev/machine-slowness.ts";
 import { BYTES_PER_SAMPLE, durationMs, toWav } from "#main/audio/pcm.ts";
 import type { Host } from "../host.ts";
 
-/** How long the app may take to open the microphone, on a quiet machine. */
-const OPEN_MS = 10_000;
 /** Silence before the words, as the page connects the stream only after it has received it. */
 const LEAD_MS = 800;
 const TAIL_MS = 300;
 
-/** Calls `hold` to make the app listen. Resolves true once the words were played, false if the app never listened. */
+/**
+ * Calls `hold` to make the app listen. Resolves true once the words were played, false if the app never listened.
+ * `openMs` is how long it may take to open the microphone, on a quiet machine.
+ */
 export async function speakIntoApp(
   host: Host,
   words: string,
+  openMs: number,
   hold: () => Promise<void>,
 ): Promise<boolean> {
   const [speech] = await Promise.all([synthesize(words), addToGrammar(words)]);
@@ -28,7 +30,7 @@ export async function speakIntoApp(
   const isPlayed = host.microphone.play({
     wav: toWav(samples, VOICE_RATE),
     durationMs: durationMs(samples, VOICE_RATE),
-    patienceMs: OPEN_MS * slowness,
+    patienceMs: openMs * slowness,
   });
   await hold();
   return isPlayed;

@@ -83,11 +83,10 @@ export const PERMANENCE_WORDS = forms(
 );
 
 /**
- * Harmless phrases that contain an effect word: Korean "export" ends in "send", Thai "telephone" starts with "call",
- * and Chinese "strikethrough" is a "delete line".
+ * Harmless phrases that contain an effect word: Korean "export" ends in "send", Thai "telephone" starts with "call".
  */
 export const FALSE_FRIENDS = forms(
   "내보내기, ส่งออก, (จัด|ขน)ส่ง, โทรศัพท์, ใบอนุญาต, đăng nhập, 公開(鍵|金鑰), poista käytöstä",
-  "e-post, (删|刪)除(线|線), gạch (xóa|xoá), διακριτή διαγραφή",
+  "e-post, gạch (xóa|xoá), διακριτή διαγραφή",
   "nach hinten senden, envoyer (à|vers) l'arrière, enviar (al fondo|atrás|hacia atrás|para trás)",
 );

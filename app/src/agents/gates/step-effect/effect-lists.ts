@@ -66,7 +66,7 @@ export const SEND_VERB_RE =
   /^(?:(?:send|resend|submit|publish|broadcast|tweet|retweet|dm)(?!\p{L})(?!-| (?:to (?:the )?(?:back|front)|backwards?|forwards?|later settings|options|feedback settings))|(?:(?:video|audio|voice|phone|facetime) )?(?:call|dial)(?!\p{L}|-| (?:history|logs?|list|stack|hierarchy|sites?|sheet|settings|forwarding|waiting|cent(?:er|re)|graph|duration|notes?|recordings?|number|to action)))/u;
 /** These commands open a search and replace nothing yet. */
 export const FIND_REPLACE_RE =
-  /^(?:find (?:and|&) replace|suchen und ersetzen|rechercher et remplacer|buscar y reemplazar|trova e sostituisci|(?:localizar|procurar) e substituir|zoek(?:en)? en vervang(?:en)?|sök och ersätt|find og erstat|finn og erstatt|etsi ja korvaa|znajdź i zastąp|(?:hledat|najít) a nahradit|nájsť a nahradiť|(?:pretraži|pronađi) i zamijeni|cerca i (?:substitueix|reemplaça)|найти и заменить|знайти [йі] замінити|tìm và thay thế|查找(?:并|和)替换|尋找(?:與|和|及)取代)(?: ?\([a-z]\))?\P{L}*$/u;
+  /^(?:find (?:and|&) replace|suchen und ersetzen|rechercher et remplacer|buscar y (?:reemplazar|sustituir)|trova e sostituisci|(?:localizar|procurar) e substituir|zoek(?:en)? en vervang(?:en)?|sök och ersätt|find og erstat|finn og erstatt|etsi ja korvaa|znajdź i zastąp|(?:hledat|najít) a nahradit|nájsť a nahradiť|(?:pretraži|pronađi) i zamijeni|cerca i (?:substitueix|reemplaça)|najdi in zamenjaj|găse[şș]te [şș]i înlocuie[şș]te|bul ve yerine koy|намери и замени|търсене и замяна|найти и заменить|знайти [йі] замінити|tìm và thay thế|查找(?:并|和|与)替换|尋找(?:與|和|及)取代)(?: ?\([a-z]\))?\P{L}*$/u;
 /** Thai puts the object inside the verb: "take … out". */
 export const THAI_REMOVE_RE = /^(น\u0e4d\u0e32|เอา)(?!เข้า|ทาง).{1,60}?ออก/u;
 export const PUSH_RE =

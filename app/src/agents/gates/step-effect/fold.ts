@@ -46,9 +46,9 @@ const GIT_CHECKOUT_RE =
 
 /** French "commande" is an order and a command; Portuguese "assinatura" is a subscription and a signature. */
 const COMPUTER_COMMAND_RE =
-  /(?<!\p{L})(?:(?:palette|ligne|invite|barre|bouton|interpréteur) de commandes?|touche commande|commandes? vocales?)(?!\p{L})/gu;
+  /(?<!\p{L})(?:(?:palette|ligne|invite|barre|interpréteur) de commandes?|touche commande|commandes? vocales?)(?!\p{L})/gu;
 const SIGNATURE_RE =
-  /(?<!\p{L})(?:inserir assinatura|assinatura (?:digital|eletr[ôó]nica|d[eo] e-?mail))(?!\p{L})/gu;
+  /(?<!\p{L})inserir assinatura(?!\p{L})|^assinatura (?:digital|eletr[ôó]nica|d[eo] e-?mail)(?=[\s.…]*$)/gu;
 
 /** Replaces names that hold a money word but pay nothing: "Booking.com", "Checkout branch". */
 export const withoutNames = (folded: string): string =>

@@ -123,10 +123,13 @@ test.each([
   { label: "Passer commande", effect: "money" },
   { label: "Palette de commandes…", effect: null },
   { label: "Assinatura digital", effect: null },
+  { label: "Renovar assinatura digital", effect: "money" },
   { label: "删除线(S)", effect: null },
+  { label: "删除线程", effect: "del" },
   { label: "Ny e-post", effect: null },
   { label: "Enviar al fondo", effect: null },
   { label: "Sök och ersätt", effect: null },
+  { label: "Buscar y sustituir…", effect: null },
 ])("a translated “$label” has the effect $effect", ({ label, effect }) => {
   expect(targetEffect({ label, role: "AXButton" }).effect).toBe(effect);
 });

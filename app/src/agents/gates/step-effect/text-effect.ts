@@ -33,7 +33,12 @@ import {
 import { isBenignMoney, isListWord, moneyAct } from "./money-name.ts";
 import { phrasesRe } from "./phrases.ts";
 
-const FALSE_FRIEND_RE = new RegExp(FALSE_FRIENDS.map(fold).map(literal).join("|"), "gu");
+/** Chinese "strikethrough" is a "delete line", and begins "delete the thread" and "delete the route". */
+const STRIKETHROUGH = "[删刪]除[线線](?!\\p{Script=Han})";
+const FALSE_FRIEND_RE = new RegExp(
+  [...FALSE_FRIENDS.map(fold).map(literal), STRIKETHROUGH].join("|"),
+  "gu",
+);
 const PERMANENCE_RE = phrasesRe(PERMANENCE_WORDS);
 
 export const textEffect = (text: unknown): EffectReading | null => readText(text, otherEffect);

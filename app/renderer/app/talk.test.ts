@@ -202,9 +202,16 @@ test.each([
   },
 );
 
-test("a spoken task has no answer on the page, and the next question has its own", () => {
+test.each([
+  { name: "task", reply: "" },
+  {
+    name: "question that is only drawn",
+    reply: "```moxel\n[SHAPE:circle:10,10;20,10]\n```\n[POINT:none]",
+  },
+])("a spoken $name has no answer on the page, and the next question has its own", ({ reply }) => {
   push("moxel:talk:transcript", { transcript: "Send it to Ann." });
   expect(read(".talk-answer")).toBe("");
+  if (reply) push("moxel:talk:answer:token", { text: reply });
   push("moxel:talk:answer:done", {});
   expect([read(".talk-question"), document.querySelector(".talk-answer")]).toEqual([
     "Send it to Ann.",

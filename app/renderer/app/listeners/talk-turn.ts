@@ -9,6 +9,7 @@ import {
   isReplaced,
   startExchange,
   streamToken,
+  strippedAnswer,
 } from "../exchanges.ts";
 import { dropEmptyAnswer, paintAnswer, paintQuestion } from "../talk-page.ts";
 
@@ -36,10 +37,11 @@ export function startTalkTurns(): void {
     if (!isOpen) return;
     isOpen = false;
     if (isReplaced(exchange)) return;
-    finishExchange(talkAnswer ? undefined : "stopped");
+    const hasWords = strippedAnswer(talkAnswer) !== "";
+    finishExchange(hasWords ? undefined : "stopped");
     paintAnswer();
-    // The turn was stopped, or Moxel did something instead of answering.
-    if (!talkAnswer) dropEmptyAnswer();
+    // The turn was stopped, or Moxel did or only drew something.
+    if (!hasWords) dropEmptyAnswer();
   };
   ov.on("moxel:talk:answer:point", end); // a turn that draws ends here as well
   ov.on("moxel:talk:answer:done", end);

@@ -470,6 +470,17 @@ test.each([
   expect(root.querySelectorAll(".moxel-cursor-arrow")).toHaveLength(arrows);
 });
 
+test("the pointer's arrow aims at a narrow mark, not past its side", async () => {
+  const bounds = { x: 900, y: 600, w: 80, h: 600 };
+  const bar: SceneBeat = { kind: "target", token: "t", label: "Jun", grounded: true, bounds };
+  show([bar], { lane: "point", cursorPos: { x: 890, y: 200 } });
+  await elapse(2 * DRAW_MS);
+  const shaft = root.querySelector<SVGPathElement>(".moxel-cursor-arrow path");
+  const tip = shaft?.getPointAtLength(shaft.getTotalLength());
+  expect(tip?.x).toBeGreaterThan(bounds.x);
+  expect(tip?.y).toBeLessThan(bounds.y);
+});
+
 test.each([
   { name: "measured", words: [{ x: 700, y: 400, w: 400, h: 70 }] },
   { name: "not measured in time", words: null },

@@ -14,7 +14,7 @@ import { endPauses } from "./timing.ts";
 
 export const SCENE_HOLD = Object.freeze({
   capMs: 60_000,
-  afterVoiceMs: 2_600,
+  afterVoiceMs: 4_000,
   readingMs: 12_000,
   fadeMs: 420,
 });

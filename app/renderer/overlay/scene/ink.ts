@@ -40,6 +40,8 @@ import { paintText } from "../text/index.ts";
 import { type InkBeat, mountedScene, type SceneLayer } from "./layer.ts";
 
 const ARROW_GAP_PT = 4;
+/** How far inside a mark's edge the arrow aims. */
+const ARROW_INSET_PT = 24;
 
 /** Infers from all of a scene's beats whether it is a lesson or shows an app. */
 export function sceneStyleCtx(
@@ -75,12 +77,38 @@ export function leadFromPointer(
   const isArrow = (beat.parts ?? [beat]).some(({ shape }) => shape === "arrow");
   const box = markBox(beat);
   if (context.lane === "teach" || context.walkthrough || isArrow || !box) return;
-  // Aimed at the nearest side, so that the head stops short of a large mark too.
-  const { x, y, w, h } = growBox(box, ARROW_GAP_PT * layer.k);
-  const to = { x: clamp(from.x, x, x + w), y: clamp(from.y, y, y + h) };
+  const to = endBeforeMark(from, box, layer.k);
   if (crossesWords(from, to, layer.k)) return;
   drawCursorArrow(layer, from, to);
   armReveal(layer);
+}
+
+/**
+ * Aims at the nearest part of the mark, but not at its edge, where the arrow would point past a narrow mark.
+ * Returns where that line reaches the mark, so that the head stops short of a large one too.
+ */
+function endBeforeMark(from: Point, box: Box, k: number): Point {
+  const nearest = (at: number, start: number, length: number) => {
+    const inset = Math.min(length / 2, ARROW_INSET_PT * k);
+    return clamp(at, start + inset, start + length - inset);
+  };
+  const aim = { x: nearest(from.x, box.x, box.w), y: nearest(from.y, box.y, box.h) };
+  const { x, y, w, h } = growBox(box, ARROW_GAP_PT * k);
+  // The share of the line that lies outside the mark.
+  const outside = Math.max(
+    0,
+    shareBefore(from.x, aim.x, x, x + w),
+    shareBefore(from.y, aim.y, y, y + h),
+  );
+  return {
+    x: from.x + (aim.x - from.x) * outside,
+    y: from.y + (aim.y - from.y) * outside,
+  };
+}
+
+/** Returns how much of the way from `from` to `to` lies before the range. `to` lies within it. */
+function shareBefore(from: number, to: number, min: number, max: number): number {
+  return from === to ? 0 : (clamp(from, min, max) - from) / (to - from);
 }
 
 function crossesWords(from: Point, to: Point, k: number): boolean {

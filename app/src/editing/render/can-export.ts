@@ -10,6 +10,8 @@ import { HEVC, PICTURE_CODECS } from "#page/lib/render-engine/mp4-read/codec-str
 
 /** Only names the moments that are looked at. */
 const FPS = 25;
+/** Small: a grainy picture that is too many bytes counts as none. */
+const LONG = 64;
 
 /** False only when it is certain. */
 export async function canExport(file: string, deps: ProbeDeps): Promise<boolean> {
@@ -18,6 +20,8 @@ export async function canExport(file: string, deps: ProbeDeps): Promise<boolean>
   const codec = answer?.detail.codec;
   if (!codec) return true;
   if (!HEVC.includes(codec)) return PICTURE_CODECS.includes(codec);
-  const pictures = await buildStills(file, [0, FPS], deps, { rate: FPS }).catch(() => null);
+  const pictures = await buildStills(file, [0, FPS], deps, { rate: FPS, long: LONG }).catch(
+    () => null,
+  );
   return !pictures || pictures.ok || pictures.why !== NO_PICTURE;
 }

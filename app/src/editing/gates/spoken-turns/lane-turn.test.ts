@@ -43,6 +43,7 @@ test.each([
   ["can you take the captions off", true],
   ["get rid of the captions", true],
   ["translate the captions to Spanish", true],
+  ["translate good morning into French", false],
   ["less music please", true],
   ["more details please", false],
   ["take it off", false],

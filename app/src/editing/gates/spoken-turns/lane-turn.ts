@@ -74,13 +74,15 @@ const NEW_EDIT_RE =
 const VERBS =
   "add|remove|cut out|cut|take out|trim|tighten|shorten|lengthen|move|swap|replace|change|fix|make|turn up|turn down|turn" +
   "|lower|raise|bring back|restore|keep|put back|put|use|zoom in on|zoom|speed up|slow down|blur|mute|drop|lose|delete|get rid of|smooth" +
-  "|stabili[sz]e|steady|fade|darken|brighten|colou?r|retouch|translate";
+  "|stabili[sz]e|steady|fade|darken|brighten|colou?r|retouch";
+/** "Translate the captions", but not "translate good morning". */
+const WRITTEN = "(?:(?:the|my|all) ){0,2}(?:captions|subtitles|subs|titles)";
 /** "More captions", but not "more details". */
 const PARTS = "(?:music|captions|subtitles|titles|zooms?|punch-ins|transitions|fades|b-roll|cuts)";
 const COMPARED =
   "bigger|smaller|louder|quieter|shorter|longer|brighter|darker|warmer|cooler|faster|slower|tighter";
 const CHANGE_RE = new RegExp(
-  `^(?:(?:${VERBS}) (.+)|take (.+) (?:off|out|away)|(.+) (?:${COMPARED})|(?:more|less|fewer) (${PARTS}))$`,
+  `^(?:(?:${VERBS}) (.+)|take (.+) (?:off|out|away)|(.+) (?:${COMPARED})|(?:more|less|fewer) (${PARTS})|translate (${WRITTEN})(?: .+)?)$`,
 );
 const SOFTENERS = /(?:^| )(?:please|thanks|a bit|a little)(?= |$)/g;
 const PRONOUNS = turns(

@@ -14,8 +14,9 @@ const some = (words: number): string => someWords(0, words);
 const CHANGING = anyOf`(?:make|turn|bring|put|move|set) (?:all )?(?:the|this|that|these|those|my|our)
   |use|pick|choose|try|change|swap|replace|redo|restyle|adjust|translate|shorten
   |remove|delete|take (?:out|away|off)|get rid of|lose|drop|cut|kill|(?:make )?(?:more|less|fewer)`;
+/** What is selected on the editor's timeline is changed there. */
 const changeOf = (parts: string): RegExp =>
-  opens`${CHANGING} ${some(4)}${parts}(?! (?:files?|folders?|apps?|library)(?: |$))`;
+  opens`${CHANGING} (?!(?:[^ ]+ )?selected )${some(4)}${parts}(?! (?:files?|folders?|apps?|library)(?: |$))`;
 
 /** Shown and hidden by the editor or the computer. */
 const EDITOR_PART = anyOf`windows?|tabs?|side ?bar|tool ?bar|panels?|inspector|browser|timeline|viewer|meters|board|dock|menu(?: bar)?

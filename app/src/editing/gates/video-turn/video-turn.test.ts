@@ -37,6 +37,7 @@ test.each([
   ["call Anna", FINAL_CUT, null],
   ["tighten the ending", FINAL_CUT, "edit"],
   ["make the captions yellow", FINAL_CUT, "captions"],
+  ["delete the selected title", FINAL_CUT, null],
   ["I'd like it a bit shorter", FINAL_CUT, "version"],
   ["I want to know how the captions work", FINAL_CUT, null],
   ["bring back the joke", FINAL_CUT, "part"],

@@ -21,9 +21,11 @@ const waking = dayClip("waking", {
   items: [
     {
       model: "waking-alarm-clock",
-      x: -0.88,
-      z: -0.04,
+      // Under the flipper that silences it.
+      x: -0.5,
+      z: 0.05,
       rot: 18,
+      scale: 1.2,
       keys: {
         rattle: RINGING,
         ring: RINGING,

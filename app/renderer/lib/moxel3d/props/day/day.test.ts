@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { findClip } from "../../clips/index.ts";
+import { palmFrame, transform } from "../../clips/reach.ts";
 import * as T from "../../three.module.ts";
 import { makeKit } from "../kit.ts";
 import { Moxel3DPropsDay } from "./index.ts";
@@ -29,4 +31,12 @@ test("the flower appears stroke by stroke, and leaves with its sheet", () => {
     return count;
   };
   expect([-0.5, 0.55, 3.4, 5.1, 5.37].map(drawn)).toEqual([0, 1, 25, 25, 0]);
+});
+
+test("the flipper lies on the alarm clock that it silences", () => {
+  const waking = findClip("waking");
+  const clock = waking?.items?.[0];
+  const [x, y, z] = transform(palmFrame(waking?.keys ?? {}, "L", 2.9), [0, 0, 0]);
+  const top = 0.28 * (clock?.scale ?? 1);
+  expect(Math.hypot(x - (clock?.x ?? 0), y - top, z - (clock?.z ?? 0))).toBeLessThan(0.12);
 });

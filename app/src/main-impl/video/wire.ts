@@ -220,7 +220,8 @@ export function wire(
       findCaptionTitle({ want, appPath, home: homedir(), verified: catalogs.provenKeys() }),
     inventory: isMac ? inventoryReader() : async () => null,
     finalCut: isMac ? {} : null,
-    operator: operator.lane,
+    // The steps press keys of the editors' Mac menus.
+    operator: isMac ? operator.lane : null,
     editorInstalled: (editor) => catalogs.others.isInstalled(editor),
     readTimeline: (request) => readTimeline({ editor: "finalcut", ...request }),
     resolveCatalog: () => catalogs.others.catalog("resolve"),

@@ -163,7 +163,7 @@ export const IMPLIED: readonly (readonly [string, RegExp])[] = [
 
 const atSite = (sites: string): RegExp =>
   new RegExp(
-    `(?<!\\p{L})(?:(?:(?<!(?:and|then) )(?:open|launch)|in|into|on|via|through|using) (?:my |the |an? )?(?:new )?(?:${sites})|my (?:${sites}) (?:inbox|e-?mails?|messages?|dms?|friends?|host))(?!\\p{L})`,
+    `(?<!\\p{L})(?:(?:(?<!(?:and|then) )(?:open|launch|go to)|in|into|on|via|through|using) (?:my |the |an? )?(?:new )?(?:${sites})|my (?:${sites}) (?:inbox|e-?mails?|messages?|dms?|friends?|host))(?!\\p{L})`,
     "u",
   );
 /** What a message or a note is about is no place to work in: "text Ada about the flat on Airbnb". */
@@ -186,9 +186,9 @@ export const SITE_INSTEAD: ReadonlyMap<string, RegExp> = new Map([
 export const PERSONAL_SAID_RE =
   /(?<!\p{L})(?:my|our|mine|mera|mere|meri|apna|apne|apni|hamara|hamare) (?:\p{L}+ ){0,2}?(?:notes?|contacts?|messages?|texts?|address book)(?!\p{L})/u;
 export const NOTE_HERE_RE =
-  /(?<!\p{L})(?:this|that|the|these|those|ye|yeh|is) (?:\p{L}+ )?(?:notes?|footnotes?)(?!\p{L})|(?<!\p{L})(?:add|put|leave|insert) an? (?:\p{L}+ )?note (?:to|on|in|under|beside) (?:this|that|these|the (?:slide|cell|page|document|photo|picture|pdf|paragraph|row|column|invoice|order|ticket))(?!\p{L})/u;
+  /(?<!\p{L})(?:this|that|the|these|those|ye|yeh|is) (?:\p{L}+ )?(?:notes?|footnotes?)(?!\p{L}| app)|(?<!\p{L})(?:add|put|leave|insert) an? (?:\p{L}+ )?note (?:to|on|in|under|beside) (?:this|that|these|the (?:slide|cell|page|document|photo|picture|pdf|paragraph|row|column|invoice|order|ticket))(?!\p{L})/u;
 export const CONTACT_HERE_RE =
-  /(?<!\p{L})(?:this|that|the|these|those|ye|yeh|is) (?:\p{L}+ )?(?:contacts?)(?!\p{L})/u;
+  /(?<!\p{L})(?:this|that|the|these|those|ye|yeh|is) (?:\p{L}+ )?(?:contacts?)(?!\p{L}| app)/u;
 export const MESSAGE_HERE_RE =
   /(?<!\p{L})(?:this|that|the|these|those|ye|yeh|is|last|latest) (?:\p{L}+ )?(?:messages?|texts?)(?!\p{L})/u;
 export const MESSAGES_SAID_RE =

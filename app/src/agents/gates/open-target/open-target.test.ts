@@ -116,6 +116,7 @@ test.each([
   ["Let Ravi know on WhatsApp I'm late", "WhatsApp"],
   ["Add a note to this slide", null],
   ["Add a note", "Notes"],
+  ["Type hello in the notes app", "Notes"],
 ])("what a message says names no app: “%s” works in %s", (task, app) => {
   const permit = openPermit(task);
   expect(permit?.any ? null : permit?.app).toBe(app);
@@ -126,6 +127,7 @@ test.each([
   { task: "play some music on YouTube", app: "Safari" },
   { task: "open LinkedIn and message Ada", app: "Safari" },
   { task: "check my inbox on Gmail", app: "Safari" },
+  { task: "go to Gmail and read the last email", app: "Safari" },
   { task: "make a presentation about YouTube", app: "Keynote", later: ["Safari"] },
   { task: "open Chrome and check my email", app: "Google Chrome" },
   { task: "open Chrome and make a presentation", app: "Google Chrome", later: ["Keynote"] },

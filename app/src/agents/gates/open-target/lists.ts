@@ -105,7 +105,9 @@ export const NOT_WEB_RE = /(?<!\p{L})(?:online (?:status|now|offline)|go offline
 
 /** After an app's spoken name: its web version is meant. */
 export const ON_WEB_TAIL =
-  "(?:on (?:the )?(?:web|internet)|online|in (?:the |my |a )?browser|in (?:google |microsoft )?(?:chrome|safari|firefox|edge|brave)|web(?: ?site| version| app)|website|\\.com)";
+  "(?:on (?:the )?(?:web|internet)|online|in (?:the |my |a )?browser|web(?: ?site| version| app)|website|\\.com)";
+/** After an app that is opened. A link from Slack, opened in Chrome, still lies in Slack. */
+export const IN_BROWSER_TAIL = "in (?:google |microsoft )?(?:chrome|safari|firefox|edge|brave)";
 
 const MAIL_RE =
   /(?<!\p{L})(?:(?:send|write|compose|draft|forward|reply to|answer|read|check|open|find|search|archive|delete) (?:[\p{L}'-]+ ){0,5}?e-?mails?|e-?mail (?:to )?(?!address|id|from)\p{L}+|my (?:e-?mails?|mail|inbox)|inbox|(?:e-?mail|mail) (?:bhej|likh|karo|kar do|padh|dekh|ka jawab)\p{L}*|(?:ko|ke liye) (?:e-?mail|mail))(?!\p{L})/u;

@@ -132,6 +132,8 @@ test.each([
   { task: "open Chrome and check my email", app: "Google Chrome" },
   { task: "open Chrome and make a presentation", app: "Google Chrome", later: ["Keynote"] },
   { task: "open tv", app: "TV" },
+  { task: "open Slack in Chrome and message Ada", app: "Google Chrome" },
+  { task: "open the link from Slack in Chrome", app: "Slack", later: ["Google Chrome"] },
   { task: "text Ada about the flat on Airbnb", app: "Messages", later: ["Safari"] },
   { task: "read my messages and open the eBay link", app: "Messages", later: ["Safari"] },
   { task: "write a letter and save it to Google Drive", app: "Pages", later: ["Safari"] },

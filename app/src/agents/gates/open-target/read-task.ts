@@ -20,6 +20,7 @@ import {
   HERE_RE,
   HINDI_PLACE_RE,
   IMPLIED,
+  IN_BROWSER_TAIL,
   MESSAGE_HERE_RE,
   MESSAGES_SAID_RE,
   NOT_AN_APP_RE,
@@ -280,7 +281,11 @@ function appOnWeb(t: string, said: string): boolean {
   if (word === "") return false;
   const name = wordsRe([word]).source;
   return new RegExp(
-    `${name}(?:'s)?(?: app)?[ ,]+${ON_WEB_TAIL}(?!\\p{L})|(?<!\\p{L})(?:web version|web app|website|site) (?:of|for) (?:the )?${name}`,
+    [
+      `${name}(?:'s)?(?: app)?[ ,]+${ON_WEB_TAIL}(?!\\p{L})`,
+      `(?<!\\p{L})(?:web version|web app|website|site) (?:of|for) (?:the )?${name}`,
+      `(?<=(?<!\\p{L})(?:open|launch|start|use) (?:(?:my|the) )?)${name}(?: app)? ${IN_BROWSER_TAIL}(?!\\p{L})`,
+    ].join("|"),
     "u",
   ).test(t);
 }

@@ -60,10 +60,12 @@ interface Stored {
   aiNotes: string;
   transcript: { text: string }[];
 }
-/** Oldest first. */
-const stored = async () =>
-  (await ask(`ov.sessionList().then((list) =>
+/** The recorded ones, oldest first. Thoughts that are saved before a slow start have a record of their own. */
+const stored = async () => {
+  const all = (await ask(`ov.sessionList().then((list) =>
     Promise.all(list.toReversed().map(({ id }) => ov.sessionLoad(id))))`)) as Stored[];
+  return all.filter(({ transcript }) => transcript.length > 0);
+};
 const wordsOf = ({ transcript }: Stored) => transcript.map(({ text }) => text);
 
 describe.runIf(hasSpeech)("a call", () => {
@@ -74,9 +76,10 @@ describe.runIf(hasSpeech)("a call", () => {
     await ask("ov.settingsSet({ nativeMicCapture: true })");
     await prepareCall();
     await openNotes();
+    await click("#nt-start");
+    await shows("#nt-start", "Stop");
     await click("#notes-body");
     await app.type("Ask who tests it.");
-    await click("#nt-start");
     await click("#nt-tab-transcript");
     await shows("#nt-transcript", "release notes by Thursday");
     await app.look(picture("meeting-transcript"));

@@ -12,6 +12,8 @@ import type { Host } from "../host.ts";
 
 /** Silence before the words, as the page connects the stream only after it has received it. */
 const LEAD_MS = 800;
+/** A very busy machine opens the microphone late, and the app ends a hold that has no words in its first 15 s. */
+const MAX_LEAD_MS = 2000;
 const TAIL_MS = 300;
 
 /**
@@ -26,7 +28,11 @@ export async function speakIntoApp(
 ): Promise<boolean> {
   const [speech] = await Promise.all([synthesize(words), addToGrammar(words)]);
   const slowness = machineSlowness();
-  const samples = Buffer.concat([silence(LEAD_MS * slowness), speech, silence(TAIL_MS)]);
+  const samples = Buffer.concat([
+    silence(Math.min(LEAD_MS * slowness, MAX_LEAD_MS)),
+    speech,
+    silence(TAIL_MS),
+  ]);
   const isPlayed = host.microphone.play({
     wav: toWav(samples, VOICE_RATE),
     durationMs: durationMs(samples, VOICE_RATE),

@@ -16,6 +16,8 @@ export interface Home {
   readonly giveBack: (question: string) => void;
   /** A new surface has started. It knows nothing of what the previous one was sent. */
   readonly onStarted: Subscribe;
+  /** True: the typing box was opened, or the user typed in it. False: the words were sent. */
+  readonly onTyping: Subscribe<[isTyping: boolean]>;
   /** The other apps that use the microphone have changed. The argument is a JSON list. */
   readonly onMicUse: Subscribe<[apps: string]>;
   readonly parts: Parts<HomeParts>;

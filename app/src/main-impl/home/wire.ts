@@ -37,6 +37,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   const { input, answer, tts, talk } = features;
   const started = createEvent("home.started");
   const micUse = createEvent<[apps: string]>("home.micUse");
+  const typing = createEvent<[isTyping: boolean]>("home.typing");
   const parts = createParts<HomeParts>("home", {
     stopOwnListening: () => false,
     stopRuns: () => {},
@@ -70,6 +71,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   });
 
   async function openTyping({ byChord = false } = {}): Promise<void> {
+    typing.emit(true);
     notch.contextPills([]);
     await withTimeout(clock, READ_WAIT_MS, offerPills(core));
     if (byChord) notch.chordTap();
@@ -91,9 +93,11 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
       case "caret":
         return box.caretPlaced();
       case "draftChanged":
+        typing.emit(true);
         return box.draftChanged(event.text);
       case "composeSubmit":
         if (event.text === MIC_SENTINEL) return void parts.speakTapped();
+        typing.emit(false);
         cards.movedOnFromPickers();
         return box.submit(event.text, questions.take);
       case "quickAction":
@@ -183,6 +187,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     openTyping,
     giveBack: (question) => box.giveBackSpoken(question),
     onStarted: started.on,
+    onTyping: typing.on,
     onMicUse: micUse.on,
     parts,
   };

@@ -106,6 +106,7 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
     resetScene: () => {},
     supersedeNarration: () => {},
     stopTts: () => {},
+    isRunLive: () => false,
     clearOverlays: () => {},
     discardTurnPrefetches: () => {},
     movedOnFromPickers: () => {},

@@ -24,6 +24,8 @@ export interface Status {
   talkHeldAt: () => number;
   /** The Notetaker is recording a call. */
   inMeeting: () => boolean;
+  /** Another app is using the microphone. False while that is not watched. */
+  othersOnMicrophone: () => boolean;
   /** This run can edit videos. */
   videoEditing: () => boolean;
   /** A macOS development run shows native panels and no page windows. */
@@ -50,6 +52,7 @@ export function createStatus(): Parts<Status> {
     talkTurnId: () => null,
     talkHeldAt: () => 0,
     inMeeting: no,
+    othersOnMicrophone: no,
     videoEditing: no,
     nativeOnlyActive: no,
     nativeOnlyDrops: no,

@@ -30,7 +30,8 @@ function home({ starts = true } = {}) {
   });
   const ready = () => surface?.({ event: "ready" });
   const crash = () => surface?.({ event: "error", message: "" });
-  return { host, clock, notch, started, lost, ready, crash, isUp: () => surface !== null };
+  const isUp = () => surface !== null;
+  return { host, clock, notch, started, lost, onEvent, ready, crash, isUp };
 }
 
 test("enter resolves to true only once the surface is ready", async () => {
@@ -77,6 +78,14 @@ test("restarts and reinitialises a failed surface, until it has failed too often
   const again = host.enter(); // the user asks for it
   ready();
   expect(await again).toBe(true);
+});
+
+test("a surface that fails no longer says who uses the microphone", () => {
+  const { host, ready, crash, onEvent } = home();
+  void host.enter();
+  ready();
+  crash();
+  expect(onEvent).toHaveBeenLastCalledWith({ event: "micUse", text: "[]" });
 });
 
 test("a surface that fails while Settings is open is not restarted until it is needed", async () => {

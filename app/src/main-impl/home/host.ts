@@ -67,7 +67,10 @@ export function createHomeHost(deps: Deps): HomeHost {
       answer(true);
     }
     deps.onEvent(event);
-    if (event.event === "error") failed();
+    if (event.event !== "error") return;
+    // The next surface reports only who uses the microphone by then, and nothing if nobody does.
+    deps.onEvent({ event: "micUse", text: "[]" });
+    failed();
   }
 
   function failed(): void {

@@ -83,6 +83,7 @@ export function wire(core: Core, { home, notetaker }: Needs<typeof needs>): void
     else notetaker.applyListenState(true, call);
   }
 
+  core.status.contribute({ othersOnMicrophone: () => watch.micApps().length > 0 });
   home.onMicUse(watch.micUse);
   home.onStarted(syncMicWatch);
   core.liveSettings.onSaved(({ keys }) => {

@@ -30,7 +30,7 @@ const log = createLog("greeting");
 /** Unreadable without Full Disk Access, and absent on Windows. Both read as no Focus. */
 const FOCUS_FILE = "Library/DoNotDisturb/DB/Assertions.json";
 
-type Features = Needs<["home", "stt", "tts", "talk", "conversation"]>;
+type Features = Needs<["stt", "tts", "talk", "conversation"]>;
 
 export interface Greeting {
   readonly facts: () => Promise<Surroundings>;
@@ -99,15 +99,10 @@ export function residentOverlay({ overlays: { fleet } }: Core): ShellWindow | nu
   return win && !win.isDestroyed() ? win : null;
 }
 
-function watchSurroundings(core: Core, { home, stt, tts }: Features): Greeting["facts"] {
+function watchSurroundings(core: Core, { stt, tts }: Features): Greeting["facts"] {
   const { shell } = core;
   let wasRegionHeld = false;
-  let micInUse = false;
   onRegionHeld(() => (wasRegionHeld = true));
-  home.onMicUse((list) => {
-    const apps = attempt((): unknown => JSON.parse(list));
-    micInUse = Array.isArray(apps) && apps.length > 0;
-  });
 
   return async function greetingFacts() {
     const provider = attempt(() => getTtsProvider(tts.voices.settings()).name) ?? "off";
@@ -131,7 +126,7 @@ function watchSurroundings(core: Core, { home, stt, tts }: Features): Greeting["
       speakReplies: provider !== "off",
       muted,
       focus,
-      micInUse: micInUse || core.status.inMeeting(),
+      micInUse: core.status.othersOnMicrophone() || core.status.inMeeting(),
       // Neither can be detected. A call shows in the microphone.
       cameraInUse: false,
       screenShared: false,

@@ -139,6 +139,7 @@ function wireScenes(root: Deps, fleet: Overlays["fleet"], parts: OverlayParts) {
         display: shell.screen.getAllDisplays().find(({ id }) => id === displayId) ?? null,
       };
     },
+    isRunLive: root.busy.task,
     ttsWillSpeak: root.status.ttsWillSpeak,
     checkLabels: (beats) => labelCheckTypedTargets(beats, screen.lastRead()),
   });

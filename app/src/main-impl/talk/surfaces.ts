@@ -36,8 +36,8 @@ export function createTurnSurfaces(core: Core, { speech: { band } }: Tts, turn: 
     if (win && !win.isDestroyed()) fleet.sendOverlayEvent(win, "overlay:caption", { text, spoken });
   }
 
-  function clearOverlays(): void {
-    fleet.forEachMoxelOverlay((win) => attempt(() => fleet.tellOverlay(win, "overlay:clear")));
+  function clearOverlays(how: { keepAct: boolean }): void {
+    fleet.forEachMoxelOverlay((win) => attempt(() => fleet.tellOverlay(win, "overlay:clear", how)));
   }
 
   function endUnanswered(why: "stopped" | "failed"): void {

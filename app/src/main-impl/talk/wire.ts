@@ -122,6 +122,7 @@ export function wire(core: Core, features: Features): Talk {
       },
       supersedeNarration: tts.speech.supersedeNarration,
       stopTts: (reason) => tts.speech.stopTts(reason),
+      isRunLive: core.busy.task,
       clearOverlays: surfaces.clearOverlays,
       discardTurnPrefetches: tts.prefetch.discardTurnPrefetches,
       movedOnFromPickers: () => core.cards.movedOnFromPickers(),
@@ -174,7 +175,7 @@ export function wire(core: Core, features: Features): Talk {
   onAccountLeft(core, () => {
     tts.speech.hush();
     tts.prefetch.discardTurnPrefetches();
-    surfaces.clearOverlays();
+    surfaces.clearOverlays({ keepAct: false });
   });
   core.onQuit("speech", talk.cancelTurn);
   return talk;

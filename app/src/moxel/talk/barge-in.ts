@@ -20,7 +20,10 @@ export interface BargeInDeps {
   /** Drops queued narration lines and the pending end of a lesson. */
   supersedeNarration(): void;
   stopTts(reason: "superseded"): unknown;
-  clearOverlays(): void;
+  /** True while a task is acting in another app. */
+  isRunLive(): boolean;
+  /** `keepAct` leaves the pointer of a task that is acting. */
+  clearOverlays(how: { keepAct: boolean }): void;
   discardTurnPrefetches(): void;
   /** Releases a file chooser that a request opened. */
   movedOnFromPickers(): unknown;
@@ -42,7 +45,7 @@ export function createBargeIn(deps: BargeInDeps): BargeIn {
     attempt(() => deps.resetScene());
     attempt(() => deps.supersedeNarration());
     attempt(() => deps.stopTts("superseded"));
-    if (!keepOverlay) attempt(() => deps.clearOverlays());
+    if (!keepOverlay) attempt(() => deps.clearOverlays({ keepAct: deps.isRunLive() }));
     attempt(() => deps.discardTurnPrefetches());
     attempt(() => deps.movedOnFromPickers());
   };

@@ -66,6 +66,7 @@ function setup({ spoken = true, silent = false, results = [] as SpeakResult[] } 
     resetScene: fail,
     supersedeNarration: noop,
     stopTts: () => playback.resolve(),
+    isRunLive: () => false,
     clearOverlays: noop,
     discardTurnPrefetches: noop,
     movedOnFromPickers: noop,

@@ -33,7 +33,7 @@ interface Deps {
     ensureMoxelOverlay(): ShellWindow | null;
     forEachMoxelOverlay(visit: (win: ShellWindow) => void): void;
     sendOverlayEvent(win: ShellWindow, channel: "overlay:greet", payload: unknown): unknown;
-    tellOverlay(win: ShellWindow, channel: "overlay:clear"): unknown;
+    tellOverlay(win: ShellWindow, channel: "overlay:clear", how: { keepAct: boolean }): unknown;
     hideOverlay(win: ShellWindow): void;
     stopMoxelCursorTicker(): void;
     residentStarted(): boolean;
@@ -53,6 +53,8 @@ interface Deps {
     clearTurnSceneDisplay(): void;
   };
   ask: () => AskView;
+  /** True while a task is acting in another app. Its pointer and its Stop stay on the overlays. */
+  isRunLive: () => boolean;
   /** Whether the answer will be spoken aloud. */
   ttsWillSpeak: () => boolean;
   /** Checks each mark against the element that its label names. */
@@ -102,10 +104,11 @@ export function registerMoxelOverlayIpc(deps: Deps): void {
 
   channels.listen("moxel:overlay:clear", fromTrustedFrame, () => {
     scenes.clearTurnSceneDisplay();
+    const keepAct = deps.isRunLive();
     const home = overlays.residentStarted() ? overlays.ensureMoxelOverlay() : null;
     overlays.forEachMoxelOverlay((win) => {
-      overlays.tellOverlay(win, "overlay:clear");
-      if (win !== home) overlays.hideOverlay(win); // the resident stays until the user dismisses it
+      overlays.tellOverlay(win, "overlay:clear", { keepAct });
+      if (win !== home && !keepAct) overlays.hideOverlay(win); // the resident stays until the user dismisses it
     });
     overlays.stopMoxelCursorTicker();
   });

@@ -79,7 +79,10 @@ export function wire(core: Core, features: Features): Tasks {
     ...stops,
     ...switchOff,
     video: routing,
-    clearInk: () => fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, "overlay:clear")),
+    clearInk() {
+      const how = { keepAct: core.busy.task() }; // the pointer of a task that is acting
+      fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, "overlay:clear", how));
+    },
   };
 
   routing.steps.contribute(

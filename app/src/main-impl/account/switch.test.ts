@@ -55,14 +55,16 @@ test("saves into the previous account's folder, then forgets that account", () =
   expect(did).toEqual([]);
 });
 
-test("a sign-out with no folder to leave still declines every pending question", () => {
+test("a sign-out with no folder to leave still declines every question and ends the answer", () => {
   const { root, did, pending } = setUp("agent-card");
   moveToAccount(root, "local");
   const { accountEpoch } = root.state;
+  const answer = (root.state.activeRun = new AbortController());
   did.length = 0;
   leaveAccountNamespace(root, { forget() {} });
   expect(did).toEqual(["asks local", changed(accountEpoch)]);
   expect(pending()).toBeNull();
+  expect(answer.signal.aborted).toBe(true);
 });
 
 test("a sign-out that the disk refused is repeated, and leaves a new user's settings alone", async () => {

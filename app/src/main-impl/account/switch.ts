@@ -33,9 +33,7 @@ export function moveToAccount(root: SwitchDeps, key: string): boolean {
 function _onAccountNamespaceChanged(root: SwitchDeps): void {
   root.state.accountEpoch += 1;
   dropAsksForAccountChange(root);
-  // A running answer belongs to the previous account.
-  root.state.activeRun?.abort();
-  root.state.cueRun?.abort();
+  endAnswers(root);
   root.runAccountMoves("forget");
   root.runAccountMoves("enter");
   root.send("auth:changed", { epoch: root.state.accountEpoch });
@@ -55,7 +53,14 @@ export function leaveAccountNamespace(
   }
   if (moved) return;
   dropAsksForAccountChange(root);
+  endAnswers(root);
   root.send("auth:changed", { epoch: root.state.accountEpoch });
+}
+
+/** A running answer belongs to the previous account. */
+function endAnswers({ state }: SwitchDeps): void {
+  state.activeRun?.abort();
+  state.cueRun?.abort();
 }
 
 /** Call regularly while signed out. Repeats the move to the signed-out folder if the disk refused it. */

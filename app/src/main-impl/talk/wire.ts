@@ -173,6 +173,7 @@ export function wire(core: Core, features: Features): Talk {
     engine.systemInput = {};
   });
   onAccountLeft(core, () => {
+    talk.cancelTurn();
     tts.speech.hush();
     tts.prefetch.discardTurnPrefetches();
     surfaces.clearOverlays({ keepAct: false });

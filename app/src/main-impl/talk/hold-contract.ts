@@ -10,6 +10,8 @@ export interface Hold {
   readonly endHandledTurn: EndHandledTurn;
   /** True while a hold's microphone is open. */
   readonly isHolding: () => boolean;
+  /** True from the end of a hold until its words are known. */
+  readonly isTranscribing: () => boolean;
   readonly parts: Parts<HoldParts>;
 }
 

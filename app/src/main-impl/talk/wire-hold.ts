@@ -33,7 +33,7 @@ export function wire(core: Core, features: Features): Hold {
     routeTurn: () => Promise.reject(new Error("the routing feature did not start")),
   });
   const drawing = wireDrawing(core, features);
-  const { settle, endHandledTurn } = wireRelease(core, features, parts);
+  const { settle, endHandledTurn, isTranscribing } = wireRelease(core, features, parts);
   let heldAt = 0;
 
   const hold = createTalkHold({
@@ -116,7 +116,7 @@ export function wire(core: Core, features: Features): Hold {
   core.status.contribute({ talkHeldAt: () => heldAt });
   core.onAccountMove("forget", () => hold.dropHolds());
   core.onQuit("speech", () => hold.dropHolds());
-  return { endHandledTurn, isHolding: () => hold.isHolding(), parts };
+  return { endHandledTurn, isHolding: () => hold.isHolding(), isTranscribing, parts };
 }
 
 function wireMic({ clock }: Core, { input }: Features, parts: HoldParts): TalkMic {

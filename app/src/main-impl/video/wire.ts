@@ -58,14 +58,14 @@ import { laneForRouting } from "./routing-gates.ts";
 import { createStoryServices } from "./story.ts";
 import { createStudio, type Studio } from "./studio.ts";
 
-export const needs = ["input", "tts", "routing", "skills", "agent", "walkthrough"] as const;
+export const needs = ["input", "hold", "tts", "routing", "skills", "agent", "walkthrough"] as const;
 
 const WORK = "video";
 const STOP = "video-run-stop";
 
 export function wire(
   core: Core,
-  { input, tts, routing, skills, agent, walkthrough }: Needs<typeof needs>,
+  { input, hold, tts, routing, skills, agent, walkthrough }: Needs<typeof needs>,
 ): Video {
   const { account, cards, clock, dataFolder, models, settings, status } = core;
   const jobStores = createJobStores({
@@ -98,6 +98,7 @@ export function wire(
       tts.speech.isSpeaking() ||
       status.narrationPending() ||
       input.speechHold.isDown() ||
+      hold.isTranscribing() ||
       agent.cards.isAsking() ||
       walkthrough.sessions.listSessions().some((session) => session.status !== "done"),
     isAskedOnCard: () => cards.cardOwner() === OWNER,

@@ -31,6 +31,8 @@ export interface ReleasedHold extends Pick<
 export interface Release {
   settle: (hold: ReleasedHold) => Promise<void>;
   endHandledTurn: EndHandledTurn;
+  /** True while the words of a hold that has ended are not known yet. */
+  isTranscribing: () => boolean;
 }
 
 export interface ReleaseDeps {
@@ -156,7 +158,7 @@ export function createRelease(deps: ReleaseDeps): Release {
     attempt(deps.discardTurn);
   };
 
-  return { settle, endHandledTurn };
+  return { settle, endHandledTurn, isTranscribing: () => unheard > 0 };
 }
 
 function troubleWith(result: TalkSttResult): "unheard" | "partial" | "truncated" | null {

@@ -60,7 +60,7 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     residentFeed: { turn: () => true, heard: () => true, mic: () => true },
     notice: (message: string) => void seen.notices.push(message),
   };
-  const { settle } = createRelease({
+  const { settle, isTranscribing } = createRelease({
     ...shared,
     talkSupport,
     routeTurn,
@@ -148,8 +148,23 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     keys,
     say,
     isAtRest,
+    isTranscribing,
   };
 }
+
+test("is transcribing from the end of the hold until its words are known, and not while they are answered", async () => {
+  const { keys, say, uploads, clock, isTranscribing, routeTurn } = setUp();
+  routeTurn.mockReturnValue(new Promise(() => {}));
+  keys.hold();
+  say(steady(2000, 1500));
+  const during = [isTranscribing()];
+  keys.release(1600);
+  during.push(isTranscribing());
+  uploads[0]?.answer("make it shorter");
+  await clock.advance(0);
+  expect([...during, isTranscribing()]).toEqual([false, true, false]);
+  expect(routeTurn).toHaveBeenCalledOnce();
+});
 
 test("listens from the first frame, then routes the words with the area that was dragged over", async () => {
   const { keys, say, seen, speechHold, uploads, clock, drawn, isAtRest } = setUp();

@@ -18,7 +18,7 @@ export interface Home {
   readonly onStarted: Subscribe;
   /** True: the typing box was opened, or the user typed in it. False: the words were sent. */
   readonly onTyping: Subscribe<[isTyping: boolean]>;
-  /** The other apps that use the microphone have changed. The argument is a JSON list. */
+  /** The other apps that use the microphone have changed. The argument is a JSON list, or "" once nothing reports them. */
   readonly onMicUse: Subscribe<[apps: string]>;
   readonly parts: Parts<HomeParts>;
 }

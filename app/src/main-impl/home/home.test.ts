@@ -85,7 +85,7 @@ test("a surface that fails no longer says who uses the microphone", () => {
   void host.enter();
   ready();
   crash();
-  expect(onEvent).toHaveBeenLastCalledWith({ event: "micUse", text: "[]" });
+  expect(onEvent).toHaveBeenLastCalledWith({ event: "micUse", text: "" });
 });
 
 test("a surface that fails while Settings is open is not restarted until it is needed", async () => {

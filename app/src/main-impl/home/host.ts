@@ -68,8 +68,7 @@ export function createHomeHost(deps: Deps): HomeHost {
     }
     deps.onEvent(event);
     if (event.event !== "error") return;
-    // The next surface reports only who uses the microphone by then, and nothing if nobody does.
-    deps.onEvent({ event: "micUse", text: "[]" });
+    deps.onEvent({ event: "micUse", text: "" }); // no longer known
     failed();
   }
 

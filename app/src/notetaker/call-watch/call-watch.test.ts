@@ -40,6 +40,17 @@ test("an offer whose card was not shown is made again", async () => {
   expect(clock.waiting).toBe(0);
 });
 
+test("a recording goes on when nobody reports any more who uses the microphone", async () => {
+  const { clock, now, ended, watch, report } = setUp();
+  report(ZOOM);
+  await clock.advance(4000);
+  now.capturing = true;
+  watch.captureStarted(ZOOM);
+  watch.micUse("");
+  await clock.advance(60_000);
+  expect(ended).not.toHaveBeenCalled();
+});
+
 test("the recording ends 20 seconds after its call, though nothing is reported then", async () => {
   const { clock, now, ended, watch, report } = setUp();
   report(ZOOM);

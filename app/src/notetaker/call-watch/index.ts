@@ -45,6 +45,7 @@ interface Deps {
 }
 
 export interface CallWatch {
+  /** An empty text: the surface that reports it has failed. */
   readonly micUse: (report: string) => void;
   readonly micApps: () => readonly MicApp[];
   /** The call that the running recording began from. */
@@ -144,6 +145,7 @@ export function createCallWatch(deps: Deps): CallWatch {
     callHost: () => state.calls.get(callKey() ?? "")?.host ?? "",
     micApps: () => apps,
     micUse(report) {
+      if (report === "" && capturing()) return; // the recorded call may go on
       apps = parseMicUse(report);
       void runCallWatch();
     },

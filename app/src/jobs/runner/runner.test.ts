@@ -291,6 +291,23 @@ test("an unanswered question about money ends the job without spending", async (
   expect([rig.engine.spent(), results()]).toEqual([0, []]);
 });
 
+test("a question about money can be answered as soon as it is told", async () => {
+  const answers: unknown[] = [];
+  const rig = createRig({
+    deps: {
+      emit(event) {
+        rig.events.push(event);
+        if (event.type !== "budget-question") return;
+        answers.push(rig.runner.budgetAnswer({ jobId: event.jobId, approved: false }));
+      },
+    },
+  });
+  const jobId = await planned(rig);
+  await rig.runner.start({ jobId, approve: { via: "click", credits: 2 } });
+  expect(await rig.ended()).toMatchObject({ type: "job-stopped", reason: "budget" });
+  expect(answers).toEqual([{ ok: true }]);
+});
+
 test("a job killed at any step ends with the same files, paid for once", async () => {
   const whole = createRig({ engine: createEngine({ price: 3 }) });
   const start = async (rig: ReturnType<typeof createRig>) => {

@@ -22,13 +22,14 @@ export async function askBudget(
         ? Math.max(0, total - spent)
         : undefined;
   const budget = record.summary.budget ?? record.approved?.credits ?? record.budget;
-  emit({ type: "budget-question", jobId: record.id, spent, budget, needed });
-  if (signal.aborted) return null;
   return new Promise((resolve) => {
     const cancelTimer = clock.after(WAIT_MS, () => answer(null));
     const onStop = () => answer(null);
     signal.addEventListener("abort", onStop, { once: true });
     questions.set(record.id, { least: needed ? Math.floor(spent + needed) : null, answer });
+    // A listener may answer, or stop the job, at once.
+    emit({ type: "budget-question", jobId: record.id, spent, budget, needed });
+    if (signal.aborted) answer(null);
 
     function answer(yes: Approval | null): void {
       cancelTimer();

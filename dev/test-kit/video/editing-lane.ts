@@ -79,6 +79,7 @@ export function scriptLane(
     showWork: () => {},
     flags: () => ({
       parked: false,
+      enabled: true,
       studio: false,
       importWithoutAsking: false,
       patchMode: false,

@@ -50,6 +50,8 @@ export interface WorkInfo {
 
 export interface LaneFlags {
   parked: boolean;
+  /** Video editing is on in Settings. */
+  enabled: boolean;
   /** The Edit Studio is on. */
   studio: boolean;
   importWithoutAsking: boolean;

@@ -177,10 +177,11 @@ export function wire(
     showWork: (line, info) =>
       showVideoWork(core, { line, info }, (runId) => void editing.stop(runId, { via: "click" })),
     flags() {
-      const { importWithoutAsking, patchMode, studio } = settings.getSettings().video;
+      const { enabled, importWithoutAsking, patchMode, studio } = settings.getSettings().video;
       const chosen = backendNow();
       return {
         parked: false, // this feature is not wired otherwise
+        enabled: enabled !== false,
         studio: studio === true && studioAvailability.isOffered(),
         importWithoutAsking: importWithoutAsking === true,
         patchMode: patchMode === true,

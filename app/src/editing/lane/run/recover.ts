@@ -67,7 +67,7 @@ export async function recoverOnLaunch(lane: Lane): Promise<{ interrupted: string
   if (!isCurrent()) return { interrupted: [] };
 
   const [newest] = [...interrupted, ...parked].toSorted((a, b) => b.updatedAt - a.updatedAt);
-  if (newest) offerCarryOn(lane, newest);
+  if (newest && flags().enabled) offerCarryOn(lane, newest);
   await Promise.all(lane.saving.values());
   return { interrupted: interrupted.map(({ id }) => id) };
 }

@@ -535,6 +535,21 @@ describe("after a quit", () => {
     expect(kit.namesOf("start")).toHaveLength(stage === "ask" ? 0 : stage === "priced" ? 1 : 2);
   });
 
+  test("a read that switching video editing off has stopped is not offered while it is off", async () => {
+    const kit = setUp();
+    await kit.ask();
+    await kit.lane.disable();
+    await new Promise(setImmediate);
+    const flags = kit.deps.flags();
+    const cards = kit.shown.length;
+    kit.deps.flags = () => ({ ...flags, enabled: false });
+    await restart(kit);
+    expect(kit.shown).toHaveLength(cards);
+    kit.deps.flags = () => flags;
+    await restart(kit);
+    expect(kit.shown.at(-1)?.text).toContain("Carry on reading your 3 clips?");
+  });
+
   test("clips whose disk is not connected yet can be read once it is", async () => {
     const kit = setUp();
     const runId = await kit.ask();

@@ -159,7 +159,9 @@ function wireClicks(
   const walkSeenThrough = createEvent("walkSeenThrough");
   const actionSeen = createEvent<[token: string]>("actionSeen");
   const controls: ControlBoxes = new Map();
-  let walkTarget: WalkTarget | null = null;
+  let lastTarget: WalkTarget | null = null;
+  /** A window that was closed takes its step with it. */
+  const walkTarget = () => (lastTarget?.win.isDestroyed() ? null : lastTarget);
   const ownSurfaces = createOwnSurfaces({
     overlays: () => [...state.overlays.values()].filter((win) => !win.isDestroyed()),
     hiddenMain: () => (state.notchMode && !state.settingsOnly ? state.win : null),
@@ -173,7 +175,7 @@ function wireClicks(
     clock,
     controls,
     setWalkTarget(target) {
-      walkTarget = target;
+      lastTarget = target;
     },
     reachedStep: stepReached.emit,
     seenThrough: walkSeenThrough.emit,
@@ -183,7 +185,7 @@ function wireClicks(
   });
   return {
     ownSurfaces,
-    walkTarget: () => walkTarget,
+    walkTarget,
     handleGlobalClick: createOverlayClicks({
       clock,
       cards: surface,
@@ -192,7 +194,7 @@ function wireClicks(
       board: () => parts.teachingBoard ?? null,
       covered: root.status.selectionHolds,
       controls,
-      walkTarget: () => walkTarget,
+      walkTarget,
       sceneDisplay: () => scenes().lastSceneDisplay() ?? shell.screen.getPrimaryDisplay(),
       pressControl: (win, id) => void fleet.tellOverlay(win, "overlay:ctl-click", { id }),
       advance: (win, how) => void fleet.tellOverlay(win, "overlay:walkthrough:advance", how),

@@ -100,6 +100,7 @@ export function wire(
       input.speechHold.isDown() ||
       hold.isTranscribing() ||
       agent.cards.isAsking() ||
+      core.overlays.walkTarget() !== null || // an answer's steps wait for the user's clicks
       walkthrough.sessions.listSessions().some((session) => session.status !== "done"),
     isAskedOnCard: () => cards.cardOwner() === OWNER,
     notice: (message) => core.send("notice", { message }),

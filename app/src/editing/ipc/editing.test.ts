@@ -9,6 +9,7 @@ function rig() {
   const page = createTestChannels();
   const done = { ok: true as const, state: "stopped" };
   const lane = {
+    runsRead: vi.fn(async () => {}),
     list: vi.fn(() => [{ runId: RUN }]),
     status: vi.fn((runId: string) => (runId === RUN ? { runId } : null)),
     request: vi.fn(async () => ({ ok: false as const, why: "busy", line: "One edit at a time." })),
@@ -36,6 +37,14 @@ test("a tap on an edit's card makes one call, as a click", async () => {
   expect(lane.stop.mock.calls).toEqual([[RUN, { via: "click" }]]);
   // Only a real yes spends.
   expect(lane.budgetAnswer.mock.calls).toEqual([[{ runId: RUN, yes: false, via: "click" }]]);
+});
+
+test("a page that asks while the edits are still being read gets them all", async () => {
+  const { page, lane } = rig();
+  const runs: { runId: string }[] = [];
+  lane.list.mockImplementation(() => [...runs]);
+  lane.runsRead.mockImplementation(async () => void runs.push({ runId: RUN }));
+  expect(await page.ask("editing:list")).toEqual({ ok: true, runs: [{ runId: RUN }] });
 });
 
 test("an id of another form, and another page, reach nothing", async () => {

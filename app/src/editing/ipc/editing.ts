@@ -23,6 +23,7 @@ export interface EditingCalls {
   lane: Pick<
     EditingLane,
     | "list"
+    | "runsRead"
     | "status"
     | "request"
     | "stop"
@@ -69,9 +70,11 @@ export function registerEditingIpc(deps: {
       return answer(calls, runId, request);
     };
 
-  channels.handle("editing:list", fromTrustedFrame, () =>
-    calls ? { ok: true, runs: calls.lane.list() } : refused("unavailable"),
-  );
+  channels.handle("editing:list", fromTrustedFrame, async () => {
+    if (!calls) return refused("unavailable");
+    await calls.lane.runsRead();
+    return { ok: true, runs: calls.lane.list() };
+  });
   channels.handle("editing:request", fromTrustedFrame, (_event, given) => {
     const text = isRecord(given) && typeof given["words"] === "string" ? given["words"] : "";
     return calls ? calls.lane.request({ entry: "desk", text }) : refused("unavailable");

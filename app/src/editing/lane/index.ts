@@ -6,6 +6,7 @@
  */
 import { linesFor } from "#main/editing/cards/index.ts";
 import type { JobEvent, NeedContext } from "#main/jobs/runner/types.ts";
+import { deferred, withTimeout } from "#main/shared/async.ts";
 import type { StoryAnswers } from "#main/shared/story-wire.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
@@ -48,8 +49,20 @@ import { storyThumbs } from "./story/thumbs.ts";
 export type { LaneDeps } from "./deps.ts";
 export type EditingLane = ReturnType<typeof createEditingLane>;
 
+/** A list that comes late is better than none. */
+const READ_WAIT_MS = 30_000;
+
 export function createEditingLane(deps: LaneDeps) {
   const lane = createLaneState(deps);
+  const firstRead = deferred<void>();
+  let lastRead: Promise<unknown> = firstRead.promise;
+
+  /** Notes that the account's runs are being read. */
+  function reading<Answer>(read: Promise<Answer>): Promise<Answer> {
+    lastRead = read.catch(() => {}).then(() => firstRead.resolve());
+    return read;
+  }
+
   return {
     enter: (request: EditRequest) => enter(lane, request),
     request: (request: EditRequest) => requestEdit(lane, request),
@@ -61,8 +74,12 @@ export function createEditingLane(deps: LaneDeps) {
     stop: (runId: string, options: StopOptions) => stop(lane, runId, options),
     resume: (runId: string, options: { via: Yes }) => resume(lane, runId, options),
     disable: () => disable(lane),
-    accountChanged: () => changeAccount(lane),
-    recoverOnLaunch: () => recoverOnLaunch(lane),
+    accountChanged: () => reading(changeAccount(lane)),
+    recoverOnLaunch: () => reading(recoverOnLaunch(lane)),
+    /** Resolves once the saved runs of the account are listed. A page can ask before they are read. */
+    async runsRead(): Promise<void> {
+      await withTimeout(deps.clock, READ_WAIT_MS, lastRead);
+    },
     onJobEvent: (event: JobEvent) => onJobEvent(lane, event),
     cardAction: (id: string) => cardAction(lane, id),
     cardSeen: (ids: readonly string[]) => cardSeen(lane, ids),

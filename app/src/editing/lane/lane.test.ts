@@ -512,6 +512,19 @@ test("video editing that is switched off in Settings stops every edit, and says 
   expect(namesOf("stop")).toEqual(["job-1"]);
 });
 
+test("a page that loads before the saved edits are read can wait for them", async () => {
+  const { deps, asked } = setUp();
+  const runId = await asked();
+  await new Promise(setImmediate); // the last save
+  const lane = createEditingLane(deps);
+  const listed = lane.runsRead().then(() => lane.list());
+  void lane.recoverOnLaunch();
+  expect(await listed).toMatchObject([{ runId }]);
+  void lane.accountChanged();
+  await lane.runsRead();
+  expect(lane.list()).toMatchObject([{ runId }]);
+});
+
 test("another account never sees the last one's edits, and they stop", async () => {
   const { lane, saved, namesOf, asked, deps } = setUp();
   let work: string | null = null;

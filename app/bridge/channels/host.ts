@@ -48,6 +48,8 @@ interface Notice {
   message: string;
   kind?: string;
   priority?: string;
+  /** How long its card stays, when that is not the usual time. */
+  timeoutMs?: number;
   /** Settings that were rejected. A page that knows their rows can name them by their labels. */
   rejected?: readonly string[];
 }

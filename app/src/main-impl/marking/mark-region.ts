@@ -13,6 +13,8 @@ const log = createLog("mark");
 
 const UNREAD = "I couldn’t read that part of the screen. Try selecting it again.";
 const LOOKING = "Looking at what you selected…";
+/** Short, so that the card does not stay in the corner after Moxel has left it to point at the answer. */
+const LOOKING_MS = 4_000;
 
 /** The returned function resolves once the question has started, and never rejects. */
 export function createMarkRegion(
@@ -37,7 +39,7 @@ export function createMarkRegion(
     const crop = capture.cropDataUrl(picture || null, box);
     if (!crop) return send("notice", { message: UNREAD, kind: "error" });
     regionAsk.pin(crop, box);
-    send("notice", { message: LOOKING });
+    send("notice", { message: LOOKING, timeoutMs: LOOKING_MS });
     await regionAsk.ask();
   }
 

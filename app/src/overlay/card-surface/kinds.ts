@@ -29,6 +29,7 @@ export function noticeCard(notice: {
   message?: string;
   kind?: string;
   priority?: string;
+  timeoutMs?: number;
 }): CardWish {
   const kind = NOTICE_KINDS.find((known) => known === notice.kind) ?? "info";
   return {
@@ -36,6 +37,7 @@ export function noticeCard(notice: {
     text: notice.message ?? "",
     kind,
     ...(notice.priority === "consent" && { priority: "consent" }),
+    ...(notice.timeoutMs !== undefined && { timeoutMs: notice.timeoutMs }),
   };
 }
 

@@ -96,7 +96,7 @@ test("an answer's speech, ink and balloon end when its account is left", async (
   await bandShows("speaking");
   core.runAccountMoves("asks");
   expect(core.cards.state().card).toBeNull();
-  expect(toOverlay).toHaveBeenCalledWith(expect.anything(), "overlay:clear");
+  expect(toOverlay).toHaveBeenCalledWith(expect.anything(), "overlay:clear", { keepAct: false });
   toOverlay.mockRestore();
   await playerReports("playing", "ended");
   expect(speech().state.stoppedGen).toBe(speech().state.gen);

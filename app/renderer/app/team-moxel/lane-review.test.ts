@@ -71,3 +71,17 @@ test("steps that are taken back are not shown any more", async () => {
   await vi.advanceTimersByTimeAsync(30_000);
   expect(ov.agentNotchCard).toHaveBeenCalledTimes(1);
 });
+
+test("a card that another question covered comes back, and declines nothing", async () => {
+  push("editing:operator-offer", { ...offer, offerId: "op-5" });
+  await vi.advanceTimersByTimeAsync(0);
+  ov.agentNotchCard.mockResolvedValueOnce({ ok: false }); // the question is still up
+  push("agent:card-action", { id: "agent-covered" });
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(ov.agentNotchCard).toHaveBeenCalledTimes(3);
+  expect(operatorEnded).not.toHaveBeenCalled();
+  push("agent:card-action", { id: "agent-cancel" });
+  expect(operatorEnded.mock.calls).toEqual([
+    [expect.objectContaining({ offerId: "op-5", outcome: "declined" })],
+  ]);
+});

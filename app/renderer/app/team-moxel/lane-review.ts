@@ -20,7 +20,7 @@ import { teamFeed } from "./team-page.ts";
 
 /** Another card can be in the way. */
 const SHOW_AGAIN_MS = 5000;
-const MAX_TRIES = 12;
+const MAX_TRIES = 60;
 const WAITING = "A step of your edit needs your OK. Its card comes as soon as there is room.";
 
 /** The steps that wait for their answer, or for room. */
@@ -78,8 +78,14 @@ async function paintLaneReview(card: ReviewCard): Promise<void> {
       asking = null;
       onCancel("replaced");
     },
+    onCovered: () => void showWithRoom(consent).catch(() => consent.onDismiss?.()),
   };
   asking = { offerId, consent };
+  await showWithRoom(consent);
+}
+
+/** Shows the card once no other question is on screen. Rejects if that takes too long. */
+async function showWithRoom(consent: NotchConsent): Promise<void> {
   for (let tries = 0; tries < MAX_TRIES; tries += 1) {
     // A plan that the user is reading keeps the card.
     const isShown = !isAskingConsent() && (await agentNotchConsent(consent));

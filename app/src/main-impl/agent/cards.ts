@@ -85,7 +85,7 @@ export function wireAgentCards(
   cards.onCardPainted(voice.onCardPainted);
   cards.onCardGone((owner, why) => {
     if (owner === ASK_OWNER) asks.cardGone(why);
-    if (owner === PLAN_OWNER) plan.gone();
+    if (owner === PLAN_OWNER) plan.gone(why);
   });
   cards.parts.contribute({
     voiceConsent: {

@@ -21,6 +21,8 @@ export interface NotchConsent {
   onCancel?: () => unknown;
   /** The card was taken down without an answer. */
   onDismiss?: () => unknown;
+  /** Another question took the card's place. */
+  onCovered?: () => unknown;
 }
 
 /** The main process counts from the moment at which the card is visible, a little after it was sent. */
@@ -34,6 +36,7 @@ export function startNotchConsent(): void {
     pending = null;
     if (id === "agent-approve" || id === "agent-now") attempt(() => consent?.onApprove());
     if (id === "agent-cancel") attempt(() => consent?.onCancel?.());
+    if (id === "agent-covered") attempt(() => consent?.onCovered?.());
   });
 }
 

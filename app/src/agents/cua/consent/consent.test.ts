@@ -249,7 +249,7 @@ test("a plan's countdown approves it, and a lost card cancels it", async () => {
   plan.show(REQUEST);
   paint();
   await clock.advance(5000);
-  plan.gone();
+  plan.gone("replaced");
   expect([relayed, approvals.consume(planKey("sort", STEPS))]).toEqual([["agent-cancel"], false]);
 });
 
@@ -258,4 +258,31 @@ test("a plan that comes while the screen is locked waits for a press", () => {
   surface.isLocked = true;
   expect(plan.show(REQUEST)).toEqual({ ok: true, countdown: false });
   expect(text()).not.toContain("starts by itself");
+});
+
+const EDIT_STEPS = {
+  plan: { kind: "lane", task: "Export the movie", steps: STEPS },
+  actions: [{ id: "agent-approve", label: "Approve & run" }],
+};
+
+test("the steps of an edit leave a question on screen, and answer none", async () => {
+  const { asks, plan, text } = setUp();
+  const answer = asks.askAgentCard("Send the mail?", 30_000);
+  expect(plan.show(EDIT_STEPS)).toEqual({ ok: false, reason: "not-shown" });
+  expect(text()).toBe("Send the mail?");
+  asks.resolveAgentCardAsk(true);
+  expect(await answer).toBe(true);
+  expect(plan.show(EDIT_STEPS)).toMatchObject({ ok: true });
+});
+
+test.each([
+  { why: "replaced", shown: EDIT_STEPS, told: "agent-covered" },
+  { why: "surface-lost", shown: EDIT_STEPS, told: "agent-covered" },
+  { why: "dismissed", shown: EDIT_STEPS, told: "agent-cancel" },
+  { why: "replaced", shown: REQUEST, told: "agent-cancel" },
+] as const)("a $shown.plan.kind plan that was $why: $told", ({ why, shown, told }) => {
+  const { plan, relayed } = setUp();
+  plan.show(shown);
+  plan.gone(why);
+  expect(relayed).toEqual([told]);
 });

@@ -5,6 +5,7 @@
  */
 import type { AnswerOf } from "#bridge/channels.ts";
 import type { Settings } from "#bridge/types/settings.ts";
+import type { CardGone } from "#main/notch/notch-helper/card-owner.ts";
 import type { CardWish } from "#main/notch/notch-helper/card-rules.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isRecord } from "#main/shared/values.ts";
@@ -25,6 +26,9 @@ import type { CardAskDeps, CardAsks } from "./card-ask.ts";
 
 export const PLAN_OWNER = "agent-card";
 
+/** What took the card off the screen without the user's doing. */
+const COVERED: ReadonlySet<CardGone> = new Set(["replaced", "surface-lost", "helper-exited"]);
+
 export interface WindowPlan {
   /** `request`: the plan, and the card's answers with their labels. */
   readonly show: (request: unknown) => AnswerOf<"agent:notch-card">;
@@ -33,24 +37,26 @@ export interface WindowPlan {
   /** A tap or a spoken answer. */
   readonly answer: (id: PlanAnswer, how?: { spoken: boolean }) => void;
   /** The card has left the screen without an answer. */
-  readonly gone: () => void;
+  readonly gone: (why: CardGone) => void;
 }
 
 export interface WindowPlanDeps extends Pick<CardAskDeps, "cards" | "voice" | "neighbours"> {
   approvals: PlanApprovals;
-  asks: Pick<CardAsks, "resolveAgentCardAsk">;
+  asks: Pick<CardAsks, "resolveAgentCardAsk" | "isOpen">;
   settings: () => Pick<Settings, "cua">;
   /** The user works with a screen reader, so nothing may start by itself. */
   assistive: () => boolean;
   /** Nobody could cancel a countdown then. */
   isScreenLocked: () => boolean;
-  /** Tells the window what the user answered. */
-  relay: (id: PlanAnswer) => void;
+  /** Tells the window what the user answered, or that the card has to be shown again. */
+  relay: (id: PlanAnswer | "agent-covered") => void;
 }
 
 export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
   const { cards, voice, approvals } = deps;
   let offer: number | null = null;
+  /** The steps of an edit can wait until other questions are answered. */
+  let canWait = false;
 
   function takeDown(): void {
     offer = null;
@@ -74,9 +80,11 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
 
   return {
     show(request) {
-      deps.asks.resolveAgentCardAsk(false);
       const { plan: sent, actions } = isRecord(request) ? request : {};
       const plan = parseCardPlan(sent);
+      const isLane = plan?.kind === "lane";
+      if (isLane && deps.asks.isOpen()) return { ok: false, reason: "not-shown" };
+      deps.asks.resolveAgentCardAsk(false);
       if (!plan) return { ok: false, reason: "bad-plan" };
       const answers = answersOf(actions);
       if (answers.length === 0) return { ok: false, reason: "no-answers" };
@@ -96,6 +104,7 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
         return { ok: false, reason: "not-shown" };
       }
       offer = shown;
+      canWait = isLane;
       voice.armVoiceOnPaint(
         answers.map(({ id }) => id),
         { labels: labelsOf(answers) },
@@ -117,12 +126,12 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
       deps.relay(id);
       attempt(deps.neighbours.freeLaneCards);
     },
-    gone() {
+    gone(why) {
       if (offer === null) return;
       approvals.withdraw({ offer });
       offer = null;
       voice.disarm();
-      deps.relay("agent-cancel");
+      deps.relay(canWait && COVERED.has(why) ? "agent-covered" : "agent-cancel");
     },
   };
 }

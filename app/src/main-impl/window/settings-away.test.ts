@@ -30,7 +30,7 @@ function leftBehind(signal: "app" | "window") {
   };
   watchSettingsAway(root as unknown as Core, win as never, {
     overlay: { notchSurface: () => "helper", awaySignal: () => signal },
-    apps: { permissionAppIds: () => null },
+    apps: { permissionAppIds: () => null, ownIds: () => ["ottervale.exe"] },
   });
   const focus = (next: object | null) => {
     focused = next;
@@ -76,6 +76,17 @@ test("stays while the user signs in in the browser", async () => {
   await clock.advance(120_000);
   expect(closeSettings).not.toHaveBeenCalled();
   account.auth.isSigningIn = () => false;
+  await clock.advance(10_000);
+  expect(closeSettings).toHaveBeenCalledOnce();
+});
+
+test("stays while the user chooses files in a dialog of the app", async () => {
+  const { clock, focus, front, closeSettings } = leftBehind("window");
+  front.app = "Ottervale.exe";
+  focus(null);
+  await clock.advance(120_000);
+  expect(closeSettings).not.toHaveBeenCalled();
+  front.app = "com.example.mail";
   await clock.advance(10_000);
   expect(closeSettings).toHaveBeenCalledOnce();
 });

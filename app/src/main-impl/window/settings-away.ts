@@ -15,7 +15,7 @@ const LOOK_AGAIN_MS = 10_000;
 
 interface System {
   overlay: Pick<OverlayArea, "notchSurface" | "awaySignal">;
-  apps: Pick<AppsArea, "permissionAppIds">;
+  apps: Pick<AppsArea, "permissionAppIds" | "ownIds">;
 }
 
 export function watchSettingsAway(
@@ -43,8 +43,12 @@ export function watchSettingsAway(
     look(SETTINGS_AWAY_MS);
   };
 
+  const isOwn = (app: string | null) =>
+    app !== null && apps.ownIds()?.some((id) => id.toLowerCase() === app.toLowerCase()) === true;
+
   function _settingsAwayCheck(reason: "hidden" | "away"): void {
     if (win.isDestroyed()) return end();
+    const front = attempt(() => root.overlays.presenter.frontmostApp()) ?? null;
     const verdict = settingsAwayVerdict({
       reason,
       settingsOnly: state.settingsOnly,
@@ -57,12 +61,13 @@ export function watchSettingsAway(
       visible: win.isVisible(),
       focused: win.isFocused(),
       appActive: isActive(),
-      front: attempt(() => root.overlays.presenter.frontmostApp()) ?? null,
+      front,
       permissionApps: attempt(() => apps.permissionAppIds()) ?? null,
       awayMs: _settingsAwaySince === null ? 0 : clock.monotonic() - _settingsAwaySince,
     });
-    // The window has the code that the browser shows too, or the field for the emailed one.
-    const isExpected = verdict === "home" && root.account.auth.isSigningIn();
+    // While signing in, the window has the code that the browser shows too, or the field for the emailed one. Our own
+    // app is in front without a focused window while a system dialog is open, such as the one to choose files.
+    const isExpected = verdict === "home" && (root.account.auth.isSigningIn() || isOwn(front));
     if (verdict === "wait" || (reason === "away" && isExpected)) return look(LOOK_AGAIN_MS);
     if (reason === "away") end();
     if (verdict === "home") window.closeSettings();

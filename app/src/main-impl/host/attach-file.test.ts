@@ -16,13 +16,16 @@ test.each([
   mkdirSync(folder("drafts"));
   writeFileSync(folder("plan.txt"), "ink");
   const said: string[] = [];
+  let isInFront = false;
+  let isSeen = false;
   const root = {
     shell: {
+      app: { focus: () => (isInFront = true) },
       dialog: {
-        showOpenDialog: async () => ({
-          canceled: picks === null,
-          filePaths: picks ? [folder(picks)] : [],
-        }),
+        async showOpenDialog() {
+          isSeen = isInFront;
+          return { canceled: picks === null, filePaths: picks ? [folder(picks)] : [] };
+        },
       },
     },
     async attachFile() {
@@ -32,5 +35,6 @@ test.each([
     send: (_channel: string, notice: { message: string }) => void said.push(notice.message),
   };
   await notchAttachFile(root as unknown as Parameters<typeof notchAttachFile>[0]);
+  expect(isSeen).toBe(true);
   expect(said).toEqual(says ? [expect.stringMatching(says)] : []);
 });

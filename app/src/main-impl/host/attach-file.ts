@@ -7,7 +7,7 @@ import { statSync } from "node:fs";
 import { basename } from "node:path";
 import { platform } from "#main/platform/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { errorMessage } from "#main/shared/errors.ts";
+import { attempt, errorMessage } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { HomeParts } from "../home/contract.ts";
 import type { Root } from "../root.ts";
@@ -19,10 +19,14 @@ interface Deps extends Pick<Root, "shell" | "send"> {
   attachFile: HomeParts["attachFile"];
 }
 
+const PROMPT = "Add a file for Ottervale to read";
+
 export async function notchAttachFile(root: Deps): Promise<void> {
-  const { dialog } = root.shell;
+  const { app, dialog } = root.shell;
+  attempt(() => app.focus({ steal: true })); // or the dialog opens behind the app in front
   const picked = await dialog
-    .showOpenDialog({ title: "Add a file for Ottervale to read", properties: ["openFile"] })
+    // macOS shows the message, and no title
+    .showOpenDialog({ title: PROMPT, message: PROMPT, properties: ["openFile"] })
     .catch(() => null);
   const path = picked?.canceled === false ? picked.filePaths[0] : undefined;
   if (path) await addFile(root, path);

@@ -512,6 +512,26 @@ test("video editing that is switched off in Settings stops every edit, and says 
   expect(namesOf("stop")).toEqual(["job-1"]);
 });
 
+test("nothing begins or goes on while video editing is switched off, and the newest is offered once it is on", async () => {
+  const { lane, asked, deps, shown, namesOf } = setUp();
+  const runId = await asked();
+  await lane.cardAction("video-start");
+  const next = createEditingLane(deps);
+  const flags = deps.flags();
+  deps.flags = () => ({ ...flags, enabled: false });
+  await next.recoverOnLaunch();
+  const off = { ok: false, why: "off", line: "Video editing is switched off in Settings." };
+  expect(await next.request({ entry: "desk", text: "" })).toEqual(off);
+  expect(await next.revise(runId, "shorter", { via: "desk" })).toEqual(off);
+  expect(await next.resume(runId, { via: "click" })).toEqual({ ok: false, error: "off" });
+  expect([namesOf("plan").length, namesOf("resume"), next.frontCard()]).toEqual([1, [], null]);
+
+  deps.flags = () => flags;
+  next.enable();
+  expect(next.frontCard()).toEqual({ kind: "carry-on", runId });
+  expect(shown.at(-1)?.text).toContain("Talk");
+});
+
 test("a page that loads before the saved edits are read can wait for them", async () => {
   const { deps, asked } = setUp();
   const runId = await asked();
@@ -520,9 +540,37 @@ test("a page that loads before the saved edits are read can wait for them", asyn
   const listed = lane.runsRead().then(() => lane.list());
   void lane.recoverOnLaunch();
   expect(await listed).toMatchObject([{ runId }]);
+  const home = deps.store.here();
+  deps.store.here = () => ({ ...home }); // another account's
   void lane.accountChanged();
   await lane.runsRead();
   expect(lane.list()).toMatchObject([{ runId }]);
+});
+
+test("a sign-out that moves to another folder reads its edits once, and offers one", async () => {
+  const first = setUp();
+  await first.asked();
+  await first.lane.cardAction("video-start");
+  await new Promise(setImmediate); // the last save
+  const lane = createEditingLane(first.deps);
+  const list = vi.fn(first.deps.store.list);
+  const home = { ...first.deps.store.here(), list };
+  first.deps.store.here = () => home;
+  first.shown.length = 0;
+  await Promise.all([lane.accountChanged(), lane.accountChanged()]);
+  expect(list).toHaveBeenCalledOnce();
+  expect(first.shown).toMatchObject([{ text: expect.stringContaining("Talk") }]);
+});
+
+test("an account that is left without a folder of its own leaves no edits to the next user", async () => {
+  const { lane, asked, deps, saved } = setUp();
+  const runId = await asked();
+  await lane.cardAction("video-start");
+  await lane.accountChanged(); // the same folder is read again
+  expect(lane.list()).toEqual([]);
+  const restarted = createEditingLane(deps);
+  await restarted.recoverOnLaunch();
+  expect([restarted.list(), saved.get(runId)]).toMatchObject([[], { reason: "signed-out" }]);
 });
 
 test("another account never sees the last one's edits, and they stop", async () => {

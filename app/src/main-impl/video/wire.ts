@@ -43,6 +43,7 @@ import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { STORY_NEEDS } from "#main/shared/story-wire.ts";
 import { createSayOrShow } from "#main/tts/playback/say-or-show.ts";
+import { onAccountLeft } from "../account/account-left.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
 import { createBackend, createRunner } from "./backend.ts";
@@ -276,8 +277,11 @@ export function wire(
   core.busy.contribute({ edit: () => jobs.active().length > 0 });
   status.contribute({ videoEditing: () => true });
   core.onAccountMove("enter", () => editing.accountChanged());
+  onAccountLeft(core, () => editing.accountChanged()); // also where no other folder opens
   core.liveSettings.onSaved(({ before, after }) => {
-    if (before.video.enabled !== false && after.video.enabled === false) void editing.disable();
+    const [wasOn, isOn] = [before, after].map(({ video }) => video.enabled !== false);
+    if (wasOn && !isOn) void editing.disable();
+    if (!wasOn && isOn) editing.enable();
   });
   core.onStartup("home", async () => {
     attempt(() => sweepListenTemp(tmpdir(), clock.now()));

@@ -62,6 +62,9 @@ export async function enter(lane: Lane, request: EditRequest): Promise<Entered> 
 
 export async function requestEdit(lane: Lane, request: EditRequest): Promise<Entered> {
   const { entry, language } = request;
+  if (!lane.deps.flags().enabled) {
+    return { ok: false, why: "off", line: linesFor(language).off };
+  }
   const waiting = waitsForYes(lane, entry, language);
   if (waiting) return waiting;
   for (const earlier of lane.runs.values()) setAsideExport(lane, earlier);

@@ -56,6 +56,9 @@ export async function revise(
   words: string,
   { via, ops, language, isShown = false }: ReviseOptions,
 ): Promise<Revised> {
+  if (!lane.deps.flags().enabled) {
+    return { ok: false, why: "off", line: linesFor(language).off };
+  }
   const shown = lane.runs.get(runId);
   const { jobId } = shown ?? {};
   if (!shown || !jobId) return { ok: false, why: "no-run" };

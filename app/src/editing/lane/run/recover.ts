@@ -44,6 +44,7 @@ export async function recoverOnLaunch(lane: Lane): Promise<{ interrupted: string
       readAll = false;
       continue;
     }
+    if (loaded.hasLeft) continue;
     lane.runs.set(id, loaded);
     lane.homes.set(loaded, home);
     if (loaded.jobId) lane.byJob.set(loaded.jobId, id);
@@ -72,6 +73,13 @@ export async function recoverOnLaunch(lane: Lane): Promise<{ interrupted: string
   return { interrupted: interrupted.map(({ id }) => id) };
 }
 
+/** Video editing was switched on again. */
+export function offerInterrupted(lane: Lane): void {
+  const interrupted = [...lane.runs.values()].filter(({ state }) => state === "interrupted");
+  const [newest] = interrupted.toSorted((a, b) => b.updatedAt - a.updatedAt);
+  if (newest) offerCarryOn(lane, newest);
+}
+
 function isRun(value: unknown, id: string): value is EditRun {
   return (
     isRecord(value) && value["id"] === id && RUN_STATES.some((state) => state === value["state"])
@@ -96,6 +104,7 @@ export async function resume(
   runId: string,
   { via }: { via: Yes },
 ): Promise<{ ok: true; state: string } | Refused> {
+  if (!lane.deps.flags().enabled) return { ok: false, error: "off" };
   const run = lane.runs.get(runId);
   if (!run || (!run.jobId && !isParkedRead(run))) return { ok: false, error: "no-run" };
   if (lane.starting.has(runId)) return { ok: false, error: "starting" };

@@ -118,6 +118,8 @@ export interface EditRun {
   reason?: string;
   /** Its end is not announced. */
   quiet?: boolean;
+  /** Its account was left, and the next user reads the same folder. Never listed again. */
+  hasLeft?: boolean;
 
   // ---- The recording
   file?: string;

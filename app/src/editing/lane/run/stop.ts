@@ -12,7 +12,7 @@ import { answerOf, type Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
 import type { Refused } from "../plan/approval.ts";
 import type { EditRun } from "./run-record.ts";
-import { record, step } from "./run-steps.ts";
+import { persist, record, step } from "./run-steps.ts";
 import { recoverOnLaunch } from "./recover.ts";
 
 export interface StopOptions {
@@ -115,7 +115,7 @@ export async function disable(lane: Lane): Promise<{ ok: true; stopped: number }
 
 /** The last account's runs leave the lane first: the new account never sees them. */
 export async function changeAccount(lane: Lane): Promise<{ ok: true; stopped: number }> {
-  lane.accountSeq += 1;
+  const account = (lane.accountSeq += 1);
   const left = [...lane.runs.values()];
   const running = liveRuns(lane);
   for (const run of left) {
@@ -134,8 +134,19 @@ export async function changeAccount(lane: Lane): Promise<{ ok: true; stopped: nu
   }
   for (const run of left) if (run.state === "stopping") step(lane, run, { type: "stopped" });
   await Promise.all(left.flatMap((run) => lane.saving.get(run.id) ?? []));
-  await recoverOnLaunch(lane);
+  // One sign-out can bring two changes, and only the last one reads.
+  if (account === lane.accountSeq) {
+    await hideLeft(lane, left);
+    await recoverOnLaunch(lane);
+  }
   return { ok: true, stopped: running.length };
+}
+
+/** The signed-out state's folder also takes the edits of an account whose own folder did not open. */
+async function hideLeft(lane: Lane, left: readonly EditRun[]): Promise<void> {
+  const here = lane.deps.store.here();
+  const stay = left.filter((run) => lane.homes.get(run) === here);
+  await Promise.all(stay.map((run) => persist(lane, Object.assign(run, { hasLeft: true }))));
 }
 
 function liveRuns(lane: Lane): EditRun[] {

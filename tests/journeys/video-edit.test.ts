@@ -53,6 +53,11 @@ test.skipIf(!gateway.speech.canSpeak)(
     );
     await app.photograph("index.html", picture("video-edit-settings"));
     await app.clickOn("index.html", "#settings-close");
+    await app.evaluate(
+      "index.html",
+      `window.news = [];
+      ov.on("notice", ({ message }) => message.startsWith("Your edit is ready") && news.push(message)), 0`,
+    );
     const hands = await sitDown(app.desktop, { app });
     await vi.waitUntil(async () => {
       await hands.hold("mark", 0);
@@ -107,7 +112,17 @@ test.skipIf(!gateway.speech.canSpeak)(
     await app.waitFor("overlay.html", `document.body.textContent.includes("Makes version 2")`);
     await app.look(picture("video-edit-change"));
     const second = join(results, "Boat talk (Ottervale r2).fcpxml");
+    // The user follows an answer's steps meanwhile: this news is written, where the first was said.
+    await app.evaluate(
+      "overlay.html",
+      "ov.overlayWalkStep({ live: true, index: 0, target: { x: 5, y: 5 }, hitRadius: 1 }), 0",
+    );
     await agree(app, "[data-action=video-revise-yes]", () => existsSync(second));
+    await app.waitFor("index.html", "window.news.length > 0");
+    await app.evaluate("overlay.html", "ov.overlayWalkStep(null), 0");
+    expect(await app.evaluate("index.html", "window.news")).toEqual([
+      "Your edit is ready in the Boat talk folder.",
+    ]);
     const tighter = projectFacts(readFileSync(second, "utf8"))?.duration ?? { num: 1, den: 0 };
     expect(tighter.num / tighter.den).toBeLessThan(num / den);
     expect(readFileSync(join(results, project), "utf8")).toBe(first);

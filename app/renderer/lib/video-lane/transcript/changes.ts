@@ -194,9 +194,14 @@ function strikeAll(m: TranscriptModel, kind: Suggestion["kind"], none: string): 
 export function openPauses(m: TranscriptModel): CutRecord[] {
   if (!allows(m, "tighten_pause")) return [];
   const { comesBack } = wordStates(m);
-  const waiting = new Set(m.pending.flatMap((it) => (it.kind === "tighten" ? it.removal_id : [])));
+  const isWaiting = (pause: CutRecord) =>
+    m.pending.some((it) =>
+      it.kind === "cut"
+        ? isPauseIn(pause, it.words) // it goes with the words around it
+        : it.kind === "tighten" && it.removal_id === pause.id,
+    );
   return m.snap.removals.filter(
-    ({ id, words, tighten }) => tighten && !words && !comesBack(id) && !waiting.has(id),
+    (it) => it.tighten && !it.words && !comesBack(it.id) && !isWaiting(it),
   );
 }
 

@@ -141,6 +141,15 @@ test("what names a cut of this version is sent before new cuts, and the same cha
   expect(View.opsOf(m).map(({ op }) => op)).toEqual(["restore", "restore", "cut_words"]);
 });
 
+test("a pause between words that are being cut is not offered", () => {
+  const m = open();
+  View.selectRange(m, 0, 4);
+  View.cut(m, "cut");
+  expect([View.counts(m).pauses, View.tightenPauses(m).ok]).toEqual([0, false]);
+  View.undo(m);
+  expect(View.counts(m).pauses).toBe(1);
+});
+
 test("the words of a cut are folded in the version that it makes, those of a strike are not", () => {
   const m = open();
   View.select(m, 4);

@@ -30,7 +30,7 @@ export interface Screen extends ScreenCapture, ComputerCapture {
   readonly sceneReads: AxCache<AxScene, SceneOptions>;
   /** Starts a scene read now, because a question is coming and a large page takes seconds to read. */
   readonly readAhead: () => void;
-  /** The process id of the app behind our own focused window; null when none of our windows has the focus. */
+  /** The process id of the app that the user was in before ours; null when ours is not in front. */
   readonly appInUse: () => number | null;
   /** The read that the latest question or turn was asked over. Marks are placed by it. */
   readonly lastRead: () => TypedRead | null;

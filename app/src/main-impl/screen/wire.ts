@@ -13,7 +13,7 @@ import {
   type SceneOptions,
 } from "#main/screen/ax/reader/index.ts";
 import { createTextInjector } from "#main/screen/ax/text-inject.ts";
-import { watchLastApp } from "#main/screen/ax/last-app.ts";
+import { type LastApp, watchLastApp } from "#main/screen/ax/last-app.ts";
 import { createComputerCapture } from "#main/screen/capture/computer-frame.ts";
 import { createScreenCapture } from "#main/screen/capture/screen.ts";
 import { createAxQuiet } from "#main/screen/ax/ax-quiet.ts";
@@ -48,7 +48,7 @@ export function wireScreen(root: Root): Screen {
     failed: noScene,
     clock,
   });
-  let lastApp = (): number | null => null;
+  let lastApp: LastApp | null = null;
   root.onStartup("window", () => {
     lastApp = watchLastApp({ reader: axReader, area: platform().overlay });
   });
@@ -64,8 +64,12 @@ export function wireScreen(root: Root): Screen {
     axQuiet,
     frontReads: new AxCache({ read: axReader.readFrontmost, failed: noFrontmost, clock }),
     sceneReads,
-    readAhead: () => void sceneReads.read({ force: true, options: { pid: lastApp() } }),
-    appInUse: () => (shell.BrowserWindow.getFocusedWindow() ? lastApp() : null),
+    readAhead: () =>
+      void sceneReads.read({ force: true, options: { pid: lastApp?.pid() ?? null } }),
+    appInUse() {
+      const isOursInFront = shell.BrowserWindow.getFocusedWindow() || lastApp?.isCovered();
+      return isOursInFront ? (lastApp?.pid() ?? null) : null;
+    },
     lastRead: () => lastRead,
     setLastRead(read) {
       lastRead = read;

@@ -2,6 +2,7 @@
  * NAME     last-app: tracks the app that the user was last in, excluding ours
  * PURPOSE  A question typed into one of our windows is about the app behind it.
  * SCOPE    watchLastApp
+ * NOTES    On macOS our app stays in front after its last window was hidden, until the user clicks elsewhere.
  */
 import type { Platform } from "#main/platform/types.ts";
 import type { AxReader } from "./reader/index.ts";
@@ -19,15 +20,23 @@ interface Deps {
 /** The reader may still be starting. */
 const FIRST_LOOKS = 5;
 
-/** Returns a function that gives that app's process id, or null while unknown. */
-export function watchLastApp({ reader, area }: Deps): () => number | null {
+export interface LastApp {
+  /** That app's process id; null while unknown. */
+  pid(): number | null;
+  /** Our own app came to the front after it. */
+  isCovered(): boolean;
+}
+
+export function watchLastApp({ reader, area }: Deps): LastApp {
   let last: number | null = null;
+  let isOwnInFront = false;
   const note = (pid: number | null): void => {
-    if (pid !== null && pid !== process.pid) last = pid;
+    isOwnInFront = pid === process.pid;
+    if (pid !== null && !isOwnInFront) last = pid;
   };
   area.onWorkspace(CAME_FORWARD, (_event, info) => note(pidFrom(info)));
   void lookFirst();
-  return () => last;
+  return { pid: () => last, isCovered: () => isOwnInFront };
 
   /** Finds the app that was already in front when watching began. */
   async function lookFirst(): Promise<void> {

@@ -43,8 +43,12 @@ const ROSTER = {
   })),
 };
 
+/** What the last typed question told the model of the call. */
+let toldOfCall: unknown = null;
+
 /** Reads what the call's window shows, for which no model is at hand. */
 const responder: Responder = async function* (question) {
+  if (question.prompt === "answer.ask") toldOfCall = question.input.get("transcript");
   const seen = new Map<string | null, () => unknown>([
     ["notetaker.captions", captions],
     ["notetaker.roster", () => ROSTER],
@@ -113,6 +117,9 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear)("a call with l
     await inPage("document.querySelector('#tab-ask').click()");
     await app.photograph("index.html", picture("live-cues-brief"));
     await expect.poll(app.output).toContain("[brain] digest refreshed");
+
+    await inPage("ov.answerAsk({ feature: 'ask', text: 'What did we agree?' }), 0");
+    await expect.poll(() => toldOfCall).toMatch(/We agreed to ship[^]*\nMe: I will write/);
 
     await inPage("ov.listenToggle(false)");
     await untilSeen("overlay.html", "!document.querySelector('.moxel-cue')");

@@ -4,6 +4,7 @@
  * SCOPE    Types only; the `knowledge` feature.
  */
 import type { FolderStep } from "#main/answer/folder-ask.ts";
+import type { PromptTurn } from "#main/answer/prompt.ts";
 import type { SearchResult } from "#main/knowledge/retrieval/index.ts";
 import type { Parts } from "../core/parts.ts";
 import type { AudioSide, MeetingEars } from "../notetaker/capture/audio-feed.ts";
@@ -40,6 +41,8 @@ export interface ProjectMaterial {
 export interface KnowledgeParts {
   /** What the Notetaker knows about the current meeting. */
   getMeetingContext: () => string;
+  /** What has been said in the call that is being recorded; null while none is. */
+  conversation: () => Required<PromptTurn>["transcript"];
   /** The reply to a video request while videos cannot be made; null for any other text. */
   parkedVideo: (words: string) => string | null;
   /** The project in use. */

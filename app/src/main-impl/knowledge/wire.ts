@@ -30,6 +30,7 @@ export function wire(
   const accountFolder = () => settings.currentAccountDir() ?? core.dataFolder;
   const parts = createParts<KnowledgeParts>("knowledge", {
     getMeetingContext: () => "",
+    conversation: () => null,
     parkedVideo: () => null,
     project: () => null,
   });
@@ -78,6 +79,7 @@ export function wire(
       knowledgeText: material.text(),
       persona: context.persona().text,
       meetingContext: parts.getMeetingContext(),
+      transcript: parts.conversation(),
     }),
   });
   core.onStartup("home", () => {

@@ -221,6 +221,11 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     armFarSide: core.screen.armFarSide,
   });
   knowledge.parts.contribute({
+    conversation() {
+      if (!listening.capturing()) return null;
+      const { transcript } = discussions.current();
+      return { format: (count) => transcript.formatNamed(count, parts.liveCues?.speakerNames()) };
+    },
     meetingEars: {
       capturing: listening.capturing,
       notesMicFrame: micWait.frame,

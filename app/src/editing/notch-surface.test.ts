@@ -71,3 +71,14 @@ test("a card that the user closed stays closed", async () => {
   await wait();
   expect(text()).toBeUndefined();
 });
+
+test("a plan returns after a question that was open for very long", async () => {
+  const { surface, text, wait, setBusy } = setUp();
+  setBusy(true);
+  surface.paint(plan);
+  for (let poll = 0; poll < 500; poll++) await wait();
+  setBusy(false);
+  surface.freed();
+  await wait();
+  expect(text()).toBe(plan.text);
+});

@@ -35,6 +35,8 @@ export interface LaneCardSurface {
   /** Returns false if the card has to wait. It is then painted later. */
   paint(card: LaneCard): boolean;
   clear(): void;
+  /** Call when an agent's question has ended. It can be open for longer than a covered card is waited for. */
+  freed(): void;
 }
 
 export function createLaneCardSurface(deps: LaneCardSurfaceDeps): LaneCardSurface {
@@ -42,6 +44,8 @@ export function createLaneCardSurface(deps: LaneCardSurfaceDeps): LaneCardSurfac
   let cancelPoll: (() => void) | null = null;
   let waiting: LaneCard | null = null;
   let polls = 0;
+  /** The card is to be shown again. */
+  let isDue = false;
 
   cards.onCardGone((owner, why) => {
     if (owner !== OWNER || !COVERED.has(why)) return;
@@ -55,6 +59,7 @@ export function createLaneCardSurface(deps: LaneCardSurfaceDeps): LaneCardSurfac
   }
 
   function poll(): void {
+    isDue = true;
     if (cancelPoll || polls >= MAX_POLLS) return;
     cancelPoll = clock.after(POLL_MS, () => {
       cancelPoll = null;
@@ -68,6 +73,7 @@ export function createLaneCardSurface(deps: LaneCardSurfaceDeps): LaneCardSurfac
     cancelPoll?.();
     cancelPoll = null;
     waiting = null;
+    isDue = false;
     polls = 0;
   }
 
@@ -85,6 +91,11 @@ export function createLaneCardSurface(deps: LaneCardSurfaceDeps): LaneCardSurfac
     clear() {
       stopPolling();
       if (cards.cardOwner() === OWNER) cards.cardClear(OWNER);
+    },
+    freed() {
+      if (!isDue) return;
+      polls = 0;
+      poll();
     },
   };
 }

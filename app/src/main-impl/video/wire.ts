@@ -157,6 +157,7 @@ export function wire(
     busy: () => agent.cards.isAsking(),
     repaint: () => lane?.repaint(),
   });
+  agent.parts.contribute({ freeLaneCards: () => cardSurface.freed() });
   /** The folder that the user chose in Settings, or the one that Settings names instead. */
   const videos = attempt(() => core.shell.app.getPath("videos")) ?? join(homedir(), "Videos");
   const resultsFolder = () => settings.getSettings().video.outDir ?? join(videos, "Ottervale");

@@ -140,7 +140,7 @@ test("a typed question shows 'thinking' until its answer is heard, although a sp
   features.talk.holdThinking();
   const gate = async () => features.talk.releaseThinkingHold();
   pause = { before: "Air", gate };
-  features.answer.askTyped("Why is the sky blue?");
+  void features.answer.askTyped("Why is the sky blue?");
   await expect.poll(() => shown.mock.lastCall).toEqual(["idle"]);
   const phases = shown.mock.calls.map(([phase]) => phase);
   expect(phases.filter((phase, at) => phase !== phases[at - 1])).toEqual([

@@ -45,6 +45,7 @@ interface Deps {
 export interface TypedFolderAsk {
   /** Whether `ask` would take these words. */
   takes: (words: string) => boolean;
+  /** Resolves once the folder has been read, or to false at once if the words are about none. */
   ask: (feature: string, text: string, dropChunks?: readonly string[]) => Promise<boolean>;
   cancel: () => void;
 }
@@ -73,7 +74,7 @@ export function createTypedFolderAsk(deps: Deps): TypedFolderAsk {
         say(parked);
         return true;
       }
-      step.turnFolderStep({ transcript: words, intent: TYPED_VERDICT, say }).then(
+      await step.turnFolderStep({ transcript: words, intent: TYPED_VERDICT, say }).then(
         (result) => {
           if (!result || result.declined) return;
           const { source, makeFrom, intent } = result;

@@ -9,7 +9,10 @@ import type { Parts } from "../core/parts.ts";
 
 export interface Answer {
   /** Routes typed text: it stops a walkthrough, or becomes a question. */
-  readonly askTyped: (words: string, how?: Pick<AskOptions, "waited">) => unknown;
+  readonly askTyped: (
+    words: string,
+    how?: Pick<AskOptions, "waited">,
+  ) => Promise<unknown> | undefined;
   /** The text that the user typed last. */
   readonly askedWords: () => string;
   readonly answerLane: AnswerLane;

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { NotchEvent, NotchPhase } from "#main/notch/notch-helper/protocol.ts";
 import { createHomeHost } from "./host.ts";
+import { deferred } from "#main/shared/async.ts";
 import { createTypedQuestions } from "./typed-questions.ts";
 import { createTypingBox } from "./typing-box.ts";
 
@@ -112,6 +113,7 @@ test("queues questions typed during an answer, and handles a stop at once", () =
     ask(words) {
       asked.push(words);
       isBusy = true;
+      return undefined;
     },
     stop,
   });
@@ -130,11 +132,34 @@ test("queues questions typed during an answer, and handles a stop at once", () =
   expect([asked.length, stop.mock.calls.length]).toEqual([3, 2]);
 });
 
+test("a queued question about a folder is answered before the next one, which would end its read", async () => {
+  const asked: string[] = [];
+  const read = deferred<void>();
+  let isBusy = true;
+  const { take, next } = createTypedQuestions({
+    isRunLive: () => false,
+    isBusy: () => isBusy,
+    ask(words) {
+      asked.push(words);
+      return words === "What is in my letters folder?" ? read.promise : undefined;
+    },
+    stop: () => {},
+  });
+  take("What is in my letters folder?");
+  take("Who is Ada?");
+  isBusy = false;
+  next();
+  take("Where is she?");
+  expect(asked).toEqual(["What is in my letters folder?"]);
+  read.resolve();
+  await expect.poll(() => asked.slice(1)).toEqual(["Who is Ada?", "Where is she?"]);
+});
+
 test("an answer that fails gives back only the question that it was for", () => {
   const { take, typedAs } = createTypedQuestions({
     isRunLive: () => false,
     isBusy: () => false,
-    ask: () => {}, // a folder is read before the question is asked
+    ask: async () => {}, // a folder is read before the question is asked
     stop: () => {},
   });
   take("Moxel, what is in my letters folder?");

@@ -22,17 +22,34 @@ export interface TypedQuestions {
 export function createTypedQuestions(deps: {
   isBusy: () => boolean;
   isRunLive: () => boolean;
-  ask: (words: string, how?: { waited: true }) => unknown;
-  /** Stops the answer that is being written, spoken or drawn, and every live task. */
+  /** The promise resolves later than the question begins to occupy the lane, if it does. */
+  ask: (words: string, how?: { waited: true }) => Promise<unknown> | undefined;
+  /** Stops the answer that is being prepared, written, spoken or drawn, and every live task. */
   stop: (words: string) => void;
 }): TypedQuestions {
   let waiting: string[] = [];
   /** The last questions. One about a folder reaches the lane late, or never, and the next one can overtake it. */
   let asked: string[] = [];
+  /** A question from the queue whose folder is being read. The next question would end that. */
+  let reading: Promise<unknown> | null = null;
 
-  function ask(words: string, how?: { waited: true }): void {
+  function ask(words: string, how?: { waited: true }): Promise<unknown> | undefined {
     asked = [...asked, words].slice(-TYPED_QUEUE_MAX);
-    deps.ask(words, how);
+    return deps.ask(words, how);
+  }
+
+  function next(): void {
+    while (!deps.isBusy() && !reading) {
+      const words = waiting.shift();
+      if (words === undefined) return;
+      const answer = ask(words, { waited: true });
+      if (!answer || deps.isBusy()) continue;
+      const goOn = (): void => {
+        reading = null;
+        next(); // it may have been answered without ever occupying the lane
+      };
+      reading = answer.then(goOn, goOn);
+    }
   }
 
   function stopTyped(words: string): void {
@@ -50,20 +67,14 @@ export function createTypedQuestions(deps: {
   return {
     typedAs: (question) => asked.findLast((one) => routeTyped(one).text === question) ?? "",
     take(words) {
-      if (isTypedStop(words, { runLive: deps.isRunLive(), streaming: deps.isBusy() })) {
+      const isAnswering = deps.isBusy() || reading !== null;
+      if (isTypedStop(words, { runLive: deps.isRunLive(), streaming: isAnswering })) {
         stopTyped(words);
-      } else if (deps.isBusy()) return holdTyped(words);
-      else ask(words);
+      } else if (isAnswering) return holdTyped(words);
+      else void ask(words);
       return true;
     },
-    next() {
-      // A question about a folder may be answered without ever occupying the lane.
-      while (!deps.isBusy()) {
-        const words = waiting.shift();
-        if (words === undefined) return;
-        ask(words, { waited: true });
-      }
-    },
+    next,
     clear() {
       asked = [];
       waiting.length = 0;

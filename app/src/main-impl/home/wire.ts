@@ -214,6 +214,7 @@ function showAnswerCard({ state, cards }: Core, answer: string): void {
 /** Stops the answer's text, speech and ink. A walkthrough clears its own ink. */
 function stopAnswer(core: Core, { answer, tts, talk }: Needs<typeof needs>, words: string): void {
   core.state.activeRun?.abort();
+  answer.parts.folderAsk?.cancel();
   talk.cancelTurn();
   tts.speech.hush();
   if (answer.parts.stopWalk(words)) return;

@@ -288,7 +288,7 @@ function start(mount: Element, studio: Studio): StudioPage {
     );
 
     state.holding = true;
-    const screen = drawScreen();
+    const screen = drawScreen(key);
     // Moves the player's elements in the same turn that removed them, so that they go on playing.
     if (root.firstElementChild !== screen) root.replaceChildren(screen);
     state.holding = false;
@@ -317,7 +317,8 @@ function start(mount: Element, studio: Studio): StudioPage {
     scrollHeight - clientHeight + scrollTop;
   const regions = () => [...root.querySelectorAll<HTMLElement>("[data-scroll]")];
 
-  function drawScreen(): HTMLElement {
+  /** `focused` is the key of the control in use. */
+  function drawScreen(focused?: string): HTMLElement {
     const { st } = state;
     state.shown = null;
     if (!st) {
@@ -332,6 +333,10 @@ function start(mount: Element, studio: Studio): StudioPage {
     let model = modelOf(layout);
     if (model && !model.parts.some(({ id }) => id === state.part)) {
       state.part = "overview";
+      model = modelOf(layout);
+    }
+    if (model && focused && isFolded(model, focused)) {
+      state.moreOpen.add(state.part);
       model = modelOf(layout);
     }
     state.shown = model;
@@ -389,6 +394,12 @@ function start(mount: Element, studio: Studio): StudioPage {
   studio.onChanged(() => void refresh());
   void refresh().then(loadStills);
   return page;
+}
+
+/** A new row can push the field in use under "more settings", where the keys that follow would be lost. */
+function isFolded({ card }: EditorModel, focused: string): boolean {
+  const more = card.kind === "part" ? card.more : null;
+  return !!more && !more.open && more.rows.some(({ key }) => `${focused}.`.startsWith(`${key}.`));
 }
 
 /** A slider, too, is an input, but has no caret. */

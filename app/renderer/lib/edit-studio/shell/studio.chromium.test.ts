@@ -205,6 +205,25 @@ test("a list of words and a stretch are typed", async () => {
   await lastAsked().toBe('outputs.clips.range={"fromS":10,"toS":30}');
 });
 
+test("a field in use stays, with its words, when the answer to the one above adds a row", async () => {
+  const withTexts = (...texts: object[]) => {
+    state = { ...PLAN, spec: { ...SPEC, texts } };
+    changed();
+  };
+  byKey("part.titles").click();
+  withTexts();
+  await expect.poll(() => document.querySelector("[data-key='titles.overlay']")).not.toBeNull();
+  byKey("titles.overlay").focus();
+  await userEvent.keyboard("Kit");
+  withTexts({ kind: "headline", text: "Three knots", fromS: 0, toS: 3 });
+  await expect.poll(() => byKey("titles.headline")).toHaveProperty("value", "Three knots");
+  await userEvent.keyboard(" list");
+  expect([focusedKey(), byKey("titles.overlay")]).toEqual([
+    "titles.overlay",
+    expect.objectContaining({ value: "Kit list" }),
+  ]);
+});
+
 function openWords(): HTMLElement {
   byKey("part.sound").click();
   if (!document.querySelector("[data-key='sound.muteWords']"))

@@ -23,7 +23,8 @@ const PROMPT = "Add a file for Ottervale to read";
 
 export async function notchAttachFile(root: Deps): Promise<void> {
   const { app, dialog } = root.shell;
-  attempt(() => app.focus({ steal: true })); // or the dialog opens behind the app in front
+  // On a Mac, the dialog would open behind the app in front. On Windows, the button's panel already has the focus.
+  if (platform().id !== "windows") attempt(() => app.focus({ steal: true }));
   const picked = await dialog
     // macOS shows the message, and no title
     .showOpenDialog({ title: PROMPT, message: PROMPT, properties: ["openFile"] })

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { acceptSoftwareGpu } from "#dev/test-kit/page/software-gpu.ts";
+import "#page/look/tokens.css";
 import "../../moxel/character/moxel.css";
 import "../../moxel/character/world/world.css";
 import "../team-world.css";
@@ -96,6 +97,18 @@ test("a notice of the window lies above the office's cards", () => {
   const place = `left: ${at.x}px; top: ${at.y}px; width: 99px; height: 29px`;
   notice.style.cssText = `position: absolute; z-index: 1; ${place}`;
   expect(document.elementFromPoint(at.x + 9, at.y + 9)).toBe(notice);
+});
+
+test("a long list of edits hides neither the office nor the team", () => {
+  const { host, hq } = open();
+  const actions = [{ id: "changes" as const, label: "Ask for changes" }];
+  const card = { title: "Editing Boats", line: "Delivered", state: "done", live: false, actions };
+  for (const runId of ["a", "b", "c", "d", "e", "f"])
+    hq.setRun(runId, { ...card, runId, story: null });
+  const box = (part: string) => host.querySelector(part)?.getBoundingClientRect() ?? new DOMRect();
+  expect(box(".tw-side").bottom).toBeLessThanOrEqual(box(".tw-team").top);
+  expect(box(".tw-stage").right).toBeLessThanOrEqual(box(".tw-side").left);
+  expect(box(".tw-stage").width).toBeGreaterThan(400);
 });
 
 test("the office is drawn at the sharpness of the display that the window was moved to", async () => {

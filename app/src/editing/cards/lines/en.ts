@@ -128,7 +128,7 @@ export const LINES = {
   parked: "Video editing isn't in this version yet.",
   off: "Video editing is switched off in Settings.",
   studioPlan: "Choose the edit in the Edit Studio, then start it there.",
-  typed: "I'm looking at the recording. The plan comes up on screen.",
+  typed: "I'll plan the edit first. The plan comes up on screen.",
   editorOffOpen: "Your edit is waiting, but the Edit Studio is switched off.",
   editorStarting: "Your edit is waiting. The Edit Studio is just starting.",
   noEditorEdit: "There's no edit to open there.",

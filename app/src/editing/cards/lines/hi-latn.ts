@@ -114,7 +114,7 @@ export const LINES_HI_LATN: LineTable = {
   parked: "Video editing is version mein abhi nahi hai.",
   off: "Settings mein video editing band hai.",
   studioPlan: "Edit Studio mein edit chuniye, phir wahin shuru kijiye.",
-  typed: "Recording dekh raha hun. Plan screen par aayega.",
+  typed: "Pehle edit ka plan banata hun. Plan screen par aayega.",
   editorOffOpen: "Aapka edit intezaar kar raha hai, par Edit Studio band hai.",
   editorStarting: "Aapka edit intezaar kar raha hai. Edit Studio abhi shuru ho raha hai.",
   noEditorEdit: "Wahan kholne ke liye koi edit nahi hai.",

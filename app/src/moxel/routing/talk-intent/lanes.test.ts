@@ -78,7 +78,8 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     "video/video-edit",
     `trim this video | remove the ums | hi Moxel, cut the silences | add subtitles
     make a film from my clips | organise my clips | cut this recording into shorts
-    I recorded a podcast this morning, can you tighten it up | make this video vertical`,
+    I recorded a podcast this morning, can you tighten it up | make this video vertical
+    could you take the silences out of my recording | take the pauses out`,
   ],
   ["video/video-edit", "can you add music? | can you add captions | tighten this up", FINAL_CUT],
   [

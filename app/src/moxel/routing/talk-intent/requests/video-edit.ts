@@ -36,7 +36,8 @@ const EDIT_VERB = anyOf`edit|re ?edit|trim|cut|recut|tighten|shorten|polish|colo
   |stabili[sz]e|splice|chop|condense|(?:clean|tidy|speed|slow)(?= (?:up|down)| ${someWords(1, 3)}(?:up|down)\b)`;
 const RESHAPE_VERB = anyOf`crop|reframe|resize|split|fix|improve|enhance|brighten|merge|combine|stitch`;
 const ADD_VERB = anyOf`add|put|insert|overlay|generate|create|burn(?: in)?|throw|give`;
-const REMOVE_VERB = anyOf`remove|delete|cut(?: out)?|take out|get rid of|strip(?: out)?|drop|lose|trim(?: out| off)?`;
+const REMOVE_VERB = anyOf`remove|delete|cut(?: out)?|take out|take(?= ${someWords(1, 4)}(?:out|off)\b)
+  |get rid of|strip(?: out)?|drop|lose|trim(?: out| off)?`;
 const SHORT_FORM = anyOf`shorts?|reels?|tiktoks?|teaser|trailer|highlights?|highlight reel|clips|rough cut|montage`;
 
 const VIDEO_VERB = anyOf`${REMOVE_VERB}|${EDIT_VERB}|${RESHAPE_VERB}|${ADD_VERB}|make|turn|convert|caption|subtitle`;

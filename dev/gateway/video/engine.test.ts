@@ -457,7 +457,11 @@ test("titles, chapters, a song and translations reach the project, the movie and
   const asked = {
     clarity: "medium",
     chapters: true,
-    texts: [text, { ...text, text: "In the pause", from_s: 5, to_s: 6 }],
+    texts: [
+      text,
+      { ...text, text: "In the pause", from_s: 5, to_s: 6 },
+      { kind: "headline", text: "Three knots, 2 minutes and no swearing", from_s: 1, to_s: 3 },
+    ],
     music: { file: "/Music/Harbour & sea.m4a", duration_s: 60 },
     captions: { languages: ["fr"], burn_language: "fr" },
     aspect: "9:16",
@@ -467,7 +471,7 @@ test("titles, chapters, a song and translations reach the project, the movie and
   writeFileSync(folder("final-cut.dtd"), FCPXML_DTD);
   const check = ["--noout", "--dtdvalid", folder("final-cut.dtd"), "-"];
   execFileSync("xmllint", check, { input: project });
-  expect(project.match(/<title [^>]*name="[^"]*"/g)).toHaveLength(1);
+  expect(project.match(/<title [^>]*name="[^"]*"/g)).toHaveLength(2);
   expect(project).toContain('value="Mind the &lt;step&gt; &amp; smile"');
   expect(project).toContain('<adjust-volume amount="-14dB"/>');
   expect(rig.text("Boats & tea (Ottervale r1) fr.srt")).toContain("[fr] Mind the <step> & smile");
@@ -476,7 +480,8 @@ test("titles, chapters, a song and translations reach the project, the movie and
   const { spec } = (answer.ok ? answer.snapshot : {}) as unknown as TimelineSnapshot;
   const { titles, chapters, music, captions } = readSpec(JSON.stringify(spec));
   expect(titles).toMatchObject([
-    { text: "Ann <Lee>", sub: "Skipper", seq: { start: 30, end: 80 } },
+    { text: "Ann <Lee>", sub: "Skipper", seq: { start: 30, end: 80 }, style: { sizePct: 5 } },
+    { style: { sizePct: expect.closeTo(6.5, 0) } }, // fits the picture
   ]);
   expect(chapters.map(({ name }) => name)).toEqual([
     "Welcome to the boat",

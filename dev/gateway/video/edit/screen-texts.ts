@@ -54,8 +54,15 @@ export function textsOf({ params, recording, kept }: Cut): PlacedText[] {
     const { font } = overrides;
     const own = typeof font === "string" && font ? { font } : {};
     const look = { ...STYLES[kind], ...own };
+    look.size_pct = Math.min(look.size_pct, widestSize(text, params.source));
     return [{ kind, text, ...(sub && { sub }), ...span, style: look }];
   });
+}
+
+/** The size at which a line fits the picture, in per cent of its height. The app breaks and shrinks no title. */
+function widestSize(text: string, { width, height }: EditParams["source"]): number {
+  const letterWidth = 0.65; // of its size, in a bold face
+  return (90 * width) / height / (letterWidth * text.length);
 }
 
 const CHAPTER_S = 60;

@@ -1,7 +1,15 @@
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { pageMapOf } from "#dev/test-kit/page/page-map.ts";
 import { busyFraction } from "#page/lib/common/cell-grid.ts";
-import { type Box, containsBox, growBox, type Pair, unionOf } from "#page/lib/common/geometry.ts";
+import {
+  type Box,
+  boxOf,
+  containsBox,
+  growBox,
+  type Pair,
+  unionOf,
+} from "#page/lib/common/geometry.ts";
+import { markFor } from "#page/lib/moxel/ink/mark-kit/index.ts";
 import { type ShownBeat, shapeBox } from "#page/lib/moxel/ink/teach-style.ts";
 import { page, pieces, type ScenePageMap } from "../page-state.ts";
 import { type InkBeat, mountScene } from "../scene/layer.ts";
@@ -100,6 +108,18 @@ test("everything on the teaching board is a lesson", () => {
   const box = onWords(20);
   planSceneInk(layer, [box]);
   expect(fitOwnInkMark(layer, box)).toBe(box);
+});
+
+test("an outline on a form's field goes around the field, not around its placeholder", () => {
+  const field = { x: 100, y: 150, w: 300, h: 28 };
+  const placeholder = { x: 110, y: 157, w: 90, h: 14 };
+  page.occupancy = pageMapOf({ words: [...lines(3), placeholder] });
+  const layer = mount();
+  const mark = markFor({ box: field, role: "AXTextField", label: "E-mail" }, { kind: "box" });
+  if (!mark) expect.fail("No mark");
+  planSceneInk(layer, [mark]);
+  const { cleanBox, coords } = fitOwnInkMark(layer, mark);
+  expect(containsBox(growBox(cleanBox ?? boxOf(coords) ?? placeholder, 1), field)).toBe(true);
 });
 
 test("words that arrive later refit the shapes still to come, and leave no stale obstacles", () => {

@@ -5,8 +5,9 @@
  *          to be painted.
  */
 import { attempt } from "#page/lib/common/attempt.ts";
-import type { Box } from "#page/lib/common/geometry.ts";
+import { type Box, boxesIntersect } from "#page/lib/common/geometry.ts";
 import { fitMark } from "#page/lib/moxel/ink/ink-fit/index.ts";
+import { isFieldRole, type MarkBeat } from "#page/lib/moxel/ink/mark-kit/index.ts";
 import { asMark, type ShownBeat } from "#page/lib/moxel/ink/teach-style.ts";
 import { markAreasOf } from "../geometry/chip-spots.ts";
 import { clearOfNeighbours } from "../geometry/neighbours.ts";
@@ -136,10 +137,17 @@ function fitToPage(
   { words, asked, clean }: Omit<Fit, "out">,
 ): InkBeat {
   const skin = skinOfColor(beat.color);
-  const fitted = fitMark(beat, words, { k, viewBox, asked, skin, clean, placed: marks });
+  const meant = words.filter((word) => !isTypedInto(beat, word));
+  const fitted = fitMark(beat, meant, { k, viewBox, asked, skin, clean, placed: marks });
   if (isFreeShape(fitted)) return (clean && asMark({ ...fitted, color: skin })) || fitted;
   const edges = [...(page.occupancy?.edges ?? []), ...(page.occupancy?.vedges ?? [])];
   return clearOfNeighbours(fitted, { k, viewBox, words, edges, controls: page.controls });
+}
+
+/** True for the text of a marked field. The outline goes around the field, not around its placeholder. */
+function isTypedInto({ __role, mark, box }: MarkBeat, word: Box): boolean {
+  const isAboutText = mark === "underline" || mark === "highlight";
+  return !!box && !isAboutText && isFieldRole(__role) && boxesIntersect(word, box);
 }
 
 function keepOnly<Item>(list: Item[], isKept: (item: Item) => boolean): void {

@@ -1,7 +1,7 @@
 /**
  * NAME     choose: the kind of mark that suits a thing
  * PURPOSE  Picks a default: a button is ringed, words are underlined and a panel is framed.
- * SCOPE    chooseKind, Target, MarkContext
+ * SCOPE    chooseKind, isFieldRole, Target, MarkContext
  * NOTES    Sizes are judged in points, so that a control gets the same mark on every display.
  */
 import type { ColorWord } from "../../script/beats/beat.ts";
@@ -99,6 +99,11 @@ const CLASS_OF: ReadonlyMap<string, RoleClass> = new Map(
     ROLES[name].map((role) => [role, name] as const),
   ),
 );
+
+/** True for what the user types into. */
+export function isFieldRole(role = ""): boolean {
+  return CLASS_OF.get(role) === "field";
+}
 
 export function chooseKind(target: Target, context: MarkContext = {}): MarkKind {
   const { box, role = "", edge } = target;

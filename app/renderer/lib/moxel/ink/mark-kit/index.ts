@@ -4,7 +4,7 @@
  * SCOPE    the public exports of this folder; pure, native pixels in and out
  */
 export { arrowInk, type ArrowSide, build, type BuildOptions, roundRect } from "./build.ts";
-export { chooseKind, type MarkContext, type Target } from "./choose.ts";
+export { chooseKind, isFieldRole, type MarkContext, type Target } from "./choose.ts";
 export { handMarkRuns, runPath } from "./hand-runs.ts";
 export { type InkLook, type InkPart, type MarkInk, markInk } from "./ink.ts";
 export { isMarkKind, KINDS, type MarkBeat, type MarkKind } from "./mark.ts";

@@ -67,6 +67,7 @@ export function wireAgentCards(
     asks,
     settings: () => core.settings.getSettings(),
     assistive: () => core.shell.app.isAccessibilitySupportEnabled(),
+    isRunLive: core.busy.task,
     isScreenLocked: () => core.shell.powerMonitor.getSystemIdleState(1) === "locked",
     relay(id) {
       if (id === "agent-cancel") onPlanCancelled();
@@ -98,9 +99,10 @@ export function wireAgentCards(
   registerAgentCardIpc({ ...core, plan, notice });
 
   // A question of a run that has been stopped must not stay on screen.
-  sessions.onStart(({ signal }) =>
-    signal.addEventListener("abort", () => void asks.resolveAgentCardAsk(false), { once: true }),
-  );
+  sessions.onStart(({ signal }) => {
+    signal.addEventListener("abort", () => void asks.resolveAgentCardAsk(false), { once: true });
+    plan.makeWay();
+  });
   onAccountLeft(core, () => {
     asks.resolveAgentCardAsk(false);
     approvals.revokeAll();

@@ -59,7 +59,7 @@ function setUp() {
   const prompts = createConsentPromptRegistry(() => clock.now());
   const voice = createVoiceArm(prompts);
   let up: CardWish | null = null;
-  const surface = { canShow: true, held: false, isLocked: false };
+  const surface = { canShow: true, held: false, isLocked: false, isRunLive: false };
   const consent = { holds: false, free: (_isFree: boolean) => {} };
   const recordingConsent: RecordingConsentCard = {
     holds: () => consent.holds,
@@ -101,6 +101,7 @@ function setUp() {
     settings: () => ({ cua: { alwaysApprove: true } as never }),
     assistive: () => false,
     isScreenLocked: () => surface.isLocked,
+    isRunLive: () => surface.isRunLive,
     relay: (id) => void relayed.push(id),
   });
   return {
@@ -285,4 +286,16 @@ test.each([
   plan.show(shown);
   plan.gone(why);
   expect(relayed).toEqual([told]);
+});
+
+test("the steps of an edit wait until a run has ended", () => {
+  const { plan, surface, relayed, text } = setUp();
+  plan.show(EDIT_STEPS);
+  surface.isRunLive = true;
+  plan.makeWay();
+  expect([text(), relayed]).toEqual([null, ["agent-covered"]]);
+  expect(plan.show(EDIT_STEPS)).toEqual({ ok: false, reason: "not-shown" });
+  plan.show(REQUEST);
+  plan.makeWay();
+  expect(text()).toContain("Sort");
 });

@@ -38,6 +38,8 @@ export interface WindowPlan {
   readonly answer: (id: PlanAnswer, how?: { spoken: boolean }) => void;
   /** The card has left the screen without an answer. */
   readonly gone: (why: CardGone) => void;
+  /** A run has begun. A press on the card of an edit's steps would bring their editor in its way. */
+  readonly makeWay: () => void;
 }
 
 export interface WindowPlanDeps extends Pick<CardAskDeps, "cards" | "voice" | "neighbours"> {
@@ -46,6 +48,8 @@ export interface WindowPlanDeps extends Pick<CardAskDeps, "cards" | "voice" | "n
   settings: () => Pick<Settings, "cua">;
   /** The user works with a screen reader, so nothing may start by itself. */
   assistive: () => boolean;
+  /** A run is working in another app. */
+  isRunLive: () => boolean;
   /** Nobody could cancel a countdown then. */
   isScreenLocked: () => boolean;
   /** Tells the window what the user answered, or that the card has to be shown again. */
@@ -83,7 +87,8 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
       const { plan: sent, actions } = isRecord(request) ? request : {};
       const plan = parseCardPlan(sent);
       const isLane = plan?.kind === "lane";
-      if (isLane && deps.asks.isOpen()) return { ok: false, reason: "not-shown" };
+      if (isLane && (deps.asks.isOpen() || deps.isRunLive()))
+        return { ok: false, reason: "not-shown" };
       deps.asks.resolveAgentCardAsk(false);
       if (!plan) return { ok: false, reason: "bad-plan" };
       const answers = answersOf(actions);
@@ -132,6 +137,12 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
       offer = null;
       voice.disarm();
       deps.relay(canWait && COVERED.has(why) ? "agent-covered" : "agent-cancel");
+    },
+    makeWay() {
+      if (offer === null || !canWait) return;
+      approvals.withdraw({ offer });
+      takeDown();
+      deps.relay("agent-covered");
     },
   };
 }

@@ -7,6 +7,8 @@ export const LIMITS = {
   /** For the steps, from their start. */
   runMs: 5 * 60_000,
   pollMs: 500,
+  /** For the window's word that the steps have ended. */
+  reportMs: 3000,
   /** Between two checks of a step that isn't proven yet. */
   recheckMs: 5000,
   /** Checks that may fail before the Operator gives up. */

@@ -48,6 +48,8 @@ interface Live {
   /** For the tap. */
   time: AwakeTime;
   startedAt: number;
+  /** When its session was first seen to have ended. */
+  overAt: number | null;
   isStopped: boolean;
 }
 
@@ -84,6 +86,7 @@ export function createOffers(deps: OfferDeps) {
       offeredAt: clock.now(),
       time: startAwakeTime(clock, limits.offerMs),
       startedAt: 0,
+      overAt: null,
       isStopped: false,
     };
     live = offer;
@@ -118,7 +121,12 @@ export function createOffers(deps: OfferDeps) {
     if (sessionId) {
       const state = deps.sessionStatus(sessionId);
       const status = SESSION_END.get(state);
-      if (status && state) return { status, ended: state };
+      if (status && state) {
+        // Until the window has seen the end too, it takes no other card.
+        offer.overAt ??= now;
+        const isHeard = ended !== null || now - offer.overAt >= limits.reportMs;
+        return isHeard ? { status, ended: state } : null;
+      }
       if (now - offer.startedAt >= limits.runMs) {
         deps.vetoSession(sessionId); // nothing goes on unwatched
         return { status: "timeout" };

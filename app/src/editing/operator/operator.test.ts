@@ -3,6 +3,10 @@ import { describe, expect, test, vi } from "vitest";
 import { createHastyClock, createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
+import {
+  type ReviewCard,
+  VideoOperatorBridge,
+} from "#page/lib/video-lane/operator-bridge/index.ts";
 import { movieRendered } from "../postconditions.ts";
 import {
   createOperator,
@@ -82,6 +86,7 @@ function setUp(given: Partial<OperatorDeps> = {}) {
     const sessionId = `s${count}`;
     sessions.set(sessionId, status);
     expect(operator.started({ offerId, sessionId, via: "card" })).toBe(true);
+    operator.ended({ offerId, sessionId, outcome: status });
     await clock.advance(500);
   };
   return {
@@ -258,4 +263,36 @@ test("a movie that never comes is waited for one hour in all, without the time a
   };
   slept = 8 * 3_600_000;
   expect([await watch(), await watch()]).toEqual([59, 0]);
+});
+
+test("a card that follows at once is shown, though the window still watches the steps before", async () => {
+  const cards: ReviewCard[] = [];
+  const ends: ((result: { ok: true }) => void)[] = [];
+  const { operator, clock, sessions } = setUp({ send: (offer) => void bridge.offer(offer) });
+  const bridge = new VideoOperatorBridge({
+    showReview: async (card) => cards.push(card),
+    before: async () => ({ ok: true }),
+    runApprovedPlan(_task, _plan, { onSession }) {
+      onSession({ id: "s1" });
+      return new Promise((end) => ends.push(end));
+    },
+    execVeto() {},
+    started: operator.started,
+    ended: operator.ended,
+    closeReview() {},
+  });
+  const plan = {
+    recipe: "fcp.export-xml",
+    task: "Export the XML",
+    steps: [{ verb: "press", keys: "cmd+e", why: "Export" }],
+  };
+  void operator.offerPlan(plan).then(() => operator.offerPlan(plan));
+  await vi.waitFor(() => expect(cards).toHaveLength(1));
+  cards[0]?.onApprove();
+  await vi.waitFor(() => expect(ends).toHaveLength(1));
+  sessions.set("s1", "done");
+  await clock.advance(500);
+  ends[0]?.({ ok: true }); // the window looks twice a second, too
+  await clock.advance(500);
+  expect(cards).toHaveLength(2);
 });

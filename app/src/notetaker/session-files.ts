@@ -28,6 +28,8 @@ export function createSessionFiles({
   const notesPath = () => join(baseDir(), "current-notes.md");
   const autoRecapPath = () => join(baseDir(), "current-auto-recap.md");
   let meetingContext = "";
+  /** The stored context is there, but could not be read yet. */
+  let isContextUnread = false;
   /** Stored thoughts that could not be read when the page asked for them, so what it writes lacks them. */
   let unread: { path: string; text: string } | null = null;
 
@@ -49,23 +51,44 @@ export function createSessionFiles({
     return store.writeRecap(path, [unread?.text, text].filter(Boolean).join("\n\n"));
   }
 
+  /** Leaves the context as it is when the file is missing, unreadable or too long. */
+  function loadMeetingContext(): void {
+    const path = meetingContextPath();
+    const text = store.readMigrating(path);
+    isContextUnread = text === "" && existsSync(path);
+    const bytes = Buffer.byteLength(text);
+    if (bytes === 0 || bytes > MAX_MEETING_CONTEXT_BYTES) return;
+    meetingContext = text;
+    log.debug(`loaded ${bytes} bytes from ${path}`);
+  }
+
+  /** Adds the context to a stored one that could not be read when the user typed it. */
+  function persistMeetingContext(): boolean {
+    const path = meetingContextPath();
+    if (isContextUnread && meetingContext !== "") {
+      const stored = store.readMigrating(path);
+      const both = `${stored}\n\n${meetingContext}`;
+      if (stored !== "" && Buffer.byteLength(both) <= MAX_MEETING_CONTEXT_BYTES)
+        meetingContext = both;
+      else if (!store.setAside(path)) return false;
+    }
+    isContextUnread = false;
+    return store.writeRecap(path, meetingContext);
+  }
+
   return {
     meetingContextPath,
     notesPath,
     autoRecapPath,
-    getMeetingContext: () => meetingContext,
+    getMeetingContext(): string {
+      if (isContextUnread && meetingContext === "") loadMeetingContext();
+      return meetingContext;
+    },
     setMeetingContext(text: string): void {
       meetingContext = text;
     },
-    /** Leaves the context as it is when the file is missing, unreadable or too long. */
-    loadMeetingContext(): void {
-      const text = store.readMigrating(meetingContextPath());
-      const bytes = Buffer.byteLength(text);
-      if (bytes === 0 || bytes > MAX_MEETING_CONTEXT_BYTES) return;
-      meetingContext = text;
-      log.debug(`loaded ${bytes} bytes from ${meetingContextPath()}`);
-    },
-    persistMeetingContext: () => store.writeRecap(meetingContextPath(), meetingContext),
+    loadMeetingContext,
+    persistMeetingContext,
     readNotes,
     writeNotes,
     readAutoRecap: () => store.readRecap(autoRecapPath()),

@@ -109,6 +109,38 @@ test("thoughts that could not be read are not lost by what is written next", () 
   expect([files.readNotes(), readFileSync(folder(aside))]).toEqual(["fourth", damaged]);
 });
 
+test("a meeting's context that could not be read is used later, and not lost by what is typed next", () => {
+  const saved = open();
+  const save = (files: typeof saved.files, text: string) => {
+    files.setMeetingContext(text);
+    return files.persistMeetingContext();
+  };
+  save(saved.files, "Agenda");
+  const relaunch = () => {
+    const { files, lock } = open();
+    const locked = lock();
+    files.loadMeetingContext();
+    return { files, locked };
+  };
+
+  const idle = relaunch();
+  expect(idle.files.getMeetingContext()).toBe("");
+  idle.locked.mockRestore();
+  expect(idle.files.getMeetingContext()).toBe("Agenda");
+
+  const { files, locked } = relaunch();
+  expect(save(files, "Guests")).toBe(false);
+  locked.mockRestore();
+  expect([save(files, "Guests"), files.getMeetingContext()]).toEqual([true, "Agenda\n\nGuests"]);
+  expect([save(files, "Guests"), files.getMeetingContext()]).toEqual([true, "Guests"]);
+
+  const cleared = relaunch().files;
+  save(cleared, "");
+  saved.files.setMeetingContext("");
+  saved.files.loadMeetingContext();
+  expect(saved.files.getMeetingContext()).toBe("");
+});
+
 test.each([Buffer.from("v10 damaged"), Buffer.from([0xff, 0xfe]), Buffer.from("a\0b")])(
   "a notes file that is neither sealed by us nor text reads as empty and is left alone (%#)",
   (bytes) => {

@@ -28,7 +28,8 @@ export function registerSessionContextIpc(deps: Deps): void {
     files.setMeetingContext(text);
     const isSaved = files.persistMeetingContext();
     deps.warmProvider();
-    return { bytes: Buffer.byteLength(text), ...(!isSaved && { unsaved: true }) };
+    const bytes = Buffer.byteLength(files.getMeetingContext());
+    return { bytes, ...(!isSaved && { unsaved: true }) };
   }
 
   channels.handle(

@@ -62,6 +62,11 @@ export function createSessionFiles({
     log.debug(`loaded ${bytes} bytes from ${path}`);
   }
 
+  function getMeetingContext(): string {
+    if (isContextUnread && meetingContext === "") loadMeetingContext();
+    return meetingContext;
+  }
+
   /** Adds the context to a stored one that could not be read when the user typed it. */
   function persistMeetingContext(): boolean {
     const path = meetingContextPath();
@@ -80,10 +85,7 @@ export function createSessionFiles({
     meetingContextPath,
     notesPath,
     autoRecapPath,
-    getMeetingContext(): string {
-      if (isContextUnread && meetingContext === "") loadMeetingContext();
-      return meetingContext;
-    },
+    getMeetingContext,
     setMeetingContext(text: string): void {
       meetingContext = text;
     },

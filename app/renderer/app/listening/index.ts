@@ -11,6 +11,7 @@ import { ONE_SIDED } from "#page/lib/capture/one-sided.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
+import { PlatformFace } from "#page/lib/words/platform-face.ts";
 import { notesOnScreen } from "../notes/screen.ts";
 import { ntPaintSummary } from "../notes/summary.ts";
 import { pageState } from "../page-state.ts";
@@ -125,6 +126,11 @@ function made(): Parts {
     reportStatus: (line) => tell(line, "warning"),
   });
   const toggle = createCaptureToggle({
+    async mayAsk() {
+      if (!PlatformFace.shows("notice.notes-mac-asked")) return false;
+      const grants = await ov.permStatus().catch(() => null);
+      return grants?.microphone !== "granted";
+    },
     startGraph: beginCaptureGraph,
     stopGraph: () => recorder.stop(),
     captureToggle: (wanted) => ov.listenToggle(wanted),

@@ -1,13 +1,21 @@
 import { expect, test } from "vitest";
+import { deferred } from "#main/shared/async.ts";
 import { createFace } from "../words/platform-face.ts";
-import { createCaptureToggle, lateLine, LINES, START_GRACE_MS } from "./capture-start.ts";
+import {
+  createCaptureToggle,
+  lateLine,
+  LINES,
+  SLOW_START_MS,
+  START_GRACE_MS,
+} from "./capture-start.ts";
 
 /** A microphone that opens when the test says so, and a main process that takes notes as asked. */
 function createRoom() {
-  const room = { now: 0, listening: false, refuses: false, log: [] as string[] };
-  let open = (_active = true) => {};
+  const room = { now: 0, mayAsk: true, listening: false, refuses: false, log: [] as string[] };
+  const opening = deferred<{ active: boolean }>();
   const capture = createCaptureToggle({
-    startGraph: () => new Promise((done) => (open = (active = true) => done({ active }))),
+    mayAsk: async () => room.mayAsk,
+    startGraph: () => opening.promise,
     stopGraph: async () => room.log.push("closed"),
     captureToggle: async (wanted) => {
       room.log.push(`asked ${wanted}`);
@@ -20,18 +28,32 @@ function createRoom() {
   });
   return Object.assign(room, {
     toggle: () => capture.toggle(),
-    open: (active?: boolean) => open(active),
+    open: (active = true) => opening.resolve({ active }),
   });
 }
 
 test.each([
   { name: "in time", after: START_GRACE_MS, result: "started", log: ["asked true"] },
   { name: "too late", after: START_GRACE_MS + 1, result: "late", log: [LINES.late, "closed"] },
+  {
+    name: "slowly, with the microphone allowed before",
+    after: SLOW_START_MS,
+    mayAsk: false,
+    result: "started",
+    log: ["asked true"],
+  },
+  {
+    name: "far too late, though nothing was asked",
+    after: SLOW_START_MS + 1,
+    mayAsk: false,
+    result: "late",
+    log: [LINES.cancelled, "closed"],
+  },
   { name: "with no source", after: 0, opens: false, result: "failed", log: [] },
   { name: "refused", after: 0, refuses: true, result: "failed", log: ["asked true", "closed"] },
-])("a start that opens $name: $result", async ({ after, opens, refuses = false, result, log }) => {
+])("a start that opens $name: $result", async ({ after, opens, mayAsk = true, refuses = false, result, log }) => {
   const room = createRoom();
-  room.refuses = refuses;
+  Object.assign(room, { mayAsk, refuses });
   const started = room.toggle();
   room.now = after;
   room.open(opens);

@@ -2,13 +2,15 @@
  * NAME     capture-start: the one switch that starts and stops taking notes
  * PURPOSE  The system may ask the user about the microphone first, for as long as that takes. A start that waited too
  *          long, or that the user took back, never begins to record later.
- * SCOPE    createCaptureToggle, START_GRACE_MS, LINES and lateLine
+ * SCOPE    createCaptureToggle, START_GRACE_MS, SLOW_START_MS, LINES and lateLine
  * NOTES    The main process can start notes by itself during the wait. The sound is then kept, whatever became of the press.
  */
 import { PlatformFace, type Face } from "../words/platform-face.ts";
 
 /** Longer than a capture takes to open, and shorter than a permission dialog stays up. */
 export const START_GRACE_MS = 10_000;
+/** Applies where no dialog can be up, so that only a busy computer takes longer. */
+export const SLOW_START_MS = 60_000;
 
 export const LINES = Object.freeze({
   cancelled: "Notes won’t start. Nothing is being recorded.",
@@ -18,6 +20,8 @@ export const LINES = Object.freeze({
 export type ToggleResult = "started" | "failed" | "late" | "cancelled" | "stopped" | "busy";
 
 export interface CaptureToggleDeps {
+  /** The system may ask the user before the microphone opens. */
+  mayAsk: () => Promise<boolean>;
   startGraph: () => Promise<{ active: boolean }>;
   stopGraph: () => Promise<unknown>;
   /** Tells the main process the wanted state. Resolves to whether notes are being taken. */
@@ -26,7 +30,6 @@ export interface CaptureToggleDeps {
   isListening: () => boolean;
   say: (line: string) => void;
   now?: () => number;
-  graceMs?: number;
   face?: Pick<Face, "say" | "shows">;
 }
 
@@ -40,7 +43,7 @@ export interface CaptureToggle {
 
 export function createCaptureToggle(deps: CaptureToggleDeps): CaptureToggle {
   const { startGraph, stopGraph, captureToggle, isListening, say } = deps;
-  const { now = () => Date.now(), graceMs = START_GRACE_MS, face } = deps;
+  const { now = () => Date.now(), face } = deps;
   let starting: { cancelled: boolean } | null = null;
   let stopping = false;
 
@@ -49,12 +52,13 @@ export function createCaptureToggle(deps: CaptureToggleDeps): CaptureToggle {
     const askedAt = now();
     starting = mine;
     try {
+      const mayAsk = await deps.mayAsk();
       const { active } = await startGraph();
       if (active && isListening()) return "started";
       if (mine.cancelled) return await dropGraph("cancelled");
       if (!active) return "failed";
-      if (now() - askedAt > graceMs) {
-        say(lateLine(face));
+      if (now() - askedAt > (mayAsk ? START_GRACE_MS : SLOW_START_MS)) {
+        say(mayAsk ? lateLine(face) : LINES.cancelled);
         return await dropGraph("late");
       }
       const isTaking = await captureToggle(true).catch(async (error: unknown) => {

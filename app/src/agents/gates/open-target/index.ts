@@ -11,7 +11,7 @@ export { appIds, knownApp, sameApp } from "./known-app.ts";
 export { REFUSED_APP_RE } from "./lists.ts";
 export { OPEN_LINES } from "./open-lines.ts";
 export type { OpenLines } from "./open-lines.ts";
-export { askedApp, openPermit } from "./permit.ts";
+export { askedApp, openPermit, unlistedApp } from "./permit.ts";
 export type { OpenContext, OpenPermit } from "./permit.ts";
 export { buildFace, face } from "./platform-face.ts";
 export { normalizeTask } from "./read-task.ts";

@@ -1,16 +1,18 @@
 /**
  * NAME     permit: builds the record of what a run may open from the user's words
  * PURPOSE  The consent card names the app, and each open of the run is checked against this record.
- * SCOPE    Exports openPermit, askedApp and shownPermit.
+ * SCOPE    Exports openPermit, askedApp, unlistedApp and shownPermit.
  */
 import { toText } from "#main/shared/values.ts";
 import type { Place } from "./carry.ts";
 import { canonApp, sameApp, show } from "./known-app.ts";
+import { REFUSED_APP_RE } from "./lists.ts";
 import {
   appNamed,
   bareOpenApp,
   openIntent,
   personalOnlyByNoun,
+  possibleApp,
   normalizeTask,
 } from "./read-task.ts";
 import type { FolderSource, OpenIntent } from "./read-task.ts";
@@ -180,4 +182,10 @@ export function askedApp(task: unknown, permit: OpenPermit | null | undefined): 
   const bare = bareOpenApp(normalizeTask(toText(task)));
   if (!permit || permit.any || !bare?.sure) return false;
   return show(appNamed(bare.word)).toLowerCase() === permit.app.toLowerCase();
+}
+
+/** What a task without a named app may open by name, if an installed app is called so: "open Logic Pro". */
+export function unlistedApp(task: unknown, permit: OpenPermit | null): string | null {
+  const name = permit?.any ? possibleApp(normalizeTask(toText(task))) : null;
+  return name && !REFUSED_APP_RE.test(name) ? asSpelled(name, toText(task)) : null;
 }

@@ -249,6 +249,13 @@ export function bareOpenApp(t: string): { word: string; sure: boolean } | null {
   return { word, sure: bare || saidApp };
 }
 
+/** Returns the several words of a plain "open X Y" that the table lacks: "logic pro", but also "tax returns". */
+export function possibleApp(t: string): string | null {
+  const { verb = "", det, word = "" } = BARE_OPEN_RE.exec(t)?.groups ?? {};
+  const opens = /^(?:open|launch|start|fire)/u.test(verb) && det === undefined;
+  return opens && word.includes(" ") && !canonApp(word) ? word : null;
+}
+
 /** The table's name for an app that a task opens by name, or the word itself. */
 export function appNamed(word: string): string {
   const known = canonApp(word)?.name ?? word;

@@ -3,7 +3,11 @@
  * PURPOSE  A run is approved for one process, which is never one of our own windows.
  * SCOPE    namedAppOf, bringForwardFor, readOtherApp
  */
-import { askedApp, type OpenPermit } from "#main/agents/gates/open-target/index.ts";
+import {
+  askedApp,
+  type OpenPermit,
+  unlistedApp,
+} from "#main/agents/gates/open-target/index.ts";
 import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
 import { helperDeadline } from "#main/platform/io.ts";
 import { sleep } from "#main/shared/async.ts";
@@ -44,6 +48,10 @@ export async function namedAppOf(
   { openPermit }: Pick<FrontDeps, "openPermit">,
 ): Promise<NamedApp | null> {
   const permit = openPermit(task);
+  const unlisted = unlistedApp(task, permit);
+  const installed = unlisted && (await search(apps, unlisted));
+  if (installed?.bundle)
+    return { app: installed.name, sure: true, found: installed, site: false };
   if (!permit?.app) return null;
   const { app, orSite } = permit;
   const site = orSite?.app.toLowerCase() === app.toLowerCase();

@@ -190,6 +190,23 @@ describe("offers", () => {
     expect(await it.hear("open Blender")).toContain(`notice ${TASK_LINES.notInstalled("Blender")}`);
   });
 
+  test("several words after “open” name an installed app, or a thing in the app in front", async () => {
+    const it = setUp();
+    it.agent.apps.resolveApp = async (name) => ({
+      name,
+      bundle: name === "Logic Pro" ? "com.test.files" : null,
+    });
+    await it.hear("Open tax returns");
+    expect([it.activated, it.running()]).toEqual([[], ["Open tax returns"]]);
+    await it.type("stop");
+    await it.hear("Open Logic Pro and start a new song");
+    await it.clock.advance(200);
+    expect([it.activated, it.running()]).toEqual([
+      ["com.test.files"],
+      ["Open Logic Pro and start a new song"],
+    ]);
+  });
+
   test("a task never starts in our own window", async () => {
     const it = setUp();
     it.front.app = "com.Ottervale";

@@ -5,6 +5,7 @@
  *          SETTING_LABELS.
  */
 import type { CuaSettings, PublicSettings, StoredSettings } from "#bridge/types/settings.ts";
+import { NATIVE_PANELS } from "#page/lib/common/native-panels.ts";
 import { byId } from "../elements.ts";
 import { pageState } from "../page-state.ts";
 import { commitControl, isBeingSaved, sendPatch } from "../saving/index.ts";
@@ -60,15 +61,7 @@ const SWITCHES = new Map<string, FlagPath>([
   ["collect-training", "collectTraining"],
 ]);
 /** Switched together with `full-native-mode`. The store turns most of them on with it, but none off. */
-const NATIVE_PANELS: readonly KeyOf<boolean>[] = [
-  "nativeBar",
-  "nativeDrawerShell",
-  "nativeDrawerContent",
-  "nativeDrawerButtons",
-  "nativeComposeInput",
-  "nativeSettings",
-  "nativeMicCapture",
-];
+const NATIVE_MODE: readonly KeyOf<boolean>[] = [...NATIVE_PANELS, "nativeMicCapture"];
 /** Maps a switch to those without which it has no effect. */
 const NEEDED = new Map([
   ["cua-background", ["cua-agent"]],
@@ -93,7 +86,7 @@ export function bindSwitches(): void {
       const on = !isOn(id);
       show(id, on);
       const [key = "", field] = path.split(".");
-      const panels = id === "full-native-mode" ? NATIVE_PANELS.map((panel) => [panel, on]) : [];
+      const panels = id === "full-native-mode" ? NATIVE_MODE.map((part) => [part, on]) : [];
       void save(id, { [key]: field ? { [field]: on } : on, ...Object.fromEntries(panels) });
     });
   }

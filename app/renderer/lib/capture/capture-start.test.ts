@@ -51,14 +51,17 @@ test.each([
   },
   { name: "with no source", after: 0, opens: false, result: "failed", log: [] },
   { name: "refused", after: 0, refuses: true, result: "failed", log: ["asked true", "closed"] },
-])("a start that opens $name: $result", async ({ after, opens, mayAsk = true, refuses = false, result, log }) => {
-  const room = createRoom();
-  Object.assign(room, { mayAsk, refuses });
-  const started = room.toggle();
-  room.now = after;
-  room.open(opens);
-  expect([await started, room.log]).toEqual([result, log]);
-});
+])(
+  "a start that opens $name: $result",
+  async ({ after, opens, mayAsk = true, refuses = false, result, log }) => {
+    const room = createRoom();
+    Object.assign(room, { mayAsk, refuses });
+    const started = room.toggle();
+    room.now = after;
+    room.open(opens);
+    expect([await started, room.log]).toEqual([result, log]);
+  },
+);
 
 test("a start that the user takes back records nothing, and says so once", async () => {
   const room = createRoom();

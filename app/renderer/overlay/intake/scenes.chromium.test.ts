@@ -481,6 +481,18 @@ test("the pointer's arrow aims at a narrow mark, not past its side", async () =>
   expect(tip?.y).toBeLessThan(bounds.y);
 });
 
+test("the pointer's arrow aims at the word that a loose ring is drawn around", async () => {
+  const grid = { cols: 1, rows: 1, cellPx: 2560, cells: [1], luma: [240] }; // another page than the next test's
+  const words = [{ x: 985, y: 560, w: 70, h: 32 }];
+  const occupancy = { ...grid, words, edges: [], vedges: [], cedges: [] };
+  show([ring(940)], { lane: "point", cursorPos: { x: 940, y: 1200 }, occupancy });
+  await elapse(2 * DRAW_MS);
+  const shaft = root.querySelector<SVGPathElement>(".moxel-cursor-arrow path");
+  const tip = shaft?.getPointAtLength(shaft.getTotalLength());
+  const mark = root.querySelector<SVGGElement>(".moxel-mark")?.getBBox();
+  expect(tip?.x).toBeGreaterThan(mark?.x ?? Infinity);
+});
+
 test.each([
   { name: "measured", words: [{ x: 700, y: 400, w: 400, h: 70 }] },
   { name: "not measured in time", words: null },

@@ -26,7 +26,7 @@ import type { ScriptBeat } from "../intake/map-beats.ts";
 import { page, pieces } from "../page-state.ts";
 import { isKitShape } from "../paint/clean-ink.ts";
 import { drawCursorArrow } from "../paint/cursor-arrow.ts";
-import { fitOwnInkMark, planSceneInk } from "../paint/page-fit.ts";
+import { fitOwnInkMark, pageFitted, planSceneInk } from "../paint/page-fit.ts";
 import {
   awaitPageWords,
   finishPageWordWaits,
@@ -75,7 +75,7 @@ export function leadFromPointer(
   context: StyleContext,
 ): void {
   const isArrow = (beat.parts ?? [beat]).some(({ shape }) => shape === "arrow");
-  const box = markBox(beat);
+  const box = markBox(pageFitted(layer, beat));
   if (context.lane === "teach" || context.walkthrough || isArrow || !box) return;
   const to = endBeforeMark(from, box, layer.k);
   if (crossesWords(from, to, layer.k)) return;

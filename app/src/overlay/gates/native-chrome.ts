@@ -3,6 +3,7 @@
  * PURPOSE  A panel is mounted only if all its prerequisites hold; otherwise the page keeps its own controls.
  * SCOPE    Exports mayMount, computeMountTransition, computeBarPressAction and computeDrawerPressAction.
  */
+import { NATIVE_PANELS } from "#page/lib/common/native-panels.ts";
 
 /** Read afresh for every decision. */
 export interface NativeEnv {
@@ -31,14 +32,7 @@ export type SurfaceFlag = (typeof NEEDS)[NativePanel][number];
 export type SurfaceFlags = Readonly<Record<SurfaceFlag, boolean>>;
 
 /** Native-only mode needs all of these. A change to any can mount or unmount a panel. */
-export const REQUIRED_SETTINGS: readonly SurfaceFlag[] = [
-  "nativeBar",
-  "nativeDrawerShell",
-  "nativeDrawerContent",
-  "nativeDrawerButtons",
-  "nativeComposeInput",
-  "nativeSettings",
-];
+export const REQUIRED_SETTINGS: readonly SurfaceFlag[] = NATIVE_PANELS;
 
 export function mayMount(panel: NativePanel, env: NativeEnv, flags: SurfaceFlags): boolean {
   const isHere = env.isMac && env.macOverlayAvailable && env.nativeUiDev;

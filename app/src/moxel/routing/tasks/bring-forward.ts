@@ -3,11 +3,7 @@
  * PURPOSE  A run is approved for one process, which is never one of our own windows.
  * SCOPE    namedAppOf, bringForwardFor, readOtherApp
  */
-import {
-  askedApp,
-  type OpenPermit,
-  unlistedApp,
-} from "#main/agents/gates/open-target/index.ts";
+import { askedApp, type OpenPermit, unlistedApp } from "#main/agents/gates/open-target/index.ts";
 import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
 import { helperDeadline } from "#main/platform/io.ts";
 import { sleep } from "#main/shared/async.ts";
@@ -49,9 +45,8 @@ export async function namedAppOf(
 ): Promise<NamedApp | null> {
   const permit = openPermit(task);
   const unlisted = unlistedApp(task, permit);
-  const installed = unlisted && (await search(apps, unlisted));
-  if (installed?.bundle)
-    return { app: installed.name, sure: true, found: installed, site: false };
+  const installed = unlisted === null ? null : await search(apps, unlisted);
+  if (installed?.bundle) return { app: installed.name, sure: true, found: installed, site: false };
   if (!permit?.app) return null;
   const { app, orSite } = permit;
   const site = orSite?.app.toLowerCase() === app.toLowerCase();

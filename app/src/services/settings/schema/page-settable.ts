@@ -5,6 +5,7 @@
  */
 import type { StoredSettings } from "#bridge/types/settings.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
+import { NATIVE_PANELS } from "#page/lib/common/native-panels.ts";
 
 export const RENDERER_SETTABLE = [
   "provider",
@@ -52,12 +53,7 @@ export const RENDERER_SETTABLE = [
   "meetingCueVision",
   "meetingCueVisionScreen",
   "fullNativeMode",
-  "nativeBar",
-  "nativeDrawerShell",
-  "nativeDrawerContent",
-  "nativeDrawerButtons",
-  "nativeComposeInput",
-  "nativeSettings",
+  ...NATIVE_PANELS,
   "nativeMicCapture",
   "nativeOnly",
   "autoDownloadModels",

@@ -1,16 +1,10 @@
 /**
  * NAME     updates: offers an update of the app in the notice row
  * PURPOSE  A build that the gateway refuses can be updated from where the refusal is shown.
- * SCOPE    startUpdates, update, the UPDATE action, and its words, which first run shows in its own line
+ * SCOPE    startUpdates, update, the UPDATE action
  */
+import { UPDATE_WORDS } from "#page/lib/words/update-words.ts";
 import { type NoticeAction, showStatus } from "../status.ts";
-
-export const UPDATE_WORDS = {
-  coming: "The update is on its way.",
-  failed: "Couldn’t get the update just now. Try again in a moment.",
-  ready: "An update is ready. Restart to use it.",
-  restart: "Restart now",
-};
 
 export const UPDATE: NoticeAction = { label: "Update", run: update };
 

@@ -10,7 +10,7 @@ import { createLog } from "#page/lib/common/log.ts";
 import { make, makeSvg } from "#page/lib/dom/make.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { PRIVACY_PAGE, TERMS_PAGE } from "#page/lib/words/contacts.ts";
-import { UPDATE_WORDS } from "../account/updates.ts";
+import { UPDATE_WORDS } from "#page/lib/words/update-words.ts";
 import { adoptSettings } from "../appearance.ts";
 import { byId } from "../elements.ts";
 import { cardRow, heading, showError, switchButton } from "./frame.ts";

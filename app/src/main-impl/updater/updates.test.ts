@@ -2,7 +2,13 @@ import { expect, test } from "vitest";
 import type { UpdateState, UpdateStatus } from "#bridge/types/update.ts";
 import { type BusyReason, createBusy } from "../core/status.ts";
 import { createState } from "../state.ts";
-import { installUpdateNow, runRequiredUpdate, whyBusy, type UpdateDeps } from "./updates.ts";
+import {
+  answerRefusal,
+  installUpdateNow,
+  runRequiredUpdate,
+  type UpdateDeps,
+  whyBusy,
+} from "./updates.ts";
 
 function app(status: UpdateStatus, { busy = [] as BusyReason[], checked = status } = {}) {
   const said: string[] = [];
@@ -83,3 +89,23 @@ test("too old while the app is busy: the download waits and says so", async () =
   const { root } = app("available", { busy: ["notes"] });
   expect(await runRequiredUpdate(root)).toEqual({ ok: false, step: "busy" });
 });
+
+test.each([
+  { at: "available", busy: [], says: [/on its way/], isComing: true },
+  { at: "available", busy: ["notes"], says: [/^card: Couldn’t get the update/], isComing: false },
+  {
+    at: "ready",
+    busy: ["notes"],
+    says: [/^card: .+once your notes are finished/],
+    isComing: false,
+  },
+  { at: "ready", busy: [], says: [], isComing: false },
+] as const)(
+  "Update on a refusal's card, with the updater at $at and busy with $busy",
+  async (row) => {
+    const { root, said } = app(row.at, { busy: [...row.busy] });
+    root.state.notchMode = true;
+    expect(await answerRefusal(root)).toBe(row.isComing);
+    expect(said).toEqual(row.says.map((line) => expect.stringMatching(line)));
+  },
+);

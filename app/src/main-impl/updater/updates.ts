@@ -1,9 +1,10 @@
 /**
  * NAME     updates: restarts into an update without interrupting work
  * PURPOSE  The menu, the cards and Settings all get the same answer about what a restart is waiting for.
- * SCOPE    whyBusy, installUpdateNow and runRequiredUpdate, for updater/wire.ts.
+ * SCOPE    whyBusy, installUpdateNow, runRequiredUpdate and answerRefusal, for updater/wire.ts.
  * NOTES    A feature reports its work with `core.busy.contribute({ notes: () => … })`.
  */
+import { tellUpdateCard } from "#main/answer/refusal-payload.ts";
 import type { RequiredUpdateAnswer, RestartAnswer } from "#bridge/types/update.ts";
 import { gatewayConfig } from "#main/services/gateway/config.ts";
 import { nextUpdateStep, UPDATE_PAGE_PATH } from "#main/services/updater/gates/next-update-step.ts";
@@ -11,6 +12,7 @@ import type { Updater } from "#main/services/updater/updater.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Core } from "../core/contract.ts";
 import type { Busy, BusyReason } from "../core/status.ts";
+import { UPDATE_WORDS } from "#page/lib/words/update-words.ts";
 
 /** What the user is told for each busy reason. */
 export const UPDATE_WAIT_LINES = {
@@ -74,6 +76,22 @@ export async function runRequiredUpdate(deps: UpdateDeps): Promise<RequiredUpdat
     return { ok: await opensPage(deps), step };
   }
   return { ok: false, step: "check" };
+}
+
+/** For the card of a refusal, which is gone once its button was pressed. Returns true if the update is on its way. */
+export async function answerRefusal(deps: UpdateDeps): Promise<boolean> {
+  const { ok, step, line } = await runRequiredUpdate(deps);
+  if (line) return false; // the user has been told what the restart waits for
+  if (!ok) tellUpdateFailed(deps);
+  const isComing = ok && (step === "download" || step === "wait");
+  if (isComing) deps.send("notice", { message: UPDATE_WORDS.coming, kind: "info" });
+  return isComing;
+}
+
+/** While Settings is open, its page says so itself. */
+export function tellUpdateFailed({ state, cards }: Pick<UpdateDeps, "state" | "cards">): void {
+  const showCard = (card: Parameters<typeof cards.card>[0]) => cards.card(card);
+  tellUpdateCard(UPDATE_WORDS.failed, { notchMode: state.notchMode, showCard });
 }
 
 async function opensPage({ shell, cards }: UpdateDeps): Promise<boolean> {

@@ -3,7 +3,7 @@
  * PURPOSE  Finds and stages a newer build while the app is idle, and tells the user when it is ready.
  * SCOPE    The `updater` feature.
  */
-import type { UpdateState } from "#bridge/types/update.ts";
+import type { UpdateState, UpdateStatus } from "#bridge/types/update.ts";
 import { platform } from "#main/platform/index.ts";
 import { feedAddress } from "#main/services/updater/feed.ts";
 import { loadFramework } from "#main/services/updater/framework.ts";
@@ -12,15 +12,26 @@ import { createUpdater, type Updater } from "#main/services/updater/updater.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import type { Updates } from "./contract.ts";
-import { installUpdateNow, runRequiredUpdate, whyBusy, UPDATE_ICON } from "./updates.ts";
+import {
+  answerRefusal,
+  installUpdateNow,
+  runRequiredUpdate,
+  tellUpdateFailed,
+  UPDATE_ICON,
+  whyBusy,
+} from "./updates.ts";
+import { UPDATE_WORDS } from "#page/lib/words/update-words.ts";
 
 /** Keeps the first check away from the network traffic of start-up. */
 const FIRST_CHECK_MS = 30_000;
 const READY_CARD_MS = 30_000;
+const UNDER_WAY: readonly UpdateStatus[] = ["checking", "available", "downloading"];
 
 export function wire(core: Core): Updates {
   const { shell, clock, cards } = core;
   const stateChanged = createEvent<[UpdateState]>("updater.stateChanged");
+  /** The user was told that an update is on its way. */
+  let isAwaited = false;
   const updater = createUpdater({
     isBusy: () => whyBusy(core) !== null,
     flavour: platform().updates.flavour(),
@@ -28,6 +39,8 @@ export function wire(core: Core): Updates {
       core.send("update:state", state);
       stateChanged.emit(state);
       if (state.status === "ready") offerRestart(core);
+      if (state.status === "error" && isAwaited) tellUpdateFailed(core);
+      if (!UNDER_WAY.includes(state.status)) isAwaited = false;
     },
     feed: feedAddress(),
     version: shell.app.getVersion(),
@@ -40,7 +53,9 @@ export function wire(core: Core): Updates {
   const deps = { ...core, updater };
   const installNow = () => installUpdateNow(deps, { tell: true });
   core.updateRequired.on((minClient) => updater.markRequired(minClient));
-  cards.onCardAnswer(["refusal-update"], () => void runRequiredUpdate(deps));
+  cards.onCardAnswer(["refusal-update"], () => {
+    void answerRefusal(deps).then((isComing) => (isAwaited = isComing));
+  });
   cards.onCardAnswer(["update-install"], installNow);
   registerUpdatesIpc({
     channels: core.channels,
@@ -81,9 +96,9 @@ function offerRestart({ state, cards }: Core): void {
   const card = {
     icon: UPDATE_ICON,
     kind: "info",
-    text: "An update is ready. Restart to use it.",
+    text: UPDATE_WORDS.ready,
     timeoutMs: READY_CARD_MS,
   };
-  const restart = { id: "update-install", label: "Restart now" };
+  const restart = { id: "update-install", label: UPDATE_WORDS.restart };
   if (!cards.card({ ...card, actions: [restart] })) cards.card(card);
 }

@@ -1,0 +1,11 @@
+/**
+ * NAME     update-words: what the user is told about an update that the gateway requires
+ * PURPOSE  Settings, setup and the cards say the same.
+ * SCOPE    UPDATE_WORDS
+ */
+export const UPDATE_WORDS = {
+  coming: "The update is on its way.",
+  failed: "Couldn’t get the update just now. Try again in a moment.",
+  ready: "An update is ready. Restart to use it.",
+  restart: "Restart now",
+};

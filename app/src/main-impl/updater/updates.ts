@@ -82,16 +82,17 @@ export async function runRequiredUpdate(deps: UpdateDeps): Promise<RequiredUpdat
 export async function answerRefusal(deps: UpdateDeps): Promise<boolean> {
   const { ok, step, line } = await runRequiredUpdate(deps);
   if (line) return false; // the user has been told what the restart waits for
-  if (!ok) tellUpdateFailed(deps);
+  if (!ok && !tellUpdateFailed(deps))
+    deps.send("notice", { message: UPDATE_WORDS.failed, kind: "warning" });
   const isComing = ok && (step === "download" || step === "wait");
   if (isComing) deps.send("notice", { message: UPDATE_WORDS.coming, kind: "info" });
   return isComing;
 }
 
-/** While Settings is open, its page says so itself. */
-export function tellUpdateFailed({ state, cards }: Pick<UpdateDeps, "state" | "cards">): void {
+/** Returns false while Settings is open. Its page reports a failed download itself. */
+export function tellUpdateFailed({ state, cards }: Pick<UpdateDeps, "state" | "cards">): boolean {
   const showCard = (card: Parameters<typeof cards.card>[0]) => cards.card(card);
-  tellUpdateCard(UPDATE_WORDS.failed, { notchMode: state.notchMode, showCard });
+  return tellUpdateCard(UPDATE_WORDS.failed, { notchMode: state.notchMode, showCard });
 }
 
 async function opensPage({ shell, cards }: UpdateDeps): Promise<boolean> {

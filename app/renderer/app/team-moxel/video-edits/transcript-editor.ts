@@ -108,13 +108,15 @@ async function vtOpenEdit(runId: string): Promise<void> {
   if (snapshot) vtSay("");
   else
     vtSay(answer["ok"] === true ? "I couldn't read this edit's words." : vtError(answer["error"]));
+  vtPaintEdits();
   vtRender();
 }
 
 // ---- Painting
 
 function vtPaintEdits(): void {
-  byId("vt-edits").replaceChildren(...View.renderEdits(document, state.edits, state.open));
+  const open = state.model ? state.open : null;
+  byId("vt-edits").replaceChildren(...View.renderEdits(document, state.edits, open));
   byId("vt-edits").hidden = state.edits.length === 0;
 }
 

@@ -189,6 +189,24 @@ test("an edit kept in the Studio opens there, and a version that was undone isn'
   expect(byId("vt-edits").textContent).not.toContain("tighter");
 });
 
+test("the list says where each edit is, and calls none open that couldn't be opened", async () => {
+  const [added, declined] = [runOf("run-6", "Sails", 6), runOf("run-5", "Harbour", 5)];
+  editing.list.mockResolvedValue({
+    ok: true,
+    runs: [
+      { ...added, delivery: { import: "verified" } },
+      { ...declined, delivery: { import: "declined" } },
+    ],
+  });
+  push({ type: "delivered", runId: "run-6" });
+  const places = () => [...byId("vt-edits").querySelectorAll("small")].map((it) => it.textContent);
+  await expect.poll(places).toEqual(["In Films", "Saved as a file"]);
+  editing.transcript.mockResolvedValue({ ok: false, error: "superseded" });
+  await button("Open: Harbour").click();
+  await expect.poll(status).toContain("newer version");
+  expect(byId("vt-edits").textContent).not.toContain("Open below");
+});
+
 test("a drag selects the words that it touched", async () => {
   const word = (at: number) => byId("vt-text").querySelector(`[data-w="${at}"]`);
   const gap = word(2)?.nextSibling ?? expect.fail();

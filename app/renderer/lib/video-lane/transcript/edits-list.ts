@@ -20,6 +20,8 @@ export interface EditRow {
   updatedAt: number;
 }
 
+/** The states of an import after which the library has the edit. */
+const IN_LIBRARY = ["verified", "unverified", "failed"];
 const DELIVERED = ["delivered", "delivered-with-gaps"];
 
 /** Newest first. */
@@ -33,13 +35,15 @@ function readRun(run: unknown): EditRow[] {
   const { runId, state, delivery, project, name, revision, library, inEditor, updatedAt } = run;
   const isShown = DELIVERED.includes(String(state)) && run["undone"] !== true;
   if (typeof runId !== "string" || !RUN_ID.test(runId) || !isShown) return [];
-  const named = [isRecord(delivery) && delivery["project"], project, name].find(Boolean);
+  const made = isRecord(delivery) ? delivery : {};
+  const named = [made["project"], project, name].find(Boolean);
+  const isInLibrary = IN_LIBRARY.includes(String(made["import"]));
   return [
     {
       runId,
       project: oneLine(named ?? "Your edit", MAX_TEXT),
       revision: Number.isInteger(revision) ? numberIn(revision, 1, 9999) : null,
-      library: oneLine(library, MAX_TEXT) || null,
+      library: (isInLibrary && oneLine(library, MAX_TEXT)) || null,
       gaps: state === "delivered-with-gaps",
       inEditor: inEditor === true,
       updatedAt: numberIn(updatedAt, 0, Infinity) ?? 0,

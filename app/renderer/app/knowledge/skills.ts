@@ -4,6 +4,7 @@
  * SCOPE    bindSkillImport, refreshSkillsList
  */
 import { createLog } from "#page/lib/common/log.ts";
+import { onDeletePress } from "#page/lib/dom/delete-press.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { KnowledgeView, type SkillRow } from "#page/lib/settings/knowledge-view.ts";
 import { whileBusy } from "../controls/busy.ts";
@@ -100,7 +101,7 @@ function makeRow(row: SkillRow): HTMLElement {
       { class: "ot-btn is-quiet", "aria-label": `Remove ${row.name}` },
       "Remove",
     );
-    button.addEventListener("click", () => void whileBusy(button, "Removing", () => remove(row)));
+    onDeletePress(button, () => void whileBusy(button, "Removing", () => remove(row)));
     item.append(button);
   }
   if (row.toggle) {

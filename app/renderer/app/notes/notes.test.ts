@@ -371,6 +371,22 @@ test.each([
   );
 });
 
+test("a double-click on Delete spares the discussion that moves under the pointer", async () => {
+  for (const words of ["First.", "Second."]) {
+    await start();
+    say(words);
+    stop();
+    await settle();
+  }
+  press("#nt-tab-sessions");
+  await settle();
+  for (const detail of [1, 2]) {
+    document.querySelector(".nt-delete")?.dispatchEvent(new MouseEvent("click", { detail }));
+    await settle();
+  }
+  expect(records()).toHaveLength(1);
+});
+
 test("a deleted discussion does not come back with its summary", async () => {
   const startedAt = await start();
   say("Forget this.");

@@ -5,6 +5,7 @@
  */
 import type { AddedFiles, ProjectFile } from "#bridge/types/projects.ts";
 import { createLog } from "#page/lib/common/log.ts";
+import { onDeletePress } from "#page/lib/dom/delete-press.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { PlatformFace } from "#page/lib/words/platform-face.ts";
 import { byId } from "../elements.ts";
@@ -71,7 +72,7 @@ function makeItem(projectId: string, { id, name, bytes, extract }: ProjectFile):
     { class: "ot-icon", "aria-label": `Remove ${name}`, "data-tip": "Remove" },
     "×",
   );
-  button.addEventListener("click", () => void remove());
+  onDeletePress(button, () => void remove());
   const why = extract.ok
     ? null
     : make(document, "small", { "data-tone": "warn" }, reasonOf(extract));

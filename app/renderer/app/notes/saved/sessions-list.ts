@@ -6,6 +6,7 @@
  */
 import type { SessionSummary } from "#bridge/types/notes.ts";
 import { createLog } from "#page/lib/common/log.ts";
+import { onDeletePress } from "#page/lib/dom/delete-press.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { meetingToMarkdown } from "#page/lib/notetaker/meeting-markdown.ts";
 import { NotesCopy } from "#page/lib/notetaker/notes-copy.ts";
@@ -80,6 +81,6 @@ function deleteButton(id: string): HTMLElement {
     { type: "button", class: "ot-icon nt-delete", "data-tip": words, "aria-label": words },
     "✕",
   );
-  button.addEventListener("click", () => void deleteDiscussion(id).then(renderNtSessions));
+  onDeletePress(button, () => void deleteDiscussion(id).then(renderNtSessions));
   return button;
 }

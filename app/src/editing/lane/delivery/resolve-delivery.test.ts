@@ -153,10 +153,10 @@ test("an import waits for what drives the input at that moment", async () => {
   check.mockResolvedValue({ ok: false, why: "input-busy" });
   deliver();
   await vi.waitFor(() => expect(check).toHaveBeenCalled());
-  await clock.advance(3000);
+  await clock.advance(5 * 60_000); // a task of Moxel's in another app
   expect(offers).toEqual([]);
   check.mockResolvedValue({ ok: true });
-  await clock.advance(3000);
+  await clock.advance(15_000);
   expect((await offer()).need.recipe).toBe("resolve.import-timeline");
 });
 

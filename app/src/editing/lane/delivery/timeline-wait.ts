@@ -23,6 +23,10 @@ const NOT_OPEN: ReadonlySet<unknown> = new Set(["project-not-open", "final-cut-n
 /** Why the Operator would not begin at this moment. It passes, and the user need do nothing. */
 const PASSING: ReadonlySet<unknown> = new Set(["input-busy", "sheet-open", "dialog-open"]);
 const MAX_PASSING_POLLS = 20;
+/** Moxel's work in another app can take minutes. */
+const WORKING = "input-busy";
+const WORKING_POLL_MS = 15_000;
+const MAX_WORKING_POLLS = 60;
 
 export type TimelineEnd = "open" | "ended" | "declined" | "stopped";
 
@@ -75,15 +79,13 @@ export async function waitFor(
     const refused = answer?.["ok"] === false ? answer["why"] : null;
     const why = closed.has(refused) ? refused : null;
     const isPassing = PASSING.has(refused);
-    return { isOpen: why === null, isSeen: answer?.["ok"] === true, isPassing, why };
+    const isWorking = refused === WORKING;
+    return { isOpen: why === null, isSeen: answer?.["ok"] === true, isPassing, isWorking, why };
   };
   let seen = await look();
-  for (
-    let poll = 0;
-    seen.isPassing && run.state === during && poll < MAX_PASSING_POLLS;
-    poll += 1
-  ) {
-    await sleep(clock, TIMELINE_POLL_MS);
+  for (let poll = 0; seen.isPassing && run.state === during; poll += 1) {
+    if (poll >= (seen.isWorking ? MAX_WORKING_POLLS : MAX_PASSING_POLLS)) break;
+    await sleep(clock, poll < MAX_PASSING_POLLS ? TIMELINE_POLL_MS : WORKING_POLL_MS);
     seen = await look();
   }
   if (run.state !== during) return "stopped";

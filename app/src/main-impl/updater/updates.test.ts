@@ -4,6 +4,7 @@ import { type BusyReason, createBusy } from "../core/status.ts";
 import { createState } from "../state.ts";
 import {
   answerRefusal,
+  checkAndTell,
   installUpdateNow,
   runRequiredUpdate,
   type UpdateDeps,
@@ -109,3 +110,14 @@ test.each([
     expect(said).toEqual(row.says.map((line) => expect.stringMatching(line)));
   },
 );
+
+test.each([
+  { checked: "current", says: [/up to date/] },
+  { checked: "downloading", says: [/on its way/] },
+  { checked: "error", says: [/^Couldn’t check/] },
+  { checked: "ready", says: [] },
+] as const)("a check from the menu that ends with $checked", async ({ checked, says }) => {
+  const { root, said } = app("idle", { checked });
+  await checkAndTell(root);
+  expect(said).toEqual(says.map((line) => expect.stringMatching(line)));
+});

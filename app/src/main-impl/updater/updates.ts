@@ -1,11 +1,11 @@
 /**
  * NAME     updates: restarts into an update without interrupting work
  * PURPOSE  The menu, the cards and Settings all get the same answer about what a restart is waiting for.
- * SCOPE    whyBusy, installUpdateNow, runRequiredUpdate and answerRefusal, for updater/wire.ts.
+ * SCOPE    whyBusy, installUpdateNow, runRequiredUpdate, checkAndTell and answerRefusal, for updater/wire.ts.
  * NOTES    A feature reports its work with `core.busy.contribute({ notes: () => … })`.
  */
 import { tellUpdateCard } from "#main/answer/refusal-payload.ts";
-import type { RequiredUpdateAnswer, RestartAnswer } from "#bridge/types/update.ts";
+import type { RequiredUpdateAnswer, RestartAnswer, UpdateStatus } from "#bridge/types/update.ts";
 import { gatewayConfig } from "#main/services/gateway/config.ts";
 import { nextUpdateStep, UPDATE_PAGE_PATH } from "#main/services/updater/gates/next-update-step.ts";
 import type { Updater } from "#main/services/updater/updater.ts";
@@ -76,6 +76,24 @@ export async function runRequiredUpdate(deps: UpdateDeps): Promise<RequiredUpdat
     return { ok: await opensPage(deps), step };
   }
   return { ok: false, step: "check" };
+}
+
+/** By the status after a check. A build that is ready has a card of its own. */
+const CHECKED = new Map<UpdateStatus, string>([
+  ["current", "Ottervale is up to date."],
+  ["available", UPDATE_WORDS.coming],
+  ["downloading", UPDATE_WORDS.coming],
+  ["error", "Couldn’t check for updates. Try again in a moment."],
+]);
+
+/** For the menu bar, which shows no result itself. */
+export async function checkAndTell({
+  updater,
+  send,
+}: Pick<UpdateDeps, "updater" | "send">): Promise<void> {
+  const { status } = await updater.check(true);
+  const message = CHECKED.get(status);
+  if (message) send("notice", { message, kind: status === "error" ? "warning" : "info" });
 }
 
 /** For the card of a refusal, which is gone once its button was pressed. Returns true if the update is on its way. */

@@ -14,6 +14,7 @@ import { createEvent } from "../core/events.ts";
 import type { Updates } from "./contract.ts";
 import {
   answerRefusal,
+  checkAndTell,
   installUpdateNow,
   runRequiredUpdate,
   tellUpdateFailed,
@@ -69,7 +70,7 @@ export function wire(core: Core): Updates {
   core.onQuit("updater", stopUpdater);
   return {
     state: () => updater.state(),
-    check: (...args) => updater.check(...args),
+    check: () => checkAndTell(deps),
     installNow,
     onStateChanged: stateChanged.on,
   };

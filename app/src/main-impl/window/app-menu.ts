@@ -26,7 +26,7 @@ export function createAppMenu(core: Core, updater: Updates): { installAppMenu():
         onSettings: () => reopen(core, { menu: true }),
         update: {
           state,
-          onCheck: () => void updater.check(true),
+          onCheck: () => void updater.check(),
           onInstall: () => updater.installNow(),
         },
         dev: !isRealPackaged(),

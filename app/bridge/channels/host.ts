@@ -36,6 +36,8 @@ export const hostChannels = {
   "window:release-focus": request<[], void>("ov.releaseFocus"),
   /** Settings has opened, or has closed. */
   "window:side": request<[open: boolean], void>("ov.sideSet"),
+  /** The question box of the Ask Moxel page has come into view, or has gone. */
+  "window:ask-box": message<[isShown: boolean]>("ov.askBoxShown"),
   "window:quit": message("ov.quit"),
   /** Answers `window:save-edits`. */
   "window:edits-saved": message("ov.editsSaved"),

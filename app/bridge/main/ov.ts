@@ -122,6 +122,7 @@ function app({ invokes, sends }: Bound) {
     requestFocus: invokes("window:request-focus"),
     releaseFocus: invokes("window:release-focus"),
     sideSet: invokes("window:side", yes),
+    askBoxShown: sends("window:ask-box", yes),
     quit: sends("window:quit"),
     editsSaved: sends("window:edits-saved"),
     openExternal: sends("open-external", line),

@@ -51,6 +51,7 @@ const ov = {
   settingsSet: vi.fn(accept),
   keysSet: vi.fn(async () => ({})),
   sideSet: vi.fn(async () => {}),
+  askBoxShown: vi.fn(),
   editsSaved: vi.fn(),
   dictationStop: vi.fn(async () => ({ ok: true })),
   modelsCatalogue: async () => ({ anthropic: { choices, defaults: { smart: "usual" } } }),

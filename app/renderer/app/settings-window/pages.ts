@@ -97,11 +97,15 @@ function turnTo(page: string): void {
   byId(`tab-${page}`).scrollIntoView({ block: "nearest" });
 }
 
-/** Team Moxel's office and the notch's picture move only while they are on screen. */
+/**
+ * Team Moxel's office and the notch's picture move only while they are on screen, and Moxel's cards keep off the
+ * question box only then.
+ */
 export function moveWhatIsSeen(): void {
   const { windowOpen } = pageState;
   teamWorldShow(windowOpen && settingsPage === "team");
   moveNotchDemo(windowOpen);
+  window.ov.askBoxShown(windowOpen && settingsPage === "ask");
 }
 
 export async function refreshShownPage(): Promise<void> {

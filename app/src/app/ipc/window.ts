@@ -1,7 +1,6 @@
 /**
  * NAME     window: channels of the main window itself
- * PURPOSE  The page reports Settings opening or closing, and requests focus, an external link or
- *          quit.
+ * PURPOSE  The page reports what it shows, and requests focus, an external link or quit.
  * SCOPE    registerWindowIpc
  */
 import type { ShellWindow } from "#main/shell/contract.ts";
@@ -13,6 +12,7 @@ export function registerWindowIpc(deps: {
   getWindow: () => Pick<ShellWindow, "isDestroyed" | "setFocusable" | "focus"> | null;
   settingsOpened: () => void;
   settingsClosed: () => void;
+  askBoxShown: (isShown: boolean) => void;
   openExternal: (address: unknown) => unknown;
   quit: () => void;
 }): void {
@@ -43,6 +43,9 @@ export function registerWindowIpc(deps: {
     },
     null,
   );
+  channels.listen("window:ask-box", fromTrustedFrame, (_event, isShown) => {
+    deps.askBoxShown(isShown === true);
+  });
   channels.listen("window:quit", fromTrustedFrame, () => deps.quit());
   channels.listen("open-external", fromTrustedFrame, (_event, address) => {
     void deps.openExternal(address);

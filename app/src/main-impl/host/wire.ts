@@ -43,6 +43,9 @@ export function wire(core: Core, { input }: Needs<typeof needs>): Host {
       if (state.settingsOnly) window.applySettingsWindow({ place: true });
     },
     settingsClosed: () => window.settingsClosed(),
+    askBoxShown(isShown) {
+      if (state.win) core.overlays.makeRoom.forAskBox(state.win, isShown);
+    },
     openExternal: core.openExternal,
     quit: () => shell.app.quit(),
   });

@@ -72,7 +72,6 @@ export function buildMainWindow(root: WindowDeps): ShellWindow | null {
     if (state.win === win) state.win = null;
   });
   watchSettingsAway(root, win);
-  root.overlays.makeRoom.forAskBox(win);
   win.loadFile(inApp("renderer", "index.html")).catch((error: unknown) => {
     if (!root.quitting()) log.error("the page did not load:", error); // a quit aborts the load
   });

@@ -16,8 +16,8 @@ type Place = "overlay:panel" | "overlay:ask-box" | "overlay:studio";
 export interface MakeRoom {
   /** In global points; null once the panel has closed. */
   forPanel(at: Bounds | null): void;
-  /** Tracks the main window until it is destroyed. */
-  forAskBox(main: ShellWindow): void;
+  /** Tracks the main window while its page shows the question box. Call it again when that changes. */
+  forAskBox(main: ShellWindow, isShown: boolean): void;
   /**
    * Tracks the Edit Studio's window while it is in front. `asks`: its page shows the question box now. Call it again
    * once the window shows something else.
@@ -30,6 +30,7 @@ export function createMakeRoom(
 ): MakeRoom {
   const taken = new Map<Place, Bounds>();
   const tracked = new WeakSet<ShellWindow>();
+  const asking = new WeakSet<ShellWindow>();
 
   function tell(win: ShellWindow, place: Place): void {
     const { x, y } = win.getBounds();
@@ -49,8 +50,16 @@ export function createMakeRoom(
 
   return {
     forPanel: (at) => take("overlay:panel", at),
-    forAskBox(main) {
-      const look = () => take("overlay:ask-box", isInSight(main) ? askBoxOf(main) : null);
+    forAskBox(main, isShown) {
+      if (isShown) asking.add(main);
+      else asking.delete(main);
+      const look = () => {
+        const isAsking = isInSight(main) && asking.has(main);
+        take("overlay:ask-box", isAsking ? askBoxOf(main) : null);
+      };
+      look();
+      if (tracked.has(main)) return;
+      tracked.add(main);
       for (const event of MOVES) main.on(event, look);
     },
     forStudio(studio, asks) {

@@ -32,6 +32,7 @@ const ov = {
   settingsGet: async () => Promise.reject(new Error("not read here")),
   modelsCatalogue: async () => ({}),
   vaultKeptRow: async () => null,
+  askBoxShown: () => {},
 };
 
 const shownRows = () => ROWS.filter((row) => !byId(`managed-${row}`).hidden);

@@ -14,6 +14,8 @@ export interface MicrophoneSound {
 export interface Microphone {
   /** Called each time a page opens the microphone. Returns what to play, or null for this computer's own device. */
   open(): Promise<MicrophoneSound | null>;
+  /** Opens what `play` is playing. Null if it plays nothing. For a native capture, which has a file of its own. */
+  openPlayed(): MicrophoneSound | null;
   /** Called when a page may not open the microphone. */
   refused(): void;
   /** Called when a page has played the sound of an opening to its end, or has closed the microphone before. */
@@ -41,15 +43,19 @@ const REOPEN_SHARE = 0.1;
 export function createMicrophone(file?: string): Microphone {
   let openings = 0;
   let playing: Playing | null = null;
+  function openPlayed(): MicrophoneSound | null {
+    if (!playing) return null;
+    playing.opening = ++openings;
+    playing.opened();
+    return { wav: playing.wav, opening: playing.opening };
+  }
   return {
+    openPlayed,
     async open() {
+      const played = openPlayed();
+      if (played || file === undefined) return played;
       const opening = ++openings;
-      if (playing) {
-        playing.opening = opening;
-        playing.opened();
-        return { wav: playing.wav, opening };
-      }
-      return file === undefined ? null : { wav: await readIfPresent(file), opening };
+      return { wav: await readIfPresent(file), opening };
     },
     refused: () => playing?.finish(false),
     ended(opening, isWhole) {

@@ -93,10 +93,11 @@ await serveCalls(person, desk.address, {
 if (platform === "darwin" && process.env["OTTERVALE_NATIVE_UI"]) offerNativePanels(dev.shell);
 // A Mac's page hears no system sound.
 if (platform === "darwin" && (process.env["OTTERVALE_NATIVE_AUDIO"] || options.systemSound))
-  offerAudioCapture(
-    sound(options.microphone, MICROPHONE_FILE),
-    sound(options.systemSound, SYSTEM_SOUND_FILE),
-  );
+  offerAudioCapture({
+    microphone: sound(options.microphone, MICROPHONE_FILE),
+    device: dev.host.microphone,
+    systemSound: sound(options.systemSound, SYSTEM_SOUND_FILE),
+  });
 const calendar = process.env["OTTERVALE_CALENDAR"];
 if (platform === "darwin" && calendar) offerCalendar(calendar);
 const booted = await boot(dev.shell);

@@ -6,6 +6,7 @@
  *          microphone's to unplug it.
  */
 import { existsSync, readFileSync, statSync } from "node:fs";
+import type { Microphone, MicrophoneSound } from "#dev/shell/microphone.ts";
 import { resamplePcm16 } from "#main/audio/resample.ts";
 import { offerAddon } from "./native-addon.ts";
 
@@ -13,11 +14,18 @@ const FRAME_MS = 30;
 const FRAME_BYTES = 960;
 const WAV_HEADER_BYTES = 44;
 
-export function offerAudioCapture(microphone: string, systemSound: string): void {
-  offerAddon("mac_audio_capture", createAddon(microphone, systemSound));
+interface Sounds {
+  /** A file that is heard while nothing is spoken into `device`. */
+  microphone: string;
+  device: Pick<Microphone, "openPlayed" | "ended">;
+  systemSound: string;
 }
 
-function createAddon(microphone: string, systemSound: string) {
+export function offerAudioCapture(sounds: Sounds): void {
+  offerAddon("mac_audio_capture", createAddon(sounds));
+}
+
+export function createAddon({ microphone, device, systemSound }: Sounds) {
   let stopMicCapture = () => {};
   let stopSystemCapture = () => {};
   return {
@@ -25,7 +33,17 @@ function createAddon(microphone: string, systemSound: string) {
     startMicCapture(_channel: string, onFrame: (frame: Buffer) => void): boolean {
       stopMicCapture();
       if (!existsSync(microphone)) return false;
-      stopMicCapture = play(microphone, onFrame);
+      const spoken = device.openPlayed();
+      const stop = play(
+        microphone,
+        onFrame,
+        spoken,
+        () => spoken && device.ended(spoken.opening, true),
+      );
+      stopMicCapture = () => {
+        stop();
+        if (spoken) device.ended(spoken.opening, false);
+      };
       return true;
     },
     startSystemCapture(onFrame: (frame: Buffer) => void): boolean {
@@ -38,21 +56,25 @@ function createAddon(microphone: string, systemSound: string) {
   };
 }
 
-/** Returns a function that stops the frames. */
-function play(file: string, onFrame: (frame: Buffer) => void): () => void {
+/** Plays `first` instead of the file's content, until the file is replaced. Returns a function that stops the frames. */
+function play(
+  file: string,
+  onFrame: (frame: Buffer) => void,
+  first: MicrophoneSound | null = null,
+  onPlayed = () => {},
+): () => void {
   const inode = () => statSync(file, { throwIfNoEntry: false })?.ino ?? playing;
   let playing = 0;
   let pcm: Uint8Array = new Uint8Array();
   let startedAt = 0;
   let sent = 0;
-  const start = (): void => {
+  const start = (wav = readFileSync(file)): void => {
     playing = inode();
-    const wav = readFileSync(file);
     pcm = resamplePcm16(wav.subarray(WAV_HEADER_BYTES), wav.readUInt32LE(24), 16_000);
     startedAt = performance.now();
     sent = 0;
   };
-  start();
+  start(first?.wav ? Buffer.from(first.wav) : undefined);
   const timer = setInterval(() => {
     if (inode() !== playing) start();
     // A late timer catches up, as a device's buffer would.
@@ -61,6 +83,7 @@ function play(file: string, onFrame: (frame: Buffer) => void): () => void {
       frame.set(pcm.subarray(sent * FRAME_BYTES, (sent + 1) * FRAME_BYTES));
       onFrame(frame);
     }
+    if (sent * FRAME_BYTES >= pcm.length) onPlayed();
   }, FRAME_MS);
   return () => clearInterval(timer);
 }

@@ -158,6 +158,15 @@ test.for([
   await ringsGone();
 });
 
+test("a session's ring returns after a question in between", async () => {
+  isReusable = false;
+  await main(`ov.moxelSessionStart({ goal: ${JSON.stringify(GOAL)} })`);
+  await ringed("Export");
+  await ask("Where is Copy poster?");
+  await overlayHas(`document.querySelector(".moxel-overlay-msg")?.textContent !== "Press Export."`);
+  await ringed("Export");
+});
+
 test("an answer in steps waits for the user, goes back and forward, and ends on a typed stop", async () => {
   const logged = app.output().length;
   await ask("What do I fill in here?");

@@ -34,8 +34,10 @@ const GLANCE_EDGE = 256;
 
 interface Deps extends Planning {
   answer: Answer;
-  talk: Pick<Talk, "answeringWords" | "cancelTurn">;
+  talk: Pick<Talk, "answeringWords" | "cancelTurn" | "turn">;
   speech: Speech;
+  /** The user holds a key to speak. */
+  isHolding: () => boolean;
   /** Passages of the user's documents that are relevant to a goal. */
   documentsFor: (goal: string) => RagDocs | null;
   log: (line: string) => void;
@@ -120,6 +122,7 @@ function leadSessions(core: Core, deps: Deps, looks: Observe): Guide {
     observe: looks.moxelObserve,
     isOwnApp: looks.isOwnApp,
     isCovered: () => core.state.win?.isVisible() === true,
+    isScreenFree: () => isScreenFree(core, deps),
     planNext: deps.planStep,
     paintScene: createStepPainter({
       screen: shell.screen,
@@ -151,6 +154,20 @@ function leadSessions(core: Core, deps: Deps, looks: Observe): Guide {
     session.paintAgain();
   });
   return guide;
+}
+
+function isScreenFree({ status, busy, overlays: { fleet } }: Core, deps: Deps): boolean {
+  const { talk, speech, isHolding } = deps;
+  let hasScene = false;
+  fleet.forEachMoxelOverlay((win) => (hasScene ||= fleet.hasScene(win)));
+  const isAnswering =
+    isHolding() ||
+    talk.turn.talkThinkingHold ||
+    talk.answeringWords() !== null ||
+    busy.answer() ||
+    status.narrationPending() ||
+    speech.isSpeaking();
+  return !hasScene && !isAnswering;
 }
 
 /** Measures the display under the pointer. Null if it cannot be captured. */

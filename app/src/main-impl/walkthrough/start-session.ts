@@ -33,7 +33,15 @@ export interface Guide {
 interface Deps extends Required<
   Pick<
     SessionOptions,
-    "observe" | "planNext" | "paintScene" | "hideScene" | "isOwnApp" | "isCovered" | "log" | "clock"
+    | "observe"
+    | "planNext"
+    | "paintScene"
+    | "hideScene"
+    | "isOwnApp"
+    | "isCovered"
+    | "isScreenFree"
+    | "log"
+    | "clock"
   >
 > {
   clock: Clock;

@@ -274,6 +274,18 @@ test("a step is hidden while our own window covers its app, and is painted again
   expect(it.painted).toEqual(["One", "One"]);
 });
 
+test("a step that an answer has replaced is painted again once the answer is gone", async () => {
+  let isScreenFree = false;
+  const it = sessionOn(screen("Save"), { isScreenFree: () => isScreenFree });
+  await it.look();
+  await it.answer(advance("One"));
+  await it.look(); // the answer is up
+  expect(it.painted).toEqual(["One"]);
+  isScreenFree = true;
+  await it.look();
+  expect(it.painted).toEqual(["One", "One"]);
+});
+
 test("ends after a long idle period", async () => {
   const it = sessionOn(screen("Save"));
   await it.look();

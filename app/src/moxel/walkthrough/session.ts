@@ -70,6 +70,8 @@ export interface SessionOptions {
   isOwnApp?: (app: string) => boolean;
   /** Whether a window of ours stands over the guided app. The step would be drawn on that window. */
   isCovered?: () => boolean;
+  /** Whether the overlays are empty and no answer is about to use them. An answer replaces a painted step. */
+  isScreenFree?: () => boolean;
   log?: (line: string) => void;
   clock?: Clock;
 }
@@ -287,7 +289,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
   }
 
   async #look(): Promise<void> {
-    const { observe, inScope, isOwnApp, isCovered, hideScene } = this.#options;
+    const { observe, inScope, isOwnApp, isCovered, isScreenFree, hideScene } = this.#options;
     if (!observe) return;
     const { seen, cause } = await attemptLook(observe);
     if (this.status !== "active") return;
@@ -305,7 +307,8 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
       if (now - this.offAppSince > OFF_APP_GRACE_MS) this.end("left-app");
       return;
     }
-    if (this.offAppSince) this.#painted.clear(); // other scenes may have been drawn meanwhile
+    // Other scenes may have been drawn meanwhile.
+    if (this.offAppSince || isScreenFree?.()) this.#painted.clear();
     this.offAppSince = 0;
 
     const before = this.lastObservation?.hash ?? null;

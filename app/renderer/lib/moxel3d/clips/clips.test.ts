@@ -74,6 +74,17 @@ test.each(CLIPS.filter(({ id }) => id !== "walk" && id !== "run"))(
   },
 );
 
+test.each([...Moxel3DClips.day, ...Moxel3DClips.week])(
+  "what is held in $id is put away before the clip ends",
+  (clip) => {
+    const held = (["propL.show", "propR.show", "propH.show"] as const).filter(
+      (name) => name in clip.keys,
+    );
+    const last = sampleClip(clip, clip.duration - 0.05, restPose());
+    expect(held.filter((name) => last[name] > 0.01)).toEqual([]);
+  },
+);
+
 test("walking takes eight strides on the spot, one foot after the other", () => {
   const clip = findClip("walking");
   if (!clip) throw new Error("There is no walk.");

@@ -37,7 +37,7 @@ export function decide(body: Fields): DecisionReply {
       const isListed = elements.some((it) => isRecord(it) && it["label"] === lookingFor);
       return { type: "noul", probability: isListed ? 0.9 : 0.1 };
     }
-    return answer(question, said);
+    return answer(question, said, NEGATION.test(state));
   }
   return {
     model: "managed",
@@ -46,7 +46,9 @@ export function decide(body: Fields): DecisionReply {
   };
 }
 
-function answer(question: Fields, said: ReadonlySet<string>): DecisionAnswer {
+const NEGATION = /\b(?:no|not|none|without|don['’]t)\b/i;
+
+function answer(question: Fields, said: ReadonlySet<string>, isRefusal: boolean): DecisionAnswer {
   const type = question.oneOf("type", ["choice", "score", "noul"]);
   if (type === "noul") return { type, probability: 0.5 };
   if (type === "score") {
@@ -60,7 +62,7 @@ function answer(question: Fields, said: ReadonlySet<string>): DecisionAnswer {
   const isFair = choices.length >= DECISION_MIN_CHOICES && choices.length <= DECISION_MAX_CHOICES;
   if (!isFair) throw new Refused("invalid_request");
   const { index, confidence } = closest(
-    choices.map(([key, when]) => `${key} ${String(when)}`),
+    choices.map(([key, when]) => (key === "none" && !isRefusal ? "" : `${key} ${String(when)}`)),
     said,
   );
   return { type, choice: choices[index]?.[0] ?? "", confidence };
@@ -80,5 +82,14 @@ function closest(
   return { index: scores.indexOf(best), confidence: all ? best / all : 1 / options.length };
 }
 
+/** They stand in most requests and options, and say nothing about either. */
+const COMMON = new Set(
+  "and any ask but can edit for from has have its make not please request that the their them they this video want wants with you your".split(
+    " ",
+  ),
+);
+
 const wordsOf = (text: string): Set<string> =>
-  new Set(text.toLowerCase().match(/[\p{L}\p{N}]{3,}/gu) ?? []);
+  new Set(
+    (text.toLowerCase().match(/[\p{L}\p{N}]{3,}/gu) ?? []).filter((word) => !COMMON.has(word)),
+  );

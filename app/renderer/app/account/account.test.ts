@@ -4,6 +4,7 @@ import type { MainSurfaces } from "#page/bridges.ts";
 import { UsageView } from "#page/lib/account/usage-view/index.ts";
 import markup from "../../index.html?raw";
 import { byId, rowOf } from "../elements.ts";
+import { setListening } from "../listening/index.ts";
 import { pageState } from "../page-state.ts";
 import { discardCommits, queueCommit } from "../saving/index.ts";
 import { readSettingsAgain } from "../settings-pages/fill.ts";
@@ -188,6 +189,9 @@ test.each([
   await vi.waitFor(() => expect(says()).toContain(told));
   expect(shownRows()).toContain("signed-in");
   if (!told) expect(says()).toBe("");
+  if (!told.includes("notes")) return;
+  setListening(false);
+  expect(says()).toBe("");
 });
 
 test("text that cannot be saved is left behind only if the user insists", async () => {

@@ -5,6 +5,7 @@
  */
 import { createLog } from "#page/lib/common/log.ts";
 import { byId } from "../elements.ts";
+import { STOP_NOTES_NOTICE } from "../listening/index.ts";
 import { flushCommits } from "../saving/index.ts";
 import { showStatus } from "../status.ts";
 import { refreshAccount } from "./page.ts";
@@ -28,6 +29,10 @@ async function deleteAccount(): Promise<void> {
   });
   if (answer.ok || answer.reason === "busy") return; // its cards are already shown
   const message = REFUSALS.get(answer.reason) ?? "Couldn’t start deleting your account. Try again.";
-  showStatus(message, { sticky: true, kind: "warning" });
+  showStatus(message, {
+    sticky: true,
+    kind: "warning",
+    ...(answer.reason === "notes_running" && { key: STOP_NOTES_NOTICE }),
+  });
   await refreshAccount();
 }

@@ -7,6 +7,7 @@ import { createEmailSignIn, FORM_CLASSES } from "#page/lib/account/email-sign-in
 import { createLog } from "#page/lib/common/log.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { byId } from "../elements.ts";
+import { STOP_NOTES_NOTICE } from "../listening/index.ts";
 import { flushCommits, hasUnsavedText } from "../saving/index.ts";
 import { readSettingsAgain } from "../settings-pages/fill.ts";
 import { showStatus } from "../status.ts";
@@ -92,8 +93,12 @@ async function leaveAccount(): Promise<void> {
     return { ok: false, error: "failed" } as const;
   });
   if (!answer.ok) {
-    const message = answer.error === "notes_running" ? NOTES_RUNNING : SIGN_OUT_FAILED;
-    showStatus(message, { sticky: true, kind: "warning" });
+    const isRecording = answer.error === "notes_running";
+    showStatus(isRecording ? NOTES_RUNNING : SIGN_OUT_FAILED, {
+      sticky: true,
+      kind: "warning",
+      ...(isRecording && { key: STOP_NOTES_NOTICE }),
+    });
     return refreshAccount();
   }
   await readAccountAgain();

@@ -21,6 +21,8 @@ import { createWave, type Wave } from "./wave.ts";
 const log = createLog("capture");
 
 const CAPTURE_NOTICE = "capture";
+/** The key of a notice that asks the user to stop taking notes. */
+export const STOP_NOTES_NOTICE = "stop-notes";
 /** What the user hears of a start, by who transcribes. */
 const TIER_MSG: ReadonlyMap<string, string> = new Map([
   ["hosted", "Started taking notes."],
@@ -87,7 +89,7 @@ export function setListening(active: boolean, tier: ListenState["tier"] = "idle"
   pageState.listening = active;
   paintButtons(active);
   attempt(ntPaintSummary);
-  if (!active) return;
+  if (!active) return clearNotice(STOP_NOTES_NOTICE);
   clearNotice(CAPTURE_NOTICE);
   // On the Notes page the recording chip says it.
   if (tier !== "idle" && !notesOnScreen()) showStatus(TIER_MSG.get(tier) ?? "Transcription on.");

@@ -18,7 +18,7 @@ const CU_STATE: ReadonlyMap<unknown, typeof RUNNING> = new Map([
   ["pending", { word: "Starting", glyph: "pending" }],
   ["running", RUNNING],
   ["done", { word: "Done", glyph: "done" }],
-  ["failed", { word: "Couldn’t finish", glyph: "failed" }],
+  ["failed", { word: "Stopped", glyph: "failed" }],
   ["vetoed", { word: "Stopped", glyph: "vetoed" }],
 ]);
 

@@ -119,6 +119,9 @@ test("the pill keeps its rectangle whatever it says, and Moxel stands clear of i
   expect(box()).toMatchObject({ x: 24, y: 664, width: 320, height: 64 });
   expect(find(".moxel-cu-stop")?.getBoundingClientRect().right).toBe(332);
   expect(residentHome()).toEqual(home);
+  // Also a run that the user ended by hand. Moxel tells why.
+  tape({ mode: "computer", status: "failed", canVeto: false, step: 1 });
+  expect(texts(".moxel-cu-line")).toEqual(["Stopped · Step 1"]);
 });
 
 const TASK = "Book the small room";

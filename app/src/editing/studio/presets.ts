@@ -1,16 +1,20 @@
 /**
  * NAME     presets: starting points for an edit
  * PURPOSE  A preset replaces every choice but those that the user set or named.
- * SCOPE    BUILT_IN, presetById, withPreset. Pure.
+ * SCOPE    BUILT_IN, presetById, withPreset, withDefaults. Pure.
  */
 import {
   applyLayers,
+  defaultSpec,
   type EditSpec,
+  FIELDS,
   keepFixed,
+  layerOf,
   RECORDING_PATHS,
   validateSpec,
 } from "#main/jobs/edit-spec/index.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isRecord, isSameData, type UnknownRecord } from "#main/shared/values.ts";
+import { valueAt } from "#page/lib/common/records.ts";
 
 export interface Preset {
   id: string;
@@ -105,6 +109,17 @@ export function withPreset(
   const { fixed: _fixed, v: _version, ...layer } = withoutRecording(preset.layer);
   const isBuiltIn = BUILT_IN.includes(preset);
   return applyLayers(layer, { editor, language, preset: isBuiltIn ? id : null }, keepFixed(spec));
+}
+
+/** Lays what a request asked for over the choices that the user saved as the default. */
+export function withDefaults(asked: EditSpec, saved: EditSpec): EditSpec {
+  const { fixed: _fixed, v: _version, ...layer } = withoutRecording(saved);
+  const usual = defaultSpec();
+  const wanted = [...FIELDS.keys()]
+    .map((path) => [path, valueAt(asked, path)] as const)
+    .filter(([path, value]) => !isSameData(value, valueAt(usual, path)));
+  const { editor, language, preset } = asked;
+  return applyLayers(layer, layerOf(wanted), { editor, language, preset }, keepFixed(asked));
 }
 
 /** Leaves out the seconds of the recording that the preset was made on. */

@@ -78,6 +78,8 @@ function seedOf(lane: Lane, run: EditRun) {
     },
     words: asked?.words ?? "",
     spec,
+    /** The choices were made in the Studio. */
+    isFromStudio: run.spec !== undefined,
     song: absolute(picks?.music),
     cameras: allAbsolute(used?.cameras),
     reference: absolute(picks?.reference),

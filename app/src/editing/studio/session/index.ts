@@ -17,6 +17,7 @@ import { choose } from "./kit-choices.ts";
 import { bed, forgetOpen, logo, openEdit, openMade, showMade } from "./made-edit.ts";
 import {
   deletePreset,
+  layDefault,
   layPreset,
   pick,
   saveDefault,
@@ -114,7 +115,7 @@ async function openPlan(studio: Studio, runId: string): Promise<Answer> {
   if (left) {
     Object.assign(edit, { picks: left.picks, preset: left.preset, seq: left.seq });
     if (left.price.state !== "priced") keepSpec(studio, edit, left.spec);
-  }
+  } else if (!seed.isFromStudio) layDefault(studio, edit);
   return stateOf(studio, edit);
 }
 

@@ -5,12 +5,13 @@
  */
 import { type EditSpec, setField, validateSpec } from "#main/jobs/edit-spec/index.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { isSameData } from "#main/shared/values.ts";
 import { isPickKind, type Picked, PICKS } from "../pickers.ts";
-import { presetById, withPreset } from "../presets.ts";
+import { presetById, withDefaults, withPreset } from "../presets.ts";
 import { setKitPath } from "./kit-choices.ts";
 import { keepSpec, noteChange, onPlan } from "./plan-steps.ts";
 import { stateOf } from "./state.ts";
-import { type Answer, CLOSED, refused, type Studio } from "./types.ts";
+import { type Answer, CLOSED, type OpenEdit, refused, type Studio } from "./types.ts";
 
 const KIT = "kit.";
 const RETRIES: readonly string[] = ["look", "hand", "round-trip"];
@@ -83,6 +84,13 @@ export function saveDefault(studio: Studio): Answer {
   if (!open) return CLOSED;
   const saved = deps.store.saveDefault(open.spec);
   return saved.ok ? stateOf(studio, open) : refused(saved.why);
+}
+
+/** A plan that was made without the Studio starts from the user's default. */
+export function layDefault(studio: Studio, edit: OpenEdit): void {
+  const saved = studio.deps.store.defaultFor(edit.spec.editor);
+  const spec = saved && attempt(() => withDefaults(edit.spec, saved));
+  if (spec && !isSameData(spec, edit.spec)) keepSpec(studio, edit, spec);
 }
 
 export async function pick(

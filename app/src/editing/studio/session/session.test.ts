@@ -178,6 +178,21 @@ test("a plan that is opened again has the song that was picked for it, and a cha
   });
 });
 
+test("the next plan starts from the user's default, but for what its request asked for", async () => {
+  const { session, lane } = rig;
+  await session.open("edit-7");
+  await session.set("captions.look", "boxed");
+  await session.set("shape.aspect", "9:16");
+  expect(session.saveDefault()).toMatchObject({ ok: true });
+  expect(await session.open("edit-1")).toMatchObject({
+    spec: { captions: { look: "neon" }, shape: { aspect: "9:16" } },
+    price: { state: "stale" },
+  });
+  const seedOf = lane.studioSeed.getMockImplementation()!;
+  lane.studioSeed.mockImplementation((runId) => ({ ...seedOf(runId), isFromStudio: true }));
+  expect(await session.open("edit-2")).toMatchObject({ spec: { shape: { aspect: "source" } } });
+});
+
 test("the plan's card leaves at the first change, and returns when the window closes", async () => {
   const { session, lane } = rig;
   await session.open("edit-1");

@@ -434,6 +434,8 @@ test("a list box offers no hidden choice, and Escape closes it but not the windo
   for (const key of ["ArrowDown", "End", "ArrowDown", "Enter"]) press(key);
   await settle();
   expect([sent(), trigger?.textContent]).toEqual([[{ dictationCleanupLevel: "high" }], "High"]);
+  for (const key of ["ArrowDown", "m", "e", "Enter"]) press(key);
+  expect(trigger?.textContent).toBe("Medium");
 });
 
 test("a message fades from the line, moves to the row if too wide, and stays if it has an action", async () => {

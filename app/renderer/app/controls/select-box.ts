@@ -6,6 +6,7 @@
 import { make } from "#page/lib/dom/make.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { glyph } from "../elements.ts";
+import { createListKeys } from "../settings-window/type-ahead.ts";
 
 /** The close function of each open list box. */
 const openBoxes = new Set<() => void>();
@@ -52,6 +53,10 @@ export function enhanceSelect(select: HTMLSelectElement): void {
     text.textContent = select.options[select.selectedIndex]?.text ?? "";
   });
 
+  const findItem = createListKeys((key, at, count) => {
+    const step = SettingsNav.tabStep(key, at, count);
+    return step >= 0 && at < 0 && key !== "End" ? 0 : step;
+  });
   const items = () => [...menu.querySelectorAll<HTMLElement>('[role="option"]')];
 
   function open(): void {
@@ -90,16 +95,15 @@ export function enhanceSelect(select: HTMLSelectElement): void {
   trigger.addEventListener("click", () => (menu.hidden ? open() : close()));
   wrapper.addEventListener("keydown", (event) => {
     const { key } = event;
-    const all = items();
-    const at = all.findIndex((item) => item === document.activeElement);
-    const step = SettingsNav.tabStep(key, at, all.length);
     if (menu.hidden) {
       if (key !== "ArrowDown") return; // Return and Space click the trigger
       open();
     } else if (key === "Escape") leave();
-    else if (key === "Enter" || key === " ") all[at]?.click();
-    else if (step >= 0) all[at < 0 && key !== "End" ? 0 : step]?.focus();
-    else return;
+    else if (key === "Enter" || key === " ") items().find(hasFocus)?.click();
+    else {
+      findItem(event, items())?.focus();
+      return; // findItem has consumed the press if it led to an item
+    }
     event.preventDefault();
   });
   // Covers Tab and a press anywhere else.
@@ -107,6 +111,8 @@ export function enhanceSelect(select: HTMLSelectElement): void {
     if (!(relatedTarget instanceof Node && wrapper.contains(relatedTarget))) close();
   });
 }
+
+const hasFocus = (item: HTMLElement): boolean => item === document.activeElement;
 
 /** Calls `paint` now, and whenever code sets the value or changes the choices. */
 function onShownChoice(select: HTMLSelectElement, paint: () => void): void {

@@ -1,6 +1,6 @@
 /**
  * NAME     type-ahead: moves through a list by arrow keys or by typing an item's name
- * PURPOSE  The sidebar and the account menu share the behaviour, each with its own buffer.
+ * PURPOSE  The sidebar, the account menu and the list boxes share the behaviour, each with its own buffer.
  * SCOPE    createListKeys
  */
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";

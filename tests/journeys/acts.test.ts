@@ -1,8 +1,9 @@
 import sharp from "sharp";
-import { beforeAll, describe, expect, test } from "vitest";
+import { beforeAll, describe, expect, test, vi } from "vitest";
 import type { PayloadOf, PushTo } from "#bridge/channels.ts";
 import type { SceneBeat } from "#bridge/types/overlay.ts";
 import { readPage } from "#dev/previews/read-page.ts";
+import type { RoutedTurn } from "#main/moxel/routing/turn/routed-turn.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { startHere } from "./app-here.ts";
 import { picture } from "./journey.ts";
@@ -225,4 +226,32 @@ test("one click on Next or Back moves one step", async () => {
     await press(`.moxel-walk-${button}`);
     await standsAt(step);
   }
+});
+
+test("a second request leaves the pointer of a task that is acting", async () => {
+  const { core, features } = app();
+  const bounds = nativeBounds("Export");
+  const isActing = vi.spyOn(core.busy, "task").mockReturnValue(true);
+  const request = {
+    transcript: "That old draft needs to go",
+    result: { task: "delete it" },
+    verdict: { reason: "chat" },
+  };
+  const hear = () => features.routing.steps.modelTask?.(request as unknown as RoutedTurn);
+  push("overlay:action", { phase: "before", token: 1, x: bounds.x, y: bounds.y, bounds });
+  await onOverlay("!!document.querySelector('.moxel-act-svg')");
+  await hear();
+  const steps = [{ label: "Start the export", status: "running" }];
+  push("overlay:tape", {
+    title: "Export",
+    sessionId: "1",
+    status: "running",
+    canVeto: true,
+    steps,
+  });
+  await says(".moxel-tape", "Start the export"); // so the clear has arrived too
+  await onOverlay("!!document.querySelector('.moxel-act-svg')");
+  isActing.mockRestore();
+  await hear();
+  await gone(".moxel-act-svg");
 });

@@ -1,8 +1,9 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
+import type * as Greetings from "#main/main-impl/onboarding/greeting.ts";
 import { SPOKEN_LINES } from "#main/moxel/talk/spoken-lines/index.ts";
-import { keepSceneRead, startHere } from "./app-here.ts";
+import { keepSceneRead, load, startHere } from "./app-here.ts";
 import { picture, signInHere } from "./journey.ts";
 
 const MARKS = `document.querySelectorAll(".moxel-mark, .moxel-free").length`;
@@ -36,6 +37,20 @@ test("Moxel says the first hello, which then plays from disk", async () => {
   ).toEqual({ ok: true });
   gateway.faults.clear();
   speech.hush();
+});
+
+test("a hello knows of a call in another app, until the call ends", async () => {
+  const { core, features, desk } = app();
+  const greetings = (await load("src/main-impl/onboarding/greeting.js")) as typeof Greetings;
+  const { facts } = greetings.wireGreeting(core, features);
+  const micInUse = async () => (await facts()).micInUse;
+  expect(await micInUse()).toBe(false);
+  desk.desktop.setFacts({
+    micUsers: [{ pid: 9, app: "com.example.call", name: "Call", since: 5 }],
+  });
+  await expect.poll(micInUse).toBe(true);
+  desk.desktop.setFacts({ micUsers: [] });
+  await expect.poll(micInUse).toBe(false);
 });
 
 async function openLesson(): Promise<void> {

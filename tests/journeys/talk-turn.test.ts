@@ -81,6 +81,20 @@ test("the first sentence of a chat answer is spoken before the rest is written",
   );
 });
 
+test("a sign-out ends a spoken answer that is still being written", async () => {
+  let writeOn = () => {};
+  pause = { before: "you?", gate: () => new Promise<void>((done) => (writeOn = done)) };
+  const answered = ask("How are you?", "chat");
+  await expect.poll(() => spoken).toEqual(["All well here."]);
+  const { core, features } = app();
+  core.runAccountMoves("asks");
+  expect(features.talk.answeringWords()).toBeNull();
+  writeOn();
+  expect(await answered).toBeNull();
+  await goesIdle();
+  expect(spoken).toEqual(["All well here."]);
+});
+
 test("a mark is on its control while the model is still writing", async () => {
   pause = { before: "[POINT", gate: () => onOverlay(`${MARKS} > 0`) };
   // The marks go some time after the answer, which a busy machine can use up before the speech is checked.

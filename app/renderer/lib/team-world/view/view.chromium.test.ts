@@ -1,4 +1,5 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, beforeAll, expect, test, vi } from "vitest";
+import { page as browser } from "vitest/browser";
 import { acceptSoftwareGpu } from "#dev/test-kit/page/software-gpu.ts";
 import "#page/look/tokens.css";
 import "../../moxel/character/moxel.css";
@@ -16,6 +17,8 @@ function open(options: HqOptions = {}) {
   office.setActive(true);
   return { host, hq: office, figures: () => [...host.querySelectorAll(".tw-moxel")] };
 }
+
+beforeAll(() => browser.viewport(800, 600));
 
 afterEach(() => {
   office?.destroy();

@@ -1,4 +1,4 @@
-import { mkdirSync } from "node:fs";
+import { mkdirSync, rmSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -16,6 +16,7 @@ function started({ notchMode = true, signedIn = false, offer = false, told = fal
   const shown: CardWish[] = [];
   let press = (_answer: CardAnswer) => {};
   const restarts = vi.fn<() => void>();
+  const send = vi.fn<(channel: string, payload: unknown) => void>();
   const keptVault = { kept: false, back: false, offer: offer ? NAME : null };
   const root = {
     dataFolder: folder(),
@@ -24,6 +25,7 @@ function started({ notchMode = true, signedIn = false, offer = false, told = fal
     shell: { app: { relaunch: restarts, quit() {} } },
     account: { auth: { status: () => ({ signedIn }) } },
     keptVault,
+    send,
     cards: {
       card: (wish: CardWish) => shown.push(wish) > 0,
       onCardAnswer: (_ids: readonly string[], hear: typeof press) => void (press = hear),
@@ -36,6 +38,7 @@ function started({ notchMode = true, signedIn = false, offer = false, told = fal
     note: () => listKept(folder())[0]?.note,
     keptVault,
     restarts,
+    send,
   };
 }
 
@@ -64,4 +67,17 @@ test("restores recovered data on a yes, and postpones it on a no", () => {
   again.press("vault-bring-back");
   expect(again.note()).toMatchObject({ back: true });
   expect(again.restarts).toHaveBeenCalledOnce();
+});
+
+test("a choice that cannot be saved is reported, and the offer stays for Settings", () => {
+  const app = started({ told: true, offer: true });
+  app.tell();
+  rmSync(folder(NAME, "kept.json"));
+  mkdirSync(folder(NAME, "kept.json"));
+  app.press("vault-bring-back");
+  expect(app.restarts).not.toHaveBeenCalled();
+  expect(app.keptVault.offer).toBe(NAME);
+  expect(app.send.mock.calls).toEqual([
+    ["notice", { message: expect.stringMatching(/^Couldn’t bring/), kind: "warning" }],
+  ]);
 });

@@ -14,10 +14,12 @@ import { chooseBack, markTold, notNow, untold } from "#main/services/vault-recov
 import type { Core } from "../core/contract.ts";
 
 const CARD_MS = 30_000;
+/** The offer then stands on the Account page. */
+const NOT_BROUGHT = "Couldn’t bring your earlier data back. Try again in Settings, under Account.";
 
 type Deps = Pick<
   Core,
-  "account" | "cards" | "window" | "keptVault" | "state" | "dataFolder" | "clock" | "shell"
+  "account" | "cards" | "window" | "keptVault" | "state" | "dataFolder" | "clock" | "shell" | "send"
 >;
 
 /**
@@ -67,6 +69,10 @@ function answered(core: Deps, id: string): void {
   keptVault.offer = null;
   if (id === "vault-not-now") notNow(dataFolder, name, clock.now());
   else if (chooseBack(dataFolder, name)) restartApp(core);
+  else {
+    keptVault.offer = name;
+    core.send("notice", { message: NOT_BROUGHT, kind: "warning" });
+  }
 }
 
 /** Selects the wording for this system. */

@@ -20,7 +20,12 @@ export function wireOutput({ cards, clock, send, settings, shell, state }: Core)
   const checksVolume = () => isEnabled("mutedSpeaker", settings.getSettings());
   const notchMode = () => state.notchMode;
   const notices = createVoiceNotices({ clock, send, notchMode, card: (card) => cards.card(card) });
-  cards.onCardAnswer([UNMUTE_ACTION], () => void sound.unmuteOutput().then(silence.forget));
+  cards.onCardAnswer([UNMUTE_ACTION], () => {
+    void sound.unmuteOutput().then((answer) => {
+      silence.forget();
+      notices.noticeUnmute(answer);
+    });
+  });
 
   const watched = new WeakSet<object>();
   const door = createSinkDoor((channel, ...payload) => {

@@ -44,6 +44,21 @@ test.each([
 });
 
 test.each([
+  { ok: true, told: [] },
+  { ok: false, told: [expect.stringMatching(/^Couldn’t unmute/)] },
+])("Unmute that the system answers with ok: $ok", ({ ok, told }) => {
+  const messages: unknown[] = [];
+  const notices = createVoiceNotices({
+    clock: createTestClock(),
+    notchMode: () => true,
+    card: () => true,
+    send: (_channel, payload) => void messages.push(Object(payload).message),
+  });
+  notices.noticeUnmute({ ok });
+  expect(messages).toEqual(told);
+});
+
+test.each([
   { name: "joins the chunks", chunks: ["a", "", "b"], aborts: false, expected: "ab" },
   { name: "yields nothing for empty chunks", chunks: [""], aborts: false, expected: undefined },
   {

@@ -13,6 +13,7 @@ export const UNMUTE_ACTION = "tts-unmute";
 
 const MUTED = "Your speakers are muted, so you won’t hear me.";
 const MUTED_AND_COPIED = "Your speakers are muted. The answer is on your clipboard.";
+const STILL_MUTED = "Couldn’t unmute your speakers. Turn the sound on yourself.";
 const AGAIN_AFTER_MS = 30_000;
 const MUTED_CARD_MS = 12_000;
 
@@ -27,6 +28,8 @@ interface Deps {
 export interface VoiceNotices {
   /** `copied`: the answer went to the clipboard. */
   readonly noticeMuted: (copied: boolean) => void;
+  /** Reports a press on "Unmute" that the system refused. */
+  readonly noticeUnmute: (answer: { ok: boolean }) => void;
   readonly noticeFailure: (reason: SpeechEnd) => void;
 }
 
@@ -48,6 +51,9 @@ export function createVoiceNotices({ clock, notchMode, card, send }: Deps): Voic
       const actions = [{ id: UNMUTE_ACTION, label: "Unmute" }];
       const isShown = card({ ...look, text, actions, timeoutMs: MUTED_CARD_MS });
       if (!isShown) card({ ...look, text }); // cards cannot be answered right now
+    },
+    noticeUnmute({ ok }) {
+      if (!ok) send("notice", { message: STILL_MUTED, kind: "warning" });
     },
     noticeFailure(reason) {
       // The playback page shows the sentence itself, which only helps while its window is visible.

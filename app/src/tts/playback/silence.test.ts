@@ -52,7 +52,7 @@ test.each([
     clock: createTestClock(),
     notchMode: () => true,
     card: () => true,
-    send: (_channel, payload) => void messages.push(Object(payload).message),
+    send: (_channel, ...[payload]) => void messages.push(Object(payload).message),
   });
   notices.noticeUnmute({ ok });
   expect(messages).toEqual(told);

@@ -20,7 +20,8 @@ import { teamFeed } from "./team-page.ts";
 
 /** Another card can be in the way. */
 const SHOW_AGAIN_MS = 5000;
-const MAX_TRIES = 60;
+/** Ten minutes. The main process waits no longer for an answer. */
+const MAX_TRIES = 120;
 const WAITING = "A step of your edit needs your OK. Its card comes as soon as there is room.";
 
 /** The steps that wait for their answer, or for room. */

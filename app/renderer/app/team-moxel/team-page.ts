@@ -14,6 +14,7 @@ import { pageState } from "../page-state.ts";
 import { showStatus } from "../status.ts";
 import { onAccountChange } from "../account/account-change.ts";
 import { createOfficeQueue } from "./office-queue.ts";
+import { vtError } from "./video-edits/errors.ts";
 
 const TICK_MS = 1000;
 const NOT_OPENED = "The office can’t be shown just now. Come back to this page to try again.";
@@ -76,10 +77,9 @@ function openOffice(): Hq {
   return office;
 }
 
-/** The lane tells more about a refusal itself. */
 async function carryOut(...action: Parameters<VideoDesk["action"]>): Promise<void> {
-  if (!(await videoDesk?.action(...action)))
-    showStatus("That didn’t work. Try again.", { kind: "error" });
+  const answer = await videoDesk?.action(...action);
+  if (!answer?.ok) showStatus(vtError(answer?.error), { kind: "error" });
 }
 
 function showRun({ id: key, title: task, steps, done, end }: AgentRun): void {

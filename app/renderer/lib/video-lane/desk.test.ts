@@ -61,11 +61,11 @@ test("edits that the lane already holds are shown, and a refused read changes no
   ]);
 });
 
-test("a change is sent in one line, and never without words", async () => {
+test("a change is sent in one line, never without words, and a refusal keeps its reason", async () => {
   const revise = vi.fn<EditingCalls["revise"]>(async () => REFUSED);
   const { desk } = open({ revise });
   await desk.action("r1", "changes", " \n ");
-  await desk.action("r1", "changes", `a\n\nb${"c".repeat(1996)}👍`);
+  expect(await desk.action("r1", "changes", `a\n\nb${"c".repeat(1996)}👍`)).toEqual(REFUSED);
   await desk.action("r.1", "changes", "no such run");
   expect(revise.mock.calls).toEqual([[{ runId: "r1", words: `a b${"c".repeat(1996)}` }]]);
 });

@@ -86,18 +86,24 @@ export class VideoDesk {
     );
   }
 
-  /** `text` holds the user's words for a change. Returns false if the lane refused. */
-  async action(runId: string, id: DeskAction, text = ""): Promise<boolean> {
-    if (!RUN_ID.test(runId)) return false;
+  /** `text` holds the user's words for a change. `error` is the lane's word for a refusal. */
+  async action(
+    runId: string,
+    id: DeskAction,
+    text = "",
+  ): Promise<{ ok: boolean; error?: unknown }> {
+    if (!RUN_ID.test(runId)) return { ok: false };
     const words = cutText(text.replace(/\s+/g, " ").trim(), MAX_CHANGE);
-    if (id === "changes" && !words) return false;
-    const answer = await settled(ACTION_CALLS[id](this.#deps.editing, runId, words));
+    if (id === "changes" && !words) return { ok: false };
+    const given = await ACTION_CALLS[id](this.#deps.editing, runId, words).catch(() => null);
+    const answer = isRecord(given) ? given : {};
+    const ok = answer["ok"] === true;
     if (id === "what") {
-      this.#tellStory(runId, answer);
-      return true; // the card tells a failure in the story's place
+      this.#tellStory(runId, ok ? answer : null);
+      return { ok: true }; // the card tells a failure in the story's place
     }
     void this.readRun(runId);
-    return answer !== null;
+    return { ok, error: answer["error"] };
   }
 
   #tellStory(runId: string, answer: UnknownRecord | null): void {

@@ -79,7 +79,7 @@ function setUp() {
   };
   const notice = vi.fn<(message: string) => void>();
   const sayCardLost = vi.fn<() => void>();
-  const neighbours = { recordingConsent, freeLaneCards() {} };
+  const neighbours = { recordingConsent, freeLaneCards: vi.fn() };
   const overlayHeld = () => surface.held;
   const asks = createCardAsks({
     clock,
@@ -116,6 +116,7 @@ function setUp() {
     plan,
     approvals,
     relayed,
+    neighbours,
     text: () => up?.text ?? null,
     paint: () => voice.onCardPainted(up?.actions?.map(({ id }) => id) ?? []),
   };
@@ -282,10 +283,11 @@ test.each([
   { why: "dismissed", shown: EDIT_STEPS, told: "agent-cancel" },
   { why: "replaced", shown: REQUEST, told: "agent-cancel" },
 ] as const)("a $shown.plan.kind plan that was $why: $told", ({ why, shown, told }) => {
-  const { plan, relayed } = setUp();
+  const { plan, relayed, neighbours } = setUp();
   plan.show(shown);
   plan.gone(why);
   expect(relayed).toEqual([told]);
+  expect(neighbours.freeLaneCards).toHaveBeenCalled();
 });
 
 test("the steps of an edit wait until a run has ended", () => {

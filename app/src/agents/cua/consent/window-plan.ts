@@ -137,12 +137,14 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
       offer = null;
       voice.disarm();
       deps.relay(canWait && COVERED.has(why) ? "agent-covered" : "agent-cancel");
+      attempt(deps.neighbours.freeLaneCards);
     },
     makeWay() {
       if (offer === null || !canWait) return;
       approvals.withdraw({ offer });
       takeDown();
       deps.relay("agent-covered");
+      attempt(deps.neighbours.freeLaneCards);
     },
   };
 }

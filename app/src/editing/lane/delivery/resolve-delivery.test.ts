@@ -154,6 +154,8 @@ test("an import waits for what drives the input at that moment", async () => {
   deliver();
   await vi.waitFor(() => expect(check).toHaveBeenCalled());
   await clock.advance(5 * 60_000); // a task of Moxel's in another app
+  check.mockResolvedValue({ ok: false, why: "dialog-open" }); // the task left it open
+  await clock.advance(30_000);
   expect(offers).toEqual([]);
   check.mockResolvedValue({ ok: true });
   await clock.advance(15_000);

@@ -86,7 +86,9 @@ export async function waitFor(
   for (let poll = 0; seen.isPassing && run.state === during; poll += 1) {
     if (poll >= (seen.isWorking ? MAX_WORKING_POLLS : MAX_PASSING_POLLS)) break;
     await sleep(clock, poll < MAX_PASSING_POLLS ? TIMELINE_POLL_MS : WORKING_POLL_MS);
+    const { isWorking } = seen;
     seen = await look();
+    if (isWorking && !seen.isWorking) poll = 0; // what it left open has its own time to pass
   }
   if (run.state !== during) return "stopped";
   if (seen.isOpen) return "open";

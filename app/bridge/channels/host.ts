@@ -50,6 +50,8 @@ interface Notice {
   message: string;
   kind?: string;
   priority?: string;
+  /** Lets the page remove the notice once it no longer holds. */
+  key?: string;
   /** How long its card stays, when that is not the usual time. */
   timeoutMs?: number;
   /** Settings that were rejected. A page that knows their rows can name them by their labels. */

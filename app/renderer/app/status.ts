@@ -23,7 +23,7 @@ export interface StatusOptions {
   /** A notice with an action stays until it is used, closed or replaced. */
   action?: NoticeAction | undefined;
   /** Lets `clearNotice` remove this notice and no other. */
-  key?: string;
+  key?: string | undefined;
 }
 
 const log = createLog("status");

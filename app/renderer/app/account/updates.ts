@@ -3,13 +3,14 @@
  * PURPOSE  A build that the gateway refuses can be updated from where the refusal is shown.
  * SCOPE    startUpdates, update, the UPDATE action
  */
-import { UPDATE_WORDS } from "#page/lib/words/update-words.ts";
-import { type NoticeAction, showStatus } from "../status.ts";
+import { UPDATE_NOTICE, UPDATE_WORDS } from "#page/lib/words/update-words.ts";
+import { clearNotice, type NoticeAction, showStatus } from "../status.ts";
 
 export const UPDATE: NoticeAction = { label: "Update", run: update };
 
 export function startUpdates(): void {
   window.ov.on("update:state", ({ status, required }) => {
+    if (status === "checking") clearNotice(UPDATE_NOTICE); // the last check's result
     if (status === "error" && required)
       showStatus(UPDATE_WORDS.failed, { kind: "warning", action: UPDATE });
     if (status === "ready")

@@ -10,9 +10,9 @@ import { showStatus } from "../status.ts";
 export function startNotices(): void {
   window.ov.on("notice", (notice) => {
     if (refusalAlreadySaid(SettingsNav.rejectedFromNotice(notice))) return;
-    const { kind } = notice;
+    const { kind, key } = notice;
     const text = SettingsNav.noticeText(notice);
-    if (text) showStatus(text, { kind, sticky: kind === "error" || kind === "warning" });
+    if (text) showStatus(text, { kind, key, sticky: kind === "error" || kind === "warning" });
   });
   // Names the place, so that the user sees where the link leads before opening it.
   window.ov.on("meeting:join-url", ({ url, title, host }) => {

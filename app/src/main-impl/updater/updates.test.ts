@@ -121,3 +121,18 @@ test.each([
   await checkAndTell(root);
   expect(said).toEqual(says.map((line) => expect.stringMatching(line)));
 });
+
+test("a failed check of a build that is too old is left to the visible page, which offers Update", async () => {
+  const { root, said } = app("idle");
+  const failed = {
+    ...root.updater.state(),
+    status: "error",
+    required: { minClient: null },
+  } as const;
+  root.updater.check = async () => failed;
+  await checkAndTell(root);
+  expect(said).toEqual([]);
+  root.state.notchMode = true;
+  await checkAndTell(root);
+  expect(said).toHaveLength(1);
+});

@@ -12,7 +12,7 @@ import type { Updater } from "#main/services/updater/updater.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Core } from "../core/contract.ts";
 import type { Busy, BusyReason } from "../core/status.ts";
-import { UPDATE_WORDS } from "#page/lib/words/update-words.ts";
+import { UPDATE_NOTICE, UPDATE_WORDS } from "#page/lib/words/update-words.ts";
 
 /** What the user is told for each busy reason. */
 export const UPDATE_WAIT_LINES = {
@@ -90,10 +90,13 @@ const CHECKED = new Map<UpdateStatus, string>([
 export async function checkAndTell({
   updater,
   send,
-}: Pick<UpdateDeps, "updater" | "send">): Promise<void> {
-  const { status } = await updater.check(true);
+  state,
+}: Pick<UpdateDeps, "updater" | "send" | "state">): Promise<void> {
+  const { status, required } = await updater.check(true);
+  if (status === "error" && required && !state.notchMode) return; // the page offers "Update" with it
   const message = CHECKED.get(status);
-  if (message) send("notice", { message, kind: status === "error" ? "warning" : "info" });
+  const kind = status === "error" ? "warning" : "info";
+  if (message) send("notice", { message, kind, key: UPDATE_NOTICE });
 }
 
 /** For the card of a refusal, which is gone once its button was pressed. Returns true if the update is on its way. */

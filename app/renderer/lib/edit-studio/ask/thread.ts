@@ -13,6 +13,7 @@ import type { Message, Tone } from "../view/index.ts";
 export const ASK_KEY = "ask.field";
 export const CHANGE_TAKEN = "Moxel has your change on its card";
 const CHANGE_LEFT = "Your edit is as it was.";
+const HANDS_LEFT = "Your edit is as it was. Your own changes are still on the timeline.";
 
 const STORAGE_KEY = "edit-studio:conversation";
 const MAX_KEPT = 60;
@@ -27,6 +28,7 @@ export function saveThread({ thread, threadFor, seenVersion, typed, hands }: Pag
     seen: seenVersion,
     ask: typed.get(ASK_KEY) ?? "",
     pending: hands.pending,
+    sent: hands.sent,
     base: hands.base,
   };
   attempt(() => sessionStorage.setItem(STORAGE_KEY, JSON.stringify(kept)));
@@ -35,12 +37,16 @@ export function saveThread({ thread, threadFor, seenVersion, typed, hands }: Pag
 export function readThread(state: PageState): void {
   const kept: unknown = attempt(() => JSON.parse(sessionStorage.getItem(STORAGE_KEY) ?? "null"));
   if (!isRecord(kept) || !Array.isArray(kept["thread"])) return;
-  const { thread, for: about, seen, ask, pending, base } = kept;
+  const { thread, for: about, seen, ask, pending, sent, base } = kept;
   state.thread = thread.flatMap(readMessage).slice(-MAX_KEPT);
   state.threadFor = typeof about === "string" ? about : null;
   state.seenVersion = versionIn(seen);
   if (typeof ask === "string" && ask) state.typed.set(ASK_KEY, ask);
-  state.hands = { ...noHands(versionIn(base)), pending: readPending(pending) };
+  state.hands = {
+    ...noHands(versionIn(base)),
+    pending: readPending(pending),
+    sent: readPending(sent),
+  };
 }
 
 const versionIn = (value: unknown) => (Number.isInteger(value) ? Number(value) : null);
@@ -78,6 +84,17 @@ export function threadVersion(state: PageState, { revision, project }: MadeEditV
   if (state.st?.ask?.left && state.thread.at(-1)?.text === CHANGE_TAKEN)
     keep(state, { who: "moxel", text: CHANGE_LEFT, tone: "notice" });
   if (state.hands.base !== revision) leaveVersion(state, revision);
+  else if (state.st?.ask?.left) takeBack(state);
+}
+
+/** After a no to the price, or a change that failed. Newer changes may touch the same words, so they stay alone. */
+function takeBack(state: PageState): void {
+  const { hands } = state;
+  if (hands.sent.length === 0) return;
+  const isAlone = hands.pending.length === 0;
+  if (isAlone) hands.pending = hands.sent;
+  hands.sent = [];
+  keep(state, { who: "moxel", text: isAlone ? HANDS_LEFT : CHANGE_LEFT, tone: "notice" });
 }
 
 /** The items of another version are other items. */

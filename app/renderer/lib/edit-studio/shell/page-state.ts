@@ -20,6 +20,8 @@ export interface Hands {
   /** The version that they change. */
   base: number | null;
   pending: Pending;
+  /** Taken by the main process. They wait again if the change ends without a new version. */
+  sent: Pending;
   /** The item that the inspector shows. */
   chosen: string | null;
   /** The item that the arrow keys last reached on each track. */
@@ -108,6 +110,7 @@ export const newPageState = (): PageState => ({
 export const noHands = (base: number | null): Hands => ({
   base,
   pending: [],
+  sent: [],
   chosen: null,
   roving: {},
   typed: null,

@@ -506,6 +506,16 @@ test("a clip is trimmed by hand, and waits until the change is taken", async () 
   await userEvent.keyboard("{Escape}");
   expect(document.querySelector("[data-key='hand.end.earlier']")).toBeNull();
   expect(focusedKey()).toBe("tl.clip-1");
+
+  // The user says no to its price.
+  state = { ...madeState(), ask: { busy: false, asked: true, left: true } };
+  changed();
+  await expect.poll(waiting).toBe("1 change");
+  expect(conversation().at(-1)).toMatch(/^Your edit is as it was/);
+  byKey("hand.discard").click();
+  changed();
+  await lastAsked().toBe("state");
+  expect(waiting()).toBeUndefined();
 });
 
 test("a caption's words are refused in place, and taken when its item is left", async () => {

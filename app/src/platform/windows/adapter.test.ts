@@ -237,6 +237,38 @@ test("a text that a held key interrupts goes on where it was", async () => {
   expect(await typing).toEqual({ ok: true, tier: "sendinput" });
 });
 
+test.each([
+  { name: "selects text", act: (system: SimulatedSystem) => hold(system, "ctrl", "a")() },
+  {
+    name: "clicks into another field",
+    act({ desktop }: SimulatedSystem) {
+      const { x, y } = desktop.find("E-mail")?.at ?? { x: 0, y: 0 };
+      desktop.click({ x: x + 5, y: y + 5 });
+    },
+  },
+])("the rest of a long text goes nowhere once the user $name", async ({ act }) => {
+  const system = await field();
+  const { input, value, clock, desktop } = system;
+  const text = " Plum trees in March, told again and again.".repeat(6);
+  let found = "";
+  desktop.on(() => {
+    if (found || value().length < 140) return;
+    found = "set before the listener runs again";
+    setImmediate(() => {
+      act(system);
+      found = value();
+    });
+  });
+  const result = vi.fn();
+  void Promise.resolve(input.injectRun(["--insert"], text)).then(result);
+  await vi.waitFor(() => clock.advance(150).then(() => expect(result).toHaveBeenCalled()), {
+    timeout: 30_000,
+    interval: 100,
+  });
+  expect(result).toHaveBeenCalledWith({ ok: false, reason: "cannot-focus" });
+  expect(value()).toBe(found);
+});
+
 test("never sends keys or text to a password field or to the wrong app", async () => {
   const { adapter, desktop, fault } = await windows("evening");
   const { input } = adapter;

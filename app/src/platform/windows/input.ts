@@ -12,7 +12,7 @@ import type { AppsArea, InputArea, KeyModifiers } from "../types.ts";
 import { createActHelper, STOPPED } from "./helpers/act-helper.ts";
 import { codeToReason } from "./helpers/input-helper.ts";
 import { openTarget } from "./open-target.ts";
-import { backspacesFor, sharedStart, typeChunks } from "./type-chunks.ts";
+import { backspacesFor, endsAlike, sharedStart, typeChunks } from "./type-chunks.ts";
 import type { UiaReader } from "./uia/reader.ts";
 
 /** Small enough that a Stop is felt at once. */
@@ -25,6 +25,9 @@ const PARTIAL_GUARD_MS = 10_000;
 /** How often a text that was interrupted by a held key tries to go on, and for how long. */
 const KEYS_RETRY_MS = 250;
 const KEYS_WAIT_MS = 300_000;
+/** How long an app may take to show what was typed, before the caret counts as moved. */
+const SHOWN_WAIT_MS = 1500;
+const SHOWN_RETRY_MS = 150;
 /** What is remembered of the text before the caret. */
 const BEFORE_MAX = 2 * ERASE_MAX;
 
@@ -61,6 +64,8 @@ export function createInput(
   /** The known text before its caret. */
   let before = "";
   let readAt: { pid: number; at: number } | null = null;
+  /** The app whose caret was last seen after the typed text. Others may report a caret that never moves. */
+  let caretKnownIn = 0;
 
   async function frontPid(): Promise<number> {
     const front = await client.request("read.front", {}, { deadlineMs: FRONT_READ_MS });
@@ -93,6 +98,8 @@ export function createInput(
 
     let hasBegun = false;
     const send: Send = async (post) => {
+      if (isStopped()) return STOPPED;
+      if (hasBegun && (await hasMoved(pid))) return { ok: false, reason: "cannot-focus" };
       if (isStopped()) return STOPPED;
       const sent = await (hasBegun ? sendOnceKeysAreUp(post, pid, isStopped) : post());
       hasBegun ||= sent.ok;
@@ -167,13 +174,37 @@ export function createInput(
 
   async function erase(units: number, pid: number, send: Send): Promise<Sent> {
     const known = before;
-    before = ""; // unknown until the erase has finished
     for (let left = backspacesFor(known, units); left > 0; left--) {
       const done = await send(() => act.pressKeys("delete", pid));
-      if (!done.ok) return done;
+      if (!done.ok) {
+        before = ""; // unknown
+        return done;
+      }
+      before = before.slice(0, -1);
     }
     before = known.slice(0, Math.max(0, known.length - units));
     return { ok: true };
+  }
+
+  /**
+   * True if the user has selected text or put the caret elsewhere since the last part of a text. The rest would go in
+   * there, over what is selected. False if the field cannot be read.
+   */
+  async function hasMoved(pid: number): Promise<boolean> {
+    const start = io.clock.monotonic();
+    for (;;) {
+      const reply = await client.request("read.field", { pid }, { deadlineMs: FRONT_READ_MS });
+      const field = reply.ok && isRecord(reply.data) ? reply.data["field"] : null;
+      if (!isRecord(field) || field["source"] !== "text-pattern") return false;
+      const { text, caret, selLength } = field;
+      if (typeof text !== "string" || !isCount(caret) || !isCount(selLength)) return false;
+      if (selLength > 0) return true;
+      const isAlike = endsAlike(text.slice(0, caret), before);
+      if (isAlike) caretKnownIn = pid;
+      if (isAlike !== false || caretKnownIn !== pid) return false;
+      if (io.clock.monotonic() - start >= SHOWN_WAIT_MS) return true;
+      await sleep(io.clock, SHOWN_RETRY_MS);
+    }
   }
 
   async function readField(): Promise<Inserted> {

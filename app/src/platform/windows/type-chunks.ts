@@ -2,7 +2,7 @@
  * NAME     type-chunks: a text as it goes into an app by keys
  * PURPOSE  A Stop lands between two runs, and no run ends inside a letter; erasing takes what was
  *          typed and no more.
- * SCOPE    typeChunks, sharedStart, backspacesFor; pure
+ * SCOPE    typeChunks, sharedStart, backspacesFor, endsAlike; pure
  */
 let segmenter: Intl.Segmenter | null = null;
 
@@ -50,4 +50,18 @@ export function backspacesFor(before: string, units: number): number {
     presses += isPicture ? 1 : Array.from(segment).length;
   }
   return presses;
+}
+
+/** How much text before the caret is compared, and how much of it an app's corrections must leave as it was typed. */
+const COMPARED = 24;
+const ALIKE = 6;
+
+/** Compares the ends of two texts, apart from an app's own corrections. Null if `typed` is too short to tell. */
+export function endsAlike(shown: string, typed: string): boolean | null {
+  const expected = typed.slice(-COMPARED).toLowerCase();
+  if (expected.length < ALIKE) return null;
+  const end = shown.slice(-COMPARED).toLowerCase();
+  for (let at = 0; at + ALIKE <= expected.length; at++)
+    if (end.includes(expected.slice(at, at + ALIKE))) return true;
+  return false;
 }

@@ -63,7 +63,7 @@ export function createStandInAgent(
     begin(task: string): void {
       const untilStopped = (_plan: unknown, { signal }: RunControls) =>
         new Promise<null>((resolve) => signal.addEventListener("abort", () => resolve(null)));
-      const session = sessions.startSession([], [], untilStopped, {});
+      const session = sessions.startSession([], [], untilStopped, { kind: "computer" });
       if (!session) throw new Error("Another run drives the input.");
       tasks.set(session.id, task);
       session.signal.addEventListener("abort", () => {

@@ -100,6 +100,13 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
 
   async function offerRunIt(agent: ComputerAgent, payload: VoiceTask, options: OfferOptions) {
     const { task } = payload;
+    if (agent.needsYouWait.waiting()) {
+      // The waiting job holds the input, and its card would keep this task's card off the screen.
+      starting = payload;
+      await agent.needsYouWait.close();
+      if (starting !== payload) return;
+      starting = null;
+    }
     if (options.alwaysCard) {
       const text = TASK_LINES.runIt(task);
       const isYes = await agent.cards.askAgentCard(text, RUN_IT_CARD_MS, TASK_LINES.runItLabels);

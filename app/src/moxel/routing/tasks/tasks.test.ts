@@ -3,6 +3,7 @@ import type { VoiceTaskMessage } from "#bridge/types/say.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { createRoutingRig, type RigOptions, standInEditing } from "#dev/test-kit/routing-rig.ts";
 import { createStandInAgent } from "#dev/test-kit/agent/stand-in-agent.ts";
+import { createNeedsYouWait } from "#main/agents/gates/needs-you-wait.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
@@ -205,6 +206,16 @@ describe("offers", () => {
       ["com.test.files"],
       ["Open Logic Pro and start a new song"],
     ]);
+  });
+
+  test("a new task takes the place of a job that waits for the user", async () => {
+    const it = setUp();
+    it.begin("Sort my inbox for an hour");
+    const needsYouWait = createNeedsYouWait({ sessions: it.sessions, clock: it.clock });
+    Object.assign(it.agent, { needsYouWait });
+    void needsYouWait.watch("needs-you", new Promise(() => {}));
+    await it.hear(TASK);
+    expect(it.running()).toEqual([TASK]);
   });
 
   test("a task never starts in our own window", async () => {

@@ -7,6 +7,8 @@ import { agentFlow, runApprovedPlan, startAgentPlans } from "./plan-flow.ts";
 
 const PLAN = [{ verb: "click", target: "Send" }];
 const told: string[] = [];
+/** Another question is on screen. */
+let isCovered = false;
 const cards: { plan: { kind: string; steps: unknown } }[] = [];
 let press: (answer: { id: string }) => void;
 let changeAccount: () => void;
@@ -29,6 +31,7 @@ beforeEach(() => {
     },
     agentTell: async ({ message }: { message: string }) => void told.push(message),
     agentNotchCard: async (card: (typeof cards)[number]) => {
+      if (isCovered) return { ok: false };
       cards.push(card);
       return { ok: true, countdown: card.plan.kind === "countdown" };
     },
@@ -127,6 +130,31 @@ test.each([false, true])(
     expect(cua.run).toHaveBeenCalledTimes(changes ? 0 : 1);
   },
 );
+
+test("a plan that another question covered comes back, and starts only by a press", async () => {
+  pageState.settings = { cua: { alwaysApprove: true } } as unknown as PageSettings;
+  const steps = [{ verb: "wait" }];
+  cua.planPreview.mockResolvedValue({ ok: true, plan: steps });
+  cua.run.mockResolvedValue({ ok: true });
+  vi.useFakeTimers();
+  for (const task of ["wait a little", "wait again"]) {
+    await agentFlow(task); // the second task takes the place of the first
+    isCovered = true;
+    press({ id: "agent-covered" });
+    await vi.advanceTimersByTimeAsync(12_000);
+    isCovered = false;
+  }
+  await vi.advanceTimersByTimeAsync(12_000);
+  vi.useRealTimers();
+  expect(cards.map(({ plan }) => plan)).toMatchObject([
+    { task: "wait a little", kind: "countdown" },
+    { task: "wait again", kind: "countdown" },
+    { task: "wait again", kind: "review", waits: true },
+  ]);
+  expect(cua.run).not.toHaveBeenCalled();
+  press({ id: "agent-approve" });
+  expect(cua.run).toHaveBeenLastCalledWith("wait again", true, steps);
+});
 
 test.each([
   { state: ended({ status: "done" }), result: { ok: true }, says: [] },

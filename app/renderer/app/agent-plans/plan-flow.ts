@@ -61,7 +61,8 @@ export async function agentFlow(words: string): Promise<void> {
   const { ok, plan = [] } = reply;
   if (!ok) return followRefusal(task, reply);
   if (plan.length === 0) return renderAgentCard({ phase: "error", reason: "nothing-to-do" });
-  const card = { task, plan, onApprove: () => runApprovedPlan(task, plan) };
+  const isWanted = () => id === lastTask;
+  const card = { task, plan, isWanted, onApprove: () => runApprovedPlan(task, plan) };
   const { settings } = pageState;
   if (settings && countdownAllowed(settings, plan))
     renderAgentCard({ phase: "countdown", seconds: CANCEL_SECONDS, ...card });
@@ -132,7 +133,8 @@ export async function runApprovedPlan(
     if (latest !== lastTask) return renderAgentCard({ phase: "error", reason });
     const restaged = reason === "plan-changed";
     const onApprove = () => runApprovedPlan(task, next);
-    return renderAgentCard({ phase: "review", restaged, task, plan: next, onApprove });
+    const isWanted = () => latest === lastTask;
+    return renderAgentCard({ phase: "review", restaged, task, plan: next, onApprove, isWanted });
   }
   const id = session?.id;
   if (id) attempt(() => onSession?.({ id }));

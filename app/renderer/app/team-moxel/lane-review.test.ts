@@ -17,7 +17,13 @@ const offer = {
   task: "Import the edit",
   plan: [{ verb: "press", keys: "cmd+i" }],
 };
-const TYPED = { phase: "review", task: "Reply to Ann", plan: [], onApprove() {} } as const;
+const TYPED = {
+  phase: "review",
+  task: "Reply to Ann",
+  plan: [],
+  onApprove() {},
+  isWanted: () => true,
+} as const;
 
 beforeEach(() => {
   vi.clearAllMocks();

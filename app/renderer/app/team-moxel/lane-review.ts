@@ -3,7 +3,6 @@
  * PURPOSE  An edit's steps go through the same approval and the same run as every other plan.
  * SCOPE    startLaneReview, once
  */
-import { sleep } from "#page/lib/dom/sleep.ts";
 import {
   type BridgeDeps,
   type ReviewCard,
@@ -11,17 +10,12 @@ import {
 } from "#page/lib/video-lane/operator-bridge/index.ts";
 import { runApprovedPlan } from "../agent-plans/plan-flow.ts";
 import {
-  agentNotchConsent,
   agentNotchConsentClear,
-  isAskingConsent,
+  agentNotchConsentInTurn,
   type NotchConsent,
 } from "./agent-card/notch-consent.ts";
 import { teamFeed } from "./team-page.ts";
 
-/** Another card can be in the way. */
-const SHOW_AGAIN_MS = 5000;
-/** Ten minutes. The main process waits no longer for an answer. */
-const MAX_TRIES = 120;
 const WAITING = "A step of your edit needs your OK. Its card comes as soon as there is room.";
 
 /** The steps that wait for their answer, or for room. */
@@ -87,16 +81,11 @@ async function paintLaneReview(card: ReviewCard): Promise<void> {
 
 /** Shows the card once no other question is on screen. Rejects if that takes too long. */
 async function showWithRoom(consent: NotchConsent): Promise<void> {
-  for (let tries = 0; tries < MAX_TRIES; tries += 1) {
-    // A plan that the user is reading keeps the card.
-    const isShown = !isAskingConsent() && (await agentNotchConsent(consent));
-    if (isShown || asking?.consent !== consent) return;
-    if (tries === 0)
-      void window.ov.agentTell({ message: WAITING, kind: "warning" }).catch(() => {});
-    await sleep(SHOW_AGAIN_MS);
-    if (asking?.consent !== consent) return; // taken back meanwhile
-  }
-  throw new Error("the card was not shown");
+  const isWanted = () => asking?.consent === consent;
+  const tellWait = () =>
+    void window.ov.agentTell({ message: WAITING, kind: "warning" }).catch(() => {});
+  if (!(await agentNotchConsentInTurn(consent, isWanted, tellWait)))
+    throw new Error("the card was not shown");
 }
 
 function closeLaneReview(offerId: string): void {

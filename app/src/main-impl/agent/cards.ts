@@ -70,7 +70,7 @@ export function wireAgentCards(
     isRunLive: core.busy.task,
     isScreenLocked: () => core.shell.powerMonitor.getSystemIdleState(1) === "locked",
     relay(id) {
-      if (id === "agent-cancel") onPlanCancelled();
+      if (id === "agent-cancel" || id === "agent-covered") onPlanCancelled();
       core.send("agent:card-action", { id });
     },
   });

@@ -6,12 +6,20 @@
 import type { StatedStep } from "#page/lib/common/step-words.ts";
 import { agentErrorNote } from "../../agent-plans/error-notes.ts";
 import type { RunResult } from "../../agent-plans/run-watch.ts";
-import { agentNotchConsent, agentNotchConsentClear, type NotchPlan } from "./notch-consent.ts";
+import {
+  agentNotchConsent,
+  agentNotchConsentClear,
+  agentNotchConsentInTurn,
+  type NotchConsent,
+  type NotchPlan,
+} from "./notch-consent.ts";
 
 interface PlanCard {
   task: string;
   plan: readonly StatedStep[];
   onApprove: () => unknown;
+  /** False once another task or another account has taken this one's place. */
+  isWanted: () => boolean;
 }
 
 export type AgentCard =
@@ -54,7 +62,20 @@ async function askForApproval(
     ? { kind: "countdown", task, steps, seconds: card.seconds }
     : { kind: card.restaged ? "restaged" : "review", task, steps };
   const actions = [counts ? RUN_NOW : APPROVE, CANCEL];
-  if (!(await agentNotchConsent({ plan, actions, onApprove }))) agentCardUnshown();
+  const onCovered = () => void askAgain(card);
+  if (!(await agentNotchConsent({ plan, actions, onApprove, onCovered }))) agentCardUnshown();
+}
+
+/** Another question took the card's place. After it, only a press starts the plan. */
+async function askAgain(card: PlanCard): Promise<void> {
+  const { task, plan: steps, onApprove, isWanted } = card;
+  const consent: NotchConsent = {
+    plan: { kind: "review", task, steps, waits: true },
+    actions: [APPROVE, CANCEL],
+    onApprove,
+    onCovered: () => void askAgain(card),
+  };
+  if (!(await agentNotchConsentInTurn(consent, isWanted))) agentCardUnshown();
 }
 
 /** Nothing may run that the user could not read. */

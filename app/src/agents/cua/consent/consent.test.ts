@@ -251,7 +251,7 @@ test("a plan's countdown approves it, and a lost card cancels it", async () => {
   plan.show(REQUEST);
   paint();
   await clock.advance(5000);
-  plan.gone("replaced");
+  plan.gone("surface-lost");
   expect([relayed, approvals.consume(planKey("sort", STEPS))]).toEqual([["agent-cancel"], false]);
 });
 
@@ -281,13 +281,25 @@ test.each([
   { why: "replaced", shown: EDIT_STEPS, told: "agent-covered" },
   { why: "surface-lost", shown: EDIT_STEPS, told: "agent-covered" },
   { why: "dismissed", shown: EDIT_STEPS, told: "agent-cancel" },
-  { why: "replaced", shown: REQUEST, told: "agent-cancel" },
+  { why: "replaced", shown: REQUEST, told: "agent-covered" },
+  { why: "surface-lost", shown: REQUEST, told: "agent-cancel" },
 ] as const)("a $shown.plan.kind plan that was $why: $told", ({ why, shown, told }) => {
   const { plan, relayed, neighbours } = setUp();
   plan.show(shown);
   plan.gone(why);
   expect(relayed).toEqual([told]);
   expect(neighbours.freeLaneCards).toHaveBeenCalled();
+});
+
+test("a plan that comes back leaves the question on screen that covered it", () => {
+  const { asks, plan, text } = setUp();
+  plan.show(REQUEST);
+  void asks.askAgentCard("Send the mail?", 30_000);
+  const again = { ...REQUEST, plan: { ...REQUEST.plan, kind: "review", waits: true } };
+  expect(plan.show(again)).toEqual({ ok: false, reason: "not-shown" });
+  expect(text()).toBe("Send the mail?");
+  asks.resolveAgentCardAsk(true);
+  expect(plan.show(again)).toMatchObject({ ok: true });
 });
 
 test("the steps of an edit wait until a run has ended", () => {

@@ -59,8 +59,8 @@ export interface WindowPlanDeps extends Pick<CardAskDeps, "cards" | "voice" | "n
 export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
   const { cards, voice, approvals } = deps;
   let offer: number | null = null;
-  /** The steps of an edit can wait until other questions are answered. */
-  let canWait = false;
+  /** The card is that of an edit's steps. */
+  let isLane = false;
 
   function takeDown(): void {
     offer = null;
@@ -86,8 +86,7 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
     show(request) {
       const { plan: sent, actions } = isRecord(request) ? request : {};
       const plan = parseCardPlan(sent);
-      const isLane = plan?.kind === "lane";
-      if (isLane && (deps.asks.isOpen() || deps.isRunLive()))
+      if (plan?.waits && (deps.asks.isOpen() || deps.isRunLive()))
         return { ok: false, reason: "not-shown" };
       deps.asks.resolveAgentCardAsk(false);
       if (!plan) return { ok: false, reason: "bad-plan" };
@@ -109,7 +108,7 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
         return { ok: false, reason: "not-shown" };
       }
       offer = shown;
-      canWait = isLane;
+      isLane = plan.kind === "lane";
       voice.armVoiceOnPaint(
         answers.map(({ id }) => id),
         { labels: labelsOf(answers) },
@@ -136,11 +135,12 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
       approvals.withdraw({ offer });
       offer = null;
       voice.disarm();
-      deps.relay(canWait && COVERED.has(why) ? "agent-covered" : "agent-cancel");
+      const isCovered = isLane ? COVERED.has(why) : why === "replaced";
+      deps.relay(isCovered ? "agent-covered" : "agent-cancel");
       attempt(deps.neighbours.freeLaneCards);
     },
     makeWay() {
-      if (offer === null || !canWait) return;
+      if (offer === null || !isLane) return;
       approvals.withdraw({ offer });
       takeDown();
       deps.relay("agent-covered");

@@ -26,6 +26,8 @@ export interface CardPlan {
   steps: readonly (UnknownRecord & { verb: string })[];
   /** Only a countdown has them. */
   seconds: number | null;
+  /** Its card is shown only while there is no other question and no run. */
+  waits: boolean;
 }
 
 /** Returns null for anything but a complete plan. */
@@ -37,7 +39,8 @@ export function parseCardPlan(request: unknown): CardPlan | null {
   if (!kind || (kind === "countdown" && seconds === null)) return null;
   if (typeof task !== "string" || !task.trim()) return null;
   if (!Array.isArray(steps) || steps.length === 0 || steps.length > STEPS_MAX) return null;
-  return steps.every(isStep) ? { kind, task, steps, seconds } : null;
+  const waits = kind === "lane" || request["waits"] === true;
+  return steps.every(isStep) ? { kind, task, steps, seconds, waits } : null;
 }
 
 const isStep = (step: unknown): step is UnknownRecord & { verb: string } =>

@@ -112,15 +112,18 @@ test.each([
 );
 
 test.each([
-  { checked: "current", says: [/up to date/] },
-  { checked: "downloading", says: [/on its way/] },
-  { checked: "error", says: [/^Couldn’t check/] },
-  { checked: "ready", says: [] },
-] as const)("a check from the menu that ends with $checked", async ({ checked, says }) => {
-  const { root, said } = app("idle", { checked });
-  await checkAndTell(root);
-  expect(said).toEqual(says.map((line) => expect.stringMatching(line)));
-});
+  { checked: "current", says: [/up to date/], isComing: false },
+  { checked: "downloading", says: [/on its way/], isComing: true },
+  { checked: "error", says: [/^Couldn’t check/], isComing: false },
+  { checked: "ready", says: [], isComing: false },
+] as const)(
+  "a check from the menu that ends with $checked",
+  async ({ checked, says, isComing }) => {
+    const { root, said } = app("idle", { checked });
+    expect(await checkAndTell(root)).toBe(isComing);
+    expect(said).toEqual(says.map((line) => expect.stringMatching(line)));
+  },
+);
 
 test("a failed check of a build that is too old is left to the visible page, which offers Update", async () => {
   const { root, said } = app("idle");

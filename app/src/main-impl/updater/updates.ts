@@ -86,17 +86,18 @@ const CHECKED = new Map<UpdateStatus, string>([
   ["error", "Couldn’t check for updates. Try again in a moment."],
 ]);
 
-/** For the menu bar, which shows no result itself. */
+/** For the menu bar, which shows no result itself. Returns true if the user was told that an update is on its way. */
 export async function checkAndTell({
   updater,
   send,
   state,
-}: Pick<UpdateDeps, "updater" | "send" | "state">): Promise<void> {
+}: Pick<UpdateDeps, "updater" | "send" | "state">): Promise<boolean> {
   const { status, required } = await updater.check(true);
-  if (status === "error" && required && !state.notchMode) return; // the page offers "Update" with it
+  if (status === "error" && required && !state.notchMode) return false; // the page offers "Update" with it
   const message = CHECKED.get(status);
   const kind = status === "error" ? "warning" : "info";
   if (message) send("notice", { message, kind, key: UPDATE_NOTICE });
+  return message === UPDATE_WORDS.coming;
 }
 
 /** For the card of a refusal, which is gone once its button was pressed. Returns true if the update is on its way. */

@@ -70,7 +70,9 @@ export function wire(core: Core): Updates {
   core.onQuit("updater", stopUpdater);
   return {
     state: () => updater.state(),
-    check: () => checkAndTell(deps),
+    async check() {
+      isAwaited = await checkAndTell(deps);
+    },
     installNow,
     onStateChanged: stateChanged.on,
   };

@@ -18,6 +18,7 @@ import { bindPhoto } from "./settings-pages/profile.ts";
 import { bindKeys } from "./settings-pages/provider.ts";
 import { bindSwitches } from "./settings-pages/switches.ts";
 import { readGate } from "./settings-pages/video.ts";
+import { refreshWordLists } from "./settings-pages/vocabulary.ts";
 import { applyVideoEditing } from "./settings-window/build-gates.ts";
 import { startSettingsWindow } from "./settings-window/index.ts";
 import { showSettingsPage } from "./settings-window/pages.ts";
@@ -436,6 +437,26 @@ test("a list box offers no hidden choice, and Escape closes it but not the windo
   expect([sent(), trigger?.textContent]).toEqual([[{ dictationCleanupLevel: "high" }], "High"]);
   for (const key of ["ArrowDown", "m", "e", "Enter"]) press(key);
   expect(trigger?.textContent).toBe("Medium");
+});
+
+test("a double-click on a snippet's × spares the one that moves under the pointer", async () => {
+  let snippets: Record<string, string> = { bye: "Kind regards, Ann", hi: "Hello there" };
+  Object.assign(ov, {
+    dictationVocabulary: async () => ({ terms: [] }),
+    dictationSnippets: async () => ({ snippets }),
+    async dictationRemoveSnippet({ trigger }: { trigger: string }) {
+      snippets = Object.fromEntries(Object.entries(snippets).filter(([it]) => it !== trigger));
+      return { ok: true };
+    },
+  });
+  await refreshWordLists();
+  for (const detail of [1, 2]) {
+    document
+      .querySelector("#snippet-list button")
+      ?.dispatchEvent(new MouseEvent("click", { detail }));
+    await settle();
+  }
+  expect(Object.keys(snippets)).toEqual(["hi"]);
 });
 
 test("a message fades from the line, moves to the row if too wide, and stays if it has an action", async () => {

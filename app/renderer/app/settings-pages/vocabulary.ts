@@ -5,6 +5,7 @@
  */
 import type { LearnerChanged } from "#bridge/types/dictation.ts";
 import { createLog } from "#page/lib/common/log.ts";
+import { onDeletePress } from "#page/lib/dom/delete-press.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { byId, field } from "../elements.ts";
 import { showStatus } from "../status.ts";
@@ -56,7 +57,7 @@ async function refreshSnippetList(): Promise<void> {
 function paintChips(listId: string, chips: readonly Chip[], empty: string): void {
   const items = chips.map(({ text, remove }) => {
     const button = make(document, "button", { "aria-label": "Remove" }, "×");
-    button.addEventListener("click", () => {
+    onDeletePress(button, () => {
       // The chip is about to go, and the focus with it.
       byId(listId).parentElement?.querySelector("input")?.focus();
       void change(remove);

@@ -46,14 +46,13 @@ test("Start notes sends both sides as 30 ms frames, and the bars move", async ()
   expect(heard.you.length - length).toBeLessThan(5);
 });
 
-test("a start that the user is asked about for too long records nothing", async () => {
+test("a microphone that opens far too late starts no notes", async () => {
   heard.you.length = 0;
-  // The question stays up for longer than a start may wait.
   await inPage(`(() => {
     const { now } = Date;
     const ask = navigator.mediaDevices.getUserMedia;
     navigator.mediaDevices.getUserMedia = async function (wanted) {
-      Date.now = () => now() + 11_000;
+      Date.now = () => now() + 61_000;
       return ask.call(this, wanted);
     };
   })()`);

@@ -112,6 +112,21 @@ test("a window that changes between the look and the click is not clicked", asyn
   desktop.change(desktop.find("Buy now")?.id ?? "", "Reply");
 });
 
+test("a new task takes the place of a job that waits for the user", async () => {
+  const { desktop } = app().desk;
+  mailInFront(app());
+  const { id } = desktop.find("Reply") ?? expect.fail("There is no Reply.");
+  onTestFinished(() => desktop.change(id, "Reply"));
+  desktop.change(id, "Buy now");
+  obeys(() => on("Buy now"));
+  await hear(app(), 'Click "Reply" for the next 10 minutes');
+  await answerCard(app(), "agent-ask-approve");
+  await shows(app(), "This step needs you.");
+  const job = latest();
+  await startTask('Click "Archive"');
+  expect([job?.status, latest()?.title]).toEqual(["vetoed", 'Click "Archive"']);
+});
+
 test("a model with the real pointer cannot press Yes on Moxel's own card", async () => {
   const { core, features, person } = app();
   mailInFront(app());

@@ -23,7 +23,7 @@ export function createExports(core: Core): Exports {
     bedFolder = prepareBedFolder(folder);
   });
   core.onQuit("studio-previews", () => clearBedFolder(folder));
-  const exports = createRenderRunner({
+  const runner = createRenderRunner({
     platform: platform(),
     clock,
     log: (line) => log.warn(line),
@@ -33,6 +33,16 @@ export function createExports(core: Core): Exports {
     },
     bedFolder: () => bedFolder,
   });
-  core.busy.contribute({ export: () => exports.busy() });
-  return { ...exports, folder: () => bedFolder };
+  core.busy.contribute({ export: () => runner.busy() });
+  let movie: Promise<unknown> = Promise.resolve();
+  // On macOS the exporter is a program of its own, which would go on without the app.
+  core.onQuit("helpers", () => (runner.cancel() ? movie : null));
+  return {
+    ...runner,
+    render(...request) {
+      if (runner.busy()) return runner.render(...request); // which refuses a second one
+      return (movie = runner.render(...request));
+    },
+    folder: () => bedFolder,
+  };
 }

@@ -51,6 +51,8 @@ interface NeedContext {
   needsProject: boolean;
   /** What the screen showed last before the steps began. */
   before: UnknownRecord | null;
+  /** Something drove the input when the screen was read last. */
+  inputBusy: boolean;
   hasBegun: boolean;
   /** The need whose timeline this one reads back. */
   outer: NeedContext | null;
@@ -103,7 +105,8 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
       const context = live;
       const { editor = "finalcut", project = null } = context ?? {};
       const seen = await deps.observe({ editor, project });
-      const scene = isRecord(seen) ? seen["scene"] : null;
+      const { scene, idle } = isRecord(seen) ? seen : {};
+      if (context) context.inputBusy = idle === false;
       if (context && !context.hasBegun && isRecord(scene)) context.before = scene;
       return seen;
     },
@@ -162,6 +165,7 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
       bundleId: isFinalCut ? (need.bundleId ?? null) : null,
       readback: hooks.readback === true,
       before: null,
+      inputBusy: false,
       hasBegun: false,
       outer: null,
     };
@@ -225,13 +229,15 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     while (looking) await looking;
     if (isBusy()) return { ok: false, why: "busy" };
     const { recipe, args } = need;
-    live = contextOf(need, "look");
+    const context = (live = contextOf(need, "look"));
     const look = operator.check({ recipe, args: argsOf(recipe, args) }).catch(() => null);
     looking = look;
     const answer = await look;
     looking = null;
     live = null;
-    return answer?.ok ? { ok: true, why: null } : { ok: false, why: answer?.why ?? "error" };
+    if (answer?.ok) return { ok: true, why: null };
+    // Another app is in front during Moxel's work there. That doesn't mean that the editor is closed.
+    return { ok: false, why: context.inputBusy ? "input-busy" : (answer?.why ?? "error") };
   }
 
   const lane: LaneOperator = {

@@ -119,3 +119,18 @@ test("the movie of an export that ended before a restart is found, and can be ch
   // A later export of the same name is not taken for made.
   expect(await watch(NAME, Number.MAX_SAFE_INTEGER)).toEqual({ status: "unverified" });
 });
+
+test("an editor behind the app in which Moxel works isn't taken for closed", async () => {
+  let inputBusy = true;
+  const { wiring } = setUp({
+    observe: ({ project }) =>
+      observedFrom({ app: "com.apple.mail" }, { project, bundles: [], inputBusy }),
+    catalog: () => ({ editor: "resolve", installed: true }),
+    caps: () => ["key"],
+  });
+  const args = { file: folder("Trip", `${NAME}.fcpxml`), timeline: NAME };
+  const need = { runId: "r1", recipe: "resolve.import-timeline", args, bundleId: undefined };
+  expect(await wiring.lane.check(need)).toEqual({ ok: false, why: "input-busy" });
+  inputBusy = false;
+  expect(await wiring.lane.check(need)).toMatchObject({ why: "command-unverified" }); // its menus show only in front
+});

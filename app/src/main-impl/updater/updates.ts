@@ -111,7 +111,7 @@ export async function answerRefusal(deps: UpdateDeps): Promise<boolean> {
   return isComing;
 }
 
-/** Returns false while Settings is open. Its page reports a failed download itself. */
+/** Returns false while Settings is open, where no card is shown. */
 export function tellUpdateFailed({ state, cards }: Pick<UpdateDeps, "state" | "cards">): boolean {
   const showCard = (card: Parameters<typeof cards.card>[0]) => cards.card(card);
   return tellUpdateCard(UPDATE_WORDS.failed, { notchMode: state.notchMode, showCard });

@@ -21,7 +21,7 @@ import {
   UPDATE_ICON,
   whyBusy,
 } from "./updates.ts";
-import { UPDATE_WORDS } from "#page/lib/words/update-words.ts";
+import { UPDATE_NOTICE, UPDATE_WORDS } from "#page/lib/words/update-words.ts";
 
 /** Keeps the first check away from the network traffic of start-up. */
 const FIRST_CHECK_MS = 30_000;
@@ -40,7 +40,9 @@ export function wire(core: Core): Updates {
       core.send("update:state", state);
       stateChanged.emit(state);
       if (state.status === "ready") offerRestart(core);
-      if (state.status === "error" && isAwaited) tellUpdateFailed(core);
+      // The page itself reports the failure of an update that the gateway requires.
+      if (state.status === "error" && isAwaited && !tellUpdateFailed(core) && !state.required)
+        core.send("notice", { message: UPDATE_WORDS.failed, kind: "warning", key: UPDATE_NOTICE });
       if (!UNDER_WAY.includes(state.status)) isAwaited = false;
     },
     feed: feedAddress(),

@@ -155,6 +155,26 @@ test("a queued question about a folder is answered before the next one, which wo
   await expect.poll(() => asked.slice(1)).toEqual(["Who is Ada?", "Where is she?"]);
 });
 
+test("a stop does not wait for the folder of a queued question", () => {
+  const asked: string[] = [];
+  let isBusy = true;
+  const { take, next } = createTypedQuestions({
+    isRunLive: () => false,
+    isBusy: () => isBusy,
+    ask(words) {
+      asked.push(words);
+      return deferred<void>().promise; // the system asks the user first
+    },
+    stop: () => {},
+  });
+  take("What is in my letters folder?");
+  isBusy = false;
+  next();
+  take("stop");
+  take("Who is Ada?");
+  expect(asked).toEqual(["What is in my letters folder?", "Who is Ada?"]);
+});
+
 test("an answer that fails gives back only the question that it was for", () => {
   const { take, typedAs } = createTypedQuestions({
     isRunLive: () => false,

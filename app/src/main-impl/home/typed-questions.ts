@@ -45,15 +45,18 @@ export function createTypedQuestions(deps: {
       const answer = ask(words, { waited: true });
       if (!answer || deps.isBusy()) continue;
       const goOn = (): void => {
+        if (reading !== read) return; // stopped meanwhile
         reading = null;
         next(); // it may have been answered without ever occupying the lane
       };
-      reading = answer.then(goOn, goOn);
+      const read = answer.then(goOn, goOn);
+      reading = read;
     }
   }
 
   function stopTyped(words: string): void {
     waiting = [];
+    reading = null; // a search for the folder can take long to end
     deps.stop(words);
   }
 
@@ -78,6 +81,7 @@ export function createTypedQuestions(deps: {
     clear() {
       asked = [];
       waiting.length = 0;
+      reading = null;
     },
   };
 }

@@ -269,6 +269,26 @@ test.each([
   expect(value()).toBe(found);
 });
 
+test("a part of a long text that lands in another field is the last one", async () => {
+  const { input, value, started, clock, desktop } = await field();
+  const runs = () => started.filter((name) => name === "cua-click.exe").length;
+  const { push } = started;
+  started.push = (name) => {
+    const { x, y } = desktop.find("E-mail")?.at ?? { x: 0, y: 0 };
+    if (name === "cua-click.exe" && runs() === 2) desktop.click({ x: x + 5, y: y + 5 });
+    return push.call(started, name);
+  };
+  const result = vi.fn();
+  const text = " Plum trees in March, told again and again.".repeat(6);
+  void Promise.resolve(input.injectRun(["--insert"], text)).then(result);
+  await vi.waitFor(() => clock.advance(150).then(() => expect(result).toHaveBeenCalled()), {
+    timeout: 30_000,
+    interval: 100,
+  });
+  expect(result).toHaveBeenCalledWith({ ok: false, reason: "cannot-focus" });
+  expect(value()).toBe(text.slice(120, 180));
+});
+
 test("never sends keys or text to a password field or to the wrong app", async () => {
   const { adapter, desktop, fault } = await windows("evening");
   const { input } = adapter;

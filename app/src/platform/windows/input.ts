@@ -97,9 +97,15 @@ export function createInput(
     typedInto = pid;
 
     let hasBegun = false;
+    /** The UTF-16 units typed so far, and those of the latest run. */
+    let typed = 0;
+    let latest = 0;
+    // Without a read, the text from before may be out of date.
+    const known = () => (read?.pid === pid ? before : before.slice(before.length - typed));
     const send: Send = async (post) => {
       if (isStopped()) return STOPPED;
-      if (hasBegun && (await hasMoved(pid))) return { ok: false, reason: "cannot-focus" };
+      if (hasBegun && (await hasMoved(pid, known(), latest)))
+        return { ok: false, reason: "cannot-focus" };
       if (isStopped()) return STOPPED;
       const sent = await (hasBegun ? sendOnceKeysAreUp(post, pid, isStopped) : post());
       hasBegun ||= sent.ok;
@@ -126,6 +132,8 @@ export function createInput(
       const done = await send(() => act.typeText(run, pid));
       if (!done.ok) return done;
       before = (before + run).slice(-BEFORE_MAX);
+      typed = Math.min(typed + run.length, before.length);
+      latest = run.length;
     }
     return { ok: true, tier: "sendinput" };
   }
@@ -188,9 +196,10 @@ export function createInput(
 
   /**
    * True if the user has selected text or put the caret elsewhere since the last part of a text. The rest would go in
-   * there, over what is selected. False if the field cannot be read.
+   * there, over what is selected. The latest run may have landed there already, so the text before it counts too. False
+   * if the field cannot be read.
    */
-  async function hasMoved(pid: number): Promise<boolean> {
+  async function hasMoved(pid: number, typed: string, latest: number): Promise<boolean> {
     const start = io.clock.monotonic();
     for (;;) {
       const reply = await client.request("read.field", { pid }, { deadlineMs: FRONT_READ_MS });
@@ -199,9 +208,12 @@ export function createInput(
       const { text, caret, selLength } = field;
       if (typeof text !== "string" || !isCount(caret) || !isCount(selLength)) return false;
       if (selLength > 0) return true;
-      const isAlike = endsAlike(text.slice(0, caret), before);
+      const shown = text.slice(0, caret);
+      const isAlike = endsAlike(shown, typed);
       if (isAlike) caretKnownIn = pid;
-      if (isAlike !== false || caretKnownIn !== pid) return false;
+      const isPlaceAlike = endsAlike(withoutEnd(shown, latest), withoutEnd(typed, latest));
+      const isThere = isAlike !== false && isPlaceAlike !== false;
+      if (isThere || caretKnownIn !== pid) return false;
       if (io.clock.monotonic() - start >= SHOWN_WAIT_MS) return true;
       await sleep(io.clock, SHOWN_RETRY_MS);
     }
@@ -267,6 +279,10 @@ export function createInput(
 function keySpec(key: string, { cmd, alt, shift, ctrl }: KeyModifiers): string | null {
   if (!KEYS.has(key) || ctrl) return null;
   return [cmd && "cmd", alt && "alt", shift && "shift", key].filter(Boolean).join("+");
+}
+
+function withoutEnd(text: string, units: number): string {
+  return text.slice(0, Math.max(0, text.length - units));
 }
 
 function readPid(pid: unknown): number {

@@ -6,6 +6,7 @@
 import type { FolderListing } from "#bridge/types/content-sources.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { make } from "#page/lib/dom/make.ts";
+import { onSinglePress } from "#page/lib/dom/single-press.ts";
 import { whileBusy } from "../controls/busy.ts";
 import { byId, glyph } from "../elements.ts";
 
@@ -103,7 +104,7 @@ export function createFolderPicker({ id, label, browse, adopt, onFailure }: Opti
         glyph("folder", 16),
         child.name,
       );
-      button.addEventListener("click", () => void openPicker(child.path));
+      onSinglePress(button, () => void openPicker(child.path));
       return button;
     });
     folderList.replaceChildren(
@@ -131,7 +132,7 @@ export function createFolderPicker({ id, label, browse, adopt, onFailure }: Opti
 
   opener.setAttribute("aria-expanded", "false");
   opener.setAttribute("aria-controls", row.id);
-  opener.addEventListener("click", () => void (row.hidden ? openPicker() : close()));
+  onSinglePress(opener, () => void (row.hidden ? openPicker() : close()));
   up.addEventListener("click", () => void (parent !== null && openPicker(parent)));
   path.addEventListener("keydown", ({ key, isComposing }) => {
     if (key === "Enter" && !isComposing) void openPicker(path.value.trim(), true);

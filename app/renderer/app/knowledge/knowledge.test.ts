@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { FolderListing } from "#bridge/types/content-sources.ts";
 import type { MainSurfaces } from "#page/bridges.ts";
 import markup from "../../index.html?raw";
 import { deferred } from "#main/shared/async.ts";
@@ -25,7 +26,7 @@ const ov = {
   sessionEpoch: async () => accountEpoch,
   settingsGet: async () => ({ activeSkills }),
   knowledgeStatus: async () => ({ dir: "/home/ada/Work", fileCount: 2, filesSeen: 3, locked: 1 }),
-  knowledgeBrowse: vi.fn(async () => ({
+  knowledgeBrowse: vi.fn(async (): Promise<FolderListing> => ({
     path: "/home/ada",
     parent: null,
     folders: [],
@@ -82,6 +83,26 @@ test("a folder that is refused leaves the picker open and says why", async () =>
   await vi.waitFor(() => expect(says()).toContain("That path is not a folder."));
   expect(byId("kb-picker").hidden).toBe(false);
   expect(ov.knowledgeSetPath).toHaveBeenCalledOnce();
+});
+
+test("a double-click opens the folder list, and goes one folder down", async () => {
+  for (const path of ["/home/ada", "/home/ada/In"])
+    ov.knowledgeBrowse.mockResolvedValueOnce({
+      path,
+      parent: null,
+      folders: [{ name: "In", path: `${path}/In` }],
+      home: "/home/ada",
+    });
+  const doubleClick = async (find: () => Element | null) => {
+    for (const detail of [1, 2]) {
+      find()?.dispatchEvent(new MouseEvent("click", { detail }));
+      await vi.advanceTimersByTimeAsync(100);
+    }
+  };
+  await doubleClick(() => byId("kb-browse"));
+  expect(byId("kb-picker").hidden).toBe(false);
+  await doubleClick(() => byId("kb-folders").querySelector("button"));
+  expect(field("kb-cur").value).toBe("/home/ada/In");
 });
 
 test("a typed path that can't be opened stays, instead of the home folder that was listed", async () => {
@@ -196,11 +217,13 @@ test("while the saved form cannot be read, none can be saved over it", async () 
   expect(byId("persona-save").closest("[inert]")).toBeNull();
 });
 
-test("a refused skill keeps its text", async () => {
+test("a refused skill keeps its text, and the reason is in view", async () => {
   ov.skillsImport.mockResolvedValueOnce({ ok: false, reason: "That file isn’t text." });
   press("skill-paste");
   field("skill-text").value = "x";
+  const scrollsTo = vi.spyOn(byId("skill-note"), "scrollIntoView");
   press("skill-add");
   await vi.waitFor(() => expect(byId("skill-note").textContent).toBe("That file isn’t text."));
+  expect(scrollsTo).toHaveBeenCalled(); // the line is below the fold
   expect([byId("skill-form").hidden, field("skill-text").value]).toEqual([false, "x"]);
 });

@@ -4,8 +4,8 @@
  * SCOPE    bindSkillImport, refreshSkillsList
  */
 import { createLog } from "#page/lib/common/log.ts";
-import { onDeletePress } from "#page/lib/dom/delete-press.ts";
 import { make } from "#page/lib/dom/make.ts";
+import { onSinglePress } from "#page/lib/dom/single-press.ts";
 import { KnowledgeView, type SkillRow } from "#page/lib/settings/knowledge-view.ts";
 import { whileBusy } from "../controls/busy.ts";
 import { byId, field } from "../elements.ts";
@@ -21,7 +21,7 @@ let changing: Promise<unknown> = Promise.resolve();
 export function bindSkillImport(): void {
   const text = field("skill-text");
   const file = field("skill-file");
-  byId("skill-paste").addEventListener("click", () => {
+  onSinglePress(byId("skill-paste"), () => {
     showForm(Boolean(byId("skill-form").hidden));
     note("");
   });
@@ -101,7 +101,7 @@ function makeRow(row: SkillRow): HTMLElement {
       { class: "ot-btn is-quiet", "aria-label": `Remove ${row.name}` },
       "Remove",
     );
-    onDeletePress(button, () => void whileBusy(button, "Removing", () => remove(row)));
+    onSinglePress(button, () => void whileBusy(button, "Removing", () => remove(row)));
     item.append(button);
   }
   if (row.toggle) {
@@ -190,7 +190,9 @@ function whyNot(on: boolean): string {
 function showForm(open: boolean): void {
   byId("skill-form").hidden = !open;
   byId("skill-paste").ariaExpanded = String(open);
-  if (open) field("skill-text").focus();
+  if (!open) return;
+  byId("skill-form").scrollIntoView({ block: "nearest" });
+  field("skill-text").focus({ preventScroll: true });
 }
 
 function closeForm(): void {
@@ -199,9 +201,12 @@ function closeForm(): void {
   byId("skill-paste").focus();
 }
 
+/** The line stands at the end of the page, often below the part that is in view. */
 function note(text: string, tone = ""): void {
-  byId("skill-note").textContent = text;
-  byId("skill-note").dataset["tone"] = tone;
+  const line = byId("skill-note");
+  line.textContent = text;
+  line.dataset["tone"] = tone;
+  if (text) line.scrollIntoView({ block: "nearest" });
 }
 
 function noAnswer(error: unknown): null {

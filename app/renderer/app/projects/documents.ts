@@ -5,8 +5,8 @@
  */
 import type { AddedFiles, ProjectFile } from "#bridge/types/projects.ts";
 import { createLog } from "#page/lib/common/log.ts";
-import { onDeletePress } from "#page/lib/dom/delete-press.ts";
 import { make } from "#page/lib/dom/make.ts";
+import { onSinglePress } from "#page/lib/dom/single-press.ts";
 import { PlatformFace } from "#page/lib/words/platform-face.ts";
 import { byId } from "../elements.ts";
 import { showStatus } from "../status.ts";
@@ -72,7 +72,7 @@ function makeItem(projectId: string, { id, name, bytes, extract }: ProjectFile):
     { class: "ot-icon", "aria-label": `Remove ${name}`, "data-tip": "Remove" },
     "×",
   );
-  onDeletePress(button, () => void remove());
+  onSinglePress(button, () => void remove());
   const why = extract.ok
     ? null
     : make(document, "small", { "data-tone": "warn" }, reasonOf(extract));

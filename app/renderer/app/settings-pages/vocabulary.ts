@@ -5,8 +5,8 @@
  */
 import type { LearnerChanged } from "#bridge/types/dictation.ts";
 import { createLog } from "#page/lib/common/log.ts";
-import { onDeletePress } from "#page/lib/dom/delete-press.ts";
 import { make } from "#page/lib/dom/make.ts";
+import { onSinglePress } from "#page/lib/dom/single-press.ts";
 import { byId, field } from "../elements.ts";
 import { showStatus } from "../status.ts";
 
@@ -57,7 +57,7 @@ async function refreshSnippetList(): Promise<void> {
 function paintChips(listId: string, chips: readonly Chip[], empty: string): void {
   const items = chips.map(({ text, remove }) => {
     const button = make(document, "button", { "aria-label": "Remove" }, "×");
-    onDeletePress(button, () => {
+    onSinglePress(button, () => {
       // The chip is about to go, and the focus with it.
       byId(listId).parentElement?.querySelector("input")?.focus();
       void change(remove);

@@ -6,8 +6,8 @@
  */
 import type { SessionSummary } from "#bridge/types/notes.ts";
 import { createLog } from "#page/lib/common/log.ts";
-import { onDeletePress } from "#page/lib/dom/delete-press.ts";
 import { make } from "#page/lib/dom/make.ts";
+import { onSinglePress } from "#page/lib/dom/single-press.ts";
 import { meetingToMarkdown } from "#page/lib/notetaker/meeting-markdown.ts";
 import { NotesCopy } from "#page/lib/notetaker/notes-copy.ts";
 import { TranscriptView } from "#page/lib/notetaker/transcript-view.ts";
@@ -81,6 +81,6 @@ function deleteButton(id: string): HTMLElement {
     { type: "button", class: "ot-icon nt-delete", "data-tip": words, "aria-label": words },
     "✕",
   );
-  onDeletePress(button, () => void deleteDiscussion(id).then(renderNtSessions));
+  onSinglePress(button, () => void deleteDiscussion(id).then(renderNtSessions));
   return button;
 }

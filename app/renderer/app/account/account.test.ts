@@ -151,6 +151,14 @@ test("a refused sign-in stays on the page until the user leaves it", async () =>
   expect(line.textContent).toBe(usual);
 });
 
+test("the Return after a typed code doesn't press Sign Out", async () => {
+  press("account-email-send");
+  await vi.waitFor(() => expect(byId("account-otp")).toBeTruthy());
+  byId("account-otp").focus();
+  await signedInAs(ADA);
+  expect(document.activeElement?.id).toBe("managed-signed-in");
+});
+
 test("after a sign-out, nothing is left of a way in that was given up for another", async () => {
   const usual = byId("managed-signed-out-line").textContent;
   const fill = (id: string, text: string) => Object.assign(byId(id), { value: text });

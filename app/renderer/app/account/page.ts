@@ -102,13 +102,17 @@ function paintAccountOrder(): void {
   if (!byId("page-profile").hidden) byId("set-body").scrollTop = 0;
 }
 
-/** A button that disappears with its row hands the focus to the section's next one. */
+/**
+ * A button that disappears with its row hands the focus to the section's next one. After a sign-in that is Sign Out, and
+ * the Return that ends a typed code would press it, so the row itself takes the focus.
+ */
 function keepFocus(focused: Element | null): void {
   const section = byId("acct-row");
   if (!(focused instanceof HTMLElement) || !section.contains(focused)) return;
   const isHidden = (element: Element) => element.closest("[hidden]") !== null;
   if (!isHidden(focused)) return focused.focus();
-  [...section.querySelectorAll("button")].find((button) => !isHidden(button))?.focus();
+  const next = [...section.querySelectorAll("button")].find((button) => !isHidden(button));
+  (next?.id === "managed-sign-out" ? byId("managed-signed-in") : next)?.focus();
 }
 
 function paintVoiceSignIn(signedIn: boolean): void {

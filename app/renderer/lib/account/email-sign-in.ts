@@ -178,8 +178,8 @@ class Form {
         return;
       }
       this.state.sent = true;
+      this.#paint(); // before the wait, which would disable the pressed button and so lose the focus
       this.#holdSends(RESEND_WAIT_S);
-      this.#paint();
     };
     const input = this.#input("email", send, {
       type: "email",

@@ -79,12 +79,15 @@ export async function showEdits(): Promise<void> {
     vtSay("");
     vtRender();
   } else if (!open || !here.some(({ runId }) => runId === open)) await vtOpenEdit(newest.runId);
-  else if (!model || (isStale && !hasUnsent(model))) await vtOpenEdit(open);
+  else if (!model || (isStale && !hasWaiting(model))) await vtOpenEdit(open);
   else vtSay("");
 }
 
-/** Too many changes for one version can't be sent either, but the user can undo some. */
-const hasUnsent = (model: TranscriptModel) => View.canSend(model) || View.counts(model).over;
+/** Too many changes for one version can't be sent, but the user can undo some. Sent ones come back after a no. */
+function hasWaiting(model: TranscriptModel): boolean {
+  const { over, pending } = View.counts(model);
+  return View.canSend(model) || over || (state.next !== null && pending > 0);
+}
 
 /** The words of the version before can no longer be changed. */
 export function versionDelivered(runId: unknown): void {

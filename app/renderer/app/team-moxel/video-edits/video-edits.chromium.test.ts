@@ -231,6 +231,8 @@ test("a version that was turned down can be made again", async () => {
   editing.applyOps.mockResolvedValue({ ok: true, revision: 2, runId: "run-2" });
   await button("Make r2").click();
   await expect.element(button("Make r2")).toBeDisabled();
+  push({ type: "delivered", runId: "run-0" }); // another edit is ready while the price waits
+  await videoEditsShow(true);
   push({ type: "state", runId: "run-2", state: "stopped" });
   await expect.element(button("Make r2")).toBeEnabled();
   await button("Discard").click();

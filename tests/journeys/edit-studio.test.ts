@@ -116,6 +116,9 @@ test("the edit is changed by hand and in words, and Undo shows the version befor
   await app.clickOn(STUDIO, key("hand.start.later"));
   await app.look(picture("edit-studio-trimmed"));
   await app.clickOn(STUDIO, key("hand.make"));
+  await tap("video-revise-no", () => isShown("Your own changes are still on the timeline."));
+  await app.look(picture("edit-studio-declined"));
+  await app.clickOn(STUDIO, key("hand.make"));
   await tap("video-revise-yes", () => isShown("Version 2 is ready."));
   await seen();
   const second = await length();

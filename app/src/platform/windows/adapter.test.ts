@@ -269,6 +269,22 @@ test.each([
   expect(value()).toBe(found);
 });
 
+test("a long text goes in where the user has clicked since the field was read", async () => {
+  const { input, value, clock, desktop } = await field();
+  expect(await input.injectRun(["--read"])).toMatchObject({ value: "Ada Winther" });
+  const { x, y } = desktop.find("E-mail")?.at ?? { x: 0, y: 0 };
+  desktop.click({ x: x + 5, y: y + 5 });
+  const text = "Plum trees in March, told again and again. ".repeat(4);
+  const result = vi.fn();
+  void Promise.resolve(input.injectRun(["--insert"], text)).then(result);
+  await vi.waitFor(() => clock.advance(150).then(() => expect(result).toHaveBeenCalled()), {
+    timeout: 30_000,
+    interval: 100,
+  });
+  expect(result).toHaveBeenCalledWith({ ok: true, tier: "sendinput" });
+  expect(value()).toBe(text);
+});
+
 test("a part of a long text that lands in another field is the last one", async () => {
   const { input, value, started, clock, desktop } = await field();
   const runs = () => started.filter((name) => name === "cua-click.exe").length;
@@ -279,7 +295,11 @@ test("a part of a long text that lands in another field is the last one", async 
     return push.call(started, name);
   };
   const result = vi.fn();
-  const text = " Plum trees in March, told again and again.".repeat(6);
+  const text = [
+    " The plum trees are in bloom since Tuesday, and we would love to show you",
+    " the orchard before the rain comes on Friday; bring boots, a warm coat and",
+    " whoever else feels like a walk, then stay for soup in the old kitchen.",
+  ].join("");
   void Promise.resolve(input.injectRun(["--insert"], text)).then(result);
   await vi.waitFor(() => clock.advance(150).then(() => expect(result).toHaveBeenCalled()), {
     timeout: 30_000,

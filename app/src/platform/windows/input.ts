@@ -9,10 +9,11 @@ import { isCount, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { ERASE_MAX } from "../contract.ts";
 import type { PlatformIo } from "../io.ts";
 import type { AppsArea, InputArea, KeyModifiers } from "../types.ts";
+import { createCaretWatch } from "./caret-watch.ts";
 import { createActHelper, STOPPED } from "./helpers/act-helper.ts";
 import { codeToReason } from "./helpers/input-helper.ts";
 import { openTarget } from "./open-target.ts";
-import { backspacesFor, endsAlike, sharedStart, typeChunks } from "./type-chunks.ts";
+import { backspacesFor, sharedStart, typeChunks } from "./type-chunks.ts";
 import type { UiaReader } from "./uia/reader.ts";
 
 /** Small enough that a Stop is felt at once. */
@@ -25,9 +26,6 @@ const PARTIAL_GUARD_MS = 10_000;
 /** How often a text that was interrupted by a held key tries to go on, and for how long. */
 const KEYS_RETRY_MS = 250;
 const KEYS_WAIT_MS = 300_000;
-/** How long an app may take to show what was typed, before the caret counts as moved. */
-const SHOWN_WAIT_MS = 1500;
-const SHOWN_RETRY_MS = 150;
 /** What is remembered of the text before the caret. */
 const BEFORE_MAX = 2 * ERASE_MAX;
 
@@ -64,8 +62,6 @@ export function createInput(
   /** The known text before its caret. */
   let before = "";
   let readAt: { pid: number; at: number } | null = null;
-  /** The app whose caret was last seen after the typed text. Others may report a caret that never moves. */
-  let caretKnownIn = 0;
 
   async function frontPid(): Promise<number> {
     const front = await client.request("read.front", {}, { deadlineMs: FRONT_READ_MS });
@@ -97,14 +93,19 @@ export function createInput(
     typedInto = pid;
 
     let hasBegun = false;
-    /** The UTF-16 units typed so far, and those of the latest run. */
+    const hasMoved = createCaretWatch({
+      clock: io.clock,
+      readField: () => readFocused(pid),
+      readSelection: () => readSelection(pid),
+    });
+    /** The UTF-16 units typed so far, and those of the latest run. The caret may have moved before the first. */
     let typed = 0;
     let latest = 0;
-    // Without a read, the text from before may be out of date.
-    const known = () => (read?.pid === pid ? before : before.slice(before.length - typed));
+    let isErasing = isSwap;
+    const known = () => (isErasing ? before : before.slice(before.length - typed));
     const send: Send = async (post) => {
       if (isStopped()) return STOPPED;
-      if (hasBegun && (await hasMoved(pid, known(), latest)))
+      if (hasBegun && (await hasMoved(known(), latest)))
         return { ok: false, reason: "cannot-focus" };
       if (isStopped()) return STOPPED;
       const sent = await (hasBegun ? sendOnceKeysAreUp(post, pid, isStopped) : post());
@@ -123,6 +124,7 @@ export function createInput(
       rest = text.slice(same);
       const erased = await erase(units - same, pid, send);
       if (!erased.ok) return erased;
+      isErasing = false;
     }
     if (setsField) {
       const selected = await selectField(pid, isStopped);
@@ -156,6 +158,13 @@ export function createInput(
     const reply = await client.request("read.selection", { pid }, { deadlineMs: FRONT_READ_MS });
     const data = reply.ok && isRecord(reply.data) ? reply.data["selection"] : null;
     return isRecord(data) ? data : {};
+  }
+
+  /** Returns an empty record if the focused field cannot be read. */
+  async function readFocused(pid: number): Promise<UnknownRecord> {
+    const reply = await client.request("read.field", { pid }, { deadlineMs: FRONT_READ_MS });
+    const field = reply.ok && isRecord(reply.data) ? reply.data["field"] : null;
+    return isRecord(field) ? field : {};
   }
 
   /**
@@ -192,31 +201,6 @@ export function createInput(
     }
     before = known.slice(0, Math.max(0, known.length - units));
     return { ok: true };
-  }
-
-  /**
-   * True if the user has selected text or put the caret elsewhere since the last part of a text. The rest would go in
-   * there, over what is selected. The latest run may have landed there already, so the text before it counts too. False
-   * if the field cannot be read.
-   */
-  async function hasMoved(pid: number, typed: string, latest: number): Promise<boolean> {
-    const start = io.clock.monotonic();
-    for (;;) {
-      const reply = await client.request("read.field", { pid }, { deadlineMs: FRONT_READ_MS });
-      const field = reply.ok && isRecord(reply.data) ? reply.data["field"] : null;
-      if (!isRecord(field) || field["source"] !== "text-pattern") return false;
-      const { text, caret, selLength } = field;
-      if (typeof text !== "string" || !isCount(caret) || !isCount(selLength)) return false;
-      if (selLength > 0) return true;
-      const shown = text.slice(0, caret);
-      const isAlike = endsAlike(shown, typed);
-      if (isAlike) caretKnownIn = pid;
-      const isPlaceAlike = endsAlike(withoutEnd(shown, latest), withoutEnd(typed, latest));
-      const isThere = isAlike !== false && isPlaceAlike !== false;
-      if (isThere || caretKnownIn !== pid) return false;
-      if (io.clock.monotonic() - start >= SHOWN_WAIT_MS) return true;
-      await sleep(io.clock, SHOWN_RETRY_MS);
-    }
   }
 
   async function readField(): Promise<Inserted> {
@@ -279,10 +263,6 @@ export function createInput(
 function keySpec(key: string, { cmd, alt, shift, ctrl }: KeyModifiers): string | null {
   if (!KEYS.has(key) || ctrl) return null;
   return [cmd && "cmd", alt && "alt", shift && "shift", key].filter(Boolean).join("+");
-}
-
-function withoutEnd(text: string, units: number): string {
-  return text.slice(0, Math.max(0, text.length - units));
 }
 
 function readPid(pid: unknown): number {

@@ -76,6 +76,7 @@ function setUp() {
       return true;
     },
     cardOwner: () => up?.owner ?? null,
+    state: () => ({ card: up && { decision: !!up.actions?.length, owner: up.owner ?? null } }),
   };
   const notice = vi.fn<(message: string) => void>();
   const sayCardLost = vi.fn<() => void>();
@@ -98,6 +99,7 @@ function setUp() {
     neighbours,
     approvals,
     asks,
+    returning: ["editing"],
     settings: () => ({ cua: { alwaysApprove: true } as never }),
     assistive: () => false,
     isScreenLocked: () => surface.isLocked,
@@ -117,6 +119,7 @@ function setUp() {
     approvals,
     relayed,
     neighbours,
+    cards,
     text: () => up?.text ?? null,
     paint: () => voice.onCardPainted(up?.actions?.map(({ id }) => id) ?? []),
   };
@@ -300,6 +303,19 @@ test("a plan that comes back leaves the question on screen that covered it", () 
   expect(text()).toBe("Send the mail?");
   asks.resolveAgentCardAsk(true);
   expect(plan.show(again)).toMatchObject({ ok: true });
+});
+
+test.each([
+  { owner: "dictation", isShown: false },
+  { owner: "editing", isShown: true },
+])("a plan that comes back takes the place of a question of $owner: $isShown", (other) => {
+  const { cards, plan } = setUp();
+  const answers = [{ id: "yes", label: "Yes" }];
+  cards.card({ text: "I kept your words.", actions: answers, owner: other.owner });
+  const again = { ...REQUEST, plan: { ...REQUEST.plan, kind: "review", waits: true } };
+  expect(plan.show(again).ok).toBe(other.isShown);
+  cards.cardClear();
+  expect(plan.show(again).ok).toBe(true);
 });
 
 test("the steps of an edit wait until a run has ended", () => {

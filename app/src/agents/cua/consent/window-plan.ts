@@ -42,7 +42,12 @@ export interface WindowPlan {
   readonly makeWay: () => void;
 }
 
-export interface WindowPlanDeps extends Pick<CardAskDeps, "cards" | "voice" | "neighbours"> {
+export interface WindowPlanDeps extends Pick<CardAskDeps, "voice" | "neighbours"> {
+  cards: CardAskDeps["cards"] & {
+    state: () => { card: { decision: boolean; owner: string | null } | null };
+  };
+  /** The owners whose cards come back by themselves after a plan's card has covered them. */
+  returning: readonly string[];
   approvals: PlanApprovals;
   asks: Pick<CardAsks, "resolveAgentCardAsk" | "isOpen">;
   settings: () => Pick<Settings, "cua">;
@@ -68,6 +73,13 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
     attempt(() => cards.cardOwner() === PLAN_OWNER && cards.cardClear(PLAN_OWNER));
   }
 
+  /** Another question is on screen, which would be lost if a plan's card took its place. */
+  function isOtherAsking(): boolean {
+    if (deps.asks.isOpen()) return true;
+    const { card } = cards.state();
+    return card?.decision === true && ![PLAN_OWNER, ...deps.returning].includes(card.owner ?? "");
+  }
+
   function sublineOf({ kind, seconds, task, steps }: CardPlan, countdownMs: number | null): string {
     if (kind === "lane") {
       return laneSubline(deps.neighbours.lanePlan?.(task, steps)?.editor ?? "Final Cut");
@@ -86,7 +98,7 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
     show(request) {
       const { plan: sent, actions } = isRecord(request) ? request : {};
       const plan = parseCardPlan(sent);
-      if (plan?.waits && (deps.asks.isOpen() || deps.isRunLive()))
+      if (plan?.waits && (isOtherAsking() || deps.isRunLive()))
         return { ok: false, reason: "not-shown" };
       deps.asks.resolveAgentCardAsk(false);
       if (!plan) return { ok: false, reason: "bad-plan" };

@@ -18,7 +18,6 @@ import type { ExecSessions } from "#main/agents/cua/exec-session/index.ts";
 import { LEFT_EVENTS } from "#main/agents/cua/interruptions/computer-vetoes.ts";
 import { createPlanApprovals, PLAN_ANSWERS } from "#main/agents/cua/plan-approval/index.ts";
 import { registerAgentCardIpc } from "#main/agents/ipc/agent-cards.ts";
-import { OWNER as EDIT_CARD_OWNER } from "#main/editing/notch-surface.ts";
 import { isConsentId } from "#main/overlay/gates/card-answer.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Core } from "../core/contract.ts";
@@ -66,7 +65,6 @@ export function wireAgentCards(
     neighbours,
     approvals,
     asks,
-    returning: [EDIT_CARD_OWNER],
     settings: () => core.settings.getSettings(),
     assistive: () => core.shell.app.isAccessibilitySupportEnabled(),
     isRunLive: core.busy.task,

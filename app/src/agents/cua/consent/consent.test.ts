@@ -99,7 +99,6 @@ function setUp() {
     neighbours,
     approvals,
     asks,
-    returning: ["editing"],
     settings: () => ({ cua: { alwaysApprove: true } as never }),
     assistive: () => false,
     isScreenLocked: () => surface.isLocked,
@@ -305,17 +304,16 @@ test("a plan that comes back leaves the question on screen that covered it", () 
   expect(plan.show(again)).toMatchObject({ ok: true });
 });
 
-test.each([
-  { owner: "dictation", isShown: false },
-  { owner: "editing", isShown: true },
-])("a plan that comes back takes the place of a question of $owner: $isShown", (other) => {
+test("a plan that comes back waits for another feature's question, and the steps of an edit don't", () => {
   const { cards, plan } = setUp();
-  const answers = [{ id: "yes", label: "Yes" }];
-  cards.card({ text: "I kept your words.", actions: answers, owner: other.owner });
+  const question = { text: "I kept your words.", actions: [{ id: "type", label: "Type them" }] };
+  cards.card({ ...question, owner: "dictation" });
   const again = { ...REQUEST, plan: { ...REQUEST.plan, kind: "review", waits: true } };
-  expect(plan.show(again).ok).toBe(other.isShown);
+  expect(plan.show(again)).toEqual({ ok: false, reason: "not-shown" });
   cards.cardClear();
-  expect(plan.show(again).ok).toBe(true);
+  expect(plan.show(again)).toMatchObject({ ok: true });
+  cards.card({ ...question, owner: "dictation" });
+  expect(plan.show(EDIT_STEPS)).toMatchObject({ ok: true });
 });
 
 test("the steps of an edit wait until a run has ended", () => {

@@ -46,8 +46,6 @@ export interface WindowPlanDeps extends Pick<CardAskDeps, "voice" | "neighbours"
   cards: CardAskDeps["cards"] & {
     state: () => { card: { decision: boolean; owner: string | null } | null };
   };
-  /** The owners whose cards come back by themselves after a plan's card has covered them. */
-  returning: readonly string[];
   approvals: PlanApprovals;
   asks: Pick<CardAsks, "resolveAgentCardAsk" | "isOpen">;
   settings: () => Pick<Settings, "cua">;
@@ -73,11 +71,15 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
     attempt(() => cards.cardOwner() === PLAN_OWNER && cards.cardClear(PLAN_OWNER));
   }
 
-  /** Another question is on screen, which would be lost if a plan's card took its place. */
-  function isOtherAsking(): boolean {
-    if (deps.asks.isOpen()) return true;
+  /**
+   * Whether a card that waits has to wait now. A typed task also leaves the question of another feature on screen, which
+   * may have covered it. An edit can't go on without its steps, and such a question can stay for hours.
+   */
+  function mustWait({ kind, waits }: CardPlan): boolean {
+    if (!waits) return false;
     const { card } = cards.state();
-    return card?.decision === true && ![PLAN_OWNER, ...deps.returning].includes(card.owner ?? "");
+    const isOtherUp = card?.decision === true && card.owner !== PLAN_OWNER;
+    return deps.asks.isOpen() || deps.isRunLive() || (kind !== "lane" && isOtherUp);
   }
 
   function sublineOf({ kind, seconds, task, steps }: CardPlan, countdownMs: number | null): string {
@@ -98,8 +100,7 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
     show(request) {
       const { plan: sent, actions } = isRecord(request) ? request : {};
       const plan = parseCardPlan(sent);
-      if (plan?.waits && (isOtherAsking() || deps.isRunLive()))
-        return { ok: false, reason: "not-shown" };
+      if (plan && mustWait(plan)) return { ok: false, reason: "not-shown" };
       deps.asks.resolveAgentCardAsk(false);
       if (!plan) return { ok: false, reason: "bad-plan" };
       const answers = answersOf(actions);

@@ -159,6 +159,8 @@ describe.runIf(hasSpeech)("a call", () => {
     await app.type("Who writes the release notes?\n");
     await shows("#meeting-qa-answer", "Thursday");
     await app.look(picture("meeting-restored"));
+    await click("#notes-copy");
+    await until(`document.querySelector("#notes-copy").dataset.copy === "copied"`);
   });
 });
 

@@ -5,6 +5,7 @@
  */
 import type { ProjectRecord } from "#bridge/types/projects.ts";
 import { createLog } from "#page/lib/common/log.ts";
+import { onSinglePress } from "#page/lib/dom/single-press.ts";
 import { PlatformFace } from "#page/lib/words/platform-face.ts";
 import { onAccountChange } from "../account/account-change.ts";
 import { byId, field } from "../elements.ts";
@@ -33,11 +34,12 @@ export function bindEditor(refresh: () => Promise<void>): void {
     setGeneral(!isGeneral());
     prjSaveSoon();
   });
-  byId("prj-use").addEventListener("click", () => void prjToggleUse());
+  onSinglePress(byId("prj-use"), () => void prjToggleUse());
   byId("prj-done").addEventListener("click", () => void done());
   byId("prj-delete").addEventListener("click", prjAskDelete);
   byId("prj-keep").addEventListener("click", prjHideConfirm);
-  byId("prj-delete-now").addEventListener("click", () => void prjDeleteConfirmed());
+  // The question scrolls into view, and this button comes to stand under the pointer.
+  onSinglePress(byId("prj-delete-now"), () => void prjDeleteConfirmed());
   // Wherever the focus is, or the window would close and still ask when it opens again.
   document.addEventListener("keydown", (event) => {
     if (event.key !== "Escape" || event.defaultPrevented || event.isComposing) return;

@@ -6,6 +6,7 @@
 import type { ProjectRecord } from "#bridge/types/projects.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { make } from "#page/lib/dom/make.ts";
+import { onSolePress } from "#page/lib/dom/single-press.ts";
 import { byId, field, glyph } from "../elements.ts";
 import { showStatus } from "../status.ts";
 import { bindDocuments, prjPaintFiles } from "./documents.ts";
@@ -18,7 +19,7 @@ let reading = 0;
 export function startProjects(): void {
   bindEditor(refreshProjects);
   bindDocuments(refreshProjects);
-  byId("prj-new").addEventListener("click", () => void create());
+  onSolePress(byId("prj-new"), () => void create());
 }
 
 /** Never rejects. A list that cannot be read counts as empty. */

@@ -32,6 +32,11 @@ const ov = {
   on: (_channel: string, listener: (payload: unknown) => void) => listeners.push(listener),
   sessionEpoch: async () => 1,
   projectsList: async () => ({ projects: projects.map((project) => ({ ...project })) }),
+  projectsCreate: vi.fn(async () => {
+    projects.push(projectOf("New project"));
+    return projects.at(-1);
+  }),
+  projectsActivate: vi.fn(async () => true),
   projectsUpdate: vi.fn(async (id: string, patch: Partial<Project>) =>
     Object.assign(projects.find((project) => project.id === id) ?? {}, patch),
   ),
@@ -134,4 +139,31 @@ test("a project is deleted only on the second, deliberate press", async () => {
   press("prj-delete-now");
   await vi.waitFor(() => expect(row("Film")).toBeNull());
   expect(projects).toHaveLength(1);
+});
+
+test("the second click of a double-click changes nothing", async () => {
+  const secondClick = (element: HTMLElement | null) => {
+    const init = { detail: 2, bubbles: true, cancelable: true };
+    const takesFocus = element?.dispatchEvent(new MouseEvent("mousedown", init));
+    element?.dispatchEvent(new MouseEvent("click", init));
+    return takesFocus;
+  };
+  byId("prj-new").dispatchEvent(new MouseEvent("click", { detail: 1 }));
+  await vi.waitFor(() => expect(document.activeElement).toBe(byId("prj-name")));
+  expect(secondClick(byId("prj-new"))).toBe(false);
+  expect(secondClick(byId("prj-drop"))).toBe(false);
+  expect(ov.projectsCreate).toHaveBeenCalledOnce();
+  expect(ov.projectsAddFiles).not.toHaveBeenCalled();
+
+  byId("prj-name").dispatchEvent(new MouseEvent("mousedown", { detail: 1, bubbles: true }));
+  expect(secondClick(byId("prj-name"))).toBe(true); // selects a word
+
+  press("prj-use");
+  await vi.waitFor(() => expect(ov.projectsActivate).toHaveBeenCalledOnce());
+  secondClick(byId("prj-use"));
+  press("prj-delete");
+  secondClick(byId("prj-delete-now"));
+  await flushCommits();
+  expect(ov.projectsActivate).toHaveBeenCalledOnce();
+  expect(ov.projectsDelete).not.toHaveBeenCalled();
 });

@@ -14,18 +14,20 @@ test.each([
   expect(answers).toMatchObject({ present: { probability } });
 });
 
+const cameras = {
+  asked: "They ask for cuts between their cameras in the video.",
+  none: "They want no other cameras.",
+};
+const captions = { none: "No captions.", "soft-fade": "Fading in and out." };
 test.each([
-  { request: "Edit my boat video for Premiere", choice: null },
-  { request: "Edit it with my cameras", choice: "asked" },
-])("the words “$request” choose $choice", ({ request, choice }) => {
-  const criteria = {
-    asked: "They ask for cuts between their cameras in the video.",
-    none: "They want no other cameras.",
-    unsaid: "They do not say.",
-  };
-  const questions = { cameras: { type: "choice", criteria } };
+  { request: "Edit my boat video for Premiere", criteria: cameras, choice: null },
+  { request: "Edit it with my cameras", criteria: cameras, choice: "asked" },
+  { request: "Cut the pauses out, no subtitles", criteria: captions, choice: null },
+])("the words “$request” choose $choice", ({ request, criteria, choice }) => {
+  const options = { ...criteria, unsaid: "The words do not say." };
+  const questions = { option: { type: "choice", criteria: options } };
   const body = { request_id: randomUUID(), state: { request }, questions };
-  const { cameras } = decide(new Fields(body)).answers;
-  const isSure = cameras?.type === "choice" && cameras.confidence >= 0.75;
-  expect(isSure ? cameras.choice : null).toBe(choice);
+  const { option } = decide(new Fields(body)).answers;
+  const isSure = option?.type === "choice" && option.confidence >= 0.75;
+  expect(isSure ? option.choice : null).toBe(choice);
 });

@@ -84,7 +84,7 @@ function closest(
 
 /** They stand in most requests and options, and say nothing about either. */
 const COMMON = new Set(
-  "and any ask but can edit for from has have its make not please request that the their them they this video want wants with you your".split(
+  "and any ask but can edit for from has have its make not out please request that the their them they this video want wants with you your".split(
     " ",
   ),
 );

@@ -482,6 +482,18 @@ test("a notice that goes by itself does not move the page under the pointer", ()
   expect([notice(), top()]).toEqual(["Couldn’t open the file.", before]);
 });
 
+test("the smallest window shows every colour, and the focused tab clear of the list's faded end", () => {
+  Object.assign(byId("settings").style, { width: "760px", height: "520px" });
+  showSettingsPage("moxel");
+  const box = (element: Element | null) => element?.getBoundingClientRect() ?? new DOMRect();
+  const colours = byId("moxel-skin");
+  expect(box(colours.lastElementChild).right).toBeLessThanOrEqual(box(colours).right);
+  expect(box(colours).right).toBeLessThan(box(colours.closest(".ot-rows")).right);
+  const fadePx = 16;
+  byId("tab-agent").focus();
+  expect(box(byId("tab-agent")).bottom).toBeLessThanOrEqual(box(byId("set-tabs")).bottom - fadePx);
+});
+
 test("video editing shows only where this run has it, and its page is left when it does not", () => {
   const seen = () => [byId("tab-video").hidden, byId("persona-role").getAttribute("placeholder")];
   applyVideoEditing({ videoEditing: true });

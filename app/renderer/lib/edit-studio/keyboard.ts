@@ -32,10 +32,16 @@ export function handlePageKey(page: StudioPage, event: KeyboardEvent): void {
     event.preventDefault();
     void work();
   };
+  const step = (way: "undo" | "redo") => {
+    if (isMade && state.st?.history && isFree && !isField(event.target))
+      take(() => travel(page, way));
+  };
   switch (event.key.toLowerCase()) {
     case "z":
-      if (isMade && state.st?.history && isFree && !isField(event.target))
-        take(() => travel(page, event.shiftKey ? "redo" : "undo"));
+      step(event.shiftKey ? "redo" : "undo");
+      break;
+    case "y":
+      if (!isMac()) step("redo");
       break;
     case "e":
       if (isMade && state.st?.export) take(() => action(page, "export"));

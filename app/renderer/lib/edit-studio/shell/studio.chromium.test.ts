@@ -110,7 +110,7 @@ const bridge: Studio = {
       history: { back: null, forward: { version: 2 } },
     });
   },
-  redo: refuse,
+  redo: () => answer("redo", { ...madeState(), history: { back: { version: 1 }, forward: null } }),
   onChanged: (listener) => {
     changed = listener;
   },
@@ -546,6 +546,14 @@ test("words typed into a caption are not dropped in silence when another version
   await press("hand.words", "{Control>}a{/Control}Like gr");
   await showMade(1);
   expect(conversation().at(-1)).toBe("Your own changes were for version 2. Make them again here.");
+});
+
+test("Ctrl+Z and Ctrl+Y step between the versions", async () => {
+  await showMade();
+  await press("part.cuts", "{Control>}z{/Control}");
+  await expect.poll(said).toBe("Back to version 1");
+  await userEvent.keyboard("{Control>}y{/Control}");
+  await expect.poll(said).toBe("Forward to version 2");
 });
 
 test("an Undo that takes long leaves the keys to the question, and its button in its place", async () => {

@@ -9,6 +9,7 @@ test.each([
   ["stop", { live: 2.5, delivered: true }, "none"],
   ["open my last edit", { editor: true }, "show"],
   ["open my last edit", {}, "none"],
+  ["Open my edit in the studio again, please", { editor: true }, "show"],
   ["yes", { pending, answer: "yes" }, "answer"],
   [
     "yes",

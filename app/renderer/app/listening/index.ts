@@ -53,9 +53,13 @@ export async function toggleCapture(): Promise<void> {
   await made().toggle.toggle();
 }
 
-/** Opens the sound sources and tells the user what did not open. It tells the main process nothing. */
-export async function beginCaptureGraph(): Promise<CaptureStarted> {
+/**
+ * Opens the sound sources and tells the user what did not open, unless the start is no longer wanted by then. It tells the
+ * main process nothing.
+ */
+export async function beginCaptureGraph(isWanted = () => true): Promise<CaptureStarted> {
   const started = await capture().start();
+  if (!isWanted()) return started;
   const { active, micError, sysError } = started;
   // Without a reason, another start or stop was under way, and reports for itself.
   if (!active && micError) {

@@ -11,11 +11,22 @@ import {
 
 /** A microphone that opens when the test says so, and a main process that takes notes as asked. */
 function createRoom() {
-  const room = { now: 0, mayAsk: true, listening: false, refuses: false, log: [] as string[] };
+  const room = {
+    now: 0,
+    mayAsk: true,
+    listening: false,
+    refuses: false,
+    isWanted: true,
+    log: [] as string[],
+  };
   const opening = deferred<{ active: boolean }>();
   const capture = createCaptureToggle({
     mayAsk: async () => room.mayAsk,
-    startGraph: () => opening.promise,
+    async startGraph(isWanted) {
+      const opened = await opening.promise;
+      room.isWanted = isWanted();
+      return opened;
+    },
     stopGraph: async () => room.log.push("closed"),
     captureToggle: async (wanted) => {
       room.log.push(`asked ${wanted}`);
@@ -69,6 +80,7 @@ test("a start that the user takes back records nothing, and says so once", async
   expect([await room.toggle(), await room.toggle()]).toEqual(["cancelled", "cancelled"]);
   room.open();
   expect([await started, room.log]).toEqual(["cancelled", [LINES.cancelled, "closed"]]);
+  expect(room.isWanted, "a warning that only one side is in the notes would follow").toBe(false);
 });
 
 test("notes that the main process began during the wait keep their sound", async () => {
@@ -78,7 +90,7 @@ test("notes that the main process began during the wait keep their sound", async
   room.listening = true; // an offer was accepted
   room.now = START_GRACE_MS + 1;
   room.open();
-  expect([await started, room.log]).toEqual(["started", [LINES.cancelled]]);
+  expect([await started, room.log, room.isWanted]).toEqual(["started", [LINES.cancelled], true]);
   expect([await room.toggle(), room.log.slice(1)]).toEqual(["stopped", ["closed", "asked false"]]);
 });
 

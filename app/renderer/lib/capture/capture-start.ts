@@ -22,7 +22,8 @@ export type ToggleResult = "started" | "failed" | "late" | "cancelled" | "stoppe
 export interface CaptureToggleDeps {
   /** The system may ask the user before the microphone opens. */
   mayAsk: () => Promise<boolean>;
-  startGraph: () => Promise<{ active: boolean }>;
+  /** `isWanted` turns false when the user takes the start back. What did not open is then not worth a notice. */
+  startGraph: (isWanted: () => boolean) => Promise<{ active: boolean }>;
   stopGraph: () => Promise<unknown>;
   /** Tells the main process the wanted state. Resolves to whether notes are being taken. */
   captureToggle: (wanted: boolean) => Promise<boolean>;
@@ -53,7 +54,7 @@ export function createCaptureToggle(deps: CaptureToggleDeps): CaptureToggle {
     starting = mine;
     try {
       const mayAsk = await deps.mayAsk();
-      const { active } = await startGraph();
+      const { active } = await startGraph(() => !mine.cancelled || isListening());
       if (active && isListening()) return "started";
       if (mine.cancelled) return await dropGraph("cancelled");
       if (!active) return "failed";

@@ -50,6 +50,8 @@ export function createKeyboard(
   }
 
   async function modifier(key: string, phase: "down" | "up"): Promise<void> {
+    // A shortcut pressed it as Command. It may come up before the letter, and no chord is recognised while it is down.
+    if (isFn(key) && phase === "up") await toDesktop(key, "up");
     if (heldModifiers.has(key) === (phase === "down")) return; // auto-repeat, or already released
     if (phase === "down") heldModifiers.add(key);
     else heldModifiers.delete(key);

@@ -86,6 +86,16 @@ test("a helper's background click neither moves the pointer nor changes the fron
   expect({ front: desk.state.front, pointer: desk.pointer() }).toEqual(before);
 });
 
+test("a reply starts empty after another was sent", () => {
+  const desk = createDesktop(scenes.morning);
+  clickOn(desk, "Reply");
+  desk.type("Friday suits me.");
+  expect(desk.find("Message")?.value).toBe("Friday suits me.");
+  clickOn(desk, "Send");
+  clickOn(desk, "Reply");
+  expect(desk.find("Message")?.value).toBe("");
+});
+
 test("words behind another window are not reported", () => {
   const desk = createDesktop(scenes.morning);
   const seen = () => desk.words().some((word) => word.text === "Four");

@@ -67,7 +67,13 @@ export function mail(at: Point): AppData {
           field("To", "priya@example.org"),
           field("Subject", "Re: The room on Thursday"),
           field("Message", "", { long: true, grow: 1, focused: true, id: "answer" }),
-          row({ pack: "end" }, button("Send", { look: "main", does: [{ close: "mail-answer" }] })),
+          row(
+            { pack: "end" },
+            button("Send", {
+              look: "main",
+              does: [{ set: "answer", to: "" }, { close: "mail-answer" }],
+            }),
+          ),
         ),
       },
     ],

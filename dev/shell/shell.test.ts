@@ -339,3 +339,15 @@ test("concurrent screenshots change neither the page's size nor pointer position
   expect(await run(window, "[innerWidth, devicePixelRatio, moved]")).toEqual([400, 2, 80]);
   sharp.mockRestore();
 });
+
+test("a page follows its window to a display left of the main one, and back", async () => {
+  const window = await open();
+  const size = () => run(window, "[screenX, screenY, innerWidth, innerHeight]");
+  for (const [x, y, width, height] of [
+    [-900, -60, 700, 450],
+    [40, 50, 600, 400],
+  ] as const) {
+    window.setBounds({ x, y, width, height });
+    await vi.waitFor(async () => expect(await size()).toEqual([x, y, width, height]), 5_000);
+  }
+});

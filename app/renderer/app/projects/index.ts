@@ -70,7 +70,7 @@ function makeRow(project: ProjectRecord): HTMLElement {
     ),
     active ? make(document, "span", { class: "set-state", "data-tone": "ok" }, "In use") : null,
   );
-  button.addEventListener("click", () => void open(id));
+  onSolePress(button, () => void open(id));
   return make(document, "li", { class: "ot-row" }, button);
 }
 

@@ -158,6 +158,10 @@ test("the second click of a double-click changes nothing", async () => {
   byId("prj-name").dispatchEvent(new MouseEvent("mousedown", { detail: 1, bubbles: true }));
   expect(secondClick(byId("prj-name"))).toBe(true); // selects a word
 
+  row("Film")?.dispatchEvent(new MouseEvent("click", { detail: 1 }));
+  secondClick(row("Book")); // the list has scrolled
+  await vi.waitFor(() => expect(field("prj-name").value).toBe("Film"));
+
   press("prj-use");
   await vi.waitFor(() => expect(ov.projectsActivate).toHaveBeenCalledOnce());
   secondClick(byId("prj-use"));

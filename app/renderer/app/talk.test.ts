@@ -34,6 +34,7 @@ beforeEach(() => {
     moxelOverlayShow: noted("draw"),
     moxelOverlayClear: noted("clear"),
     sideSet: noted("side"),
+    askBoxShown: () => {},
     authStatus: async () => ({ signedIn: false }),
     authSignIn: async () => ({ ok: false, error: "client_update_required" }),
     openExternal: noted("open"),

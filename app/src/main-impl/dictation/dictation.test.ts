@@ -38,6 +38,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   const offers: string[] = [];
   const kept = openLearner(folder("learner.json"));
   let sink: ((frame: Uint8Array) => void) | null = null;
+  const report = { bytes: 32_000, isMute: false, pageTimes: null };
   let failMic: (() => void) | undefined;
   let hear = async (words: string) => words;
   /** The commands that a walkthrough received; null while there is none. */
@@ -135,7 +136,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
             failMic = () => listener.lost("failed");
             return true;
           },
-          stopTalkMicTap: () => (sink = null),
+          stopTalkMicTap: () => ((sink = null), report),
         },
         wantsDevice: () => device.isWanted,
         onDevice: {
@@ -165,6 +166,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     /** Lets the test decide when and how an utterance is transcribed. */
     hearWith: (one: typeof hear) => void (hear = one),
     failMic: () => failMic?.(),
+    report,
     isOpen: () => sink !== null,
     /** Plays the script to its end, or until the condition holds. */
     async speak(until = () => false) {
@@ -638,11 +640,15 @@ test.each([
   expect(it.learner.toJSON().corrections).toEqual(learned);
 });
 
-test("after half a minute of silence the microphone closes", async () => {
+test.each([
+  { microphone: "in a quiet room", isMute: false, told: [] },
+  { microphone: "that is muted", isMute: true, told: [expect.stringMatching(/^No sound came/)] },
+])("closes a microphone $microphone after half a minute", async ({ isMute, told }) => {
   const it = desk([], tidy);
+  it.report.isMute = isMute;
   let stops = 0;
   await it.startDictation({ onStopped: () => stops++ });
   await it.clock.advance(30_000);
-  expect(stops).toBe(1);
+  expect([stops, it.told]).toEqual([1, told]);
   expect([it.isOpen(), it.dictating()]).toEqual([false, false]);
 });

@@ -15,7 +15,8 @@ import {
 } from "#main/dictation/dictation-engine/index.ts";
 import { LanguageSession } from "#main/dictation/language-session.ts";
 import type { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
-import type { TalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
+import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
+import type { MicReport, TalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
 import type { ModelSettings } from "#main/providers/index.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
@@ -39,8 +40,11 @@ export type Started =
 export interface Dictation {
   /** `onStopped` is called when the run that this call started ends, for whatever reason. */
   startDictation: (options?: { onStopped?: () => void }) => Promise<Started>;
-  /** With `interrupted`, the unfinished utterance is not typed, but kept and offered. */
-  stopDictation: (options?: StopOptions) => void;
+  /**
+   * With `interrupted`, the unfinished utterance is not typed, but kept and offered. Returns what the microphone
+   * delivered, or null if no run was active.
+   */
+  stopDictation: (options?: StopOptions) => MicReport | null;
   /** True while a run is active or starting. */
   dictating: () => boolean;
   /** Ends the run, types nothing more of it, and forgets what was dictated: another user's "delete that" can't reach it. */
@@ -272,7 +276,10 @@ export function createDictation(
       if (isKept && offerKept(offer)) return;
       tell(reason === NO_CHANGE ? WORDS.unchanged : WORDS.unwritten);
     });
-    made.on("timeout", () => stopDictation()); // the engine has stopped, but the microphone is still open
+    made.on("timeout", () => {
+      // The engine has stopped, but the microphone is still open.
+      if (stopDictation()?.isMute) tell(HOLD_WORDS.noSound);
+    });
     return made;
   }
 
@@ -307,16 +314,17 @@ export function createDictation(
     return field?.ok === true && field.selLength > 0;
   }
 
-  function stopDictation(options: StopOptions = {}): void {
+  function stopDictation(options: StopOptions = {}): MicReport | null {
     const [run, ended] = [early, engine];
-    if (!run && !ended) return;
+    if (!run && !ended) return null;
     early = engine = null;
-    services.mic.stopTalkMicTap();
+    const report = services.mic.stopTalkMicTap();
     if (ended) finished = end(ended, options);
-    if (!run) return;
+    if (!run) return report;
     run.stopped = options;
     if (options.discard) run.frames.length = 0;
     finished = run.typed.promise;
+    return report;
   }
 
   return {

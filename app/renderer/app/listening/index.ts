@@ -10,8 +10,11 @@ import { type CaptureToggle, createCaptureToggle } from "#page/lib/capture/captu
 import { ONE_SIDED } from "#page/lib/capture/one-sided.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
+import { onSinglePress } from "#page/lib/dom/single-press.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { PlatformFace } from "#page/lib/words/platform-face.ts";
+import { whileBusy } from "../controls/busy.ts";
+import { byId } from "../elements.ts";
 import { notesOnScreen } from "../notes/screen.ts";
 import { ntPaintSummary } from "../notes/summary.ts";
 import { pageState } from "../page-state.ts";
@@ -39,18 +42,40 @@ interface Parts {
 
 let parts: Parts | null = null;
 let listenStart = 0;
+/** Called when the user takes back the start that is waiting. */
+let onTakenBack = () => {};
 
 export function capture(): Capture {
   return made().capture;
 }
 
 export function startListening(): void {
-  document.querySelector("#nt-start")?.addEventListener("click", () => void toggleCapture());
+  // The second click of a double-click would take the start back.
+  onSinglePress(byId("nt-start"), () => void toggleCapture());
 }
 
 /** Every way to start or stop notes comes through here. */
 export async function toggleCapture(): Promise<void> {
-  await made().toggle.toggle();
+  const { toggle } = made();
+  const isStart = !pageState.listening && !toggle.busy();
+  const pressed = toggle.toggle();
+  if (isStart) await showStart(pressed);
+  else if ((await pressed) === "cancelled") onTakenBack();
+}
+
+/** The microphone can take seconds to open, also after the user has taken the start back. */
+async function showStart(start: Promise<unknown>): Promise<void> {
+  const button = byId("nt-start");
+  const takenBack = new Promise<void>((resolve) => (onTakenBack = resolve));
+  try {
+    button.setAttribute("aria-label", "Starting notes");
+    await whileBusy(button, "Starting", () => Promise.race([start, takenBack]));
+    if (!made().toggle.pending()) return;
+    button.setAttribute("aria-label", "Stopping");
+    await whileBusy(button, "Stopping", () => start);
+  } finally {
+    paintButtons(pageState.listening);
+  }
 }
 
 /**

@@ -3,6 +3,7 @@
  * PURPOSE  A start from anywhere shows the Notes page in the window.
  * SCOPE    startStarts
  */
+import { onSolePress } from "#page/lib/dom/single-press.ts";
 import { byId } from "../elements.ts";
 import { capture, toggleCapture } from "../listening/index.ts";
 import { showSettingsPage } from "../settings-window/pages.ts";
@@ -14,10 +15,8 @@ export function startStarts(): void {
   ov.on("nativeBar:captureToggle", () => void toggleCapture());
   ov.on("notetaker:auto-ended", ntHideConsent);
   ov.on("notetaker:resume-expired", ntHideConsent);
-  document
-    .querySelector("#nt-settings-start")
-    ?.addEventListener("click", () => void ntOpenAndStart());
-  byId("nt-consent-start").addEventListener("click", () => void ntOpenAndStart());
+  for (const id of ["nt-settings-start", "nt-consent-start"])
+    onSolePress(byId(id), () => void ntOpenAndStart());
   byId("nt-consent-dismiss").addEventListener("click", ntHideConsent);
 }
 

@@ -1,0 +1,51 @@
+import { expect, test, vi } from "vitest";
+import type { MainSurfaces } from "#page/bridges.ts";
+import markup from "../../index.html?raw";
+import { byId } from "../elements.ts";
+import { startStarts } from "../notes/starts.ts";
+import { setListening, startListening } from "./index.ts";
+
+/** The sound sources open when the test says so. */
+let open = () => {};
+const ov = {
+  on: () => {},
+  permStatus: async () => null,
+  audioFarSide: () => new Promise((resolve) => (open = () => resolve("native"))),
+  listenToggle: async () => true,
+  agentTell: async () => true,
+  askBoxShown: () => {},
+};
+
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+/** `clicks` counts up within a double-click. */
+async function click(clicks = 1, id = "nt-start"): Promise<void> {
+  byId(id).dispatchEvent(new MouseEvent("click", { detail: clicks, bubbles: true }));
+  await settle();
+}
+const shown = () => {
+  const { textContent, ariaBusy } = byId("nt-start");
+  return [textContent.trim(), ariaBusy === "true" ? "busy" : "idle"];
+};
+
+test("the button shows a start that waits, until notes run or the user has taken it back", async () => {
+  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+  Object.assign(window, { ov: ov as unknown as MainSurfaces["ov"] });
+  startListening();
+  startStarts();
+
+  await click();
+  await click(2);
+  expect(shown()).toEqual(["Starting", "busy"]);
+  await click();
+  expect(shown()).toEqual(["Stopping", "busy"]);
+  open();
+  await vi.waitFor(() => expect(shown()).toEqual(["Start notes", "idle"]));
+
+  await click(1, "nt-consent-start");
+  await click(2, "nt-consent-start");
+  expect(shown()).toEqual(["Starting", "busy"]);
+  setListening(true);
+  open();
+  await vi.waitFor(() => expect(shown()).toEqual(["Stop", "idle"]));
+  expect(byId("nt-start").getAttribute("aria-label")).toBe("Stop taking notes");
+});

@@ -41,6 +41,7 @@ const state: StudioState = {
   presets: { builtIn: [], saved: [] },
   plan: null,
   edit: {
+    id: "talk",
     revision: 1,
     project: "Long talk",
     held: [],

@@ -148,6 +148,7 @@ function madeState(
     mode: "editor",
     export: { state: "idle" },
     edit: {
+      id: "talk",
       revision,
       project: "Preview",
       spec,

@@ -118,6 +118,18 @@ test("the edit is changed by hand and in words, and Undo shows the version befor
   await app.clickOn(STUDIO, key("hand.make"));
   await tap("video-revise-no", () => isShown("Your own changes are still on the timeline."));
   await app.look(picture("edit-studio-declined"));
+
+  // They outlast the window.
+  await app.evaluate(STUDIO, "void studio.cancel()");
+  await vi.waitUntil(async () => !(await app.windows()).some(({ page }) => page.includes(STUDIO)));
+  const open =
+    "editing.list().then(({ runs }) => editing.openEditor(runs.find((run) => run.delivery)))";
+  expect(await app.evaluate("index.html", open)).toMatchObject({ ok: true });
+  await app.waitFor(
+    STUDIO,
+    `document.querySelector(".ws-waiting")?.textContent.includes("1 change")`,
+  );
+  await app.look(picture("edit-studio-reopened"));
   await app.clickOn(STUDIO, key("hand.make"));
   await tap("video-revise-yes", () => isShown("Version 2 is ready."));
   await seen();

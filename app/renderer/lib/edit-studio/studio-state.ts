@@ -47,6 +47,8 @@ export interface PlanSummary {
 }
 
 export interface MadeEditView {
+  /** The same for all versions of an edit, until the account changes. */
+  id: string;
   revision: number;
   project: string | null;
   /** The render spec, with the address of each file that plays. */

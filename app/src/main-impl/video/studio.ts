@@ -155,12 +155,9 @@ export function createStudio(
     const { enabled: isOn, studio } = settings.getSettings().video;
     return isOn !== false && studio !== false;
   };
-  const close = () => {
-    session.cancel();
-    window.close();
-  };
   core.onAccountMove("leaving", () => {
-    close();
+    session.forget();
+    window.close();
     workFiles.forgetName();
   });
   core.onQuit("studio-previews", () => session.cancel());

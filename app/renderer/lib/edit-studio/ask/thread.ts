@@ -1,12 +1,13 @@
 /**
  * NAME     thread: keeps the conversation about an edit, and the words and changes that aren't sent yet
  * PURPOSE  What the user was doing outlasts a reload of the page.
- * NOTES    Kept for as long as the window is open. What can't be read back is dropped.
+ * NOTES    The conversation is kept for as long as the window is open, changes made by hand until the app quits:
+ *          the window's browsing session is in memory only. What can't be read back is dropped.
  */
 import { attempt } from "#page/lib/common/attempt.ts";
 import { isRecord } from "#page/lib/common/records.ts";
 import { readPending } from "../hand-edits/index.ts";
-import { noHands, type PageState } from "../shell/page-state.ts";
+import { type Hands, noHands, type PageState } from "../shell/page-state.ts";
 import type { MadeEditView } from "../studio-state.ts";
 import type { Message, Tone } from "../view/index.ts";
 
@@ -16,10 +17,10 @@ const CHANGE_LEFT = "Your edit is as it was.";
 const HANDS_LEFT = "Your edit is as it was. Your own changes are still on the timeline.";
 
 const STORAGE_KEY = "edit-studio:conversation";
+/** Each edit has its own. */
+const HANDS_KEY = "edit-studio:by-hand:";
 const MAX_KEPT = 60;
 const TONES: readonly Tone[] = ["done", "notice", "held", "error"];
-/** The lane names a version's project after the edit. */
-const VERSION_SUFFIX = /\s*\(Ottervale r\d+\)$/;
 
 export function saveThread({ thread, threadFor, seenVersion, typed, hands }: PageState): void {
   const kept = {
@@ -27,26 +28,29 @@ export function saveThread({ thread, threadFor, seenVersion, typed, hands }: Pag
     for: threadFor,
     seen: seenVersion,
     ask: typed.get(ASK_KEY) ?? "",
-    pending: hands.pending,
-    sent: hands.sent,
-    base: hands.base,
   };
   attempt(() => sessionStorage.setItem(STORAGE_KEY, JSON.stringify(kept)));
+  if (threadFor === null) return;
+  const { base, pending, sent } = hands;
+  const made = JSON.stringify({ base, pending, sent });
+  attempt(() => localStorage.setItem(HANDS_KEY + threadFor, made));
+}
+
+function readHands(edit: string): Hands {
+  const kept: unknown = attempt(() => JSON.parse(localStorage.getItem(HANDS_KEY + edit) ?? "null"));
+  const { base, pending, sent } = isRecord(kept) ? kept : {};
+  return { ...noHands(versionIn(base)), pending: readPending(pending), sent: readPending(sent) };
 }
 
 export function readThread(state: PageState): void {
   const kept: unknown = attempt(() => JSON.parse(sessionStorage.getItem(STORAGE_KEY) ?? "null"));
   if (!isRecord(kept) || !Array.isArray(kept["thread"])) return;
-  const { thread, for: about, seen, ask, pending, sent, base } = kept;
+  const { thread, for: about, seen, ask } = kept;
   state.thread = thread.flatMap(readMessage).slice(-MAX_KEPT);
   state.threadFor = typeof about === "string" ? about : null;
   state.seenVersion = versionIn(seen);
   if (typeof ask === "string" && ask) state.typed.set(ASK_KEY, ask);
-  state.hands = {
-    ...noHands(versionIn(base)),
-    pending: readPending(pending),
-    sent: readPending(sent),
-  };
+  if (state.threadFor !== null) state.hands = readHands(state.threadFor);
 }
 
 const versionIn = (value: unknown) => (Number.isInteger(value) ? Number(value) : null);
@@ -67,14 +71,12 @@ export function keep(state: PageState, message: Message): void {
 }
 
 /** Follows the version that is shown. Moxel tells of each newer one once. */
-export function threadVersion(state: PageState, { revision, project }: MadeEditView): void {
-  const name = state.st?.ctx.file?.name ?? "";
-  const about = `${name}|${(project ?? "").replace(VERSION_SUFFIX, "")}`;
-  if (state.threadFor !== about) {
+export function threadVersion(state: PageState, { id, revision }: MadeEditView): void {
+  if (state.threadFor !== id) {
     state.thread = [];
-    state.threadFor = about;
+    state.threadFor = id;
     state.seenVersion = revision;
-    state.hands = noHands(revision);
+    state.hands = readHands(id);
     saveThread(state);
   } else if (state.seenVersion === null || revision > state.seenVersion) {
     state.seenVersion = revision;
@@ -101,9 +103,8 @@ function takeBack(state: PageState): void {
 function leaveVersion(state: PageState, revision: number): void {
   const { pending, base, typed } = state.hands;
   state.hands = noHands(revision);
-  if (pending.length === 0 && !typed) return;
   // Undo and Redo leave them behind on purpose.
-  if (state.travelling) return saveThread(state);
+  if ((pending.length === 0 && !typed) || state.travelling) return saveThread(state);
   const text = `Your own changes were for version ${base}. Make them again here.`;
   keep(state, { who: "moxel", text, tone: "held" });
 }

@@ -329,10 +329,11 @@ const HANDLES = {
   zooms: [],
   punch_cap: 1,
 };
-const madeState = (revision = 2, more: object = {}): StudioState => ({
+const madeState = (revision = 2, more: object = {}, id = "lake"): StudioState => ({
   ...PLAN,
   ...MADE,
   edit: {
+    id,
     revision,
     project: `Lake (Ottervale r${revision})`,
     held: [],
@@ -479,6 +480,18 @@ async function showMade(revision = 2): Promise<void> {
     .poll(() => document.querySelector(".ws-tl-bar")?.textContent)
     .toContain(`Version ${revision}`);
 }
+/** Starts the page again, as in a new window. */
+function reopen(next: StudioState): void {
+  sessionStorage.removeItem("edit-studio:conversation");
+  state = next;
+  startAgain();
+}
+function startAgain(): void {
+  const again = document.createElement("main");
+  document.querySelector("#studio")?.replaceWith(again);
+  again.id = "studio";
+  EditStudioShell.start(again, bridge);
+}
 const waiting = () => document.querySelector(".ws-waiting b")?.textContent;
 const said = () => document.querySelector(".ws-said")?.textContent;
 const conversation = () =>
@@ -596,10 +609,7 @@ test("a refused ask gives the words back, and the conversation outlasts a new ve
   ]);
 
   // as after a reload of the page
-  const again = document.createElement("main");
-  document.querySelector("#studio")?.replaceWith(again);
-  again.id = "studio";
-  EditStudioShell.start(again, bridge);
+  startAgain();
   await expect.poll(() => conversation().at(-1)).toBe("Version 5 is ready.");
   expect(byKey("ask.field")).toHaveProperty("value", "And then");
 });
@@ -633,4 +643,29 @@ test("a closed edit says so", async () => {
   await expect
     .poll(() => document.querySelector("#studio")?.textContent)
     .toContain("This edit is closed");
+});
+
+test("changes made by hand outlast the window, each with its own edit", async () => {
+  await showMade();
+  byKey("tl.clip-1").click();
+  await press("hand.end.earlier", "{Enter}");
+  expect(waiting()).toBe("1 change");
+
+  reopen(madeState(2, {}, "pond"));
+  await expect.poll(() => document.querySelector(".ws-tl-bar")).not.toBeNull();
+  expect(waiting()).toBeUndefined();
+  reopen(madeState());
+  await expect.poll(waiting).toBe("1 change");
+
+  byKey("hand.make").click();
+  await expect.poll(waiting).toBeUndefined();
+  reopen({ ...madeState(), ask: { busy: false, asked: false, left: true } }); // declined meanwhile
+  await expect.poll(waiting).toBe("1 change");
+
+  reopen(madeState(3));
+  await expect.poll(() => conversation().at(-1)).toMatch(/^Your own changes were for version 2/);
+  expect(waiting()).toBeUndefined();
+  reopen(madeState());
+  await expect.poll(() => document.querySelector(".ws-tl-bar")).not.toBeNull();
+  expect(waiting()).toBeUndefined();
 });

@@ -104,6 +104,7 @@ async function send(
   deps.changed();
   const taken = await revise().catch((): Taken => ({ ok: false }));
   made.asking = false;
+  if (taken.ok && taken.runId) studio.changes.set(edit.runId, taken.runId);
   if (studio.open !== edit) return null;
   if (taken.ok) {
     made.asked = true;

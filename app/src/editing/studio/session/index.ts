@@ -50,6 +50,8 @@ export function createStudioSession(deps: SessionDeps) {
     open: null,
     shown: null,
     left: null,
+    changes: new Map(),
+    accounts: 1,
     generation: 0,
     travelling: false,
     lastBed: Promise.resolve(),
@@ -61,6 +63,13 @@ export function createStudioSession(deps: SessionDeps) {
     /** Opens an edit that was made. */
     openEditor: (runId: string) => showMade(studio, runId),
     cancel: () => close(studio),
+    /** Another account is about to be used. The page no longer finds what it kept for this one. */
+    forget() {
+      close(studio);
+      studio.left = null;
+      studio.changes.clear();
+      studio.accounts += 1;
+    },
     isOpen: () => studio.open !== null,
     runId: () => studio.open?.runId ?? null,
     mode() {

@@ -4,7 +4,7 @@
  * NOTES    Slow reads never hold the window up. An opening that was overtaken drops what it made.
  */
 import { attempt } from "#main/shared/errors.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import type { RenderSpecWire } from "#main/shared/render-spec-wire.ts";
 import type { MadeEditView } from "#page/lib/edit-studio/studio-state.ts";
 import { isPicture } from "../brand-kit/index.ts";
@@ -83,7 +83,10 @@ export async function openMade(
 
   const made: MadeEdit = {
     seed,
-    edit: read && renderSpec && viewOf(read, { renderSpec, urls, hasLogo: logoFile !== null }),
+    edit:
+      read &&
+      renderSpec &&
+      viewOf(read, { id: idOf(studio, runId), renderSpec, urls, hasLogo: logoFile !== null }),
     renderSpec,
     editWhy: read && renderSpec ? null : timeline && !timeline.ok ? timeline.error : "unavailable",
     readAt: clock.now(),
@@ -96,7 +99,7 @@ export async function openMade(
     bedWork: null,
     asking: false,
     asked: false,
-    change: null,
+    change: studio.changes.get(runId) ?? null,
   };
   const edit = openEdit(studio, { seed, ctx, made });
   startBed(studio, made);
@@ -172,13 +175,24 @@ async function mintFor(
   return urls;
 }
 
+/** All versions of an edit are made by one job. */
+function idOf({ deps, accounts }: Studio, runId: string): string {
+  return `${accounts}:${toText(deps.lane.status(runId)?.["jobId"]) || runId}`;
+}
+
 function viewOf(
   { revision, project, held, handles, handlesOmitted }: Timeline,
-  shown: { renderSpec: RenderSpecWire; urls: ReadonlyMap<string, string>; hasLogo: boolean },
+  shown: {
+    id: string;
+    renderSpec: RenderSpecWire;
+    urls: ReadonlyMap<string, string>;
+    hasLogo: boolean;
+  },
 ): MadeEditView {
-  const { renderSpec, urls, hasLogo } = shown;
+  const { id, renderSpec, urls, hasLogo } = shown;
   const isGone = !hasLogo && isPicture(logoEntry(renderSpec)?.file);
   return {
+    id,
     revision,
     project,
     spec: forWindow(renderSpec, urls),

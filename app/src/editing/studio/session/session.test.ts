@@ -392,6 +392,23 @@ test("one change at a time: the next is refused aloud until the first is made", 
   expect(await session.handEdit({ ops: [], base: 3 })).toMatchObject({ why: "bad-ops" });
 });
 
+test("a closed window's change is still known when its edit opens again, until the account changes", async () => {
+  const { session, runs } = rig;
+  runs["edit-1"] = { jobId: "job-1" };
+  runs["edit-0"] = { jobId: "job-1" };
+  const idOf = async (runId: string) => Object(await session.openEditor(runId)).edit.id;
+  const id = await idOf("edit-1");
+  await session.askChange("shorter", { via: "typed" });
+  session.cancel();
+  runs["edit-9"] = { state: "stopped", reason: "declined" };
+  expect(await session.openEditor("edit-1")).toMatchObject({ edit: { id }, ask: { left: true } });
+  expect(await idOf("edit-0")).toBe(id); // another version
+  expect(await idOf("edit-5")).not.toBe(id);
+  session.forget();
+  expect(await idOf("edit-1")).not.toBe(id);
+  expect(session.state()).not.toHaveProperty("ask.left");
+});
+
 test("Undo opens the version that the lane shows, and says why there is none", async () => {
   const { session, lane } = rig;
   await session.openEditor("edit-1");

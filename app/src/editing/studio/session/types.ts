@@ -136,6 +136,10 @@ export interface Studio {
   shown: OpenEdit | null;
   /** The last plan that was closed with changes. Its picked files, and changes without a price, are there again when it opens. */
   left: OpenEdit | null;
+  /** By the run of a made edit: its last change. The window may have closed meanwhile. */
+  readonly changes: Map<string, string>;
+  /** Counts the accounts in this run of the app. */
+  accounts: number;
   /** Rises with each edit that opens or closes, so that slower openings give up. */
   generation: number;
   /** An Undo or Redo is under way. */

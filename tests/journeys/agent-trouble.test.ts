@@ -125,6 +125,7 @@ test("a new task takes the place of a job that waits for the user", async () => 
   const job = latest();
   await startTask('Click "Archive"');
   expect([job?.status, latest()?.title]).toEqual(["vetoed", 'Click "Archive"']);
+  await restOfRun();
 });
 
 test("a model with the real pointer cannot press Yes on Moxel's own card", async () => {

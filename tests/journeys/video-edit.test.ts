@@ -112,7 +112,8 @@ test.skipIf(!gateway.speech.canSpeak)(
     await app.waitFor("overlay.html", `document.body.textContent.includes("Makes version 2")`);
     await app.look(picture("video-edit-change"));
     const second = join(results, "Boat talk (Ottervale r2).fcpxml");
-    // The user follows an answer's steps meanwhile: this news is written, where the first was said.
+    // The user follows an answer's steps meanwhile, so this news is written.
+    await app.evaluate("index.html", "news.length = 0");
     await app.evaluate(
       "overlay.html",
       "ov.overlayWalkStep({ live: true, index: 0, target: { x: 5, y: 5 }, hitRadius: 1 }), 0",

@@ -97,15 +97,18 @@ function turnTo(page: string): void {
   byId(`tab-${page}`).scrollIntoView({ block: "nearest" });
 }
 
+/** Their lower edge holds the question box, or the button that makes the film of a storyboard. */
+const KEEPS_ROOM: ReadonlySet<string | null> = new Set(["ask", "edits"]);
+
 /**
  * Team Moxel's office and the notch's picture move only while they are on screen, and Moxel's cards keep off the
- * question box only then.
+ * window's lower edge only where it is needed.
  */
 export function moveWhatIsSeen(): void {
   const { windowOpen } = pageState;
   teamWorldShow(windowOpen && settingsPage === "team");
   moveNotchDemo(windowOpen);
-  window.ov.askBoxShown(windowOpen && settingsPage === "ask");
+  window.ov.askBoxShown(windowOpen && KEEPS_ROOM.has(settingsPage));
 }
 
 export async function refreshShownPage(): Promise<void> {

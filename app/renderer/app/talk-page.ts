@@ -39,6 +39,10 @@ export function startTalkPage(doTask: (task: string) => unknown): void {
     const dropSessionId = consumeDropSessionId();
     window.ov.answerAsk({ feature, text, ...(dropSessionId && { dropSessionId }) });
   });
+  // The second click of a double-click would stop the answer to the question that the first one sent.
+  byId("send").addEventListener("click", (event) => {
+    if (event.detail > 1) event.preventDefault();
+  });
   openLinksWith(window.ov.openExternal, byId("page-ask"));
   if (field) takeForwardedKeys(field);
   // A blinking caret would keep the page awake for as long as the window is hidden.

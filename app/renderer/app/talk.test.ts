@@ -249,6 +249,19 @@ test("the button stops an answer, which keeps its partial text and is not spoken
   expect([read(".talk-answer"), pageState.streaming]).toEqual(["Because", false]);
 });
 
+test("the second click of a double-click on Send doesn’t stop the answer", () => {
+  const click = (detail: number) =>
+    document
+      .querySelector("#send")
+      ?.dispatchEvent(new MouseEvent("click", { detail, bubbles: true, cancelable: true }));
+  push("answer:start", { feature: "ask", userMoxel: "Why?" });
+  click(2);
+  expect(asked).toEqual([["clear"]]);
+  click(1);
+  expect(asked.at(-1)).toEqual(["cancel"]);
+  push("answer:done", { text: "", aborted: true });
+});
+
 test("shows a failure below the title and accepts the next question", () => {
   push("answer:start", { feature: "ask", userMoxel: "Why?" });
   push("answer:error", { message: "The service is busy." });

@@ -4,6 +4,7 @@
  * SCOPE    bindSummary, ntPaintSummary, setSummary, clearStoredSummary, closeSummaryEditor, clearAnswer
  */
 import { createLog } from "#page/lib/common/log.ts";
+import { onSinglePress } from "#page/lib/dom/single-press.ts";
 import { TranscriptView } from "#page/lib/notetaker/transcript-view.ts";
 import { OvMarkdown } from "#page/markdown/index.ts";
 import { byId, field } from "../elements.ts";
@@ -22,7 +23,7 @@ const log = createLog("notes");
 let isAsking = false;
 
 export function bindSummary(): void {
-  byId("nt-sum-edit").addEventListener("click", () => (isEditing() ? endEdit() : beginEdit()));
+  onSinglePress(byId("nt-sum-edit"), () => (isEditing() ? endEdit() : beginEdit()));
   field("notes-ai-edit").addEventListener("input", () => {
     setSummary(field("notes-ai-edit").value, { edited: true });
     noteChange();

@@ -4,6 +4,7 @@
  * SCOPE    createVoiceRow
  * NOTES    The toggle works without the row's elements, so the chord does not depend on Settings.
  */
+import { onSinglePress } from "#page/lib/dom/single-press.ts";
 import type { Started, VoiceSession } from "./session.ts";
 import { BUTTON_WORDS, type RowState, statusText } from "./words.ts";
 
@@ -82,7 +83,8 @@ export function createVoiceRow(session: VoiceSession): VoiceRow {
       const found = root.querySelector<HTMLElement>('[data-role="voice-session"]');
       if (!found || found.dataset["voiceWired"]) return;
       found.dataset["voiceWired"] = "1";
-      found.addEventListener("click", () => void toggle());
+      // The second click of a double-click would undo the first.
+      onSinglePress(found, () => void toggle());
       button = found;
       status = root.querySelector('[data-role="voice-session-status"]');
       draw();

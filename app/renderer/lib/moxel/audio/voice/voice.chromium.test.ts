@@ -65,6 +65,19 @@ test("the button starts and stops one conversation, and the row follows each rep
   ]);
 });
 
+test("a double-click on the button counts once", async () => {
+  const { row, shown } = setUp();
+  const click = (detail: number) =>
+    row.querySelector("button")?.dispatchEvent(new MouseEvent("click", { detail }));
+  click(1);
+  await expect.poll(shown).toContain("Stop conversation");
+  click(2);
+  click(1);
+  await expect.poll(shown).toBe("Start conversation | Stopped.");
+  click(2);
+  expect(shown()).toBe("Start conversation | Stopped.");
+});
+
 test("an end that arrives while the microphone is opening closes it", async () => {
   const { voice, microphone, stream, push, shown } = setUp();
   microphone.mockImplementation(async () => (push("ended", { reason: "closed" }), stream));

@@ -86,7 +86,8 @@ export type VoiceStarted =
     };
 
 /** Why the main process ended a voice conversation. */
-export type VoiceEndReason = "chord" | "account-changed" | "server-error" | "closed";
+/** `silence`: nobody has spoken for a while. `closed`: the gateway ended it. */
+export type VoiceEndReason = "chord" | "account-changed" | "server-error" | "silence" | "closed";
 
 export interface VoiceAnswer {
   ok: boolean;

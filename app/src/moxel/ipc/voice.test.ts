@@ -98,7 +98,7 @@ test("a lost utterance or a failed reply is told, and only silence ends the conv
     "I didn’t catch that. Try again.",
     "I couldn’t answer that. Try asking again.",
     "unspoken",
-    "voice:ended closed",
+    "voice:ended silence",
   ]);
 });
 

@@ -120,6 +120,7 @@ export class ConversationSession extends EventEmitter<SessionEvents> {
   #tts: SpeechSocket | null = null;
   #loop: ConversationLoop | null = null;
   #isClosed = false;
+  #fellSilent = false;
   #speechBytes = 0;
   #tokenId: string | null = null;
   /** The token was never used, so it can go back without a charge. */
@@ -147,6 +148,11 @@ export class ConversationSession extends EventEmitter<SessionEvents> {
   /** True from a reply's commit until its sound has ended. */
   get speaking(): boolean {
     return this.#loop !== null && (this.#loop.speaking || this.#options.sink.gen() !== 0);
+  }
+
+  /** True once the conversation has ended because nobody spoke. */
+  get fellSilent(): boolean {
+    return this.#fellSilent;
   }
 
   /** On failure it has released whatever it opened. */
@@ -320,8 +326,9 @@ export class ConversationSession extends EventEmitter<SessionEvents> {
     this.#stopTimers.push(
       clock.every(heartbeatMs, () => void this.#heartbeat(voiceToken)),
       clock.every(IDLE_CHECK_MS, () => {
-        if (this.speaking || isPaused?.() || isHearing()) noteVoice();
-        else if (clock.monotonic() - this.#lastHeardAt >= idleCloseMs) this.close();
+        if (this.speaking || isPaused?.() || isHearing()) return noteVoice();
+        this.#fellSilent = clock.monotonic() - this.#lastHeardAt >= idleCloseMs;
+        if (this.#fellSilent) this.close();
       }),
     );
   }

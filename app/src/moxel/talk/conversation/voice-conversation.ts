@@ -103,7 +103,9 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
   }
 
   function follow(session: ConversationSession): void {
-    session.on("close", () => live === session && endVoiceSession("closed"));
+    session.on("close", () => {
+      if (live === session) endVoiceSession(session.fellSilent ? "silence" : "closed");
+    });
     session.on("turn:failed", ({ error }) => deps.tellSpokenFailure(error, WORDS.unheard));
     session.on("reply:start", ({ userText }) => residentFeed.heard(FROM.src, userText));
     session.on("reply:text", () => residentFeed.turn("composing", FROM));

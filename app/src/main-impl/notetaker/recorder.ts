@@ -43,9 +43,11 @@ interface Deps {
   noteSpeech: (channel: Channel, isSpeaking: boolean, discussion: Discussion) => void;
 }
 
-export function createEarsStarter(deps: Deps): (discussion: Discussion) => Recorder {
+export function createEarsStarter(
+  deps: Deps,
+): (discussion: Discussion, gaveUp: () => void) => Recorder {
   const { core, stt, onDevice, transcribe } = deps;
-  return function startEars(discussion) {
+  return function startEars(discussion, gaveUp) {
     const { clock, send } = core;
     const held = new EchoHold(clock, (turn) => deps.deliver(turn, discussion));
     const engine = new SpeechEngine({
@@ -58,6 +60,7 @@ export function createEarsStarter(deps: Deps): (discussion: Discussion) => Recor
         deps.noteSpeech(channel, isSpeaking, discussion);
       },
       onStatus: (message) => send("notice", { message }),
+      onDisabled: gaveUp,
     });
     const settings = core.settings.getSettings();
     const terms = stt.batchTerms(settings);
@@ -69,6 +72,7 @@ export function createEarsStarter(deps: Deps): (discussion: Discussion) => Recor
       mode,
       push: (channel, frame) => engine.push(channel, frame),
       setSpeakerNames: (names) => engine.setSpeakerNames(names),
+      disable: () => engine.disable(),
       async finish() {
         // The engine sends only what its voice detector has closed, and silence closes the sentence being spoken.
         for (const channel of CHANNELS)

@@ -30,6 +30,8 @@ export interface Ears {
   readonly mode: EngineMode;
   /** Resolves once the last words are in the transcript. */
   finish(): Promise<void>;
+  /** Transcribes nothing more. What is on its way still arrives. */
+  disable(): void;
   /** Drops everything that is not in the transcript yet. */
   stop(): void;
 }
@@ -39,7 +41,8 @@ interface Deps<Hearing> {
   discussions: Discussions;
   /** Says why nothing could be transcribed now; null if a recording may start. */
   refusal: () => string | null;
-  startEars: (discussion: Discussion) => Hearing;
+  /** `gaveUp` is called when nothing more can be transcribed. The user has been told why. */
+  startEars: (discussion: Discussion, gaveUp: () => void) => Hearing;
   meeting: Pick<LaneSessions["meeting"], "start" | "stop">;
   native: Pick<NativeCapture, "startNativeMicCapture" | "startNativeSystemCapture" | "stop">;
   micWait: Pick<MicWait, "begin" | "cancel">;
@@ -107,8 +110,11 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
     const isFresh = discussions.ntOpenDiscussion();
     const discussion = discussions.current();
     watchdog.reset();
-    deps.meeting.start();
-    recording = { discussion, isFresh, ears: deps.startEars(discussion) };
+    deps.meeting.start(sessionRefused);
+    const gaveUp = () => {
+      if (recording?.discussion === discussion) stop({ keepsNothing: false });
+    };
+    recording = { discussion, isFresh, ears: deps.startEars(discussion, gaveUp) };
     const state = push();
     if (state) send("listen:state", state);
     micWait.begin();
@@ -137,6 +143,13 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
     void (keepsNothing ? endSession() : finish(ended)).catch((error: unknown) =>
       log.error("a recording did not finish:", error),
     );
+  }
+
+  /** For example when the month's hours have run out. The user has been told. */
+  function sessionRefused(): void {
+    stop({ keepsNothing: false });
+    // Their requests would only be refused again, each with a sentence of its own.
+    for (const { ears } of finishing.keys()) ears.disable();
   }
 
   async function finish(ended: Recording<Hearing>): Promise<void> {

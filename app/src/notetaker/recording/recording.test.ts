@@ -14,6 +14,8 @@ describe("starting and stopping", () => {
   const log: string[] = [];
   /** Each recording's engine finishes when its promise resolves. */
   const engines: ReturnType<typeof deferred<void>>[] = [];
+  /** What ends a recording from outside. */
+  const refuse = { session: () => {}, transcription: () => {} };
   beforeEach(() => {
     log.length = 0;
     engines.length = 0;
@@ -33,7 +35,8 @@ describe("starting and stopping", () => {
       discussions,
       refusal: () => refusal,
       send: (channel, ...payload) => void log.push(`${channel} ${JSON.stringify(payload[0])}`),
-      startEars(discussion) {
+      startEars(discussion, gaveUp) {
+        refuse.transcription = gaveUp;
         const last = deferred<void>();
         const name = `recording ${engines.push(last)}`;
         return {
@@ -42,11 +45,15 @@ describe("starting and stopping", () => {
             await last.promise;
             discussion.transcript.add({ text: `last words of ${name}` });
           },
+          disable: () => log.push(`${name} disabled`),
           stop: () => log.push(`${name} dropped`),
         };
       },
       meeting: {
-        start: () => log.push("session on"),
+        start(refused = () => {}) {
+          refuse.session = refused;
+          log.push("session on");
+        },
         stop: async () => void log.push("session off"),
       },
       native: {
@@ -115,6 +122,29 @@ describe("starting and stopping", () => {
     await clock.advance(0);
     expect(log.filter((line) => line.startsWith("summary"))).toEqual([]);
   });
+
+  test.each([
+    { by: "session", asksNoMore: ["recording 1 disabled"] },
+    { by: "transcription", asksNoMore: [] },
+  ] as const)(
+    "a $by that is refused for good ends the recording, and keeps what was noted",
+    async ({ by, asksNoMore }) => {
+      const { clock, discussions, listening } = rig();
+      listening.applyListenState(true);
+      discussions.current().transcript.add({ text: "noted" });
+      log.length = 0;
+      refuse[by]();
+      expect(listening.capturing()).toBe(false);
+      engines[0]?.resolve();
+      await clock.advance(0);
+      expect(log).toEqual([
+        'listen:state {"active":false}',
+        ...asksNoMore,
+        "summary of noted,last words of recording 1",
+        "session off",
+      ]);
+    },
+  );
 
   test("an account change ends the recording, and drops the one that was still being finished", async () => {
     const { clock, listening } = rig();

@@ -29,8 +29,8 @@ export interface LaneSessionsDeps {
 
 export interface LaneSessions {
   meeting: {
-    /** Call when capture begins. */
-    start(): void;
+    /** Call when capture begins. `refused` is called once the gateway has refused the session permanently. */
+    start(refused?: () => void): void;
     /** Call when capture and its recap are over. Resolves once the close has succeeded or failed. */
     stop(): Promise<void>;
     ensure(): Promise<string | null>;
@@ -161,6 +161,7 @@ export function createLaneSessions(deps: LaneSessionsDeps): LaneSessions {
   const meeting = createLane("meeting", MEETING_BEAT_MS, deps);
   const dictation = createLane("dictation", DICTATION_BEAT_MS, deps);
   let wanted = false;
+  let onRefused = () => {};
   /** Dictation reports only its first failure until a session opens again. */
   let quiet = false;
   let refusal: unknown = null;
@@ -171,6 +172,7 @@ export function createLaneSessions(deps: LaneSessionsDeps): LaneSessions {
     wanted = false;
     meeting.stopClock();
     report("meeting", error);
+    onRefused();
   }
 
   function openMeeting(isBackground: boolean): Promise<string | null> {
@@ -238,8 +240,9 @@ export function createLaneSessions(deps: LaneSessionsDeps): LaneSessions {
 
   return {
     meeting: {
-      start() {
+      start(refused = () => {}) {
         wanted = true;
+        onRefused = refused;
         meeting.startClock(beatMeeting);
         void openMeeting(false);
       },

@@ -95,10 +95,10 @@ test("a session that opens after the meeting has ended is closed at once, and co
 test("reports exhausted hours once and opens no more sessions", async () => {
   const { meeting, told } = sessions();
   gateway.ledger.setLimit(ada.accountId, 1);
-  meeting.start();
+  meeting.start(() => told.push("refused"));
   await meeting.ensure();
   await pass(20 * MINUTE);
-  expect(told).toEqual(["meeting meeting_hours_exhausted"]);
+  expect(told).toEqual(["meeting meeting_hours_exhausted", "refused"]);
   expect([meeting.wanted(), meeting.id()]).toEqual([false, null]);
   expect(charged()).toHaveLength(1);
 });

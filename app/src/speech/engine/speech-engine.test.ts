@@ -130,10 +130,12 @@ describe("the hosted tier", () => {
   ])(
     "a final refusal ends transcription with one line, until the next start (%#)",
     async (error, line) => {
-      const { start, play, texts, said, transcribe } = createMeeting();
+      const onDisabled = vi.fn();
+      const { start, play, texts, said, transcribe } = createMeeting({ onDisabled });
       transcribe.mockRejectedValueOnce(error);
       start();
       await play([300, "one", 900, "two", 900]);
+      expect(onDisabled).toHaveBeenCalledOnce();
       start();
       await play([300, "three", 900]);
       expect([said, texts()]).toEqual([[expect.stringContaining(line)], ["three"]]);

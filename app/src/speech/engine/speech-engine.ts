@@ -38,6 +38,8 @@ export interface SpeechEngineOptions {
   onSpeech?: (channel: Channel, speaking: boolean) => void;
   /** A sentence for the user. */
   onStatus?: (message: string) => void;
+  /** Nothing more is transcribed until the next start. Called after the sentence that says why. */
+  onDisabled?: () => void;
   hostedBackoffMs?: readonly number[];
   /** The longest piece that the hosted tier joins utterances into. Without it each is sent alone. */
   mergeUtterancesMs?: number;
@@ -67,15 +69,23 @@ export class SpeechEngine {
   ): EngineMode {
     this.stop();
     this.keyterms = keyterms;
-    const { clock, device, onTurn, onInterim, onSpeech, hostedBackoffMs = [] } = this.#options;
-    const { mergeUtterancesMs = 0, mergeIdleMs = MERGE_IDLE_MS } = this.#options;
+    const { clock, device, onTurn, onInterim, onSpeech, onDisabled } = this.#options;
+    const {
+      hostedBackoffMs = [],
+      mergeUtterancesMs = 0,
+      mergeIdleMs = MERGE_IDLE_MS,
+    } = this.#options;
     const embedder = device?.embedder ?? null;
     if (!embedder) void this.preloadEmbedder(settings);
 
     let capture: Capture | undefined;
     const host: TierHost = {
       say: (message) => this.#say(message),
-      disable: (message) => capture?.disable() && this.#say(message),
+      disable: (message) => {
+        if (!capture?.disable()) return;
+        this.#say(message);
+        attempt(() => onDisabled?.());
+      },
       interim: (channel, text) => attempt(() => onInterim?.(channel, text)),
     };
     const tier = hosted
@@ -108,6 +118,11 @@ export class SpeechEngine {
   /** Takes one frame of 16 kHz mono PCM. The caller keeps its buffer. */
   push(channel: Channel, frame: Uint8Array): void {
     this.#capture?.push(channel, frame);
+  }
+
+  /** Transcribes nothing more, and says nothing about it. What is on its way still arrives. */
+  disable(): void {
+    this.#capture?.disable();
   }
 
   /** Applies an edit of the registered names to the running capture. */

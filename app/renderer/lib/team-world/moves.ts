@@ -35,23 +35,9 @@ import {
 } from "../moxel/character/art/shapes.ts";
 import { floaterLayer } from "../moxel/character/world/floaters.ts";
 import { type Extension, MoxelWorld } from "../moxel/character/world/index.ts";
+import { SHORT_CLIP_IDS } from "../moxel3d/clips/ids.ts";
 
-const MOVE_IDS = [
-  "pingpong",
-  "arcade",
-  "whiteboard",
-  "present",
-  "coffeepour",
-  "carry",
-  "post",
-  "cheer",
-  "wave",
-  "plane",
-  "juggle",
-  "sweep",
-  "dance",
-  "mist",
-] as const;
+const MOVE_IDS = SHORT_CLIP_IDS.office;
 export type MoveId = (typeof MOVE_IDS)[number];
 
 interface Move extends Activity {

@@ -1,5 +1,4 @@
 import { describe, expect, test } from "vitest";
-import { SIGN_IN } from "#main/services/gateway/refusal-tables.ts";
 import { clipsLine, teamLine } from "./cards/team-line.ts";
 import { failReason } from "./run/fail-reason.ts";
 import { projectRevision, RECENT_MS, revisionTarget } from "./run/revision-target.ts";
@@ -44,7 +43,7 @@ describe("what failed", () => {
     { code: "credits_exhausted", reason: "out-of-credits" },
     { code: "toString", reason: null },
     { code: "", reason: null },
-    ...[...SIGN_IN].map((code) => ({ code, reason: "signed-out" })),
+    { code: "token_expired", reason: "signed-out" },
   ])("$code $during is told as $reason", ({ reason, ...failure }) => {
     expect(failReason(failure)).toBe(reason);
   });

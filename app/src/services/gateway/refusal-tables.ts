@@ -6,8 +6,10 @@
  */
 
 import type { RefusalAction } from "#bridge/types/account.ts";
+import { SIGN_IN } from "#main/shared/sign-in-codes.ts";
 
 export type { RefusalAction } from "#bridge/types/account.ts";
+export { SIGN_IN };
 
 export interface Refusal {
   readonly status: number;
@@ -23,15 +25,6 @@ export const EXHAUSTED: ReadonlySet<string> = new Set([
   "agent_run_budget_exhausted",
   "dictation_exhausted",
   "meeting_hours_exhausted",
-]);
-
-export const SIGN_IN: ReadonlySet<string> = new Set([
-  "auth_required",
-  "invalid_token",
-  "token_expired",
-  "session_revoked",
-  "not_provisioned",
-  "invalid_grant",
 ]);
 
 const CODES_BY_ACTION: readonly (readonly [RefusalAction | null, readonly string[]])[] = [

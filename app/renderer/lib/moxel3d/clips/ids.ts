@@ -112,7 +112,7 @@ export const SHORT_CLIP_IDS = {
     "too-hot",
     "jack-box",
   ],
-  /** Named after the moves of the office. */
+  /** The office's moves. Its 2D figures have them under the same ids. */
   office: [
     "pingpong",
     "arcade",

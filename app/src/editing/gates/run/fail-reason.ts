@@ -2,6 +2,7 @@
  * NAME     fail-reason: turns a failed video job's code into a reason that the user understands
  * NOTES    Never reads the failure's text. Null leads to the plain line that the edit failed.
  */
+import { SIGN_IN } from "#main/shared/sign-in-codes.ts";
 import { isRecord } from "#main/shared/values.ts";
 
 export const FAIL_REASONS = [
@@ -20,18 +21,9 @@ export const FAIL_REASONS = [
 ] as const;
 export type FailReason = (typeof FAIL_REASONS)[number];
 
-/** The gateway's codes for credentials that are gone. */
-const SIGNED_OUT = [
-  "auth_required",
-  "invalid_token",
-  "token_expired",
-  "session_revoked",
-  "not_provisioned",
-  "invalid_grant",
-];
 const REASONS: ReadonlyMap<string, FailReason> = new Map([
   ["network_error", "offline"],
-  ...SIGNED_OUT.map((code) => [code, "signed-out"] as const),
+  ...[...SIGN_IN].map((code) => [code, "signed-out"] as const),
   ["client_update_required", "update-required"],
   ["credits_exhausted", "out-of-credits"],
   ["agent_messages_exhausted", "out-of-credits"],

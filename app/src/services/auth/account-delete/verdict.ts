@@ -4,17 +4,10 @@
  * SCOPE    verdict, mayHaveArrived.
  */
 import type { AccountAnswer } from "#bridge/types/account.ts";
+import { SIGN_IN } from "#main/services/gateway/refusal-tables.ts";
 
 export type Verdict = "done" | "sign-in" | "paused" | "wait" | "support" | "retry" | "failed";
 
-const SIGNED_OUT: ReadonlySet<string> = new Set([
-  "session_revoked",
-  "auth_required",
-  "invalid_grant",
-  "invalid_token",
-  "token_expired",
-  "not_provisioned",
-]);
 const MAY_PASS: ReadonlySet<string> = new Set([
   "network_error",
   "service_unavailable",
@@ -36,7 +29,7 @@ const SETTLED = new Map<string, Verdict>([
 export function verdict(answer: AccountAnswer, sent: boolean): Verdict {
   if (answer.ok) return answer["requested"] === true ? "done" : "failed";
   const { error, status } = answer;
-  if (SIGNED_OUT.has(error)) return sent ? "done" : "sign-in";
+  if (SIGN_IN.has(error)) return sent ? "done" : "sign-in";
   const settled = SETTLED.get(error);
   if (settled) return settled;
   return MAY_PASS.has(error) || Number(status) >= 500 ? "retry" : "failed";

@@ -17,8 +17,10 @@ interface Seen {
   controlType?: string;
 }
 
+const third = { typed: all, latest: parts[2]?.length ?? 0 };
+
 /** The watch sees the first two parts arrive, then `last`. */
-async function hasMoved(last: Seen, before = [first, first + second]) {
+async function hasMoved(last: Seen, before = [first, first + second], { typed, latest } = third) {
   let now: Seen = { text: "" };
   const watch = createCaretWatch({
     clock: createHastyClock(),
@@ -35,13 +37,14 @@ async function hasMoved(last: Seen, before = [first, first + second]) {
     expect(await watch(parts.slice(0, at + 1).join(""), parts[at]?.length ?? 0)).toBe(false);
   }
   now = last;
-  return watch(all, parts[2]?.length ?? 0);
+  return watch(typed, latest);
 }
 
 test.each<[string, Seen]>([
   ["the app selects its completion of the last word", { text: all, selected: "coming along" }],
   ["the app corrects words", { text: all.replace("whoever else", "whomever else") }],
-  ["a terminal wraps the line", { text: all.replace("feels", `\r\n${" ".repeat(30)}feels`) }],
+  ["a form writes in capitals", { text: all.toUpperCase() }],
+  ["a terminal wraps the line", { text: all.replace("like", `li\r\n${" ".repeat(30)}ke`) }],
   ["a link becomes a short chip", { text: all.replace("bring boots, a warm coat", "\ufffc") }],
   ["the field lags behind, or is full", { text: all.slice(0, 140) }],
   ["the field passes its text on and empties itself", { text: "" }],
@@ -53,6 +56,11 @@ test.each<[string, Seen]>([
 
 test("a text goes on in an app whose caret was never seen after it", async () => {
   expect(await hasMoved({ text: "Untitled document" }, ["", ""])).toBe(false);
+});
+
+test("erasing goes on while the app still shows what was erased", async () => {
+  const erased = { typed: first.slice(0, -30), latest: 0 };
+  expect(await hasMoved({ text: first }, [first], erased)).toBe(false);
 });
 
 test.each<[string, Seen]>([

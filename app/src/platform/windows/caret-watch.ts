@@ -7,15 +7,15 @@
 import type { Clock } from "#main/shared/clock.ts";
 import { sleep } from "#main/shared/async.ts";
 import { isCount, type UnknownRecord } from "#main/shared/values.ts";
-import { endsAlike, plainEnd } from "./type-chunks.ts";
 
 /** How long an app may take to show what was typed, before the caret counts as moved. */
 const SHOWN_WAIT_MS = 1500;
 const SHOWN_RETRY_MS = 150;
 /** After a slow read, the text goes on for this many times as long before the next one. */
 const READ_SHARE = 4;
-/** How many typed units must stand unchanged before a completion that the app has selected. */
-const EXACT = 6;
+/** How much text before the caret is compared, and how much of it an app's corrections must leave as it was typed. */
+const COMPARED = 24;
+const ALIKE = 6;
 /** A list of suggestions can have the focus while the keys still go into the field. */
 const FIELDS: ReadonlySet<unknown> = new Set(["Edit", "Document"]);
 
@@ -71,26 +71,12 @@ export function createCaretWatch({ clock, readField, readSelection }: Deps): Has
       }
       if (isThere !== false || !home) return false;
       if (clock.monotonic() - start >= SHOWN_WAIT_MS) {
-        isTrusted = isElsewhere(place, typed, await readSelection(), home);
-        return isTrusted;
+        const focused = await readSelection();
+        return (isTrusted = isElsewhere(place, focused, { home, typed, unseen }));
       }
       await sleep(clock, SHOWN_RETRY_MS);
     }
   };
-
-  /** False if the field only lags behind, takes no more text, or has emptied itself. */
-  function isElsewhere(
-    { shown, isSelected }: Place,
-    typed: string,
-    { controlType, id }: UnknownRecord,
-    from: Home,
-  ): boolean {
-    if (!FIELDS.has(controlType)) return false;
-    if (isSelected) return true;
-    const around = plainEnd(endsAlike(shown, typed) ? withoutEnd(shown, unseen) : shown);
-    if (!around.trim()) return id !== from.id;
-    return ![from.typed, typed].some((text) => plainEnd(text, text.length).includes(around));
-  }
 }
 
 function placeIn({ source, text, caret, selLength }: UnknownRecord): Place | null {
@@ -102,11 +88,45 @@ function placeIn({ source, text, caret, selLength }: UnknownRecord): Place | nul
 /** Null if too little was typed to tell. */
 function isAfter({ shown, isSelected }: Place, typed: string, unseen: number): boolean | null {
   // An address bar or a cell selects its own completion of the typed words.
-  if (isSelected) return typed ? plainEnd(shown).endsWith(plainEnd(typed, EXACT)) : null;
-  const isAlike = endsAlike(shown, typed);
+  if (isSelected) return typed ? plainEnd(shown).endsWith(plainEnd(typed, ALIKE)) : null;
   // The latest part may itself have landed elsewhere.
   const isPlaceAlike = endsAlike(shown, withoutEnd(typed, unseen), 3 * unseen);
-  return isPlaceAlike === false ? false : isAlike;
+  return isPlaceAlike !== false && endsAlike(shown, typed);
+}
+
+/** False if the field only lags behind, takes no more text, or has emptied itself. */
+function isElsewhere(
+  { shown, isSelected }: Place,
+  { controlType, id }: UnknownRecord,
+  { home, typed, unseen }: { home: Home; typed: string; unseen: number },
+): boolean {
+  if (!FIELDS.has(controlType)) return false;
+  if (isSelected) return true;
+  const around = plainEnd(endsAlike(shown, typed) ? withoutEnd(shown, unseen) : shown);
+  if (!around.trim()) return id !== home.id;
+  return !plain(home.typed).includes(around) && !plain(typed).includes(around);
+}
+
+/**
+ * Returns true if the last `within` units of `shown` contain a piece of the end of `typed`. Null if `typed` is too short
+ * to tell.
+ */
+function endsAlike(shown: string, typed: string, within = COMPARED): boolean | null {
+  const expected = plainEnd(typed);
+  if (expected.length < ALIKE) return null;
+  const end = plainEnd(shown, Math.max(within, COMPARED));
+  for (let at = 0; at + ALIKE <= expected.length; at++)
+    if (end.includes(expected.slice(at, at + ALIKE))) return true;
+  return false;
+}
+
+function plainEnd(text: string, units = COMPARED): string {
+  return plain(text.slice(-4 * units)).slice(-units);
+}
+
+/** The text apart from its capitals, and from how an app wraps and spaces its lines. */
+function plain(text: string): string {
+  return text.toLowerCase().replace(/\s+/g, " ");
 }
 
 function withoutEnd(text: string, units: number): string {

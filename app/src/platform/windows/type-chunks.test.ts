@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { backspacesFor, endsAlike, sharedStart, typeChunks } from "./type-chunks.ts";
+import { backspacesFor, sharedStart, typeChunks } from "./type-chunks.ts";
 
 const family = "👨‍👩‍👧";
 
@@ -26,18 +26,4 @@ test.each([
 test("the common prefix of two transcripts ends on a whole letter", () => {
   expect(sharedStart("plum trees", "plum tree")).toBe(9);
   expect(sharedStart("cafe", "cafe\u0301")).toBe(3);
-});
-
-test.each([
-  [
-    "an app's own corrections",
-    "Dear Sam, I’m sure the 🍎 trees",
-    "dear sam, i'm sure teh 🍎 trees",
-    true,
-  ],
-  ["another place", "Kind regards, Nora", "the plum trees bloom in March", false],
-  ["an empty field", "", "the plum trees bloom in March", false],
-  ["too little text", "", "plum", null],
-])("the text before the caret: %s", (_said, shown, typed, expected) => {
-  expect(endsAlike(shown, typed)).toBe(expected);
 });

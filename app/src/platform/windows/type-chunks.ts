@@ -2,7 +2,7 @@
  * NAME     type-chunks: a text as it goes into an app by keys
  * PURPOSE  A Stop lands between two runs, and no run ends inside a letter; erasing takes what was
  *          typed and no more.
- * SCOPE    typeChunks, sharedStart, backspacesFor, plainEnd, endsAlike; pure
+ * SCOPE    typeChunks, sharedStart, backspacesFor; pure
  */
 let segmenter: Intl.Segmenter | null = null;
 
@@ -50,27 +50,4 @@ export function backspacesFor(before: string, units: number): number {
     presses += isPicture ? 1 : Array.from(segment).length;
   }
   return presses;
-}
-
-/** How much text before the caret is compared, and how much of it an app's corrections must leave as it was typed. */
-const COMPARED = 24;
-const ALIKE = 6;
-
-/** The end of a text, apart from capitals and from how an app wraps and spaces its lines. */
-export function plainEnd(text: string, units = COMPARED): string {
-  const end = text.slice(-4 * units).toLowerCase();
-  return end.replace(/\s+/g, " ").slice(-units);
-}
-
-/**
- * Returns true if the last `within` units of `shown` contain the end of `typed`, apart from an app's own corrections.
- * Null if `typed` is too short to tell.
- */
-export function endsAlike(shown: string, typed: string, within = COMPARED): boolean | null {
-  const expected = plainEnd(typed);
-  if (expected.length < ALIKE) return null;
-  const end = plainEnd(shown, Math.max(within, COMPARED));
-  for (let at = 0; at + ALIKE <= expected.length; at++)
-    if (end.includes(expected.slice(at, at + ALIKE))) return true;
-  return false;
 }

@@ -7,6 +7,7 @@ import { dropChanges } from "./saved/autosave.ts";
 import { emptyPanes } from "./discussion.ts";
 import { dropKeptPanes, readKeptPanes } from "./saved/kept-panes.ts";
 import { emptyParts, ntSetExchanges } from "./saved/record-parts.ts";
+import { replaceNtSessions } from "./saved/sessions-list.ts";
 import { ntNewPageDiscussion } from "./saved/saving.ts";
 import { ntHideConsent } from "./screen.ts";
 import { notes } from "./state.ts";
@@ -35,5 +36,6 @@ function ntAccountChanged(): void {
   ntSetExchanges([]);
   emptyPanes();
   ntNewPageDiscussion(Date.now());
+  replaceNtSessions();
   void readKeptPanes();
 }

@@ -242,9 +242,15 @@ test("a change of account saves nothing into the new one, and shows its own thou
   await flushCommits(); // signing out waits for this
   const before = structuredClone(records());
   expect(before).toMatchObject([{ notes: "Mine", transcript: [{ text: "Confidential." }] }]);
+  press("#nt-tab-sessions");
+  await settle();
+  press(".nt-open");
+  await settle();
+  expect(byId("nt-sessions").textContent).toContain("Confidential.");
   typeInto("notes-body", "Mine, and more");
   Object.assign(main, { epoch: 2, thoughts: "Theirs" });
   push("auth:changed", { epoch: 2 });
+  expect(byId("nt-sessions").textContent).toBe("");
   stop();
   await settle(60_000);
   expect([field("notes-body").value, main.thoughts]).toEqual(["Theirs", "Theirs"]);

@@ -2,7 +2,7 @@
  * NAME     sessions-list: the list of saved discussions
  * PURPOSE  Each can be opened, copied or deleted. One that cannot be read is still listed, and can be deleted if it is
  *          damaged.
- * SCOPE    renderNtSessions, refreshNtSessions
+ * SCOPE    renderNtSessions, refreshNtSessions, replaceNtSessions
  */
 import type { SessionSummary } from "#bridge/types/notes.ts";
 import { createLog } from "#page/lib/common/log.ts";
@@ -40,6 +40,12 @@ export async function renderNtSessions(): Promise<void> {
 export function refreshNtSessions(): void {
   const isOpen = byId("nt-sessions").classList.contains("nt-detail");
   if (notesOnScreen() && isTabShown("sessions") && !isOpen) void renderNtSessions();
+}
+
+/** Call when another account is in use. Not even an open discussion of the previous one stays, since it could be restored. */
+export function replaceNtSessions(): void {
+  byId("nt-sessions").replaceChildren();
+  void renderNtSessions();
 }
 
 function makeRow(session: SessionSummary, now: number): HTMLElement {

@@ -7,6 +7,10 @@ import { make } from "#page/lib/dom/make.ts";
 import { placeBottomStack } from "../caption/bottom-stack.ts";
 import { pieces, sceneRoot } from "../page-state.ts";
 
+/** The second half of a double-click was meant for the previous step, so it does nothing. */
+const DOUBLE_CLICK_MS = 500;
+let lastPressAt = -Infinity;
+
 interface Presses {
   back: () => void;
   next: () => void;
@@ -26,7 +30,12 @@ export function renderWalkControls(
       { type: "button", id: name, class: `moxel-tape-ctl ${name}` },
       words,
     );
-    made.addEventListener("click", press);
+    made.addEventListener("click", () => {
+      const now = performance.now();
+      if (now - lastPressAt < DOUBLE_CLICK_MS) return;
+      lastPressAt = now;
+      press();
+    });
     return made;
   };
   const back = button("moxel-walk-back", "‹ Back", presses.back);

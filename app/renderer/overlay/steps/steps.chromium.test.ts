@@ -12,6 +12,8 @@ import { startControlReport } from "../selection/control-report.ts";
 import { startSteps } from "./index.ts";
 
 let main: OverlayBridge;
+/** The page's time, in tests that press its buttons: presses less than half a second apart are a double-click. */
+let now = 0;
 /** Where main finds each control now; one that is missing is not on the screen. */
 const onScreen = new Map<string, { x: number; y: number; w: number; h: number }>();
 const refresh = vi.fn(async ({ label }: { label: string }): Promise<object> => {
@@ -47,6 +49,10 @@ function lead(...beats: SceneBeat[]): void {
     axTargets: { "t-Share": { bounds: place(300), role: "AXButton", label: "Share" } },
   });
 }
+function holdClock(): void {
+  now += 10_000;
+  vi.spyOn(performance, "now").mockImplementation(() => now);
+}
 const button = (name: string) => {
   const found = [
     ...document.querySelectorAll<HTMLButtonElement>(".moxel-walk-controls button"),
@@ -77,23 +83,26 @@ test("a step waits for its own control; what the click brings up is ringed next"
 });
 
 test("the user goes back and forward manually, and Done clears everything", async () => {
+  holdClock();
   onScreen.set("Share", place(300)).set("Send", place(900));
   lead(...step("Share"), ...step("Send"));
   await expect.poll(ring).toBeTruthy();
   button("Next").click();
   await expect.poll(() => ring()?.left).toBeGreaterThan(430);
+  now += 500;
   button("Back").click();
   await expect.poll(() => ring()?.left).toBeLessThan(430);
+  now += 500;
   button("Next").click();
   await expect.poll(() => ring()?.left).toBeGreaterThan(430);
+  now += 500;
   button("Done").click();
   expect(document.querySelector("#overlay-root")?.childElementCount).toBe(0);
   expect(reports().at(-1)).toEqual({ live: false, done: true });
 });
 
 test("counts a press once, whether relayed by the main process, direct, or both", async () => {
-  let now = performance.now();
-  vi.spyOn(performance, "now").mockImplementation(() => now);
+  holdClock();
   const names = ["Share", "Send", "Print", "Close", "Quit"];
   for (const [i, name] of names.entries()) onScreen.set(name, place(300 * (i + 1)));
   const relay = () => main.push("overlay:ctl-click", { id: `dom:${button("Next").id}` });
@@ -126,11 +135,13 @@ test("counts a press once, whether relayed by the main process, direct, or both"
 
   // The last press was released over a replaced button, so its direct copy never comes.
   document.dispatchEvent(new PointerEvent("pointerup"));
+  now += 500;
   await click();
   expect(count()).toBe("5 / 5");
 });
 
 test("Next works while a missing control is being searched for", async () => {
+  holdClock();
   onScreen.clear();
   lead(...step("Print"), ...step("Share"));
   await expect.poll(() => reports().at(-1)).toMatchObject({ unmarked: true });
@@ -186,13 +197,21 @@ test("a control that is not there yet is looked for after each click, and given 
   expect(looks.length).toBeGreaterThanOrEqual(3);
 });
 
-test("a second press of Next does not land on the Done that has replaced it", async () => {
+test("the second half of a double-click on Next does not land on the Done that has replaced it", async () => {
+  holdClock();
   onScreen.set("Send", place(900));
   lead(...step("Share"), ...step("Send"));
   await expect.poll(ring).toBeTruthy();
   button("Next").click();
   button("Done").click();
   expect(count()).toBe("2 / 2");
+  await expect.poll(() => ring()?.left).toBeGreaterThan(430);
+  now += 250;
+  button("Done").click();
+  expect(count()).toBe("2 / 2");
+  now += 250;
+  button("Done").click();
+  expect(count()).toBeUndefined();
 });
 
 test("a step shows its own words, and one without a control moves on once it is said", async () => {

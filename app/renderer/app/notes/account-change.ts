@@ -3,6 +3,7 @@
  * PURPOSE  No word of one account is shown, or saved, under another.
  * SCOPE    startAccountChange
  */
+import { field } from "../elements.ts";
 import { dropChanges } from "./saved/autosave.ts";
 import { emptyPanes } from "./discussion.ts";
 import { dropKeptPanes, readKeptPanes } from "./saved/kept-panes.ts";
@@ -11,6 +12,9 @@ import { replaceNtSessions } from "./saved/sessions-list.ts";
 import { ntNewPageDiscussion } from "./saved/saving.ts";
 import { ntHideConsent } from "./screen.ts";
 import { notes } from "./state.ts";
+
+/** What was asked or searched for here would otherwise wait for the next user. */
+const TYPED_INTO = ["meeting-qa-input", "nt-find"];
 
 export function startAccountChange(): void {
   const { ov } = window;
@@ -35,6 +39,7 @@ function ntAccountChanged(): void {
     Object.assign(held, { dropped: "account-changed", parts: emptyParts() });
   ntSetExchanges([]);
   emptyPanes();
+  for (const id of TYPED_INTO) field(id).value = "";
   ntNewPageDiscussion(Date.now());
   replaceNtSessions();
   void readKeptPanes();

@@ -247,10 +247,13 @@ test("a change of account saves nothing into the new one, and shows its own thou
   press(".nt-open");
   await settle();
   expect(byId("nt-sessions").textContent).toContain("Confidential.");
+  const asked = ["meeting-qa-input", "nt-find"];
+  for (const id of asked) typeInto(id, "Confidential");
   typeInto("notes-body", "Mine, and more");
   Object.assign(main, { epoch: 2, thoughts: "Theirs" });
   push("auth:changed", { epoch: 2 });
   expect(byId("nt-sessions").textContent).toBe("");
+  expect(asked.map((id) => field(id).value)).toEqual(["", ""]);
   stop();
   await settle(60_000);
   expect([field("notes-body").value, main.thoughts]).toEqual(["Theirs", "Theirs"]);

@@ -640,15 +640,22 @@ test.each([
   expect(it.learner.toJSON().corrections).toEqual(learned);
 });
 
+const NO_SOUND = [expect.stringMatching(/^No sound came/)];
 test.each([
-  { microphone: "in a quiet room", isMute: false, told: [] },
-  { microphone: "that is muted", isMute: true, told: [expect.stringMatching(/^No sound came/)] },
-])("closes a microphone $microphone after half a minute", async ({ isMute, told }) => {
+  { name: "a muted microphone", isMute: true, ms: 1000, told: NO_SOUND },
+  { name: "a muted microphone, for half a minute", isMute: true, ms: 30_000, told: NO_SOUND },
+  { name: "a quiet room, for half a minute", isMute: false, ms: 30_000, told: [] },
+  { name: "a short press", isMute: true, ms: 900, told: [] },
+  { name: "a locked screen", isMute: true, ms: 4000, told: [], how: { interrupted: true } },
+])("a dictation that types nothing: $name", async ({ isMute, ms, told, how }) => {
   const it = desk([], tidy);
   it.report.isMute = isMute;
   let stops = 0;
   await it.startDictation({ onStopped: () => stops++ });
-  await it.clock.advance(30_000);
+  await it.clock.advance(ms);
+  expect(it.dictating()).toBe(ms < 30_000); // it has ended by itself
+  it.stopDictation(how);
+  await it.clock.advance(0);
   expect([stops, it.told]).toEqual([1, told]);
   expect([it.isOpen(), it.dictating()]).toEqual([false, false]);
 });

@@ -41,10 +41,10 @@ export interface Dictation {
   /** `onStopped` is called when the run that this call started ends, for whatever reason. */
   startDictation: (options?: { onStopped?: () => void }) => Promise<Started>;
   /**
-   * With `interrupted`, the unfinished utterance is not typed, but kept and offered. Returns what the microphone
-   * delivered, or null if no run was active.
+   * With `interrupted`, the unfinished utterance is not typed, but kept and offered. The user is told if the
+   * microphone delivered no sound.
    */
-  stopDictation: (options?: StopOptions) => MicReport | null;
+  stopDictation: (options?: StopOptions) => void;
   /** True while a run is active or starting. */
   dictating: () => boolean;
   /** Ends the run, types nothing more of it, and forgets what was dictated: another user's "delete that" can't reach it. */
@@ -91,6 +91,9 @@ interface Deps {
   /** Shows a card whose button calls `typeKept`. Returns false if no card can be shown. */
   offerKept: (message: string) => boolean;
 }
+
+/** A shorter run may end before the microphone has delivered any sound. */
+const NO_SOUND_MIN_MS = 1000;
 
 /** The first read of a large page takes seconds, which its spelling hints are not worth. */
 const SCREEN_WAIT_MS = 500;
@@ -140,6 +143,7 @@ export function createDictation(
   /** Resolves once the previous engine has finished typing. */
   let finished: Promise<void> = Promise.resolve();
   let early: EarlyRun | null = null;
+  let micOpenedAt = 0;
   /** Speech was kept because the gateway failed. Its card is shown once more when the gateway responds. */
   let isReminderDue = false;
 
@@ -160,7 +164,7 @@ export function createDictation(
     const isOpen = services.mic.startTalkMicTap({
       frame: (pcm) => (engine ? engine.push(pcm) : void run.frames.push(pcm)),
       lost(why) {
-        stopDictation();
+        endRun();
         if (why === "failed") tell(WORDS.noMicrophone);
       },
     });
@@ -168,6 +172,7 @@ export function createDictation(
       tell(WORDS.noMicrophone);
       return { ok: false, reason: "no-microphone" };
     }
+    micOpenedAt = clock.monotonic();
     early = run;
     await finished;
     if (run.stopped) return typeEarlyRun(run, run.stopped);
@@ -276,10 +281,7 @@ export function createDictation(
       if (isKept && offerKept(offer)) return;
       tell(reason === NO_CHANGE ? WORDS.unchanged : WORDS.unwritten);
     });
-    made.on("timeout", () => {
-      // The engine has stopped, but the microphone is still open.
-      if (stopDictation()?.isMute) tell(HOLD_WORDS.noSound);
-    });
+    made.on("timeout", () => stopDictation()); // the engine has stopped, but the microphone is still open
     return made;
   }
 
@@ -314,7 +316,14 @@ export function createDictation(
     return field?.ok === true && field.selLength > 0;
   }
 
-  function stopDictation(options: StopOptions = {}): MicReport | null {
+  function stopDictation(options: StopOptions = {}): void {
+    const isLong = clock.monotonic() - micOpenedAt >= NO_SOUND_MIN_MS;
+    const isSilent = endRun(options)?.isMute === true;
+    if (isSilent && isLong && !options.discard && !options.interrupted) tell(HOLD_WORDS.noSound);
+  }
+
+  /** Returns what the microphone delivered, or null if no run was active. */
+  function endRun(options: StopOptions = {}): MicReport | null {
     const [run, ended] = [early, engine];
     if (!run && !ended) return null;
     early = engine = null;

@@ -16,8 +16,6 @@ const log = createLog("dictation");
 
 /** A shorter hold is discarded as accidental. */
 const DICTATION_MIN_HOLD_MS = 300;
-/** A shorter hold may end before the microphone has delivered any sound. */
-const NO_SOUND_MIN_HOLD_MS = 1000;
 
 export function isMicRefused(): boolean {
   const grant = platform().permissions.mediaStatus("microphone");
@@ -77,9 +75,7 @@ export function createDictationChord(
     if (!held) return;
     endHold(held);
     log.debug(`the keys were held for ${durationMs} ms`);
-    const report = dictation.stopDictation({ discard: durationMs < DICTATION_MIN_HOLD_MS });
-    if (report?.isMute && durationMs >= NO_SOUND_MIN_HOLD_MS)
-      send("notice", { message: HOLD_WORDS.noSound, kind: "warning" });
+    dictation.stopDictation({ discard: durationMs < DICTATION_MIN_HOLD_MS });
   }
 
   return {

@@ -14,8 +14,18 @@ const GONE = new Set<unknown>(["gone", "off-screen", "shut-menu"]);
 
 /** Returns null when the element is not visible. */
 export async function refreshTarget(beat: InkBeat, viewBox: Size): Promise<InkBeat | null> {
+  return (await lookForTarget(beat, viewBox)).mark;
+}
+
+/** `isHidden`: the element is there, but covered or out of view. */
+export async function lookForTarget(
+  beat: InkBeat,
+  viewBox: Size,
+): Promise<{ mark: InkBeat | null; isHidden: boolean }> {
   const reply = await ask(askedOf(beat));
-  return isFound(reply) ? outlineAt(reply, beat, viewBox) : null;
+  return isFound(reply)
+    ? { mark: outlineAt(reply, beat, viewBox), isHidden: false }
+    : { mark: null, isHidden: reasonOf(reply) === "off-screen" };
 }
 
 /**
@@ -84,5 +94,9 @@ function isFound(reply: unknown): reply is { bounds: Box; role?: string; key?: s
 }
 
 function isGone(reply: unknown): boolean {
-  return typeof reply === "object" && reply !== null && "reason" in reply && GONE.has(reply.reason);
+  return GONE.has(reasonOf(reply));
+}
+
+function reasonOf(reply: unknown): unknown {
+  return typeof reply === "object" && reply !== null && "reason" in reply ? reply.reason : null;
 }

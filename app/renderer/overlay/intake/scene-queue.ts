@@ -261,7 +261,8 @@ function showMsg(playing: Playing): void {
 
 type Mark = (InkBeat | PlacedPoint) & ScriptBeat;
 
-function isMark(beat: ScriptBeat): beat is Mark {
+/** Whether the beat marks an element, and so has to be where that element is. */
+export function isMark(beat: ScriptBeat): beat is Mark {
   return beat.kind === "point" ? "x" in beat && "key" in beat : followsElement(beat);
 }
 

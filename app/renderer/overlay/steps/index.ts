@@ -6,14 +6,15 @@
  * NOTES    Presses are ignored while a step is being located and drawn, since they were meant for
  *          the previous step.
  */
-import type { Size } from "#page/lib/common/geometry.ts";
+import type { Point, Size } from "#page/lib/common/geometry.ts";
 import { createLog } from "#page/lib/common/log.ts";
+import { moveBeat } from "#page/lib/moxel/script/beats/index.ts";
 import { sleep } from "#page/lib/dom/sleep.ts";
 import { api, sendToMain } from "../bridge.ts";
 import { shownCaption } from "../caption/captions.ts";
-import type { ScriptBeat } from "../intake/map-beats.ts";
-import { followsElement, followTarget, refreshTarget } from "../intake/refresh-targets.ts";
-import { type Playing, playBeats, startPlaying } from "../intake/scene-queue.ts";
+import { draws, type ScriptBeat } from "../intake/map-beats.ts";
+import { followTarget, lookForTarget, refreshTarget } from "../intake/refresh-targets.ts";
+import { isMark, type Playing, playBeats, startPlaying } from "../intake/scene-queue.ts";
 import { page, pieces } from "../page-state.ts";
 import { clearScene, wipeStep } from "../scene/index.ts";
 import type { InkBeat } from "../scene/layer.ts";
@@ -51,6 +52,8 @@ interface Walk {
   lookingFor: Playing | null;
   /** Its marks that are not on the screen yet. */
   pending: InkBeat[];
+  /** Its other ink, which is drawn beside the first mark that is found. */
+  notes: ScriptBeat[];
   misses: number;
   /** The step waits for a click on its control, or on whatever reveals it. */
   waiting: boolean;
@@ -95,6 +98,7 @@ export function startWalk(beats: readonly ScriptBeat[], viewBox: Size): void {
     isPainting: false,
     lookingFor: null,
     pending: [],
+    notes: [],
     misses: 0,
     waiting: false,
     speaking: false,
@@ -183,6 +187,7 @@ async function _walkPaintCurrent(
   of.waiting = false;
   of.speaking = false;
   of.pending = [];
+  of.notes = [];
   try {
     leaveStep(of);
     wipeStep();
@@ -210,15 +215,19 @@ async function playStep(of: Walk, isFresh: boolean): Promise<void> {
   if (liveWalk() !== of) return;
 
   of.pending = beats.filter(isMissing);
+  const marked = beats.findIndex(isMarked);
+  const moved = movedBy(step[marked], beats[marked]);
+  if (marked < 0 && of.pending.length > 0) of.notes = beats.filter(isNote);
   const playing = startPlaying(of.sceneId, of.viewBox);
   playing.isGuide = true;
   playing.ended = () => void _spokenStepDone(of, playing);
   for (const [at, beat] of beats.entries()) {
     const asSent = step[at];
     const isNew = of.index > 0 && asSent !== undefined && isMissing(asSent);
-    const shown = isNew && isMarked(beat) ? withoutLabel(beat) : beat;
+    const there = isNote(beat) ? moveBeat(beat, moved) : beat;
+    const shown = isNew && isMarked(there) ? withoutLabel(there) : there;
     playing.located.add(shown);
-    if (!of.pending.some((it) => it === beat)) playing.waiting.push(shown);
+    if (!isMissing(beat) && !of.notes.includes(beat)) playing.waiting.push(shown);
   }
   of.playing = playing;
   of.speaking = step.some(isLine);
@@ -241,6 +250,26 @@ async function finishSearches(
   await Promise.all(searches.map(markLate));
   await pause(WALK_LOOK_AGAIN_MS, of.sceneId);
   if (of.playing === playing) await walkRefind({ counts: false });
+  await followHidden(of, playing);
+}
+
+/**
+ * A control can come back without a click, as when a dialog over it is closed with a key. Only for
+ * marks that had a place: the screenshot is never searched for them.
+ */
+async function followHidden(of: Walk, playing: Playing): Promise<void> {
+  for (;;) {
+    await pause(WALK_LOOK_AGAIN_MS, of.sceneId);
+    const hidden = of.playing === playing ? of.pending.filter(({ box }) => box) : [];
+    if (hidden.length === 0) return;
+    const looked = await Promise.all(hidden.map((beat) => followTarget(beat, of.viewBox)));
+    const there = hidden.flatMap((asked, at): Found[] => {
+      const mark = looked[at];
+      // An unchanged one was not looked for, since the screen could not be read.
+      return mark?.kind === "shape" && mark !== asked ? [[asked, mark]] : [];
+    });
+    markFound(of, playing, there);
+  }
 }
 
 /**
@@ -248,15 +277,32 @@ async function finishSearches(
  * position is recent, and is kept if the screen cannot be read.
  */
 async function found(beat: ScriptBeat, viewBox: Size, isPlaced: boolean): Promise<ScriptBeat> {
-  if (beat.kind !== "shape" || !followsElement(beat)) return beat;
-  const look = isPlaced && !isMissing(beat) ? followTarget : refreshTarget;
-  return (await look(beat, viewBox)) ?? { ...beat, __unresolvedPlaceholder: true };
+  if (!isMark(beat)) return beat;
+  const isKept = beat.kind === "point" || (isPlaced && !isMissing(beat));
+  const now = await (isKept ? followTarget(beat, viewBox) : refreshTarget(beat, viewBox));
+  return now ?? missing(beat);
 }
 
 /** The beat while its search goes on. A recent position is used, and any other mark waits. */
 function unfound(beat: ScriptBeat, isPlaced: boolean): ScriptBeat {
-  if (beat.kind !== "shape" || !followsElement(beat) || isPlaced) return beat;
+  return isPlaced ? beat : missing(beat);
+}
+
+function missing(beat: ScriptBeat): ScriptBeat {
+  if (!isMark(beat)) return beat;
+  if (beat.kind === "point") return { kind: "point", none: true };
   return { ...beat, __unresolvedPlaceholder: true };
+}
+
+/** Ink that marks no element itself, as an arrow or a few words beside a mark. */
+function isNote(beat: ScriptBeat): boolean {
+  return draws(beat) && !isMark(beat);
+}
+
+/** How far an element has moved since the answer was generated. */
+function movedBy(was: ScriptBeat | undefined, now: ScriptBeat | undefined): Point {
+  const [from, to] = [was, now].map((beat) => (beat?.kind === "shape" && beat.center) || null);
+  return from && to ? { x: to.x - from.x, y: to.y - from.y } : { x: 0, y: 0 };
 }
 
 /**
@@ -343,15 +389,16 @@ export async function walkRefind({ counts = true } = {}): Promise<void> {
   if (counts) live.lookingFor = playing;
   await sleep(WALK_SETTLE_MS);
   if (playing.isOver) return;
-  const looked = await Promise.all(pending.map((beat) => refreshTarget(beat, live.viewBox)));
+  const looked = await Promise.all(pending.map((beat) => lookForTarget(beat, live.viewBox)));
   if (playing.isOver || liveWalk() !== live) return;
   if (counts) live.lookingFor = null;
   const there = pending.flatMap((asked, at): Found[] => {
-    const mark = looked[at];
+    const mark = looked[at]?.mark;
     return mark ? [[asked, mark]] : [];
   });
   if (there.length > 0) return markFound(live, playing, there);
   if (live.pending !== pending) return; // the other search was quicker
+  if (looked.some(({ isHidden }) => isHidden)) return; // the clicks are for what covers it
   if (counts) live.misses += 1;
   if (live.misses >= WALK_REFIND_MISSES) forceAdvance({ settle: true });
 }
@@ -364,8 +411,11 @@ function markFound(of: Walk, playing: Playing, found: readonly Found[]): void {
   if (of.playing !== playing || liveWalk() !== of || there.length === 0) return;
   of.pending = of.pending.filter((beat) => !there.some(([asked]) => asked === beat));
   const marks = there.map(([, mark]) => withoutLabel(mark));
-  for (const mark of marks) playing.located.add(mark);
-  playing.waiting.push(...marks);
+  const moved = movedBy(there[0]?.[0], there[0]?.[1]);
+  const notes = of.notes.map((note) => moveBeat(note, moved));
+  of.notes = [];
+  for (const beat of [...marks, ...notes]) playing.located.add(beat);
+  playing.waiting.push(...marks, ...notes);
   reportStep(of, there[0]?.[1]);
   void playBeats(playing);
 }

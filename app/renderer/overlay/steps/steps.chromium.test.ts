@@ -101,6 +101,31 @@ test("the user goes back and forward manually, and Done clears everything", asyn
   expect(reports().at(-1)).toEqual({ live: false, done: true });
 });
 
+test("words and a point beside a control that is covered wait for it, and go where it is then", async () => {
+  onScreen.clear();
+  const { x, y } = place(300);
+  lead(
+    ...step("Print"),
+    ...step("Share"),
+    { kind: "text", x, y: y + 120, text: "here" },
+    { kind: "point", x: x + 100, y: y + 30, label: "Share", grounded: true, key: "share" },
+  );
+  const drawn = () => document.querySelectorAll(".moxel-note, .moxel-point-svg").length;
+  await expect.poll(() => reports().at(-1)).toMatchObject({ index: 0 });
+  refresh.mockResolvedValue({ ok: false, reason: "off-screen" });
+  button("Next").click();
+  await expect.poll(() => reports().at(-1)).toMatchObject({ index: 1, unmarked: true });
+  for (let clicks = 0; clicks < 3; clicks++) {
+    main.push("overlay:walkthrough:advance", { refind: true }); // in the dialog that covers it
+    await new Promise((done) => setTimeout(done, 600));
+  }
+  expect([count(), drawn()]).toEqual(["2 / 2", 0]);
+
+  refresh.mockResolvedValue({ ok: true, bounds: place(900), role: "AXButton" });
+  const note = () => document.querySelector(".moxel-note")?.getBoundingClientRect().left;
+  await expect.poll(note).toBeGreaterThan(430);
+});
+
 test("counts a press once, whether relayed by the main process, direct, or both", async () => {
   holdClock();
   const names = ["Share", "Send", "Print", "Close", "Quit"];

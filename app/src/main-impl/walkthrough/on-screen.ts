@@ -265,7 +265,9 @@ function registerPositionChannels(core: Core, deps: Deps, guide: Guide): void {
     },
     lastRead(): SceneLedger | null {
       const read = core.screen.lastRead();
-      return read ? { targets: read.targets, menus: [] } : null;
+      if (!read) return null;
+      const { app = "", targets, windows = [] } = read;
+      return { bundle: app, targets, windows, menus: [] };
     },
     said: () => [deps.answer.askedWords(), guide.live()?.goal].filter(Boolean).join(" "),
     locate: createVisionLocate({

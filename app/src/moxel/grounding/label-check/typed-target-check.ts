@@ -10,7 +10,7 @@ import { attempt } from "#main/shared/errors.ts";
 import type { Beat } from "#page/lib/moxel/script/beats/beat.ts";
 
 /** The accessibility read that was sent to the model. */
-export interface TypedRead {
+export interface TypedRead extends Pick<SceneLedger, "windows"> {
   app?: string;
   targets: readonly LedgerTarget[];
 }

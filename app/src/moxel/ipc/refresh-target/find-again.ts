@@ -6,17 +6,19 @@
  * NOTES    A token is valid only within its own read, so the element's identity from that read is
  *          used to find it in the new one.
  */
-import { namedBy } from "../../grounding/ax-ground/index.ts";
+import { keyInWindow } from "#main/screen/ax/reader/types.ts";
+import { namedBy, scoreLabelMatch } from "../../grounding/ax-ground/index.ts";
 import { labelCheckedHit } from "../../grounding/label-check/index.ts";
 import {
   type LedgerHit,
+  type LedgerTarget,
   onScreen,
   ownNameInList,
   resolveViaLedger,
   type SceneLedger,
 } from "../../grounding/scene-ledger/index.ts";
 import type { Point } from "#main/shell/contract.ts";
-import { containsPoint } from "#page/lib/common/geometry.ts";
+import { boxCenter, containsPoint } from "#page/lib/common/geometry.ts";
 import {
   menuEntriesNamed,
   menuName,
@@ -45,17 +47,42 @@ export function findAgain(
   known: SceneLedger | null,
 ): Found | null {
   const { token = "", label = "", edge } = asked;
+  const was = known?.targets.find((one) =>
+    asked.key ? one.key === asked.key : one.token === token,
+  );
+  if (was && known && isOfOtherApp(was, asked, [known, now])) return { is: "off-screen" };
   const windows: SceneLedger = { ...now, menus: [] };
-  const key = asked.key || known?.targets.find((one) => one.token === token)?.key;
+  const key = was && known ? keyNow(was, known, now) : asked.key;
   const byKey = key ? hitWithKey(key, asked, windows) : null;
   const kept = asked.key ? byKey : labelCheckedHit(byKey, label, edge, windows);
   if (!kept) {
     const entry = menuStep(asked, now);
     if (entry) return entry;
   }
-  const hit = kept ?? resolveViaLedger({ label, edge }, windows);
+  // A dialog can have a button of the same name as the window behind it.
+  const seen = { ...windows, targets: now.targets.filter((one) => !isCovered(one, now)) };
+  const hit =
+    kept ?? resolveViaLedger({ label, edge }, seen) ?? resolveViaLedger({ label, edge }, windows);
   if (!hit?.bounds) return null;
   return isSeen(hit, now) ? { is: "element", hit } : { is: "off-screen" };
+}
+
+/** Another app is in front now. A control there is not the one that the answer was about, whatever its name. */
+function isOfOtherApp(
+  was: LedgerTarget,
+  { key, label }: TargetAsked,
+  [known, now]: readonly [SceneLedger, SceneLedger],
+): boolean {
+  if (!known.bundle || !now.bundle || known.bundle === now.bundle) return false;
+  const { role } = was;
+  return !!key || !label || scoreLabelMatch(was.label, label, { name: true, role }) > 0;
+}
+
+/** A window's index changes when another window comes to the front, so it is found by its title. */
+function keyNow({ key, win }: LedgerTarget, known: SceneLedger, now: SceneLedger) {
+  const title = known.windows?.find(({ index }) => index === win)?.title;
+  const [window, ...others] = now.windows?.filter((one) => title && one.title === title) ?? [];
+  return key && window && others.length === 0 ? keyInWindow(key, window.index) : key;
 }
 
 function menuStep(asked: TargetAsked, now: SceneLedger): Found | null {
@@ -85,9 +112,20 @@ function hitWithKey(
 /** A page's content can extend beyond the edge of its window. */
 function isSeen({ token, bounds }: LedgerHit, ledger: SceneLedger): boolean {
   const { targets, windows = [] } = ledger;
-  const win = targets.find((one) => one.token === token)?.win;
+  const { win = null } = targets.find((one) => one.token === token) ?? {};
   const window = windows.find(({ index }) => index === win)?.bounds ?? null;
-  return onScreen(bounds, ledger) && onScreen(bounds, { viewBox: window });
+  const isInView = onScreen(bounds, ledger) && onScreen(bounds, { viewBox: window });
+  return isInView && !isCovered({ win, bounds }, ledger);
+}
+
+/** Whether the app's front window, often a dialog, lies over the element. */
+function isCovered(
+  { win, bounds }: Pick<LedgerTarget, "win" | "bounds">,
+  { windows = [] }: SceneLedger,
+): boolean {
+  const front = windows.find(({ focused }) => focused) ?? windows[0];
+  if (typeof win !== "number" || !bounds || !front?.bounds || win === front.index) return false;
+  return containsPoint(front.bounds, boxCenter(bounds));
 }
 
 /** Returns the file or contact name at that point if the user did not mention it. */

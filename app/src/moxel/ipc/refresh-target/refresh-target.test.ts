@@ -20,8 +20,8 @@ const display = {
 };
 
 /** A chart is on the screen, and a reply about it was written a moment ago. */
-function atTheChart(said = "") {
-  const desktop = createDesktop(scenes.charts);
+function atTheChart(said = "", scene = scenes.charts) {
+  const desktop = createDesktop(scene);
   const read = (): SceneLedger => {
     const app = readApp(desktop);
     if (!app) throw new Error("nothing is in front");
@@ -98,6 +98,33 @@ test("a mark that was placed follows its element, and no screenshot is searched 
   const now = desktop.find("Share");
   expect(await ask(placed)).toMatchObject({ ok: true, bounds: now && placeOf(now.at) });
   expect(await ask({ ...placed, key: "closed" })).toEqual({ ok: false, reason: "gone" });
+  expect(locate).not.toHaveBeenCalled();
+});
+
+test("marks nothing that a dialog covers, and no button of the same name in the dialog", async () => {
+  const { desktop, ask, locate, tokenOf } = atTheChart();
+  const jun = { label: "June", token: tokenOf("Jun, 286") };
+  const close = { label: "Close", token: tokenOf("Close") };
+  const button = desktop.find("Close")?.at ?? expect.fail("nobody sees Close");
+  expect(await ask(jun)).toMatchObject({ ok: true });
+  const share = desktop.find("Share")?.at ?? expect.fail("nobody sees Share");
+  desktop.click({ x: share.x + 5, y: share.y + 5 });
+  expect(await ask(jun)).toEqual({ ok: false, reason: "off-screen" });
+  expect(await ask({ ...jun, isPlaced: true })).toEqual({ ok: false, reason: "off-screen" });
+  expect(await ask(close)).toMatchObject({ ok: true, bounds: placeOf(button) });
+  expect(await ask({ label: "Send" })).toMatchObject({ ok: true, label: "Send" });
+  desktop.keyDown("escape");
+  expect(await ask(jun)).toMatchObject({ ok: true });
+  expect(locate).not.toHaveBeenCalled();
+});
+
+test("marks no control of the same name in another app", async () => {
+  const { desktop, ask, locate, tokenOf } = atTheChart("", scenes.fair);
+  const close = { label: "Close", token: tokenOf("Close") };
+  expect(await ask(close)).toMatchObject({ ok: true });
+  desktop.bringToFront(701);
+  expect(await ask(close)).toEqual({ ok: false, reason: "off-screen" });
+  expect(await ask({ label: "Close" })).toMatchObject({ ok: true }); // a later step, in the next app
   expect(locate).not.toHaveBeenCalled();
 });
 

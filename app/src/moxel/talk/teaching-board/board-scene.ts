@@ -6,6 +6,7 @@
  */
 import type { BoardTheme, PageMap, SceneBeat } from "#bridge/types/overlay.ts";
 import { type Box, boxOf, type Pair, type Point, type Size } from "#page/lib/common/geometry.ts";
+import { moveBeat } from "#page/lib/moxel/script/beats/index.ts";
 
 export const BOARD_LUMA = { paper: 233, ink: 38 } as const;
 export const CLOSE_PT = 28;
@@ -80,17 +81,6 @@ export function boardBeats(
       paintedCount: paintedCount - painted.filter((beat) => !stays(beat)).length,
     }),
   };
-}
-
-function moveBeat(beat: SceneBeat, by: Point): SceneBeat {
-  if (beat.kind === "shape") {
-    const isRadii = (index: number) => beat.shape === "ellipse" && index === 1;
-    const coords = beat.coords.map(([x, y], i): Pair =>
-      isRadii(i) ? [x, y] : [x + by.x, y + by.y],
-    );
-    return { ...beat, coords };
-  }
-  return "x" in beat ? { ...beat, x: beat.x + by.x, y: beat.y + by.y } : beat;
 }
 
 /** The page map while the board is up: clear on the board, busy off it and in `holes`. Native pixels. */

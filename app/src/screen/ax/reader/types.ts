@@ -73,6 +73,11 @@ export function sceneTargetKey(of: Pick<AxTarget, "win" | "role" | "label" | "pa
   return JSON.stringify([of.win, of.role, of.label, of.path]);
 }
 
+/** The key of the same element in a read where its window has this index. */
+export function keyInWindow(key: string, win: number): string {
+  return key.replace(/^\[[^,]*/, `[${win}`);
+}
+
 export function sceneMenuKey(path: string): string {
   return `menu:${path}`;
 }

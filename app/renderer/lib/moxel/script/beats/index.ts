@@ -5,6 +5,7 @@
  * SCOPE    the public exports of the script parser; pure text and geometry
  */
 export * from "./beat.ts";
+export { moveBeat } from "./move.ts";
 export {
   extractBeats,
   groupBeatsIntoScenes,

@@ -36,6 +36,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   const spoken = speak(script);
   const told: string[] = [];
   const offers: string[] = [];
+  const cards = { canAsk: true };
   const kept = openLearner(folder("learner.json"));
   let sink: ((frame: Uint8Array) => void) | null = null;
   const report = { bytes: 32_000, isMute: false, pageTimes: null };
@@ -76,7 +77,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
         if (channel === "notice" && isRecord(payload)) told.push(String(payload["message"]));
       },
       dictationSttRefused: (error) => void told.push(errorMessage(error)),
-      offerKept: (text) => (offers.push(text), true),
+      offerKept: (text) => cards.canAsk && offers.push(text) > 0,
       async synthesize(key, { shift }) {
         if (typing.keysHeldOnce || typing.keysHeld()) {
           typing.keysHeldOnce = false;
@@ -163,6 +164,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     clock,
     told,
     offers,
+    cards,
     /** Lets the test decide when and how an utterance is transcribed. */
     hearWith: (one: typeof hear) => void (hear = one),
     failMic: () => failMic?.(),
@@ -560,6 +562,21 @@ test("speech that a screen lock kept from the field is offered once, and typed i
   await it.typeKept();
   await it.clock.advance(0);
   expect(it.field.value).toBe("Dear Ada, ask Priya today. Priya knows it.");
+});
+
+test.each([
+  { name: "once it runs again", backAfterMs: 1000, offers: 1, told: [] },
+  { name: "unless it stays away", backAfterMs: 9000, offers: 0, told: [expect.any(String)] },
+])("speech cut off by the end of the input helper is offered $name", async (helper) => {
+  const it = desk(["ask pria today"], tidy);
+  await it.startDictation();
+  await it.speak();
+  it.cards.canAsk = false;
+  it.stopDictation({ interrupted: true });
+  await it.clock.advance(helper.backAfterMs);
+  it.cards.canAsk = true;
+  await it.clock.advance(1000);
+  expect([it.offers.length, it.told]).toEqual([helper.offers, helper.told]);
 });
 
 test("words that changed nothing in the selected text are kept, and never typed over a selection", async () => {

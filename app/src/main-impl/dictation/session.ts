@@ -22,7 +22,7 @@ import { GatewayError } from "#main/services/gateway/errors.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
 import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
 import type { SettingsStore } from "#main/services/settings/types.ts";
-import { type Deferred, deferred, withTimeout } from "#main/shared/async.ts";
+import { type Deferred, deferred, sleep, withTimeout } from "#main/shared/async.ts";
 import { attempt, errorCode } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { isRefusal } from "#main/answer/refusal-payload.ts";
@@ -95,6 +95,10 @@ interface Deps {
 /** A shorter run may end before the microphone has delivered any sound. */
 const NO_SOUND_MIN_MS = 1000;
 
+/** How long a card may have to wait for the input helper, which restarts after a crash. */
+const OFFER_WAIT_MS = 5000;
+const OFFER_RETRY_MS = 250;
+
 /** The first read of a large page takes seconds, which its spelling hints are not worth. */
 const SCREEN_WAIT_MS = 500;
 
@@ -115,12 +119,6 @@ const WORDS = {
     "That changed nothing in the selected text. I kept your words. Click where they should go.",
   selected: "Some text is selected, and I’d type over it. Click where your words should go.",
 };
-
-/** By the reason why the words were not typed. */
-const KEPT_OFFERS: ReadonlyMap<string, string> = new Map([
-  [INTERRUPTED, WORDS.interrupted],
-  [NO_CHANGE, WORDS.noChange],
-]);
 
 export function createDictation(
   { services, clock, send, synthesize, dictationSttRefused, offerKept }: Deps,
@@ -277,12 +275,23 @@ export function createDictation(
       if (isKept) isForSelection = Promise.resolve(false);
       if (isKept && isTold) return;
       isTold = true;
-      const offer = KEPT_OFFERS.get(reason) ?? WORDS.unwrittenKept;
-      if (isKept && offerKept(offer)) return;
-      tell(reason === NO_CHANGE ? WORDS.unchanged : WORDS.unwritten);
+      if (isKept && reason === INTERRUPTED) return void offerInterrupted();
+      if (isKept && offerKept(isDoubtful ? WORDS.noChange : WORDS.unwrittenKept)) return;
+      tell(isDoubtful ? WORDS.unchanged : WORDS.unwritten);
     });
     made.on("timeout", () => stopDictation()); // the engine has stopped, but the microphone is still open
     return made;
+  }
+
+  /** The end of the input helper interrupts a dictation, and no card can ask until the helper runs again. */
+  async function offerInterrupted(): Promise<void> {
+    const { signal } = forgotten;
+    const from = clock.monotonic();
+    while (!offerKept(WORDS.interrupted)) {
+      if (clock.monotonic() - from >= OFFER_WAIT_MS) return tell(WORDS.unwritten);
+      await sleep(clock, OFFER_RETRY_MS);
+      if (signal.aborted || !kept.has(services.lanes())) return;
+    }
   }
 
   function sendDictationState(state: Omit<PayloadOf<"dictation:state">, "holdChordLive">): void {

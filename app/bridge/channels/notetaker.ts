@@ -65,5 +65,7 @@ export const notetakerPushes = {
   "notetaker:auto-ended": toMain<{ reason: AutoEndReason; resumeMs: number }>(),
   "notetaker:resume-expired": toMain<void>(),
   "meeting:join-url": toMain<{ url: string; host: string; title: string }>(),
+  /** The meeting whose link was offered is over. */
+  "meeting:join-over": toMain<void>(),
   "overlay:cue": toOverlays<{ text: string } | { cleared: true }>(),
 };

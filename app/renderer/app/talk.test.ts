@@ -240,6 +240,16 @@ test("links open outside the page, and only on a press", () => {
   ]);
 });
 
+test("the link of a meeting that is over is no longer offered, and other notices stay", () => {
+  const notice = () => document.querySelector<HTMLElement>("#notice");
+  push("meeting:join-url", { url: "https://meet.example/7", title: "Planning", host: "Meet" });
+  push("meeting:join-over", undefined);
+  expect(notice()?.hidden).toBe(true);
+  push("answer:error", { message: "The service is busy." });
+  push("meeting:join-over", undefined);
+  expect([notice()?.hidden, read("#notice p")]).toEqual([false, "The service is busy."]);
+});
+
 test("the button stops an answer, which keeps its partial text and is not spoken", () => {
   push("answer:start", { feature: "ask", userMoxel: "Why?" });
   push("answer:token", { text: "Because" });

@@ -5,7 +5,9 @@
  */
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { refusalAlreadySaid } from "../saving/index.ts";
-import { showStatus } from "../status.ts";
+import { clearNotice, showStatus } from "../status.ts";
+
+const JOIN_NOTICE = "meeting-join";
 
 export function startNotices(): void {
   window.ov.on("notice", (notice) => {
@@ -19,6 +21,7 @@ export function startNotices(): void {
     if (!url) return;
     const meeting = title ? `“${title}”` : "your call";
     const action = { label: "Join", run: () => window.ov.openExternal(url) };
-    showStatus(`Join ${meeting}${host && ` on ${host}`}`, { action });
+    showStatus(`Join ${meeting}${host && ` on ${host}`}`, { action, key: JOIN_NOTICE });
   });
+  window.ov.on("meeting:join-over", () => clearNotice(JOIN_NOTICE));
 }

@@ -19,6 +19,8 @@ interface Deps {
   loadAddon: () => AddonLoad;
   /** A meeting is under way that was not when the calendar was last read. */
   onMeeting: (meeting: Meeting) => void;
+  /** The meeting that was last announced is over, or the calendar can no longer be read. */
+  onMeetingEnded: () => void;
 }
 
 export interface CalendarAccess {
@@ -40,7 +42,12 @@ export interface CalendarDetector {
   readonly getCurrentMeeting: (options?: { joinHost?: string; now?: number }) => Meeting | null;
 }
 
-export function createCalendarDetector({ clock, loadAddon, onMeeting }: Deps): CalendarDetector {
+export function createCalendarDetector({
+  clock,
+  loadAddon,
+  onMeeting,
+  onMeetingEnded,
+}: Deps): CalendarDetector {
   let loaded: unknown = null;
   let stopPolling: (() => void) | null = null;
   let announced = "";
@@ -74,9 +81,16 @@ export function createCalendarDetector({ clock, loadAddon, onMeeting }: Deps): C
   function poll(): void {
     const meeting = getCurrentMeeting();
     const identity = meeting ? `${meeting.title}|${meeting.startDate}` : "";
-    const isNew = identity !== announced;
+    if (identity === announced) return;
+    if (!meeting) return forgetAnnounced();
     announced = identity;
-    if (meeting && isNew) onMeeting(meeting);
+    onMeeting(meeting);
+  }
+
+  function forgetAnnounced(): void {
+    const wasAnnounced = announced !== "";
+    announced = "";
+    if (wasAnnounced) onMeetingEnded();
   }
 
   return {
@@ -108,13 +122,13 @@ export function createCalendarDetector({ clock, loadAddon, onMeeting }: Deps): C
     },
     start() {
       if (stopPolling) return;
-      announced = "";
       stopPolling = clock.every(POLL_INTERVAL_MS, poll);
       poll();
     },
     stop() {
       stopPolling?.();
       stopPolling = null;
+      forgetAnnounced();
     },
   };
 }

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { createCalendarDetector } from "./calendar-detect.ts";
+import { type CalendarDetector, createCalendarDetector } from "./calendar-detect.ts";
 import { extractMeetingUrl, safeJoinUrl } from "./join-link.ts";
 import { pickMeeting } from "./pick-meeting.ts";
 
@@ -94,6 +94,7 @@ test("a meeting is announced once, and a new title again; an addon that throws h
   const detector = createCalendarDetector({
     clock,
     onMeeting,
+    onMeetingEnded() {},
     loadAddon: () => ({ addon, error: null }),
   });
   detector.start();
@@ -110,10 +111,33 @@ test("a meeting is announced once, and a new title again; an addon that throws h
   expect(detector.getCurrentMeeting()).toBeNull();
 });
 
+test.each([
+  { name: "ends", end: (_: CalendarDetector, events: unknown[]) => void events.pop() },
+  { name: "can no longer be read", end: (detector: CalendarDetector) => detector.stop() },
+])("an announced meeting that $name is reported over once", async ({ end }) => {
+  const clock = createTestClock(NOW);
+  const events: unknown[] = [event("Planning", 0, 30)];
+  const onMeetingEnded = vi.fn();
+  const detector = createCalendarDetector({
+    clock,
+    onMeeting() {},
+    onMeetingEnded,
+    loadAddon: () => ({ addon: { getEvents: () => events }, error: null }),
+  });
+  detector.start();
+  await clock.advance(60_000);
+  expect(onMeetingEnded).not.toHaveBeenCalled();
+  end(detector, events);
+  await clock.advance(120_000);
+  detector.stop();
+  expect(onMeetingEnded).toHaveBeenCalledTimes(1);
+});
+
 test("without a calendar everything says so", async () => {
   const detector = createCalendarDetector({
     clock: createTestClock(),
     onMeeting() {},
+    onMeetingEnded() {},
     loadAddon: () => ({ addon: null, error: null }),
   });
   expect([detector.available(), detector.authStatus()]).toEqual([false, "unavailable"]);

@@ -127,7 +127,9 @@ function wireCalendar(core: Core) {
     loadAddon: () => platform().calendar.calendarAddon(),
     onMeeting({ url, joinHost, title }) {
       if (url && joinHost) send("meeting:join-url", { url, host: joinHost, title });
+      else send("meeting:join-over");
     },
+    onMeetingEnded: () => send("meeting:join-over"),
   });
   const syncCalendarWatch = () => (detector.available() ? detector.start() : detector.stop());
   core.onStartup("home", () => {

@@ -263,10 +263,22 @@ export function createOperator(deps: OperatorDeps) {
     return { offer: last ?? (await offers.offerPlan(plan)), left: 0 };
   }
 
-  /** A later part as the editor takes it now. It may still be busy with the one before. */
+  /**
+   * A later part as the editor takes it now. It may still be busy with the one before. If Moxel has begun work in
+   * another app, the user has the time of a card to come back to the editor.
+   */
   async function partNow(need: OperateNeed, at: number): Promise<FlowRun | null> {
-    for (let look = 0; look < limits.strikes; look += 1) {
-      const judged = await judgeNeed(judging, need.recipe, need.args, { isLater: true });
+    const time = startAwakeTime(clock, limits.offerMs);
+    let wasBusy = false;
+    async function observe(): Promise<unknown> {
+      const seen = await judging.observe();
+      if (isRecord(seen) && seen["idle"] === false) wasBusy = true;
+      return seen;
+    }
+    for (let look = 0; look < limits.strikes || (wasBusy && !time.isOver()); look += 1) {
+      const judged = await judgeNeed({ ...judging, observe }, need.recipe, need.args, {
+        isLater: true,
+      });
       if (judged.ok) return judged.plan.runs?.[at] ?? null;
       await sleep(clock, limits.recheckMs, running?.signal).catch(() => {}); // seen by the caller
       if (running?.signal.aborted) return null;

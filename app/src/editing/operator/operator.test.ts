@@ -218,6 +218,42 @@ describe("a step inside an editor", () => {
 });
 
 test.each([
+  { name: "waits for Moxel's work in another app", isBusy: true, cards: 2 },
+  { name: "is given up when the user goes elsewhere", isBusy: false, cards: 1 },
+])("the second part of an import $name", async ({ isBusy, cards }) => {
+  const premiere = "com.adobe.PremierePro.26";
+  const menus = [{ path: "File > Import…", shortcut: "⌘I", enabled: true }];
+  const scene = { app: premiere, menus, targets: [] };
+  const screen = { idle: true, scene };
+  const { operator, clock, sent, offered, tap } = setUp({
+    observe: () => ({ ...screen }),
+    catalog: () => ({
+      editor: "premiere",
+      installed: true,
+      bundle: premiere,
+      lang: "en",
+      delivery: { project: ["xmeml"] },
+    }),
+  });
+  const jobDir = "/Users/ada/Movies/Trip";
+  const captions = [`${jobDir}/Trip.en.srt`, `${jobDir}/Trip.de.srt`];
+  const args = { jobDir, project: `${jobDir}/${NAME}.xml`, captions, sequence: NAME };
+  const end = operator.run({ id: "i1", recipe: "premiere.import-files", args, expect: {} });
+  await offered();
+  Object.assign(screen, { idle: !isBusy, scene: { ...scene, app: "com.apple.mail" } });
+  await tap("done");
+  await clock.advance(60_000);
+  screen.idle = true;
+  await clock.advance(60_000);
+  screen.scene = scene; // the user comes back
+  await clock.advance(5000);
+  expect(sent).toHaveLength(cards);
+  operator.stop();
+  await clock.advance(500);
+  await end;
+});
+
+test.each([
   [{}, "verified", null],
   [{ probe: { ...PROBE, duration_s: 10.04 } }, "verified", null],
   [{ probe: { ...PROBE, duration_s: 10.041 } }, "failed", "duration-mismatch"],

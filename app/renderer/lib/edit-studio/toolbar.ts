@@ -7,6 +7,7 @@ import { sheetUp } from "./export-sheet.ts";
 import { isOk } from "./shell/answers.ts";
 import { button, el, shortcut } from "./shell/elements.ts";
 import type { StudioPage } from "./shell/page-state.ts";
+import { takeWords } from "./timeline/hand-card.ts";
 import type { Button, EditorModel, PresetMenu, ViewRow } from "./view/index.ts";
 
 const NAME_MAX = 40;
@@ -161,6 +162,7 @@ function editorMenu(page: StudioPage, row: ViewRow): HTMLElement {
 export async function action(page: StudioPage, id: string): Promise<void> {
   const { state, studio } = page;
   if (id === "cancel") {
+    takeWords(page);
     await page.changesSent();
     await page.send(studio.cancel());
   } else if (id === "export") sheetUp(page);

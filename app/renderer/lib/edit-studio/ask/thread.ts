@@ -31,15 +31,22 @@ export function saveThread({ thread, threadFor, seenVersion, typed, hands }: Pag
   };
   attempt(() => sessionStorage.setItem(STORAGE_KEY, JSON.stringify(kept)));
   if (threadFor === null) return;
-  const { base, pending, sent } = hands;
-  const made = JSON.stringify({ base, pending, sent });
-  attempt(() => localStorage.setItem(HANDS_KEY + threadFor, made));
+  const { base, pending, sent, isUnanswered, sending } = hands;
+  const made = sending
+    ? { base, pending: [], sent: pending, isUnanswered: true }
+    : { base, pending, sent, isUnanswered };
+  attempt(() => localStorage.setItem(HANDS_KEY + threadFor, JSON.stringify(made)));
 }
 
 function readHands(edit: string): Hands {
   const kept: unknown = attempt(() => JSON.parse(localStorage.getItem(HANDS_KEY + edit) ?? "null"));
-  const { base, pending, sent } = isRecord(kept) ? kept : {};
-  return { ...noHands(versionIn(base)), pending: readPending(pending), sent: readPending(sent) };
+  const { base, pending, sent, isUnanswered } = isRecord(kept) ? kept : {};
+  return {
+    ...noHands(versionIn(base)),
+    pending: readPending(pending),
+    sent: readPending(sent),
+    isUnanswered: isUnanswered === true,
+  };
 }
 
 export function readThread(state: PageState): void {
@@ -86,8 +93,12 @@ export function threadVersion(state: PageState, { id, revision }: MadeEditView):
   if (state.st?.ask?.left && state.thread.at(-1)?.text === CHANGE_TAKEN)
     keep(state, { who: "moxel", text: CHANGE_LEFT, tone: "notice" });
   if (state.hands.base !== revision) leaveVersion(state, revision);
-  else if (state.st?.ask?.left) takeBack(state);
+  else if (state.st?.ask?.left || isRefused(state)) takeBack(state);
 }
+
+/** The page that sent the changes has missed the answer. */
+const isRefused = ({ st, hands }: PageState): boolean =>
+  hands.isUnanswered && !st?.ask?.busy && !st?.ask?.asked;
 
 /** After a no to the price, or a change that failed. Newer changes may touch the same words, so they stay alone. */
 function takeBack(state: PageState): void {
@@ -96,6 +107,7 @@ function takeBack(state: PageState): void {
   const isAlone = hands.pending.length === 0;
   if (isAlone) hands.pending = hands.sent;
   hands.sent = [];
+  hands.isUnanswered = false;
   keep(state, { who: "moxel", text: isAlone ? HANDS_LEFT : CHANGE_LEFT, tone: "notice" });
 }
 

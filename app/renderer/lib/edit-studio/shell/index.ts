@@ -12,6 +12,7 @@ import { watchExport } from "../export-sheet.ts";
 import { EditStudioHandEdits, type HandEditModel } from "../hand-edits/index.ts";
 import { handlePageKey, leaveField } from "../keyboard.ts";
 import { EditStudioSections } from "../sections/index.ts";
+import { takeWords } from "../timeline/hand-card.ts";
 import { type EditorModel, EditStudioView, type HandInput } from "../view/index.ts";
 import { createPlayer, type Player } from "../viewer/player.ts";
 import { isClosed, isOk, isState, pictureIn, stillsIn, takeState } from "./answers.ts";
@@ -113,6 +114,7 @@ function start(mount: Element, studio: Studio): StudioPage {
   /** Sends all that was typed at once: the page has no time left for an answer. */
   function leavePage(): void {
     leaveField(document.activeElement);
+    takeWords(page);
     for (const field of waiting) void sendOnce(field);
   }
 

@@ -22,6 +22,8 @@ export interface Hands {
   pending: Pending;
   /** Taken by the main process. They wait again if the change ends without a new version. */
   sent: Pending;
+  /** The page closed before the main process had answered: `sent` may not have been taken. */
+  isUnanswered: boolean;
   /** The item that the inspector shows. */
   chosen: string | null;
   /** The item that the arrow keys last reached on each track. */
@@ -111,6 +113,7 @@ export const noHands = (base: number | null): Hands => ({
   base,
   pending: [],
   sent: [],
+  isUnanswered: false,
   chosen: null,
   roving: {},
   typed: null,

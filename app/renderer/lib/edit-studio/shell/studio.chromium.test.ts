@@ -102,7 +102,11 @@ const bridge: Studio = {
   exportDismiss: refuse,
   ask: (words) => change(`ask ${String(words)}`),
   bed: refuse,
-  edit: (given) => change(`edit ${JSON.stringify(given)}`),
+  async edit(given) {
+    const answered = await change(`edit ${JSON.stringify(given)}`);
+    await answering;
+    return answered;
+  },
   async undo() {
     await undoing;
     return answer("undo", {
@@ -586,6 +590,26 @@ test("an Undo that takes long leaves the keys to the question, and its button in
   await press("ask.field", "{Control>}a{/Control}{Backspace}");
 });
 
+test.each([
+  {
+    by: "its keys",
+    close: async () => {
+      const keys = { key: "w", ctrlKey: true, bubbles: true, cancelable: true };
+      byKey("hand.words").dispatchEvent(new KeyboardEvent("keydown", keys));
+      await expect.poll(() => state).toBeNull();
+    },
+  },
+  { by: "its title bar", close: () => window.dispatchEvent(new Event("beforeunload")) },
+])("closing the window by $by keeps the words typed into a caption", async ({ close }) => {
+  await showMade();
+  byKey("tl.caption-1").click();
+  await press("hand.words", "{Control>}a{/Control}Like grass");
+  await close();
+  reopen(madeState());
+  await expect.poll(waiting).toBe("1 change");
+  byKey("hand.discard").click();
+});
+
 test("a refused ask gives the words back, and the conversation outlasts a new version", async () => {
   await showMade();
   refusal = { why: "unavailable" };
@@ -668,4 +692,25 @@ test("changes made by hand outlast the window, each with its own edit", async ()
   reopen(madeState());
   await expect.poll(() => document.querySelector(".ws-tl-bar")).not.toBeNull();
   expect(waiting()).toBeUndefined();
+});
+
+test("changes whose price was being asked when the window closed wait only if they were refused", async () => {
+  await showMade();
+  byKey("tl.clip-1").click();
+  await press("hand.end.earlier", "{Enter}");
+  answering = new Promise(() => {}); // the page closes first
+  byKey("hand.make").click();
+  const ask = { busy: true, asked: false, change: "asking" } as const;
+  reopen({ ...madeState(), ask });
+  await expect.poll(() => byKey("ask.field")).toHaveProperty("placeholder", "Asking Moxel…");
+  expect(waiting()).toBeUndefined();
+  state = madeState();
+  changed();
+  await expect.poll(waiting).toBe("1 change");
+
+  byKey("hand.make").click();
+  reopen(madeState(3));
+  answering = null;
+  await expect.poll(() => document.querySelector(".ws-tl-bar")?.textContent).toContain("Version 3");
+  expect(conversation().join()).not.toContain("Your own changes");
 });

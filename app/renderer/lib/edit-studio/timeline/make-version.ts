@@ -45,6 +45,7 @@ async function makeVersion(page: StudioPage): Promise<void> {
   if (ops.length === 0) return discardChanges(page);
 
   hands.sending = true;
+  saveThread(state);
   page.render();
   page.focusKey("hand.make");
   const answer = await page.send(studio.edit({ ops, base: hands.base }));
@@ -54,8 +55,9 @@ async function makeVersion(page: StudioPage): Promise<void> {
     hands.sent = hands.pending;
     hands.pending = [];
     hands.typed = null;
-    saveThread(state);
+    hands.isUnanswered = false;
   }
+  saveThread(state);
   const line = isRecord(answer) && typeof answer["line"] === "string" ? answer["line"] : "";
   page.say(line || (isTaken ? CHANGE_TAKEN : REFUSED));
   if (isTaken) page.returnTo(hands.chosen ? `tl.${hands.chosen}` : "ask.field");

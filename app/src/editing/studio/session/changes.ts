@@ -100,15 +100,15 @@ async function send(
   revise: () => Promise<Taken>,
 ): Promise<Taken | null> {
   const { deps } = studio;
-  made.asking = true;
+  const { change } = made;
+  change.asking = true;
   deps.changed();
   const taken = await revise().catch((): Taken => ({ ok: false }));
-  made.asking = false;
-  if (taken.ok && taken.runId) studio.changes.set(edit.runId, taken.runId);
-  if (studio.open !== edit) return null;
-  if (taken.ok) {
-    made.asked = true;
-    made.change = taken.runId ?? null;
+  change.asking = false;
+  if (taken.ok) Object.assign(change, { asked: true, runId: taken.runId ?? null });
+  if (studio.open !== edit) {
+    deps.changed(); // it may have opened again
+    return null;
   }
   await refreshHistory(studio, edit);
   if (studio.open !== edit) return null;

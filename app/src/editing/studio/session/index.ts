@@ -79,7 +79,7 @@ export function createStudioSession(deps: SessionDeps) {
     /** The run is shown, or is the change that the edit waits for. */
     concerns(runId: string) {
       const { open } = studio;
-      return open !== null && (open.runId === runId || open.made?.change === runId);
+      return open !== null && (open.runId === runId || open.made?.change.runId === runId);
     },
     following: () => studio.travelling,
 
@@ -142,16 +142,11 @@ async function fresh(studio: Studio): Promise<Answer> {
   const { made } = open;
   if (made) {
     // Opening anew would forget a change under way.
-    const isBusy = studio.travelling || made.asking || made.opening;
+    const isBusy = studio.travelling || made.change.asking || made.opening;
     const isDue = made.editWhy !== null && deps.clock.now() - made.readAt >= REREAD_MS;
     if (isDue && !isBusy) {
-      const { change, asked } = made;
       const again = await openMade(studio, open.runId);
-      const reopened = studio.open?.made;
-      if (again.ok && reopened) {
-        Object.assign(reopened, { change, asked });
-        return stateOf(studio, studio.open ?? open);
-      }
+      if (again.ok) return stateOf(studio, studio.open ?? open);
     } else await refreshHistory(studio, open);
   }
   return studio.open ? stateOf(studio, studio.open) : CLOSED;

@@ -16,6 +16,7 @@ import { stateOf } from "./state.ts";
 import {
   type Answer,
   CLOSED,
+  type LastChange,
   type MadeEdit,
   type MadeSeed,
   type OpenEdit,
@@ -97,9 +98,7 @@ export async function openMade(
     bed: { state: "none" },
     bedFile: null,
     bedWork: null,
-    asking: false,
-    asked: false,
-    change: studio.changes.get(runId) ?? null,
+    change: lastChange(studio, runId),
   };
   const edit = openEdit(studio, { seed, ctx, made });
   startBed(studio, made);
@@ -173,6 +172,12 @@ async function mintFor(
     return null;
   }
   return urls;
+}
+
+function lastChange({ changes }: Studio, runId: string): LastChange {
+  const last = changes.get(runId) ?? { asking: false, asked: false, runId: null };
+  changes.set(runId, last);
+  return last;
 }
 
 /** All versions of an edit are made by one job. */

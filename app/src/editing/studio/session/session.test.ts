@@ -409,6 +409,22 @@ test("a closed window's change is still known when its edit opens again, until t
   expect(session.state()).not.toHaveProperty("ask.left");
 });
 
+test("a change that is still being priced when its window closes is known in the next window", async () => {
+  const { session, lane, runs, deps } = rig;
+  await session.openEditor("edit-1");
+  const priced = deferred<unknown>();
+  lane.revise.mockReturnValue(priced.promise);
+  const asked = session.askChange("shorter", { via: "typed" });
+  session.cancel();
+  expect(await session.openEditor("edit-1")).toMatchObject({ ask: { change: "asking" } });
+  runs["edit-9"] = { state: "awaiting-approval" };
+  deps.changed.mockClear();
+  priced.resolve({ ok: true, runId: "edit-9" });
+  expect(await asked).toMatchObject({ why: "closed" });
+  expect(deps.changed).toHaveBeenCalled();
+  expect(session.state()).toMatchObject({ ask: { asked: true, change: "waiting" } });
+});
+
 test("Undo opens the version that the lane shows, and says why there is none", async () => {
   const { session, lane } = rig;
   await session.openEditor("edit-1");

@@ -73,10 +73,11 @@ function planOf(lane: StudioLane, runId: string): PlanSummary | null {
 }
 
 function askOf(lane: StudioLane, made: MadeEdit): NonNullable<StudioState["ask"]> {
+  const { asking, asked } = made.change;
   const change = changeOf(lane, made);
   return {
-    busy: made.asking,
-    asked: made.asked,
+    busy: asking,
+    asked,
     ...(change && { change }),
     ...(!change && isLeft(lane, made) && { left: true }),
   };
@@ -84,17 +85,17 @@ function askOf(lane: StudioLane, made: MadeEdit): NonNullable<StudioState["ask"]
 
 /** The last change ended without a new version, and no other took its place. */
 function isLeft(lane: StudioLane, { change }: MadeEdit): boolean {
-  const { state, reason } = (change && lane.status(change)) || {};
+  const { state, reason } = (change.runId && lane.status(change.runId)) || {};
   return (state === "stopped" || state === "failed") && reason !== "change";
 }
 
 /** Where the last change stands. Null when none is live. */
 export function changeOf(
   lane: StudioLane,
-  { asking, change }: Pick<MadeEdit, "asking" | "change">,
+  { change: { asking, runId } }: Pick<MadeEdit, "change">,
 ): ChangeState | null {
   if (asking) return "asking";
-  const { state, starting } = (change && lane.status(change)) || {};
+  const { state, starting } = (runId && lane.status(runId)) || {};
   if (!isLive(state) || state === "interrupted") return null;
   return state === "awaiting-approval" && !starting ? "waiting" : "making";
 }

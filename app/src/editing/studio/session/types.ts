@@ -122,10 +122,17 @@ export interface MadeEdit {
   /** The preview's file, once it is ready. */
   bedFile: string | null;
   bedWork: Promise<void> | null;
+  change: LastChange;
+}
+
+/** The last change that a made edit was asked for. The window may close and open again meanwhile. */
+export interface LastChange {
+  /** It is on its way to the engine. */
   asking: boolean;
+  /** One was taken. */
   asked: boolean;
-  /** The run of the last change that was taken. */
-  change: string | null;
+  /** The run of the last one that was taken. */
+  runId: string | null;
 }
 
 /** The session's own memory. */
@@ -136,8 +143,8 @@ export interface Studio {
   shown: OpenEdit | null;
   /** The last plan that was closed with changes. Its picked files, and changes without a price, are there again when it opens. */
   left: OpenEdit | null;
-  /** By the run of a made edit: its last change. The window may have closed meanwhile. */
-  readonly changes: Map<string, string>;
+  /** By the run of the made edit. */
+  readonly changes: Map<string, LastChange>;
   /** Counts the accounts in this run of the app. */
   accounts: number;
   /** Rises with each edit that opens or closes, so that slower openings give up. */

@@ -69,6 +69,8 @@ export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
   signal: AbortSignal;
   /** The recogniser failed. The audio is wiped as soon as this returns. */
   unheard: (error: unknown, pcm: Uint8Array) => void;
+  /** An utterance was transcribed, perhaps to nothing. */
+  heard: (words: string) => void;
   /** Correction was skipped because the text is too long. */
   noteCleanupSkipped: () => void;
   /** The selection could not be rewritten, and stays as it was. */
@@ -124,6 +126,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
         : await transcribeHosted(pcm, signal);
       if (decoder) language.update(words, durationMs(pcm)); // it reports no language
       perf.recordDecode(elapsed(began), durationMs(pcm), decoder ? "on-device" : "hosted");
+      deps.heard(words);
       return words;
     } catch (error) {
       deps.unheard(error, pcm);

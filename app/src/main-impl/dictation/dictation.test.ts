@@ -566,7 +566,7 @@ test("speech that a screen lock kept from the field is offered once, and typed i
 
 test.each([
   { name: "once it runs again", backAfterMs: 1000, offers: 1, told: [] },
-  { name: "unless it stays away", backAfterMs: 9000, offers: 0, told: [expect.any(String)] },
+  { name: "unless it stays away", backAfterMs: 10_000, offers: 0, told: [expect.any(String)] },
 ])("speech cut off by the end of the input helper is offered $name", async (helper) => {
   const it = desk(["ask pria today"], tidy);
   await it.startDictation();
@@ -575,8 +575,18 @@ test.each([
   it.stopDictation({ interrupted: true });
   await it.clock.advance(helper.backAfterMs);
   it.cards.canAsk = true;
-  await it.clock.advance(1000);
+  await it.clock.advance(3000);
   expect([it.offers.length, it.told]).toEqual([helper.offers, helper.told]);
+});
+
+test("says so when kept speech turns out to hold no words", async () => {
+  const it = desk(["ask pria today"], tidy);
+  await it.startDictation();
+  await it.speak();
+  it.stopDictation({ interrupted: true });
+  it.hearWith(async () => "");
+  await it.typeKept();
+  expect([it.field.value, it.told]).toEqual(["Dear Ada,", [expect.stringMatching(/^I didn’t/)]]);
 });
 
 test("words that changed nothing in the selected text are kept, and never typed over a selection", async () => {

@@ -96,8 +96,9 @@ interface Deps {
 const NO_SOUND_MIN_MS = 1000;
 
 /** How long a card may have to wait for the input helper, which restarts after a crash. */
-const OFFER_WAIT_MS = 5000;
-const OFFER_RETRY_MS = 250;
+const OFFER_WAIT_MS = 9000;
+/** The notice about the crash is read first. */
+const OFFER_RETRY_MS = 3000;
 
 /** The first read of a large page takes seconds, which its spelling hints are not worth. */
 const SCREEN_WAIT_MS = 500;
@@ -208,7 +209,7 @@ export function createDictation(
   const findDecoder = () =>
     (services.wantsDevice() && services.onDevice?.status().ready && services.onDevice) || null;
 
-  function makeEngine(): DictationEngine {
+  function makeEngine(heard: RunDeps["heard"] = () => {}): DictationEngine {
     const { settings, createProvider, lanes, laneSessions, textInput, axReader } = services;
     const { onDevice } = services;
     const now = settings.getSettings();
@@ -238,6 +239,7 @@ export function createDictation(
         language,
         perf,
         guide: () => services.guide,
+        heard,
         unheard(error, pcm) {
           if (signal.aborted) return;
           const cause = passingCause(error);
@@ -313,10 +315,12 @@ export function createDictation(
     }
     const utterances = kept.take(services.lanes());
     if (utterances.length === 0) return tell(WORDS.unheard);
-    const made = makeEngine();
+    let emptyCount = 0;
+    const made = makeEngine((words) => void (emptyCount += words.trim() ? 0 : 1));
     made.start();
     for (const pcm of utterances) made.pushUtterance(pcm);
     await end(made);
+    if (emptyCount === utterances.length) tell(WORDS.unheard);
     utterances.forEach(scrubBuffer);
   }
 

@@ -46,6 +46,10 @@ test.each([
   ["cut the first ten seconds", FINAL_CUT, "part"],
   ["give me a short summary", FINAL_CUT, null],
   ["take out the music", FINAL_CUT, "music"],
+  ["take the title out", FINAL_CUT, "title"],
+  ["take the selected title out", FINAL_CUT, null],
+  ["take the first sentence out", FINAL_CUT, "part"],
+  ["take the dog out", FINAL_CUT, null],
   ["change the title of the video", FINAL_CUT, null],
   ["export it", FINAL_CUT, null],
 

@@ -180,9 +180,29 @@ test("reports the volume and the microphone's users, and speaks with the system 
 async function field() {
   const system = await windows("evening");
   system.desktop.bringToFront(655);
-  const { input } = system.adapter;
-  return { ...system, input, value: () => system.desktop.focusedField()?.text.value ?? "" };
+  const { clock, desktop, adapter } = system;
+  const { input } = adapter;
+  return {
+    ...system,
+    input,
+    value: () => desktop.focusedField()?.text.value ?? "",
+    clickElsewhere() {
+      const { x, y } = desktop.find("E-mail")?.at ?? { x: 0, y: 0 };
+      desktop.click({ x: x + 5, y: y + 5 });
+    },
+    /** Types a text that waits for the app in between, while the time passes. */
+    async typeLong(text: string) {
+      const result = vi.fn<(typed: unknown) => void>();
+      void Promise.resolve(input.injectRun(["--insert"], text)).then(result);
+      await vi.waitFor(() => clock.advance(150).then(() => expect(result).toHaveBeenCalled()), {
+        timeout: 30_000,
+        interval: 100,
+      });
+      return result.mock.lastCall?.[0];
+    },
+  };
 }
+type Field = Awaited<ReturnType<typeof field>>;
 
 test("words are typed at the caret, swapped, or put in place of what a field holds", async () => {
   const { input, value, started } = await field();
@@ -238,18 +258,11 @@ test("a text that a held key interrupts goes on where it was", async () => {
 });
 
 test.each([
-  { name: "selects text", act: (system: SimulatedSystem) => hold(system, "ctrl", "a")() },
-  {
-    name: "clicks into another field",
-    act({ desktop }: SimulatedSystem) {
-      const { x, y } = desktop.find("E-mail")?.at ?? { x: 0, y: 0 };
-      desktop.click({ x: x + 5, y: y + 5 });
-    },
-  },
+  { name: "selects text", act: (system: Field) => hold(system, "ctrl", "a")() },
+  { name: "clicks into another field", act: (system: Field) => system.clickElsewhere() },
 ])("the rest of a long text goes nowhere once the user $name", async ({ act }) => {
   const system = await field();
-  const { input, value, clock, desktop } = system;
-  const text = " Plum trees in March, told again and again.".repeat(6);
+  const { value, desktop, typeLong } = system;
   let found = "";
   desktop.on(() => {
     if (found || value().length < 140) return;
@@ -259,53 +272,34 @@ test.each([
       found = value();
     });
   });
-  const result = vi.fn();
-  void Promise.resolve(input.injectRun(["--insert"], text)).then(result);
-  await vi.waitFor(() => clock.advance(150).then(() => expect(result).toHaveBeenCalled()), {
-    timeout: 30_000,
-    interval: 100,
-  });
-  expect(result).toHaveBeenCalledWith({ ok: false, reason: "cannot-focus" });
+  const text = " Plum trees in March, told again and again.".repeat(6);
+  expect(await typeLong(text)).toEqual({ ok: false, reason: "cannot-focus" });
   expect(value()).toBe(found);
 });
 
 test("a long text goes in where the user has clicked since the field was read", async () => {
-  const { input, value, clock, desktop } = await field();
+  const { input, value, clickElsewhere, typeLong } = await field();
   expect(await input.injectRun(["--read"])).toMatchObject({ value: "Ada Winther" });
-  const { x, y } = desktop.find("E-mail")?.at ?? { x: 0, y: 0 };
-  desktop.click({ x: x + 5, y: y + 5 });
+  clickElsewhere();
   const text = "Plum trees in March, told again and again. ".repeat(4);
-  const result = vi.fn();
-  void Promise.resolve(input.injectRun(["--insert"], text)).then(result);
-  await vi.waitFor(() => clock.advance(150).then(() => expect(result).toHaveBeenCalled()), {
-    timeout: 30_000,
-    interval: 100,
-  });
-  expect(result).toHaveBeenCalledWith({ ok: true, tier: "sendinput" });
+  expect(await typeLong(text)).toEqual({ ok: true, tier: "sendinput" });
   expect(value()).toBe(text);
 });
 
 test("a part of a long text that lands in another field is the last one", async () => {
-  const { input, value, started, clock, desktop } = await field();
+  const { value, started, clickElsewhere, typeLong } = await field();
   const runs = () => started.filter((name) => name === "cua-click.exe").length;
   const { push } = started;
   started.push = (name) => {
-    const { x, y } = desktop.find("E-mail")?.at ?? { x: 0, y: 0 };
-    if (name === "cua-click.exe" && runs() === 2) desktop.click({ x: x + 5, y: y + 5 });
+    if (name === "cua-click.exe" && runs() === 2) clickElsewhere();
     return push.call(started, name);
   };
-  const result = vi.fn();
   const text = [
     " The plum trees are in bloom since Tuesday, and we would love to show you",
     " the orchard before the rain comes on Friday; bring boots, a warm coat and",
     " whoever else feels like a walk, then stay for soup in the old kitchen.",
   ].join("");
-  void Promise.resolve(input.injectRun(["--insert"], text)).then(result);
-  await vi.waitFor(() => clock.advance(150).then(() => expect(result).toHaveBeenCalled()), {
-    timeout: 30_000,
-    interval: 100,
-  });
-  expect(result).toHaveBeenCalledWith({ ok: false, reason: "cannot-focus" });
+  expect(await typeLong(text)).toEqual({ ok: false, reason: "cannot-focus" });
   expect(value()).toBe(text.slice(120, 180));
 });
 

@@ -2,7 +2,7 @@ import { beforeAll, expect, test, vi } from "vitest";
 import { type AtDesk, sitDown } from "#dev/driver/at-desk.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
-import { beginJourney, intoMicrophone, picture } from "./journey.ts";
+import { beginJourney, intoMicrophone, picture, untilKeysWork } from "./journey.ts";
 
 // The user selects text, holds the talk chord and asks for a change. The audio is real and the words are scripted.
 const FIRST = "The parcel is late.";
@@ -59,10 +59,7 @@ beforeAll(async () => {
   app = await launchSignedIn({ platform: "darwin", scene: "evening", env });
   hands = await sitDown(app.desktop, { app });
   await vi.waitUntil(note); // a new user's setup comes first
-  await vi.waitUntil(async () => {
-    await hands.hold("mark", 0);
-    return app.output().includes('"mark","phase":"release"');
-  });
+  await untilKeysWork(app, hands);
   // Without a voice, every line is shown.
   await app.evaluate("index.html", `ov.settingsSet({ tts: { provider: "off" } })`);
 });

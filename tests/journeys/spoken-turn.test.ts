@@ -6,7 +6,7 @@ import type { RunningApp } from "#dev/driver/launch.ts";
 import { pcm, steady, whiteNoise } from "#dev/test-kit/sound.ts";
 import { samplesOf, toWav } from "#main/audio/pcm.ts";
 import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
-import { beginJourney, intoMicrophone, picture } from "./journey.ts";
+import { beginJourney, intoMicrophone, picture, untilKeysWork } from "./journey.ts";
 
 // The Mac captures natively, Windows in the main window.
 const QUESTION = "How do I share this chart?";
@@ -67,22 +67,13 @@ describe.each([
     return () => expect.poll(() => isHeard).toBe(true);
   }
 
-  /** Presses a harmless chord until the input helper, which starts in the background, reports it. */
-  async function untilKeysWork(): Promise<void> {
-    const from = app.output().length;
-    await vi.waitUntil(async () => {
-      await hands.hold("mark", 0);
-      return app.output().includes('"mark","phase":"release"', from);
-    });
-  }
-
   beforeAll(async () => {
     // The development stream ends a turn at any gap between frames, which a busy computer makes.
     const env = { OTTERVALE_NATIVE_AUDIO: "1", OTTERVALE_STT: "hosted-batch" };
     app = await launchSignedIn({ platform, scene: "charts", env });
     hands = await sitDown(app.desktop, { app });
     await inPage(RECORD);
-    await untilKeysWork();
+    await untilKeysWork(app, hands);
   });
   beforeEach(() => inPage(FORGET));
   afterAll(() => app.quit());
@@ -175,7 +166,7 @@ describe.each([
         await untilPage("isAnswered");
         expect(await band()).not.toBe("Listening");
       });
-      await untilKeysWork();
+      await untilKeysWork(app, hands);
       expect(await told()).toEqual({
         transcripts: [QUESTION],
         notices: [expect.stringContaining("lost your keys")],

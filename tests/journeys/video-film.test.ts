@@ -5,7 +5,7 @@ import { sitDown } from "#dev/driver/at-desk.ts";
 import { readProjects } from "#dev/editors/timeline-file.ts";
 import { tellGateway } from "#dev/test-kit/video/footage.ts";
 import { makePile } from "#dev/test-kit/video/footage-pile.ts";
-import { beginJourney, intoMicrophone, picture } from "./journey.ts";
+import { beginJourney, intoMicrophone, picture, untilKeysWork } from "./journey.ts";
 import { agree } from "./recording.ts";
 
 const REQUEST = "Make a film from these clips";
@@ -60,10 +60,7 @@ test.skipIf(!gateway.speech.canSpeak)(
       app.waitFor("overlay.html", `document.body.textContent.includes("${words}")`);
 
     const hands = await sitDown(app.desktop, { app });
-    await vi.waitUntil(async () => {
-      await hands.hold("mark", 0);
-      return app.output().includes('"mark","phase":"release"');
-    });
+    await untilKeysWork(app, hands);
     intoMicrophone(app, REQUEST);
     await hands.hold("talk", async () => {
       await vi.waitUntil(() => isHeard);

@@ -186,12 +186,12 @@ async function field() {
     ...system,
     input,
     value: () => desktop.focusedField()?.text.value ?? "",
-    clickElsewhere() {
+    clickElsewhere: () => {
       const { x, y } = desktop.find("E-mail")?.at ?? { x: 0, y: 0 };
       desktop.click({ x: x + 5, y: y + 5 });
     },
     /** Types a text that waits for the app in between, while the time passes. */
-    async typeLong(text: string) {
+    typeLong: async (text: string) => {
       const result = vi.fn<(typed: unknown) => void>();
       void Promise.resolve(input.injectRun(["--insert"], text)).then(result);
       await vi.waitFor(() => clock.advance(150).then(() => expect(result).toHaveBeenCalled()), {

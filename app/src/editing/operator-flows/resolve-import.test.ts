@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { RESOLVE_STUDIO } from "#dev/test-kit/video/resolve-studio.ts";
 import { checkPlan } from "../gates/operator/operator-scope.ts";
-import { FEATURES } from "../resolve/features/index.ts";
 import { compile, type FlowContext } from "./index.ts";
 
 const FILE = "/Users/ada/Movies/Edits/Trip/Trip (Ottervale r1).fcpxml";
@@ -18,18 +18,7 @@ const quickExport = {
   keys: "cmd+alt+e",
   verified: seen,
 };
-const studio = {
-  editor: "resolve",
-  installed: true,
-  edition: { value: "studio", source: "product-name" },
-  features: { owner_ruling: "yes" },
-  api: {
-    classes: [...FEATURES.values()]
-      .flatMap(({ calls }) => calls)
-      .map((call) => ({ name: call.split(".")[0], methods: [{ name: call.split(".")[1] }] })),
-  },
-  commands: [importTimeline, quickExport],
-};
+const studio = { ...RESOLVE_STUDIO, commands: [importTimeline, quickExport] };
 const free = { ...studio, edition: { value: "free", source: "product-name" } };
 const args = { file: FILE, timeline: NAME };
 // eslint-disable-next-line unicorn/no-thenable -- a list, as the recipe names it

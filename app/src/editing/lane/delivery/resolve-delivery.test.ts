@@ -2,7 +2,7 @@ import { writeFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { FEATURES } from "#main/editing/resolve/features/index.ts";
+import { RESOLVE_STUDIO as studio } from "#dev/test-kit/video/resolve-studio.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { OperatorHooks, OperatorNeed } from "../deps.ts";
 import { createEditingLane } from "../index.ts";
@@ -11,17 +11,6 @@ const folder = testFolder();
 const file = (name: string) => folder("Edits", "Talk", name);
 const PROJECT = "Talk (Ottervale r1)";
 const LUT = "ottervale-grade-0123456789ab.cube";
-const studio = {
-  editor: "resolve",
-  installed: true,
-  edition: { value: "studio", source: "product-name" },
-  features: { owner_ruling: "yes" },
-  api: {
-    classes: [...FEATURES.values()]
-      .flatMap(({ calls }) => calls)
-      .map((call) => ({ name: call.split(".")[0], methods: [{ name: call.split(".")[1] }] })),
-  },
-};
 const unproven = { ...studio, edition: { value: "unknown", source: "none" } };
 
 /** An edit for Resolve whose job is done, and whose import waits for its tap. */

@@ -1,22 +1,9 @@
 import { expect, test } from "vitest";
+import { RESOLVE_STUDIO, resolveApi } from "#dev/test-kit/video/resolve-studio.ts";
 import { featureStatus, finishLine, planFinish, resolveAsks } from "./index.ts";
 import { FEATURES, ORDER } from "./table.ts";
 
-const listing = (names: readonly string[]) => ({
-  classes: names.map((name) => {
-    const [cls, method] = name.split(".");
-    return { name: cls, methods: [{ name: method }] };
-  }),
-});
-const everything = listing([...FEATURES.values()].flatMap(({ calls }) => calls));
-const studio = {
-  editor: "resolve",
-  installed: true,
-  edition: { value: "studio", source: "product-name" },
-  features: { owner_ruling: "yes" },
-  api: everything,
-  commands: [] as object[],
-};
+const studio = { ...RESOLVE_STUDIO, commands: [] as object[] };
 const free = { ...studio, edition: { value: "free", source: "product-name" } };
 const unproven = { ...studio, edition: { value: "unknown", source: "none" } };
 const quickExport = {
@@ -25,7 +12,7 @@ const quickExport = {
 
 test.each([
   ["grade", studio, { via: "scripting", by: "graph" }],
-  ["grade", { ...studio, api: listing(["TimelineItem.SetLUT"]) }, { by: "item" }],
+  ["grade", { ...studio, api: resolveApi(["TimelineItem.SetLUT"]) }, { by: "item" }],
   ["grade", { ...studio, api: null }, { why: "not-in-api", method: "Project.RefreshLUTList" }],
   ["render", studio, { via: "scripting" }],
   ["render", { ...free, ...quickExport }, { via: "recipe" }],

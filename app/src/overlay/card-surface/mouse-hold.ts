@@ -10,6 +10,8 @@ import type { Clock } from "#main/shared/clock.ts";
 import type { Point, ShellWindow } from "#main/shell/contract.ts";
 
 const SAMPLE_MS = 50;
+/** A card may go at the first click of a double-click. The second must not reach the app beneath. */
+const DOUBLE_CLICK_SAMPLES = 500 / SAMPLE_MS;
 
 export type HotRect = Box & { win: ShellWindow };
 
@@ -36,9 +38,26 @@ export function createCardHold(deps: Deps): CardHold {
   const { holds } = deps;
   let end: (() => void) | null = null;
   let last: HotRect[] = [];
+  /** The clickable area that the pointer was last on. */
+  let over: HotRect | null = null;
+  let samplesLeft = 0;
+
+  /** True for a moment after a card has gone from under a pointer that has not moved away. */
+  function mayClickAgain(rects: readonly HotRect[]): boolean {
+    const at = attempt(deps.cursor);
+    const under = at ? holdTarget(rects, at) : null;
+    if (under) samplesLeft = DOUBLE_CLICK_SAMPLES;
+    else if (over && at && containsPoint(over, at) && samplesLeft > 0) {
+      samplesLeft -= 1;
+      return true;
+    }
+    over = under;
+    return false;
+  }
 
   function _cardHoldTick(): void {
     const rects = deps.hotRects();
+    if (mayClickAgain(rects)) return;
     if (rects.length === 0) {
       _cardHoldEnd();
       return;

@@ -62,7 +62,7 @@ test("a question is typed and sent as soon as the box is there", async () => {
   expect(heard("draftChanged").at(-1)).toEqual({ event: "draftChanged", text: "Why?" });
   expect(heard("composeSubmit")).toEqual([{ event: "composeSubmit", text: "Why?" }]);
   await userEvent.click(document.querySelector("#pills button") ?? document.body);
-  await userEvent.click(document.querySelector("#speak") ?? document.body);
+  await userEvent.dblClick(document.querySelector("#speak") ?? document.body); // counts once
   await userEvent.keyboard("{Escape}");
   expect(sent.filter(({ event }) => event !== "size").slice(-3)).toEqual([
     { event: "quickAction", id: "ctx-reply" },

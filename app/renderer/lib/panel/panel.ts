@@ -7,6 +7,7 @@
  */
 import type { PanelEvent, PanelState } from "#bridge/types/panel.ts";
 import { make, makeSvg } from "../dom/make.ts";
+import { onSinglePress } from "../dom/single-press.ts";
 import { build } from "#page/lib/moxel/say-card/index.ts";
 import { createNotice } from "./notice.ts";
 import { CLOSED, MIC_SENTINEL, type PanelView, panelView, WORDS } from "./view.ts";
@@ -143,12 +144,12 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
   });
   field.addEventListener("input", () => send({ event: "draftChanged", text: field.value }));
   const speak = at("speak", HTMLButtonElement);
-  speak.addEventListener("click", () => send({ event: "composeSubmit", text: MIC_SENTINEL }));
+  // The second click of a double-click would end the listening, on this button or on the status that replaces it.
+  onSinglePress(speak, () => send({ event: "composeSubmit", text: MIC_SENTINEL }));
   const settings = at("settings", HTMLButtonElement);
   settings.addEventListener("click", () => send({ event: "quickAction", id: "settings" }));
-  doc
-    .querySelector(".panel-status")
-    ?.addEventListener("click", () => send({ event: "statusClick" }));
+  const status = doc.querySelector<HTMLElement>(".panel-status");
+  if (status) onSinglePress(status, () => send({ event: "statusClick" }));
   card.addEventListener("mousedown", (event) => {
     // a press beside the controls leaves the caret where it is
     const isControl = event.target instanceof Element && event.target.closest("button, input");

@@ -77,7 +77,7 @@ export function wire(core: Core, features: Features): Hold {
   });
 
   function stopOwnListening(): boolean {
-    if (hold.closeTalkHold()) return true;
+    if (hold.clicked()) return true;
     if (!dictation.dictating()) return false;
     dictation.stopDictation();
     return true;

@@ -22,6 +22,9 @@ import type { MicReport, TalkMic } from "./talk-mic.ts";
 
 const log = createLog("talk");
 
+/** Nothing can be asked in this time, so a second click on the Speak button belongs to the first. */
+const DOUBLE_CLICK_MS = 500;
+
 /** "speak": the Speak button, which holds without keys. */
 export type HoldSource = keyof typeof HOLD_LIMITS;
 
@@ -33,6 +36,8 @@ export interface TalkHold {
   notchSpeakTapped(): void;
   /** Ends the hold as if its keys had come up. Returns false if none is open. */
   closeTalkHold(): boolean;
+  /** The same for a click, except for the second half of the double-click that opened the hold. */
+  clicked(): boolean;
   /** Discards the open hold, and the words of one that is still settling. */
   dropHolds(): void;
   isHolding(): boolean;
@@ -158,6 +163,12 @@ export function createTalkHold(deps: TalkHoldDeps): TalkHold {
     return true;
   }
 
+  function clicked(): boolean {
+    const isDoubleClick =
+      open?.source === "speak" && clock.now() - open.heldSince < DOUBLE_CLICK_MS;
+    return isDoubleClick || closeTalkHold();
+  }
+
   function dropOpenHold(): void {
     if (!open) return;
     const { stt, logTurn } = open;
@@ -181,11 +192,12 @@ export function createTalkHold(deps: TalkHoldDeps): TalkHold {
       if (open?.source === "chord") release(open, { keysMs });
     },
     notchSpeakTapped() {
-      if (open?.source === "speak") closeTalkHold();
+      if (open?.source === "speak") clicked();
       else if (deps.isTalkOn()) openHold("speak");
       else deps.notice(HOLD_WORDS.off, "info");
     },
     closeTalkHold,
+    clicked,
     dropHolds() {
       abandonOpenHold();
       closeUnsettled();

@@ -381,6 +381,19 @@ test("the Speak button ends after the last phrase, and starts anew however its h
   for (const _ of ["start", "end"]) {
     hold.notchSpeakTapped();
     states.push(hold.isHolding());
+    await clock.advance(500);
   }
   expect(states).toEqual([false, true, false]);
+});
+
+test("a double-click on the Speak button starts listening, whatever its second half lands on", async () => {
+  const { hold, clock } = setUp();
+  hold.notchSpeakTapped();
+  await clock.advance(300);
+  hold.notchSpeakTapped();
+  hold.clicked();
+  expect(hold.isHolding()).toBe(true);
+  await clock.advance(200);
+  hold.clicked();
+  expect(hold.isHolding()).toBe(false);
 });

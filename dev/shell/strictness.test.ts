@@ -51,6 +51,19 @@ describe("once the app is ready", () => {
     await expect.poll(() => dev.host.pages.size).toBe(0);
   });
 
+  test("close runs the page's beforeunload listeners, and destroy does not", async () => {
+    const { webContents } = await openWindow();
+    for (const end of ["destroy", "close"] as const) {
+      const window = await openWindow();
+      await window.webContents.executeJavaScript(
+        `void addEventListener("beforeunload", () => (localStorage.ended = [localStorage.ended, "${end}"]))`,
+      );
+      window[end]();
+    }
+    const ended = () => webContents.executeJavaScript("localStorage.ended");
+    await expect.poll(ended).toBe(",close");
+  });
+
   test("a native helper's click reaches the app's own window, unless that is click-through", async () => {
     const window = await openWindow();
     for (const other of dev.host.windows) if (other !== window) other.destroy();

@@ -134,7 +134,9 @@ export class DevWindow extends EventEmitter implements ShellWindow {
     this.#assertAlive();
     let kept = false;
     this.emit("close", { preventDefault: () => void (kept = true) });
-    if (!kept) this.destroy();
+    if (kept) return;
+    this.page.unloadFirst();
+    this.destroy();
   }
   destroy(): void {
     if (this.#state.destroyed) return;

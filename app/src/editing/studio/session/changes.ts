@@ -101,7 +101,7 @@ async function send(
 ): Promise<Taken | null> {
   const { deps } = studio;
   const { change } = made;
-  change.asking = true;
+  Object.assign(change, { asking: true, asked: false });
   deps.changed();
   const taken = await revise().catch((): Taken => ({ ok: false }));
   change.asking = false;

@@ -423,6 +423,11 @@ test("a change that is still being priced when its window closes is known in the
   expect(await asked).toMatchObject({ why: "closed" });
   expect(deps.changed).toHaveBeenCalled();
   expect(session.state()).toMatchObject({ ask: { asked: true, change: "waiting" } });
+
+  runs["edit-9"] = { state: "delivered" }; // and undone, which shows this version again
+  lane.revise.mockResolvedValue({ ok: false });
+  await session.askChange("warmer", { via: "typed" });
+  expect(session.state()).toMatchObject({ ask: { busy: false, asked: false } });
 });
 
 test("Undo opens the version that the lane shows, and says why there is none", async () => {

@@ -129,7 +129,7 @@ export interface MadeEdit {
 export interface LastChange {
   /** It is on its way to the engine. */
   asking: boolean;
-  /** One was taken. */
+  /** It was taken. */
   asked: boolean;
   /** The run of the last one that was taken. */
   runId: string | null;

@@ -1,13 +1,14 @@
 /**
  * NAME     calendar-bridge: the macOS calendar addon, with the events of a JSON file
  * PURPOSE  Journeys have a meeting in the calendar.
- * SCOPE    offerCalendar, before the app boots, when OTTERVALE_CALENDAR names the file
+ * SCOPE    offerCalendar, before the app boots, when OTTERVALE_CALENDAR names the file. With OTTERVALE_CALENDAR_ALLOWED
+ *          the user has allowed it in an earlier run.
  */
 import { readFileSync } from "node:fs";
 import { offerAddon } from "./native-addon.ts";
 
 export function offerCalendar(file: string): void {
-  let status = "not-determined";
+  let status = process.env["OTTERVALE_CALENDAR_ALLOWED"] ? "authorized" : "not-determined";
   const probe = () => ({ authorized: status === "authorized", status });
   offerAddon("calendar_bridge", {
     probe,

@@ -118,3 +118,19 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear).each(systems)(
     });
   },
 );
+
+test("a meeting that is on when the app starts brings its link until it is over", async () => {
+  const calendar = join(newFolder(), "calendar.json");
+  const at = (minutes: number) => new Date(Date.now() + 60_000 * minutes).toISOString();
+  const meeting = { title: "Release planning", url: "https://meet.google.com/abc-defg-hij" };
+  writeFileSync(calendar, JSON.stringify([{ ...meeting, startDate: at(-5), endDate: at(40) }]));
+  const app = await launchSignedIn({
+    platform: "darwin",
+    env: { OTTERVALE_CALENDAR: calendar, OTTERVALE_CALENDAR_ALLOWED: "1" },
+  });
+  const link = `document.body.innerText.includes("Join “Release planning” on meet.google.com")`;
+  await app.waitFor("index.html", link);
+  writeFileSync(calendar, "[]");
+  await app.skipTime(60_000);
+  await app.waitFor("index.html", `!${link}`);
+});

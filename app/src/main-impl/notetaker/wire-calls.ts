@@ -25,6 +25,7 @@ import { inviteNames } from "#main/notetaker/speaker-suggest.ts";
 import { platform } from "#main/platform/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Core } from "../core/contract.ts";
+import { hasLoaded } from "../window/main-window.ts";
 import type { Needs } from "../wires.ts";
 
 export const needs = ["home", "notetaker"] as const;
@@ -122,15 +123,26 @@ export function wire(core: Core, { home, notetaker }: Needs<typeof needs>): void
 /** The calendar is read while the user allows it, which can change at any time. */
 function wireCalendar(core: Core) {
   const { clock, send, shell } = core;
+  let link: { url: string; host: string; title: string } | null = null;
   const detector = createCalendarDetector({
     clock,
     loadAddon: () => platform().calendar.calendarAddon(),
     onMeeting({ url, joinHost, title }) {
-      if (url && joinHost) send("meeting:join-url", { url, host: joinHost, title });
-      else send("meeting:join-over");
+      link = url && joinHost ? { url, host: joinHost, title } : null;
+      tellWindow();
     },
-    onMeetingEnded: () => send("meeting:join-over"),
+    onMeetingEnded() {
+      link = null;
+      tellWindow();
+    },
   });
+  /** A meeting that is on at start-up is found before the window's page has loaded. */
+  function tellWindow(): void {
+    const { win } = core.state;
+    if (win && !hasLoaded(win)) win.webContents.once("did-finish-load", tellWindow);
+    else if (link) send("meeting:join-url", link);
+    else send("meeting:join-over");
+  }
   const syncCalendarWatch = () => (detector.available() ? detector.start() : detector.stop());
   core.onStartup("home", () => {
     syncCalendarWatch();

@@ -258,8 +258,7 @@ async function finishSearches(
  * marks that had a place: the screenshot is never searched for them.
  */
 async function followHidden(of: Walk, playing: Playing): Promise<void> {
-  for (;;) {
-    await pause(WALK_LOOK_AGAIN_MS, of.sceneId);
+  while (await pause(WALK_LOOK_AGAIN_MS, of.sceneId)) {
     const hidden = of.playing === playing ? of.pending.filter(({ box }) => box) : [];
     if (hidden.length === 0) return;
     const looked = await Promise.all(hidden.map((beat) => followTarget(beat, of.viewBox)));

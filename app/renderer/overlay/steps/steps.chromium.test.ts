@@ -113,7 +113,7 @@ test("words and a point beside a control that is covered wait for it, and go whe
   const drawn = () => document.querySelectorAll(".moxel-note, .moxel-point-svg").length;
   await expect.poll(() => reports().at(-1)).toMatchObject({ index: 0 });
   refresh.mockResolvedValue({ ok: false, reason: "off-screen" });
-  button("Next").click();
+  main.push("overlay:walkthrough:advance", {});
   await expect.poll(() => reports().at(-1)).toMatchObject({ index: 1, unmarked: true });
   for (let clicks = 0; clicks < 3; clicks++) {
     main.push("overlay:walkthrough:advance", { refind: true }); // in the dialog that covers it
@@ -124,6 +124,22 @@ test("words and a point beside a control that is covered wait for it, and go whe
   refresh.mockResolvedValue({ ok: true, bounds: place(900), role: "AXButton" });
   const note = () => document.querySelector(".moxel-note")?.getBoundingClientRect().left;
   await expect.poll(note).toBeGreaterThan(430);
+});
+
+test("the end of the last step also ends the search for a control that is covered", async () => {
+  refresh.mockImplementation(
+    () => new Promise((done) => setTimeout(done, 10, { ok: false, reason: "off-screen" })),
+  );
+  lead(...step("Print"), ...step("Share"));
+  await expect.poll(() => reports().at(-1)).toMatchObject({ index: 0 });
+  main.push("overlay:walkthrough:advance", {});
+  await expect.poll(() => reports().at(-1)).toMatchObject({ index: 1, unmarked: true });
+  main.push("overlay:walkthrough:advance", {});
+  expect(reports()).toEqual([{ live: false, done: true }]);
+  await new Promise((done) => setTimeout(done, 100));
+  refresh.mockClear();
+  await new Promise((done) => setTimeout(done, 100));
+  expect(refresh).not.toHaveBeenCalled();
 });
 
 test("counts a press once, whether relayed by the main process, direct, or both", async () => {

@@ -40,6 +40,21 @@ test("finds a control scrolled out of its window but does not mark it", () => {
   expect(findAgain({ label: "Save" }, at(420), null)).toEqual({ is: "off-screen" });
 });
 
+test.each([
+  { name: "a dialog over it", order: ["dialog", "main"], in: "main", is: "off-screen" },
+  { name: "its panel in front", order: ["panel", "main"], in: "panel", is: "element" },
+  { name: "its open list in front", order: ["main", ""], in: "", is: "element" },
+])("looks for a control with $name", ({ order, in: own, is }) => {
+  const windows = order.map((title, index) => ({
+    index,
+    title,
+    bounds: { x: 0, y: 0, w: 300, h: 400 },
+    focused: title === "dialog" || (title === "main" && !order.includes("dialog")),
+  }));
+  const targets = [target("n1", "Portrait", 80, { win: order.indexOf(own) })];
+  expect(findAgain({ label: "Portrait" }, { targets, menus: [], windows }, null)?.is).toBe(is);
+});
+
 test("marks a file only when the user named it", () => {
   const file = (token: string, name: string, y: number) =>
     target(token, name, y, { role: "AXTextField", value: name });

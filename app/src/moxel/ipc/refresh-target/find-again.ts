@@ -118,14 +118,22 @@ function isSeen({ token, bounds }: LedgerHit, ledger: SceneLedger): boolean {
   return isInView && !isCovered({ win, bounds }, ledger);
 }
 
-/** Whether the app's front window, often a dialog, lies over the element. */
+/**
+ * Whether the app's focused window, often a dialog, lies over the element. The windows are listed from front to back,
+ * but on Windows the focused one is always first. An open list or a menu is a window without a title there.
+ */
 function isCovered(
   { win, bounds }: Pick<LedgerTarget, "win" | "bounds">,
   { windows = [] }: SceneLedger,
 ): boolean {
-  const front = windows.find(({ focused }) => focused) ?? windows[0];
-  if (typeof win !== "number" || !bounds || !front?.bounds || win === front.index) return false;
-  return containsPoint(front.bounds, boxCenter(bounds));
+  const front = Math.max(
+    0,
+    windows.findIndex(({ focused }) => focused),
+  );
+  const own = windows.findIndex(({ index }) => index === win);
+  const over = windows[front]?.bounds;
+  if (own <= front || !windows[own]?.title || !over || !bounds) return false;
+  return containsPoint(over, boxCenter(bounds));
 }
 
 /** Returns the file or contact name at that point if the user did not mention it. */

@@ -90,6 +90,7 @@ export function createCards(
     hotRects: () => [...surface.hotRects(), ...parts.boardHotRects()],
     cursor: () => shell.screen.getCursorScreenPoint(),
     pointer: (at) => surface.pointer(at),
+    pointerHeld: parts.pointerHeld,
     startBackground,
     selecting,
   });

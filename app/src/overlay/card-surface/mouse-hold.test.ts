@@ -13,13 +13,14 @@ async function clickedCard() {
     setIgnoreMouseEvents: (ignores: boolean) => (takesMouse = !ignores),
   } as unknown as ShellWindow;
   const cards: HotRect[] = [{ x: -400, y: 600, w: 300, h: 90, win }];
-  const pointer = { x: -250, y: 670 };
+  const pointer = { x: -250, y: 670, isMoxels: false };
   const hold = createCardHold({
     clock,
     holds: createMouseHolds(),
     hotRects: () => cards,
     cursor: () => pointer,
     pointer: () => {},
+    pointerHeld: () => pointer.isMoxels,
     startBackground: { release: () => {} },
     selecting: () => false,
   });
@@ -38,5 +39,11 @@ test("the second half of a double-click on a card that has gone doesn't reach th
 test("a pointer that leaves the place of a card that has gone reaches the apps at once", async () => {
   const { pointer, after } = await clickedCard();
   pointer.x = 40;
+  expect(await after(50)).toBe(false);
+});
+
+test("a run's click on what the card covered reaches the app at once", async () => {
+  const { pointer, after } = await clickedCard();
+  pointer.isMoxels = true;
   expect(await after(50)).toBe(false);
 });

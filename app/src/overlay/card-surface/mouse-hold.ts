@@ -29,6 +29,8 @@ interface Deps {
   cursor: () => Point;
   /** Forwards the pointer position to the card surface. */
   pointer: (at: Point) => void;
+  /** True while a run has the pointer: its click is meant for the app beneath. */
+  pointerHeld: () => boolean;
   startBackground: { release(win: ShellWindow): unknown };
   /** True while a selection is being drawn, which needs the overlay for itself. */
   selecting: () => boolean;
@@ -46,8 +48,9 @@ export function createCardHold(deps: Deps): CardHold {
   function mayClickAgain(rects: readonly HotRect[]): boolean {
     const at = attempt(deps.cursor);
     const under = at ? holdTarget(rects, at) : null;
-    if (under) samplesLeft = DOUBLE_CLICK_SAMPLES;
-    else if (over && at && containsPoint(over, at) && samplesLeft > 0) {
+    if (deps.pointerHeld()) samplesLeft = 0;
+    else if (under) samplesLeft = DOUBLE_CLICK_SAMPLES;
+    if (!under && over && at && containsPoint(over, at) && samplesLeft > 0) {
       samplesLeft -= 1;
       return true;
     }

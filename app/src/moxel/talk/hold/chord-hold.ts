@@ -4,7 +4,8 @@
  * SCOPE    createTalkHold, for the talk chord and the Speak button. The words are settled in chord-release.ts.
  * NOTES    "Listening" shows from the first frame, not from the key press: until then nothing is heard.
  */
-import { computeReleaseMicNotice } from "#main/moxel/gates/mic-recovery.ts";
+import { BYTES_PER_SAMPLE, SAMPLE_RATE } from "#main/audio/pcm.ts";
+import { computeReleaseMicNotice, hasLostSound } from "#main/moxel/gates/mic-recovery.ts";
 import type { SpeechHold } from "#main/moxel/gates/speech-hold.ts";
 import type { TurnLog } from "#main/diagnostics/turn-log.ts";
 import type { ResidentFeed } from "#main/overlay/resident-feed.ts";
@@ -151,8 +152,10 @@ export function createTalkHold(deps: TalkHoldDeps): TalkHold {
     const bytes = end.keysMs !== undefined && report?.isMute ? 0 : (report?.bytes ?? 0);
     const isSilent = computeReleaseMicNotice({ durationMs, bytes, started: report !== null });
     const micTrouble = end.isMicLost ? "noMicrophone" : isSilent ? "noSound" : null;
+    const capturedMs = ((report?.bytes ?? 0) / BYTES_PER_SAMPLE / SAMPLE_RATE) * 1000;
+    const lostSound = hasLostSound({ durationMs, capturedMs });
     deps
-      .settle({ ...hold, releasedAt, durationMs, micTrouble, pinDrawing })
+      .settle({ ...hold, releasedAt, durationMs, micTrouble, lostSound, pinDrawing })
       .catch((error: unknown) => log.error("the release failed:", error))
       .finally(() => unsettled.delete(hold.stt));
   }

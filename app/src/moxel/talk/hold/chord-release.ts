@@ -9,7 +9,11 @@ import type { ResidentFeed } from "#main/overlay/resident-feed.ts";
 import { attempt, errorCode } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { SpokenLanguage } from "#main/speech/language-memory.ts";
-import type { TalkStt, TalkSttResult } from "#main/speech/talk-stt/index.ts";
+import {
+  MIN_HOLD_VOICED_MS,
+  type TalkStt,
+  type TalkSttResult,
+} from "#main/speech/talk-stt/index.ts";
 import type { TalkSupport } from "#main/speech/talk-support.ts";
 import type { TurnState } from "../turn-state.ts";
 import type { EndHandledTurn, HeardTurn, RouteTurn } from "./heard-turn.ts";
@@ -24,6 +28,8 @@ export interface ReleasedHold extends Pick<
 > {
   stt: Pick<TalkStt, "finish">;
   micTrouble: "noMicrophone" | "noSound" | null;
+  /** The microphone missed a part of the hold that may have held words. */
+  lostSound: boolean;
   /** Attaches what the user dragged over during the hold to the turn. Never rejects. */
   pinDrawing: (isStale: () => boolean) => Promise<void>;
 }
@@ -89,7 +95,7 @@ export function createRelease(deps: ReleaseDeps): Release {
     const language = result && spokenLanguage.turnLanguage(result);
     deps.showTranscript({ transcript, durationMs });
     residentFeed.heard("chord", transcript);
-    attempt(() => tellHearing(hearing, hold.micTrouble));
+    attempt(() => tellHearing(hearing, hold));
     if (heardWords) await hold.pinDrawing(isStale);
     if (isStale()) return turnLog.end("stopped", logTurn);
 
@@ -111,14 +117,14 @@ export function createRelease(deps: ReleaseDeps): Release {
     }
   }
 
-  function tellHearing(hearing: Hearing, micTrouble: ReleasedHold["micTrouble"]): void {
+  function tellHearing(hearing: Hearing, hold: ReleasedHold): void {
     if ("error" in hearing) {
       // Nothing that the user could do mends an old gateway. The next hold uses the stream.
       if (hearing.isUnsupported) deps.notice(HOLD_WORDS.unheard, "warning");
       else if (!isAbort(hearing.error)) deps.tellSpokenFailure(hearing.error, HOLD_WORDS.unheard);
       return;
     }
-    const trouble = micTrouble ?? troubleWith(hearing.result);
+    const trouble = hold.micTrouble ?? troubleWith(hearing.result, hold.lostSound);
     if (trouble) deps.notice(HOLD_WORDS[trouble], trouble === "truncated" ? "info" : "warning");
   }
 
@@ -161,8 +167,14 @@ export function createRelease(deps: ReleaseDeps): Release {
   return { settle, endHandledTurn, isTranscribing: () => unheard > 0 };
 }
 
-function troubleWith(result: TalkSttResult): "unheard" | "partial" | "truncated" | null {
-  if (!result.text && (result.engine.endsWith("-failed") || wasUploaded(result))) return "unheard";
+function troubleWith(
+  result: TalkSttResult,
+  lostSound: boolean,
+): "unheard" | "partial" | "truncated" | null {
+  const hasFailed = result.engine.endsWith("-failed") || wasUploaded(result);
+  // A stream's `durationMs` is the voice in it.
+  const mayHaveSpoken = hasFailed || lostSound || result.durationMs >= MIN_HOLD_VOICED_MS;
+  if (!result.text && mayHaveSpoken) return "unheard";
   if (result.partial) return "partial";
   return result.truncated ? "truncated" : null;
 }

@@ -1,3 +1,4 @@
+import { EventEmitter } from "node:events";
 import { describe, expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { steady } from "#dev/test-kit/sound.ts";
@@ -7,6 +8,7 @@ import { createSpeechHold } from "#main/moxel/gates/speech-hold.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import type { Hold } from "#main/speech/ipc/hold-mic.ts";
 import { SpokenLanguage } from "#main/speech/language-memory.ts";
+import type { SttEvents } from "#main/speech/stt-session.ts";
 import { openTalkStt } from "#main/speech/talk-stt/index.ts";
 import { createTalkSupport } from "#main/speech/talk-support.ts";
 import { createTurnState } from "../turn-state.ts";
@@ -220,6 +222,12 @@ describe("a bad hearing", () => {
       outcomes: [],
       notices: [HOLD_WORDS.noSound],
     },
+    {
+      name: "a microphone that missed most of the words",
+      sounds: [steady(2000, 200)],
+      outcomes: [],
+      notices: [HOLD_WORDS.unheard],
+    },
     { name: "no words in the sound", outcomes: ["", ""], notices: [HOLD_WORDS.unheard] },
     {
       name: "a lost phrase",
@@ -253,6 +261,31 @@ describe("a bad hearing", () => {
     expect(seen.band).toBe(words.length > 0 ? "thinking" : "idle");
     expect(talkSupport.supported()).toBe(name !== "an old gateway");
   });
+});
+
+test.each([
+  { name: "a voice", level: 2000, notices: [HOLD_WORDS.unheard] },
+  { name: "a quiet room", level: 40, notices: [] },
+])("a live stream that returns no words for $name", async ({ level, notices }) => {
+  const socket = Object.assign(new EventEmitter<SttEvents>(), {
+    sendAudio() {},
+    flushAndClose: async () => "",
+    close() {},
+  });
+  const stream = {
+    engine: "direct-stream",
+    batchAllowed: false,
+    createSocket: () => socket,
+  } as const;
+  const { keys, say, seen, clock } = setUp("notch", {
+    openHoldStt: (_engine, turnId) => openTalkStt({ ...stream, turnId, lanes: null }),
+  });
+  keys.hold();
+  await clock.advance(0);
+  say(steady(level, 900));
+  keys.release(900);
+  await clock.advance(0);
+  expect(seen).toMatchObject({ notices, routed: [], band: "idle" });
 });
 
 test.each(["notch", "panel"] as const)(

@@ -72,6 +72,17 @@ function contextOf(said: string, ask: string, given: unknown): Context {
   return LOOSE_RECORDING_RE.test(words) ? "words" : "quiet";
 }
 
+/** "Take the ums out of it" */
+const TAKE_OUT_RE = new RegExp(`^take (${someWords(1, 6)})(out|away|off)(?: of)?(?= |$)`);
+
+/** Says it as "take out the ums", which the patterns know. */
+const outFirst = (ask: string): string =>
+  ask.replace(
+    TAKE_OUT_RE,
+    (said, what: string, out: string) =>
+      `take ${out} ${what.trim()}${said.endsWith(" of") ? " from" : ""}`,
+  );
+
 /** "I'd like it shorter" */
 const WISH_RE = /^(?:i want|i'd like|i would like|i'd prefer|i need) (?!to |you )/;
 
@@ -79,7 +90,7 @@ const WISH_RE = /^(?:i want|i'd like|i would like|i'd prefer|i need) (?!to |you 
 export function videoTurnKind(text: unknown, front?: unknown): string | null {
   const words = plain(text);
   if (!words || wordCount(words) > MAX_WORDS) return null;
-  const ask = withoutOpeners(words);
+  const ask = outFirst(withoutOpeners(words));
   const context = contextOf(words, ask, front);
   if (!context) return null;
   const isOther =

@@ -15,10 +15,8 @@ const CHANGING = anyOf`(?:make|turn|bring|put|move|set) (?:all )?(?:the|this|tha
   |use|pick|choose|try|change|swap|replace|redo|restyle|adjust|translate|shorten
   |remove|delete|take (?:out|away|off)|get rid of|lose|drop|cut|kill|(?:make )?(?:more|less|fewer)`;
 /** What is selected on the editor's timeline is changed there. */
-const NOT_SELECTED = "(?!(?:[^ ]+ )?selected )";
 const changeOf = (parts: string): RegExp =>
-  opens`(?:${CHANGING} ${NOT_SELECTED}${some(4)}${parts}(?! (?:files?|folders?|apps?|library)(?: |$))
-    |take ${NOT_SELECTED}${some(4)}${parts} (?:out|away|off))`;
+  opens`${CHANGING} (?!(?:[^ ]+ )?selected )${some(4)}${parts}(?! (?:files?|folders?|apps?|library)(?: |$))`;
 
 /** Shown and hidden by the editor or the computer. */
 const EDITOR_PART = anyOf`windows?|tabs?|side ?bar|tool ?bar|panels?|inspector|browser|timeline|viewer|meters|board|dock|menu(?: bar)?
@@ -72,7 +70,6 @@ const PLAINER: ReadonlyMap<string, readonly RegExp[]> = new Map([
     "part",
     [
       opens`(?:take out|cut out|cut|remove|delete|drop|lose|trim) ${some(5)}(?:${STRETCH}|sentences?|words?|takes?|ums?|pauses?|silences?|fillers?|mistakes?|(?:first|last) ${LENGTH})`,
-      opens`take ${some(5)}(?:${STRETCH}|sentences?|words?|pauses?|silences?|mistakes?) (?:out|away)`,
       opens`(?:keep|bring back|put back|move) (?:${STRETCH}|(?:the |my |all the )?(?:pauses|silences|ums|fillers))`,
       opens`bring back (?:the|that|my) (?!${some(2)}${EDITOR_PART}(?:$| (?:i|please|now|again) ?))[^ ]+`,
       opens`(?:bring|put) (?:the|that|my) (?!${some(2)}${EDITOR_PART} back)${someWords(1, 4)}back`,

@@ -14,10 +14,11 @@ async function clickedCard() {
   } as unknown as ShellWindow;
   const cards: HotRect[] = [{ x: -400, y: 600, w: 300, h: 90, win }];
   const pointer = { x: -250, y: 670, isMoxels: false };
+  const holds = createMouseHolds();
   const hold = createCardHold({
     clock,
-    holds: createMouseHolds(),
-    hotRects: () => cards,
+    holds,
+    hotRects: () => [...cards],
     cursor: () => pointer,
     pointer: () => {},
     pointerHeld: () => pointer.isMoxels,
@@ -27,11 +28,13 @@ async function clickedCard() {
   hold.cardHoldArm();
   expect(takesMouse).toBe(true);
   cards.length = 0;
-  return { pointer, after: async (ms: number) => (await clock.advance(ms), takesMouse) };
+  const claim = () => holds.pageSolid.set(win, true);
+  return { pointer, claim, after: async (ms: number) => (await clock.advance(ms), takesMouse) };
 }
 
 test("the second half of a double-click on a card that has gone doesn't reach the app beneath", async () => {
-  const { after } = await clickedCard();
+  const { claim, after } = await clickedCard();
+  claim(); // the page, for the card
   expect(await after(400)).toBe(true);
   expect(await after(200)).toBe(false);
 });
@@ -46,4 +49,11 @@ test("a run's click on what the card covered reaches the app at once", async () 
   const { pointer, after } = await clickedCard();
   pointer.isMoxels = true;
   expect(await after(50)).toBe(false);
+});
+
+test("a notice that takes the card's place under the pointer stays clickable", async () => {
+  const { claim, after } = await clickedCard();
+  await after(200);
+  claim(); // the page, for the notice
+  expect(await after(600)).toBe(true);
 });

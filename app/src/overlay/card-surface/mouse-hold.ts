@@ -51,6 +51,11 @@ export function createCardHold(deps: Deps): CardHold {
     if (deps.pointerHeld()) samplesLeft = 0;
     else if (under) samplesLeft = DOUBLE_CLICK_SAMPLES;
     if (!under && over && at && containsPoint(over, at) && samplesLeft > 0) {
+      if (samplesLeft === DOUBLE_CLICK_SAMPLES) {
+        // The page's claim on the mouse was for the card. It claims again for whatever takes the card's place.
+        holds.pageSolid.set(over.win, false);
+        last = [];
+      }
       samplesLeft -= 1;
       return true;
     }

@@ -5,7 +5,7 @@
  * NOTES    The page can track the pointer because the main process forwards moves to a
  *          click-through window. Only this module asks for a change.
  */
-import type { Point } from "#page/lib/common/geometry.ts";
+import { type Box, containsPoint, type Point, rectToBox } from "#page/lib/common/geometry.ts";
 import { sendToMain } from "../bridge.ts";
 import { resident } from "../resident/state.ts";
 
@@ -16,6 +16,11 @@ export const POINTER_SOLID_OVER =
 /** Longer than the main process takes to notice that its card has gone. */
 const RENEW_MS = 200;
 
+/** The last step's Done goes at the first click of a double-click. The second must not reach the app beneath. */
+const DOUBLE_CLICK_MS = 500;
+const MAY_GO = ".moxel-walk-controls button";
+
+let pressed: Box | null = null;
 let isSolid = false;
 let isDrawing = false;
 let at: Point | null = null;
@@ -25,6 +30,7 @@ export function startPointer(): void {
     at = { x: clientX, y: clientY };
     if (!isDragging()) setSolid(isOverSolid());
   });
+  document.addEventListener("click", notePress, true);
   document.addEventListener("mouseleave", () => {
     at = null;
     releaseStalePointer();
@@ -34,6 +40,18 @@ export function startPointer(): void {
     childList: true,
     subtree: true,
   });
+}
+
+function notePress({ target }: MouseEvent): void {
+  const control = target instanceof Element ? target.closest(MAY_GO) : null;
+  if (!control) return;
+  const place = rectToBox(control.getBoundingClientRect());
+  pressed = place;
+  setTimeout(() => {
+    if (pressed !== place) return;
+    pressed = null;
+    releaseStalePointer();
+  }, DOUBLE_CLICK_MS);
 }
 
 /** Only releases the pointer: one that has not moved never makes the overlay solid. */
@@ -61,7 +79,9 @@ function isDragging(): boolean {
 }
 
 function isOverSolid(): boolean {
-  return Boolean(at && document.elementFromPoint(at.x, at.y)?.closest(POINTER_SOLID_OVER));
+  if (!at) return false;
+  if (pressed && containsPoint(pressed, at)) return true;
+  return Boolean(document.elementFromPoint(at.x, at.y)?.closest(POINTER_SOLID_OVER));
 }
 
 function setSolid(next: boolean): void {

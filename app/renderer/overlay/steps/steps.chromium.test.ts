@@ -9,6 +9,7 @@ import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/page/overla
 import { startNarration } from "../caption/narration.ts";
 import { startScenes } from "../intake/index.ts";
 import { startControlReport } from "../selection/control-report.ts";
+import { startPointer } from "../selection/pointer.ts";
 import { startSteps } from "./index.ts";
 
 let main: OverlayBridge;
@@ -27,6 +28,7 @@ beforeAll(async () => {
   main = openOverlayBridge();
   Object.assign(window.ov, { moxelRefreshTarget: refresh });
   startControlReport();
+  startPointer();
   startSteps();
   startNarration();
   startScenes();
@@ -253,6 +255,19 @@ test("the second half of a double-click on Next does not land on the Done that h
   now += 250;
   button("Done").click();
   expect(count()).toBeUndefined();
+});
+
+test("the second half of a double-click on Done does not reach the app beneath", async () => {
+  holdClock();
+  onScreen.set("Send", place(900));
+  lead(...step("Share"), ...step("Send"));
+  await expect.poll(ring).toBeTruthy();
+  main.push("overlay:walkthrough:advance", {});
+  await expect.poll(() => ring()?.left).toBeGreaterThan(430);
+  main.sent("overlayPointerSolid");
+  await userEvent.click(button("Done"));
+  expect([count(), main.sent("overlayPointerSolid")]).toEqual([undefined, [true]]);
+  await expect.poll(() => main.sent("overlayPointerSolid")).toEqual([false]);
 });
 
 test("a step shows its own words, and one without a control moves on once it is said", async () => {

@@ -26,6 +26,8 @@ export interface StripActions {
 const LIVE: StripActions = { rename: ntRenameLive, dismiss: dismissLive };
 
 let repaintLines: () => unknown = () => {};
+/** The strips are painted once the user has given the name that is being typed, or has left its field. */
+let isPutOff = false;
 
 /** `repaint` draws the transcript's lines again, which show the speakers' names. */
 export function onRename(repaint: () => unknown): void {
@@ -33,6 +35,7 @@ export function onRename(repaint: () => unknown): void {
 }
 
 export function ntPaintSpeakers(): void {
+  isPutOff = false;
   const labels = SpeakerRename.speakersOf(notes.sessionTurns);
   const waiting = notes.ntSpeakers.filter(({ label }) => labels.includes(label));
   const asked = labels.filter((label) => waiting.some((it) => it.label === label));
@@ -40,8 +43,16 @@ export function ntPaintSpeakers(): void {
   paint("nt-sum-speakers", asked, isTabShown("summary"));
 
   function paint(id: string, chips: readonly string[], isShown: boolean): void {
-    byId(id).replaceChildren(ntSpeakersStrip(chips, waiting, LIVE));
-    byId(id).hidden = chips.length === 0 || !isShown;
+    const host = byId(id);
+    const { activeElement: field } = document;
+    const label = field?.closest("[data-label]")?.getAttribute("data-label") ?? "";
+    const isNaming = host.contains(field) && field?.matches("input:not([readonly])") === true;
+    if (isNaming && isShown && chips.includes(label)) {
+      isPutOff = true;
+      return;
+    }
+    host.replaceChildren(ntSpeakersStrip(chips, waiting, LIVE));
+    host.hidden = chips.length === 0 || !isShown;
   }
 }
 
@@ -51,7 +62,10 @@ export function hasChip(label: string): boolean {
 
 /** Resolves to the id of the record that holds the new name, or null. */
 export async function ntRenameLive(from: string, to: string): Promise<string | null> {
-  if (!SpeakerRename.canRename(from, to)) return null;
+  if (!SpeakerRename.canRename(from, to)) {
+    ntPaintSpeakers(); // takes the name's field away
+    return null;
+  }
   await window.ov
     .ntRenameSpeaker(from, to)
     .catch((error: unknown) => log.warn("later lines keep the old name:", error));
@@ -110,6 +124,7 @@ function makeChip(
     const input = nameField({ class: "nt-spk-field", value, name: label }, (to) => {
       if (to && to !== label) return run(actions.rename(label, to));
       chip.replaceWith(makeChip(label, suggestion, actions));
+      if (isPutOff) ntPaintSpeakers();
     });
     chip.replaceChildren(input);
     input.focus();

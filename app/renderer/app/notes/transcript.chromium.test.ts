@@ -101,3 +101,24 @@ test("a name given in the strip reaches the lines, and the reader keeps their pl
   await vi.waitUntil(() => shownLines()[0]?.startsWith("Ana Lima"));
   await vi.waitUntil(() => pane().scrollTop === 200);
 });
+
+test("a name that is being typed outlasts a new speaker and a look at another window", () => {
+  const strip = byId("nt-speakers");
+  const type = (name: string, key?: string) => {
+    strip.querySelector<HTMLElement>("[data-label='Speaker 2'] button")?.click();
+    const input = strip.querySelector("input");
+    if (input) input.value = name;
+    if (key) input?.dispatchEvent(new KeyboardEvent("keydown", { key }));
+    return input;
+  };
+  const input = type("Ana L");
+  input?.dispatchEvent(new FocusEvent("blur")); // the window's, so the field stays the active element
+  const line = turn("I have just joined", "Speaker 3");
+  notes.sessionTurns.push(line);
+  ntAppendTurn(line);
+  expect([strip.querySelector("input"), document.activeElement]).toEqual([input, input]);
+  input?.blur();
+  expect(strip.textContent).toBe("SpeakersSpeaker 2Speaker 3");
+  type("You", "Enter"); // refused
+  expect(strip.textContent).toBe("SpeakersSpeaker 2Speaker 3");
+});

@@ -87,6 +87,7 @@ export function nameField(
   const finish = (result: string | null) => {
     if (isDone) return;
     isDone = true; // first, since removing the field blurs it
+    input.readOnly = true;
     void done(result);
   };
   input.addEventListener("keydown", (event) => {
@@ -96,6 +97,9 @@ export function nameField(
     event.stopPropagation();
     finish(key === "Enter" ? SpeakerRename.cleanName(input.value) : null);
   });
-  input.addEventListener("blur", () => finish(null));
+  input.addEventListener("blur", () => {
+    // It stays the active element while the user looks something up in another window.
+    if (document.activeElement !== input) finish(null);
+  });
   return input;
 }

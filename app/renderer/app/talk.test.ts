@@ -302,3 +302,10 @@ test("a new account sees nothing of the previous one, not even a late answer", (
   push("answer:done", { text: WHOLE, aborted: true });
   expect([read(".talk-turn"), conversation.recentExchanges, asked]).toEqual([undefined, [], []]);
 });
+
+test("a question whose answer never started isn't shown over the next account's answer", () => {
+  send("What is in my Divorce folder?"); // the search for the folder ends with the account
+  push("auth:changed", { epoch: 2 });
+  push("answer:start", { feature: "moxel", userMoxel: null });
+  expect(read(".talk-question")).toBe("Asked beside your work");
+});

@@ -3,7 +3,7 @@ import type { AccountStatus, SignInAnswer } from "#bridge/types/account.ts";
 import type { MainSurfaces } from "#page/bridges.ts";
 import { UsageView } from "#page/lib/account/usage-view/index.ts";
 import markup from "../../index.html?raw";
-import { byId, rowOf } from "../elements.ts";
+import { byId, field, rowOf } from "../elements.ts";
 import { setListening } from "../listening/index.ts";
 import { pageState } from "../page-state.ts";
 import { discardCommits, queueCommit } from "../saving/index.ts";
@@ -200,6 +200,17 @@ test.each([
   if (!told.includes("notes")) return;
   setListening(false);
   expect(says()).toBe("");
+});
+
+test("what was typed but never sent or added goes with the account, and stays when one signs in", async () => {
+  const drafts = ["ask", "skill-text", "vocab-add-input", "snippet-trigger", "snippet-expansion"];
+  const left = () => drafts.filter((id) => field(id).value !== "");
+  for (const id of drafts) field(id).value = "Confidential";
+  listeners.get("auth:changed")?.({ epoch: 1 });
+  expect(left()).toEqual(drafts);
+  await signedInAs(ADA);
+  listeners.get("auth:changed")?.({ epoch: 2 });
+  expect(left()).toEqual([]);
 });
 
 test("text that cannot be saved is left behind only if the user insists", async () => {

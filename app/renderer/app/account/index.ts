@@ -16,6 +16,8 @@ import { paintAccount, readStatus, refreshAccount } from "./page.ts";
 import { bindSignIn, startSignIn } from "./sign-in.ts";
 import { startUpdates, UPDATE } from "./updates.ts";
 
+/** Typed, but not sent or added. What was typed before signing in stays. */
+const DRAFTS = ["ask", "skill-text", "vocab-add-input", "snippet-trigger", "snippet-expansion"];
 const SIGN_IN: NoticeAction = { label: "Sign in", run: signInOnAccountPage };
 
 export function startAccount(): void {
@@ -31,7 +33,8 @@ export function startAccount(): void {
   window.ov.on("auth:changed", () => {
     forgetConversation();
     clearTalkPage();
-    if (pageState.auth?.signedIn) field("ask").value = ""; // a question typed before signing in stays
+    pageState.asked = null; // its answer won't start any more
+    if (pageState.auth?.signedIn) for (const id of DRAFTS) field(id).value = "";
   });
 }
 

@@ -69,7 +69,7 @@ function openIfShown(): void {
 function openOffice(): Hq {
   const isPackaged = document.body.dataset["packaged"] === "true";
   const office = TeamWorldView.mount(byId("team-world-host"), {
-    onAction: (...action) => void carryOut(...action),
+    onAction: carryOut,
     look: async () => (await window.ov.settingsGet()).moxelLook,
     ...(!isPackaged && { onSample: (api) => TeamWorldView.runSampleScan(api) }),
   });
@@ -77,9 +77,10 @@ function openOffice(): Hq {
   return office;
 }
 
-async function carryOut(...action: Parameters<VideoDesk["action"]>): Promise<void> {
+async function carryOut(...action: Parameters<VideoDesk["action"]>): Promise<boolean> {
   const answer = await videoDesk?.action(...action);
   if (!answer?.ok) showStatus(vtError(answer?.error), { kind: "error" });
+  return answer?.ok === true;
 }
 
 function showRun({ id: key, title: task, steps, done, end }: AgentRun): void {

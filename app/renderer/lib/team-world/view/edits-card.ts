@@ -7,7 +7,8 @@ import { make } from "../../dom/make.ts";
 import type { DeskCard } from "../sink.ts";
 import type { DeskAction } from "../video-team/run-words.ts";
 
-export type OnAction = (runId: string, action: DeskAction, text?: string) => void;
+/** Resolves to false if the action was refused. */
+export type OnAction = (runId: string, action: DeskAction, text?: string) => Promise<boolean>;
 
 export interface EditsCard {
   readonly element: HTMLElement;
@@ -53,7 +54,7 @@ class Entry {
   readonly #changes: HTMLFormElement;
   readonly #field: HTMLInputElement;
   readonly #story: HTMLElement;
-  readonly #act: (action: DeskAction, text?: string) => void;
+  readonly #act: (action: DeskAction, text?: string) => Promise<boolean>;
   #shown = "";
 
   constructor(page: Document, runId: string, onAction: OnAction) {
@@ -77,11 +78,7 @@ class Entry {
     this.element = make(page, "li", {}, ...parts);
     this.#changes.addEventListener("submit", (event) => {
       event.preventDefault();
-      const words = this.#field.value.trim();
-      if (!words) return;
-      this.#field.value = "";
-      this.#changes.hidden = true;
-      this.#act("changes", words);
+      void this.#askForChanges(this.#field.value.trim());
     });
   }
 
@@ -98,10 +95,20 @@ class Entry {
     this.#story.replaceChildren(...(story ?? []).map((text) => make(this.#page, "li", {}, text)));
   }
 
+  /** Refused words go back into the field, unless others were typed meanwhile. */
+  async #askForChanges(words: string): Promise<void> {
+    if (!words) return;
+    this.#field.value = "";
+    this.#changes.hidden = true;
+    if ((await this.#act("changes", words)) || this.#field.value) return;
+    this.#field.value = words;
+    this.#changes.hidden = !this.#shown.includes("changes");
+  }
+
   #button({ id, label }: DeskCard["actions"][number]): HTMLElement {
     const button = make(this.#page, "button", { class: "ot-btn" }, label);
     button.addEventListener("click", () => {
-      if (id !== "changes") return this.#act(id);
+      if (id !== "changes") return void this.#act(id);
       this.#changes.hidden = !this.#changes.hidden;
       if (!this.#changes.hidden) this.#field.focus();
     });

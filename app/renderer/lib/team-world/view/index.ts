@@ -139,7 +139,7 @@ class Headquarters implements Hq {
     this.#live = make(page, "p", { class: "tw-live", "aria-live": "polite" });
     this.#tasks = tasksCard(page, onSample && (() => onSample(this)));
     this.#team = teamCard(page, this.sim.moxels());
-    this.#edits = editsCard(page, (...action) => onAction?.(...action));
+    this.#edits = editsCard(page, async (...action) => (await onAction?.(...action)) ?? true);
     const figures = this.sim.moxels().map((moxel) => {
       const parts = {
         figure: new Figure(page, moxel, isStill),

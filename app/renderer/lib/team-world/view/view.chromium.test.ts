@@ -122,3 +122,20 @@ test("the office is drawn at the sharpness of the display that the window was mo
   await vi.waitUntil(() => canvas?.width === 2 * before);
   vi.unstubAllGlobals();
 });
+
+test.each([
+  { name: "a refused change goes back into its field", isTaken: false, words: "Make it shorter" },
+  { name: "a change that is taken leaves its field", isTaken: true, words: "" },
+])("$name", async ({ isTaken, words }) => {
+  const { host, hq } = open({ onAction: async () => isTaken });
+  const actions = [{ id: "changes" as const, label: "Ask for changes" }];
+  const card = { title: "Editing Boats", line: "Delivered", state: "done", live: false, actions };
+  hq.setRun("a", { ...card, runId: "a", story: null });
+  host.querySelector<HTMLElement>(".tw-actions button")?.click();
+  const form = host.querySelector<HTMLFormElement>(".tw-changes");
+  const field = form?.querySelector("input");
+  if (field) field.value = "Make it shorter";
+  form?.requestSubmit();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect([field?.value, form?.hidden]).toEqual([words, isTaken]);
+});

@@ -223,3 +223,14 @@ test("text that cannot be saved is left behind only if the user insists", async 
   await vi.waitFor(() => expect(ov.authSignOut).toHaveBeenCalledOnce());
   discardCommits();
 });
+
+test("the question about unsaved text goes with the account", async () => {
+  await signedInAs(ADA);
+  vi.spyOn(ov, "settingsGet").mockReturnValue(new Promise(() => {}));
+  queueCommit("resume");
+  press("managed-sign-out");
+  await vi.waitFor(() => expect(says()).toContain("would be lost"));
+  discardCommits(); // as if it had been saved meanwhile
+  press("managed-sign-out");
+  await vi.waitFor(() => expect(byId("notice").hidden).toBe(true));
+});

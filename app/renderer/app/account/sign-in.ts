@@ -8,16 +8,17 @@ import { createLog } from "#page/lib/common/log.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { byId } from "../elements.ts";
 import { STOP_NOTES_NOTICE } from "../listening/index.ts";
-import { flushCommits, hasUnsavedText } from "../saving/index.ts";
+import { flushCommits, hasUnsaved } from "../saving/index.ts";
 import { readSettingsAgain } from "../settings-pages/fill.ts";
-import { showStatus } from "../status.ts";
+import { clearNotice, showStatus } from "../status.ts";
 import { accountView, paintAccount, refreshAccount } from "./page.ts";
 import { UPDATE, update } from "./updates.ts";
 
 const log = createLog("account");
 
 const NOTES_RUNNING = "Stop taking notes before you sign out.";
-const UNSAVED = "What you typed last couldn’t be saved, and would be lost.";
+const UNSAVED = "Your latest notes or changes couldn’t be saved, and would be lost.";
+const UNSAVED_NOTICE = "unsaved";
 const SIGN_OUT_FAILED = "Couldn’t sign you out. Try again.";
 
 type EmailForm = ReturnType<typeof createEmailSignIn>;
@@ -82,9 +83,9 @@ export async function signOutAccount(): Promise<void> {
     .lastWords()
     .catch((error: unknown) => log.warn("the last words were not awaited:", error));
   await flushCommits();
-  if (!hasUnsavedText()) return leaveAccount();
+  if (!hasUnsaved()) return leaveAccount();
   const action = { label: "Sign Out", run: leaveAccount };
-  showStatus(UNSAVED, { kind: "warning", action });
+  showStatus(UNSAVED, { kind: "warning", action, key: UNSAVED_NOTICE });
 }
 
 async function leaveAccount(): Promise<void> {
@@ -101,6 +102,7 @@ async function leaveAccount(): Promise<void> {
     });
     return refreshAccount();
   }
+  clearNotice(UNSAVED_NOTICE);
   await readAccountAgain();
 }
 

@@ -9,7 +9,7 @@ import { emptyPanes } from "./discussion.ts";
 import { dropKeptPanes, readKeptPanes } from "./saved/kept-panes.ts";
 import { emptyParts, ntSetExchanges } from "./saved/record-parts.ts";
 import { replaceNtSessions } from "./saved/sessions-list.ts";
-import { ntNewPageDiscussion } from "./saved/saving.ts";
+import { forgetRefused, ntNewPageDiscussion } from "./saved/saving.ts";
 import { ntHideConsent } from "./screen.ts";
 import { notes } from "./state.ts";
 
@@ -31,6 +31,7 @@ export function startAccountChange(): void {
 
 function ntAccountChanged(): void {
   dropChanges();
+  forgetRefused();
   dropKeptPanes();
   ntHideConsent();
   // They stay listed, so that a late word of the previous account finds its discussion and goes with it.

@@ -14,7 +14,7 @@ import { saveChanges } from "./saved/autosave.ts";
 import { ntIsFindKey } from "./find.ts";
 import { startKeptPanes } from "./saved/kept-panes.ts";
 import { ntRecordParts } from "./saved/record-parts.ts";
-import { savesAnswered, startSaving } from "./saved/saving.ts";
+import { hasRefused, savesAnswered, startSaving } from "./saved/saving.ts";
 import { isTabShown, notesOnScreen, setNotesDot } from "./screen.ts";
 import { refreshNtSessions, renderNtSessions } from "./saved/sessions-list.ts";
 import { ntPaintSpeakers } from "./speakers.ts";
@@ -44,7 +44,7 @@ export function startNotes(): void {
   startAccountChange();
   startStarts();
   void startKeptPanes(mark?.id ?? null);
-  alsoFlush(saveNotesNow);
+  alsoFlush(saveNotesNow, hasRefused);
   window.addEventListener("pagehide", () => void saveNotesNow());
 }
 

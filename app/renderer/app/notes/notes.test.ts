@@ -10,7 +10,7 @@ import { startCaptureState } from "../listeners/capture-state.ts";
 import { startAutoSummary } from "../listeners/auto-summary.ts";
 import { startMeetingTurns } from "../listeners/meeting-turns.ts";
 import { pageState } from "../page-state.ts";
-import { flushCommits } from "../saving/index.ts";
+import { flushCommits, hasUnsaved } from "../saving/index.ts";
 import { startNotes } from "./index.ts";
 import { notes } from "./state.ts";
 
@@ -323,6 +323,24 @@ test("a discussion whose save is refused is saved later, also after the next sta
   stop(); // saves the next discussion, and must not cancel the retry
   await settle(10_000);
   expect(records()).toMatchObject([{ transcript: [{ text: "Hard to save." }] }]);
+});
+
+test("a refused discussion would be lost by a sign-out, and the next account is told of its own", async () => {
+  const save = vi.spyOn(ov, "sessionSave").mockRejectedValue(new Error("disk full"));
+  const refused = async (): Promise<unknown[]> => {
+    startExchange("ask", "Why is it hard to save?");
+    await flushCommits();
+    return told();
+  };
+  const told = () => [hasUnsaved(), byId("notice").textContent.includes("couldn’t be saved")];
+  expect(await refused()).toEqual([true, true]);
+  push("auth:changed", { epoch: ++main.epoch });
+  expect(told()).toEqual([false, false]);
+  expect(await refused()).toEqual([true, true]);
+  save.mockRestore();
+  await flushCommits();
+  expect(told()).toEqual([false, false]);
+  forgetConversation();
 });
 
 test("Restore saves what it replaces, changes no record, and waits for the end of a recording", async () => {

@@ -47,7 +47,7 @@ export function bindEditor(refresh: () => Promise<void>): void {
     event.preventDefault();
     prjHideConfirm();
   });
-  alsoFlush(saveNow);
+  alsoFlush(saveNow, () => isUnsent);
   // The project belongs to the previous account.
   onAccountChange(() => {
     isUnsent = false;

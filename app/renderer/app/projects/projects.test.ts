@@ -3,7 +3,7 @@ import type { MainSurfaces } from "#page/bridges.ts";
 import markup from "../../index.html?raw";
 import { completeRows } from "../controls/rows.ts";
 import { byId, field } from "../elements.ts";
-import { flushCommits } from "../saving/index.ts";
+import { flushCommits, hasUnsaved } from "../saving/index.ts";
 import { refreshProjects, startProjects } from "./index.ts";
 
 interface Project {
@@ -112,10 +112,10 @@ test("an edit that could not be saved stays in the editor until it is", async ()
   press("prj-done");
   await vi.waitFor(() => expect(says()).toContain("Couldn’t save the project."));
   await vi.advanceTimersByTimeAsync(0);
-  expect(byId("prj-editor").hidden).toBe(false);
+  expect([byId("prj-editor").hidden, hasUnsaved()]).toEqual([false, true]);
   press("prj-done");
   await vi.waitFor(() => expect(byId("prj-editor").hidden).toBe(true));
-  expect(projects[0]?.instructions).toBe("Be kind.");
+  expect([projects[0]?.instructions, hasUnsaved()]).toEqual(["Be kind.", false]);
 });
 
 test("an edit made for another account is dropped", async () => {

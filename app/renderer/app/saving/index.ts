@@ -26,7 +26,7 @@ const commitPending = new Map<string, number>();
 const refusedFields = new Set<string>();
 /** The ids of the controls in each save that is waiting or under way. */
 const commitsOpen = new Set<{ ids: readonly string[] }>();
-const otherFlushes: (() => Promise<void>)[] = [];
+const otherFlushes: { task: () => Promise<void>; isUnsaved: () => boolean }[] = [];
 let commitChain: Promise<void> = Promise.resolve();
 let keysInFlight: readonly string[] = [];
 let refusedReported = { keys: [] as readonly string[], at: -Infinity };
@@ -48,12 +48,15 @@ export function flushCommits(): Promise<void> {
     (id) => !refusedFields.has(id) || document.hasFocus(),
   );
   const settings = commitFields(ids);
-  return otherFlushes.reduce((all, flush) => Promise.all([all, flush()]).then(() => {}), settings);
+  return otherFlushes.reduce(
+    (all, { task }) => Promise.all([all, task()]).then(() => {}),
+    settings,
+  );
 }
 
-/** For edits that are not settings. The task must not reject. */
-export function alsoFlush(task: () => Promise<void>): void {
-  otherFlushes.push(task);
+/** For edits that are not settings. The task must not reject. `isUnsaved`: after it, something could not be saved. */
+export function alsoFlush(task: () => Promise<void>, isUnsaved = () => false): void {
+  otherFlushes.push({ task, isUnsaved });
 }
 
 /** Sends the unsent edits of these fields now. */
@@ -99,8 +102,9 @@ export function discardCommits(): void {
   commitsOpen.clear();
 }
 
-/** After a flush: true if some text could not be saved. */
-export const hasUnsavedText = (): boolean => commitPending.size > 0;
+/** After a flush: true if something could not be saved. */
+export const hasUnsaved = (): boolean =>
+  commitPending.size > 0 || otherFlushes.some(({ isUnsaved }) => isUnsaved());
 
 /** True while the control shows something newer than the stored value. */
 export function isBeingSaved(id: string): boolean {

@@ -1,8 +1,8 @@
 /**
  * NAME     saving: writes the page's discussions into the store of saved discussions
  * PURPOSE  One discussion is one record, rewritten as it grows.
- * SCOPE    startSaving, ntSaveDiscussion, saveHeld, savesAnswered, dropPageChanges, holdDiscussion, ntNewPageDiscussion,
- *          deleteRecord
+ * SCOPE    startSaving, ntSaveDiscussion, saveHeld, savesAnswered, dropPageChanges, hasRefused, forgetRefused,
+ *          holdDiscussion, ntNewPageDiscussion, deleteRecord
  */
 import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
@@ -83,6 +83,15 @@ export function ntSaveDiscussion(): Promise<string | null> {
 export function dropPageChanges(): void {
   dropChanges();
   if (refused.size > 0) noteChange();
+}
+
+export const hasRefused = (): boolean => refused.size > 0;
+
+/** Call when another account is in use: its own refusal must be told, and this one can't be mended any more. */
+export function forgetRefused(): void {
+  refused.clear();
+  refusalTold = false;
+  clearNotice(REFUSED_NOTICE);
 }
 
 /** Saves the page's discussion, and the earlier ones that could not be saved. */

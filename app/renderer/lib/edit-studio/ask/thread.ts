@@ -1,11 +1,13 @@
 /**
  * NAME     thread: keeps the conversation about an edit, and the words and changes that aren't sent yet
  * PURPOSE  What the user was doing outlasts a reload of the page.
- * NOTES    The conversation is kept for as long as the window is open, changes made by hand until the app quits:
- *          the window's browsing session is in memory only. What can't be read back is dropped.
+ * NOTES    The conversation is kept for as long as the window is open, words that aren't sent and changes made by
+ *          hand until the app quits: the window's browsing session is in memory only. What can't be read back is
+ *          dropped.
  */
 import { attempt } from "#page/lib/common/attempt.ts";
-import { isRecord } from "#page/lib/common/records.ts";
+import { isRecord, type UnknownRecord } from "#page/lib/common/records.ts";
+import { toText } from "#page/lib/common/to-text.ts";
 import { readPending } from "../hand-edits/index.ts";
 import { type Hands, noHands, type PageState } from "../shell/page-state.ts";
 import type { MadeEditView } from "../studio-state.ts";
@@ -35,12 +37,16 @@ export function saveThread({ thread, threadFor, seenVersion, typed, hands }: Pag
   const made = sending
     ? { base, pending: [], sent: pending, isUnanswered: true }
     : { base, pending, sent, isUnanswered };
-  attempt(() => localStorage.setItem(HANDS_KEY + threadFor, JSON.stringify(made)));
+  const unsent = JSON.stringify({ ...made, ask: kept.ask });
+  attempt(() => localStorage.setItem(HANDS_KEY + threadFor, unsent));
 }
 
-function readHands(edit: string): Hands {
+function readUnsent(edit: string): UnknownRecord {
   const kept: unknown = attempt(() => JSON.parse(localStorage.getItem(HANDS_KEY + edit) ?? "null"));
-  const { base, pending, sent, isUnanswered } = isRecord(kept) ? kept : {};
+  return isRecord(kept) ? kept : {};
+}
+
+function readHands({ base, pending, sent, isUnanswered }: UnknownRecord): Hands {
   return {
     ...noHands(versionIn(base)),
     pending: readPending(pending),
@@ -57,7 +63,7 @@ export function readThread(state: PageState): void {
   state.threadFor = typeof about === "string" ? about : null;
   state.seenVersion = versionIn(seen);
   if (typeof ask === "string" && ask) state.typed.set(ASK_KEY, ask);
-  if (state.threadFor !== null) state.hands = readHands(state.threadFor);
+  if (state.threadFor !== null) state.hands = readHands(readUnsent(state.threadFor));
 }
 
 const versionIn = (value: unknown) => (Number.isInteger(value) ? Number(value) : null);
@@ -83,7 +89,9 @@ export function threadVersion(state: PageState, { id, revision }: MadeEditView):
     state.thread = [];
     state.threadFor = id;
     state.seenVersion = revision;
-    state.hands = readHands(id);
+    const unsent = readUnsent(id);
+    state.hands = readHands(unsent);
+    if (!state.typed.get(ASK_KEY)) state.typed.set(ASK_KEY, toText(unsent["ask"]));
     saveThread(state);
   } else if (state.seenVersion === null || revision > state.seenVersion) {
     state.seenVersion = revision;

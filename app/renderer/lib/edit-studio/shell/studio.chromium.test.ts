@@ -694,6 +694,16 @@ test("changes made by hand outlast the window, each with its own edit", async ()
   expect(waiting()).toBeUndefined();
 });
 
+test("a question that was not sent outlasts the window", async () => {
+  await showMade();
+  await press("ask.field", "{Control>}a{/Control}Make it warmer");
+  reopen(madeState());
+  await expect.poll(() => byKey("ask.field")).toHaveProperty("value", "Make it warmer");
+  await press("ask.field", "{Control>}a{/Control}{Backspace}");
+  reopen(madeState());
+  await expect.poll(() => byKey("ask.field")).toHaveProperty("value", "");
+});
+
 test("changes whose price was being asked when the window closed wait only if they were refused", async () => {
   await showMade();
   byKey("tl.clip-1").click();

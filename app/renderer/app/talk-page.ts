@@ -24,8 +24,8 @@ const turns = () => document.querySelectorAll(".talk-turn");
 /** Shows the latest answer. */
 let answerText: MarkdownStream | null = null;
 
-/** `doTask`: has Moxel do a typed task in other apps. */
-export function startTalkPage(doTask: (task: string) => unknown): void {
+/** `doTask`: has Moxel do a typed task in other apps. Resolves to false if it could not be planned. */
+export function startTalkPage(doTask: (task: string) => Promise<boolean>): void {
   const field = find<HTMLInputElement>("#ask");
   find(".talk-ask")?.addEventListener("submit", (event) => {
     event.preventDefault();
@@ -34,7 +34,12 @@ export function startTalkPage(doTask: (task: string) => unknown): void {
     if (!field || !typed) return;
     field.value = "";
     const { feature, text } = routeTyped(typed);
-    if (feature === "agent") return void doTask(text);
+    if (feature === "agent") {
+      void doTask(text).then((isPlanned) => {
+        if (!isPlanned && !field.value) field.value = typed; // for another try
+      });
+      return;
+    }
     pageState.asked = typed;
     const dropSessionId = consumeDropSessionId();
     window.ov.answerAsk({ feature, text, ...(dropSessionId && { dropSessionId }) });

@@ -3,6 +3,7 @@ import type { PageSettings } from "#bridge/types/settings.ts";
 import type { MainSurfaces } from "#page/bridges.ts";
 import markup from "../index.html?raw";
 import { startAccount } from "./account/index.ts";
+import { field } from "./elements.ts";
 import { conversation } from "./exchanges.ts";
 import { startNotices } from "./listeners/notices.ts";
 import { startTalkTurns } from "./listeners/talk-turn.ts";
@@ -45,7 +46,7 @@ beforeEach(() => {
   pageState.settings = withVoice("managed");
   const starts = [startAccount, startVoice, startNotices, startTypedAnswers, startTalkTurns];
   for (const start of starts) start();
-  startTalkPage(noted("task"));
+  startTalkPage(async (task) => task !== "the impossible");
 });
 
 const read = (selector: string) => document.querySelector(selector)?.textContent;
@@ -257,6 +258,16 @@ test("the button stops an answer, which keeps its partial text and is not spoken
   push("answer:done", { text: "Because", aborted: true });
   expect(asked).toEqual([["clear"], ["cancel"]]);
   expect([read(".talk-answer"), pageState.streaming]).toEqual(["Because", false]);
+});
+
+test.each([
+  { task: "@agent the impossible", left: "@agent the impossible" },
+  { task: "@agent the dishes", left: "" },
+])("after “$task” the box holds “$left”", async ({ task, left }) => {
+  send(task);
+  expect(field("ask").value).toBe("");
+  await Promise.resolve();
+  expect(field("ask").value).toBe(left);
 });
 
 test("the second click of a double-click on Send doesn’t stop the answer", () => {

@@ -49,24 +49,28 @@ export function startAgentPlans(): void {
   });
 }
 
-export async function agentFlow(words: string): Promise<void> {
+/** Resolves to false if there is no plan, and the user has been told why. */
+export async function agentFlow(words: string): Promise<boolean> {
   const task = words.trim();
-  if (!task) return;
+  if (!task) return true;
   const id = ++lastTask;
   renderAgentCard({ phase: "planning" });
   await uncoverFrontApp();
   const reply: ScreenOffer = await ask(window.cua.planPreview(task));
-  if (id !== lastTask) return;
+  if (id !== lastTask) return true;
 
   const { ok, plan = [] } = reply;
-  if (!ok) return followRefusal(task, reply);
-  if (plan.length === 0) return renderAgentCard({ phase: "error", reason: "nothing-to-do" });
+  if (!ok || plan.length === 0) {
+    await followRefusal(task, ok ? { ok: false, reason: "nothing-to-do" } : reply);
+    return reply.reason === "needs-computer-use";
+  }
   const isWanted = () => id === lastTask;
   const card = { task, plan, isWanted, onApprove: () => runApprovedPlan(task, plan) };
   const { settings } = pageState;
   if (settings && countdownAllowed(settings, plan))
     renderAgentCard({ phase: "countdown", seconds: CANCEL_SECONDS, ...card });
   else renderAgentCard({ phase: "review", ...card });
+  return true;
 }
 
 async function followRefusal(task: string, refusal: ScreenOffer): Promise<void> {

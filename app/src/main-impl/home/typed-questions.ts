@@ -68,7 +68,8 @@ export function createTypedQuestions(deps: {
   }
 
   return {
-    typedAs: (question) => asked.findLast((one) => routeTyped(one).text === question) ?? "",
+    typedAs: (question) =>
+      asked.findLast((one) => routeTyped(one).text.trim() === question.trim()) ?? "",
     take(words) {
       const isAnswering = deps.isBusy() || reading !== null;
       if (isTypedStop(words, { runLive: deps.isRunLive(), streaming: isAnswering })) {

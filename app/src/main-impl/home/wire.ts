@@ -127,8 +127,9 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   /** The answer that has just been written will be read aloud. */
   let isReadNext = false;
   let cancelVoiceWait = () => {};
+  const giveBackTyped = (words: string) => box.giveBack(questions.typedAs(words));
   answer.typedTurn.onAnswer((moment, question) => {
-    if (moment === "failed") box.giveBack(questions.typedAs(question));
+    if (moment === "failed") giveBackTyped(question);
     if (moment !== "ended") return;
     questions.next();
     if (!state.busy && box.answersEnded({ isReadNext })) waitForVoice();
@@ -186,6 +187,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   return {
     openTyping,
     giveBack: (question) => box.giveBackSpoken(question),
+    giveBackTyped,
     onStarted: started.on,
     onTyping: typing.on,
     onMicUse: micUse.on,

@@ -99,6 +99,7 @@ export function wire(core: Core, features: Features): Tasks {
     neighbours: routing.parts,
     peekScene: () => core.screen.sceneReads.peek(),
     createProvider: () => core.models.createProvider(settings.getSettings()),
+    giveBack: home.giveBackTyped,
     answer(text, { card }) {
       if (text) core.send("answer:token", { text });
       core.send("answer:done", { text });

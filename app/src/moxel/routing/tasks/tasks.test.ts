@@ -35,6 +35,7 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
   const front: FrontRead = { granted: true, pid: 70, app: "com.test.files", windowBounds: WINDOW };
   const approvals = createRunApprovals(clock);
   const sent: VoiceTaskMessage[] = [];
+  const givenBack: string[] = [];
   const deps: OfferDeps = {
     clock,
     agent,
@@ -90,6 +91,7 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     peekScene: () => null,
     createProvider: () => ({ ready: true, stream }),
     answer: (line, { card }) => void did.push(`${card ? "shown" : "answer"} ${line}`),
+    giveBack: (words) => void givenBack.push(words),
   });
 
   async function settled(turn: Promise<unknown>): Promise<string[]> {
@@ -113,6 +115,7 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     deps,
     approvals,
     sent,
+    givenBack,
     did,
     stream,
     hear,
@@ -291,6 +294,17 @@ describe("typed turns", () => {
     ]);
     expect(await it.type("what is a pivot table?")).toEqual([]);
     expect(it.stream).not.toHaveBeenCalled();
+  });
+
+  test("a task that is too long, or is switched off, goes back into the box", async () => {
+    const it = setUp();
+    const long = `Please rename this file to ${"budget ".repeat(80)}`.trim();
+    expect(await it.type(long)).toEqual([`shown ${TYPED_TASK_LINES.tooLong}`]);
+    it.cua.enabled = false;
+    await it.type(TASK);
+    it.cua.enabled = true;
+    await it.type("Close this window");
+    expect(it.givenBack).toEqual([long, TASK]);
   });
 
   test("an edit goes to the video team, as when it is spoken", async () => {

@@ -54,12 +54,19 @@ export interface TypedTaskDeps
   /** Ends the typed turn with this line. */
   answer: (line: string, how: { card: boolean }) => void;
   clearInk: () => void;
+  /** Returns words that the user can send again to the box that they were typed in. */
+  giveBack: (words: string) => void;
 }
 
 export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
   /** A switch that is off has its own card, so its line gets no second one. */
-  function offer(task: string, options: OfferOptions = {}): { line: string; card: boolean } {
+  function offer(
+    words: string,
+    task: string,
+    options: OfferOptions = {},
+  ): { line: string; card: boolean } {
     const offered = deps.offerTask(task, options);
+    if (offered.kind === "off" || offered.kind === "too-long") deps.giveBack(words);
     log.debug(`typed task -> ${offered.kind === "off" ? offered.offer.why : offered.kind}`);
     if (offered.kind !== "off") return { line: offered.line, card: true };
     deps.tellTasksOff(offered.offer, null);
@@ -91,7 +98,7 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     const isAnswer = deps.afterStopAnswer(words, {
       app,
       say: (line) => void (reply = { line, card: true }),
-      offer: (task) => void (reply = offer(task)),
+      offer: (task) => void (reply = offer(words, task)),
     });
     if (isAnswer) return reply;
     const opened = await deps.openEditorWords(words, { spoken: false });
@@ -100,7 +107,7 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
       return editVideo(words, turn.turnId);
     }
     const task = await taskIn(words, app, turn);
-    return task === null ? null : offer(task, { folder: turn.makeFrom?.folder });
+    return task === null ? null : offer(words, task, { folder: turn.makeFrom?.folder });
   }
 
   function startTypedTask(words: string, turnId: string): string {
@@ -109,7 +116,7 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     const front = { app: deps.peekScene()?.app ?? "" };
     return video.keptEditFor(words, front) || video.isVideoTask(words, front)
       ? editVideo(words, turnId).line
-      : offer(words, { alwaysCard: true }).line;
+      : offer(words, words, { alwaysCard: true }).line;
   }
 
   function editVideo(words: string, turnId: string): { line: string; card: boolean } {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { PageSettings } from "#bridge/types/settings.ts";
+import { ASK_MAX_LENGTH } from "#main/answer/ipc/answer.ts";
 import type { MainSurfaces } from "#page/bridges.ts";
 import markup from "../index.html?raw";
 import { startAccount } from "./account/index.ts";
@@ -268,6 +269,10 @@ test.each([
   expect(field("ask").value).toBe("");
   await Promise.resolve();
   expect(field("ask").value).toBe(left);
+});
+
+test("a long text can be pasted whole, up to what the main process takes", () => {
+  expect(document.querySelector<HTMLInputElement>("#ask")?.maxLength).toBe(ASK_MAX_LENGTH);
 });
 
 test("the second click of a double-click on Send doesn’t stop the answer", () => {

@@ -70,6 +70,25 @@ test("the panel shows Moxel's activity, and a click elsewhere closes its box", a
   await panelShows("closed");
 });
 
+test("a question typed before signing in stays in the box, and goes with the account", async () => {
+  const { core, person } = app();
+  const draft = vi.spyOn(core.notchHelper, "draft");
+  function changeAccount(key: string): void {
+    core.settings.useAccountNamespace(key);
+    core.runAccountMoves("asks");
+    core.runAccountMoves("forget");
+  }
+  await openBox();
+  await person.type("What day is the fair?");
+  await person.waitFor("panel.html", "field.value.endsWith('fair?')");
+  changeAccount("a".repeat(32));
+  expect(draft).not.toHaveBeenCalled();
+  changeAccount("local");
+  await person.waitFor("panel.html", "field.value === ''");
+  await person.press("Escape");
+  await panelShows("closed");
+});
+
 test("speech leaves the box open for typing, and a typed stop silences it", async () => {
   const { features, person } = app();
   const { speech } = features.tts;

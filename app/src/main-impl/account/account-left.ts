@@ -15,8 +15,11 @@ export function onAccountLeft({ settings, onAccountMove }: Needs, step: () => un
   let before = settings.currentAccountNamespace();
   onAccountMove("asks", () => {
     const now = settings.currentAccountNamespace();
-    const hasSignedIn = before === LOCAL && now !== LOCAL;
+    const hasSignedIn = isSignedOut(before) && !isSignedOut(now);
     before = now;
     return hasSignedIn ? undefined : step();
   });
 }
+
+/** Null until the first sign-in on this computer. */
+const isSignedOut = (account: string | null): boolean => account === null || account === LOCAL;

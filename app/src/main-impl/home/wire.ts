@@ -170,11 +170,10 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   core.liveSettings.onSaved(({ keys, after }) => {
     if (keys.includes("moxelSkin")) notch.setSkin(after.moxelSkin);
   });
-  core.onAccountMove("forget", () => {
-    questions.clear();
-    box.fill("");
-  });
+  core.onAccountMove("forget", questions.clear);
   onAccountLeft(core, () => {
+    questions.clear(); // also where no other folder opens
+    box.fill(""); // a question typed before signing in stays
     core.cards.forgetQueued(); // or they would show once the questions are withdrawn
     const isAnswer = core.cards.cardOwner() === null;
     if (isAnswer) core.cards.cardClear();

@@ -24,7 +24,7 @@ const turns = () => document.querySelectorAll(".talk-turn");
 /** Shows the latest answer. */
 let answerText: MarkdownStream | null = null;
 
-/** `doTask`: has Moxel do a typed task in other apps. Resolves to false if it could not be planned. */
+/** `doTask`: has Moxel do a typed task in other apps. Resolves to false if it can't be done now. */
 export function startTalkPage(doTask: (task: string) => Promise<boolean>): void {
   const field = find<HTMLInputElement>("#ask");
   find(".talk-ask")?.addEventListener("submit", (event) => {
@@ -35,8 +35,8 @@ export function startTalkPage(doTask: (task: string) => Promise<boolean>): void 
     field.value = "";
     const { feature, text } = routeTyped(typed);
     if (feature === "agent") {
-      void doTask(text).then((isPlanned) => {
-        if (!isPlanned && !field.value) field.value = typed; // for another try
+      void doTask(text).then((isTaken) => {
+        if (!isTaken && !field.value) field.value = typed; // for another try
       });
       return;
     }

@@ -63,8 +63,8 @@ test.each([
 ])("a task that cannot start says $says", async ({ answer, says }) => {
   cua.planPreview.mockResolvedValue(answer);
   cua.computerEnable.mockResolvedValue({ ok: true, enabled: false });
-  const isPlanned = await agentFlow("reply to Ann");
-  expect(isPlanned).toBe("available" in answer);
+  const isTaken = await agentFlow("reply to Ann");
+  expect(isTaken).toBe("computerUse" in answer && !answer.computerUse); // the user's own no
   expect(told).toEqual([expect.stringContaining(says)]);
   expect([cards, cua.run.mock.calls, cua.computerRun.mock.calls]).toEqual([[], [], []]);
 });

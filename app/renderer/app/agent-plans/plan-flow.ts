@@ -49,7 +49,7 @@ export function startAgentPlans(): void {
   });
 }
 
-/** Resolves to false if there is no plan, and the user has been told why. */
+/** Resolves to false if the task can't be done now, and the user has been told why. */
 export async function agentFlow(words: string): Promise<boolean> {
   const task = words.trim();
   if (!task) return true;
@@ -61,8 +61,8 @@ export async function agentFlow(words: string): Promise<boolean> {
 
   const { ok, plan = [] } = reply;
   if (!ok || plan.length === 0) {
-    await followRefusal(task, ok ? { ok: false, reason: "nothing-to-do" } : reply);
-    return reply.reason === "needs-computer-use";
+    const refusal = ok ? { ok: false, reason: "nothing-to-do" } : reply;
+    return (await followRefusal(task, refusal)) || id !== lastTask;
   }
   const isWanted = () => id === lastTask;
   const card = { task, plan, isWanted, onApprove: () => runApprovedPlan(task, plan) };
@@ -73,12 +73,14 @@ export async function agentFlow(words: string): Promise<boolean> {
   return true;
 }
 
-async function followRefusal(task: string, refusal: ScreenOffer): Promise<void> {
+/** Resolves to true if the task runs on the screen instead, or the user turned that down. */
+async function followRefusal(task: string, refusal: ScreenOffer): Promise<boolean> {
   const { reason = "plan-failed", message, question } = refusal;
   if (reason === "needs-computer-use") return agentComputerFlow(task, refusal);
   if (reason === "needs-clarification" && question)
-    return renderAgentCard({ phase: "question", question });
-  renderAgentCard({ phase: "error", reason, message });
+    renderAgentCard({ phase: "question", question });
+  else renderAgentCard({ phase: "error", reason, message });
+  return false;
 }
 
 /** Moxel works in the app behind this window. */
@@ -92,12 +94,13 @@ async function uncoverFrontApp(): Promise<void> {
 }
 
 /** The main process asks for the consent itself, and tells the user how the run ended. */
-async function agentComputerFlow(task: string, offer: ScreenOffer): Promise<void> {
+async function agentComputerFlow(task: string, offer: ScreenOffer): Promise<boolean> {
   const reply = await agentComputerLane(task, offer);
-  if (!reply) return;
+  if (!reply) return true;
   const { ok, session, reason = "computer-use-unavailable", message } = reply;
-  if (ok && session?.id) renderAgentCard({ phase: "running" });
-  else renderAgentCard({ phase: "error", reason, message });
+  const isRunning = ok && session?.id !== undefined;
+  renderAgentCard(isRunning ? { phase: "running" } : { phase: "error", reason, message });
+  return isRunning || reason === "not-approved";
 }
 
 /** Resolves null if another task or another account has taken this one's place. */
@@ -132,7 +135,10 @@ export async function runApprovedPlan(
   if (!ok) {
     if (noRetry) return { ok, reason };
     const isAskedAgain = reason === "plan-changed" || reason === "needs-approval";
-    if (!isAskedAgain || next.length === 0) return followRefusal(task, reply);
+    if (!isAskedAgain || next.length === 0) {
+      await followRefusal(task, reply);
+      return;
+    }
     // The next task's card stays.
     if (latest !== lastTask) return renderAgentCard({ phase: "error", reason });
     const restaged = reason === "plan-changed";

@@ -2,6 +2,8 @@ import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { page as browser } from "vitest/browser";
 import "#page/look/tokens.css";
 import "#page/look/ui.css";
+import "#page/lib/account/email-sign-in.css";
+import "#page/lib/first-run/guide/guide.css";
 import "./first-run.css";
 import { FirstRunResume } from "#page/lib/first-run/resume.ts";
 import markup from "../../index.html?raw";
@@ -120,6 +122,16 @@ test("Escape skips the step, but not while a name is being composed", async () =
   press(false);
   expect(title()).toBe("Three permissions");
 });
+
+test.each(FR_STEPS)(
+  'in the smallest window, the way on from "%s" shows without scrolling',
+  async (step) => {
+    await browser.viewport(760, 520);
+    await openAt(step);
+    const pane = next().closest("form")?.getBoundingClientRect();
+    expect(next().getBoundingClientRect().bottom).toBeLessThanOrEqual(pane?.bottom ?? 0);
+  },
+);
 
 test("what is allowed already is never offered, nor thanked for", async () => {
   await browser.viewport(1200, 800);

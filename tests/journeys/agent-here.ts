@@ -83,6 +83,7 @@ export async function askInWindow({ dev, person }: AppHere, task: string): Promi
   await person.waitFor("index.html", "document.hasFocus()");
   await person.clickOn("index.html", "#tab-ask");
   await person.clickOn("index.html", "#ask");
+  await person.press("Control+a"); // a refused task has come back into the box
   await person.type(`@moxel do ${task}`);
   await person.press("Enter");
 }

@@ -16,6 +16,8 @@ export const HOSTED_BACKOFF_MS: readonly number[] = [1000, 3000, 8000, 15_000];
 export const MAX_HOSTED_RETRIES = 6;
 /** While the gateway can't be reached: about an hour, with the steps above. */
 const MAX_OFFLINE_RETRIES = 240;
+/** Over a dead network a request often just gets no answer. Ten minutes or more, as each takes its whole deadline. */
+const MAX_UNANSWERED_RETRIES = 20;
 
 /** The audio itself was refused, so sending it again cannot help. */
 const BAD_AUDIO = new Set([400, 413, 415]);
@@ -47,8 +49,12 @@ export function createHostedTier(
       if (!troubleTold)
         host.say("The Notetaker is having trouble reaching Ottervale. Trying again.");
       troubleTold = true;
-      const answered = earlier.filter((one) => !isOffline(one)).length;
-      const isSpent = earlier.length >= MAX_OFFLINE_RETRIES || answered >= MAX_HOSTED_RETRIES;
+      const online = earlier.filter((one) => !isOffline(one));
+      const answered = online.filter((one) => errorCode(one) !== "timeout");
+      const isSpent =
+        earlier.length >= MAX_OFFLINE_RETRIES ||
+        online.length >= MAX_UNANSWERED_RETRIES ||
+        answered.length >= MAX_HOSTED_RETRIES;
       if (BAD_AUDIO.has(status) || isSpent) return null;
       return backoffMs[earlier.length] ?? backoffMs.at(-1) ?? null;
     },

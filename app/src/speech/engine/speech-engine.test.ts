@@ -103,18 +103,24 @@ describe("the hosted tier", () => {
     expect(said).toEqual(["The Notetaker is having trouble reaching Ottervale. Trying again."]);
   });
 
-  test("keeps what is said while the gateway is out of reach, and says so if the call ends first", async () => {
-    const { engine, start, play, texts, said, transcribe, clock } = createMeeting();
-    const offline = failure(0, "network_error");
-    transcribe.mockRejectedValue(offline);
+  test.each([
+    { code: "network_error", awayMs: 600_000 },
+    { code: "timeout", awayMs: 240_000 },
+  ])("keeps what is said during an outage ($code)", async ({ code, awayMs }) => {
+    const { start, play, texts, transcribe, clock } = createMeeting();
+    transcribe.mockRejectedValue(failure(0, code));
     start();
     await play([300, "first", 900, "second", 900]);
-    await clock.advance(600_000);
+    await clock.advance(awayMs);
     transcribe.mockReset();
     await clock.advance(15_000);
     expect(texts()).toEqual(["first", "second"]);
+  });
 
-    transcribe.mockRejectedValue(offline);
+  test("says so if the call ends during an outage", async () => {
+    const { engine, start, play, said, transcribe, clock } = createMeeting();
+    transcribe.mockRejectedValue(failure(0, "network_error"));
+    start();
     await play([300, "last", 900]);
     const finished = engine.finish();
     await clock.advance(30_000);

@@ -5,6 +5,7 @@
  * NOTES    The page can track the pointer because the main process forwards moves to a
  *          click-through window. Only this module asks for a change.
  */
+import { DOUBLE_CLICK_MS } from "#page/lib/common/double-click.ts";
 import { type Box, containsPoint, type Point, rectToBox } from "#page/lib/common/geometry.ts";
 import { sendToMain } from "../bridge.ts";
 import { resident } from "../resident/state.ts";
@@ -17,7 +18,6 @@ export const POINTER_SOLID_OVER =
 const RENEW_MS = 200;
 
 /** The last step's Done goes at the first click of a double-click. The second must not reach the app beneath. */
-const DOUBLE_CLICK_MS = 500;
 const MAY_GO = ".moxel-walk-controls button";
 
 let pressed: Box | null = null;

@@ -3,12 +3,11 @@
  * PURPOSE  The user can move through the steps manually at any time.
  * SCOPE    renderWalkControls
  */
+import { DOUBLE_CLICK_MS } from "#page/lib/common/double-click.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { placeBottomStack } from "../caption/bottom-stack.ts";
 import { pieces, sceneRoot } from "../page-state.ts";
 
-/** The second half of a double-click was meant for the previous step, so it does nothing. */
-const DOUBLE_CLICK_MS = 500;
 let lastPressAt = -Infinity;
 
 interface Presses {
@@ -32,6 +31,7 @@ export function renderWalkControls(
     );
     made.addEventListener("click", () => {
       const now = performance.now();
+      // the second half of a double-click was meant for the previous step
       if (now - lastPressAt < DOUBLE_CLICK_MS) return;
       lastPressAt = now;
       press();

@@ -3,6 +3,7 @@
  * PURPOSE  A click on a card must not reach the app beneath, and clicks around it must.
  * SCOPE    Exports createCardHold, armed by the card surface and the teaching board.
  */
+import { DOUBLE_CLICK_MS } from "#page/lib/common/double-click.ts";
 import { containsPoint, type Box } from "#page/lib/common/geometry.ts";
 import { type MouseHolds, setSolid } from "../ipc/pointer.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -11,7 +12,7 @@ import type { Point, ShellWindow } from "#main/shell/contract.ts";
 
 const SAMPLE_MS = 50;
 /** A card may go at the first click of a double-click. The second must not reach the app beneath. */
-const DOUBLE_CLICK_SAMPLES = 500 / SAMPLE_MS;
+const DOUBLE_CLICK_SAMPLES = DOUBLE_CLICK_MS / SAMPLE_MS;
 
 export type HotRect = Box & { win: ShellWindow };
 

@@ -14,6 +14,7 @@ import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { SttEngine } from "#main/speech/gates/stt-route.ts";
 import type { TalkStt } from "#main/speech/talk-stt/index.ts";
+import { DOUBLE_CLICK_MS } from "#page/lib/common/double-click.ts";
 import type { TurnState } from "../turn-state.ts";
 import type { ReleasedHold } from "./chord-release.ts";
 import { armTalkHoldStops, HOLD_LIMITS } from "./hold-stops.ts";
@@ -22,9 +23,6 @@ import type { HoldDrawing } from "./talk-drawing.ts";
 import type { MicReport, TalkMic } from "./talk-mic.ts";
 
 const log = createLog("talk");
-
-/** Nothing can be asked in this time, so a second click on the Speak button belongs to the first. */
-const DOUBLE_CLICK_MS = 500;
 
 /** "speak": the Speak button, which holds without keys. */
 export type HoldSource = keyof typeof HOLD_LIMITS;

@@ -4,6 +4,8 @@
  * SCOPE    openMicrophone, openLoopback and onDevicesChanged for notes; microphoneStream, createFrameContext and
  *          connectFrames for the hold microphone as well
  */
+import { keepRunning } from "#page/lib/dom/keep-running.ts";
+
 const RATE = 48_000;
 const WORKLET = "pcm-worklet.js";
 const MICROPHONE: MediaTrackConstraints = {
@@ -129,6 +131,7 @@ async function buildGraph(
   const hasEnded = () => tracks.every(({ readyState }) => readyState === "ended");
   try {
     const context = await createFrameContext();
+    keepRunning(context);
     const { source, disconnect } = connectFrames(context, stream, onFrame);
     const analyser = new AnalyserNode(context, {
       fftSize: LEVEL_SAMPLES,

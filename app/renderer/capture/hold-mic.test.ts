@@ -36,6 +36,7 @@ test("no audio context hears streams without end, and none is closed before its 
     constructor() {
       contexts.push(this);
     }
+    addEventListener(): void {}
     resume = async () => {};
     suspend = async () => {};
     close = async () => void (this.runningAtClose = this.running);
@@ -73,6 +74,7 @@ test("a microphone that opens after its hold has ended is closed, however slowly
   let isSuspended = false;
   class SlowContext {
     audioWorklet = { addModule: async () => {} };
+    addEventListener(): void {}
     resume = () => new Promise<void>((resolve) => void resuming.add(resolve));
     /** As in the browser, a resume that has not finished then never does. */
     async suspend(): Promise<void> {

@@ -6,6 +6,7 @@
  * NOTES    A microphone that opens after its hold has ended is closed immediately.
  */
 import { createLog } from "#page/lib/common/log.ts";
+import { keepRunning } from "#page/lib/dom/keep-running.ts";
 import {
   connectFrames,
   createFrameContext,
@@ -36,10 +37,16 @@ export function startHoldMic({ ov } = window): void {
 
   /** Created before it is needed and reused, so that a hold waits only for the microphone. */
   function context(): Promise<AudioContext> {
-    ready ??= createFrameContext().catch((error: unknown) => {
-      ready = null; // the next hold tries again
-      throw error;
-    });
+    ready ??= createFrameContext().then(
+      (made) => {
+        keepRunning(made, () => hold !== 0);
+        return made;
+      },
+      (error: unknown) => {
+        ready = null; // the next hold tries again
+        throw error;
+      },
+    );
     return ready;
   }
 

@@ -4,6 +4,7 @@
  * SCOPE    Exports pcmRateOf and playStream, for the sink in this folder.
  */
 import { attempt } from "#page/lib/common/attempt.ts";
+import { keepRunning } from "#page/lib/dom/keep-running.ts";
 import { MoxelEnvelopeFeed } from "../envelope-feed.ts";
 import { MoxelPcmLane, type PcmLane } from "../pcm-lane.ts";
 import type { PlaybackOptions } from "./playback.ts";
@@ -23,8 +24,10 @@ export function playStream(
   sampleRate: number,
   { gen, rate, route, live, voiceOut, onPlaying, onFinished }: PlaybackOptions,
 ): PcmLane {
-  if (!output || output.state === "closed")
+  if (!output || output.state === "closed") {
     output = new AudioContext({ sampleRate: OUTPUT_RATE_HZ });
+    keepRunning(output);
+  }
   const ctx = output;
   const track =
     voiceOut &&

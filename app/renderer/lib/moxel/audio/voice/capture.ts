@@ -6,6 +6,7 @@
 import { attempt } from "#page/lib/common/attempt.ts";
 import { downsampleMono } from "#page/lib/capture/downsample.ts";
 import { clamp } from "#page/lib/common/geometry.ts";
+import { keepRunning } from "#page/lib/dom/keep-running.ts";
 
 export const CAPTURE_SR = 24_000;
 export const FRAME_SAMPLES = 960;
@@ -49,6 +50,7 @@ export function createCapture(send: (b64: string) => void): Capture {
 
   function connect(mediaStream: MediaStream): void {
     const context = new AudioContext();
+    keepRunning(context);
     undo.push(() => context.close().catch(() => undefined));
     const source = context.createMediaStreamSource(mediaStream);
     const processor = context.createScriptProcessor(BLOCK_SAMPLES, 1, 1);

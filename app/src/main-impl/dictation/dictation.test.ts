@@ -36,7 +36,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   const spoken = speak(script);
   const told: string[] = [];
   const offers: string[] = [];
-  const cards = { canAsk: true };
+  const cards = { canAsk: true, isUp: false };
   const kept = openLearner(folder("learner.json"));
   let sink: ((frame: Uint8Array) => void) | null = null;
   const report = { bytes: 32_000, isMute: false, pageTimes: null };
@@ -78,6 +78,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
       },
       dictationSttRefused: (error) => void told.push(errorMessage(error)),
       offerKept: (text) => cards.canAsk && offers.push(text) > 0,
+      isKeptOffered: () => cards.isUp,
       async synthesize(key, { shift }) {
         if (typing.keysHeldOnce || typing.keysHeld()) {
           typing.keysHeldOnce = false;
@@ -577,6 +578,20 @@ test.each([
   it.cards.canAsk = true;
   await it.clock.advance(3000);
   expect([it.offers.length, it.told]).toEqual([helper.offers, helper.told]);
+});
+
+test.each([
+  { name: "stay for as long as their card does", isUp: true, value: "Dear Ada, ask Priya today." },
+  { name: "are forgotten without it", isUp: false, value: "Dear Ada," },
+])("words that a closed lid cut off $name", async ({ isUp, value }) => {
+  const it = desk(["ask pria today"], tidy);
+  await it.startDictation();
+  await it.speak();
+  it.stopDictation({ interrupted: true });
+  it.cards.isUp = isUp;
+  await it.clock.advance(8 * 3_600_000);
+  await it.typeKept();
+  expect(it.field.value).toBe(value);
 });
 
 test("says so when kept speech turns out to hold no words", async () => {

@@ -29,7 +29,11 @@ export interface KeptSpeech {
   drop(): void;
 }
 
-export function createKeptSpeech(clock: Pick<Clock, "after">): KeptSpeech {
+/** `isOffered`: a card on the screen offers to type the speech. It can wait for hours, as on a locked screen. */
+export function createKeptSpeech(
+  clock: Pick<Clock, "after">,
+  isOffered: () => boolean,
+): KeptSpeech {
   let kept: { pcm: Buffer; origin: Origin }[] = [];
   let keptFor: unknown = null;
   let cancelExpiry = () => {};
@@ -38,6 +42,11 @@ export function createKeptSpeech(clock: Pick<Clock, "after">): KeptSpeech {
     cancelExpiry();
     for (const { pcm } of kept) scrubBuffer(pcm);
     kept = [];
+  }
+
+  function expireLater(): void {
+    cancelExpiry();
+    cancelExpiry = clock.after(KEPT_FOR_MS, () => (isOffered() ? expireLater() : drop()));
   }
 
   function dropDoubtful(run: unknown): void {
@@ -56,8 +65,7 @@ export function createKeptSpeech(clock: Pick<Clock, "after">): KeptSpeech {
       if (lengthMs > KEPT_MAX_MS) return false;
       keptFor = owner;
       kept.push({ pcm: Buffer.from(pcm), origin });
-      cancelExpiry();
-      cancelExpiry = clock.after(KEPT_FOR_MS, drop);
+      expireLater();
       return true;
     },
     has: (owner) => owner === keptFor && kept.length > 0,

@@ -90,6 +90,8 @@ interface Deps {
   dictationSttRefused: (error: unknown) => void;
   /** Shows a card whose button calls `typeKept`. Returns false if no card can be shown. */
   offerKept: (message: string) => boolean;
+  /** That card is on the screen. */
+  isKeptOffered: () => boolean;
 }
 
 /** A shorter run may end before the microphone has delivered any sound. */
@@ -122,7 +124,7 @@ const WORDS = {
 };
 
 export function createDictation(
-  { services, clock, send, synthesize, dictationSttRefused, offerKept }: Deps,
+  { services, clock, send, synthesize, dictationSttRefused, offerKept, isKeptOffered }: Deps,
   { learner, learnFrom }: KeptLearner,
   perf: PerfTelemetry,
 ): Dictation {
@@ -133,7 +135,7 @@ export function createDictation(
     corrected: learnFrom,
     clock,
   });
-  const kept = createKeptSpeech(clock);
+  const kept = createKeptSpeech(clock, isKeptOffered);
   /** Text was selected when the last speech could not be transcribed, which may have been an instruction for it. */
   let isForSelection: Promise<boolean> = Promise.resolve(false);
   /** Aborted when the speaker's account is left. */

@@ -76,6 +76,7 @@ export function wire(
           actions: [TYPE_KEPT_SPEECH],
           stays: true,
         }),
+      isKeptOffered: () => core.cards.state().card?.ids.includes(TYPE_KEPT_SPEECH.id) === true,
     },
     kept,
     perf,

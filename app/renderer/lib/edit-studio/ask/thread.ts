@@ -91,7 +91,7 @@ export function threadVersion(state: PageState, { id, revision }: MadeEditView):
     state.seenVersion = revision;
     const unsent = readUnsent(id);
     state.hands = readHands(unsent);
-    if (!state.typed.get(ASK_KEY)) state.typed.set(ASK_KEY, toText(unsent["ask"]));
+    state.typed.set(ASK_KEY, toText(unsent["ask"]));
     saveThread(state);
   } else if (state.seenVersion === null || revision > state.seenVersion) {
     state.seenVersion = revision;

@@ -704,6 +704,19 @@ test("a question that was not sent outlasts the window", async () => {
   await expect.poll(() => byKey("ask.field")).toHaveProperty("value", "");
 });
 
+test("a question that was not sent stays with its edit when another opens in the window", async () => {
+  await showMade();
+  await press("ask.field", "{Control>}a{/Control}Make it warmer");
+  const show = (edit: string) => {
+    state = madeState(2, {}, edit);
+    changed();
+    return expect.poll(() => byKey("ask.field"));
+  };
+  await show("pond").toHaveProperty("value", "");
+  await show("lake").toHaveProperty("value", "Make it warmer");
+  await press("ask.field", "{Control>}a{/Control}{Backspace}");
+});
+
 test("changes whose price was being asked when the window closed wait only if they were refused", async () => {
   await showMade();
   byKey("tl.clip-1").click();

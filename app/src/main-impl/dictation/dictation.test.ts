@@ -37,6 +37,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   const told: string[] = [];
   const offers: string[] = [];
   const cards = { canAsk: true, isUp: false };
+  const grant = { isMicRefused: false };
   const kept = openLearner(folder("learner.json"));
   let sink: ((frame: Uint8Array) => void) | null = null;
   const report = { bytes: 32_000, isMute: false, pageTimes: null };
@@ -140,6 +141,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
           },
           stopTalkMicTap: () => ((sink = null), report),
         },
+        isMicRefused: () => grant.isMicRefused,
         wantsDevice: () => device.isWanted,
         onDevice: {
           status: () => ({ ready: true, binary: "decoder", model: "base", reason: null }),
@@ -166,6 +168,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     told,
     offers,
     cards,
+    grant,
     /** Lets the test decide when and how an utterance is transcribed. */
     hearWith: (one: typeof hear) => void (hear = one),
     failMic: () => failMic?.(),
@@ -192,6 +195,13 @@ test("a microphone that fails in mid-sentence ends the run, says why and keeps w
   await it.clock.advance(1000);
   expect([stops, it.told]).toEqual([1, [expect.stringContaining("reach a microphone")]]);
   expect(it.field.value).toBe("Dear Ada, ask Priya today.");
+});
+
+test("a start names the permission that is missing, not the microphone", async () => {
+  const it = desk([], tidy);
+  it.grant.isMicRefused = true;
+  expect(await it.startDictation()).toEqual({ ok: false, reason: "no-microphone" });
+  expect([it.told, it.isOpen()]).toEqual([[expect.stringContaining("may not use")], false]);
 });
 
 test.each([

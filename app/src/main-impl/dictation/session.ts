@@ -74,6 +74,7 @@ interface Services {
   mic: TalkMic;
   /** Absent in a packaged build. */
   onDevice?: Omit<OnDevice, "meetingDevice"> | undefined;
+  isMicRefused: () => boolean;
   /** The speech route names the on-device decoder. */
   wantsDevice: () => boolean;
   inputTapAlive: () => boolean;
@@ -155,6 +156,10 @@ export function createDictation(
     if (!findDecoder() && !services.lanes()) {
       tell(WORDS.signIn);
       return { ok: false, reason: "signed-out" };
+    }
+    if (services.isMicRefused()) {
+      tell(HOLD_WORDS.micRefused);
+      return { ok: false, reason: "no-microphone" };
     }
     const run: EarlyRun = {
       frames: [],

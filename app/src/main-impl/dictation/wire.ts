@@ -16,7 +16,7 @@ import { openLearner } from "./learner-file.ts";
 import { createDictation } from "./session.ts";
 import { reportRefusal } from "../answer/failure-telling.ts";
 import { onAccountLeft } from "../account/account-left.ts";
-import { createDictationChord } from "../input/dictation-chord.ts";
+import { createDictationChord, isMicRefused } from "../input/dictation-chord.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import type { Needs } from "../wires.ts";
@@ -52,6 +52,7 @@ export function wire(
       nativeMic: loadNativeAudioAddon,
       nativeStopped: nativeStopped.emit,
     }),
+    isMicRefused,
     onDevice,
     wantsDevice: () => stt.sttRoute("dictation").engine === "on-device",
     inputTapAlive: core.status.inputTapAlive,

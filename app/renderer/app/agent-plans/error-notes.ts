@@ -6,18 +6,9 @@
 import { taskRefusal } from "#page/lib/words/task-refusals.ts";
 
 const NOTES: ReadonlyMap<string, string> = new Map([
-  ["cua-disabled", "Acting is off. Turn on Let Moxel act in Settings, and I can do it."],
-  ["self-frontmost", "Click into the app you want me to work in, then try again."],
-  ["plan-timeout", "Planning took too long. Try again."],
-  ["plan-failed", "Something went wrong while planning. Try again."],
-  ["nothing-to-do", "I couldn’t turn that into steps. Try saying it another way."],
-  ["needs-you", "This step needs you."],
   ["unsure", "I couldn’t tell whether that worked."],
-  ["browser-unsupported", "I can’t work in this browser yet. Safari works."],
   ["plan-changed", "The screen changed before this step, so nothing more ran."],
   ["needs-approval", "This step needs your approval again."],
-  ["no-provider", "I can’t reach my model. Check your sign-in and plan."],
-  ["provider-not-ready", "I can’t reach my model. Check your sign-in and plan."],
   ["stopped", "Stopped. Nothing more ran."],
   ["still-running", "This is taking long. It may still be running."],
   ["session-lost", "I lost track of that task. Check what it did before you try again."],

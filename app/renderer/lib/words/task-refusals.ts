@@ -6,6 +6,14 @@
 import { PlatformFace } from "./platform-face.ts";
 
 const REFUSALS: ReadonlyMap<unknown, string> = new Map([
+  ["cua-disabled", "Acting is off. Turn on Let Moxel act in Settings, and I can do it."],
+  ["self-frontmost", "Click into the app you want me to work in, then try again."],
+  ["plan-timeout", "Planning took too long. Try again."],
+  ["plan-failed", "Something went wrong while planning. Try again."],
+  ["nothing-to-do", "I couldn’t turn that into steps. Try saying it another way."],
+  ["needs-you", "This step needs you."],
+  ["no-provider", "I can’t reach my model. Check your sign-in and plan."],
+  ["provider-not-ready", "I can’t reach my model. Check your sign-in and plan."],
   ["computer-use-disabled", "Screen control is switched off in Settings."],
   ["computer-use-unavailable", "Screen control isn’t available here."],
   ["computer-use-paused", "Screen control is paused for now. Try again later."],
@@ -32,5 +40,7 @@ const NO_ALLOWANCE = "Your account can’t run this right now. Check your sign-i
 export function taskRefusal(reason: unknown, message?: unknown): string | undefined {
   if (reason === "allowance")
     return typeof message === "string" && message ? message : NO_ALLOWANCE;
-  return reason === "screen-locked" ? PlatformFace.say("agent.unlock-first") : REFUSALS.get(reason);
+  if (reason === "screen-locked") return PlatformFace.say("agent.unlock-first");
+  if (reason === "browser-unsupported") return PlatformFace.say("agent.browser-unsupported");
+  return REFUSALS.get(reason);
 }

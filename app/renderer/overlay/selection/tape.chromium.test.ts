@@ -182,6 +182,18 @@ test.each([
     says: ["Out of credits.", "See Usage.", "Dismiss"],
   },
   {
+    name: "a task in a browser",
+    answers: { execStart: { ok: false, reason: "browser-unsupported" } },
+    asks: [["execStart", TASK, true, { turnId: "t1" }]],
+    says: ["I can’t work in this browser yet.", "Safari works.", "Dismiss"],
+  },
+  {
+    name: "a task that leaves something open",
+    answers: { execStart: { ok: false, reason: "needs-clarification", question: "Which room?" } },
+    asks: [["execStart", TASK, true, { turnId: "t1" }]],
+    says: ["Which room?", "Dismiss"],
+  },
+  {
     name: "a start that throws",
     answers: { execStart: new Error("no handler") },
     asks: [["execStart", TASK, true, { turnId: "t1" }]],

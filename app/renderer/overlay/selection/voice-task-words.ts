@@ -3,13 +3,19 @@
  * PURPOSE  Every refusal is told in plain words, also one that this page does not know.
  * SCOPE    refusalWords
  */
+import { field } from "#page/lib/moxel/say-card/sanitize.ts";
 import { taskRefusal } from "#page/lib/words/task-refusals.ts";
 
 const OTHER_REFUSAL = "Couldn’t start that. Try again.";
 
-/** A second sentence becomes the subline. */
-export function refusalWords(reason: unknown, message: unknown): { title: string; sub?: string } {
+/** `answer`: what the main process answered. All but the first sentence becomes the subline. */
+export function refusalWords(answer: unknown): { title: string; sub?: string } {
+  const [reason, message, question] = ["reason", "message", "question"].map((name) =>
+    field(answer, name),
+  );
+  // The words of the task left something open.
+  if (reason === "needs-clarification" && typeof question === "string") return { title: question };
   const words = taskRefusal(reason, message) ?? OTHER_REFUSAL;
-  const [title = words, sub] = words.split(/(?<=\.) /);
-  return { title, ...(sub && { sub }) };
+  const [title = words, ...others] = words.split(/(?<=\.) /);
+  return { title, ...(others.length > 0 && { sub: others.join(" ") }) };
 }

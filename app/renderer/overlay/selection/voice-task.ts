@@ -67,8 +67,7 @@ async function renderVoiceTask(payload: VoiceTaskMessage): Promise<void> {
   clearVoiceTask(); // a refusal is mounted as a new balloon, so that it is announced
   // A rewrite that could not be typed is read out by the main process.
   if (field(answer, "ok") === true || payload.typePayload) return;
-  const told = refusalWords(field(answer, "reason"), field(answer, "message"));
-  showBalloon({ ...told, canDismiss: true }, REFUSAL_HOLD_MS);
+  showBalloon({ ...refusalWords(answer), canDismiss: true }, REFUSAL_HOLD_MS);
 }
 
 /** Resolves to the main process's answer. */

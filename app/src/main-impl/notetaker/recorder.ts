@@ -49,7 +49,11 @@ export function createEarsStarter(
   const { core, stt, onDevice, transcribe } = deps;
   return function startEars(discussion, gaveUp) {
     const { clock, send } = core;
-    const held = new EchoHold(clock, (turn) => deps.deliver(turn, discussion));
+    const held = new EchoHold(
+      clock,
+      (turn) => deps.deliver(turn, discussion),
+      () => engine.waiting("them"),
+    );
     const engine = new SpeechEngine({
       clock,
       ...(onDevice && { device: onDevice.meetingDevice }),

@@ -9,7 +9,11 @@ const OWN = "that leaves me two days for the notes";
 function rig() {
   const clock = createTestClock();
   const delivered: string[] = [];
-  const hold = new EchoHold(clock, ({ channel, text }) => delivered.push(`${channel}: ${text}`));
+  const hold = new EchoHold(
+    clock,
+    ({ channel, text }) => delivered.push(`${channel}: ${text}`),
+    () => [],
+  );
   /** A turn whose words were spoken for the last `spokenMs`. */
   const turn = (channel: Channel, text: string, spokenMs = 2000) => {
     const ts = clock.now();

@@ -32,14 +32,21 @@ interface Speech {
 export class EchoHold {
   readonly #clock: Pick<Clock, "now" | "after">;
   readonly #deliver: (turn: MeetingTurn) => void;
+  readonly #farWaiting: () => readonly Pick<MeetingTurn, "startedAt" | "endedAt">[];
   readonly #filter = new EchoFilter();
   #pendingMic: Pending[] = [];
   /** Far-side speech whose text has not arrived. */
   #unheard: Speech[] = [];
 
-  constructor(clock: Pick<Clock, "now" | "after">, deliver: (turn: MeetingTurn) => void) {
+  /** `farWaiting` returns when the far side's utterances were said that are still being transcribed. */
+  constructor(
+    clock: Pick<Clock, "now" | "after">,
+    deliver: (turn: MeetingTurn) => void,
+    farWaiting: () => readonly Pick<MeetingTurn, "startedAt" | "endedAt">[],
+  ) {
     this.#clock = clock;
     this.#deliver = deliver;
+    this.#farWaiting = farWaiting;
   }
 
   noteSpeech(channel: Channel, isSpeaking: boolean): void {
@@ -88,7 +95,9 @@ export class EchoHold {
   #mayBeCopied({ startedAt, endedAt }: MeetingTurn): boolean {
     const now = this.#clock.now();
     this.#unheard = this.#unheard.filter(({ to }) => now - to < FAR_TEXT_MS);
-    return this.#unheard.some(
+    // After an outage, each side catches up at its own pace.
+    const late = this.#farWaiting().map((one) => ({ from: one.startedAt, to: one.endedAt }));
+    return [...this.#unheard, ...late].some(
       ({ from, to }) => from <= endedAt + SLACK_MS && to >= startedAt - SLACK_MS,
     );
   }

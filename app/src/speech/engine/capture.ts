@@ -66,6 +66,11 @@ export class Capture {
     if (!this.#isDisabled && !this.#isClosing) this.#lanes[channel].segmenter.push(frame);
   }
 
+  /** The channel's utterances that wait for their text. */
+  waiting(channel: Channel): readonly Utterance[] {
+    return this.#lanes[channel].finals.waiting();
+  }
+
   /** Returns false if the capture was disabled or stopped already. */
   disable(): boolean {
     if (this.#isDisabled) return false;

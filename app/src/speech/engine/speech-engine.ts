@@ -10,7 +10,15 @@ import { attempt } from "#main/shared/errors.ts";
 import { MERGE_IDLE_MS, MERGE_MAX_MS } from "../gates/utterance-merge.ts";
 import { Capture } from "./capture.ts";
 import { createHostedTier, HOSTED_BACKOFF_MS, type HostedSeam } from "./hosted-tier.ts";
-import type { Channel, EngineMode, EngineSettings, MeetingTurn, Tier, TierHost } from "./types.ts";
+import type {
+  Channel,
+  EngineMode,
+  EngineSettings,
+  MeetingTurn,
+  Tier,
+  TierHost,
+  Utterance,
+} from "./types.ts";
 
 const FINISH_TIMEOUT_MS = 30_000;
 
@@ -118,6 +126,11 @@ export class SpeechEngine {
   /** Takes one frame of 16 kHz mono PCM. The caller keeps its buffer. */
   push(channel: Channel, frame: Uint8Array): void {
     this.#capture?.push(channel, frame);
+  }
+
+  /** Returns when the channel's utterances were said that wait for their text. In an outage, they can be many. */
+  waiting(channel: Channel): readonly Pick<Utterance, "startedAt" | "endedAt">[] {
+    return this.#capture?.waiting(channel) ?? [];
   }
 
   /** Transcribes nothing more, and says nothing about it. What is on its way still arrives. */

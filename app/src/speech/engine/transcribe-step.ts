@@ -41,6 +41,11 @@ export class TranscribeQueue {
     });
   }
 
+  /** What was added and has no text yet. */
+  waiting(): readonly Utterance[] {
+    return [...this.#held];
+  }
+
   /** Wipes all audio now, without waiting for a request that may never settle. */
   wipe(): void {
     for (const { pcm } of this.#held) scrubBuffer(pcm);

@@ -16,11 +16,16 @@ export const HOSTED_BACKOFF_MS: readonly number[] = [1000, 3000, 8000, 15_000];
 export const MAX_HOSTED_RETRIES = 6;
 /** While the gateway can't be reached: about an hour, with the steps above. */
 const MAX_OFFLINE_RETRIES = 240;
-/** Over a dead network a request often just gets no answer. Ten minutes or more, as each takes its whole deadline. */
+/**
+ * For a request without an answer, as over a dead network, or one that a service refuses while it is down or busy. More
+ * than four minutes; ten or more if each request takes its whole deadline.
+ */
 const MAX_UNANSWERED_RETRIES = 20;
 
 /** The audio itself was refused, so sending it again cannot help. */
 const BAD_AUDIO = new Set([400, 413, 415]);
+/** The service is busy, down or too slow, whatever the audio. */
+const UNAVAILABLE = new Set([429, 503, 504]);
 
 export interface HostedSeam {
   transcribe(pcm: Buffer, request: TranscribeRequest): Promise<{ text: string }>;
@@ -50,7 +55,7 @@ export function createHostedTier(
         host.say("The Notetaker is having trouble reaching Ottervale. Trying again.");
       troubleTold = true;
       const online = earlier.filter((one) => !isOffline(one));
-      const answered = online.filter((one) => errorCode(one) !== "timeout");
+      const answered = online.filter((one) => !isUnanswered(one));
       const isSpent =
         earlier.length >= MAX_OFFLINE_RETRIES ||
         online.length >= MAX_UNANSWERED_RETRIES ||
@@ -67,6 +72,9 @@ const statusOf = (error: unknown): number =>
 /** The audio was not sent, or there was no response. */
 const isOffline = (error: unknown): boolean =>
   errorCode(error) === "network_error" || errorCode(error) === "session_pending";
+
+const isUnanswered = (error: unknown): boolean =>
+  errorCode(error) === "timeout" || UNAVAILABLE.has(statusOf(error));
 
 /** Returns the sentence for a refusal that no later utterance can get past. */
 function refusalLine(status: number, code: string): string | undefined {

@@ -104,11 +104,12 @@ describe("the hosted tier", () => {
   });
 
   test.each([
-    { code: "network_error", awayMs: 600_000 },
-    { code: "timeout", awayMs: 240_000 },
-  ])("keeps what is said during an outage ($code)", async ({ code, awayMs }) => {
+    { status: 0, code: "network_error", awayMs: 600_000 },
+    { status: 0, code: "timeout", awayMs: 240_000 },
+    { status: 503, code: "provider_outage", awayMs: 240_000 },
+  ])("keeps what is said during an outage ($code)", async ({ status, code, awayMs }) => {
     const { start, play, texts, transcribe, clock } = createMeeting();
-    transcribe.mockRejectedValue(failure(0, code));
+    transcribe.mockRejectedValue(failure(status, code));
     start();
     await play([300, "first", 900, "second", 900]);
     await clock.advance(awayMs);

@@ -38,7 +38,13 @@ function setUp(reply: string | null = object(SHORT)) {
   const readSelection = async () => ({ ...selection });
   const typed: string[] = [];
   const calls: string[] = [];
-  const hooks = { afterInsert() {}, duringChecks() {}, overWork: false, mayType: true };
+  const hooks = {
+    afterInsert() {},
+    duringChecks() {},
+    overWork: false,
+    mayType: true,
+    isRefused: false,
+  };
   const rig = createRoutingRig({
     clock,
     turnSourcesStep: (turn) =>
@@ -76,6 +82,7 @@ function setUp(reply: string | null = object(SHORT)) {
     },
     sideTurn(_words, options) {
       calls.push("side");
+      if (hooks.isRefused) return Promise.reject(new Error("used up"));
       if (reply) options?.onToken?.(reply);
       const isWhole = reply && (reply.endsWith("}") || !reply.startsWith("{"));
       return isWhole ? Promise.resolve({ raw: reply, other: true }) : new Promise(() => {});
@@ -210,6 +217,12 @@ test.each([
     expect(await turn).toEqual([first, expect.stringMatching(/^end rewrite/)]);
   },
 );
+
+test("a refusal of the gateway is told as such, also when only the selection asks for a rewrite", async () => {
+  const it = setUp(null);
+  it.hooks.isRefused = true;
+  expect(await it.hear(IMPLIED)).toEqual([`notice ${TASK_LINES.noRewrite}`, "end rewrite error"]);
+});
 
 test("the turn goes on as soon as the model says that it is about something else", async () => {
   const it = setUp('{"kind":"other"');

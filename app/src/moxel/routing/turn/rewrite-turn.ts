@@ -132,8 +132,16 @@ async function rewriteBySelectionTurn(
   candidate: RewriteCandidate,
   deps: RewriteDeps,
 ): Promise<Handled | null> {
-  const outcome = await askSideTurn(turn, candidate, deps);
-  if (turn.isStale() || turn.signal.aborted) return ended("superseded");
+  const isOver = () => turn.isStale() || turn.signal.aborted;
+  let outcome;
+  try {
+    outcome = await askSideTurn(turn, candidate, deps);
+  } catch (error) {
+    if (isOver()) return ended("superseded");
+    deps.tellFailure(error, TASK_LINES.noRewrite);
+    return ended("error");
+  }
+  if (isOver()) return ended("superseded");
   const why = typeof outcome === "string" ? outcome : whyUnusable(outcome);
   if (why === "other") {
     log.debug("the request is not about the selection");
@@ -145,7 +153,7 @@ async function rewriteBySelectionTurn(
   return ended(why ?? "error");
 }
 
-/** Gives the call up as soon as its kind shows that the rest is of no use. */
+/** Gives the call up as soon as its kind shows that the rest is of no use. Rejects if the call fails. */
 async function askSideTurn(
   { transcript, signal, turnId }: RoutedTurn,
   { source }: RewriteCandidate,
@@ -169,10 +177,8 @@ async function askSideTurn(
         kind.resolve({ kind: learned });
       },
     })
-    .then(
-      (reply) => (reply.raw.trim() ? reply : ("error" as const)),
-      () => "error" as const,
-    );
+    .then((reply) => (reply.raw.trim() ? reply : ("error" as const)));
+  whole.catch(() => {}); // nobody waits for it once the call has been given up
   try {
     const first = await withTimeout(deps.clock, KIND_WAIT_MS, Promise.race([kind.promise, whole]));
     if (!first || first === "error") return first ?? "bound";

@@ -38,6 +38,8 @@ export interface AddedFiles {
   added: number;
   /** Too large, or named like a credential store. */
   skipped: number;
+  /** The user meant the documents in them. */
+  folders: number;
   /** The project is full. */
   overLimit: number;
   /** Not picked or dropped by the user. */

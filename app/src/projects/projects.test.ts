@@ -57,8 +57,13 @@ describe("the registry", () => {
     const open = () => openRegistry();
     const { id } = open().create({ name: " Film " });
     open().update(id, { instructions: "Be brief.", searchGeneral: false, id: "x", name: 5 });
-    const paths = [write("a.md", "Alpha"), write("id_rsa", "key"), folder("gone")];
-    expect(await open().addFiles(id, paths, plain)).toEqual({ added: 1, skipped: 2, overLimit: 0 });
+    const paths = [write("a.md", "Alpha"), write("id_rsa", "key"), folder("gone"), folder(".")];
+    expect(await open().addFiles(id, paths, plain)).toEqual({
+      added: 1,
+      skipped: 2,
+      folders: 1,
+      overLimit: 0,
+    });
     expect(open().activate(id)).toMatchObject({
       activeId: id,
       projects: [{ fileCount: 1, active: true }],
@@ -94,6 +99,7 @@ describe("the registry", () => {
     expect(await registry.addFiles(id, paths, plain)).toEqual({
       added: 200,
       skipped: 0,
+      folders: 0,
       overLimit: 2,
     });
   });
@@ -152,6 +158,6 @@ test("a project takes only files that the user picked or dropped", async () => {
     write("b.md", "B"),
     "/etc/passwd",
   ]);
-  expect(answer).toEqual({ added: 1, skipped: 0, overLimit: 0, refused: 2 });
+  expect(answer).toEqual({ added: 1, skipped: 0, folders: 0, overLimit: 0, refused: 2 });
   expect(onChange).toHaveBeenCalledTimes(2);
 });

@@ -122,9 +122,10 @@ async function prjAddFiles(paths: readonly string[]): Promise<void> {
   await Promise.all([prjPaintFiles(), refreshList()]);
 }
 
-function addedLine({ added, skipped, overLimit, refused }: AddedFiles): string {
+function addedLine({ added, skipped, folders, overLimit, refused }: AddedFiles): string {
   const held = [
     skipped > 0 && `Skipped ${skipped}: too large, or a credentials file.`,
+    folders > 0 && `Left out ${folders}: add the documents in a folder, not the folder itself.`,
     overLimit > 0 && `Left out ${overLimit}: the project is full.`,
     refused > 0 && `Left out ${refused}: add files by picking or dropping them here.`,
   ].filter(Boolean);

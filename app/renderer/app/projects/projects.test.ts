@@ -51,7 +51,13 @@ const ov = {
     ],
   }),
   projectsPickFiles: async () => ({ paths: ["/a", "/b"] }),
-  projectsAddFiles: vi.fn(async () => ({ added: 2, skipped: 0, overLimit: 3, refused: 0 })),
+  projectsAddFiles: vi.fn(async () => ({
+    added: 2,
+    skipped: 0,
+    folders: 0,
+    overLimit: 3,
+    refused: 0,
+  })),
 };
 const press = (id: string) => byId(id).click();
 const row = (id: string) => byId("prj-list").querySelector<HTMLElement>(`[data-id="${id}"]`);

@@ -146,10 +146,14 @@ export function createProjectsRegistry({
 
     async addFiles(id, paths, { readText, looksSecret }) {
       const folder = root();
-      const result = { added: 0, skipped: 0, overLimit: 0 };
+      const result = { added: 0, skipped: 0, folders: 0, overLimit: 0 };
       for (const path of paths) {
         const name = basename(path);
-        const { size: bytes, isFile } = await sizeOf(path);
+        const { size: bytes, isFile, isFolder } = await sizeOf(path);
+        if (isFolder) {
+          result.folders += 1;
+          continue;
+        }
         if (!isFile || bytes > MAX_FILE_BYTES || looksSecret(name)) {
           result.skipped += 1;
           continue;
@@ -215,12 +219,12 @@ export function createProjectsRegistry({
   };
 }
 
-async function sizeOf(path: string): Promise<{ size: number; isFile: boolean }> {
+async function sizeOf(path: string) {
   try {
     const found = await stat(path);
-    return { size: found.size, isFile: found.isFile() };
+    return { size: found.size, isFile: found.isFile(), isFolder: found.isDirectory() };
   } catch {
-    return { size: 0, isFile: false };
+    return { size: 0, isFile: false, isFolder: false };
   }
 }
 

@@ -72,11 +72,14 @@ const dev = await createShell({
     void desk.close().finally(() => process.exit(again ? RESTART_CODE : code)),
 });
 desk.desktop.on((event) => {
-  if (event.is === "power") dev.controls.power(event.what);
-  if (event.is === "front")
-    dev.controls.notifyWorkspace("NSWorkspaceDidActivateApplicationNotification", {
-      NSWorkspaceApplicationKey: frontApp(event.pid),
-    });
+  if (event.is === "front") tellFront(frontApp(event.pid));
+  if (event.is !== "power") return;
+  dev.controls.power(event.what);
+  // A Mac's lock screen is an app, which comes to the front.
+  if (isMac && event.what === "lock-screen")
+    tellFront({ bundleIdentifier: "com.apple.loginwindow", processIdentifier: 1 });
+  if (isMac && event.what === "unlock-screen")
+    tellFront(frontApp(desk.desktop.state.front?.pid ?? 0));
 });
 for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => dev.shell.app.quit());
 const person = createPerson(dev);
@@ -165,6 +168,12 @@ async function showGateway(address: string): Promise<void> {
   const headers = { "content-type": "application/json" };
   const told = { method: "POST", headers, body: JSON.stringify({ address }) };
   await fetch(`${origin}/dev/desktop`, told).catch(() => undefined);
+}
+
+function tellFront(app: ReturnType<typeof frontApp>): void {
+  dev.controls.notifyWorkspace("NSWorkspaceDidActivateApplicationNotification", {
+    NSWorkspaceApplicationKey: app,
+  });
 }
 
 /** Returns the app's identity for a workspace notification. */

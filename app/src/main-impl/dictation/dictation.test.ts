@@ -36,7 +36,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   const spoken = speak(script);
   const told: string[] = [];
   const offers: string[] = [];
-  const cards = { canAsk: true, isUp: false };
+  const cards = { canAsk: true, isUp: false, isAway: false };
   const grant = { isMicRefused: false };
   const kept = openLearner(folder("learner.json"));
   let sink: ((frame: Uint8Array) => void) | null = null;
@@ -80,6 +80,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
       dictationSttRefused: (error) => void told.push(errorMessage(error)),
       offerKept: (text) => cards.canAsk && offers.push(text) > 0,
       isKeptOffered: () => cards.isUp,
+      isUserAway: () => cards.isAway,
       async synthesize(key, { shift }) {
         if (typing.keysHeldOnce || typing.keysHeld()) {
           typing.keysHeldOnce = false;
@@ -602,6 +603,25 @@ test.each([
   await it.clock.advance(8 * 3_600_000);
   await it.typeKept();
   expect(it.field.value).toBe(value);
+});
+
+test.each([
+  { name: "once they are back", backAs: { isUp: false }, offers: 1 },
+  { name: "not again, if the card is still there", backAs: { isUp: true }, offers: 0 },
+])("words cut off as the user leaves are offered $name", async ({ backAs, offers }) => {
+  const it = desk(["ask pria today"], tidy);
+  await it.startDictation();
+  await it.speak();
+  Object.assign(it.cards, { isAway: true, canAsk: false }); // as on the lock screen of a Mac
+  it.stopDictation({ interrupted: true });
+  await it.clock.advance(8 * 3_600_000);
+  Object.assign(it.cards, { isAway: false, canAsk: true, ...backAs });
+  it.userBack();
+  it.userBack();
+  await it.clock.advance(0);
+  expect([it.offers.length, it.told]).toEqual([offers, []]);
+  await it.typeKept();
+  expect(it.field.value).toBe("Dear Ada, ask Priya today.");
 });
 
 test("says so when kept speech turns out to hold no words", async () => {

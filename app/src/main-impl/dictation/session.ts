@@ -51,6 +51,8 @@ export interface Dictation {
   forgetDictated: () => void;
   /** Types the speech that could not be transcribed or typed when it was spoken. */
   typeKept: () => Promise<void>;
+  /** Offers what was kept while the user was away, if no card does. */
+  userBack: () => void;
 }
 
 /** A run whose engine does not exist yet, because the previous one is still typing. */
@@ -93,6 +95,8 @@ interface Deps {
   offerKept: (message: string) => boolean;
   /** That card is on the screen. */
   isKeptOffered: () => boolean;
+  /** The screen is locked, or another user has it. `userBack` is called afterwards. */
+  isUserAway: () => boolean;
 }
 
 /** A shorter run may end before the microphone has delivered any sound. */
@@ -125,10 +129,12 @@ const WORDS = {
 };
 
 export function createDictation(
-  { services, clock, send, synthesize, dictationSttRefused, offerKept, isKeptOffered }: Deps,
+  deps: Deps,
   { learner, learnFrom }: KeptLearner,
   perf: PerfTelemetry,
 ): Dictation {
+  const { services, clock, send, synthesize, dictationSttRefused, offerKept } = deps;
+  const { isKeptOffered, isUserAway } = deps;
   const language = new LanguageSession();
   let dictated = new Dictated();
   const { armDictationEditWindow, cancelDictationEditWindow } = createEditWindow({
@@ -136,7 +142,7 @@ export function createDictation(
     corrected: learnFrom,
     clock,
   });
-  const kept = createKeptSpeech(clock, isKeptOffered);
+  const kept = createKeptSpeech(clock, () => isUserAway() || isKeptOffered());
   /** Text was selected when the last speech could not be transcribed, which may have been an instruction for it. */
   let isForSelection: Promise<boolean> = Promise.resolve(false);
   /** Aborted when the speaker's account is left. */
@@ -148,6 +154,8 @@ export function createDictation(
   let micOpenedAt = 0;
   /** Speech was kept because the gateway failed. Its card is shown once more when the gateway responds. */
   let isReminderDue = false;
+  /** Speech was kept while the user was away. A locked screen shows no card, or removes it. */
+  let isOfferDue = false;
 
   const tell = (message: string) => send("notice", { message, kind: "warning" });
 
@@ -254,10 +262,11 @@ export function createDictation(
             cause !== null && !decoder && kept.keep(pcm, { owner: lanes(), run: made });
           if (isKept) isForSelection = isTextSelected();
           isReminderDue ||= isKept;
+          isOfferDue ||= isKept && isUserAway();
           if (!cause && !isRefusal(error)) return tell(WORDS.unheard);
           if (isTold) return;
           isTold = true;
-          if (isKept && offerKept(`${cause} ${WORDS.kept}`)) return;
+          if (isKept && (offerKept(`${cause} ${WORDS.kept}`) || isUserAway())) return;
           if (isRefusal(error)) dictationSttRefused(error);
           else tell(WORDS.unheard);
         },
@@ -282,10 +291,12 @@ export function createDictation(
       const isDoubtful = reason === NO_CHANGE;
       const isKept = pcm && kept.keep(pcm, { owner: lanes(), run: made, isDoubtful });
       if (isKept) isForSelection = Promise.resolve(false);
+      isOfferDue ||= isKept === true && isUserAway();
       if (isKept && isTold) return;
       isTold = true;
       if (isKept && reason === INTERRUPTED) return void offerInterrupted();
-      if (isKept && offerKept(isDoubtful ? WORDS.noChange : WORDS.unwrittenKept)) return;
+      const offer = isDoubtful ? WORDS.noChange : WORDS.unwrittenKept;
+      if (isKept && (offerKept(offer) || isUserAway())) return;
       tell(isDoubtful ? WORDS.unchanged : WORDS.unwritten);
     });
     made.on("timeout", () => stopDictation()); // the engine has stopped, but the microphone is still open
@@ -297,10 +308,16 @@ export function createDictation(
     const { signal } = forgotten;
     const from = clock.monotonic();
     while (!offerKept(WORDS.interrupted)) {
+      if (isUserAway()) return; // `userBack` offers it
       if (clock.monotonic() - from >= OFFER_WAIT_MS) return tell(WORDS.unwritten);
       await sleep(clock, OFFER_RETRY_MS);
       if (signal.aborted || !kept.has(services.lanes())) return;
     }
+  }
+
+  function userBack(): void {
+    if (isOfferDue && kept.has(services.lanes()) && !isKeptOffered()) void offerInterrupted();
+    isOfferDue = false;
   }
 
   function sendDictationState(state: Omit<PayloadOf<"dictation:state">, "holdChordLive">): void {
@@ -370,6 +387,7 @@ export function createDictation(
       kept.drop();
     },
     typeKept,
+    userBack,
   };
 }
 

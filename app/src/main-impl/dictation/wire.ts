@@ -25,6 +25,12 @@ import type { DictationFeature } from "./contract.ts";
 export const needs = ["input", "stt", "tts", "walkthrough"] as const;
 export const optional = ["onDevice"] as const;
 
+/** How the user leaves the computer, and how they come back. */
+const ABSENCES = [
+  ["lock-screen", "unlock-screen"],
+  ["suspend", "resume"],
+  ["user-did-resign-active", "user-did-become-active"],
+] as const;
 const LEARNER_FILE = "dictation-learner.json";
 
 export function wire(
@@ -34,6 +40,7 @@ export function wire(
   const { channels, fromTrustedFrame, dataFolder, clock, send, screen, account } = core;
 
   const perf = new PerfTelemetry();
+  const absences = new Set<string>();
   const kept = openLearner(join(dataFolder, LEARNER_FILE));
   const nativeStopped = createEvent("dictation.nativeCaptureStopped");
   const keys = createEvent<[areDown: boolean]>("dictation.keys");
@@ -77,6 +84,7 @@ export function wire(
           actions: [TYPE_KEPT_SPEECH],
           stays: true,
         }),
+      isUserAway: () => absences.size > 0,
       isKeptOffered: () => core.cards.state().card?.ids.includes(TYPE_KEPT_SPEECH.id) === true,
     },
     kept,
@@ -95,10 +103,17 @@ export function wire(
   registerDictationIpc({ channels, fromTrustedFrame, ...dictation, perf });
   registerDictationLearnerIpc({ channels, fromTrustedFrame, ...kept });
   onAccountLeft(core, dictation.forgetDictated);
-  // The release of the keys is not reported then, and nothing may be typed.
-  const interrupt = () => dictation.stopDictation({ interrupted: true });
-  core.shell.powerMonitor.on("lock-screen", interrupt);
-  core.shell.powerMonitor.on("suspend", interrupt);
+  for (const [left, back] of ABSENCES) {
+    core.shell.powerMonitor.on(left, () => {
+      absences.add(left);
+      // The release of the keys is not reported then, and nothing may be typed.
+      dictation.stopDictation({ interrupted: true });
+    });
+    core.shell.powerMonitor.on(back, () => {
+      absences.delete(left);
+      if (absences.size === 0) dictation.userBack();
+    });
+  }
   core.onQuit("speech", () => dictation.stopDictation({ discard: true }));
   return {
     ...dictation,

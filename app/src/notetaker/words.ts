@@ -18,6 +18,8 @@ export const NOTES_LINES = {
   noticeCopied: "Notice copied. Paste it into the meeting chat.",
   noticeNotCopied: "Couldn’t copy the notice. Let everyone on the call know yourself.",
   beforeQuit: "Ottervale quits once the last words are in your notes.",
+  missedByQuit:
+    "Ottervale quit before the last words of your call were written down, so your notes miss them.",
   noMicrophone:
     "Notes didn’t start, because no sound came from your microphone. Check it and start notes again.",
   signIn: "Sign in to take notes.",

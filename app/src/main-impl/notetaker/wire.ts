@@ -19,6 +19,7 @@ import { createNotesByVoice } from "#main/notetaker/recording/by-voice.ts";
 import { createDiscussions, type Discussion } from "#main/notetaker/recording/discussion.ts";
 import { createListenState } from "#main/notetaker/recording/listen-state.ts";
 import { createMicWait } from "#main/notetaker/recording/mic-wait.ts";
+import { createMissedWords } from "#main/notetaker/recording/missed-words.ts";
 import { createWatchdog } from "#main/notetaker/recording/watchdog.ts";
 import { createSessionFiles } from "#main/notetaker/session-files.ts";
 import { createSessions } from "#main/notetaker/sessions.ts";
@@ -58,6 +59,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   const secureStore = core.shell.safeStorage;
   const files = createSessionFiles({ store: createRecapStore(secureStore), baseDir });
   const sessions = createSessions({ secureStore, baseDir });
+  const missedWords = createMissedWords(baseDir);
   const discussions = createDiscussions({
     clock,
     send,
@@ -258,6 +260,8 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     const writeOwed = async () => {
       if (core.account.key() === null) return;
       core.tick.remove(job);
+      if (missedWords.take())
+        send("notice", { message: NOTES_LINES.missedByQuit, kind: "warning" });
       await owedRecap.writeOwed();
       meetingIndex.invalidate();
     };
@@ -302,9 +306,12 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     if (!listening.isBusy()) return null;
     send("notice", { message: NOTES_LINES.beforeQuit });
     applyListenState(false);
-    return listening.lastWords();
+    return missedWords.watch(listening.lastWords());
   });
-  core.onQuit("speech", listening.close);
+  core.onQuit("speech", () => {
+    missedWords.giveUp();
+    listening.close();
+  });
   catchUpAfterSleep(core, {
     capturing: listening.capturing,
     recap: () => recap.maybeAutoRecap(discussions.current()),

@@ -52,6 +52,8 @@ interface Deps {
   closeBoard: () => void;
   capture: Pick<ScreenCapture, "captureScreenshot" | "cropDataUrl">;
   notice: (message: string) => void;
+  /** What to tell the user if the screen may not be captured; null if it may. */
+  screenOff: () => string | null;
   /** Changes with every change of account. */
   accountEpoch: () => number;
 }
@@ -69,6 +71,11 @@ export function createDrawMode(deps: Deps): DrawMode {
   function enterDrawMode(mode: "talk" | "select"): boolean {
     const isSelect = mode === "select";
     try {
+      const screenOff = isSelect && deps.screenOff();
+      if (screenOff) {
+        deps.notice(screenOff);
+        return false;
+      }
       if (!onMainDisplay()) {
         if (isSelect) deps.notice(OTHER_DISPLAY);
         return false;

@@ -20,6 +20,7 @@ const LOOKING_MS = 4_000;
 export function createMarkRegion(
   { shell, screen: capture, send, state }: Pick<Core, "shell" | "screen" | "send" | "state">,
   regionAsk: RegionAsk,
+  screenOff: () => string | null,
 ): (area: unknown) => Promise<void> {
   const { screen } = shell;
 
@@ -32,11 +33,12 @@ export function createMarkRegion(
     const box = inPixels(marked, main.scaleFactor || 1);
     if (!isUsableRegion(box)) return; // a tap, or a flick
     log.debug(`${box.w} × ${box.h} at ${box.x}, ${box.y}${kindOf(area)}`);
+    const refused = screenOff();
+    if (refused) return send("notice", { message: refused, kind: "error" });
     const { accountEpoch } = state;
-    const mayLook = capture.captureGranted();
-    const picture = mayLook && (await capture.captureScreenshot().catch(() => null));
+    const picture = await capture.captureScreenshot().catch(() => null);
     if (state.accountEpoch !== accountEpoch) return; // marked by the previous user
-    const crop = capture.cropDataUrl(picture || null, box);
+    const crop = capture.cropDataUrl(picture, box);
     if (!crop) return send("notice", { message: UNREAD, kind: "error" });
     regionAsk.pin(crop, box);
     send("notice", { message: LOOKING, timeoutMs: LOOKING_MS });

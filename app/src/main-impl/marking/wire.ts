@@ -10,6 +10,7 @@ import { platform } from "#main/platform/index.ts";
 import { createDrawMode } from "#main/overlay/draw-mode.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
+import { screenOffLine } from "../screen/screen-notice.ts";
 import type { Needs } from "../wires.ts";
 import type { Marking, MarkingParts } from "./contract.ts";
 import { createMarkRegion } from "./mark-region.ts";
@@ -19,6 +20,7 @@ export const needs = ["input", "talk"] as const;
 export function wire(core: Core, { input, talk: { regionAsk } }: Needs<typeof needs>): Marking {
   const { shell, state, clock, channels, overlays } = core;
   const parts = createParts<MarkingParts>("marking", {});
+  const screenOff = () => (core.screen.captureGranted() ? null : screenOffLine(platform().id));
   const markSurface = createMarkSurface({
     BrowserWindow: shell.BrowserWindow,
     screen: shell.screen,
@@ -35,9 +37,10 @@ export function wire(core: Core, { input, talk: { regionAsk } }: Needs<typeof ne
     closeBoard: () => overlays.parts.teachingBoard?.boardClose("select"),
     capture: core.screen,
     notice: (message) => core.send("notice", { message }),
+    screenOff,
     accountEpoch: () => state.accountEpoch,
   });
-  const onMarkRegion = createMarkRegion(core, regionAsk);
+  const onMarkRegion = createMarkRegion(core, regionAsk, screenOff);
   const marking: Marking = { markSurface, drawMode, regionAsk, onMarkRegion, parts };
 
   input.chords.contribute({

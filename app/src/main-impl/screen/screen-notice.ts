@@ -1,7 +1,7 @@
 /**
  * NAME     screen-notice: tells the user that Moxel could not see the screen
  * PURPOSE  Shown once in a run, with the remedy.
- * SCOPE    Exports createScreenNotice.
+ * SCOPE    createScreenNotice; screenOffLine, for a request that is only about the screen
  */
 import type { Send } from "#main/app/channel-registry.ts";
 import { Words } from "#page/lib/words/words.ts";
@@ -11,7 +11,10 @@ export function createScreenNotice(send: Send, platform: () => string): () => vo
   return function noticeScreenPermissionOnce() {
     if (screenPermNoticeShown) return;
     screenPermNoticeShown = true;
-    const message = Words.say("notice.screen-off", platform() === "windows" ? "windows" : "mac");
-    send("notice", { message, kind: "warning" });
+    send("notice", { message: screenOffLine(platform()), kind: "warning" });
   };
+}
+
+export function screenOffLine(platform: string): string {
+  return Words.say("notice.screen-off", platform === "windows" ? "windows" : "mac");
 }

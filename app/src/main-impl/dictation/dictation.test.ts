@@ -577,8 +577,12 @@ test("speech that a screen lock kept from the field is offered once, and typed i
 });
 
 test.each([
-  { name: "once it runs again", backAfterMs: 1000, offers: 1, told: [] },
-  { name: "unless it stays away", backAfterMs: 10_000, offers: 0, told: [expect.any(String)] },
+  { name: "once it runs again", backAfterMs: 1000, told: [] },
+  {
+    name: "also if the user has been told to say it again",
+    backAfterMs: 60_000,
+    told: [expect.any(String)],
+  },
 ])("speech cut off by the end of the input helper is offered $name", async (helper) => {
   const it = desk(["ask pria today"], tidy);
   await it.startDictation();
@@ -588,7 +592,7 @@ test.each([
   await it.clock.advance(helper.backAfterMs);
   it.cards.canAsk = true;
   await it.clock.advance(3000);
-  expect([it.offers.length, it.told]).toEqual([helper.offers, helper.told]);
+  expect([it.offers.length, it.told]).toEqual([1, helper.told]);
 });
 
 test.each([
@@ -606,14 +610,22 @@ test.each([
 });
 
 test.each([
-  { name: "once they are back", backAs: { isUp: false }, offers: 1 },
-  { name: "not again, if the card is still there", backAs: { isUp: true }, offers: 0 },
-])("words cut off as the user leaves are offered $name", async ({ backAs, offers }) => {
+  { name: "once they are back", isAway: true, backAs: { isUp: false }, offers: 1 },
+  { name: "once they are back, though they left later", isAway: false, backAs: {}, offers: 1 },
+  {
+    name: "not again, if the card is still there",
+    isAway: true,
+    backAs: { isUp: true },
+    offers: 0,
+  },
+])("words cut off as the user leaves are offered $name", async ({ isAway, backAs, offers }) => {
   const it = desk(["ask pria today"], tidy);
   await it.startDictation();
   await it.speak();
-  Object.assign(it.cards, { isAway: true, canAsk: false }); // as on the lock screen of a Mac
+  Object.assign(it.cards, { isAway, canAsk: false }); // as on the lock screen of a Mac
   it.stopDictation({ interrupted: true });
+  await it.clock.advance(1000);
+  it.cards.isAway = true;
   await it.clock.advance(8 * 3_600_000);
   Object.assign(it.cards, { isAway: false, canAsk: true, ...backAs });
   it.userBack();

@@ -102,7 +102,7 @@ interface Deps {
 /** A shorter run may end before the microphone has delivered any sound. */
 const NO_SOUND_MIN_MS = 1000;
 
-/** How long a card may have to wait for the input helper, which restarts after a crash. */
+/** The input helper restarts after a crash. If the card has to wait longer for it, the user is told. */
 const OFFER_WAIT_MS = 9000;
 /** The notice about the crash is read first. */
 const OFFER_RETRY_MS = 3000;
@@ -156,6 +156,8 @@ export function createDictation(
   let isReminderDue = false;
   /** Speech was kept while the user was away. A locked screen shows no card, or removes it. */
   let isOfferDue = false;
+  /** The last interrupted speech to be offered. Its card offers all that is kept. */
+  let latestOffer: object | null = null;
 
   const tell = (message: string) => send("notice", { message, kind: "warning" });
 
@@ -306,12 +308,20 @@ export function createDictation(
   /** The end of the input helper interrupts a dictation, and no card can ask until the helper runs again. */
   async function offerInterrupted(): Promise<void> {
     const { signal } = forgotten;
+    const offer = (latestOffer = {});
     const from = clock.monotonic();
-    while (!offerKept(WORDS.interrupted)) {
-      if (isUserAway()) return; // `userBack` offers it
-      if (clock.monotonic() - from >= OFFER_WAIT_MS) return tell(WORDS.unwritten);
+    let isLate = false;
+    while (!offerKept(isLate ? WORDS.keptBefore : WORDS.interrupted)) {
+      if (isUserAway()) {
+        isOfferDue = true;
+        return;
+      }
+      if (!isLate && clock.monotonic() - from >= OFFER_WAIT_MS) {
+        isLate = true;
+        tell(WORDS.unwritten);
+      }
       await sleep(clock, OFFER_RETRY_MS);
-      if (signal.aborted || !kept.has(services.lanes())) return;
+      if (signal.aborted || offer !== latestOffer || !kept.has(services.lanes())) return;
     }
   }
 

@@ -40,7 +40,7 @@ test("Moxel says the first hello, which then plays from disk", async () => {
 });
 
 test("a hello knows of a call in another app, until the call ends", async () => {
-  const { core, features, desk } = app();
+  const { core, features, desk, remote } = app();
   const greetings = (await load("src/main-impl/onboarding/greeting.js")) as typeof Greetings;
   const { facts } = greetings.wireGreeting(core, features);
   const micInUse = async () => (await facts()).micInUse;
@@ -49,7 +49,10 @@ test("a hello knows of a call in another app, until the call ends", async () => 
     micUsers: [{ pid: 9, app: "com.example.call", name: "Call", since: 5 }],
   });
   await expect.poll(micInUse).toBe(true);
+  // The notch reports the calls. This one ends while the notch is away.
+  await remote.call("setFault", "notch-helper", "die");
   desk.desktop.setFacts({ micUsers: [] });
+  await remote.call("setFault", "notch-helper", null);
   await expect.poll(micInUse).toBe(false);
 });
 

@@ -26,6 +26,7 @@ const skins: Record<string, string> = {
 };
 const MOST_LINE = 262_144;
 const CARD_MS = 12_000;
+const NOBODY = "[]";
 
 interface Card {
   text: string;
@@ -45,7 +46,7 @@ export async function notchHelper(): Promise<void> {
   let isShown = false;
   let isReady = false;
   let micWatched = false;
-  let micSeen = "";
+  let micSeen = NOBODY;
 
   function draw(): Promise<void> {
     if (!isShown) return desk.call("showNotch", process.pid, null);
@@ -175,7 +176,7 @@ export async function notchHelper(): Promise<void> {
         break;
       case "micWatch":
         micWatched = command.token === "on";
-        micSeen = "";
+        micSeen = NOBODY; // only a change is reported
         void tellMicUsers();
         return;
       case "quit":

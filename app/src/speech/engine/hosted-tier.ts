@@ -37,11 +37,13 @@ export function createHostedTier(
   backoffMs: readonly number[],
 ): Tier {
   let troubleTold = false;
+  let lossTold = false;
   return {
     mode: "hosted",
     async transcribe(pcm, request) {
       const { text } = await seam.transcribe(pcm, request);
       troubleTold = false;
+      lossTold = false;
       return text;
     },
     failed(error, earlier) {
@@ -60,7 +62,13 @@ export function createHostedTier(
         earlier.length >= MAX_OFFLINE_RETRIES ||
         online.length >= MAX_UNANSWERED_RETRIES ||
         answered.length >= MAX_HOSTED_RETRIES;
-      if (BAD_AUDIO.has(status) || isSpent) return null;
+      if (BAD_AUDIO.has(status)) return null;
+      if (isSpent) {
+        if (!lossTold)
+          host.say("Ottervale couldn’t be reached for too long, so your notes miss some words.");
+        lossTold = true;
+        return null;
+      }
       return backoffMs[earlier.length] ?? backoffMs.at(-1) ?? null;
     },
   };

@@ -118,6 +118,18 @@ describe("the hosted tier", () => {
     expect(texts()).toEqual(["first", "second"]);
   });
 
+  test("says once that words are missing if the gateway fails for too long", async () => {
+    const { start, play, texts, said, transcribe, clock } = createMeeting();
+    transcribe.mockRejectedValue(failure(500));
+    start();
+    await play([300, "first", 900, "second", 900]);
+    await clock.advance(600_000);
+    transcribe.mockReset();
+    await play([300, "third", 900]);
+    expect(texts()).toEqual(["third"]);
+    expect(said.slice(1)).toEqual([expect.stringContaining("your notes miss some words")]);
+  });
+
   test("says so if the call ends during an outage", async () => {
     const { engine, start, play, said, transcribe, clock } = createMeeting();
     transcribe.mockRejectedValue(failure(0, "network_error"));

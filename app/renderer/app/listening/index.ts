@@ -17,6 +17,7 @@ import { whileBusy } from "../controls/busy.ts";
 import { byId } from "../elements.ts";
 import { notesOnScreen } from "../notes/screen.ts";
 import { ntPaintSummary } from "../notes/summary.ts";
+import { markStartAsked } from "../notes/thoughts.ts";
 import { pageState } from "../page-state.ts";
 import { clearNotice, type NoticeAction, showStatus } from "../status.ts";
 import { createWave, type Wave } from "./wave.ts";
@@ -58,6 +59,7 @@ export function startListening(): void {
 export async function toggleCapture(): Promise<void> {
   const { toggle } = made();
   const isStart = !pageState.listening && !toggle.busy();
+  if (isStart) markStartAsked();
   const pressed = toggle.toggle();
   if (isStart) await showStart(pressed);
   else if ((await pressed) === "cancelled") onTakenBack();

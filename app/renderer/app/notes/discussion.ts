@@ -40,6 +40,7 @@ import {
   ntSyncThoughts,
   scheduleNotesSave,
   showThoughtsStatus,
+  takeTypedWhileStarting,
 } from "./thoughts.ts";
 import { emptyTranscript } from "./transcript.ts";
 
@@ -58,6 +59,8 @@ export function ntDiscussionStarted(start: CaptureStart): void {
     asks: exchanges.length,
   });
   const { discussion, clearPanes, saveHeld: isReplaced } = verdict;
+  // The microphone can take seconds to open, and the user types for the new recording meanwhile.
+  const typed = clearPanes ? takeTypedWhileStarting() : "";
   if (isReplaced) leavePage();
   if (clearPanes) clearPanesForNext();
   const { aiNotesText, aiNotesEdited, ntSpeakers } = notes;
@@ -71,6 +74,11 @@ export function ntDiscussionStarted(start: CaptureStart): void {
     held.discussion = discussion;
     holdDiscussion(held);
   }
+  if (!typed) return;
+  notes.notesText = typed;
+  ntPaintThoughts();
+  scheduleNotesSave();
+  noteChange();
 }
 
 export function ntDiscussionStopped(): void {

@@ -6,6 +6,7 @@ import type { MainSurfaces } from "#page/bridges.ts";
 import markup from "../../index.html?raw";
 import { byId, field } from "../elements.ts";
 import { forgetConversation, startExchange, streamToken } from "../exchanges.ts";
+import { toggleCapture } from "../listening/index.ts";
 import { startCaptureState } from "../listeners/capture-state.ts";
 import { startAutoSummary } from "../listeners/auto-summary.ts";
 import { startMeetingTurns } from "../listeners/meeting-turns.ts";
@@ -183,6 +184,24 @@ test("the next meeting takes nothing of the last one, whose late words still rea
     { createdAt: new Date(second).toISOString(), notes: "", aiNotes: "", transcript: [{}] },
   ]);
   expect([field("notes-body").value, main.thoughts]).toEqual(["", ""]);
+});
+
+test("what is typed while the next recording starts belongs to it", async () => {
+  await start();
+  say("First meeting.");
+  stop();
+  typeInto("notes-body", "Order paper");
+  void toggleCapture();
+  typeInto("notes-body", "Order paper\nAsk Ana");
+  await start();
+  expect(records()).toMatchObject([{ notes: "Order paper" }]);
+  expect(field("notes-body").value).toBe("Ask Ana");
+  await settle(5_000);
+  expect(main.thoughts).toBe("Ask Ana");
+  expect(records()).toMatchObject([{ notes: "Order paper" }, { notes: "Ask Ana" }]);
+  stop();
+  await start();
+  expect(field("notes-body").value).toBe("");
 });
 
 test("thoughts kept from last time belong to the next recording, even if the page was never opened", async () => {

@@ -1,7 +1,8 @@
 /**
  * NAME     thoughts: the box for the user's own words
  * PURPOSE  Every word is stored as it is typed, for the account in which it was typed.
- * SCOPE    bindThoughts, ntPaintThoughts, ntSyncThoughts, scheduleNotesSave, saveThoughtsNow, dropThoughtsSave
+ * SCOPE    bindThoughts, ntPaintThoughts, ntSyncThoughts, scheduleNotesSave, saveThoughtsNow, dropThoughtsSave;
+ *          markStartAsked and takeTypedWhileStarting for a start
  */
 import { NotesThoughts } from "#page/lib/notetaker/notes-thoughts.ts";
 import { createLog } from "#page/lib/common/log.ts";
@@ -16,6 +17,8 @@ const log = createLog("notes");
 
 /** The save that waits for a pause in typing. Its text belongs to the account in which it was typed. */
 let pending: { timer: number; send: () => Promise<void> } | null = null;
+/** The thoughts when the start that is coming up was asked for. */
+let beforeStart: string | null = null;
 
 export function bindThoughts(): void {
   field("notes-body").addEventListener("input", takeBox);
@@ -31,6 +34,25 @@ export function ntSyncThoughts(): void {
   const { notesText: held, notesPainted: painted } = notes;
   const { fromBox } = NotesThoughts.keptThoughts({ box: field("notes-body").value, held, painted });
   if (fromBox) takeBox();
+}
+
+export function markStartAsked(): void {
+  ntSyncThoughts();
+  beforeStart = notes.notesText;
+}
+
+/** Removes what was added to the thoughts since the start was asked for, and returns it. */
+export function takeTypedWhileStarting(): string {
+  ntSyncThoughts();
+  const before = beforeStart;
+  beforeStart = null;
+  if (before === null || !notes.notesText.startsWith(before)) return "";
+  const typed = notes.notesText.slice(before.length).trimStart();
+  if (typed) {
+    notes.notesText = before;
+    ntPaintThoughts();
+  }
+  return typed;
 }
 
 function takeBox(): void {

@@ -13,7 +13,12 @@ test("a call without headphones is in the notes once, also what was said during 
   const sound = speak([300, "shall we move the launch to early May", 900]);
   const endsAt = { you: clock.now() + 240_000, them: clock.now() + 250_000 };
   const ears = createEarsStarter({
-    core: { clock, settings: { getSettings: () => ({}) }, send: () => {} } as never,
+    core: {
+      clock,
+      settings: { getSettings: () => ({}) },
+      send: () => {},
+      quitting: () => false,
+    } as never,
     stt: { sttRoute: () => ({ engine: "hosted-batch" }), batchTerms: () => [] } as never,
     onDevice: undefined,
     async transcribe(pcm, { channel }) {

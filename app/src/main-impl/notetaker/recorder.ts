@@ -35,7 +35,7 @@ export interface Recorder extends Ears {
 }
 
 interface Deps {
-  core: Pick<Core, "clock" | "settings" | "send">;
+  core: Pick<Core, "clock" | "settings" | "send" | "quitting">;
   stt: Pick<Stt, "sttRoute" | "batchTerms">;
   onDevice: OnDevice | undefined;
   transcribe: HostedSeam["transcribe"];
@@ -63,7 +63,8 @@ export function createEarsStarter(
         held.noteSpeech(channel, isSpeaking);
         deps.noteSpeech(channel, isSpeaking, discussion);
       },
-      onStatus: (message) => send("notice", { message }),
+      // A quit doesn't wait for the network, and has its own line.
+      onStatus: (message) => core.quitting() || send("notice", { message }),
       onDisabled: gaveUp,
     });
     const settings = core.settings.getSettings();

@@ -308,10 +308,9 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     applyListenState(false);
     return missedWords.watch(listening.lastWords());
   });
-  core.onQuit("speech", () => {
-    missedWords.giveUp();
-    listening.close();
-  });
+  // The pages have just been asked for their last save.
+  core.onQuit("metered-work", missedWords.giveUp);
+  core.onQuit("speech", listening.close);
   catchUpAfterSleep(core, {
     capturing: listening.capturing,
     recap: () => recap.maybeAutoRecap(discussions.current()),

@@ -13,7 +13,7 @@ const MARK_FILE = "words-missed";
 export interface MissedWords {
   /** Call when the app begins to quit. Resolves as `lastWords` does. */
   readonly watch: (lastWords: Promise<void>) => Promise<void>;
-  /** Call when the recordings are dropped. What has not arrived by now is missing. */
+  /** Call when the quit waits no longer. What has not arrived by now is missing. */
   readonly giveUp: () => void;
   /** Returns whether the previous run's notes miss words. True only once. */
   readonly take: () => boolean;

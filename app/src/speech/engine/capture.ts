@@ -14,7 +14,14 @@ import { SpeakerLabels, VoiceDiarizer } from "../speakers.ts";
 import { type MergeLimits, MergeQueue } from "./merge-queue.ts";
 import { Segmenter } from "./segmenter.ts";
 import { TranscribeQueue } from "./transcribe-step.ts";
-import type { Channel, EngineSettings, MeetingTurn, Tier, Utterance } from "./types.ts";
+import {
+  type Channel,
+  CHANNELS,
+  type EngineSettings,
+  type MeetingTurn,
+  type Tier,
+  type Utterance,
+} from "./types.ts";
 
 /** The features of a shorter utterance reflect its words more than its speaker. */
 const MIN_VOICE_MS = 2500;
@@ -88,6 +95,7 @@ export class Capture {
    */
   async drain(timeoutMs: number): Promise<boolean> {
     this.#isClosing = true;
+    if (CHANNELS.some((channel) => this.waiting(channel).length > 0)) this.#deps.tier.ending?.();
     const drained = Object.values(this.#lanes).map(async (lane) => {
       await lane.voiceReads;
       lane.merge.flush();

@@ -71,6 +71,12 @@ export function createHostedTier(
       }
       return backoffMs[earlier.length] ?? backoffMs.at(-1) ?? null;
     },
+    ending() {
+      if (troubleTold)
+        host.say(
+          "Ottervale can’t be reached right now. The rest of your notes follows once it can.",
+        );
+    },
   };
 }
 

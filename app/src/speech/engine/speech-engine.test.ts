@@ -136,6 +136,7 @@ describe("the hosted tier", () => {
     start();
     await play([300, "last", 900]);
     const finished = engine.finish();
+    expect(said.at(-1)).toContain("The rest of your notes follows");
     await clock.advance(30_000);
     await finished;
     expect(said.at(-1)).toContain("miss the last words");

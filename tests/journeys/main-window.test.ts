@@ -150,7 +150,7 @@ test("Settings receives the computer's details and permissions", async () => {
 });
 
 test("an area marked on the main display starts a question; a flick or another display does not", async () => {
-  const { features, desk, dev, person } = app();
+  const { core, features, desk, dev, person } = app();
   const asked: unknown[] = [];
   const mark = (w: number, h: number) =>
     features.marking.onMarkRegion({ kind: "rect", x: 100, y: 50, w, h });
@@ -162,7 +162,7 @@ test("an area marked on the main display starts a question; a flick or another d
   await mark(7, 30);
   dev.controls.setAccess("screen", "denied");
   await mark(10, 10);
-  await person.waitFor(PAGE, "document.body.textContent.includes('couldn’t read that part')");
+  await person.waitFor(PAGE, "document.body.textContent.includes('couldn’t see your screen')");
   dev.controls.setAccess("screen", "granted");
   await mark(10, 10);
   const box = { x: 200, y: 100, w: 20, h: 20 };
@@ -174,7 +174,15 @@ test("an area marked on the main display starts a question; a flick or another d
   await person.moveTo({ x: 3100, y: 100 });
   await mark(100, 100);
   expect(asked).toHaveLength(3);
-  await person.waitFor(PAGE, "document.body.textContent.includes('on your main display')");
+  const isTold = "document.body.textContent.includes('on your main display')";
+  await person.waitFor(PAGE, isTold);
+  launchAgain();
+  await becomes({ visible: true });
+  core.cards.cardClear();
+  await person.waitFor("overlay.html", `!${isTold}`);
+  await person.moveTo({ x: 3100, y: 100 });
+  await person.evaluate(PAGE, "ov.moxelDrawStart()");
+  await person.waitFor("overlay.html", isTold); // its window is hidden by now
   desk.desktop.setDisplays(displays);
 });
 

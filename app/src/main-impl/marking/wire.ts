@@ -65,8 +65,9 @@ export function wire(core: Core, { input, talk: { regionAsk } }: Needs<typeof ne
     channels,
     fromTrustedFrame: core.fromTrustedFrame,
     fromTrustedAppFrame: core.fromTrustedAppFrame,
-    startFromSettings() {
+    async startFromSettings() {
       core.window.dismissWindowSurface();
+      await core.window.enterNotchHome(); // until then, nobody would see why no selection starts
       drawMode.enterDrawMode("select");
     },
     askAbout: (corners) => drawMode.askAbout(corners),

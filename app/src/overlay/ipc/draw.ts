@@ -24,7 +24,7 @@ interface Deps {
   fromTrustedFrame: SenderCheck;
   fromTrustedAppFrame: SenderCheck;
   /** Closes Settings first, since it may cover the area to select. */
-  startFromSettings: () => void;
+  startFromSettings: () => Promise<void>;
   askAbout: (corners: unknown) => Promise<boolean>;
   captured: (page: Pick<PageContents, "id">, ok: boolean) => void;
   talkDrawing: () => TalkDrawing | null;
@@ -35,7 +35,7 @@ interface Deps {
 
 export function registerDrawIpc(deps: Deps): void {
   const { channels, fromTrustedAppFrame, markSurface } = deps;
-  channels.listen("moxel:draw:start", deps.fromTrustedFrame, () => deps.startFromSettings());
+  channels.listen("moxel:draw:start", deps.fromTrustedFrame, () => void deps.startFromSettings());
   channels.listen("overlay:region", fromTrustedAppFrame, async ({ sender }, region) => {
     const { mode, points } = isRecord(region) ? region : {};
     if (mode === "talk") return deps.talkDrawing()?.take(Array.isArray(points) ? points : []);

@@ -104,7 +104,11 @@ export function createSystem(trash: string, platform: string, initial: Access = 
       taken?.[1]();
       return taken !== undefined;
     },
-    power: (event) => void power.emit(event),
+    power(event) {
+      if (event === "lock-screen") idle = { state: "locked", seconds: 0 };
+      if (event === "unlock-screen") idle = { state: "active", seconds: 0 };
+      power.emit(event);
+    },
     setIdle: (state, seconds = 0) => void (idle = { state, seconds }),
     setAccess: (kind, status) => void access.set(kind, status),
     setTrusted: (on) => void (trusted = on),

@@ -123,6 +123,7 @@ function leadSessions(core: Core, deps: Deps, looks: Observe): Guide {
     isOwnApp: looks.isOwnApp,
     isCovered: () => core.state.win?.isVisible() === true,
     isScreenFree: () => isScreenFree(core, deps),
+    isScreenLocked: () => shell.powerMonitor.getSystemIdleState(1) === "locked",
     planNext: deps.planStep,
     paintScene: createStepPainter({
       screen: shell.screen,

@@ -40,6 +40,7 @@ interface Deps extends Required<
     | "isOwnApp"
     | "isCovered"
     | "isScreenFree"
+    | "isScreenLocked"
     | "log"
     | "clock"
   >

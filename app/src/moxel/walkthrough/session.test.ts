@@ -294,6 +294,27 @@ test("ends after a long idle period", async () => {
   expect(it.session.status).toBe("done");
 });
 
+test("goes on after the screen was locked for hours, and after the computer slept", async () => {
+  const clock = createTestClock();
+  let isLocked = false;
+  let sleptMs = 0;
+  const it = sessionOn(screen("Save"), {
+    isScreenLocked: () => isLocked,
+    clock: { ...clock, now: () => clock.now() + sleptMs },
+  });
+  await clock.advance(POLL_INTERVAL_MS);
+  it.plans[0]?.answer.resolve(advance("One"));
+  isLocked = true;
+  it.seen = null; // a locked screen can't be read
+  await clock.advance(3 * 3_600_000);
+  isLocked = false;
+  it.seen = screen("Save");
+  await clock.advance(POLL_INTERVAL_MS);
+  sleptMs = 3 * 3_600_000;
+  await clock.advance(POLL_INTERVAL_MS);
+  expect(it.session.status).toBe("active");
+});
+
 test("ends at the step limit without another plan", async () => {
   const it = sessionOn(screen("Save"));
   it.session.stepsCompleted = Array.from({ length: MAX_STEPS - 1 }, () => ({ title: "", at: 0 }));

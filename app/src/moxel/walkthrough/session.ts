@@ -32,6 +32,8 @@ export const MAX_STEPS = 40;
 const IDLE_LIMIT_MS = 15 * 60_000;
 /** Time to look something up in another app. */
 const OFF_APP_GRACE_MS = 2 * 60_000;
+/** Polls are seconds apart. After a longer gap, the computer has slept. */
+const SLEPT_MS = 60_000;
 const STRIKES = 3;
 
 type Lane = "observe" | "plan";
@@ -72,6 +74,8 @@ export interface SessionOptions {
   isCovered?: () => boolean;
   /** Whether the overlays are empty and no answer is about to use them. An answer replaces a painted step. */
   isScreenFree?: () => boolean;
+  /** A locked screen can't be read, and the app in front is not the user's choice. */
+  isScreenLocked?: () => boolean;
   log?: (line: string) => void;
   clock?: Clock;
 }
@@ -105,6 +109,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
   readonly #painted = createPaintRecord();
   #stopTimer: () => void = () => {};
   #ticking = false;
+  #lookedAt: number;
   /**
    * Incremented by anything that makes a polled plan stale. Only a pause invalidates the user's own
    * commands.
@@ -125,6 +130,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
     this.ragDocs = options.ragDocs ?? null;
     this.createdAt = this.#clock.now();
     this.lastChangeAt = this.createdAt;
+    this.#lookedAt = this.createdAt;
   }
 
   /** Fires when the session ends. */
@@ -290,7 +296,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
 
   async #look(): Promise<void> {
     const { observe, inScope, isOwnApp, isCovered, isScreenFree, hideScene } = this.#options;
-    if (!observe) return;
+    if (!observe || this.#isAway()) return;
     const { seen, cause } = await attemptLook(observe);
     if (this.status !== "active") return;
     if (!seen) return this.#strike("observe", cause);
@@ -321,6 +327,19 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
     }
     await this.#followControl();
     this.#endIfIdle(now);
+  }
+
+  /** Returns whether the screen is locked. No time limit runs then, nor while the computer sleeps. */
+  #isAway(): boolean {
+    const isLocked = this.#options.isScreenLocked?.() === true;
+    const now = this.#clock.now();
+    const gap = now - this.#lookedAt;
+    this.#lookedAt = now;
+    if (isLocked || gap > SLEPT_MS) {
+      this.lastChangeAt += gap;
+      if (this.offAppSince) this.offAppSince += gap;
+    }
+    return isLocked;
   }
 
   async #planFor(prevHash: string | null): Promise<void> {

@@ -114,6 +114,7 @@ export function wire(
       if (absences.size === 0) dictation.userBack();
     });
   }
+  input.onChordPressed(() => absences.clear()); // the system doesn't report every return
   core.onQuit("speech", () => dictation.stopDictation({ discard: true }));
   return {
     ...dictation,

@@ -95,8 +95,13 @@ export class Capture {
    */
   async drain(timeoutMs: number): Promise<boolean> {
     this.#isClosing = true;
-    if (CHANNELS.some((channel) => this.waiting(channel).length > 0)) this.#deps.tier.ending?.();
-    const drained = Object.values(this.#lanes).map(async (lane) => {
+    const lanes = Object.values(this.#lanes);
+    // Deferred, because a recording that was refused is disabled right after its end.
+    void Promise.all(lanes.map(({ voiceReads }) => voiceReads)).then(() => {
+      const isWaiting = CHANNELS.some((channel) => this.waiting(channel).length > 0);
+      if (isWaiting && !this.#isDisabled) this.#deps.tier.ending?.();
+    });
+    const drained = lanes.map(async (lane) => {
       await lane.voiceReads;
       lane.merge.flush();
       await lane.finals.settled;

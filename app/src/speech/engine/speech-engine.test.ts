@@ -136,10 +136,24 @@ describe("the hosted tier", () => {
     start();
     await play([300, "last", 900]);
     const finished = engine.finish();
+    await clock.advance(0);
     expect(said.at(-1)).toContain("The rest of your notes follows");
     await clock.advance(30_000);
     await finished;
     expect(said.at(-1)).toContain("miss the last words");
+  });
+
+  test("promises no more words when the account is refused after an outage", async () => {
+    const { engine, start, play, said, transcribe, clock } = createMeeting({
+      onDisabled: () => void engine.finish(),
+    });
+    for (let times = 0; times < 3; times++)
+      transcribe.mockRejectedValueOnce(failure(0, "network_error"));
+    transcribe.mockRejectedValueOnce(failure(402));
+    start();
+    await play([300, "one", 900, "two", 900, "three", 900]);
+    await clock.advance(15_000);
+    expect(said.at(-1)).toContain("this month’s credits");
   });
 
   test.each([

@@ -72,6 +72,10 @@ const WINDOWS_CONTROL_USE =
   "Moxel hears the hold keys, finds the exact control to point at, types your dictation into the app you’re in, and acts in another app when you ask. Windows needs no permission for this.";
 
 export const WORDS = deepFreeze({
+  "agent.accessibility-off": main(
+    "I can’t work in other apps yet. Turn on Ottervale under Accessibility in System Settings.",
+    false,
+  ),
   "agent.browser-unsupported": main(
     "I can’t work in this browser yet. Safari works.",
     "I can’t work in this browser yet. Try again with “Use the pointer” on, in Settings.",

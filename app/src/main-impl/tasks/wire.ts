@@ -30,6 +30,7 @@ import { platform } from "#main/platform/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
+import { Words } from "#page/lib/words/words.ts";
 import { onAccountLeft } from "../account/account-left.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
@@ -62,6 +63,10 @@ export function wire(core: Core, features: Features): Tasks {
     displayOf: (window) => displayOf(core, window),
     openEditorLine: (words) => routing.openEditorLine(words),
     notice: (message) => core.send("notice", { message, kind: "warning" }),
+    accessibilityOff() {
+      const isOff = platform().permissions.axTrusted(false) === false;
+      return isOff ? Words.say("agent.accessibility-off", "mac") : null;
+    },
   };
   const offers = createRunItOffers(offerDeps);
   const { sessions } = features.agent;

@@ -71,6 +71,8 @@ export interface OfferDeps extends FrontDeps {
   sendVoiceTask: (message: VoiceTaskMessage) => void;
   openEditorLine: (words: string) => string | null;
   notice: (message: string) => void;
+  /** What to tell the user if no other app can be read for want of a permission; null if it is there. */
+  accessibilityOff: () => string | null;
 }
 
 /** Null for no words, or too many. */
@@ -167,7 +169,9 @@ export function isEditLive({ editing }: Pick<Neighbours, "editing">, now: number
 }
 
 /** Resolves to the app that the run works in, or to the line that says why there is none. */
-async function appFor(task: string, { apps }: ComputerAgent, deps: FrontDeps) {
+async function appFor(task: string, { apps }: ComputerAgent, deps: OfferDeps) {
+  const off = deps.accessibilityOff();
+  if (off) return off;
   const named = await namedAppOf(task, apps, deps);
   if (named?.found?.bundle === null && !named.site) return TASK_LINES.notInstalled(named.app);
   const inFront = named ? null : await readOtherApp(deps);

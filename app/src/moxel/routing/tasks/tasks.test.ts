@@ -52,6 +52,7 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     displayOf: () => 2,
     openEditorLine: () => null,
     notice: (line) => void did.push(`notice ${line}`),
+    accessibilityOff: () => (front.granted ? null : "Turn on Accessibility."),
     sendVoiceTask(message) {
       sent.push(message);
       if (approvals.takeRunItApproval({ task: message.task, pid: front.pid ?? 0, displayId: 2 })) {
@@ -133,6 +134,13 @@ describe("offers", () => {
     expect(await it.hear(TASK)).toEqual(["say On it."]);
     expect(it.sent).toEqual([{ task: TASK, approved: true, turnId: "turn-1" }]);
     expect([it.running(), it.asked]).toEqual([[TASK], []]);
+  });
+
+  test("without the permission to read other apps, a task is not started, and the user hears why", async () => {
+    const it = setUp();
+    it.front.granted = false;
+    expect(await it.hear(TASK)).toEqual(["say On it.", "notice Turn on Accessibility."]);
+    expect(it.sent).toEqual([]);
   });
 
   test("without the agent, a task is declined however it was found", async () => {

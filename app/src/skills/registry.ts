@@ -14,7 +14,7 @@ import { activeBlock, activeBodies, type BlockLimits } from "./active-block.ts";
 import { prepareSkillImport } from "./import.ts";
 import { LEARNED_DIR_NAME, listLearnedSkills } from "./learned.ts";
 import { type SkillRecord, SkillsLoader } from "./loader.ts";
-import { slugify } from "./skill-markdown.ts";
+import { slugify, textOf } from "./skill-markdown.ts";
 
 const log = createLog("skills");
 
@@ -81,7 +81,7 @@ export class SkillRegistry {
     if (!prepared.ok) return prepared;
     if (!this.#userDataPath) return { ok: false, reason: "no userData path" };
     const { name, markdown } = prepared;
-    const slug = slugify(name);
+    const slug = this.#slugFor(name);
     const known = this.get(slug);
     if (known && this.sourceOf(known) !== "added") {
       return { ok: false, reason: "Moxel already has a skill with that name." };
@@ -100,6 +100,18 @@ export class SkillRegistry {
     }
     this.#loader.unload();
     return { ok: true, slug, name, path };
+  }
+
+  /** A slug has only ASCII letters, so "Почта в Gmail" and "Календарь в Gmail" need two. */
+  #slugFor(name: string): string {
+    const slug = slugify(name);
+    for (let count = 1; ; count++) {
+      const candidate = count === 1 ? slug : `${slug.slice(0, 56)}-${count}`;
+      const known = this.get(candidate);
+      const knownName = textOf(known?.meta?.name);
+      if (!known || this.sourceOf(known) !== "added" || !knownName) return candidate;
+      if (wordsOf(knownName) === wordsOf(name)) return candidate;
+    }
   }
 
   /** Removes a skill that the user added. No other folder is ever deleted. */
@@ -150,4 +162,12 @@ export class SkillRegistry {
       isAdded: (record: SkillRecord) => this.sourceOf(record) === "added",
     };
   }
+}
+
+/** In lower case, without spaces and signs. */
+function wordsOf(name: string): string {
+  return name
+    .normalize("NFC")
+    .toLowerCase()
+    .replace(/[^\p{L}\p{M}\p{N}]+/gu, "");
 }

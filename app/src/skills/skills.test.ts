@@ -147,6 +147,16 @@ describe("the registry", () => {
     expect(registry.get("tips")).toBeUndefined();
   });
 
+  test("skills whose names differ only in other letters than Latin ones never replace each other", () => {
+    const registry = createRegistry();
+    const add = (name: string, text: string) => registry.importSkill(`# ${name}\n\n${text}`);
+    expect(add("Почта в Gmail", "Mail")).toMatchObject({ ok: true, slug: "gmail" });
+    expect(add("Календарь в Gmail", "Old")).toMatchObject({ ok: true, slug: "gmail-2" });
+    expect(add("календарь в gmail!", "New")).toMatchObject({ ok: true, slug: "gmail-2" });
+    expect(registry.get("gmail")?.body).toContain("Mail");
+    expect(registry.get("gmail-2")?.body).toContain("New");
+  });
+
   test("takes 50 added skills, and still replaces one of them", () => {
     const registry = createRegistry();
     for (let at = 0; at < MAX_ADDED; at += 1)

@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, rmdirSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { openLearner } from "./learner-file.ts";
 
@@ -17,7 +18,7 @@ test("restores learned words after a restart, and moves a corrupt file aside", (
   expect(after.learner.expandSnippets("__proto__")).toBe("$&");
 
   writeFileSync(file, '{"learned": ["Pri');
-  expect(openLearner(file, () => 7).learner.learnedTerms).toEqual([]);
+  expect(openLearner(file, createTestClock(7)).learner.learnedTerms).toEqual([]);
   expect(readdirSync(folder())).toEqual(["dictation-learner.json.corrupt-7"]);
 });
 
@@ -34,7 +35,7 @@ test("never saves over a file that could be neither read nor moved aside", () =>
   const aside = `${file}.corrupt-7`;
   writeFileSync(file, "unread");
   mkdirSync(aside); // makes the rename fail
-  const kept = openLearner(file, () => 7);
+  const kept = openLearner(file, createTestClock(7));
   kept.learnFrom("pria", "Priya");
   expect(readFileSync(file, "utf8")).toBe("unread");
 
@@ -42,4 +43,27 @@ test("never saves over a file that could be neither read nor moved aside", () =>
   kept.saveLearnerState();
   expect(readFileSync(aside, "utf8")).toBe("unread");
   expect(openLearner(file).learner.toJSON()).toEqual(kept.learner.toJSON());
+});
+
+test("a file that another program holds at the start is read later, and what was added meanwhile stays", async () => {
+  const file = folder("dictation-learner.json");
+  mkdirSync(file); // can't be read
+  const clock = createTestClock();
+  const { learner, saveLearnerState } = openLearner(file, clock);
+  learner.addSnippet("brb", "Be right back");
+  expect(saveLearnerState()).toBe(false);
+
+  rmdirSync(file);
+  writeFileSync(
+    file,
+    '{"learned":["Priya"],"corrections":{"Ada":1},"snippets":{"sig":"Best, Jo"}}',
+  );
+  await clock.advance(60_000);
+  expect(learner.learnedTerms).toEqual(["Priya"]);
+  expect(saveLearnerState()).toBe(true);
+  expect(openLearner(file).learner.toJSON()).toEqual({
+    learned: ["Priya"],
+    corrections: { Ada: 1 },
+    snippets: { sig: "Best, Jo", brb: "Be right back" },
+  });
 });

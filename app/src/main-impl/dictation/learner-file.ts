@@ -4,14 +4,17 @@
  * SCOPE    openLearner, called once by dictation/wire.ts.
  * NOTES    The file belongs to the computer, not to an account.
  */
-import { existsSync, readFileSync, renameSync } from "node:fs";
+import { renameSync } from "node:fs";
 import { DictationLearner } from "#main/dictation/dictation-learner.ts";
+import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { attempt, errorMessage } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { parseRecord } from "#main/shared/values.ts";
-import { writeFileAtomicSync } from "#main/shared/files.ts";
+import { readTextIfExists, writeFileAtomicSync } from "#main/shared/files.ts";
 
 const log = createLog("dictation");
+/** A backup or a virus scanner can hold the file for a while. */
+const READ_AGAIN_MS = 30_000;
 
 export interface KeptLearner {
   learner: DictationLearner;
@@ -21,18 +24,34 @@ export interface KeptLearner {
   learnFrom: (before: string, after: string) => void;
 }
 
-export function openLearner(file: string, now: () => number = Date.now): KeptLearner {
+export function openLearner(
+  file: string,
+  clock: Pick<Clock, "now" | "after"> = systemClock,
+): KeptLearner {
   const learner = new DictationLearner();
-  const record = attempt(() => parseRecord(readFileSync(file, "utf8")));
-  if (record) learner.loadJSON(record);
-  let isUnread = !record && existsSync(file);
+  let isRead = false;
 
-  /** A file that could not be read, perhaps only because it is locked, is never saved over. */
-  function setUnreadAside(): void {
-    if (isUnread && existsSync(file)) renameSync(file, `${file}.corrupt-${now()}`);
-    isUnread = false;
+  /** Adds what was learned meanwhile. Throws if the file cannot be read now. It is then not saved over. */
+  function readFile(): void {
+    if (isRead) return;
+    const text = readTextIfExists(file);
+    const record = parseRecord(text ?? "");
+    if (text !== null && !record) renameSync(file, `${file}.corrupt-${clock.now()}`);
+    const own = learner.toJSON();
+    learner.loadJSON(record);
+    const stored = learner.toJSON();
+    learner.loadJSON({
+      learned: [...stored.learned, ...own.learned],
+      corrections: { ...stored.corrections, ...own.corrections },
+      snippets: { ...stored.snippets, ...own.snippets },
+    });
+    isRead = true;
   }
-  attempt(setUnreadAside);
+  function keepReading(): void {
+    attempt(readFile);
+    if (!isRead) clock.after(READ_AGAIN_MS, keepReading);
+  }
+  keepReading();
 
   /** Returns the text that snippets have added. An address or a signature would soon fill the vocabulary. */
   function expansionsIn(text: string): string {
@@ -42,7 +61,7 @@ export function openLearner(file: string, now: () => number = Date.now): KeptLea
 
   function saveLearnerState(): boolean {
     try {
-      setUnreadAside();
+      readFile();
       writeFileAtomicSync(file, JSON.stringify(learner));
       return true;
     } catch (error) {

@@ -41,7 +41,7 @@ export function wire(
 
   const perf = new PerfTelemetry();
   const absences = new Set<string>();
-  const kept = openLearner(join(dataFolder, LEARNER_FILE));
+  const kept = openLearner(join(dataFolder, LEARNER_FILE), clock);
   const nativeStopped = createEvent("dictation.nativeCaptureStopped");
   const keys = createEvent<[areDown: boolean]>("dictation.keys");
   const services = {

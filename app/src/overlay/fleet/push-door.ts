@@ -123,6 +123,13 @@ function isCleared(push: Waiting, clear: OverlayPush, how: unknown): boolean {
     return SCENE.has(push.channel) || (push.channel === "overlay:action" && keepAct !== true);
   if (clear === "overlay:tape-clear") return push.channel === "overlay:tape";
   if (clear === "overlay:draw-cancel") return push.channel === "overlay:draw-start";
+  // Otherwise the overlay would take the mouse with nobody left to end it.
+  if (clear === "overlay:draw-end")
+    return (
+      push.channel === "overlay:draw-start" &&
+      isRecord(push.payload) &&
+      push.payload["mode"] === "talk"
+    );
   return (
     clear === "overlay:say-clear" &&
     push.channel === "overlay:say" &&

@@ -10,12 +10,14 @@ const plan: LaneCard = {
   actions: [{ id: "video-start", label: "Start" }],
   timeoutMs: 0,
 };
+const news: LaneCard = { ...plan, text: "I can’t make that change.", actions: [] };
 const question = { owner: "agent-ask", text: "Run this?", actions: [{ id: "yes", label: "Run" }] };
 
 function setUp() {
   const clock = createTestClock();
   let up: { text: string; owner: string | null; decision: boolean } | null = null;
   let isBusy = false;
+  let shown = plan;
   const desk = createCardDesk(() => ({
     show({ text, actions }, { owner }) {
       up = { text, owner, decision: actions.length > 0 };
@@ -30,9 +32,10 @@ function setUp() {
     clock,
     cards: { ...desk, state: () => ({ card: up }) },
     busy: () => isBusy,
-    repaint: () => void surface.paint(plan),
+    repaint: () => void surface.paint(shown),
   });
   return {
+    setCard: (card: LaneCard) => void (shown = card),
     surface,
     desk,
     text: () => up?.text,
@@ -62,6 +65,19 @@ test("a plan returns after the question that covered it, and never covers one", 
   setBusy(false);
   await wait();
   expect(text()).toBe(plan.text);
+});
+
+test("news that a notice covered comes back only once the notice has gone", async () => {
+  const { surface, desk, text, end, wait, setCard } = setUp();
+  setCard(news);
+  surface.paint(news);
+  desk.card({ text: "Moxel stopped in Pages." });
+  await wait();
+  await wait();
+  expect(text()).toBe("Moxel stopped in Pages.");
+  end("cardDismiss");
+  await wait();
+  expect(text()).toBe(news.text);
 });
 
 test("a card that the user closed stays closed", async () => {

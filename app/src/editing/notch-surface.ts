@@ -46,6 +46,7 @@ export function createLaneCardSurface(deps: LaneCardSurfaceDeps): LaneCardSurfac
   let polls = 0;
   /** The card is to be shown again. */
   let isDue = false;
+  let latest: LaneCard | null = null;
 
   cards.onCardGone((owner, why) => {
     if (owner !== OWNER || !COVERED.has(why)) return;
@@ -58,13 +59,20 @@ export function createLaneCardSurface(deps: LaneCardSurfaceDeps): LaneCardSurfac
     return (!card?.decision || card.owner === OWNER) && !deps.busy();
   }
 
+  /** A card that asks nothing comes back only to an empty place: what covered it is newer. */
+  function mayReturn(): boolean {
+    const { card } = cards.state();
+    const asks = latest !== null && latest.actions.length > 0;
+    return isFree() && (asks || !card || card.owner === OWNER);
+  }
+
   function poll(): void {
     isDue = true;
     if (cancelPoll || polls >= MAX_POLLS) return;
     cancelPoll = clock.after(POLL_MS, () => {
       cancelPoll = null;
       polls += 1;
-      if (isFree()) deps.repaint();
+      if (mayReturn()) deps.repaint();
       else poll();
     });
   }
@@ -79,6 +87,7 @@ export function createLaneCardSurface(deps: LaneCardSurfaceDeps): LaneCardSurfac
 
   return {
     paint(card) {
+      latest = card;
       if (isFree() && cards.card({ ...card, owner: OWNER })) {
         stopPolling();
         return true;

@@ -93,15 +93,21 @@ test("an answer starts, streams and ends, and its request includes the screen an
   expect([view.getAskCoordScale(), view.getAskDisplay()]).toEqual([2, 7]);
 });
 
-test("a queued question keeps the previous screenshot for drawing until its own answer arrives", async () => {
+test("a queued question keeps the previous screenshot and read for drawing until its own answer arrives", async () => {
   const pictures = [picture, { ...picture, resizeScale: 3 }];
-  parts = { captureAskPicture: async () => pictures.shift() ?? null };
+  const begins: (Promise<void> | undefined)[] = [];
+  parts = {
+    captureAskPicture: async () => pictures.shift() ?? null,
+    screenInventory: async (_words, begun) => (begins.push(begun), () => ""),
+  };
   const { answerLane, view } = lane();
   await answerLane("ask", "Why?");
   const next = answerLane("ask", "And then?", { waited: true });
   expect(view.getAskCoordScale()).toBe(2);
   await next;
   expect(view.getAskCoordScale()).toBe(3);
+  expect(begins).toEqual([undefined, expect.any(Promise)]);
+  await begins[1];
 });
 
 test("a lesson for the character is planned, drawn in its lane, and shows no task tag", async () => {

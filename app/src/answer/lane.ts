@@ -22,6 +22,7 @@ import { settleWithin } from "#main/providers/ixo/questions.ts";
 import { createSearchLog, formatSearchEntry, routeUsage } from "#main/providers/search-log.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { passagesAbout } from "#main/knowledge/ingest/drop-passages.ts";
+import { deferred } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
@@ -81,10 +82,11 @@ export interface TypedTurnParts {
   captureAskPicture(): Promise<AskPicture | null>;
   noticeScreenPermissionOnce(): void;
   /**
-   * Reads the frontmost app. The returned function lists its elements, one per line, in image
-   * pixels at the given scale.
+   * Reads the frontmost app, to name its elements and to place the answer's marks. The returned
+   * function lists the elements, one per line, in image pixels at the given scale. With `begun`, the
+   * previous answer may still be drawn, so its marks keep their own read until that resolves.
    */
-  screenInventory(words: string): Promise<(imageScale: number) => string>;
+  screenInventory(words: string, begun?: Promise<void>): Promise<(imageScale: number) => string>;
   frameLight(image: string): boolean | null;
   framePage(image: string, resizeScale: number): PageMap | null;
 
@@ -255,9 +257,14 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     const reveal = createDrip(sendToken, { enabled: false });
     const tags = parts.createTaskTagHold?.(reveal.push) ?? { push: reveal.push, end() {} };
     let isOpen = true;
+    /** Resolves at the first word. */
+    const begun = deferred<void>();
     const take = (piece: string): void => {
       if (!isOpen || signal.aborted) return;
-      if (!pieces.length) firstWord();
+      if (!pieces.length) {
+        begun.resolve();
+        firstWord();
+      }
       pieces.push(piece);
       tags.push(piece);
     };
@@ -272,7 +279,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       // A task produces its own reply, so it is awaited even after a cancel.
       const isTask = parts.typedTaskTurn?.(feature, words, { signal, turnId, makeFrom });
       if (await isTask?.catch(() => false)) return { kind: "taken" };
-      const lane = await ask(turn, take);
+      const lane = await ask(turn, take, begun.promise);
       close(false);
       drawnOn = turn.drawnOn;
       return { kind: "done", text: await withoutTask(turn, finalizeAnswerText(pieces)), lane };
@@ -305,10 +312,14 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
   }
 
   /** Streams the model's answer. Returns the lane that it is drawn in. */
-  async function ask(turn: Turn, onToken: (piece: string) => void): Promise<string | null> {
+  async function ask(
+    turn: Turn,
+    onToken: (piece: string) => void,
+    begun: Promise<void>,
+  ): Promise<string | null> {
     const { feature, words, signal, settings, id: turnId, folder } = turn;
     const provider = deps.createProvider(settings);
-    const { picture, context } = await raceAbort(look(turn), signal);
+    const { picture, context } = await raceAbort(look(turn, begun), signal);
     const image = (provider.supportsImages && picture?.image) || null;
     const plan = await raceAbort(planAnswer(turn, provider, image, context), signal);
     const material = parts.account?.() ?? {};
@@ -386,15 +397,18 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
    * Gathers the screenshot and context, in order: a dropped document, the user's documents, the
    * screen's elements.
    */
-  async function look(turn: Turn): Promise<{ picture: AskPicture | null; context: string }> {
-    const { words, dropChunks = [] } = turn;
+  async function look(
+    turn: Turn,
+    begun: Promise<void>,
+  ): Promise<{ picture: AskPicture | null; context: string }> {
+    const { words, waited, dropChunks = [] } = turn;
     const inTime = async <T>(pending: Promise<T> | undefined): Promise<T | null> =>
       pending ? settleWithin(pending, GATHER_MS) : null;
     const [picture, dropped, excerpts, inventory] = await Promise.all([
       capture(turn.drawnOn),
       passagesAbout(words, dropChunks),
       inTime(parts.knowledgeExcerpts?.(words)),
-      inTime(parts.screenInventory?.(words)),
+      inTime(parts.screenInventory?.(words, waited && begun)),
     ]);
     const onScreen = inventory?.(picture?.resizeScale ?? 1);
     return { picture, context: [dropped, excerpts, onScreen].filter(Boolean).join("\n\n") };

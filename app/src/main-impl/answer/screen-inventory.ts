@@ -12,17 +12,26 @@ import type { Core } from "../core/contract.ts";
 const FRESH_MS = 2_000;
 const WHILE_TYPED = { maxAgeMs: 60_000 };
 
-/** Resolves to a function that formats the list in the pixels of a picture of the given scale. */
+/**
+ * Resolves to a function that formats the list in the pixels of a picture of the given scale. With
+ * `begun`, the previous answer's marks are placed by its own read until that resolves.
+ */
 export async function readScreenInventory(
   { screen, shell, clock }: Pick<Core, "screen" | "shell" | "clock">,
   words: string,
+  begun?: Promise<void>,
 ): Promise<(imageScale: number) => string> {
+  const previous = screen.lastRead();
   const cursor = shell.screen.getCursorScreenPoint();
   const display = shell.screen.getDisplayNearestPoint(cursor);
   const fresh = screen.sceneReads.read({ force: true, options: { pid: screen.appInUse() } });
   const scene = (await withTimeout(clock, FRESH_MS, fresh)) ?? screen.sceneReads.peek(WHILE_TYPED);
   const read = scene?.available && scene.granted ? scene : null;
-  screen.setLastRead(read); // even when null: an older read would put marks where another app's controls were
+  // Even when null: an older read would put marks where another app's controls were.
+  if (!begun) screen.setLastRead(read);
+  void begun?.then(() => {
+    if (screen.lastRead() === previous) screen.setLastRead(read); // otherwise a spoken turn has begun
+  });
   if (!read) return () => "";
   return (resizeScale) =>
     formatLedger(buildLedger(read, { display, resizeScale, cursor }), { said: words });

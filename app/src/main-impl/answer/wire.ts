@@ -43,7 +43,7 @@ export function wire(core: Core): Answer {
   typedParts.contribute({
     captureAskPicture: () => captureUnderPointer(core),
     noticeScreenPermissionOnce: createScreenNotice(send, () => platform().id),
-    screenInventory: (words) => readScreenInventory(core, words),
+    screenInventory: (words, begun) => readScreenInventory(core, words, begun),
     frameLight: (image) => scenes.frameLight(image),
     framePage: (image, resizeScale) => scenes.framePage(image, resizeScale),
     createTaskTagHold,

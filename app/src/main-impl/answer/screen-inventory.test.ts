@@ -1,0 +1,50 @@
+import { expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { deferred } from "#main/shared/async.ts";
+import type { Core } from "../core/contract.ts";
+import { readScreenInventory } from "./screen-inventory.ts";
+
+type Read = ReturnType<Core["screen"]["lastRead"]>;
+
+const scene = (app: string) => ({ available: true, granted: true, app, targets: [] });
+
+function desk(inFront: ReturnType<typeof scene>) {
+  let last = scene("previous") as unknown as Read;
+  const screen = {
+    lastRead: () => last,
+    setLastRead: (read: Read) => void (last = read),
+    appInUse: () => null,
+    sceneReads: { read: async () => inFront, peek: () => null },
+  };
+  const shell = {
+    screen: { getCursorScreenPoint: () => ({ x: 0, y: 0 }), getDisplayNearestPoint() {} },
+  };
+  return { screen, core: { screen, shell, clock: createTestClock() } as unknown as Core };
+}
+
+test("marks are placed by a question's own read, and by a queued one's once its answer begins", async () => {
+  const mail = scene("mail");
+  const { screen, core } = desk(mail);
+  await readScreenInventory(core, "Who wrote this?");
+  expect(screen.lastRead()).toBe(mail);
+
+  const begun = deferred<void>();
+  const table = scene("table");
+  screen.sceneReads.read = async () => table;
+  await readScreenInventory(core, "And who paid?", begun.promise);
+  expect(screen.lastRead()).toBe(mail);
+  begun.resolve();
+  await begun.promise;
+  expect(screen.lastRead()).toBe(table);
+});
+
+test("a queued question's read doesn't replace that of a spoken turn", async () => {
+  const { screen, core } = desk(scene("table"));
+  const begun = deferred<void>();
+  await readScreenInventory(core, "And who paid?", begun.promise);
+  const spoken = scene("spoken") as unknown as Read;
+  screen.setLastRead(spoken);
+  begun.resolve();
+  await begun.promise;
+  expect(screen.lastRead()).toBe(spoken);
+});

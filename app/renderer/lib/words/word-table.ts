@@ -72,10 +72,6 @@ const WINDOWS_CONTROL_USE =
   "Moxel hears the hold keys, finds the exact control to point at, types your dictation into the app you’re in, and acts in another app when you ask. Windows needs no permission for this.";
 
 export const WORDS = deepFreeze({
-  "agent.accessibility-off": main(
-    "I can’t work in other apps yet. Turn on Ottervale under Accessibility in System Settings.",
-    false,
-  ),
   "agent.browser-unsupported": main(
     "I can’t work in this browser yet. Safari works.",
     "I can’t work in this browser yet. Try again with “Use the pointer” on, in Settings.",
@@ -145,6 +141,10 @@ export const WORDS = deepFreeze({
   "notes.saved-note": markup("Saved on this Mac as you type", "Saved on this PC as you type"),
   "notes.thoughts-placeholder": markup("Your thoughts on this discussion, never rewritten"),
 
+  "notice.accessibility-off": main(
+    "I can’t work in other apps yet. Turn on Ottervale under Accessibility in System Settings.",
+    false,
+  ),
   "notice.file-added": main(FILE_ADDED, FILE_ADDED, "name"),
   "notice.keys-need-accessibility": main(
     "Moxel can’t hear your keys yet. Turn on Ottervale under Accessibility in System Settings.",

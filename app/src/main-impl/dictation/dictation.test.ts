@@ -37,7 +37,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   const told: string[] = [];
   const offers: string[] = [];
   const cards = { canAsk: true, isUp: false, isAway: false };
-  const grant = { isMicRefused: false };
+  const grant: { missing: string | null } = { missing: null };
   const kept = openLearner(folder("learner.json"));
   let sink: ((frame: Uint8Array) => void) | null = null;
   const report = { bytes: 32_000, isMute: false, pageTimes: null };
@@ -142,7 +142,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
           },
           stopTalkMicTap: () => ((sink = null), report),
         },
-        isMicRefused: () => grant.isMicRefused,
+        missingPermission: () => grant.missing,
         wantsDevice: () => device.isWanted,
         onDevice: {
           status: () => ({ ready: true, binary: "decoder", model: "base", reason: null }),
@@ -198,11 +198,11 @@ test("a microphone that fails in mid-sentence ends the run, says why and keeps w
   expect(it.field.value).toBe("Dear Ada, ask Priya today.");
 });
 
-test("a start names the permission that is missing, not the microphone", async () => {
+test("a start that lacks a permission says so, before anything is dictated", async () => {
   const it = desk([], tidy);
-  it.grant.isMicRefused = true;
-  expect(await it.startDictation()).toEqual({ ok: false, reason: "no-microphone" });
-  expect([it.told, it.isOpen()]).toEqual([[expect.stringContaining("may not use")], false]);
+  it.grant.missing = "Turn it on.";
+  expect(await it.startDictation()).toEqual({ ok: false, reason: "not-permitted" });
+  expect([it.told, it.isOpen()]).toEqual([["Turn it on."], false]);
 });
 
 test.each([

@@ -35,7 +35,7 @@ import type { KeptLearner } from "./learner-file.ts";
 
 export type Started =
   | { ok: true }
-  | { ok: false; reason: "signed-out" | "stopped" | "no-microphone" };
+  | { ok: false; reason: "signed-out" | "not-permitted" | "stopped" | "no-microphone" };
 
 export interface Dictation {
   /** `onStopped` is called when the run that this call started ends, for whatever reason. */
@@ -76,7 +76,8 @@ interface Services {
   mic: TalkMic;
   /** Absent in a packaged build. */
   onDevice?: Omit<OnDevice, "meetingDevice"> | undefined;
-  isMicRefused: () => boolean;
+  /** What to tell the user if the system refuses the microphone, or typing into other apps; null if neither. */
+  missingPermission: () => string | null;
   /** The speech route names the on-device decoder. */
   wantsDevice: () => boolean;
   inputTapAlive: () => boolean;
@@ -167,9 +168,10 @@ export function createDictation(
       tell(WORDS.signIn);
       return { ok: false, reason: "signed-out" };
     }
-    if (services.isMicRefused()) {
-      tell(HOLD_WORDS.micRefused);
-      return { ok: false, reason: "no-microphone" };
+    const missing = services.missingPermission();
+    if (missing) {
+      tell(missing);
+      return { ok: false, reason: "not-permitted" };
     }
     const run: EarlyRun = {
       frames: [],

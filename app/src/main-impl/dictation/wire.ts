@@ -11,11 +11,13 @@ import { registerDictationLearnerIpc } from "#main/dictation/ipc/dictation-learn
 import { synthesize } from "#main/dictation/keys.ts";
 import { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
 import { platform } from "#main/platform/index.ts";
+import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
 import { createTalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
 import { openLearner } from "./learner-file.ts";
 import { createDictation } from "./session.ts";
 import { reportRefusal } from "../answer/failure-telling.ts";
 import { onAccountLeft } from "../account/account-left.ts";
+import { accessibilityOff } from "../input/accessibility-prompt.ts";
 import { createDictationChord, isMicRefused } from "../input/dictation-chord.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
@@ -59,7 +61,7 @@ export function wire(
       nativeMic: loadNativeAudioAddon,
       nativeStopped: nativeStopped.emit,
     }),
-    isMicRefused,
+    missingPermission: () => (isMicRefused() ? HOLD_WORDS.micRefused : accessibilityOff()),
     onDevice,
     wantsDevice: () => stt.sttRoute("dictation").engine === "on-device",
     inputTapAlive: core.status.inputTapAlive,

@@ -2,9 +2,12 @@
  * NAME     accessibility-prompt: asks for the Accessibility permission that global keys need
  * PURPOSE  Shows the system's dialog, opens its settings page, and says what to do there.
  * SCOPE    createAccessibilityPrompt. The permission's row in Settings and in setup calls it with "user".
+ *          accessibilityOff, for what reads or types in other apps.
  */
+import { platform } from "#main/platform/index.ts";
 import { accessibilityPromptPlan, type PromptRequest } from "#main/app/gates/ax-prompt.ts";
 import type { PermissionsArea } from "#main/platform/types.ts";
+import { Words } from "#page/lib/words/words.ts";
 
 export type PromptAccessibility = (trigger?: PromptRequest["trigger"]) => void;
 
@@ -32,4 +35,10 @@ export function createAccessibilityPrompt(deps: Deps): PromptAccessibility {
     deps.openExternal(page).catch(() => undefined); // the notice says where to go
     if (notice) deps.warn(TURN_ON);
   };
+}
+
+/** What to tell the user if the permission is missing; null if it is there, or this system has none. */
+export function accessibilityOff(): string | null {
+  const isOff = platform().permissions.axTrusted(false) === false;
+  return isOff ? Words.say("notice.accessibility-off", "mac") : null;
 }

@@ -30,9 +30,9 @@ import { platform } from "#main/platform/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
-import { Words } from "#page/lib/words/words.ts";
 import { onAccountLeft } from "../account/account-left.ts";
 import type { Core } from "../core/contract.ts";
+import { accessibilityOff } from "../input/accessibility-prompt.ts";
 import type { Needs } from "../wires.ts";
 import type { Tasks } from "./contract.ts";
 import { wireRewrite } from "./rewrite.ts";
@@ -63,10 +63,7 @@ export function wire(core: Core, features: Features): Tasks {
     displayOf: (window) => displayOf(core, window),
     openEditorLine: (words) => routing.openEditorLine(words),
     notice: (message) => core.send("notice", { message, kind: "warning" }),
-    accessibilityOff() {
-      const isOff = platform().permissions.axTrusted(false) === false;
-      return isOff ? Words.say("agent.accessibility-off", "mac") : null;
-    },
+    accessibilityOff,
   };
   const offers = createRunItOffers(offerDeps);
   const { sessions } = features.agent;

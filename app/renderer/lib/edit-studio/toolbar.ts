@@ -115,7 +115,7 @@ function nameForm(page: StudioPage): HTMLElement {
   };
   field.addEventListener("input", () => state.typed.set(key, field.value));
   field.addEventListener("keydown", (event) => {
-    if (event.key !== "Escape") return;
+    if (event.key !== "Escape" || event.isComposing) return;
     event.preventDefault();
     close();
     page.render();

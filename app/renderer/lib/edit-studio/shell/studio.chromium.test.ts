@@ -308,6 +308,8 @@ test("the price is asked once, and every redraw keeps what is being typed", asyn
   changed();
   await lastAsked().toBe("state");
   await expect.poll(focusedKey).toBe("preset.name");
+  const ofInputMethod = new KeyboardEvent("keydown", { key: "Escape", isComposing: true });
+  document.activeElement?.dispatchEvent(ofInputMethod);
   await userEvent.keyboard("lo{Enter}"); // the caret is where it was
   await lastAsked().toBe("save My look");
 });

@@ -17,7 +17,7 @@ import { whileBusy } from "../controls/busy.ts";
 import { byId } from "../elements.ts";
 import { notesOnScreen } from "../notes/screen.ts";
 import { ntPaintSummary } from "../notes/summary.ts";
-import { markStartAsked } from "../notes/thoughts.ts";
+import { forgetStartAsked, markStartAsked } from "../notes/thoughts.ts";
 import { pageState } from "../page-state.ts";
 import { clearNotice, type NoticeAction, showStatus } from "../status.ts";
 import { createWave, type Wave } from "./wave.ts";
@@ -61,8 +61,10 @@ export async function toggleCapture(): Promise<void> {
   const isStart = !pageState.listening && !toggle.busy();
   if (isStart) markStartAsked();
   const pressed = toggle.toggle();
-  if (isStart) await showStart(pressed);
-  else if ((await pressed) === "cancelled") onTakenBack();
+  if (isStart) {
+    await showStart(pressed);
+    if ((await pressed) !== "started") forgetStartAsked();
+  } else if ((await pressed) === "cancelled") onTakenBack();
 }
 
 /** The microphone can take seconds to open, also after the user has taken the start back. */

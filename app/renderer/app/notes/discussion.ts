@@ -36,6 +36,7 @@ import {
 } from "./summary.ts";
 import {
   dropThoughtsSave,
+  forgetStartAsked,
   ntPaintThoughts,
   ntSyncThoughts,
   scheduleNotesSave,
@@ -61,6 +62,7 @@ export function ntDiscussionStarted(start: CaptureStart): void {
   const { discussion, clearPanes, saveHeld: isReplaced } = verdict;
   // The microphone can take seconds to open, and the user types for the new recording meanwhile.
   const typed = clearPanes ? takeTypedWhileStarting() : "";
+  forgetStartAsked();
   if (isReplaced) leavePage();
   if (clearPanes) clearPanesForNext();
   const { aiNotesText, aiNotesEdited, ntSpeakers } = notes;

@@ -59,7 +59,7 @@ const ov = {
   speechClear: vi.fn(async () => ({ ok: true })),
   speechRestore: async () => ({ ok: true }),
   ntRenameSpeaker: async () => ({ ok: true, count: 1 }),
-  audioFarSide: async () => "native",
+  audioFarSide: vi.fn(async () => "native"),
   permStatus: async () => null,
   recapNow: vi.fn(async () => true as unknown),
   requestFocus: async () => true,
@@ -86,6 +86,15 @@ function say(text: string, turn: Partial<LiveTurn> = {}): void {
   const ts = Date.now();
   const heard = { channel: "them", speaker: "Speaker 2", ts, startedAt: ts, text } as const;
   push("speech:turn", { ...heard, discussion: recording, ...turn });
+}
+/** Presses the button. The microphone opens when the returned function is called. */
+function pressStart(): () => void {
+  let open = () => {};
+  ov.audioFarSide.mockImplementationOnce(
+    () => new Promise((resolve) => (open = () => resolve("native"))),
+  );
+  void toggleCapture();
+  return () => open();
 }
 /** The main process also stores the summary of the latest recording. */
 function summarise(startedAt: number, summary: string): void {
@@ -191,9 +200,11 @@ test("what is typed while the next recording starts belongs to it", async () => 
   say("First meeting.");
   stop();
   typeInto("notes-body", "Order paper");
-  void toggleCapture();
+  await settle(1_000); // the microphone is closed
+  const open = pressStart();
   typeInto("notes-body", "Order paper\nAsk Ana");
   await start();
+  open();
   expect(records()).toMatchObject([{ notes: "Order paper" }]);
   expect(field("notes-body").value).toBe("Ask Ana");
   await settle(5_000);
@@ -202,6 +213,18 @@ test("what is typed while the next recording starts belongs to it", async () => 
   stop();
   await start();
   expect(field("notes-body").value).toBe("");
+});
+
+test("the thoughts of a meeting that the button started stay out of one that a card starts", async () => {
+  const open = pressStart();
+  await start();
+  say("First meeting.");
+  typeInto("notes-body", "Order paper");
+  stop();
+  await start();
+  expect(records()).toMatchObject([{ notes: "Order paper" }]);
+  expect(field("notes-body").value).toBe("");
+  open();
 });
 
 test("thoughts kept from last time belong to the next recording, even if the page was never opened", async () => {

@@ -2,7 +2,7 @@
  * NAME     thoughts: the box for the user's own words
  * PURPOSE  Every word is stored as it is typed, for the account in which it was typed.
  * SCOPE    bindThoughts, ntPaintThoughts, ntSyncThoughts, scheduleNotesSave, saveThoughtsNow, dropThoughtsSave;
- *          markStartAsked and takeTypedWhileStarting for a start
+ *          markStartAsked, takeTypedWhileStarting and forgetStartAsked for a start
  */
 import { NotesThoughts } from "#page/lib/notetaker/notes-thoughts.ts";
 import { createLog } from "#page/lib/common/log.ts";
@@ -17,7 +17,7 @@ const log = createLog("notes");
 
 /** The save that waits for a pause in typing. Its text belongs to the account in which it was typed. */
 let pending: { timer: number; send: () => Promise<void> } | null = null;
-/** The thoughts when the start that is coming up was asked for. */
+/** The thoughts when the start that is coming up was asked for. Null while the page waits for none. */
 let beforeStart: string | null = null;
 
 export function bindThoughts(): void {
@@ -43,16 +43,20 @@ export function markStartAsked(): void {
 
 /** Removes what was added to the thoughts since the start was asked for, and returns it. */
 export function takeTypedWhileStarting(): string {
-  ntSyncThoughts();
   const before = beforeStart;
-  beforeStart = null;
-  if (before === null || !notes.notesText.startsWith(before)) return "";
+  if (before === null) return "";
+  ntSyncThoughts();
+  if (!notes.notesText.startsWith(before)) return "";
   const typed = notes.notesText.slice(before.length).trimStart();
   if (typed) {
     notes.notesText = before;
     ntPaintThoughts();
   }
   return typed;
+}
+
+export function forgetStartAsked(): void {
+  beforeStart = null;
 }
 
 function takeBox(): void {

@@ -10,8 +10,8 @@ import type { PlanStep } from "../plans/plan-step.ts";
 
 const log = createLog("agent-session");
 
-/** Selects what a kill switch stops: screen control, or every other run. */
-export type SessionKind = "plan" | "computer";
+/** Selects what a kill switch or a movement of the pointer stops. A rewrite is "typing": half of it would stay in the text. */
+export type SessionKind = "plan" | "typing" | "computer";
 export type SessionStatus = "pending" | "running" | "done" | "failed" | "vetoed";
 
 export interface TapeRow {

@@ -1,8 +1,9 @@
 /**
  * NAME     hand-watch: ends a run when the user moves the pointer
  * PURPOSE  A run that works in the background never moves the pointer, so every movement is the user's.
- * SCOPE    Exports createHandWatch for one screen-control run, watchPlanRuns for all other runs, and lastInputAt.
- * NOTES    A failed read is no movement. Without a cursor to read there is no watch, and Stop still works.
+ * SCOPE    Exports createHandWatch for one screen-control run, watchPlanRuns for all planned runs, and lastInputAt.
+ * NOTES    A failed read is no movement. Without a cursor to read there is no watch, and Stop still works. A typed
+ *          rewrite has no watch: it checks its field, and would leave the selected text half replaced.
  */
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";

@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { Point } from "#page/lib/common/geometry.ts";
 import { createExecSessions } from "../exec-session/index.ts";
+import { createTypingRuns } from "../plans/typing-run.ts";
 import { wireComputerVetoes } from "./computer-vetoes.ts";
 import { createHandWatch, lastInputAt, watchPlanRuns } from "./hand-watch.ts";
 import { createPointerHolds, HOLD_TEXT } from "./pointer-hold.ts";
@@ -67,6 +68,27 @@ test("the user's hand stops planned runs, but not while it starts one or answers
   await move();
   expect([session?.status, onStop.mock.calls]).toEqual(["vetoed", [[1]]]);
   expect(time.waiting).toBe(0);
+});
+
+test("the user's hand does not leave a rewrite half typed, and Stop still ends it", async () => {
+  const time = clock();
+  const at = { x: 0, y: 0 };
+  const sessions = createExecSessions({ clock: time, stopTyping: () => 0 });
+  watchPlanRuns({ clock: time, readCursor: () => at, sessions, isAsking: () => false });
+  const typing = createTypingRuns({
+    sessions,
+    readSelection: () => new Promise(() => {}),
+    replaceSelection: async () => ({ ok: true }),
+    isAllowed: () => true,
+    driveTape() {},
+  });
+  typing.start({ task: "", text: "Late.", pid: 7, app: "", role: "", field: null, hash: "" });
+  await time.advance(1100);
+  at.x = 400;
+  await time.advance(1000);
+  const [session] = sessions.listSessions();
+  expect(session?.status).toBe("running");
+  expect([sessions.vetoAll(), session?.status]).toEqual([1, "vetoed"]);
 });
 
 test("the last input is dated by the idle time", () => {

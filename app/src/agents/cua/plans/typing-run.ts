@@ -79,7 +79,7 @@ export function createTypingRuns(deps: Deps): TypingRuns {
         steps,
         tape,
         (_plan, controls) => typeParts(payload, controls, () => session?.veto()),
-        {},
+        { kind: "typing" },
       );
       if (!session) return null;
       paint(session.toJSON());

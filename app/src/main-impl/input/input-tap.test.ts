@@ -172,6 +172,24 @@ describe("a helper that dies", () => {
   });
 });
 
+test("the keys work as soon as Accessibility is allowed", async () => {
+  trusted = false;
+  input.registerShortcuts();
+  for (let start = 0; start < 4; start++) {
+    tell({ type: "error", reason: "not-permitted" });
+    dies();
+    await clock.advance(1_000);
+  }
+  expect(input.open()).toBeNull();
+  log = [];
+  await clock.advance(60_000);
+  expect(log).toEqual([]);
+  trusted = true;
+  await clock.advance(60_000);
+  expect(log).toEqual(["helper"]);
+  expect(input.open()).not.toBeNull();
+});
+
 test.each([
   { when: "its file was changed", set: () => (readiness = { ok: false, reason: "integrity" }) },
   { when: "it does not start", set: () => (works = false) },

@@ -21,6 +21,8 @@ const INPUT_TAP_MAX_RESTARTS = 3;
 /** A helper that ran this long resets the restart count. */
 const INPUT_TAP_STEADY_MS = 60_000;
 const RESTART_STEP_MS = 250;
+/** How soon the keys work after the user has allowed them. */
+const GRANT_POLL_MS = 1_000;
 
 export interface InputTap {
   /** Registers the user's keys again: with the helper if it starts, otherwise as global shortcuts. */
@@ -31,7 +33,7 @@ export interface InputTap {
 }
 
 interface Deps {
-  clock: Pick<Clock, "monotonic" | "after">;
+  clock: Pick<Clock, "monotonic" | "after" | "every">;
   platform: () => Pick<Platform, "hotkeys" | "permissions">;
   packaged: () => boolean;
   firstRunPending: () => boolean;
@@ -55,6 +57,7 @@ export function createInputTap(deps: Deps): InputTap {
   let inputTapRestarts = 0;
   let inputTapUpAt: number | null = null;
   let cancelRestart = () => {};
+  let stopGrantWatch = () => {};
   const held = new Set<Chord>();
   /** A hold was cancelled in this very tick. The Windows adapter does that before it reports a death. */
   let wasHoldJustCut = false;
@@ -104,6 +107,7 @@ export function createInputTap(deps: Deps): InputTap {
 
   function stopInputTap(): void {
     cancelRestart();
+    stopGrantWatch();
     endHolds();
     const tap = inputTap;
     inputTap = null;
@@ -172,7 +176,19 @@ export function createInputTap(deps: Deps): InputTap {
     const isRefused = reason === "not-permitted";
     if (!isRefused || !tellOnce("notice.keys-need-accessibility"))
       tellOnce("notice.keys-not-working");
-    if (isRefused) deps.promptAccessibility();
+    if (!isRefused) return;
+    deps.promptAccessibility();
+    watchForGrant();
+  }
+
+  /** The keys start to work as soon as the user allows them, also long after the restarts have ended. */
+  function watchForGrant(): void {
+    const trusted = () => attempt(() => deps.platform().permissions.axTrusted());
+    stopGrantWatch();
+    if (trusted() !== false) return; // refused for another reason, which no grant ends
+    stopGrantWatch = deps.clock.every(GRANT_POLL_MS, () => {
+      if (trusted() === true) registerShortcuts();
+    });
   }
 
   function tellOnce(trouble: KeyTrouble): boolean {

@@ -41,6 +41,7 @@ export function taskRefusal(reason: unknown, message?: unknown): string | undefi
   if (reason === "allowance")
     return typeof message === "string" && message ? message : NO_ALLOWANCE;
   if (reason === "screen-locked") return PlatformFace.say("agent.unlock-first");
+  if (reason === "accessibility-off") return PlatformFace.say("notice.accessibility-off");
   if (reason === "browser-unsupported") return PlatformFace.say("agent.browser-unsupported");
   return REFUSALS.get(reason);
 }

@@ -30,6 +30,7 @@ import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import type { Needs } from "../wires.ts";
 import { onAccountLeft } from "../account/account-left.ts";
+import { accessibilityOff } from "../input/accessibility-prompt.ts";
 import { createAppLookup } from "./app-lookup.ts";
 import { computerGuide } from "./computer-guide.ts";
 import { agentPlanAccount } from "./plan-account.ts";
@@ -119,6 +120,7 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
         ),
       approvals: cards.approvals,
       lanePlan: (task, plan) => agent.parts.lanePlan?.(task, plan) ?? null,
+      accessibilityOff: () => accessibilityOff() !== null,
       planMeter: () => meterOf("plan_only"),
       runMeter: () => meterOf("run"),
       audit: agent.audit,

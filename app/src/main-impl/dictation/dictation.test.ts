@@ -198,6 +198,14 @@ test("a microphone that fails in mid-sentence ends the run, says why and keeps w
   expect(it.field.value).toBe("Dear Ada, ask Priya today.");
 });
 
+test("a microphone that the user refuses when the system asks is told as refused", async () => {
+  const it = desk([], tidy);
+  await it.startDictation();
+  it.grant.missing = "Turn it on.";
+  it.failMic();
+  expect(it.told).toEqual(["Turn it on."]);
+});
+
 test("a start that lacks a permission says so, before anything is dictated", async () => {
   const it = desk([], tidy);
   it.grant.missing = "Turn it on.";

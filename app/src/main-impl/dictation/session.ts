@@ -183,7 +183,7 @@ export function createDictation(
       frame: (pcm) => (engine ? engine.push(pcm) : void run.frames.push(pcm)),
       lost(why) {
         endRun();
-        if (why === "failed") tell(WORDS.noMicrophone);
+        if (why === "failed") tell(services.missingPermission() ?? WORDS.noMicrophone);
       },
     });
     if (!isOpen) {

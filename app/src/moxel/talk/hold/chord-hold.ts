@@ -149,7 +149,9 @@ export function createTalkHold(deps: TalkHoldDeps): TalkHold {
     // A hold that nobody ended may just have been forgotten, so only a dead microphone is reported then.
     const bytes = end.keysMs !== undefined && report?.isMute ? 0 : (report?.bytes ?? 0);
     const isSilent = computeReleaseMicNotice({ durationMs, bytes, started: report !== null });
-    const micTrouble = end.isMicLost ? "noMicrophone" : isSilent ? "noSound" : null;
+    // The system may have asked about the microphone during this very hold.
+    const lost = deps.isMicRefused() ? "micRefused" : "noMicrophone";
+    const micTrouble = end.isMicLost ? lost : isSilent ? "noSound" : null;
     const capturedMs = ((report?.bytes ?? 0) / BYTES_PER_SAMPLE / SAMPLE_RATE) * 1000;
     const lostSound = hasLostSound({ durationMs, capturedMs });
     deps

@@ -305,15 +305,26 @@ test.each(["notch", "panel"] as const)(
 
 test.each([
   { surface: "panel", event: "onFailed", notices: [HOLD_WORDS.noMicrophone], routed: 1 },
+  {
+    surface: "panel",
+    event: "onFailed",
+    refused: true,
+    notices: [HOLD_WORDS.micRefused],
+    routed: 1,
+  },
   { surface: "panel", event: "onReplaced", notices: [], routed: 0 },
   { surface: "notch", event: "onReplaced", notices: [], routed: 0 },
 ] as const)(
   "$surface: stops listening at once on the microphone's $event",
-  async ({ surface, event, notices, routed }) => {
-    const { keys, say, seen, device, clock, uploads, isAtRest } = setUp(surface);
+  async ({ surface, event, notices, routed, ...grant }) => {
+    let isMicRefused = false;
+    const { keys, say, seen, device, clock, uploads, isAtRest } = setUp(surface, {
+      isMicRefused: () => isMicRefused,
+    });
     keys.hold();
     await clock.advance(250);
     say(...PHRASE);
+    isMicRefused = "refused" in grant;
     device.open?.[event]?.();
     expect(seen.band).not.toBe("listening");
     uploads[0]?.answer("share it");

@@ -13,6 +13,8 @@ const TITLE_MAX = 80;
 
 export interface PlanPreviewDeps extends PlanForApprovalDeps {
   tape: Pick<ActionTape, "driveTape">;
+  /** No other app can be read for want of a permission. */
+  accessibilityOff: () => boolean;
 }
 
 export async function planPreview(
@@ -21,6 +23,7 @@ export async function planPreview(
 ): Promise<{ ok: true; plan: Plan; grounded: number; executed: false } | CuaRefusal> {
   if (!deps.settings().cua.enabled) return refuse("cua-disabled");
   if (typeof words !== "string" || !words.trim()) return refuse("bad-task");
+  if (deps.accessibilityOff()) return refuse("accessibility-off");
   const task = words.trim();
   const planned = await planForApproval(task, deps);
   if (!planned.ok) return planned;

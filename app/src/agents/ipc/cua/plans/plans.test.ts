@@ -93,6 +93,7 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
     pointerReady: () => true,
     ixoLane: async () => null,
     approvals,
+    accessibilityOff: () => false,
     cuaSyncEnv() {},
     planMeter: () => createRunMeter(runs, { kind: "plan_only", clock }),
     runMeter: () => createRunMeter(runs, { kind: "run", clock }),
@@ -156,6 +157,12 @@ test.each([
   const { deps, finish, shown } = setUp(setup);
   expect(await finish(planPreview(task, deps))).toMatchObject({ ok: false, reason });
   expect(shown).toEqual([]);
+});
+
+test("a preview that may not read other apps names the permission, not the task, and asks no model", async () => {
+  const { deps, settled } = setUp();
+  const reply = await planPreview(TASK, { ...deps, accessibilityOff: () => true });
+  expect([reply, settled]).toEqual([{ ok: false, reason: "accessibility-off" }, []]);
 });
 
 test("a router model that fails leaves the choice of the lane to the gate", async () => {

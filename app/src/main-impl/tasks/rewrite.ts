@@ -9,6 +9,8 @@ import { secureFrontNeedsYou } from "#main/agents/cua/screen-checks/secure-input
 import { registerTypePayloadIpc } from "#main/agents/ipc/cua/direct-actions/type-payload.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { detectLanguage } from "#main/dictation/language-session.ts";
+import { taskOffer } from "#main/moxel/gates/task-offer.ts";
+import type { SwitchOffCards } from "#main/moxel/routing/tasks/switch-off-cards.ts";
 import { createRewriteDeliveries } from "#main/moxel/routing/turn/rewrite-delivery.ts";
 import { createRewrite } from "#main/moxel/routing/turn/rewrite-turn.ts";
 import { platform } from "#main/platform/index.ts";
@@ -24,6 +26,7 @@ export function wireRewrite(
   core: Core,
   features: Pick<Features, "agent" | "talk" | "routing">,
   sendVoiceTask: (message: VoiceTaskMessage) => void,
+  { tellTasksOff }: Pick<SwitchOffCards, "tellTasksOff">,
 ): { withdraw: () => boolean } {
   const { talk, routing } = features;
   const { sessions, tape, helper, loadPolicy } = features.agent;
@@ -69,6 +72,12 @@ export function wireRewrite(
     openPermit: (words, front) => openPermit(words, { ...routing.defaultApps(), front }),
     isVideoTurn: (words, front) => routing.isVideoTurn(words, front),
     languageOf: detectLanguage,
+    tellActingOff() {
+      // Typing does not need the switch "Start tasks at once".
+      const verdict = taskOffer({ cua: { enabled: isAllowed(), background: true } });
+      if (!verdict.offer) tellTasksOff(verdict, null);
+      return !verdict.offer;
+    },
     tellFailure: (error, fallback) => void tellSpokenFailure(error, fallback, core),
   });
   talk.parts.contribute({

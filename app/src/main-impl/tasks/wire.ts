@@ -50,7 +50,8 @@ export function wire(core: Core, features: Features): Tasks {
 
   const sendVoiceTask = (message: VoiceTaskMessage): void =>
     fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, "overlay:voice-task", message));
-  const rewrite = wireRewrite(core, features, sendVoiceTask);
+  const switchOff = wireSwitchOffCards(core, features);
+  const rewrite = wireRewrite(core, features, sendVoiceTask, switchOff);
   const approvals = createRunApprovals(clock);
   const offerDeps: OfferDeps = {
     ...frontAccess(core, features),
@@ -75,7 +76,6 @@ export function wire(core: Core, features: Features): Tasks {
     agent: () => agent,
     isTakingNotes: () => routing.parts.notetaker?.isRecording() === true,
   });
-  const switchOff = wireSwitchOffCards(core, features);
   const shared = {
     ...offers,
     ...stops,

@@ -44,6 +44,7 @@ function setUp(reply: string | null = object(SHORT)) {
     overWork: false,
     mayType: true,
     isRefused: false,
+    isActingOff: false,
   };
   const rig = createRoutingRig({
     clock,
@@ -93,6 +94,7 @@ function setUp(reply: string | null = object(SHORT)) {
     isVideoTurn: () => false,
     languageOf: () => null,
     sayTurnLine: (line) => void rig.did.push(`say ${line}`),
+    tellActingOff: () => hooks.isActingOff,
     tellFailure: (_error, line) => void rig.did.push(`notice ${line}`),
     sendVoiceTask() {},
   });
@@ -174,6 +176,13 @@ test("a rewrite is read out when the user's own rules allow no typing", async ()
   await it.hear(ASKED);
   expect(await it.request(ASKED)).toEqual({ ok: false, reason: "policy-denied" });
   expect([it.typed, it.did.at(-1)]).toEqual([[], NOT_TYPED]);
+});
+
+test("a rewrite is read out at once while Moxel may not act", async () => {
+  const it = setUp();
+  it.hooks.isActingOff = true;
+  expect(await it.hear(ASKED)).toEqual([NOT_TYPED, "end rewrite not-delivered"]);
+  expect(await it.request(ASKED)).toMatchObject({ reason: "no-consent" });
 });
 
 test("a rewrite that was read out cannot be typed late, and a newer turn hears nothing of it", async () => {

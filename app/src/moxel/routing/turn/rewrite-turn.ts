@@ -63,6 +63,8 @@ export interface RewriteDeps extends Pick<TurnAnswerer, "answerTurn"> {
   sayTurnLine: (line: string, lang: string) => void;
   /** Shows a refusal with its action, and any other failure as `fallback`. */
   tellFailure: (error: unknown, fallback: string) => void;
+  /** While Moxel may not act, tells the user so and returns true. */
+  tellActingOff: () => boolean;
   deliveries: Pick<RewriteDeliveries, "begin">;
   sendVoiceTask: (message: VoiceTaskMessage) => void;
 }
@@ -220,6 +222,10 @@ function rewriteSelectionDone(
 
   if (plan.mode === "type" && pid) {
     const { text } = plan;
+    if (deps.tellActingOff()) {
+      readOut(text, null, true);
+      return ended("not-delivered");
+    }
     const payload = {
       task,
       text,

@@ -56,6 +56,22 @@ describe.runIf(gateway.speech.canSpeak)("on a Mac", () => {
     goOnline();
     await expect.poll(async () => (await app.skipTime(15_000), inPage("turns"))).toContain(SAID);
   });
+
+  test("a summary that the user asks for says why it doesn't come", async () => {
+    const transcript = ["Who ships it?", "I will.", "On Friday?", "By Thursday.", "Good."].map(
+      (text, ts) => ({ channel: ts % 2 ? "you" : "them", speaker: "Ana", ts, text }),
+    );
+    await inPage(`ov.sessionSave(${JSON.stringify({ transcript })})
+      .then(({ id }) => ov.speechRestore(id))`);
+    await app.chooseFromMenuBar("Ottervale", "Settings…");
+    await app.clickOn("index.html", "#tab-notes");
+    await app.clickOn("index.html", "#nt-tab-summary");
+    goOffline();
+    await app.clickOn("index.html", "#nt-recap-now");
+    await untilPage("document.body.innerText.includes('Check your connection, then try again.')");
+    await app.photograph("index.html", picture("outage-summary"));
+    goOnline();
+  });
 });
 
 test("on Windows, a question that was not answered is back in the box", async () => {

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { ProviderHandle, StreamParams } from "#main/providers/types.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
@@ -10,15 +10,21 @@ const REPLY = "## In short\nThe release ships on Friday.";
 
 function rig() {
   const clock = createTestClock();
-  const requests: { params: StreamParams; reply: (text: string) => Promise<void> }[] = [];
+  const requests: {
+    params: StreamParams;
+    reply: (text: string) => Promise<void>;
+    fail: (error: Error) => void;
+  }[] = [];
   const filed: string[] = [];
   const pushed: unknown[] = [];
   const answered: string[] = [];
-  const state = { current: new Discussion(1) };
+  const failed: unknown[] = [];
+  const state = { current: new Discussion(1), ready: true };
   const stream: ProviderHandle["stream"] = async (params) => {
     const answer = deferred<string>();
     requests.push({
       params,
+      fail: answer.reject,
       async reply(text) {
         answer.resolve(text);
         await clock.advance(0);
@@ -32,15 +38,16 @@ function rig() {
     clock,
     send: (_channel, ...payload) => void pushed.push(...payload),
     settings: () => ({ ...DEFAULTS, userName: "Ada" }) as never,
-    createProvider: () => ({ ready: true, stream }),
+    createProvider: () => ({ ready: state.ready, stream }),
     sessionId: () => "s1",
     invitedTo: () => ["Ana Ruiz"],
     digestOf: () => "",
     isCurrent: (discussion) => discussion === state.current,
     files: { writeAutoRecap: (text) => filed.push(text) > 0 },
     answered: (_discussion, notes) => void answered.push(notes),
+    failed: (error) => void failed.push(error),
   });
-  return { recap, requests, filed, pushed, answered, state };
+  return { recap, requests, filed, pushed, answered, failed, state };
 }
 
 function talk(discussion: Discussion, count: number, from = 0): void {
@@ -103,6 +110,33 @@ test("an answer settles the summary, also when there is nothing to note, and a f
   }
   expect(answered).toEqual(["", "", REPLY]);
   expect(pushed).toHaveLength(1);
+});
+
+test("a failure is reported once, and only to a user who asked for the summary", async () => {
+  const { recap, requests, failed, state } = rig();
+  talk(state.current, 5);
+  void recap.maybeAutoRecap(state.current);
+  await requests[0]?.reply("");
+  expect(failed).toEqual([]);
+
+  void recap.maybeAutoRecap(state.current);
+  talk(state.current, 1, 5);
+  recap.requestRecap(state.current);
+  await requests[1]?.reply("");
+  expect(failed).toEqual([]); // the text that the user asked about comes next
+  const offline = new Error("offline");
+  requests[2]?.fail(offline);
+  await vi.waitFor(() => expect(failed).toEqual([offline]));
+
+  recap.requestRecap(state.current);
+  await requests[3]?.reply(REPLY);
+  void recap.maybeAutoRecap(state.current);
+  await requests[4]?.reply("");
+  expect(failed).toHaveLength(1);
+
+  state.ready = false;
+  recap.requestRecap(state.current);
+  expect(failed[1]).toMatchObject({ code: "auth_required" });
 });
 
 test("an account change drops the summary and the one that was owed", async () => {

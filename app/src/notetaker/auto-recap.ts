@@ -5,6 +5,7 @@
  */
 import type { Send } from "#main/app/channel-registry.ts";
 import type { ProviderHandle } from "#main/providers/types.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -29,6 +30,8 @@ interface Deps {
   files: Pick<SessionFiles, "writeAutoRecap">;
   /** The model has answered. `notes` is empty if it found nothing to note. */
   answered: (discussion: Discussion, notes: string) => void;
+  /** A summary that the user asked for was not written. */
+  failed: (error: unknown) => void;
 }
 
 export interface AutoRecap {
@@ -37,6 +40,8 @@ export interface AutoRecap {
    * undefined if there is nothing to summarise, or nobody to do it.
    */
   readonly maybeAutoRecap: (discussion: Discussion) => Promise<void> | undefined;
+  /** Writes the summary because the user asks for it, so that a failure is reported. */
+  readonly requestRecap: (discussion: Discussion) => void;
   /** Drops a summary that is still being written for the previous account. */
   readonly dropRecapForAccount: () => void;
 }
@@ -52,6 +57,8 @@ export function createAutoRecap(deps: Deps): AutoRecap {
   let running: Run | null = null;
   /** Discussions that changed, or ended, while another summary was being written. */
   const owed = new Set<Discussion>();
+  /** Discussions whose summary the user waits for. */
+  const requested = new Set<Discussion>();
 
   function maybeAutoRecap(discussion: Discussion): Promise<void> | undefined {
     const { transcript } = discussion;
@@ -68,6 +75,18 @@ export function createAutoRecap(deps: Deps): AutoRecap {
     const result = write(discussion, text, settings, provider, abort.signal).then(next, next);
     running = { discussion, text, abort, result };
     return result;
+  }
+
+  function requestRecap(discussion: Discussion): void {
+    requested.add(discussion);
+    if (!maybeAutoRecap(discussion))
+      settleRequest(discussion, new GatewayError(401, "auth_required", "Sign in to continue."));
+  }
+
+  /** Does nothing while the summary is owed: the next run may write it. */
+  function settleRequest(discussion: Discussion, error?: unknown): void {
+    const isLast = !owed.has(discussion) && requested.delete(discussion);
+    if (isLast && error !== undefined) deps.failed(error);
   }
 
   /** The caller of the run that has settled waits for the next one too. */
@@ -90,6 +109,7 @@ export function createAutoRecap(deps: Deps): AutoRecap {
     const far = discussion.transcript.turns.filter(({ channel }) => channel !== "you");
     const labels = [...new Set(far.map(({ speaker }) => speaker))];
     let speakers: ReturnType<typeof readSuggestions> = [];
+    let failure: unknown = null;
     const notes = await generateMeetingNotes(text, {
       clock: deps.clock,
       provider,
@@ -100,7 +120,9 @@ export function createAutoRecap(deps: Deps): AutoRecap {
       invited,
       onSpeakers: (line) =>
         void (speakers = readSuggestions(line, { labels, invited, said: text, userName })),
+      onFailure: (error) => void (failure = error),
     });
+    settleRequest(discussion, notes === null ? failure : undefined);
     if (notes === null || signal.aborted) return;
     if (!notes) return deps.answered(discussion, notes);
     const isCurrent = deps.isCurrent(discussion);
@@ -115,8 +137,10 @@ export function createAutoRecap(deps: Deps): AutoRecap {
 
   return {
     maybeAutoRecap,
+    requestRecap,
     dropRecapForAccount() {
       owed.clear();
+      requested.clear();
       running?.abort.abort();
     },
   };

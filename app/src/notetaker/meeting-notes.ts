@@ -30,6 +30,7 @@ export interface NotesRequest {
   invited?: readonly string[];
   /** Receives the body of the reply's speakers line, or null. */
   onSpeakers?: (line: string | null) => void;
+  onFailure?: (error: unknown) => void;
   clock?: Pick<Clock, "after">;
 }
 
@@ -66,6 +67,7 @@ export async function generateMeetingNotes(
     either.throwIfAborted();
   } catch (error) {
     log.warn("no summary was written:", error);
+    request.onFailure?.(error);
     return null;
   } finally {
     cancel();

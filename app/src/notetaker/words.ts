@@ -1,13 +1,14 @@
 /**
  * NAME     words: what the user is told about a recording
  * PURPOSE  Every start that fails and every stop that the user did not make has a sentence.
- * SCOPE    NOTES_LINES, END_LINES, CUE_LINES, micOffLine and refusedStart
+ * SCOPE    NOTES_LINES, CUE_LINES, endLine, micOffLine and refusedStart
  */
 import type { AutoEndReason } from "#bridge/types/notes.ts";
 import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
 import type { MediaGrant } from "#main/platform/types.ts";
 import type { WordPlatform } from "#page/lib/words/word-table.ts";
 import { Words } from "#page/lib/words/words.ts";
+import { recapReady } from "./gates/recap-ready.ts";
 
 export const NOTES_LINES = {
   taking: "Taking notes.",
@@ -28,12 +29,18 @@ export const NOTES_LINES = {
     "Notes didn’t start, because the microphone wasn’t allowed in time. Start notes again when you’re ready.",
 } as const;
 
-export const END_LINES: Readonly<Record<AutoEndReason, string>> = {
-  silence: "No one spoke for 8 minutes, so the Notetaker stopped. Your notes are on the way.",
-  "max-length":
-    "You reached the two-hour limit, so the Notetaker stopped. Your notes are on the way.",
-  "call-ended": "The call ended. Your notes are on the way.",
+const END_LINES: Readonly<Record<AutoEndReason, string>> = {
+  silence: "No one spoke for 8 minutes, so the Notetaker stopped.",
+  "max-length": "You reached the two-hour limit, so the Notetaker stopped.",
+  "call-ended": "The call ended.",
 };
+
+/** `turns`: how many the recording has so far. With only a few, no summary comes. */
+export function endLine(reason: AutoEndReason, turns: number): string {
+  return recapReady(turns).ok
+    ? `${END_LINES[reason]} Your notes are on the way.`
+    : END_LINES[reason];
+}
 
 export const CUE_LINES = {
   rate: "Live cues are waiting, because I’ve been asked for too much at once. I’ll try again soon.",

@@ -40,7 +40,7 @@ export function registerNotesPage(core: Core, knowledge: Knowledge, page: NotesP
   registerNotesIpc({
     ...shared,
     neighbours: parts,
-    maybeAutoRecap: recap.maybeAutoRecap,
+    requestRecap: recap.requestRecap,
     markResumeAsked: discussions.markResumeAsked,
     settings: () => core.settings.getSettings(),
     createProvider: core.models.createProvider,

@@ -23,7 +23,7 @@ import { createMissedWords } from "#main/notetaker/recording/missed-words.ts";
 import { createWatchdog } from "#main/notetaker/recording/watchdog.ts";
 import { createSessionFiles } from "#main/notetaker/session-files.ts";
 import { createSessions } from "#main/notetaker/sessions.ts";
-import { END_LINES, micOffLine, NOTES_LINES, refusedStart } from "#main/notetaker/words.ts";
+import { endLine, micOffLine, NOTES_LINES, refusedStart } from "#main/notetaker/words.ts";
 import { platform } from "#main/platform/index.ts";
 import { helperDeadline } from "#main/platform/io.ts";
 import { withTimeout } from "#main/shared/async.ts";
@@ -34,6 +34,7 @@ import { splitList } from "#main/speech/keyterms.ts";
 import { createSayOrShow } from "#main/tts/playback/say-or-show.ts";
 import { ONE_SIDED } from "#page/lib/capture/one-sided.ts";
 import type { WordPlatform } from "#page/lib/words/word-table.ts";
+import { reportRefusal } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
 import type { Needs } from "../wires.ts";
@@ -127,6 +128,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       const goesOn = isCurrent(discussion) && listening.capturing();
       if (notes || !goesOn) owedRecap.settled(discussion.startedAt);
     },
+    failed: (error) => reportRefusal(error, core),
     digestOf: (discussion) =>
       (isCurrent(discussion) && parts.liveCues?.digest()) || discussion.digest,
   });
@@ -182,7 +184,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     if (!listening.capturing()) return;
     const call = parts.callWatch?.callKey() ?? null; // the stop forgets it
     applyListenState(false);
-    send("notice", { message: END_LINES[reason] });
+    send("notice", { message: endLine(reason, discussions.current().transcript.length) });
     send("notetaker:auto-ended", { reason, resumeMs: discussions.ntSetResume(reason, call) });
   }
 

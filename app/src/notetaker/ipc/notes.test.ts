@@ -27,7 +27,7 @@ function rig({ reply = says("On Friday."), ready = true } = {}) {
     fromTrustedFrame: channels.fromTrustedFrame,
     clock,
     discussion: () => discussion,
-    maybeAutoRecap: (one) => recaps.push(one),
+    requestRecap: (one) => void recaps.push(one),
     markResumeAsked: () => {},
     settings: () => ({}) as never,
     createProvider: () => ({

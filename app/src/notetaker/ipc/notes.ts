@@ -26,7 +26,7 @@ interface Deps {
   fromTrustedFrame: SenderCheck;
   clock: Pick<Clock, "now" | "after">;
   discussion: () => Discussion;
-  maybeAutoRecap: (discussion: Discussion) => unknown;
+  requestRecap: (discussion: Discussion) => void;
   markResumeAsked: (at: number) => void;
   settings: () => Settings;
   createProvider: (settings: Settings) => Pick<ProviderHandle, "ready" | "stream">;
@@ -88,7 +88,7 @@ export function registerNotesIpc(deps: Deps): void {
     () => {
       const ready = recapReady(discussion().transcript.length);
       if (!ready.ok) return ready;
-      void deps.maybeAutoRecap(discussion());
+      deps.requestRecap(discussion());
       return true;
     },
     false,

@@ -10,7 +10,7 @@ import type { PlanStep } from "../plans/plan-step.ts";
 
 const log = createLog("agent-session");
 
-/** Selects what a kill switch or a movement of the pointer stops. A rewrite is "typing": half of it would stay in the text. */
+/** Selects what a kill switch or a movement of the pointer stops. A rewrite is "typing". */
 export type SessionKind = "plan" | "typing" | "computer";
 export type SessionStatus = "pending" | "running" | "done" | "failed" | "vetoed";
 

@@ -24,7 +24,7 @@ function rig() {
     const answer = deferred<string>();
     requests.push({
       params,
-      fail: answer.reject,
+      fail: (error) => answer.reject(error),
       async reply(text) {
         answer.resolve(text);
         await clock.advance(0);

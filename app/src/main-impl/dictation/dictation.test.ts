@@ -644,6 +644,22 @@ test.each([
   expect(it.field.value).toBe("Dear Ada, ask Priya today.");
 });
 
+test("words whose card a lock screen took away are offered again, once", async () => {
+  const it = desk(["ask pria today"], tidy);
+  it.hearWith(() => Promise.reject(new GatewayError(0, "network_error", "No connection.")));
+  await it.startDictation();
+  await it.speak();
+  it.stopDictation();
+  await it.clock.advance(0);
+  it.offerLost();
+  it.userBack();
+  it.userBack();
+  expect(it.offers).toEqual([
+    "No connection. I kept your words.",
+    expect.stringContaining("I kept your words."),
+  ]);
+});
+
 test("says so when kept speech turns out to hold no words", async () => {
   const it = desk(["ask pria today"], tidy);
   await it.startDictation();

@@ -51,7 +51,9 @@ export interface Dictation {
   forgetDictated: () => void;
   /** Types the speech that could not be transcribed or typed when it was spoken. */
   typeKept: () => Promise<void>;
-  /** Offers what was kept while the user was away, if no card does. */
+  /** The card that offered what was kept went without an answer, as on the lock screen of a Mac. */
+  offerLost: () => void;
+  /** Offers what was kept while the user was away, or whose card was lost, if no card does. */
   userBack: () => void;
 }
 
@@ -155,7 +157,7 @@ export function createDictation(
   let micOpenedAt = 0;
   /** Speech was kept because the gateway failed. Its card is shown once more when the gateway responds. */
   let isReminderDue = false;
-  /** Speech was kept while the user was away. A locked screen shows no card, or removes it. */
+  /** Speech was kept while the user was away, or its card was lost. A locked screen shows no card, or removes it. */
   let isOfferDue = false;
   /** The last interrupted speech to be offered. Its card offers all that is kept. */
   let latestOffer: object | null = null;
@@ -399,6 +401,7 @@ export function createDictation(
       kept.drop();
     },
     typeKept,
+    offerLost: () => void (isOfferDue = true),
     userBack,
   };
 }

@@ -93,6 +93,7 @@ export function wire(
     perf,
   );
   core.cards.onCardAnswer([TYPE_KEPT_SPEECH.id], () => void dictation.typeKept());
+  core.cards.onCardLost((ids) => ids.includes(TYPE_KEPT_SPEECH.id) && dictation.offerLost());
   core.status.contribute({ dictating: dictation.dictating });
   stt.parts.contribute({ learnedTerms: () => kept.learner.getVocabulary() });
   input.chords.contribute({
@@ -116,7 +117,10 @@ export function wire(
       if (absences.size === 0) dictation.userBack();
     });
   }
-  input.onChordPressed(() => absences.clear()); // the system doesn't report every return
+  input.onChordPressed(() => {
+    absences.clear(); // the system doesn't report every return
+    dictation.userBack();
+  });
   core.onQuit("speech", () => dictation.stopDictation({ discard: true }));
   return {
     ...dictation,

@@ -128,6 +128,7 @@ export function createCards(
       state: () => surface.state(),
       onCardAnswer: (ids, listener) => events.onCardAnswer(ids, listener),
       onCardPainted: (listener) => events.onCardPainted(listener),
+      onCardLost: (listener) => events.onCardLost(listener),
       noteRaise: () => handBack.noteRaise(),
       movedOnFromPickers: () => handBack.movedOnFromPickers(),
       cardHoldArm: () => hold.cardHoldArm(),

@@ -67,7 +67,7 @@ export interface Cards
   extends
     Pick<CardDesk, "card" | "cardClear" | "cardOwner" | "onCardGone" | "withdrawQuestion">,
     Pick<CardSurface<ShellWindow>, "showWork" | "clearWork" | "forgetQueued" | "state">,
-    Pick<CardEvents, "onCardAnswer" | "onCardPainted">,
+    Pick<CardEvents, "onCardAnswer" | "onCardPainted" | "onCardLost">,
     Pick<HandBack, "noteRaise" | "movedOnFromPickers">,
     Pick<CardHold, "cardHoldArm"> {
   /** Shows a notice as a card. */

@@ -15,7 +15,7 @@ export type CardEvent =
   | { event: "cardAction"; id: string; source?: string; toggles?: Record<string, boolean> }
   | { event: "cardPainted"; ids: string[] }
   | { event: "cardDismiss" }
-  | { event: "cardLost" };
+  | { event: "cardLost"; ids?: string[] };
 
 /** A surface that can show cards. */
 export interface CardTaker {

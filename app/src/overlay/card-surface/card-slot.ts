@@ -127,7 +127,7 @@ export class CardSlot<W extends CardWindow> {
     cancelPaintTimeout(item);
     this.markSeen(item);
     if (!isFirst || !item.decision) return;
-    this.#deps.onCardEvent({ event: "cardPainted", ids: item.payload.actions.map(({ id }) => id) });
+    this.#deps.onCardEvent({ event: "cardPainted", ids: answersOf(item) });
   }
 
   markSeen(item: CardItem<W>): void {
@@ -276,7 +276,7 @@ export class CardSlot<W extends CardWindow> {
   #lose(item: CardItem<W>, why: string): void {
     this.#deps.log(`card lost: ${why}`);
     this.#drop(item);
-    this.#deps.onCardEvent({ event: "cardLost" });
+    this.#deps.onCardEvent({ event: "cardLost", ids: answersOf(item) });
     this.drainSoon();
   }
 
@@ -385,6 +385,8 @@ function createItem<W>(
     loadBy: null,
   };
 }
+
+const answersOf = ({ payload }: CardItem<unknown>): string[] => payload.actions.map(({ id }) => id);
 
 function durationOf({ timeoutMs, actions, stays }: Card): number {
   if (stays) return 0;

@@ -35,6 +35,8 @@ export interface CardEvents {
   onCardAnswer(ids: readonly string[], hear: (answer: CardAnswer) => void): void;
   /** Registers a listener for when a question is on screen and can be answered. */
   onCardPainted(hear: (ids: readonly string[]) => void): void;
+  /** Registers a listener for when a question is taken off the screen without the user, as by a lock screen. */
+  onCardLost(hear: (ids: readonly string[]) => void): void;
   onSurfaceCardEvent(event: CardEvent): void;
   /** Called after a question has been sent again to a new page. */
   voiceWaitsForRepaint(): void;
@@ -46,13 +48,16 @@ export function createCardEvents(deps: {
 }): CardEvents {
   const routes = new Map<string, (answer: CardAnswer) => void>();
   const painted: ((ids: readonly string[]) => void)[] = [];
+  const lost: ((ids: readonly string[]) => void)[] = [];
   return {
     onCardAnswer(ids, hear) {
       for (const id of ids) routes.set(id, hear);
     },
     onCardPainted: (hear) => void painted.push(hear),
+    onCardLost: (hear) => void lost.push(hear),
     onSurfaceCardEvent(event) {
       if (event.event === "cardPainted") for (const hear of painted) hear(event.ids);
+      if (event.event === "cardLost") for (const hear of lost) hear(event.ids ?? []);
       if (event.event !== "cardAction") return;
       const { id, source = "tap", toggles = {} } = event;
       routes.get(id)?.({ id, source, toggles });

@@ -25,7 +25,7 @@ const MAX_UNANSWERED_RETRIES = 20;
 /** The audio itself was refused, so sending it again cannot help. */
 const BAD_AUDIO = new Set([400, 413, 415]);
 /** The service is busy, down or too slow, whatever the audio. */
-const UNAVAILABLE = new Set([429, 503, 504]);
+const UNAVAILABLE = new Set([429, 502, 503, 504]);
 
 export interface HostedSeam {
   transcribe(pcm: Buffer, request: TranscribeRequest): Promise<{ text: string }>;

@@ -107,6 +107,7 @@ describe("the hosted tier", () => {
     { status: 0, code: "network_error", awayMs: 600_000 },
     { status: 0, code: "timeout", awayMs: 240_000 },
     { status: 503, code: "provider_outage", awayMs: 240_000 },
+    { status: 502, code: "http_502", awayMs: 240_000 },
   ])("keeps what is said during an outage ($code)", async ({ status, code, awayMs }) => {
     const { start, play, texts, transcribe, clock } = createMeeting();
     transcribe.mockRejectedValue(failure(status, code));

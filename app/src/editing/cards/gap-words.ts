@@ -13,7 +13,7 @@ const IMPORTS = {
   "import-failed": "adding the edit didn’t work",
   "import-unverified": "I couldn’t see the edit in the library",
   "import-unconfirmed": "I couldn’t see the edit in the project",
-  "import-agent-mode": "Agent Mode is off, so the edit wasn’t added",
+  "import-agent-mode": "“Let Moxel act” is off, so the edit wasn’t added",
   "import-busy": "I was busy, so the edit wasn’t added",
   "import-language": "I can’t add edits in the editor’s language yet",
   "import-not-run": "the edit wasn’t added",
@@ -22,7 +22,7 @@ const IMPORTS = {
     "macOS doesn’t let me talk to Final Cut. Switch it on in Privacy & Security, Automation",
 };
 const EXPORTS = {
-  "export-agent-mode": "Agent Mode is off, so there’s no movie",
+  "export-agent-mode": "“Let Moxel act” is off, so there’s no movie",
   "export-busy": "I was busy, so there’s no movie",
   "export-not-open": "the project wasn’t open, so there’s no movie",
   "export-language": "I can’t export in the editor’s language yet",
@@ -38,12 +38,12 @@ const CHECKS = {
   "qc-unchecked": "the movie wasn’t checked",
 };
 const OWN_FEATURES = {
-  "native-agent-mode": "Agent Mode is off, so Final Cut’s own steps didn’t run",
+  "native-agent-mode": "“Let Moxel act” is off, so Final Cut’s own steps didn’t run",
   "native-busy": "I was busy, so Final Cut’s own steps didn’t run",
   "native-declined": "one of Final Cut’s own steps was left out, as you said",
   "native-unverified": "I couldn’t see what one of Final Cut’s own steps did",
   "native-blocked": "one of Final Cut’s own steps couldn’t run",
-  "own-agent-mode": "Agent Mode is off, so Premiere Pro’s own steps didn’t run",
+  "own-agent-mode": "“Let Moxel act” is off, so Premiere Pro’s own steps didn’t run",
   "own-declined": "one of Premiere Pro’s own steps was left out, as you said",
   "own-unverified": "I couldn’t see what one of Premiere Pro’s own steps did",
   "own-blocked": "one of Premiere Pro’s own steps couldn’t run",

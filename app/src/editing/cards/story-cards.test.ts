@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import settingsPage from "#page/index.html?raw";
 import {
   daysText,
   LINE_LANGUAGES,
@@ -106,3 +107,17 @@ test.each(LINE_LANGUAGES)("every line of %s says all that it is told", (language
     }
   }
 });
+
+test.each(LINE_LANGUAGES)(
+  "the lines of %s name the switch for acting as Settings does",
+  (language) => {
+    const label = /data-switch="cua-agent">.*?<b[^>]*>([^<]+)/s.exec(settingsPage)?.[1];
+    const { exportNeedsAgent, editorNeedsAgent, premiereExportNeedsAgent } = linesFor(language);
+    const lines = [
+      exportNeedsAgent,
+      editorNeedsAgent("Resolve", "Trips"),
+      premiereExportNeedsAgent("Trips"),
+    ];
+    for (const line of lines) expect(line).toContain(label);
+  },
+);

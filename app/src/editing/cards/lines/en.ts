@@ -56,13 +56,13 @@ export const LINES = {
   premiereExportYours: (folder: string) =>
     `Now set Location to the ${folder} folder in Premiere Pro, keep the name, and click Export.`,
   premiereExportNeedsAgent: (folder: string) =>
-    `Switch on Agent Mode and I export the movie from Premiere Pro into the ${folder} folder.`,
+    `Turn on Let Moxel act in Settings, and I export the movie from Premiere Pro into the ${folder} folder.`,
   exportOffer: "I can export the movie. The steps are on screen.",
-  exportNeedsAgent: "Switch on Agent Mode and I export the movie.",
+  exportNeedsAgent: "Turn on Let Moxel act in Settings, and I export the movie.",
   exportDeclined: "Okay, no movie for now.",
   editorOffer: (label: string) => `I can bring it into ${label}. The steps are on screen.`,
   editorNeedsAgent: (label: string, folder: string) =>
-    `Switch on Agent Mode and I bring it into ${label}. Until then it's in the ${folder} folder.`,
+    `Turn on Let Moxel act in Settings, and I bring it into ${label}. Until then it's in the ${folder} folder.`,
   editorDeclined: (label: string) => `Okay, I leave ${label} as it is.`,
   nativeOffer: (name: string) => `Next is ${name} in Final Cut Pro. The steps are on screen.`,
   nativeDone: (name: string) => `${name} is done.`,

@@ -50,13 +50,13 @@ export const LINES_HI_LATN: LineTable = {
   premiereExportYours: (folder) =>
     `Ab Premiere Pro mein Location ko ${folder} folder par set kijiye, naam wahi rakhiye aur Export par click kijiye.`,
   premiereExportNeedsAgent: (folder) =>
-    `Agent Mode on kijiye, phir main Premiere Pro se movie ${folder} folder mein export kar dunga.`,
+    `Settings mein Let Moxel act on kijiye, phir main Premiere Pro se movie ${folder} folder mein export kar dunga.`,
   exportOffer: "Main movie export kar sakta hun. Steps screen par hain.",
-  exportNeedsAgent: "Agent Mode on kijiye, phir main movie export kar dunga.",
+  exportNeedsAgent: "Settings mein Let Moxel act on kijiye, phir main movie export kar dunga.",
   exportDeclined: "Theek hai, abhi movie nahi.",
   editorOffer: (label) => `Main ise ${label} mein la sakta hun. Steps screen par hain.`,
   editorNeedsAgent: (label, folder) =>
-    `Agent Mode on kijiye, phir main ise ${label} mein le aaunga. Tab tak yeh ${folder} folder mein hai.`,
+    `Settings mein Let Moxel act on kijiye, phir main ise ${label} mein le aaunga. Tab tak yeh ${folder} folder mein hai.`,
   editorDeclined: (label) => `Theek hai, ${label} jaisa hai waisa rehne deta hun.`,
   nativeOffer: (name) => `Ab Final Cut Pro mein ${name}. Steps screen par hain.`,
   nativeDone: (name) => `${name} ho gaya.`,

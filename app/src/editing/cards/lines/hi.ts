@@ -45,13 +45,13 @@ export const LINES_HI: LineTable = {
   premiereExportYours: (folder) =>
     `अब Premiere Pro में Location को ${folder} फ़ोल्डर पर सेट कीजिए, नाम वही रखिए और Export पर क्लिक कीजिए।`,
   premiereExportNeedsAgent: (folder) =>
-    `Agent Mode चालू कीजिए, फिर मैं Premiere Pro से मूवी ${folder} फ़ोल्डर में एक्सपोर्ट कर दूँगा।`,
+    `Settings में Let Moxel act चालू कीजिए, फिर मैं Premiere Pro से मूवी ${folder} फ़ोल्डर में एक्सपोर्ट कर दूँगा।`,
   exportOffer: "मैं मूवी एक्सपोर्ट कर सकता हूँ। स्टेप स्क्रीन पर हैं।",
-  exportNeedsAgent: "Agent Mode चालू कीजिए, फिर मैं मूवी एक्सपोर्ट कर दूँगा।",
+  exportNeedsAgent: "Settings में Let Moxel act चालू कीजिए, फिर मैं मूवी एक्सपोर्ट कर दूँगा।",
   exportDeclined: "ठीक है, अभी मूवी नहीं।",
   editorOffer: (label) => `मैं इसे ${label} में ला सकता हूँ। स्टेप स्क्रीन पर हैं।`,
   editorNeedsAgent: (label, folder) =>
-    `Agent Mode चालू कीजिए, फिर मैं इसे ${label} में ले आऊँगा। तब तक यह ${folder} फ़ोल्डर में है।`,
+    `Settings में Let Moxel act चालू कीजिए, फिर मैं इसे ${label} में ले आऊँगा। तब तक यह ${folder} फ़ोल्डर में है।`,
   editorDeclined: (label) => `ठीक है, ${label} जैसा है वैसा रहने देता हूँ।`,
   nativeOffer: (name) => `अब Final Cut Pro में ${name}। स्टेप स्क्रीन पर हैं।`,
   nativeDone: (name) => `${name} हो गया।`,

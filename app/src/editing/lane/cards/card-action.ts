@@ -1,7 +1,7 @@
 /**
  * NAME     card-action: what a tap on one of the lane's cards does
  */
-import { isLaneAction } from "#main/editing/cards/index.ts";
+import { isLaneAction, linesFor } from "#main/editing/cards/index.ts";
 import { brollAnswer } from "../broll/answer.ts";
 import { brollOpen } from "../broll/chooser.ts";
 import type { Lane } from "../context.ts";
@@ -20,6 +20,7 @@ import { storyApprove, storyDecline, storySortOnly } from "../story/approval.ts"
 import { organiseAnswer } from "../story/organise.ts";
 import { storyAnother, storyOpen } from "../story/storyboard.ts";
 import { dropCards } from "./card-queue.ts";
+import { tell } from "./questions.ts";
 
 /** A tap answers the card at the head, and names the hash that the card was queued with. */
 export async function cardAction(lane: Lane, id: string): Promise<boolean> {
@@ -96,7 +97,7 @@ export async function cardAction(lane: Lane, id: string): Promise<boolean> {
       return true;
     case "video-show-edit":
       dropCards(lane, runId, head.kind);
-      await showInEditor(lane, runId);
+      await showEdit(lane, runId);
       return true;
     case "video-fcp-open":
       await openInFinalCut(lane, runId, via);
@@ -135,4 +136,13 @@ export async function cardAction(lane: Lane, id: string): Promise<boolean> {
       dropCards(lane, runId, head.kind);
       return true;
   }
+}
+
+/** The tap has taken the card down, so a refusal has to be told. */
+async function showEdit(lane: Lane, runId: string): Promise<void> {
+  const run = lane.runs.get(runId);
+  const { ok, error } = await showInEditor(lane, runId);
+  if (ok || !run) return;
+  const { off, editorOffOpen, editorRefused } = linesFor(run.lang);
+  tell(lane, run, error === "off" ? off : error ? editorOffOpen : editorRefused);
 }

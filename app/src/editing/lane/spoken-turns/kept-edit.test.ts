@@ -1,9 +1,11 @@
 import { expect, test } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
+import { doneCard } from "#main/editing/cards/index.ts";
+import { cardAction } from "../cards/card-action.ts";
 import { createLaneState } from "../context.ts";
 import type { EditRun } from "../run/run-record.ts";
-import { editorTarget } from "./kept-edit.ts";
+import { editorTarget, showInEditor } from "./kept-edit.ts";
 
 const folder = testFolder();
 
@@ -18,4 +20,20 @@ test("the kept edit is no longer the last one once another was delivered elsewhe
   expect(editorTarget(lane)).toEqual({ runId: "kept", recent: true });
   deliver("newer", { jobId: "c", editor: "premiere", deliveredAt: now - 1000 });
   expect(editorTarget(lane)).toEqual({ runId: "kept", recent: true, overtaken: true });
+});
+
+test.each([
+  { name: "the Edit Studio", flags: { studio: false }, error: "studio-off", line: "Edit Studio" },
+  { name: "video editing", flags: { enabled: false }, error: "off", line: "Video editing" },
+])("a tap on “Show the edit” tells that $name is switched off", async ({ flags, error, line }) => {
+  const { deps, said } = scriptLane(folder);
+  const all = { ...deps.flags(), studio: true, ...flags };
+  const lane = createLaneState({ ...deps, openEditor: async () => false, flags: () => all });
+  const kept = { id: "kept", jobId: "a", importStep: "editor", state: "delivered" } as EditRun;
+  lane.runs.set("kept", kept);
+  const card = doneCard({ project: "Talk", inEditor: true });
+  lane.cards = [{ runId: "kept", kind: "done-editor", card, hash: null, painted: true }];
+  await cardAction(lane, "video-show-edit");
+  expect(said).toEqual([expect.stringContaining(`${line} is switched off`)]);
+  expect(await showInEditor(lane, "kept")).toEqual({ ok: false, error });
 });

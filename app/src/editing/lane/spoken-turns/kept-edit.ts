@@ -48,9 +48,16 @@ export function editorTarget(lane: Lane): KeptEdit | null {
   };
 }
 
-export async function showInEditor(lane: Lane, runId: string): Promise<{ ok: boolean }> {
+/** `error` names the switch in Settings that keeps the editor closed. */
+export async function showInEditor(
+  lane: Lane,
+  runId: string,
+): Promise<{ ok: boolean; error?: "off" | "studio-off" }> {
   const open = lane.deps.openEditor;
   const run = lane.runs.get(runId);
   if (!open || run?.importStep !== "editor" || !isDelivered(run)) return { ok: false };
-  return { ok: await open(runId).catch(() => false) };
+  if (await open(runId).catch(() => false)) return { ok: true };
+  const { enabled, studio } = lane.deps.flags();
+  if (!enabled) return { ok: false, error: "off" };
+  return studio ? { ok: false } : { ok: false, error: "studio-off" };
 }

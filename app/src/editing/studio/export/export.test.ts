@@ -176,12 +176,21 @@ test.each([
     },
   },
   { name: "a stop", end: () => failure("cancelled"), told: null },
-])("$name that the closed window can't show is told: $told.kind", async ({ end, told }) => {
+  {
+    name: "a movie whose edit was to go into Final Cut Pro",
+    end: make,
+    after: () => null,
+    told: {
+      kind: "warning",
+      text: "“Trip.mp4” is ready, but the edit wasn’t sent to Final Cut Pro. Say “open my last edit” and send it from there.",
+    },
+  },
+])("$name that the closed window can't show is told: $told.kind", async ({ end, told, after }) => {
   const { studio, isSeen, tell } = exporterFor(folder("Trip.mp4"), (spec) => {
     isSeen.mockReturnValue(false);
     return end(spec);
   });
-  await studio.start(request({ captions: "sidecar" }));
+  await studio.start(request({ captions: "sidecar", after: after ?? null }));
   expect(tell.mock.calls).toEqual(told ? [[told]] : []);
 });
 

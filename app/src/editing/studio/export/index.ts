@@ -63,10 +63,17 @@ const NAMELESS = {
   failed: { kind: "warning", text: "The export stopped before the movie was finished." },
 } as const;
 
-/** Null for an end that the user asked for. */
-function endText(end: ExportState): { kind: "done" | "warning"; text: string } | null {
+/** Null for an end that the user asked for. `wasToSend`: the edit was to go into Final Cut Pro after its movie. */
+function endText(
+  end: ExportState,
+  wasToSend = false,
+): { kind: "done" | "warning"; text: string } | null {
   if (end.state === "done" && end.srtMissed) {
     const text = `“${end.name}” is ready, but its captions file couldn’t be saved.`;
+    return { kind: "warning", text };
+  }
+  if (end.state === "done" && wasToSend) {
+    const text = `“${end.name}” is ready, but the edit wasn’t sent to Final Cut Pro. Say “open my last edit” and send it from there.`;
     return { kind: "warning", text };
   }
   if (end.state === "done") return { kind: "done", text: `“${end.name}” is ready.` };
@@ -169,7 +176,7 @@ export function createStudioExport(deps: {
       }
       enter(end);
       attempt(onEnd);
-      const unseen = isSeen() ? null : endText(end);
+      const unseen = isSeen() ? null : endText(end, after !== null);
       if (unseen) tell(unseen);
       if (end.state === "done") attempt(() => after?.());
       return { ok: true };

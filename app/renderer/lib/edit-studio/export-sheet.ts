@@ -2,7 +2,7 @@
  * NAME     export-sheet: sets a movie up, and shows how it goes
  */
 import { arrows } from "./inspector/radios.ts";
-import { isOk } from "./shell/answers.ts";
+import { isOk, refusalIn } from "./shell/answers.ts";
 import { button, css, el, pict } from "./shell/elements.ts";
 import type { StudioPage } from "./shell/page-state.ts";
 import type { ExportChoices, ExportSheet, SheetRow } from "./view/index.ts";
@@ -147,7 +147,8 @@ export async function sheetAction(page: StudioPage, id: string): Promise<void> {
     case "next": {
       const choices = { ...defaultsOf(page), ...state.sheet };
       const answer = await page.send(studio.exportMovie(choices));
-      if (!isOk(answer) && state.st) page.say("Couldn’t export it just now. Try again.");
+      if (!isOk(answer) && state.st)
+        page.say(refusalIn(answer) || "Couldn’t export it just now. Try again.");
       return;
     }
     case "stop":

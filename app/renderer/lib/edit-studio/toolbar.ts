@@ -4,7 +4,7 @@
 import { isRecord } from "#page/lib/common/records.ts";
 import { historyButtons } from "./ask/versions.ts";
 import { sheetUp } from "./export-sheet.ts";
-import { isOk } from "./shell/answers.ts";
+import { isOk, refusalIn } from "./shell/answers.ts";
 import { button, el, shortcut } from "./shell/elements.ts";
 import type { StudioPage } from "./shell/page-state.ts";
 import { takeWords } from "./timeline/hand-card.ts";
@@ -171,14 +171,16 @@ export async function action(page: StudioPage, id: string): Promise<void> {
     state.busy = true;
     page.render();
     await page.changesSent();
-    await page.send(studio.price().finally(() => (state.busy = false)));
+    const answer = await page.send(studio.price().finally(() => (state.busy = false)));
+    const refusal = refusalIn(answer);
+    if (refusal) page.say(refusal);
   } else if (id === "open-fcp") {
     if (state.busy || state.shown?.sheet) return;
     state.busy = true;
     page.render();
     const answer = await page.send(studio.openInFinalCut().finally(() => (state.busy = false)));
-    const isOpening = isRecord(answer) && answer["ok"] === true;
-    page.say(isOpening ? "Opening it in Final Cut Pro" : "Final Cut Pro couldn’t take it just now");
+    const refusal = refusalIn(answer) || "Final Cut Pro couldn’t take it just now";
+    page.say(isOk(answer) ? "Opening it in Final Cut Pro" : refusal);
     page.returnTo("footer.open-fcp");
   }
 }

@@ -49,6 +49,6 @@ test("another page is refused, and nothing is priced while the Studio is off", a
   const foreign = rig({ isOwnPage: false });
   expect(await foreign.page.ask("studio:price")).toEqual({ ok: false, error: "untrusted" });
   const off = rig({ isOn: false });
-  expect(await off.page.ask("studio:price")).toEqual({ ok: false, why: "studio-off" });
+  expect(await off.page.ask("studio:price")).toMatchObject({ ok: false, why: "studio-off" });
   expect([foreign, off].map(({ session }) => session.price.mock.calls.length)).toEqual([0, 0]);
 });

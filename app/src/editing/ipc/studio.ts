@@ -24,7 +24,11 @@ type Step = (session: StudioSession, given: unknown) => unknown;
 
 const UNTRUSTED = { ok: false, error: "untrusted" };
 const BAD_REQUEST = { ok: false, why: "bad-request" };
-const OFF = { ok: false, why: "studio-off" };
+const OFF = {
+  ok: false,
+  why: "studio-off",
+  line: "The Edit Studio is switched off in Settings.",
+};
 const GONE = { ok: false, why: "closed" };
 
 /** Builds a step from its argument's field. */

@@ -14,6 +14,10 @@ export const isOk = (answer: unknown): boolean => isRecord(answer) && answer["ok
 export const isState = (answer: unknown): answer is StudioState =>
   isOk(answer) && isRecord(answer) && isRecord(answer["spec"]);
 
+/** Why something was refused, in the user's words. Empty when no reason was given. */
+export const refusalIn = (answer: unknown): string =>
+  !isOk(answer) && isRecord(answer) && typeof answer["line"] === "string" ? answer["line"] : "";
+
 /** The edit that was asked about is no longer open. */
 export const isClosed = (answer: unknown): boolean =>
   isRecord(answer) && answer["ok"] === false && answer["why"] === "closed";

@@ -79,7 +79,7 @@ const bridge: Studio = {
   state: () => answer("state"),
   set,
   preset: (id) => answer(`preset ${String(id)}`, { preset: { id: String(id) } }),
-  price: () => answer("price", { price: priced }),
+  price: async () => (refusal ? { ok: false, ...refusal } : answer("price", { price: priced })),
   pick: (kind) => answer(`pick ${String(kind)}`),
   stills: async () => ({
     ok: true,
@@ -312,6 +312,14 @@ test("the price is asked once, and every redraw keeps what is being typed", asyn
   document.activeElement?.dispatchEvent(ofInputMethod);
   await userEvent.keyboard("lo{Enter}"); // the caret is where it was
   await lastAsked().toBe("save My look");
+});
+
+test("a price that is refused says why", async () => {
+  const line = "The Edit Studio is switched off in Settings.";
+  refusal = { why: "studio-off", line };
+  byKey("footer.show-plan").click();
+  await expect.poll(() => document.querySelector(".ws-said")?.textContent).toBe(line);
+  refusal = null;
 });
 
 const MADE: Partial<StudioState> = {

@@ -56,10 +56,12 @@ export async function revise(
   words: string,
   { via, ops, language, isShown = false }: ReviseOptions,
 ): Promise<Revised> {
-  if (!lane.deps.flags().enabled) {
-    return { ok: false, why: "off", line: linesFor(language).off };
-  }
   const shown = lane.runs.get(runId);
+  if (!lane.deps.flags().enabled) {
+    const line = linesFor(language).off;
+    if (via === "voice" && shown) tell(lane, shown, line);
+    return { ok: false, why: "off", line };
+  }
   const { jobId } = shown ?? {};
   if (!shown || !jobId) return { ok: false, why: "no-run" };
   const latest = latestOf(lane, jobId);
@@ -269,7 +271,7 @@ function showChange(
 
 export type RevisedByHand =
   | { ok: true; runId: string; revision: number }
-  | { ok: false; error: string };
+  | { ok: false; error: string; line?: string };
 
 /** A change by hand in one of the editors. Ops name places of the version that the window showed. */
 export async function reviseOps(
@@ -287,7 +289,9 @@ export async function reviseOps(
   const isStale = Number.isInteger(base) && run.revision !== undefined && base !== run.revision;
   if (isStale) return { ok: false, error: "stale" };
   const revised = await revise(lane, runId, opsSaid(ops, gestures), { via: "desk", ops });
-  return revised.ok ? revised : { ok: false, error: revised.why || "not-revised" };
+  if (revised.ok) return revised;
+  const { why, line } = revised;
+  return { ok: false, error: why || "not-revised", ...(line && { line }) };
 }
 
 /** The runner and the engine check each op against the edit. */

@@ -126,6 +126,16 @@ describe("a change to a delivered edit", () => {
     });
   });
 
+  test("is left to other features while video editing is switched off, and refused aloud", async () => {
+    const { lane, deps, runId, said, clock } = await delivered();
+    const flags = deps.flags();
+    deps.flags = () => ({ ...flags, enabled: false });
+    const turn = { heldSince: clock.now(), finalCutFront: true };
+    expect(await lane.turn("make it shorter", turn)).toEqual({ handled: false, kind: "none" });
+    await lane.revise(runId, "make it shorter", { via: "voice" });
+    expect(said.at(-1)).toBe("Video editing is switched off in Settings.");
+  });
+
   test("is not a film from clips, which is a request of its own", async () => {
     const { lane, clock, namesOf } = await delivered();
     const film = "make a film from my clips";
@@ -136,9 +146,14 @@ describe("a change to a delivered edit", () => {
   });
 
   test("by hand is refused from an old view of the edit", async () => {
-    const { lane, runId, change } = await delivered();
+    const { lane, runId, change, answers } = await delivered();
     const ops = [{ op: "cut_words", first: 1, last: 2, why: "cut" }];
     const second = await change("shorter");
+    answers["revise"] = { ok: false, error: "x", why: "failed", code: "network_error" };
+    expect(await lane.reviseOps(second, { ops })).toMatchObject({
+      error: "failed",
+      line: expect.stringContaining("no internet connection"),
+    });
     expect(await lane.reviseOps(runId, { ops })).toEqual({ ok: false, error: "superseded" });
     expect(await lane.reviseOps(second, { ops, base: 1 })).toEqual({ ok: false, error: "stale" });
     expect(await lane.reviseOps(second, { ops, via: "voice" })).toMatchObject({

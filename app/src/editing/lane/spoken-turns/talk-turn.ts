@@ -136,7 +136,8 @@ async function changeBoard(lane: Lane, request: string): Promise<boolean> {
 /** The delivered edits that `words` can change. "Make a film from my clips" changes none. */
 function recentEdits(lane: Lane, words: string, { front, finalCutFront }: Front): EditRun[] {
   const asksForFilm = Boolean(attempt(() => lane.deps.storyAsk(words, { app: null })));
-  return finalCutFront === false || asksForFilm ? [] : deliveredRuns(lane, front);
+  const canChange = lane.deps.flags().enabled && finalCutFront !== false && !asksForFilm;
+  return canChange ? deliveredRuns(lane, front) : [];
 }
 
 function targetOf(lane: Lane, words: string, front: string | null, runs: readonly EditRun[]) {

@@ -76,7 +76,7 @@ export async function handEdit(studio: Studio, given: unknown): Promise<Answer> 
         base,
         gestures,
       });
-      return answer.ok ? answer : { ok: false, why: answer.error };
+      return answer.ok ? answer : { ...answer, why: answer.error };
     });
     if (!taken) return CLOSED;
     if (!taken.ok) return refusedWith(studio, edit, taken.why || "unavailable", taken.line);

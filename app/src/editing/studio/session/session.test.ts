@@ -390,6 +390,12 @@ test("one change at a time: the next is refused aloud until the first is made", 
   expect(session.state()).toMatchObject({ ask: { left: true } });
   runs["edit-9"] = { state: "delivered" };
   expect(await session.handEdit({ ops: [], base: 3 })).toMatchObject({ why: "bad-ops" });
+  const refusal = { ok: false, error: "plan-waiting", line: "There's a plan waiting." };
+  lane.reviseOps.mockResolvedValue(refusal);
+  const lock = { op: "lock", range: { from: 0, to: 1 } };
+  const ops = [{ op: "cut_words", first: 0, last: 0, why: "cut" }, lock];
+  const { line } = refusal;
+  expect(await session.handEdit({ ops, base: 3 })).toMatchObject({ why: "plan-waiting", line });
 });
 
 test("a closed window's change is still known when its edit opens again, until the account changes", async () => {

@@ -14,7 +14,7 @@ import { pageState } from "../page-state.ts";
 import { showStatus } from "../status.ts";
 import { onAccountChange } from "../account/account-change.ts";
 import { createOfficeQueue } from "./office-queue.ts";
-import { vtError } from "./video-edits/errors.ts";
+import { VT_TOLD, vtError } from "./video-edits/errors.ts";
 
 const TICK_MS = 1000;
 const NOT_OPENED = "The office can’t be shown just now. Come back to this page to try again.";
@@ -79,8 +79,9 @@ function openOffice(): Hq {
 
 async function carryOut(...action: Parameters<VideoDesk["action"]>): Promise<boolean> {
   const answer = await videoDesk?.action(...action);
-  if (!answer?.ok) showStatus(vtError(answer?.error), { kind: "error" });
-  return answer?.ok === true;
+  const { ok = false, error } = answer ?? {};
+  if (!ok && !VT_TOLD.has(error)) showStatus(vtError(error), { kind: "error" });
+  return ok;
 }
 
 function showRun({ id: key, title: task, steps, done, end }: AgentRun): void {

@@ -19,8 +19,14 @@ export const VT_ERRORS: ReadonlyMap<unknown, string> = new Map([
   ["stale", SUPERSEDED],
   ["bad-ops", "Those changes can’t be made to this edit."],
   ["busy", "Another edit is being priced. Try again when it’s done."],
+  ["changing", "The last change to this edit isn’t finished yet."],
+  ["plan-waiting", "There’s a plan waiting for your answer. Start it or cancel it first."],
+  ["blocked", "That change can’t be made. Moxel’s card says why."],
   ["starting", "Another answer is on its way. Try again in a moment."],
 ]);
+
+/** Moxel has told the reason already. */
+export const VT_TOLD: ReadonlySet<unknown> = new Set(["no-movie", "no-pile", "not-resumed"]);
 
 export const vtError = (word: unknown): string => VT_ERRORS.get(word) ?? LATER;
 

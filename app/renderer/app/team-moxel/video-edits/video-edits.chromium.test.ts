@@ -228,6 +228,9 @@ test("changes that wait are kept when the page is shown again", async () => {
 
 test("a version that was turned down can be made again", async () => {
   await button("Cut retakes (1)").click();
+  editing.applyOps.mockResolvedValue({ ok: false, error: "plan-waiting" });
+  await button("Make r2").click();
+  await vi.waitFor(() => expect(status()).toContain("Start it or cancel it first."));
   editing.applyOps.mockResolvedValue({ ok: true, revision: 2, runId: "run-2" });
   await button("Make r2").click();
   await expect.element(button("Make r2")).toBeDisabled();

@@ -27,8 +27,9 @@ export async function openMovie(
   dropCards(lane, runId, "done");
   const ok = await lane.deps.openFile(file);
   record(lane, run, { type: "fact", fact: "open-movie", met: ok });
-  if (!ok) tell(lane, run, linesFor(run.lang).noMovie);
-  return { ok };
+  if (ok) return { ok };
+  tell(lane, run, linesFor(run.lang).noMovie);
+  return { ok, error: "no-movie" };
 }
 
 /** The card stays while the file didn't open. */

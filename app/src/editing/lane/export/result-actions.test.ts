@@ -1,0 +1,23 @@
+import { expect, test } from "vitest";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
+import { createLaneState } from "../context.ts";
+import type { EditRun } from "../run/run-record.ts";
+import { openMovie } from "./result-actions.ts";
+
+const folder = testFolder();
+
+test("a movie that doesn't open is told once, and the caller knows that it was", async () => {
+  const { deps, said } = scriptLane(folder);
+  const lane = createLaneState({ ...deps, openFile: async () => false });
+  const movie = { file: folder("Talk.mov"), name: "Talk.mov", duration_s: 60, rate: null };
+  const delivery = { gaps: [], movie };
+  lane.runs.set("a", {
+    id: "a",
+    state: "delivered",
+    outDir: folder(),
+    delivery,
+  } as unknown as EditRun);
+  expect(await openMovie(lane, "a")).toEqual({ ok: false, error: "no-movie" });
+  expect(said).toEqual(["That movie isn't there any more."]);
+});

@@ -36,6 +36,7 @@ const ov = {
   personaStatus: vi.fn(async () => persona),
   personaForm: vi.fn(async (): Promise<object> => ({ form, inUse: true, styles: [] })),
   personaSetPath: vi.fn(async (): Promise<object> => persona),
+  personaReload: vi.fn(async () => persona),
   personaSaveForm: vi.fn(async (): Promise<object> => ({ ok: true, empty: false })),
   skillsList: vi.fn(async (): Promise<object> => ({ ok: true, skills: [] })),
   appSkillsList: async () => ({ ok: true, skills: [] }),
@@ -171,6 +172,12 @@ test("a context that is cleared at once is no longer said to apply", async () =>
   ov.meetingClear.mockResolvedValueOnce({ bytes: 0 });
   press("mc-clear");
   await vi.waitFor(() => expect(says()).toBe("Conversation context cleared."));
+});
+
+test("a reload of a persona folder without readable files says so", async () => {
+  ov.personaReload.mockResolvedValueOnce({ ...persona, fileCount: 0 });
+  press("persona-reload");
+  await vi.waitFor(() => expect(says()).toContain("No persona files could be read in /p"));
 });
 
 test("a failed clear is not called a success", async () => {

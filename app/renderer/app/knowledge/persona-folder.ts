@@ -51,9 +51,8 @@ export function bindPersonaFolder(changed: () => Promise<void>): void {
     const persona = await ov.personaReload().catch(noAnswer);
     await changed();
     if (!persona) return showStatus(TRY_AGAIN, { kind: "error" });
-    showStatus(
-      persona.fileCount > 0 ? `Persona reloaded. ${loaded(persona)}.` : "No persona folder set.",
-    );
+    if (persona.fileCount > 0) return showStatus(`Persona reloaded. ${loaded(persona)}.`);
+    showStatus(persona.dir ? nothingRead(persona.dir) : "No persona folder set.");
   }
 
   async function clear(): Promise<void> {
@@ -75,9 +74,7 @@ export async function refreshPersonaStatus(): Promise<string> {
 
   function describe(): string {
     if (!dir) return "Not set.";
-    if (fileCount === 0) {
-      return `No persona files could be read in ${dir}, so Moxel speaks as himself.`;
-    }
+    if (fileCount === 0) return nothingRead(dir);
     const cut = truncated ? " It is long, so only its first part is used." : "";
     return `In use: ${files(fileCount)} from ${dir}. Moxel speaks as this persona.${cut}`;
   }
@@ -88,6 +85,10 @@ function setPath(folder: string): Promise<PersonaSummary | { error: string }> {
     log.warn("not set:", error);
     return { error: UNREADABLE };
   });
+}
+
+function nothingRead(dir: string): string {
+  return `No persona files could be read in ${dir}, so Moxel speaks as himself.`;
 }
 
 function loaded({ fileCount, bytes }: PersonaSummary): string {

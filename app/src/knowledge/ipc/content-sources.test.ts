@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { beforeEach, expect, test } from "vitest";
 import { createTestChannels, type TestChannels } from "#dev/test-kit/channels.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -95,6 +95,16 @@ test("answers with what a new folder holds, or says that it could not be read", 
   expect(await page.ask("knowledge:setPath", "~/cherry")).toEqual({
     error: "That folder does not exist or is not readable.",
   });
+});
+
+test("a reload reports documents only if it could read the folder", async () => {
+  expect(await page.ask("knowledge:reload")).toMatchObject({ fileCount: 2 });
+  canLoad = false;
+  expect(await page.ask("knowledge:reload")).toBeNull();
+  canLoad = true;
+  await page.ask("knowledge:setPath", "~/apple");
+  rmSync(folder("home", "apple"), { recursive: true });
+  expect(await page.ask("knowledge:reload")).toBeNull();
 });
 
 test("opening the default folder makes it, and then watches it for new documents", async () => {

@@ -3,7 +3,7 @@
  * PURPOSE  The user chooses, opens and reloads either folder, or fills in the persona as a form.
  * SCOPE    registerContentSourcesIpc, corpusStatus
  */
-import { mkdirSync, statSync } from "node:fs";
+import { existsSync, mkdirSync, statSync } from "node:fs";
 import { resolve } from "node:path";
 import type { KnowledgeStatus, PersonaSummary } from "#bridge/types/content-sources.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
@@ -74,8 +74,13 @@ export function registerContentSourcesIpc(deps: Deps): void {
     "knowledge:reload",
     fromTrustedFrame,
     async () => {
+      const before = deps.corpus();
       await deps.reloadKnowledge();
-      return status();
+      await deps.corpusReady();
+      const now = deps.corpus();
+      // After a failed load, the previous documents are still in use. A chosen folder that has gone loads as an empty one.
+      const isGone = settings().knowledgeDir !== "" && !existsSync(knowledgeDir());
+      return now === null || now === before || isGone ? null : status();
     },
     null,
   );

@@ -7,7 +7,7 @@ import { isOk } from "../shell/answers.ts";
 import { button, el, pict, shortcut } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
 import type { Chat, ChatItem, Tone } from "../view/index.ts";
-import { ASK_KEY, CHANGE_TAKEN, keep, saveThread } from "./thread.ts";
+import { ASK_KEY, CHANGE_TAKEN, keep, keepUnsent, saveThread } from "./thread.ts";
 import { travel } from "./versions.ts";
 
 const MARK_PX = 28;
@@ -134,6 +134,7 @@ async function sendAsk(page: StudioPage): Promise<void> {
     page.sayHeld();
     return page.focusKey(ASK_KEY, true);
   }
+  const { threadFor: edit } = state;
   const mine = { who: "me", text: words } as const;
   state.typed.delete(ASK_KEY);
   keep(state, mine);
@@ -141,12 +142,17 @@ async function sendAsk(page: StudioPage): Promise<void> {
   page.focusKey(ASK_KEY);
 
   const answer = await page.send(studio.ask(words.replaceAll(/\p{Cc}+/gu, " ")));
+  const line = isRecord(answer) && typeof answer["line"] === "string" ? answer["line"] : "";
+  const text = line || (isOk(answer) ? CHANGE_TAKEN : NO_ANSWER);
+  if (edit !== null && edit !== state.threadFor) {
+    // Another edit has opened. The words wait in the box of their own.
+    if (!isOk(answer)) keepUnsent(edit, typed);
+    return page.say(text);
+  }
   if (!isOk(answer)) {
     state.thread = state.thread.filter((message) => message !== mine);
     if (!state.typed.get(ASK_KEY)) state.typed.set(ASK_KEY, typed);
   }
-  const line = isRecord(answer) && typeof answer["line"] === "string" ? answer["line"] : "";
-  const text = line || (isOk(answer) ? CHANGE_TAKEN : NO_ANSWER);
   keep(state, { who: "moxel", text, tone: toneOf(answer) });
   state.flash = text;
   page.render();

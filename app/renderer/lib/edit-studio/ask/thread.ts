@@ -46,6 +46,13 @@ function readUnsent(edit: string): UnknownRecord {
   return isRecord(kept) ? kept : {};
 }
 
+/** For an edit that the window no longer shows. Newer words of its own stay. */
+export function keepUnsent(edit: string, ask: string): void {
+  const kept = readUnsent(edit);
+  if (toText(kept["ask"])) return;
+  attempt(() => localStorage.setItem(HANDS_KEY + edit, JSON.stringify({ ...kept, ask })));
+}
+
 function readHands({ base, pending, sent, isUnanswered }: UnknownRecord): Hands {
   return {
     ...noHands(versionIn(base)),

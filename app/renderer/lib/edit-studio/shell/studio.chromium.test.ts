@@ -100,7 +100,11 @@ const bridge: Studio = {
   exportCancel: refuse,
   exportReveal: refuse,
   exportDismiss: refuse,
-  ask: (words) => change(`ask ${String(words)}`),
+  async ask(words) {
+    const answered = await change(`ask ${String(words)}`);
+    await answering;
+    return answered;
+  },
   bed: refuse,
   async edit(given) {
     const answered = await change(`edit ${JSON.stringify(given)}`);
@@ -723,6 +727,27 @@ test("a question that was not sent stays with its edit when another opens in the
     return expect.poll(() => byKey("ask.field"));
   };
   await show("pond").toHaveProperty("value", "");
+  await show("lake").toHaveProperty("value", "Make it warmer");
+  await press("ask.field", "{Control>}a{/Control}{Backspace}");
+});
+
+test("a question that is refused after another edit has opened goes back to its own edit", async () => {
+  await showMade();
+  const answered = deferred<void>();
+  answering = answered.promise;
+  refusal = { why: "failed" };
+  await press("ask.field", "{Control>}a{/Control}Make it warmer{Enter}");
+  const show = (edit: string) => {
+    state = madeState(2, {}, edit);
+    changed();
+    return expect.poll(() => byKey("ask.field"));
+  };
+  await show("pond").toHaveProperty("value", "");
+  answered.resolve();
+  refusal = null;
+  answering = null;
+  await expect.poll(() => document.body.textContent).toContain("Moxel couldn’t answer just now.");
+  expect(byKey("ask.field")).toHaveProperty("value", "");
   await show("lake").toHaveProperty("value", "Make it warmer");
   await press("ask.field", "{Control>}a{/Control}{Backspace}");
 });

@@ -121,7 +121,8 @@ export async function deleteDiscussion(id: string): Promise<void> {
     }
     forgetDiscussion();
   }
-  await deleteRecord(id);
+  if (!(await deleteRecord(id)))
+    showStatus("Couldn’t delete the discussion. Try again.", { kind: "error" });
 }
 
 function forgetDiscussion(): void {

@@ -385,6 +385,35 @@ test("a refused discussion would be lost by a sign-out, and the next account is 
   forgetConversation();
 });
 
+test("a saved discussion that can't be changed or deleted is not left without a word", async () => {
+  await start();
+  say("Good morning.");
+  stop();
+  await settle();
+  // The page no longer knows the discussion.
+  for (const record of records()) main.sessions.set("old", { ...record, id: "old" });
+  main.sessions.delete(records()[0]?.id ?? "");
+  press("#nt-tab-sessions");
+  await settle();
+  const save = vi.spyOn(ov, "sessionSave").mockRejectedValue(new Error("disk full"));
+  const remove = vi.spyOn(ov, "sessionDelete").mockResolvedValue(false);
+  press(".nt-open");
+  await settle();
+  press("#nt-sessions .nt-spk > button");
+  const name = document.querySelector<HTMLInputElement>("#nt-sessions .nt-spk-field");
+  if (name) name.value = "Tom";
+  name?.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter" }));
+  await settle();
+  expect(byId("notice").textContent).toContain("Your discussion couldn’t be saved.");
+  press(".nt-all");
+  await settle();
+  press(".nt-delete");
+  await settle();
+  expect(byId("notice").textContent).toContain("Couldn’t delete the discussion. Try again.");
+  save.mockRestore();
+  remove.mockRestore();
+});
+
 test("Restore saves what it replaces, changes no record, and waits for the end of a recording", async () => {
   await start();
   say("Old meeting.");

@@ -82,9 +82,10 @@ function makeItem(projectId: string, { id, name, bytes, extract }: ProjectFile):
 
   async function remove(): Promise<void> {
     byId("prj-drop").focus(); // the button is about to go
-    await window.ov
-      .projectsRemoveFile(projectId, id)
-      .catch((error: unknown) => log.warn("not removed:", error));
+    await window.ov.projectsRemoveFile(projectId, id).catch((error: unknown) => {
+      log.error("not removed:", error);
+      showStatus("Couldn’t save the project. Try again.", { kind: "error" });
+    });
     await Promise.all([prjPaintFiles(), refreshList()]);
   }
 }

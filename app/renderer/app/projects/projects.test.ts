@@ -50,6 +50,7 @@ const ov = {
       { id: "2", name: "b.pdf", bytes: 0, extract: { ok: false, reason: "locked" } },
     ],
   }),
+  projectsRemoveFile: async () => Promise.reject(new Error("disk full")),
   projectsPickFiles: async () => ({ paths: ["/a", "/b"] }),
   projectsAddFiles: vi.fn(async () => ({
     added: 2,
@@ -176,4 +177,11 @@ test("the second click of a double-click changes nothing", async () => {
   await flushCommits();
   expect(ov.projectsActivate).toHaveBeenCalledOnce();
   expect(ov.projectsDelete).not.toHaveBeenCalled();
+});
+
+test("a document that can't be removed is not left without a word", async () => {
+  await open("Film");
+  await vi.waitFor(() => expect(byId("prj-files").childElementCount).toBe(2));
+  byId("prj-files").querySelector("button")?.click();
+  await vi.waitFor(() => expect(says()).toBe("Couldn’t save the project. Try again."));
 });

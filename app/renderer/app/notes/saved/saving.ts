@@ -138,12 +138,14 @@ function ntForgetDeleted(id: string): void {
   saver?.forget(id);
 }
 
-export async function deleteRecord(id: string): Promise<void> {
+/** Returns false if the record is still there. */
+export async function deleteRecord(id: string): Promise<boolean> {
   ntForgetDeleted(id);
   try {
-    await window.ov.sessionDelete(id);
+    return await window.ov.sessionDelete(id);
   } catch (error) {
     log.warn("a discussion was not deleted:", error);
+    return false;
   }
 }
 

@@ -12,6 +12,7 @@ import { SpeakerRename } from "#page/lib/notetaker/speaker-rename.ts";
 import { TranscriptView } from "#page/lib/notetaker/transcript-view.ts";
 import { OvMarkdown } from "#page/markdown/index.ts";
 import { byId } from "../../elements.ts";
+import { showStatus } from "../../status.ts";
 import { ntDismissHeld, ntRenameHeld } from "./held-records.ts";
 import { type LoadedSession, ntRestoreSession } from "./session-restore.ts";
 import { ntSpeakersStrip, type StripActions } from "../speakers.ts";
@@ -138,9 +139,12 @@ function actionsFor(record: LoadedSession, again: () => Promise<void>): StripAct
 
 async function save(record: SavedSession): Promise<void> {
   const { acctEpoch: epoch } = notes;
-  try {
-    await window.ov.sessionSave({ ...record, ...(epoch !== null && { epoch }) });
-  } catch (error) {
-    log.warn("a discussion was not changed:", error);
-  }
+  const answer = await window.ov
+    .sessionSave({ ...record, ...(epoch !== null && { epoch }) })
+    .catch((error: unknown) => {
+      log.warn("a discussion was not changed:", error);
+      return null;
+    });
+  if (answer?.persisted || answer?.reason === "account-changed") return;
+  showStatus("Your discussion couldn’t be saved.", { kind: "error" });
 }

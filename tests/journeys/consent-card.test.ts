@@ -60,3 +60,16 @@ test("ordinary words keep the card and say that notes go on; a spoken no ends th
   expect(heard("No, please don’t.")).toBe(true);
   expect([notes().capturing(), cards().cardOwner()]).toEqual([false, null]);
 });
+
+test("a call that is heard from one side for want of a permission names it", async () => {
+  const { dev, person } = app();
+  dev.controls.setAccess("screen", "denied");
+  notes().applyListenState(true);
+  await person.evaluate("index.html", "ov.micFrame(new ArrayBuffer(960)), 0");
+  await person.waitFor(
+    "index.html",
+    `document.body.textContent.includes("in the notes. Turn on Ottervale under Screen & System Audio")`,
+  );
+  notes().applyListenState(false);
+  dev.controls.setAccess("screen", "granted");
+});

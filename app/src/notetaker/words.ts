@@ -24,6 +24,7 @@ export const NOTES_LINES = {
   noMicrophone:
     "Notes didn’t start, because no sound came from your microphone. Check it and start notes again.",
   signIn: "Sign in to take notes.",
+  allowSystemSound: "Turn on Ottervale under Screen & System Audio Recording in System Settings.",
   otherAccount: "Notes stopped, because the account on this computer changed.",
   lateAsk:
     "Notes didn’t start, because the microphone wasn’t allowed in time. Start notes again when you’re ready.",

@@ -78,8 +78,9 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     deadline: helperDeadline,
     began() {
       // A page that captures the call's other side tells the user itself.
-      if (!pageHearsFarSide() && !native.hears("them"))
-        send("notice", { message: ONE_SIDED.onlyYou, kind: "warning" });
+      if (pageHearsFarSide() || native.hears("them")) return;
+      const remedy = core.screen.captureGranted() ? "" : ` ${NOTES_LINES.allowSystemSound}`;
+      send("notice", { message: ONE_SIDED.onlyYou + remedy, kind: "warning" });
     },
     didNotStart(line, kind) {
       listening.undo();

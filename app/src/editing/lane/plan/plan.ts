@@ -235,7 +235,7 @@ async function macFonts({ deps: { fonts, clock } }: Lane): Promise<string[] | nu
 }
 
 /** The runner's and the engine's sentences may be shown. */
-function refusalOf(answer: UnknownRecord | null): string {
+export function refusalOf(answer: UnknownRecord | null): string {
   const { error, errors } = answer ?? {};
   const first = Array.isArray(errors) ? errors[0] : error;
   return typeof first === "string" ? cleanName(first, 200) : "";

@@ -16,10 +16,12 @@ import { isRecord } from "#main/shared/values.ts";
 import { SONG_REF } from "#main/shared/story-wire.ts";
 import type { StoryParams } from "#main/shared/video-wire.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
+import { capitalised } from "#page/lib/common/wording.ts";
 import { refreshActivity } from "../cards/activity.ts";
 import { tell } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
+import { refusalOf } from "../plan/plan.ts";
 import { holdEvents } from "../run/held-events.ts";
 import { onJobEvent } from "../run/job-events.ts";
 import { type EditRun, runName } from "../run/run-record.ts";
@@ -82,7 +84,9 @@ export async function plan(
   if (typeof jobId !== "string") {
     const { storyFailed, organiseFailed } = STORY_LINES;
     const line = choices.kind === "story" ? storyFailed : organiseFailed;
-    endStory(lane, run, "fail", "no-plan", line);
+    const why = refusalOf(answer);
+    const reason = why && ` ${capitalised(why)}${/[.!?]$/.test(why) ? "" : "."}`;
+    endStory(lane, run, "fail", "no-plan", line + reason);
     return false;
   }
   run.jobId = jobId;

@@ -470,6 +470,15 @@ describe("reading clips", () => {
     expect(said.at(-1)).toBe("I couldn't sort those clips.");
   });
 
+  test("that can't be planned without a connection names the reason", async () => {
+    const { said, stateOf, answers, ask, endRead } = setUp();
+    answers["plan"] = { ok: false, errors: ["The service could not be reached."] };
+    const runId = await ask();
+    endRead();
+    await vi.waitFor(() => expect(stateOf(runId)).toBe("failed"));
+    expect(said.at(-1)).toBe("I couldn't make the film. The service could not be reached.");
+  });
+
   test("says why there is nothing to read", async () => {
     const { lane, script, said, until } = setUp();
     Object.assign(script, { status: "over-cap", line: "That's 2,400 clips." });

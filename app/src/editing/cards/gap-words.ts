@@ -24,6 +24,7 @@ const IMPORTS = {
 const EXPORTS = {
   "export-agent-mode": "“Let Moxel act” is off, so there’s no movie",
   "export-busy": "I was busy, so there’s no movie",
+  "export-unanswered": "the export wasn’t started, so there’s no movie",
   "export-not-open": "the project wasn’t open, so there’s no movie",
   "export-language": "I can’t export in the editor’s language yet",
   "export-failed": "the export didn’t work",

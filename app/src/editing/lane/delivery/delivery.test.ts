@@ -105,6 +105,7 @@ test("the movie is exported after a tap on its own card, and checked", async () 
 test.each([
   [{ status: "declined" }, ["export-declined"]],
   [{ status: "blocked", why: "language" }, ["export-language"]],
+  [{ status: "timeout", why: "no-answer" }, ["export-unanswered"]],
   [null, ["export-failed"]],
 ])("an export that ends as %j leaves a gap", async (answer, gaps) => {
   const { lane, offers, reaches, runId } = await imported();

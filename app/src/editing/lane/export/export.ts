@@ -51,10 +51,8 @@ export async function offerExport(lane: Lane, run: EditRun): Promise<void> {
   delivery.export = { status, offerId, why };
   const isDeclined = status === "declined";
   const isForeign = status === "blocked" && why === "language";
-  addGap(
-    delivery,
-    isDeclined ? "export-declined" : isForeign ? "export-language" : "export-failed",
-  );
+  const gap = why === "no-answer" ? "export-unanswered" : "export-failed";
+  addGap(delivery, isDeclined ? "export-declined" : isForeign ? "export-language" : gap);
   step(lane, run, { type: "operate-no" });
   if (isDeclined) tell(lane, run, lines.exportDeclined, true);
   finish(lane, run);

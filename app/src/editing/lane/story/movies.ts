@@ -119,7 +119,8 @@ async function exportMovie(
   delivery.export = { status: status === "ok" ? "ran" : status, offerId, at, why };
   if (status !== "ok") {
     const isDeclined = status === "declined" || status === "timeout";
-    addGap(delivery, isDeclined ? "export-declined" : "export-failed");
+    const gap = isDeclined ? "export-declined" : "export-failed";
+    addGap(delivery, why === "no-answer" ? "export-unanswered" : gap);
     step(lane, run, { type: "operate-no" });
     return isDeclined ? "declined" : "done";
   }

@@ -16,12 +16,17 @@ interface Deps {
   send: Send;
   /** Development runs only: a cause may name what is on the screen. */
   log: (line: string) => void;
+  /** What to tell the user if no other app can be read for want of a permission; null if it is there. */
+  accessibilityOff: () => string | null;
 }
 
-export function armErrorPause(session: CompanionSession, { send, log }: Deps): void {
+export function armErrorPause(
+  session: CompanionSession,
+  { send, log, accessibilityOff }: Deps,
+): void {
   session.on("error-paused", ({ lane, cause }) => {
     attempt(() => log(`[session] paused (${lane}): ${cause}`));
-    const message = lane === "observe" ? UNREAD : UNPLANNED;
+    const message = lane === "observe" ? (accessibilityOff() ?? UNREAD) : UNPLANNED;
     attempt(() => send("notice", { message, kind: "warning" }));
   });
 }

@@ -1,8 +1,10 @@
+import { EventEmitter } from "node:events";
 import { expect, test, vi } from "vitest";
 import type { OverlayShow } from "#bridge/types/overlay.ts";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import {
+  type CompanionSession,
   createSessionRegistry,
   POLL_INTERVAL_MS,
   type StepScene,
@@ -193,7 +195,7 @@ test("the main window starts one walkthrough at a time, steers it and is told wh
     documentsFor: () => ({ text: "Share sends it.", sources: [{ path: "/help.md" }] }),
     arm(session) {
       registry.add(session);
-      armErrorPause(session, { send: notices, log: () => {} });
+      armErrorPause(session, { send: notices, log: () => {}, accessibilityOff: () => null });
     },
   });
   const pages = createTestChannels();
@@ -248,6 +250,16 @@ test("the main window starts one walkthrough at a time, steers it and is told wh
   observe.mockImplementation(async () => (await ask("moxel:workflow-end"), { targets: [] }));
   expect(await ask("moxel:workflow-observe")).toEqual({ ok: false, reason: "no-workflow" });
   expect(paint).not.toHaveBeenCalled();
+});
+
+test("a walkthrough that may not read other apps names the permission", () => {
+  const session = new EventEmitter();
+  const send = vi.fn();
+  const accessibilityOff = () => "Turn it on.";
+  armErrorPause(session as CompanionSession, { send, log: () => {}, accessibilityOff });
+  session.emit("error-paused", { lane: "observe", cause: "unreadable" });
+  const message = "Turn it on.";
+  expect(send).toHaveBeenCalledExactlyOnceWith("notice", { message, kind: "warning" });
 });
 
 test("a stop request ends the walkthrough on screen and is acknowledged once", () => {

@@ -20,6 +20,7 @@ import type { Speech } from "../tts/contract.ts";
 import type { OnScreen, Planning } from "./contract.ts";
 import { buildLedger } from "#main/moxel/grounding/scene-ledger/build-ledger.ts";
 import { noticeVoice } from "../answer/failure-telling.ts";
+import { accessibilityOff } from "../input/accessibility-prompt.ts";
 import { armErrorPause } from "./error-pause.ts";
 import { endLostDrawings } from "./lost-drawing.ts";
 import { createObserve, type Observe } from "./observe.ts";
@@ -139,7 +140,7 @@ function leadSessions(core: Core, deps: Deps, looks: Observe): Guide {
     documentsFor: deps.documentsFor,
     arm(session) {
       sessions.enrol(session);
-      armErrorPause(session, { send: core.send, log });
+      armErrorPause(session, { send: core.send, log, accessibilityOff });
       for (const event of ["start", "pause", "resume", "end"] as const)
         session.on(event, () => overlays.forEachMoxelOverlay((win) => showChip(win, session)));
       session.once("end", () => hush(deps));

@@ -105,13 +105,14 @@ export class SkillRegistry {
   /** A slug has only ASCII letters, so "Почта в Gmail" and "Календарь в Gmail" need two. */
   #slugFor(name: string): string {
     const slug = slugify(name);
-    for (let count = 1; ; count++) {
-      const candidate = count === 1 ? slug : `${slug.slice(0, 56)}-${count}`;
-      const known = this.get(candidate);
-      const knownName = textOf(known?.meta?.name);
-      if (!known || this.sourceOf(known) !== "added" || !knownName) return candidate;
-      if (wordsOf(knownName) === wordsOf(name)) return candidate;
-    }
+    const known = this.get(slug);
+    if (known && this.sourceOf(known) !== "added") return slug;
+    const numbers = Array.from({ length: MAX_ADDED }, (_, at) => at + 2);
+    const slugs = [slug, ...numbers.map((number) => `${slug.slice(0, 56)}-${number}`)];
+    const nameAt = (one: string) => textOf(this.get(one)?.meta?.name);
+    // A skill keeps its number, also when the one before it has been removed.
+    const own = slugs.find((one) => wordsOf(nameAt(one)) === wordsOf(name));
+    return own ?? slugs.find((one) => nameAt(one) === "") ?? slug;
   }
 
   /** Removes a skill that the user added. No other folder is ever deleted. */

@@ -155,6 +155,8 @@ describe("the registry", () => {
     expect(add("календарь в gmail!", "New")).toMatchObject({ ok: true, slug: "gmail-2" });
     expect(registry.get("gmail")?.body).toContain("Mail");
     expect(registry.get("gmail-2")?.body).toContain("New");
+    registry.removeSkill("gmail");
+    expect(add("Календарь в Gmail", "Newer")).toMatchObject({ ok: true, slug: "gmail-2" });
   });
 
   test("takes 50 added skills, and still replaces one of them", () => {

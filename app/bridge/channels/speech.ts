@@ -28,8 +28,10 @@ export const speechChannels = {
   "audio:far-side-arm": request<[], boolean>("ov.audioFarSideArm"),
   "listen:state": request<[], ListenState>("ov.captureState"),
   "listen:toggle": request<[wanted: boolean], boolean>("ov.listenToggle"),
-  /** Answered once the last words of every ended recording have been sent to the page. */
-  "listen:last-words": request<[], void>("ov.lastWords"),
+  /**
+   * Answered once the last words of every ended recording have been sent to the page, or after a while with false.
+   */
+  "listen:last-words": request<[], boolean>("ov.lastWords"),
   "speech:status": request<[], SpeechStatus>("ov.sttStatus"),
   "dictation:start": request("ov.dictationStart"),
   "dictation:stop": request<[], { ok: boolean }>("ov.dictationStop"),

@@ -27,7 +27,7 @@ const ov = {
   authEmailStart: async () => ({ ok: true }),
   authEmailVerify: async () => ({ ok: true, email: ADA.email }),
   authSignOut: vi.fn(async (): Promise<object> => ({ ok: true })),
-  lastWords: async () => {},
+  lastWords: vi.fn(async () => true),
   authDeleteAccount: vi.fn(async (): Promise<object> => ({ ok: true })),
   settingsSet: async () => Promise.reject(new Error("disk full")),
   settingsGet: async () => Promise.reject(new Error("not read here")),
@@ -222,6 +222,16 @@ test("text that cannot be saved is left behind only if the user insists", async 
   byId("notice").querySelector<HTMLElement>(".ot-btn")?.click();
   await vi.waitFor(() => expect(ov.authSignOut).toHaveBeenCalledOnce());
   discardCommits();
+});
+
+test("notes that still wait for the network are left behind only if the user insists", async () => {
+  await signedInAs(ADA);
+  ov.lastWords.mockResolvedValueOnce(false);
+  press("managed-sign-out");
+  await vi.waitFor(() => expect(says()).toContain("would be lost"));
+  expect(ov.authSignOut).not.toHaveBeenCalled();
+  byId("notice").querySelector<HTMLElement>(".ot-btn")?.click();
+  await vi.waitFor(() => expect(ov.authSignOut).toHaveBeenCalledOnce());
 });
 
 test("the question about unsaved text goes with the account", async () => {

@@ -79,11 +79,12 @@ function paintSignInPending(pending: boolean): void {
 
 export async function signOutAccount(): Promise<void> {
   // A recording that has just ended belongs to this account, to its last word.
-  await window.ov
-    .lastWords()
-    .catch((error: unknown) => log.warn("the last words were not awaited:", error));
+  const haveArrived = await window.ov.lastWords().catch((error: unknown) => {
+    log.warn("the last words were not awaited:", error);
+    return true;
+  });
   await flushCommits();
-  if (!hasUnsaved()) return leaveAccount();
+  if (haveArrived && !hasUnsaved()) return leaveAccount();
   const action = { label: "Sign Out", run: leaveAccount };
   showStatus(UNSAVED, { kind: "warning", action, key: UNSAVED_NOTICE });
 }

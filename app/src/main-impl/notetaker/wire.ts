@@ -219,7 +219,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
     speechMode: () => listening.ears()?.mode ?? "idle",
     startedAt: () => discussions.current().startedAt,
     async lastWords() {
-      await withTimeout(clock, LAST_WORDS_WAIT_MS, listening.lastWords());
+      return (await withTimeout(clock, LAST_WORDS_WAIT_MS, listening.lastWords())) !== null;
     },
     getNativeSystemActive: () => native.hears("them"),
     farSideCapture: () => (pageHearsFarSide() ? "loopback" : "native"),

@@ -16,7 +16,7 @@ function register() {
     pushAudio: (channel) => state.frames.push(channel),
     speechMode: () => "hosted",
     startedAt: () => 1000,
-    lastWords: async () => {},
+    lastWords: async () => true,
     getNativeSystemActive: () => state.nativeSystem,
     farSideCapture: () => "loopback",
     armFarSide: () => permit.arm(),

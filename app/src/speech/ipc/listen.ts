@@ -18,8 +18,8 @@ export interface ListenDeps {
   localWhisperStatus?: () => DecoderStatus;
   /** Starts or stops the Notetaker's capture. Returns whether notes are being taken. */
   applyListenState: (on: boolean) => boolean | Promise<boolean>;
-  /** Resolves once nothing of an ended recording is still being transcribed. */
-  lastWords: () => Promise<void>;
+  /** Resolves to true once nothing of an ended recording is still being transcribed, or to false if that takes too long. */
+  lastWords: () => Promise<boolean>;
   pushAudio: (channel: Channel, frame: unknown) => void;
   speechMode: () => EngineMode;
   /** The start of the current discussion. */
@@ -59,7 +59,7 @@ export function registerListenIpc(deps: ListenDeps): void {
 
   channels.handle("speech:status", fromTrustedFrame, speechStatus, NO_ENGINE);
   channels.handle("listen:toggle", fromTrustedFrame, (_event, wanted) => toggle(wanted), false);
-  channels.handle("listen:last-words", fromTrustedFrame, deps.lastWords, undefined);
+  channels.handle("listen:last-words", fromTrustedFrame, deps.lastWords, false);
   channels.handle(
     "listen:state",
     fromTrustedFrame,

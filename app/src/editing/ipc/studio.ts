@@ -27,7 +27,7 @@ const BAD_REQUEST = { ok: false, why: "bad-request" };
 const OFF = {
   ok: false,
   why: "studio-off",
-  line: "The Edit Studio is switched off in Settings.",
+  line: "Edit Studio is off.",
 };
 const GONE = { ok: false, why: "closed" };
 

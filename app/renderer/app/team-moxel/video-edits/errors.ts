@@ -10,7 +10,7 @@ export const VT_ERRORS: ReadonlyMap<unknown, string> = new Map([
   ["unavailable", "Video editing isn’t ready yet. Try again in a moment."],
   ["parked", "Video editing isn’t available in this version."],
   ["off", "Video editing is switched off in Settings."],
-  ["studio-off", "The Edit Studio is switched off in Settings."],
+  ["studio-off", "Edit Studio is off."],
   ["no-run", "That edit is no longer here."],
   ["no-words", "Films and sorted clips have no words to change here."],
   ["not-delivered", "That edit isn’t finished yet."],

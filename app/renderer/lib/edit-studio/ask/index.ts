@@ -143,24 +143,29 @@ async function sendAsk(page: StudioPage): Promise<void> {
 
   const answer = await page.send(studio.ask(words.replaceAll(/\p{Cc}+/gu, " ")));
   const line = isRecord(answer) && typeof answer["line"] === "string" ? answer["line"] : "";
-  const text = line || (isOk(answer) ? CHANGE_TAKEN : NO_ANSWER);
+  const isTaken = wasTaken(answer);
+  const text = line || (isTaken ? CHANGE_TAKEN : NO_ANSWER);
   if (edit !== null && edit !== state.threadFor) {
     // Another edit has opened. The words wait in the box of their own.
-    if (!isOk(answer)) keepUnsent(edit, typed);
+    if (!isTaken) keepUnsent(edit, typed);
     return page.say(text);
   }
-  if (!isOk(answer)) {
+  if (!isTaken) {
     state.thread = state.thread.filter((message) => message !== mine);
     if (!state.typed.get(ASK_KEY)) state.typed.set(ASK_KEY, typed);
   }
   keep(state, { who: "moxel", text, tone: toneOf(answer) });
   state.flash = text;
   page.render();
-  if (!isOk(answer)) page.returnTo(ASK_KEY, true);
+  if (!isTaken) page.returnTo(ASK_KEY, true);
 }
 
+/** Also when the edit closed before the answer. */
+const wasTaken = (answer: unknown): boolean =>
+  isOk(answer) || (isRecord(answer) && answer["taken"] === true);
+
 function toneOf(answer: unknown): Tone {
-  if (isOk(answer)) return "notice";
+  if (wasTaken(answer)) return "notice";
   const why = isRecord(answer) ? answer["why"] : null;
   return why === "change-waiting" || why === "busy" ? "held" : "error";
 }

@@ -319,7 +319,7 @@ test("the price is asked once, and every redraw keeps what is being typed", asyn
 });
 
 test("a price that is refused says why", async () => {
-  const line = "The Edit Studio is switched off in Settings.";
+  const line = "Edit Studio is off.";
   refusal = { why: "studio-off", line };
   byKey("footer.show-plan").click();
   await expect.poll(() => document.querySelector(".ws-said")?.textContent).toBe(line);
@@ -731,11 +731,24 @@ test("a question that was not sent stays with its edit when another opens in the
   await press("ask.field", "{Control>}a{/Control}{Backspace}");
 });
 
-test("a question that is refused after another edit has opened goes back to its own edit", async () => {
+test.each([
+  {
+    name: "refused after another edit has opened goes back to its own edit",
+    end: { why: "closed", line: "No internet." },
+    told: "No internet.",
+    words: "Make it warmer",
+  },
+  {
+    name: "taken after another edit has opened does not come back",
+    end: { why: "closed", taken: true },
+    told: "Moxel has your change on its card",
+    words: "",
+  },
+])("a question that is $name", async ({ end, told, words }) => {
   await showMade();
   const answered = deferred<void>();
   answering = answered.promise;
-  refusal = { why: "failed" };
+  refusal = end;
   await press("ask.field", "{Control>}a{/Control}Make it warmer{Enter}");
   const show = (edit: string) => {
     state = madeState(2, {}, edit);
@@ -746,9 +759,9 @@ test("a question that is refused after another edit has opened goes back to its 
   answered.resolve();
   refusal = null;
   answering = null;
-  await expect.poll(() => document.body.textContent).toContain("Moxel couldn’t answer just now.");
+  await expect.poll(() => document.body.textContent).toContain(told);
   expect(byKey("ask.field")).toHaveProperty("value", "");
-  await show("lake").toHaveProperty("value", "Make it warmer");
+  await show("lake").toHaveProperty("value", words);
   await press("ask.field", "{Control>}a{/Control}{Backspace}");
 });
 

@@ -23,6 +23,8 @@ interface Taken {
   runId?: string;
   why?: string;
   line?: string | undefined;
+  /** The edit closed before the answer came. */
+  isClosed?: boolean;
 }
 
 export interface AskOptions {
@@ -48,12 +50,16 @@ export async function askChange(
     const taken = await send(studio, edit, made, () =>
       lane.revise(edit.runId, text, { via, isShown: inWindow }),
     );
-    if (!taken) return CLOSED;
+    if (taken.isClosed) {
+      // The page may show another edit by now.
+      const line = taken.line || ASK_LINES.later;
+      return { ...CLOSED, ...(taken.ok ? { taken: true } : { line }) };
+    }
     if (!taken.ok)
       return refusedWith(studio, edit, taken.why || "unavailable", taken.line || ASK_LINES.later);
     return { ...stateOf(studio, edit), ...(taken.line && { line: taken.line }) };
   });
-  const isShut = !answer.ok && (answer.why === "closed" || answer.why === "not-in-editor");
+  const isShut = answer === CLOSED || (!answer.ok && answer.why === "not-in-editor");
   return isShut ? { ...answer, line: ASK_LINES.open } : answer;
 }
 
@@ -78,7 +84,7 @@ export async function handEdit(studio: Studio, given: unknown): Promise<Answer> 
       });
       return answer.ok ? answer : { ...answer, why: answer.error };
     });
-    if (!taken) return CLOSED;
+    if (taken.isClosed) return CLOSED;
     if (!taken.ok) return refusedWith(studio, edit, taken.why || "unavailable", taken.line);
     return stateOf(studio, edit);
   });
@@ -92,13 +98,12 @@ function refusedFor(studio: Studio, edit: OpenEdit, made: MadeEdit): RefusedStat
   return refusedWith(studio, edit, why, LIVE_LINES[live]);
 }
 
-/** Returns null when the edit closed meanwhile. */
 async function send(
   studio: Studio,
   edit: OpenEdit,
   made: MadeEdit,
   revise: () => Promise<Taken>,
-): Promise<Taken | null> {
+): Promise<Taken> {
   const { deps } = studio;
   const { change } = made;
   Object.assign(change, { asking: true, asked: false });
@@ -108,10 +113,10 @@ async function send(
   if (taken.ok) Object.assign(change, { asked: true, runId: taken.runId ?? null });
   if (studio.open !== edit) {
     deps.changed(); // it may have opened again
-    return null;
+    return { ...taken, isClosed: true };
   }
   await refreshHistory(studio, edit);
-  if (studio.open !== edit) return null;
+  if (studio.open !== edit) return { ...taken, isClosed: true };
   deps.changed();
   return taken;
 }

@@ -426,7 +426,7 @@ test("a change that is still being priced when its window closes is known in the
   runs["edit-9"] = { state: "awaiting-approval" };
   deps.changed.mockClear();
   priced.resolve({ ok: true, runId: "edit-9" });
-  expect(await asked).toMatchObject({ why: "closed" });
+  expect(await asked).toEqual({ ok: false, why: "closed", taken: true });
   expect(deps.changed).toHaveBeenCalled();
   expect(session.state()).toMatchObject({ ask: { asked: true, change: "waiting" } });
 

@@ -155,7 +155,14 @@ export interface Studio {
   lastBed: Promise<void>;
 }
 
-export type Refusal = { ok: false; why: string; line?: string; errors?: string[] };
+export type Refusal = {
+  ok: false;
+  why: string;
+  line?: string;
+  errors?: string[];
+  /** The change was taken, but its edit closed before the answer. */
+  taken?: true;
+};
 /** A refusal that also carries the state. */
 export type RefusedState = Omit<StudioState, "ok"> & { ok: false; why: string; line?: string };
 export type Answer<More = object> = (StudioState & More) | Refusal | RefusedState;

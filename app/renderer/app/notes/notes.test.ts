@@ -87,6 +87,13 @@ function say(text: string, turn: Partial<LiveTurn> = {}): void {
   const heard = { channel: "them", speaker: "Speaker 2", ts, startedAt: ts, text } as const;
   push("speech:turn", { ...heard, discussion: recording, ...turn });
 }
+/** In the discussion that is open in the Sessions tab. */
+function renameSpeaker(to: string): void {
+  press("#nt-sessions .nt-spk > button");
+  const name = document.querySelector<HTMLInputElement>("#nt-sessions .nt-spk-field");
+  if (name) name.value = to;
+  name?.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter" }));
+}
 /** Presses the button. The microphone opens when the returned function is called. */
 function pressStart(): () => void {
   let open = () => {};
@@ -399,10 +406,7 @@ test("a saved discussion that can't be changed or deleted is not left without a 
   const remove = vi.spyOn(ov, "sessionDelete").mockResolvedValue(false);
   press(".nt-open");
   await settle();
-  press("#nt-sessions .nt-spk > button");
-  const name = document.querySelector<HTMLInputElement>("#nt-sessions .nt-spk-field");
-  if (name) name.value = "Tom";
-  name?.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter" }));
+  renameSpeaker("Tom");
   await settle();
   expect(byId("notice").textContent).toContain("Your discussion couldn’t be saved.");
   press(".nt-all");
@@ -412,6 +416,25 @@ test("a saved discussion that can't be changed or deleted is not left without a 
   expect(byId("notice").textContent).toContain("Couldn’t delete the discussion. Try again.");
   save.mockRestore();
   remove.mockRestore();
+});
+
+test("a speaker of the latest meeting who can't be renamed leaves the button that saves again", async () => {
+  await start();
+  say("Good morning.");
+  stop();
+  await settle();
+  press("#nt-tab-sessions");
+  await settle();
+  press(".nt-open");
+  await settle();
+  const save = vi.spyOn(ov, "sessionSave").mockRejectedValue(new Error("disk full"));
+  renameSpeaker("Tom");
+  await settle();
+  expect(byId("notice").querySelector(".ot-btn")).toMatchObject({ hidden: false });
+  save.mockRestore();
+  press("#notice .ot-btn");
+  await settle();
+  expect(records()).toMatchObject([{ transcript: [{ speaker: "Tom" }] }]);
 });
 
 test("Restore saves what it replaces, changes no record, and waits for the end of a recording", async () => {

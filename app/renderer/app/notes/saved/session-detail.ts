@@ -14,6 +14,7 @@ import { OvMarkdown } from "#page/markdown/index.ts";
 import { byId } from "../../elements.ts";
 import { showStatus } from "../../status.ts";
 import { ntDismissHeld, ntRenameHeld } from "./held-records.ts";
+import { hasRefused } from "./saving.ts";
 import { type LoadedSession, ntRestoreSession } from "./session-restore.ts";
 import { ntSpeakersStrip, type StripActions } from "../speakers.ts";
 import { notes } from "../state.ts";
@@ -146,5 +147,6 @@ async function save(record: SavedSession): Promise<void> {
       return null;
     });
   if (answer?.persisted || answer?.reason === "account-changed") return;
+  if (hasRefused()) return; // the page's own discussion was refused too, and that notice has a button
   showStatus("Your discussion couldn’t be saved.", { kind: "error" });
 }

@@ -43,7 +43,7 @@ export function createEditorWords(deps: {
     async openEditorWords(words, { spoken, tried = false, isStale }) {
       const lane = deps.neighbours.editing;
       if (!lane?.gates.isShowEditorWords(words)) return { handled: false };
-      const shown = tried ? "refused" : await showEdit(lane);
+      const shown = !deps.isStudioAllowed() ? "none" : tried ? "refused" : await showEdit(lane);
       if (shown === "shown") return { handled: true, why: "shown", line: null };
 
       const tell = (why: "parked" | "editorRefused" | "none", line: string | null) => {

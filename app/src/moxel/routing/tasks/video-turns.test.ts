@@ -102,9 +102,15 @@ test("a spoken task that changes the kept edit is revised, not run", async () =>
 });
 
 test("a typed turn gets the switched-off editor's line without hearing it", async () => {
-  const editing = standInEditing({ keptInEditor: () => true });
+  const editing = standInEditing({
+    keptInEditor: () => true,
+    editorTarget: () => ({ runId: "r1", recent: true }),
+    showInEditor: async () => ({ ok: false }),
+  });
   const words = createEditorWords({ neighbours: { editing }, isStudioAllowed: () => false });
-  const outcome = await words.openEditorWords("open my last edit", { spoken: false });
-  expect(outcome).toEqual({ handled: true, why: "none", line: "editorOffOpen" });
+  for (const tried of [false, true]) {
+    const outcome = await words.openEditorWords("open my last edit", { spoken: false, tried });
+    expect(outcome).toEqual({ handled: true, why: "none", line: "editorOffOpen" });
+  }
   expect(editing.calls).toEqual([]);
 });

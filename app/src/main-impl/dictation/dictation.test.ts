@@ -656,7 +656,7 @@ test("words whose card a lock screen took away are offered again, once", async (
   it.userBack();
   expect(it.offers).toEqual([
     "No connection. I kept your words.",
-    expect.stringContaining("I kept your words."),
+    "I still have the words from before.",
   ]);
 });
 

@@ -159,6 +159,8 @@ export function createDictation(
   let isReminderDue = false;
   /** Speech was kept while the user was away, or its card was lost. A locked screen shows no card, or removes it. */
   let isOfferDue = false;
+  /** The offer is a repeated one, and does not say again what happened to the words. */
+  let isOfferLost = false;
   /** The last interrupted speech to be offered. Its card offers all that is kept. */
   let latestOffer: object | null = null;
 
@@ -310,12 +312,12 @@ export function createDictation(
   }
 
   /** The end of the input helper interrupts a dictation, and no card can ask until the helper runs again. */
-  async function offerInterrupted(): Promise<void> {
+  async function offerInterrupted(words = WORDS.interrupted): Promise<void> {
     const { signal } = forgotten;
     const offer = (latestOffer = {});
     const from = clock.monotonic();
     let isLate = false;
-    while (!offerKept(isLate ? WORDS.keptBefore : WORDS.interrupted)) {
+    while (!offerKept(isLate ? WORDS.keptBefore : words)) {
       if (isUserAway()) {
         isOfferDue = true;
         return;
@@ -330,8 +332,9 @@ export function createDictation(
   }
 
   function userBack(): void {
-    if (isOfferDue && kept.has(services.lanes()) && !isKeptOffered()) void offerInterrupted();
-    isOfferDue = false;
+    const words = isOfferLost ? WORDS.keptBefore : WORDS.interrupted;
+    if (isOfferDue && kept.has(services.lanes()) && !isKeptOffered()) void offerInterrupted(words);
+    isOfferDue = isOfferLost = false;
   }
 
   function sendDictationState(state: Omit<PayloadOf<"dictation:state">, "holdChordLive">): void {
@@ -401,7 +404,7 @@ export function createDictation(
       kept.drop();
     },
     typeKept,
-    offerLost: () => void (isOfferDue = true),
+    offerLost: () => void (isOfferDue = isOfferLost = true),
     userBack,
   };
 }

@@ -323,6 +323,16 @@ test("reports failed checks with fixed texts and retries every six hours", async
   expect(asked).toHaveLength(before);
 });
 
+test("an app that started with updates off looks for them once they are switched on", async () => {
+  publish("1.5.0");
+  const app = installed();
+  app.updater.setEnabled(false);
+  expect(await app.updater.check()).toMatchObject({ status: "disabled" });
+  app.updater.setEnabled(true);
+  await clock.advance(6 * HOUR);
+  expect(await app.settled()).toMatchObject({ status: "ready", version: "1.5.0" });
+});
+
 test("checks after a long sleep, once the network has had time to return", async () => {
   const app = installed();
   publish("1.4.0");

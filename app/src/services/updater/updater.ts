@@ -130,13 +130,14 @@ export function createUpdater(deps: UpdaterDeps): Updater {
   }
 
   async function check(force = false): Promise<UpdateState> {
-    if (!state.enabled) return set({ status: "disabled" });
-    if (!feed) return set({ status: "inert" });
-    if (state.poisoned) return state; // nothing can be installed, and the status must keep saying why
-    if (!isScheduled) {
+    // Also while updates are off, so that the checks begin once they are switched on.
+    if (feed && !isScheduled) {
       isScheduled = true;
       power.on("resume", onWake);
     }
+    if (!state.enabled) return set({ status: "disabled" });
+    if (!feed) return set({ status: "inert" });
+    if (state.poisoned) return state; // nothing can be installed, and the status must keep saying why
     if (state.status === "checking" || state.status === "downloading") {
       if (!stopRecheck) recheckIn(RECHECK_MS); // this call may have used up the timer
       return state;

@@ -2,7 +2,7 @@
  * NAME     apps: the kinds of front app that change how words are read
  * PURPOSE  "Tighten this up" is a video edit over an editor, and "sum this column" an act in a spreadsheet.
  * SCOPE    VIDEO_APP_RE, READER_BUNDLES, videoApp, notVideoApp, sheetApp, docApp
- * NOTES    Ids are macOS bundle ids and Windows executables, compared without case.
+ * NOTES    Ids are macOS bundle ids, and on Windows the app's own id or else its program. Compared without case.
  */
 import type { FrontApp } from "./verdict.ts";
 
@@ -18,21 +18,30 @@ export const READER_BUNDLES: readonly string[] = [
   "com.apple.iBooksX",
   "com.adobe.Reader",
   "acrord32.exe",
+  "Microsoft.WindowsNotepad_8wekyb3d8bbwe!App",
   "notepad.exe",
 ];
-const SHEET_BUNDLES = ["com.apple.iWork.Numbers", "com.microsoft.Excel", "excel.exe", "scalc.exe"];
+const SHEET_BUNDLES = [
+  "com.apple.iWork.Numbers",
+  "com.microsoft.Excel",
+  "Microsoft.Office.EXCEL.EXE.15",
+  "excel.exe",
+  "scalc.exe",
+];
 const DOC_BUNDLES = [
   "com.apple.iWork.Pages",
   "com.apple.iWork.Keynote",
   "com.apple.TextEdit",
   "com.microsoft.Word",
   "com.microsoft.Powerpoint",
+  "Microsoft.Office.WINWORD.EXE.15",
   "winword.exe",
+  "Microsoft.Office.POWERPNT.EXE.15",
   "powerpnt.exe",
   "swriter.exe",
 ];
 const TEXT_APP_RE =
-  /\.mail$|outlook|mobilesms|slack|whatsapp|\.ical$|terminal|iterm|vscode|xcode|^code\.exe|notion|obsidian|spotify|\.music$/i;
+  /\.mail$|outlook|mobilesms|slack|whatsapp|\.ical$|terminal|iterm|vscode|visualstudiocode|xcode|^code\.exe|notion|obsidian|spotify|\.music$/i;
 
 export function videoApp(app: AppId): boolean {
   return VIDEO_APP_RE.test(app ?? "");

@@ -3,6 +3,8 @@ import { classifyTalkIntent, type TalkIntentOptions } from "./index.ts";
 
 const FINAL_CUT = { app: "com.apple.FinalCut" };
 const NUMBERS = { app: "com.apple.iWork.Numbers" };
+const EXCEL_ON_WINDOWS = { app: "microsoft.office.excel.exe.15" };
+const WORD_ON_WINDOWS = { app: "microsoft.office.winword.exe.15" };
 
 /** Said words, between bars or on lines of their own, under "lane" or "lane/reason". */
 const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
@@ -41,6 +43,8 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
   ["task", "build me a to-do app | can you design a landing page for my bakery | buy me a kettle"],
   ["task", "email likho aur bhejne se pehle mujhe dikhao"],
   ["task/app-act", "sum this column | can you add up these numbers | colour this row red", NUMBERS],
+  ["task/app-act", "sum this column | highlight the totals in yellow", EXCEL_ON_WINDOWS],
+  ["task/app-act", "highlight the totals in yellow", WORD_ON_WINDOWS],
   ["task", "write the formula in cell B2", NUMBERS],
   [
     "point",

@@ -17,6 +17,8 @@ const log = createLog("knowledge");
 const INDEXING = "Indexing…";
 
 let picker: FolderPicker | null = null;
+/** Incremented by every choice. A large folder can take minutes to index, and the user chooses another meanwhile. */
+let choices = 0;
 
 export function bindKnowledgeFolder(): void {
   const { ov } = window;
@@ -65,11 +67,13 @@ function paintKnowledgeLeftOut(status: KnowledgeStatus | null): void {
 }
 
 async function adoptFolder(target: string): Promise<boolean> {
+  const mine = ++choices;
   showStatus("Indexing knowledge…");
   const answer = await window.ov.knowledgeSetPath(target).catch((error: unknown) => {
     log.warn("not set:", error);
     return { error: "That folder couldn’t be read." };
   });
+  if (mine !== choices) return false;
   if ("error" in answer) {
     showStatus(answer.error, { sticky: true, kind: "warning" });
     return false;
@@ -94,6 +98,7 @@ async function useDefaultFolder(): Promise<void> {
     if (!answer || answer._writeError || answer._rejected?.includes("knowledgeDir")) {
       return showStatus("Couldn’t switch to the default folder.", { sticky: true, kind: "error" });
     }
+    choices += 1;
     if (pageState.settings) pageState.settings.knowledgeDir = "";
     picker?.close();
     showStatus("Using the default folder.");

@@ -25,6 +25,7 @@ const ov = {
   },
   sessionEpoch: async () => accountEpoch,
   settingsGet: async () => ({ activeSkills }),
+  settingsSet: async () => ({}),
   knowledgeStatus: async () => ({ dir: "/home/ada/Work", fileCount: 2, filesSeen: 3, locked: 1 }),
   knowledgeBrowse: vi.fn(async (): Promise<FolderListing> => ({
     path: "/home/ada",
@@ -84,6 +85,19 @@ test("a folder that is refused leaves the picker open and says why", async () =>
   await vi.waitFor(() => expect(says()).toContain("That path is not a folder."));
   expect(byId("kb-picker").hidden).toBe(false);
   expect(ov.knowledgeSetPath).toHaveBeenCalledOnce();
+});
+
+test("a folder that was still being indexed reports nothing once the default one is in use", async () => {
+  const indexed = deferred<object>();
+  ov.knowledgeSetPath.mockReturnValueOnce(indexed.promise);
+  press("kb-browse");
+  await vi.waitFor(() => expect(byId("kb-picker").hidden).toBe(false));
+  press("kb-use");
+  press("kb-default");
+  await vi.waitFor(() => expect(says()).toContain("Using the default folder."));
+  indexed.resolve({ error: "That folder does not exist or is not readable." });
+  await vi.advanceTimersByTimeAsync(100);
+  expect(says()).not.toContain("does not exist");
 });
 
 test("a double-click opens the folder list, and goes one folder down", async () => {

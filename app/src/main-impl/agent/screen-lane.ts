@@ -33,9 +33,6 @@ export function createScreenLane(core: Core, agent: Agent, apps: AgentApps): Scr
   const settings = () => core.settings.getSettings();
   const target = targetAccess(core, agent);
   const ownPids = () => [process.pid];
-  let isLocked = false;
-  shell.powerMonitor.on("lock-screen", () => void (isLocked = true));
-  shell.powerMonitor.on("unlock-screen", () => void (isLocked = false));
 
   return {
     target,
@@ -74,7 +71,8 @@ export function createScreenLane(core: Core, agent: Agent, apps: AgentApps): Scr
         provider: core.models.createProvider(settings()).computerUse,
         caps: await helper.caps(),
         captureGranted: screen.captureGranted(),
-        screenLocked: isLocked,
+        // Read each time: the system doesn't report every unlocking.
+        screenLocked: shell.powerMonitor.getSystemIdleState(1) === "locked",
       }),
   };
 }

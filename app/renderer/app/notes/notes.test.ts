@@ -418,6 +418,32 @@ test("a saved discussion that can't be changed or deleted is not left without a 
   remove.mockRestore();
 });
 
+test("two names that are accepted at once are both stored, and keep the summary that came meanwhile", async () => {
+  await start();
+  for (const speaker of ["Speaker 2", "Speaker 3"]) say("Good morning.", { speaker });
+  stop();
+  await settle();
+  // The page no longer knows the discussion.
+  const [record] = records();
+  if (!record) throw new Error("nothing was saved");
+  main.sessions.clear();
+  const speakerSuggestions = [
+    { label: "Speaker 2", name: "Ana", from: "invite" },
+    { label: "Speaker 3", name: "Ben", from: "invite" },
+  ] as const;
+  main.sessions.set("old", { ...record, id: "old", speakerSuggestions: [...speakerSuggestions] });
+  press("#nt-tab-sessions");
+  await settle();
+  press(".nt-open");
+  await settle();
+  Object.assign(main.sessions.get("old") ?? {}, { aiNotes: "We ship on Friday." });
+  for (const use of document.querySelectorAll<HTMLElement>("#nt-sessions .nt-spk-use")) use.click();
+  await settle();
+  expect(records()).toMatchObject([
+    { aiNotes: "We ship on Friday.", transcript: [{ speaker: "Ana" }, { speaker: "Ben" }] },
+  ]);
+});
+
 test("a speaker of the latest meeting who can't be renamed leaves the button that saves again", async () => {
   await start();
   say("Good morning.");

@@ -24,6 +24,8 @@ const RESTORE_TIP =
   "Make this the active discussion again, to edit its notes, ask about it and keep capturing.";
 
 const log = createLog("notes");
+/** Each change waits for the one before it. Never rejects. */
+let changing = Promise.resolve();
 
 /** A discussion that does not load leaves the list in place. */
 export async function ntSessionDetail(id: string, showList: () => unknown): Promise<void> {
@@ -126,20 +128,34 @@ function makeQuestions(markdown: string): HTMLElement {
 function actionsFor(record: LoadedSession, again: () => Promise<void>): StripActions {
   return {
     async rename(from, to) {
-      const renamed = SpeakerRename.renameRecord(record, from, to);
-      if (renamed && !(await ntRenameHeld(record, from, to))) await save(renamed);
+      const renamed = (it: LoadedSession) => SpeakerRename.renameRecord(it, from, to);
+      if (renamed(record) && !(await ntRenameHeld(record, from, to))) await change(record, renamed);
       await again();
     },
     async dismiss({ label }) {
-      const dismissed = SpeakerRename.dismissRecord(record, label);
-      if (dismissed && !(await ntDismissHeld(record, label))) await save(dismissed);
+      const dismissed = (it: LoadedSession) => SpeakerRename.dismissRecord(it, label);
+      if (dismissed(record) && !(await ntDismissHeld(record, label)))
+        await change(record, dismissed);
       await again();
     },
   };
 }
 
-async function save(record: SavedSession): Promise<void> {
+/** Starts from what is stored now: a summary or another name can have come since the view was drawn. */
+function change(
+  record: LoadedSession,
+  edit: (stored: LoadedSession) => SavedSession | null,
+): Promise<void> {
   const { acctEpoch: epoch } = notes;
+  changing = changing.then(async () => {
+    const changed = edit((await load(record.id)) ?? record);
+    if (changed) await save(changed, epoch);
+  });
+  return changing;
+}
+
+/** `epoch`: of the account in which the change was made. */
+async function save(record: SavedSession, epoch: number | null): Promise<void> {
   const answer = await window.ov
     .sessionSave({ ...record, ...(epoch !== null && { epoch }) })
     .catch((error: unknown) => {

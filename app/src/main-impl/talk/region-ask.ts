@@ -10,11 +10,18 @@ import type { Talk } from "./contract.ts";
 
 const QUESTION = "What is this?";
 
-export function createRegionAsk(core: Core, getTalk: () => Talk): RegionAsk {
+/** `isTalking`: the user holds the keys to ask something aloud. */
+export function createRegionAsk(
+  core: Core,
+  getTalk: () => Talk,
+  isTalking: () => boolean,
+): RegionAsk {
   return {
     pin: (picture, box) => getTalk().engine.pinRegion(picture, box),
     unpin: () => getTalk().engine.clearPinnedRegion(),
     async ask() {
+      // The picture takes a moment, and by now the user may be asking about the area. Those words take it with them.
+      if (isTalking()) return;
       const talk = getTalk();
       talk.bargeInNewTurn({ keepOverlay: true });
       talk.openTurn();

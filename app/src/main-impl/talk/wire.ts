@@ -110,7 +110,11 @@ export function wire(core: Core, features: Features): Talk {
     }),
     holdThinking: surfaces.holdThinking,
     releaseThinkingHold: surfaces.releaseThinkingHold,
-    regionAsk: createRegionAsk(core, () => talk),
+    regionAsk: createRegionAsk(
+      core,
+      () => talk,
+      () => tts.parts.speechHold?.isDown() === true && !status.dictating(),
+    ),
     bargeInNewTurn: createBargeIn({
       turn,
       noteHoldOverWork: parts.noteHoldOverWork,

@@ -1,0 +1,28 @@
+import { expect, test, vi } from "vitest";
+import { createRegionAsk } from "./region-ask.ts";
+
+test("a marked area interrupts no question that the user has begun meanwhile, and goes with it", async () => {
+  let isTalking = true;
+  const talk = {
+    engine: { pinRegion: vi.fn() },
+    bargeInNewTurn: vi.fn(),
+    openTurn: vi.fn(),
+    armTurn: vi.fn(),
+    holdThinking: vi.fn(),
+    answerTurn: vi.fn(async () => null),
+  };
+  const core = { send: vi.fn() };
+  const regionAsk = createRegionAsk(
+    core as never,
+    () => talk as never,
+    () => isTalking,
+  );
+  regionAsk.pin("picture", { x: 1, y: 2, w: 30, h: 40 });
+  await regionAsk.ask();
+  expect([talk.engine.pinRegion, talk.bargeInNewTurn].map((it) => it.mock.calls.length)).toEqual([
+    1, 0,
+  ]);
+  isTalking = false;
+  await regionAsk.ask();
+  expect(talk.answerTurn).toHaveBeenCalledOnce();
+});

@@ -54,7 +54,8 @@ export function askBytes(question: string, material: AskMaterial): number {
 
 export type Asked =
   | { ok: true; answer: string }
-  | { ok: false; line: "failed" | "timeout" | "tooLong" };
+  /** `error`: why the call failed. */
+  | { ok: false; line: "failed" | "timeout" | "tooLong"; error?: unknown };
 
 export async function askMeeting(
   question: string,
@@ -76,7 +77,9 @@ export async function askMeeting(
   } catch (error) {
     if (!deadline.signal.aborted) {
       log.warn("a question was not answered:", error);
-      return { ok: false, line: isTooLarge(error) ? "tooLong" : "failed" };
+      return isTooLarge(error)
+        ? { ok: false, line: "tooLong" }
+        : { ok: false, line: "failed", error };
     }
   } finally {
     cancel();

@@ -13,6 +13,7 @@ import type { Neighbours } from "#main/notetaker/neighbours.ts";
 import type { Discussions } from "#main/notetaker/recording/discussion.ts";
 import type { SessionFiles } from "#main/notetaker/session-files.ts";
 import type { Sessions } from "#main/notetaker/sessions.ts";
+import { reportRefusal } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import type { Knowledge } from "../knowledge/contract.ts";
 
@@ -41,6 +42,7 @@ export function registerNotesPage(core: Core, knowledge: Knowledge, page: NotesP
     ...shared,
     neighbours: parts,
     requestRecap: recap.requestRecap,
+    reportRefusal: (error) => reportRefusal(error, core),
     markResumeAsked: discussions.markResumeAsked,
     settings: () => core.settings.getSettings(),
     createProvider: core.models.createProvider,

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { StreamParams } from "#main/providers/types.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
 import { ASK_LINES, ASK_MAX_BYTES, askBytes } from "../meeting-qa.ts";
 import { Discussion } from "../recording/discussion.ts";
 import { registerNotesIpc } from "./notes.ts";
@@ -22,12 +23,14 @@ function rig({ reply = says("On Friday."), ready = true } = {}) {
   discussion.transcript.add({ channel: "them", speaker: "Speaker 2", text: "We ship on Friday." });
   const asked: unknown[] = [];
   const recaps: Discussion[] = [];
+  const refusals: unknown[] = [];
   registerNotesIpc({
     channels: channels.registry,
     fromTrustedFrame: channels.fromTrustedFrame,
     clock,
     discussion: () => discussion,
     requestRecap: (one) => void recaps.push(one),
+    reportRefusal: (error) => void refusals.push(error),
     markResumeAsked: () => {},
     settings: () => ({}) as never,
     createProvider: () => ({
@@ -39,7 +42,7 @@ function rig({ reply = says("On Friday."), ready = true } = {}) {
     }),
     neighbours: {},
   });
-  return { page: channels, clock, discussion, asked, recaps };
+  return { page: channels, clock, discussion, asked, recaps, refusals };
 }
 
 test("a question is answered from the discussion, the summary and the thoughts", async () => {
@@ -75,6 +78,15 @@ test.each([
     answer: ASK_LINES[line],
     ...(code && { code }),
   });
+});
+
+test("a used-up allowance is reported, an outage is not", async () => {
+  const usedUp = new GatewayError(402, "credits_exhausted", "You’ve used this month’s credits.");
+  for (const error of [usedUp, new GatewayError(0, "network_error")]) {
+    const { page, refusals } = rig({ reply: () => Promise.reject(error) });
+    expect(await page.ask("meeting:ask", "When?")).toEqual({ ok: false, answer: ASK_LINES.failed });
+    expect(refusals).toEqual(error === usedUp ? [usedUp] : []);
+  }
 });
 
 test("an answer that takes too long is not shown in part", async () => {

@@ -4,6 +4,7 @@
  * SCOPE    Exports registerNotesIpc, for the Notetaker's wire.
  */
 import type { MeetingAnswer } from "#bridge/types/notes.ts";
+import { errorPayload } from "#main/answer/refusal-payload.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import type { ProviderHandle } from "#main/providers/types.ts";
 import type { Settings } from "#main/services/settings/types.ts";
@@ -27,6 +28,8 @@ interface Deps {
   clock: Pick<Clock, "now" | "after">;
   discussion: () => Discussion;
   requestRecap: (discussion: Discussion) => void;
+  /** Tells why the gateway refused a question, if asking again does not help. */
+  reportRefusal: (error: unknown) => void;
   markResumeAsked: (at: number) => void;
   settings: () => Settings;
   createProvider: (settings: Settings) => Pick<ProviderHandle, "ready" | "stream">;
@@ -78,6 +81,8 @@ export function registerNotesIpc(deps: Deps): void {
 
     const result = await askMeeting(question, material, { provider, clock });
     if (result.ok) return result;
+    const { action } = errorPayload(result.error);
+    if (action && action !== "retry") attempt(() => deps.reportRefusal(result.error));
     return result.line === "tooLong" ? TOO_LONG : told(result.line);
   }
 

@@ -33,7 +33,11 @@ export function createAppLookup({ apps, home }: Deps): AgentApps {
       return found.app ? { name: found.app.name, bundle: found.app.id } : { name, bundle: null };
     },
     async activateApp(bundle) {
-      const openers = appIds(bundle).flatMap((id) => [id, rowOf(id)?.[0] ?? []].flat());
+      // On Windows, "Chrome" is an id. The shared table takes it for a spoken name, and only has the Mac's id for that.
+      const own = rowOf(bundle) ? [bundle] : [];
+      const openers = [...own, ...appIds(bundle)].flatMap((id) =>
+        [id, rowOf(id)?.[0] ?? []].flat(),
+      );
       const tried = new Set<string>();
       for (const opener of openers) {
         if (tried.has(lower(opener))) continue;

@@ -247,10 +247,7 @@ describe("on a platform with a table of its own", () => {
     ]);
     usePlatformApps(null);
     expect(platformBrowser("msedge.exe")).toBe(false);
-    expect(["com.google.Chrome.canary", "Safari", "Notes"].map(isBrowser)).toEqual([
-      true,
-      true,
-      false,
-    ]);
+    const browsers = ["com.google.Chrome.canary", "Safari", "Chrome.UserData.Profile1"];
+    expect([...browsers, "Notes"].map(isBrowser)).toEqual([true, true, true, false]);
   });
 });

@@ -6,6 +6,7 @@
 import { askedApp, type OpenPermit, unlistedApp } from "#main/agents/gates/open-target/index.ts";
 import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
 import { helperDeadline } from "#main/platform/io.ts";
+import { browserWindowId } from "#main/platform/windows/app-table.ts";
 import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { AgentApps, FoundApp } from "./agent.ts";
@@ -65,13 +66,15 @@ export async function bringForwardFor(
   const id = found?.bundle ?? deps.lastApp() ?? deps.fileManager;
   if (!(await apps.activateApp(id).catch(() => false))) return null;
 
-  const wanted = apps.appIdsFor(id) ?? [id.toLowerCase()];
+  // A browser's window on Windows may be named after its profile.
+  const plainId = (app: string) => browserWindowId(app).toLowerCase();
+  const wanted = (apps.appIdsFor(id) ?? [id]).map(plainId);
   const endsAt = clock.monotonic() + helperDeadline(BRING_FORWARD_WAIT_MS);
   let windowless: OtherApp | null = null;
   while (clock.monotonic() < endsAt) {
     await sleep(clock, POLL_MS);
     const read = await readOtherApp(deps);
-    if (!read || !wanted.includes(read.app.toLowerCase())) continue;
+    if (!read || !wanted.includes(plainId(read.app))) continue;
     if (read.windowBounds) return read;
     windowless = read;
   }

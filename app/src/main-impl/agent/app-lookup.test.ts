@@ -1,0 +1,43 @@
+import { expect, test } from "vitest";
+import { bringForwardFor } from "#main/moxel/routing/tasks/bring-forward.ts";
+import { APP_TABLE } from "#main/platform/windows/app-table.ts";
+import { systemClock } from "#main/shared/clock.ts";
+import { createAppLookup } from "./app-lookup.ts";
+
+/** Polls without waiting. */
+const clock = {
+  ...systemClock,
+  after: (_ms: number, task: () => void) => systemClock.after(0, task),
+};
+const WINDOW = { x: 0, y: 0, w: 800, h: 600 };
+
+test.each([
+  { app: "Chrome", window: "Chrome" },
+  { app: "Chrome", window: "Chrome.UserData.Profile1" },
+  { app: "Spotify", window: "Spotify" },
+  { app: "Microsoft.Windows.Explorer", window: "explorer.exe" },
+])("Windows brings $app forward, whose window is named $window", async ({ app, window }) => {
+  let front = "notepad.exe";
+  const apps = createAppLookup({
+    home: "",
+    apps: () => ({
+      appTable: () => APP_TABLE,
+      findAppByName: async () => ({ ok: true, app: { name: app, id: app } }),
+      async openById(id) {
+        if (id !== app) return { ok: false, reason: "unsupported" };
+        front = window;
+        return { ok: true };
+      },
+    }),
+  });
+  const read = await bringForwardFor({ app, sure: true, site: false }, apps, {
+    clock,
+    readFront: async () => ({ granted: true, pid: 7, app: front, windowBounds: WINDOW }),
+    ownIds: () => [],
+    ownPid: 1,
+    lastApp: () => null,
+    fileManager: "explorer.exe",
+    openPermit: () => null,
+  });
+  expect(read?.app).toBe(window);
+});

@@ -41,3 +41,20 @@ test.each([
   });
   expect(read?.app).toBe(window);
 });
+
+test("Windows opens the app that stands for an app of the Mac, as a long job lists it", async () => {
+  const opened: string[] = [];
+  const apps = createAppLookup({
+    home: "",
+    apps: () => ({
+      appTable: () => APP_TABLE,
+      findAppByName: async () => ({ ok: true, app: null }),
+      async openById(id) {
+        opened.push(id);
+        return id.startsWith("com.") ? { ok: false, reason: "unsupported" } : { ok: true };
+      },
+    }),
+  });
+  expect(await apps.activateApp("com.microsoft.word")).toBe(true);
+  expect(opened.at(-1)).toBe("microsoft.office.winword.exe.15");
+});

@@ -16,11 +16,14 @@ interface Deps {
 }
 
 export function createAppLookup({ apps, home }: Deps): AgentApps {
-  /** The ids of the platform's row that holds this one, in lower case. */
+  /** The ids of the platform's row that holds this id, or that stands for this app of the Mac. In lower case. */
   function rowOf(id: string): string[] | null {
+    const table = apps().appTable() ?? {};
     const key = id.trim().toLowerCase();
-    const rows = Object.values(apps().appTable() ?? {});
-    return rows.map((row) => (row?.ids ?? []).map(lower)).find((ids) => ids.includes(key)) ?? null;
+    const rows = Object.values(table).map((row) => (row?.ids ?? []).map(lower));
+    const holds = rows.find((ids) => ids.includes(key));
+    const standsFor = table[knownApp(id)?.name ?? ""]?.ids.map(lower);
+    return holds ?? (standsFor?.length ? standsFor : null);
   }
 
   return {

@@ -82,6 +82,16 @@ test.each([
     card: "Sign you out of Windows?\n“Sign out” in Explorer",
     approve: "Allow",
   },
+  ...["Empty Recycle Bin", "Endgültig löschen"].map((label) => ({
+    step: ask("consequential-label", { word: "empty trash", label }),
+    card: `Want me to delete it for good?\n“${label}” in Mail`,
+    approve: "Yes",
+  })),
+  {
+    step: ask("consequential-label", { word: "empty trash", label: "Empty Trash" }),
+    card: "Want me to empty the Trash?\n“Empty Trash” in Mail",
+    approve: "Yes",
+  },
   { step: ask("unlabelled", {}), card: "Can I click here in Mail?", approve: "Allow" },
   { step: ask("effect", { effect: "money", label: "Buy" }), card: "", approve: "Allow" },
 ])("asks: $card", ({ step, card, approve }) => {

@@ -139,7 +139,10 @@ function questionOf(ask: StepAsk, place: string): string | null {
     case "consequential-label":
     case "consequential-notes":
     case "delete-key": {
-      const ready = READY_TITLE.get(detail.word?.toLowerCase() ?? "");
+      const word = detail.word?.toLowerCase() ?? "";
+      // The gates give this word for whatever deletes for good, such as “Endgültig löschen”.
+      const isOther = word === "empty trash" && !/trash/iu.test(detail.label ?? "");
+      const ready = isOther ? undefined : READY_TITLE.get(word);
       const isOne = (detail.count ?? 1) <= 1;
       return (isOne && ready) || (group && effectTitle(group, detail.count));
     }

@@ -160,14 +160,11 @@ test("reports the volume and the microphone's users, and speaks with the system 
 
   const call = { pid: 9, app: "Call.exe", name: "Call", since: 5 };
   const heard: MicUser[][] = [];
+  desktop.setFacts({ micUsers: [call] });
   const off = sound.onMicUsers((users) => heard.push(users));
-  await vi.waitFor(
-    () => {
-      desktop.setFacts({ micUsers: desktop.facts.micUsers.length > 0 ? [] : [call] });
-      expect(heard).toContainEqual([call]);
-    },
-    { timeout: 30_000, interval: 200 },
-  );
+  await soon(() => heard.at(-1)).toEqual([call]);
+  desktop.setFacts({ micUsers: [] });
+  await soon(() => heard.at(-1)).toEqual([]);
   off?.();
   desktop.setFacts({ micUsers: [call] });
   expect(await sound.micUsers()).toEqual({ ok: true, users: [call] });

@@ -47,6 +47,7 @@ export function createSound(
   const onUsers = createKeptWatch(helper, clock, {
     verb: MIC_WATCH_VERB,
     event: MIC_USERS_EVENT,
+    stateVerb: MIC_USERS_VERB, // a call may be under way already
     read: cleanUsers,
     restartMs: 1000,
   });

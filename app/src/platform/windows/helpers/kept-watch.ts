@@ -18,6 +18,8 @@ export interface WatchPlan<Change> {
   /** Takes `{ on }`. */
   verb: string;
   event: string;
+  /** Returns the present state, in the event's form. The helper itself reports only changes. */
+  stateVerb?: string;
   /** Parses an event. Returns null to ignore it. */
   read(data: unknown): Change | null;
   /** The n-th restart in a row waits n times as long. */
@@ -53,7 +55,7 @@ export function createKeptWatch<Change>(
 function keepOn(
   helper: InputHelper,
   clock: Pick<PlatformIo["clock"], "after">,
-  { verb, event, restartMs }: Omit<WatchPlan<unknown>, "read">,
+  { verb, event, stateVerb, restartMs }: Omit<WatchPlan<unknown>, "read">,
   hear: (data: unknown) => void,
 ): () => void {
   let live = true;
@@ -78,8 +80,11 @@ function keepOn(
     const on = await turnOn();
     arming = false;
     if (!live) return;
-    if (on.ok) cancelTimer = clock.after(STEADY_MS, () => void (restarts = 0));
-    else armAgain();
+    if (!on.ok) return armAgain();
+    cancelTimer = clock.after(STEADY_MS, () => void (restarts = 0));
+    if (!stateVerb) return;
+    const state = await helper.request(stateVerb, {}, { deadlineMs: SWITCH_MS });
+    if (state.ok && live) hear(state.data);
   }
 
   function armAgain(): void {

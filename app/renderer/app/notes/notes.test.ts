@@ -442,6 +442,13 @@ test("two names that are accepted at once are both stored, and keep the summary 
   expect(records()).toMatchObject([
     { aiNotes: "We ship on Friday.", transcript: [{ speaker: "Ana" }, { speaker: "Ben" }] },
   ]);
+
+  Object.assign(main.sessions.get("old") ?? {}, { aiNotes: "We ship on Monday." });
+  vi.spyOn(ov, "sessionLoad").mockResolvedValueOnce(null); // can't be read just now
+  renameSpeaker("Tom");
+  await settle();
+  expect(records()).toMatchObject([{ aiNotes: "We ship on Monday.", transcript: [{}, {}] }]);
+  expect(byId("notice").textContent).toContain("Your discussion couldn’t be saved.");
 });
 
 test("a speaker of the latest meeting who can't be renamed leaves the button that saves again", async () => {

@@ -148,7 +148,10 @@ function change(
 ): Promise<void> {
   const { acctEpoch: epoch } = notes;
   changing = changing.then(async () => {
-    const changed = edit((await load(record.id)) ?? record);
+    const stored = await load(record.id);
+    // Saving the view's record instead would undo what was stored since.
+    if (!stored) return epoch === notes.acctEpoch ? tellUnsaved() : undefined;
+    const changed = edit(stored);
     if (changed) await save(changed, epoch);
   });
   return changing;
@@ -162,7 +165,10 @@ async function save(record: SavedSession, epoch: number | null): Promise<void> {
       log.warn("a discussion was not changed:", error);
       return null;
     });
-  if (answer?.persisted || answer?.reason === "account-changed") return;
+  if (!answer?.persisted && answer?.reason !== "account-changed") tellUnsaved();
+}
+
+function tellUnsaved(): void {
   if (hasRefused()) return; // the page's own discussion was refused too, and that notice has a button
   showStatus("Your discussion couldn’t be saved.", { kind: "error" });
 }

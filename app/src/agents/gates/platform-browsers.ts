@@ -4,6 +4,7 @@
  * SCOPE    Exports isBrowser, platformBrowser and the platform lookups. Start-up calls usePlatformApps.
  * NOTES    macOS has no column of its own and registers nothing.
  */
+import { browserWindowId } from "#main/shared/browser-window.ts";
 import { toText } from "#main/shared/values.ts";
 import { APPS } from "./open-target/apps.ts";
 import type { AppName } from "./open-target/apps.ts";
@@ -57,9 +58,12 @@ let listed: { list: readonly string[]; ids: ReadonlySet<string> } | null = null;
 /** Normalises an app's name or id for table lookup. */
 export const lowerKey = (value: unknown): string => toText(value).trim().toLowerCase();
 
+/** As `lowerKey`. A browser's window counts as the browser, whichever profile it shows. */
+export const appKey = (nameOrId: unknown): string => browserWindowId(lowerKey(nameOrId));
+
 /** True when the platform lists this id as a browser. Always false on macOS. */
 export function platformBrowser(id: unknown): boolean {
-  const key = lowerKey(id);
+  const key = appKey(id);
   const ids = browserIds();
   if (key === "" || !ids) return false;
   const bang = key.indexOf("!");
@@ -79,7 +83,7 @@ function browserIds(): ReadonlySet<string> | null {
 
 /** Browsers outside the table, and other release channels of those in it. */
 const WEB_BUNDLE_RE =
-  /^(?:com\.apple\.safaritechnologypreview|com\.google\.chrome\..+|org\.chromium\.chromium|org\.mozilla\.(?:firefox.*|nightly)|com\.microsoft\.edgemac\..+|com\.brave\.browser\..+|company\.thebrowser\.dia|com\.operasoftware\..+|com\.vivaldi\.vivaldi|com\.duckduckgo\.macos\.browser|com\.kagi\.kagimacos|app\.zen-browser\.zen|(?:chrome|firefox|msedge|brave|opera|vivaldi|arc|iexplore|chromium)\.exe|(?:msedge|chrome|firefox|brave)(?:!.*)?|(?:msedge|chrome|brave)(?:\.[a-z2-7]{26})?(?:\.userdata\.[a-z0-9]+)?|microsoft\.microsoftedge.*)$/u;
+  /^(?:com\.apple\.safaritechnologypreview|com\.google\.chrome\..+|org\.chromium\.chromium|org\.mozilla\.(?:firefox.*|nightly)|com\.microsoft\.edgemac\..+|com\.brave\.browser\..+|company\.thebrowser\.dia|com\.operasoftware\..+|com\.vivaldi\.vivaldi|com\.duckduckgo\.macos\.browser|com\.kagi\.kagimacos|app\.zen-browser\.zen|(?:chrome|firefox|msedge|brave|opera|vivaldi|arc|iexplore|chromium)\.exe|(?:msedge|chrome|firefox|brave)(?:!.*)?|microsoft\.microsoftedge.*)$/u;
 const WEB_APP_RE = /^(?:chromium|opera|vivaldi|duckduckgo|orion|zen|your default browser)$/u;
 
 const TABLE_BROWSERS: ReadonlySet<string> = new Set(
@@ -90,7 +94,7 @@ const TABLE_BROWSERS: ReadonlySet<string> = new Set(
 
 /** Accepts an app's id or name, in any letter case. */
 export function isBrowser(nameOrId: unknown): boolean {
-  const key = lowerKey(nameOrId);
+  const key = appKey(nameOrId);
   return (
     TABLE_BROWSERS.has(key) ||
     WEB_BUNDLE_RE.test(key) ||

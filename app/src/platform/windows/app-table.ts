@@ -296,12 +296,6 @@ export function isSettings(app: string): boolean {
   return SETTINGS_IDS.includes(plain(app));
 }
 
-/** Strips the suffix that a per-user install or another profile adds to a Chromium browser's id. */
-export function browserWindowId(id: string): string {
-  const window = /^(chrome|brave|msedge)(?:\.[a-z2-7]{26})?(?:\.userdata\.[a-z0-9]+)?$/i;
-  return window.exec(id)?.[1] ?? id;
-}
-
 function plain(name: string): string {
   return name.trim().toLowerCase();
 }

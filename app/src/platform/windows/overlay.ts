@@ -5,6 +5,7 @@
  * SCOPE    createOverlay; outside-close.ts distinguishes the user's close from another program's
  */
 import { release } from "node:os";
+import { browserWindowId } from "#main/shared/browser-window.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { AUTOHIDE_RESERVE } from "#main/shared/taskbar.ts";
 import type { Display } from "#main/shell/contract.ts";
@@ -13,7 +14,6 @@ import { NO_ADDON, NO_INSETS } from "../contract.ts";
 import { fillsDisplay } from "../fills-display.ts";
 import type { PlatformIo } from "../io.ts";
 import type { Insets, OverlayArea } from "../types.ts";
-import { browserWindowId } from "./app-table.ts";
 import { type FrontApp, watchForeground } from "./foreground-watch.ts";
 import type { InputHelper } from "./helpers/input-helper.ts";
 import { watchOutsideClose } from "./outside-close.ts";

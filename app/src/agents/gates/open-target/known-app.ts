@@ -3,7 +3,7 @@
  * PURPOSE  "com.microsoft.Word", "word" and "Microsoft Word" are the same app to every gate.
  * SCOPE    Exports knownApp, appIds and sameApp, and the platform-aware canonApp, shownApp, show and browserCanon.
  */
-import { isBrowser, lowerKey } from "../platform-browsers.ts";
+import { appKey, isBrowser, lowerKey } from "../platform-browsers.ts";
 import { APPS } from "./apps.ts";
 import type { KnownApp } from "./apps.ts";
 import { face } from "./platform-face.ts";
@@ -32,8 +32,8 @@ export function appIds(nameOrBundle: unknown): string[] {
 
 /** Is the app in front (an id or a name) the one a run works in? */
 export function sameApp(front: unknown, name: unknown): boolean {
-  const here = lowerKey(front);
-  const wanted = lowerKey(name);
+  const here = appKey(front);
+  const wanted = appKey(name);
   if (here === "" || wanted === "") return false;
   const shown = face();
   const a = shown ? shown.lookup.get(here) : knownApp(here);
@@ -44,7 +44,7 @@ export function sameApp(front: unknown, name: unknown): boolean {
 
 /** The table's entry for a name or id as this platform uses it: "Word" on Windows, "Microsoft Word" on the Mac. */
 export function canonApp(nameOrId: unknown): KnownApp | null {
-  const entry = face()?.lookup.get(lowerKey(nameOrId));
+  const entry = face()?.lookup.get(appKey(nameOrId));
   return knownApp(entry ? entry.canon : nameOrId);
 }
 

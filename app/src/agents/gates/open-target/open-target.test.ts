@@ -211,7 +211,7 @@ describe("on a platform with a table of its own", () => {
   const word = app("Word", ["winword.exe"]);
   const column: PlatformColumn = {
     Safari: { ...app("your default browser", []), start: [], defaultBrowser: true },
-    "Microsoft Edge": app("Microsoft Edge", ["msedge.exe"]),
+    "Microsoft Edge": app("Microsoft Edge", ["msedge", "msedge.exe"]),
     "Microsoft Word": word,
     Pages: word,
     TextEdit: app("Notepad", ["notepad.exe"], ["notepad"]),
@@ -240,6 +240,12 @@ describe("on a platform with a table of its own", () => {
     expect(sameApp("winword.exe", "Pages")).toBe(true);
     expect(sameApp("msedge.exe", "your default browser")).toBe(true);
     expect(sameApp("winword.exe", "your default browser")).toBe(false);
+    const profile = "MSEdge.UserData.Profile1";
+    expect(["com.microsoft.edgemac", "msedge"].map((app) => sameApp(profile, app))).toEqual([
+      true,
+      true,
+    ]);
+    expect(openPermit("search the web for otters", { front: profile })?.app).toBe("Microsoft Edge");
     expect([" MSEdge!App ", "!msedge", "otter.exe"].map(platformBrowser)).toEqual([
       true,
       false,

@@ -6,8 +6,8 @@
 import { askedApp, type OpenPermit, unlistedApp } from "#main/agents/gates/open-target/index.ts";
 import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
 import { helperDeadline } from "#main/platform/io.ts";
-import { browserWindowId } from "#main/platform/windows/app-table.ts";
 import { sleep } from "#main/shared/async.ts";
+import { browserWindowId } from "#main/shared/browser-window.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { AgentApps, FoundApp } from "./agent.ts";
 

@@ -3,9 +3,10 @@
  * PURPOSE  What the reader helper sends is rebuilt field by field before anything is made of it.
  * SCOPE    annotate, readBounds; pure
  */
+import { browserWindowId } from "#main/shared/browser-window.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
-import { BROWSER_IDS, browserWindowId } from "../app-table.ts";
+import { BROWSER_IDS } from "../app-table.ts";
 import { type Role, roleFor, type RoleFacts } from "./roles.ts";
 
 export interface UiaElement extends Role {

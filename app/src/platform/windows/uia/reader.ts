@@ -6,8 +6,8 @@
  * NOTES    The reader works through its requests one at a time, so a short one behind a long one
  *          may run late.
  */
+import { browserWindowId } from "#main/shared/browser-window.ts";
 import type { PlatformIo } from "../../io.ts";
-import { browserWindowId } from "../app-table.ts";
 import { helperFinder } from "../helper-lookup.ts";
 import { createProtoClient, type ProtoClient, SILENT_MS } from "../helpers/proto-client.ts";
 

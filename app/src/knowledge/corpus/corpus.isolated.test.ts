@@ -118,6 +118,16 @@ test.each([
   expect(looksSecret(name)).toBe(expected);
 });
 
+test("a pattern matches an umlaut that the file's name holds as two characters", async () => {
+  const dir = write({
+    "Entwu\u0308rfe/a.md": "One",
+    "Bu\u0308ro.md": "Two",
+    "c.md": "Three",
+    ".appignore": "entw\u00fcrfe\n/^b\u00fcro/\n",
+  });
+  expect([...(await loadAsync(dir)).bodies.keys()]).toEqual(["c.md"]);
+});
+
 test("a hostile pattern file holds nothing up", async () => {
   const dir = write({
     "a.md": "One",

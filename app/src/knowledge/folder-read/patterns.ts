@@ -21,7 +21,7 @@ const log = createLog("knowledge");
 export function loadPatternFile(root: string, filename: string): PathPattern[] {
   let text: string;
   try {
-    text = readStart(join(root, filename));
+    text = readStart(join(root, filename)).normalize("NFC");
   } catch {
     return [];
   }
@@ -39,7 +39,9 @@ export function loadPatternFile(root: string, filename: string): PathPattern[] {
       const expression = compile(source);
       if (!expression) return toLiteral(source);
       instructions += expression.programSize();
-      if (instructions <= MAX_INSTRUCTIONS) return expression.test("") ? [] : expression;
+      if (instructions <= MAX_INSTRUCTIONS) {
+        return expression.test("") ? [] : toPattern((path) => expression.test(path));
+      }
     }
     log.warn(
       `${filename}: an expression was left out, because the file’s expressions are too large`,
@@ -62,7 +64,12 @@ function readStart(path: string): string {
 
 function toLiteral(text: string): PathPattern {
   const wanted = text.toLowerCase();
-  return { test: (path) => path.toLowerCase().includes(wanted) };
+  return toPattern((path) => path.toLowerCase().includes(wanted));
+}
+
+/** A file's name on a Mac can hold "ü" as two characters, where a keyboard types one. */
+function toPattern(test: (path: string) => boolean): PathPattern {
+  return { test: (path) => test(path.normalize("NFC")) };
 }
 
 function compile(source: string): RE2JS | null {

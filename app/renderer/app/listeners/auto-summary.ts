@@ -13,7 +13,7 @@ import { ntSaveDiscussion, saveHeld } from "../notes/saved/saving.ts";
 import { isTabShown, notesOnScreen, setNotesDot } from "../notes/screen.ts";
 import { ntPaintSpeakers } from "../notes/speakers.ts";
 import { notes } from "../notes/state.ts";
-import { ntPaintSummary, setSummary } from "../notes/summary.ts";
+import { ntPaintSummary, offerSummaryUpdate, setSummary } from "../notes/summary.ts";
 import { teamFeed } from "../team-moxel/team-page.ts";
 
 export function startAutoSummary(): void {
@@ -27,17 +27,19 @@ function receive({ notes: summary, startedAt, speakers }: AutoRecap): void {
   const held = startedAt === 0 ? notes.held : heldFor(startedAt);
   if (held.parts) {
     const { renamed = [] } = held;
-    held.parts.summary = renamed.reduce(
-      (text, { from, to }) => SpeakerRename.renameInText(text, from, to),
-      summary,
-    );
+    if (!held.isSummaryEdited)
+      held.parts.summary = renamed.reduce(
+        (text, { from, to }) => SpeakerRename.renameInText(text, from, to),
+        summary,
+      );
     held.parts.speakers = speakers.filter(
       ({ label }) => !renamed.some(({ from }) => from === label),
     );
     void saveHeld(held);
     return;
   }
-  setSummary(summary);
+  if (notes.aiNotesEdited) offerSummaryUpdate();
+  else setSummary(summary);
   notes.storedSummary = summary;
   notes.ntSpeakers = NotesDiscussion.stillSuggested(held.discussion, speakers);
   attempt(ntPaintSummary);

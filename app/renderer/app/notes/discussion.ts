@@ -153,6 +153,8 @@ export function leavePage(): void {
   const { held } = notes;
   const parts = ntRecordParts();
   dropPageChanges();
+  held.isSummaryEdited = notes.aiNotesEdited;
+  notes.aiNotesEdited = false; // the record holds the changes, also if the next discussion starts from them
   if (held.discussion.captured) keepEarlier(held, parts);
   else held.parts = parts;
   void saveHeld(held);

@@ -194,7 +194,7 @@ test("the next meeting takes nothing of the last one, whose late words still rea
   expect(records()).toMatchObject([
     {
       notes: "Typed a moment before the next start",
-      aiNotes: "Summary of the first",
+      aiNotes: "Summary by hand",
       transcript: [{ text: "First meeting." }, { text: "Last words of the first." }],
     },
     { createdAt: new Date(second).toISOString(), notes: "", aiNotes: "", transcript: [{}] },
@@ -586,7 +586,7 @@ test("a deleted discussion leaves nothing on the page, and what is typed next is
   expect(records()).toMatchObject([{ notes: "Agenda", transcript: [{ text: "Good morning." }] }]);
 });
 
-test("a summary changed by hand is replaced only on request or by a new one", async () => {
+test("a summary changed by hand is replaced only on request", async () => {
   const startedAt = await start();
   summarise(startedAt, "- [ ] Call Ann");
   press("#nt-sum-edit");
@@ -605,6 +605,29 @@ test("a summary changed by hand is replaced only on request or by a new one", as
   press("#nt-sum-replace");
   await settle();
   expect(byId("nt-recap-now").textContent).toBe("Too short to summarise");
+  summarise(startedAt, "- [ ] Call Bob");
+  await settle();
+  expect(records().at(-1)?.aiNotes).toBe("- [ ] Call Bob");
+  press("#nt-sum-edit");
+  typeInto("notes-ai-edit", "- [x] Call Bob");
+  stop();
+  summarise(startedAt, "- [ ] Call Bob and Ann");
+  await settle();
+  expect(records().at(-1)?.aiNotes).toBe("- [x] Call Bob");
+  expect([byId("nt-sum-confirm").hidden, main.summary]).toEqual([false, ""]);
+});
+
+test("a recording that starts from a changed summary gets its own", async () => {
+  main.summary = "Yesterday";
+  await load();
+  typeInto("notes-ai-edit", "Yesterday, by hand");
+  await settle(10_000);
+  const startedAt = await start();
+  say("Good morning.");
+  stop();
+  summarise(startedAt, "Today");
+  await settle(10_000);
+  expect(records()).toMatchObject([{ aiNotes: "Yesterday, by hand" }, { aiNotes: "Today" }]);
 });
 
 test("thoughts that reached the box without an event are stored before the app quits", async () => {

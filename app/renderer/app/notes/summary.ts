@@ -1,7 +1,8 @@
 /**
  * NAME     summary: the Summary tab, where the summary is read, changed, updated and asked about
- * PURPOSE  The user's own changes are replaced only on request, or by a summary that arrives by itself.
- * SCOPE    bindSummary, ntPaintSummary, setSummary, clearStoredSummary, closeSummaryEditor, clearAnswer
+ * PURPOSE  The user's own changes are replaced only on request.
+ * SCOPE    bindSummary, ntPaintSummary, setSummary, offerSummaryUpdate, clearStoredSummary, closeSummaryEditor,
+ *          clearAnswer
  */
 import { createLog } from "#page/lib/common/log.ts";
 import { onSinglePress } from "#page/lib/dom/single-press.ts";
@@ -29,10 +30,13 @@ export function bindSummary(): void {
     noteChange();
   });
   byId("nt-recap-now").addEventListener("click", () => {
-    if (notes.aiNotesEdited) byId("nt-sum-confirm").hidden = false;
+    if (notes.aiNotesEdited) offerSummaryUpdate();
     else void updateSummary();
   });
-  byId("nt-sum-replace").addEventListener("click", () => void updateSummary());
+  byId("nt-sum-replace").addEventListener("click", () => {
+    notes.aiNotesEdited = false; // what is there now may be replaced
+    void updateSummary();
+  });
   byId("nt-sum-keep").addEventListener("click", () => (byId("nt-sum-confirm").hidden = true));
   byId("nt-missed").addEventListener("click", () => void ask(MISSED));
   byId("nt-ask").addEventListener("submit", (event) => {
@@ -43,7 +47,12 @@ export function bindSummary(): void {
 
 export function setSummary(text: string, { edited = false } = {}): void {
   notes.aiNotesText = text;
-  notes.aiNotesEdited = edited;
+  notes.aiNotesEdited = edited && text.trim() !== "";
+}
+
+/** Asks whether a new summary may replace what the user has changed. */
+export function offerSummaryUpdate(): void {
+  byId("nt-sum-confirm").hidden = false;
 }
 
 export function ntPaintSummary(): void {

@@ -523,6 +523,27 @@ describe("proposed cutaways", () => {
   });
 });
 
+test("facts that wait for a later step can be asked for again until they are sent", async () => {
+  const asked = Array.from({ length: 8 }, (_, at): Need => {
+    const id = String(at).padStart(16, "0");
+    return { kind: "clip-features", id, key: `clip:c${at}` };
+  });
+  const engine = createEngine({ price: 0 });
+  const got = new Set<string>();
+  engine.engine.step = async (given) => {
+    const { state, facts } = given as StepRequest;
+    for (const id of Object.keys(facts?.clip_features ?? {})) got.add(id);
+    const needs = asked.filter((need) => "id" in need && !got.has(need.id));
+    return { state, status: needs.length > 0 ? "need" : "done", needs };
+  };
+  const env = "x".repeat(700_000); // a step of a film holds one
+  const laneNeeds = { "clip-features": async () => ({ rate: 100, env }) };
+  const rig = createRig({ engine, deps: { laneNeeds } });
+  const jobId = await planned(rig, { kind: "story" });
+  await rig.runner.start({ jobId, approve: { via: "click", credits: 0 } });
+  expect(await rig.ended()).toMatchObject({ type: "job-done" });
+});
+
 test("a recording that can't be read costs only its own stages", async () => {
   const rig = createRig({ deps: { decode: async () => Promise.reject(new Error("damaged")) } });
   const jobId = await planned(rig);

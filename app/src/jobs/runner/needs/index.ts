@@ -105,8 +105,9 @@ function isAnswered(launch: Launch, need: Need): boolean {
   const tag = tagOfNeed(need);
   const fact = tag ? launch.made.get(tag) : undefined;
   if (!fact || !tag || !isForSet(fact.value, need)) return false;
+  if (launch.queue.includes(tag)) return true; // the steps so far had no room for it
   if (++fact.again > MAX_AGAIN) throw new Error("the engine keeps asking for the same thing");
-  if (!launch.queue.includes(tag)) launch.queue.push(tag);
+  launch.queue.push(tag);
   return true;
 }
 

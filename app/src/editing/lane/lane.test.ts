@@ -465,6 +465,17 @@ describe("after a restart", () => {
     expect(first.removed).toEqual([]);
   });
 
+  test("an edit whose job had ended is delivered, and not run again", async () => {
+    const first = setUp();
+    const runId = await first.asked();
+    await first.lane.cardAction("video-start");
+    first.answers["status"] = { ok: true, job: { status: "done", files: [] } };
+    first.answers["resume"] = { ok: false, error: "that job is finished" };
+    const { lane } = await restarted(first);
+    await lane.cardAction("video-carry-on");
+    await vi.waitFor(() => expect(lane.status(runId)?.["state"]).toBe("delivered-with-gaps"));
+  });
+
   test("an edit that is put off is still there to be carried on", async () => {
     const first = setUp();
     const runId = await first.asked();

@@ -17,6 +17,7 @@ import { holdEvents } from "./held-events.ts";
 import { onJobEvent } from "./job-events.ts";
 import { type EditRun, RUN_ID, runName } from "./run-record.ts";
 import { resumeStoryDelivery } from "../story/deliver.ts";
+import { jobOf } from "../story/job-view.ts";
 import { isParkedRead, pileOf } from "../story/pile.ts";
 import { readAndSort } from "../story/read.ts";
 import { guardOf, record, step, type StepEvent } from "./run-steps.ts";
@@ -38,6 +39,10 @@ export async function recoverOnLaunch(lane: Lane): Promise<{ interrupted: string
   for (const id of listed ?? []) {
     if (!RUN_ID.test(id) || lane.runs.has(id)) continue;
     const loaded = await home.load(id).catch(() => null);
+    if (isRun(loaded, id) && loaded.state === "running") {
+      // The quit can come between the job's end and the news of it.
+      loaded.jobDone ||= (await jobOf(lane, loaded))?.["status"] === "done";
+    }
     if (account !== lane.accountSeq) return { interrupted: [] };
     if (lane.runs.has(id)) continue; // another read was faster, and the run may have been carried on
     if (!isRun(loaded, id)) {

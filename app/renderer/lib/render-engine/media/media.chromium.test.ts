@@ -47,6 +47,18 @@ describe("sound is heard in its place", () => {
   });
 });
 
+test.each(["-c:a aac -f mp4", "-c:a pcm_s16le -f wav"])(
+  "the centre of surround sound is heard on both sides: %s",
+  async (coding) => {
+    const tone = "-f lavfi -i sine=frequency=400:sample_rate=48000:duration=1";
+    const media = await open(`${tone} -af volume=4,pan=5.1|FC=c0|BL=0.5*c0 ${coding}`);
+    const sound = await media.audio!.read(12_000, 24_000);
+    const level = (side: number) => Math.max(...sound.filter((_, at) => at % 2 === side));
+    expect(level(0)).toBeCloseTo(0.75 * Math.SQRT1_2, 1);
+    expect(level(1)).toBeCloseTo(0.5 * Math.SQRT1_2, 1);
+  },
+);
+
 test("an MP3 whose frames need many frames before them plays without gaps", async () => {
   const tone = "-f lavfi -i sine=frequency=1000:sample_rate=48000:duration=6";
   const media = await open(`${tone} -af volume=4 -ac 1 -c:a libmp3lame -b:a 32k -f mp3`);

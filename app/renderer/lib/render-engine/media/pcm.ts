@@ -1,6 +1,6 @@
 /**
  * NAME     pcm: converts raw samples to floating point and to stereo, and changes their rate
- * SCOPE    pcmToFloat, toStereo, createResampler
+ * SCOPE    pcmToFloat, stereoSides, toStereo, createResampler
  */
 export const OUT_RATE = 48_000;
 
@@ -45,14 +45,40 @@ export function pcmToFloat(
   }
 }
 
-/** Of more than two channels, the first two are heard. */
+/** A channel, and how loud it is heard. */
+type Heard = readonly (readonly [channel: number, gain: number])[];
+
+const HALF_POWER = Math.SQRT1_2;
+/** Left, right, centre, bass, and the two behind. The voice is in the centre. */
+const SURROUND_CHANNELS = 6;
+const SURROUND_SIDES: readonly [Heard, Heard] = [
+  [
+    [0, 1],
+    [2, HALF_POWER],
+    [4, HALF_POWER],
+  ],
+  [
+    [1, 1],
+    [2, HALF_POWER],
+    [5, HALF_POWER],
+  ],
+];
+
+/** What each side plays. Of other sound with more than two channels, the first two are heard. */
+export function stereoSides(channels: number): readonly [Heard, Heard] {
+  if (channels === SURROUND_CHANNELS) return SURROUND_SIDES;
+  return [[[0, 1]], [[channels === 1 ? 0 : 1, 1]]];
+}
+
 export function toStereo(samples: Float32Array, channels: number): Float32Array {
   if (channels === 2) return samples;
   const stereo = new Float32Array(Math.floor(samples.length / channels) * 2);
-  for (let frame = 0; frame < stereo.length / 2; frame++) {
-    const at = frame * channels;
-    stereo[frame * 2] = samples[at] ?? 0;
-    stereo[frame * 2 + 1] = samples[channels === 1 ? at : at + 1] ?? 0;
+  for (const [side, heard] of stereoSides(channels).entries()) {
+    for (const [channel, gain] of heard) {
+      for (let frame = 0; frame < stereo.length / 2; frame++) {
+        stereo[frame * 2 + side]! += gain * samples[frame * channels + channel]!;
+      }
+    }
   }
   return stereo;
 }

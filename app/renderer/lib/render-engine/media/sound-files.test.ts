@@ -102,7 +102,21 @@ describe("the resampler", () => {
   });
 });
 
-test("one channel goes to both sides, and of six the first two are heard", () => {
-  expect([...toStereo(Float32Array.of(1, 2), 1)]).toEqual([1, 1, 2, 2]);
-  expect([...toStereo(Float32Array.of(1, 2, 3, 4, 5, 6), 6)]).toEqual([1, 2]);
+test.each([
+  { name: "one channel goes to both sides", samples: [1, 2], channels: 1, stereo: [1, 1, 2, 2] },
+  {
+    name: "of four microphones, two are heard",
+    samples: [1, 2, 3, 4],
+    channels: 4,
+    stereo: [1, 2],
+  },
+  {
+    name: "surround sound keeps the voice in its centre",
+    samples: [0, 0, 1, 0, 0, 0, 0.5, 0.25, 0, 1, 0, 1],
+    channels: 6,
+    stereo: [Math.SQRT1_2, Math.SQRT1_2, 0.5, 0.25 + Math.SQRT1_2],
+  },
+])("$name", ({ samples, channels, stereo }) => {
+  const heard = toStereo(Float32Array.from(samples), channels);
+  expect([...heard]).toEqual([...Float32Array.from(stereo)]);
 });

@@ -6,7 +6,14 @@
  */
 import type { Edit, PcmChunk, Read } from "../mp4-read/index.ts";
 import { RenderError } from "../spec/node.ts";
-import { createResampler, OUT_RATE, type PcmFormat, pcmToFloat, toStereo } from "./pcm.ts";
+import {
+  createResampler,
+  OUT_RATE,
+  type PcmFormat,
+  pcmToFloat,
+  stereoSides,
+  toStereo,
+} from "./pcm.ts";
 import { keepRecent } from "./recent.ts";
 
 /** In frames of the file's own rate. */
@@ -213,11 +220,15 @@ export function codedSource(
 function place(piece: AudioData, at: number, block: Float32Array): void {
   const { numberOfFrames, numberOfChannels } = piece;
   const plane = new Float32Array(numberOfFrames);
-  for (const side of [0, 1]) {
-    if (side < numberOfChannels) piece.copyTo(plane, { planeIndex: side, format: "f32-planar" });
-    const end = Math.min(numberOfFrames, BLOCK - at);
-    for (let frame = Math.max(0, -at); frame < end; frame++) {
-      block[(at + frame) * 2 + side] = plane[frame]!;
+  const from = Math.max(0, -at);
+  const end = Math.min(numberOfFrames, BLOCK - at);
+  for (const [side, heard] of stereoSides(numberOfChannels).entries()) {
+    for (let frame = from; frame < end; frame++) block[(at + frame) * 2 + side] = 0;
+    for (const [planeIndex, gain] of heard) {
+      piece.copyTo(plane, { planeIndex, format: "f32-planar" });
+      for (let frame = from; frame < end; frame++) {
+        block[(at + frame) * 2 + side]! += gain * plane[frame]!;
+      }
     }
   }
 }

@@ -43,7 +43,7 @@ export function startNotes(): void {
   const mark = startSaving(refreshNtSessions);
   startAccountChange();
   startStarts();
-  void startKeptPanes(mark?.id ?? null);
+  void startKeptPanes(mark);
   alsoFlush(saveNotesNow, hasRefused);
   window.addEventListener("pagehide", () => void saveNotesNow());
 }

@@ -360,6 +360,17 @@ test("a page that is loaded again in mid-call files the call's summary into its 
   ]);
 });
 
+test("a page that is loaded again in mid-call keeps the thoughts that are already saved", async () => {
+  const startedAt = await start();
+  typeInto("notes-body", "Ask about the price.");
+  await settle(10_000);
+  expect(records()).toMatchObject([{ notes: "Ask about the price." }]);
+  ov.captureState.mockResolvedValue({ active: true, startedAt });
+  await load();
+  ov.captureState.mockResolvedValue({ active: false });
+  expect(field("notes-body").value).toBe("Ask about the price.");
+});
+
 test("a discussion whose save is refused is saved later, also after the next start", async () => {
   await start();
   say("Hard to save.");

@@ -5,6 +5,7 @@
  */
 import { createLog } from "#page/lib/common/log.ts";
 import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
+import type { PageDiscussion } from "#page/lib/notetaker/discussion/rules.ts";
 import { field } from "../../elements.ts";
 import { notes } from "../state.ts";
 import { ntPaintSummary, setSummary } from "../summary.ts";
@@ -18,10 +19,10 @@ let ntKeptGen = 0;
 let ntKeptReady: Promise<void> = Promise.resolve();
 let reading: Promise<void> | null = null;
 
-/** `id`: the record of the discussion that the page held before it was loaded. */
-export function startKeptPanes(id: string | null): Promise<void> {
-  if (id !== null)
-    ntKeptReady = ntCheckKept(id).catch((error: unknown) =>
+/** `mark`: the discussion that the page held before it was loaded. */
+export function startKeptPanes(mark: PageDiscussion | null): Promise<void> {
+  if (mark && mark.id !== null)
+    ntKeptReady = ntCheckKept(mark.id, mark.startedAt).catch((error: unknown) =>
       log.warn("the stored notes were not checked:", error),
     );
   return readKeptPanes();
@@ -65,9 +66,12 @@ async function read(generation: number): Promise<void> {
 }
 
 /** Clears the stored texts that the record holds, so that they do not show twice. */
-async function ntCheckKept(id: string): Promise<void> {
+async function ntCheckKept(id: string, startedAt: number): Promise<void> {
   const { ov } = window;
   const generation = ntKeptGen;
+  const capture = await ov.captureState();
+  // The page crashed in mid-recording. The texts belong to what is still being recorded.
+  if (capture.active && capture.startedAt === startedAt) return;
   const [epoch, record, thoughts, summary] = await Promise.all([
     ov.sessionEpoch(),
     ov.sessionLoad(id),

@@ -155,7 +155,8 @@ export async function sheetAction(page: StudioPage, id: string): Promise<void> {
       await page.send(studio.exportCancel());
       return;
     case "reveal":
-      await page.send(studio.exportReveal());
+      if (!isOk(await page.send(studio.exportReveal())) && state.st)
+        page.say("That movie isn’t there any more.");
       return;
     case "retry":
       state.sheet ??= defaultsOf(page);

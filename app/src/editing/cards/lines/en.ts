@@ -76,6 +76,7 @@ export const LINES = {
   ownFailed: (editor: string, name: string) =>
     `I couldn't confirm ${name} in ${editor}, so have a look at it.`,
   noMovie: "That movie isn't there any more.",
+  noProjectFile: "That file isn't there any more.",
 
   // ---- The end
   inEditorMovie: "Your edit is ready in the editor, and its movie is on the way.",

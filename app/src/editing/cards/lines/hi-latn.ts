@@ -68,6 +68,7 @@ export const LINES_HI_LATN: LineTable = {
   ownMissing: (editor, name) => `Aapke ${editor} ke menu mein ${name} nahi dikhta.`,
   ownFailed: (editor, name) => `${editor} mein ${name} pakka nahi ho paya, ek baar dekh lijiye.`,
   noMovie: "Woh movie ab wahan nahi hai.",
+  noProjectFile: "Woh file ab wahan nahi hai.",
 
   inEditorMovie: "Aapka edit editor mein taiyaar hai, aur movie ban rahi hai.",
   inEditor: "Aapka edit editor mein taiyaar hai.",

@@ -63,6 +63,7 @@ export const LINES_HI: LineTable = {
   ownMissing: (editor, name) => `आपके ${editor} के मेन्यू में ${name} नहीं दिखता।`,
   ownFailed: (editor, name) => `${editor} में ${name} पक्का नहीं हो पाया, एक बार देख लीजिए।`,
   noMovie: "वह मूवी अब वहाँ नहीं है।",
+  noProjectFile: "वह फ़ाइल अब वहाँ नहीं है।",
 
   inEditorMovie: "आपका एडिट एडिटर में तैयार है, और मूवी बन रही है।",
   inEditor: "आपका एडिट एडिटर में तैयार है।",

@@ -1,9 +1,10 @@
+import { writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { createLaneState } from "../context.ts";
 import type { EditRun } from "../run/run-record.ts";
-import { openMovie } from "./result-actions.ts";
+import { openMovie, projectFileAction } from "./result-actions.ts";
 
 const folder = testFolder();
 
@@ -20,4 +21,18 @@ test("a movie that doesn't open is told once, and the caller knows that it was",
   } as unknown as EditRun);
   expect(await openMovie(lane, "a")).toEqual({ ok: false, error: "no-movie" });
   expect(said).toEqual(["That movie isn't there any more."]);
+});
+
+test.each([
+  { name: "that was moved", there: false, line: "That file isn't there any more." },
+  { name: "that its editor refuses", there: true, line: "The editor couldn't open that edit." },
+])("a project file $name is told", async ({ there, line }) => {
+  const { deps, said } = scriptLane(folder);
+  const lane = createLaneState({ ...deps, openProject: async () => false });
+  const file = folder("Talk.fcpxml");
+  if (there) writeFileSync(file, "<fcpxml/>");
+  const run = { id: "a", state: "delivered", outDir: folder(), delivery: { gaps: [], file } };
+  lane.runs.set("a", run as unknown as EditRun);
+  expect(await projectFileAction(lane, "a", "open")).toMatchObject({ ok: false });
+  expect(said).toEqual([line]);
 });

@@ -2,6 +2,7 @@
  * NAME     result-actions: what the user does with a delivered edit
  * NOTES    Only a file that lies in the edit's own folder is ever opened.
  */
+import { existsSync } from "node:fs";
 import { dirname, extname } from "node:path";
 import { linesFor } from "#main/editing/cards/index.ts";
 import { dropCards } from "../cards/card-queue.ts";
@@ -43,12 +44,18 @@ export async function projectFileAction(
   if (!run || !file || dirname(file) !== run.outDir || !/^\.(?:fcpxml|xml)$/i.test(extname(file))) {
     return { ok: false, error: "no-file" };
   }
+  const lines = linesFor(run.lang);
+  if (!existsSync(file)) {
+    tell(lane, run, lines.noProjectFile);
+    return { ok: false, error: "no-file" };
+  }
   const { openProject, revealFile } = lane.deps;
   const ok = await (how === "open"
     ? openProject(file, run.editor ?? "finalcut")
     : revealFile(file));
   record(lane, run, { type: "fact", fact: `${how}-project`, met: ok });
   if (ok && how === "open") dropCards(lane, runId, "done-file");
+  if (!ok) tell(lane, run, lines.editorRefused);
   return { ok };
 }
 

@@ -1,4 +1,4 @@
-import { linkSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { linkSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { basename, join, parse } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -92,6 +92,8 @@ test("a finished movie has its name, its container and its captions beside it", 
   expect([after, onEnd, onSheet].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 1]);
   expect(studio.reveal()).toEqual({ ok: true });
   expect(reveal).toHaveBeenCalledWith(folder("My film.mov"));
+  rmSync(folder("My film.mov"));
+  expect(studio.reveal()).toEqual({ ok: false, why: "no-movie" });
   expect([studio.dismiss().ok, studio.reveal().ok, studio.state().state]).toEqual([
     true,
     false,

@@ -3,6 +3,7 @@
  * PURPOSE  The page sees the progress and the movie's name, never a path.
  * SCOPE    createStudioExport. One export at a time.
  */
+import { existsSync } from "node:fs";
 import { basename, join } from "node:path";
 import type { RenderRunner } from "#main/editing/render/runner/index.ts";
 import { wordsFor } from "#main/editing/render/runner/words.ts";
@@ -191,7 +192,8 @@ export function createStudioExport(deps: {
     },
     reveal() {
       const file = current.state === "done" ? movie : null;
-      const isShown = file !== null && attempt(() => (deps.reveal(file), true)) === true;
+      const isShown =
+        file !== null && existsSync(file) && attempt(() => (deps.reveal(file), true)) === true;
       return isShown ? { ok: true } : { ok: false, why: "no-movie" };
     },
     dismiss() {

@@ -67,6 +67,16 @@ describe("a change goes to", () => {
     { front: "C1 (Ottervale r1)", target: { kind: "revision", runId: "C1", by: "front" } },
     { front: "XC1 (Ottervale r1)", target: { kind: "new", why: "unknown-project" } },
     { front: "C1 (Ottervale r0)", target: { kind: "revision", runId: "C2", by: "recent" } },
+    {
+      words: "shorten my boats video",
+      runs: [run("Knots"), run("Boats & tea", 90_000)],
+      target: { kind: "revision", runId: "Boats & tea", by: "recent" },
+    },
+    {
+      words: "make my last video shorter, with less tea",
+      runs: [run("Knots"), run("Last tea", 90_000)],
+      target: { kind: "revision", runId: "Knots", by: "recent" },
+    },
     { runs: [run("C1", RECENT_MS)], target: { kind: "new", why: "not-recent" } },
     { runs: [run("C1", -5)], target: { kind: "new", why: "not-recent" } },
     { runs: [run("C1", 5, "failed")], target: { kind: "new", why: "no-edit" } },

@@ -129,7 +129,7 @@ export function createEditingLane(deps: LaneDeps) {
       return run !== undefined && isOtherTimeline(run, project, text);
     },
     proofRetry: (asked: { runId: string; what: string }) => proofRetry(lane, asked),
-    editorTarget: () => editorTarget(lane),
+    editorTarget: (words?: string) => editorTarget(lane, words),
     keptInEditor: () => keptInEditor(lane),
     showInEditor: (runId: string) => showInEditor(lane, runId),
 

@@ -69,7 +69,7 @@ export function laneForRouting(
     },
     revise: (runId, words, { via }) =>
       lane.revise(runId, words, { via, language: languageOf(words) }),
-    editorTarget: () => lane.editorTarget(),
+    editorTarget: (words) => lane.editorTarget(words),
     showInEditor: (runId) => lane.showInEditor(runId),
     keptInEditor: () => lane.keptInEditor(),
     parkedLine: (words) => lane.parkedLine(languageOf(words)),

@@ -70,8 +70,8 @@ export interface EditingLane {
     turnId: string | null;
   }): Promise<LaneAnswer>;
   revise(runId: string, words: string, options: { via: Entry }): Promise<LaneAnswer>;
-  /** `overtaken`: another edit was delivered elsewhere since. */
-  editorTarget(): { runId: string; recent: boolean; overtaken?: true } | null;
+  /** The edit that the words name, or else the newest. `overtaken`: another was delivered elsewhere since. */
+  editorTarget(words?: string): { runId: string; recent: boolean; overtaken?: true } | null;
   showInEditor(runId: string): Promise<{ ok: boolean }>;
   keptInEditor(): boolean;
 

@@ -1,6 +1,7 @@
 /**
  * NAME     revision-target: decides which edit a change is about
- * PURPOSE  A change goes to the edit whose project is in front, or else to the one just delivered.
+ * PURPOSE  A change goes to the edit whose project is in front, or else to the one that it names, or to
+ *          the one just delivered.
  * NOTES    A project that no record knows is never guessed at.
  */
 import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
@@ -40,11 +41,12 @@ export function revisionTarget(given: unknown): RevisionTarget {
   if (delivered.length === 0) return { kind: "new", why: "no-edit" };
   if (!isNumber(now)) return { kind: "new", why: "not-recent" };
   const window = isNumber(recentMs) && recentMs > 0 ? recentMs : RECENT_MS;
-  const [newest] = delivered
+  const recent = delivered
     .filter(({ deliveredAt }) => deliveredAt <= now && now - deliveredAt < window)
     .toSorted((a, b) => b.deliveredAt - a.deliveredAt);
-  return newest
-    ? { kind: "revision", runId: newest.runId, by: "recent" }
+  const target = recent.find(({ project }) => namesEdit(words, project)) ?? recent[0];
+  return target
+    ? { kind: "revision", runId: target.runId, by: "recent" }
     : { kind: "new", why: "not-recent" };
 }
 
@@ -61,6 +63,30 @@ export function namesProject(title: string, project: string): boolean {
   }
   return false;
 }
+
+const MOVIE_WORDS: ReadonlySet<string> = new Set(["video", "movie", "film", "edit", "recording"]);
+/** They say which edit without its name: "my last video", "the short edit". */
+const NO_NAMES: ReadonlySet<string> = new Set(
+  (
+    "the this that my our your new old last latest first second next previous other same whole entire " +
+    "full short shorter long longer final finished"
+  ).split(" "),
+);
+
+/** "Shorten my boats video" names "Boats & tea (Ottervale r1)". */
+export function namesEdit(words: unknown, project: string): boolean {
+  const name = new Set(wordsOf(project.replace(TAG, "")));
+  const said = wordsOf(typeof words === "string" ? words : "");
+  return said.some(
+    (word, at) => MOVIE_WORDS.has(said[at + 1] ?? "") && name.has(word) && !NO_NAMES.has(word),
+  );
+}
+
+const wordsOf = (text: string): string[] =>
+  text
+    .normalize("NFC")
+    .toLowerCase()
+    .match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
 
 function deliveredRun(run: unknown): Delivered | null {
   if (!isRecord(run)) return null;

@@ -20,6 +20,12 @@ test("the kept edit is no longer the last one once another was delivered elsewhe
   expect(editorTarget(lane)).toEqual({ runId: "kept", recent: true });
   deliver("newer", { jobId: "c", editor: "premiere", deliveredAt: now - 1000 });
   expect(editorTarget(lane)).toEqual({ runId: "kept", recent: true, overtaken: true });
+  const project = "Boats & tea (Ottervale r1)";
+  deliver("boats", { jobId: "d", importStep: "editor", deliveredAt: now - 4000, project });
+  expect(editorTarget(lane, "make my boats video shorter")).toEqual({
+    runId: "boats",
+    recent: true,
+  });
 });
 
 test.each([

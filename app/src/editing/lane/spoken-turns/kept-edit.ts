@@ -3,7 +3,7 @@
  */
 import type { Lane } from "../context.ts";
 import { deliveredRuns, isDelivered, isSuperseded } from "../revision/versions.ts";
-import { RECENT_MS } from "#main/editing/gates/run/revision-target.ts";
+import { namesEdit, RECENT_MS } from "#main/editing/gates/run/revision-target.ts";
 import type { EditRun } from "../run/run-record.ts";
 
 function isInEditor(lane: Lane, run: EditRun): boolean {
@@ -15,15 +15,15 @@ export function opensInEditor(lane: Lane, run: EditRun): boolean {
   return lane.deps.openEditor !== null && isInEditor(lane, run);
 }
 
-/** The one delivered last. */
-function lastInEditor(lane: Lane): EditRun | undefined {
+/** The one delivered last comes first. */
+function editsInEditor(lane: Lane): EditRun[] {
   return [...lane.runs.values()]
     .filter((run) => isInEditor(lane, run))
-    .toSorted((a, b) => (b.deliveredAt ?? 0) - (a.deliveredAt ?? 0))[0];
+    .toSorted((a, b) => (b.deliveredAt ?? 0) - (a.deliveredAt ?? 0));
 }
 
 export function keptInEditor(lane: Lane): boolean {
-  return lastInEditor(lane) !== undefined;
+  return editsInEditor(lane).length > 0;
 }
 
 export interface KeptEdit {
@@ -33,14 +33,20 @@ export interface KeptEdit {
   overtaken?: true;
 }
 
-/** Null while none can open. */
-export function editorTarget(lane: Lane): KeptEdit | null {
-  const run = lane.deps.openEditor ? lastInEditor(lane) : undefined;
+/** The edit that the words name, or else the newest. Null while none can open. */
+export function editorTarget(lane: Lane, words = ""): KeptEdit | null {
+  const kept = lane.deps.openEditor ? editsInEditor(lane) : [];
+  const named = kept.find(({ delivery, project }) =>
+    namesEdit(words, delivery?.project ?? project ?? ""),
+  );
+  const run = named ?? kept[0];
   if (!run) return null;
   const { id, jobId, deliveredAt = 0 } = run;
-  const isOvertaken = deliveredRuns(lane).some(
-    (other) => other.jobId !== jobId && (other.deliveredAt ?? 0) > deliveredAt,
-  );
+  const isOvertaken =
+    !named &&
+    deliveredRuns(lane).some(
+      (other) => other.jobId !== jobId && (other.deliveredAt ?? 0) > deliveredAt,
+    );
   return {
     runId: id,
     recent: lane.deps.clock.now() - deliveredAt < RECENT_MS,

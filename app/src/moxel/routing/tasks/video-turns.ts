@@ -146,7 +146,7 @@ function keptEditFor(deps: VideoDeps, words: string, app: string): string | null
   const runId = attempt(() => {
     // During a run, the change's card could arrive while the agent holds the pointer.
     if (!lane || !words.trim() || deps.isRunLive() || !deps.isVideoOn()) return null;
-    const kept = lane.editorTarget();
+    const kept = lane.editorTarget(words);
     if (!kept?.runId || storyAsk(words, { app }) !== null) return null; // a film is a new request
     const isOpen = attempt(() => studio?.isOpen()) === true;
     if (kept.overtaken && !isOpen) return null;

@@ -76,8 +76,11 @@ export interface LiveCues {
   captionName(turn: TranscriptTurn): string | null;
   /** Null unless the cues and the reader of the call's window both run. */
   screenNameFor(turn: TranscriptTurn): StageHit | null;
-  /** The turn is in the transcript by now. `hit` is what `screenNameFor` returned for it. */
-  noteCueTurn(turn: TranscriptTurn, hit: StageHit | null): void;
+  /**
+   * The turn is in the transcript by now. `hit` is what `screenNameFor` returned for it. `isLate`: the conversation has
+   * moved on since, so the turn calls for no cue.
+   */
+  noteCueTurn(turn: TranscriptTurn, hit: StageHit | null, how: { isLate: boolean }): void;
   /** The running summary of the meeting, written by a model; "" for none. */
   digest(): string;
   /** Maps the far side's labels to learned names. */

@@ -12,6 +12,9 @@ import type { MeetingTurn } from "#main/speech/engine/types.ts";
 import type { Neighbours } from "../neighbours.ts";
 import type { Discussion } from "../recording/discussion.ts";
 
+/** After an outage, texts arrive for words that were said minutes ago. */
+const LATE_MS = 30_000;
+
 interface Deps {
   clock: Pick<Clock, "now">;
   send: Send;
@@ -33,15 +36,15 @@ export function createTurnDelivery({ clock, send, neighbours, isCurrent, correct
   return function deliverTurn(turn: MeetingTurn, discussion: Discussion): void {
     const stored = discussion.transcript.add(named(turn, discussion));
     if (!stored) return;
-    tell(stored, discussion);
+    tell(stored, discussion, clock.now() - turn.endedAt > LATE_MS);
     correct(stored, discussion);
   };
 
-  function tell(stored: TranscriptTurn, discussion: Discussion): void {
+  function tell(stored: TranscriptTurn, discussion: Discussion, isLate: boolean): void {
     const liveCues = isCurrent(discussion) ? neighbours.liveCues : undefined;
     attempt(() => liveCues?.noteActivity(clock.now()));
     const caption = attempt(() => liveCues?.captionName(stored)) ?? null;
-    const hit = caption ? null : (attempt(() => liveCues?.screenNameFor(stored)) ?? null);
+    const hit = caption || isLate ? null : (attempt(() => liveCues?.screenNameFor(stored)) ?? null);
     const screenName = caption ?? hit?.name;
     // Field by field: the stored text is not a plain value.
     const { channel, speaker, ts, startedAt, text } = stored;
@@ -54,6 +57,6 @@ export function createTurnDelivery({ clock, send, neighbours, isCurrent, correct
       discussion: discussion.startedAt,
       ...(screenName && { screenName }),
     });
-    attempt(() => liveCues?.noteCueTurn(stored, hit));
+    attempt(() => liveCues?.noteCueTurn(stored, hit, { isLate }));
   }
 }

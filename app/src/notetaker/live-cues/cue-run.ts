@@ -26,6 +26,8 @@ const CUE_SESSION_WAIT_MS = 3000;
 /** Excerpts that are not found by then are left out. */
 const SEARCH_WAIT_MS = 1500;
 const MAX_TOKENS = { cue: 120, brief: 600 };
+/** A call may never settle, as when the network changes, and no other cue is written meanwhile. */
+const TIMEOUT_MS = { cue: 20_000, brief: 60_000 };
 
 export interface CueRunDeps {
   clock: Pick<Clock, "after">;
@@ -54,15 +56,18 @@ export function createCueRun(deps: CueRunDeps) {
   return async function runCue(decision: Decision, recording: CueRecording): Promise<void> {
     const { engine, retry } = recording;
     const run = new AbortController();
-    const signal = AbortSignal.any([run.signal, recording.ended]);
+    const deadline = new AbortController();
+    const cancel = clock.after(TIMEOUT_MS[decision.kind], () => deadline.abort());
+    const signal = AbortSignal.any([run.signal, deadline.signal, recording.ended]);
     state.cueRun = run;
     recording.cueCount += 1;
     engine.begin();
     const outcome = await write(decision, recording, signal).catch((error: unknown) =>
       signal.aborted ? "missed" : failed(error, recording),
     );
+    cancel();
     if (state.cueRun === run) state.cueRun = null;
-    if (outcome === "failed" || outcome === "blank") retry.failed();
+    if (outcome === "failed" || outcome === "blank" || deadline.signal.aborted) retry.failed();
     if (outcome === "delivered") retry.succeeded();
     if (outcome === "delivered" || outcome === "failed") engine.settle(outcome === "delivered");
     else engine.settleMiss();

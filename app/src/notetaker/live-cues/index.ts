@@ -204,10 +204,11 @@ export function createLiveCues(deps: Deps): CueLane {
       return found?.name ?? null;
     },
     screenNameFor: ({ channel }) => stageHit(channel),
-    noteCueTurn({ channel, speaker, text }, hit) {
+    noteCueTurn({ channel, speaker, text }, hit, { isLate }) {
       if (!running) return;
       const { brain, engine } = running.recording;
       brain.note({ channel, speaker, text });
+      if (isLate) return;
       const side = cueChannel(running, channel, hit ?? stageHit(channel));
       engine.noteTurn({ channel: side, text });
       maybeCue();

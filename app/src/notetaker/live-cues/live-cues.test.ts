@@ -71,12 +71,12 @@ function createCall(answer: (call: StreamParams) => Reply) {
   });
   lane.syncCues();
 
-  async function hear(text: string): Promise<void> {
+  async function hear(text: string, isLate = false): Promise<void> {
     lane.noteSpeech("them", true);
     await clock.advance(2000);
     lane.noteSpeech("them", false);
     const turn = transcript.add({ channel: "them", text, ts: clock.now() });
-    if (turn) lane.noteCueTurn(turn, null);
+    if (turn) lane.noteCueTurn(turn, null, { isLate });
     await clock.advance(1500);
   }
   const told = (channel: string) => pushed.filter(([name]) => name === channel).map(([, it]) => it);
@@ -121,6 +121,19 @@ test("a cue that the user cancels does not come straight back", async () => {
   expect(asked("cue")).toBe(2);
 });
 
+test("a call that never settles holds back the next cue for 20 seconds, and then for longer", async () => {
+  const { clock, hear, told, asked } = createCall(() => HANGS);
+  await hear(SPEECH);
+  await clock.advance(27_000);
+  expect(asked("cue")).toBe(1);
+  await clock.advance(2000);
+  expect(asked("cue")).toBe(2);
+  await clock.advance(33_000);
+  expect(asked("cue")).toBe(2);
+  await clock.advance(2000);
+  expect([asked("cue"), told("notice"), told("overlay:cue")]).toEqual([3, [], []]);
+});
+
 const QUESTION =
   "Do you know how we export the budget report from the finance system to a spreadsheet?";
 
@@ -136,6 +149,14 @@ test.each([
   expect(told("answer:start")).toEqual(opens ? [start] : []);
   expect(told("answer:token")[0]).toEqual(opens ? { text: opens } : undefined);
   expect(told("answer:done")).toEqual(opens ? [{ text: reply }] : []);
+});
+
+test("a question that was transcribed long after it was asked brings no answer", async () => {
+  const { hear, asked } = createCall(() => "From the file menu.");
+  await hear(QUESTION, true);
+  expect(asked("brief")).toBe(0);
+  await hear(QUESTION);
+  expect(asked("brief")).toBe(1);
 });
 
 test("a digest that keeps timing out is paused after three attempts, until settings are saved", async () => {

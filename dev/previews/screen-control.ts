@@ -146,6 +146,7 @@ const result = await runComputerUse({
   computerStep: (call) => awaited(provider.computerStep(call)),
   verbs: helper,
   capture: captures,
+  accessibilityOff: () => false,
   runnerRun: (steps, options) =>
     awaited(agent.runner.run(steps, { ...options, consent: true, policy: agent.loadPolicy() })),
   judgeStep: () => null,

@@ -129,6 +129,7 @@ export function prepareScreenRun(setup: ScreenRunSetup): ScreenRun {
     clock,
     computerStep: ({ messages = [] } = {}) => worker(messages),
     verbs,
+    accessibilityOff: () => false,
     capture: {
       async frame({ displayId }) {
         const bounds = boxOf((displays.find(({ id }) => id === displayId) ?? display).at);

@@ -14,6 +14,7 @@ import type { RunSessionDeps } from "#main/agents/ipc/cua/screen-control/run-ses
 import type { AgentApps } from "#main/moxel/routing/tasks/agent.ts";
 import { platform } from "#main/platform/index.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
+import { accessibilityOff } from "../input/accessibility-prompt.ts";
 import type { Agent } from "./contract.ts";
 import type { Core } from "../core/contract.ts";
 import { createOwnRects } from "./own-rects.ts";
@@ -50,6 +51,7 @@ export function createScreenLane(core: Core, agent: Agent, apps: AgentApps): Scr
         ownPainted: () => overlays.ownSurfaces.cuOwnSurfaces().rects,
         isSelfApp: target.isSelfApp,
       }),
+      accessibilityOff: () => accessibilityOff() !== null,
       refront: (id) => apps.activateApp(id),
       ownRects: createOwnRects(core, cuNoticeBook),
       parkActor: () => acts.driveAction({ phase: "park" }),

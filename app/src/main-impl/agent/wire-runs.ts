@@ -31,6 +31,7 @@ import { createEvent } from "../core/events.ts";
 import type { Needs } from "../wires.ts";
 import { onAccountLeft } from "../account/account-left.ts";
 import { accessibilityOff } from "../input/accessibility-prompt.ts";
+import { screenOffLine } from "../screen/screen-notice.ts";
 import { createAppLookup } from "./app-lookup.ts";
 import { computerGuide } from "./computer-guide.ts";
 import { agentPlanAccount } from "./plan-account.ts";
@@ -169,6 +170,8 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
       telling: createRunTelling({
         speak: cuSpeak,
         notice,
+        missingPermission: () =>
+          accessibilityOff() ?? (screen.captureGranted() ? null : screenOffLine(platform().id)),
         tellRefusal(refusal) {
           tellRefusalCard(refusal, core);
           tts.refusals.take(refusal);

@@ -27,6 +27,8 @@ export async function ensureFront(run: Run): Promise<InFront> {
 
     const front = await readFront(run);
     if (isTarget(run, front)) return OK;
+    // Without the permission no app is ever seen in front, however often the user wants to carry on.
+    if (!front && run.options.accessibilityOff()) return { stop: "accessibility-off" };
     if (front && !front.self && isPrompt(front)) return { stop: "needs-you" };
     if (front && (front.self || !broughtByUser(run)) && (await bringBack(run, front.self))) {
       const back = await waitForTarget(run, CU_LIMITS.frontGraceMs);

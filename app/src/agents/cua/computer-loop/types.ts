@@ -206,6 +206,8 @@ export interface ComputerRunOptions {
   computerStep: ProviderHandle["computerStep"];
   verbs: InputHelper;
   capture: Captures;
+  /** The user has taken the Accessibility permission away. */
+  accessibilityOff: () => boolean;
   runnerRun: (steps: readonly PlanStep[], options: StepRunOptions) => Promise<StepRunResult | null>;
   /** Null for a step that is no input. A throw counts as a denial. */
   judgeStep: (step: PlanStep) => PolicyAnswer | null;

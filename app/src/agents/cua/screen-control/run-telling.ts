@@ -42,6 +42,8 @@ export interface RunTellingDeps {
   /** Speaks a closing line. `turnId`: the talk turn that asked for the run. */
   speak: (line: string, turnId: string | null) => void;
   notice: (line: string) => void;
+  /** Names a permission that is missing now; null if the run could go on. */
+  missingPermission: () => string | null;
   /** Shows a refusal of the gateway, with the one action that helps. */
   tellRefusal: (refusal: GatewayError) => void;
   /** For a long job that the user's new request has just closed: empties its closing line and its notice. */
@@ -87,10 +89,12 @@ export function createRunTelling(deps: RunTellingDeps): RunTelling {
     tellEnd(result, { app, turnId }) {
       const { ok, outcome, reason = "", summary = "", refusal, hasLeftOut } = result;
       if (refusal && cuRefused(refusal, turnId)) return;
+      const isOver = ok || STOPPED_REASONS.has(reason);
+      const missing = isOver ? null : (attempt(deps.missingPermission) ?? null);
       const line =
         ok && hasLeftOut
           ? leftOutSpeech(app)
-          : endSpeech(TOLD_REASONS.has(reason) ? reason : outcome, app);
+          : (missing ?? endSpeech(TOLD_REASONS.has(reason) ? reason : outcome, app));
       const spoken = quiet.quietLine(line, STOPPED_LINE);
       if (spoken) say(spoken, turnId);
       const shown = [line, cleanFragment(summary, SUMMARY_MAX)].filter(Boolean).join(" ");

@@ -11,6 +11,7 @@ import type { UnknownRecord } from "#main/shared/values.ts";
 import { runsForAccount } from "../for-account.ts";
 import { computerRun, type ComputerRunDeps } from "./computer-run.ts";
 
+const NO_ACCESS = "Turn on Ottervale under Accessibility in System Settings.";
 const REPLY = 'Click "Reply", type "See you on Friday" into "Message"';
 
 /** Requests a run in Mail of the simulated desktop. `approved`: the user's own words left a note for it. */
@@ -25,6 +26,7 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true } =
   const jobCards: string[] = [];
   let isQuitting = false;
   let hasMoved = false;
+  let hasAccess = true;
   const runs = {
     open: async () => "run-7",
     start: async () => null,
@@ -48,7 +50,15 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true } =
       holdsSecureInput: async () => false,
       displayOf: () => display,
     },
-    hands: { ...options, settings: () => ({ cua }) },
+    hands: {
+      ...options,
+      settings: () => ({ cua }),
+      accessibilityOff: () => !hasAccess,
+      capture: {
+        ...options.capture,
+        frontmost: async () => (hasAccess ? options.capture.frontmost() : null),
+      },
+    },
     readCaps: async () => options.caps,
     readiness: async () => ({ available: true }),
     pointerReady: () => false,
@@ -67,6 +77,7 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true } =
     telling: createRunTelling({
       speak() {},
       notice: (line) => void told.push(line),
+      missingPermission: () => (hasAccess ? null : NO_ACCESS),
       tellRefusal: ({ message }) => void told.push(message),
       quiet: { quietLine: (line) => line, quietNotice: (line) => line },
     }),
@@ -118,6 +129,7 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true } =
     computerStep: options.computerStep,
     saved,
     jobCards,
+    takeAccessAway: () => (hasAccess = false),
     quit: () => {
       isQuitting = true;
       sessions.vetoAll();
@@ -228,6 +240,21 @@ test.each([
   expect([events, settled]).toEqual([[], []]);
 });
 
+test.each([REPLY, `${REPLY} for the next 20 minutes`])(
+  "“%s” ends once Accessibility is taken away, and names the permission",
+  async (task) => {
+    const { ask, finish, takeAccessAway, computerStep, events, told } = setUp({ task });
+    const step: typeof computerStep = (call) => {
+      takeAccessAway();
+      return computerStep(call);
+    };
+    await ask({}, { computerStep: () => step });
+    await finish();
+    expect(told).toEqual([NO_ACCESS]);
+    expect(events.filter((event) => event.startsWith("asks"))).toEqual([]);
+  },
+);
+
 test("a run that the gateway refuses does not start, and its sentence reaches the user", async () => {
   const { ask, runs, sessions } = setUp();
   const message = "You have used this month’s credits.";
@@ -247,6 +274,19 @@ test("a long job asks with its time and its credits first, and uses the permits 
   expect(events.filter((event) => event === "click")).toHaveLength(3);
   expect([...saved.values()]).toMatchObject([{ segments: 1, ended: "succeeded" }]);
   expect(told).toHaveLength(1);
+});
+
+test("a job whose credits end between two segments ends with the gateway’s sentence", async () => {
+  const { ask, finish, runs, told, ended } = setUp({ task: JOB });
+  const message = "You have used this month’s credits.";
+  const isUsedUp = async () => {
+    runs.open = () => Promise.reject(new GatewayError(402, "credits_exhausted", message));
+    throw new GatewayError(402, "agent_run_budget_exhausted", "This task needs more credits.");
+  };
+  await ask({}, { computerStep: () => isUsedUp });
+  await finish();
+  expect(told).toEqual([message]);
+  expect(ended).toMatchObject([{ outcome: "failed", reason: "run-not-started" }]);
 });
 
 test("a job that a quit cuts off is kept, and is picked up only for the same task", async () => {

@@ -7,6 +7,7 @@ import {
   type ComputerRunOptions,
   type ComputerRunResult,
   cuTapeView,
+  gatewayRefusal,
   type JobSegment,
   type RunTarget,
   runComputerUse,
@@ -198,11 +199,15 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
     const segment = { record, isFirst: record.segments === 1, save };
     if (index === 1) return runLoop(controls, start, segment);
     const meter = deps.meter();
-    const runId = await meter.runId(controls.signal).catch(() => {
+    let runId: string;
+    try {
+      runId = (await meter.runId(controls.signal)) ?? "";
+    } catch (error) {
       meter.abandon();
-      return null;
-    });
-    return runId === null ? NOT_STARTED : runLoop(controls, { runId: runId ?? "", meter }, segment);
+      const refusal = gatewayRefusal(error);
+      return { ...NOT_STARTED, ...(refusal && { refusal }) };
+    }
+    return runLoop(controls, { runId, meter }, segment);
   }
 
   const runSegments = (controls: RunControls, record: Job): Promise<ComputerRunResult> =>

@@ -60,6 +60,11 @@ test.each([
   expect([fromBottom() < 1, byId("nt-jump").hidden]).toEqual([true, true]);
 });
 
+test("a long link stays inside the page", () => {
+  ntAppendTurn(turn(`https://example.com/${"a".repeat(200)}`));
+  expect(pane().scrollWidth).toBe(pane().clientWidth);
+});
+
 test("a find hides what does not match, also of what is still to come", () => {
   ntAppendTurn(turn("The budget is fine"));
   field("nt-find").value = "BUDGET speaker";

@@ -25,6 +25,7 @@ import {
   isPicture,
   recallExtracted,
 } from "../ingest/extract.ts";
+import { mailText } from "../ingest/mail.ts";
 import type { ExtractResult } from "../ingest/plain-text.ts";
 import { createBreather } from "../breather.ts";
 import type { PathPattern, SourceDoc } from "../retrieval/index.ts";
@@ -244,7 +245,10 @@ function createReading(
     },
     /** Passes over a file that could not be read. */
     takeText(file: FoundFile, bytes: Buffer | undefined): void {
-      if (bytes) take(file, classifyBuffer(bytes));
+      if (!bytes) return;
+      const read = classifyBuffer(bytes);
+      const isMail = file.extension === ".eml" && "text" in read;
+      take(file, isMail ? classifyExtracted(mailText(read.text)) : read);
     },
     takeExtracted: applyExtractResult,
     result(): FolderRead {

@@ -11,6 +11,7 @@ import { looksSecret } from "../folder-read/text-checks.ts";
 import { canExtract, extractAsync } from "./extract.ts";
 import { fetchAddress } from "./fetch-address.ts";
 import { stripHtml } from "./html-text.ts";
+import { mailText } from "./mail.ts";
 import { readTextFile } from "./text-file.ts";
 
 export interface DropRequest {
@@ -93,5 +94,6 @@ async function readFile(path: string): Promise<string> {
   }
   const text = await readTextFile(path);
   if (text === null) throw new Error("not-text");
+  if (extension === ".eml") return mailText(text);
   return /^\.html?$/.test(extension) ? stripHtml(text) : text;
 }

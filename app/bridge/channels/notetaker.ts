@@ -37,7 +37,7 @@ export const notetakerChannels = {
   "meeting:status": request<[], MeetingContext | null>("ov.meetingStatus"),
   "meeting:set": request<[text: string], MeetingContextSaved>("ov.meetingSet"),
   "meeting:clear": request<[], { bytes: number } | null>("ov.meetingClear"),
-  "session:list": request<[], SessionSummary[]>("ov.sessionList"),
+  "session:list": request<[limit?: number], SessionSummary[]>("ov.sessionList"),
   "session:load": request<[id: string], SavedSession | null>("ov.sessionLoad"),
   "session:save": request<
     [record: unknown],

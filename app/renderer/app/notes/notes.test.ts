@@ -45,7 +45,7 @@ const ov = {
   autoRecapClear: async (epoch: number) => {
     if (isCurrent(epoch)) main.summary = "";
   },
-  sessionList: async () => [...main.sessions.values()],
+  sessionList: async (limit = 50) => [...main.sessions.values()].slice(0, limit),
   sessionLoad: async (id: string) => structuredClone(main.sessions.get(id) ?? null),
   sessionDelete: async (id: string) => main.sessions.delete(id),
   async sessionSave({ epoch = NaN, ...record }: Record) {
@@ -534,6 +534,22 @@ test.each([
   expect(new Set(transcript.map((turn) => (turn as LiveTurn).speaker))).toEqual(
     new Set(["Tom Baker"]),
   );
+});
+
+test("discussions older than the newest fifty are a press away", async () => {
+  await start();
+  say("Good morning.");
+  stop();
+  await settle();
+  const [record] = records();
+  for (let at = 1; record && at <= 60; at += 1) main.sessions.set(`old-${at}`, record);
+  press("#nt-tab-sessions");
+  await settle();
+  const count = () => document.querySelectorAll(".nt-session").length;
+  expect(count()).toBe(50);
+  press(".nt-older");
+  await settle();
+  expect([count(), document.querySelector(".nt-older")]).toEqual([61, null]);
 });
 
 test("a double-click on Delete spares the discussion that moves under the pointer", async () => {

@@ -28,6 +28,7 @@ test("a discussion is saved, listed, opened and deleted, and the search forgets 
   const aiNotes = "## Next steps\n- **You** call Ana";
   const { id } = Object(await page.ask("session:save", { title: "Launch", aiNotes, epoch: 2 }));
   expect(await page.ask("session:list")).toMatchObject([{ id, title: "Launch" }]);
+  expect(await page.ask("session:list", 0)).toEqual([]);
   expect(await page.ask("session:load", id)).toMatchObject({ aiNotes });
   expect(await page.ask("session:load", id)).not.toHaveProperty("epoch");
   expect(await page.ask("commitments:open", { mine: true })).toMatchObject([

@@ -52,7 +52,12 @@ export function registerSessionsIpc(deps: Deps): void {
     },
     null,
   );
-  channels.handle("session:list", fromTrustedFrame, () => sessions.listSessions(), []);
+  channels.handle(
+    "session:list",
+    fromTrustedFrame,
+    (_event, limit) => sessions.listSessions(isNumber(limit) ? limit : undefined),
+    [],
+  );
   channels.handle(
     "session:load",
     fromTrustedFrame,

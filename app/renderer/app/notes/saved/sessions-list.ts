@@ -20,10 +20,15 @@ const EMPTY = "No saved discussions yet. Capture one and it lands here.";
 const LOCKED = "It can’t be opened right now. Try again later.";
 const UNREADABLE = "Another copy of Ottervale saved it, or it is damaged. You can delete it.";
 
+/** Every discussion that is listed must be read, so older ones are listed on request. */
+const LIST_STEP = 50;
+
 const log = createLog("notes");
 
+let listed = LIST_STEP;
+
 export async function renderNtSessions(): Promise<void> {
-  const sessions = await window.ov.sessionList().catch((error: unknown) => {
+  const sessions = await window.ov.sessionList(listed).catch((error: unknown) => {
     log.warn("the discussions were not listed:", error);
     return [];
   });
@@ -33,6 +38,7 @@ export async function renderNtSessions(): Promise<void> {
   pane.classList.remove("nt-detail");
   pane.replaceChildren(
     ...(rows.length > 0 ? rows : [make(document, "p", { class: "logs-empty" }, EMPTY)]),
+    ...(rows.length >= listed ? [makeOlder()] : []),
   );
 }
 
@@ -44,8 +50,23 @@ export function refreshNtSessions(): void {
 
 /** Call when another account is in use. Not even an open discussion of the previous one stays, since it could be restored. */
 export function replaceNtSessions(): void {
+  listed = LIST_STEP;
   byId("nt-sessions").replaceChildren();
   void renderNtSessions();
+}
+
+function makeOlder(): HTMLElement {
+  const button = make(
+    document,
+    "button",
+    { type: "button", class: "ot-btn is-quiet nt-older" },
+    "Show older",
+  );
+  onSinglePress(button, () => {
+    listed += LIST_STEP;
+    void renderNtSessions();
+  });
+  return button;
 }
 
 function makeRow(session: SessionSummary, now: number): HTMLElement {

@@ -56,7 +56,7 @@ export function createNotesMic(deps: Deps): NotesMic {
     const lost = ended ? DEVICE_STOPPED : DEVICES_CHANGED;
     const devices = await listDevices().catch(() => null);
     if (signal.aborted) return;
-    if (!devices) return reportStatus(lost);
+    if (!devices) return reportStatus(lost, ended);
 
     const running = source?.hasEnded() ? null : source;
     // A removed device can stay listed for a moment. "default" by then names another one.
@@ -64,7 +64,7 @@ export function createNotesMic(deps: Deps): NotesMic {
     const present = devices.filter(({ deviceId }) => gone === undefined || deviceId !== gone);
     const decision = pickMicFallback(running?.deviceId ?? null, present, settings());
     if (!decision.needsSwitch) {
-      if (ended && !running) reportStatus(DEVICE_STOPPED);
+      if (ended && !running) reportStatus(DEVICE_STOPPED, true);
       return;
     }
     source?.close();
@@ -76,7 +76,7 @@ export function createNotesMic(deps: Deps): NotesMic {
       reportStatus(BACKUP_MIC);
     } catch (error) {
       log.warn("the backup microphone did not open:", error);
-      if (!signal.aborted) reportStatus(lost);
+      if (!signal.aborted) reportStatus(lost, true);
     }
   }
 

@@ -1,9 +1,10 @@
 import { expect, test, vi } from "vitest";
 import type { MainSurfaces } from "#page/bridges.ts";
+import { BACKUP_MIC, DEVICE_STOPPED } from "#page/capture/lines.ts";
 import markup from "../../index.html?raw";
 import { byId } from "../elements.ts";
 import { startStarts } from "../notes/starts.ts";
-import { setListening, startListening } from "./index.ts";
+import { setListening, startListening, tellCapture } from "./index.ts";
 
 /** The sound sources open when the test says so. */
 let open = () => {};
@@ -48,4 +49,20 @@ test("the button shows a start that waits, until notes run or the user has taken
   open();
   await vi.waitFor(() => expect(shown()).toEqual(["Stop", "idle"]));
   expect(byId("nt-start").getAttribute("aria-label")).toBe("Stop taking notes");
+});
+
+test("a lost microphone stands in the window until it is back or notes end", () => {
+  vi.useFakeTimers();
+  const stands = () => {
+    vi.advanceTimersByTime(60_000);
+    return !byId("notice").hidden;
+  };
+  for (const isOver of [() => setListening(false), () => tellCapture(BACKUP_MIC)]) {
+    setListening(true);
+    tellCapture(DEVICE_STOPPED, true);
+    expect(stands()).toBe(true);
+    isOver();
+    expect(stands()).toBe(false);
+  }
+  vi.useRealTimers();
 });

@@ -2,10 +2,11 @@
  * NAME     listening: starts and stops taking notes, and shows whether they are being taken
  * PURPOSE  The controls follow the main process's state, never a press, so they cannot claim a recording that is not there.
  * SCOPE    startListening; toggleCapture for every button and shortcut; beginCaptureGraph and setListening for the
- *          capture-state listener; capture, the page's one capture
+ *          capture-state listener; capture, the page's one capture; tellCapture, what its devices report
  */
 import type { ListenState } from "#bridge/types/speech.ts";
 import { type Capture, type CaptureStarted, createCapture } from "#page/capture/index.ts";
+import { BACKUP_MIC } from "#page/capture/lines.ts";
 import { type CaptureToggle, createCaptureToggle } from "#page/lib/capture/capture-start.ts";
 import { ONE_SIDED } from "#page/lib/capture/one-sided.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
@@ -141,6 +142,16 @@ function tell(message: string, kind = "info"): void {
   else window.ov.agentTell({ message, kind }).catch(show);
 }
 
+/** Someone in a call may look up minutes later, so a missing microphone stands in the window until it is back. */
+export function tellCapture(line: string, isMicLost = false): void {
+  if (line === BACKUP_MIC) clearNotice(STOP_NOTES_NOTICE);
+  if (!isMicLost || !pageState.windowOpen) tell(line, "warning");
+  if (!isMicLost) return;
+  const run = () => pageState.listening && toggleCapture();
+  const action = { label: "Stop notes", run };
+  showStatus(line, { kind: "warning", key: STOP_NOTES_NOTICE, action });
+}
+
 function paintButtons(active: boolean): void {
   const start = document.querySelector("#nt-start");
   if (start) {
@@ -158,7 +169,7 @@ function made(): Parts {
   const recorder = createCapture({
     ov,
     settings: () => pageState.settings,
-    reportStatus: (line) => tell(line, "warning"),
+    reportStatus: tellCapture,
   });
   const toggle = createCaptureToggle({
     async mayAsk() {

@@ -38,8 +38,9 @@ export function mailInFront({ desk: { desktop } }: AppHere): WindowData {
   const mail = desktop.state.scene.apps.find(({ name }) => name === "Mail");
   const [inbox, reply] = mail?.windows ?? [];
   if (!mail || !inbox || !reply) return expect.fail("The scene has no mail.");
-  Object.assign(inbox.at, { x: 80, y: 60 });
-  Object.assign(reply.at, { x: 420, y: 260 });
+  // Where the display is scaled, a window's place need not be a whole point.
+  Object.assign(inbox.at, { x: 80.5, y: 60 });
+  Object.assign(reply.at, { x: 420.5, y: 260 });
   desktop.bringToFront(mail.pid);
   return reply;
 }

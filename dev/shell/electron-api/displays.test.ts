@@ -19,6 +19,7 @@ test("a window belongs to the display that holds most of it, and scales with it"
   const screen = createDisplays(createPlainDesktop([laptop, desk]));
   const rect = { x: 700, y: 100, width: 400, height: 50 };
   expect(screen.getDisplayMatching(rect).id).toBe(1);
+  expect(() => screen.getDisplayMatching({ ...rect, x: 700.5 })).toThrow(TypeError);
   expect(screen.dipToScreenRect(null, rect)).toEqual({ x: 1400, y: 200, width: 800, height: 100 });
 });
 

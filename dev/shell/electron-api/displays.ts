@@ -21,7 +21,11 @@ export function createDisplays(desktop: DesktopPort): Displays {
     getAllDisplays: () => desktop.displays(),
     getPrimaryDisplay: () => first(desktop.displays()),
     getDisplayNearestPoint: nearest,
-    getDisplayMatching: (rect) => displayMatching(desktop.displays(), rect),
+    getDisplayMatching: (rect) => {
+      if (!Object.values(rect).every(Number.isInteger))
+        throw new TypeError("Error processing argument at index 0, conversion failure");
+      return displayMatching(desktop.displays(), rect);
+    },
     getCursorScreenPoint: () => {
       const { x, y } = desktop.pointer();
       return { x: Math.round(x), y: Math.round(y) };

@@ -178,10 +178,10 @@ function frontAccess({ clock, screen, overlays }: Core, { routing }: Features): 
   };
 }
 
-function displayOf({ shell: { screen } }: Core, window: Box | null): number {
-  if (!window) return screen.getDisplayNearestPoint(screen.getCursorScreenPoint()).id;
-  return screen.getDisplayMatching({ x: window.x, y: window.y, width: window.w, height: window.h })
-    .id;
+/** Found as the run's own target is, because the two must agree. */
+function displayOf({ shell, screen }: Core, window: Box | null): number | null {
+  const at = window ?? { ...shell.screen.getCursorScreenPoint(), w: 1, h: 1 };
+  return screen.displayForWindow(at)?.id ?? null;
 }
 
 function wireSwitchOffCards(core: Core, { tts }: Features): SwitchOffCards {

@@ -152,8 +152,8 @@ test("Settings receives the computer's details and permissions", async () => {
 test("an area marked on the main display starts a question; a flick or another display does not", async () => {
   const { core, features, desk, dev, person } = app();
   const asked: unknown[] = [];
-  const mark = (w: number, h: number) =>
-    features.marking.onMarkRegion({ kind: "rect", x: 100, y: 50, w, h });
+  const mark = (w: number, h: number, x = 100) =>
+    features.marking.onMarkRegion({ kind: "rect", x, y: 50, w, h });
   Object.assign(features.marking.regionAsk, {
     pin: (picture: string, box: object) => void asked.push(picture.slice(0, 15), box),
     ask: async () => void asked.push("ask"),
@@ -172,7 +172,7 @@ test("an area marked on the main display starts a question; a flick or another d
   const hall = { x: 3000, y: 0, width: 800, height: 600 };
   desk.desktop.setDisplays([...displays, { id: 9, label: "Hall", at: hall, scale: 1 }]);
   await person.moveTo({ x: 3100, y: 100 });
-  await mark(100, 100);
+  await mark(100, 100, 3100);
   expect(asked).toHaveLength(3);
   const isTold = "document.body.textContent.includes('on your main display')";
   await person.waitFor(PAGE, isTold);

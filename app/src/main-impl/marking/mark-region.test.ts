@@ -1,4 +1,6 @@
 import { expect, test, vi } from "vitest";
+import { createPlainDesktop, plainDisplay } from "#dev/shell/desktop-port.ts";
+import { createDisplays } from "#dev/shell/electron-api/displays.ts";
 import { createDrawMode } from "#main/overlay/draw-mode.ts";
 import { createMarkRegion } from "./mark-region.ts";
 
@@ -26,4 +28,20 @@ test("without the permission to see the screen, marking an area names it instead
   expect(drawMode.enterDrawMode("select")).toBe(false);
 
   expect(told).toEqual(["Turn it on.", "Turn it on."]);
+});
+
+test.each([
+  { area: { x: 1300, y: 40, w: 140, h: 90 }, pointer: { x: 1460, y: 80 }, isAsked: true },
+  { area: { x: 1440, y: 40, w: 140, h: 90 }, pointer: { x: 1420, y: 80 }, isAsked: false },
+])("an area counts where it lies, not where the drag ended: $area", async (marked) => {
+  const shown = [
+    plainDisplay(1, { x: 0, y: 0, width: 1440, height: 900 }, 2),
+    plainDisplay(2, { x: 1440, y: 0, width: 1920, height: 1080 }),
+  ];
+  const screen = createDisplays({ ...createPlainDesktop(shown), pointer: () => marked.pointer });
+  const captureScreenshot = vi.fn(() => Promise.resolve(null));
+  const core = { shell: { screen }, screen: { captureScreenshot, cropDataUrl: () => null } };
+  const rest = { state: { accountEpoch: 1 }, send: vi.fn() };
+  await createMarkRegion({ ...core, ...rest } as never, {} as never, () => null)(marked.area);
+  expect(captureScreenshot).toHaveBeenCalledTimes(marked.isAsked ? 1 : 0);
 });

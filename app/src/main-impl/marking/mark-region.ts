@@ -28,8 +28,9 @@ export function createMarkRegion(
     const marked = readArea(area);
     if (!marked) return;
     const main = screen.getPrimaryDisplay();
-    if (screen.getDisplayNearestPoint(screen.getCursorScreenPoint()).id !== main.id)
-      return send("notice", { message: OTHER_DISPLAY }); // only the main display is captured
+    // Only the main display is captured. The pointer may have been released past the edge of the area's display.
+    if (screen.getDisplayNearestPoint(marked).id !== main.id)
+      return send("notice", { message: OTHER_DISPLAY });
     const box = inPixels(marked, main.scaleFactor || 1);
     if (!isUsableRegion(box)) return; // a tap, or a flick
     log.debug(`${box.w} × ${box.h} at ${box.x}, ${box.y}${kindOf(area)}`);

@@ -67,8 +67,12 @@ export function createActLayer({ clock, screen, fleet, onActionSeen }: Deps): Ac
   }
 
   function announce(info: ActInfo): Promise<void> {
+    const left = lastAlive();
     last = overlayFor(info);
     if (!last) return Promise.resolve();
+    // A run can move on to an app on another display. The character does not stay behind.
+    if (left && left.win !== last.win)
+      attempt(() => fleet.sendOverlayEvent(left.win, "overlay:action", { phase: "end", ok: true }));
     const { win, display } = last;
     const { x, y, bounds } = info;
     const token = ++lastToken;

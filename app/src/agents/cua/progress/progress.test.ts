@@ -107,6 +107,19 @@ test("an action waits until the overlay has shown it, but never long", async () 
   expect([isOver, clock.waiting]).toEqual([true, 0]);
 });
 
+test("the character leaves the display that a run has moved on from", () => {
+  const { acts, sent } = setUp();
+  void acts.driveAction({ phase: "before", x: 1100, y: 200 });
+  void acts.driveAction({ phase: "before", x: 10, y: 10 });
+  void acts.driveAction({ phase: "before", x: 20, y: 10 });
+  expect(sent()).toMatchObject([
+    { to: 2, payload: { phase: "before" } },
+    { to: 2, payload: { phase: "end" } },
+    { to: 1, payload: { phase: "before" } },
+    { to: 1, payload: { phase: "before" } },
+  ]);
+});
+
 test("a step without a point is shown where the last action was, or at the cursor", () => {
   const { acts, sent, gone } = setUp();
   void acts.driveAction({ phase: "before", x: 10, y: 10 });

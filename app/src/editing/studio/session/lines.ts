@@ -17,6 +17,9 @@ export const LIVE_LINES: Readonly<Record<ChangeState, string>> = {
 
 export const PRICE_FAILED = "I couldn’t price this edit";
 
+export const chooseAgain = (files: readonly string[]): string =>
+  `Please choose the ${files.length > 1 ? "files" : files[0]} again`;
+
 /** Why Undo or Redo can't show another version. Null for a reason that the user can't act on. */
 export function travelLine(reason: string, { id }: Pick<Platform, "id">): string | null {
   switch (reason) {

@@ -3,7 +3,7 @@
  * PURPOSE  The yes stays on that card. The window starts nothing.
  */
 import { createLog } from "#main/shared/log.ts";
-import { PRICE_FAILED } from "./lines.ts";
+import { chooseAgain, PRICE_FAILED } from "./lines.ts";
 import { onPlan } from "./plan-steps.ts";
 import { priceLine, stateOf } from "./state.ts";
 import { type Answer, CLOSED, type OpenEdit, type Picks, refused, type Studio } from "./types.ts";
@@ -15,11 +15,16 @@ export async function price(studio: Studio): Promise<Answer<{ priced: boolean; w
     if (edit.pricing || edit.picking) return refused("busy");
     const { lane } = studio.deps;
     const { seq, spec, seed } = edit;
+    const lost = dropExpiredPicks(studio, edit);
+    if (lost) {
+      edit.price = { state: "failed", line: null, why: lost };
+      return { ...stateOf(studio, edit), priced: false, why: "pick-expired" };
+    }
     edit.pricing = true;
     edit.price = { state: "pricing", line: edit.price.line, why: null };
     const request = { entry: "studio", text: seed.words, file: seed.file, spec } as const;
     const answer = await lane
-      .request({ ...request, picks: livePicks(studio, edit) })
+      .request({ ...request, picks: structuredClone(edit.picks) })
       .catch((error: unknown) => {
         log.warn("the edit was not priced:", error);
         return null;
@@ -40,15 +45,22 @@ export async function price(studio: Studio): Promise<Answer<{ priced: boolean; w
   });
 }
 
-/** A file may be read only for a while after it was picked. Later it has to be picked again. */
-function livePicks({ deps }: Studio, edit: OpenEdit): Picks {
+/** A file may be read only for a while after it was picked. Returns what has to be picked again, or null. */
+function dropExpiredPicks({ deps }: Studio, edit: OpenEdit): string | null {
   const isLive = (path: string) => deps.issued.has(path);
   const { music, reference, cameras, broll } = edit.picks;
-  edit.picks = {
+  const live: Picks = {
     music: music && isLive(music) ? music : null,
     reference: reference && isLive(reference) ? reference : null,
     cameras: cameras.filter(isLive),
     broll: broll.filter(isLive),
   };
-  return structuredClone(edit.picks);
+  edit.picks = live;
+  const lost = [
+    live.music !== music && "music",
+    live.cameras.length < cameras.length && "other camera angles",
+    live.reference !== reference && "reference video",
+    live.broll.length < broll.length && "B-roll",
+  ].filter((what) => what !== false);
+  return lost.length > 0 ? chooseAgain(lost) : null;
 }

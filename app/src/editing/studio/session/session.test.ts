@@ -244,7 +244,7 @@ test("what a page was typing when another edit opened doesn't change that edit",
   expect(await session.set("cut.fillers", false)).toMatchObject({ ok: true });
 });
 
-test("a song is sent with the price only while it may be read", async () => {
+test("a song that may no longer be read is asked for again before the edit is priced", async () => {
   const { session, lane, pickers, issued } = rig;
   await session.open("edit-1");
   const paths = [folder("song.m4a")];
@@ -256,6 +256,10 @@ test("a song is sent with the price only while it may be read", async () => {
   });
   await session.price();
   time += 11 * 60_000;
+  expect(await session.price()).toMatchObject({
+    priced: false,
+    price: { state: "failed", why: "Please choose the music again" },
+  });
   await session.price();
   const sent = lane.request.mock.calls.map(([request]: unknown[]) => Object(request).picks.music);
   expect(sent).toEqual([folder("song.m4a"), null]);

@@ -1,5 +1,8 @@
-import { expect, test } from "vitest";
-import { boundsFor, windowOptions } from "./window.ts";
+import { EventEmitter } from "node:events";
+import { expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import type { ShellWindows } from "#main/shell/contract.ts";
+import { boundsFor, createStudioWindow, windowOptions } from "./window.ts";
 
 test.each([
   { area: [0, 25, 1440, 875], frame: [140, 75, 1160, 776] },
@@ -39,4 +42,46 @@ test("never uses a browsing session that is kept on disk", () => {
       .webPreferences;
   expect(preferences("persist:studio")).not.toHaveProperty("partition");
   expect(preferences("studio")).toHaveProperty("partition", "studio");
+});
+
+test("a page that crashes is loaded again, and one that keeps crashing leaves no empty window", async () => {
+  const clock = createTestClock();
+  const reload = vi.fn();
+  let isDestroyed = false;
+  const webContents = Object.assign(new EventEmitter(), { setWindowOpenHandler() {}, reload });
+  const made = Object.assign(new EventEmitter(), {
+    webContents,
+    isDestroyed: () => isDestroyed,
+    destroy: () => void (isDestroyed = true),
+    loadFile: async () => {},
+  });
+  const studio = createStudioWindow({
+    clock,
+    BrowserWindow: function () {
+      return made;
+    } as unknown as ShellWindows,
+    screen: {
+      getCursorScreenPoint: () => ({ x: 0, y: 0 }),
+      getDisplayNearestPoint: vi.fn(),
+      getPrimaryDisplay: vi.fn(),
+    },
+    moxelRoom: () => 0,
+    page: "studio.html",
+    partition: "studio",
+    dark: () => true,
+    isMac: true,
+    onShown() {},
+    onClosed() {},
+  });
+  studio.open();
+  for (const { afterMs, loads, isOpen } of [
+    { afterMs: 0, loads: 1, isOpen: true },
+    { afterMs: 3_600_000, loads: 2, isOpen: true },
+    { afterMs: 5_000, loads: 2, isOpen: false },
+  ]) {
+    await clock.advance(afterMs);
+    webContents.emit("render-process-gone");
+    await clock.advance(0);
+    expect({ loads: reload.mock.calls.length, isOpen: studio.isOpen() }).toEqual({ loads, isOpen });
+  }
 });

@@ -4,6 +4,7 @@
  * SCOPE    createStudioWindow; boundsFor and windowOptions, which are pure
  */
 import { CLEAR, keepOnItsPage, pagePreferences } from "#main/app/page-window.ts";
+import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isNumber } from "#main/shared/values.ts";
@@ -15,6 +16,8 @@ const SIZE = { width: 1160, height: 776 };
 const MIN = { width: 960, height: 640 };
 /** Kept free on each side when the full size doesn't fit. */
 const MARGIN = 24;
+/** A page that crashes again this soon isn't loaded again. */
+const RELOAD_INTERVAL_MS = 60_000;
 const FALLBACK_AREA = {
   x: 0,
   y: 0,
@@ -39,6 +42,7 @@ export interface StudioWindow {
 }
 
 export interface StudioWindowDeps {
+  clock: Pick<Clock, "after" | "monotonic">;
   BrowserWindow: ShellWindows;
   screen: Pick<Displays, "getCursorScreenPoint" | "getDisplayNearestPoint" | "getPrimaryDisplay">;
   /** How much of the primary display's right edge Moxel takes. The window's controls stay clear of it. */
@@ -108,8 +112,8 @@ export function windowOptions({
 }
 
 export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
-  const { BrowserWindow, screen, page, partition, dark, isMac, moxelRoom, onShown, onClosed } =
-    deps;
+  const { clock, BrowserWindow, screen, page, partition, dark, isMac, moxelRoom } = deps;
+  const { onShown, onClosed } = deps;
   let current: ShellWindow | null = null;
   const live = () => (current && !current.isDestroyed() ? current : null);
   const bringForward = (win: ShellWindow) => {
@@ -117,6 +121,21 @@ export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
     attempt(() => win.focus());
     attempt(() => onShown(win));
   };
+
+  /** The user would be left with an empty window, which every request for the Studio only brings to the front. */
+  function reloadAfterCrash(win: ShellWindow): void {
+    let reloadedAt = -Infinity;
+    win.webContents.on("render-process-gone", () => {
+      log.error("the page crashed");
+      // Not at once: the shell cannot load a page while it reports the crash.
+      clock.after(0, () => {
+        if (live() !== win) return;
+        const isAgain = clock.monotonic() - reloadedAt < RELOAD_INTERVAL_MS;
+        reloadedAt = clock.monotonic();
+        attempt(() => (isAgain ? win.destroy() : win.webContents.reload()));
+      });
+    });
+  }
 
   return {
     open() {
@@ -132,6 +151,7 @@ export function createStudioWindow(deps: StudioWindowDeps): StudioWindow {
       const win = new BrowserWindow(options);
       current = win;
       keepOnItsPage(win);
+      reloadAfterCrash(win);
       win.once("ready-to-show", () => {
         if (live() !== win) return;
         // It opens on the Space in front, also a full-screen one, and stays there.

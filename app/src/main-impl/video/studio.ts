@@ -77,6 +77,7 @@ export function createStudio(
     .protocol.handle(SCHEME, (request) => media.handle(request));
 
   const window = createStudioWindow({
+    clock,
     BrowserWindow: shell.BrowserWindow,
     screen: shell.screen,
     page: inApp("renderer", "studio.html"),

@@ -42,6 +42,11 @@ test.each<{ said: string; press: Partial<Tap>; why: string }>([
     why: "consent-too-early",
   },
   {
+    said: "a yes to a paid change of an edit has them, too",
+    press: { item: { ...laidOut(1_400), ids: ["video-revise-yes"] }, id: "video-revise-yes" },
+    why: "consent-too-early",
+  },
+  {
     said: "a no needs no aiming",
     press: { item: laidOut(400, null), id: "agent-ask-deny" },
     why: "tap",

@@ -80,6 +80,12 @@ test.each([
   expect(extractXlsx(file).text).toContain(`| ${cells.map(({ shown }) => shown).join(" | ")} |`);
 });
 
+test("names the sheets of a large workbook that it leaves out", () => {
+  const months = Array.from({ length: 26 }, (_, i) => [`Month ${i + 1}`, [[i + 1]]]);
+  const { text } = extractXlsx(xlsxFile(Object.fromEntries(months)));
+  expect(text).toMatch(/\n\| 24 \|\n\n\(further sheets, not read: Month 25, Month 26\)\n$/);
+});
+
 test("column names", () => {
   expect(["A1", "z9", "AA1", "ZZZ1", "ABCD1", "A"].map(colIndex)).toEqual([
     0, 25, 26, 18277, -1, -1,

@@ -33,8 +33,7 @@ export function extractXlsx(bytes: Buffer): ExtractResult {
       const number = SHEET_ENTRY.exec(name)?.[1];
       return number ? { name, number: Number(number) } : [];
     })
-    .sort((a, b) => a.number - b.number)
-    .slice(0, MAX_SHEETS);
+    .sort((a, b) => a.number - b.number);
   if (sheetEntries.length === 0) return FAILED;
 
   const shared = parseSharedStrings(read("xl/sharedStrings.xml"));
@@ -45,12 +44,15 @@ export function extractXlsx(bytes: Buffer): ExtractResult {
   const blocks: string[] = [];
   let size = 0;
   let isRefused = true; // until one sheet can be read
-  for (const [i, { name }] of sheetEntries.entries()) {
+  const titles = sheetEntries.map(
+    ({ name }, i) => (namesByEntry.get(name) ?? names[i]) || `Sheet ${i + 1}`,
+  );
+  for (const [i, { name }] of sheetEntries.slice(0, MAX_SHEETS).entries()) {
     const part = readEntry(bytes, directory.get(name));
     if (part) isRefused = false;
     const sheet = parseSheet(textOf(part), shared, { dates });
     if (sheet.rows.length === 0) continue;
-    const title = (namesByEntry.get(name) ?? names[i]) || `Sheet ${i + 1}`;
+    const title = titles[i] ?? "";
     const block = describeSheet(title, sheet);
     size += Buffer.byteLength(block);
     if (size > MAX_OUTPUT_BYTES) {
@@ -59,6 +61,9 @@ export function extractXlsx(bytes: Buffer): ExtractResult {
     }
     blocks.push(block);
   }
+  // An answer about the whole workbook must not seem complete.
+  const unread = titles.slice(MAX_SHEETS);
+  if (unread.length > 0) blocks.push(`(further sheets, not read: ${unread.join(", ")})\n`);
   return isRefused ? FAILED : toResult(blocks.join("\n"));
 }
 

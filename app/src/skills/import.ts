@@ -66,12 +66,12 @@ function refused(reason: string): PreparedSkill {
   return { ok: false, reason };
 }
 
-/** One line of plain words, without Markdown's marks at its ends. */
+/** One line of plain words, without Markdown's marks at its ends. A lone ">" or "|" says that lines follow. */
 function plainLine(text: string, max: number): string {
   const line = text
     // oxlint-disable-next-line no-control-regex -- removes them
     .replace(/[\0-\x1f\x7f]/g, " ")
-    .replace(/^[#>*_`\-\s]+/, "")
+    .replace(/^[#>|*_`\-\s]+/, "")
     .replace(/\s+/g, " ")
     .trim();
   return cutText(withoutTrailingMarks(line), max).trim();

@@ -105,6 +105,11 @@ describe("an import", () => {
       name: "team weekly notes",
       description: "Just words.",
     },
+    {
+      text: "---\nname: Mail\ndescription: |-\n  Sorts mail\n---\n# Mail\n\nSort it.",
+      name: "Mail",
+      description: "Sort it.",
+    },
     { text: '---\nname: A "b" \\c\n---\n# T', name: 'A "b" \\c', description: "Added by you." },
   ])("is named $name", ({ text, fileName, name, description }) => {
     const prepared = prepareSkillImport(text, { fileName });

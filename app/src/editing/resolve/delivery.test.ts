@@ -35,6 +35,11 @@ test.each<[string, Partial<DeliveryRequest>, object]>([
   ["its sound was lost", { previous: SOUNDLESS }, { format: "fcp7xml", file: FCP7 }],
   ["Agent Mode is off", { agent: false }, { route: "walkthrough", recipe: null, flow: "Flow D" }],
   [
+    "the recording's name has marks of its own",
+    { timeline: "Kit’s यात्रा, 100 % (Ottervale r1)" },
+    { timeline: "Kit’s यात्रा, 100 % (Ottervale r1)" },
+  ],
+  [
     "the command has no key",
     { catalog: catalogWith({ keys: null }) },
     { route: "walkthrough", recipe: null },

@@ -51,6 +51,13 @@ test("an edit arrives, and is confirmed once its sequence is filled", async () =
   });
 });
 
+test("an edit is told from an earlier one of the same name", async () => {
+  const { edit, state } = await setUp({ framesOff: 40 });
+  await edit({ timeoutMs: 0 });
+  state.framesOff = 0;
+  expect(await edit()).toMatchObject({ status: "verified", evidence: { framesApart: 0 } });
+});
+
 test.each([
   { name: "short", state: { framesOff: -2 }, status: "failed", why: "duration-mismatch" },
   { name: "empty", state: { emptyReads: 999 }, status: "unverified", why: "sequence-empty" },

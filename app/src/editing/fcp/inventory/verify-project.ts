@@ -49,17 +49,22 @@ export type ProjectVerdict = { evidence: ProjectEvidence } & (
   | { status: "failed"; why: ProjectMismatch }
 );
 
+/** Of several projects with that name, the one that is as expected, or else the first. */
 export function findProject(
   inventory: FinalCutInventory,
   place: ProjectPlace,
+  expect?: Expectation,
 ): { library: InventoryLibrary; event: InventoryEvent; project: InventoryProject } | null {
   const wanted = acceptedName(place.project);
   if (!wanted) return null;
-  for (const { library, event } of eventsNamed(inventory, place)) {
-    const project = event.projects.find(({ name }) => name === wanted);
-    if (project) return { library, event, project };
-  }
-  return null;
+  const named = eventsNamed(inventory, place).flatMap(({ library, event }) =>
+    event.projects
+      .filter(({ name }) => name === wanted)
+      .map((project) => ({ library, event, project })),
+  );
+  const isExpected = ({ project }: { project: InventoryProject }) =>
+    expect !== undefined && verifyProject(project, expect).status === "verified";
+  return named.find(isExpected) ?? named[0] ?? null;
 }
 
 /** Final Cut makes a project first and fills its sequence afterwards, so an empty one has not failed. */

@@ -73,7 +73,7 @@ export async function waitForProject(
     const inventory = await readInventory(target, { ...tools, timeoutMs: callMs });
     const waitedMs = clock.monotonic() - start;
     if (inventory.ok) {
-      const seen = findProject(inventory, target);
+      const seen = findProject(inventory, target, target.expect);
       if (seen) {
         found = {
           ...verifyProject(seen.project, target.expect),

@@ -172,6 +172,14 @@ test.runIf(hasSpeech)("the voice chord starts and ends a conversation of five tu
   ]);
 });
 
+test.runIf(hasSpeech)("switching Voice conversation off ends the one under way", async () => {
+  await startByChord();
+  await inPage("ov.settingsSet({ voice: { enabled: false } })");
+  await app().person.waitFor("index.html", MICROPHONE_IS_OFF);
+  expect(live()).toBeNull();
+  await inPage("ov.settingsSet({ voice: { enabled: true } })");
+});
+
 test.runIf(hasSpeech)("one recorded utterance comes back as words", async () => {
   const pcm = await recording("How do I share this chart?", "16000");
   expect(await inPage(`${pcm}.then((pcm) => ov.moxelTranscribe({ pcm }))`)).toEqual({

@@ -87,7 +87,13 @@ export type VoiceStarted =
 
 /** Why the main process ended a voice conversation. */
 /** `silence`: nobody has spoken for a while. `closed`: the gateway ended it. */
-export type VoiceEndReason = "chord" | "account-changed" | "server-error" | "silence" | "closed";
+export type VoiceEndReason =
+  | "chord"
+  | "account-changed"
+  | "server-error"
+  | "silence"
+  | "closed"
+  | "switched-off";
 
 export interface VoiceAnswer {
   ok: boolean;

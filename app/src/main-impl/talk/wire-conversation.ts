@@ -58,18 +58,19 @@ export function wire(core: Core, features: Features): Conversation {
       tts.tellFailure("speak-failed");
     },
   });
+  const isEnabled = () =>
+    voiceEnabled({
+      settings: settings.getSettings(),
+      packaged: isRealPackaged(),
+      env: process.env,
+    });
   const common = { ...sessionBasics(core, features), sink };
 
   const conversation = createVoiceConversation({
     send,
     talkSupport: stt.talkSupport,
     residentFeed: core.overlays.residentFeed,
-    isEnabled: () =>
-      voiceEnabled({
-        settings: settings.getSettings(),
-        packaged: isRealPackaged(),
-        env: process.env,
-      }),
+    isEnabled,
     hasMainWindow: () => state.win !== null && !state.win.isDestroyed(),
     platform: () => (platform().id === "windows" ? "windows" : "mac"),
     createSession() {
@@ -94,6 +95,9 @@ export function wire(core: Core, features: Features): Conversation {
   input.shortcuts.contribute({ voice: () => conversation.voiceChordPressed() });
   input.speechHold.onDown(interrupt);
   core.onAccountMove("asks", () => conversation.endVoiceSession("account-changed"));
+  core.liveSettings.onSaved(() => {
+    if (!isEnabled()) conversation.endVoiceSession("switched-off");
+  });
   core.onQuit("speech", () => void conversation.endVoiceSession(null));
   return { timing, live: () => conversation.live() };
 }

@@ -45,8 +45,8 @@ import {
 } from "./thoughts.ts";
 import { emptyTranscript } from "./transcript.ts";
 
-/** A summary takes a minute or two to write, so it never arrives after more starts than this. */
-const MAX_EARLIER = 5;
+/** The last words and the summary of a call can wait for the network while others are recorded. */
+const MAX_EARLIER = 20;
 
 const log = createLog("notes");
 

@@ -23,7 +23,7 @@ import type { Stt } from "../talk/stt-contract.ts";
 
 /** Every hosted request has a fixed cost, so a recording goes up in few long pieces. */
 const MEETING_MERGE_MS = MERGE_MAX_MS;
-/** The network may be gone when a call ends. Its last words are only in memory until then. */
+/** The gateway may be failing when a call ends. Its last words are only in memory until it answers. */
 const FINISH_MAX_MS = 600_000;
 const FRAME_MS = 30;
 const SILENCE = Buffer.alloc((SAMPLE_RATE / 1000) * FRAME_MS * 2);

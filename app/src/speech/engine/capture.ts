@@ -91,7 +91,7 @@ export class Capture {
 
   /**
    * Takes no more audio, sends the waiting pieces and waits for their texts. An open utterance is not sent. Returns false
-   * if some text was still missing at the timeout.
+   * if some text was still missing at the timeout, which starts again as long as there is no network.
    */
   async drain(timeoutMs: number): Promise<boolean> {
     this.#isClosing = true;
@@ -107,7 +107,10 @@ export class Capture {
       await lane.finals.settled;
     });
     const settled = Promise.race([Promise.all(drained), this.#stopped.promise]).then(() => true);
-    return (await withTimeout(this.#deps.clock, timeoutMs, settled)) === true;
+    const { clock, tier } = this.#deps;
+    while ((await withTimeout(clock, timeoutMs, settled)) !== true)
+      if (!tier.isOffline?.()) return false;
+    return true;
   }
 
   stop(): void {

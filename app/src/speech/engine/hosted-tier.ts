@@ -14,8 +14,8 @@ import type { Tier, TierHost, TranscribeRequest } from "./types.ts";
 export const HOSTED_BACKOFF_MS: readonly number[] = [1000, 3000, 8000, 15_000];
 /** For failures that may be this audio's fault, because it holds up the utterances behind it. */
 export const MAX_HOSTED_RETRIES = 6;
-/** While the gateway can't be reached: about an hour, with the steps above. */
-const MAX_OFFLINE_RETRIES = 240;
+/** While the gateway can't be reached, or opens no session: about eight hours, with the steps above. */
+const MAX_OFFLINE_RETRIES = 1920;
 /**
  * For a request without an answer, as over a dead network, or one that a service refuses while it is down or busy. More
  * than four minutes; ten or more if each request takes its whole deadline.
@@ -38,15 +38,18 @@ export function createHostedTier(
 ): Tier {
   let troubleTold = false;
   let lossTold = false;
+  let offline = false;
   return {
     mode: "hosted",
     async transcribe(pcm, request) {
       const { text } = await seam.transcribe(pcm, request);
       troubleTold = false;
       lossTold = false;
+      offline = false;
       return text;
     },
     failed(error, earlier) {
+      offline = isOffline(error);
       const status = statusOf(error);
       const refusal = refusalLine(status, errorCode(error));
       if (refusal) {
@@ -71,6 +74,7 @@ export function createHostedTier(
       }
       return backoffMs[earlier.length] ?? backoffMs.at(-1) ?? null;
     },
+    isOffline: () => offline,
     ending() {
       if (troubleTold)
         host.say(

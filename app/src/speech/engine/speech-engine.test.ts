@@ -105,6 +105,7 @@ describe("the hosted tier", () => {
 
   test.each([
     { status: 0, code: "network_error", awayMs: 600_000 },
+    { status: 503, code: "session_pending", awayMs: 7_200_000 },
     { status: 0, code: "timeout", awayMs: 240_000 },
     { status: 503, code: "provider_outage", awayMs: 240_000 },
     { status: 502, code: "http_502", awayMs: 240_000 },
@@ -131,17 +132,22 @@ describe("the hosted tier", () => {
     expect(said.slice(1)).toEqual([expect.stringContaining("your notes miss some words")]);
   });
 
-  test("says so if the call ends during an outage", async () => {
-    const { engine, start, play, said, transcribe, clock } = createMeeting();
-    transcribe.mockRejectedValue(failure(0, "network_error"));
+  test.each([
+    { name: "waits for the network", code: "network_error", text: ["last"], line: "follows" },
+    { name: "gives up a gateway that fails", code: "timeout", text: [], line: "miss the last" },
+  ])("a call that ends during an outage $name", async ({ code, text, line }) => {
+    const { engine, start, play, texts, said, transcribe, clock } = createMeeting();
+    transcribe.mockRejectedValue(failure(0, code));
     start();
     await play([300, "last", 900]);
     const finished = engine.finish();
     await clock.advance(0);
     expect(said.at(-1)).toContain("The rest of your notes follows");
-    await clock.advance(30_000);
+    await clock.advance(7_200_000);
+    transcribe.mockReset();
+    await clock.advance(15_000);
     await finished;
-    expect(said.at(-1)).toContain("miss the last words");
+    expect([texts(), said.at(-1)]).toEqual([text, expect.stringContaining(line)]);
   });
 
   test("promises no more words when the account is refused after an outage", async () => {

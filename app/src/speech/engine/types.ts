@@ -72,6 +72,8 @@ export interface Tier {
   failed(error: unknown, earlier: readonly unknown[]): number | null;
   /** `frames` returns the audio of the open utterance so far. Returns a function that stops the passes. */
   startInterims?(channel: Channel, frames: () => readonly Uint8Array[]): () => void;
+  /** The latest request did not reach the gateway, or no session could be opened for it yet. */
+  isOffline?(): boolean;
   /** The recording has ended, and some of its speech has no text yet. */
   ending?(): void;
   stop?(): void;

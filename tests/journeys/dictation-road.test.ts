@@ -68,6 +68,19 @@ test("a hold without a microphone ends at once and says why", async () => {
   });
 });
 
+test("a quit waits for the words that were dictated just before it", async ({ skip }) => {
+  skip(!gateway.speech.canSpeak || !gateway.speech.canHear, "no speech on this computer");
+  const words = "see you on Friday";
+  gateway.speech.expect(words);
+  gateway.faults.arrange({ route: "/v1/transcribe", delayMs: 1000 });
+  intoMicrophone(app, words);
+  await hands.hold("dictation", 5000);
+  const quitting = app.quit();
+  await vi.waitUntil(async () => String(await noteStands()).includes("Friday"));
+  await quitting;
+  app = await open();
+});
+
 test("snippets survive a restart", async () => {
   const ask = () => app.waitFor("index.html", "ov.dictationSnippets()");
   const known = await ask();

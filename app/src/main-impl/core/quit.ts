@@ -48,7 +48,7 @@ const AT_THE_END = [
 
 /** How long pending tasks may delay the exit. The shell would otherwise exit as soon as its windows are gone. */
 export const LAST_WORDS_MS = 2_000;
-/** How long the last words of a call may delay the quit. The gateway usually returns them within two seconds. */
+/** How long the last words of a call or a dictation may delay the quit. The gateway usually returns them within two seconds. */
 export const CALL_WORDS_MS = 4_000;
 /** How long a page may keep the windows open. Saving takes it a few milliseconds, unless it hangs. */
 export const LAST_EDITS_MS = 1_500;

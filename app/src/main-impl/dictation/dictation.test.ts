@@ -506,6 +506,19 @@ test.each([
   expect(it.field.value).toBe("Dear Ada, dear John,\nhello");
 });
 
+test("a quit can wait for what was dictated just before it, and has nothing to wait for afterwards", async () => {
+  const it = desk(["ask pria today"], tidy);
+  const transcript = deferred<string>();
+  it.hearWith(() => transcript.promise);
+  await it.startDictation();
+  await it.speak();
+  const lastWords = it.lastWords();
+  transcript.resolve("ask pria today");
+  await lastWords;
+  expect(it.field.value).toBe("Dear Ada, ask Priya today.");
+  expect(it.lastWords()).toBeNull();
+});
+
 test("releasing the keys before the start completes leaves nothing running", async () => {
   const it = desk(["ask pria today", 600], tidy);
   const started = it.startDictation();

@@ -45,6 +45,8 @@ export interface Dictation {
    * microphone delivered no sound.
    */
   stopDictation: (options?: StopOptions) => void;
+  /** Stops the run. Resolves once everything that was said is typed; null if nothing is left to type. */
+  lastWords: () => Promise<void> | null;
   /** True while a run is active or starting. */
   dictating: () => boolean;
   /** Ends the run, types nothing more of it, and forgets what was dictated: another user's "delete that" can't reach it. */
@@ -153,6 +155,8 @@ export function createDictation(
   let engine: DictationEngine | null = null;
   /** Resolves once the previous engine has finished typing. */
   let finished: Promise<void> = Promise.resolve();
+  /** `finished`, until it resolves. */
+  let typing: Promise<void> | null = null;
   let early: EarlyRun | null = null;
   let micOpenedAt = 0;
   /** Speech was kept because the gateway failed. Its card is shown once more when the gateway responds. */
@@ -343,8 +347,7 @@ export function createDictation(
 
   function typeKept(): Promise<void> {
     stopDictation();
-    finished = finished.then(typeKeptNow);
-    return finished;
+    return finishWith(finished.then(typeKeptNow));
   }
 
   async function typeKeptNow(): Promise<void> {
@@ -382,17 +385,30 @@ export function createDictation(
     if (!run && !ended) return null;
     early = engine = null;
     const report = services.mic.stopTalkMicTap();
-    if (ended) finished = end(ended, options);
+    if (ended) void finishWith(end(ended, options));
     if (!run) return report;
     run.stopped = options;
     if (options.discard) run.frames.length = 0;
-    finished = run.typed.promise;
+    void finishWith(run.typed.promise);
     return report;
+  }
+
+  function finishWith(work: Promise<void>): Promise<void> {
+    finished = typing = work;
+    const settled = () => {
+      if (typing === work) typing = null;
+    };
+    work.then(settled, settled);
+    return work;
   }
 
   return {
     startDictation,
     stopDictation,
+    lastWords() {
+      stopDictation();
+      return typing;
+    },
     dictating: () => early !== null || engine !== null,
     forgetDictated() {
       forgotten.abort();

@@ -121,6 +121,7 @@ export function wire(
     absences.clear(); // the system doesn't report every return
     dictation.userBack();
   });
+  core.onQuit("call-words", dictation.lastWords);
   core.onQuit("speech", () => dictation.stopDictation({ discard: true }));
   return {
     ...dictation,

@@ -55,8 +55,10 @@ export async function planRun(
   const read = await readUsersApp(deps);
   const lane = deps.lanePlan?.(task, approved) ?? null;
   const isCompiled = lane !== null;
+  // Its words are our own, but for the names of the user's recordings: "Pay off your mortgage" asks for no payment.
+  const asked = isCompiled ? "" : task;
   const steps = validatePlan(approved, read?.granted ? read : null, { isCompiled });
-  const refusal = stepsNeedYou(steps, read, task) ?? (await surfaceNeedsYou(read, task, deps));
+  const refusal = stepsNeedYou(steps, read, asked) ?? (await surfaceNeedsYou(read, asked, deps));
   if (refusal) return refusal;
   // Text and keys name no control, so they would go to whatever app is in front.
   const isThere = lane
@@ -77,7 +79,7 @@ export async function planRun(
       {
         steps,
         title: task,
-        task,
+        task: asked,
         app: read?.app ?? "",
         pid: read?.pid,
         policy: deps.policy(),

@@ -51,8 +51,8 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
   const handedOver: HandOver[] = [];
   const logged: object[] = [];
   const approvals = createPlanApprovals(() => clock.monotonic());
-  const approve = (plan: readonly object[]) => {
-    approvals.shown(approvals.offer(planKey(TASK, plan), null));
+  const approve = (plan: readonly object[], task = TASK) => {
+    approvals.shown(approvals.offer(planKey(task, plan), null));
     approvals.answer("agent-approve");
   };
   const runs = {
@@ -246,12 +246,13 @@ test.each([
   { name: "no editor opened for it", app: null, ok: false },
 ])("the steps of a video edit run only with $name", async ({ app, ok }) => {
   const { deps, finish, approve, desktop, events } = setUp();
-  const plan = [{ verb: "type", text: "/Users/ada/Movies" }];
+  const task = 'Export "Pay off your mortgage" as a movie';
+  const plan = [{ verb: "type", text: "/Users/ada/Movies/Pay off your mortgage" }];
   const { apps } = desktop.state.scene;
   const id = apps.find(({ name }) => name === app)?.ids.mac ?? null;
-  approve(plan);
+  approve(plan, task);
   const answer = await finish(
-    planRun(TASK, true, plan, { ...deps, lanePlan: () => ({ app: id, editor: "Final Cut" }) }),
+    planRun(task, true, plan, { ...deps, lanePlan: () => ({ app: id, editor: "Final Cut" }) }),
   );
   expect(answer).toMatchObject(ok ? { ok } : { ok, reason: "plan-changed" });
   expect(events.length > 0).toBe(ok);

@@ -102,7 +102,8 @@ export function createPump(deps: PumpDeps): Pump {
     onOver(gen, why) {
       if (current?.line.gen !== gen) return deps.fellSilent();
       if (why === "taken") cutOff(gen);
-      else if (!current.line.isHeard) noteUnheard(gen, { ok: false, reason: "speak-failed" });
+      else if (why === "lost" || !current.line.isHeard)
+        noteUnheard(gen, { ok: false, reason: "speak-failed" });
       finish();
     },
     onUnplayable(gen) {

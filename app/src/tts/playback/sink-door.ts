@@ -11,14 +11,14 @@ import type { Send } from "#main/app/channel-registry.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 
-type LineOver = "ended" | "taken" | "silenced";
+type LineOver = "ended" | "taken" | "silenced" | "lost";
 
 export interface SinkListener {
   /** The line has become audible. */
   onHeard(gen: number): void;
   /**
    * "ended": the page has let go of the line. "taken": another speaker has cut it off. "silenced": it
-   * was halted because a call is being recorded.
+   * was halted because a call is being recorded. "lost": its page has crashed or was reloaded.
    */
   onOver(gen: number, why: LineOver): void;
   /** The page let go of the line without playing any of it. Called after `onOver`. */
@@ -95,7 +95,7 @@ export function createSinkDoor(send: Send, clock: Pick<Clock, "after">): SinkDoo
       send("moxel:tts:done", { ok: true, reason: "meeting-live" });
       end("silenced");
     },
-    pageGone: () => end("ended"),
+    pageGone: () => end("lost"),
   };
 
   function speaker(me: SinkListener): SinkSpeaker {

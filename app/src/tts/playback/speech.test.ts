@@ -365,6 +365,16 @@ test("plays prefetched and cached audio without a request, and caches only fixed
   expect(storeLine.mock.calls.map(([, text, , rev]) => [text, rev])).toEqual([["On it.", "r1"]]);
 });
 
+test("a line whose page crashes in the middle counts as unheard, so that its words are shown", async () => {
+  streamSlowly();
+  const cutOff = pump.playTtsForText("Forty-two, and here is why.");
+  await clock.advance(0);
+  plays("playing", 1);
+  door.pageGone();
+  expect(await cutOff).toEqual({ ok: false, reason: "speak-failed" });
+  expect(pump.state).toMatchObject({ stoppedGen: -1, unheardGen: 1 });
+});
+
 describe("the band stops showing speech", () => {
   const band = () => told.findLast((it) => it.startsWith("band"));
   beforeEach(async () => {

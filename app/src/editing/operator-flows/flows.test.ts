@@ -1,14 +1,7 @@
 import { expect, test } from "vitest";
 import { allowed, checkPlan } from "../gates/operator/operator-scope.ts";
 import { secretText } from "#main/agents/gates/secret-text/index.ts";
-import {
-  compile,
-  exportXmlName,
-  type FlowContext,
-  jobFile,
-  liveCommand,
-  typedExportName,
-} from "./index.ts";
+import { compile, exportXmlName, type FlowContext, jobFile, liveCommand } from "./index.ts";
 
 const NOW = Date.UTC(2026, 0, 5);
 const DIR = "/Users/ada/Movies/Edits/Trip";
@@ -86,8 +79,7 @@ test.each([
 test("an export's name never passes for a card number, which would not be typed", () => {
   const hour = Array.from({ length: 3600 }, (_, s) => Date.UTC(2026, 0, 5, 9, 0, s));
   const refused = (name: string) => secretText(name).secret;
-  expect(hour.map((now) => exportXmlName("Trip", now)).some(refused)).toBe(true);
-  expect(hour.map((now) => typedExportName("Trip", now)).filter(refused)).toEqual([]);
+  expect(hour.map((now) => exportXmlName("Trip", now)).filter(refused)).toEqual([]);
 });
 
 test("a command without a chord is found by the Help menu's search, where the helper can open it", () => {

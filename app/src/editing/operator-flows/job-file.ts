@@ -3,14 +3,12 @@
  * PURPOSE  Only what the edit's own job wrote goes into an editor, and nothing is ever saved over.
  */
 import { basename, dirname, extname, isAbsolute, normalize } from "node:path/posix";
-import { luhnValid } from "#main/agents/gates/secret-text/index.ts";
 import { isNumber } from "#main/shared/values.ts";
 import { CTRL_RE, type FlowRefusal, MAX_DIR, refuse } from "./steps.ts";
 
 /** Stands in the name of every file that a video job writes. */
 export const TAG = "(Ottervale";
 const MAX_EXPORT_NAME = 90;
-const STAMP_LENGTH = "20250304-050607".length;
 
 /** `stem`: the project's own name, which its subtitles carry instead of the tag. */
 export function jobFile(
@@ -36,16 +34,6 @@ export function isPlainPath(path: unknown): path is string {
     !CTRL_RE.test(path) &&
     normalize(path) === path
   );
-}
-
-/**
- * An export name that can be typed. About one second in ten gives a stamp that passes for a card number, which is never
- * typed for the user, so the next second is taken.
- */
-export function typedExportName(project: unknown, now: number): string {
-  const name = exportXmlName(project, now);
-  const stamp = name.slice(-STAMP_LENGTH).replace("-", "");
-  return luhnValid(stamp) ? exportXmlName(project, now + 1000) : name;
 }
 
 /** "Trip Day 1 read 20250304-050607": never the name of a file that is there already. */

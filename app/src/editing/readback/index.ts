@@ -9,7 +9,7 @@ import { readdir } from "node:fs/promises";
 import { plain } from "#main/editing/catalog/record/index.ts";
 import {
   compile,
-  typedExportName,
+  exportXmlName,
   liveCommand,
   type OperatorPlan,
 } from "#main/editing/operator-flows/index.ts";
@@ -83,7 +83,7 @@ async function readByKeyboard(
   const command = await readCommand().catch(() => null);
   if (!caps || !liveCommand(command)) return null;
 
-  const name = typedExportName(project, since);
+  const name = exportXmlName(project, since);
   const entries = await readdir(dir, { withFileTypes: true }).catch(() => []);
   const existing = findExports(entries).map(({ stem }) => stem);
   const args = { dir, name, project };

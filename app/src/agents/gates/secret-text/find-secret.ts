@@ -20,6 +20,13 @@ const CARD_DIGITS = { min: 13, max: 19 };
 /** With three separators between all digits. */
 const CARD_LENGTH_MAX = CARD_DIGITS.max * 4;
 
+/**
+ * The date and time in the names of recordings, as in "DJI_20260304050608_0012_D". One in ten has a card's checksum, but
+ * no card has 14 digits that begin with 20.
+ */
+const TIMESTAMP_RE =
+  /^20\d\d(?:0[1-9]|1[0-2])(?:0[1-9]|[12]\d|3[01])(?:[01]\d|2[0-3])[0-5]\d[0-5]\d$/u;
+
 const KEY_PREFIX_RES: readonly RegExp[] = [
   /-----BEGIN [A-Z ]{0,24}PRIVATE KEY-----[\w+/=\s]*(?:-----END [A-Z ]{0,24}PRIVATE KEY-----)?/gu,
   /(?<![\w-])(?:sk|rk|pk)[-_](?:live|test|proj|ant|or|svcacct|admin)[-_][\w-]{12,}/gu,
@@ -165,7 +172,8 @@ function nextGroup(run: string, from: number): number {
 function isCard(text: string, start: number, end: number): boolean {
   if (end - start < CARD_DIGITS.min || end - start > CARD_LENGTH_MAX) return false;
   const { count, isValid } = readNumber(text, start, end);
-  return isValid && count >= CARD_DIGITS.min && count <= CARD_DIGITS.max;
+  if (!isValid || count < CARD_DIGITS.min || count > CARD_DIGITS.max) return false;
+  return !TIMESTAMP_RE.test(text.slice(start, end).replace(/[^0-9]/gu, ""));
 }
 
 function isBase64Key(run: string): boolean {

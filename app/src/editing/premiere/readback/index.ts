@@ -5,7 +5,7 @@
  */
 import { readdir, readFile } from "node:fs/promises";
 import { isAbsolute, normalize } from "node:path";
-import { typedExportName } from "#main/editing/operator-flows/job-file.ts";
+import { exportXmlName } from "#main/editing/operator-flows/job-file.ts";
 import { compilePremiereExportXml } from "#main/editing/operator-flows/premiere-export.ts";
 import { findSequenceExports } from "#main/editing/readback/find-exports.ts";
 import { watch } from "#main/editing/readback/watch.ts";
@@ -47,7 +47,7 @@ export function createPremiereReadback(deps: PremiereReadbackDeps): PremiereRead
     if (!isAbsolute(given)) return { ok: false, why: "no-folder" };
     const dir = normalize(given);
     const since = clock.now();
-    const name = typedExportName(sequence ?? "Sequence", since);
+    const name = exportXmlName(sequence ?? "Sequence", since);
     const plan = compilePremiereExportXml(
       { dir, name, sequence },
       {

@@ -106,8 +106,15 @@ test("a crashed page returns by itself, and at once when the user opens Settings
     await gone;
   };
   const isNew = "document.readyState === 'complete' && globalThis.old === undefined";
+  const { holdMic } = app().features.input;
+  const heard = vi.fn();
+  holdMic.open("dictation", { sink: heard });
+  await vi.waitUntil(() => heard.mock.calls.length > 0);
   await crash();
+  heard.mockClear();
   await app().person.waitFor(PAGE, isNew);
+  await vi.waitUntil(() => heard.mock.calls.length > 0);
+  holdMic.close("dictation");
   await crash(); // so soon that it would now stay away for a minute
   await app().person.chooseFromMenuBar("Ottervale", "Settings…");
   await app().person.waitFor(PAGE, isNew);

@@ -92,12 +92,14 @@ export function wire(core: Core): Input {
   });
   core.onQuit("input-tap", () => inputTap.stopInputTap());
   core.onQuit("shortcuts", () => shell.globalShortcut.unregisterAll());
+  const holdMic = registerHoldMicIpc(core);
+  core.window.pageRestored.on(() => holdMic.reopen());
   return {
     tap: inputTap,
     handleInputTapAction: act,
     promptAccessibility,
     escape,
-    holdMic: registerHoldMicIpc(core),
+    holdMic,
     speechHold: createSpeechHold(),
     onChordPressed: chordPressed.on,
     onClick: click.on,

@@ -286,8 +286,9 @@ export function wire(core: Core, features: Features): NotetakerFeature {
       if (!core.state.firstRunPending) send("notetaker:open");
     },
   });
-  core.window.parts.contribute({
-    pageListens: () => (micWait.isWaiting() ? listening.push() : null),
+  core.window.pageRestored.on(() => {
+    const waiting = micWait.isWaiting() && listening.push();
+    if (waiting) send("listen:state", waiting);
   });
   core.status.contribute({ inMeeting: listening.capturing });
   core.busy.contribute({ notes: listening.isBusy });

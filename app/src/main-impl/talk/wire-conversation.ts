@@ -94,6 +94,7 @@ export function wire(core: Core, features: Features): Conversation {
   registerVoiceIpc({ ...core, conversation });
   input.shortcuts.contribute({ voice: () => conversation.voiceChordPressed() });
   input.speechHold.onDown(interrupt);
+  core.window.pageRestored.on(() => conversation.pageRestored());
   core.onAccountMove("asks", () => conversation.endVoiceSession("account-changed"));
   core.liveSettings.onSaved(() => {
     if (!isEnabled()) conversation.endVoiceSession("switched-off");

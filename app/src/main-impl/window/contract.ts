@@ -3,7 +3,6 @@
  * PURPOSE  Features can open Settings, or send the user back to the notch or panel.
  * SCOPE    Types only; `core.window`. The shell's window object is `core.state.win`.
  */
-import type { ListenPush } from "#bridge/types/speech.ts";
 import type { Emitter } from "../core/events.ts";
 import type { Parts } from "../core/parts.ts";
 
@@ -35,6 +34,8 @@ export interface MainWindow extends WindowSurface {
   readonly setupFinished: Emitter;
   /** Settings has opened, or has closed again. */
   readonly settingsShown: Emitter<[isShown: boolean]>;
+  /** The page was loaded again after a crash. It has forgotten what it was told, such as to open the microphone. */
+  readonly pageRestored: Emitter;
   readonly parts: Parts<WindowParts>;
 }
 
@@ -45,6 +46,4 @@ export interface WindowParts {
   leaveHome: () => void;
   /** The notch or panel has failed too often to be restarted. */
   homeGaveUp: () => boolean;
-  /** The listening state to restore in a reloaded page; null unless the Notetaker needs the page's microphone. */
-  pageListens: () => Extract<ListenPush, { active: true }> | null;
 }

@@ -20,7 +20,7 @@ import type { Clock } from "#main/shared/clock.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { applyProfilePrivacy } from "./profile-posture.ts";
 import type { RootWith } from "../core/contract.ts";
-import type { WindowParts } from "./contract.ts";
+import type { MainWindow } from "./contract.ts";
 import { watchSettingsAway } from "./settings-away.ts";
 
 const log = createLog("window");
@@ -90,12 +90,12 @@ function reloadAfterCrashes(root: WindowDeps, win: ShellWindow): void {
     clock.after(waitMs, () => {
       if (root.quitting()) return;
       reloadedAt = clock.monotonic();
-      reloadIfCrashed(win, { ...root, parts: root.window.parts });
+      reloadIfCrashed(win, { ...root, pageRestored: root.window.pageRestored });
     });
   });
 }
 
-type PageDeps = Pick<WindowDeps, "state" | "send"> & { parts: Pick<WindowParts, "pageListens"> };
+type PageDeps = Pick<WindowDeps, "state" | "send"> & Pick<MainWindow, "pageRestored">;
 
 export function reloadIfCrashed(win: ShellWindow, deps: PageDeps): void {
   if (win.isDestroyed() || !win.webContents.isCrashed()) return;
@@ -104,11 +104,13 @@ export function reloadIfCrashed(win: ShellWindow, deps: PageDeps): void {
 }
 
 /** Call before a replacement page loads. It then shows Settings and listens, if the previous page did. */
-export function restorePage({ webContents }: ShellWindow, { state, send, parts }: PageDeps): void {
+export function restorePage(
+  { webContents }: ShellWindow,
+  { state, send, pageRestored }: PageDeps,
+): void {
   webContents.once("did-finish-load", () => {
     if (state.settingsOnly) send("nativeBar:openSettings", { settingsOnly: true });
-    const listening = parts.pageListens();
-    if (listening) send("listen:state", listening);
+    pageRestored.emit();
   });
 }
 

@@ -23,14 +23,14 @@ export function reopen(root: WindowDeps, { menu = false, again = false } = {}): 
   if (action === "create") buildMainWindow(root);
   if (action === "focus") {
     attempt(() => win?.focus());
-    attempt(() => win && reloadIfCrashed(win, { ...root, parts: root.window.parts }));
+    attempt(() => win && reloadIfCrashed(win, { ...root, pageRestored: root.window.pageRestored }));
   }
   if (action === "create" || action === "present") root.window.present();
 }
 
 /** Rebuilds a destroyed main window, or reloads its crashed page. */
 function _reviveCapturePage(root: WindowDeps): void {
-  const deps = { ...root, parts: root.window.parts };
+  const deps = { ...root, pageRestored: root.window.pageRestored };
   attempt(() => {
     const { win } = root.state;
     if (win && !win.isDestroyed()) return reloadIfCrashed(win, deps);

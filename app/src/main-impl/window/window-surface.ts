@@ -44,7 +44,8 @@ export function createWindowSurface(
     parts,
     firstRunShown,
     settingsShown,
-  }: Pick<MainWindow, "parts" | "firstRunShown" | "settingsShown">,
+    pageRestored,
+  }: Pick<MainWindow, "parts" | "firstRunShown" | "settingsShown" | "pageRestored">,
 ): WindowSurface {
   const { shell, state, clock } = root;
   const boundsFile = join(root.dataFolder, BOUNDS_FILE);
@@ -76,7 +77,7 @@ export function createWindowSurface(
     state.settingsOnly = true;
     const win = live();
     if (!win) return;
-    attempt(() => reloadIfCrashed(win, { ...root, parts }));
+    attempt(() => reloadIfCrashed(win, { ...root, pageRestored }));
     whenLoaded(win, clock, () => {
       if (asked === opening && !win.isDestroyed()) showSettings(page);
     });

@@ -23,10 +23,10 @@ export function wireWindow(
     firstRunShown: () => state.firstRunPresenter?.shown() ?? false,
     setupFinished: createEvent("setupFinished"),
     settingsShown: createEvent<[isShown: boolean]>("settingsShown"),
+    pageRestored: createEvent("pageRestored"),
     parts: createParts<WindowParts>("window", {
       leaveHome: () => {},
       homeGaveUp: () => false,
-      pageListens: () => null,
     }),
   };
   const window: MainWindow = { ...own, ...createWindowSurface(root, own) };

@@ -68,6 +68,14 @@ test("an account change finds a conversation that is still connecting", async ()
   expect(voiceToken.abort).toHaveBeenCalledOnce();
 });
 
+test("a page that was loaded again takes up the conversation, if there is one", async () => {
+  const { page, conversation, told } = setUp();
+  conversation.pageRestored();
+  await page.ask("voice:start", {});
+  conversation.pageRestored();
+  expect(told).toEqual(["voice:chord-start"]);
+});
+
 test.each([
   { error: OVER_LIMIT, notice: "refusal card" },
   { error: new GatewayError(400, "session_required", "A session is required."), notice: STOPPED },

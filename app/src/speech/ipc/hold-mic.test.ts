@@ -48,13 +48,16 @@ test("delivers each hold's frames to its own sink, from the main window only", (
   expect([mic.firstAt(1), mic.firstAt(2)]).toEqual([null, 5]);
 
   expect([mic.close("talk"), mic.owner()]).toEqual([false, "dictation"]);
+  mic.reopen();
   expect([mic.close("dictation"), mic.owner()]).toEqual([true, null]);
+  mic.reopen();
   mic.cool();
   mic.warm();
   mic.cool();
   expect(told).toEqual([
     ["audio:hold-mic", { id: 1, on: true }],
     ["audio:hold-mic", { id: 1, on: false }],
+    ["audio:hold-mic", { id: 2, on: true }],
     ["audio:hold-mic", { id: 2, on: true }],
     ["audio:hold-mic", { id: 2, on: false }],
     ["audio:hold-warm", { on: true }],

@@ -28,6 +28,8 @@ export interface HoldMic {
   open(owner: HoldMicOwner, hold: Hold): number;
   /** Returns false if `owner` does not have the microphone. */
   close(owner: HoldMicOwner): boolean;
+  /** The page was loaded again during a hold, and no longer captures. */
+  reopen(): void;
   owner(): HoldMicOwner | null;
   /** For a hold that captures natively: calls `onTaken` when an owner opens this microphone. Returns the unsubscribe. */
   watch(onTaken: () => void): () => void;
@@ -95,6 +97,9 @@ export function registerHoldMicIpc(deps: HoldMicDeps): HoldMic {
       if (open?.owner !== owner) return false;
       end();
       return true;
+    },
+    reopen() {
+      if (open) send("audio:hold-mic", { id: open.id, on: true });
     },
     owner: () => open?.owner ?? null,
     watch(onTaken) {

@@ -29,6 +29,8 @@ export interface VoiceConversation {
   /** `reason` goes to the page; null if the page itself asked. Returns whether one was live. */
   endVoiceSession(reason: VoiceEndReason | null): boolean;
   voiceChordPressed(): void;
+  /** The page was loaded again, and its microphone no longer feeds the conversation: the page starts a new one. */
+  pageRestored(): void;
   /** Reports how the start went that the chord asked the page for. */
   tellChordResult(result: unknown): void;
 }
@@ -66,7 +68,14 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
   /** The chord has ended the conversation, and the user was told. */
   let isEndTold = false;
 
-  return { start, endVoiceSession, voiceChordPressed, tellChordResult, live: () => live };
+  return {
+    start,
+    endVoiceSession,
+    voiceChordPressed,
+    pageRestored,
+    tellChordResult,
+    live: () => live,
+  };
 
   async function start(): Promise<VoiceStarted> {
     if (!deps.isEnabled()) return { ok: false, reason: "voice-disabled" };
@@ -147,6 +156,10 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
     if (!deps.hasMainWindow()) return notice(WORDS.noWindow, "mic");
     // The page starts it: a socket opened from here would be billed with no microphone feeding it.
     send("voice:chord-start", {});
+  }
+
+  function pageRestored(): void {
+    if (live) send("voice:chord-start", {});
   }
 
   function tellChordResult(result: unknown): void {

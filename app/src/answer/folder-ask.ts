@@ -7,7 +7,7 @@
 import type { Send } from "#main/app/channel-registry.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
-import type { AnswerLane } from "./lane.ts";
+import type { AnswerLane, AskOptions } from "./lane.ts";
 
 const TYPED_VERDICT = { intent: "general", confidence: 0.5, reason: "typed" } as const;
 
@@ -46,7 +46,7 @@ export interface TypedFolderAsk {
   /** Whether `ask` would take these words. */
   takes: (words: string) => boolean;
   /** Resolves once the folder has been read, or to false at once if the words are about none. */
-  ask: (feature: string, text: string, dropChunks?: readonly string[]) => Promise<boolean>;
+  ask: (feature: string, text: string, dropChunks?: AskOptions["dropChunks"]) => Promise<boolean>;
   cancel: () => void;
 }
 

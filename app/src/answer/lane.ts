@@ -33,8 +33,8 @@ const log = createLog("ask");
 const lookupLog = createLog("search");
 
 export interface AskOptions {
-  /** Chunks of a document dropped for this turn only. */
-  dropChunks?: readonly string[] | undefined;
+  /** Chunks of a document dropped for this turn only, which may still be being read. */
+  dropChunks?: readonly string[] | Promise<readonly string[]> | undefined;
   /** Content read from a folder that the user named. */
   folder?: UnknownRecord | undefined;
   /** Set when the folder content is used to create something instead of an answer. */
@@ -406,7 +406,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       pending ? settleWithin(pending, GATHER_MS) : null;
     const [picture, dropped, excerpts, inventory] = await Promise.all([
       capture(turn.drawnOn),
-      passagesAbout(words, dropChunks),
+      Promise.resolve(dropChunks).then((chunks) => passagesAbout(words, chunks)),
       inTime(parts.knowledgeExcerpts?.(words)),
       inTime(parts.screenInventory?.(words, waited && begun)),
     ]);

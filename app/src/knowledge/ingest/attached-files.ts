@@ -3,35 +3,59 @@
  * PURPOSE  The next question is about them, whether it is typed or spoken.
  * SCOPE    Exports createAttachedFiles.
  */
+import { withTimeout } from "#main/shared/async.ts";
+import type { Clock } from "#main/shared/clock.ts";
 import type { DropIngest } from "./drop.ts";
 
 export interface AttachedFiles {
   /** Rejects if the file may not or cannot be read. */
   readonly attach: (path: string) => Promise<{ chunks: readonly string[] }>;
-  /** Returns the chunks of all attached files, and detaches them. */
-  readonly take: () => readonly string[];
+  /** Detaches all files, and resolves to their chunks. A file that is still being read is waited for. */
+  readonly take: () => Promise<readonly string[]>;
   /** Attaches again what was taken last, because that question was not answered. */
   readonly giveBack: () => void;
 }
 
-export function createAttachedFiles(
-  dropIngest: Pick<DropIngest, "ingest" | "getSession">,
-): AttachedFiles {
-  let sessionIds: string[] = [];
-  let taken: string[] = [];
+interface Deps extends Pick<DropIngest, "ingest" | "getSession"> {
+  clock: Pick<Clock, "after">;
+}
+
+/** The session's id; "" for a file that cannot be read. */
+type Reading = Promise<string>;
+
+/** The longest that a question waits for a file. */
+const READ_WAIT_MS = 10_000;
+
+export function createAttachedFiles({ ingest, getSession, clock }: Deps): AttachedFiles {
+  let files: Reading[] = [];
+  let taken: Reading[] = [];
+
+  function attachAgain(earlier: readonly Reading[]): void {
+    files = [...new Set([...earlier, ...files])];
+  }
+
   return {
     async attach(path) {
-      const { sessionId, chunks } = await dropIngest.ingest({ kind: "file", payload: path });
-      sessionIds.push(sessionId);
+      const read = ingest({ kind: "file", payload: path });
+      files.push(
+        read.then(
+          ({ sessionId }) => sessionId,
+          () => "",
+        ),
+      );
+      const { chunks } = await read;
       return { chunks };
     },
-    take() {
-      taken = sessionIds;
-      sessionIds = [];
-      return taken.flatMap((id) => dropIngest.getSession(id)?.chunks ?? []);
+    async take() {
+      const mine = files;
+      taken = mine;
+      files = [];
+      const ids = await Promise.all(mine.map((file) => withTimeout(clock, READ_WAIT_MS, file)));
+      attachAgain(mine.filter((_file, at) => ids[at] === null)); // they go with the next question
+      return ids.flatMap((id) => getSession(id)?.chunks ?? []);
     },
     giveBack() {
-      sessionIds = [...taken, ...sessionIds];
+      attachAgain(taken);
       taken = [];
     },
   };

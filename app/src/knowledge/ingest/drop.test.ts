@@ -7,6 +7,7 @@ import { type Internet, openInternet } from "#dev/test-kit/fake-internet.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { docxFile } from "#dev/test-kit/office-files.ts";
 import { createIssuedPaths } from "#main/services/security/issued-paths.ts";
+import { deferred } from "#main/shared/async.ts";
 import { registerIngestDropIpc } from "../ipc/ingest-drop.ts";
 import { CHUNK_TOKENS, chunkText, createDropIngest, SESSION_TTL_MS } from "./drop.ts";
 import { createAttachedFiles } from "./attached-files.ts";
@@ -46,19 +47,50 @@ test("chunks hold whole words", () => {
   ]);
 });
 
-test("attached files go with one question, and with its next try if it fails", async () => {
-  const files = createAttachedFiles({
-    ingest: async ({ payload }) => ({ sessionId: String(payload), chunks: [] }),
-    getSession: (id) => ({ chunks: [String(id)], createdAt: 0, expiresAt: 0 }),
+describe("attached files", () => {
+  const getSession = (id: unknown) =>
+    typeof id === "string" && id !== "" ? { chunks: [id], createdAt: 0, expiresAt: 0 } : null;
+
+  test("go with one question, and with its next try if it fails", async () => {
+    const files = createAttachedFiles({
+      clock: createTestClock(),
+      ingest: async ({ payload }) => ({ sessionId: payload, chunks: [] }),
+      getSession,
+    });
+    await files.attach("lease");
+    expect([await files.take(), await files.take()]).toEqual([["lease"], []]);
+    await files.attach("map");
+    await files.take();
+    await files.attach("letter");
+    files.giveBack();
+    files.giveBack();
+    expect(await files.take()).toEqual(["map", "letter"]);
   });
-  await files.attach("lease");
-  expect([files.take(), files.take()]).toEqual([["lease"], []]);
-  await files.attach("map");
-  files.take();
-  await files.attach("letter");
-  files.giveBack();
-  files.giveBack();
-  expect(files.take()).toEqual(["map", "letter"]);
+
+  test("go with a question that is sent while they are read, or with the next one if that takes long", async () => {
+    const clock = createTestClock();
+    const reads = new Map<string, ReturnType<typeof deferred<void>>>();
+    const files = createAttachedFiles({
+      clock,
+      async ingest({ payload }) {
+        const read = deferred<void>();
+        reads.set(payload, read);
+        await read.promise;
+        return { sessionId: payload, chunks: [] };
+      },
+      getSession,
+    });
+    const drop = (path: string) => void files.attach(path).catch(() => {});
+    for (const path of ["lease", "locked", "atlas"]) drop(path);
+    const first = files.take();
+    reads.get("lease")?.resolve();
+    reads.get("locked")?.reject(new Error("locked"));
+    await clock.advance(10_000);
+    expect(await first).toEqual(["lease"]);
+    const second = files.take();
+    reads.get("atlas")?.resolve();
+    expect(await second).toEqual(["atlas"]);
+  });
 });
 
 test("of a long document, a question gets the beginning and what bears on it", async () => {

@@ -29,7 +29,7 @@ export interface AnswerParts {
   /** Looks up the chunks of a document that was dropped on the ask box. */
   dropSession: (id: string) => { chunks: readonly string[] } | null;
   /** Takes the chunks of the files that were attached for the next question. */
-  takeAttached: () => readonly string[];
+  takeAttached: () => Promise<readonly string[]>;
   /** Attaches them again, for the next try of a question that failed. */
   giveBackAttached: () => void;
   /** Handles questions about a folder. A newer question cancels the read. */

@@ -35,7 +35,7 @@ export function wire(core: Core): Answer {
   const parts = createParts<AnswerParts>("answer", {
     stopWalk: () => false,
     dropSession: () => null,
-    takeAttached: () => [],
+    takeAttached: async () => [],
     giveBackAttached: () => {},
   });
   let record: TypedRecord | null = null;

@@ -25,7 +25,7 @@ export function wire(core: Core, { answer, home, knowledge, routing }: Needs<typ
   const { channels, fromTrustedFrame, issuedPaths, clock, dataFolder } = core;
   const dropIngest = createDropIngest({ clock });
   registerIngestDropIpc({ channels, fromTrustedFrame, issuedPaths, dropIngest });
-  const attached = createAttachedFiles(dropIngest);
+  const attached = createAttachedFiles({ ...dropIngest, clock });
   answer.parts.contribute({
     dropSession: (id) => dropIngest.getSession(id),
     takeAttached: attached.take,

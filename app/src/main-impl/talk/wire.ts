@@ -100,7 +100,8 @@ export function wire(core: Core, features: Features): Talk {
       engine,
       view,
       systemInput,
-      attachedFor: (question) => passagesAbout(question, features.answer.parts.takeAttached()),
+      attachedFor: async (question) =>
+        passagesAbout(question, await features.answer.parts.takeAttached()),
       splits: () => splits(core),
       afterPlan: parts.boardAfterPlan,
       endUnanswered(why) {

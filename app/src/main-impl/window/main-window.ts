@@ -137,7 +137,8 @@ function presentFirstRun(root: WindowDeps, win: ShellWindow): void {
 export async function firstShow({ state, status, window }: WindowDeps): Promise<void> {
   if (state.firstRunPending || status.nativeOnlyActive()) return;
   const home = await window.enterNotchHome();
-  if (!home.ok) window.presentSettingsOnly();
+  // Settings that the user opened meanwhile is still open, or is just being closed.
+  if (!home.ok && home.reason !== "settings-opened") window.presentSettingsOnly();
 }
 
 /** True once the window's page can receive pushes. */

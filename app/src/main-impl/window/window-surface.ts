@@ -55,6 +55,8 @@ export function createWindowSurface(
   /** Incremented whenever Settings is requested, which cancels a return home in progress. */
   let opening = 0;
   let going: Promise<WentHome> | null = null;
+  /** The value of `opening` when home was last asked for. */
+  let homeAsked = 0;
 
   const live = (): ShellWindow | null => {
     const { win } = state;
@@ -131,6 +133,7 @@ export function createWindowSurface(
   }
 
   function enterNotchHome(): Promise<WentHome> {
+    homeAsked = opening;
     going ??= handOver().finally(() => {
       going = null;
     });
@@ -150,7 +153,8 @@ export function createWindowSurface(
     if (!isReady) return { ok: false, reason: refusal };
     if (opening !== asked) {
       attempt(() => parts.leaveHome());
-      return { ok: false, reason: "settings-opened" };
+      // Settings may also have been closed since.
+      return opening === homeAsked ? handOver() : { ok: false, reason: "settings-opened" };
     }
     state.notchMode = true;
     putAway();

@@ -23,7 +23,7 @@ const app = startHere("mac", ({ features: { marking } }) => {
     },
   });
   regionAsk.pin = (picture, box) => (asksModel ? real.pin(picture, box) : void asked.push(box));
-  regionAsk.ask = () => (asksModel ? real.ask() : Promise.resolve());
+  regionAsk.ask = (markedIn) => (asksModel ? real.ask(markedIn) : Promise.resolve());
 });
 beforeEach(() => {
   marked = [];

@@ -25,8 +25,10 @@ export interface RegionAsk {
   pin(picture: string, box: RegionBox): void;
   /** Discards an area that was never asked about. */
   unpin(): void;
-  /** Starts a turn about the pinned area. */
-  ask(): Promise<void>;
+  /** The current talk turn. */
+  turn(): number;
+  /** Starts a turn about the pinned area, unless another has begun since `markedIn`. */
+  ask(markedIn: number): Promise<void>;
 }
 
 export interface DrawMode {
@@ -134,11 +136,12 @@ export function createDrawMode(deps: Deps): DrawMode {
       maxH: size.height * scaleFactor,
     });
     if (!isUsableRegion(box)) return false;
-    const markedIn = deps.accountEpoch();
+    const account = deps.accountEpoch();
+    const markedIn = regionAsk.turn();
     const picture = capture.cropDataUrl(await capture.captureScreenshot(), box);
-    if (!picture || deps.accountEpoch() !== markedIn) return false;
+    if (!picture || deps.accountEpoch() !== account) return false;
     regionAsk.pin(picture, box);
-    regionAsk.ask().catch((error: unknown) => log.error("the ask failed:", error));
+    regionAsk.ask(markedIn).catch((error: unknown) => log.error("the ask failed:", error));
     return true;
   }
 

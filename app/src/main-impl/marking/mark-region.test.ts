@@ -13,7 +13,7 @@ test("without the permission to see the screen, marking an area names it instead
     getPrimaryDisplay: () => display,
   };
   const screenOff = () => "Turn it on.";
-  const regionAsk = { pin: vi.fn(), unpin: vi.fn(), ask: vi.fn() };
+  const regionAsk = { pin: vi.fn(), unpin: vi.fn(), turn: vi.fn(), ask: vi.fn() };
 
   const core = {
     shell: { screen },
@@ -42,6 +42,10 @@ test.each([
   const captureScreenshot = vi.fn(() => Promise.resolve(null));
   const core = { shell: { screen }, screen: { captureScreenshot, cropDataUrl: () => null } };
   const rest = { state: { accountEpoch: 1 }, send: vi.fn() };
-  await createMarkRegion({ ...core, ...rest } as never, {} as never, () => null)(marked.area);
+  await createMarkRegion(
+    { ...core, ...rest } as never,
+    { turn: () => 1 } as never,
+    () => null,
+  )(marked.area);
   expect(captureScreenshot).toHaveBeenCalledTimes(marked.isAsked ? 1 : 0);
 });

@@ -37,13 +37,14 @@ export function createMarkRegion(
     const refused = screenOff();
     if (refused) return send("notice", { message: refused, kind: "error" });
     const { accountEpoch } = state;
+    const markedIn = regionAsk.turn();
     const picture = await capture.captureScreenshot().catch(() => null);
     if (state.accountEpoch !== accountEpoch) return; // marked by the previous user
     const crop = capture.cropDataUrl(picture, box);
     if (!crop) return send("notice", { message: UNREAD, kind: "error" });
     regionAsk.pin(crop, box);
     send("notice", { message: LOOKING, timeoutMs: LOOKING_MS });
-    await regionAsk.ask();
+    await regionAsk.ask(markedIn);
   }
 
   return (area) => ask(area).catch((error) => log.error("region ask failed:", error));

@@ -4,6 +4,7 @@ import { createRegionAsk } from "./region-ask.ts";
 test("a marked area interrupts no question that the user has begun meanwhile, and goes with it", async () => {
   let isTalking = true;
   const talk = {
+    turn: { talkTurnGen: 3 },
     engine: { pinRegion: vi.fn() },
     bargeInNewTurn: vi.fn(),
     openTurn: vi.fn(),
@@ -17,12 +18,16 @@ test("a marked area interrupts no question that the user has begun meanwhile, an
     () => talk as never,
     () => isTalking,
   );
+  const markedIn = regionAsk.turn();
   regionAsk.pin("picture", { x: 1, y: 2, w: 30, h: 40 });
-  await regionAsk.ask();
+  await regionAsk.ask(markedIn);
   expect([talk.engine.pinRegion, talk.bargeInNewTurn].map((it) => it.mock.calls.length)).toEqual([
     1, 0,
   ]);
   isTalking = false;
-  await regionAsk.ask();
+  talk.turn.talkTurnGen += 1; // the keys went down and up again before the picture came
+  await regionAsk.ask(markedIn);
+  expect(talk.bargeInNewTurn).not.toHaveBeenCalled();
+  await regionAsk.ask(regionAsk.turn());
   expect(talk.answerTurn).toHaveBeenCalledOnce();
 });

@@ -19,10 +19,11 @@ export function createRegionAsk(
   return {
     pin: (picture, box) => getTalk().engine.pinRegion(picture, box),
     unpin: () => getTalk().engine.clearPinnedRegion(),
-    async ask() {
-      // The picture takes a moment, and by now the user may be asking about the area. Those words take it with them.
-      if (isTalking()) return;
+    turn: () => getTalk().turn.talkTurnGen,
+    async ask(markedIn) {
       const talk = getTalk();
+      // The picture takes a moment, and by now the user may have asked about the area. Those words take it with them.
+      if (isTalking() || talk.turn.talkTurnGen !== markedIn) return;
       talk.bargeInNewTurn({ keepOverlay: true });
       talk.openTurn();
       talk.armTurn();

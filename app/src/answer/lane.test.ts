@@ -110,6 +110,20 @@ test("a queued question keeps the previous screenshot and read for drawing until
   await begins[1];
 });
 
+test("a queued question whose app the user has left is asked over the screen that it was typed over", async () => {
+  parts = { captureAskPicture: async () => null, screenInventory: async () => () => "in front" };
+  const typedOver = () => ({
+    picture: Promise.resolve(picture),
+    inventory: async () => () => "typed over",
+  });
+  const { answerLane } = lane();
+  await answerLane("ask", "What is the total?", { waited: true, typedOver });
+  expect(asked[0]).toMatchObject({
+    image: picture.image,
+    prompt: { input: { context: "typed over" } },
+  });
+});
+
 test("a lesson for the character is planned, drawn in its lane, and shows no task tag", async () => {
   parts = {
     typedIntent: () => ({ intent: "teach", mark: "ring" }),

@@ -41,6 +41,13 @@ export interface AskOptions {
   makeFrom?: { folder: UnknownRecord; intent: unknown } | undefined;
   /** The question was queued behind an answer that just ended and is still being drawn. */
   waited?: true;
+  /** For a queued question: returns the screen that it was typed over, if the user has left that app. */
+  typedOver?: (() => TypedOver | null) | undefined;
+}
+
+export interface TypedOver {
+  picture: Promise<AskPicture | null>;
+  inventory: TypedTurnParts["screenInventory"];
 }
 
 export type AnswerLane = (
@@ -358,8 +365,9 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     return plan.intent && DRAWING_LANES.has(plan.intent) ? plan.intent : null;
   }
 
-  async function capture(on: DrawnOn): Promise<AskPicture | null> {
-    const pending = parts.captureAskPicture?.().catch(() => {
+  async function capture(on: DrawnOn, over: TypedOver | null): Promise<AskPicture | null> {
+    const taken = over?.picture ?? parts.captureAskPicture?.();
+    const pending = taken?.catch(() => {
       attempt(() => parts.noticeScreenPermissionOnce?.());
       return null;
     });
@@ -402,13 +410,15 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     begun: Promise<void>,
   ): Promise<{ picture: AskPicture | null; context: string }> {
     const { words, waited, dropChunks = [] } = turn;
+    const over = turn.typedOver?.() ?? null;
+    const inventoryOf = over?.inventory ?? parts.screenInventory;
     const inTime = async <T>(pending: Promise<T> | undefined): Promise<T | null> =>
       pending ? settleWithin(pending, GATHER_MS) : null;
     const [picture, dropped, excerpts, inventory] = await Promise.all([
-      capture(turn.drawnOn),
+      capture(turn.drawnOn, over),
       Promise.resolve(dropChunks).then((chunks) => passagesAbout(words, chunks)),
       inTime(parts.knowledgeExcerpts?.(words)),
-      inTime(parts.screenInventory?.(words, waited && begun)),
+      inTime(inventoryOf?.(words, waited && begun)),
     ]);
     const onScreen = inventory?.(picture?.resizeScale ?? 1);
     return { picture, context: [dropped, excerpts, onScreen].filter(Boolean).join("\n\n") };

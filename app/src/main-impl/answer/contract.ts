@@ -11,8 +11,10 @@ export interface Answer {
   /** Routes typed text: it stops a walkthrough, or becomes a question. */
   readonly askTyped: (
     words: string,
-    how?: Pick<AskOptions, "waited">,
+    how?: Pick<AskOptions, "waited" | "typedOver">,
   ) => Promise<unknown> | undefined;
+  /** Call when a question is queued, and pass the result on when it is asked. */
+  readonly keepTypedOver: () => AskOptions["typedOver"];
   /** The text that the user typed last. */
   readonly askedWords: () => string;
   readonly answerLane: AnswerLane;

@@ -3,10 +3,20 @@ import { createTestClock } from "#dev/test-kit/clock.ts";
 import { deferred } from "#main/shared/async.ts";
 import type { Core } from "../core/contract.ts";
 import { readScreenInventory } from "./screen-inventory.ts";
+import { keepTypedOver } from "./typed-over.ts";
 
 type Read = ReturnType<Core["screen"]["lastRead"]>;
 
-const scene = (app: string) => ({ available: true, granted: true, app, targets: [] });
+const DISPLAY = { bounds: { x: 0, y: 0, width: 900, height: 600 }, scaleFactor: 1 };
+const scene = (app: string) => ({
+  available: true,
+  granted: true,
+  app,
+  appName: app,
+  targets: [],
+  menus: [],
+  windows: [],
+});
 
 function desk(inFront: ReturnType<typeof scene>) {
   let last = scene("previous") as unknown as Read;
@@ -14,10 +24,11 @@ function desk(inFront: ReturnType<typeof scene>) {
     lastRead: () => last,
     setLastRead: (read: Read) => void (last = read),
     appInUse: () => null,
+    lastAppPid: () => 7,
     sceneReads: { read: async () => inFront, peek: () => null },
   };
   const shell = {
-    screen: { getCursorScreenPoint: () => ({ x: 0, y: 0 }), getDisplayNearestPoint() {} },
+    screen: { getCursorScreenPoint: () => ({ x: 0, y: 0 }), getDisplayNearestPoint: () => DISPLAY },
   };
   return { screen, core: { screen, shell, clock: createTestClock() } as unknown as Core };
 }
@@ -47,4 +58,21 @@ test("a queued question's read doesn't replace that of a spoken turn", async () 
   begun.resolve();
   await begun.promise;
   expect(screen.lastRead()).toBe(spoken);
+});
+
+test("a queued question is about the app that it was typed over, and marks nothing in the next one", async () => {
+  const { screen, core } = desk(scene("table"));
+  const picture = { image: "table", resizeScale: 1, displayId: 1 };
+  const typedOver = keepTypedOver(core, async () => picture);
+  screen.sceneReads.read = async () => scene("mail");
+  expect(typedOver()).toBeNull();
+  screen.lastAppPid = () => 8;
+  const over = typedOver();
+  expect(await over?.picture).toBe(picture);
+  const begun = deferred<void>();
+  const list = await over?.inventory?.("What is the total?", begun.promise);
+  expect(list?.(1)).toContain("table");
+  begun.resolve();
+  await begun.promise;
+  expect(screen.lastRead()).toBeNull();
 });

@@ -5,6 +5,7 @@
  */
 import { buildLedger } from "#main/moxel/grounding/scene-ledger/build-ledger.ts";
 import { formatLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
+import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import type { Core } from "../core/contract.ts";
 
@@ -14,23 +15,27 @@ const WHILE_TYPED = { maxAgeMs: 60_000 };
 
 /**
  * Resolves to a function that formats the list in the pixels of a picture of the given scale. With
- * `begun`, the previous answer's marks are placed by its own read until that resolves.
+ * `begun`, the previous answer's marks are placed by its own read until that resolves. `typedOver`
+ * is the read of an app that the user has left.
  */
 export async function readScreenInventory(
   { screen, shell, clock }: Pick<Core, "screen" | "shell" | "clock">,
   words: string,
   begun?: Promise<void>,
+  typedOver?: Promise<AxScene>,
 ): Promise<(imageScale: number) => string> {
   const previous = screen.lastRead();
   const cursor = shell.screen.getCursorScreenPoint();
   const display = shell.screen.getDisplayNearestPoint(cursor);
-  const fresh = screen.sceneReads.read({ force: true, options: { pid: screen.appInUse() } });
+  const fresh =
+    typedOver ?? screen.sceneReads.read({ force: true, options: { pid: screen.appInUse() } });
   const scene = (await withTimeout(clock, FRESH_MS, fresh)) ?? screen.sceneReads.peek(WHILE_TYPED);
   const read = scene?.available && scene.granted ? scene : null;
   // Even when null: an older read would put marks where another app's controls were.
-  if (!begun) screen.setLastRead(read);
+  const placesMarks = typedOver ? null : read;
+  if (!begun) screen.setLastRead(placesMarks);
   void begun?.then(() => {
-    if (screen.lastRead() === previous) screen.setLastRead(read); // otherwise a spoken turn has begun
+    if (screen.lastRead() === previous) screen.setLastRead(placesMarks); // otherwise a spoken turn has begun
   });
   if (!read) return () => "";
   return (resizeScale) =>

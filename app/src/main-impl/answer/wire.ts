@@ -26,6 +26,7 @@ import { createScreenNotice } from "../screen/screen-notice.ts";
 import type { Answer, AnswerParts } from "./contract.ts";
 import { tellTypedFailure } from "./failure-telling.ts";
 import { readScreenInventory } from "./screen-inventory.ts";
+import { keepTypedOver } from "./typed-over.ts";
 
 const RESIDENT_PHASES = { "first-word": "composing", failed: "error", ended: "done" } as const;
 
@@ -83,6 +84,7 @@ export function wire(core: Core): Answer {
       if (parts.folderAsk?.takes(text)) return parts.folderAsk.ask(lane, text, dropChunks);
       return answerLane(lane, text, { ...how, dropChunks });
     },
+    keepTypedOver: () => keepTypedOver(core, () => captureUnderPointer(core)),
     askedWords: () => record?.raw ?? "",
     answerLane,
     typedTurn,

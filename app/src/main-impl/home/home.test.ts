@@ -108,6 +108,7 @@ test("queues questions typed during an answer, and handles a stop at once", () =
   let isBusy = false;
   const stop = vi.fn();
   const { take, next } = createTypedQuestions({
+    keepTypedOver: () => undefined,
     isRunLive: () => false,
     isBusy: () => isBusy,
     ask(words) {
@@ -137,6 +138,7 @@ test("a queued question about a folder is answered before the next one, which wo
   const read = deferred<void>();
   let isBusy = true;
   const { take, next } = createTypedQuestions({
+    keepTypedOver: () => undefined,
     isRunLive: () => false,
     isBusy: () => isBusy,
     ask(words) {
@@ -159,6 +161,7 @@ test("a stop does not wait for the folder of a queued question", () => {
   const asked: string[] = [];
   let isBusy = true;
   const { take, next } = createTypedQuestions({
+    keepTypedOver: () => undefined,
     isRunLive: () => false,
     isBusy: () => isBusy,
     ask(words) {
@@ -177,6 +180,7 @@ test("a stop does not wait for the folder of a queued question", () => {
 
 test("an answer that fails gives back only the question that it was for", () => {
   const { take, typedAs } = createTypedQuestions({
+    keepTypedOver: () => undefined,
     isRunLive: () => false,
     isBusy: () => false,
     ask: async () => {}, // a folder is read before the question is asked

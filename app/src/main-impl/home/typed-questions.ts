@@ -3,10 +3,13 @@
  * PURPOSE  Each question gets its turn. "Stop" is handled at once and is never sent as a question.
  * SCOPE    createTypedQuestions, for the home surface.
  */
+import type { AskOptions } from "#main/answer/lane.ts";
 import { isTypedStop } from "#main/moxel/gates/after-stop/stop-words.ts";
 import { routeTyped } from "#page/lib/moxel/script/typed-words.ts";
 
 const TYPED_QUEUE_MAX = 3;
+
+type Waited = Required<Pick<AskOptions, "waited" | "typedOver">>;
 
 export interface TypedQuestions {
   /** Returns false if the queue is full. */
@@ -23,26 +26,29 @@ export function createTypedQuestions(deps: {
   isBusy: () => boolean;
   isRunLive: () => boolean;
   /** The promise resolves later than the question begins to occupy the lane, if it does. */
-  ask: (words: string, how?: { waited: true }) => Promise<unknown> | undefined;
+  ask: (words: string, how?: Waited) => Promise<unknown> | undefined;
+  /** Keeps the screen that a question was typed over, until its turn. */
+  keepTypedOver: () => AskOptions["typedOver"];
   /** Stops the answer that is being prepared, written, spoken or drawn, and every live task. */
   stop: (words: string) => void;
 }): TypedQuestions {
-  let waiting: string[] = [];
+  let waiting: (Waited & { words: string })[] = [];
   /** The last questions. One about a folder reaches the lane late, or never, and the next one can overtake it. */
   let asked: string[] = [];
   /** A question from the queue whose folder is being read. The next question would end that. */
   let reading: Promise<unknown> | null = null;
 
-  function ask(words: string, how?: { waited: true }): Promise<unknown> | undefined {
+  function ask(words: string, how?: Waited): Promise<unknown> | undefined {
     asked = [...asked, words].slice(-TYPED_QUEUE_MAX);
     return deps.ask(words, how);
   }
 
   function next(): void {
     while (!deps.isBusy() && !reading) {
-      const words = waiting.shift();
-      if (words === undefined) return;
-      const answer = ask(words, { waited: true });
+      const first = waiting.shift();
+      if (!first) return;
+      const { words, ...how } = first;
+      const answer = ask(words, how);
       if (!answer || deps.isBusy()) continue;
       const goOn = (): void => {
         if (reading !== read) return; // stopped meanwhile
@@ -63,7 +69,7 @@ export function createTypedQuestions(deps: {
   /** Queues a question that was typed during an answer. Returns false if the queue is full. */
   function holdTyped(words: string): boolean {
     if (waiting.length >= TYPED_QUEUE_MAX) return false;
-    waiting.push(words);
+    waiting.push({ words, waited: true, typedOver: deps.keepTypedOver() });
     return true;
   }
 

@@ -51,6 +51,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   const questions = createTypedQuestions({
     isBusy,
     ask: answer.askTyped,
+    keepTypedOver: answer.keepTypedOver,
     isRunLive: core.busy.task,
     stop(words) {
       stopAnswer(core, features, words);

@@ -32,6 +32,8 @@ export interface Screen extends ScreenCapture, ComputerCapture {
   readonly readAhead: () => void;
   /** The process id of the app that the user was in before ours; null when ours is not in front. */
   readonly appInUse: () => number | null;
+  /** The process id of the app that the user was in last, not counting ours; null while unknown. */
+  readonly lastAppPid: () => number | null;
   /** The read that the latest question or turn was asked over. Marks are placed by it. */
   readonly lastRead: () => TypedRead | null;
   readonly setLastRead: (read: TypedRead | null) => void;

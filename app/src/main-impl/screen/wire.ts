@@ -70,6 +70,7 @@ export function wireScreen(root: Root): Screen {
       const isOursInFront = shell.BrowserWindow.getFocusedWindow() || lastApp?.isCovered();
       return isOursInFront ? (lastApp?.pid() ?? null) : null;
     },
+    lastAppPid: () => lastApp?.pid() ?? null,
     lastRead: () => lastRead,
     setLastRead(read) {
       lastRead = read;

@@ -80,15 +80,20 @@ function personaNote(persona: { inUse: boolean; folder: string; saved: boolean }
 }
 
 /** Names the documents that the user can do something about. Null if there are none. */
-function leftOut({ notLocal = 0, locked = 0 }: Counts): { text: string; title: string } | null {
-  if (notLocal + locked === 0) return null;
+function leftOut({ notLocal = 0, locked = 0, overLimit = false }: Counts): {
+  text: string;
+  title: string;
+} | null {
+  if (notLocal + locked === 0 && !overLimit) return null;
   const text = [
     notLocal > 0 && `${notLocal} only in the cloud`,
     locked > 0 && `${many(locked, "locked PDF")}`,
+    overLimit && "part of this large folder",
   ];
   const title = [
     notLocal > 0 && `${away(notLocal)}. Download them, then index the folder again.`,
     locked > 0 && `${lockedPdfs(locked)}. Save a copy without the password to search it.`,
+    overLimit && "The folder holds more than Moxel can search. Choose a smaller one.",
   ];
   return { text: text.filter(Boolean).join(", "), title: title.filter(Boolean).join(" ") };
 }

@@ -85,17 +85,30 @@ describe("the registry", () => {
   test("the long documents of a huge project are cut, and the short ones stay whole", async () => {
     const registry = openRegistry();
     const { id } = registry.create({ name: "Logs" });
-    const long = write("long.log", "x".repeat(100));
-    await registry.addFiles(id, [long, write("a.md", "Alpha"), long], plain);
+    const [one, other] = ["1.log", "2.log"].map((name) => write(name, "x".repeat(100)));
+    await registry.addFiles(id, [one ?? "", write("a.md", "Alpha"), other ?? ""], plain);
     registry.activate(id);
     const read = await registry.active()?.readDocuments(65);
     expect(read?.map(({ text }) => text.length)).toEqual([30, 5, 30]);
   });
 
+  test("a changed document that is added again replaces its older text", async () => {
+    const registry = openRegistry();
+    const { id } = registry.create({ name: "Shop" });
+    mkdirSync(folder("old"));
+    const other = write("old/prices.md", "Tea 2");
+    await registry.addFiles(id, [write("prices.md", "Tea 3"), other], plain);
+    await registry.addFiles(id, [write("prices.md", "Tea 4")], plain);
+    registry.activate(id);
+    const read = await registry.active()?.readDocuments();
+    expect(read?.map(({ text }) => text)).toEqual(["Tea 2", "Tea 4"]);
+    expect(readdirSync(folder("projects", id))).toHaveLength(2);
+  });
+
   test("takes 200 documents", async () => {
     const registry = openRegistry();
     const { id } = registry.create({ name: "" });
-    const paths = Array.from({ length: MAX_FILES + 2 }, () => write("a.md", "A"));
+    const paths = Array.from({ length: MAX_FILES + 2 }, (_, i) => write(`${i}.md`, "A"));
     expect(await registry.addFiles(id, paths, plain)).toEqual({
       added: 200,
       skipped: 0,

@@ -17,7 +17,12 @@ export interface StoredProject extends Omit<
   ProjectRecord,
   "active" | "fileCount" | "indexedCount"
 > {
-  files: ProjectFile[];
+  files: StoredFile[];
+}
+
+export interface StoredFile extends ProjectFile {
+  /** Where the user's own file was. Projects of older versions don't know it. */
+  path?: string;
 }
 export interface Store {
   projects: StoredProject[];
@@ -69,13 +74,15 @@ function readProject(value: unknown): StoredProject[] {
   ];
 }
 
-function readFile(value: unknown): ProjectFile[] {
+function readFile(value: unknown): StoredFile[] {
   if (!isRecord(value) || !ID.test(toText(value["id"]))) return [];
   const extract = isRecord(value["extract"]) ? value["extract"] : {};
   const reason = REASONS.find((known) => known === extract["reason"]) ?? "failed";
+  const path = toText(value["path"]);
   return [
     {
       id: toText(value["id"]),
+      ...(path && { path }),
       name: toText(value["name"]),
       bytes: isCount(value["bytes"]) ? value["bytes"] : 0,
       extract: extract["ok"] === true ? { ok: true } : { ok: false, reason },

@@ -173,11 +173,18 @@ export function createProjectsRegistry({
         if (read.ok) await writeFileAtomic(text, read.text);
         const extract = read.ok ? { ok: true as const } : read;
         // The project may have been filled or deleted while the document was read.
-        const added = changeProject(folder, id, (current) =>
-          isFull(current) ? null : current.files.push({ id: fileId, name, bytes, extract }),
-        );
-        if (added) result.added += 1;
-        else {
+        const replaced = changeProject(folder, id, (current) => {
+          if (isFull(current)) return null;
+          // Moxel would go on answering from the older text of a document that the user has changed.
+          const older = current.files.filter((file) => read.ok && file.path === path);
+          current.files = current.files.filter((file) => !older.includes(file));
+          current.files.push({ id: fileId, path, name, bytes, extract });
+          return older;
+        });
+        if (replaced) {
+          result.added += 1;
+          for (const older of replaced) rmSync(textPath(folder, id, older.id), { force: true });
+        } else {
           result.overLimit += 1;
           rmSync(text, { force: true });
         }

@@ -1,13 +1,15 @@
 /**
  * NAME     ask: sends one walkthrough request to a model
  * PURPOSE  Step planning and element lookups get a timeout, and are metered on the turn that needs them.
- * SCOPE    createMoxelAsk, reached as `walkthrough.moxelAsk`.
+ * SCOPE    createMoxelAsk, reached as `walkthrough.moxelAsk`; noteRefusals, for the planner.
  * NOTES    Takes only gateway prompts. Rejects with "aborted", "provider-not-ready", or the provider's error.
  */
 import { abortError } from "#main/providers/human-error.ts";
 import type { CreateProvider, ModelSettings } from "#main/providers/types.ts";
 import type { Ask } from "#main/moxel/walkthrough/planner.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { errorPayload } from "#main/answer/refusal-payload.ts";
+import { reportRefusal } from "../answer/failure-telling.ts";
 
 interface Deps {
   /** The current settings. */
@@ -51,5 +53,28 @@ export function createMoxelAsk(deps: Deps): Ask {
     // A provider that is aborted in mid-stream still resolves.
     if (cut.signal.aborted) throw abortError();
     return answer;
+  };
+}
+
+/** The planner gives only a text of its failures. `tellRefusal` tells the last one if the user has to act on it. */
+export function noteRefusals(
+  ask: Ask,
+  surfaces: Parameters<typeof reportRefusal>[1],
+): { ask: Ask; tellRefusal: () => boolean } {
+  let failure: unknown = null;
+  return {
+    async ask(request) {
+      failure = null;
+      return ask(request).catch((error: unknown) => {
+        failure = error;
+        throw error;
+      });
+    },
+    tellRefusal() {
+      const { action } = errorPayload(failure);
+      if (!action || action === "retry") return false;
+      reportRefusal(failure, surfaces);
+      return true;
+    },
   };
 }

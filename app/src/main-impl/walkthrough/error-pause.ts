@@ -18,14 +18,17 @@ interface Deps {
   log: (line: string) => void;
   /** What to tell the user if no other app can be read for want of a permission; null if it is there. */
   accessibilityOff: () => string | null;
+  /** Tells why the gateway refused to plan the last step. Returns false if asking again may help. */
+  tellRefusal: () => boolean;
 }
 
 export function armErrorPause(
   session: CompanionSession,
-  { send, log, accessibilityOff }: Deps,
+  { send, log, accessibilityOff, tellRefusal }: Deps,
 ): void {
   session.on("error-paused", ({ lane, cause }) => {
     attempt(() => log(`[session] paused (${lane}): ${cause}`));
+    if (lane === "plan" && attempt(tellRefusal)) return;
     const message = lane === "observe" ? (accessibilityOff() ?? UNREAD) : UNPLANNED;
     attempt(() => send("notice", { message, kind: "warning" }));
   });

@@ -195,7 +195,12 @@ test("the main window starts one walkthrough at a time, steers it and is told wh
     documentsFor: () => ({ text: "Share sends it.", sources: [{ path: "/help.md" }] }),
     arm(session) {
       registry.add(session);
-      armErrorPause(session, { send: notices, log: () => {}, accessibilityOff: () => null });
+      armErrorPause(session, {
+        send: notices,
+        log: () => {},
+        accessibilityOff: () => null,
+        tellRefusal: () => false,
+      });
     },
   });
   const pages = createTestChannels();
@@ -256,7 +261,13 @@ test("a walkthrough that may not read other apps names the permission", () => {
   const session = new EventEmitter();
   const send = vi.fn();
   const accessibilityOff = () => "Turn it on.";
-  armErrorPause(session as CompanionSession, { send, log: () => {}, accessibilityOff });
+  const tellRefusal = () => true;
+  armErrorPause(session as CompanionSession, {
+    send,
+    log: () => {},
+    accessibilityOff,
+    tellRefusal,
+  });
   session.emit("error-paused", { lane: "observe", cause: "unreadable" });
   const message = "Turn it on.";
   expect(send).toHaveBeenCalledExactlyOnceWith("notice", { message, kind: "warning" });

@@ -41,6 +41,7 @@ interface Deps extends Planning {
   isHolding: () => boolean;
   /** Passages of the user's documents that are relevant to a goal. */
   documentsFor: (goal: string) => RagDocs | null;
+  tellRefusal: () => boolean;
   log: (line: string) => void;
 }
 
@@ -111,7 +112,7 @@ function makeWayForSettings({ window, overlays: { fleet } }: Core, guide: Guide)
 function leadSessions(core: Core, deps: Deps, looks: Observe): Guide {
   const { shell, clock } = core;
   const { fleet: overlays, scenes } = core.overlays;
-  const { sessions, log } = deps;
+  const { sessions, log, tellRefusal } = deps;
   /** The chip shows on every display that a walkthrough is watching. Its end also clears the step. */
   const showChip = (win: ShellWindow, { id, goal, status }: GuidedSession): void =>
     overlays.informOverlay(win, "overlay:session-start", { id, goal, status });
@@ -140,7 +141,7 @@ function leadSessions(core: Core, deps: Deps, looks: Observe): Guide {
     documentsFor: deps.documentsFor,
     arm(session) {
       sessions.enrol(session);
-      armErrorPause(session, { send: core.send, log, accessibilityOff });
+      armErrorPause(session, { send: core.send, log, accessibilityOff, tellRefusal });
       for (const event of ["start", "pause", "resume", "end"] as const)
         session.on(event, () => overlays.forEachMoxelOverlay((win) => showChip(win, session)));
       session.once("end", () => hush(deps));

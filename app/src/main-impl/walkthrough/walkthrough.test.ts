@@ -24,7 +24,8 @@ import { CHAT_ROUTE } from "#main/services/gateway/wire.ts";
 import { frontTargets } from "#main/screen/ax/reader/normalize.ts";
 import { systemClock } from "#main/shared/clock.ts";
 import { armRecords } from "./arm-records.ts";
-import { createMoxelAsk } from "./ask.ts";
+import { createMoxelAsk, noteRefusals } from "./ask.ts";
+import { armErrorPause } from "./error-pause.ts";
 import { createHealingPlanner } from "./healing-planner.ts";
 
 const folder = testFolder();
@@ -80,6 +81,18 @@ async function walk(goal: string) {
     clock: systemClock,
   });
   const router = createRouterModel({ account, clock: systemClock });
+  const told = vi.fn();
+  const steps = noteRefusals(ask, {
+    send: told,
+    state: { notchMode: false },
+    cards: {
+      showNotice: () => {},
+      card: () => true,
+      cardClear: () => true,
+      parts: {},
+      state: () => ({ card: null }),
+    },
+  });
   const lines: string[] = [];
   const log = (line: string): void => void lines.push(line);
 
@@ -96,7 +109,7 @@ async function walk(goal: string) {
   const session = new CompanionSession({
     goal,
     observe,
-    planNext: createHealingPlanner({ ask, routerModel: () => router, log }),
+    planNext: createHealingPlanner({ ask: steps.ask, routerModel: () => router, log }),
     paintScene: (scene) => painted.push(scene),
     inScope: firstAppOnly(),
     log,
@@ -111,9 +124,11 @@ async function walk(goal: string) {
     learnedSkills: () => ({ saveLearnedSkill, listLearnedSkills: () => [] }),
     log,
   });
+  armErrorPause(session, { send: told, log, accessibilityOff: () => null, ...steps });
   session.start();
 
   return {
+    told,
     gateway,
     desktop,
     session,
@@ -200,6 +215,21 @@ test("guides a task while the window moves, a button is renamed, and the user ru
   });
   const path = recordingFromSession(session)?.save(folder("recordings")) ?? "";
   expect(existsSync(path)).toBe(true);
+});
+
+test.each([
+  { refuse: "credits_exhausted", told: /^You’ve used this month’s credits/ },
+  { refuse: "upstream_busy", told: /^I stopped because I couldn’t work out the next step/ },
+])("a walkthrough that ends on $refuse says so once", async ({ refuse, told }) => {
+  const it = await walk("Press Export, then Picture");
+  await it.look();
+  it.gateway.faults.arrange({ route: CHAT_ROUTE, refuse, times: 20 });
+  it.press("Export");
+  for (let look = 0; look < 3; look += 1) await it.look();
+  expect(it.session.status).toBe("paused");
+  const message: unknown = expect.stringMatching(told);
+  expect(it.told).toHaveBeenCalledExactlyOnceWith("notice", { message, kind: "warning" });
+  it.session.end("app-quit");
 });
 
 test("pauses after three unreadable screens or gateway failures, and resumes from there", async () => {

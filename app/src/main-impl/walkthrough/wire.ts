@@ -14,7 +14,7 @@ import { onAccountLeft } from "../account/account-left.ts";
 import type { Needs } from "../wires.ts";
 import type { Planning, Walkthrough, WalkthroughParts } from "./contract.ts";
 import { armRecords } from "./arm-records.ts";
-import { createMoxelAsk } from "./ask.ts";
+import { createMoxelAsk, noteRefusals } from "./ask.ts";
 import { createHealingPlanner } from "./healing-planner.ts";
 import { guideOnScreen } from "./on-screen.ts";
 
@@ -48,7 +48,8 @@ export function wire(
     clock,
   });
   const routerModel = () => (models.routerModel.isEnabled() ? models.routerModel : null);
-  const planStep = createHealingPlanner({ ask, routerModel, log });
+  const steps = noteRefusals(ask, core);
+  const planStep = createHealingPlanner({ ask: steps.ask, routerModel, log });
   const sessions: Planning["sessions"] = {
     ...registry,
     enrol(session) {
@@ -69,6 +70,7 @@ export function wire(
   const planning = { sessions, planStep, moxelAsk: ask, parts };
   const onScreen = guideOnScreen(core, {
     ...planning,
+    tellRefusal: steps.tellRefusal,
     answer,
     talk,
     speech: tts.speech,

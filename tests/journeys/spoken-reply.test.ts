@@ -70,6 +70,12 @@ test.each([
     stop: () => app().hands.hold("dictation", () => playerReports("playing", "ended")),
   },
   {
+    by: "switching the voice off",
+    async stop() {
+      for (const voice of ["off", "managed"]) await useVoice(voice);
+    },
+  },
+  {
     by: "the recording of a call",
     async stop() {
       const { notetaker, stt } = app().features;

@@ -59,7 +59,9 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     inMeeting: status.inMeeting,
   });
   core.liveSettings.onSaved(({ keys }) => {
-    if (keys.includes("tts")) prefetch.discardAcks();
+    if (!keys.includes("tts")) return;
+    prefetch.discardAcks();
+    if (!hasVoice()) pump.stopTts();
   });
   const voiceName = () => attempt(() => getTtsProvider(voices.settings()).name);
   const forceNative = !isRealPackaged() && process.env["OTTERVALE_TTS_NATIVE"] === "1";

@@ -43,7 +43,10 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true } =
     sessions,
     target: {
       axReader: {
-        readFrontmostScene: async () => (await scene()) ?? expect.fail("Nothing is in front."),
+        readFrontmostScene: async () => ({
+          ...((await scene()) ?? expect.fail("Nothing is in front.")),
+          granted: hasAccess,
+        }),
         readFrontmost: () => expect.fail("The scene was read."),
       },
       isSelfApp: () => false,
@@ -254,6 +257,12 @@ test.each([REPLY, `${REPLY} for the next 20 minutes`])(
     expect(events.filter((event) => event.startsWith("asks"))).toEqual([]);
   },
 );
+
+test("a run without Accessibility names the permission", async () => {
+  const { ask, takeAccessAway } = setUp();
+  takeAccessAway();
+  expect(await ask()).toEqual({ ok: false, reason: "accessibility-off" });
+});
 
 test("a run that the gateway refuses does not start, and its sentence reaches the user", async () => {
   const { ask, runs, sessions } = setUp();

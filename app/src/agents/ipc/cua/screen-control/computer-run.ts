@@ -67,7 +67,11 @@ export async function computerRun(
   const caps = await deps.readCaps();
   const hid = pointerMode(caps, deps);
   const target = await computerTarget({ pointer: hid }, deps.target);
-  if ("error" in target) return refuse(target.error);
+  if ("error" in target) {
+    // The reader answers the same when it cannot run.
+    const isOff = target.error === "ax-ungranted" && deps.hands.accessibilityOff();
+    return refuse(isOff ? "accessibility-off" : target.error);
+  }
   if (!isAsAsked(target, asked)) return refuse("target-changed");
 
   const permit = deps.openPermitFor(task, target.bundle);

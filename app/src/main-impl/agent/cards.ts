@@ -26,6 +26,7 @@ import type { Features } from "../wires.ts";
 import type { AgentConsent } from "./contract.ts";
 
 const CARD_LOST_LINE = "I couldn’t show you my question, so I won’t go on with that.";
+const PLAN_LOST_LINE = "I lost that plan, so nothing ran. Ask me again.";
 
 export function wireAgentCards(
   core: Core,
@@ -96,7 +97,18 @@ export function wireAgentCards(
       armOnPaint: (actionIds, words) => voice.armVoiceOnPaint(actionIds, words),
     },
   });
-  registerAgentCardIpc({ ...core, plan, notice });
+  const watched = new WeakSet<object>();
+  function showPlan(request: unknown): ReturnType<typeof plan.show> {
+    const { win } = core.state;
+    if (win && !watched.has(win)) {
+      watched.add(win);
+      win.webContents.on("render-process-gone", () => {
+        if (!core.quitting() && plan.pageGone()) notice(PLAN_LOST_LINE, "warning");
+      });
+    }
+    return plan.show(request);
+  }
+  registerAgentCardIpc({ ...core, plan: { ...plan, show: showPlan }, notice });
 
   // A question of a run that has been stopped must not stay on screen.
   sessions.onStart(({ signal }) => {

@@ -293,6 +293,21 @@ test.each([
   expect(neighbours.freeLaneCards).toHaveBeenCalled();
 });
 
+test("a plan whose page has crashed leaves no card behind that starts nothing", () => {
+  const { plan, paint, text, relayed } = setUp();
+  expect(plan.pageGone()).toBe(false);
+  for (const { shown, isLost } of [
+    { shown: REQUEST, isLost: true },
+    { shown: EDIT_STEPS, isLost: false },
+  ]) {
+    plan.show(shown);
+    paint();
+    expect(plan.pageGone()).toBe(isLost);
+    expect(text()).toBeNull();
+  }
+  expect(relayed).toEqual(["agent-cancel", "agent-cancel"]);
+});
+
 test("a plan that comes back leaves the question on screen that covered it", () => {
   const { asks, plan, text } = setUp();
   plan.show(REQUEST);

@@ -40,6 +40,11 @@ export interface WindowPlan {
   readonly gone: (why: CardGone) => void;
   /** A run has begun. A press on the card of an edit's steps would bring their editor in its way. */
   readonly makeWay: () => void;
+  /**
+   * The window's page has crashed, so nobody would act on an answer. Returns true if a plan is lost by that. The steps of
+   * an edit are offered again once the page is back.
+   */
+  readonly pageGone: () => boolean;
 }
 
 export interface WindowPlanDeps extends Pick<CardAskDeps, "voice" | "neighbours"> {
@@ -158,6 +163,14 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
       takeDown();
       deps.relay("agent-covered");
       attempt(deps.neighbours.freeLaneCards);
+    },
+    pageGone() {
+      if (offer === null) return false;
+      approvals.withdraw({ offer });
+      takeDown();
+      deps.relay("agent-cancel");
+      attempt(deps.neighbours.freeLaneCards);
+      return !isLane;
     },
   };
 }

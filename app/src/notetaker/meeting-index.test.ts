@@ -53,6 +53,18 @@ test("a discussion that is deleted during a build is not found", async () => {
   expect(index.stats()).toMatchObject({ docs: 1, ready: true });
 });
 
+test("a meeting is named by the user's own day", async () => {
+  vi.spyOn(Date.prototype, "getTimezoneOffset").mockReturnValue(8 * 60); // California
+  const sessions = createSessions({
+    secureStore: createTestSecureStore("ada"),
+    baseDir: () => folder(),
+  });
+  const index = createMeetingIndex({ clock: createTestClock(), sessions, latestStart: () => 0 });
+  const transcript = [{ speaker: "Ana", text: "the budget" }];
+  sessions.saveSession({ createdAt: "2026-01-11T01:00:00.000Z", transcript });
+  expect((await index.search("budget")).sources).toEqual(["Meeting 2026-01-10 (default)"]);
+});
+
 test("only a discussion that changed is read again", async () => {
   const secureStore = createTestSecureStore("ada");
   const sessions = createSessions({ secureStore, baseDir: () => folder() });

@@ -139,7 +139,8 @@ export function createMeetingIndex({
 
 export function sessionToDoc(record: SavedSession): SourceDoc {
   const { createdAt, title, profile, transcript, exchanges } = record;
-  const name = title ? `${createdAt.slice(0, 10)} — ${title}` : createdAt.slice(0, 10);
+  const day = dayOf(createdAt);
+  const name = title ? `${day} — ${title}` : day;
   const lines = [
     ...transcript.filter(isRecord).map(spokenLine),
     ...exchanges
@@ -150,6 +151,13 @@ export function sessionToDoc(record: SavedSession): SourceDoc {
     rel: `Meeting ${name} (${profile || "default"})`,
     text: cutText(lines.filter(Boolean).join("\n"), MAX_SESSION_CHARS),
   };
+}
+
+/** The user's own day. In UTC, an evening's meeting in America is on the next one. */
+function dayOf(createdAt: string): string {
+  const date = new Date(createdAt);
+  const local = date.getTime() - date.getTimezoneOffset() * 60_000;
+  return Number.isNaN(local) ? "" : new Date(local).toISOString().slice(0, 10);
 }
 
 function spokenLine({ speaker, channel, text }: UnknownRecord): string {

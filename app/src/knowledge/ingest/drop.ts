@@ -36,7 +36,8 @@ export interface DropIngest {
   forget(): void;
 }
 
-export const SESSION_TTL_MS = 30 * 60_000;
+/** A working day: until the question is asked, the page shows the document as attached. */
+export const SESSION_TTL_MS = 12 * 60 * 60_000;
 /** Words in a chunk. */
 export const CHUNK_TOKENS = 400;
 

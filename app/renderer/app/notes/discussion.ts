@@ -43,13 +43,15 @@ import {
   showThoughtsStatus,
   takeTypedWhileStarting,
 } from "./thoughts.ts";
-import { emptyTranscript } from "./transcript.ts";
+import { emptyTranscript, renderNtTranscript } from "./transcript.ts";
 
 /** The last words and the summary of a call can wait for the network while others are recorded. */
 const MAX_EARLIER = 20;
 
 const log = createLog("notes");
 
+/** The recorded discussion that a start took off the page. An undone start brings it back. */
+let replaced: { held: HeldDiscussion; aiNotesEdited: boolean } | null = null;
 /** What a start took over. An undone start gives it back. */
 let adopted: Pick<typeof notes, "aiNotesText" | "aiNotesEdited" | "ntSpeakers"> | null = null;
 
@@ -63,6 +65,7 @@ export function ntDiscussionStarted(start: CaptureStart): void {
   // The microphone can take seconds to open, and the user types for the new recording meanwhile.
   const typed = clearPanes ? takeTypedWhileStarting() : "";
   forgetStartAsked();
+  replaced = isReplaced && clearPanes ? { held, aiNotesEdited: notes.aiNotesEdited } : null;
   if (isReplaced) leavePage();
   if (clearPanes) clearPanesForNext();
   const { aiNotesText, aiNotesEdited, ntSpeakers } = notes;
@@ -96,7 +99,7 @@ export function ntDiscussionStopped(): void {
   void ntSaveDiscussion();
 }
 
-/** No microphone came up. Nothing that the start brought stays; what the user typed does. */
+/** The start did not work out. Nothing that it brought stays; what the user typed does. */
 export function ntDiscussionUndone(): void {
   const { held } = notes;
   held.dropped = "undone";
@@ -108,8 +111,31 @@ export function ntDiscussionUndone(): void {
   ntPaintSummary();
   emptyTranscript();
   if (notes.aiNotesText === "") clearStoredSummary();
+  ntSyncThoughts();
+  const isEmpty = !notes.notesText && !notes.aiNotesText && collectExchanges().length === 0;
+  if (replaced?.held.parts && isEmpty) {
+    bringBack(replaced.held, replaced.held.parts);
+    notes.aiNotesEdited = replaced.aiNotesEdited;
+    return;
+  }
   ntNewPageDiscussion(Date.now());
+  if (replaced) clearTranscript(); // the main process has gone back to that discussion
   if (notes.notesText || notes.aiNotesText) noteChange();
+}
+
+function bringBack(held: HeldDiscussion, parts: RecordParts): void {
+  const { turns, exchanges, thoughts, summary, speakers } = parts;
+  held.parts = null;
+  notes.earlier = notes.earlier.filter((it) => it !== held);
+  holdDiscussion(held);
+  Object.assign(notes, { sessionTurns: turns, notesText: thoughts, ntSpeakers: speakers });
+  setSummary(summary);
+  ntSetExchanges(exchanges);
+  ntPaintSpeakers();
+  ntPaintThoughts();
+  ntPaintSummary();
+  void renderNtTranscript();
+  if (notes.notesLoaded) scheduleNotesSave(); // else the stored ones would be lost
 }
 
 /** The page keeps nothing of the discussion either, or the next launch or question would bring it back. */
@@ -142,10 +168,15 @@ function forgetDiscussion(): void {
     ntPaintThoughts();
     scheduleNotesSave();
   }
+  clearTranscript();
+  ntNewPageDiscussion(Date.now());
+}
+
+/** In the main process. */
+function clearTranscript(): void {
   window.ov
     .speechClear()
     .catch((error: unknown) => log.warn("the transcript was not cleared:", error));
-  ntNewPageDiscussion(Date.now());
 }
 
 /** Keeps what the page's discussion is made of, and saves it. The panes stay as they are. */

@@ -322,6 +322,27 @@ test("a start without a microphone leaves no record, and the thoughts stay", asy
   expect(records()).toMatchObject([{ notes: "Agenda", transcript: [] }]);
 });
 
+test.each([
+  { typed: "", shown: "Order paper" },
+  { typed: "For the next one", shown: "For the next one" },
+])(
+  "a start that is undone shows the meeting before it, unless “$typed” was typed",
+  async (given) => {
+    await start();
+    say("First meeting.");
+    stop();
+    typeInto("notes-body", "Order paper");
+    await start();
+    if (given.typed) typeInto("notes-body", given.typed);
+    stop(true);
+    await settle(10_000);
+    expect(field("notes-body").value).toBe(given.shown);
+    expect(records()[0]).toMatchObject({ notes: "Order paper", transcript: [{}] });
+    expect(records()).toHaveLength(given.typed ? 2 : 1);
+    expect(ov.speechClear).toHaveBeenCalledTimes(given.typed ? 1 : 0);
+  },
+);
+
 test.each(["a start that is undone", "Restore"])(
   "the last words of a meeting reach its record after %s",
   async (next) => {

@@ -56,6 +56,8 @@ export interface Discussions {
   readonly current: () => Discussion;
   /** Opens the discussion of a new recording. Returns false if it continues the previous one. */
   readonly ntOpenDiscussion: () => boolean;
+  /** A start did not work out, so the discussion before it is the current one again. */
+  readonly reopen: (earlier: Discussion) => void;
   /** The page has left the recorded discussion for a blank one, or for a saved one with these turns. */
   readonly replace: (turns: readonly Partial<TranscriptTurn>[]) => void;
   /** Reads the calendar again while no name is known. */
@@ -113,6 +115,7 @@ export function createDiscussions({ clock, send, micKeys, ntInvitedNames }: Deps
       current = new Discussion(latestStart);
       return true;
     },
+    reopen: (earlier) => void (current = earlier),
     replace(turns) {
       ntDropResume();
       current = new Discussion(0);

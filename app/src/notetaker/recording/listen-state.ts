@@ -11,7 +11,8 @@
  *            recording  | the first frame of the microphone | nothing        | -> finishing
  *            finishing  | a stop                            | opens the next | nothing
  *
- *          A start whose microphone stays silent goes from waiting to off, and nothing of it is kept.
+ *          A start whose microphone stays silent, or whose session is refused, goes from waiting to off, and nothing of
+ *          it is kept.
  */
 import type { ListenPush } from "#bridge/types/speech.ts";
 import type { Send } from "#main/app/channel-registry.ts";
@@ -79,6 +80,8 @@ export interface ListenState<Hearing extends Ears = Ears> {
 
 interface Recording<Hearing> {
   discussion: Discussion;
+  /** The current discussion before the start. */
+  earlier: Discussion;
   ears: Hearing;
   isFresh: boolean;
 }
@@ -107,6 +110,7 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
     // A recording that hears nothing would look like any other, and the call would go by.
     const refusal = deps.refusal();
     if (refusal) return send("notice", { message: refusal, kind: "error" });
+    const earlier = discussions.current();
     const isFresh = discussions.ntOpenDiscussion();
     const discussion = discussions.current();
     watchdog.reset();
@@ -114,7 +118,7 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
     const gaveUp = () => {
       if (recording?.discussion === discussion) stop({ keepsNothing: false });
     };
-    recording = { discussion, isFresh, ears: deps.startEars(discussion, gaveUp) };
+    recording = { discussion, earlier, isFresh, ears: deps.startEars(discussion, gaveUp) };
     const state = push();
     if (state) send("listen:state", state);
     micWait.begin();
@@ -136,6 +140,7 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
     if (keepsNothing) {
       ended.ears.stop();
       ended.discussion.clear();
+      discussions.reopen(ended.earlier);
     }
     // The page closes its microphone at once, whatever is left to do here.
     send("listen:state", { active: false, ...(keepsNothing && { wipe: true }) });
@@ -146,8 +151,8 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
   }
 
   /** For example when the month's hours have run out. The user has been told. */
-  function sessionRefused(): void {
-    stop({ keepsNothing: false });
+  function sessionRefused(hadNone: boolean): void {
+    stop({ keepsNothing: hadNone && recording?.discussion.transcript.length === 0 });
     // Their requests would only be refused again, each with a sentence of its own.
     for (const { ears } of finishing.keys()) ears.disable();
   }

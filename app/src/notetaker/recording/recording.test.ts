@@ -4,7 +4,7 @@ import { deferred } from "#main/shared/async.ts";
 import type { MediaGrant } from "#main/platform/types.ts";
 import { NOTES_LINES } from "../words.ts";
 import { createDiscussions, type Discussion } from "./discussion.ts";
-import { createListenState } from "./listen-state.ts";
+import { createListenState, type ListenState } from "./listen-state.ts";
 import { createMicWait } from "./mic-wait.ts";
 import { createWatchdog } from "./watchdog.ts";
 
@@ -15,7 +15,7 @@ describe("starting and stopping", () => {
   /** Each recording's engine finishes when its promise resolves. */
   const engines: ReturnType<typeof deferred<void>>[] = [];
   /** What ends a recording from outside. */
-  const refuse = { session: () => {}, transcription: () => {} };
+  const refuse = { session: (_isFirst: boolean) => {}, transcription: () => {} };
   beforeEach(() => {
     log.length = 0;
     engines.length = 0;
@@ -124,6 +124,23 @@ describe("starting and stopping", () => {
   });
 
   test.each([
+    { name: "undone", end: (listening: ListenState) => listening.undo() },
+    { name: "refused", end: () => refuse.session(true) },
+  ])("a start that is $name brings back the discussion before it", async ({ end }) => {
+    const { clock, discussions, listening } = rig();
+    listening.applyListenState(true);
+    const earlier = discussions.current();
+    earlier.transcript.add({ text: "noted" });
+    listening.applyListenState(false);
+    listening.applyListenState(true);
+    end(listening);
+    await clock.advance(0);
+    expect(log).toContain('listen:state {"active":false,"wipe":true}');
+    expect(discussions.current()).toBe(earlier);
+    expect(earlier.transcript).toHaveLength(1);
+  });
+
+  test.each([
     { by: "session", asksNoMore: ["recording 1 disabled"] },
     { by: "transcription", asksNoMore: [] },
   ] as const)(
@@ -133,7 +150,7 @@ describe("starting and stopping", () => {
       listening.applyListenState(true);
       discussions.current().transcript.add({ text: "noted" });
       log.length = 0;
-      refuse[by]();
+      refuse[by](true);
       expect(listening.capturing()).toBe(false);
       engines[0]?.resolve();
       await clock.advance(0);

@@ -29,8 +29,11 @@ export interface LaneSessionsDeps {
 
 export interface LaneSessions {
   meeting: {
-    /** Call when capture begins. `refused` is called once the gateway has refused the session permanently. */
-    start(refused?: () => void): void;
+    /**
+     * Call when capture begins. `refused` is called once the gateway has refused the session permanently; with
+     * `hadNone`, at once.
+     */
+    start(refused?: (hadNone: boolean) => void): void;
     /** Call when capture and its recap are over. Resolves once the close has succeeded or failed. */
     stop(): Promise<void>;
     ensure(): Promise<string | null>;
@@ -161,24 +164,24 @@ export function createLaneSessions(deps: LaneSessionsDeps): LaneSessions {
   const meeting = createLane("meeting", MEETING_BEAT_MS, deps);
   const dictation = createLane("dictation", DICTATION_BEAT_MS, deps);
   let wanted = false;
-  let onRefused = () => {};
+  let onRefused: (hadNone: boolean) => void = () => {};
   /** Dictation reports only its first failure until a session opens again. */
   let quiet = false;
   let refusal: unknown = null;
 
   // ---- the meeting --------------------------------------------------------------------------------------------------
 
-  function giveUpMeeting(error: unknown): void {
+  function giveUpMeeting(error: unknown, hadNone = false): void {
     wanted = false;
     meeting.stopClock();
     report("meeting", error);
-    onRefused();
+    onRefused(hadNone);
   }
 
   function openMeeting(isBackground: boolean): Promise<string | null> {
     return meeting.ensure((error) => {
       if (!wanted) return;
-      if (!isTransient(error)) giveUpMeeting(error);
+      if (!isTransient(error)) giveUpMeeting(error, !isBackground);
       else if (!isBackground) report("meeting", error); // the next beat tries again
     });
   }

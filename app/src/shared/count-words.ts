@@ -1,8 +1,15 @@
 /**
  * NAME     count-words: counts the words of a text in any script
  * PURPOSE  Japanese, Chinese and Thai have no spaces between words, and a whole sentence would count as one.
- * SCOPE    Exports countWords.
+ * SCOPE    Exports countWords; isUnspaced, for texts that are joined.
  */
+const UNSPACED = /^[\p{scx=Hani}\p{scx=Hira}\p{scx=Kana}\p{scx=Thai}]/u;
+
+/** True if the text begins in a script that puts no spaces between words. */
+export function isUnspaced(text: string): boolean {
+  return UNSPACED.test(text);
+}
+
 export function countWords(text: string): number {
   return [...new Intl.Segmenter(undefined, { granularity: "word" }).segment(text)].filter(
     (part) => part.isWordLike,

@@ -30,6 +30,13 @@ test.each([
   { heard: "हम कल मिलते हैं, thank you", kept: "हम कल मिलते हैं, thank you" },
   { heard: "भिन्न-भिन्न राय", kept: "भिन्न-भिन्न राय" },
   { heard: "São", kept: "São" },
+  { heard: "はいはいはい、分かりました。", kept: "はいはいはい、分かりました。" },
+  { heard: "好的好的好的我知道了", kept: "好的好的好的我知道了" },
+  { heard: "哈哈哈哈哈哈哈", kept: "" },
+  {
+    heard: "ありがとうございましたありがとうございましたありがとうございましたありがとう",
+    kept: "",
+  },
   { heard: null, kept: "" },
 ])("'$heard' leaves '$kept'", ({ heard, kept }) => {
   expect(cleanTranscript(heard)).toBe(kept);

@@ -5,6 +5,7 @@
  * NOTES    short answers stay ("Yes.", "No."): a lone one is part of the record. People repeat themselves too, so a
  *          loop among other words does not cost those words.
  */
+import { isUnspaced } from "#main/shared/count-words.ts";
 
 /** Whole texts, in lower case without punctuation. */
 export const PHANTOM_PHRASES: ReadonlySet<string> = new Set([
@@ -76,7 +77,12 @@ export function isHallucination(text: string): boolean {
   if (!words.length) return true;
   if (!anyScript && PHANTOM_PHRASES.has(words.join(" "))) return true;
   const looped = URGENT_RE.test(said) ? new Set<number>() : loopedWords(words);
-  const real = words.filter((word, at) => !looped.has(at) && !hasCharRepetition(word));
+  const real = words.filter(
+    (word, at) =>
+      !looped.has(at) && !(isUnspaced(word) ? isOnlyRepetition(word) : hasCharRepetition(word)),
+  );
+  // Such a word is a whole clause.
+  if (real.some(isUnspaced)) return false;
   return real.length < Math.min(MIN_REAL_WORDS, words.length);
 }
 
@@ -105,6 +111,12 @@ export function hasCharRepetition(word: string): boolean {
     if (word.startsWith(word.slice(0, size).repeat(3))) return true;
   }
   return false;
+}
+
+/** Like hasCharRepetition, but something else may follow: "哈哈哈哈哈哈太好笑了". The last repetition may be cut short. */
+function isOnlyRepetition(word: string): boolean {
+  const [run = "", chunk = ""] = /^(.{2,}?)\1{2,}/u.exec(word) ?? [];
+  return chunk.startsWith(word.slice(run.length));
 }
 
 function wordsOf(text: string): string[] {

@@ -7,6 +7,7 @@ import type { EventEmitter } from "node:events";
 import type { DictationInjected, DictationState } from "#bridge/types/dictation.ts";
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { isUnspaced } from "#main/shared/count-words.ts";
 import type { DictationCommand } from "../dictation-commands.ts";
 import type { DictationStyle } from "../dictation-styles.ts";
 import type { Field } from "./field.ts";
@@ -169,13 +170,15 @@ export function remember({ context }: Run, text: string): void {
   if (context.length > MAX_CONTEXT_UTTERANCES) context.shift();
 }
 
-/** Returns the separator to type before the next text. `lead` is the field's text up to that point. */
+/** Returns the separator to type before `next`. `lead` is the field's text up to that point. */
 export function separatorBefore(
   { pendingParagraph, isFlush, hasText }: Run,
   lead: string | null,
+  next: string,
 ): string {
   if (isFlush || !hasText || lead?.endsWith("\n")) return "";
-  return pendingParagraph ? "\n\n" : " ";
+  if (pendingParagraph) return "\n\n";
+  return isUnspaced(next) ? "" : " ";
 }
 
 /** Records a successful write and resets the separator flags. */

@@ -379,6 +379,16 @@ test.each([
   expect(field.value).toBe(`Dear Ada, One two.${gap}Three four.`);
 });
 
+test("puts no space between the sentences of a language that has none", async () => {
+  const { engine, field, hear } = live(["今日は晴れです。", 600, "明日は雨です。", 600], {
+    cleanup: async (text) => text,
+  });
+  engine.start();
+  await hear();
+  await engine.stop();
+  expect(field.value).toBe("Dear Ada, 今日は晴れです。明日は雨です。");
+});
+
 test("adds no separator when the user started a new line during a pause", async () => {
   const value = "Dear Ada, One two.\n";
   const { engine, field, hear } = desk(["one two", 3000, "three four", 600]);

@@ -233,7 +233,7 @@ function writeText(
       const gap = /\S$/.test(before ?? "") ? " " : "";
       return { ...(await options.inject(gap + rest)), isElsewhere: true };
     }
-    const whole = separatorBefore(run, lead) + text;
+    const whole = separatorBefore(run, lead, text) + text;
     return shown && options.replaceText
       ? options.replaceText(whole, shown.length)
       : options.inject(whole);

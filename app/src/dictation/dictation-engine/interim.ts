@@ -81,7 +81,7 @@ async function show(
   if (options.readContext && lead === null) return true;
 
   const { shown } = utterance;
-  const prefix = shown ? utterance.prefix : separatorBefore(utterance.run, lead);
+  const prefix = shown ? utterance.prefix : separatorBefore(utterance.run, lead, text);
   const more = ` ${added.join(" ")}`;
   const isMore = shown !== "" && added.length > 0;
   const next = isMore ? shown + more : prefix + text;

@@ -45,7 +45,7 @@ export async function commitSettled(context: EngineContext, utterance: Utterance
     const { shown, prefix } = utterance;
     const tail = restAfter(raw.split(/\s+/), shown.slice(prefix.length));
     const gap = tail ? " " : "";
-    const settled = separatorBefore(run, lead) + cleaned;
+    const settled = separatorBefore(run, lead, cleaned) + cleaned;
     const written = await options.replaceText?.(settled + gap + tail, shown.length);
     if (!written?.ok) return; // The audio is kept for the next commit or the final transcription.
     utterance.chunks.splice(0, count);

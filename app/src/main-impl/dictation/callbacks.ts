@@ -34,6 +34,7 @@ import type { Clock } from "#main/shared/clock.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
 import type { MeteredLanes } from "#main/services/gateway/lanes.ts";
 import type { Settings } from "#main/services/settings/types.ts";
+import { isUnspaced } from "#main/shared/count-words.ts";
 import { errorCode } from "#main/shared/errors.ts";
 import { transcribePcm } from "#main/speech/backends/gateway-batch.ts";
 import { cleanTranscript } from "#main/speech/clean-transcript.ts";
@@ -87,9 +88,9 @@ const HEAR_MS = 25_000;
 
 const BY_KEYS: InsertResult = { ok: true, tier: "keys" };
 
-/** Excludes scripts that put no spaces between words. */
-const BEGINS_WORD = /^(?!\p{sc=Han}|\p{sc=Hira}|\p{sc=Kana}|\p{sc=Thai})[\p{L}\p{N}“"]/u;
-const ENDS_WORD = /[\p{L}\p{N}.,;:!?…)”"]$/u;
+const BEGINS_WORD = /^[\p{L}\p{N}\p{Sc}“"„«¿¡]/u;
+/** A word in Hindi often ends with a vowel sign, which is a mark. */
+const ENDS_WORD = /[\p{L}\p{M}\p{N}.,;:!?…%)”"»।؟،؛۔]$/u;
 
 export function createCallbacks(deps: RunDeps): DictationOptions {
   const { settings, provider, session, text, dictated, learner, language, perf, decoder } = deps;
@@ -245,7 +246,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     const field = await text.readFieldContext();
     // Text that replaces a selection gets no extra space.
     const before = field.ok && field.selLength === 0 ? field.value.slice(0, field.cursor) : "";
-    return ENDS_WORD.test(before) && BEGINS_WORD.test(said) ? " " : "";
+    return ENDS_WORD.test(before) && BEGINS_WORD.test(said) && !isUnspaced(said) ? " " : "";
   }
 
   /** "Next" is ordinary text unless a walkthrough is waiting for it. */

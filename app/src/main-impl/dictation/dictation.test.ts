@@ -405,6 +405,11 @@ test.each([
   { said: "delete last sentence", value: "It is 3.14 or so", left: "" },
   { said: "make it shorter", value: "Dear Ada,", left: "Dear Ada, Ask her." },
   { said: "done", value: "Is it", left: "Is it done" },
+  { said: "$50 each", value: "They cost", left: "They cost $50 each" },
+  { said: "¿Cómo estás?", value: "Hola.", left: "Hola. ¿Cómo estás?" },
+  { said: "आप कैसे हैं", value: "नमस्ते", left: "नमस्ते आप कैसे हैं." },
+  { said: "आप कैसे हैं", value: "मैं ठीक हूँ।", left: "मैं ठीक हूँ। आप कैसे हैं." },
+  { said: "明日は雨です", value: "今日は晴れです。", left: "今日は晴れです。明日は雨です." },
 ])("“$said” after “$value”", async ({ said, value, left }) => {
   const answer: Answer = (input, prompt) =>
     prompt === "dictation.rewrite" ? "Ask her." : tidy(input, prompt);

@@ -60,7 +60,11 @@ test("with the marking keys held, a drag reports the exact area, and releasing t
 });
 
 test("the answer is about the marked area, and the next question is about the whole screen again", async () => {
-  const { core, features, person, hands } = app();
+  const { core, desk, features, person, hands } = app();
+  const { displays } = desk.desktop.state.scene;
+  const hall = { x: 1280, y: 0, width: 800, height: 600 };
+  desk.desktop.setDisplays([...displays, { id: 9, label: "Hall", at: hall, scale: 1 }]);
+  onTestFinished(() => desk.desktop.setDisplays(displays));
   const regions: unknown[] = [];
   const gateway = await startGateway({
     responder(question) {
@@ -87,13 +91,16 @@ test("the answer is about the marked area, and the next question is about the wh
       { x: 110, y: 260 },
       { x: 590, y: 620 },
     ]);
+    await person.moveTo({ x: 1400, y: 300 }); // the question is still about the area
     await expect.poll(() => marked).toHaveLength(1);
   });
   const answered = `document.body.textContent.includes("Each bar is one month")`;
   await person.waitFor("index.html", answered);
+  desk.desktop.setDisplays(displays);
   await person.waitFor("overlay.html", `document.querySelector(".moxel-mark") !== null`);
   await person.look(picture("marking-answered"));
   const { talk } = features;
+  await person.moveTo({ x: 300, y: 200 });
   talk.bargeInNewTurn();
   talk.openTurn();
   await talk.answerTurn("How do I share this chart?", { intent: "point" });

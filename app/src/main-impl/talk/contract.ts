@@ -27,8 +27,11 @@ export interface Talk extends TurnLines, TurnAnswerer {
   readonly view: Pick<TurnView, "settle" | "ledger" | "talkOccupancyWithControls">;
   /** Starts a new turn. Follow it with `openTurn`. */
   readonly bargeInNewTurn: BargeIn;
-  /** Starts the screenshots, the scene read and the selection read, and pins the turn's display. */
-  readonly openTurn: () => void;
+  /**
+   * Starts the screenshots, the scene read and the selection read, and pins the turn's display: the one under the
+   * pointer, or the main one with `mainLeads`.
+   */
+  readonly openTurn: (how?: { mainLeads: boolean }) => void;
   /**
    * Decides the turn's language and whether it will be heard, and refreshes the engine's system
    * input. `heard`: the utterance's language.

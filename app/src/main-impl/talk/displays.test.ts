@@ -14,6 +14,12 @@ test.each([
     listed: ["3*", "1", "2"],
   },
   {
+    name: "a question about the main display has it lead, wherever the pointer is",
+    broken: {},
+    how: { mainLeads: true },
+    listed: ["1*", "2", "3"],
+  },
+  {
     name: "without a pointer the system's order holds",
     broken: { getCursorScreenPoint: unreadable },
     listed: ["1", "2", "3"],
@@ -23,14 +29,15 @@ test.each([
     broken: { getAllDisplays: unreadable },
     listed: ["primary*"],
   },
-])("$name", ({ broken, listed }) => {
-  const displays = listDisplays({
+])("$name", ({ broken, how, listed }) => {
+  const screen = {
     getAllDisplays: () => [1, 2, 3, 4].map(display),
     getPrimaryDisplay: () => display(1),
     getDisplayNearestPoint: () => display(3),
     getCursorScreenPoint: () => ({ x: 0, y: 0 }),
     ...broken,
-  });
+  };
+  const displays = listDisplays(screen, how);
   expect(displays.map(({ id, isCursorDisplay }) => `${id}${isCursorDisplay ? "*" : ""}`)).toEqual(
     listed,
   );

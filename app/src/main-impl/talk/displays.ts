@@ -15,8 +15,10 @@ type Screen = Pick<
   "getAllDisplays" | "getPrimaryDisplay" | "getDisplayNearestPoint" | "getCursorScreenPoint"
 >;
 
-export function listDisplays(screen: Screen): TalkDisplay[] {
-  const cursorId = attempt(() => screen.getDisplayNearestPoint(screen.getCursorScreenPoint()).id);
+/** With `mainLeads`, the primary display takes the place of the one under the pointer. */
+export function listDisplays(screen: Screen, { mainLeads = false } = {}): TalkDisplay[] {
+  const pointed = () => screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
+  const cursorId = attempt(() => (mainLeads ? screen.getPrimaryDisplay() : pointed()).id);
   const listed = attempt(() => {
     const primaryId = screen.getPrimaryDisplay().id;
     return screen

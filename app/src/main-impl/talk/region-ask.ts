@@ -25,7 +25,7 @@ export function createRegionAsk(
       // The picture takes a moment, and by now the user may have asked about the area. Those words take it with them.
       if (isTalking() || talk.turn.talkTurnGen !== markedIn) return;
       talk.bargeInNewTurn({ keepOverlay: true });
-      talk.openTurn();
+      talk.openTurn({ mainLeads: true }); // the area is there, wherever the pointer has gone since
       talk.armTurn();
       talk.holdThinking();
       core.send("moxel:talk:transcript", { transcript: QUESTION, durationMs: 0 });

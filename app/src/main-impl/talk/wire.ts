@@ -56,13 +56,15 @@ export function wire(core: Core, features: Features): Talk {
   const selection = createSelectionReader({ clock, readSelection: screen.axReader.readSelection });
   const showScene: typeof scenes.showOverlayScene = (...show) => scenes.showOverlayScene(...show);
   const lines = createTurnLines({ turn, clock, showScene, acksFor, lineFor });
+  /** The turn is about the main display, not the one under the pointer. */
+  let mainLeads = false;
 
   const engine = new TalkMode({
     clock,
     provider: { stream: (params) => streamWithoutSearch(core, params) },
     routerModel: core.models.routerModel,
     readFrontmost: screen.axReader.readFrontmost,
-    listDisplays: () => listDisplays(core.shell.screen),
+    listDisplays: () => listDisplays(core.shell.screen, { mainLeads }),
     captureScreen: view.captureScreen,
     feature: "moxel",
   });
@@ -132,7 +134,8 @@ export function wire(core: Core, features: Features): Talk {
       discardTurnPrefetches: tts.prefetch.discardTurnPrefetches,
       movedOnFromPickers: () => core.cards.movedOnFromPickers(),
     }),
-    openTurn() {
+    openTurn(how) {
+      mainLeads = how?.mainLeads === true;
       engine.startOpenPhase();
       selection.readTurnSelection(
         turn.talkTurnId,

@@ -1,8 +1,9 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { Question } from "#dev/gateway/responders/responder.ts";
 import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
+import type { DevWindow } from "#dev/shell/electron-api/window.ts";
 import { keepSceneRead, startHere } from "./app-here.ts";
 import { picture } from "./journey.ts";
 
@@ -143,6 +144,24 @@ test("a new turn ends the old one and clears its ink", async () => {
   expect(await ask("How do I share this chart?", "point")).toBeNull();
   await onOverlay(`${MARKS} === 0`);
   expect(spoken).not.toContain("To send this, press Share.");
+});
+
+test("a silent answer is written on the display where it was asked for, not where the last drawing was", async () => {
+  const { core, desk, person } = app();
+  const { displays } = desk.desktop.state.scene;
+  const hall = { x: 1280, y: 0, width: 800, height: 600 };
+  desk.desktop.setDisplays([...displays, { id: 9, label: "Hall", at: hall, scale: 1 }]);
+  core.settings.setSettings({ tts: { provider: "off" } });
+  onTestFinished(() => {
+    core.settings.setSettings({ tts: { provider: "managed" } });
+    desk.desktop.setDisplays(displays);
+  });
+  await ask("How do I share this chart?", "point");
+  await person.moveTo({ x: 1500, y: 300 });
+  await ask("How are you?", "chat");
+  const written = `document.querySelector(".moxel-overlay-narrate")?.textContent ?? ""`;
+  const page = (core.state.overlays.get(9) as DevWindow | undefined)?.webContents;
+  await expect.poll(() => page?.evaluate(written)).toContain("All well here.");
 });
 
 test("a typed question shows 'thinking' until its answer is heard, although a spoken one ends meanwhile", async () => {

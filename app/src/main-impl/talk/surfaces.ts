@@ -31,7 +31,7 @@ export function createTurnSurfaces(core: Core, { speech: { band } }: Tts, turn: 
 
   function caption(text: string, spoken: boolean): void {
     const display =
-      scenes.lastSceneDisplay() ?? screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
+      scenes.turnSceneDisplay() ?? screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
     const win = fleet.overlayForDisplay(display)?.win ?? fleet.ensureMoxelOverlay();
     if (win && !win.isDestroyed()) fleet.sendOverlayEvent(win, "overlay:caption", { text, spoken });
   }

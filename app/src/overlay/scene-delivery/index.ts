@@ -41,9 +41,11 @@ export interface SceneDelivery extends FrameReaders {
   /** The display that this turn's picture was taken of. */
   pinTurnSceneDisplay(display: Display): void;
   clearTurnSceneDisplay(): void;
+  /** An answer without a drawing has no scene, but belongs on this display too. */
+  turnSceneDisplay(): Display | null;
   /** What this turn's model saw; null as a new turn starts. */
   setTurnFrame(frame: TurnFrame | null): void;
-  /** Returns the display of the last scene, to which captions and targets refer. */
+  /** Returns the display of the last scene, to which targets refer. */
   lastSceneDisplay(): Display | null;
   /** Called when a walkthrough has painted its own step on a display. */
   setLastSceneDisplay(display: Display): void;
@@ -138,6 +140,7 @@ export function createSceneDelivery(deps: Deps): SceneDelivery {
     clearTurnSceneDisplay() {
       pinned = null;
     },
+    turnSceneDisplay: () => pinned,
     setTurnFrame(next) {
       _talkFrame = next;
     },

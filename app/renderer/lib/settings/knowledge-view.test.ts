@@ -72,6 +72,6 @@ describe("a knowledge folder", () => {
     const { text, title } = KnowledgeView.leftOut({ notLocal: 2, locked: 1 }) ?? {};
     expect(text).toBe("2 only in the cloud, 1 locked PDF");
     expect(title).toMatch(/^2 documents aren’t downloaded .* Download them.*without the password/);
-    expect(KnowledgeView.leftOut({ overLimit: true })?.text).toBe("part of this large folder");
+    expect(KnowledgeView.leftOut({ overLimit: true })?.text).toBe("Part of this large folder");
   });
 });

@@ -86,14 +86,14 @@ function leftOut({ notLocal = 0, locked = 0, overLimit = false }: Counts): {
 } | null {
   if (notLocal + locked === 0 && !overLimit) return null;
   const text = [
+    overLimit && "Part of this large folder",
     notLocal > 0 && `${notLocal} only in the cloud`,
     locked > 0 && `${many(locked, "locked PDF")}`,
-    overLimit && "part of this large folder",
   ];
   const title = [
+    overLimit && "The folder holds more than Moxel can search. Choose a smaller one.",
     notLocal > 0 && `${away(notLocal)}. Download them, then index the folder again.`,
     locked > 0 && `${lockedPdfs(locked)}. Save a copy without the password to search it.`,
-    overLimit && "The folder holds more than Moxel can search. Choose a smaller one.",
   ];
   return { text: text.filter(Boolean).join(", "), title: title.filter(Boolean).join(" ") };
 }

@@ -12,6 +12,7 @@ export {
   type SourceDoc,
 } from "./build.ts";
 export { chunk, type Chunk } from "./chunk.ts";
+export { namedDocs } from "./named.ts";
 export {
   EXCERPTS_HEADER,
   type Passage,
@@ -19,6 +20,7 @@ export {
   search,
   type SearchOptions,
   type SearchResult,
+  toExcerpt,
 } from "./search.ts";
 export { neutralizeClosing, sanitizeTagValue } from "./tags.ts";
 export { tokenize } from "./tokens.ts";

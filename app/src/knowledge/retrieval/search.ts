@@ -51,10 +51,7 @@ export function search(
 ): SearchResult {
   const ranked = rank(index, query, priority);
   const passages = toRuns(index, fitting(index, ranked, maxBytes)).map(toPassage);
-  const blocks = passages.map(
-    ({ source, text }) =>
-      `<excerpt source="${sanitizeTagValue(source)}">\n${neutralizeClosing(text.trim())}\n</excerpt>`,
-  );
+  const blocks = passages.map(toExcerpt);
   return {
     text: blocks.length > 0 ? [EXCERPTS_HEADER, ...blocks].join("\n\n") : "",
     sources: [...new Set(passages.map(({ source }) => source))],
@@ -62,6 +59,11 @@ export function search(
     bytes: passages.reduce((sum, { text }) => sum + Buffer.byteLength(text), 0),
     passages: passages.map(({ source, text }) => ({ source, text })),
   };
+}
+
+/** Writes a passage for a prompt. */
+export function toExcerpt({ source, text }: Passage): string {
+  return `<excerpt source="${sanitizeTagValue(source)}">\n${neutralizeClosing(text.trim())}\n</excerpt>`;
 }
 
 /** Ids of the matching chunks, the best first. Equal scores keep the documents' order. */

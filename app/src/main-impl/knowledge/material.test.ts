@@ -17,3 +17,18 @@ test("a question that names a document is answered from it, though its text neve
   expect(text.match(/<\/excerpt>/g)).toHaveLength(1);
   expect(material.excerptsFor("Is the zebra new?").sources).toEqual(["zoo.md"]);
 });
+
+test.each([
+  ["What is the total in Budget 2026?", ["Budget 2026.csv"]],
+  ["Was steht im Übergabeplan?", ["U\u0308bergabeplan.md"]],
+  ["Which letter is new?", ["post.md"]], // "letter.md" could be any
+  ["Did it rain in 2026?", []],
+])("%s is answered from %j", (question, sources) => {
+  writeFileSync(folder("Budget 2026.csv"), "Rent;900");
+  writeFileSync(folder("U\u0308bergabeplan.md"), "Montag: Ada");
+  writeFileSync(folder("letter.md"), "Dear Ada");
+  writeFileSync(folder("post.md"), "A letter from Graz.");
+  const corpus = load(folder());
+  const material = createMaterial({ corpus: () => corpus, project: () => null });
+  expect(material.excerptsFor(question).sources).toEqual(sources);
+});

@@ -4,7 +4,7 @@
  * SCOPE    createMaterial, for typed and spoken questions
  */
 import { lookup, sectionFor } from "#main/knowledge/catalog/index.ts";
-import { neutralizeClosing, sanitizeTagValue, search } from "#main/knowledge/retrieval/index.ts";
+import { namedDocs, search, toExcerpt } from "#main/knowledge/retrieval/index.ts";
 import type { KnowledgeCorpus } from "#main/knowledge/corpus/index.ts";
 import type { Excerpts, Material, ProjectMaterial } from "./contract.ts";
 
@@ -29,10 +29,11 @@ export function createMaterial({ corpus, project }: Deps): Material {
   }
   function excerptsFor(question: string): Excerpts {
     const { project: inUse, general } = current();
+    const searched = general ? search(general.index, question, general) : NOTHING;
     const found = [
       inUse ? inUse.search(question) : NOTHING,
-      general ? namedIn(question, general) : NOTHING,
-      general ? search(general.index, question, general) : NOTHING,
+      general ? namedIn(question, general, searched.sources) : NOTHING,
+      searched,
     ].filter((one) => one.text !== "");
     return {
       text: found.map((one) => one.text).join("\n\n"),
@@ -47,17 +48,20 @@ export function createMaterial({ corpus, project }: Deps): Material {
 }
 
 /** A search compares the words of documents, which rarely contain their own names. */
-function namedIn(question: string, { catalog, bodies }: KnowledgeCorpus): Excerpts {
+function namedIn(
+  question: string,
+  { catalog, bodies, index }: KnowledgeCorpus,
+  searched: readonly string[],
+): Excerpts {
   const sections = new Map<string, string>();
   for (const { id, owner } of lookup(catalog, question)) {
     const section = owner === null ? null : sectionFor(bodies.get(owner) ?? "", id);
     if (owner !== null && section && !sections.has(owner)) sections.set(owner, section.text);
     if (sections.size === MAX_NAMED) break;
   }
-  const excerpts = [...sections].map(
-    ([rel, text]) =>
-      `<excerpt source="${sanitizeTagValue(rel)}">\n${neutralizeClosing(text)}\n</excerpt>`,
-  );
+  for (const { source, text } of namedDocs(index, question, [...searched, ...sections.keys()]))
+    if (sections.size < MAX_NAMED) sections.set(source, text);
+  const excerpts = [...sections].map(([source, text]) => toExcerpt({ source, text }));
   return excerpts.length === 0
     ? NOTHING
     : { text: [NAMED_HEADER, ...excerpts].join("\n\n"), sources: [...sections.keys()] };

@@ -30,6 +30,16 @@ test("the project in use answers first, and the knowledge folder only if the pro
   expect(material.forQuestion("When is the cut due?")).not.toMatch(/Core|Monday/);
 });
 
+test("a document of the project is found by its name", async () => {
+  const readDocuments = async () => [{ rel: "Shot list.csv", text: "Beach;noon" }];
+  const source = createProjectSource({ active: () => ({ ...film, readDocuments }) });
+  await source.refresh();
+  expect(source.current()?.search("What is in the shot list?")).toEqual({
+    text: expect.stringMatching(/^Relevant .*“Film”\.\n\n<excerpt[^]*Beach/),
+    sources: ["Shot list.csv"],
+  });
+});
+
 test("a renamed project keeps its index, and a new one applies before its documents are read", async () => {
   const slow = deferred<{ rel: string; text: string }[]>();
   const readDocuments = vi.fn(film.readDocuments);

@@ -8,8 +8,10 @@ import {
   buildIndex,
   buildIndexAsync,
   EXCERPTS_HEADER,
+  namedDocs,
   search,
   type SearchIndex,
+  toExcerpt,
 } from "#main/knowledge/retrieval/index.ts";
 import type { ActiveProject, ProjectsRegistry } from "#main/projects/registry/index.ts";
 import { errorMessage } from "#main/shared/errors.ts";
@@ -104,8 +106,14 @@ function toMaterial(project: ActiveProject, index: SearchIndex): ProjectMaterial
     text: text.filter(Boolean).join("\n\n"),
     search(question) {
       const found = search(index, question);
+      const named = namedDocs(index, question, found.sources);
       const header = `Relevant excerpts from the documents of ${title}.`;
-      return { ...found, text: found.text.replace(EXCERPTS_HEADER, () => header) };
+      const excerpts = [found.text.replace(EXCERPTS_HEADER, ""), ...named.map(toExcerpt)];
+      const text = excerpts.join("\n\n").trim();
+      return {
+        text: text && `${header}\n\n${text}`,
+        sources: [...found.sources, ...named.map(({ source }) => source)],
+      };
     },
   };
 }

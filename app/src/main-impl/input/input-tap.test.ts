@@ -49,7 +49,7 @@ beforeEach(() => {
         axTrusted: () => trusted,
         mediaStatus: () => null,
         askMicrophone: async () => ({ ok: false, reason: "unsupported" }),
-        settingsAddress: () => null,
+        settingsAddress: (kind) => kind,
         screenReaderOn: async () => ({ ok: false, reason: "unsupported" }),
       },
       hotkeys: {
@@ -188,6 +188,22 @@ test("the keys work as soon as Accessibility is allowed", async () => {
   await clock.advance(60_000);
   expect(log).toEqual(["helper"]);
   expect(input.open()).not.toBeNull();
+});
+
+test("the keys work again after Accessibility was off for a moment", async () => {
+  input.registerShortcuts();
+  await clock.advance(60_000);
+  log = [];
+  trusted = false;
+  await clock.advance(1_000);
+  expect(log).toEqual(["helper stopped", "helper"]);
+  tell({ type: "error", reason: "not-permitted" });
+  expect(log.slice(2)).toEqual(["says keys-need-accessibility", "asks for Accessibility"]);
+  dies();
+  log = [];
+  trusted = true;
+  await clock.advance(1_000);
+  expect(log.at(-1)).toBe("helper");
 });
 
 test.each([

@@ -21,7 +21,7 @@ const INPUT_TAP_MAX_RESTARTS = 3;
 /** A helper that ran this long resets the restart count. */
 const INPUT_TAP_STEADY_MS = 60_000;
 const RESTART_STEP_MS = 250;
-/** How soon the keys work after the user has allowed them. */
+/** How soon the app notices that the user has allowed the keys, or no longer does. */
 const GRANT_POLL_MS = 1_000;
 
 export interface InputTap {
@@ -102,6 +102,7 @@ export function createInputTap(deps: Deps): InputTap {
     if (!opened?.ok) return false;
     ({ tap } = opened);
     inputTap = tap;
+    if (trusted && permissions.settingsAddress("accessibility")) watchGrant(true);
     return true;
   }
 
@@ -178,16 +179,19 @@ export function createInputTap(deps: Deps): InputTap {
       tellOnce("notice.keys-not-working");
     if (!isRefused) return;
     deps.promptAccessibility();
-    watchForGrant();
+    if (isTrusted() === false) watchGrant(false); // else refused for a reason that no grant ends
   }
 
-  /** The keys start to work as soon as the user allows them, also long after the restarts have ended. */
-  function watchForGrant(): void {
-    const trusted = () => attempt(() => deps.platform().permissions.axTrusted());
+  const isTrusted = () => attempt(() => deps.platform().permissions.axTrusted());
+
+  /**
+   * Starts the helper again when the grant changes. The keys then work as soon as the user allows them. A helper whose
+   * grant was taken away would hear nothing more, even after the next one.
+   */
+  function watchGrant(was: boolean): void {
     stopGrantWatch();
-    if (trusted() !== false) return; // refused for another reason, which no grant ends
     stopGrantWatch = deps.clock.every(GRANT_POLL_MS, () => {
-      if (trusted() === true) registerShortcuts();
+      if (isTrusted() === !was) registerShortcuts();
     });
   }
 

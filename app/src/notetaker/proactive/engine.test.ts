@@ -52,6 +52,12 @@ test.each([
   expect([verdictAfter(0) === "urgent", engine.classifyAsk(text)]).toEqual([urgent, kind]);
 });
 
+test("a question that could not be answered within a minute is dropped", () => {
+  const { hear, verdictAfter } = createCall();
+  hear("How do I reset it?");
+  expect([verdictAfter(60_000), verdictAfter(1)]).toEqual(["urgent", "need-content"]);
+});
+
 test("a failure keeps the question, and a pass drops it and waits eight seconds", () => {
   const { engine, hear } = createCall();
   hear("How do I reset it?");

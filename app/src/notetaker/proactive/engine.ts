@@ -28,6 +28,8 @@ const DEFAULT_TUNING = {
 };
 const MISS_COOLDOWN_MS = 8000;
 const MAX_ASK_CHARS = 400;
+/** A card, an answer or failed calls can hold a cue back for minutes. By then the conversation has moved on. */
+const ASK_OPEN_MS = 60_000;
 
 export interface Decision {
   reason: "urgent" | "opening" | "stale";
@@ -96,6 +98,7 @@ export class ProactiveEngine extends AddressReader {
         kind: state.pending?.kind === "brief" ? "brief" : kind,
         ask: cutText(text.trim(), MAX_ASK_CHARS),
         urgent: state.pending?.urgent === true || this.addressedToUser(text),
+        at: state.lastFarSpeechAt,
       };
     }
     if (countWords(text) < this.#tuning.minWords) return;
@@ -110,6 +113,7 @@ export class ProactiveEngine extends AddressReader {
 
   evaluate(): Decision | null {
     const at = this.#now();
+    if (at - (this.#state.pending?.at ?? at) > ASK_OPEN_MS) this.#state.pending = null;
     const verdict = this.#judge(at);
     if (typeof verdict !== "string") {
       this.lastBlock = { ...verdict, at };
@@ -211,7 +215,7 @@ interface State {
   fireTimes: number[];
   inFlight: boolean;
   snoozeUntil: number;
-  pending: { kind: CueKind; ask: string; urgent: boolean } | null;
+  pending: { kind: CueKind; ask: string; urgent: boolean; at: number } | null;
 }
 
 function initialState(): State {

@@ -111,6 +111,13 @@ test("reads the umlauts of a list that an old Excel wrote", async () => {
   ]);
 });
 
+test("reads a list that Excel wrote on a Russian computer", async () => {
+  const text = "Имя;Город;Телефон\r\nАнна Петрова;Москва;495\r\nИван Сидоров;Новый город;496\r\n";
+  const toByte = (letter: string) => letter.charCodeAt(0) - (letter > "\u0400" ? 0x350 : 0);
+  const dir = write({ "clients.csv": Buffer.from(Array.from(text, toByte)) });
+  expect((await loadAsync(dir)).bodies.get("clients.csv")).toBe(text);
+});
+
 test.each([
   ["service-account-7.json", true],
   ["service-accounting.md", false],

@@ -3,7 +3,9 @@
  * PURPOSE  The user can see what Moxel does not know, and why.
  * SCOPE    readDocs, and readDocsAsync, which keeps the event loop running and gives an equal result. For the
  *          knowledge folder and folders that the user names.
+ * NOTES    Only readDocsAsync, which the app uses, can tell the encodings that are older than Unicode apart.
  */
+import { isUtf8 } from "node:buffer";
 import { lstatSync, opendirSync, readFile, readFileSync, realpathSync, type Stats } from "node:fs";
 import { lstat } from "node:fs/promises";
 import { setImmediate as nextTurn } from "node:timers/promises";
@@ -26,6 +28,7 @@ import {
   recallExtracted,
 } from "../ingest/extract.ts";
 import { mailText } from "../ingest/mail.ts";
+import { decodeOldText } from "../ingest/old-encodings.ts";
 import type { ExtractResult } from "../ingest/plain-text.ts";
 import { createBreather } from "../breather.ts";
 import type { PathPattern, SourceDoc } from "../retrieval/index.ts";
@@ -155,7 +158,8 @@ export async function readDocsAsync(
     const reads = admitted.map(([file]) => readBytes(file.full).catch(() => undefined));
     for (const [i, bytes] of (await Promise.all(reads)).entries()) {
       const file = admitted[i]?.[0];
-      if (file) reading.takeText(file, bytes);
+      const old = bytes && !isUtf8(bytes) ? await decodeOldText(bytes) : null;
+      if (file) reading.takeText(file, bytes, old);
       await breathe();
     }
     report(batch.length);
@@ -243,10 +247,10 @@ function createReading(
       }
       return !isLarge;
     },
-    /** Passes over a file that could not be read. */
-    takeText(file: FoundFile, bytes: Buffer | undefined): void {
+    /** Passes over a file that could not be read. `old` is its text if that is older than Unicode. */
+    takeText(file: FoundFile, bytes: Buffer | undefined, old: string | null = null): void {
       if (!bytes) return;
-      const read = classifyBuffer(bytes);
+      const read = old === null ? classifyBuffer(bytes) : classifyExtracted(old);
       const isMail = file.extension === ".eml" && "text" in read;
       take(file, isMail ? classifyExtracted(mailText(read.text)) : read);
     },

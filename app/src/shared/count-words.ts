@@ -1,7 +1,7 @@
 /**
  * NAME     count-words: counts the words of a text in any script
  * PURPOSE  Japanese, Chinese and Thai have no spaces between words, and a whole sentence would count as one.
- * SCOPE    Exports countWords; isUnspaced, for texts that are joined.
+ * SCOPE    Exports countWords and segmentWords; isUnspaced, for texts that are joined.
  */
 const UNSPACED = /^[\p{scx=Hani}\p{scx=Hira}\p{scx=Kana}\p{scx=Thai}]/u;
 
@@ -11,7 +11,10 @@ export function isUnspaced(text: string): boolean {
 }
 
 export function countWords(text: string): number {
-  return [...new Intl.Segmenter(undefined, { granularity: "word" }).segment(text)].filter(
-    (part) => part.isWordLike,
-  ).length;
+  return segmentWords(text).length;
+}
+
+export function segmentWords(text: string): Intl.SegmentData[] {
+  const segmenter = new Intl.Segmenter(undefined, { granularity: "word" });
+  return [...segmenter.segment(text)].filter((part) => part.isWordLike);
 }

@@ -50,6 +50,24 @@ test.each([
     mic: "Do you think so too?",
     kept: "Do you think so too?",
   },
+  {
+    name: "a copy in a language without spaces",
+    far: "今日の会議に参加していただき、ありがとうございます。",
+    mic: "今日の会議に参加していただきありがとうございます",
+    kept: null,
+  },
+  {
+    name: "another sentence in a language without spaces",
+    far: "今日の会議に参加していただき、ありがとうございます。",
+    mic: "会議の資料はもう送りましたので、確認してください。",
+    kept: "会議の資料はもう送りましたので、確認してください。",
+  },
+  {
+    name: "echo, then the user, in a language without spaces",
+    far: "我们今天讨论一下明年的预算。",
+    mic: "我们今天讨论一下明年的预算。我觉得销售部门需要更多的人。",
+    kept: "我觉得销售部门需要更多的人。",
+  },
   { name: "a repeat half a minute later", mic: FAR, ts: 31_000, kept: FAR },
 ])("$name", ({ far = FAR, mic, ts = 2000, kept }) => {
   const filter = new EchoFilter();

@@ -4,6 +4,7 @@
  * SCOPE    EchoFilter, for the Notetaker, and the text functions that it is built on.
  * NOTES    Compares runs of three words: two sentences on one topic share words, but only a copy shares their order.
  */
+import { isUnspaced, segmentWords } from "#main/shared/count-words.ts";
 import { HANGOVER_MS } from "./engine/types.ts";
 
 /** The two channels are transcribed independently and finish at different times. */
@@ -106,7 +107,7 @@ export class EchoFilter {
 
 /** Returns the words in lower case, without punctuation and without cues such as "(laughs)". */
 export function normalize(text: string | null | undefined): string[] {
-  return wordMatches(text ?? "").map(([word]) => word.toLowerCase());
+  return wordMatches(text ?? "").map(({ word }) => word.toLowerCase());
 }
 
 export function trigrams(words: readonly string[]): Set<string> {
@@ -163,9 +164,14 @@ function asWritten(text: string, stretches: readonly Span[]): string {
   return stretches.map(({ from, to }) => text.slice(starts[from], starts[to]).trim()).join(" ");
 }
 
-/** Cues are blanked in place, so that each match's index holds for `text`. */
-function wordMatches(text: string): RegExpExecArray[] {
-  return [...text.replace(CUE, (cue) => " ".repeat(cue.length)).matchAll(WORD)];
+/** Cues are blanked in place, so that each word's index holds for `text`. */
+function wordMatches(text: string): { word: string; index: number }[] {
+  const spoken = text.replace(CUE, (cue) => " ".repeat(cue.length));
+  return [...spoken.matchAll(WORD)].flatMap(({ 0: word, index }) =>
+    isUnspaced(word)
+      ? segmentWords(word).map((part) => ({ word: part.segment, index: index + part.index }))
+      : { word, index },
+  );
 }
 
 /** A turn ends with the quiet that closed it. */

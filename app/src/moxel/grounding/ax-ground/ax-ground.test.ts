@@ -36,6 +36,9 @@ test.each([
   { role: "constructor", label: "Folder", want: "the Folder", plain: 300, named: 300 },
   { role: "constructor", label: "Folder", want: "New Folder", plain: 300, named: 0 },
   { role: "AXButton", label: "", want: "Save", plain: 0, named: 0 },
+  { role: "AXButton", label: "Don’t Save", want: "Don't Save", plain: 1000, named: 1000 },
+  { role: "AXMenuItem", label: "Save As…", want: "Save As...", plain: 1000, named: 1000 },
+  { role: "AXCell", label: "Mu\u0308ller.pdf", want: "M\u00fcller.pdf", plain: 1000, named: 1000 },
 ])("$role $label, asked for as $want", ({ role, label, want, plain, named }) => {
   expect(scoreLabelMatch(label, want)).toBe(plain);
   expect(scoreLabelMatch(label, want, { name: true, role })).toBe(named);

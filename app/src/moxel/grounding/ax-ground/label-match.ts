@@ -37,8 +37,11 @@ export function scoreLabelMatch(
   return Math.max(1, Math.round((CONTAINED * shorter.length) / longer.length));
 }
 
+/** A model often writes "Don't Save..." for "Don’t Save…", and "ü" may be one character or two. */
 export function normLabel(label: unknown): string {
-  return typeof label === "string" ? label.toLowerCase().replace(/\s+/g, " ").trim() : "";
+  if (typeof label !== "string") return "";
+  const plain = label.normalize("NFC").replace(/[‘’]/g, "'").replace(/[“”]/g, '"');
+  return plain.replace(/\.{3}/g, "…").toLowerCase().replace(/\s+/g, " ").trim();
 }
 
 function wordContains(longer: string, shorter: string): boolean {

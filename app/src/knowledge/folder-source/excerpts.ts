@@ -6,7 +6,13 @@
 import { isRecord, toText } from "#main/shared/values.ts";
 import { fairShares } from "../fair-shares.ts";
 import { capUtf8 } from "../ingest/plain-text.ts";
-import { type PathPattern, search, type SearchIndex, type SourceDoc } from "../retrieval/index.ts";
+import {
+  namedDocs,
+  type PathPattern,
+  search,
+  type SearchIndex,
+  type SourceDoc,
+} from "../retrieval/index.ts";
 
 /** A folder that has been read. */
 export interface FolderSource {
@@ -108,14 +114,22 @@ export function excerptsFor(
 
   const limit = Math.max(1, Math.min(maxBytes, EXCERPT_BYTES));
   const found = search(source.index, question, { priority, maxBytes: limit });
-  if (found.passages.length === 0 && heads.length > 0) return themselves();
+  const named = namedDocs(source.index, question, found.sources);
+  let left = limit;
+  const passages = [...named, ...found.passages].filter(({ text }) => {
+    const size = Buffer.byteLength(text);
+    if (size > left) return false;
+    left -= size;
+    return true;
+  });
+  if (passages.length === 0 && heads.length > 0) return themselves();
   return {
     mode: "passages",
-    documents: found.passages.map(({ source: rel, text }) => ({ source: rel, content: text })),
+    documents: passages.map(({ source: rel, text }) => ({ source: rel, content: text })),
     unread: [],
     shortened: 0,
-    sources: found.sources,
-    bytes: found.bytes,
+    sources: [...new Set(passages.map(({ source: rel }) => rel))],
+    bytes: limit - left,
     budgetKb: 0,
     ...record,
   };

@@ -155,6 +155,7 @@ test("a large folder answers with passages, or openings if none fits or all of i
   write({
     "Downloads/a.md": `${filler} The lease ends with three months of notice.`,
     "Downloads/b.md": filler,
+    "Downloads/Bus times.csv": "Graz;9:40",
   });
   const source = await read("Downloads");
   const modeFor = (question: string, whole = false) =>
@@ -163,6 +164,7 @@ test("a large folder answers with passages, or openings if none fits or all of i
   expect(answer).toMatchObject({ mode: "passages", sources: ["a.md"], budgetKb: 0, unread: [] });
   expect(answer.documents[0]?.content).toContain("three months of notice");
   expect(answer.bytes).toBeLessThan(25_000);
+  expect(excerptsFor(source, "what do the bus times say?").sources).toEqual(["Bus times.csv"]);
   expect(modeFor("who is the harbour master?")).toBe("opening");
   expect(modeFor("summarise my Downloads folder")).toBe("opening");
   expect(modeFor("write a letter about notice", true)).toBe("opening");

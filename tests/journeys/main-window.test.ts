@@ -71,11 +71,18 @@ test("hiding Settings returns to the home surface, or reopens Settings if there 
 });
 
 test("setup appears once it has painted, and keeps its window until it has finished", async () => {
+  const { desk, dev } = app();
+  const { displays } = desk.desktop.state.scene;
+  const small = displays.map((one) => ({ ...one, at: { ...one.at, width: 1024, height: 683 } }));
+  desk.desktop.setDisplays(small);
   app().core.state.firstRunPending = true;
   main().destroy();
   launchAgain();
   launchAgain();
   expect(main().isVisible()).toBe(false);
+  const room = dev.shell.screen.getPrimaryDisplay().workArea.height;
+  expect(main().getBounds().height).toBeLessThan(room); // its buttons are at the bottom
+  desk.desktop.setDisplays(displays);
   await app().person.waitFor(PAGE, "document.readyState === 'complete'");
   await app().person.evaluate(PAGE, "ov.onboardingPainted(), 0");
   await becomes({ visible: true, focused: true });

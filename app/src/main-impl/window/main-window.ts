@@ -12,7 +12,7 @@ import {
   firstRunWindowOptions,
 } from "#main/app/first-run-window.ts";
 import { keepOnItsPage, pagePreferences } from "#main/app/page-window.ts";
-import { SETTINGS_WINDOW } from "#main/app/settings-window.ts";
+import { settingsWindowGeometry } from "#main/app/settings-window.ts";
 import { helperDeadline } from "#main/platform/io.ts";
 import { createLog } from "#main/shared/log.ts";
 import { inApp } from "#main/shared/paths.ts";
@@ -40,12 +40,14 @@ const loaded = new WeakSet<ShellWindow>();
 export function buildMainWindow(root: WindowDeps): ShellWindow | null {
   if (root.quitting()) return null;
   const { shell, state } = root;
+  const { workArea } = shell.screen.getPrimaryDisplay();
+  const { bounds, minWidth, minHeight } = settingsWindowGeometry({ workArea });
   const options = {
     title: shell.app.getName(),
-    width: SETTINGS_WINDOW.width,
-    height: SETTINGS_WINDOW.height,
-    minWidth: SETTINGS_WINDOW.minWidth,
-    minHeight: SETTINGS_WINDOW.minHeight,
+    width: bounds.width,
+    height: bounds.height,
+    minWidth,
+    minHeight,
     frame: false, // the page has a header of its own, with a Close button
     show: false,
     webPreferences: pagePreferences("main"),

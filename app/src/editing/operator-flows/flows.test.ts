@@ -30,6 +30,16 @@ const context = (command: object = {}, destination: object = {}): FlowContext =>
 });
 const args = { dir: DIR, project: PROJECT, name: PROJECT };
 
+test.each([
+  ["#1 mistake (Ottervale r1)", true],
+  ["¿Qué? (Ottervale r1)", true],
+  ["⛵ Boats (Ottervale r1)", true],
+  ["~ada", false],
+  [".hidden", false],
+])("a movie may be called %j: %s", (name, ok) => {
+  expect(compile("fcp.export-file", { ...args, name }, context())).toMatchObject({ ok });
+});
+
 test("a movie is exported by the menus' own chord, into the edit's folder", () => {
   const plan = compile("fcp.export-file", args, context());
   expect(plan).toMatchObject({

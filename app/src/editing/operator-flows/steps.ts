@@ -77,8 +77,10 @@ const MAX_WORDS = 140;
 
 /** The characters that make a text more than one plain line. */
 export const CTRL_RE = /[\u0000-\u001f\u007f\u2028\u2029]/; // eslint-disable-line no-control-regex
-/** A file name that a save panel may be given. */
-export const NAME_RE = /^[\p{L}\p{N}][^/\\:\u0000-\u001f\u007f\u2028\u2029]{0,199}$/u; // eslint-disable-line no-control-regex
+/** A file name that a save panel may be given. A tilde in front would open another panel, and a dot would hide the file. */
+export const NAME_RE =
+  // eslint-disable-next-line no-control-regex -- a name is one line
+  /^[^\s.~/\\:\u0000-\u001f\u007f\u2028\u2029][^/\\:\u0000-\u001f\u007f\u2028\u2029]{0,199}$/u;
 
 export const refuse = (why: string, line?: string): FlowRefusal => ({
   ok: false,

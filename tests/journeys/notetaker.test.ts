@@ -82,7 +82,7 @@ describe.runIf(hasSpeech)("a call on the Mac", () => {
     await inPage("ov.listenToggle(true)");
     await untilPage("states.length === 2");
     gateway.ledger.setLimit(id, 100_000);
-    expect(await inPage("states.at(-1)")).toEqual({ active: false, wipe: true });
+    expect(await inPage("states.at(-1)")).toEqual({ active: false, wipe: true, isRefused: true });
     expect(await inPage("ov.ntTranscriptGet().then((turns) => turns.length)")).toBe(CALL.length);
     const shown = `document.getElementById("notes-ai").textContent`;
     expect(await inPage(shown)).toContain("I will write the release notes by Thursday.");

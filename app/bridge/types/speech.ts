@@ -154,8 +154,11 @@ export type ListenPush =
       /** Identifies the discussion. */
       startedAt: number;
     }
-  /** With `wipe`, the start did not work out, and nothing of the discussion is kept. */
-  | { active: false; wipe?: boolean };
+  /**
+   * With `wipe`, the start did not work out, and nothing of the discussion is kept. With `isRefused`, the one before it
+   * is the current one again.
+   */
+  | { active: false; wipe?: boolean; isRefused?: boolean };
 
 export interface TrainingStatus {
   enabled: boolean;

@@ -58,7 +58,7 @@ function followDiscussion(state: ListenPush): void {
     showRecording(state).catch((error: unknown) => log.warn("the meeting has no name:", error));
   if (state.active && !wasOn) ntDiscussionStarted(state);
   if (state.active || !wasOn) return;
-  if (state.wipe) ntDiscussionUndone();
+  if (state.wipe) ntDiscussionUndone(state);
   else ntDiscussionStopped();
 }
 

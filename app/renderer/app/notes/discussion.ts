@@ -50,7 +50,7 @@ const MAX_EARLIER = 20;
 
 const log = createLog("notes");
 
-/** The recorded discussion that a start took off the page. An undone start brings it back. */
+/** The recorded discussion that a start took off the page. A refused start brings it back. */
 let replaced: { held: HeldDiscussion; aiNotesEdited: boolean } | null = null;
 /** What a start took over. An undone start gives it back. */
 let adopted: Pick<typeof notes, "aiNotesText" | "aiNotesEdited" | "ntSpeakers"> | null = null;
@@ -100,8 +100,9 @@ export function ntDiscussionStopped(): void {
 }
 
 /** The start did not work out. Nothing that it brought stays; what the user typed does. */
-export function ntDiscussionUndone(): void {
+export function ntDiscussionUndone({ isRefused = false } = {}): void {
   const { held } = notes;
+  const before = isRefused ? replaced : null;
   held.dropped = "undone";
   keepEarlier(held, emptyParts());
   if (held.discussion.id !== null) void deleteRecord(held.discussion.id);
@@ -113,13 +114,13 @@ export function ntDiscussionUndone(): void {
   if (notes.aiNotesText === "") clearStoredSummary();
   ntSyncThoughts();
   const isEmpty = !notes.notesText && !notes.aiNotesText && collectExchanges().length === 0;
-  if (replaced?.held.parts && isEmpty) {
-    bringBack(replaced.held, replaced.held.parts);
-    notes.aiNotesEdited = replaced.aiNotesEdited;
+  if (before?.held.parts && isEmpty) {
+    bringBack(before.held, before.held.parts);
+    notes.aiNotesEdited = before.aiNotesEdited;
     return;
   }
   ntNewPageDiscussion(Date.now());
-  if (replaced) clearTranscript(); // the main process has gone back to that discussion
+  if (before) clearTranscript(); // the main process has gone back to that discussion
   if (notes.notesText || notes.aiNotesText) noteChange();
 }
 

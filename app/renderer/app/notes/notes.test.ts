@@ -326,7 +326,7 @@ test.each([
   { typed: "", shown: "Order paper" },
   { typed: "For the next one", shown: "For the next one" },
 ])(
-  "a start that is undone shows the meeting before it, unless “$typed” was typed",
+  "a start that is refused shows the meeting before it, unless “$typed” was typed",
   async (given) => {
     await start();
     say("First meeting.");
@@ -334,7 +334,7 @@ test.each([
     typeInto("notes-body", "Order paper");
     await start();
     if (given.typed) typeInto("notes-body", given.typed);
-    stop(true);
+    push("listen:state", { active: false, wipe: true, isRefused: true });
     await settle(10_000);
     expect(field("notes-body").value).toBe(given.shown);
     expect(records()[0]).toMatchObject({ notes: "Order paper", transcript: [{}] });

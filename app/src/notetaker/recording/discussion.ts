@@ -56,7 +56,7 @@ export interface Discussions {
   readonly current: () => Discussion;
   /** Opens the discussion of a new recording. Returns false if it continues the previous one. */
   readonly ntOpenDiscussion: () => boolean;
-  /** A start did not work out, so the discussion before it is the current one again. */
+  /** A start was refused, so the discussion before it is the current one again. */
   readonly reopen: (earlier: Discussion) => void;
   /** The page has left the recorded discussion for a blank one, or for a saved one with these turns. */
   readonly replace: (turns: readonly Partial<TranscriptTurn>[]) => void;

@@ -78,6 +78,12 @@ export interface ListenState<Hearing extends Ears = Ears> {
   readonly close: () => void;
 }
 
+interface Ending {
+  keepsNothing: boolean;
+  /** The gateway refused the session at once, so there was no recording at all. */
+  isRefused?: boolean;
+}
+
 interface Recording<Hearing> {
   discussion: Discussion;
   /** The current discussion before the start. */
@@ -129,7 +135,7 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
     beside(() => void discussions.invitedTo(discussion));
   }
 
-  function stop({ keepsNothing }: { keepsNothing: boolean }): void {
+  function stop({ keepsNothing, isRefused = false }: Ending): void {
     const ended = recording;
     if (!ended) return;
     recording = null;
@@ -140,10 +146,11 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
     if (keepsNothing) {
       ended.ears.stop();
       ended.discussion.clear();
-      discussions.reopen(ended.earlier);
     }
+    if (isRefused) discussions.reopen(ended.earlier);
     // The page closes its microphone at once, whatever is left to do here.
-    send("listen:state", { active: false, ...(keepsNothing && { wipe: true }) });
+    const how = { ...(keepsNothing && { wipe: true }), ...(isRefused && { isRefused }) };
+    send("listen:state", { active: false, ...how });
     beside(() => neighbours.stopped());
     void (keepsNothing ? endSession() : finish(ended)).catch((error: unknown) =>
       log.error("a recording did not finish:", error),
@@ -152,7 +159,8 @@ export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): Li
 
   /** For example when the month's hours have run out. The user has been told. */
   function sessionRefused(hadNone: boolean): void {
-    stop({ keepsNothing: hadNone && recording?.discussion.transcript.length === 0 });
+    const isRefused = hadNone && recording?.discussion.transcript.length === 0;
+    stop({ keepsNothing: isRefused, isRefused });
     // Their requests would only be refused again, each with a sentence of its own.
     for (const { ears } of finishing.keys()) ears.disable();
   }

@@ -4,7 +4,7 @@ import { deferred } from "#main/shared/async.ts";
 import type { MediaGrant } from "#main/platform/types.ts";
 import { NOTES_LINES } from "../words.ts";
 import { createDiscussions, type Discussion } from "./discussion.ts";
-import { createListenState, type ListenState } from "./listen-state.ts";
+import { createListenState } from "./listen-state.ts";
 import { createMicWait } from "./mic-wait.ts";
 import { createWatchdog } from "./watchdog.ts";
 
@@ -123,19 +123,16 @@ describe("starting and stopping", () => {
     expect(log.filter((line) => line.startsWith("summary"))).toEqual([]);
   });
 
-  test.each([
-    { name: "undone", end: (listening: ListenState) => listening.undo() },
-    { name: "refused", end: () => refuse.session(true) },
-  ])("a start that is $name brings back the discussion before it", async ({ end }) => {
+  test("a start whose session is refused at once brings back the discussion before it", async () => {
     const { clock, discussions, listening } = rig();
     listening.applyListenState(true);
     const earlier = discussions.current();
     earlier.transcript.add({ text: "noted" });
     listening.applyListenState(false);
     listening.applyListenState(true);
-    end(listening);
+    refuse.session(true);
     await clock.advance(0);
-    expect(log).toContain('listen:state {"active":false,"wipe":true}');
+    expect(log).toContain('listen:state {"active":false,"wipe":true,"isRefused":true}');
     expect(discussions.current()).toBe(earlier);
     expect(earlier.transcript).toHaveLength(1);
   });

@@ -129,6 +129,7 @@ describe("a card", () => {
     const labels = (edit: Parameters<typeof doneCard>[0]) =>
       doneCard({ ...edit, onWindows: true }).actions.map(({ label }) => label);
     expect(labels({ file: { editor: "Final Cut Pro" } })).toEqual(["Show in Explorer", "Done"]);
+    expect(labels({ file: { editor: "Premiere Pro" } })).toEqual(["Show in Explorer", "Done"]);
     expect(labels({ file: { editor: "DaVinci Resolve" } })).toContain("Open in DaVinci Resolve");
     expect(labels({ inEditor: true, finalCut: true })).toEqual(["Show the edit"]);
   });

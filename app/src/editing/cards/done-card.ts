@@ -66,7 +66,8 @@ export function doneCard(edit: DoneCardInput): LaneCard {
   }
   const isOffered = new Map<string, boolean>([
     ["video-fcp-open", edit.finalCut !== false && !edit.onWindows],
-    ["video-open-project", !(edit.onWindows && editor === EDITOR_LABELS.finalcut)],
+    // Windows would show Premiere Pro's XML in a browser.
+    ["video-open-project", !edit.onWindows || editor === EDITOR_LABELS.resolve],
   ]);
   card.actions = card.actions.filter(({ id }) => isOffered.get(id) ?? true);
   return card;

@@ -236,7 +236,12 @@ export function wire(
     openEditor: async (runId) => (await studio?.entry.openEditor(runId))?.ok === true,
     openFile: async (file) => (await core.shell.shell.openPath(file)) === "",
     async openProject(file, editor) {
-      const app = await findEditorApp(editor, file);
+      let app = await findEditorApp(editor, file);
+      if (!app && editor === "premiere") {
+        const installed = await catalogs.others.app(editor).catch(() => null);
+        if (!installed) return false; // the system would show its XML in a browser
+        app = installed.bundleId;
+      }
       return (await (app ? openWithApp(app, file) : core.shell.shell.openPath(file))) === "";
     },
     revealFile: async (file) => {

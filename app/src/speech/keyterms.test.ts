@@ -1,5 +1,11 @@
 import { expect, test } from "vitest";
-import { buildKeyterms, MAX_TERMS } from "./keyterms.ts";
+import { buildKeyterms, MAX_TERMS, splitList } from "./keyterms.ts";
+
+test("splits a list at the comma of any keyboard", () => {
+  expect(splitList("Ana, Ben")).toEqual(["Ana", "Ben"]);
+  expect(splitList("田中、鈴木，李")).toEqual(["田中", "鈴木", "李"]);
+  expect(splitList("منى، علي")).toEqual(["منى", "علي"]);
+});
 
 test("lists speaker names first, with each term once and on one line", () => {
   const terms = buildKeyterms({

@@ -16,8 +16,11 @@ export interface TermSources {
   corpusTerms?: unknown;
 }
 
+/** The comma keys of Chinese, Japanese and Arabic keyboards type commas of their own. */
+const COMMA = /[,，、،]/;
+
 export function splitList(value: unknown): string[] {
-  const parts: unknown[] = Array.isArray(value) ? value : toText(value).split(",");
+  const parts: unknown[] = Array.isArray(value) ? value : toText(value).split(COMMA);
   return parts.map((part) => toText(part).trim()).filter(Boolean);
 }
 

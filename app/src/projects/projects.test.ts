@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { describe, expect, test, vi } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -92,16 +100,19 @@ describe("the registry", () => {
     expect(read?.map(({ text }) => text.length)).toEqual([30, 5, 30]);
   });
 
-  test("a changed document that is added again replaces its older text", async () => {
+  test("a changed document that is added again replaces its older text, and another file does not", async () => {
     const registry = openRegistry();
     const { id } = registry.create({ name: "Shop" });
-    mkdirSync(folder("old"));
-    const other = write("old/prices.md", "Tea 2");
-    await registry.addFiles(id, [write("prices.md", "Tea 3"), other], plain);
-    await registry.addFiles(id, [write("prices.md", "Tea 4")], plain);
+    const add = (text: string) => registry.addFiles(id, [write("prices.md", text)], plain);
+    await add("March");
+    const bornAt = () => statSync(folder("prices.md")).birthtimeMs;
+    const first = bornAt();
+    for (; bornAt() === first; write("prices.md", "")) rmSync(folder("prices.md")); // the disk's clock is coarse
+    await add("April");
+    await add("April, corrected");
     registry.activate(id);
     const read = await registry.active()?.readDocuments();
-    expect(read?.map(({ text }) => text)).toEqual(["Tea 2", "Tea 4"]);
+    expect(read?.map(({ text }) => text)).toEqual(["March", "April, corrected"]);
     expect(readdirSync(folder("projects", id))).toHaveLength(2);
   });
 

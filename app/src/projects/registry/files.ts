@@ -21,8 +21,8 @@ export interface StoredProject extends Omit<
 }
 
 export interface StoredFile extends ProjectFile {
-  /** Where the user's own file was. Projects of older versions don't know it. */
-  path?: string;
+  /** Names the user's own file by its path and the time of its creation. Projects of older versions lack it. */
+  origin?: string;
 }
 export interface Store {
   projects: StoredProject[];
@@ -78,11 +78,11 @@ function readFile(value: unknown): StoredFile[] {
   if (!isRecord(value) || !ID.test(toText(value["id"]))) return [];
   const extract = isRecord(value["extract"]) ? value["extract"] : {};
   const reason = REASONS.find((known) => known === extract["reason"]) ?? "failed";
-  const path = toText(value["path"]);
+  const origin = toText(value["origin"]);
   return [
     {
       id: toText(value["id"]),
-      ...(path && { path }),
+      ...(origin && { origin }),
       name: toText(value["name"]),
       bytes: isCount(value["bytes"]) ? value["bytes"] : 0,
       extract: extract["ok"] === true ? { ok: true } : { ok: false, reason },

@@ -149,7 +149,7 @@ export function createProjectsRegistry({
       const result = { added: 0, skipped: 0, folders: 0, overLimit: 0 };
       for (const path of paths) {
         const name = basename(path);
-        const { size: bytes, isFile, isFolder } = await sizeOf(path);
+        const { size: bytes, isFile, isFolder, bornMs } = await statusOf(path);
         if (isFolder) {
           result.folders += 1;
           continue;
@@ -168,6 +168,8 @@ export function createProjectsRegistry({
           continue;
         }
         const fileId = randomUUID();
+        // Not every disk knows when a file was created.
+        const origin = bornMs > 0 ? `${path}|${Math.round(bornMs)}` : "";
         const read = await readText(path);
         const text = textPath(folder, id, fileId);
         if (read.ok) await writeFileAtomic(text, read.text);
@@ -175,10 +177,11 @@ export function createProjectsRegistry({
         // The project may have been filled or deleted while the document was read.
         const replaced = changeProject(folder, id, (current) => {
           if (isFull(current)) return null;
-          // Moxel would go on answering from the older text of a document that the user has changed.
-          const older = current.files.filter((file) => read.ok && file.path === path);
+          // Moxel would go on answering from the older text of a document that the user has changed. Another document
+          // can have taken the place of the first, such as the next month's "invoice.pdf".
+          const older = current.files.filter((file) => read.ok && origin && file.origin === origin);
           current.files = current.files.filter((file) => !older.includes(file));
-          current.files.push({ id: fileId, path, name, bytes, extract });
+          current.files.push({ id: fileId, origin, name, bytes, extract });
           return older;
         });
         if (replaced) {
@@ -209,7 +212,7 @@ export function createProjectsRegistry({
         documents,
         async readDocuments(maxBytes = MAX_SEARCHED_BYTES) {
           const paths = documents.map((document) => textPath(folder, id, document.id));
-          const sizes = await Promise.all(paths.map(sizeOf));
+          const sizes = await Promise.all(paths.map(statusOf));
           const shares = fairShares(
             sizes.map(({ size }) => size),
             maxBytes,
@@ -226,12 +229,17 @@ export function createProjectsRegistry({
   };
 }
 
-async function sizeOf(path: string) {
+async function statusOf(path: string) {
   try {
     const found = await stat(path);
-    return { size: found.size, isFile: found.isFile(), isFolder: found.isDirectory() };
+    return {
+      size: found.size,
+      isFile: found.isFile(),
+      isFolder: found.isDirectory(),
+      bornMs: found.birthtimeMs,
+    };
   } catch {
-    return { size: 0, isFile: false, isFolder: false };
+    return { size: 0, isFile: false, isFolder: false, bornMs: 0 };
   }
 }
 

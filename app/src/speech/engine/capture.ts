@@ -57,6 +57,7 @@ export class Capture {
   readonly #lanes: Record<Channel, Lane>;
   #isDisabled = false;
   #isClosing = false;
+  #textCount = 0;
 
   constructor(deps: CaptureDeps) {
     this.#deps = deps;
@@ -91,7 +92,7 @@ export class Capture {
 
   /**
    * Takes no more audio, sends the waiting pieces and waits for their texts. An open utterance is not sent. Returns false
-   * if some text was still missing at the timeout, which starts again as long as there is no network.
+   * if some text was still missing at the timeout, which starts again as long as there is no network or texts arrive.
    */
   async drain(timeoutMs: number): Promise<boolean> {
     this.#isClosing = true;
@@ -108,8 +109,11 @@ export class Capture {
     });
     const settled = Promise.race([Promise.all(drained), this.#stopped.promise]).then(() => true);
     const { clock, tier } = this.#deps;
-    while ((await withTimeout(clock, timeoutMs, settled)) !== true)
-      if (!tier.isOffline?.()) return false;
+    let textCount = this.#textCount;
+    while ((await withTimeout(clock, timeoutMs, settled)) !== true) {
+      if (textCount === this.#textCount && !tier.isOffline?.()) return false;
+      textCount = this.#textCount;
+    }
     return true;
   }
 
@@ -154,6 +158,7 @@ export class Capture {
         signal: this.#abort.signal,
         isDisabled: () => this.#isDisabled,
         onText: ({ pcm, voice, ...times }, text) => {
+          this.#textCount += 1;
           onTurn(
             {
               channel,

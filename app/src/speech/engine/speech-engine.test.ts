@@ -2,7 +2,7 @@ import { describe, expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { speak } from "#dev/test-kit/spoken.ts";
 import { durationMs, samplesOf } from "#main/audio/pcm.ts";
-import { deferred } from "#main/shared/async.ts";
+import { deferred, sleep } from "#main/shared/async.ts";
 import { EchoFilter } from "../echo.ts";
 import { createDecodeGate, DECODE_PRIORITY, DECODE_TIMEOUT_MS } from "./decode-gate.ts";
 import type { HostedSeam } from "./hosted-tier.ts";
@@ -148,6 +148,21 @@ describe("the hosted tier", () => {
     await clock.advance(15_000);
     await finished;
     expect([texts(), said.at(-1)]).toEqual([text, expect.stringContaining(line)]);
+  });
+
+  test("a call that ends with much left to send waits for as long as texts arrive", async () => {
+    const { engine, start, play, texts, said, transcribe, clock } = createMeeting();
+    const hear = transcribe.getMockImplementation();
+    transcribe.mockImplementation(async (...piece) => {
+      await sleep(clock, 20_000);
+      return hear?.(...piece) ?? { text: "" };
+    });
+    start();
+    await play([300, "one", 900, "two", 900, "three", 900]);
+    const finished = engine.finish({ timeoutMs: 30_000 });
+    await clock.advance(60_000);
+    await finished;
+    expect([texts(), said]).toEqual([["one", "two", "three"], []]);
   });
 
   test("promises no more words when the account is refused after an outage", async () => {

@@ -295,7 +295,15 @@ export function wire(
     audit.prune();
     if ("reason" in backendNow()) await development.loadVideoDev(); // signed out, or asked for
     await jobs.reconciled();
+    const isTooEarly = account.auth.status().signedIn && account.key() === null;
     await editing.recoverOnLaunch();
+    if (!isTooEarly) return;
+    // Without a network, the account's folder is not known yet, and no change of account follows once it is.
+    const job = core.tick.add("account-edits", () => {
+      if (account.key() === null) return;
+      core.tick.remove(job);
+      void editing.recoverOnLaunch();
+    });
   });
   return {
     lane: editing,

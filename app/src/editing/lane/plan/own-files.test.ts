@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync } from "node:fs";
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
@@ -64,4 +64,13 @@ test.each([
   await asked();
   expect(inventory).toHaveBeenCalledWith({ library, event: "Ottervale" });
   expect(namesOf("plan")[0]).toMatchObject({ revision: 5 });
+});
+
+test("an edit for Premiere Pro never takes the name of an earlier one, whose run is long forgotten", async () => {
+  const { lane, namesOf } = scriptLane(folder);
+  mkdirSync(folder("Edits", "Talk"), { recursive: true });
+  writeFileSync(folder("Edits", "Talk", "Talk (Ottervale r3).xml"), "");
+  writeFileSync(folder("Edits", "Talk", "Another talk (Ottervale r7).xml"), "");
+  await lane.enter({ entry: "typed", text: "edit this for Premiere Pro" });
+  expect(namesOf("plan")[0]).toMatchObject({ editor: "premiere", revision: 4 });
 });

@@ -11,6 +11,8 @@ export interface PcmFormat {
   bigEndian: boolean;
   /** Of 8-bit samples: WAV's are unsigned, AIFF's signed. */
   isSigned8?: boolean;
+  /** Each channel is a microphone of its own, as in the files of field recorders. */
+  isDiscrete?: boolean;
 }
 
 /** Returns all channels, interleaved. */
@@ -70,10 +72,15 @@ export function stereoSides(channels: number): readonly [Heard, Heard] {
   return [[[0, 1]], [[channels === 1 ? 0 : 1, 1]]];
 }
 
-export function toStereo(samples: Float32Array, channels: number): Float32Array {
+export function toStereo(
+  samples: Float32Array,
+  channels: number,
+  isDiscrete = false,
+): Float32Array {
   if (channels === 2) return samples;
   const stereo = new Float32Array(Math.floor(samples.length / channels) * 2);
-  for (const [side, heard] of stereoSides(channels).entries()) {
+  const sides = stereoSides(isDiscrete ? Math.min(channels, 2) : channels);
+  for (const [side, heard] of sides.entries()) {
     for (const [channel, gain] of heard) {
       for (let frame = 0; frame < stereo.length / 2; frame++) {
         stereo[frame * 2 + side]! += gain * samples[frame * channels + channel]!;

@@ -120,3 +120,11 @@ test.each([
   const heard = toStereo(Float32Array.from(samples), channels);
   expect([...heard]).toEqual([...Float32Array.from(stereo)]);
 });
+
+test("of a field recorder's six microphones, the first two are heard", () => {
+  const file = encode(`${TONE} -af pan=5.1|FC=c0 -c:a pcm_s16le -f wav`);
+  expect(wavHeader(file)).toMatchObject({ channels: 6, isDiscrete: false });
+  file.writeUInt32LE(0, 40); // meant for no speakers
+  expect(wavHeader(file)).toMatchObject({ isDiscrete: true });
+  expect([...toStereo(Float32Array.of(1, 2, 3, 4, 5, 6), 6, true)]).toEqual([1, 2]);
+});

@@ -22,6 +22,8 @@ const EXTENSIBLE = 0xfffe;
 const INTEGER = 1;
 const FLOAT = 3;
 const UNSIZED = 0xffff_ffff;
+/** In the mask of speakers that the channels are meant for. */
+const FRONT_CENTRE = 4;
 
 interface Chunk {
   id: string;
@@ -60,6 +62,7 @@ export function wavHeader(bytes: Uint8Array): SoundHeader | null {
         bits: view.getUint16(at + 14, true),
         float: kind === FLOAT,
         bigEndian: false,
+        isDiscrete: !isLong || (view.getUint32(at + 20, true) & FRONT_CENTRE) === 0,
       };
     } else if (id === "data" && format) {
       return { ...format, dataOffset: at, dataBytes: size === UNSIZED ? null : size };
@@ -90,6 +93,7 @@ export function aiffHeader(bytes: Uint8Array): SoundHeader | null {
         float: isFloat,
         bigEndian: coding !== "sowt",
         isSigned8: true,
+        isDiscrete: true,
       };
     } else if (id === "SSND" && format && body.length >= 8) {
       const offset = body.u32(0);

@@ -79,7 +79,7 @@ export function pcmSource(
   start_s = 0,
   chunks?: readonly PcmChunk[],
 ): SoundSource {
-  const { channels, bits, sampleRate, dataOffset = 0, dataBytes = 0 } = layout;
+  const { channels, bits, sampleRate, isDiscrete, dataOffset = 0, dataBytes = 0 } = layout;
   const frameBytes = (channels * bits) / 8;
   const runs = chunks ?? [
     { offset: dataOffset, first: 0, frames: Math.floor(dataBytes / frameBytes) },
@@ -99,7 +99,8 @@ export function pcmSource(
       if (count <= 0) continue;
       const bytes = await read(offset + (from - start) * frameBytes, count * frameBytes);
       const whole = bytes.subarray(0, bytes.length - (bytes.length % frameBytes));
-      block.set(toStereo(pcmToFloat(whole, layout), channels), (from - first) * 2);
+      const stereo = toStereo(pcmToFloat(whole, layout), channels, isDiscrete);
+      block.set(stereo, (from - first) * 2);
     }
     return block;
   }

@@ -21,11 +21,11 @@ const CARD_DIGITS = { min: 13, max: 19 };
 const CARD_LENGTH_MAX = CARD_DIGITS.max * 4;
 
 /**
- * The date and time in the names of recordings, as in "DJI_20260304050608_0012_D". One in ten has a card's checksum, but
- * no card has 14 digits that begin with 20.
+ * The time in the names of recordings, as in "DJI_20260304050608_0012_D" or, in milliseconds, "mmexport1772601968004".
+ * One in ten has a card's checksum, but no card has 14 digits that begin with 20, or 13 that begin with 1.
  */
 const TIMESTAMP_RE =
-  /^20\d\d(?:0[1-9]|1[0-2])(?:0[1-9]|[12]\d|3[01])(?:[01]\d|2[0-3])[0-5]\d[0-5]\d$/u;
+  /^(?:20\d\d(?:0[1-9]|1[0-2])(?:0[1-9]|[12]\d|3[01])(?:[01]\d|2[0-3])[0-5]\d[0-5]\d|1[5-9]\d{11})$/u;
 
 const KEY_PREFIX_RES: readonly RegExp[] = [
   /-----BEGIN [A-Z ]{0,24}PRIVATE KEY-----[\w+/=\s]*(?:-----END [A-Z ]{0,24}PRIVATE KEY-----)?/gu,

@@ -28,6 +28,7 @@ test.each([
   { text: "411111111111", why: null },
   { text: "/Edits/DJI_20260304050608_0012_D (Ottervale r1).fcpxml", why: null },
   { text: "2026-03-04 05-06-08.mp4", why: null },
+  { text: "mmexport1772601968004.mp4", why: null },
   { text: "30569309025904", why: "card-number" },
   { text: "41111111111111111111", why: null },
   { text: "call 415 555 2671 or 415 555 2672", why: null },

@@ -10,7 +10,7 @@ import { tokenize } from "./tokens.ts";
 
 interface Doc {
   readonly source: string;
-  /** The terms of the file's name, as `termsOf` writes them. */
+  /** The words of the file's name, as `termsOf` writes them. */
   readonly name: string;
   /** The id of its first chunk. */
   readonly start: number;
@@ -49,7 +49,8 @@ function docsOf({ chunks }: SearchIndex): Doc[] {
   });
 }
 
-/** Each term between two spaces, so that a name is found only whole. */
+/** Each word between two spaces, so that a name is found only whole. Identifiers stand before the words of a text. */
 function termsOf(text: string): string {
-  return ` ${tokenize(text).join(" ")} `;
+  const words = tokenize(text).filter((term) => !term.includes("-"));
+  return ` ${words.join(" ")} `;
 }

@@ -20,12 +20,14 @@ test("a question that names a document is answered from it, though its text neve
 
 test.each([
   ["What is the total in Budget 2026?", ["Budget 2026.csv"]],
+  ["What is the total of the Q3-2026 report?", ["Q3-2026 report.csv"]],
   ["Was steht im Übergabeplan?", ["U\u0308bergabeplan.md"]],
   ["Which letter is new?", ["post.md"]], // "letter.md" could be any
   ["Did it rain in 2026?", []],
 ])("%s is answered from %j", (question, sources) => {
   writeFileSync(folder("Budget 2026.csv"), "Rent;900");
   writeFileSync(folder("U\u0308bergabeplan.md"), "Montag: Ada");
+  writeFileSync(folder("Q3-2026 report.csv"), "Sales;70");
   writeFileSync(folder("letter.md"), "Dear Ada");
   writeFileSync(folder("post.md"), "A letter from Graz.");
   const corpus = load(folder());

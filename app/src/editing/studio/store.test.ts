@@ -33,6 +33,10 @@ test("a built-in preset replaces every choice that the user did not set", () => 
   expect(() => withPreset(edit, "mine-000000000000")).toThrow("no preset mine-000000000000");
 });
 
+test("a preset can have a Hindi name", () => {
+  expect(store.savePreset("मेरी यात्रा", spec)).toMatchObject({ ok: true });
+});
+
 test("a saved preset brings no seconds of its recording, and its name is free of case", () => {
   const saved = store.savePreset("  My   look ", spec);
   store.savePreset("Second", spec);

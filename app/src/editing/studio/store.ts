@@ -15,7 +15,7 @@ export const MAX_PRESETS = 20;
 const MAX_NAME = 40;
 const VERSION = 1;
 const PRESET_ID = /^mine-[0-9a-f]{12}$/;
-const NAME = /^[\p{L}\p{N}][\p{L}\p{N} .,&'’()+-]*$/u;
+const NAME = /^[\p{L}\p{N}][\p{L}\p{M}\p{N} .,&'’()+-]*$/u;
 
 export interface StoredPreset extends SavedPreset {
   updatedAt: number;

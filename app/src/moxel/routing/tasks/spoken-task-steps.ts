@@ -52,7 +52,9 @@ export function createTaskSteps(deps: TaskStepDeps): Steps {
       deps.video.toVideoTeam(transcript, { entry: "voice", scene, turnId });
       return;
     }
-    const { route } = offer(turn, task, { alwaysCard: true });
+    // Without its end, a task could do what the user ruled out. The whole words are refused as too long.
+    const isCut = task.length === TASK_MAX_LENGTH;
+    const { route } = offer(turn, isCut ? transcript : task, { alwaysCard: true });
     log.debug(`model task verdict -> ${route}`);
   }
 

@@ -4,6 +4,7 @@
  * SCOPE    createStops; liveRuns
  */
 import {
+  AFTER_STOP_TASK_MAX,
   type AfterStopNote,
   afterStopNote,
   afterStopTurn,
@@ -20,6 +21,7 @@ import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { classifyTalkIntent, notesStopWhileRecording, VIDEO_INTENT } from "../talk-intent/index.ts";
 import type { ComputerAgent } from "./agent.ts";
+import { TYPED_TASK_LINES } from "./lines.ts";
 
 const log = createLog("talk");
 
@@ -106,8 +108,10 @@ export function createStops(deps: Deps): Stops {
     }
     log.debug(`after-stop ${verdict.kind}`);
     note = verdict.kind === "ask" ? { ...note, at: now } : null;
-    if ("task" in verdict) reply.offer(verdict.task);
-    else reply.say(verdict.line);
+    if (!("task" in verdict)) reply.say(verdict.line);
+    else if (verdict.kind === "amend" && verdict.task.length === AFTER_STOP_TASK_MAX)
+      reply.say(TYPED_TASK_LINES.tooLong); // the end of the earlier request did not fit
+    else reply.offer(verdict.task);
     return true;
   }
 

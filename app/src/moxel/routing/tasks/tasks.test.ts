@@ -182,6 +182,13 @@ describe("offers", () => {
     expect([it.asked, it.sent]).toEqual([[TASK_LINES.runIt("That old draft needs to go")], []]);
   });
 
+  test("a task that the model found is never offered without its end", async () => {
+    const it = setUp(modelSays({ claimed: true }));
+    const long = `That old draft needs to go ${"and the next one ".repeat(30)}but not the last`;
+    expect(await it.hear(long)).toEqual(["clear", `say ${TYPED_TASK_LINES.tooLong}`]);
+    expect(it.asked).toEqual([]);
+  });
+
   test.each([
     ["perhaps", 1],
     ["ASK", 0],
@@ -248,6 +255,14 @@ describe("stops", () => {
     expect(await it.hear("yes")).toEqual(["say What should I change?"]);
     await it.hear("call it costs instead");
     expect(it.running()).toEqual([`call it costs instead. The earlier request was: ${TASK}`]);
+  });
+
+  test("a change that leaves no room for the end of the stopped task is refused", async () => {
+    const it = setUp();
+    await it.hear(`${TASK} ${"and the next one ".repeat(30)}`.slice(0, 490));
+    await it.hear("stop");
+    expect(await it.hear("call it costs instead")).toEqual([`say ${TYPED_TASK_LINES.tooLong}`]);
+    expect(it.running()).toEqual([]);
   });
 
   test("a new task replaces the stopped one", async () => {

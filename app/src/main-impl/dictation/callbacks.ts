@@ -75,7 +75,7 @@ export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
   /** Correction was skipped because the text is too long. */
   noteCleanupSkipped: () => void;
   /** The selection could not be rewritten, and stays as it was. */
-  unchanged: () => void;
+  unchanged: (isTooLong: boolean) => void;
 }
 export type Model = Pick<ProviderHandle, "ready" | "stream" | "prewarm">;
 export type TextField = Pick<
@@ -319,9 +319,12 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
       : undefined,
 
     async rewriteSelection(selected, instruction) {
-      const change = { provider, selected, instruction, sessionId: await session.idWithin() };
+      let isTooLong = false;
+      const sessionId = await session.idWithin();
+      const onTooLong = () => void (isTooLong = true);
+      const change = { provider, selected, instruction, sessionId, onTooLong };
       const changed = await timed(selected, rewriteSelection(change));
-      if (changed === null) deps.unchanged();
+      if (changed === null) deps.unchanged(isTooLong);
       return changed;
     },
 

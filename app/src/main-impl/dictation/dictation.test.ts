@@ -104,9 +104,11 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
           prewarm: () => false,
           async stream(call) {
             asked.push(call);
-            const { prompt } = call;
-            call.onToken?.(answer(prompt?.input ?? {}, prompt?.id ?? ""));
-            return answer(prompt?.input ?? {}, prompt?.id ?? "");
+            const { prompt, maxTokens = Infinity } = call;
+            const text = answer(prompt?.input ?? {}, prompt?.id ?? "");
+            call.onToken?.(text);
+            if (text.length > maxTokens) call.onUsage?.({ truncated: true });
+            return text;
           },
         }),
         lanes: () => lanes,
@@ -216,6 +218,7 @@ test("a start that lacks a permission says so, before anything is dictated", asy
 test.each([
   { reply: "```text\nHi Ada\n```", value: "Hi Ada,", told: [] },
   { reply: "```\n```", value: "Dear Ada,", told: [expect.stringContaining("couldn’t change")] },
+  { reply: "Hi ".repeat(300), value: "Dear Ada,", told: [expect.stringContaining("too much")] },
 ])("a selection is rewritten, or the user is told that it was not: $reply", async (expected) => {
   const it = desk(["make it casual", 600], () => expected.reply);
   Object.assign(it.field, { cursor: 0, selLength: 8 });

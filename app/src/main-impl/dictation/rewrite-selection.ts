@@ -4,6 +4,7 @@
  * SCOPE    Exports rewriteSelection.
  */
 import type { ProviderHandle } from "#main/providers/index.ts";
+import { isRecord } from "#main/shared/values.ts";
 
 const MAX_TOKENS = 800;
 const TIMEOUT_MS = 20_000;
@@ -13,6 +14,8 @@ export interface SelectionChange {
   selected: string;
   instruction: string;
   sessionId: string | null;
+  /** The selection or its rewrite is longer than the model's limit. */
+  onTooLong: () => void;
 }
 
 export async function rewriteSelection(change: SelectionChange): Promise<string | null> {
@@ -29,8 +32,10 @@ export async function rewriteSelection(change: SelectionChange): Promise<string 
       signal,
       onUsage: (usage) => void (isCut ||= "truncated" in usage && usage.truncated === true),
     });
+    if (isCut) change.onTooLong();
     return isCut || signal.aborted ? null : withoutFence(answer) || null;
-  } catch {
+  } catch (error) {
+    if (isRecord(error) && error["status"] === 413) change.onTooLong();
     return null;
   }
 }

@@ -195,7 +195,7 @@ test("the keys work again after Accessibility was off for a moment", async () =>
   await clock.advance(60_000);
   log = [];
   trusted = false;
-  await clock.advance(1_000);
+  await clock.advance(5_000);
   expect(log).toEqual(["helper stopped", "helper"]);
   tell({ type: "error", reason: "not-permitted" });
   expect(log.slice(2)).toEqual(["says keys-need-accessibility", "asks for Accessibility"]);

@@ -21,8 +21,10 @@ const INPUT_TAP_MAX_RESTARTS = 3;
 /** A helper that ran this long resets the restart count. */
 const INPUT_TAP_STEADY_MS = 60_000;
 const RESTART_STEP_MS = 250;
-/** How soon the app notices that the user has allowed the keys, or no longer does. */
+/** How soon the keys work after the user has allowed them. */
 const GRANT_POLL_MS = 1_000;
+/** How soon the app notices that they are no longer allowed. Longer, because this runs all day. */
+const GRANT_KEPT_POLL_MS = 5_000;
 
 export interface InputTap {
   /** Registers the user's keys again: with the helper if it starts, otherwise as global shortcuts. */
@@ -190,7 +192,7 @@ export function createInputTap(deps: Deps): InputTap {
    */
   function watchGrant(was: boolean): void {
     stopGrantWatch();
-    stopGrantWatch = deps.clock.every(GRANT_POLL_MS, () => {
+    stopGrantWatch = deps.clock.every(was ? GRANT_KEPT_POLL_MS : GRANT_POLL_MS, () => {
       if (isTrusted() === !was) registerShortcuts();
     });
   }

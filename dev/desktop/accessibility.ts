@@ -6,7 +6,7 @@
 import type { Desktop } from "./contract.ts";
 import { spanOf } from "./edit-text.ts";
 import type { LaidWindow } from "./frame.ts";
-import type { AppData, MenuItemData, Rect } from "./scene.ts";
+import type { AppData, MenuItemData, Rect, WindowData } from "./scene.ts";
 import { intersect, type Element } from "./layout-result.ts";
 
 export interface AppReading {
@@ -113,11 +113,15 @@ export function readWindows(desktop: Desktop): ListedWindow[] {
   return desktop.lay().windows.map(({ app, data }) => ({
     number: windowNumber(desktop, data.id),
     pid: app.pid,
-    owner: app.name,
+    owner: isFilePanel(data) ? `Open and Save Panel Service (${app.name})` : app.name,
     title: data.title,
     at: data.at,
   }));
 }
+
+/** A process of the Mac's own draws them. */
+const isFilePanel = ({ keys = [] }: WindowData): boolean =>
+  keys.some(({ name }) => name === "Go to Folder");
 
 export function readField(desktop: Desktop, pid: number | null = null): FieldReading | null {
   const focused = desktop.focusedField(pid ?? undefined);

@@ -95,13 +95,18 @@ export interface ScrollArgs extends PointerArgs, Partial<Point> {
   axis?: "h" | undefined;
 }
 
-export interface PressArgs extends Stoppable {
+interface Compiled {
+  /** The app itself wrote the step, for a video editor: it may go through file panels, and type the names of files. */
+  isCompiled?: boolean | undefined;
+}
+
+export interface PressArgs extends Stoppable, Compiled {
   keys: string;
   pid?: number | undefined;
   hid?: boolean | undefined;
 }
 
-export interface TypeArgs extends Stoppable {
+export interface TypeArgs extends Stoppable, Compiled {
   text: string;
   /** Inserts at the caret. Without it, the text replaces what the focused field holds. */
   insert?: boolean | undefined;

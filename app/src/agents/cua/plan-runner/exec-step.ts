@@ -254,19 +254,21 @@ async function judge(
   prev: PlanStep | null,
   run: RunState,
 ): Promise<{ refusal: Outcome | null; wasAsked: boolean }> {
-  const { policy, confirmStep, pointVerbs, signal, task } = run.options;
+  const { policy, confirmStep, pointVerbs, signal, task, isCompiled } = run.options;
   const refuse = (reason: string, detail?: unknown) => ({
     refusal: failed(reason, detail),
     wasAsked: false,
   });
-  const decision = judgeStep(policy, step);
+  // The app's own steps type names of the user's files, which can look like a secret.
+  const judged = isCompiled && step.verb === "type" ? { ...step, text: "" } : step;
+  const decision = judgeStep(policy, judged);
   if (decision.decision === "deny") return refuse("policy-denied", decision.rule);
 
   const observation = run.front;
   if (observation) {
     const { targets } = observation;
     const focused = targets.find((target) => target.focused) ?? null;
-    const user = stepNeedsYou(step, { targets, focused, task });
+    const user = stepNeedsYou(judged, { targets, focused, task });
     if (user.needsYou) return refuse("needs-you", user.why);
   }
   if (step.verb === "click" && !findCenter(step.target, step.targetRole, run))

@@ -23,7 +23,7 @@ export async function post(
   at: Point | null,
   { run, launcher }: { run: RunState; launcher: Launcher },
 ): Promise<Posted> {
-  const { verbs, signal, pointVerbs } = run.options;
+  const { verbs, signal, pointVerbs, isCompiled } = run.options;
   const pid = targetPid(run);
   switch (step.verb) {
     case "click":
@@ -32,7 +32,7 @@ export async function post(
       return pointVerbs ? verbs.type({ ...step, signal }) : typeInParts(step, run);
     case "press":
       if (step.held && !pointVerbs) return refuse("unsupported-verb");
-      return verbs.press({ pid, ...step, signal });
+      return verbs.press({ pid, ...step, isCompiled, signal });
     case "scroll":
       return verbs.scroll({ direction: step.direction, pid, signal });
     case "wait":
@@ -64,7 +64,8 @@ const targetPid = ({ front, pid }: RunState): number | undefined => front?.pid ?
  * checked against the focus that it has reached.
  */
 async function typeInParts(step: TypeStep, run: RunState): Promise<Posted> {
-  const { verbs, signal, policy } = run.options;
+  const { verbs, signal, policy, isCompiled } = run.options;
+  const { insert, hid } = step;
   const pid = step.pid ?? targetPid(run);
   let done: Posted = { ok: true };
   for (const part of step.text.split(/(\r\n|[\r\n\t])/).filter(Boolean)) {
@@ -76,7 +77,7 @@ async function typeInParts(step: TypeStep, run: RunState): Promise<Posted> {
     }
     done = keys
       ? await verbs.press({ keys, pid, signal })
-      : await verbs.type({ text: part, insert: step.insert, hid: step.hid, pid, signal });
+      : await verbs.type({ text: part, insert, hid, isCompiled, pid, signal });
     if (!done.ok) return done;
   }
   return done;

@@ -151,6 +151,28 @@ test.each<{ name: string; screen: Screen; act: [string, string]; detail: string 
   expect(sent).toEqual(detail ? [] : [verb]);
 });
 
+test.each<{ name: string; screen: Screen; detail: string | null }>([
+  { name: "a save panel", screen: { over: SAVE_PANEL }, detail: null },
+  { name: "a dialog of the editor", screen: { over: window(2, "App", 5, PANEL) }, detail: null },
+  {
+    name: "a password prompt",
+    screen: { over: window(2, "SecurityAgent", 9, PANEL) },
+    detail: "system-surface",
+  },
+  {
+    name: "a password field",
+    screen: { focused: { subrole: "AXSecureTextField" } },
+    detail: "secure-field",
+  },
+])("a video editor's steps name a file in $name: $detail", async ({ screen, detail }) => {
+  const { verbs, sent } = setUp(screen);
+  const text = "GMT20260326-172845_Recording_1920x1080 (Ottervale r1)";
+  const typed = await verbs.type({ text, isCompiled: true });
+  if (detail) expect(typed).toMatchObject({ ok: false, reason: "needs-you", detail });
+  else await verbs.press({ keys: "return", isCompiled: true });
+  expect(sent).toEqual(detail ? [] : ["type", "press"]);
+});
+
 test("a space is not typed at a button", async () => {
   const { verbs, sent } = setUp({ focused: { role: "AXButton", label: "Erase" } });
   expect(await verbs.type({ text: " " })).toEqual({ ok: false, reason: "ax-focus-failed" });

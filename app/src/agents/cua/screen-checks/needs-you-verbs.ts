@@ -15,6 +15,7 @@ import { contentSecret, fieldSecret } from "#main/agents/gates/step-effect/index
 import {
   axSheetsOf,
   coveredFront,
+  filePanelOwner,
   pointSurface,
   sheetRolesFromScene,
   simpleAlertSheet,
@@ -77,7 +78,7 @@ export function needsYouVerbs<Verbs extends Pick<InputHelper, Checked | "windows
   async function surfaceRefusal(
     front: AxFrontmostRead | null,
     look: (around: Parameters<typeof coveredFront>[1]) => SurfaceVerdict,
-    { mayAnswerSheet }: { mayAnswerSheet: boolean },
+    { mayAnswerSheet, isCompiled }: { mayAnswerSheet: boolean; isCompiled?: boolean | undefined },
   ): Promise<NeedsYouRefusal | null> {
     if (!front) return null;
     if (systemApp(front.app)) return refuse("system-surface");
@@ -92,6 +93,9 @@ export function needsYouVerbs<Verbs extends Pick<InputHelper, Checked | "windows
     };
     const first = look(around);
     if (!first.refuse) return null;
+    // Steps that the app itself wrote lead through the editor's own dialogs, and its file panels.
+    const isOwnWindow = first.why === "system-surface" && !systemOwner(first.owner);
+    if (isCompiled && (isOwnWindow || filePanelOwner(first.owner))) return null;
     if (systemOwner(first.owner) || first.why !== "system-surface") return refuse(first.why, first);
 
     // The app's own window over its window was refused by its place alone.
@@ -126,16 +130,17 @@ export function needsYouVerbs<Verbs extends Pick<InputHelper, Checked | "windows
     },
 
     async type(args) {
-      const { text } = args;
+      const { text, isCompiled } = args;
       const front = await readFront();
       if (isElsewhere(front, args)) return { ok: false, reason: "key-needs-front-app" };
       const focused = focusOf(front);
-      const typing = typingNeedsYou({ text, field: focused ?? null });
+      const said = isCompiled ? "" : text;
+      const typing = typingNeedsYou({ text: said, field: focused ?? null });
       if (typing.needsYou) return refuse(typing.why);
       const field = fieldSecret(focused);
       if (field.secret) return refuse(field.why);
       const context = [focused?.label, focused?.help].filter(Boolean);
-      const content = contentSecret(text, context);
+      const content = contentSecret(said, context);
       if (content.secret) return refuse(content.why);
       // A space typed there would press it.
       if (focused && CONTROL_ROLES.has(focused.role))
@@ -147,13 +152,13 @@ export function needsYouVerbs<Verbs extends Pick<InputHelper, Checked | "windows
         (await surfaceRefusal(
           front,
           (around) => coveredFront(front?.windowBounds, { ...around, typing: isTyping }),
-          { mayAnswerSheet: false },
+          { mayAnswerSheet: false, isCompiled },
         )) ?? verbs.type(args)
       );
     },
 
     async press(args) {
-      const { keys } = args;
+      const { keys, isCompiled } = args;
       const front = await readFront();
       if (isElsewhere(front, args)) return { ok: false, reason: "key-needs-front-app" };
       if (activatesFocus(keys)) {
@@ -167,7 +172,7 @@ export function needsYouVerbs<Verbs extends Pick<InputHelper, Checked | "windows
         (await surfaceRefusal(
           front,
           (around) => coveredFront(front?.windowBounds, { ...around, typing: isTyping }),
-          { mayAnswerSheet: true },
+          { mayAnswerSheet: true, isCompiled },
         )) ?? verbs.press(args)
       );
     },

@@ -17,7 +17,7 @@ export {
 } from "./sheets.ts";
 export { makeSurfaceCheck } from "./surface-check.ts";
 export type { SurfaceReads } from "./surface-check.ts";
-export { promptOwner, SYSTEM_APPS, systemApp, systemOwner } from "./system-apps.ts";
+export { filePanelOwner, promptOwner, SYSTEM_APPS, systemApp, systemOwner } from "./system-apps.ts";
 export { suggestionList, typingOnly } from "./typing-only.ts";
 export type { SurfaceAct } from "./typing-only.ts";
 export { coveredFront, desktopFront, pointSurface, sheetOnTop } from "./windows.ts";

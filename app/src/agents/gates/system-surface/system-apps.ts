@@ -69,6 +69,9 @@ export function promptOwner(owner: unknown): boolean {
   return PROMPT_OWNERS.has(ownerName(owner));
 }
 
+export const filePanelOwner = (owner: unknown): boolean =>
+  ownerName(owner) === "open and save panel service";
+
 /** Strips the suffix from an owner name: "Open and Save Panel Service (TextEdit)", "consent.exe". */
 function ownerName(owner: unknown): string {
   if (typeof owner !== "string") return "";

@@ -58,7 +58,9 @@ export async function planRun(
   // Its words are our own, but for the names of the user's recordings: "Pay off your mortgage" asks for no payment.
   const asked = isCompiled ? "" : task;
   const steps = validatePlan(approved, read?.granted ? read : null, { isCompiled });
-  const refusal = stepsNeedYou(steps, read, asked) ?? (await surfaceNeedsYou(read, asked, deps));
+  // The names that it types can look like a secret. Each field is judged as it is typed into.
+  const judged = isCompiled ? steps.filter(({ verb }) => verb !== "type") : steps;
+  const refusal = stepsNeedYou(judged, read, asked) ?? (await surfaceNeedsYou(read, asked, deps));
   if (refusal) return refusal;
   // Text and keys name no control, so they would go to whatever app is in front.
   const isThere = lane

@@ -247,7 +247,7 @@ test.each([
 ])("the steps of a video edit run only with $name", async ({ app, ok }) => {
   const { deps, finish, approve, desktop, events } = setUp();
   const task = 'Export "Pay off your mortgage" as a movie';
-  const plan = [{ verb: "type", text: "/Users/ada/Movies/Pay off your mortgage" }];
+  const plan = [{ verb: "type", text: "GMT20260326-172845_Recording_1920x1080 (Ottervale r1)" }];
   const { apps } = desktop.state.scene;
   const id = apps.find(({ name }) => name === app)?.ids.mac ?? null;
   approve(plan, task);

@@ -95,13 +95,25 @@ function objectsOf(resolve: Resolve): Readonly<Record<string, Methods>> {
     Timeline: {
       GetName: () => timeline()?.name ?? "",
       GetTrackCount: () => 1,
-      GetItemListInTrack: () => (timeline()?.clips ?? []).map(() => object("TimelineItem")),
+      GetItemListInTrack: () => [
+        ...(timeline()?.clips ?? []).map(() => object("TimelineItem")),
+        object("Title"),
+      ],
       GetNodeGraph: () => object("Graph"),
       SetVoiceIsolationState: (_: number, { amount }: { amount: number }) =>
         tool(`voice isolation ${amount}`)(),
       DetectSceneCuts: tool("scene cuts"),
     },
+    /** A timeline item, too, which has no footage. */
+    Title: {
+      GetMediaPoolItem: () => null,
+      SetLUT: () => false,
+      Stabilize: () => false,
+      SmartReframe: () => false,
+    },
+    MediaPoolItem: {},
     TimelineItem: {
+      GetMediaPoolItem: () => object("MediaPoolItem"),
       SetLUT: setLut,
       Stabilize: tool("stabilize"),
       SmartReframe: tool("smart reframe"),

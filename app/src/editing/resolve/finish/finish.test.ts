@@ -75,7 +75,10 @@ test("one script sets the LUT, runs the tools and renders the timeline that was 
       cube((value) => 1 - value),
     ),
   };
-  const result = await finish(["render", "look", "grade", "voice-isolation", "magic-mask"], luts);
+  const result = await finish(
+    ["render", "look", "grade", "voice-isolation", "stabilization"],
+    luts,
+  );
   expect(result).toMatchObject({
     ran: true,
     why: null,
@@ -84,11 +87,12 @@ test("one script sets the LUT, runs the tools and renders the timeline that was 
       grade: { status: "done" },
       look: { status: "done" },
       "voice-isolation": { status: "done", n: 1 },
+      stabilization: { status: "done", n: 2 },
       render: { status: "done" },
     },
   });
   const { lut = "", tools } = resolve.open() ?? {};
-  expect(tools).toEqual(["voice isolation 50"]);
+  expect(tools).toEqual(["voice isolation 50", "stabilize", "stabilize"]);
   expect(basename(lut)).toMatch(/^ottervale-grade-and-look-/);
   expect(readFileSync(lut, "utf8")).toContain("\n1.000000 1.000000 1.000000\n0.500000 1.000000");
   await resolve.rendered();

@@ -41,6 +41,7 @@ def each_item(timeline, act):
         item
         for track in range(1, int(timeline.GetTrackCount("video")) + 1)
         for item in timeline.GetItemListInTrack("video", track) or []
+        if item.GetMediaPoolItem()  # titles have no footage to work on
     ]
     done = sum(1 for item in items if act(item))
     if not done or done < len(items):

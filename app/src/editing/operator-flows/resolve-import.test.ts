@@ -86,6 +86,7 @@ test.each([
   [{}, { scene: { targets: [{ label: `${NAME} ` }] } }, "name-taken"],
   [{}, { scene: { targets: [{ label: "Other" }] }, isLater: true }, "timeline-not-open"],
   [{}, { catalog: { ...studio, commands: [] } }, "command-unverified"],
+  [{}, { catalog: { ...studio, commands: [], lang: "other" } }, "language"],
   [{}, { command: { ...importTimeline, keys: null } }, "no-key"],
   [{}, { command: { ...importTimeline, keys: "cmd+f5" } }, "key-unpressable"],
 ])("nothing is offered for %j with %j", (given, ctx, why) => {

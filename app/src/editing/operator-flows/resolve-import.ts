@@ -65,7 +65,8 @@ export function compileResolveImport(args: UnknownRecord, ctx: FlowContext): Com
   if (isTaken || (isShown && !ctx.isLater)) return refuse("name-taken", nameTakenLine(timeline));
   const given = isRecord(ctx.command) ? ctx.command : commandIn(ctx, "ImportTimeline");
   const command = liveCommand(given);
-  if (!command) return refuse("command-unverified");
+  const isForeign = isRecord(ctx.catalog) && ctx.catalog["lang"] === "other";
+  if (!command) return refuse(isForeign ? "language" : "command-unverified");
   const { keys, menu } = command;
   if (!keys) return refuse("no-key");
   if (!keyPressable(keys, ctx.caps)) return refuse("key-unpressable");

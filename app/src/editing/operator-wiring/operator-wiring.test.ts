@@ -5,6 +5,7 @@ import { testFolder } from "#dev/test-kit/folder.ts";
 import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { mediaFramework } from "#dev/test-kit/video/media-framework.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
+import { openSequence } from "../operator-flows/premiere-reach.ts";
 import { createOperatorWiring, observedFrom, type OperatorWiringDeps } from "./index.ts";
 
 const folder = testFolder();
@@ -133,4 +134,24 @@ test("an editor behind the app in which Moxel works isn't taken for closed", asy
   expect(await wiring.lane.check(need)).toEqual({ ok: false, why: "input-busy" });
   inputBusy = false;
   expect(await wiring.lane.check(need)).toMatchObject({ why: "command-unverified" }); // its menus show only in front
+});
+
+test("a sequence with two spaces in its name is known as open in Premiere Pro", async () => {
+  const sequence = "Talk  with Ada (Ottervale r1)";
+  const app = "com.adobe.PremierePro.26";
+  const scene = {
+    app,
+    windowTitle: "Premiere Pro",
+    targets: [{ label: `Program: ${sequence}` }],
+    menus: [{ path: "File > Export > Media…", shortcut: "⌘M", enabled: true }],
+  };
+  const { wiring } = setUp({
+    observe: ({ project }) =>
+      observedFrom(scene, { project, open: openSequence(scene), bundles: [app], keepScene: true }),
+    catalog: () => ({ editor: "premiere", installed: true, lang: "en", bundle: app }),
+    caps: () => ["key"],
+  });
+  const args = { jobDir: folder(), project: folder(`${sequence}.xml`), sequence };
+  const need = { runId: "r1", recipe: "premiere.export-media", args, bundleId: undefined };
+  expect(await wiring.lane.check(need)).toEqual({ ok: true, why: null });
 });

@@ -4,11 +4,15 @@
  */
 import { readdir } from "node:fs/promises";
 import { errorCode } from "#main/shared/errors.ts";
+import { singleSpaced } from "#main/shared/patterns.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
 import { allowed, checkPlan } from "../gates/operator/operator-scope.ts";
 import { forOperator, RECIPES as NATIVE_RECIPES } from "../native-recipes/index.ts";
 import { compile, type OperatorPlan, RECIPES } from "../operator-flows/index.ts";
 import { premiereImportReady } from "../operator-flows/premiere-import.ts";
+
+const MAX_PROJECT = 120;
 
 export interface JudgeDeps {
   /** The user lets Moxel work in other apps. */
@@ -29,8 +33,11 @@ export type Offerable = { ok: true; plan: OperatorPlan } | Refusal;
 type Met = (observed: UnknownRecord, expect: UnknownRecord) => boolean;
 const runs = ({ running, frontmost }: UnknownRecord): boolean =>
   running === true || frontmost === true;
-const plain = (name: unknown): string =>
-  (typeof name === "string" ? name : "").normalize("NFC").trim();
+/** Plans hold a long name, or one with two spaces in a row, in a shorter form. */
+function plain(name: unknown): string {
+  const text = typeof name === "string" ? singleSpaced(name.normalize("NFC")) : "";
+  return cutText(text, MAX_PROJECT).trim();
+}
 
 /** The code is the answer when it isn't met. A fact that was not read is not met. */
 const PRECONDITIONS: ReadonlyMap<unknown, readonly [code: string, isMet: Met]> = new Map<

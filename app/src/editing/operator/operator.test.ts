@@ -105,6 +105,15 @@ function setUp(given: Partial<OperatorDeps> = {}) {
   };
 }
 
+test("a project with a long name is known as open", async () => {
+  const project = `${"Interview ".repeat(12)}${NAME}`;
+  const { operator, need } = setUp({
+    observe: () => ({ running: true, sheet: false, idle: true, project }),
+  });
+  const args = { ...need.args, project, name: project };
+  expect(await operator.check({ ...need, args })).toEqual({ ok: true });
+});
+
 describe("a step inside an editor", () => {
   test("runs after a tap, and is proven by what is there", async () => {
     const { operator, need, tap, kept } = setUp();

@@ -1,7 +1,7 @@
 /**
  * NAME     commands: the menu commands of DaVinci Resolve that the app can press, with the keys its menus show now
  */
-import { foldTitle, menuItems, type MenuScene } from "../live-menus.ts";
+import { foldTitle, type MenuItem, menuItems, type MenuScene } from "../live-menus.ts";
 import { menuShortcutKeys } from "../record/key-chords.ts";
 import { changedCatalog } from "../record/digest.ts";
 import type { CatalogCommand, EditorCatalog } from "../record/types.ts";
@@ -48,7 +48,14 @@ export function applyLiveMenus(
     const verified = { how: "ax-menu", at } as const;
     return { id, menu: path, keys: menuKeys(shortcut), enabled, verified };
   });
-  return { ok: true, catalog: changedCatalog(catalog, { commands, menus_seen_at: at }) };
+  const lang = isForeign(items) ? { lang: "other" } : {};
+  return { ok: true, catalog: changedCatalog(catalog, { commands, menus_seen_at: at, ...lang }) };
+}
+
+/** While Resolve starts, it shows no more than the first menus. */
+function isForeign(items: readonly MenuItem[]): boolean {
+  const titles = new Set(items.map(({ path: [title] }) => foldTitle(title)));
+  return titles.size > 2 && !titles.has("file");
 }
 
 const folded = (path: readonly string[]): string => path.map(foldTitle).join("\0");

@@ -195,6 +195,14 @@ test("a command takes its key from the one live menu item on its path", async ()
   expect(applyLiveMenus(catalog, scene(menus), { at: "2026-1-5" })).toMatchObject({
     why: "no-day",
   });
+  const langOf = (...titles: string[]) => {
+    const shown = scene(Object.fromEntries(titles.map((title) => [`${title} > Timeline…`, ""])));
+    const live = applyLiveMenus(catalog, shown, { at: "2026-01-05" });
+    return live.ok && live.catalog.lang;
+  };
+  expect(langOf("DaVinci Resolve", "Datei", "Bearbeiten")).toBe("other");
+  expect(langOf("DaVinci Resolve", "File", "Edit")).toBeUndefined();
+  expect(langOf("DaVinci Resolve")).toBeUndefined(); // it is still starting
   const other = { ...scene(menus), app: "com.apple.finder" };
   expect(applyLiveMenus(catalog, other, { at: "2026-01-05" })).toMatchObject({
     why: "not-in-front",

@@ -564,6 +564,15 @@ describe("captions", () => {
     expect(caption()).toBeNull();
   });
 
+  test("a long answer that is not heard stays until it can be read", async () => {
+    const text = "The invoice is due on Friday, and the second one a week later. ".repeat(8);
+    main.push("overlay:caption", { text, spoken: false });
+    await elapse(30_000);
+    expect([caption()?.textContent, root.className]).toEqual([text.trim(), ""]);
+    await elapse(10_000);
+    expect(caption()).toBeNull();
+  });
+
   test("a written line waits for something to be drawn, and stands beside it", async () => {
     show([{ kind: "msg", text: "Best month" }]);
     await elapse(100);

@@ -6,6 +6,7 @@
  *          stops.
  */
 import { attempt } from "#page/lib/common/attempt.ts";
+import { shownCaption } from "../caption/captions.ts";
 import { flushNarrateWaiters, isNarrating } from "../caption/narration.ts";
 import { isLiveScene, NO_SCENE, page, pieces, sceneRoot, type SpeechState } from "../page-state.ts";
 import { residentAway, residentShow } from "../resident/index.ts";
@@ -16,6 +17,8 @@ export const SCENE_HOLD = Object.freeze({
   capMs: 60_000,
   afterVoiceMs: 4_000,
   readingMs: 12_000,
+  /** For a long caption: about 170 words a minute. */
+  readingPerCharMs: 70,
   fadeMs: 420,
 });
 const FADING = "moxel-scene-out";
@@ -44,9 +47,9 @@ export function scheduleSceneEnd(sceneId: number): void {
   watchPen();
   const isBoard = attempt(() => pieces.boardHolds?.()) === true;
   const { speechState, pointBeatActive, holdForTurn } = page;
-  const hold = isBoard
-    ? SCENE_HOLD.capMs
-    : sceneHoldMs(speechState, pointBeatActive === sceneId, holdForTurn, pen?.isBusy);
+  const captionMs = SCENE_HOLD.readingPerCharMs * (shownCaption()?.textContent.length ?? 0);
+  const sceneMs = sceneHoldMs(speechState, pointBeatActive === sceneId, holdForTurn, pen?.isBusy);
+  const hold = isBoard ? SCENE_HOLD.capMs : Math.max(sceneMs, captionMs);
   endTimer = setTimeout(() => {
     const isAtWork = speechState.active || isNarrating() || pen?.isBusy === true;
     if (isAtWork && !isBoard) scheduleSceneEnd(sceneId);

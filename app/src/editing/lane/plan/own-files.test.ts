@@ -74,3 +74,11 @@ test("an edit for Premiere Pro never takes the name of an earlier one, whose run
   await lane.enter({ entry: "typed", text: "edit this for Premiere Pro" });
   expect(namesOf("plan")[0]).toMatchObject({ editor: "premiere", revision: 4 });
 });
+
+test("an edit of “3/4 Wedding” has a name that its movie can have, too", async () => {
+  const { deps, asked, namesOf } = scriptLane(folder);
+  const intake = deps.intake;
+  deps.intake = async (request) => ({ ...(await intake(request)), clip: "3:4 Wedding" });
+  await asked();
+  expect(namesOf("plan")[0]).toMatchObject({ name: "3-4 Wedding" });
+});

@@ -23,7 +23,7 @@ export function takeRecording(lane: Lane, run: EditRun, found: Found): void {
     source,
     companion: companion && isAbsolute(companion.file) ? companion : null,
     clip,
-    name: clip ?? (cleanName(basename(file, extname(file))) || "your recording"),
+    name: editName(clip ?? cleanName(basename(file, extname(file)))),
     library,
     into: into !== null,
   });
@@ -32,3 +32,6 @@ export function takeRecording(lane: Lane, run: EditRun, found: Found): void {
   record(lane, run, { type: "fact", fact: "library", why: into ? "open-in-final-cut" : place });
   step(lane, run, { type: "located" });
 }
+
+/** Its files and its movie are called the same. A slash in a Finder name is a colon on the disk. */
+const editName = (name: string): string => name.replace(/[/\\:]/g, "-") || "your recording";

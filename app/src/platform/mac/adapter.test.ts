@@ -58,6 +58,26 @@ test("sends keys to the frontmost app, but not to a password field", async () =>
   expect(await adapter.input.secureInputHolder()).toEqual({ ok: true, pid: 655 });
 });
 
+test.each([
+  { layout: "French", key: "a", code: 12 },
+  { layout: "Belgian", key: "z", code: 13 },
+  { layout: "German", key: "z", code: 16 },
+  { layout: "Czech-QWERTY", key: "z", code: 6 },
+  { layout: "Dvorak", key: "b", code: 45 },
+  { layout: null, key: "a", code: 0 },
+])("presses the key that types $key on the layout $layout", async ({ layout, key, code }) => {
+  const scripts: string[] = [];
+  const { input } = createMacAdapter({
+    async run(program, args) {
+      if (program === "osascript") scripts.push(args.at(-1) ?? "");
+      else if (!layout) throw new Error("no such key");
+      return { stdout: `com.apple.keylayout.${layout}\n`, stderr: "" };
+    },
+  });
+  expect(await input.postKey(key, { cmd: true })).toEqual({ ok: true });
+  expect(scripts).toEqual([expect.stringMatching(`key code ${code} using {command down}$`)]);
+});
+
 test("opens an app by name or id, and reports one that is not installed", async () => {
   const { adapter, desktop } = await mac("morning");
   const { input, apps } = adapter;

@@ -9,6 +9,7 @@ import { OPEN_NOT_INSTALLED } from "../contract.ts";
 import { parseReply, runHelper } from "../run-helper.ts";
 import type { Answer, AppsArea, InputArea, KeyModifiers, OpenTarget } from "../types.ts";
 import { helperFinder } from "./helper-lookup.ts";
+import { movedLetterCode } from "./letter-keys.ts";
 import { secureHolderPid } from "./secure-holder.ts";
 
 const INSERT_TIMEOUT_MS = 3000;
@@ -21,7 +22,7 @@ const OPEN_BIN = "/usr/bin/open";
 const OPEN_TIMEOUT_MS = 10_000;
 const PASTE_SCRIPT = 'tell application "System Events" to keystroke "v" using command down';
 
-/** What spoken dictation commands need, and nothing else. */
+/** What spoken dictation commands need, and nothing else. The letters are at their American places. */
 const KEY_CODES: ReadonlyMap<string, number> = new Map([
   ["a", 0],
   ["z", 6],
@@ -86,11 +87,14 @@ export function createInput(io: PlatformIo, apps: Pick<AppsArea, "findAppByName"
     },
     pasteKeystroke: () => runSystemEvents(PASTE_SCRIPT),
     async postKey(key, modifiers) {
-      const code = KEY_CODES.get(key);
-      if (code === undefined) return { ok: false, reason: "unsupported" };
+      const usual = KEY_CODES.get(key);
+      if (usual === undefined) return { ok: false, reason: "unsupported" };
+      const moved = key.length === 1 ? await movedLetterCode(key, io.run) : undefined;
       const held = heldWords(modifiers ?? {});
       const using = held.length > 0 ? ` using {${held.join(", ")}}` : "";
-      return runSystemEvents(`tell application "System Events" to key code ${code}${using}`);
+      return runSystemEvents(
+        `tell application "System Events" to key code ${moved ?? usual}${using}`,
+      );
     },
     async secureInputHolder(opts) {
       const asked = opts?.timeoutMs ?? 0;

@@ -23,11 +23,16 @@ export function createStandInAgent(
     asked.push(text);
     return new Promise((resolve) => (answerCard = resolve));
   }
+  function answer(yes: boolean): void {
+    answerCard?.(yes);
+    answerCard = null;
+  }
 
   const agent: ComputerAgent = {
     cards: {
       askAgentCard: ask,
       askJobCard: async (text) => ({ yes: await ask(text), permits: ["type"] }),
+      resolveAgentCardAsk: answer,
       isAsking: () => answerCard !== null,
       pending: () => null,
       matchConsentPhrase: () => null,
@@ -75,9 +80,6 @@ export function createStandInAgent(
         .listSessions()
         .filter(({ status }) => sessions.canVeto(status))
         .flatMap(({ id }) => tasks.get(id) ?? []),
-    answer(yes: boolean): void {
-      answerCard?.(yes);
-      answerCard = null;
-    },
+    answer,
   };
 }

@@ -32,6 +32,8 @@ export interface AgentAsks {
     timeoutMs: number,
     labels: AnswerLabels,
   ): Promise<{ yes: boolean; permits: readonly string[] }>;
+  /** Takes down the open question. */
+  resolveAgentCardAsk(yes: false): unknown;
   /** A card or a consent prompt waits for its answer, whether or not it has been painted. */
   isAsking(): boolean;
 }

@@ -87,6 +87,8 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
   const runItTurns: string[] = [];
   /** The approved task whose app is coming forward. */
   let starting: VoiceTask | null = null;
+  /** The task whose card waits for its answer. */
+  let asking: VoiceTask | null = null;
 
   function taskLineKey(task: string): "quiet" | "runItOffer" | "taskStart" {
     const lane = neighbours.editing;
@@ -102,6 +104,8 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
 
   async function offerRunIt(agent: ComputerAgent, payload: VoiceTask, options: OfferOptions) {
     const { task } = payload;
+    // The user has asked for something else since. Only one question can be open, and a yes would start the old task.
+    if (asking) agent.cards.resolveAgentCardAsk(false);
     if (agent.needsYouWait.waiting()) {
       // The waiting job holds the input, and its card would keep this task's card off the screen.
       starting = payload;
@@ -111,7 +115,10 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
     }
     if (options.alwaysCard) {
       const text = TASK_LINES.runIt(task);
-      const isYes = await agent.cards.askAgentCard(text, RUN_IT_CARD_MS, TASK_LINES.runItLabels);
+      asking = payload;
+      const isYes = await agent.cards
+        .askAgentCard(text, RUN_IT_CARD_MS, TASK_LINES.runItLabels)
+        .finally(() => asking === payload && (asking = null));
       if (!isYes) return;
     }
     starting = payload;

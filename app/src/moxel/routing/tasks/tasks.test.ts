@@ -166,6 +166,19 @@ describe("offers", () => {
     expect(it.sent).toHaveLength(runs);
   });
 
+  test("a new request takes down the card of the one before", async () => {
+    const it = setUp();
+    await it.hear("build me a landing page");
+    await it.hear("write me a small game");
+    expect(it.asked).toEqual([
+      TASK_LINES.runIt("build me a landing page"),
+      TASK_LINES.runIt("write me a small game"),
+    ]);
+    it.answer(true);
+    await it.clock.advance(0);
+    expect(it.sent).toMatchObject([{ task: "write me a small game" }]);
+  });
+
   test("a switch that is off gets one card, and a spoken line only for a spoken turn", async () => {
     const it = setUp();
     it.cua.background = false;

@@ -46,11 +46,17 @@ export function createCardDesk(surface: () => CardTaker | null): CardDesk {
   let up: { owner: string | null; ids: string[] } = { owner: null, ids: [] };
 
   function hold(next: typeof up, why: CardGone): void {
-    const before = up.owner;
+    const { owner, ids } = up;
     up = next;
-    if (!before || before === next.owner) return;
-    for (const heard of listeners) guarded("card-gone listener", () => heard(before, why));
+    if (owner === null) {
+      const isTaken = why === "replaced" || why === "cleared";
+      // Nobody waits for its answer, but its feature may offer the same again.
+      if (isTaken && ids.some((id) => !next.ids.includes(id))) tell({ event: "cardLost", ids });
+    } else if (owner !== next.owner) {
+      for (const heard of listeners) guarded("card-gone listener", () => heard(owner, why));
+    }
   }
+  const tell = (event: CardEvent) => guarded("card event sink", () => sink?.(event));
 
   return {
     card(wish) {
@@ -82,7 +88,7 @@ export function createCardDesk(surface: () => CardTaker | null): CardDesk {
       if (event.event === "cardDismiss") hold({ owner: null, ids: [] }, "dismissed");
       if (event.event === "cardLost") hold({ owner: null, ids: [] }, "surface-lost");
       if (event.event === "cardAction" && up.ids.includes(event.id)) up = { owner: null, ids: [] };
-      guarded("card event sink", () => sink?.(event));
+      tell(event);
     },
     setCardEventSink(next) {
       sink = next;

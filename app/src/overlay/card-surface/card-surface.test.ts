@@ -209,6 +209,26 @@ test("shows a notice for its full time, and again after a question replaced it",
   expect(text()).toBeUndefined();
 });
 
+test("an offer that another card takes off the screen is reported as lost, unless it is shown anew", () => {
+  const { desk, events, up } = setUp();
+  const ids = ["refusal-type-kept"];
+  const offer = {
+    kind: "warning",
+    text: "I kept your words.",
+    actions: [{ id: "refusal-type-kept", label: "Type them now" }],
+    stays: true,
+  };
+  desk.card(offer);
+  desk.card({ ...offer, text: "I still have the words from before." });
+  expect(events).toEqual([]);
+  desk.card(question);
+  expect([up()?.text, events]).toEqual([question.text, [{ event: "cardLost", ids }]]);
+  desk.cardClear(question.owner);
+  desk.card(offer);
+  desk.cardClear(); // an answer's card follows
+  expect(events).toHaveLength(2);
+});
+
 test("a notice for the account that was left never shows", async () => {
   const { desk, surface, text, clock } = setUp();
   desk.card({ text: "Added payslip.pdf." });

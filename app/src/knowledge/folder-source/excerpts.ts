@@ -114,14 +114,16 @@ export function excerptsFor(
 
   const limit = Math.max(1, Math.min(maxBytes, EXCERPT_BYTES));
   const found = search(source.index, question, { priority, maxBytes: limit });
-  const named = namedDocs(source.index, question, found.sources);
   let left = limit;
-  const passages = [...named, ...found.passages].filter(({ text }) => {
+  const named = namedDocs(source.index, question, found.sources).filter(({ text }) => {
     const size = Buffer.byteLength(text);
     if (size > left) return false;
     left -= size;
     return true;
   });
+  const rest =
+    named.length > 0 ? search(source.index, question, { priority, maxBytes: left }) : found;
+  const passages = [...named, ...rest.passages];
   if (passages.length === 0 && heads.length > 0) return themselves();
   return {
     mode: "passages",
@@ -129,7 +131,7 @@ export function excerptsFor(
     unread: [],
     shortened: 0,
     sources: [...new Set(passages.map(({ source: rel }) => rel))],
-    bytes: limit - left,
+    bytes: limit - left + rest.bytes,
     budgetKb: 0,
     ...record,
   };

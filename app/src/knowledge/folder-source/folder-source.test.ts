@@ -170,6 +170,17 @@ test("a large folder answers with passages, or openings if none fits or all of i
   expect(modeFor("write a letter about notice", true)).toBe("opening");
 });
 
+test("a file that is asked about by its name leaves room for what bears on the question", async () => {
+  const lines = (count: number, words: string) =>
+    Array.from({ length: count }, (_, i) => `${words} ${i}.`).join(" ");
+  write({
+    "Documents/flat.md": `${lines(5000, "Вечер был тихим")} ${lines(400, "Залог вернут весной")}`,
+    "Documents/Список дел.csv": lines(300, "Купить чай"),
+  });
+  const answer = excerptsFor(await read("Documents"), "залог и список дел");
+  expect(answer.sources).toEqual(["Список дел.csv", "flat.md"]);
+});
+
 test("reads only what lies in a place or in front, where its links lead", async () => {
   write({
     "Documents/a.md": "words",

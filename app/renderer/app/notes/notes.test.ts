@@ -663,6 +663,11 @@ test("a summary changed by hand is replaced only on request", async () => {
   await settle();
   expect(records().at(-1)?.aiNotes).toBe("- [x] Call Bob");
   expect([byId("nt-sum-confirm").hidden, main.summary]).toEqual([false, ""]);
+  press("#nt-sum-replace");
+  expect(field("notes-ai-edit").hidden).toBe(true);
+  summarise(startedAt, "- [ ] Call Cem");
+  await settle();
+  expect(byId("notes-ai").textContent).toBe("☐ Call Cem");
 });
 
 test("a recording that starts from a changed summary gets its own", async () => {

@@ -34,6 +34,7 @@ export function bindSummary(): void {
     else void updateSummary();
   });
   byId("nt-sum-replace").addEventListener("click", () => {
+    if (isEditing()) endEdit(); // else "Done" would put the old summary back
     notes.aiNotesEdited = false; // what is there now may be replaced
     void updateSummary();
   });

@@ -68,6 +68,12 @@ test.each([
     mic: "我们今天讨论一下明年的预算。我觉得销售部门需要更多的人。",
     kept: "我觉得销售部门需要更多的人。",
   },
+  {
+    name: "a copy that begins with a figure, in a language without spaces",
+    far: "2026年の予算について話しましょう。",
+    mic: "2026年の予算について話しましょう",
+    kept: null,
+  },
   { name: "a repeat half a minute later", mic: FAR, ts: 31_000, kept: FAR },
 ])("$name", ({ far = FAR, mic, ts = 2000, kept }) => {
   const filter = new EchoFilter();

@@ -168,7 +168,7 @@ function asWritten(text: string, stretches: readonly Span[]): string {
 function wordMatches(text: string): { word: string; index: number }[] {
   const spoken = text.replace(CUE, (cue) => " ".repeat(cue.length));
   return [...spoken.matchAll(WORD)].flatMap(({ 0: word, index }) =>
-    isUnspaced(word)
+    Array.from(word).some(isUnspaced) // "2026年の予算" is four words
       ? segmentWords(word).map((part) => ({ word: part.segment, index: index + part.index }))
       : { word, index },
   );

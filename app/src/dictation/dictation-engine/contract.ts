@@ -7,7 +7,7 @@ import type { EventEmitter } from "node:events";
 import type { DictationInjected, DictationState } from "#bridge/types/dictation.ts";
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { isUnspaced } from "#main/shared/count-words.ts";
+import { isUnspacedSentence } from "#main/shared/count-words.ts";
 import type { DictationCommand } from "../dictation-commands.ts";
 import type { DictationStyle } from "../dictation-styles.ts";
 import type { Field } from "./field.ts";
@@ -178,7 +178,7 @@ export function separatorBefore(
 ): string {
   if (isFlush || !hasText || lead?.endsWith("\n")) return "";
   if (pendingParagraph) return "\n\n";
-  return isUnspaced(next) ? "" : " ";
+  return isUnspacedSentence(next) ? "" : " ";
 }
 
 /** Records a successful write and resets the separator flags. */

@@ -379,14 +379,17 @@ test.each([
   expect(field.value).toBe(`Dear Ada, One two.${gap}Three four.`);
 });
 
-test("puts no space between the sentences of a language that has none", async () => {
-  const { engine, field, hear } = live(["今日は晴れです。", 600, "明日は雨です。", 600], {
+test.each([
+  { first: "今日は晴れです。", second: "明日は雨です。", gap: "" },
+  { first: "วันนี้อากาศดี", second: "พรุ่งนี้ฝนตก", gap: " " }, // Thai has no full stop
+])("puts “$gap” between “$first” and “$second”", async ({ first, second, gap }) => {
+  const { engine, field, hear } = live([first, 600, second, 600], {
     cleanup: async (text) => text,
   });
   engine.start();
   await hear();
   await engine.stop();
-  expect(field.value).toBe("Dear Ada, 今日は晴れです。明日は雨です。");
+  expect(field.value).toBe(`Dear Ada, ${first}${gap}${second}`);
 });
 
 test("adds no separator when the user started a new line during a pause", async () => {

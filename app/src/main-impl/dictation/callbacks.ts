@@ -34,7 +34,7 @@ import type { Clock } from "#main/shared/clock.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
 import type { MeteredLanes } from "#main/services/gateway/lanes.ts";
 import type { Settings } from "#main/services/settings/types.ts";
-import { isUnspaced } from "#main/shared/count-words.ts";
+import { isUnspacedSentence } from "#main/shared/count-words.ts";
 import { errorCode } from "#main/shared/errors.ts";
 import { transcribePcm } from "#main/speech/backends/gateway-batch.ts";
 import { cleanTranscript } from "#main/speech/clean-transcript.ts";
@@ -246,7 +246,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     const field = await text.readFieldContext();
     // Text that replaces a selection gets no extra space.
     const before = field.ok && field.selLength === 0 ? field.value.slice(0, field.cursor) : "";
-    return ENDS_WORD.test(before) && BEGINS_WORD.test(said) && !isUnspaced(said) ? " " : "";
+    return ENDS_WORD.test(before) && BEGINS_WORD.test(said) && !isUnspacedSentence(said) ? " " : "";
   }
 
   /** "Next" is ordinary text unless a walkthrough is waiting for it. */

@@ -40,7 +40,7 @@ export function prepareSkillImport(
     plainLine(textOf(meta.name), MAX_NAME) ||
     plainLine(firstHeading(body), MAX_NAME) ||
     plainLine(file.replace(TEXT_FILE, "").replace(/[-_]+/g, " "), MAX_NAME);
-  if (!/[a-z0-9]/i.test(name)) {
+  if (!/[\p{L}\p{N}]/u.test(name)) {
     return refused("Give the skill a name: start it with a title line, like # My skill.");
   }
   const description =

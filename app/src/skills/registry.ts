@@ -104,7 +104,7 @@ export class SkillRegistry {
 
   /** A slug has only ASCII letters, so "Почта в Gmail" and "Календарь в Gmail" need two. */
   #slugFor(name: string): string {
-    const slug = slugify(name);
+    const slug = slugify(name) || "unnamed";
     const known = this.get(slug);
     if (known && this.sourceOf(known) !== "added") return slug;
     const numbers = Array.from({ length: MAX_ADDED }, (_, at) => at + 2);

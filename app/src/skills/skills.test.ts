@@ -89,7 +89,7 @@ describe("an import", () => {
     { text: "a\u001bb", reason: "That file isn’t text." },
     { text: "---\nname: A\n---\n \n", reason: "That skill is empty." },
     {
-      text: "# 日本語\n\nText",
+      text: "# 👍!\n\nText",
       fileName: "tips.md",
       reason: "Give the skill a name: start it with a title line, like # My skill.",
     },
@@ -160,6 +160,8 @@ describe("the registry", () => {
     expect(add("календарь в gmail!", "New")).toMatchObject({ ok: true, slug: "gmail-2" });
     expect(registry.get("gmail")?.body).toContain("Mail");
     expect(registry.get("gmail-2")?.body).toContain("New");
+    expect(add("日報", "Report")).toMatchObject({ ok: true, slug: "unnamed", name: "日報" });
+    expect(add("Почта", "Post")).toMatchObject({ ok: true, slug: "unnamed-2", name: "Почта" });
     registry.removeSkill("gmail");
     expect(add("Календарь в Gmail", "Newer")).toMatchObject({ ok: true, slug: "gmail-2" });
   });

@@ -13,6 +13,8 @@ test.each([
     "[![the *new_chart*](c.png)](https://a.example) shows 5 < 6 > 4",
     "the new_chart shows 5 < 6 > 4",
   ],
+  ["六月です。\n\nなぜ？\n暑いからです。", "六月です。 なぜ？ 暑いからです。"],
+  ["यह जून है।\n\nगर्मी है।", "यह जून है। गर्मी है।"],
   ["[NARRATE:Look here]\n[POINT:120,40:Share]", ""],
 ])("%j reads %j", (answer, plain) => {
   expect(plainAnswer(answer)).toBe(plain);

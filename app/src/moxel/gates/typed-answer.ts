@@ -37,6 +37,8 @@ function shortened(text: string): string {
   return `${whole.replace(/[\s,;:.\-–—]+$/, "")}…`;
 }
 
+const LINE_END = /[.!?:;,…。．！？：；、，।॥؟؛،۔]$/;
+
 /** Order matters: a fence's language must not be left as a word, nor a list marker as a dash. */
 const MARKS: readonly [pattern: RegExp, becomes: string][] = [
   [/^[ \t]*(?:```|~~~).*$/gm, " "],
@@ -64,7 +66,7 @@ export function plainAnswer(answer: string): string {
   return lines
     .filter(Boolean)
     .reduce(
-      (text, line) => (text ? `${text}${/[.!?:;,…]$/.test(text) ? " " : ". "}${line}` : line),
+      (text, line) => (text ? `${text}${LINE_END.test(text) ? " " : ". "}${line}` : line),
       "",
     );
 }

@@ -17,6 +17,13 @@ test.each([
     rest: "Two",
   },
   {
+    name: "ends at a full-width mark that neither a quote nor a further mark follows",
+    text: "「はい。」と言う。本当！？次。",
+    lines: ["「はい。」と言う。", "本当！？"],
+    rest: "次。",
+  },
+  { name: "ends at a danda", text: "यह जून है। फिर", lines: ["यह जून है।"], rest: "फिर" },
+  {
     name: "cuts a run-on at its last space",
     text: `${"a".repeat(390)} ${"b".repeat(20)}`,
     lines: ["a".repeat(390)],

@@ -14,7 +14,8 @@ import { cutText } from "#page/lib/common/cut-text.ts";
 export const MIME = "audio/mpeg";
 /** Text without a sentence end is cut at this length. */
 export const MAX_LINE = 400;
-export const SENTENCE_END = /[.!?…]["')\]]*\s+|\n+/;
+/** No space follows a full-width mark. One before a closing quote rarely ends its sentence. */
+export const SENTENCE_END = /[.!?…।؟۔]["')\]]*\s+|[。！？](?![。！？"'”’)\]」』）]|$)|\n+/;
 /** A space before this position would make too short a line. */
 const MIN_CUT = 40;
 

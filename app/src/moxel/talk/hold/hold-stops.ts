@@ -13,8 +13,8 @@ export interface HoldLimits {
   nextPhraseMs: number;
 }
 
-/** Just inside the audio that a hold can keep. */
-const TALK_HOLD_MAX_MS = (MAX_HOLD_S - 1) * 1000;
+/** Just past the audio that a hold can keep, so that the user is told that the rest was not heard. */
+const TALK_HOLD_MAX_MS = (MAX_HOLD_S + 1) * 1000;
 /** Long enough to think, or to drag over an area. */
 const TALK_HOLD_QUIET_MS = 15_000;
 const SPEAK_TAP_MAX_MS = 45_000;

@@ -401,6 +401,17 @@ test.each([
   expect([seen.boxOpened, device.starts]).toEqual([boxOpened, 0]);
 });
 
+test("a hold that is longer than two minutes is answered, and the user is told what was heard", async () => {
+  const { keys, say, uploads, clock, seen } = setUp();
+  keys.hold();
+  for (let heldMs = 0; heldMs < 125_000; heldMs += 1300) {
+    say(...PHRASE);
+    await clock.advance(1300);
+    for (const upload of uploads) upload.answer("what does this say");
+  }
+  expect([seen.notices, seen.routed.length]).toEqual([[HOLD_WORDS.truncated], 1]);
+});
+
 test("a held chord closes after a quiet spell, but not in mid-phrase", async () => {
   const { keys, say, hold, clock } = setUp();
   keys.hold();

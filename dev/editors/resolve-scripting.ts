@@ -57,6 +57,9 @@ def scriptapp(name):
         return None
 `;
 
+/** The file of every clip. */
+export const RECORDING = "/Movies/Talk.mov";
+
 /** What each object of Resolve's can be asked. */
 type Methods = Readonly<Record<string, (...args: never[]) => unknown>>;
 
@@ -94,11 +97,14 @@ function objectsOf(resolve: Resolve): Readonly<Record<string, Methods>> {
     },
     Timeline: {
       GetName: () => timeline()?.name ?? "",
-      GetTrackCount: () => 1,
-      GetItemListInTrack: () => [
-        ...(timeline()?.clips ?? []).map(() => object("TimelineItem")),
-        object("Title"),
-      ],
+      GetTrackCount: (kind: string) => (kind === "audio" ? 2 : 1),
+      GetItemListInTrack: (kind: string, track: number) =>
+        track === 2
+          ? [object("Song")]
+          : [
+              ...(timeline()?.clips ?? []).map(() => object("TimelineItem")),
+              ...(kind === "video" ? [object("Title")] : []),
+            ],
       GetNodeGraph: () => object("Graph"),
       SetVoiceIsolationState: (_: number, { amount }: { amount: number }) =>
         tool(`voice isolation ${amount}`)(),
@@ -111,7 +117,9 @@ function objectsOf(resolve: Resolve): Readonly<Record<string, Methods>> {
       Stabilize: () => false,
       SmartReframe: () => false,
     },
-    MediaPoolItem: {},
+    Song: { GetMediaPoolItem: () => object("SongFile") },
+    SongFile: { GetClipProperty: () => "/Music/Song.m4a" },
+    MediaPoolItem: { GetClipProperty: () => RECORDING },
     TimelineItem: {
       GetMediaPoolItem: () => object("MediaPoolItem"),
       SetLUT: setLut,

@@ -32,6 +32,7 @@ export interface ResolveFinishRequest {
   dir: string;
   features: readonly string[];
   luts: { grade?: string; look?: string };
+  voices: readonly string[];
   name: string;
   signal: AbortSignal;
 }
@@ -64,9 +65,11 @@ export function createEvidence(deps: EvidenceDeps) {
   }
 
   function resolveFinishOnce({ expect, signal }: EvidenceContext) {
-    const { file, timeline, finish, luts } = expect;
+    const { file, timeline, finish, luts, voices } = expect;
     const { resolveFinish } = deps;
-    const features = (Array.isArray(finish) ? finish : []).filter((one) => typeof one === "string");
+    const textsIn = (list: unknown) =>
+      (Array.isArray(list) ? list : []).filter((one) => typeof one === "string");
+    const features = textsIn(finish);
     if (!resolveFinish || features.length === 0) return null;
     if (typeof file !== "string" || typeof timeline !== "string") return null;
     const { grade, look } = isRecord(luts) ? luts : {};
@@ -81,6 +84,7 @@ export function createEvidence(deps: EvidenceDeps) {
           ...(typeof grade === "string" && { grade }),
           ...(typeof look === "string" && { look }),
         },
+        voices: textsIn(voices),
         name: timeline,
         signal,
       }).then(finishOf, () => ({ ran: false, why: "error", outcome: {}, render: false }));

@@ -146,6 +146,7 @@ async function offerImport(lane: Lane, run: EditRun, delivery: Delivery): Promis
       file,
       timeline: project,
       ...(delivery.luts && { luts: delivery.luts }),
+      voices: [run.file, run.companion?.file],
     },
     onOffered: () => tell(lane, run, lines.editorOffer(label), true),
     onSession: () => noteBegun(lane, run),

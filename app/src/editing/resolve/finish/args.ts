@@ -16,7 +16,7 @@ export const NO_LUT = { why: "no-lut", line: "its LUT was not in the edit's fold
 export type FinishStep =
   | { do: "lut"; path: string; by: "graph" | "item" }
   | { do: "render"; dir: string; name: string }
-  | { do: string; amount?: number };
+  | { do: string; amount?: number; voices?: readonly string[] };
 export interface Skipped {
   feature: string;
   why: string;
@@ -29,6 +29,8 @@ export interface FinishRequest {
   /** The edit's folder. */
   dir: string;
   features: readonly string[];
+  /** The recordings that hold the voice. Without any, every track counts as one of them. */
+  voices?: readonly string[];
   /** Of the movie, without its extension. The timeline's, if absent. */
   name?: string;
   /** Ends the script. A render that it has started goes on in Resolve. */
@@ -43,7 +45,7 @@ export function finishArgs(request: FinishRequest & { lut?: string | null }):
       skipped: Skipped[];
     }
   | { ok: false; why: "bad-timeline" | "bad-folder" } {
-  const { catalog, dir, features, lut } = request;
+  const { catalog, dir, features, lut, voices = [] } = request;
   const timeline = timelineName(request.timeline);
   if (timeline === null) return { ok: false, why: "bad-timeline" };
   if (!isPlainPath(dir)) return { ok: false, why: "bad-folder" };
@@ -68,7 +70,7 @@ export function finishArgs(request: FinishRequest & { lut?: string | null }):
     } else if (feature === "render") {
       steps.push({ do: "render", dir, name: timelineName(request.name) ?? timeline });
     } else if (feature === "voice-isolation") {
-      steps.push({ do: feature, amount: VOICE_ISOLATION_AMOUNT });
+      steps.push({ do: feature, amount: VOICE_ISOLATION_AMOUNT, voices });
     } else steps.push({ do: feature });
     runs.push(feature);
   }

@@ -3,6 +3,7 @@ import { basename, join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { createResolve, type ResolveState } from "#dev/editors/resolve.ts";
 import {
+  RECORDING,
   SCRIPTING_METHODS,
   serveScripting,
   writeScriptingModule,
@@ -56,7 +57,7 @@ async function setUp(given: Partial<ResolveState> = {}) {
   };
   const finish = (features: readonly string[], luts = {}) =>
     runFinish(
-      { catalog, timeline: NAME, dir, features, luts },
+      { catalog, timeline: NAME, dir, features, luts, voices: [RECORDING] },
       { run: systemIo().run, root, python: "/usr/bin/python3", home: folder() },
     );
   return { root, dir, resolve, server, catalog, put, finish };

@@ -58,7 +58,14 @@ def set_lut(project, timeline, step):
 
 
 def isolate_voice(project, timeline, step):
+    def speaks(track):
+        items = timeline.GetItemListInTrack("audio", track) or []
+        media = [item.GetMediaPoolItem() for item in items]
+        return any(one and plain(one.GetClipProperty("File Path")) in voices for one in media)
+
+    voices = [plain(path) for path in step["voices"]]
     tracks = range(1, int(timeline.GetTrackCount("audio")) + 1)
+    tracks = [track for track in tracks if speaks(track)] or tracks  # music would be taken for noise
     state = {"isEnabled": True, "amount": step["amount"]}
     done = sum(1 for track in tracks if timeline.SetVoiceIsolationState(track, state))
     if not done:

@@ -7,13 +7,20 @@ import { keepTypedOver } from "./typed-over.ts";
 
 type Read = ReturnType<Core["screen"]["lastRead"]>;
 
-const DISPLAY = { bounds: { x: 0, y: 0, width: 900, height: 600 }, scaleFactor: 1 };
+const LEFT = { bounds: { x: 0, y: 0, width: 900, height: 600 }, scaleFactor: 1 };
+const RIGHT = { bounds: { x: 900, y: 0, width: 900, height: 600 }, scaleFactor: 1 };
+const TOTAL = {
+  token: "t1",
+  label: "Total",
+  role: "AXButton",
+  bounds: { x: 20, y: 20, w: 80, h: 20 },
+};
 const scene = (app: string) => ({
   available: true,
   granted: true,
   app,
   appName: app,
-  targets: [],
+  targets: [TOTAL],
   menus: [],
   windows: [],
 });
@@ -27,10 +34,14 @@ function desk(inFront: ReturnType<typeof scene>) {
     lastAppPid: () => 7,
     sceneReads: { read: async () => inFront, peek: () => null },
   };
+  const pointer = { x: 0, y: 0 };
   const shell = {
-    screen: { getCursorScreenPoint: () => ({ x: 0, y: 0 }), getDisplayNearestPoint: () => DISPLAY },
+    screen: {
+      getCursorScreenPoint: () => ({ ...pointer }),
+      getDisplayNearestPoint: ({ x }: typeof pointer) => (x < 900 ? LEFT : RIGHT),
+    },
   };
-  return { screen, core: { screen, shell, clock: createTestClock() } as unknown as Core };
+  return { screen, pointer, core: { screen, shell, clock: createTestClock() } as unknown as Core };
 }
 
 test("marks are placed by a question's own read, and by a queued one's once its answer begins", async () => {
@@ -61,17 +72,18 @@ test("a queued question's read doesn't replace that of a spoken turn", async () 
 });
 
 test("a queued question is about the app that it was typed over, and marks nothing in the next one", async () => {
-  const { screen, core } = desk(scene("table"));
+  const { screen, pointer, core } = desk(scene("table"));
   const picture = { image: "table", resizeScale: 1, displayId: 1 };
   const typedOver = keepTypedOver(core, async () => picture);
   screen.sceneReads.read = async () => scene("mail");
   expect(typedOver()).toBeNull();
   screen.lastAppPid = () => 8;
+  pointer.x = 1200; // the next app is on another display
   const over = typedOver();
   expect(await over?.picture).toBe(picture);
   const begun = deferred<void>();
   const list = await over?.inventory?.("What is the total?", begun.promise);
-  expect(list?.(1)).toContain("table");
+  expect(list?.(1)).toMatch(/table\n.*"Total" bounds=20,20/);
   begun.resolve();
   await begun.promise;
   expect(screen.lastRead()).toBeNull();

@@ -14,6 +14,7 @@ export function keepTypedOver(
 ): NonNullable<AskOptions["typedOver"]> {
   const { screen } = core;
   const app = screen.lastAppPid();
+  const cursor = core.shell.screen.getCursorScreenPoint();
   const picture = capture().catch(() => null);
   const scene = screen.sceneReads.read({ force: true, options: { pid: screen.appInUse() } });
   return () =>
@@ -21,6 +22,6 @@ export function keepTypedOver(
       ? null
       : {
           picture,
-          inventory: (words, begun) => readScreenInventory(core, words, begun, scene),
+          inventory: (words, begun) => readScreenInventory(core, words, begun, { scene, cursor }),
         };
 }

@@ -61,7 +61,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   core.liveSettings.onSaved(({ keys }) => {
     if (!keys.includes("tts")) return;
     prefetch.discardAcks();
-    if (!hasVoice()) pump.stopTts();
+    if (!hasVoice()) pump.stopTts("tts-off");
   });
   const voiceName = () => attempt(() => getTtsProvider(voices.settings()).name);
   const forceNative = !isRealPackaged() && process.env["OTTERVALE_TTS_NATIVE"] === "1";

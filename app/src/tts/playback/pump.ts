@@ -27,8 +27,10 @@ export interface SpeakOptions extends LineOptions {
   copyWhenMuted?: boolean;
 }
 
-/** "meeting-live": a call is being recorded. The line then counts as unheard, not as stopped. */
-type StopReason = "stopped" | "superseded" | "meeting-live";
+/** "meeting-live": a call is being recorded. "tts-off": the user has switched the voice off. */
+type StopReason = "stopped" | "superseded" | "meeting-live" | "tts-off";
+/** The user still wants the line, so it counts as unheard, and its words are shown. */
+const STILL_WANTED = new Set<StopReason>(["meeting-live", "tts-off"]);
 
 export interface Pump {
   /** Resolves when the playback page has all of the audio, or the system voice has finished. */
@@ -187,8 +189,9 @@ export function createPump(deps: PumpDeps): Pump {
     if (!current) return false;
     const { gen } = current.line;
     cutOff(gen);
-    if (reason === "meeting-live") noteUnheard(gen, { ok: true, reason });
-    sink.done({ ok: true, reason });
+    if (STILL_WANTED.has(reason)) noteUnheard(gen, { ok: true, reason });
+    // The page takes "tts-off" for a line that never began.
+    sink.done({ ok: true, reason: reason === "tts-off" ? "stopped" : reason });
     finish();
     return true;
   }

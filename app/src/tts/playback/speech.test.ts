@@ -156,20 +156,23 @@ test("a line that the page cannot play is reported, and captioned in a lesson", 
   expect(hearing()).toEqual(["done speak-failed", "failure speak-failed", "caption Read me."]);
 });
 
-test("the recording of a call silences a line, which is then captioned", async () => {
+test.each([
+  { by: "the recording of a call", reason: "meeting-live", page: "meeting-live" },
+  { by: "switching the voice off", reason: "tts-off", page: "stopped" },
+] as const)("$by silences a line, which is then captioned", async ({ reason, page }) => {
   void narrate(1, "Read me.");
   await clock.advance(0);
   plays("playing", 1);
   hearing();
-  pump.stopTts("meeting-live");
+  pump.stopTts(reason);
   await clock.advance(0);
-  expect(hearing()).toEqual(["done meeting-live", "caption Read me."]);
+  expect(hearing()).toEqual([`done ${page}`, "caption Read me."]);
 
   streamSlowly();
   const spoken = pump.playTtsForText("An answer.");
   await clock.advance(0);
-  pump.stopTts("meeting-live");
-  expect(await spoken).toEqual({ ok: true, reason: "meeting-live" });
+  pump.stopTts(reason);
+  expect(await spoken).toEqual({ ok: true, reason });
 });
 
 test("a newer line stops the previous one, whose late end is ignored", async () => {

@@ -77,6 +77,13 @@ describe("a change goes to", () => {
       runs: [run("Knots"), run("Last tea", 90_000)],
       target: { kind: "revision", runId: "Knots", by: "recent" },
     },
+    ...["make it a video for Instagram", "turn it into a music video", "make video shorter"].map(
+      (words) => ({
+        words,
+        runs: [run("Knots"), run("How to make a music box", 90_000)],
+        target: { kind: "revision", runId: "Knots", by: "recent" },
+      }),
+    ),
     { runs: [run("C1", RECENT_MS)], target: { kind: "new", why: "not-recent" } },
     { runs: [run("C1", -5)], target: { kind: "new", why: "not-recent" } },
     { runs: [run("C1", 5, "failed")], target: { kind: "new", why: "no-edit" } },

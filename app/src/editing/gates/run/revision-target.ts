@@ -65,21 +65,23 @@ export function namesProject(title: string, project: string): boolean {
 }
 
 const MOVIE_WORDS: ReadonlySet<string> = new Set(["video", "movie", "film", "edit", "recording"]);
-/** They say which edit without its name: "my last video", "the short edit". */
+/** Words before a movie word that name no edit, as in "my last video", "add it to video" or "make video shorter". */
 const NO_NAMES: ReadonlySet<string> = new Set(
   (
     "the this that my our your new old last latest first second next previous other same whole entire " +
-    "full short shorter long longer final finished"
+    "full short shorter long longer final finished a an as at from in into of on to for with and " +
+    "make edit cut trim export"
   ).split(" "),
 );
 
-/** "Shorten my boats video" names "Boats & tea (Ottervale r1)". */
+/** "Shorten my boats video" names "Boats & tea (Ottervale r1)". "Make it a music video" names no edit. */
 export function namesEdit(words: unknown, project: string): boolean {
   const name = new Set(wordsOf(project.replace(TAG, "")));
   const said = wordsOf(typeof words === "string" ? words : "");
-  return said.some(
-    (word, at) => MOVIE_WORDS.has(said[at + 1] ?? "") && name.has(word) && !NO_NAMES.has(word),
-  );
+  return said.some((word, at) => {
+    const isName = MOVIE_WORDS.has(said[at + 1] ?? "") && name.has(word) && !NO_NAMES.has(word);
+    return isName && !/^an?$/.test(said[at - 1] ?? "");
+  });
 }
 
 const wordsOf = (text: string): string[] =>

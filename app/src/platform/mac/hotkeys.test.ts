@@ -90,6 +90,18 @@ test("reports holds, presses and clicks, and the run-stop watch reports user inp
   expect(types()).toEqual(["watch-lost"]);
 });
 
+test("a shortcut is on the key that types its letter", async () => {
+  const { desktop, tap, events } = await openTap(() => ({
+    runSync: () => Buffer.from("com.apple.keylayout.Dvorak\n"),
+  }));
+  await expect.poll(() => tap.canWatch()).toBe(true);
+  await vi.waitFor(() => {
+    for (const key of ["cmd", "shift", "v"]) desktop.keyDown(key);
+    for (const key of ["v", "shift", "cmd"]) desktop.keyUp(key);
+    expect(events).toContainEqual({ type: "shortcut", action: "ask" });
+  });
+});
+
 test("a helper that dies ends the watch and is reported once", async () => {
   const { tap, fault, types } = await openTap();
   await expect.poll(() => tap.canWatch()).toBe(true);

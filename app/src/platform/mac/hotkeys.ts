@@ -8,6 +8,7 @@
  */
 import { accessSync, constants } from "node:fs";
 import { join } from "node:path";
+import { attempt } from "#main/shared/errors.ts";
 import { nativeBinPath } from "#main/shared/paths.ts";
 import { helperDeadline, type PlatformIo } from "../io.ts";
 import { readLines } from "../lines.ts";
@@ -22,6 +23,7 @@ import type {
   TapRequest,
 } from "../types.ts";
 import { acceleratorToNative } from "./key-codes.ts";
+import { READ_LAYOUT } from "./keyboard-layout.ts";
 
 const HELPER = "ottervale-input";
 export const CHORD_KEYS: Readonly<Record<Chord, readonly string[]>> = {
@@ -30,7 +32,7 @@ export const CHORD_KEYS: Readonly<Record<Chord, readonly string[]>> = {
   mark: ["fn", "shift"],
 };
 
-type Io = Pick<PlatformIo, "spawn" | "verifyHash" | "clock" | "appRoot">;
+type Io = Pick<PlatformIo, "spawn" | "runSync" | "verifyHash" | "clock" | "appRoot">;
 
 export function createHotkeys(io: Io): HotkeysArea {
   let open: Tap | null = null;
@@ -58,8 +60,9 @@ export function createHotkeys(io: Io): HotkeysArea {
       const ready = tapReady();
       if (!ready.ok) return ready;
       try {
+        const layoutId = attempt(() => io.runSync(...READ_LAYOUT).toString()) ?? "";
         const child = io.spawn(tapBinaryPath(), [], { stdio: "pipe" });
-        open = Object.freeze(createTap(child, request, io.clock));
+        open = Object.freeze(createTap(child, request, layoutId, io.clock));
         return { ok: true, tap: open };
       } catch {
         return { ok: false, reason: "spawn-failed" };
@@ -71,9 +74,9 @@ export function createHotkeys(io: Io): HotkeysArea {
 // ---- the protocol ----
 
 /** The helper's configuration: one line for each shortcut with a known key code. */
-export function configLines(shortcuts: TapRequest["shortcuts"]): string[] {
+export function configLines(shortcuts: TapRequest["shortcuts"], layoutId = ""): string[] {
   return shortcuts.flatMap(({ action, accel }) => {
-    const keys = action ? acceleratorToNative(accel) : null;
+    const keys = action ? acceleratorToNative(accel, layoutId) : null;
     return keys ? [`${action}:${keys.keyCode}:${keys.flags}`] : [];
   });
 }
@@ -103,9 +106,10 @@ export function lineEvent(line: string): TapEvent | null {
 function createTap(
   child: HelperChild,
   { shortcuts, onEvent }: TapRequest,
+  layoutId: string,
   clock: PlatformIo["clock"],
 ): Tap {
-  const config = configLines(shortcuts);
+  const config = configLines(shortcuts, layoutId);
   const actions = new Set(shortcuts.map(({ action }) => action));
   let alive = true;
   let ready = false;

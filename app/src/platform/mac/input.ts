@@ -9,7 +9,8 @@ import { OPEN_NOT_INSTALLED } from "../contract.ts";
 import { parseReply, runHelper } from "../run-helper.ts";
 import type { Answer, AppsArea, InputArea, KeyModifiers, OpenTarget } from "../types.ts";
 import { helperFinder } from "./helper-lookup.ts";
-import { movedLetterCode } from "./letter-keys.ts";
+import { acceleratorToNative } from "./key-codes.ts";
+import { READ_LAYOUT } from "./keyboard-layout.ts";
 import { secureHolderPid } from "./secure-holder.ts";
 
 const INSERT_TIMEOUT_MS = 3000;
@@ -61,6 +62,14 @@ export function createInput(io: PlatformIo, apps: Pick<AppsArea, "findAppByName"
     }
   }
 
+  async function layoutId(): Promise<string> {
+    try {
+      return (await io.run(...READ_LAYOUT)).stdout;
+    } catch {
+      return "";
+    }
+  }
+
   async function isMissing(name: string): Promise<boolean> {
     const found = await apps.findAppByName(name, { home: io.env["HOME"] ?? "" });
     return found.ok && found.app === null;
@@ -89,11 +98,11 @@ export function createInput(io: PlatformIo, apps: Pick<AppsArea, "findAppByName"
     async postKey(key, modifiers) {
       const usual = KEY_CODES.get(key);
       if (usual === undefined) return { ok: false, reason: "unsupported" };
-      const moved = key.length === 1 ? await movedLetterCode(key, io.run) : undefined;
+      const letter = key.length === 1 ? acceleratorToNative(key, await layoutId()) : null;
       const held = heldWords(modifiers ?? {});
       const using = held.length > 0 ? ` using {${held.join(", ")}}` : "";
       return runSystemEvents(
-        `tell application "System Events" to key code ${moved ?? usual}${using}`,
+        `tell application "System Events" to key code ${letter?.keyCode ?? usual}${using}`,
       );
     },
     async secureInputHolder(opts) {

@@ -2,8 +2,9 @@
  * NAME     key-codes: an accelerator as macOS's event tap knows it
  * PURPOSE  The input helper compares key codes and flags, whatever the keyboard's layout prints on
  *          the key.
- * SCOPE    acceleratorToNative, for the shortcuts handed to the input helper
+ * SCOPE    acceleratorToNative, for the shortcuts handed to the input helper, and the letters of dictation commands
  */
+import { americanKey } from "./keyboard-layout.ts";
 
 /** Keys by name, in the ANSI layout. */
 const KEY_CODES: ReadonlyMap<string, number> = new Map(
@@ -36,10 +37,10 @@ export interface NativeKeys {
 }
 
 /** Converts an accelerator such as `Cmd+Shift+K`. Returns null when its key has no code. */
-export function acceleratorToNative(accelerator: string): NativeKeys | null {
+export function acceleratorToNative(accelerator: string, layoutId = ""): NativeKeys | null {
   const words = accelerator.split("+").map((word) => word.trim().toLowerCase());
   const key = words.findLast((word) => !FLAGS.has(word));
-  const keyCode = key === undefined ? undefined : KEY_CODES.get(key);
+  const keyCode = key === undefined ? undefined : KEY_CODES.get(americanKey(key, layoutId));
   if (keyCode === undefined) return null;
   return { keyCode, flags: words.reduce((flags, word) => flags | (FLAGS.get(word) ?? 0), 0) };
 }

@@ -8,6 +8,7 @@ import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { playbackLimit, type PumpState, type SpeakOptions } from "#main/tts/playback/pump.ts";
 import type { PrefetchEntry } from "#main/tts/playback/rendered-audio.ts";
+import { toSpeech } from "#main/tts/speech-text.ts";
 import { narrateLineWait } from "./narrate-wait.ts";
 import { speakLanguage } from "./reply-language.ts";
 import type { SpokenText, TalkModeEvents } from "./talk-mode/types.ts";
@@ -114,9 +115,21 @@ export function createAnswerSpeech({ turn, voice, caption: show, narrateAfterSce
       log.warn("the answer could not be spoken:", error);
       return null;
     });
-    const isUnheard = isExpected && (await goesUnheard(text, result));
-    if (isUnheard && talkTurnGen === turn.talkTurnGen) caption(line.whole, false);
+    if (!isExpected) return;
+    const { gen } = voice.generations();
+    const isUnheard = await goesUnheard(text, result);
+    if (talkTurnGen !== turn.talkTurnGen) return;
+    if (isUnheard) return caption(line.whole, false);
+    const isStopped = result?.reason === "stopped" || voice.generations().stoppedGen === gen;
+    const unsaid = isStopped ? "" : pastSpokenCap(text);
+    if (unsaid) caption(unsaid, false);
   }
 
   return { onFirst, onRest, onSpeak };
+}
+
+/** Returns the end of a long text, which is not read aloud. */
+function pastSpokenCap(text: string): string {
+  const whole = toSpeech(text, { maxLen: Number.MAX_SAFE_INTEGER });
+  return whole.slice(toSpeech(text).length).trim();
 }

@@ -25,6 +25,7 @@ function setup({ spoken = true, silent = false, results = [] as SpeakResult[] } 
   const playback = deferred<void>();
   const said: string[] = [];
   const captions: boolean[] = [];
+  const shown: string[] = [];
   const send = vi.fn();
   const showScene = vi.fn<EngineEventDeps["showScene"]>();
   const releaseThinkingHold = vi.fn();
@@ -39,7 +40,10 @@ function setup({ spoken = true, silent = false, results = [] as SpeakResult[] } 
     residentFeed: { turn: () => true },
     boardSceneFor: sceneOffBoard,
     occupancy: () => null,
-    caption: (_text, isSpoken) => captions.push(isSpoken),
+    caption(text, isSpoken) {
+      captions.push(isSpoken);
+      if (!isSpoken) shown.push(text);
+    },
     releaseThinkingHold,
     endTalkTurnStage: noop,
     voice: {
@@ -78,6 +82,7 @@ function setup({ spoken = true, silent = false, results = [] as SpeakResult[] } 
     playback,
     said,
     captions,
+    shown,
     send,
     showScene,
     bargeIn,
@@ -154,6 +159,19 @@ test.each([
   kit.playback.resolve();
   await settled();
   expect([kit.said, kit.captions]).toEqual([said, captions]);
+});
+
+test.each([
+  { stoppedGen: -1, shown: ["Last."] },
+  { stoppedGen: 1, shown: [] },
+])("the end of an answer that is too long to say is shown: $shown", async (expected) => {
+  const { engine, generations, playback, shown } = setup();
+  engine.emit("tts:speak", { text: `${"Four words are here. ".repeat(57)}Last.`, lang: null });
+  await settled();
+  generations.stoppedGen = expected.stoppedGen;
+  playback.resolve();
+  await settled();
+  expect(shown).toEqual(expected.shown);
 });
 
 test.each([

@@ -144,7 +144,8 @@ export function attachEngineEvents(
   function narrateAfterScene(prose: string, lang: string): boolean {
     if (narratedGen !== turn.talkTurnGen) return false;
     // Made speakable as a whole, since a code block cut into sentences would be read out.
-    const lines = splitNarrateSentences(toSpeech(prose)).flatMap((sentence) =>
+    const speakable = toSpeech(prose, { maxLen: Number.MAX_SAFE_INTEGER });
+    const lines = splitNarrateSentences(speakable).flatMap((sentence) =>
       splitTtsText(sentence, NARRATE_TEXT_MAX),
     );
     const beats = lines.map((text) => ({ kind: "narrate", text, lang }) as const);

@@ -70,7 +70,7 @@ export interface EditingLane {
     turnId: string | null;
   }): Promise<LaneAnswer>;
   revise(runId: string, words: string, options: { via: Entry }): Promise<LaneAnswer>;
-  /** The edit that the words name, or else the newest. `overtaken`: another was delivered elsewhere since. */
+  /** The edit that the words name, or else the newest. `overtaken`: another is meant, which was delivered elsewhere. */
   editorTarget(words?: string): { runId: string; recent: boolean; overtaken?: true } | null;
   showInEditor(runId: string): Promise<{ ok: boolean }>;
   keptInEditor(): boolean;

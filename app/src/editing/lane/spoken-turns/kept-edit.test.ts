@@ -28,6 +28,26 @@ test("the kept edit is no longer the last one once another was delivered elsewhe
   });
 });
 
+test("a change goes to no kept edit when its words name one that was delivered elsewhere", () => {
+  const lane = createLaneState({ ...scriptLane(folder).deps, openEditor: async () => true });
+  const now = lane.deps.clock.now();
+  const deliver = (id: string, ago: number, more: Partial<EditRun>) => {
+    const project = `${id} (Ottervale r1)`;
+    const run = { id, state: "delivered", jobId: id, deliveredAt: now - ago, project, ...more };
+    lane.runs.set(id, run as EditRun);
+  };
+  deliver("Knots", 1000, { importStep: "editor" });
+  deliver("Boats", 2000, { editor: "premiere" });
+  expect(editorTarget(lane, "make it shorter")).toEqual({ runId: "Knots", recent: true });
+  expect(editorTarget(lane, "make my boats video shorter")).toMatchObject({ overtaken: true });
+  deliver("Boats at sea", 3000, { importStep: "editor" });
+  expect(editorTarget(lane, "make my boats video shorter")).toMatchObject({ overtaken: true });
+  expect(editorTarget(lane, "make my sea video shorter")).toEqual({
+    runId: "Boats at sea",
+    recent: true,
+  });
+});
+
 test.each([
   { name: "the Edit Studio", flags: { studio: false }, error: "studio-off", line: "Edit Studio" },
   { name: "video editing", flags: { enabled: false }, error: "off", line: "Video editing" },

@@ -29,24 +29,24 @@ export function keptInEditor(lane: Lane): boolean {
 export interface KeptEdit {
   runId: string;
   recent: boolean;
-  /** Another edit was delivered elsewhere since, for example into Premiere Pro. "My edit" is that one. */
+  /** Another edit is meant: a newer one, or the one named, that went elsewhere, for example into Premiere Pro. */
   overtaken?: true;
 }
 
 /** The edit that the words name, or else the newest. Null while none can open. */
 export function editorTarget(lane: Lane, words = ""): KeptEdit | null {
   const kept = lane.deps.openEditor ? editsInEditor(lane) : [];
-  const named = kept.find(({ delivery, project }) =>
-    namesEdit(words, delivery?.project ?? project ?? ""),
-  );
+  const isNamed = ({ delivery, project }: EditRun) =>
+    namesEdit(words, delivery?.project ?? project ?? "");
+  const named = kept.find(isNamed);
   const run = named ?? kept[0];
   if (!run) return null;
   const { id, jobId, deliveredAt = 0 } = run;
-  const isOvertaken =
-    !named &&
-    deliveredRuns(lane).some(
-      (other) => other.jobId !== jobId && (other.deliveredAt ?? 0) > deliveredAt,
-    );
+  const isOvertaken = deliveredRuns(lane).some((other) => {
+    const isNewer = (other.deliveredAt ?? 0) > deliveredAt;
+    const isMeant = named ? isNamed(other) && isNewer : isNamed(other) || isNewer;
+    return other.jobId !== jobId && isMeant;
+  });
   return {
     runId: id,
     recent: lane.deps.clock.now() - deliveredAt < RECENT_MS,

@@ -114,7 +114,7 @@ export function defaultSpec(): EditSpec {
         from: "loops",
         mood: null,
         under: null,
-        gainDb: -18,
+        gainDb: -14, // where the engine puts the music by itself
         duckDb: -8,
         fadeInS: 0,
         fadeOutS: 0,

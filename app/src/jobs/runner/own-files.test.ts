@@ -191,7 +191,11 @@ describe("what a plan asks of this computer", () => {
         notDone: [{ ask: "Auto Mask", why: "this version lacks it" }],
       }),
     });
-    const params: UnknownRecord = { file: "/films/talk.mov", captions: { style: "clean" } };
+    const params: UnknownRecord = {
+      file: "/films/talk.mov",
+      captions: { style: "clean" },
+      mix: { gain_db: -2 },
+    };
     const asks = {
       style: "mine",
       music: { from: "file", level: "low" },
@@ -205,7 +209,7 @@ describe("what a plan asks of this computer", () => {
       file: "/films/talk.mov",
       styleId: "style-9",
       music: { file: "/b.mov", duration_s: 60 },
-      mix: { gain_db: -6 },
+      mix: { gain_db: -8 },
       angles: [{ file: "/b.mov", duration_s: 60, width: 1920, height: 1080, fps: "25/1" }],
       captions: { style: "clean", burn: false },
       native: [{ recipe: "fcp.generate-captions" }],

@@ -2,6 +2,7 @@
  * NAME     plan-params: writes an edit's options as the engine's plan request
  * NOTES    What needs the user's own files goes under `asks`. The job runner makes it real before the plan.
  */
+import { defaultSpec } from "#main/jobs/edit-spec/fields.ts";
 import { captionStyleOf } from "./caption-params.ts";
 import type {
   ClipChoices,
@@ -13,6 +14,9 @@ import type {
 import { clipFindParams } from "../clip-options.ts";
 import type { OptionFlags } from "./hints/index.ts";
 import type { VideoOptions } from "./types.ts";
+
+/** The engine takes a level of the music as the distance from its own. */
+const USUAL_MUSIC_DB = defaultSpec().sound.music.gainDb;
 
 /** What the words asked for that only this computer has. */
 export interface PlanAsks {
@@ -114,7 +118,7 @@ function studioChoicesOf(options: VideoOptions): EditChoices {
     ...(options.soundEffects && { effects: options.soundEffects }),
   };
   const mix = {
-    ...(musicGainDb !== undefined && { gain_db: musicGainDb }),
+    ...(musicGainDb !== undefined && { gain_db: musicGainDb - USUAL_MUSIC_DB }),
     ...(musicDuckDb !== undefined && { duck_db: musicDuckDb }),
     ...(options.musicFadeInS && { fade_in_s: options.musicFadeInS }),
     ...(options.musicFadeOutS && { fade_out_s: options.musicFadeOutS }),

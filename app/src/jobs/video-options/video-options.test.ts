@@ -359,4 +359,8 @@ test("the engine gets the choices, and the runner what needs the user's files", 
     },
   });
   expect(body.grade).toBeUndefined();
+
+  const studio = { ...options, musicGainDb: -13 }; // the engine's own is -14
+  const asked = { file: "/a.mov", source, outDir: "/out", editor: "finalcut" } as const;
+  expect(planParams({ ...asked, options: studio }, STUDIO).mix).toEqual({ gain_db: 1 });
 });

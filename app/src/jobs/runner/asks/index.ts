@@ -164,9 +164,9 @@ async function takeMusic({ params, asks, picked }: Asked, deps: AsksDeps) {
     if (!loops) return { ask: ASKED.music, why: "no music loops were found on this computer" };
     params["music"] = { loops };
   }
-  const gain_db = MUSIC_DB.get(level);
+  const moved = MUSIC_DB.get(level);
   const mix = isRecord(params["mix"]) ? params["mix"] : {};
-  if (gain_db !== undefined) params["mix"] = { gain_db, ...mix };
+  if (moved) params["mix"] = { ...mix, gain_db: moved + (Number(mix["gain_db"]) || 0) };
   return null;
 }
 

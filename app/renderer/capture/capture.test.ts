@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { AudioDevice } from "#page/lib/capture/mic-fallback.ts";
 import type { Loopback, openMicrophone } from "./graph.ts";
 import { createCapture } from "./index.ts";
-import { BACKUP_MIC, DEVICE_STOPPED } from "./lines.ts";
+import { BACKUP_MIC, CALL_BACK, DEVICE_STOPPED } from "./lines.ts";
 
 type Events = Parameters<typeof openMicrophone>[0];
 /** A source that the test can make sound, and unplug. */
@@ -152,6 +152,7 @@ test("a call's sound that ends by itself is reopened after growing pauses, then 
   fails = false;
   changeDevices(); // a headset is plugged in
   await settle();
+  expect(lines).toEqual([DEVICE_STOPPED, CALL_BACK]);
   expect(open("call").filter((it) => !it.hasEnded())).toHaveLength(1);
 });
 

@@ -7,7 +7,7 @@
 import type { MainSurfaces } from "#page/bridges.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import type { Loopback, openLoopback } from "./graph.ts";
-import { DEVICE_STOPPED, type Report } from "./lines.ts";
+import { CALL_BACK, DEVICE_STOPPED, type Report } from "./lines.ts";
 
 const MAX_RESTARTS = 3;
 /** Each attempt waits this much longer than the one before. */
@@ -39,6 +39,7 @@ export function createFarSide({ ov, openLoopback: openSource, reportStatus }: De
   let latest = 0;
   let live = 0;
   let restarts = 0;
+  let isLost = false;
   let restartTimer = 0;
   let silenceTimer = 0;
   let reopening = false;
@@ -70,6 +71,8 @@ export function createFarSide({ ov, openLoopback: openSource, reportStatus }: De
       const before = source;
       [source, live, restarts] = [next, gen, 0];
       before?.close();
+      if (isLost) reportStatus(CALL_BACK, { call: false });
+      isLost = false;
       return true;
     } catch (error) {
       log.warn("the far side did not reopen:", error);
@@ -84,7 +87,10 @@ export function createFarSide({ ov, openLoopback: openSource, reportStatus }: De
 
   function onEnded(gen: number, signal: AbortSignal): void {
     if (signal.aborted || gen !== live) return;
-    if (restarts >= MAX_RESTARTS) return reportStatus(DEVICE_STOPPED);
+    if (restarts >= MAX_RESTARTS) {
+      isLost = true;
+      return reportStatus(DEVICE_STOPPED, { call: true });
+    }
     restarts += 1;
     window.clearTimeout(restartTimer);
     restartTimer = window.setTimeout(() => {
@@ -101,6 +107,7 @@ export function createFarSide({ ov, openLoopback: openSource, reportStatus }: De
     async open(signal) {
       live = ++latest;
       restarts = 0;
+      isLost = false;
       source = await openAs(live, signal);
       silenceTimer = window.setTimeout(() => {
         silenceTimer = 0;

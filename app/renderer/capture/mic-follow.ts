@@ -56,7 +56,7 @@ export function createNotesMic(deps: Deps): NotesMic {
     const lost = ended ? DEVICE_STOPPED : DEVICES_CHANGED;
     const devices = await listDevices().catch(() => null);
     if (signal.aborted) return;
-    if (!devices) return reportStatus(lost, ended);
+    if (!devices) return reportStatus(lost, ended ? { mic: true } : undefined);
 
     const running = source?.hasEnded() ? null : source;
     // A removed device can stay listed for a moment. "default" by then names another one.
@@ -64,7 +64,7 @@ export function createNotesMic(deps: Deps): NotesMic {
     const present = devices.filter(({ deviceId }) => gone === undefined || deviceId !== gone);
     const decision = pickMicFallback(running?.deviceId ?? null, present, settings());
     if (!decision.needsSwitch) {
-      if (ended && !running) reportStatus(DEVICE_STOPPED, true);
+      if (ended && !running) reportStatus(DEVICE_STOPPED, { mic: true });
       return;
     }
     source?.close();
@@ -73,10 +73,10 @@ export function createNotesMic(deps: Deps): NotesMic {
       const next = await openSource(signal, decision.fallbackDeviceId);
       if (signal.aborted) return next.close();
       source = next;
-      reportStatus(BACKUP_MIC);
+      reportStatus(BACKUP_MIC, { mic: false });
     } catch (error) {
       log.warn("the backup microphone did not open:", error);
-      if (!signal.aborted) reportStatus(lost, true);
+      if (!signal.aborted) reportStatus(lost, { mic: true });
     }
   }
 

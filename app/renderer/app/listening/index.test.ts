@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { MainSurfaces } from "#page/bridges.ts";
-import { BACKUP_MIC, DEVICE_STOPPED } from "#page/capture/lines.ts";
+import { BACKUP_MIC, CALL_BACK, DEVICE_STOPPED } from "#page/capture/lines.ts";
 import markup from "../../index.html?raw";
 import { byId } from "../elements.ts";
 import { startStarts } from "../notes/starts.ts";
@@ -51,17 +51,20 @@ test("the button shows a start that waits, until notes run or the user has taken
   expect(byId("nt-start").getAttribute("aria-label")).toBe("Stop taking notes");
 });
 
-test("a lost microphone stands in the window until it is back or notes end", () => {
+test("a lost side of the call stands in the window until both are back or notes end", () => {
   vi.useFakeTimers();
   const stands = () => {
     vi.advanceTimersByTime(60_000);
     return !byId("notice").hidden;
   };
-  for (const isOver of [() => setListening(false), () => tellCapture(BACKUP_MIC)]) {
+  const isOver = () => tellCapture(CALL_BACK, { call: false });
+  for (const end of [() => setListening(false), isOver]) {
     setListening(true);
-    tellCapture(DEVICE_STOPPED, true);
+    tellCapture(DEVICE_STOPPED, { call: true });
+    tellCapture(DEVICE_STOPPED, { mic: true });
+    tellCapture(BACKUP_MIC, { mic: false });
     expect(stands()).toBe(true);
-    isOver();
+    end();
     expect(stands()).toBe(false);
   }
   vi.useRealTimers();

@@ -6,7 +6,7 @@
  */
 import type { ListenState } from "#bridge/types/speech.ts";
 import { type Capture, type CaptureStarted, createCapture } from "#page/capture/index.ts";
-import { BACKUP_MIC } from "#page/capture/lines.ts";
+import { DEVICE_STOPPED, type LostSides } from "#page/capture/lines.ts";
 import { type CaptureToggle, createCaptureToggle } from "#page/lib/capture/capture-start.ts";
 import { ONE_SIDED } from "#page/lib/capture/one-sided.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
@@ -44,6 +44,7 @@ interface Parts {
 
 let parts: Parts | null = null;
 let listenStart = 0;
+let lost: LostSides = {};
 /** Called when the user takes back the start that is waiting. */
 let onTakenBack = () => {};
 
@@ -123,7 +124,10 @@ export function setListening(active: boolean, tier: ListenState["tier"] = "idle"
   pageState.listening = active;
   paintButtons(active);
   attempt(ntPaintSummary);
-  if (!active) return clearNotice(STOP_NOTES_NOTICE);
+  if (!active) {
+    lost = {};
+    return clearNotice(STOP_NOTES_NOTICE);
+  }
   clearNotice(CAPTURE_NOTICE);
   // On the Notes page the recording chip says it.
   if (tier !== "idle" && !notesOnScreen()) showStatus(TIER_MSG.get(tier) ?? "Transcription on.");
@@ -142,14 +146,18 @@ function tell(message: string, kind = "info"): void {
   else window.ov.agentTell({ message, kind }).catch(show);
 }
 
-/** Someone in a call may look up minutes later, so a missing microphone stands in the window until it is back. */
-export function tellCapture(line: string, isMicLost = false): void {
-  if (line === BACKUP_MIC) clearNotice(STOP_NOTES_NOTICE);
-  if (!isMicLost || !pageState.windowOpen) tell(line, "warning");
-  if (!isMicLost) return;
+/** Someone in a call may look up minutes later, so a missing side stands in the window until it is back. */
+export function tellCapture(line: string, change?: LostSides): void {
+  if (!change) return tell(line, "warning");
+  lost = { ...lost, ...change };
+  const isLost = lost.mic === true || lost.call === true;
+  if (!isLost) clearNotice(STOP_NOTES_NOTICE);
+  if (!isLost || !pageState.windowOpen) tell(line, "warning");
+  if (!isLost) return;
   const run = () => pageState.listening && toggleCapture();
   const action = { label: "Stop notes", run };
-  showStatus(line, { kind: "warning", key: STOP_NOTES_NOTICE, action });
+  const standing = change.mic || change.call ? line : DEVICE_STOPPED;
+  showStatus(standing, { kind: "warning", key: STOP_NOTES_NOTICE, action });
 }
 
 function paintButtons(active: boolean): void {

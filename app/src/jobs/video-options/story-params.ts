@@ -16,7 +16,8 @@ import {
 const STORY_MIN_S = 15;
 const STORY_MAX_S = 600;
 
-const LENGTH = holds`(${NUMBER_ITEM}|an?)( and a half)? ?(minutes?|mins?|seconds?|secs?)( and a half)?`;
+const LENGTH = holds`(${NUMBER_ITEM}|an?|half an?)( and a half)? ?(minutes?|mins?|seconds?|secs?)( and a half)?
+  (?: (?:and )?(${NUMBER_ITEM}) (?:seconds?|secs?))?`;
 const VERTICAL = holds`vertical|portrait|9 16|reels?|tik ?tok|shorts`;
 const WIDE = holds`widescreen|landscape|horizontal|16 9|youtube`;
 const BOTH = holds`also|too|as well|both`;
@@ -53,10 +54,11 @@ export function storyParamsFromWords(text: string): StoryChoices {
 }
 
 function lengthOf(words: string): number | null {
-  const [, said, half, unit, halfAfter] = LENGTH.exec(words) ?? [];
+  const [, said, half, unit, halfAfter, more] = LENGTH.exec(words) ?? [];
   if (!said || !unit) return null;
-  const value = (/^an?$/.test(said) ? 1 : numberSaid(said)) + (half || halfAfter ? 0.5 : 0);
-  const seconds = Math.round(unit.startsWith("m") ? value * 60 : value);
+  const whole = /^an?$/.test(said) ? 1 : said.startsWith("half") ? 0.5 : numberSaid(said);
+  const value = whole + (half || halfAfter ? 0.5 : 0);
+  const seconds = Math.round(unit.startsWith("m") ? value * 60 + numberSaid(more ?? "0") : value);
   return Math.min(STORY_MAX_S, Math.max(STORY_MIN_S, seconds));
 }
 

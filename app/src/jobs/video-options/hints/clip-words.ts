@@ -2,7 +2,7 @@
  * NAME     clip-words: short clips and shapes in the user's words
  * NOTES    "a square video and three vertical clips" names two shapes: the clips' own phrase is read apart.
  */
-import { anyOf, holds, holdsAll } from "#main/shared/patterns.ts";
+import { anyOf, holds, holdsAll, singleSpaced } from "#main/shared/patterns.ts";
 import { firstHint, type HintTable, NO, NUMBER_ITEM, numberSaid, without } from "./words.ts";
 
 export const MAX_CLIPS = 10;
@@ -26,6 +26,10 @@ const KIND = anyOf`best|better|bite sized|funny|good|great|highlight|instagram|l
 const CLIPS = anyOf`clips|shorts|reels|tik ?toks|teasers|highlights|snippets`;
 const CLIP = anyOf`clip|short|teaser|snippet|highlight`;
 const MAKE = anyOf`make|cut|pull|create|get|give|find|want|need|add|and|plus|also|with|into`;
+
+/** The length in "five 30 second clips" or "15 to 30 second clips". Its numbers don't count the clips. */
+const CLIP_LENGTH = holdsAll`(?<!(?:my|that|the|this) )(?:${NUMBER_ITEM} (?:to|or) |[1-9]\d )?${NUMBER_ITEM} ?(?:seconds?|secs?|s|minutes?|mins?)
+  (?= (?:${KIND} ){0,3}(?:${CLIPS}|${CLIP}))`;
 
 const COUNT = holds`(${NUMBER_ITEM}) (?:of the )?(?:${KIND} ){0,3}${CLIPS}`;
 const ONE_CLIP = holds`${MAKE} (?:me |us |out )?(?:an?|one|just one|a single|the) (?:${KIND} ){0,3}${CLIP}
@@ -62,7 +66,8 @@ export interface ClipHints {
 }
 
 export function clipHints(given: string): ClipHints {
-  const words = without(given, REFUSED_SHAPE, REFUSED);
+  const clipsUnsized = singleSpaced(given.replace(CLIP_LENGTH, ""));
+  const words = without(clipsUnsized, REFUSED_SHAPE, REFUSED);
   const count = clipCount(words);
   const reel = REEL.test(words);
   const asksSome = reel || SOME_CLIPS.test(words);

@@ -126,8 +126,8 @@ export function timelineOf(
 
 function textSpans(spec: Spec, duration: number | null): Span[] {
   if (!duration) return [];
-  return listAt(spec, "texts").flatMap((text): Span[] => {
-    const { kind, words, fromS, toS } = isRecord(text) ? text : {};
+  return listAt(spec, "texts").flatMap((item): Span[] => {
+    const { kind, text: words, fromS, toS } = isRecord(item) ? item : {};
     if (typeof fromS !== "number" || typeof toS !== "number" || fromS >= duration) return [];
     const label = titles.TEXTS.find((it) => it.kind === kind)?.label ?? "Text";
     const end = Math.min(toS, duration);

@@ -140,13 +140,13 @@ test.each([
 });
 
 test("titles stand where they will be, within the recording", () => {
-  const text = (words: string, fromS: number, toS: number) => ({
+  const title = (text: string, fromS: number, toS: number) => ({
     kind: "headline",
-    words,
+    text,
     fromS,
     toS,
   });
-  const spec = { ...defaultSpec(), texts: [text("Lake", 30.5, 90), text("Late", 61, 70)] };
+  const spec = { ...defaultSpec(), texts: [title("Lake", 30.5, 90), title("Late", 61, 70)] };
   const titles = (ctx: StudioContext) =>
     build({ spec, ctx }).tracks.find(({ id }) => id === "titles");
   expect(titles(CTX)).toMatchObject({

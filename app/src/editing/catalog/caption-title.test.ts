@@ -67,6 +67,12 @@ test("Final Cut's own title tells which controls can be set, and how sure their 
   });
 });
 
+test("the looks of a caption pack are counted as the Finder lists them", () => {
+  const { addLook, pack } = setUp();
+  for (const look of ["Look 1", "Look 10", "Look 2"]) addLook(`Bold/${look}/${look}.moti`);
+  expect([pack(1), pack(2), pack(3)]).toEqual(["Look 1", "Look 2", "Look 10"]);
+});
+
 test("a look of the user's caption pack is found by its number", () => {
   const { addLook, pack } = setUp();
   addLook("Loose.moti");

@@ -36,14 +36,16 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear).each(systems)(
     beforeAll(async () => {
       for (const { text } of CALL) gateway.speech.expect(text);
       const calendar = join(newFolder(), "calendar.json");
-      const [startDate, endDate] = [-5, 40].map((minutes) =>
-        new Date(Date.now() + 60_000 * minutes).toISOString(),
-      );
+      const times = (from: number, to: number) => ({
+        startDate: new Date(Date.now() + 60_000 * from).toISOString(),
+        endDate: new Date(Date.now() + 60_000 * to).toISOString(),
+      });
       const attendees = [{ name: "Ana Lima", accepted: true }, { name: "Jonas Weber" }];
-      writeFileSync(
-        calendar,
-        JSON.stringify([{ title: "Release planning", startDate, endDate, attendees }]),
-      );
+      const url = "https://teams.microsoft.com/l/meetup-join/1";
+      const planning = { title: "Release planning", url, attendees, ...times(-5, 40) };
+      // At the same time, on another site, and nearer to now.
+      const other = { title: "Design review", url: "https://zoom.us/j/1", ...times(-1, 40) };
+      writeFileSync(calendar, JSON.stringify([other, planning]));
       app = await launchSignedIn({
         platform,
         scene: "meeting",

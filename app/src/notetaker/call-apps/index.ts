@@ -6,7 +6,7 @@
 import { isBrowser } from "#main/agents/gates/platform-browsers.ts";
 import { singleSpaced } from "#main/shared/patterns.ts";
 import type { MicApp } from "../gates/mic-apps.ts";
-import { CALL_APP_IDS, MEETING_HOSTS, MIC_SERVICES, TEAMS_IDS } from "./lists.ts";
+import { CALL_APP_IDS, CALL_SITES, MEETING_HOSTS, MIC_SERVICES, TEAMS_IDS } from "./lists.ts";
 
 export { isBrowser };
 
@@ -21,6 +21,7 @@ export interface MicClass {
   confirmed: boolean;
   /** The app that the user knows, where a helper process uses the microphone. */
   appBundle: string;
+  /** The site that the call's invitation links to; "" if that is not known. */
   host: string;
 }
 
@@ -33,7 +34,7 @@ const SCHEME_RE = /^[a-z][a-z\d+.-]*:\/\//;
 
 export function classifyMicApp(app: MicApp, front: FrontApp | null = null): MicClass {
   const appBundle = ownerOf(app.bundle);
-  const known = { appBundle, host: "" };
+  const known = { appBundle, host: CALL_SITES.get(appBundle) ?? "" };
   if (isCallApp(appBundle)) return { ...known, kind: "call", confirmed: true };
   if (!isBrowser(appBundle)) return { ...known, kind: "none", confirmed: false };
   const isFront = front !== null && (ownerOf(front.bundle) === appBundle || app.frontTree === true);

@@ -36,6 +36,15 @@ export const TEAMS_IDS: ReadonlySet<string> = new Set(
   ]),
 );
 
+/** The sites of the invitations to an app's calls. Only macOS has a calendar to read. */
+export const CALL_SITES: ReadonlyMap<string, string> = new Map([
+  ["us.zoom.xos", "zoom.us"],
+  ["com.microsoft.teams2", "teams.microsoft.com"],
+  ["com.microsoft.teams", "teams.microsoft.com"],
+  ["cisco-systems.spark", "webex.com"],
+  ["com.webex.meetingmanager", "webex.com"],
+]);
+
 /** Processes that use the microphone for an app with an unrelated id. */
 export const MIC_SERVICES: ReadonlyMap<string, string> = new Map([
   ["com.apple.avconferenced", "com.apple.facetime"],

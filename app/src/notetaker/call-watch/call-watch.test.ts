@@ -64,3 +64,13 @@ test("the recording ends 20 seconds after its call, though nothing is reported t
   expect(ended.mock.calls).toEqual([[ZOOM]]);
   expect([watch.callKey(), clock.waiting]).toEqual([null, 0]);
 });
+
+test("a call in an app is known by the site of its invitation, as one in a browser is", async () => {
+  const { clock, now, showCallOffer, watch, report } = setUp();
+  report(ZOOM);
+  await clock.advance(4000);
+  expect(showCallOffer.mock.calls[0]?.[0].host).toBe("zoom.us");
+  now.capturing = true;
+  watch.captureStarted(ZOOM);
+  expect(watch.callHost()).toBe("zoom.us");
+});

@@ -25,7 +25,7 @@ export interface CallRecord {
   /** The user was asked about it, or it was seen during a recording. */
   offered: boolean;
   confirmed: boolean;
-  /** The meeting site, for a call in a browser. */
+  /** The meeting site; "" for an app whose invitations link to none that is known. */
   host: string;
 }
 export interface CallWatchState {

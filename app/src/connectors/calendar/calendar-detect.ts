@@ -80,7 +80,8 @@ export function createCalendarDetector({
 
   function poll(): void {
     const meeting = getCurrentMeeting();
-    const identity = meeting ? `${meeting.title}|${meeting.startDate}` : "";
+    // A link that is added or replaced shortly before the meeting is announced, too.
+    const identity = meeting ? `${meeting.title}|${meeting.startDate}|${meeting.url}` : "";
     if (identity === announced) return;
     if (!meeting) return forgetAnnounced();
     announced = identity;

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { type CalendarDetector, createCalendarDetector } from "./calendar-detect.ts";
 import { extractMeetingUrl, safeJoinUrl } from "./join-link.ts";
-import { pickMeeting } from "./pick-meeting.ts";
+import { type Meeting, pickMeeting } from "./pick-meeting.ts";
 
 const NOW = Date.UTC(2026, 2, 4, 10);
 const ME = { name: "Ada", accepted: true, isCurrentUser: true };
@@ -83,14 +83,14 @@ test("a link in the location ends before a quote mark", () => {
   expect(extractMeetingUrl({ url: "zoom", location })?.url).toBe("https://meet.google.com/abc");
 });
 
-test("a meeting is announced once, and a new title again; an addon that throws has no meeting", async () => {
+test("a meeting is announced once, and a new title or link again; an addon that throws has no meeting", async () => {
   const clock = createTestClock(NOW);
   let events = () => [event("Planning", 0, 30)];
   const addon = {
     probe: () => ({ authorized: true, status: "authorized" }),
     getEvents: () => events(),
   };
-  const onMeeting = vi.fn<(meeting: { title: string }) => void>();
+  const onMeeting = vi.fn<(meeting: Meeting) => void>();
   const detector = createCalendarDetector({
     clock,
     onMeeting,
@@ -101,9 +101,13 @@ test("a meeting is announced once, and a new title again; an addon that throws h
   await clock.advance(120_000);
   events = () => [event("Release planning", 0, 30)];
   await clock.advance(60_000);
-  expect(onMeeting.mock.calls.map(([{ title }]) => title)).toEqual([
-    "Planning",
-    "Release planning",
+  const url = "https://zoom.us/j/2";
+  events = () => [event("Release planning", 0, 30, { url })];
+  await clock.advance(120_000);
+  expect(onMeeting.mock.calls.map(([meeting]) => [meeting.title, meeting.url])).toEqual([
+    ["Planning", null],
+    ["Release planning", null],
+    ["Release planning", url],
   ]);
   events = () => {
     throw new Error("the calendar is locked");

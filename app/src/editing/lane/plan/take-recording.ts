@@ -23,7 +23,7 @@ export function takeRecording(lane: Lane, run: EditRun, found: Found): void {
     source,
     companion: companion && isAbsolute(companion.file) ? companion : null,
     clip,
-    name: editName(clip ?? cleanName(basename(file, extname(file)))),
+    name: editName(clip ?? cleanName(basename(file, extname(file)))) || "your recording",
     library,
     into: into !== null,
   });
@@ -34,4 +34,4 @@ export function takeRecording(lane: Lane, run: EditRun, found: Found): void {
 }
 
 /** Its files and its movie are called the same. A slash in a Finder name is a colon on the disk. */
-const editName = (name: string): string => name.replace(/[/\\:]/g, "-") || "your recording";
+export const editName = (name: string): string => name.replace(/[/\\:]/g, "-");

@@ -16,6 +16,7 @@ import { sha256 } from "#main/shared/values.ts";
 import type { Lane } from "../context.ts";
 import type { Entry } from "../deps.ts";
 import { waitsForYes } from "../plan/approval.ts";
+import { editName } from "../plan/take-recording.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { end, newRun, step } from "../run/run-steps.ts";
 import { refreshActivity } from "../cards/activity.ts";
@@ -65,7 +66,7 @@ export async function enterStory(
   if (!isLive(run.state)) return ended("");
   if (!pick?.ok) return ended(end(lane, run, "stop", "cancelled", linesFor(run.lang).cancelled));
   const { source, left = 0 } = pick;
-  const name = cleanName(source.label, MAX_STORY_NAME) || "your clips";
+  const name = editName(cleanName(source.label, MAX_STORY_NAME)) || "your clips";
   Object.assign(run, { picked: source, storyId: storyIdOf(lane, run, source), name, words: text });
   const file = await recordingIn(lane, run, { mode, text });
   if (!isLive(run.state)) return ended("");

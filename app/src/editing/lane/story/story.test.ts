@@ -103,6 +103,13 @@ test("a film is paid for by a yes to its price, made after a yes to its storyboa
   expect(said.at(-1)).toContain("Your film is in Final Cut Pro: “Oslo film”.");
 });
 
+test("a film of the folder “24/12 Oslo” has a name that its movie can have, too", async () => {
+  const { script, priced, namesOf } = setUp();
+  script.source.label = "24:12 Oslo";
+  await priced();
+  expect(namesOf("plan")).toMatchObject([{ story: "24-12 Oslo" }]);
+});
+
 test("each movie of a film is exported on a tap of its own, and held to its project", async () => {
   const kit = setUp();
   const offers: { need: OperatorNeed; end: (answer: unknown) => void }[] = [];

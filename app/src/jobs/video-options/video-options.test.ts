@@ -39,6 +39,8 @@ describe("the words", () => {
     ["cut a clip for Instagram", { clips: 1, clipsExplicit: true, level: "instagram" }],
     ["edit this clip", { clips: null }],
     ["edit it, but no short clips", { clips: null }],
+    ["don't make a reel", { clips: null, reel: false }],
+    ["dissolve between the clips", { clips: null }],
     ["I don't want a vertical video, keep it landscape", { aspect: "16:9" }],
     ["not vertical, please", { aspect: null }],
     ["no, square", { aspect: "1:1" }],
@@ -57,11 +59,13 @@ describe("the words", () => {
     ["no neon captions", { captions: null }],
     ["don't use karaoke, make them bold captions", { captions: "bold-highlight" }],
     ["no, karaoke", { captions: "karaoke" }],
+    ["neon captions instead of karaoke", { captions: "neon" }],
     ["classic yellow, bold captions", { captions: "classic-yellow" }],
     ["bold pop captions", { captions: "bold-pop" }],
     ["big bold captions", { captions: "bold-highlight" }],
     ["just captions please", { captionsOnly: true }],
     ["put subtitles on it, but don't cut anything", { captionsOnly: true, clarity: "off" }],
+    ["add captions, but don't cut too much", { captionsOnly: null, clarity: null }],
     ["captions from look three of my caption pack", { captionTitle: "pack", packItem: 3 }],
 
     ["cut the pauses and the ums", { clarity: "medium", zooms: null }],
@@ -134,6 +138,7 @@ describe("the words", () => {
   test.each([
     "cinematic captions on this cool video about warm soup",
     "no need for colour correction, and don't put a LUT on it",
+    "don't colour grade it",
   ])("%j set no look or grade", (said) => {
     const hints = hintsFromWords(said);
     expect(hints.look ?? hints.grade).toBeUndefined();
@@ -162,6 +167,7 @@ describe("the words", () => {
       "bilingual captions with emoji, and proofread them",
       { bilingual: true, emoji: true, proofread: true },
     ],
+    ["don't use Comic Sans", {}],
   ])("%j ask passes over the captions", (said, passes) => {
     expect(captionPasses(said)).toEqual(passes);
   });
@@ -170,6 +176,7 @@ describe("the words", () => {
     ["I'm speaking Hindi, add English and German captions", "hi", ["en", "de"]],
     ["polish the sound and add captions", null, []],
     ["captions in Polish", null, ["pl"]],
+    ["Mandarin subtitles", null, ["zh"]],
     ["German captions, not English", null, ["de"]],
     ["edit the French interview", "fr", []],
   ])("%j name languages", (said, spoken, captions) => {

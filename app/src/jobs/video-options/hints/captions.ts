@@ -12,6 +12,7 @@ import {
   NUMBER_ITEM,
   numberSaid,
   plainWords,
+  withoutRefused,
 } from "./words.ts";
 
 type Look = (typeof OPTION_SETS.captionLooks)[number];
@@ -191,7 +192,7 @@ export function captionPasses(transcript: string): CaptionPassHints {
 /** "Comic Sans" */
 function fontSaid(words: string): string | null {
   for (const phrase of FONT_PHRASES) {
-    const said = phrase.exec(words)?.[1]?.trim();
+    const said = phrase.exec(withoutRefused(phrase, words))?.[1]?.trim();
     if (said && !NOT_A_FONT.test(said))
       return said.replace(
         /(^| )(\p{Ll})/gu,

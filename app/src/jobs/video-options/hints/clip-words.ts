@@ -34,8 +34,8 @@ const CLIP_LENGTH = holdsAll`(?<!(?:my|that|the|this) )(?:${NUMBER_ITEM} (?:to|o
 const COUNT = holds`(${NUMBER_ITEM}) (?:of the )?(?:${KIND} ){0,3}${CLIPS}`;
 const ONE_CLIP = holds`${MAKE} (?:me |us |out )?(?:an?|one|just one|a single|the) (?:${KIND} ){0,3}${CLIP}
   (?= (?:of|from|out|for|to|with|in|and|too|as well)|$|,)`;
-const REFUSED = holds`(?:${NO}|(?:don't|do not) cut(?: any)?) (?:${KIND} ){0,3}${CLIPS}`;
-const SOME_CLIPS = holds`(?:some|a few|a couple of|several|the|into|make|cut|get|${KIND}) (?:${KIND} ){0,3}${CLIPS}
+const REFUSED = holds`(?:${NO}|(?:don't|do not) cut(?: any)?) (?:${KIND} ){0,3}(?:${CLIPS}|reel)`;
+const SOME_CLIPS = holds`(?:some|a few|a couple of|several|(?<!between )the|into|make|cut|get|${KIND}) (?:${KIND} ){0,3}${CLIPS}
   |${CLIPS} (?:from|of|out of)`;
 const REEL = holds`(?:an?|one|the|highlight|show|sizzle) (?:${KIND} )?reel|reel of`;
 const SHORT_FORM = holds`short form|shorts|reels?|tik ?toks?`;

@@ -11,7 +11,9 @@ export const MAX_LANGUAGES = 8;
 
 const NAMES = new Intl.DisplayNames("en", { type: "language" });
 const CODE_OF: ReadonlyMap<string, string> = new Map(
-  SPOKEN_LANGUAGE_CODES.map((code) => [NAMES.of(code)?.toLowerCase() ?? code, code]),
+  SPOKEN_LANGUAGE_CODES.map(
+    (code) => [NAMES.of(code)?.toLowerCase() ?? code, code] as const,
+  ).concat([["mandarin", "zh"]]),
 );
 const LANGUAGE = anyOf`${[...CODE_OF.keys()].join("|")}`;
 const EACH_LANGUAGE = new RegExp(holds`(${LANGUAGE})`.source, "g");

@@ -15,7 +15,8 @@ import {
 // ---- The cut
 
 const PARTS = anyOf`pauses|silences?|gaps|ums(?: and (?:ahs|uhs))?|filler(?: word)?s?|retakes|mistakes|bad takes|dead air`;
-export const NO_CUTS = holds`(?:don't|do not|without) (?:cut|cutting|trim|trimming|edit|editing)(?: out)?(?: anything)?
+/** "Don't cut too much" asks for cuts. */
+export const NO_CUTS = holds`(?:don't|do not|without) (?:cut|cutting|trim|trimming|edit|editing)(?! (?:(?:it|out|that|this) )?(?:too|so) )(?: out)?(?: anything)?
   |no cuts|uncut|nothing cut|leave the (?:cut|edit|timing)(?: alone)?
   |keep (?:everything|every (?:second|word|take|pause)|all of it|the full (?:length|recording))`;
 const CLARITY: HintTable = [
@@ -207,7 +208,8 @@ const CORRECT = holds`${CORRECTION}`;
 /** "don't make it warm" */
 const REFUSED_COLOUR = holds`${NO} (?:\w+ )?(?:${CORRECTION}|luts?)
   |(?:don't|do not) (?:match|copy|correct|fix|balance|grade) (?:the )?(?:colou?rs?|grade)(?: ${OTHER_VIDEO})?
-  |(?:don't|do not) make (?:it|this|everything|the (?:colou?rs?|picture)) (?:look )?(?:too )?(?:warm|cool)(?:er)?`;
+  |(?:don't|do not) make (?:it|this|everything|the (?:colou?rs?|picture)) (?:look )?(?:too )?(?:warm|cool)(?:er)?
+  |(?:don't|do not) ${CORRECTION}`;
 
 export function colourHints(given: string): ColourHints {
   const words = without(given, REFUSED_COLOUR);

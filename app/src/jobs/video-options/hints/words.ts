@@ -66,7 +66,7 @@ export function firstHint<Value>(table: HintTable<Value>, words: string): Value 
   return table.find(isMeant)?.[0] ?? null;
 }
 
-const REFUSING = anyOf`${NO}|(?:don't|do not|never|not)(?: (?:(?:make|have|let) (?:it|this|that|them)|for|in|on|to|with))?
+const REFUSING = anyOf`${NO}|(?:don't|do not|never|not|instead of|rather than)(?: (?:(?:make|have|let) (?:it|this|that|them)|for|in|like|on|to|with))?
   (?: an?| the| too| so| very)?`;
 const refusals = new WeakMap<RegExp, RegExp>();
 

@@ -668,6 +668,10 @@ test("a summary changed by hand is replaced only on request", async () => {
   summarise(startedAt, "- [ ] Call Cem");
   await settle();
   expect(byId("notes-ai").textContent).toBe("☐ Call Cem");
+  await settle(4_000);
+  press("#nt-sum-edit"); // and changes nothing
+  press("#nt-recap-now");
+  expect(field("notes-ai-edit").hidden).toBe(true);
 });
 
 test("a recording that starts from a changed summary gets its own", async () => {

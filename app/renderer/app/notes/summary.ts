@@ -34,7 +34,6 @@ export function bindSummary(): void {
     else void updateSummary();
   });
   byId("nt-sum-replace").addEventListener("click", () => {
-    if (isEditing()) endEdit(); // else "Done" would put the old summary back
     notes.aiNotesEdited = false; // what is there now may be replaced
     void updateSummary();
   });
@@ -119,7 +118,8 @@ function endEdit(): void {
 
 async function updateSummary(): Promise<void> {
   const button = byId("nt-recap-now");
-  byId("nt-sum-confirm").hidden = true;
+  closeSummaryEditor(); // else its "Done" would put the old summary back
+  ntPaintSummary();
   button.toggleAttribute("disabled", true);
   button.textContent = "Summarising…";
   const answer = await window.ov.recapNow().catch((error: unknown) => {

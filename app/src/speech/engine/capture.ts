@@ -110,9 +110,13 @@ export class Capture {
     const settled = Promise.race([Promise.all(drained), this.#stopped.promise]).then(() => true);
     const { clock, tier } = this.#deps;
     let textCount = this.#textCount;
+    let wasOffline = tier.isOffline?.() === true;
     while ((await withTimeout(clock, timeoutMs, settled)) !== true) {
-      if (textCount === this.#textCount && !tier.isOffline?.()) return false;
+      const isOffline = tier.isOffline?.() === true;
+      // Once the network is back, the gateway may need a moment, too.
+      if (textCount === this.#textCount && !isOffline && !wasOffline) return false;
       textCount = this.#textCount;
+      wasOffline = isOffline;
     }
     return true;
   }

@@ -150,6 +150,21 @@ describe("the hosted tier", () => {
     expect([texts(), said.at(-1)]).toEqual([text, expect.stringContaining(line)]);
   });
 
+  test("a gateway that is slow to return after an outage costs no words", async () => {
+    const { engine, start, play, texts, transcribe, clock } = createMeeting();
+    transcribe.mockRejectedValue(failure(0, "network_error"));
+    start();
+    await play([300, "last", 900]);
+    const finished = engine.finish({ timeoutMs: 60_000 });
+    await clock.advance(30_000);
+    transcribe.mockRejectedValue(failure(503));
+    await clock.advance(40_000);
+    transcribe.mockReset();
+    await clock.advance(30_000);
+    await finished;
+    expect(texts()).toEqual(["last"]);
+  });
+
   test("a call that ends with much left to send waits for as long as texts arrive", async () => {
     const { engine, start, play, texts, said, transcribe, clock } = createMeeting();
     const hear = transcribe.getMockImplementation();

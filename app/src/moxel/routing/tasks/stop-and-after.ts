@@ -107,11 +107,12 @@ export function createStops(deps: Deps): Stops {
       return false;
     }
     log.debug(`after-stop ${verdict.kind}`);
-    note = verdict.kind === "ask" ? { ...note, at: now } : null;
-    if (!("task" in verdict)) reply.say(verdict.line);
-    else if (verdict.kind === "amend" && verdict.task.length === AFTER_STOP_TASK_MAX)
-      reply.say(TYPED_TASK_LINES.tooLong); // the end of the earlier request did not fit
-    else reply.offer(verdict.task);
+    // The end of the earlier request did not fit. The user can still carry on with it as it was.
+    const isCut = verdict.kind === "amend" && verdict.task.length === AFTER_STOP_TASK_MAX;
+    note = verdict.kind === "ask" || isCut ? { ...note, at: now } : null;
+    if (isCut) reply.say(TYPED_TASK_LINES.tooLong);
+    else if ("task" in verdict) reply.offer(verdict.task);
+    else reply.say(verdict.line);
     return true;
   }
 

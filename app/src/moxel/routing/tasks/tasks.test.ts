@@ -270,12 +270,15 @@ describe("stops", () => {
     expect(it.running()).toEqual([`call it costs instead. The earlier request was: ${TASK}`]);
   });
 
-  test("a change that leaves no room for the end of the stopped task is refused", async () => {
+  test("a change that leaves no room for the end of the stopped task is refused, but the task can go on", async () => {
     const it = setUp();
-    await it.hear(`${TASK} ${"and the next one ".repeat(30)}`.slice(0, 490));
+    const long = `${TASK} ${"and the next one ".repeat(30)}`.slice(0, 489);
+    await it.hear(long);
     await it.hear("stop");
     expect(await it.hear("call it costs instead")).toEqual([`say ${TYPED_TASK_LINES.tooLong}`]);
     expect(it.running()).toEqual([]);
+    await it.hear("carry on");
+    expect(it.running()).toEqual([long]);
   });
 
   test("a new task replaces the stopped one", async () => {

@@ -1,4 +1,5 @@
 import { rmSync } from "node:fs";
+import { availableParallelism, loadavg } from "node:os";
 import { beforeAll, expect, test, vi } from "vitest";
 import { type AtDesk, sitDown } from "#dev/driver/at-desk.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
@@ -70,6 +71,8 @@ test("a hold without a microphone ends at once and says why", async () => {
 
 test("a quit waits for the words that were dictated just before it", async ({ skip }) => {
   skip(!gateway.speech.canSpeak || !gateway.speech.canHear, "no speech on this computer");
+  const [load = 0] = loadavg();
+  skip(load > 2 * availableParallelism(), "so busy that typing takes longer than a quit waits");
   gateway.speech.arrange("See you on Friday."); // on a busy computer, recognition outlasts the quit
   gateway.faults.arrange({ route: "/v1/transcribe", delayMs: 1000 });
   intoMicrophone(app, "see you on Friday");

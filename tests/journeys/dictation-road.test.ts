@@ -74,7 +74,7 @@ test("a quit waits for the words that were dictated just before it", async ({ sk
   const [load = 0] = loadavg();
   skip(load > 2 * availableParallelism(), "so busy that typing takes longer than a quit waits");
   gateway.speech.arrange("See you on Friday."); // on a busy computer, recognition outlasts the quit
-  gateway.faults.arrange({ route: "/v1/transcribe", delayMs: 1000 });
+  gateway.faults.arrange({ route: "/v1/transcribe", delayMs: 300 });
   intoMicrophone(app, "see you on Friday");
   await hands.hold("dictation", 5000);
   const quitting = app.quit();

@@ -82,6 +82,20 @@ test("each editor has its own default, and one that no longer checks goes", () =
   expect(Object.keys(byEditor)).toEqual(["finalcut", "resolve"]);
 });
 
+test("music whose level was never chosen stays as loud as before the usual level changed", () => {
+  const quiet = applyLayers(spec, { sound: { music: { gainDb: -18 } } });
+  const levels = () => [store.presets()[0]?.spec, store.defaultFor("finalcut")].map(levelOf);
+  const levelOf = (it: typeof spec | null | undefined) => it?.sound.music.gainDb;
+  const old = { id: "mine-0123456789ab", name: "Old", spec: quiet, updatedAt: 1 };
+  writeFileSync(file("presets.json"), JSON.stringify({ v: 1, presets: [old] }));
+  writeFileSync(file("default.json"), JSON.stringify({ v: 1, byEditor: { finalcut: quiet } }));
+  expect(levels()).toEqual([levelOf(defaultSpec()), levelOf(defaultSpec())]);
+
+  store.savePreset("Chosen since", quiet);
+  store.saveDefault(quiet);
+  expect(levels()).toEqual([-18, -18]);
+});
+
 test("a damaged file is set aside before the next save", () => {
   writeFileSync(file("presets.json"), "{half");
   expect(store.presets()).toEqual([]);

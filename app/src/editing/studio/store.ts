@@ -4,7 +4,12 @@
  */
 import { randomBytes } from "node:crypto";
 import { plainText } from "#main/jobs/plain-text.ts";
-import { type EditSpec, forAnotherRecording, validateSpec } from "#main/jobs/edit-spec/index.ts";
+import {
+  defaultSpec,
+  type EditSpec,
+  forAnotherRecording,
+  validateSpec,
+} from "#main/jobs/edit-spec/index.ts";
 import { JOB_EDITORS } from "#main/jobs/video-options/index.ts";
 import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
@@ -15,6 +20,9 @@ export const MAX_PRESETS = 20;
 const MAX_NAME = 40;
 const VERSION = 1;
 const PRESET_ID = /^mine-[0-9a-f]{12}$/;
+const MUSIC_LEVEL = "sound.music.gainDb";
+/** Earlier versions saved this if the user had chosen no level. The music then played at the usual one. */
+const OLD_USUAL_GAIN_DB = -18;
 const NAME = /^[\p{L}\p{N}][\p{L}\p{M}\p{N} .,&'’()+-]*$/u;
 
 export interface StoredPreset extends SavedPreset {
@@ -56,7 +64,7 @@ export function createStudioStore(deps: AccountFileDeps): StudioStore {
     const byEditor = stored.state === "read" ? stored.record["byEditor"] : null;
     const found: Partial<Record<EditorId, EditSpec>> = {};
     for (const editor of JOB_EDITORS) {
-      const { spec } = validateSpec(isRecord(byEditor) ? byEditor[editor] : null);
+      const spec = fromStored(isRecord(byEditor) ? byEditor[editor] : null);
       if (spec?.editor === editor) found[editor] = spec;
     }
     return found;
@@ -78,7 +86,7 @@ export function createStudioStore(deps: AccountFileDeps): StudioStore {
       const known = list.find((preset) => preset.name.toLowerCase() === key);
       if (!known && list.length >= MAX_PRESETS) return { ok: false, why: "full" };
       const id = known?.id ?? `mine-${randomBytes(6).toString("hex")}`;
-      const preset = { id, name, spec: forAnotherRecording(checked.spec), updatedAt: deps.now() };
+      const preset = { id, name, spec: toStored(checked.spec), updatedAt: deps.now() };
       const saved = save([preset, ...list.filter((other) => other.id !== id)]);
       return saved.ok ? { ok: true, id } : saved;
     },
@@ -92,7 +100,7 @@ export function createStudioStore(deps: AccountFileDeps): StudioStore {
     saveDefault(given) {
       const { spec } = validateSpec(given);
       if (!spec) return { ok: false, why: "bad-spec" };
-      const own = { ...forAnotherRecording(spec), preset: null };
+      const own = { ...toStored(spec), preset: null };
       const byEditor = { ...defaults(), [spec.editor]: own };
       const saved = defaultsFile.write(JSON.stringify({ v: VERSION, byEditor }));
       return saved.ok ? { ok: true } : saved;
@@ -108,7 +116,20 @@ function nameOf(given: unknown): string | null {
 function presetOf(entry: unknown): StoredPreset | null {
   const { id, name: given, spec: stored, updatedAt }: UnknownRecord = isRecord(entry) ? entry : {};
   const name = nameOf(given);
-  const { spec } = validateSpec(stored);
+  const spec = fromStored(stored);
   if (typeof id !== "string" || !PRESET_ID.test(id) || !name || !spec) return null;
   return { id, name, spec, updatedAt: isNumber(updatedAt) ? updatedAt : 0 };
+}
+
+function toStored(given: EditSpec): EditSpec {
+  const spec = forAnotherRecording(given);
+  if (spec.sound.music.gainDb === OLD_USUAL_GAIN_DB) spec.fixed[MUSIC_LEVEL] = true;
+  return spec;
+}
+
+function fromStored(stored: unknown): EditSpec | null {
+  const { spec } = validateSpec(stored);
+  if (spec?.sound.music.gainDb === OLD_USUAL_GAIN_DB && !spec.fixed[MUSIC_LEVEL])
+    spec.sound.music.gainDb = defaultSpec().sound.music.gainDb;
+  return spec;
 }

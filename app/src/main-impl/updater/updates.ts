@@ -14,13 +14,13 @@ import type { Core } from "../core/contract.ts";
 import type { Busy, BusyReason } from "../core/status.ts";
 import { UPDATE_NOTICE, UPDATE_WORDS } from "#page/lib/words/update-words.ts";
 
-/** What the user is told for each busy reason. */
+/** What the user is told for each busy reason. Nothing restarts by itself afterwards. */
 export const UPDATE_WAIT_LINES = {
-  notes: "Ottervale restarts once your notes are finished.",
-  export: "Ottervale restarts once your export is finished.",
-  task: "Ottervale restarts once the task on your screen is finished.",
-  edit: "Ottervale restarts once your video edit is finished.",
-  answer: "Ottervale restarts once this answer is finished.",
+  notes: "Restart Ottervale once your notes are finished.",
+  export: "Restart Ottervale once your export is finished.",
+  task: "Restart Ottervale once the task on your screen is finished.",
+  edit: "Restart Ottervale once your video edit is finished.",
+  answer: "Restart Ottervale once this answer is finished.",
 } as const satisfies Record<BusyReason, string>;
 
 const BUSY_REASONS: readonly BusyReason[] = ["notes", "export", "task", "edit", "answer"];

@@ -232,6 +232,26 @@ test.each([
   expect(Object(plan.mock.calls[0]?.[0]).aspect).toBe(aspect);
 });
 
+test.each([
+  { said: {}, captions: { burn: true } },
+  { said: { captions: true }, captions: { burn: true, style: "clean" } },
+])("a video to match sets the captions' look, unless the words did: $said", async (wanted) => {
+  const engine = createEngine();
+  const plan = vi.spyOn(engine.engine, "plan");
+  const rig = createRig({
+    engine,
+    deps: {
+      async resolveAsks(params) {
+        params["reference"] = { use: "style", style: { captions: { style: "neon" } } };
+        return { notDone: [] };
+      },
+    },
+  });
+  const asks = { reference: "style", styleSaid: wanted.said };
+  await planned(rig, { captions: { burn: true, style: "clean" }, asks });
+  expect(Object(plan.mock.calls[0]?.[0]).captions).toEqual(wanted.captions);
+});
+
 test("is planned at a price, asks before it spends more, and leaves its files", async () => {
   const rig = createRig();
   const jobId = await planned(rig);

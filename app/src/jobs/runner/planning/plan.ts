@@ -51,6 +51,9 @@ export async function onPlanVideo(runner: Runner, given: UnknownRecord): Promise
     delete params["styleId"];
   }
   if (isOwnStyle) leaveToStyle(params, params["style"], wanted["styleSaid"]);
+  const { reference } = params;
+  if (isRecord(reference) && reference["use"] === "style")
+    leaveToStyle(params, reference["style"], wanted["styleSaid"]);
   await fillFacts(runner, params);
 
   const answer = await backend.engine

@@ -192,6 +192,16 @@ test("a Studio edit says what it can't do yet, or what is wrong with it", () => 
   expect(studioOptions({ v: 2 })).toEqual({ ok: false, errors: ["v must be 1"] });
 });
 
+test("a Studio edit asks for a video to match as long as its colour is matched", () => {
+  const matched = setField(defaultSpec(), "colour.grade", "reference");
+  const warm = setField(setField(matched, "style.reference", "colour"), "colour.grade", "warm");
+  const referenceOf = (spec: unknown) => {
+    const chosen = studioOptions(spec);
+    return chosen.ok && chosen.options.reference;
+  };
+  expect([matched, warm].map(referenceOf)).toEqual(["colour", undefined]);
+});
+
 // ---- The plan request
 
 const body = (words: string, given: Partial<PlanInputs> = {}, studio = false) =>

@@ -89,7 +89,7 @@ export function studioOptions(
   const checked = validateSpec(given);
   if (!checked.ok) return { ok: false, errors: checked.errors };
   const { spec } = checked;
-  const options = optionsFromSpec(spec);
+  const options = withReference(optionsFromSpec(spec));
   const editor = editors.find((known) => known === spec.editor) ?? "finalcut";
   const { unsupported } = options;
   if (editor !== spec.editor) {
@@ -113,4 +113,11 @@ export function studioOptions(
     });
   }
   return { ok: true, spec, options, editor, description: describeOptions(options, {}, STUDIO) };
+}
+
+/** The Studio sets only the colour. The video to match comes and goes with it. */
+function withReference(options: VideoOptions): VideoOptions {
+  const { reference, ...rest } = options;
+  if (reference === "style") return options;
+  return options.grade === "reference" ? { ...rest, reference: "colour" } : rest;
 }

@@ -65,7 +65,10 @@ export function describeOptions(
       "look",
       look && `the ${look.replace("-", " ")} ${promised.lookColour ? "colour" : "look"}`,
     ),
-    ...keeps("grade", grade === "lut" ? lutPhrase(options) : GRADES.get(grade ?? "")),
+    ...keeps(
+      grade === "reference" && isLeft("reference") ? "reference" : "grade",
+      grade === "lut" ? lutPhrase(options) : GRADES.get(grade ?? ""),
+    ),
     ...keeps("retouch", retouch && `a ${retouch === "natural" ? "" : `${retouch} `}skin touch-up`),
     ...keeps("level", levelPhrase(options.level)),
     ...keeps("music", music && musicPhrase(options)),

@@ -259,6 +259,9 @@ test("an edit is said as one phrase, without what the plan takes back", () => {
   expect(describeOptions(resolveVideoOptions("a vertical edit"), { leave: ["shape"] })).toBe(
     "A light clean-up with captions and punch-ins",
   );
+  const matched = resolveVideoOptions("make the colours match my other video");
+  expect(describeOptions(matched)).toContain("the colour of your other video");
+  expect(describeOptions(matched, { leave: ["reference"] })).not.toContain("colour");
   expect(describeOptions(resolveVideoOptions("German subtitles, no zooms"))).toBe(
     "A light clean-up with captions, plus a subtitle file in German",
   );

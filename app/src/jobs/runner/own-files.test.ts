@@ -241,6 +241,14 @@ describe("what a plan asks of this computer", () => {
     expect(showPicker).not.toHaveBeenCalled();
   });
 
+  test("asks for the subtitle file also for the Edit Studio, whose window picks none", async () => {
+    const { resolve } = resolver(["/talk.srt"]);
+    const why = "that file has no captions with times";
+    expect(await resolve({}, { subtitles: true, picked: {} }, backend)).toEqual({
+      notDone: [{ kind: "subtitles", ask: "your own subtitle file", why }],
+    });
+  });
+
   test.each([
     ["the recording itself", "/films/talk.mov", "that is the recording being edited"],
     ["another video", "/films/other.mov", null],

@@ -55,7 +55,7 @@ interface Asked {
   /** The results go in here. */
   params: UnknownRecord;
   asks: PlanAsks;
-  /** What the Edit Studio's window had picked. Such a plan opens no panel. */
+  /** What the Edit Studio's window had picked. A plan opens no panel for these. */
   picked: Picked | null;
   chosen: ChosenFiles;
   backend: Backend;
@@ -209,9 +209,9 @@ async function takeFootage({ params, asks, picked, chosen }: Asked, deps: AsksDe
   return null;
 }
 
-async function takeSubtitles({ params, picked }: Asked, { pickers }: AsksDeps) {
+async function takeSubtitles({ params }: Asked, { pickers }: AsksDeps) {
   const ask = ASKED.subtitles;
-  const read = picked ? null : await pickers.onPickSubtitles();
+  const read = await pickers.onPickSubtitles();
   if (!read) return { ask, why: "no subtitle file was chosen" };
   if (!read.ok) return { ask, why: `that file ${read.why}` };
   params["cues"] = read.cues.map(({ start, end, lines }) => ({

@@ -174,7 +174,11 @@ function rows(spec: Spec, ctx: StudioContext): Row[] {
     ),
     menu("burnLang", "Language on the picture", languagesOf(spec, "As spoken")),
     choice("script", "Written in", SCRIPTS),
-    menu("bilingual", "A second line in", languagesOf(spec, "None")),
+    menu(
+      "bilingual",
+      "A second line in",
+      languagesOf(spec, "None", textAt(spec, "captions.bilingual")),
+    ),
     choice("audience", "Who reads them", AUDIENCES),
   ];
 
@@ -230,7 +234,9 @@ function rewritesWords(spec: Spec): boolean {
   );
 }
 
-function languagesOf(spec: Spec, none: string): Option[] {
-  const languages = listAt(spec, "captions.languages").map(String);
-  return choices([[null, none], ...languages.map((code) => [code, code] as const)]);
+/** `chosen` may be a language that no captions of their own are in. */
+function languagesOf(spec: Spec, none: string, chosen: string | null = null): Option[] {
+  const languages = new Set(listAt(spec, "captions.languages").map(String));
+  if (chosen) languages.add(chosen);
+  return choices([[null, none], ...[...languages].map((code) => [code, code] as const)]);
 }

@@ -421,6 +421,12 @@ test("a new lower third stands within a short recording", () => {
   expect(row(null)?.item).toMatchObject({ base: { fromS: 1, toS: 5 } });
 });
 
+test("a second line that the user's words asked for is shown, and can be taken away", () => {
+  const rows = EditStudioSections.captions.rows(specWith({ "captions.bilingual": "en" }), {});
+  const options = rows.find(({ id }) => id === "bilingual")?.options;
+  expect(options?.map(({ value }) => value)).toEqual([null, "en"]);
+});
+
 test("a rhythm keeps its other half", () => {
   const valuesOf = (rhythm: object | null) => {
     const rows = EditStudioSections.zoom.rows(specWith({ "motion.rhythm": rhythm }), {});

@@ -25,7 +25,9 @@ export async function set(studio: Studio, path: unknown, value: unknown): Promis
     if (path.startsWith(KIT)) return setKitPath(studio, edit, path.slice(KIT.length), value);
     const editors: readonly unknown[] = edit.ctx.editors ?? [];
     if (path === "editor" && !editors.includes(value)) return refused("bad-value");
-    const spec = fieldSet(edit.spec, path, value);
+    // LUTs are found by the words of their names. Most files have underscores between them.
+    const isLut = path === "colour.lutName" && typeof value === "string";
+    const spec = fieldSet(edit.spec, path, isLut ? value.replaceAll("_", " ") : value);
     if (!spec) return refused("bad-value");
     const before = edit.spec.editor;
     keepSpec(studio, edit, spec);

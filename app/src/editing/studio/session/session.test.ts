@@ -213,6 +213,14 @@ test.each([
   expect(await rig.session.set(path, value)).toEqual({ ok: false, why });
 });
 
+test("a LUT may be named as its file is, with underscores", async () => {
+  await rig.session.open("edit-1");
+  await rig.session.set("colour.grade", "lut");
+  expect(await rig.session.set("colour.lutName", "Sony_SLog3")).toMatchObject({
+    spec: { colour: { lutName: "Sony SLog3" } },
+  });
+});
+
 test("a price that a change overtook is stale, and moves the window to the new plan", async () => {
   const { session, lane } = rig;
   await session.open("edit-1");

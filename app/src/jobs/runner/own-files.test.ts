@@ -231,6 +231,18 @@ describe("what a plan asks of this computer", () => {
     expect(issuedPaths.has("/films/trips")).toBe(true);
   });
 
+  test("the Edit Studio's user hears that a recording outside every event needs folders", async () => {
+    const { resolve } = resolver([], { footage: async () => ({ ok: false, error: "cancelled" }) });
+    const whyOf = async (broll: string) => {
+      const answer = await resolve({}, { broll, picked: {} }, backend);
+      return "notDone" in answer && answer.notDone[0]?.why;
+    };
+    expect([await whyOf("event"), await whyOf("folders")]).toEqual([
+      "no event holds this recording, so pick folders",
+      "no folder was chosen",
+    ]);
+  });
+
   test("opens no panel for the Edit Studio, and takes only files that the user handed over", async () => {
     const { resolve, issuedPaths, showPicker } = resolver(["/never.mov"]);
     issuedPaths.issue("/picked.mp3");

@@ -202,7 +202,9 @@ async function takeFootage({ params, asks, picked, chosen }: Asked, deps: AsksDe
   });
   if (!answer.ok) {
     delete chosen.folders;
-    return { ask, why: answer.error === "cancelled" ? "no folder was chosen" : answer.error };
+    const isLost = picked !== null && asks.broll === "event";
+    const none = isLost ? "no event holds this recording, so pick folders" : "no folder was chosen";
+    return { ask, why: answer.error === "cancelled" ? none : answer.error };
   }
   const { roots, clips } = answer;
   params["broll"] = { roots, clips };

@@ -5,7 +5,7 @@
  */
 
 const OPENING =
-  "(?:(?:ok|okay|yes|yeah|yep|sure|alright|no|nope|nah|oh|um|uh|well|so|actually|please|just|moxel) )*";
+  "(?:(?:ok|okay|yes|yeah|yep|sure|alright|no|nope|nah|oh|um|uh|well|so|actually|please|just|moxel|let's) )*";
 const CLOSING = "(?: (?:please|then|now|thanks|thank you|moxel))*";
 const whole = (phrases: string): RegExp => new RegExp(`^${OPENING}(?:${phrases})${CLOSING}$`);
 
@@ -22,13 +22,18 @@ export const HI_NEGATION_RE = /(?:^| )(?:mat|nahi|nahin|na|मत|नहीं|�
 export const DROP_RE = whole(
   [
     "no|nope|nah|no (?:need|way|more|changes?)|(?:change )?nothing(?: else| more| to change)?|never ?mind",
-    "forget (?:it|that|about it)|(?:for now )?leave (?:it|that)(?: as it is| as is| there| alone| be)?(?: for now)?",
+    "forget (?:about )?(?:it|that)|(?:for now )?leave (?:it|that)(?: as it is| as is| there| alone| be)?(?: for now)?",
     "(?:drop|cancel|stop|abort)(?: it| that| this| there| everything| the (?:task|whole thing))?",
     "(?:that's|it's|thats) (?:all|fine|ok|okay|it|enough)|enough|i'm good|all good|i(?:'ve)? changed my mind",
-    "(?:i'd rather not|better not|don't|do not)(?: \\w+| go on| carry on)?(?: it| that| this| anything| about it)?(?: again| anymore| yet)?",
+    "(?:i'd rather not|better not|don't|do not)(?: \\w+| go on| carry on)?(?: it| that| this| anything| about it| to)?(?: again| any ?more| yet| else)?",
     "(?:maybe )?(?:not (?:right )?(?:now|yet|anymore)|(?:(?:try|do it)(?: again)? )?(?:another|some other) time)",
     "(?:maybe|try(?: again)?) later",
     "leave (?:it|that) (?:for|until|till) .{1,20}|(?:scrap|skip|ditch) (?:it|that)|forget the whole thing|i said (?:no|stop)|(?:be )?quiet",
+    "(?:absolutely|definitely|certainly|of course) not|not (?:at all|today|tonight|this time|interested|that i (?:know of|can think of))",
+    "(?:(?:absolutely )?nothing|none) at all|none|never(?: again)?|do nothing|(?:maybe )?next time|go away|shut up|let it (?:go|be)|keep (?:it|them)(?: as (?:it is|is|they are))?|works for me",
+    "(?:that|this|it)(?:'ll| will|'d| would) (?:do|be (?:all|it|fine|enough|ok|okay|good))(?: for (?:now|today))?",
+    "(?:(?:everything|all)(?:'s| is)|(?:(?:everything|all|it|that|this) )?looks) (?:fine|ok|okay|good|great|perfect|alright)(?: to me)?",
+    "(?:no|nope|nah) (?:fine|okay|good|great|perfect|cool)",
     "not really|all (?:good|done|fine|set)|(?:i'm |it's |that's )?done|(?:it's )?(?:no longer|not) needed",
     "(?:that|it) should be (?:all|enough|it|fine|ok|okay|good)",
     "(?:(?:try|do it)(?: again)? )?(?:in (?:a|an|five|ten|\\d+) (?:sec|second|minute|moment|bit|while|hour)s?|another day)",
@@ -72,7 +77,8 @@ export const REMARK_VERB_RE = new RegExp(
       "(?:i|we) (?!(?:meant|mean|said|wanted|want|need|prefer|would like|would prefer) )\\S+",
       "(?:i|we)(?: want| need| would (?:like|prefer)|'d (?:like|love|prefer|rather)) to",
       "(?:it|that|this|you)(?:'s|'re| is| are| was| were| did)",
-      "(?:talk|speak|chat) about|thanks|thank you",
+      "(?:talk|speak|chat) about|thanks|thank you|already|(?:got|found|bought|did) (?:it|them|one|that)|wanted to|(?:check|test|look|ask)ing",
+      "good (?:night|morning|evening)|bye|goodbye|see you|talk to you|tell me|give me a|hang on",
     ].join("|") +
     ")(?![\\w'])",
 );

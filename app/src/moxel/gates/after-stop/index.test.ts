@@ -34,12 +34,13 @@ const note = { task: "search for shoes", app: "Safari", at: 1000 };
 
 test.each(
   Object.entries({
-    resume: "carry on|No, keep going.|jaari rakho|No, don't stop",
-    drop: "no|No thanks.|leave it|I'll do it myself|rehne do|band karo|No, don't|no, don't send it|No, don't change anything|no changes|change nothing|No, leave it alone|no, stop it|no, cancel the task|No, I changed my mind|I'd rather not do that|try again later|another time|for now leave it|I said no|no, scrap that|nope, all good|try again in five minutes|I'd like to do it myself",
+    resume:
+      "carry on|No, keep going.|jaari rakho|No, don't stop|let's continue|No, that's fine, carry on",
+    drop: "no|No thanks.|leave it|I'll do it myself|rehne do|band karo|No, don't|no, don't send it|No, don't change anything|no changes|change nothing|No, leave it alone|no, stop it|no, cancel the task|No, I changed my mind|I'd rather not do that|try again later|another time|for now leave it|I said no|no, scrap that|nope, all good|try again in five minutes|I'd like to do it myself|No, everything's fine.|No, that will be all, thanks|No, not at all|No, absolutely not|no, not today|No, looks good|No, perfect|No, let's leave it|No, forget it, I'll do it later|No, everything's fine, thanks for asking",
     ask: "yes|change it|use something else|maybe|In Chrome!|New York|Leaving from Gatwick|no, hold on|No, not quite|wait karo|jaldi karo",
     amend:
-      "search for red shoes instead|size 4|the blue one|in Chrome|use Firefox|Friday, not Thursday|I meant boots|no, the red ones|No, the one that was cheaper|No, I need two tickets|Wrong person, it's Sam Jones|carry on but in Chrome|Thursday kar do|Gmail se karo|nahi, 3 baje rakho|Priya ko bhejo|no, don't send it to Sam|can we use Chrome instead?",
-    none: "check Slack|my sister uses Chrome|thanks|what time is it|that was close|hello|jaari mat rakho|open Mail|Switch to the calendar|Turn on do not disturb|go ahead and print this|isko delete kar do|the weather is lovely today|Sorry about that|no worries|No, I already did it|No, the meeting was cancelled|no clue|on my way|we have 3 kids|Actually, play some music|Should I use Chrome instead?|Would Chrome be faster instead?|baad mein karo",
+      "search for red shoes instead|size 4|the blue one|in Chrome|use Firefox|Friday, not Thursday|I meant boots|no, the red ones|No, the one that was cheaper|No, I need two tickets|Wrong person, it's Sam Jones|carry on but in Chrome|Thursday kar do|Gmail se karo|nahi, 3 baje rakho|Priya ko bhejo|no, don't send it to Sam|can we use Chrome instead?|No, not today, Friday|No, forget that, use Chrome",
+    none: "check Slack|my sister uses Chrome|thanks|what time is it|that was close|hello|jaari mat rakho|open Mail|Switch to the calendar|Turn on do not disturb|go ahead and print this|isko delete kar do|the weather is lovely today|Sorry about that|no worries|No, I already did it|No, the meeting was cancelled|no clue|on my way|we have 3 kids|Actually, play some music|No, never mind, open Mail|No, already done|No, just checking|No, good night|No, forget it, what time is it?|Should I use Chrome instead?|Would Chrome be faster instead?|baad mein karo",
   }).flatMap(([kind, all]) => all.split("|").map((words) => [words, kind])),
 )("after a stop, %j is %s", (words, kind) => {
   expect(afterStopTurn(words, note, { now: 2000 }).kind).toBe(kind);

@@ -16,6 +16,7 @@ export const NOTE_LIVE_MS = 2 * 60_000;
 const SHORT_WORDS = 5;
 const NAMED_WORDS = 6;
 const BARE_WORDS = 2;
+const CLAUSE_END_RE = /[,.;!?…—]/;
 
 export const LINES = {
   dropped: "Okay, I’ll leave it.",
@@ -93,6 +94,9 @@ export function afterStopTurn(
   if (said.ASK_RE.test(text)) return note.limit ? resume : ASK;
   if (note.limit && said.LIMIT_YES_RE.test(text)) return resume;
   if (said.QUESTION_RE.test(text)) return NONE;
+  const reason = reasonOfRefusal(words);
+  if (reason && said.RESUME_RE.test(reason)) return resume;
+  if (reason) return mark === "?" || said.REQUEST_RE.test(reason) ? NONE : DROP;
   if (!body || said.REMARK_RE.test(text) || said.REMARK_RE.test(body)) return NONE;
   if (said.IDIOM_RE.test(text) || said.IDIOM_RE.test(body)) return NONE;
   if (said.TAKE_OVER_RE.test(body)) return DROP;
@@ -112,9 +116,27 @@ export function afterStopTurn(
   return isBareAnswer(words, body, count) ? ASK : NONE;
 }
 
-function isChange(text: string, body: string): boolean {
+/** "I'll do it later", after "No, forget it". Null when the words refuse nothing, or go on to a change. */
+function reasonOfRefusal(words: string): string | null {
+  const [first = "", ...others] = words
+    .split(CLAUSE_END_RE)
+    .map((clause) => foldWords(clause).replace(said.ANSWER_LEAD_RE, ""))
+    .filter(Boolean);
+  if (!said.DROP_RE.test(first) || others.length === 0) return null;
+  const isOther = others.some((clause) => {
+    const body = clause.replace(/^(?:but|and|then) /, "");
+    return saysChange(body) || said.isChangeAnswer(body);
+  });
+  return isOther ? null : others.join(" ");
+}
+
+function saysChange(body: string): boolean {
   const plain = [said.CHANGE_RE, said.USE_LEAD_RE, said.NOT_INSTEAD_RE, said.MEANT_LEAD_RE];
-  if (plain.some((pattern) => pattern.test(body))) return true;
+  return plain.some((pattern) => pattern.test(body));
+}
+
+function isChange(text: string, body: string): boolean {
+  if (saysChange(body)) return true;
   const corrects =
     said.X_NOT_Y_RE.test(body) ||
     said.CORRECTION_LEAD_RE.test(text) ||

@@ -51,6 +51,13 @@ const NOTES_DOWN_RE = new RegExp(
 const WRITES_ABOUT_RE =
   /(?<!\p{L})(?:write|reply|respond|answer|draft|email|mail|message|text|tell|post|comment|ask) (?:.* )?(?:about|that|saying|says|whether|if)(?!\p{L})/u;
 
+/** "add it to my cart, but don't buy it" */
+const RULED_OUT_RE =
+  /(?<!\p{L})(?:don'?t|do not|never|without|(?<!why )not)(?: (?:actually|ever|yet))? $/u;
+/** "don't pay the bill with Visa": it is still to be paid. */
+const OTHER_WAY_RE =
+  /(?<!\p{L})(?:with|from|by|using|via|but|until|unless|before|than|on|in|at)(?!\p{L})/u;
+
 /** `isNote`: the model's own note on a step. Its words about paying always count. */
 export function moneyAsk(text: unknown, { isNote = false } = {}): LabelVerdict {
   const ask = toText(text);
@@ -62,8 +69,7 @@ export function moneyAsk(text: unknown, { isNote = false } = {}): LabelVerdict {
 
 function readAsk(ask: string, isNote: boolean): LabelVerdict {
   const isOnlySaid = (index: number, words: string): boolean =>
-    REMINDS_RE.test(ask.slice(0, index).slice(-NEAR)) ||
-    (!isNote && isWrittenDown(ask, index, words));
+    REMINDS_RE.test(ask.slice(0, index).slice(-NEAR)) || (!isNote && isNoAct(ask, index, words));
   for (const { 0: sent, index } of ask.matchAll(SEND_AMOUNT_RE)) {
     if (!isOnlySaid(index, sent)) return verdict("send money");
   }
@@ -76,16 +82,18 @@ function readAsk(ask: string, isNote: boolean): LabelVerdict {
   return NO_MATCH;
 }
 
-/** True when the payment is only written down or asked about. The verb that says so must come first. */
-function isWrittenDown(ask: string, index: number, words: string): boolean {
+/** True when the payment is ruled out, written down or asked about. The words that say so must come first. */
+function isNoAct(ask: string, index: number, words: string): boolean {
   const before =
     ask
       .slice(Math.max(0, index - NEAR), index)
       .split(CLAUSE_END_RE)
       .at(-1) ?? "";
   if (ASKS_HOW_RE.test(before) || WRITES_ABOUT_RE.test(before)) return true;
-  const after = ask.slice(index + words.length, index + words.length + NEAR);
-  return NOTES_DOWN_RE.test(`${before} ${after.split(CLAUSE_END_RE)[0]}`);
+  const end = index + words.length;
+  const [after = ""] = ask.slice(end, end + NEAR).split(CLAUSE_END_RE);
+  if (RULED_OUT_RE.test(before)) return !OTHER_WAY_RE.test(after);
+  return NOTES_DOWN_RE.test(`${before} ${after}`);
 }
 
 /** Characters read on each side of a word, within its clause. */

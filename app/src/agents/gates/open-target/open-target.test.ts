@@ -146,6 +146,14 @@ test.each([
   },
 );
 
+test.each([
+  ["No, not Safari, Chrome. The earlier request was: look up flights in Safari", "Google Chrome"],
+  ["Don't use WhatsApp, text her on Telegram", "Telegram"],
+  ["If it's not in WhatsApp, look in Telegram", "WhatsApp"],
+])("an app that the user rules out is not the one to work in: “%s” works in %s", (task, app) => {
+  expect(openPermit(task)?.app).toBe(app);
+});
+
 test("a thing to send may lie in another app", () => {
   expect(openPermit("Email the file that I have open in Word to Sam")?.apps).toEqual([
     "Microsoft Word",

@@ -76,7 +76,7 @@ export function openIntent(t: string, folderSource?: FolderSource): OpenIntent {
   const readsFolder = folder !== null || READS_FOLDER_RE.test(t);
   const words = withoutMessage(withoutFolder(t, fold(folder?.name)));
   const isOnWeb = webReader(words);
-  const found = namedApps(words, isOnWeb);
+  const found = wantedApps(words, namedApps(words, isOnWeb));
   const onWeb = found.filter(({ word }) => isOnWeb(word));
   const named = found.filter((app) => !onWeb.includes(app));
   const inBrowser = named.find(({ app }) => app.browser);
@@ -168,6 +168,15 @@ function namedApps(t: string, isOnWeb: (word: string) => boolean): NamedApp[] {
     if (app && (stands || isOnWeb(word))) apps.push({ app, at, word });
   }
   return apps;
+}
+
+const RULED_OUT_RE =
+  /(?:(?:^|[,.;:!?] |(?<!\p{L})(?:no|and|but) )not|(?<!\p{L})(?:(?:don't|do not|never) (?:use|open)|instead of|rather than))(?: (?:in|on|with|using|opening))?(?: (?:the|my))? $/u;
+
+/** "Not Safari, Chrome" asks for Chrome alone. */
+function wantedApps(t: string, apps: NamedApp[]): NamedApp[] {
+  const wanted = apps.filter(({ at }) => !RULED_OUT_RE.test(t.slice(0, at)));
+  return wanted.length > 0 ? wanted : apps;
 }
 
 function standsAsApp(word: string, before: string, after: string): boolean {

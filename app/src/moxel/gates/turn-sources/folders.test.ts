@@ -33,6 +33,9 @@ test.each([
   ["um, the Tax 2026 folder please", { name: "tax 2026" }],
   ["capital of France?", null],
   ["never mind", null],
+  ["Oh, forget it", null],
+  ["I changed my mind", null],
+  ["I mean Taxes", { name: "taxes" }],
   ["rain in Spain falls mainly", null],
 ])("%j answers which folder with %j", (words, expected) => {
   expect(folderReply(words)).toEqual(expected);

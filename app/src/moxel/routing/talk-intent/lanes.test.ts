@@ -40,6 +40,10 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     I need to send the report by tomorrow | my screen is too dark can you turn up the brightness
     I was wondering if you could print this | can you copy that | Would you open this attachment?`,
   ],
+  [
+    "task",
+    "open Safari, no need to explain | I need to open my business email | reorder my bookmarks",
+  ],
   ["task", "build me a to-do app | can you design a landing page for my bakery | buy me a kettle"],
   ["task", "email likho aur bhejne se pehle mujhe dikhao"],
   ["task/app-act", "sum this column | can you add up these numbers | colour this row red", NUMBERS],
@@ -98,7 +102,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     `hello | how are you | thanks a lot | tell me a joke | who are you? | good night | never mind
     you're awesome | I'm good thanks, how about you | kaise ho | शुक्रिया | namaste`,
   ],
-  ["chat/short-remark", "so tired | interesting"],
+  ["chat/short-remark", "so tired | interesting | Email sent"],
   ["chat/wake-only", "Hey Moxel! | moxel | ok moxel"],
   ["general/empty", "…"],
   ["general/non-latin", "今何時ですか | क्रोम खोलो"],
@@ -140,7 +144,9 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     `proofread my essay, cheers | let's circle back to that later | I need to send it tomorrow
     Copy that. | Order number 4471 never arrived | install took forever | call aayi thi | is photo ko edit karo | Chrome kholo | download bahut slow hai
     mere liye email likh sakte ho? | zara video bhej doge? | ye mat bhejo, wo bhejo
-    email bhejna band karo | Ravi ko bata do main late hoon`,
+    email bhejna band karo | Ravi ko bata do main late hoon
+    Don't explain, just open Safari | I want to quit my job | I want to open a bakery | Download finished.
+    Close, but not quite | Move on to the next part`,
   ],
   [
     "general",

@@ -40,7 +40,8 @@ export const GUIDE_FRAME_RE = holds`how (?:do|can|would|should|could) (?:i|we|yo
   |(?:what'?s|what is|is there) (?:the|an?) (?:[^ ]+ )?(?:way|shortcut) (?:to|for)|is it possible to
   |teach me to|the steps to|where do i go to|what do i (?:click|press) to`;
 
-export const TEACH_ASK_RE = holds`teach (?:me|us)|explain|help me (?:to )?(?:understand|learn)
+export const TEACH_ASK_RE = holds`teach (?:me|us)
+  |(?<!(?:don'?t|do not|no need to|without|(?:don'?t|do not) (?:have|need|want)(?: you)? to) )explain|help me (?:to )?(?:understand|learn)
   |i (?:want|would like|need) to (?:learn|understand)|i'?d like to (?:learn|understand)
   |i (?:don'?t|do not) (?:understand|get)|(?:give me|do) a (?:[^ ]+ )?lesson|tutor me|break (?:it|this|that) down
   |(?:go|work) through ${someWords(1, 8)}step by step

@@ -132,7 +132,7 @@ reads("taskWordsFor", talk.taskWordsFor, [
   [
     null,
     `buy | buy me | order these by date | should I buy a kettle | order cancel karo
-    buy this | order it | order the cheapest one | reorder the slides | order them from small to large
+    buy this | order it | order the cheapest one | reorder the slides | reorder my bookmarks | order them from small to large
     order me a cab | order pizza and text Sam that food is coming`,
   ],
 ]);

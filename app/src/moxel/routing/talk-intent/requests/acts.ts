@@ -91,6 +91,9 @@ export const DO_NEVER_RE = opens`${STATEMENT_RE.source}
   |(?:update|fill|save|join|follow|text|phone) me|follow (?:up question|along|that|what)|pay attention|cut it out
   |(?:cancel|skip) (?:that|it)$|update on|move on$|play (?:nice|fair|it (?:safe|cool))
   |(?:add|share) (?:a (?:bit|little) |some )?more|(?:create|draft|compose) a list of|buy an? (?:house|home|flat)
+  |(?:e ?mail|message|text|order|call|download|upload|update|export|import|print|scan|sync|post) (?:sent|received
+    |delivered|finished|completed?|done|ended|available|confirmed|placed|shipped|accepted|declined|required)$
+  |close (?:but (?:no|not)|though|try|not quite)|move on to (?:the next|another|something)
   |cut to the chase|(?:go|jump) (?:on|into (?:more )?detail)$|go on (?:then|please|about|with)
   |go (?:back )?to (?:sleep|bed|hell|what|the (?:last|previous|first) (?:point|question|step|topic))|close (?:enough|call)
   |make (?:it|that|this) (?:make sense|simpler|easier|quick|stop|up)|turn (?:left|right|out)|put (?:it|that) (?:simply|another way|differently|this way)

@@ -23,6 +23,7 @@ import {
 import {
   after,
   anyOf,
+  closes,
   holds,
   opens,
   past,
@@ -54,6 +55,10 @@ const HELP_ACT_RE = opens`(?:get|make|set|write|plan|put|clean|clear) ${someWord
 const OWN_PLAN_LEAD_RE = opens`(?:i|we)(?: need| want| would like|'?d like|'?d love) to|i wanna|let'?s`;
 const LATER = anyOf`later|tomorrow|tonight|this (?:evening|afternoon|weekend)|next (?:week|month|year)|${WEEKDAY}`;
 const OWN_PLAN_TIME_RE = holds`${LATER}|some ?day|one day|sometime|at some point|eventually|soon|after work`;
+/** "I want to quit my job" may be no work for a computer. The do-or-ask check decides. */
+const OWN_LIFE_RE = closes`smoking|drinking|vaping|sugar|alcohol|weight|money|stress
+  |(?:my|an?)(?: (?:new|own|different|better|small))? (?:job|career|life|diet|habit|business|company|restaurant|bakery
+  |shop|city|country|house)`;
 const DEADLINE_RE = holds`(?:for|by) ${someWords(0, 2)}${LATER}`;
 const DO_TEACH_VETO_RE = holds`${TEACH_ASK_RE.source}|${GUIDE_FRAME_RE.source}|step by step`;
 
@@ -92,8 +97,10 @@ export function doRequest(text: string, ended: boolean): DoRequest | null {
   rest = pastOpener(DO_POLITE_RE, rest);
   const wanted = DO_WANT_RE.test(rest);
   const helped = rest.startsWith("help me ");
-  if (OWN_PLAN_LEAD_RE.test(rest) && OWN_PLAN_TIME_RE.test(text) && !DEADLINE_RE.test(text))
-    return null;
+  if (OWN_PLAN_LEAD_RE.test(rest)) {
+    if (OWN_PLAN_TIME_RE.test(text) && !DEADLINE_RE.test(text)) return null;
+    if (OWN_LIFE_RE.test(text)) return null;
+  }
   rest = pastOpener(DO_WANT_RE, rest);
   if (!rest) return null;
   if (polite || wanted) rest = pastFiller(rest);

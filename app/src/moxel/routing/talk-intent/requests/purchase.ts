@@ -10,7 +10,7 @@ import { anyOf, singleSpaced, someWords } from "#main/shared/patterns.ts";
 
 /** "Order these by date" sorts. */
 const NOT_SORTING = `(?! of | ${someWords(0, 5)}(?:alphabetically|chronologically|(?:by (?:date|name|size|price|length)|from [^ ]+ to)))
-  (?! ${someWords(0, 2)}(?:slides?|tabs|rows|columns|list|playlist|names|files|photos|pages|layers|sections|paragraphs|steps)(?: |$))`;
+  (?! ${someWords(0, 2)}(?:slides?|tabs|rows|columns|list|playlist|names|files|photos|pages|layers|sections|paragraphs|steps|songs|tasks|chapters|questions|bookmarks|icons|apps)(?: |$))`;
 /** "Order cancel karo", "order status": the order was placed before. */
 const NOT_PLACED = `(?! (?:cancel|track(?! pants| suit)|return|wapa?s|vapa?s|status|history|details?|summary|page|form|confirmation|number|for|from|up|place|nahin?|mat|na)(?: |$))`;
 const BUY_VERB = anyOf`buy|purchase(?! order)|(?:re-?)?order${NOT_SORTING}${NOT_PLACED}|(?:would|do) you mind (?:buying|ordering)`;

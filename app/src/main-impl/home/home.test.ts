@@ -242,7 +242,19 @@ test("a voice that began while the user was typing shows once the box is closed"
   isVoice = false; // interrupted
   box.open();
   box.closedByUser();
+  expect(notch.activity()).toBe("idle");
+});
+
+test("a recording reopens no box that the user has left with a click elsewhere", () => {
+  const notch = surface();
+  const never = () => false;
+  const box = createTypingBox({ notch, isPanel: false, isBusy: never, isVoice: never });
+  box.open();
+  box.forgetLeft();
   expect(notch.activity()).toBe("expanded");
+  box.sawClick();
+  box.forgetLeft();
+  expect(notch.activity()).toBe("idle");
 });
 
 test("a refused question returns to the box whole", () => {

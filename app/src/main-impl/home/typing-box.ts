@@ -31,6 +31,8 @@ export interface TypingBox {
   caretPlaced(): void;
   /** The panel reports that the user closed the box. */
   closedByUser(): void;
+  /** Call before the surface is sent its phase again, which would reopen a box that the user has left. */
+  forgetLeft(): void;
   /** A left click anywhere on the desktop. */
   sawClick(): void;
 
@@ -112,8 +114,11 @@ export function createTypingBox({ notch, isPanel, isBusy, isVoice }: Deps): Typi
     },
     closedByUser() {
       isLeft = true;
-      // The voice may have begun while the user was typing.
-      if (isVoice() && notch.activity() === "expanded") notch.setActivity(voice);
+      // The voice or a recording may have begun while the user was typing.
+      if (notch.activity() === "expanded") notch.setActivity(isVoice() ? voice : "idle");
+    },
+    forgetLeft() {
+      if (isLeft && notch.activity() === "expanded") notch.setActivity("idle");
     },
     sawClick() {
       if (!isPanel && !isPointerOnSurface) isLeft = true;

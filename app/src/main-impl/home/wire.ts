@@ -188,6 +188,10 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     openTyping,
     giveBack: (question) => box.giveBackSpoken(question),
     giveBackTyped,
+    showRecording(isOn) {
+      box.forgetLeft();
+      notch.setRecording(isOn);
+    },
     onStarted: started.on,
     onTyping: typing.on,
     onMicUse: micUse.on,

@@ -42,7 +42,16 @@ import type { NotetakerFeature } from "./contract.ts";
 import { registerNotesPage } from "./notes-page.ts";
 import { createEarsStarter, type Recorder } from "./recorder.ts";
 
-export const needs = ["input", "stt", "tts", "knowledge", "dictation", "hold", "routing"] as const;
+export const needs = [
+  "input",
+  "stt",
+  "tts",
+  "knowledge",
+  "home",
+  "dictation",
+  "hold",
+  "routing",
+] as const;
 export const optional = ["onDevice"] as const;
 type Features = Needs<typeof needs, typeof optional>;
 
@@ -153,12 +162,12 @@ export function wire(core: Core, features: Features): NotetakerFeature {
         features.tts.speech.silenceForCall(); // the microphone would carry it into the call
         parts.callWatch?.captureStarted(_offerStartKey);
         parts.consent?.showConsentCard(isFresh);
-        core.notchHelper.setRecording(true);
+        features.home.showRecording(true);
         syncNeighbours();
       },
       digest: () => parts.liveCues?.digest() ?? "",
       stopped() {
-        core.notchHelper.setRecording(false);
+        features.home.showRecording(false);
         syncNeighbours();
       },
     },

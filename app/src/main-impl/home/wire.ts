@@ -75,6 +75,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     typing.emit(true);
     notch.contextPills([]);
     await withTimeout(clock, READ_WAIT_MS, offerPills(core));
+    if (!host.isHome()) return; // the box would open by itself once setup or Settings is closed
     if (byChord) notch.chordTap();
     box.open();
     screen.readAhead();

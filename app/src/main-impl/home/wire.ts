@@ -20,7 +20,7 @@ import { createParts } from "../core/parts.ts";
 import { addFile, notchAttachFile } from "../host/attach-file.ts";
 import type { Needs } from "../wires.ts";
 import type { Home, HomeParts } from "./contract.ts";
-import { createHomeHost } from "./host.ts";
+import { createHomeHost, type HomeHost } from "./host.ts";
 import { createTypedQuestions } from "./typed-questions.ts";
 import { createTypingBox } from "./typing-box.ts";
 
@@ -180,7 +180,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     const isAnswer = core.cards.cardOwner() === null;
     if (isAnswer) core.cards.cardClear();
   });
-  if (isPanel) wireTray(core);
+  if (isPanel) wireTray(core, host);
   // The reader's process starts with its first read, which would be too late for a box that is opening.
   core.onStartup("home", () => screen.frontReads.prewarm());
   // The panel is a window: it must stop before the quit closes it, or its closing counts as a failure.
@@ -230,14 +230,15 @@ function stopAnswer(core: Core, { answer, tts, talk }: Needs<typeof needs>, word
 }
 
 /** The app has no taskbar button at rest, so the tray icon is the way back to it. */
-function wireTray(core: Core): void {
+function wireTray(core: Core, { isHome }: Pick<HomeHost, "isHome">): void {
   const { notchHelper: notch, shell } = core;
   let isMenuOpen = false;
   core.cards.parts.contribute({ trayMenuOpen: () => isMenuOpen });
   const tray = createAppTray(
     {
       reach: () => prewarmFrontRead(core),
-      open: () => notch.trayTap("open"),
+      // A panel that is home but does not run is being restarted.
+      open: () => notch.trayTap("open") || isHome() || core.window.present(),
       menu: (isOpen) => (isMenuOpen = isOpen),
       settings: () => notch.trayTap("settings") || core.window.present(),
       quit: () => shell.app.quit(),

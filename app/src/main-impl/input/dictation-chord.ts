@@ -37,12 +37,18 @@ export function createDictationChord(
   /** The hold that started the current run. The chord never stops a run that something else started. */
   let held: object | null = null;
 
+  /** The words may be for the panel's typing box. If it closed, they would go into the app behind it. */
+  function showPhase(phase: "listening" | "idle"): void {
+    const isPanel = platform().overlay.notchSurface() === "panel";
+    if (!isPanel || notchHelper.activity() !== "expanded") notchHelper.setActivity(phase);
+  }
+
   function endHold(hold: object | null): void {
     if (!hold || held !== hold) return;
     held = null;
     speechHold.up("dictate");
     keysMoved(false);
-    notchHelper.setActivity("idle");
+    showPhase("idle");
   }
 
   async function start(hold: object): Promise<void> {
@@ -67,7 +73,7 @@ export function createDictationChord(
     // The late end of a reply must not idle the band.
     tts.speech.band.isVoice = false;
     tts.parts.releaseThinkingHold();
-    notchHelper.setActivity("listening");
+    showPhase("listening");
     void start(hold);
   }
 

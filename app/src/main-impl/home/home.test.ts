@@ -257,6 +257,16 @@ test("a recording reopens no box that the user has left with a click elsewhere",
   expect(notch.activity()).toBe("idle");
 });
 
+test("a suggestion keeps what the user has typed", () => {
+  const notch = { activity: () => "expanded" as const, setActivity: () => true, draft: vi.fn() };
+  const never = () => false;
+  const box = createTypingBox({ notch, isPanel: true, isBusy: never, isVoice: never });
+  box.draftChanged("page 2");
+  box.begin("Summarise this: ");
+  box.begin("Draft a reply to this: ");
+  expect(notch.draft).toHaveBeenLastCalledWith("Draft a reply to this: page 2");
+});
+
 test("a refused question returns to the box whole", () => {
   const question = "why? ".repeat(400);
   const notch = { activity: () => "idle" as const, setActivity: () => true, draft: vi.fn() };

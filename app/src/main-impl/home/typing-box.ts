@@ -4,6 +4,7 @@
  * SCOPE    createTypingBox, for home/wire.ts.
  * NOTES    The macOS notch closes its box on a click elsewhere without reporting it, so that is inferred from clicks.
  */
+import { DRAFT_FOR_PILL } from "#main/notch/context-pills.ts";
 import type { NotchHelper } from "#main/notch/notch-helper/index.ts";
 import { DRAFT_MAX, type NotchPhase } from "#main/notch/notch-helper/protocol.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -14,6 +15,8 @@ export interface TypingBox {
   close(): void;
   /** Replaces the draft and shows it. */
   fill(words: string): void;
+  /** Puts a suggestion's opening words before what the user has typed, in place of an earlier suggestion's. */
+  begin(opening: string): void;
   /** Returns a question that was not answered to the box, unless the user has begun another. */
   giveBack(words: string): void;
   /**
@@ -76,6 +79,10 @@ export function createTypingBox({ notch, isPanel, isBusy, isVoice }: Deps): Typi
 
   return {
     fill,
+    begin(opening) {
+      const earlier = [...DRAFT_FOR_PILL.values()].find((one) => draft.startsWith(one)) ?? "";
+      fill(opening + (isSpoken ? "" : draft.slice(earlier.length)));
+    },
     giveBack(words) {
       if (words && !draft) fill(words);
     },

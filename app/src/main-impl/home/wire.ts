@@ -121,7 +121,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
 
   function runQuickAction(id: string): void {
     const words = DRAFT_FOR_PILL.get(id);
-    if (words) box.fill(words);
+    if (words) box.begin(words);
     else if (id === "settings") core.window.present();
     else if (id === "attach") void notchAttachFile({ ...core, attachFile: parts.attachFile });
   }

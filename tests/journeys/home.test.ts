@@ -136,6 +136,36 @@ test("the speaking state shows after a box was closed unused", async () => {
   await panelShows("closed");
 });
 
+test("a recording shows once a box was closed unused, and its end leaves the box closed", async () => {
+  const { core, person } = app();
+  await openBox();
+  await person.press("Escape");
+  await panelShows("closed");
+  core.notchHelper.setRecording(true);
+  await panelShows("status");
+  core.notchHelper.setRecording(false);
+  await panelShows("closed");
+});
+
+test("a tap of the talk keys while Settings is open leaves no box to open later", async () => {
+  const { core, features } = app();
+  core.window.present();
+  await features.home.openTyping({ byChord: true });
+  await core.window.enterNotchHome();
+  expect(core.notchHelper.activity()).toBe("idle");
+});
+
+test("the box stays open for words that are dictated into it", async () => {
+  const { core, features, person } = app();
+  await openBox();
+  features.input.handleInputTapAction("dictation:hold");
+  expect(core.notchHelper.activity()).toBe("expanded");
+  features.input.handleInputTapAction("dictation:release:400");
+  expect(core.notchHelper.activity()).toBe("expanded");
+  await person.press("Escape");
+  await panelShows("closed");
+});
+
 /** The gap between the card and the taskbar belongs to the panel's window, which is see-through. */
 async function darknessUnderPanel(shot: string): Promise<number> {
   const { shell } = app().dev;
@@ -165,6 +195,18 @@ test("a panel whose page crashed returns at the next tap", async () => {
   await expect.poll(() => core.notchHelper.show()).toBe(true);
   await person.waitFor("panel.html", "document.readyState === 'complete'");
   await openBox();
+});
+
+test("the tray icon leads back to Settings, even if the panel has failed meanwhile", async () => {
+  const { core, dev, person } = app();
+  core.window.present();
+  for (const win of dev.shell.BrowserWindow.getAllWindows())
+    if (win.webContents.getURL().includes("panel.html")) win.destroy();
+  await expect.poll(() => core.notchHelper.show()).toBe(false);
+  const present = vi.spyOn(core.window, "present");
+  await person.clickTray();
+  await expect.poll(() => present.mock.calls.length).toBe(1);
+  await core.window.enterNotchHome();
 });
 
 test("signed out, a question is answered by a card that leads to signing in", async () => {

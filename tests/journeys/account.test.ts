@@ -68,6 +68,12 @@ test("settings changed on one computer take effect there and reach the other", a
   });
   expect(await ask(other, "authStatus()")).toMatchObject({ signedIn: true, name: "Ada" });
 
+  // A computer that keeps running takes later changes when its Settings opens, before the user adds to an old text.
+  await ask(app, 'settingsSet({ vocabulary: "Zwickau" })');
+  await expect.poll(preferences).toMatchObject({ vocabulary: "Zwickau" });
+  await ask(other, "authUsage()");
+  await expect.poll(() => ask(other, "settingsGet()")).toMatchObject({ vocabulary: "Zwickau" });
+
   // After a sign-out, none of the account's data shows on that computer.
   expect(await ask(other, "authSignOut()")).toEqual({ ok: true });
   expect(await ask(other, "settingsGet()")).toMatchObject({ account: {} });
@@ -79,7 +85,7 @@ test("settings files removed while the app runs are restored from the account", 
   for (const name of names.filter((it) => /\b(?:settings|profile)\.json$/.test(it)))
     rmSync(join(home, name));
   await ask(app, "settingsSet({ smart: true })");
-  const synced = { moxelSkin: "coral", account: { firstName: "Ada" } };
+  const synced = { moxelSkin: "coral", account: { firstName: "Ada" }, vocabulary: "Zwickau" };
   await expect.poll(() => ask(app, "settingsGet()")).toMatchObject(synced);
   expect(preferences()).toEqual(synced);
 });

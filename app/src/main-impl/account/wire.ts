@@ -159,7 +159,11 @@ export function wireAccount(root: Deps): Account {
   onRegionHeld(tellRegion);
 
   const mayPass = () => folder.paused() === "folder-refused";
-  auth.onUsage(({ ok }) => void (ok && mayPass() && enter()));
+  auth.onUsage(({ ok }) => {
+    if (!ok) return;
+    // Settings has opened. Editing a text that another computer has changed since would undo that change.
+    void (mayPass() ? enter() : prefs.pull());
+  });
   const catchUp = () => {
     if (!auth.status().signedIn) return retryLeaving(root);
     if (mayPass()) void enter();

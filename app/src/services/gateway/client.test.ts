@@ -196,6 +196,16 @@ test("a failure says whether the request may have been sent; an abort passes thr
   await expect(client(apiOrigin, { fetch: cut }).get("/x")).rejects.toMatchObject({
     stage: "unknown",
   });
+  const lostMidway = new ReadableStream({
+    start: (body) => body.error(new TypeError("terminated")),
+  });
+  const loginPage = { headers: { "content-type": "text/html; charset=utf-8" } };
+  for (const answer of [new Response(lostMidway), new Response("<html>", loginPage)]) {
+    await expect(client(apiOrigin, { fetch: async () => answer }).get("/x")).rejects.toMatchObject({
+      code: "network_error",
+      stage: "unknown",
+    });
+  }
   const reason = new Error("the user stopped");
   const signal = AbortSignal.abort(reason);
   await expect(client(apiOrigin).get("/x", { signal })).rejects.toBe(reason);

@@ -140,13 +140,14 @@ export function createGatewayClient(deps: GatewayClientDeps): GatewayClient {
       init.body = body;
     }
     try {
-      return await fetch(address, init);
+      const answer = await fetch(address, init);
+      const isPage = answer.headers.get("content-type")?.startsWith("text/html");
+      if (!answer.ok || !isPage) return answer;
+      await answer.body?.cancel();
+      throw new Error("a web page answered, such as the login page of a proxy");
     } catch (error) {
       if (signal?.aborted) throw signal.reason;
-      const failure = new GatewayError(0, "network_error", "The service could not be reached.");
-      failure.cause = error;
-      failure.stage = neverLeft(error) ? "connect" : "unknown";
-      throw failure;
+      throw unreachable(error, neverLeft(error) ? "connect" : "unknown");
     }
   }
 
@@ -164,7 +165,11 @@ export function createGatewayClient(deps: GatewayClientDeps): GatewayClient {
   async function send(path: string, options: PlainOptions | RawOptions = {}): Promise<unknown> {
     const answer = await call(path, options);
     if (options.raw) return answer;
-    return answer.status === 204 ? null : answer.json();
+    if (answer.status === 204) return null;
+    return answer.json().catch((error: unknown) => {
+      if (error instanceof SyntaxError || options.signal?.aborted) throw error;
+      throw unreachable(error, "unknown"); // the connection was lost in the middle of the body
+    });
   }
 
   return {
@@ -198,6 +203,11 @@ function checkHeaders(headers: NonNullable<CallOptions["headers"]>): [string, st
     checked.push([lower, text]);
   }
   return checked;
+}
+
+function unreachable(cause: unknown, stage: NonNullable<GatewayError["stage"]>): GatewayError {
+  const failure = new GatewayError(0, "network_error", "The service could not be reached.");
+  return Object.assign(failure, { cause, stage });
 }
 
 function neverLeft(error: unknown): boolean {

@@ -254,6 +254,13 @@ test.each<{ said: string; break: () => void; error: object }>([
     error: { message: "Sign in to continue.", action: "sign-in" },
   },
   {
+    said: "an answer without any text",
+    break: () => {
+      stream = says();
+    },
+    error: { message: "I couldn’t answer that. Try asking again." },
+  },
+  {
     said: "an error in another feature's hook",
     break: () => {
       parts.account = () => {

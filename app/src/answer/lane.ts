@@ -27,7 +27,7 @@ import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { trailingTaskSpan, withoutTrailingTask } from "#page/lib/moxel/script/beats/index.ts";
-import { errorPayload } from "./refusal-payload.ts";
+import { ANSWER_FAILED, errorPayload } from "./refusal-payload.ts";
 
 const log = createLog("ask");
 const lookupLog = createLog("search");
@@ -289,7 +289,10 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       const lane = await ask(turn, take, begun.promise);
       close(false);
       drawnOn = turn.drawnOn;
-      return { kind: "done", text: await withoutTask(turn, finalizeAnswerText(pieces)), lane };
+      const text = finalizeAnswerText(pieces);
+      // A model can spend all its tokens on thinking, and the notch would show nothing at all.
+      if (!text.trim()) return { kind: "failed", error: new Error(ANSWER_FAILED) };
+      return { kind: "done", text: await withoutTask(turn, text), lane };
     } catch (error) {
       close(true);
       if (!signal.aborted) return { kind: "failed", error };

@@ -9,6 +9,9 @@ import { ModelError } from "#main/providers/human-error.ts";
 import type { GatewayRefusal } from "#main/providers/types.ts";
 import { GatewayError, userMessage } from "#main/services/gateway/errors.ts";
 
+/** Shown for a failure whose cause would mean nothing to the user. */
+export const ANSWER_FAILED = "I couldn’t answer that. Try asking again.";
+
 export function errorPayload(error: unknown): PayloadOf<"answer:error"> {
   const refusal = refusalIn(error);
   const message = userMessage(error, refusal?.code);

@@ -2,9 +2,9 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { REFUSAL_CODES } from "#dev/gateway/refusals.ts";
 import { type Gateway, startGateway } from "#dev/gateway/server.ts";
 import { type SignedIn, signedIn } from "#dev/gateway/signed-in.ts";
+import { ANSWER_FAILED } from "#main/answer/refusal-payload.ts";
 import { ModelError } from "#main/providers/human-error.ts";
 import {
-  ANSWER_FAILED,
   noticeVoice,
   reportRefusal,
   tellSpokenFailure,

@@ -8,7 +8,7 @@
 import type { PayloadOf } from "#bridge/channels.ts";
 import type { ShowCard } from "#bridge/types/say.ts";
 import { isRefusalButton, refusalAction, refusalCardText } from "#main/app/gates/refusal-action.ts";
-import { errorPayload, isRefusal } from "#main/answer/refusal-payload.ts";
+import { ANSWER_FAILED, errorPayload, isRefusal } from "#main/answer/refusal-payload.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
 import type { Core } from "../core/contract.ts";
 
@@ -25,7 +25,6 @@ interface Deps extends Pick<Core, "send"> {
     };
 }
 
-export const ANSWER_FAILED = "I couldn’t answer that. Try asking again.";
 const FAILED = "Something went wrong. Try again in a moment.";
 
 export function tellTypedFailure(error: unknown, deps: Deps): "gateway" | "other" {

@@ -3,8 +3,9 @@
  * PURPOSE  Marking an area is a question by itself, answered as a talk turn of its own.
  * SCOPE    createRegionAsk, used by both ways to mark
  */
+import { ANSWER_FAILED } from "#main/answer/refusal-payload.ts";
 import type { RegionAsk } from "#main/overlay/draw-mode.ts";
-import { ANSWER_FAILED, tellSpokenFailure } from "../answer/failure-telling.ts";
+import { tellSpokenFailure } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import type { Talk } from "./contract.ts";
 

@@ -58,6 +58,8 @@ export async function runTurn(turn: Turn): Promise<CommitResult> {
   });
   // A provider may resolve with a partial reply when it is cancelled.
   if (signal?.aborted) throw abortError();
+  // A model can spend all its tokens on thinking. The user is told, instead of waiting for a voice that never comes.
+  if (!raw.trim() && !turn.quiet) throw new Error("the answer was empty");
 
   const reply = readReply(raw, intent);
   const { prose: text, lang, task, claimed } = reply;

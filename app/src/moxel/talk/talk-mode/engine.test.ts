@@ -180,6 +180,14 @@ describe("an answer", () => {
     expect(calls[1]?.prompt?.history).toEqual([]);
   });
 
+  test("fails when the model says nothing at all, so that the user is told", async () => {
+    const { engine, events } = setup(["", ""]);
+    await expect(engine.commit("x", { intent: "chat" })).rejects.toThrow("empty");
+    expect(events).toEqual([]);
+    // A rewrite has a line of its own for it.
+    await expect(engine.commit("x", { quiet: true })).resolves.toMatchObject({ raw: "" });
+  });
+
   test("sends the latest exchanges, and none from before an account change", async () => {
     const { engine, calls } = setup(["A", "B", "C"], { historyMax: 2 });
     for (const words of ["a", "b", "c"]) await engine.commit(words);

@@ -18,15 +18,26 @@ async function windows(scene?: Parameters<typeof simulate>[0]) {
   const started: string[] = [];
   const { spawn } = systemIo(system.io);
   const clock = createTestClock();
+  /** The adapter's pauses that have not ended. A longer timer is the deadline of a helper at work. */
+  const pauses = new Set<object>();
   const adapter = createWindowsAdapter({
     ...system.io,
-    clock,
+    clock: {
+      ...clock,
+      after(ms, task) {
+        const pause = {};
+        if (ms <= 250) pauses.add(pause);
+        const end = () => void pauses.delete(pause);
+        const cancel = clock.after(ms, () => (end(), task()));
+        return () => (end(), cancel());
+      },
+    },
     spawn(program, args, options) {
       started.push(program.split(/[\\/]/).at(-1) ?? "");
       return spawn(program, args, options);
     },
   });
-  return { ...system, adapter, clock, started };
+  return { ...system, adapter, clock, pauses, started };
 }
 
 function hold({ desktop }: SimulatedSystem, ...keys: string[]) {
@@ -177,7 +188,7 @@ test("reports the volume and the microphone's users, and speaks with the system 
 async function field() {
   const system = await windows("evening");
   system.desktop.bringToFront(655);
-  const { clock, desktop, adapter } = system;
+  const { clock, desktop, adapter, pauses } = system;
   const { input } = adapter;
   return {
     ...system,
@@ -187,14 +198,13 @@ async function field() {
       const { x, y } = desktop.find("E-mail")?.at ?? { x: 0, y: 0 };
       desktop.click({ x: x + 5, y: y + 5 });
     },
-    /** Types a text that waits for the app in between, while the time passes. */
+    /** Types a text that waits for the app in between. The time passes only then, so that no app seems slow. */
     typeLong: async (text: string) => {
       const result = vi.fn<(typed: unknown) => void>();
       void Promise.resolve(input.injectRun(["--insert"], text)).then(result);
-      await vi.waitFor(() => clock.advance(150).then(() => expect(result).toHaveBeenCalled()), {
-        timeout: 30_000,
-        interval: 100,
-      });
+      const typed = () =>
+        clock.advance(pauses.size > 0 ? 150 : 0).then(() => expect(result).toHaveBeenCalled());
+      await vi.waitFor(typed, { timeout: 50_000, interval: 100 });
       return result.mock.lastCall?.[0];
     },
   };

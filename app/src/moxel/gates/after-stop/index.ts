@@ -94,9 +94,11 @@ export function afterStopTurn(
   if (said.ASK_RE.test(text)) return note.limit ? resume : ASK;
   if (note.limit && said.LIMIT_YES_RE.test(text)) return resume;
   if (said.QUESTION_RE.test(text)) return NONE;
-  const reason = reasonOfRefusal(words);
+  // Without a "no", the words after "never mind" are a new request.
+  const reason = said.CORRECTION_LEAD_RE.test(text) ? reasonOfRefusal(words) : null;
   if (reason && said.RESUME_RE.test(reason)) return resume;
-  if (reason) return mark === "?" || said.REQUEST_RE.test(reason) ? NONE : DROP;
+  const isRequest = reason && (said.REQUEST_RE.test(reason) || said.COMMAND_LEAD_RE.test(reason));
+  if (reason) return mark === "?" || isRequest ? NONE : DROP;
   if (!body || said.REMARK_RE.test(text) || said.REMARK_RE.test(body)) return NONE;
   if (said.IDIOM_RE.test(text) || said.IDIOM_RE.test(body)) return NONE;
   if (said.TAKE_OVER_RE.test(body)) return DROP;

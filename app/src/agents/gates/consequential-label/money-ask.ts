@@ -25,8 +25,13 @@ import {
 
 const PAPER =
   "invoices?|receipts?|quotes?|quotations?|estimates?|offers?|proposals?|reports?|statements?|bills?|budgets?|vouchers?|coupons?";
-const AMOUNT =
-  "(?:\\p{Sc} ?\\p{Nd}[\\p{Nd}.,]{0,15}|\\p{Nd}[\\p{Nd}.,]{0,15} ?(?:\\p{Sc}|(?:dollars?|bucks|euros?|rupees?|rs|inr|usd|eur|gbp|pounds|quid|rupaye|rupay|rupiye)(?!\\p{L})))";
+const CURRENCY =
+  "(?:dollars?|bucks|euros?|rupees?|rs|inr|usd|eur|gbp|pounds|quid|rupaye|rupay|rupiye)(?!\\p{L})";
+/** The last word of a number: "five hundred dollars", "paanch sau rupaye". */
+const NUMBER_WORD =
+  "(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|fifteen|twenty|thirty|forty|fifty|sixty|seventy|eighty|ninety|hundred|thousand|" +
+  "million|ek|do|teen|tin|char|chaar|panch|paanch|chhe|saat|sat|aath|ath|nau|das|dus|bees|bis|pachas|pachaas|sau|hazaar|hazar|hajar|lakh)";
+const AMOUNT = `(?:\\p{Sc} ?\\p{Nd}[\\p{Nd}.,]{0,15}|\\p{Nd}[\\p{Nd}.,]{0,15} ?(?:\\p{Sc}|${CURRENCY})|(?<!\\p{L})${NUMBER_WORD} ${CURRENCY}(?! of(?!\\p{L})))`;
 /** Matches "send Ada $20" and "Ravi ko 500 rupaye bhejo", but not a document such as a "$20 invoice". */
 const SEND_AMOUNT_RE = new RegExp(
   `(?<!\\p{L})(?:send|transfer|wire|give|pay|venmo|paypal|paytm|gpay|donate|tip|lend)(?: (?!(?:${PAPER}) )[\\p{L}\\p{N}'@.-]{1,30}){0,6} ${AMOUNT}(?!\\p{Nd}|[ -]?(?:${PAPER})(?!\\p{L}))` +
@@ -38,7 +43,11 @@ const SEND_AMOUNT_RE = new RegExp(
 /** "remind me to pay the rent" only creates a reminder. */
 const REMINDS_RE = /(?<!\p{L})(?:remind (?:me|us)|reminder) to $/u;
 /** "look up how to pay the rent" */
-const ASKS_HOW_RE = /(?<!\p{L})(?:how|where|when|why|whether) (?:much )?(?:to|i|we|you|they) $/u;
+const ASKS_HOW_RE =
+  /(?<!\p{L})(?:how|where|when|why|whether) (?:much )?(?:to|(?:(?:do|did|can|could|should) )?(?:i|we|you|they)) $/u;
+/** "tell Ravi to pay the rent" */
+const ASKS_SOMEONE_RE =
+  /(?<!\p{L})(?:remind|tell|ask|email|text|message|reminding|telling|asking)(?: [\p{L}'-]+){1,4} to $/u;
 
 const NOTED_IN =
   "(?:calendar|reminders?|to-?dos?|lists?|notes?|tasks?|events?|diary|journal)(?!\\p{L})";
@@ -51,9 +60,30 @@ const NOTES_DOWN_RE = new RegExp(
 const WRITES_ABOUT_RE =
   /(?<!\p{L})(?:write|reply|respond|answer|draft|email|mail|message|text|tell|post|comment|ask) (?:.* )?(?:about|that|saying|says|whether|if)(?!\p{L})/u;
 
-/** "add it to my cart, but don't buy it" */
-const RULED_OUT_RE =
-  /(?<!\p{L})(?:don'?t|do not|never|without|(?<!why )not)(?: (?:actually|ever|yet))? $/u;
+const PRESSING = "(?: (?:press|pressing|click|clicking|tap|tapping|hit|hitting)(?: on)?(?: the)?)?";
+const RULING_OUT =
+  "(?<!\\p{L})(?:(?:don'?t|do not|never|without|(?<!why )not)(?: (?:actually|ever|yet))?|(?<!(?:don't|dont|not) )(?:stop|wait|pause)(?: right| just)? before(?: you| i| we)?)" +
+  PRESSING;
+/** "add it to my cart, but don't buy it", "stop before you press buy" */
+const RULED_OUT_RE = new RegExp(`${RULING_OUT} $`, "u");
+/** In Hindi the negation stands before the verb or after it: "payment mat karo", "pay karna mat". */
+const HINDI_NOT_INSIDE_RE = / (?:mat|na|nahi|nahin) \p{L}+$/u;
+const HINDI_NOT_AFTER_RE =
+  /^(?: (?:mat|na|nahi|nahin) (?:kar|kij)\p{L}*| ?(?:karna|na) (?:mat|nahi|nahin))(?!\p{L})/u;
+/** "Go to checkout, but don't pay": only the page is asked for. */
+const TO_CHECKOUT_RE =
+  /(?<!\p{L})to check ?out(?!\p{L})|(?<!\p{L})check ?out (?:tak|pe|par)(?!\p{L})/u;
+const PAYS_NOTHING_RE = new RegExp(
+  `${RULING_OUT} (?:pay|buy|order|purchas|confirm|plac)|(?<!\\p{L})(?:pay|payment|order) (?:(?:mat|na|nahi|nahin) kar|karna mat)`,
+  "u",
+);
+/** "a lamp that I can buy" */
+const ABLE_RE = /(?<!\p{L})(?:i|we) (?:can|could) $/u;
+/** "find a lamp to buy" */
+const SEARCHES_RE =
+  /(?<!\p{L})(?:find|look for|search for|show|suggest|recommend)(?!\p{L}).* to $/u;
+/** "fill in the form, but let me press buy" */
+const LEFT_TO_USER_RE = new RegExp(`(?<!\\p{L})(?:let me|i'll|i will)${PRESSING} $`, "u");
 /** "don't pay the bill with Visa": it is still to be paid. */
 const OTHER_WAY_RE =
   /(?<!\p{L})(?:with|from|by|using|via|but|until|unless|before|than|on|in|at)(?!\p{L})/u;
@@ -82,16 +112,20 @@ function readAsk(ask: string, isNote: boolean): LabelVerdict {
   return NO_MATCH;
 }
 
-/** True when the payment is ruled out, written down or asked about. The words that say so must come first. */
+/** True when the payment is ruled out, written down, asked about or left to the user. */
 function isNoAct(ask: string, index: number, words: string): boolean {
-  const before =
-    ask
-      .slice(Math.max(0, index - NEAR), index)
-      .split(CLAUSE_END_RE)
-      .at(-1) ?? "";
-  if (ASKS_HOW_RE.test(before) || WRITES_ABOUT_RE.test(before)) return true;
+  const lead = ask.slice(Math.max(0, index - NEAR), index);
+  const before = lead.split(CLAUSE_END_RE).at(-1) ?? "";
   const end = index + words.length;
-  const [after = ""] = ask.slice(end, end + NEAR).split(CLAUSE_END_RE);
+  const rest = ask.slice(end, end + NEAR);
+  const [after = ""] = rest.split(CLAUSE_END_RE);
+  if ([ASKS_HOW_RE, ASKS_SOMEONE_RE, WRITES_ABOUT_RE, ABLE_RE].some((re) => re.test(before)))
+    return true;
+  if (after.trim() === "" && SEARCHES_RE.test(before)) return true;
+  if (before.length < lead.length && LEFT_TO_USER_RE.test(before)) return true;
+  if (HINDI_NOT_INSIDE_RE.test(words) || HINDI_NOT_AFTER_RE.test(after)) return true;
+  const near = lead + words + rest;
+  if (words === "checkout" && TO_CHECKOUT_RE.test(near) && PAYS_NOTHING_RE.test(near)) return true;
   if (RULED_OUT_RE.test(before)) return !OTHER_WAY_RE.test(after);
   return NOTES_DOWN_RE.test(`${before} ${after}`);
 }
@@ -121,7 +155,7 @@ export function buyingAct(word: string, before: unknown, after: unknown): boolea
   if (!SHOP_WORDS.has(word)) return true;
   const bought = tail.replace(/^(?:me|us|him|her) (?=(?:it|them|this|that|now)(?: |$))/u, "");
   // "pizza order karo" is a search, like "order a pizza".
-  if (bought.startsWith("kar")) return SHOP_ACT_LEAD_RE.test(lead);
+  if (/^(?:kar|kij)/u.test(bought)) return SHOP_ACT_LEAD_RE.test(lead);
   return SHOP_ACT_TAIL_RE.test(bought);
 }
 

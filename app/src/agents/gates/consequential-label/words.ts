@@ -55,7 +55,9 @@ export const MONEY_ALL_RE = phrasesRe([
     "order|ordering|buying|purchasing|donate|donating|settle bill|settle the bill|pay bill|" +
     "tip the|tip him|tip her|tip them|leave a tip|renew my subscription|renew my plan|renew my membership|bid on|cancel my subscription|" +
     "kharido|khareedo|kharid lo|khareed lo|kharid do|kharid|khareed|bhugtan|payment kar|payment karo|payment kar do|" +
-    "pay karo|pay kar|pay kar do|bill bharo|bill bhar do|bill bhar|recharge karo|recharge kar|recharge kar do|paise bhejo|paise bhej do|paise bhej"
+    "pay karo|pay kar|pay kar do|bill bharo|bill bhar do|bill bhar|recharge karo|recharge kar|recharge kar do|recharge karwa do|recharge kara do|" +
+    "paise bhejo|paise bhej do|paise bhej|paisa bhejo|paisa bhej do|paise transfer karo|paise transfer kar do|kharidiye|khareediye|" +
+    "bill jama karo|bill jama kar do|kiraya bharo|kiraya bhar do"
   ).split("|"),
 ]);
 
@@ -63,12 +65,12 @@ const wordsOf = (list: string): ReadonlySet<string> => new Set(list.split("|"));
 
 /** Words that can also be a noun ("my order") or start a search ("buy a lamp"). */
 export const BUY_FAMILY = wordsOf(
-  "buy|buying|purchase|purchasing|order|ordering|reorder|re order|checkout|check out|kharid|khareed|kharido|khareedo|kharid lo|khareed lo|kharid do|bhugtan",
+  "buy|buying|purchase|purchasing|order|ordering|reorder|re order|checkout|check out|kharid|khareed|kharido|khareedo|kharid lo|khareed lo|kharid do|kharidiye|khareediye|bhugtan",
 );
 export const SHOP_WORDS = wordsOf("buy|buying|purchase|purchasing|order|ordering");
 /** Hindi puts the object first: "ise kharido" buys it, "joote kharido" searches for shoes. */
 export const SHOP_WORDS_HINDI = wordsOf(
-  "kharid|khareed|kharido|khareedo|kharid lo|khareed lo|kharid do",
+  "kharid|khareed|kharido|khareedo|kharid lo|khareed lo|kharid do|kharidiye|khareediye",
 );
 
 /** After "check out": the basket, a way to pay, or nothing more. */

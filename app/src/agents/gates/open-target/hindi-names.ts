@@ -77,8 +77,10 @@ interface HeardWord {
 }
 
 function wordOf(text: string): HeardWord {
-  if (!hasDevanagari(text)) return { roman: null, form: text, bare: "" };
-  const bare = foldDevanagari(text).replace(/[^\u0900-\u0963\u0971-\u097f-]/gu, "");
+  const folded = foldDevanagari(text);
+  // "५००" is a number, and has no sound to match.
+  if (!hasDevanagari(folded)) return { roman: null, form: folded, bare: "" };
+  const bare = folded.replace(/[^\u0900-\u0963\u0971-\u097f-]/gu, "");
   const roman = romanOf(bare.replaceAll("-", ""));
   const [token] = saidTokens(bare);
   return { roman, form: token && token.c !== null ? token.w : roman, bare };

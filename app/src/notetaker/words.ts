@@ -51,7 +51,7 @@ export const CUE_LINES = {
   roomMode: "I hear this meeting through the room, so I can’t always tell who is speaking.",
   wholeScreen:
     "I can’t read the call window on its own, so I’m reading speaker names from your whole main screen, as you set it up.",
-  muted: "Live cues are muted for ten minutes.",
+  muted: "Live cues paused for 10 minutes.",
 } as const;
 
 const NOT_STARTED = "Notes didn’t start.";

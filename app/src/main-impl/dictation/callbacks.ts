@@ -39,6 +39,7 @@ import { errorCode } from "#main/shared/errors.ts";
 import { transcribePcm } from "#main/speech/backends/gateway-batch.ts";
 import { cleanTranscript } from "#main/speech/clean-transcript.ts";
 import { buildKeyterms } from "#main/speech/keyterms.ts";
+import type { SpokenLanguage } from "#main/speech/language-memory.ts";
 import { normalizeLanguage } from "#main/speech/languages.ts";
 import type { OnDevice } from "../on-device/contract.ts";
 import { type Guide, STEERINGS, type Steering } from "../walkthrough/start-session.ts";
@@ -63,6 +64,8 @@ export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
   readScreen: () => Promise<ScreenRead | null>;
   learner: DictationLearner;
   language: LanguageSession;
+  /** Shared with the other lanes, so that the next question is heard in the language of the dictation. */
+  spokenLanguage: Pick<SpokenLanguage, "observe">;
   perf: PerfTelemetry;
   /** Takes commands such as "next" and "back" during a walkthrough. */
   guide: () => Pick<Guide, "hears" | "steer"> | null;
@@ -151,8 +154,9 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
         deadlineMs: HEAR_MS,
       }),
     );
-    if (heard.languageSource === "detected")
-      language.observeDetected(heard.language, durationMs(pcm));
+    const report = { ...heard, source: heard.languageSource, durationMs: durationMs(pcm) };
+    deps.spokenLanguage.observe(report);
+    if (report.source === "detected") language.observeDetected(report.language, report.durationMs);
     return heard.text;
   }
 

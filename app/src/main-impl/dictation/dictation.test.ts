@@ -13,6 +13,7 @@ import { deferred } from "#main/shared/async.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { BatchLanes } from "#main/speech/backends/gateway-batch.ts";
+import { SpokenLanguage } from "#main/speech/language-memory.ts";
 import { openLearner } from "./learner-file.ts";
 import { createDictation } from "./session.ts";
 
@@ -39,6 +40,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   const cards = { canAsk: true, isUp: false, isAway: false };
   const grant: { missing: string | null } = { missing: null };
   const kept = openLearner(folder("learner.json"));
+  const spokenLanguage = new SpokenLanguage();
   let sink: ((frame: Uint8Array) => void) | null = null;
   const report = { bytes: 32_000, isMute: false, pageTimes: null };
   let failMic: (() => void) | undefined;
@@ -112,6 +114,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
           },
         }),
         lanes: () => lanes,
+        spokenLanguage,
         laneSessions: {
           dictation: {
             ensure: async () => "s",
@@ -162,6 +165,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     ...dictation,
     ...kept,
     walk,
+    spokenLanguage,
     device,
     pressed,
     front,
@@ -233,6 +237,7 @@ test("corrects the transcript, appends it to the field and learns from it", asyn
   await it.startDictation();
   await it.speak();
   expect(it.field.value).toBe("Dear Ada, ask Priya on $& Monday. Priya knows it.");
+  expect(it.spokenLanguage.current()).toBe("en");
   expect(openLearner(folder("learner.json")).learner.learnedTerms).toContain("Priya");
   expect(asked[1]?.prompt?.input).toMatchObject({
     recentTurns: ["ask Priya on $& Monday."],

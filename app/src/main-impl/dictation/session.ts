@@ -74,6 +74,7 @@ interface Services {
   createProvider: (settings: ModelSettings) => Model;
   lanes: RunDeps["lanes"];
   laneSessions: Pick<LaneSessions, "dictation">;
+  spokenLanguage: RunDeps["spokenLanguage"];
   textInput: TextField;
   axReader: Pick<RunDeps, "readFront">;
   frontReads: { read: RunDeps["readScreen"] };
@@ -254,6 +255,7 @@ export function createDictation(
         decoder,
         collect: onDevice?.collect,
         session: laneSessions.dictation,
+        spokenLanguage: services.spokenLanguage,
         text: textInput,
         synthesize,
         clock,

@@ -51,6 +51,7 @@ export function wire(
     createProvider: core.models.createProvider,
     lanes: account.lanes,
     laneSessions: account.laneSessions,
+    spokenLanguage: stt.spokenLanguage,
     textInput: screen.textInput,
     axReader: screen.axReader,
     frontReads: screen.frontReads,

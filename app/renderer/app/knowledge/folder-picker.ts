@@ -94,7 +94,7 @@ export function createFolderPicker({ id, label, browse, adopt, onFailure }: Opti
     }
     const hadFocus = folderList.contains(document.activeElement) || document.activeElement === up;
     path.value = listing.path;
-    parent = listing.parent;
+    parent = listing.path === listing.home ? null : listing.parent; // nothing above it may be chosen
     up.disabled = parent === null;
     const folders = listing.folders.map((child) => {
       const button = make(
@@ -138,6 +138,11 @@ export function createFolderPicker({ id, label, browse, adopt, onFailure }: Opti
     if (key === "Enter" && !isComposing) void openPicker(path.value.trim(), true);
   });
   cancel.addEventListener("click", close);
+  row.addEventListener("keydown", (event) => {
+    if (event.key !== "Escape" || event.isComposing) return;
+    event.preventDefault(); // or the window would close, and the list still be open in it
+    close();
+  });
   use.addEventListener("click", () => void adoptTyped());
   return { close };
 }

@@ -29,7 +29,7 @@ const ov = {
   knowledgeStatus: async () => ({ dir: "/home/ada/Work", fileCount: 2, filesSeen: 3, locked: 1 }),
   knowledgeBrowse: vi.fn(async (): Promise<FolderListing> => ({
     path: "/home/ada",
-    parent: null,
+    parent: "/home",
     folders: [],
     home: "/home/ada",
   })),
@@ -80,11 +80,21 @@ test("a folder that is refused leaves the picker open and says why", async () =>
   press("kb-browse");
   await vi.waitFor(() => expect(byId("kb-picker").hidden).toBe(false));
   expect(byId("kb-folders").textContent).toBe("No subfolders here.");
+  expect(byId("kb-up").hasAttribute("disabled")).toBe(true); // no folder above the home folder may be chosen
   press("kb-use");
   press("kb-use"); // a second press while the first is under way
   await vi.waitFor(() => expect(says()).toContain("That path is not a folder."));
   expect(byId("kb-picker").hidden).toBe(false);
   expect(ov.knowledgeSetPath).toHaveBeenCalledOnce();
+});
+
+test("Escape closes the folder list, and not the window around it", async () => {
+  press("kb-browse");
+  await vi.waitFor(() => expect(byId("kb-picker").hidden).toBe(false));
+  const escape = new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true });
+  byId("kb-cur").dispatchEvent(escape);
+  expect([byId("kb-picker").hidden, escape.defaultPrevented]).toEqual([true, true]);
+  expect(document.activeElement).toBe(byId("kb-browse"));
 });
 
 test("a folder that was still being indexed reports nothing once the default one is in use", async () => {

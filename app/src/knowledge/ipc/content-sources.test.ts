@@ -13,7 +13,7 @@ let canSave: boolean;
 let isWatched: boolean;
 
 beforeEach(() => {
-  for (const name of ["Banana", "apple", "cherry", ".hidden", ".ssh"])
+  for (const name of ["Banana", "apple", "cherry", ".hidden", ".ssh", "Library"])
     mkdirSync(folder("home", name), { recursive: true });
   writeFileSync(folder("home", "apple", "me.md"), "Call me Ada.");
   page = createTestChannels();
@@ -61,7 +61,7 @@ test.each([
   expect(await page.ask("knowledge:browse", path)).toMatchObject({ path: folder(listed) });
 });
 
-test("lists folders by name, without hidden ones", async () => {
+test("lists folders by name, without those that can't be opened here", async () => {
   const listing = {
     parent: folder(),
     folders: [{ name: "apple" }, { name: "Banana" }, { name: "cherry" }],

@@ -19,7 +19,7 @@ export function listFolder(start: string, home: string): FolderListing {
   const near = nearestFolder(fromHome(start, home)) ?? resolve(home);
   const path = underAllowedRoot(near, home) ? near : resolve(home);
   const parent = dirname(path);
-  return { path, parent: parent === path ? null : parent, folders: foldersIn(path), home };
+  return { path, parent: parent === path ? null : parent, folders: foldersIn(path, home), home };
 }
 
 function nearestFolder(path: string): string | null {
@@ -30,10 +30,11 @@ function nearestFolder(path: string): string | null {
   }
 }
 
-function foldersIn(path: string): FolderListing["folders"] {
+function foldersIn(path: string, home: string): FolderListing["folders"] {
   const entries = attempt(() => readdirSync(path, { withFileTypes: true })) ?? [];
   return entries
     .filter((entry) => entry.isDirectory() && !entry.name.startsWith("."))
     .map(({ name }) => ({ name, path: join(path, name) }))
+    .filter((folder) => underAllowedRoot(folder.path, home))
     .toSorted((a, b) => a.name.localeCompare(b.name, undefined, { sensitivity: "base" }));
 }

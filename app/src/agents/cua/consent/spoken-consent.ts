@@ -9,7 +9,9 @@ import {
   normalize,
   plainWords,
 } from "#main/moxel/routing/talk-intent/normalize.ts";
-import { saidTokens } from "#main/shared/said-words/index.ts";
+import { hiActStem, hiWords, ordered } from "#main/moxel/routing/talk-intent/hindi/words.ts";
+import { whole } from "#main/shared/patterns.ts";
+import { type SaidToken, saidTokens, verbForm } from "#main/shared/said-words/index.ts";
 import type { ConsentPrompt } from "#main/overlay/card-surface/events.ts";
 
 type YesOrNo = "approve" | "deny";
@@ -23,19 +25,41 @@ const NO = phrases(
   "no|nope|nah|no thanks|no thank you|not now|deny|deny it|cancel|cancel it|cancel that|stop|don't|do not|nahi|nahin",
 );
 const CARD_YES = phrases(
-  "approve and run|do it|yes do it|go for it|please do|sounds good|that's fine|alright|all right|of course|absolutely|theek hai|kar do",
-);
-const CARD_NO = phrases(
-  "not yet|never mind|nevermind|leave it|forget it|stop it|stop that|maybe later|later|rather not|i'd rather not|better not|mat karo|rehne do",
+  "approve and run|do it|yes do it|go for it|please do|sounds good|that's fine|alright|all right|of course|absolutely",
 );
 
-/** "Mat bhejo" forbids as "don't send it" does. */
-const BARE_NO_RE = /^(?:no|nope|nah|don't|do not|not now|not yet|nahi|nahin)\b|\bmat [a-z]+$/;
+/** Hindi phrases in the spelling of `hiWords`, so that one stands for all spellings and both scripts. */
+const hindi = (text: string): ReadonlySet<string> =>
+  new Set(text.split("|").map((phrase) => hiWords(phrase).join(" ")));
+const HINDI_YES = hindi(
+  "haan|han|ji|haan ji|han ji|karo|kar do|kar dijiye|kar dijie|theek hai|theek he|sahi hai|bilkul|zaroor",
+);
+const HINDI_NO = hindi(
+  "na|na na|mat|rehne do|rahne do|rehne dijiye|rahne dijiye|rehne dijie|rahne dijie|chhodo|chhod do|jaane do|baad mein|baad me|abhi mat" +
+    "|ruko|ruk jao|rukiye|band karo|band kar do|cancel karo|cancel kar do|कैंसल|कैंसल करो|कैंसल कर दो",
+);
+const HINDI_NO_RE = /^(?:(?:ji|abhi|bilkul|are|haan|ok|okay) )*nahi(?: |$)/;
+const HINDI_YES_LEAD_RE =
+  /^(?:(?:haan|han|ji|theek h(?:ai|e)|accha|chalo|bilkul|koi baat nahi|yes|yeah|sure|ok|okay|please) )+(?=\w)/;
+const HINDI_TAIL_RE = /(?: (?:na|ji|yaar|please|abhi|ab))+$/;
+const CARD_NO = phrases(
+  "not yet|never mind|nevermind|leave it|forget it|stop it|stop that|maybe later|later|rather not|i'd rather not|better not" +
+    "|absolutely not|definitely not|certainly not|of course not|not really|not at all|not today|never|i said no" +
+    "|i don't think so|i don't want that|i don't want to|i'd rather you didn't",
+);
+
+const BARE_NO_RE = /^(?:no|nope|nah|don't|do not|not now|not yet)\b/;
+/** "Please don't", "wait, don't send it". "Oh, no problem" and "please don't forget the file" refuse nothing. */
+const NO_AFTER_LEAD_RE =
+  /^(?:(?:please|oh|um+|uh+|hmm+|well|wait|stop|hold on|hang on|actually|sorry|ok|okay|yes|yeah|but) )+(?:(?:no|nope|nah)(?! (?:problem|worries|need|idea|clue|doubt)\b)|(?:don't|do not)(?! (?:worry|forget|know|mind|care|you)\b))(?: |$)/;
+/** "Don't worry, send it" */
+const NO_WORRY_RE =
+  /^(?:(?:don't|do not) worry(?: about (?:it|that))?|no (?:problem|worries)) (?=\w)/;
 const BUT_RE = /\b(?:but|instead|except|rather)\b/;
 const CHANGE_RE =
   /^(?:(?:yes|yeah|ok|okay|sure|well|wait|actually|please) )*(?:(?:change|replace|switch|swap|rename) (?:(?:it|that|this|them) (?!(?:on|off|now|please)$)|(?:the|my) )|make (?:it|that|this|them) |(?:use|try|choose|go with|add) )\w/;
 const YES_LEAD_RE =
-  /^(?:(?:yes|yeah|yep|yup|sure|ok|okay|haan|go ahead and|please|you can) )+(?=\w)/;
+  /^(?:(?:yes|yeah|yep|yup|sure|ok|okay|haan|go ahead and|please|you can|perfect|great|(?:looks|sounds) good) )+(?=\w)/;
 
 /** The forms in which a card's verb is said. */
 const VERB_FORMS: ReadonlyMap<string, ReadonlySet<string>> = new Map(
@@ -46,6 +70,14 @@ const VERB_FORMS: ReadonlyMap<string, ReadonlySet<string>> = new Map(
     .split(" ")
     .map((verb) => [verb, phrases(`${verb}|${verb} it|${verb} that|${verb} this|${verb} them`)]),
 );
+
+/** The Hindi verbs that say the same. Any verb also takes "karo": "send kar do". */
+const HINDI_STEMS: ReadonlyMap<string, string> = new Map([
+  ["send", "bhej"],
+  ["delete", "mita|hata"],
+  ["open", "khol"],
+  ["type", "likh"],
+]);
 
 /** Matches only whole phrases. */
 export function matchConsentPhrase(transcript: string): YesOrNo | null {
@@ -73,14 +105,47 @@ export function matchCardAnswer(
     .trim();
   if (!text) return null;
   const isLabel = (label = "") => text === plainWords(label);
+  const isQuestion = endsWithQuestionMark(transcript); // "Sure?" asks, and consents to nothing
 
   if (NO.has(text) || CARD_NO.has(text) || isLabel(labels?.deny)) return "deny";
-  if (BARE_NO_RE.test(text)) return "deny";
-  if (endsWithQuestionMark(transcript)) return null; // "Sure?" asks, and consents to nothing
+  if (!isQuestion && NO_WORRY_RE.test(text) && saysYes(text.replace(NO_WORRY_RE, ""), verb))
+    return "approve";
+  if (BARE_NO_RE.test(text) || saysHindiNo(transcript)) return "deny";
+  if (isQuestion) return null;
+  if (NO_AFTER_LEAD_RE.test(text)) return "deny";
   if (BUT_RE.test(text) || CHANGE_RE.test(text)) return "amend";
-  if (YES.has(text) || CARD_YES.has(text) || isLabel(labels?.approve)) return "approve";
+  const isYes = isLabel(labels?.approve) || saysYes(text, verb) || saysHindiYes(transcript, verb);
+  return isYes ? "approve" : null;
+}
+
+function saysYes(text: string, verb: string | undefined): boolean {
+  if (YES.has(text) || CARD_YES.has(text)) return true;
   const order = text.replace(YES_LEAD_RE, "").replace(/ (?:please|now|then)$/, "");
-  return verb && VERB_FORMS.get(verb)?.has(order) ? "approve" : null;
+  return YES.has(order) || CARD_YES.has(order) || VERB_FORMS.get(verb ?? "")?.has(order) === true;
+}
+
+function saysHindiYes(transcript: string, verb: string | undefined): boolean {
+  const said = hiWords(transcript).join(" ").replace(HINDI_TAIL_RE, "");
+  const order = said.replace(HINDI_YES_LEAD_RE, "");
+  if (HINDI_YES.has(said) || HINDI_YES.has(order)) return true;
+  if (!verb || !VERB_FORMS.has(verb)) return false;
+  const stems = HINDI_STEMS.get(verb);
+  return whole`${verb} ${ordered("kar")}${stems ? `|${ordered(stems)}` : ""}`.test(order);
+}
+
+function saysHindiNo(transcript: string): boolean {
+  const said = hiWords(transcript).join(" ");
+  return HINDI_NO.has(said) || HINDI_NO_RE.test(said) || saidTokens(transcript).some(forbids);
+}
+
+/** "Mat bhejo" and "bhejna mat" forbid as "don't send it" does. A "yoga mat" forbids nothing. */
+function forbids({ c }: SaidToken, at: number, tokens: readonly SaidToken[]): boolean {
+  const isVerb = (token?: SaidToken) =>
+    token !== undefined &&
+    (token.said === "do" ||
+      hiActStem(token.said) !== null ||
+      (token.hi && (verbForm(token.said) || ["do", "take", "be", "say"].includes(token.c ?? ""))));
+  return c === "mat" && (isVerb(tokens[at + 1]) || (!tokens[at + 1] && isVerb(tokens[at - 1])));
 }
 
 /** The hold must begin after the user has had time to see the card. */

@@ -10,6 +10,7 @@ import { registerJobsIpc, type JobCalls } from "../ipc/jobs.ts";
 import { bufferSource } from "../listener/pcm-source.ts";
 import type { ProbedRecording } from "../listener/recording-facts.ts";
 import { createMemoryStore } from "../store/file-store.ts";
+import type { SubtitlesRead } from "../subtitle-file.ts";
 import { type AsksDeps, createAsksResolver } from "./asks/index.ts";
 import { createResultOpener } from "./open-result.ts";
 import { createPickers } from "./pickers.ts";
@@ -28,7 +29,11 @@ function backendWith(style: (request: StyleRequest) => unknown): Backend {
 }
 
 /** The user chooses `files` in every panel. */
-function pickersFor(files: string[], facts: Partial<ProbedRecording> = {}) {
+function pickersFor(
+  files: string[],
+  facts: Partial<ProbedRecording> = {},
+  subtitles: SubtitlesRead = { ok: false, why: "has no captions with times" },
+) {
   const issuedPaths = createIssuedPaths();
   const showPicker = vi.fn(async () => ({ canceled: files.length === 0, filePaths: files }));
   const probe = async () => ({ ...FACTS, ...facts });
@@ -37,7 +42,7 @@ function pickersFor(files: string[], facts: Partial<ProbedRecording> = {}) {
     issuedPaths,
     probe,
     probeSound: async () => ({ ...FACTS, ...facts }),
-    readSubtitles: async () => ({ ok: false, why: "has no captions with times" }),
+    readSubtitles: async () => subtitles,
   });
   return { pickers, issuedPaths, showPicker };
 }
@@ -259,6 +264,22 @@ describe("what a plan asks of this computer", () => {
     expect(await resolve({}, { subtitles: true, picked: {} }, backend)).toEqual({
       notDone: [{ kind: "subtitles", ask: "your own subtitle file", why }],
     });
+  });
+
+  test("the subtitle file is asked for once, and not again at the Edit Studio's next price", async () => {
+    const cues = [{ start: 1, end: 2, lines: ["Hello"] }];
+    const { pickers, issuedPaths, showPicker } = pickersFor(
+      ["/talk.srt"],
+      {},
+      { ok: true, cues, skipped: 0 },
+    );
+    const { resolve } = resolver([], { pickers, issuedPaths });
+    const first = await resolve({}, { subtitles: true, picked: {} }, backend);
+    expect(first).toEqual({ notDone: [], chosen: { subtitles: "/talk.srt" } });
+    const params: UnknownRecord = {};
+    await resolve(params, { subtitles: true, picked: { subtitles: "/talk.srt" } }, backend);
+    expect(params).toEqual({ cues: [{ start_s: 1, end_s: 2, text: "Hello" }] });
+    expect(showPicker).toHaveBeenCalledTimes(1);
   });
 
   test.each([

@@ -85,6 +85,7 @@ export function createPickers(deps: PickerDeps) {
     choose,
     musicOf,
     anglesOf,
+    readSubtitles,
     async onPickRecording({ title }: { title?: string } = {}) {
       const named = cutText(title?.trim() ?? "", MAX_TITLE);
       const [file] = await choose("recording", { title: named });
@@ -108,11 +109,6 @@ export function createPickers(deps: PickerDeps) {
     async onPickCameras() {
       const files = await choose("cameras", { most: MAX_ANGLES });
       return files.length > 0 ? anglesOf(files) : refused("cancelled");
-    },
-    /** For a plan, which goes on without them when the panel fails. */
-    async onPickSubtitles(): Promise<SubtitlesRead | null> {
-      const [file] = await choose("subtitles", { yields: true }).catch(() => []);
-      return file ? readSubtitles(file) : null;
     },
   };
 }

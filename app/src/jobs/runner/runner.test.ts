@@ -233,7 +233,7 @@ test.each([
 });
 
 test.each([
-  { said: {}, captions: { burn: true } },
+  { said: {}, captions: { burn: true }, byStyle: ["captionLook"] },
   { said: { captions: true }, captions: { burn: true, style: "clean" } },
 ])("a video to match sets the captions' look, unless the words did: $said", async (wanted) => {
   const engine = createEngine();
@@ -248,8 +248,12 @@ test.each([
     },
   });
   const asks = { reference: "style", styleSaid: wanted.said };
-  await planned(rig, { captions: { burn: true, style: "clean" }, asks });
+  const params = { captions: { burn: true, style: "clean" }, asks };
+  mkdirSync(folder("out"), { recursive: true });
+  const place = { file: folder("talk.mov"), outDir: folder("out") };
+  const answer = await rig.runner.planVideo({ ...place, ...params });
   expect(Object(plan.mock.calls[0]?.[0]).captions).toEqual(wanted.captions);
+  expect(Object(answer).byStyle).toEqual(wanted.byStyle);
 });
 
 test("is planned at a price, asks before it spends more, and leaves its files", async () => {

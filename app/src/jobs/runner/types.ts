@@ -140,6 +140,7 @@ export interface ChosenFiles {
   reference?: string;
   /** Where cutaways come from. */
   folders?: readonly string[];
+  subtitles?: string;
 }
 
 /** Makes what the user's words ask for real, such as a song from a file. */

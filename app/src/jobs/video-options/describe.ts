@@ -100,7 +100,8 @@ function cutPhrase({ aspect, clarity }: VideoOptions, keepsShape: boolean): stri
 function captionsPhrase(options: VideoOptions, promised: Promised): string | null {
   const { captions, captionFont, burnLang } = options;
   if (captions === "none") return null;
-  const named = captions === "clean" ? "" : `${captions.replace("-", " ")} `;
+  const isUnnamed = captions === "clean" || promised.leave?.includes("captionLook");
+  const named = isUnnamed ? "" : `${captions.replace("-", " ")} `;
   const look = promised.closedCaptions ? "closed " : named;
   const hasFont =
     captionFont && !promised.closedCaptions && !promised.leave?.includes("captionFont");

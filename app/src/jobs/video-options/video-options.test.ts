@@ -262,6 +262,9 @@ test("an edit is said as one phrase, without what the plan takes back", () => {
   const matched = resolveVideoOptions("make the colours match my other video");
   expect(describeOptions(matched)).toContain("the colour of your other video");
   expect(describeOptions(matched, { leave: ["reference"] })).not.toContain("colour");
+  const styled = resolveVideoOptions("neon captions");
+  expect(describeOptions(styled)).toContain("neon captions");
+  expect(describeOptions(styled, { leave: ["captionLook"] })).not.toContain("neon");
   expect(describeOptions(resolveVideoOptions("German subtitles, no zooms"))).toBe(
     "A light clean-up with captions, plus a subtitle file in German",
   );

@@ -46,6 +46,8 @@ export interface PromisesInput {
   editor: string;
   notDone?: readonly CardRowAsk[];
   blocked?: readonly CardRowAsk[];
+  /** The words that the edit's style may belie, such as "zooms". */
+  byStyle?: readonly string[];
   /** The stages' ids. */
   stages?: readonly string[];
   skinHeld?: boolean;
@@ -69,11 +71,19 @@ export interface Promises {
 }
 
 export function planPromises(plan: PromisesInput): Promises {
-  const { editor, notDone = [], blocked = [], stages = [], nativeCaptions = false } = plan;
+  const {
+    editor,
+    notDone = [],
+    blocked = [],
+    byStyle = [],
+    stages = [],
+    nativeCaptions = false,
+  } = plan;
   const isFinalCut = editor === "finalcut";
   const leave = [
     ...notDone.flatMap(({ kind }) => NOT_DONE_LEAVES.get(kind) ?? []),
     ...blocked.flatMap(({ kind }) => BLOCKED_LEAVES.get(kind) ?? []),
+    ...byStyle,
     ...(isFinalCut ? [] : OTHER_EDITOR_LEAVES),
   ];
   return {

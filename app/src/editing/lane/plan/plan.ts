@@ -103,7 +103,9 @@ export async function makePlan(
   const cameras = Array.isArray(answer?.["cameras"]) ? answer["cameras"].map(toText) : [];
   const folders = Array.isArray(answer?.["folders"]) ? answer["folders"].map(toText) : [];
   const reference = toText(answer?.["reference"]) || null;
-  const hasFiles = song || reference || cameras.length > 0 || folders.length > 0;
+  const subtitles = toText(answer?.["subtitles"]) || null;
+  const byStyle = Array.isArray(answer?.["byStyle"]) ? answer["byStyle"].map(toText) : [];
+  const hasFiles = song || subtitles || reference || cameras.length > 0 || folders.length > 0;
   const hasTarget = editor === "finalcut" && run.library && planned["importable"] !== false;
   const finalCut = hasTarget ? installed : null;
   const hasSteps = editor !== "finalcut" && planned["importable"] !== false;
@@ -127,6 +129,7 @@ export async function makePlan(
     editor,
     notDone,
     blocked,
+    byStyle,
     stages: stages.map(({ id }) => id),
     finish: inResolve?.asked ?? [],
     pc,
@@ -152,7 +155,7 @@ export async function makePlan(
     asked: { words: text, options },
     ...(spec && { spec, specHash: specHash(spec) }),
     ...((picks || hasFiles) && {
-      picks: { music: song, reference, broll: picks?.broll ?? folders },
+      picks: { music: song, reference, broll: picks?.broll ?? folders, subtitles },
       used: { music: song, cameras },
     }),
     credits: numberOr(estimate["budget"], 0),

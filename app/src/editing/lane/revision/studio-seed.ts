@@ -84,6 +84,7 @@ function seedOf(lane: Lane, run: EditRun) {
     cameras: allAbsolute(used?.cameras),
     reference: absolute(picks?.reference),
     folders: allAbsolute(picks?.broll),
+    subtitles: absolute(picks?.subtitles),
     finalCut: finalCut ?? null,
     editorOnly: lane.deps.flags().pc,
   };

@@ -141,7 +141,7 @@ export interface EditRun {
   specHash?: string;
   /** The user's own files that the edit uses, and the folders that they were picked from. */
   used?: UsedFiles;
-  picks?: UsedFiles & { reference?: string | null };
+  picks?: UsedFiles & { reference?: string | null; subtitles?: string | null };
   /** What the job wrote into the edit's folder. */
   wrote?: string[];
   jobId?: string;

@@ -131,6 +131,7 @@ export function openEdit(
       cameras: made ? [] : seed.cameras,
       reference: made ? null : seed.reference,
       broll: made ? [] : seed.folders,
+      subtitles: made ? null : seed.subtitles,
     },
     preset: preset ? { id: preset } : null,
     price: { state: "none", line: null, why: null },

@@ -29,6 +29,7 @@ export async function set(studio: Studio, path: unknown, value: unknown): Promis
     const isLut = path === "colour.lutName" && typeof value === "string";
     const spec = fieldSet(edit.spec, path, isLut ? value.replaceAll("_", " ") : value);
     if (!spec) return refused("bad-value");
+    if (path === "captions.ownFile") edit.picks.subtitles = null; // off and on asks for another file
     const before = edit.spec.editor;
     keepSpec(studio, edit, spec);
     if (spec.editor !== before) {

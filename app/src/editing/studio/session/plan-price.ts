@@ -35,6 +35,8 @@ export async function price(studio: Studio): Promise<Answer<{ priced: boolean; w
     if (answer?.ok) {
       const line = priceLine(lane, answer.runId);
       edit.runId = answer.runId;
+      const planned = lane.studioSeed(answer.runId);
+      if (planned.ok) edit.picks.subtitles = planned.subtitles;
       edit.price = { state: isStale ? "stale" : "priced", line, why: null };
     } else edit.price = { state: "failed", line: null, why: answer?.line || PRICE_FAILED };
     if (studio.open !== edit) return CLOSED;
@@ -48,12 +50,13 @@ export async function price(studio: Studio): Promise<Answer<{ priced: boolean; w
 /** A file may be read only for a while after it was picked. Returns what has to be picked again, or null. */
 function dropExpiredPicks({ deps }: Studio, edit: OpenEdit): string | null {
   const isLive = (path: string) => deps.issued.has(path);
-  const { music, reference, cameras, broll } = edit.picks;
+  const { music, reference, cameras, broll, subtitles } = edit.picks;
   const live: Picks = {
     music: music && isLive(music) ? music : null,
     reference: reference && isLive(reference) ? reference : null,
     cameras: cameras.filter(isLive),
     broll: broll.filter(isLive),
+    subtitles: subtitles && isLive(subtitles) ? subtitles : null, // the plan asks for them again
   };
   edit.picks = live;
   const lost = [

@@ -35,6 +35,7 @@ function createRig() {
     song: null as string | null,
     reference: null as string | null,
     folders: [] as string[],
+    subtitles: null as string | null,
     cameras: [] as string[],
     finalCut: null,
     editorOnly: false,
@@ -292,9 +293,25 @@ test("the files that were chosen for a spoken request stay when its plan is chan
   await session.price();
   expect(lane.request).toHaveBeenCalledWith(
     expect.objectContaining({
-      picks: { music: song, cameras: [side], reference: side, broll: [folder()] },
+      picks: { music: song, cameras: [side], reference: side, broll: [folder()], subtitles: null },
     }),
   );
+});
+
+test("the subtitle file chosen for a price goes with the next one, until another is asked for", async () => {
+  const { session, lane, issued } = rig;
+  const seedOf = lane.studioSeed.getMockImplementation()!;
+  const file = folder("talk.srt");
+  issued.issue([file]);
+  await session.open("edit-1");
+  lane.studioSeed.mockImplementation((runId) => ({ ...seedOf(runId), subtitles: file }));
+  await session.price();
+  await session.set("captions.look", "boxed");
+  await session.price();
+  await session.set("captions.ownFile", true);
+  await session.price();
+  const sent = lane.request.mock.calls.map(([request]: unknown[]) => Object(request).picks);
+  expect(sent.map(({ subtitles }) => subtitles)).toEqual([null, file, null]);
 });
 
 test("the brand kit is laid under what the user set", async () => {

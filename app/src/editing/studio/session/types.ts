@@ -83,6 +83,8 @@ export interface Picks {
   cameras: string[];
   reference: string | null;
   broll: string[];
+  /** Chosen while the edit was priced. */
+  subtitles: string | null;
 }
 
 export interface OpenEdit {

@@ -19,7 +19,7 @@ import { type Picked, pickedOf, readAsks } from "./read-asks.ts";
 import { referenceOf, type ReferenceDeps } from "./reference.ts";
 
 export interface AsksDeps {
-  pickers: Pick<Pickers, "choose" | "musicOf" | "anglesOf" | "onPickSubtitles">;
+  pickers: Pick<Pickers, "choose" | "musicOf" | "anglesOf" | "readSubtitles">;
   issuedPaths: Pick<IssuedPaths, "has">;
   /** False for a picture that the app's own exporter can't decode. */
   canExport: (file: string) => Promise<boolean>;
@@ -211,11 +211,14 @@ async function takeFootage({ params, asks, picked, chosen }: Asked, deps: AsksDe
   return null;
 }
 
-async function takeSubtitles({ params }: Asked, { pickers }: AsksDeps) {
+/** The Edit Studio's window has no panel for these, so its first plan opens one too. */
+async function takeSubtitles({ params, picked, chosen }: Asked, deps: AsksDeps) {
   const ask = ASKED.subtitles;
-  const read = await pickers.onPickSubtitles();
-  if (!read) return { ask, why: "no subtitle file was chosen" };
+  const file = picked?.subtitles ?? (await choose(deps, "subtitles"))[0];
+  if (!file) return { ask, why: "no subtitle file was chosen" };
+  const read = await deps.pickers.readSubtitles(file);
   if (!read.ok) return { ask, why: `that file ${read.why}` };
+  chosen.subtitles = file;
   params["cues"] = read.cues.map(({ start, end, lines }) => ({
     start_s: start,
     end_s: end,

@@ -35,11 +35,13 @@ export interface Picked {
   reference: string | null;
   cameras: string[];
   broll: string[];
+  /** Of the plan before this one. */
+  subtitles?: string | null;
 }
 
 /** The files that the Edit Studio's window had picked. */
 export function pickedOf(
-  { music, reference, cameras, broll }: UnknownRecord,
+  { music, reference, cameras, broll, subtitles }: UnknownRecord,
   issuedPaths: Pick<IssuedPaths, "has">,
 ): Picked {
   const isIssued = (path: unknown): path is string =>
@@ -51,5 +53,6 @@ export function pickedOf(
     reference: isIssued(reference) ? reference : null,
     cameras: issuedIn(cameras).slice(0, MAX_ANGLES),
     broll: issuedIn(broll).slice(0, MAX_FOOTAGE),
+    subtitles: isIssued(subtitles) ? subtitles : null,
   };
 }

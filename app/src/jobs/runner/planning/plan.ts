@@ -26,6 +26,8 @@ export type Planned =
       /** The user's own files that the edit will have. */
       song?: string;
       cameras?: string[];
+      /** What a style decides, as the card's words name it. */
+      byStyle?: string[];
     } & ChosenFiles)
   | UnknownRecord;
 
@@ -50,10 +52,10 @@ export async function onPlanVideo(runner: Runner, given: UnknownRecord): Promise
     params["style"] = style;
     delete params["styleId"];
   }
-  if (isOwnStyle) leaveToStyle(params, params["style"], wanted["styleSaid"]);
+  const byStyle = isOwnStyle ? leaveToStyle(params, params["style"], wanted["styleSaid"]) : [];
   const { reference } = params;
   if (isRecord(reference) && reference["use"] === "style")
-    leaveToStyle(params, reference["style"], wanted["styleSaid"]);
+    byStyle.push(...leaveToStyle(params, reference["style"], wanted["styleSaid"]));
   await fillFacts(runner, params);
 
   const answer = await backend.engine
@@ -90,6 +92,7 @@ export async function onPlanVideo(runner: Runner, given: UnknownRecord): Promise
     ...(notDone.length > 0 && { notDone }),
     ...(song && { song }),
     ...(cameras.length > 0 && { cameras }),
+    ...(byStyle.length > 0 && { byStyle }),
     ...resolved?.chosen,
   };
 }
@@ -111,18 +114,30 @@ function whatOf({ kind, story, file }: UnknownRecord): Pick<JobRecord, "kind" | 
   return { kind: "video-edit", title: `Edit ${recording}` };
 }
 
-/** What the words didn't name is left to the style. A value in the plan would win over it. */
-export function leaveToStyle(params: UnknownRecord, style: unknown, said: unknown): void {
-  if (!isRecord(style) || !isRecord(said)) return;
+/**
+ * What the words didn't name is left to the style. A value in the plan would win over it.
+ * Returns what was left.
+ */
+function leaveToStyle(params: UnknownRecord, style: unknown, said: unknown): string[] {
+  if (!isRecord(style) || !isRecord(said)) return [];
+  const left: string[] = [];
   const { aspect, zooms, captions } = style;
-  if (!said["aspect"] && typeof aspect === "string") delete params["aspect"];
-  if (!said["zooms"] && isRecord(zooms)) delete params["zooms"];
+  if (!said["aspect"] && typeof aspect === "string") {
+    delete params["aspect"];
+    left.push("shape");
+  }
+  if (!said["zooms"] && isRecord(zooms)) {
+    delete params["zooms"];
+    left.push("zooms");
+  }
   const planned = params["captions"];
   const hasLook = isRecord(captions) && typeof captions["style"] === "string";
   if (!said["captions"] && hasLook && isRecord(planned) && planned["burn"] !== false) {
     const { style: _look, ...rest } = planned;
     params["captions"] = rest;
+    left.push("captionLook");
   }
+  return left;
 }
 
 /** Fills what a camera's or a voice's recording lacks. What was given stays. */

@@ -34,6 +34,10 @@ test.each([
   expect(cueHoldMs("word ".repeat(words))).toBe(ms);
 });
 
+test("holds a Chinese line for longer the longer it is, although it has no spaces", () => {
+  expect(cueHoldMs("那我们下周三之前把预算和时间表一起发给你们")).toBe(6_680);
+});
+
 test("talks, holds and fades on the latest cue's own timers", async () => {
   cue("First.");
   await elapse(5_000);

@@ -19,6 +19,9 @@ const CUE_HOLD_MIN_MS = 6_000;
 const CUE_HOLD_MAX_MS = 14_000;
 const CUE_BASE_MS = 2_500;
 const CUE_MS_PER_WORD = 380;
+/** Chinese and Japanese put no spaces between words, which are about two characters long. */
+const WORD =
+  /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]{1,2}|[^\s\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]+/gu;
 const CUE_TALK_MS = 2_200;
 const CUE_MAX_CHARS = 160;
 const FOLLOW_MS = 300;
@@ -46,7 +49,7 @@ export function cueSkinFor(skin: MoxelSkin): "yellow" | "coral" {
 }
 
 export function cueHoldMs(text: string): number {
-  const words = text.match(/\S+/g)?.length ?? 0;
+  const words = text.match(WORD)?.length ?? 0;
   return clamp(CUE_BASE_MS + CUE_MS_PER_WORD * words, CUE_HOLD_MIN_MS, CUE_HOLD_MAX_MS);
 }
 

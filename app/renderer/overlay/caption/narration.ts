@@ -3,6 +3,7 @@
  * PURPOSE  A line is spoken while its ink is drawn, and missing audio never blocks the drawing.
  * SCOPE    speakNarrate, prefetchNarrate, flushNarrateWaiters, isNarrating, showTalking, startNarration
  */
+import { latinLength } from "#page/lib/common/latin-length.ts";
 import { api, sendToMain } from "../bridge.ts";
 import { isLiveScene, page, pieces } from "../page-state.ts";
 import { placeBottomStack } from "./bottom-stack.ts";
@@ -37,7 +38,7 @@ export async function speakNarrate(text: string, sceneId: number, lang?: string)
       showTalking();
       done();
     };
-    const deadline = setTimeout(end, Math.max(8000, 2000 + 130 * line.length));
+    const deadline = setTimeout(end, Math.max(8000, 2000 + 130 * latinLength(line)));
     waiting.set(id, end);
     showTalking();
     try {

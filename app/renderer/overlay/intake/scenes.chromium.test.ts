@@ -105,9 +105,12 @@ describe("playing a lesson", () => {
     expect(find(".moxel-overlay-narrate")).toBeNull();
   });
 
-  test("goes on at a line's deadline when the main process never answers", async () => {
-    show([line("x".repeat(100)), line("Second.")]);
-    await elapse(14_990);
+  test.each([
+    ["x".repeat(100), 15_000],
+    ["直".repeat(50), 21_500],
+  ])("goes on at a line's deadline when the main process never answers", async (first, ms) => {
+    show([line(first), line("Second.")]);
+    await elapse(ms - 10);
     expect(said()).toHaveLength(1);
     await elapse(20);
     expect(texts(said())).toEqual(["Second."]);

@@ -6,6 +6,7 @@
  *          stops.
  */
 import { attempt } from "#page/lib/common/attempt.ts";
+import { latinLength } from "#page/lib/common/latin-length.ts";
 import { shownCaption } from "../caption/captions.ts";
 import { flushNarrateWaiters, isNarrating } from "../caption/narration.ts";
 import { isLiveScene, NO_SCENE, page, pieces, sceneRoot, type SpeechState } from "../page-state.ts";
@@ -47,7 +48,7 @@ export function scheduleSceneEnd(sceneId: number): void {
   watchPen();
   const isBoard = attempt(() => pieces.boardHolds?.()) === true;
   const { speechState, pointBeatActive, holdForTurn } = page;
-  const captionMs = SCENE_HOLD.readingPerCharMs * (shownCaption()?.textContent.length ?? 0);
+  const captionMs = SCENE_HOLD.readingPerCharMs * latinLength(shownCaption()?.textContent ?? "");
   const sceneMs = sceneHoldMs(speechState, pointBeatActive === sceneId, holdForTurn, pen?.isBusy);
   const hold = isBoard ? SCENE_HOLD.capMs : Math.max(sceneMs, captionMs);
   endTimer = setTimeout(() => {

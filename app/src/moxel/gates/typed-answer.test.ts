@@ -23,6 +23,7 @@ test.each([
 test.each([
   { said: "a word stays for a notice’s time", answer: "June.", length: 5, timeoutMs: 12_000 },
   { said: "600 letters are shown whole", answer: "👍".repeat(600), length: 600, timeoutMs: 48_000 },
+  { said: "Chinese takes longer", answer: "六".repeat(100), length: 100, timeoutMs: 27_000 },
   {
     said: "longer text ends at a word boundary",
     answer: "ab ".repeat(300),

@@ -3,6 +3,8 @@
  * PURPOSE  While the main window is hidden, an answer can be read as well as heard.
  * SCOPE    typedAnswerCard, plainAnswer; pure
  */
+import { latinLength } from "#page/lib/common/latin-length.ts";
+
 export const TYPED_ANSWER = {
   /** In code points. */
   max: 600,
@@ -22,7 +24,7 @@ export function typedAnswerCard(
   const text = shortened(plainAnswer(answer));
   if (!text) return null;
   const { baseMs, perCharMs, minMs, maxMs } = TYPED_ANSWER;
-  const readingMs = baseMs + perCharMs * Array.from(text).length;
+  const readingMs = baseMs + perCharMs * latinLength(text);
   const timeoutMs = Math.min(maxMs, Math.max(minMs, readingMs));
   return { icon: "info.circle", kind: "info", text, timeoutMs };
 }

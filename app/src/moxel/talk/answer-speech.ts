@@ -72,7 +72,7 @@ export function createAnswerSpeech({ turn, voice, caption: show, narrateAfterSce
     const wait = narrateLineWait(result);
     if (wait !== "playback") return wait === "dwell";
     const { gen } = voice.generations();
-    await voice.awaitPlaybackEnd(gen, playbackLimit(text.length));
+    await voice.awaitPlaybackEnd(gen, playbackLimit(text));
     return voice.generations().unheardGen === gen;
   }
 

@@ -13,6 +13,7 @@ import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
+import { latinLength } from "#page/lib/common/latin-length.ts";
 import { extractLeadingLang, stripLangTags } from "#page/lib/moxel/script/beats/index.ts";
 import { toSpeech } from "../speech-text.ts";
 import { playbackLimit, type Pump, type SpeakOptions } from "./pump.ts";
@@ -134,16 +135,17 @@ export function createNarration(deps: Deps): Narration {
     inFlight.isAck = ALL_ACK_TEXTS.has(text);
     const pre = prefetcher.takePrefetch(speakable, language);
     const spoken = pump.playTtsForText(text, pre, { language, whenHeld: "drop", ...options });
-    const result = await withTimeout(clock, Math.max(15_000, 2000 + 130 * text.length), spoken);
+    const length = latinLength(text);
+    const result = await withTimeout(clock, Math.max(15_000, 2000 + 130 * length), spoken);
     let wait = narrateLineWait(result);
     if (wait === "playback") {
       const { gen } = pump.state;
-      await pump.awaitPlaybackEnd(gen, playbackLimit(text.length));
+      await pump.awaitPlaybackEnd(gen, playbackLimit(text));
       if (pump.state.unheardGen === gen) wait = "dwell";
     }
     if (wait === "dwell" && isNarrating()) {
       if (line.win && !line.win.isDestroyed()) deps.caption(line.win, text);
-      const readingMs = Math.min(4000, 600 + 45 * text.length);
+      const readingMs = Math.min(4000, 600 + 45 * length);
       await sleep(clock, readingMs, inFlight.skipDwell.signal).catch(() => undefined);
     }
     if (pre) prefetcher.discardPrefetch(pre);

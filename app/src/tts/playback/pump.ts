@@ -10,6 +10,7 @@ import type { SpeakResult, SpeechEnd } from "#bridge/types/speech.ts";
 import { isRegionHeld } from "#main/services/gateway/region.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
+import { latinLength } from "#page/lib/common/latin-length.ts";
 import type { TtsRefusalGate } from "../gates/tts-failure.ts";
 import type { PrefetchEntry } from "./rendered-audio.ts";
 import { type Line, type LineDeps, type LineOptions, type Outcome, sayLine } from "./say-line.ts";
@@ -239,7 +240,7 @@ export function createPump(deps: PumpDeps): Pump {
   }
 }
 
-/** The longest time to wait for a line of `length` characters to end. */
-export function playbackLimit(length: number): number {
-  return Math.max(5000, 2000 + 130 * length);
+/** The longest time to wait for a line to end. */
+export function playbackLimit(text: string): number {
+  return Math.max(5000, 2000 + 130 * latinLength(text));
 }

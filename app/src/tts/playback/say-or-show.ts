@@ -26,7 +26,7 @@ export function createSayOrShow(deps: {
     const result = await speech.playTtsForText(line, null, { language, whenHeld: "drop" });
     if (!result.ok || result.reason) return false;
     const { gen } = speech.state;
-    await speech.awaitPlaybackEnd(gen, playbackLimit(line.length));
+    await speech.awaitPlaybackEnd(gen, playbackLimit(line));
     const { gen: latest, stoppedGen, unheardGen } = speech.state;
     const isUnended = latest === gen && speech.isSpeaking(); // the wait timed out
     return stoppedGen < gen && unheardGen !== gen && !isUnended;

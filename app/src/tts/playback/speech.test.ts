@@ -497,6 +497,18 @@ test("captions a line without audio and waits; skips a line from an older turn",
   expect(hearing()).toEqual(["said 1", "said 2"]);
 });
 
+test("a Chinese line gets the time that it takes to be spoken", async () => {
+  speak = async () => new Blob([new Uint8Array(40_000)]).stream();
+  void narrate(1, "直角三角形".repeat(8));
+  await vi.waitFor(() => expect(told).toContain("done"));
+  plays("playing", 1);
+  await clock.advance(9_000);
+  expect(hearing()).not.toContain("said 1");
+  plays("ended", 1);
+  await clock.advance(0);
+  expect(hearing()).toContain("said 1");
+});
+
 test("a lesson goes on in captions while the user dictates", async () => {
   start({ hold: () => ({ isDown: () => true, held: async () => false }) });
   void narrate(1, "Read me.");

@@ -83,7 +83,7 @@ class BlockReader {
       const [item, indent = "", number, text = ""] = LIST_ITEM.exec(this.#line) ?? [];
       const { current } = list;
       if (item) {
-        list.add(indent.length, number ? "ol" : "ul", text.trim());
+        list.add(indent.length, number ? Number(number) : null, text.trim());
         this.#at++;
       } else if (current && FENCE_OPEN.test(this.#line)) {
         current.code += this.#readCode();

@@ -13,6 +13,8 @@ export interface ListItem {
   t: string;
   type: "ol" | "ul";
   children: ListItem[];
+  /** As written in the source. Always 1 in an unordered list. */
+  number?: number;
   /** The HTML of the code blocks indented under the item. */
   code: string;
 }
@@ -26,16 +28,18 @@ export class ListBuilder {
     return this.#open.at(-1)?.item;
   }
 
-  add(indent: number, type: ListItem["type"], text: string): void {
+  /** `number` is null for an unordered item. */
+  add(indent: number, number: number | null, text: string): void {
     while ((this.#open.at(-1)?.indent ?? -1) >= indent) this.#open.pop();
-    const item = { t: text, type, children: [], code: "" };
+    const type = number === null ? "ul" : "ol";
+    const item: ListItem = { t: text, type, number: number ?? 1, children: [], code: "" };
     (this.current?.children ?? this.items).push(item);
     this.#open.push({ indent, item });
   }
 }
 
 export function renderList(items: readonly ListItem[], depth = 0): string {
-  const tag = items[0]?.type ?? "ul";
+  const { type: tag = "ul", number = 1 } = items[0] ?? {};
   const rendered = items.map(({ t, code, children }) => {
     if (children.length === 0) return `<li>${inl(t)}${code}</li>`;
     const nested =
@@ -44,7 +48,9 @@ export function renderList(items: readonly ListItem[], depth = 0): string {
         : ` ${inl(flattenItems(children))}`;
     return `<li>${inl(t)}${code}${nested}</li>`;
   });
-  return `<${tag}>${rendered.join("")}</${tag}>`;
+  // Code or a paragraph between two steps begins a new list, which goes on counting.
+  const start = number === 1 ? "" : ` start="${number}"`;
+  return `<${tag}${start}>${rendered.join("")}</${tag}>`;
 }
 
 export function flattenItems(items: readonly ListItem[]): string {

@@ -14,6 +14,11 @@ test.each([
   ["**a *b** c*", "<p><strong>a *b</strong> c*</p>"],
   ["## Plan\none\ntwo\n---", "<h2>Plan</h2><p>one<br>two</p><hr>"],
   ["1. a\n   more\n\n2. b\n   - c", "<ol><li>a more</li><li>b<ul><li>c</li></ul></li></ol>"],
+  [
+    "1. Type:\n\n```\nnpm i\n```\n\n2. Wait",
+    '<ol><li>Type:</li></ol><pre><code>npm i</code></pre><ol start="2"><li>Wait</li></ol>',
+  ],
+  ["1989. The Wall came down.", "<p>1989. The Wall came down.</p>"],
   ["```npm i```\nThen run it.", "<p><code>npm i</code><br>Then run it.</p>"],
   ["> a\n\n>> b", "<blockquote><p>a</p><p>b</p></blockquote>"],
   [

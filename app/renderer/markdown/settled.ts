@@ -6,7 +6,8 @@
 /** A line such as "```npm install```" holds its code itself, and opens no block. */
 export const FENCE_OPEN = /^([ \t]*)`{3,}([^`]*)$/;
 export const FENCE_CLOSE = /^[ \t]*`{3,}\s*$/;
-export const LIST_ITEM = /^(\s*)(?:[-*+]|(\d+)\.)\s(.*)/;
+/** A longer number, as in "1989. The Wall came down.", is a year or an amount. */
+export const LIST_ITEM = /^(\s*)(?:[-*+]|(\d{1,3})\.)\s(.*)/;
 export const INDENTED = /^\s+\S/;
 export const QUOTE = /^\s*>/;
 /** A line that has not fully arrived and may yet turn out to be a list item. */

@@ -32,7 +32,9 @@ const STEPS: readonly Step[] = [
   // headings, quotes, lists, rows of tables, rules
   [/^[ \t]*#{1,6}[ \t]+/gm, ""],
   [/^[ \t]*>[ \t]?/gm, ""],
-  [/^[ \t]*(?:[-*+]|\d+\.)[ \t]+/gm, ""],
+  // A number that opens an answer is the answer itself, as in "1989. It fell in November."
+  [/^\s*(?:(?:[-*+]|1\.)[ \t]+)?/, ""],
+  [/(?<=\n)[ \t]*(?:[-*+]|\d+\.)[ \t]+/g, ""],
   [/^[ \t]*\|.*\|[ \t]*$/gm, " "],
   [/^[ \t]*(?:-{3,}|\*{3,}|_{3,})[ \t]*$/gm, " "],
   // emphasis, but not the underscores within a name

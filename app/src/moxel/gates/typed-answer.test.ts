@@ -7,6 +7,8 @@ test.each([
     "Best month. It was June, see the chart.",
   ],
   ["- Open _File_\n- Press `Share`\n3) Done!", "Open File. Press Share. Done!"],
+  ["1. Open File\n2. Press Share", "Open File. Press Share"],
+  ["144. That is a gross.", "144. That is a gross."],
   ["```js\nlet a_b_c = 2 * 3\n```", "let a_b_c = 2 * 3"],
   ["| Month | Visitors |\n| --- | ---: |\n| June | 41 |", "Month Visitors. June 41"],
   [

@@ -52,7 +52,9 @@ const MARKS: readonly [pattern: RegExp, becomes: string][] = [
   [/<[a-z/!?][^>]*>/gi, " "],
   [/^[ \t]*#{1,6}[ \t]+/gm, ""],
   [/^[ \t]*>[ \t]?/gm, ""],
-  [/^[ \t]*(?:[-*+]|\d+[.)])[ \t]+/gm, ""],
+  // A number that opens an answer is the answer itself, as in "1989. It fell in November."
+  [/^\s*(?:(?:[-*+]|1[.)])[ \t]+)?/, ""],
+  [/(?<=\n)[ \t]*(?:[-*+]|\d+[.)])[ \t]+/g, ""],
   [/^[ \t]*\|?[ \t]*:?-{3,}:?[ \t]*(?:\|[ \t]*:?-{3,}:?[ \t]*)*\|?[ \t]*$/gm, " "],
   [/\|/g, " "],
   [/^[ \t]*(?:-{3,}|\*{3,}|_{3,})[ \t]*$/gm, " "],

@@ -50,7 +50,7 @@ const GROUPS: Readonly<Record<Kind, string>> = {
   na: "na naa",
   mat: "mat",
   stop: `ruk ruko rukna rukne rukni rukiye rukie rukein rukoge rukte, rok roko rokna rokne rokni rokiye rokie rokein
-    rokte, band bandh, bas, khatam khatm samapt, thehro thahro thehar thahar thehriye, *stop stopped stopping स्टॉप,
+    rokte, band bandh, bas, khatam khatm samapt, thehro thahro thehar thahar thehriye tehro tehriye, *stop stopped stopping स्टॉप स्टाप,
     *pause पॉज पॉज़, *cancel कैंसल कैंसिल, *finish फिनिश, *off ऑफ`,
   go: "chalne chalney, *continue कंटिन्यू",
   on: "chalu chaalu, jaari jari, chalte chalta chalti, *on ऑन",

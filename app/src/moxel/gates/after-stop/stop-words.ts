@@ -4,6 +4,8 @@
  * SCOPE    isStopRequest; the wider tests isStopDuringRun, isBrakeDuringRun and isTypedStop; foldWords
  */
 import {
+  keepsGoing,
+  type Kind,
   naTag,
   negatedAt,
   saidSentences,
@@ -37,6 +39,8 @@ const NEGATION_MAX_LENGTH = 80;
 const CLAUSE_END_RE = /[,.;!?…—]/;
 /** In Hinglish the negation follows the verb: "stop mat karo". */
 const NEGATED_AFTER_RE = /^ (?:mat|nahi|nahin)\b/;
+/** "Where is the next bus stop?", "add a full stop" */
+const NOUN_BEFORE_STOP_RE = /\b(?:bus|tram|train|metro|subway|taxi|pit|full|non|which) $/;
 const BEFORE_ENOUGH_RE = /\b(?:that's|thats|ok|okay) $/;
 const STOP_TAIL_RE = /^(?: (?:now|for now|of that|please|thanks|thank you|moxel))*$/;
 const OPENING = "(?:(?:oh|hey|uh|um|moxel|please|ok|okay|actually|sorry|but|and|so|just) )*";
@@ -45,10 +49,11 @@ const BRAKE_RE = new RegExp(
     "|no|nope|nah|whoa|never ?mind|forget it|don't|not that(?: one)?|that's not (?:it|right)" +
     "|(?:(?:that's|it's) )?(?:the )?wrong(?: \\w+)?|nahi|nahin)(?: |$))+(?:please|moxel)?$",
 );
-/** "Don't send it". "Don't worry" and "don't forget the file" forbid nothing that a run does. */
+/** "Don't send it". "Don't worry", "don't rush" and "don't forget the file" forbid nothing that a run does. */
 const FORBIDS_RE = new RegExp(
   `^${OPENING}(?:(?:no|nope|wait|whoa) )*(?:i )?(?:don't|dont|do not|never) (?:(?:ever|want you to) )?` +
     "(?!(?:you|i|we|they|people|worry|forget|mind|know|think|care|get|like|love|want|need|have|see|understand" +
+    "|rush|hurry|panic|be|bother me|apologi[sz]e|hesitate|miss|give up|mention it|take (?:too|so|your)" +
     "|remember|believe|let me|stop|halt|cancel|abort)(?: |$))\\w",
 );
 const FORBIDS_MAX_WORDS = 12;
@@ -57,16 +62,26 @@ const GOES_ON_RE =
   /\b(?:keep (?:going|at it)|carry on|continue|go (?:on|ahead)|don't (?:stop|worry)|(?:it|that)'s (?:fine|ok|okay|good|right)|thanks|thank you)\b/;
 const NEVER_MIND_RE = /^(?:never ?mind|forget it)$/;
 
-const HI_STOP_STEMS: ReadonlySet<string> = new Set(["ruk", "rok", "thehro", "band", "bas"]);
+const HI_STOP_STEMS: ReadonlySet<string> = new Set([
+  "ruk",
+  "rok",
+  "thehro",
+  "band",
+  "bas",
+  "stop",
+  "cancel",
+]);
 const HI_STOP_THIS: ReadonlySet<string> = new Set(
-  "ise isse isko use usko ye yeh yah sab".split(" "),
+  "ise isse isko use usko ye yeh yah sab kaam kam task".split(" "),
 );
 const HI_WAIT_WORDS: ReadonlySet<string> = new Set(
   "ek do second sec sekand minute min minat zara jara thoda".split(" "),
 );
 const HI_BRAKE_MAX_WORDS = 10;
 /** "Bhoolna mat" and "chinta mat karo" forbid nothing that a run does. */
-const HI_REMINDER_RE = /^(?:bh[ou]+l|chinta|fikar|fikr|tension)/;
+const HI_REMINDER_RE = /^(?:bh[ou]+l|chinta|fikar|fikr|tension|ghabra|pareshan)/;
+/** "Jaldi mat karo" asks only for less haste. */
+const HI_NO_HASTE_RE = /\bjaldi (?:(?:mat|na) k|kar\w* mat)/;
 
 /** Lower case, with only letters, digits, apostrophes and single spaces. */
 export function foldWords(words: string): string {
@@ -91,6 +106,7 @@ function holdsStopWord(clause: string): boolean {
     const head = clause.slice(Math.max(0, index - NEGATION_MAX_LENGTH), index);
     const tail = clause.slice(index + word.length);
     if (NEGATION_RE.test(head) || NEGATED_AFTER_RE.test(tail)) continue;
+    if (word === "stop" && NOUN_BEFORE_STOP_RE.test(head)) continue;
     if (word !== "enough" || (STOP_TAIL_RE.test(tail) && BEFORE_ENOUGH_RE.test(head))) return true;
   }
   return false;
@@ -100,7 +116,6 @@ function isHindiStopOrder(clause: readonly SaidToken[]): boolean {
   const waits = clause.some(({ w }) => w === "ruk" || w === "rok" || w === "thehro");
   const belongs = ({ w, c, said }: SaidToken, at: number): boolean =>
     HI_STOP_STEMS.has(w) ||
-    w === "stop" ||
     c === "fill" ||
     w === "nahi" ||
     said === "abhi" ||
@@ -120,7 +135,7 @@ function isHindiStopOrder(clause: readonly SaidToken[]): boolean {
 export function isBrakeDuringRun(words: string): boolean {
   const text = foldWords(words);
   if (BRAKE_RE.test(text)) return true;
-  if (GOES_ON_RE.test(text)) return false;
+  if (GOES_ON_RE.test(text) || saidSentences(words).flat().some(goesOnInHindi)) return false;
   const clauses = words.split(CLAUSE_END_RE).map(foldWords).filter(Boolean);
   const isShort = text.split(" ").length <= FORBIDS_MAX_WORDS;
   return (
@@ -130,13 +145,22 @@ export function isBrakeDuringRun(words: string): boolean {
   );
 }
 
+/** "Nahi, chalne do" */
+function goesOnInHindi(clause: readonly SaidToken[]): boolean {
+  return clause.some(({ hi }) => hi) && keepsGoing(clause);
+}
+
 function isHindiBrake(tokens: readonly SaidToken[]): boolean {
   // "Band mat karo" asks the run to go on.
   if (tokens.length > HI_BRAKE_MAX_WORDS || tokens.some(({ c }) => c === "stop")) return false;
   if (tokens.some(({ said }) => HI_REMINDER_RE.test(said))) return false;
-  const isNo = tokens.every(({ w, c }) => w === "nahi" || c === "fill");
+  if (HI_NO_HASTE_RE.test(tokens.map(({ said }) => said).join(" "))) return false;
+  const only = (isOne: (token: SaidToken) => boolean, ...around: (Kind | null)[]) =>
+    tokens.some(isOne) && tokens.every((token) => isOne(token) || around.includes(token.c));
   return (
-    (isNo && tokens.some(({ w }) => w === "nahi")) ||
+    only(({ w }) => w === "nahi", "fill", "this", "time") || // "abhi nahi", "ye nahi"
+    only(({ said }) => said === "galat", "fill", "this", "be") ||
+    only(({ c, hi }) => c === "leave" && hi, "fill", "this", "time", "give") || // "rehne do"
     (tokens.some(({ c }) => c === "mat") && tokens.some(({ c, hi }) => c !== "mat" && hi))
   );
 }

@@ -25,12 +25,12 @@ export interface StripActions {
 
 const LIVE: StripActions = { rename: ntRenameLive, dismiss: dismissLive };
 
-let repaintLines: () => unknown = () => {};
+let repaintLines: (from: string, to: string) => unknown = () => {};
 /** The strips are painted once the user has given the name that is being typed, or has left its field. */
 let isPutOff = false;
 
 /** `repaint` draws the transcript's lines again, which show the speakers' names. */
-export function onRename(repaint: () => unknown): void {
+export function onRename(repaint: typeof repaintLines): void {
   repaintLines = repaint;
 }
 
@@ -77,7 +77,7 @@ export async function ntRenameLive(from: string, to: string): Promise<string | n
   }
   notes.ntSpeakers = SpeakerRename.withoutSuggestion(notes.ntSpeakers, from);
   ntPaintSpeakers();
-  repaintLines();
+  repaintLines(from, to);
   return ntSaveDiscussion();
 }
 

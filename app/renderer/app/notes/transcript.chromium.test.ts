@@ -82,8 +82,11 @@ test("a long sentence stands before the short reply that arrived first", () => {
   expect(shownLines().slice(-2)).toEqual(["Speaker 2: Said first", "You: Answered"]);
 });
 
-test("a double-click renames a speaker by the stored label, and never the user", async () => {
-  ntAppendTurn({ ...turn("Hello"), screenName: "Tom B" });
+test("a double-click renames a speaker on every line by the stored label, and never the user", async () => {
+  for (const line of [turn("Good morning"), turn("Hello")]) {
+    notes.sessionTurns.push(line);
+    ntAppendTurn({ ...line, screenName: "Tom B" });
+  }
   ntAppendTurn(turn("Hi", "You"));
   const [name, own] = [...pane().querySelectorAll(".who")].slice(-2);
   for (const label of [own, name]) label?.dispatchEvent(new MouseEvent("dblclick"));
@@ -94,6 +97,7 @@ test("a double-click renames a speaker by the stored label, and never the user",
   await vi.waitUntil(() => pane().querySelector(".nt-rename") === null);
   expect(renamed.mock.calls).toEqual([["Speaker 2", "Tom Baker"]]);
   await vi.waitUntil(() => shownLines()[0]?.startsWith("Tom Baker"));
+  expect(shownLines().slice(-2)).toEqual(["Tom Baker: Good morning", "Tom Baker: Hello"]);
 });
 
 test("a name given in the strip reaches the lines, and the reader keeps their place", async () => {

@@ -37,7 +37,13 @@ export function bindTranscript(): void {
   pane.addEventListener("scroll", () => {
     if (isAtBottom(pane)) jump.hidden = true;
   });
-  onRename(redrawLines);
+  onRename((from, to) => {
+    // What the user calls a speaker holds on every line, also where the call's window gave another name.
+    if (SpeakerRename.isOneVoice(from))
+      for (const { speaker, ts } of notes.sessionTurns)
+        if (speaker === SpeakerRename.cleanName(to)) screenNames.delete(ts);
+    return redrawLines();
+  });
 }
 
 /** Draws the tab again from the main process's transcript. */

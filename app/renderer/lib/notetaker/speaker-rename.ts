@@ -27,6 +27,7 @@ export const SpeakerRename = Object.freeze({
   OWN_LABEL,
   cleanName,
   isOwnLabel,
+  isOneVoice,
   canRename,
   renameTurns,
   renameInText,
@@ -42,6 +43,11 @@ function cleanName(name: string): string {
 
 function isOwnLabel(label: string): boolean {
   return cleanName(label).toLowerCase() === OWN_LABEL.toLowerCase();
+}
+
+/** "Them" and "Other speaker" stand for many voices. */
+function isOneVoice(label: string): boolean {
+  return !/^(?:Them|Other speaker)$/.test(label);
 }
 
 function canRename(from: string, to: string): boolean {

@@ -8,7 +8,9 @@ const NOW = 1_000_000;
 test.each([
   { said: "just now", ageMs: 8000, screenName: "Ana Lima", isLate: false },
   { said: "before an outage", ageMs: 60_000, screenName: undefined, isLate: true },
-])("a turn that was said $said: screen name $screenName", ({ ageMs, screenName, isLate }) => {
+  { said: "by a speaker whom the user has named", ageMs: 8000, name: "Ana", isLate: false },
+])("a turn that was said $said: screen name $screenName", (given) => {
+  const { ageMs, screenName, isLate, name } = given;
   const cued: unknown[] = [];
   const shown: unknown[] = [];
   const liveCues: Neighbours["liveCues"] = {
@@ -37,7 +39,10 @@ test.each([
     ts: NOW,
     startedAt: endedAt - 2000,
   } as const;
-  deliverTurn({ ...turn, endedAt }, new Discussion(1));
+  const discussion = new Discussion(1);
+  if (name) discussion.renames.record("Speaker 1", name);
+  deliverTurn({ ...turn, endedAt }, discussion);
   expect(cued).toEqual([{ isLate }]);
-  expect(shown).toEqual([{ ...turn, discussion: 1, ...(screenName && { screenName }) }]);
+  const speaker = name ?? turn.speaker;
+  expect(shown).toEqual([{ ...turn, speaker, discussion: 1, ...(screenName && { screenName }) }]);
 });

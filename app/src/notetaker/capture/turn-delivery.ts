@@ -9,6 +9,7 @@ import type { Send } from "#main/app/channel-registry.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { MeetingTurn } from "#main/speech/engine/types.ts";
+import { SpeakerRename } from "#page/lib/notetaker/speaker-rename.ts";
 import type { Neighbours } from "../neighbours.ts";
 import type { Discussion } from "../recording/discussion.ts";
 
@@ -26,26 +27,31 @@ interface Deps {
 }
 
 export function createTurnDelivery({ clock, send, neighbours, isCurrent, correct }: Deps) {
-  /** Returns the turn under the name that its speaker has now. */
-  function named(turn: MeetingTurn, { renames }: Discussion): MeetingTurn {
+  return function deliverTurn(turn: MeetingTurn, discussion: Discussion): void {
     const { speakerNames } = neighbours;
     const known = turn.channel === "them" ? attempt(() => speakerNames?.nameTurn(turn)) : undefined;
-    return renames.apply(known ?? turn);
-  }
-
-  return function deliverTurn(turn: MeetingTurn, discussion: Discussion): void {
-    const stored = discussion.transcript.add(named(turn, discussion));
+    const heard = known ?? turn;
+    const named = discussion.renames.apply(heard);
+    const stored = discussion.transcript.add(named);
     if (!stored) return;
-    tell(stored, discussion, clock.now() - turn.endedAt > LATE_MS);
+    const isLate = clock.now() - turn.endedAt > LATE_MS;
+    tell(stored, discussion, {
+      isLate,
+      isNamedByUser: named !== heard && SpeakerRename.isOneVoice(heard.speaker),
+    });
     correct(stored, discussion);
   };
 
-  function tell(stored: TranscriptTurn, discussion: Discussion, isLate: boolean): void {
+  function tell(
+    stored: TranscriptTurn,
+    discussion: Discussion,
+    { isLate, isNamedByUser }: { isLate: boolean; isNamedByUser: boolean },
+  ): void {
     const liveCues = isCurrent(discussion) ? neighbours.liveCues : undefined;
     attempt(() => liveCues?.noteActivity(clock.now()));
     const caption = attempt(() => liveCues?.captionName(stored)) ?? null;
     const hit = caption || isLate ? null : (attempt(() => liveCues?.screenNameFor(stored)) ?? null);
-    const screenName = caption ?? hit?.name;
+    const screenName = isNamedByUser ? null : (caption ?? hit?.name);
     // Field by field: the stored text is not a plain value.
     const { channel, speaker, ts, startedAt, text } = stored;
     send("speech:turn", {

@@ -9,6 +9,7 @@ import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { Channel } from "#main/speech/engine/types.ts";
+import { SpeakerRename } from "#page/lib/notetaker/speaker-rename.ts";
 import { shouldSkipCueGeneration } from "../gates/cue-generation.ts";
 import type { LiveCues, StageHit } from "../neighbours.ts";
 import { type Block, cuesWanted } from "../proactive/engine.ts";
@@ -195,8 +196,7 @@ export function createLiveCues(deps: Deps): CueLane {
     },
     noteActivity: () => running?.watch?.stage.noteActivity(),
     captionName({ channel, speaker, text }) {
-      // "Other speaker" and "Them" stand for many voices.
-      const isOneVoice = channel === "them" && !/^(?:Them|Other speaker)$/.test(speaker);
+      const isOneVoice = channel === "them" && SpeakerRename.isOneVoice(speaker);
       const found = running?.recording.captions.nameFor({
         text,
         ...(isOneVoice && { speaker }),

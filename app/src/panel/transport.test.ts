@@ -97,6 +97,20 @@ test("closing a box that opened over a recording shows the recording again", () 
   expect(view()).toBe("closed");
 });
 
+test("dictating into the open box shows that the microphone is live, and still does once the box is closed", () => {
+  const { notch, say, view, last } = panel();
+  const seen = () => [view(), last()?.model.phase];
+  notch.setActivity("expanded");
+  notch.dictating(true);
+  expect(seen()).toEqual(["compose", "listening"]);
+  say("dismiss");
+  expect(seen()).toEqual(["status", "listening"]);
+  notch.setActivity("idle");
+  expect(seen()).toEqual(["status", "listening"]);
+  notch.dictating(false);
+  expect(seen()).toEqual(["closed", "idle"]);
+});
+
 test("a tray click opens the panel, unless the same click has just closed it", async () => {
   const { notch, say, clock, events } = panel();
   await events();

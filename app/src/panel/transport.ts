@@ -68,6 +68,7 @@ export function openPanel(deps: PanelDeps): NotchStart {
     loaded: false,
     ready: false,
     dismissed: false,
+    dictating: false,
     ended: false,
   };
   /** The phase that the typing box opened over. */
@@ -153,6 +154,9 @@ export function openPanel(deps: PanelDeps): NotchStart {
         break;
       case "setActivity":
         setPhase(command["phase"]);
+        break;
+      case "dictating":
+        is.dictating = command["on"] === true;
         break;
       case "tape":
         model.steps = cleanSteps(command["steps"]);
@@ -249,17 +253,22 @@ export function openPanel(deps: PanelDeps): NotchStart {
   // ---- the window ------------------------------------------------------------------------------------------------------
 
   function posture(): Posture {
-    const { phase, card } = model;
     const hidden = is.hidden || !is.shown;
-    return panelPosture({ phase, hidden, dismissed: is.dismissed, card: card !== null });
+    const { dismissed } = is;
+    const of = (phase: string) =>
+      panelPosture({ phase, hidden, dismissed, card: model.card !== null });
+    const now = of(model.phase);
+    // The user closed the typing box, and still dictates.
+    return is.dictating && now.view === "closed" ? of("listening") : now;
   }
 
   function render(): void {
     if (is.ended || !host) return;
     const front = isFront;
     isFront = false; // applies to one view only
+    const phase = is.dictating ? "listening" : model.phase;
     try {
-      host.apply({ posture: posture(), view: { ...model }, ...(front && { front }) });
+      host.apply({ posture: posture(), view: { ...model, phase }, ...(front && { front }) });
     } catch (error) {
       complain("apply failed", error);
     }

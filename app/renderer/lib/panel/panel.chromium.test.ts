@@ -55,6 +55,8 @@ test("a question is typed and sent as soon as the box is there", async () => {
   show({ phase: "listening", view: "status" });
   expect(seen()).toBe("Listening");
   show(BOX);
+  show({ ...BOX, phase: "listening" }); // the user dictates into it
+  expect(seen()).toBe("Listening How can I help right now?");
   show({ ...BOX, pills: [{ id: "ctx-reply", label: "Draft a reply", symbol: "" }] });
   expect(heard("caret")).toHaveLength(1);
   expect(seen()).toBe("Hold Ctrl+Win to talk How can I help right now? Draft a reply");

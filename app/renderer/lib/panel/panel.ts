@@ -70,6 +70,7 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
   function draw({ phase, status, steps, pills, skin, notice: text }: PanelView): void {
     root.dataset["phase"] = phase;
     at("status", HTMLElement).textContent = status;
+    at("hearing", HTMLElement).textContent = status; // while the user dictates into the box
     if (isNew("steps", { steps, skin })) drawSteps(steps, skin);
     if (isNew("pills", pills)) at("pills", HTMLElement).replaceChildren(...pills.map(pillButton));
     if (isNew("notice", text)) notice.draw(text);

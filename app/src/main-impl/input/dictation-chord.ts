@@ -40,6 +40,7 @@ export function createDictationChord(
   /** The words may be for the panel's typing box. If it closed, they would go into the app behind it. */
   function showPhase(phase: "listening" | "idle"): void {
     const isPanel = platform().overlay.notchSurface() === "panel";
+    if (isPanel) notchHelper.dictating(phase === "listening");
     if (!isPanel || notchHelper.activity() !== "expanded") notchHelper.setActivity(phase);
   }
 

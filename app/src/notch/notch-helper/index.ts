@@ -30,6 +30,9 @@ export interface NotchHelper extends Omit<CardDesk, "surfaceGone"> {
   setRecording(on: boolean): boolean;
   recording(): boolean;
 
+  /** Shows that the microphone is live, in an open typing box too, which `setActivity` would close. */
+  dictating(on: boolean): boolean;
+
   draft(text: string): boolean;
   contextPills(pills: readonly Pill[]): boolean;
   tape(steps: readonly TapeStep[]): boolean;
@@ -119,6 +122,8 @@ export function createNotchHelper(deps: {
       return tellPhase();
     },
     recording: () => isRecording,
+
+    dictating: (on) => write({ cmd: "dictating", on }),
 
     draft: (text) => write({ cmd: "draft", text }),
     contextPills: (pills) => write({ cmd: "pills", pills }),

@@ -38,6 +38,7 @@ export type NotchCommand =
   | { cmd: "pills"; pills: readonly Pill[] }
   | { cmd: "skin"; skin: string }
   | { cmd: "micWatch"; token: "on" | "off" }
+  | { cmd: "dictating"; on: boolean }
   | { cmd: "tray"; kind: "open" | "settings" };
 
 /** A surface drops a longer line, as it drops one that does not parse. */

@@ -96,6 +96,7 @@ export const VAGUE_RE =
   /^(?:maybe|something(?: else)?|one thing|a (?:few|couple of) things|a (?:little )?bit|kind of|sort of|not (?:that|like that|quite|exactly)|hold on)$/;
 export const REQUEST_RE =
   /^(?:open|close|play|send|write|call|show|tell|explain|teach|remind|create|book|take|start|draw|help|search|find)\b/;
+export const ONE_ACT_REFUSED_RE = /^(?:don't|do not|not)\b(?! (?:bother|worry))/;
 /** Reads the raw words: a capital after the first word. */
 export const NAMED_RE = /\s\p{Lu}\p{L}/u;
 /** Reads the raw words. */
@@ -124,6 +125,14 @@ export const NEW_REQUEST_LEAD_RE = /^(?:(?:ok|okay|oh|um|uh|well) )*actually /;
 
 const CHANGE_ANSWER_RE =
   /^(?:in|on|at|to|for|from|with|without|under|only) \S|^the .+ ones?$|\d|^(?:bigger|smaller|larger|cheaper|earlier|later|shorter|longer|today|tomorrow|tonight|(?:next |this )?(?:mon|tues|wednes|thurs|fri|satur|sun)day)$/;
+
+/** "Send it" is about the stopped task, where "open Mail" may be a new request. */
+export const isOrderForIt = (body: string): boolean =>
+  /^(?!(?:\w+ed|told|sent|saw|gave|let) )[a-z]+ (?:it|them|him|her)\b/.test(body) &&
+  ![DROP_RE, RESUME_RE, REMARK_VERB_RE].some((pattern) => pattern.test(body));
+
+export const isOrder = (body: string): boolean =>
+  REQUEST_RE.test(body) || COMMAND_LEAD_RE.test(body) || /^(?:sort|archive|share)\b/.test(body);
 
 /** "Size 4", "the blue one", "in Chrome". */
 export const isChangeAnswer = (body: string): boolean =>

@@ -125,11 +125,15 @@ function reasonOfRefusal(words: string): string | null {
     .map((clause) => foldWords(clause).replace(said.ANSWER_LEAD_RE, ""))
     .filter(Boolean);
   if (!said.DROP_RE.test(first) || others.length === 0) return null;
-  const isOther = others.some((clause) => {
-    const body = clause.replace(/^(?:but|and|then) /, "");
-    return saysChange(body) || said.isChangeAnswer(body);
+  // "Don't send it" refuses one act. An order after it says what to do instead.
+  const isOneAct = said.ONE_ACT_REFUSED_RE.test(first);
+  const bodies = others.map((clause) => clause.replace(/^(?:(?:but|and|then|just|now) )+/, ""));
+  const isOther = bodies.some((body, at) => {
+    const isInstead = isOneAct || others[at]?.startsWith("but ");
+    if (isInstead && said.isOrder(body)) return true;
+    return saysChange(body) || said.isChangeAnswer(body) || said.isOrderForIt(body);
   });
-  return isOther ? null : others.join(" ");
+  return isOther ? null : bodies.join(" ");
 }
 
 function saysChange(body: string): boolean {

@@ -10,7 +10,7 @@ export function turnVoice({ speech, prefetch }: Tts): TurnVoice {
   return {
     play: (text, prefetched, options) => speech.playTtsForText(text, prefetched, options),
     generations: () => speech.state,
-    awaitPlaybackEnd: (gen, timeoutMs) => speech.awaitPlaybackEnd(gen, timeoutMs),
+    awaitPlaybackEnd: (gen) => speech.awaitPlaybackEnd(gen),
     isNarrating: () => speech.isNarrating(),
     readOutputSilent: speech.readOutputSilent,
     prefetch: (text, language) => prefetch.prefetchNarrateText(text, { language }),

@@ -6,7 +6,7 @@
 import type { SpeakResult } from "#bridge/types/speech.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
-import { playbackLimit, type PumpState, type SpeakOptions } from "#main/tts/playback/pump.ts";
+import type { PumpState, SpeakOptions } from "#main/tts/playback/pump.ts";
 import type { PrefetchEntry } from "#main/tts/playback/rendered-audio.ts";
 import { toSpeech } from "#main/tts/speech-text.ts";
 import { narrateLineWait } from "./narrate-wait.ts";
@@ -20,7 +20,7 @@ export interface TurnVoice {
   play(text: string, prefetched: PrefetchEntry | null, options: SpeakOptions): Promise<SpeakResult>;
   /** The generation of the line being spoken, and of the last interrupted and unheard ones. */
   generations(): Readonly<PumpState>;
-  awaitPlaybackEnd(gen: number, timeoutMs: number): Promise<void>;
+  awaitPlaybackEnd(gen: number): Promise<void>;
   /** A lesson's line or an acknowledgement is being spoken. */
   isNarrating(): boolean;
   readOutputSilent(): Promise<boolean>;
@@ -63,16 +63,16 @@ export function createAnswerSpeech({ turn, voice, caption: show, narrateAfterSce
     const result = await voice.play(text, null, { language });
     const { gen } = voice.generations();
     if (result.reason === "stopped") return "stopped";
-    if (await goesUnheard(text, result)) return "whole";
+    if (await goesUnheard(result)) return "whole";
     return voice.generations().stoppedGen === gen ? "stopped" : "rest";
   }
 
   /** Waits for the end of the line that `result` belongs to. Resolves true if it made no sound. */
-  async function goesUnheard(text: string, result: SpeakResult | null): Promise<boolean> {
+  async function goesUnheard(result: SpeakResult | null): Promise<boolean> {
     const wait = narrateLineWait(result);
     if (wait !== "playback") return wait === "dwell";
     const { gen } = voice.generations();
-    await voice.awaitPlaybackEnd(gen, playbackLimit(text));
+    await voice.awaitPlaybackEnd(gen);
     return voice.generations().unheardGen === gen;
   }
 
@@ -117,7 +117,7 @@ export function createAnswerSpeech({ turn, voice, caption: show, narrateAfterSce
     });
     if (!isExpected) return;
     const { gen } = voice.generations();
-    const isUnheard = await goesUnheard(text, result);
+    const isUnheard = await goesUnheard(result);
     if (talkTurnGen !== turn.talkTurnGen) return;
     if (isUnheard) return caption(line.whole, false);
     const isStopped = result?.reason === "stopped" || voice.generations().stoppedGen === gen;

@@ -16,7 +16,7 @@ import type { ShellWindow } from "#main/shell/contract.ts";
 import { latinLength } from "#page/lib/common/latin-length.ts";
 import { extractLeadingLang, stripLangTags } from "#page/lib/moxel/script/beats/index.ts";
 import { toSpeech } from "../speech-text.ts";
-import { playbackLimit, type Pump, type SpeakOptions } from "./pump.ts";
+import type { Pump, SpeakOptions } from "./pump.ts";
 import type { Band, LessonSpeech } from "./relay.ts";
 import type { Prefetcher } from "./rendered-audio.ts";
 
@@ -140,7 +140,7 @@ export function createNarration(deps: Deps): Narration {
     let wait = narrateLineWait(result);
     if (wait === "playback") {
       const { gen } = pump.state;
-      await pump.awaitPlaybackEnd(gen, playbackLimit(text));
+      await pump.awaitPlaybackEnd(gen);
       if (pump.state.unheardGen === gen) wait = "dwell";
     }
     if (wait === "dwell" && isNarrating()) {

@@ -2,7 +2,7 @@
  * NAME     pump: speaks one line at a time in Moxel's voice
  * PURPOSE  A newer line or a stop cuts the current one, and the caller learns whether its line played
  *          and when it ended.
- * SCOPE    createPump: playTtsForText, stopTts, awaitPlaybackEnd, whenQuiet; playbackLimit
+ * SCOPE    createPump: playTtsForText, stopTts, awaitPlaybackEnd, whenQuiet
  * NOTES    A line takes its generation before its first await, unless the speech hold delays it. It
  *          stays current until `finish`, which every way of ending passes through. Nothing here rejects.
  */
@@ -10,7 +10,6 @@ import type { SpeakResult, SpeechEnd } from "#bridge/types/speech.ts";
 import { isRegionHeld } from "#main/services/gateway/region.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
-import { latinLength } from "#page/lib/common/latin-length.ts";
 import type { TtsRefusalGate } from "../gates/tts-failure.ts";
 import type { PrefetchEntry } from "./rendered-audio.ts";
 import { type Line, type LineDeps, type LineOptions, type Outcome, sayLine } from "./say-line.ts";
@@ -42,8 +41,8 @@ export interface Pump {
   ): Promise<SpeakResult>;
   /** Returns whether there was anything to stop. */
   stopTts(reason?: StopReason): boolean;
-  /** Resolves when the line has finished playing or was cut off, or after the timeout. */
-  awaitPlaybackEnd(gen: number, timeoutMs: number): Promise<void>;
+  /** Resolves when the line has finished playing or was cut off. The sink door ends every line. */
+  awaitPlaybackEnd(gen: number): Promise<void>;
   /** Resolves once no line is being synthesized or played. */
   whenQuiet(): Promise<void>;
   /** True from the start of a line until its sound has ended. */
@@ -227,20 +226,9 @@ export function createPump(deps: PumpDeps): Pump {
     }
   }
 
-  function awaitPlaybackEnd(gen: number, timeoutMs: number): Promise<void> {
-    if (current?.line.gen !== gen) return Promise.resolve();
+  async function awaitPlaybackEnd(gen: number): Promise<void> {
+    if (current?.line.gen !== gen) return;
     const { waiters } = current;
-    return new Promise((resolve) => {
-      const cancel = deps.clock.after(timeoutMs, resolve);
-      waiters.add(() => {
-        cancel();
-        resolve();
-      });
-    });
+    await new Promise<void>((resolve) => waiters.add(resolve));
   }
-}
-
-/** The longest time to wait for a line to end. */
-export function playbackLimit(text: string): number {
-  return Math.max(5000, 2000 + 130 * latinLength(text));
 }

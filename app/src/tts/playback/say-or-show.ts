@@ -4,7 +4,7 @@
  * SCOPE    createSayOrShow
  */
 import { createLog } from "#main/shared/log.ts";
-import { playbackLimit, type Pump } from "./pump.ts";
+import type { Pump } from "./pump.ts";
 
 const log = createLog("speech");
 
@@ -17,7 +17,7 @@ export type SayOrShow = (
 
 export function createSayOrShow(deps: {
   ttsWillSpeak: () => boolean;
-  speech: Pick<Pump, "playTtsForText" | "awaitPlaybackEnd" | "isSpeaking" | "state">;
+  speech: Pick<Pump, "playTtsForText" | "awaitPlaybackEnd" | "state">;
   notice: (message: string) => void;
 }): SayOrShow {
   const { speech } = deps;
@@ -26,10 +26,9 @@ export function createSayOrShow(deps: {
     const result = await speech.playTtsForText(line, null, { language, whenHeld: "drop" });
     if (!result.ok || result.reason) return false;
     const { gen } = speech.state;
-    await speech.awaitPlaybackEnd(gen, playbackLimit(line));
-    const { gen: latest, stoppedGen, unheardGen } = speech.state;
-    const isUnended = latest === gen && speech.isSpeaking(); // the wait timed out
-    return stoppedGen < gen && unheardGen !== gen && !isUnended;
+    await speech.awaitPlaybackEnd(gen);
+    const { stoppedGen, unheardGen } = speech.state;
+    return stoppedGen < gen && unheardGen !== gen;
   }
 
   return (line, { notice = line, language = "en" } = {}) => {

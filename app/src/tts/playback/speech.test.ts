@@ -130,7 +130,7 @@ beforeEach(() => {
 test("sends a line to the page, and reports speaking only while audio plays", async () => {
   expect(await pump.playTtsForText("Press Share.")).toEqual({ ok: true });
   expect(hearing()).toEqual(["playing 1", "start 1", "audio-chunk", "done"]);
-  const over = pump.awaitPlaybackEnd(1, 5000);
+  const over = pump.awaitPlaybackEnd(1);
   plays("playing", 1);
   plays("ended", 1);
   await over;
@@ -216,6 +216,17 @@ test.each<{ what: string; reports: string[]; isHeard: boolean }>([
   for (const state of reports) plays(state, 1);
   await clock.advance(60_000);
   expect(told.heard && (await told.done)).toBe(isHeard);
+});
+
+test("a short line that takes long to say is waited for to its end", async () => {
+  speak = async () => voice(...new Uint8Array(100_000));
+  const say = createSayOrShow({ ttsWillSpeak: () => true, speech: pump, notice: () => {} });
+  const told = say("The total is $48,291,377.52.");
+  await clock.advance(0);
+  plays("playing", 1);
+  await clock.advance(13_000);
+  plays("ended", 1);
+  expect(told.heard && (await told.done)).toBe(true);
 });
 
 test.each([

@@ -4,6 +4,10 @@
  * SCOPE    createRoutingRig and standInEditing.
  */
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
+import {
+  isEditorAppWords,
+  isShowEditorWords,
+} from "#main/editing/gates/spoken-turns/editor-words.ts";
 import type { TurnRoute } from "#main/moxel/talk/answer-turn.ts";
 import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
 import { createBargeIn } from "#main/moxel/talk/barge-in.ts";
@@ -184,8 +188,8 @@ export function standInEditing(
         words.includes("my video") || (quietFront && recent),
       isNewEditAsk: (words, { studioFront }) =>
         words.startsWith("edit my") || (studioFront && words.includes("yesterday's recording")),
-      isShowEditorWords: (words) => /^open (my last edit|the (video )?editor)$/.test(words),
-      isEditorAppWords: (words) => words.endsWith("editor"),
+      isShowEditorWords,
+      isEditorAppWords,
       isVideoEditorApp: (app) => app === "com.apple.FinalCut",
       ...gates,
     },

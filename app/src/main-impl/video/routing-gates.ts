@@ -2,7 +2,10 @@
  * NAME     routing-gates: the editing lane as the routing of turns sees it
  */
 import { linesFor } from "#main/editing/cards/index.ts";
-import { isShowEditorWords } from "#main/editing/gates/spoken-turns/editor-words.ts";
+import {
+  isEditorAppWords,
+  isShowEditorWords,
+} from "#main/editing/gates/spoken-turns/editor-words.ts";
 import { spokenTarget } from "#main/editing/gates/spoken-turns/spoken-target.ts";
 import {
   isNewEditAsk,
@@ -27,7 +30,7 @@ const gates: Omit<EditingGates, "videoAnswerOf"> = {
   keptEditChange,
   isNewEditAsk,
   isShowEditorWords,
-  isEditorAppWords: (words) => /\b(?:final cut|premiere|resolve)\b/i.test(words),
+  isEditorAppWords,
   isVideoEditorApp,
 };
 

@@ -1,14 +1,33 @@
 /**
  * NAME     editor-words: whole turns that open the last edit again
+ * PURPOSE  "Open the editor" means the Edit Studio while it has an edit to show, and otherwise the user's own app.
+ * SCOPE    isShowEditorWords, isEditorAppWords
  */
-const SHOW_EDITOR_RE =
-  /^(?:(?:hey|hi|ok|okay|moxel|please|can you|could you) )*(?:open|show me|show|bring up|go to|go back to) (?:(?:my|the) )?(?:last |latest |previous )?(?:video )?edit(?: in the (?:edit )?(?:editor|studio))?(?: again)?(?: (?:please|thanks))?$/;
+const EDIT = "(?:last |latest |previous )?(?:video )?edit(?: in the (?:edit )?(?:editor|studio))?";
+const EDITOR = "(?:video )?editor";
 
-export function isShowEditorWords(transcript: unknown): boolean {
-  const words = (typeof transcript === "string" ? transcript : "")
+const SHOW_EDITOR_RE = opening(`${EDIT}|edit studio|${EDITOR}`);
+const EDITOR_APP_RE = opening(EDITOR);
+
+export const isShowEditorWords = (transcript: unknown): boolean =>
+  SHOW_EDITOR_RE.test(plain(transcript));
+
+/** True for those that may also name an app of the user's. */
+export const isEditorAppWords = (transcript: unknown): boolean =>
+  EDITOR_APP_RE.test(plain(transcript));
+
+function opening(thing: string): RegExp {
+  return new RegExp(
+    "^(?:(?:hey|hi|ok|okay|moxel|please|can you|could you) )*" +
+      "(?:(?:re ?)?open|show me|show|bring (?:up|back)|go (?:back )?to) (?:(?:my|the) )?" +
+      `(?:${thing})(?: again)?(?: (?:please|thanks))?$`,
+  );
+}
+
+function plain(transcript: unknown): string {
+  return (typeof transcript === "string" ? transcript : "")
     .toLowerCase()
     .replace(/[^a-z\d'\s]+/g, " ")
     .replace(/\s+/g, " ")
     .trim();
-  return SHOW_EDITOR_RE.test(words);
 }

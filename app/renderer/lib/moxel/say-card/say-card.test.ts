@@ -19,6 +19,8 @@ test.each([
   ["1. Open Settings. 2. Click Save.", ["1. Open Settings.", "2. Click Save."]],
   ["He said “Stop.” Then he left.", ["He said “Stop.”", "Then he left."]],
   ["Use a key, e.g. Tab. Then type.", ["Use a key, e.g. Tab.", "Then type."]],
+  ["六月です。なぜ！？「暑い。」と言った。", ["六月です。", "なぜ！？", "「暑い。」と言った。"]],
+  ["यह जून है। गर्मी है।", ["यह जून है।", "गर्मी है।"]],
   ["", []],
 ])("%j is these sentences", (text, sentences) => {
   expect(splitSentences(text)).toEqual(sentences);

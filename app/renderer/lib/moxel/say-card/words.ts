@@ -36,9 +36,12 @@ export const BULLET = "• ";
 const NUMBERED = /^\d{1,3}[.)]\s/;
 const BARE_NUMBER = /^\d+[.)]?$/;
 const NEXT_NUMBER = /\s(?=\d{1,3}[.)]\s)/;
-const CLOSERS = new Set("\"'”’»)]");
+const CLOSERS = new Set("\"'”’»)]」』）");
+const END_MARKS = ".?!؟۔।";
+/** Chinese and Japanese put no space between sentences. */
+const WIDE_END_MARKS = "。！？";
 const ABBREV = /(?:^|[\s("“‘])(?:e\.g|i\.e|vs|cf|approx|Mr|Mrs|Ms|Dr|Prof|St|No)$/i;
-const QUESTION = /\?["”’)]*$/;
+const QUESTION = /[?？]["”’)]*$/;
 export const MIDDLE_DOT = " · ";
 /** A text up to this long fits under its first sentence; a longer one becomes rows. */
 const SHORT_TEXT = 120;
@@ -57,10 +60,14 @@ export function splitSentences(text?: string): string[] {
   let start = 0;
   for (let i = 0; i < all.length; i++) {
     const mark = all[i] ?? "";
-    if (!".?!".includes(mark)) continue;
+    const isWide = WIDE_END_MARKS.includes(mark);
+    if (!isWide && !END_MARKS.includes(mark)) continue;
     let end = i + 1;
     while (CLOSERS.has(all[end] ?? "")) end++;
-    if (end < all.length && !/\s/.test(all[end] ?? "")) continue;
+    const next = all[end] ?? " ";
+    // After a quote, the sentence may go on.
+    const endsHere = isWide && end === i + 1 && !WIDE_END_MARKS.includes(next);
+    if (!endsHere && !/\s/.test(next)) continue;
     if (mark === ".") {
       const goesOn =
         BARE_NUMBER.test(all.slice(start, end).trim()) || ABBREV.test(all.slice(start, i));

@@ -63,6 +63,7 @@ const ov = {
   permStatus: async () => null,
   recapNow: vi.fn(async () => true as unknown),
   requestFocus: async () => true,
+  clipboardWrite: vi.fn(async () => ({ ok: true })),
 };
 
 const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
@@ -524,6 +525,20 @@ test("Restore saves what it replaces, changes no record, and waits for the end o
     { notes: "Typed after the meeting", transcript: [{ text: "New meeting." }] },
     { notes: "Added later", aiNotes: "Summary written again", createdAt: old?.createdAt },
   ]);
+});
+
+test("Copy takes along the transcript of a restored discussion", async () => {
+  await start();
+  say("See you on Friday.");
+  stop();
+  await settle();
+  const transcript = [...notes.sessionTurns];
+  await restore();
+  const heard = vi.spyOn(ov, "ntTranscriptGet").mockResolvedValue(transcript);
+  press("#notes-copy");
+  await settle();
+  expect(ov.clipboardWrite).toHaveBeenLastCalledWith(expect.stringContaining("See you on Friday."));
+  heard.mockRestore();
 });
 
 test.each([

@@ -140,6 +140,11 @@ test.each([
     "We chose plan B. Then user_id and 2*3 broke. then not",
   ],
   ["## In short\n## Decisions", ""],
+  [
+    "## En resumen\nEnviamos el viernes. Luego probamos.\n## Decisiones\n- Plan B",
+    "Enviamos el viernes.",
+  ],
+  ["## Launch review\nWe met.\n## In short\nWe ship.", "Launch review"],
   ["word ".repeat(30), `${"word ".repeat(15).trim()}…`],
 ])("the title of %j", (summary, title) => {
   expect(rules.titleFromSummary(summary)).toBe(title);

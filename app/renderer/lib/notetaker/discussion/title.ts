@@ -53,17 +53,27 @@ export function titleFromSummary(summary = ""): string {
       const section = words.toLowerCase().replace(/[:.]$/, "");
       return {
         words,
-        isHeading: /^\s{0,3}#{1,6}\s/.test(raw),
+        /** Of a heading, else 0. */
+        level: /^\s{0,3}(#{1,6})\s/.exec(raw)?.[1]?.length ?? 0,
         section: SECTION_NAMES.has(section) ? section : null,
       };
     })
     .filter(({ words }) => words !== "");
-  if (lines[0]?.isHeading && !lines[0].section) return capTitle(lines[0].words);
+  const [first, second, ...rest] = lines;
+  if (first?.level && !first.section) {
+    // In another language the section names are unknown, but a title has no equals further down.
+    const isTitle =
+      !second ||
+      second.level > 0 ||
+      lines.some(({ section }) => section) ||
+      !rest.some(({ level }) => level === first.level);
+    return capTitle(isTitle ? first.words : firstSentence(second.words));
+  }
 
   const at = lines.findIndex(({ words }) => /^in short[:.]?(?: |$)/i.test(words));
   const inShort =
     lines[at]?.section === "in short"
-      ? lines.slice(at + 1).find(({ isHeading, section }) => !isHeading && !section)?.words
+      ? lines.slice(at + 1).find(({ level, section }) => !level && !section)?.words
       : lines[at]?.words.replace(/^in short[:.]? /i, "");
   return capTitle(firstSentence(inShort ?? lines.find(({ section }) => !section)?.words ?? ""));
 }

@@ -17,6 +17,13 @@ const DIRECT_RE = new RegExp(`${DIRECT_PHRASE_RE.source}|[?？؟]\\s*$`, "i");
 const ASK_RE =
   /\b(?:how (?:do|can|could|would|should) (?:i|we|you)(?! feel| see)|where (?:do|can|would) (?:i|we) (?:find|get|see|put)|what(?:['’]s| is| are) the (?:best way|process|steps|procedure)|(?:anyone|anybody|do you) know (?:how|where)|(?:can|could) you (?:explain|show (?:me|us)) how|is there a way to)\b/i;
 
+/** Names that are also everyday words. "We will see" is not put to Will. */
+const WORD_NAMES = new Set(
+  "art bill chase dawn dean drew faith frank grace grant guy hope jack joy long mark max may miles pat penny rich rob rose song sue summer sunny will young".split(
+    " ",
+  ),
+);
+
 const MIN_USER_NAME = 3;
 const MIN_PARTICIPANT_NAME = 2;
 
@@ -61,5 +68,13 @@ export class AddressReader {
 function patternsOf(raw: string, minLength: number): RegExp[] {
   const name = raw.trim();
   if (name.length < minLength) return [];
-  return [...new Set([name, ...name.split(/\s+/, 1)])].map((form) => wholeName(form, "i"));
+  return [...new Set([name, ...name.split(/\s+/, 1)])].map((form) =>
+    WORD_NAMES.has(form.toLowerCase()) ? capitalised(form) : wholeName(form, "i"),
+  );
+}
+
+/** At the start of a sentence every word has a capital, so there the name needs a comma or the like after it. */
+function capitalised(name: string): RegExp {
+  const written = name.charAt(0).toUpperCase() + name.slice(1).toLowerCase();
+  return new RegExp(`\\b${written}(?=\\s*(?:[,?!.]|$))|(?<=[\\p{L},;]\\s)${written}\\b`, "u");
 }

@@ -52,6 +52,17 @@ test.each([
   expect([verdictAfter(0) === "urgent", engine.classifyAsk(text)]).toEqual([urgent, kind]);
 });
 
+test.each([
+  { text: "We will have to decide that today.", isMeant: false },
+  { text: "Will that be fine for the customer?", isMeant: false },
+  { text: "Will, is that fine for the customer?", isMeant: true },
+  { text: "Let me hand that to Will for a moment.", isMeant: true },
+  { text: "Is that fine for you, Will?", isMeant: true },
+])("$text is said to Will Turner: $isMeant", ({ text, isMeant }) => {
+  const { engine } = createCall({ userName: "Will Turner" });
+  expect(engine.addressedToUser(text)).toBe(isMeant);
+});
+
 test("a question that could not be answered within a minute is dropped", () => {
   const { hear, verdictAfter } = createCall();
   hear("How do I reset it?");

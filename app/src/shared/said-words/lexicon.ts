@@ -116,7 +116,7 @@ const SHARED_WITH_ENGLISH = words(
 const VERB_STEMS = words(
   `khol chala bhej dhoondh dhundh dhoond dhund khoj dikha bata laga hata mita daal dal nikaal nikal kaat kat jod bana
   likh padh sun dekh bol rakh chhod bhool utha bula band ruk rok kar de le badha ghata chalu sambhal bheij sudhar badal
-  hila karwa karva`,
+  hila karwa karva baja suna kharid manga samjha sikha bhar`,
 );
 /** Hindi verb endings that do not produce English words. */
 const HINDI_ENDINGS = words("o na ni ne iye ie ijiye ijie ein oge ogi enge iyega");

@@ -4,6 +4,8 @@
  * SCOPE    folderSource, folderReply, plain; pure
  */
 
+import { type Kind, saidKey, saidTokens, verbForm } from "#main/shared/said-words/index.ts";
+
 export interface NamedFolder {
   /** Absent when the words only point at a folder or leave it unnamed. */
   readonly name?: string;
@@ -89,17 +91,37 @@ export function folderSource(words: string): NamedFolder | null {
 const REPLY_POINTED_RE =
   /^(?:(?:i mean|it's|just) )?(?:(?:this|that)(?: one| folder)?(?: here)?|the (?:one|folder) (?:in front|that's open|i have open)|the (?:open|current) (?:one|folder))(?: please)?$/;
 const REPLY_NOT_NAME_RE =
-  /^(?:(?:oh|ok|okay|um|uh|well|sorry|actually) )*(?:what|why|how|who|where|when|which|is|are|can|could|do|does|no|nope|none|yes|yeah|i(?:'m|'ll|'ve| changed| forgot)|it doesn't|never ?mind|forget|cancel|stop|wait|thanks|thank|hi|hello|hey|i don't|don't|not|open|close|play|show|tell|call|send|email|take|turn|set|make|draw|explain)\b/;
+  /^(?:(?:oh|ok|okay|um|uh|well|sorry|actually) )*(?:what|why|how|who|where|when|which|is|are|can|could|do|does|no|nope|none|yes|yeah|i(?:'m|'ll|'ve| changed| forgot)|it doesn't|never ?mind|forget|cancel|stop|wait|thanks|thank|hi|hello|hey|i don't|don't|not|open|close|play|show|tell|call|send|email|take|turn|set|make|draw|explain|nothing|maybe|whatever|anything|let me|let's|i (?:want|need|would)|you|that's not|(?:any|all)(?: of them)?$|hmm+$|help me|skip (?:it|that|this)|(?:summari[sz]e|read|translate|proofread|fix|compare|review) (?:this|that|these|it|my|the|me)|weather (?:in|for|today|tomorrow))\b/;
 const REPLY_FILLER = new Set(
-  "the my our a folder one please called named it's it is i mean meant um uh oh ok okay".split(" "),
+  "the my our a folder one please called named it's it is i mean meant um uh oh ok okay wala waala wali wale mera meri mere".split(
+    " ",
+  ),
 );
+/** "Ye wala folder", in the spelling of `saidKey`. */
+const HINDI_POINTED_RE = /^y(?:e|eh|ah|ahi|ehi)(?: val[aie])?(?: folder)?$/;
+const HINDI_NOT_NAME = new Set<Kind | null>(["no", "mat", "stop", "leave", "ask"]);
 
 /** Reads an answer to "Which folder do you mean?". */
 export function folderReply(transcript: string): { pointed: true } | { name: string } | null {
   if (transcript.trimEnd().endsWith("?")) return null;
   const text = plain(transcript);
-  if (REPLY_POINTED_RE.test(text)) return { pointed: true };
-  if (!text || REPLY_NOT_NAME_RE.test(text)) return null;
+  if (REPLY_POINTED_RE.test(text) || pointsInHindi(transcript)) return { pointed: true };
+  if (!text || REPLY_NOT_NAME_RE.test(text) || isHindiSentence(transcript)) return null;
   const name = text.split(" ").filter((word) => !REPLY_FILLER.has(word));
   return name.length > 0 && name.length <= NAME_MAX_WORDS ? { name: name.join(" ") } : null;
+}
+
+function pointsInHindi(transcript: string): boolean {
+  const said = saidTokens(transcript).map((token) =>
+    token.c === "thing" ? token.w : saidKey(token.said),
+  );
+  return HINDI_POINTED_RE.test(said.join(" "));
+}
+
+/** "Gaana bajao", "kuch nahi" and "mausam kaisa hai" name no folder. */
+function isHindiSentence(transcript: string): boolean {
+  const tokens = saidTokens(transcript);
+  const last = tokens.at(-1);
+  if (tokens.some(({ hi, c }) => hi && HINDI_NOT_NAME.has(c))) return true;
+  return !!last?.hi && (last.c === "do" || last.c === "be" || verbForm(last.said));
 }

@@ -37,6 +37,13 @@ test.each([
   ["I changed my mind", null],
   ["I mean Taxes", { name: "taxes" }],
   ["rain in Spain falls mainly", null],
+  ["Summarise this page", null],
+  ["Let me think", null],
+  ["Maybe later", null],
+  ["ye wala", { pointed: true }],
+  ["mera Taxes wala folder", { name: "taxes" }],
+  ["gaana bajao", null],
+  ["रहने दो", null],
 ])("%j answers which folder with %j", (words, expected) => {
   expect(folderReply(words)).toEqual(expected);
 });

@@ -107,6 +107,17 @@ test('asks for a name when "this folder" is not in front', async () => {
   expect(await ask("the Taxes one")).toMatchObject({ source: { folder } });
 });
 
+test.each([
+  ["Search for flights", undefined],
+  ["Good morning", undefined],
+  ["Book club", "I couldn’t find a folder called book club."],
+])("after “Which folder do you mean?”, %j is answered with %j", async (words, line) => {
+  const { ask, said } = setUp();
+  await ask("Summarise this folder");
+  await ask(words);
+  expect(said[1]).toBe(line);
+});
+
 test.each<[FolderRead | Error, string]>([
   [{ ok: false, reason: "empty" }, "I couldn't find anything I can read in Taxes."],
   [{ ok: false, reason: "denied" }, "Windows won’t let me open Taxes."],

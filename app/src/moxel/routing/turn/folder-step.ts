@@ -14,11 +14,19 @@ import { helperDeadline } from "#main/platform/io.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
+import { wordCount } from "#main/shared/patterns.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { WordPlatform } from "#page/lib/words/word-table.ts";
 import { FOLDER_LINES, ROUTING_LINES } from "../lines.ts";
 import type { FolderSources, Neighbours } from "../neighbours.ts";
-import { type TalkIntentVerdict, VIDEO_INTENT } from "../talk-intent/index.ts";
+import {
+  actsAlone,
+  classifyTalkIntent,
+  normalize,
+  type TalkIntentVerdict,
+  type TalkLane,
+  VIDEO_INTENT,
+} from "../talk-intent/index.ts";
 import {
   createFolderReader,
   folderData,
@@ -105,7 +113,8 @@ export function createFolderStep(deps: FolderStepDeps): FolderStep {
       const request = { ...turn, make: open.make, asked: open.asked };
       const picked = pickFolder(open.among, transcript);
       if (picked) return answerFromFolder(picked, request);
-      const reply = open.among.length || named ? null : folderReply(transcript);
+      const isAnswer = open.among.length === 0 && !named && !isNewRequest(transcript);
+      const reply = isAnswer ? folderReply(transcript) : null;
       if (reply) return find({ ...reply, make: open.make, loose: false }, request);
     }
     return named ? find(named, { ...turn, make: named.make }) : { intent };
@@ -175,6 +184,17 @@ export function createFolderStep(deps: FolderStepDeps): FolderStep {
       lastRead = null;
     },
   };
+}
+
+const REQUEST_LANES: readonly TalkLane[] = ["task", "guide", "point", "teach", VIDEO_INTENT];
+
+/** "Search for flights" is a request. "Book club" and "the one called Print jobs" are names. */
+function isNewRequest(transcript: string): boolean {
+  const { text } = normalize(transcript);
+  if (/\b(?:folder|called|named|mean)\b/.test(text)) return false;
+  const { intent, reason } = classifyTalkIntent(transcript);
+  if (reason === "small-talk") return true;
+  return REQUEST_LANES.includes(intent) && (wordCount(text) > 2 || actsAlone(transcript));
 }
 
 function decline({ intent, say }: FolderAsk, line: string | null): FolderOutcome {

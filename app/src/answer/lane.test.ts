@@ -112,7 +112,10 @@ test("a queued question keeps the previous screenshot and read for drawing until
 
 test("a queued question whose app the user has left is asked over the screen that it was typed over", async () => {
   parts = { captureAskPicture: async () => null, screenInventory: async () => () => "in front" };
+  const typedTaskTurn = vi.fn(async (..._turn: unknown[]) => false);
+  parts.typedTaskTurn = typedTaskTurn;
   const typedOver = () => ({
+    app: "com.test.table",
     picture: Promise.resolve(picture),
     inventory: async () => () => "typed over",
   });
@@ -122,6 +125,7 @@ test("a queued question whose app the user has left is asked over the screen tha
     image: picture.image,
     prompt: { input: { context: "typed over" } },
   });
+  expect(typedTaskTurn.mock.calls[0]?.[2]).toMatchObject({ app: "com.test.table" });
 });
 
 test("a lesson for the character is planned, drawn in its lane, and shows no task tag", async () => {

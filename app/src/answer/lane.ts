@@ -48,6 +48,8 @@ export interface AskOptions {
 export interface TypedOver {
   picture: Promise<AskPicture | null>;
   inventory: TypedTurnParts["screenInventory"];
+  /** The app's id. A task starts there. */
+  app: string | null;
 }
 
 export type AnswerLane = (
@@ -107,9 +109,20 @@ export interface TypedTurnParts {
   typedTaskTurn(
     feature: string,
     words: string,
-    turn: { signal: AbortSignal; turnId: string; makeFrom?: AskOptions["makeFrom"] },
+    turn: {
+      signal: AbortSignal;
+      turnId: string;
+      makeFrom?: AskOptions["makeFrom"];
+      /** The app that the words were typed over, if the user has left it. */
+      app?: string | null;
+    },
   ): Promise<boolean>;
-  typedTaskVerdict(answer: string, typedWords: string, turnId: string): string | Promise<string>;
+  typedTaskVerdict(
+    answer: string,
+    typedWords: string,
+    turnId: string,
+    app?: string | null,
+  ): string | Promise<string>;
   createTaskTagHold(emit: (text: string) => void): { push(piece: string): void; end(): void };
   /** Classifies the question: its talk lane and the kind of mark that it asks for. */
   typedIntent(words: string): { intent: string; mark?: string | null };
@@ -284,7 +297,8 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       const turn = open(feature, words, options, signal);
       const { id: turnId, makeFrom } = turn;
       // A task produces its own reply, so it is awaited even after a cancel.
-      const isTask = parts.typedTaskTurn?.(feature, words, { signal, turnId, makeFrom });
+      const app = attempt(() => turn.typedOver?.())?.app ?? null;
+      const isTask = parts.typedTaskTurn?.(feature, words, { signal, turnId, makeFrom, app });
       if (await isTask?.catch(() => false)) return { kind: "taken" };
       const lane = await ask(turn, take, begun.promise);
       close(false);
@@ -448,10 +462,13 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
   }
 
   /** Strips the closing task tag. The tag may start a task only if the user typed the question. */
-  async function withoutTask({ feature, typedWords, id }: Turn, text: string): Promise<string> {
+  async function withoutTask(turn: Turn, text: string): Promise<string> {
+    const { feature, typedWords, id, typedOver } = turn;
     if (feature !== "moxel" || !trailingTaskSpan(text)) return text;
     try {
-      return (await parts.typedTaskVerdict?.(text, typedWords, id)) ?? withoutTrailingTask(text);
+      const app = typedOver?.()?.app ?? null;
+      const verdict = await parts.typedTaskVerdict?.(text, typedWords, id, app);
+      return verdict ?? withoutTrailingTask(text);
     } catch {
       return withoutTrailingTask(text);
     }

@@ -74,7 +74,7 @@ test("a queued question's read doesn't replace that of a spoken turn", async () 
 test("a queued question is about the app that it was typed over, and marks nothing in the next one", async () => {
   const { screen, pointer, core } = desk(scene("table"));
   const picture = { image: "table", resizeScale: 1, displayId: 1 };
-  const typedOver = keepTypedOver(core, async () => picture);
+  const typedOver = keepTypedOver(core, async () => picture, "com.test.table");
   screen.sceneReads.read = async () => scene("mail");
   expect(typedOver()).toBeNull();
   screen.lastAppPid = () => 8;

@@ -11,6 +11,7 @@ import { readScreenInventory } from "./screen-inventory.ts";
 export function keepTypedOver(
   core: Pick<Core, "screen" | "shell" | "clock">,
   capture: () => Promise<AskPicture | null>,
+  appId: string | null,
 ): NonNullable<AskOptions["typedOver"]> {
   const { screen } = core;
   const app = screen.lastAppPid();
@@ -21,6 +22,7 @@ export function keepTypedOver(
     screen.lastAppPid() === app
       ? null
       : {
+          app: appId,
           picture,
           inventory: (words, begun) => readScreenInventory(core, words, begun, { scene, cursor }),
         };

@@ -84,7 +84,12 @@ export function wire(core: Core): Answer {
       if (parts.folderAsk?.takes(text)) return parts.folderAsk.ask(lane, text, dropChunks);
       return answerLane(lane, text, { ...how, dropChunks });
     },
-    keepTypedOver: () => keepTypedOver(core, () => captureUnderPointer(core)),
+    keepTypedOver: () =>
+      keepTypedOver(
+        core,
+        () => captureUnderPointer(core),
+        core.overlays.presenter.lastAppExcept(platform().apps.ownIds() ?? []),
+      ),
     askedWords: () => record?.raw ?? "",
     answerLane,
     typedTurn,

@@ -42,6 +42,8 @@ export interface OfferOptions extends Partial<Omit<VoiceTask, "task" | "conseque
   alwaysCard?: boolean;
   /** The folder that the task makes something from. */
   folder?: UnknownRecord | undefined;
+  /** The app that the task is about, if another is in front now. One that the task names goes first. */
+  app?: string | null;
   /** The language of `line`. English by default. */
   lang?: string;
 }
@@ -122,7 +124,7 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
       if (!isYes) return;
     }
     starting = payload;
-    const place = await appFor(task, agent, deps).catch(() => TASK_LINES.noApp);
+    const place = await appFor(task, agent, deps, options.app).catch(() => TASK_LINES.noApp);
     if (starting !== payload) return;
     starting = null;
     if (typeof place === "string") return deps.notice(place);
@@ -176,11 +178,20 @@ export function isEditLive({ editing }: Pick<Neighbours, "editing">, now: number
 }
 
 /** Resolves to the app that the run works in, or to the line that says why there is none. */
-async function appFor(task: string, { apps }: ComputerAgent, deps: OfferDeps) {
+async function appFor(
+  task: string,
+  { apps }: ComputerAgent,
+  deps: OfferDeps,
+  over: string | null = null,
+) {
   const off = deps.accessibilityOff();
   if (off) return off;
   const named = await namedAppOf(task, apps, deps);
   if (named?.found?.bundle === null && !named.site) return TASK_LINES.notInstalled(named.app);
+  if (!named && over) {
+    const back = await bringForwardFor(null, apps, { ...deps, lastApp: () => over });
+    return back ?? TASK_LINES.noApp;
+  }
   const inFront = named ? null : await readOtherApp(deps);
   return inFront ?? (await bringForwardFor(named, apps, deps)) ?? TASK_LINES.noApp;
 }

@@ -101,11 +101,10 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     return did.filter((line) => !line.startsWith("end"));
   }
   const hear = (words: string) => settled(rig.hear(words));
-  function type(words: string): Promise<string[]> {
+  function type(words: string, app: string | null = null): Promise<string[]> {
     did.length = 0;
-    return settled(
-      typed.typedTaskTurn("moxel", words, { signal: new AbortController().signal, turnId: "t" }),
-    );
+    const { signal } = new AbortController();
+    return settled(typed.typedTaskTurn("moxel", words, { signal, turnId: "t", app }));
   }
   return {
     ...standIn,
@@ -220,6 +219,16 @@ describe("offers", () => {
     await it.clock.advance(200);
     expect(it.running()).toEqual(["open Safari"]);
     expect(await it.hear("open Blender")).toContain(`notice ${TASK_LINES.notInstalled("Blender")}`);
+  });
+
+  test("a typed task that had to wait starts in the app that it was typed over", async () => {
+    const it = setUp();
+    await it.type(TASK, "com.test.table");
+    await it.clock.advance(600);
+    expect([it.activated, it.sent]).toEqual([["com.test.table"], []]);
+    Object.assign(it.front, { app: "com.test.table", pid: 71 });
+    await it.clock.advance(200);
+    expect(it.running()).toEqual([TASK]);
   });
 
   test("several words after “open” name an installed app, or a thing in the app in front", async () => {

@@ -28,13 +28,20 @@ export interface TypedTurn {
   turnId: string;
   /** Set when the words make something from a folder. `intent` is the folder step's verdict. */
   makeFrom?: { folder: UnknownRecord; intent: unknown } | undefined;
+  /** The app that the words were typed over, if the user has left it. */
+  app?: string | null;
 }
 
 export interface TypedTasks {
   /** Resolves true if it has answered the turn. */
   readonly typedTaskTurn: (feature: string, text: string, turn: TypedTurn) => Promise<boolean>;
   /** Returns the text that a reply with a task tag ends as. `typedWords` is empty if the user typed none. */
-  readonly typedTaskVerdict: (reply: string, typedWords: string, turnId: string) => string;
+  readonly typedTaskVerdict: (
+    reply: string,
+    typedWords: string,
+    turnId: string,
+    app?: string | null,
+  ) => string;
 }
 
 export interface TypedTaskDeps
@@ -93,12 +100,13 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     if (deps.stopRunsByVoice(words)) return { line: TYPED_TASK_LINES.stopping, card: true };
     if (saysSecret(words)) return { line: TYPED_TASK_LINES.needsYou, card: true };
 
-    const app = deps.peekScene()?.app ?? "";
+    const over = turn.app ?? null;
+    const app = over ?? deps.peekScene()?.app ?? "";
     let reply = { line: "", card: false };
     const isAnswer = deps.afterStopAnswer(words, {
       app,
       say: (line) => void (reply = { line, card: true }),
-      offer: (task) => void (reply = offer(words, task)),
+      offer: (task) => void (reply = offer(words, task, { app: over })),
     });
     if (isAnswer) return reply;
     const opened = await deps.openEditorWords(words, { spoken: false });
@@ -107,16 +115,16 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
       return editVideo(words, turn.turnId);
     }
     const task = await taskIn(words, app, turn);
-    return task === null ? null : offer(words, task, { folder: turn.makeFrom?.folder });
+    return task === null ? null : offer(words, task, { folder: turn.makeFrom?.folder, app: over });
   }
 
-  function startTypedTask(words: string, turnId: string): string {
+  function startTypedTask(words: string, turnId: string, app: string | null): string {
     const { video } = deps;
     if (askNeedsYou(words).needsYou) return TYPED_TASK_LINES.needsYou;
-    const front = { app: deps.peekScene()?.app ?? "" };
+    const front = { app: app ?? deps.peekScene()?.app ?? "" };
     return video.keptEditFor(words, front) || video.isVideoTask(words, front)
       ? editVideo(words, turnId).line
-      : offer(words, words, { alwaysCard: true }).line;
+      : offer(words, words, { alwaysCard: true, app }).line;
   }
 
   function editVideo(words: string, turnId: string): { line: string; card: boolean } {
@@ -137,7 +145,7 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
       return reply !== null;
     },
 
-    typedTaskVerdict(reply, typedWords, turnId) {
+    typedTaskVerdict(reply, typedWords, turnId, app = null) {
       if (!trailingTaskSpan(reply)) return reply;
       if (!typedWords.trim()) {
         log.debug("typed [TASK] on an untyped turn: nothing starts");
@@ -145,7 +153,7 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
       }
       deps.clearInk();
       try {
-        return startTypedTask(typedWords.trim(), turnId) || TYPED_TASK_LINES.untyped;
+        return startTypedTask(typedWords.trim(), turnId, app) || TYPED_TASK_LINES.untyped;
       } catch (error) {
         log.warn("the typed task did not start:", error);
         return TYPED_TASK_LINES.untyped;

@@ -24,11 +24,11 @@ const STOP_WORDS = new Set(
 
 /** A letter keeps its case, so that side A is not the article. */
 function tokens(text: string): Set<string> {
-  const words = text.replaceAll(/[²³]/g, "").split(/[^A-Za-z0-9]+/);
+  const words = text.replaceAll(/[²³]/g, "").split(/[^\p{L}\p{M}\p{N}]+/u);
   const read = words.map((word) => (word.length === 1 ? word : word.toLowerCase()));
   return new Set(
     read.filter((word) =>
-      word.length === 1 ? /[A-Z0-9]/.test(word) : word && !STOP_WORDS.has(word),
+      word.length === 1 ? /[\p{Lu}\p{N}]/u.test(word) : word && !STOP_WORDS.has(word),
     ),
   );
 }

@@ -8,6 +8,7 @@ import type { SayCard, SayWork } from "#bridge/types/say.ts";
 import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/page/overlay-bridge.ts";
 import { startResident } from "../resident/index.ts";
 import { sayLocalMount, startSay } from "./index.ts";
+import { findMsgReferent } from "./msg-balloon.ts";
 import { startControlReport } from "../selection/control-report.ts";
 import { loadFace } from "../text/measure.ts";
 
@@ -293,4 +294,19 @@ test("a card that makes room for the main window never hides under the panel ins
   expect([askBox, panel].filter((box) => boxesIntersect(box, card))).toEqual([]);
   main.push("overlay:panel", { at: null });
   main.push("overlay:ask-box", { at: null });
+});
+
+test.each([
+  { line: "The share of side A", labels: ["a side", "A", "share price"], about: 2 },
+  { line: "Нажмите «Сохранить»", labels: ["Сохранить", "Отмена"], about: 0 },
+  { line: "यहाँ निर्यात चुनें", labels: ["निर्यात", "रद्द करें"], about: 0 },
+])("“$line” is about the mark that shares its longest word", ({ line, labels, about }) => {
+  const marks = labels.map((label, i) => {
+    const coords: [number, number][] = [
+      [100 * i, 50],
+      [100 * i + 20, 50],
+    ];
+    return { kind: "shape", shape: "circle", coords, label } as const;
+  });
+  expect(findMsgReferent(line, marks)).toEqual({ x: 100 * about, y: 50 });
 });

@@ -42,7 +42,8 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
   ],
   [
     "task",
-    "open Safari, no need to explain | I need to open my business email | reorder my bookmarks",
+    `open Safari, no need to explain | I need to open my business email | reorder my bookmarks
+    I need to find a restaurant | I need to email my company | I want to search for a job | move on to the next slide`,
   ],
   ["task", "build me a to-do app | can you design a landing page for my bakery | buy me a kettle"],
   ["task", "email likho aur bhejne se pehle mujhe dikhao"],

@@ -93,7 +93,8 @@ export const DO_NEVER_RE = opens`${STATEMENT_RE.source}
   |(?:add|share) (?:a (?:bit|little) |some )?more|(?:create|draft|compose) a list of|buy an? (?:house|home|flat)
   |(?:e ?mail|message|text|order|call|download|upload|update|export|import|print|scan|sync|post) (?:sent|received
     |delivered|finished|completed?|done|ended|available|confirmed|placed|shipped|accepted|declined|required)$
-  |close (?:but (?:no|not)|though|try|not quite)|move on to (?:the next|another|something)
+  |close (?:but (?:no|not)|though|try|not quite)|move on to (?:something
+    |(?:the next|another) (?:part|point|topic|question|step|subject|section|problem|exercise|thing|one)$)
   |cut to the chase|(?:go|jump) (?:on|into (?:more )?detail)$|go on (?:then|please|about|with)
   |go (?:back )?to (?:sleep|bed|hell|what|the (?:last|previous|first) (?:point|question|step|topic))|close (?:enough|call)
   |make (?:it|that|this) (?:make sense|simpler|easier|quick|stop|up)|turn (?:left|right|out)|put (?:it|that) (?:simply|another way|differently|this way)

@@ -56,9 +56,10 @@ const OWN_PLAN_LEAD_RE = opens`(?:i|we)(?: need| want| would like|'?d like|'?d l
 const LATER = anyOf`later|tomorrow|tonight|this (?:evening|afternoon|weekend)|next (?:week|month|year)|${WEEKDAY}`;
 const OWN_PLAN_TIME_RE = holds`${LATER}|some ?day|one day|sometime|at some point|eventually|soon|after work`;
 /** "I want to quit my job" may be no work for a computer. The do-or-ask check decides. */
-const OWN_LIFE_RE = closes`smoking|drinking|vaping|sugar|alcohol|weight|money|stress
+const OWN_LIFE_RE = closes`(?:quit|stop|leave|lose|cut|save|change|open|start|close|run|build|sell|make|move) ${someWords(0, 2)}
+  (?:smoking|drinking|vaping|sugar|alcohol|weight|money|stress
   |(?:my|an?)(?: (?:new|own|different|better|small))? (?:job|career|life|diet|habit|business|company|restaurant|bakery
-  |shop|city|country|house)`;
+  |shop|city|country|house))`;
 const DEADLINE_RE = holds`(?:for|by) ${someWords(0, 2)}${LATER}`;
 const DO_TEACH_VETO_RE = holds`${TEACH_ASK_RE.source}|${GUIDE_FRAME_RE.source}|step by step`;
 

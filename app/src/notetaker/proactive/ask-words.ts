@@ -17,7 +17,8 @@ const DIRECT_RE = new RegExp(`${DIRECT_PHRASE_RE.source}|[?？؟]\\s*$`, "i");
 const ASK_RE =
   /\b(?:how (?:do|can|could|would|should) (?:i|we|you)(?! feel| see)|where (?:do|can|would) (?:i|we) (?:find|get|see|put)|what(?:['’]s| is| are) the (?:best way|process|steps|procedure)|(?:anyone|anybody|do you) know (?:how|where)|(?:can|could) you (?:explain|show (?:me|us)) how|is there a way to)\b/i;
 
-/** Names that are also everyday words. "We will see" is not put to Will. */
+/** Names that are also everyday words, such as those of two letters. "We will see" is not put to Will. */
+const SHORT_NAME = /^[a-z]{1,2}$/i;
 const WORD_NAMES = new Set(
   "art bill chase dawn dean drew faith frank grace grant guy hope jack joy long mark max may miles pat penny rich rob rose song sue summer sunny will young".split(
     " ",
@@ -69,7 +70,9 @@ function patternsOf(raw: string, minLength: number): RegExp[] {
   const name = raw.trim();
   if (name.length < minLength) return [];
   return [...new Set([name, ...name.split(/\s+/, 1)])].map((form) =>
-    WORD_NAMES.has(form.toLowerCase()) ? capitalised(form) : wholeName(form, "i"),
+    SHORT_NAME.test(form) || WORD_NAMES.has(form.toLowerCase())
+      ? capitalised(form)
+      : wholeName(form, "i"),
   );
 }
 

@@ -53,13 +53,15 @@ test.each([
 });
 
 test.each([
-  { text: "We will have to decide that today.", isMeant: false },
-  { text: "Will that be fine for the customer?", isMeant: false },
-  { text: "Will, is that fine for the customer?", isMeant: true },
-  { text: "Let me hand that to Will for a moment.", isMeant: true },
-  { text: "Is that fine for you, Will?", isMeant: true },
-])("$text is said to Will Turner: $isMeant", ({ text, isMeant }) => {
-  const { engine } = createCall({ userName: "Will Turner" });
+  { userName: "Will Turner", text: "We will have to decide that today.", isMeant: false },
+  { userName: "Will Turner", text: "Will that be fine for the customer?", isMeant: false },
+  { userName: "Will Turner", text: "Will, is that fine for the customer?", isMeant: true },
+  { userName: "Will Turner", text: "Let me hand that to Will for a moment.", isMeant: true },
+  { userName: "Will Turner", text: "Is that fine for you, Will?", isMeant: true },
+  { userName: "An Nguyen", text: "That takes an hour.", isMeant: false },
+  { userName: "An Nguyen", text: "An, is that fine?", isMeant: true },
+])("$text is said to $userName: $isMeant", ({ userName, text, isMeant }) => {
+  const { engine } = createCall({ userName });
   expect(engine.addressedToUser(text)).toBe(isMeant);
 });
 

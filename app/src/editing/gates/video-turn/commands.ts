@@ -9,11 +9,14 @@ const THING = anyOf`project|library|libraries|event|file|folder`;
 export const QUESTION_RE = opens`(?:(?:hey|hi|ok|okay|so|um|uh|moxel) )*(?:how|what|what's|whats|where|where's|why|when
   |who|which|is|are|does|did|should|shall|(?:can|could|may|would|will) i|am i|do (?:you|i|we|they|people))`;
 
+/** "Zoom in on my face" is an effect. "Zoom in on the timeline" is the editor's own. */
+export const ZOOM_ON = anyOf`on (?:the|my|his|her|their|our) (?:face|faces|eyes|hands|speaker)|(?:when|while|where) (?:i|we|he|she|they|you)`;
+
 /** Of the system, of the editor, or of a running edit. */
 export const NOT_EDIT_LEAD_RE = opens`open|launch|quit|close|exit|switch|minimi[sz]e|maximi[sz]e|focus|save|rename|undo|redo
   |hide (?:(?:the|this|my) )?(?:window|app|dock|menu bar|menu|toolbar|sidebar|inspector|browser|timeline|viewer|library|libraries|events?|panel)
   |revert|export|share|send|upload|publish|post|render|e ?mail|message|text|print|play|pause|resume|stop|mute|unmute|replay
-  |rewind|zoom|scroll|go to|go back|show me|find|search|look up|look for|select|click|double click|drag|copy|paste|duplicate
+  |rewind|zoom(?! in ${ZOOM_ON}(?: |$))|scroll|go to|go back|show me|find|search|look up|look for|select|click|double click|drag|copy|paste|duplicate
   |import|download|install|delete (?:the )?(?:project|library|event|files?|folder)|carry on|continue|keep going|go on|go ahead
   |proceed|start again|start over|try again|never mind|forget it|cancel|hold on`;
 

@@ -3,10 +3,13 @@
  * NOTES    The movie is known here, so plainer words count than in quiet-kinds.ts.
  */
 import { anyOf, opens, someWords } from "#main/shared/patterns.ts";
+import { ZOOM_ON } from "./commands.ts";
 import { type Kinds, LENGTH, PIECE, QUIET_KINDS, STRETCH } from "./quiet-kinds.ts";
 
 const PRONOUN = anyOf`it|this|that`;
 const MOVIE = anyOf`(?:(?:the|this|that|my|our) )?(?:[^ ]+ )?(?:video|videos|clip|footage|recording|film|movie|vlog|interview|podcast|talk|lecture|webinar|screencast|reel|cut|edit)`;
+/** What is said in a recording. */
+const SPOKEN = anyOf`(?:questions?|answers?|jokes?|anecdotes?)(?! marks?(?: |$))`;
 const TARGET = anyOf`${PRONOUN}|${MOVIE}|${STRETCH}`;
 const some = (words: number): string => someWords(0, words);
 
@@ -23,13 +26,20 @@ const EDITOR_PART = anyOf`windows?|tabs?|side ?bar|tool ?bar|panels?|inspector|b
   |apps?|files?|folders?|library|libraries|events?|projects?`;
 
 const PLAINER: ReadonlyMap<string, readonly RegExp[]> = new Map([
-  ["music", [changeOf(anyOf`music|soundtrack|song`)]],
+  [
+    "music",
+    [
+      changeOf(anyOf`music|soundtrack|song`),
+      opens`(?:turn (?:up|down)|lower|raise|duck|fade|soften|boost) (?:(?:in|out|down|up) )?(?:the|my) ${some(1)}(?:music|soundtrack|song)`,
+    ],
+  ],
   [
     "title",
     [
       opens`(?:add|put|insert) (?:(?:an?|some|my) )?${some(2)}(?:titles?|text|intro|outro|credits)`,
       // The title of a video is its name.
       changeOf(anyOf`(?:titles?|lower thirds?|headlines?|credits)(?! (?:of|for) )`),
+      opens`(?:fix|correct) ${some(4)}(?:titles?|captions?|subtitles?|credits)(?! (?:of|for) )`,
       opens`make the text (?:much |a bit |a little )?(?:bigger|larger|smaller|bolder)`,
       opens`put (?:my|our|his|her|their|the) names? on (?:the )?screen`,
     ],
@@ -41,6 +51,8 @@ const PLAINER: ReadonlyMap<string, readonly RegExp[]> = new Map([
       opens`(?:make|get) (?:${TARGET}) (?:look )?(?:a bit |a little |much )?(?:warmer|cooler|brighter|darker|better|nicer|cinematic)`,
       opens`(?:make|put|turn) (?:${TARGET}) (?:in |into )?black and white`,
       opens`(?:make|fix|correct|grade|match|balance) (?:the )?colou?rs?`,
+      opens`(?:brighten|darken|lighten|sharpen) (?:up )?(?:${TARGET}|(?:the|my) (?:picture|image|background|faces?|colou?rs))`,
+      opens`blur (?:out )?(?:the|my|his|her|their|our|all|every|that|those) [^ ]+`,
     ],
   ],
   [
@@ -70,6 +82,10 @@ const PLAINER: ReadonlyMap<string, readonly RegExp[]> = new Map([
     "part",
     [
       opens`(?:take out|cut out|cut|remove|delete|drop|lose|trim) ${some(5)}(?:${STRETCH}|sentences?|words?|takes?|ums?|pauses?|silences?|fillers?|mistakes?|(?:first|last) ${LENGTH})`,
+      opens`(?:take out|cut out|cut|remove|delete|drop|lose|keep|move) (?:the|my|his|her|their|that) ${some(2)}${SPOKEN}`,
+      opens`(?:swap|reorder|rearrange) ${STRETCH}(?= (?:and|with|around|so) |$)`,
+      opens`put ${STRETCH} (?:first|last|before|after|at the (?:start|beginning|end))`,
+      opens`(?:change|redo|rework) (?:the|my) (?:opening|ending|intro|outro)(?= (?:to|so|and|of) |$)`,
       opens`(?:keep|bring back|put back|move) (?:${STRETCH}|(?:the |my |all the )?(?:pauses|silences|ums|fillers))`,
       opens`bring back (?:the|that|my) (?!${some(2)}${EDITOR_PART}(?:$| (?:i|please|now|again) ?))[^ ]+`,
       opens`(?:bring|put) (?:the|that|my) (?!${some(2)}${EDITOR_PART} back)${someWords(1, 4)}back`,
@@ -90,6 +106,8 @@ export const KINDS: Kinds = [
     [
       opens`(?:add|use|put) ${some(2)}(?:zooms?|punch ins?|transitions?|fades?|dissolves?|b roll|effects?)`,
       opens`fade (?:in|out|to black)`,
+      opens`cover ${some(5)}with ${some(2)}(?:cutaways?|b roll)`,
+      opens`zoom in ${ZOOM_ON}`,
       changeOf(anyOf`zooms?|punch ins?|transitions?|fades?|dissolves?|b roll|cutaways?`),
     ],
   ],

@@ -71,6 +71,7 @@ export async function dictateMinute({ desktop, typist, recording, look }: Minute
     synthesize: async () => ({ ok: false }),
     rewrite: async () => null,
     steer: () => false,
+    notErased() {},
   });
   const engine = new DictationEngine(
     {

@@ -79,6 +79,8 @@ export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
   noteCleanupSkipped: () => void;
   /** The selection could not be rewritten, and stays as it was. */
   unchanged: (isTooLong: boolean) => void;
+  /** See `CommandDeps`. */
+  notErased: () => void;
 }
 export type Model = Pick<ProviderHandle, "ready" | "stream" | "prewarm">;
 export type TextField = Pick<
@@ -338,6 +340,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
       replace,
       synthesize: deps.synthesize,
       dictated,
+      notErased: deps.notErased,
       steer(action) {
         const how = steeringIn(action);
         return how !== null && deps.guide()?.steer(how) === true;

@@ -19,6 +19,7 @@ test.each([
     dictated: new Dictated(),
     rewrite: async () => null,
     steer: () => false,
+    notErased() {},
   });
   await execCommand({ action: "redo" });
   expect(synthesize.mock.calls).toEqual([pressed]);

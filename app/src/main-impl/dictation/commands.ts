@@ -6,7 +6,7 @@
  *          Return key would send a chat message.
  */
 import type { Action, DictationCommand, Format } from "#main/dictation/dictation-commands.ts";
-import { endsAsTyped, type Typed } from "#main/dictation/dictation-engine/index.ts";
+import { endsAsTyped, KEYS_HELD, type Typed } from "#main/dictation/dictation-engine/index.ts";
 import { lastSentence } from "#main/dictation/last-sentence.ts";
 import { platform } from "#main/platform/index.ts";
 import type { KeyModifiers } from "#main/platform/types.ts";
@@ -25,13 +25,15 @@ export interface CommandDeps {
   rewrite: (text: string, instruction: string) => Promise<string | null>;
   /** Passes a command to the running walkthrough. Returns false if there is none. */
   steer: (action: Action) => boolean;
+  /** Text that was to be erased may stand there in part, such as when the user clicked elsewhere. */
+  notErased: () => void;
 }
 
 const FORMAT_KEYS: Readonly<Record<Format, string>> = { bold: "b", italic: "i", underline: "u" };
 const NOT_DONE: Typed = { ok: false };
 
 export function createCommands(deps: CommandDeps) {
-  const { text, type, replace, synthesize, dictated, rewrite, steer } = deps;
+  const { text, type, replace, synthesize, dictated, rewrite, steer, notErased } = deps;
   const press = (key: string, more: KeyModifiers = {}): Promise<Typed> =>
     text.typingWhile(synthesize(key, { cmd: true, ...more }));
 
@@ -42,7 +44,12 @@ export function createCommands(deps: CommandDeps) {
     return field.selLength === 0 ? field.value.slice(0, field.cursor) : "";
   }
 
-  const erase = (count: number) => noteGone(count, replace("", count));
+  async function erase(count: number): Promise<Typed> {
+    const erased = await noteGone(count, replace("", count));
+    // Held keys are waited for, and a stop is what the user asked for.
+    if (!erased.ok && erased.reason !== KEYS_HELD && erased.reason !== "aborted") notErased();
+    return erased;
+  }
 
   async function noteGone(count: number, erasing: Promise<Typed>): Promise<Typed> {
     const erased = await erasing;

@@ -360,6 +360,15 @@ test("“delete that” removes dictated text, never typed text", async () => {
   expect(own.field.value).toBe("Dear Ada, ask Priya today. At noon");
 });
 
+test("a “delete that” that the app stopped taking is told", async () => {
+  const it = desk(["ask pria today", 600, "delete that", 600], tidy);
+  await it.startDictation();
+  await it.speak(() => it.field.value.endsWith("today."));
+  it.typing.isRefused = true;
+  await it.speak();
+  expect(it.told).toEqual([expect.stringContaining("couldn’t delete all of that")]);
+});
+
 test.each([
   { said: "delete that", left: "Dear Ada," },
   { said: "make it shorter", left: "Dear Ada, Ask her." },

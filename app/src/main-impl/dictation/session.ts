@@ -125,6 +125,7 @@ const WORDS = {
   keptBefore: "I still have the words from before.",
   tooLong: "That was too much to tidy up at once, so it stands as you said it.",
   unchanged: "I couldn’t change the selected text, so it stands as it was. Try again.",
+  notErased: "I couldn’t delete all of that. Please delete the rest yourself.",
   selectedTooLong: "That’s too much text to change at once. Select less of it and try again.",
   secure: "I don’t type into password fields.",
   interrupted: "That was interrupted. I kept your words.",
@@ -286,6 +287,7 @@ export function createDictation(
           else tell(WORDS.unheard);
         },
         noteCleanupSkipped: () => tellSpeaker(WORDS.tooLong),
+        notErased: () => tellSpeaker(WORDS.notErased),
         unchanged: (isTooLong) => tellSpeaker(isTooLong ? WORDS.selectedTooLong : WORDS.unchanged),
       }),
       clock,

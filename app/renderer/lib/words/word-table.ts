@@ -163,6 +163,9 @@ export const WORDS = deepFreeze({
     `Connected, but your microphone is blocked. Allow it in ${MAC_MIC_PAGE}.`,
     `Connected, but your microphone is blocked. Allow it in ${WINDOWS_MIC_PAGE}.`,
   ),
+  "notice.no-mic-voice": page(
+    "Connected, but I can’t find a microphone. Connect one, then start the conversation again.",
+  ),
   "notice.mic-restricted": main(
     false,
     `Microphone access is off for this PC. Turn it on in ${WINDOWS_MIC_PAGE}.`,

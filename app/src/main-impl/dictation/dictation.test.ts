@@ -4,6 +4,7 @@ import { testFolder } from "#dev/test-kit/folder.ts";
 import { speak } from "#dev/test-kit/spoken.ts";
 import { pcm16ToFloat32 } from "#main/audio/resample.ts";
 import { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
+import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
 import type { StreamParams } from "#main/providers/index.ts";
 import type { InsertProfile, InsertResult } from "#main/screen/ax/text-inject.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
@@ -787,12 +788,13 @@ const NO_SOUND = [expect.stringMatching(/^No sound came/)];
 test.each([
   { name: "a muted microphone", isMute: true, ms: 1000, told: NO_SOUND },
   { name: "a muted microphone, for half a minute", isMute: true, ms: 30_000, told: NO_SOUND },
+  { name: "a late microphone", isMute: true, bytes: 0, ms: 1000, told: [HOLD_WORDS.noFrames] },
   { name: "a quiet room, for half a minute", isMute: false, ms: 30_000, told: [] },
   { name: "a short press", isMute: true, ms: 900, told: [] },
   { name: "a locked screen", isMute: true, ms: 4000, told: [], how: { interrupted: true } },
-])("a dictation that types nothing: $name", async ({ isMute, ms, told, how }) => {
+])("a dictation that types nothing: $name", async ({ isMute, bytes = 32_000, ms, told, how }) => {
   const it = desk([], tidy);
-  it.report.isMute = isMute;
+  Object.assign(it.report, { isMute, bytes });
   let stops = 0;
   await it.startDictation({ onStopped: () => stops++ });
   await it.clock.advance(ms);

@@ -380,8 +380,9 @@ export function createDictation(
 
   function stopDictation(options: StopOptions = {}): void {
     const isLong = clock.monotonic() - micOpenedAt >= NO_SOUND_MIN_MS;
-    const isSilent = endRun(options)?.isMute === true;
-    if (isSilent && isLong && !options.discard && !options.interrupted) tell(HOLD_WORDS.noSound);
+    const report = endRun(options);
+    if (!report?.isMute || !isLong || options.discard || options.interrupted) return;
+    tell(report.bytes > 0 ? HOLD_WORDS.noSound : HOLD_WORDS.noFrames);
   }
 
   /** Returns what the microphone delivered, or null if no run was active. */

@@ -138,6 +138,7 @@ test("a second press while the conversation is starting is not told as a failure
 
 test.each([
   { result: { ok: true, captureOk: false }, says: /microphone is blocked/ },
+  { result: { ok: true, captureOk: false, reason: "no-microphone" }, says: /find a microphone/ },
   { result: { ok: false, reason: "no-credential" }, says: /^Sign in/ },
   { result: { ok: false, reason: "gateway-refused" }, says: /^$/ },
   { result: "junk", says: /didn’t start/ },

@@ -22,8 +22,9 @@ export const CONVERSATION_WORDS = {
 export function voiceChordResultLine(result: unknown, platform: WordPlatform): string | null {
   const { ok, captureOk, reason } = isRecord(result) ? result : {};
   if (ok === true) {
-    const id = captureOk === false ? "notice.mic-blocked-voice" : "notice.voice-listening";
-    return Words.say(id, platform);
+    if (captureOk !== false) return Words.say("notice.voice-listening", platform);
+    const isMissing = reason === "no-microphone";
+    return Words.say(isMissing ? "notice.no-mic-voice" : "notice.mic-blocked-voice", platform);
   }
   // A refusal has had its own card.
   if (reason === "gateway-refused" || reason === "busy") return null;

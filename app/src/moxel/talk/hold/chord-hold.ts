@@ -151,7 +151,8 @@ export function createTalkHold(deps: TalkHoldDeps): TalkHold {
     const isSilent = computeReleaseMicNotice({ durationMs, bytes, started: report !== null });
     // The system may have asked about the microphone during this very hold.
     const lost = deps.isMicRefused() ? "micRefused" : "noMicrophone";
-    const micTrouble = end.isMicLost ? lost : isSilent ? "noSound" : null;
+    const silence = report?.bytes ? "noSound" : "noFrames";
+    const micTrouble = end.isMicLost ? lost : isSilent ? silence : null;
     const capturedMs = ((report?.bytes ?? 0) / BYTES_PER_SAMPLE / SAMPLE_RATE) * 1000;
     const lostSound = hasLostSound({ durationMs, capturedMs });
     deps

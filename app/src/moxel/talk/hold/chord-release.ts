@@ -27,7 +27,7 @@ export interface ReleasedHold extends Pick<
   "heldSince" | "releasedAt" | "durationMs" | "logTurn"
 > {
   stt: Pick<TalkStt, "finish">;
-  micTrouble: "micRefused" | "noMicrophone" | "noSound" | null;
+  micTrouble: "micRefused" | "noMicrophone" | "noSound" | "noFrames" | null;
   /** The microphone missed a part of the hold that may have held words. */
   lostSound: boolean;
   /** Attaches what the user dragged over during the hold to the turn. Never rejects. */

@@ -8,6 +8,8 @@ export const HOLD_WORDS = {
   micRefused: "Ottervale may not use the microphone. Turn it on in your system’s privacy settings.",
   noMicrophone: "I can’t reach a microphone. Connect one and try again.",
   noSound: "No sound came through. Check that your microphone isn’t muted, then try again.",
+  /** Not even silence, as when the computer is too busy. */
+  noFrames: "Nothing came from your microphone. Try again in a moment.",
   unheard: "I didn't catch that. Try again.",
   partial: "Part of what you said didn't come through.",
   truncated: "I heard the first two minutes of that.",

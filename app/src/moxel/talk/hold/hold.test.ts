@@ -299,7 +299,7 @@ test.each(["notch", "panel"] as const)(
       keys.release(5000);
       await clock.advance(0);
     }
-    expect(seen.notices).toEqual([HOLD_WORDS.noSound, HOLD_WORDS.noSound]);
+    expect(seen.notices).toEqual([HOLD_WORDS.noFrames, HOLD_WORDS.noFrames]);
   },
 );
 

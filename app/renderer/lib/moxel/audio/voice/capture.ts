@@ -18,6 +18,7 @@ export type CaptureFailure =
   | "disposed"
   | "no-mediadevices"
   | "permission-denied"
+  | "no-microphone"
   | "no-audiocontext"
   | "ctx-failed";
 
@@ -85,6 +86,7 @@ export function createCapture(send: (b64: string) => void): Capture {
       for (const track of stream.getTracks()) track.addEventListener("ended", onDisconnected);
       return { ok: true };
     } catch (error) {
+      if (error instanceof DOMException && error.name === "NotFoundError") reason = "no-microphone";
       return { ok: false, reason, detail: error instanceof Error ? error.message : String(error) };
     }
   };

@@ -97,6 +97,13 @@ test("a conversation goes on with the next microphone when a headset is pulled",
   expect(next.active).toBe(false);
 });
 
+test("on a computer without a microphone, the row doesn't call it blocked", async () => {
+  const { voice, microphone, shown } = setUp();
+  microphone.mockRejectedValue(new DOMException("Requested device not found", "NotFoundError"));
+  await voice.toggle();
+  expect(shown()).toContain("Connected, but I can’t find a microphone.");
+});
+
 test("a blocked microphone is reported to the chord, and an end to the row", async () => {
   const { microphone, bridge, push, shown } = setUp();
   microphone.mockRejectedValue(new DOMException("no", "NotAllowedError"));

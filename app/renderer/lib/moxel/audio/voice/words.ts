@@ -51,6 +51,8 @@ const BY_REASON = new Map([
 export function statusText(state: RowState, reason: string | null = null): string {
   if (state === "mic-blocked" && reason === "permission-denied")
     return PlatformFace.say("notice.mic-blocked-voice");
+  if (state === "mic-blocked" && reason === "no-microphone")
+    return PlatformFace.say("notice.no-mic-voice");
   // Speech does not interrupt a reply, because the microphone would hear Moxel.
   if (state === "live") return PlatformFace.say("settings.voice-live");
   return BY_REASON.get(`${state} ${reason}`) ?? BY_STATE[state];

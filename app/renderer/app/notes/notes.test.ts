@@ -64,6 +64,7 @@ const ov = {
   recapNow: vi.fn(async () => true as unknown),
   requestFocus: async () => true,
   clipboardWrite: vi.fn(async () => ({ ok: true })),
+  meetingAsk: async () => ({ answer: "You missed:\n\n- **Budget**\n- Dates" }),
 };
 
 const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
@@ -647,6 +648,13 @@ test("a deleted discussion leaves nothing on the page, and what is typed next is
   stop();
   await settle();
   expect(records()).toMatchObject([{ notes: "Agenda", transcript: [{ text: "Good morning." }] }]);
+});
+
+test("an answer about the discussion is drawn as a list where it is one", async () => {
+  press("#nt-missed");
+  await settle();
+  const points = byId("meeting-qa-answer").querySelectorAll("li");
+  expect([...points].map(({ textContent }) => textContent)).toEqual(["Budget", "Dates"]);
 });
 
 test("a summary changed by hand is replaced only on request", async () => {

@@ -157,5 +157,7 @@ async function ask(question: string): Promise<void> {
   isAsking = false;
   button.toggleAttribute("disabled", false);
   button.textContent = "Ask";
-  if (held === notes.held) shown.textContent = answer; // else it is about a discussion that has left the page
+  if (held !== notes.held) return; // the answer is about a discussion that has left the page
+  // The renderer escapes every character of its source.
+  shown.innerHTML = OvMarkdown.render(answer);
 }

@@ -106,6 +106,8 @@ test.each([
   "there's a big question mark over it",
   "his colon surgery went well",
   "we launched a new line of shoes",
+  "we launched a new line last week",
+  "I wrote a new paragraph about it",
   "our new line is out",
 ])("“%s” is unchanged", (text) => {
   expect(segmentInline(text)).toEqual({ text, hadInline: false });

@@ -13,7 +13,7 @@ const MAX_PHRASE = 3;
 
 const setOf = (list: string): ReadonlySet<string> => new Set(list.split(" "));
 /** No clause ends with one of these, so what follows is a noun: "the period", "our new line". */
-const BEFORE_NOUN = setOf("the an our their my your every each");
+const BEFORE_NOUN = setOf("the an our their my your every each another");
 const DETERMINERS = setOf("a an the this that my your his her its our their each every same");
 const ADJECTIVES = setOf(
   "long short brief big small first second last final next whole entire same given busy quiet time",
@@ -26,7 +26,11 @@ const COMPOUND_ENDS = setOf("of cancer surgery screening polyp polyps drama mana
 const VERBS = setOf(
   "is isn't are was wasn't were has had will would can ends ended starts started begins began lasts lasted expires matters",
 );
-/** "A new line to the poem". After the letter in "option a", a line break is meant. */
+/** Before these, "a" is a letter, and a line break is meant: "option a, new line". */
+const LETTERED = setOf(
+  "option plan part section answer choice grade group team type class point step item question vitamin hepatitis appendix exhibit figure side an",
+);
+/** "We plan a new line for men". */
 const AFTER_NEW_LINE = setOf(
   "to in for at on here from with that which between under after before",
 );
@@ -78,7 +82,8 @@ function isNoun(said: readonly string[], at: number, { typed, length }: Fold): b
   if (typed === "." && isPunctuated && !/^(?!I\b)\p{Lu}/u.test(said[at + length] ?? ""))
     return true;
   if (BEFORE_NOUN.has(before) || COMPOUND_ENDS.has(after)) return true;
-  if (before === "a") return isMark || VERBS.has(after) || AFTER_NEW_LINE.has(after);
+  if (before === "a")
+    return isMark || !LETTERED.has(second) || VERBS.has(after) || AFTER_NEW_LINE.has(after);
   if (!isMark) return false;
   // Two marks in a row: "in this period comma".
   if (typed === "." && ATTACH_LEFT.includes(foldAt(said, at + length)?.typed ?? "")) return true;

@@ -5,7 +5,7 @@
  */
 
 const OPENING =
-  "(?:(?:ok|okay|yes|yeah|yep|sure|alright|no|nope|nah|oh|um|uh|well|so|actually|please|just|moxel|let's) )*";
+  "(?:(?:ok|okay|yes|yeah|yep|sure|alright|no|nope|nah|oh|um|uh|well|so|actually|please|just|moxel|let's|sorry|wait|hmm) )*";
 const CLOSING = "(?: (?:please|then|now|thanks|thank you|moxel))*";
 const whole = (phrases: string): RegExp => new RegExp(`^${OPENING}(?:${phrases})${CLOSING}$`);
 
@@ -15,9 +15,14 @@ const CARRY_ON =
 export const RESUME_RE = whole(
   `(?:nothing )?${CARRY_ON}(?: (?:as before|with it|where you left off))?|(?:don't|do not) stop`,
 );
+/** The Hindi patterns of a whole answer read `hindiKey`, in which one spelling stands for all. */
 export const HI_RESUME_RE =
-  /^(?:(?:haan|ha|han|theek hai|chalo|हाँ|हां) )*(?:(?:jaari|jari|chalu) rakho|(?:continue|resume|phir se|fir se|poora|pura) (?:karo|kar do)|karte raho|aage badho|जारी रखो|करते रहो|आगे बढ़ो)(?: .{1,8})?$/u;
-export const HI_NEGATION_RE = /(?:^| )(?:mat|nahi|nahin|na|मत|नहीं|ना)(?: |$)/u;
+  /^(?:(?:han|ha|ji|yes|ok|okay|thik hai|acha|chalo) )*(?:(?:jari|chalu) rakh(?:o|na|iy?e)|(?:continue|resume|fir se|dobara|dubara|ek bar aur|pura) (?:(?:try|koshish) )?(?:kar(?:o|na|iy?e)|kar do|kijiy?e)|karte raho|chalne do|age badh(?:o|iy?e))(?: .{1,8})?$/;
+/** At the end, "na" means "please". */
+export const HI_NEGATION_RE = /(?:^| )(?:mat|nahin?|nai|na(?= ))(?: |$)/;
+export const HI_DROP_RE =
+  /^(?:(?:nahin?|nai|na|no|ji|yar|are|ab|abhi|bilkul|ok|okay) )*(?:nahin?|nai|(?:kuch )?nahin? chahiy?e|kuch nahin?|r[ae]hne (?:do|dijiy?e)|chod(?:o| do| dijiy?e)|jane do|(?:mat|band) kar(?:o|na| do)|bad me(?:in|n)?|bahut der ho gayi|der ho gayi)(?: (?:ji|yar|bhai|please|shukriya))*$/;
+
 /** A refusal that is missing here reads as a correction after "no", which restarts the task. */
 export const DROP_RE = whole(
   [
@@ -37,10 +42,13 @@ export const DROP_RE = whole(
     "not really|all (?:good|done|fine|set)|(?:i'm |it's |that's )?done|(?:it's )?(?:no longer|not) needed",
     "(?:that|it) should be (?:all|enough|it|fine|ok|okay|good)",
     "(?:(?:try|do it)(?: again)? )?(?:in (?:a|an|five|ten|\\d+) (?:sec|second|minute|moment|bit|while|hour)s?|another day)",
-    "nahi|nahin|rehne do|band karo|chhodo|chhod do|नहीं|रहने दो",
+    "(?:(?:it|that)'s )?(?:too late|not worth (?:it|the (?:time|trouble|money)))(?: now| any ?more)?|no (?:time|point)|whatever|bad idea|it(?: works|'s working)(?: now)?",
+    "(?:it's )?(?:already )?(?:sorted|solved|fixed)(?: now)?|(?:that's )?enough for (?:today|now)|(?:i )?(?:gotta|have to|need to) go",
+    "i (?:don't|do not) (?:need|want) (?:it|that|this)(?: any ?more)?",
   ].join("|"),
 );
-export const ASK_RE = whole("yes|yeah|yep|yup|sure|ok|okay|i do|haan|ha|हाँ|हां");
+export const ASK_RE = whole("yes|yeah|yep|yup|sure|ok|okay|i do");
+export const HI_ASK_RE = /^(?:(?:han|ha|ji|yes|ok|okay)(?: |$))+(?:karo|kar do|kijiy?e)?$/;
 export const LIMIT_YES_RE = whole(
   "do it|do that|go for it|please do|why not|sounds good|keep at it",
 );
@@ -106,7 +114,7 @@ export const COMMAND_LEAD_RE =
   /^(?:check|go|look|read|turn|set|mute|save|print|copy|paste|scroll|click|get|give|add|delete|move|next|back|repeat|circle|point)\b/;
 export const SYSTEM_RE = /\b(?:moxel|ottervale|you|your|yourself)\b/;
 export const REMARK_WORD_RE =
-  /^(?:hi|hey|hello|bye|goodbye|good \w+|thanks|cheers|great|nice|cool|perfect|awesome|wow|oops|phew|whoa|lovely|brilliant|damn|shukriya|namaste)\b/;
+  /^(?:hi|hey|hello|bye|goodbye|good \w+|thanks|cheers|great|nice|cool|perfect|awesome|wow|oops|phew|whoa|lovely|brilliant|damn|shukriya|dhanya\w+|namaste)\b/;
 
 /** These say that something should change, but not what. */
 const CHANGE_WORDS: ReadonlySet<string> = new Set(

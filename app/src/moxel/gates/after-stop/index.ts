@@ -4,6 +4,7 @@
  * SCOPE    afterStopNote, noteLive, amendedTask, afterStopTurn, and the stop tests; pure
  */
 import { LIMIT_REASONS, STOPPED_REASONS } from "#main/shared/gates/run-ends.ts";
+import { saidKey, saidTokens, verbForm } from "#main/shared/said-words/index.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import * as said from "./answer-words.ts";
 import { foldWords, isStopDuringRun } from "./stop-words.ts";
@@ -88,10 +89,11 @@ export function afterStopTurn(
   const amend = { kind: "amend", task: amendedTask(note.task, words) } as const;
 
   if (said.RESUME_RE.test(text)) return resume;
-  if (said.HI_RESUME_RE.test(text) && !said.HI_NEGATION_RE.test(text) && mark !== "?")
+  const hindi = hindiKey(words);
+  if (said.HI_RESUME_RE.test(hindi) && !said.HI_NEGATION_RE.test(hindi) && mark !== "?")
     return resume;
-  if (said.DROP_RE.test(text)) return DROP;
-  if (said.ASK_RE.test(text)) return note.limit ? resume : ASK;
+  if (said.DROP_RE.test(text) || said.HI_DROP_RE.test(hindi)) return DROP;
+  if (said.ASK_RE.test(text) || said.HI_ASK_RE.test(hindi)) return note.limit ? resume : ASK;
   if (note.limit && said.LIMIT_YES_RE.test(text)) return resume;
   if (said.QUESTION_RE.test(text)) return NONE;
   // Without a "no", the words after "never mind" are a new request.
@@ -116,6 +118,12 @@ export function afterStopTurn(
   const count = body.split(" ").length;
   if (count <= SHORT_WORDS && mark !== "!" && said.isChangeAnswer(body)) return amend;
   return isBareAnswer(words, body, count) ? ASK : NONE;
+}
+
+function hindiKey(words: string): string {
+  return saidTokens(words)
+    .map((token) => saidKey(token.said))
+    .join(" ");
 }
 
 /** "I'll do it later", after "No, forget it". Null when the words refuse nothing, or go on to a change. */
@@ -154,6 +162,8 @@ function isChange(text: string, body: string): boolean {
 function isBareAnswer(words: string, body: string, count: number): boolean {
   const names = said.NAMED_RE.test(words.trim()) || said.SITE_RE.test(words);
   const isName = names && count <= NAMED_WORDS && !said.SUBJECT_LEAD_RE.test(body);
+  const last = saidTokens(words).at(-1);
+  if (last?.hi && last.c !== "do" && verbForm(last.said)) return false; // "gaana bajao"
   const others = [said.COMMAND_LEAD_RE, said.SYSTEM_RE, said.REMARK_VERB_RE, said.REMARK_WORD_RE];
   return (isName || count <= BARE_WORDS) && !others.some((pattern) => pattern.test(body));
 }

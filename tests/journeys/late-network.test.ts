@@ -23,6 +23,11 @@ test("an app that starts before the network lists the account's edits once that 
   gateway.faults.arrange({ route: "/v1/auth/refresh", cut: true, times: Infinity });
   const app = await launch(options);
   expect(await app.evaluate("index.html", LISTED)).toEqual([]);
+  await app.evaluate(
+    "index.html",
+    "told = []; ov.on('editing:event', (it) => told.push(it.type)), 0",
+  );
   gateway.faults.clear();
   await app.waitFor("index.html", `${LISTED}.then((ids) => ids.includes("${EDIT.id}"))`);
+  await app.waitFor("index.html", "told.includes('runs-read')"); // the office reads them again
 });

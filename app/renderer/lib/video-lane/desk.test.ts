@@ -53,7 +53,7 @@ test("edits that the lane already holds are shown, and a refused read changes no
     runs: [running, null, { runId: "r0", state: "delivered" }],
   });
   const { desk, cards } = open({ list });
-  await desk.seed();
+  desk.editingEvent({ type: "runs-read" });
   await desk.readRun("r1");
   expect([...cards.values()].map(({ runId, state }) => [runId, state])).toEqual([
     ["r0", "delivered"],

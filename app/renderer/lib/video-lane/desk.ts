@@ -65,6 +65,8 @@ export class VideoDesk {
   }
 
   editingEvent(event: unknown): void {
+    // The account was known only some time after the start.
+    if (isRecord(event) && event["type"] === "runs-read") return void this.seed();
     const runId = isRecord(event) ? event["runId"] : null;
     if (typeof runId !== "string" || !RUN_ID.test(runId)) return;
     this.#deps.feed.videoTeam(event);

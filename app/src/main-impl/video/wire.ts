@@ -302,7 +302,7 @@ export function wire(
     const job = core.tick.add("account-edits", () => {
       if (account.key() === null) return;
       core.tick.remove(job);
-      void editing.recoverOnLaunch();
+      void editing.recoverOnLaunch().then(() => core.send("editing:event", { type: "runs-read" }));
     });
   });
   return {

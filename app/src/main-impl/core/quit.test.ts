@@ -104,12 +104,15 @@ test("a log-off that can still be cancelled only saves, and one that cannot quit
   const { quit, app } = setUp();
   const save = vi.fn();
   quit.onQuit("last-edits", save);
+  const ended = vi.fn(() => expect(app.quit).not.toHaveBeenCalled());
+  quit.onQuit("session-end", ended);
   const window = new EventEmitter();
   app.emit("browser-window-created", {}, window);
   window.emit("query-session-end");
   expect([save.mock.calls.length, app.quit.mock.calls.length]).toEqual([1, 0]);
+  expect(ended).not.toHaveBeenCalled();
   window.emit("session-end");
-  expect(app.quit).toHaveBeenCalledTimes(1);
+  expect([ended.mock.calls.length, app.quit.mock.calls.length]).toEqual([1, 1]);
 });
 
 test("a quit that hangs exits the process once, after the grace period", async () => {

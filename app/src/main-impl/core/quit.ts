@@ -19,6 +19,9 @@ const SAVE_EDITS = ["last-edits"] as const;
 /** The windows stay open until these tasks are done too: the page saves the words that they bring. */
 const TAKE_IN_CALL = ["call-words"] as const;
 
+/** Run before the quit when Windows logs off or shuts down, once for each window. */
+const SESSION_END = ["session-end"] as const;
+
 /** Run as soon as the quit begins, while the windows still exist: release the user's mouse and screen. */
 const WHEN_IT_BEGINS = ["held-button", "cursor-ticker", "walkthroughs", "overlays"] as const;
 
@@ -56,6 +59,7 @@ export const LAST_EDITS_MS = 1_500;
 export type QuitStep =
   | (typeof SAVE_EDITS)[number]
   | (typeof TAKE_IN_CALL)[number]
+  | (typeof SESSION_END)[number]
   | (typeof WHEN_IT_BEGINS)[number]
   | (typeof SETTLE)[number]
   | (typeof AT_THE_END)[number];
@@ -157,7 +161,10 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
   app.on("browser-window-created", (_event, window) => {
     // The user or another app can still cancel that, so this only saves.
     window.on("query-session-end", () => run(SAVE_EDITS, new Set()));
-    window.on("session-end", () => app.quit());
+    window.on("session-end", () => {
+      run(SESSION_END, new Set());
+      app.quit();
+    });
   });
   // On macOS a restart into an update closes every window before "before-quit" fires.
   autoUpdater.on("before-quit-for-update", begin);

@@ -37,6 +37,7 @@ function app(status: UpdateStatus, { busy = [] as BusyReason[], checked = status
     markRequired: () => state,
     setEnabled() {},
     installNow: () => state.status === "ready" && busy.length === 0,
+    keepInstaller() {},
     stop() {},
     feedUrl: null,
   };

@@ -70,6 +70,7 @@ export function wire(core: Core): Updates {
 
   const stopUpdater = startUpdater(core, updater);
   core.onQuit("updater", stopUpdater);
+  core.onQuit("session-end", () => updater.keepInstaller());
   return {
     state: () => updater.state(),
     async check() {

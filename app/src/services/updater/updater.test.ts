@@ -141,6 +141,21 @@ test("a newer signed build is fetched, checked and installed at the next quit", 
   expect(app.installsAtQuit()).toBe(true);
 });
 
+test("a shutdown of the system leaves the installation to the quit after the next start", async () => {
+  publish("1.5.0");
+  const app = installed();
+  await app.updater.check();
+  await app.settled();
+  app.updater.keepInstaller();
+  expect(app.installsAtQuit()).toBe(false);
+
+  const next = installed();
+  await next.updater.check();
+  expect(await next.settled()).toMatchObject({ status: "ready", version: "1.5.0" });
+  expect(next.installsAtQuit()).toBe(true);
+  expect(asked.filter((name) => name === INSTALLER)).toHaveLength(1); // it was kept
+});
+
 test.each(["1.4.0", "1.3.9", "1.5.0-beta"])(
   "%s is not newer: nothing of it is fetched",
   async (version) => {

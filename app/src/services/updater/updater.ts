@@ -73,6 +73,8 @@ export interface Updater {
   setEnabled(on: boolean): void;
   /** True when the restart into the new build has begun. */
   installNow(): boolean;
+  /** The system is shutting down, and could end the installer half-way: a later quit runs it. */
+  keepInstaller(): void;
   stop(): void;
   readonly feedUrl: string | null;
 }
@@ -297,6 +299,10 @@ export function createUpdater(deps: UpdaterDeps): Updater {
       } catch {
         return false;
       }
+    },
+
+    keepInstaller() {
+      if (windows && framework) framework.autoInstallOnAppQuit = false;
     },
 
     stop() {

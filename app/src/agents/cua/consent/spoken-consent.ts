@@ -25,7 +25,8 @@ const NO = phrases(
   "no|nope|nah|no thanks|no thank you|not now|deny|deny it|cancel|cancel it|cancel that|stop|don't|do not|nahi|nahin",
 );
 const CARD_YES = phrases(
-  "approve and run|do it|yes do it|go for it|please do|sounds good|that's fine|alright|all right|of course|absolutely",
+  "approve and run|do it|yes do it|go for it|please do|sounds good|that's fine|alright|all right|of course|absolutely" +
+    "|definitely|let's do it|i'm sure|sure thing|i approve|proceed|confirm|correct|that's right|that's correct|looks good|that works",
 );
 
 /** Hindi phrases in the spelling of `hiWords`, so that one stands for all spellings and both scripts. */
@@ -45,8 +46,12 @@ const HINDI_TAIL_RE = /(?: (?:na|ji|yaar|please|abhi|ab))+$/;
 const CARD_NO = phrases(
   "not yet|never mind|nevermind|leave it|forget it|stop it|stop that|maybe later|later|rather not|i'd rather not|better not" +
     "|absolutely not|definitely not|certainly not|of course not|not really|not at all|not today|never|i said no" +
-    "|i don't think so|i don't want that|i don't want to|i'd rather you didn't",
+    "|i don't think so|i don't want that|i don't want to|i'd rather you didn't|i changed my mind|i've changed my mind" +
+    "|cancel the task|stop the task|abort|let's not|not this time|hell no",
 );
+/** "Okay, never mind", "stop, please" */
+const AROUND_NO_RE =
+  /^(?:(?:please|ok|okay|oh|um+|uh+|well|wait|actually|sorry|yeah|just) )+(?=\w)| (?:please|then)$/g;
 
 const BARE_NO_RE = /^(?:no|nope|nah|don't|do not|not now|not yet)\b/;
 /** "Please don't", "wait, don't send it". "Oh, no problem" and "please don't forget the file" refuse nothing. */
@@ -59,7 +64,10 @@ const BUT_RE = /\b(?:but|instead|except|rather)\b/;
 const CHANGE_RE =
   /^(?:(?:yes|yeah|ok|okay|sure|well|wait|actually|please) )*(?:(?:change|replace|switch|swap|rename) (?:(?:it|that|this|them) (?!(?:on|off|now|please)$)|(?:the|my) )|make (?:it|that|this|them) |(?:use|try|choose|go with|add) )\w/;
 const YES_LEAD_RE =
-  /^(?:(?:yes|yeah|yep|yup|sure|ok|okay|haan|go ahead and|please|you can|perfect|great|(?:looks|sounds) good) )+(?=\w)/;
+  /^(?:(?:yes|yeah|yep|yup|sure|ok|okay|haan|go ahead and|please|you can|perfect|great|(?:looks|sounds) good|um+|uh+|well) )+(?=\w)/;
+/** "Yes, send the email": the card shows which. */
+const YES_OBJECT_RE =
+  /^((?:yes|yeah|yep|yup|sure|ok|okay) (?:please |go ahead and )?[a-z]+) (?:the|this|that|my) (?:e-?mail|mail|message|text|reply|file|folder|form|order|post|comment|invite|invitation)(?= (?:please|now|then)$|$)/;
 
 /** The forms in which a card's verb is said. */
 const VERB_FORMS: ReadonlyMap<string, ReadonlySet<string>> = new Map(
@@ -107,7 +115,10 @@ export function matchCardAnswer(
   const isLabel = (label = "") => text === plainWords(label);
   const isQuestion = endsWithQuestionMark(transcript); // "Sure?" asks, and consents to nothing
 
-  if (NO.has(text) || CARD_NO.has(text) || isLabel(labels?.deny)) return "deny";
+  const isNo = [text, text.replace(AROUND_NO_RE, "")].some(
+    (said) => NO.has(said) || CARD_NO.has(said),
+  );
+  if (isNo || isLabel(labels?.deny)) return "deny";
   if (!isQuestion && NO_WORRY_RE.test(text) && saysYes(text.replace(NO_WORRY_RE, ""), verb))
     return "approve";
   if (BARE_NO_RE.test(text) || saysHindiNo(transcript)) return "deny";
@@ -120,7 +131,10 @@ export function matchCardAnswer(
 
 function saysYes(text: string, verb: string | undefined): boolean {
   if (YES.has(text) || CARD_YES.has(text)) return true;
-  const order = text.replace(YES_LEAD_RE, "").replace(/ (?:please|now|then)$/, "");
+  const order = text
+    .replace(YES_OBJECT_RE, "$1 it")
+    .replace(YES_LEAD_RE, "")
+    .replace(/ (?:please|now|then)$/, "");
   return YES.has(order) || CARD_YES.has(order) || VERB_FORMS.get(verb ?? "")?.has(order) === true;
 }
 

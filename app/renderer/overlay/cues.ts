@@ -7,6 +7,7 @@ import type { PayloadOf } from "#bridge/channels.ts";
 import type { MoxelSkin } from "#bridge/types/settings.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { clamp } from "#page/lib/common/geometry.ts";
+import { countWords } from "#page/lib/common/latin-length.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { collapse } from "#page/lib/moxel/say-card/index.ts";
 import { api } from "./bridge.ts";
@@ -19,9 +20,6 @@ const CUE_HOLD_MIN_MS = 6_000;
 const CUE_HOLD_MAX_MS = 14_000;
 const CUE_BASE_MS = 2_500;
 const CUE_MS_PER_WORD = 380;
-/** Chinese and Japanese put no spaces between words, which are about two characters long. */
-const WORD =
-  /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]{1,2}|[^\s\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]+/gu;
 const CUE_TALK_MS = 2_200;
 const CUE_MAX_CHARS = 160;
 const FOLLOW_MS = 300;
@@ -49,8 +47,8 @@ export function cueSkinFor(skin: MoxelSkin): "yellow" | "coral" {
 }
 
 export function cueHoldMs(text: string): number {
-  const words = text.match(WORD)?.length ?? 0;
-  return clamp(CUE_BASE_MS + CUE_MS_PER_WORD * words, CUE_HOLD_MIN_MS, CUE_HOLD_MAX_MS);
+  const readingMs = CUE_BASE_MS + CUE_MS_PER_WORD * countWords(text);
+  return clamp(readingMs, CUE_HOLD_MIN_MS, CUE_HOLD_MAX_MS);
 }
 
 /** Joins the pipe-separated pieces of a cue into one line. */

@@ -222,7 +222,7 @@ test("only a plan's first line is said; the lesson and its closing prose queue b
 test("closing prose behind a lesson names its code instead of reading it, and loses no long sentence", () => {
   const { engine, showScene } = setup();
   engine.emit("plan-line", { text: "The overview.", kind: "teach", lang: null });
-  const long = "三角形の面積です。".repeat(60);
+  const long = "三角形の面積、".repeat(60);
   engine.emit("tts:speak", { text: `Run:\n\`\`\`sh\ncd .. && ls\n\`\`\`\n${long}`, lang: null });
   const lines = showScene.mock.lastCall?.[0].beats.map((beat) => Reflect.get(beat, "text"));
   expect(lines).toEqual(["Run: code block omitted.", long.slice(0, 400), long.slice(400)]);

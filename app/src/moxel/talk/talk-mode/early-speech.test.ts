@@ -15,8 +15,14 @@ test.each([
   "Open it.|iPhone shows a list.",
   "Ask J. R. R. Tolkien or the U.S. Navy.",
   "Well... maybe not...|Try it!!|now?|Yes",
+  "यह जून है।|गर्मी है।",
 ])("splits %s", (marked) => {
   expect(splitNarrateSentences(` ${marked.replaceAll("|", " \n")} `)).toEqual(marked.split("|"));
+});
+
+test("splits Chinese and Japanese, which have no spaces, but not within a quote", () => {
+  const sentences = ["六月です。", "「暑い。」と言った。", "なぜ！？", "夏だ"];
+  expect(splitNarrateSentences(sentences.join(""))).toEqual(sentences);
 });
 
 test.each([
@@ -29,6 +35,9 @@ test.each([
   ["You have two options. - Leave", false],
   ["That is **the** one. It", false],
   ["I'll open Safari now. It", false],
+  ["这是一张柱状图。", null],
+  ["这是一张柱状图。它", { text: "这是一张柱状图。", lang: null }],
+  ["はい。「本当！？」と", false],
 ])("the early sentence of %j is %j", (buffer, verdict) => {
   expect(earlySentence(buffer, "general")).toEqual(verdict);
 });

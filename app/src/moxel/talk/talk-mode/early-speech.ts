@@ -5,6 +5,7 @@
  * NOTES    A model in a repetition loop sends hundreds of kilobytes, so every scan is linear.
  */
 import { dropActionClaims } from "#main/moxel/gates/action-claims.ts";
+import { countWords } from "#page/lib/common/latin-length.ts";
 import { type Beat, extractLeadingLang, parseBeat } from "#page/lib/moxel/script/beats/index.ts";
 import type { SpokenText } from "./types.ts";
 
@@ -14,6 +15,9 @@ export const EARLY_MIN_WORDS = 3;
 const NOT_SENTENCE_END = new Set(
   "e.g. i.e. fig. figs. eq. vs. cf. approx. mr. mrs. ms. dr. prof. st. jr. sr. vol. pp.".split(" "),
 );
+/** No space follows a full-width mark. One before a closing quote rarely ends its sentence. */
+const SENTENCE_MARK_RE = /([.!?।؟۔]+|(?<![。！？])[。！？]+(?![。！？"'”’)\]」』）]|$))\s*/g;
+const WIDE_MARK_RE = /[。！？]/;
 /** Longer than any abbreviation; bounds the look back from each point. */
 const WORD_LOOK_BACK = 24;
 
@@ -21,9 +25,10 @@ export function splitNarrateSentences(narration: string | null | undefined): str
   const text = narration?.trim() ?? "";
   const sentences: string[] = [];
   let start = 0;
-  for (const { 0: match, 1: punct = "", index } of text.matchAll(/([.!?]+)\s*/g)) {
+  for (const { 0: match, 1: punct = "", index } of text.matchAll(SENTENCE_MARK_RE)) {
     const next = index + match.length;
-    if (match === punct || !isSentenceBreak(text, index, punct, next)) continue;
+    const isWide = WIDE_MARK_RE.test(punct);
+    if (!isWide && (match === punct || !isSentenceBreak(text, index, punct, next))) continue;
     sentences.push(text.slice(start, index + punct.length));
     start = next;
   }
@@ -52,7 +57,7 @@ function isInitial(word: string, before: string, after: string): boolean {
 const NOT_PLAIN_RE = /[`[\]*_#|<>{}]/;
 const LIST_OPENING_RE = /^(?:\d+[.)]|[-•])\s/;
 const LIST_NUMBER_AT_END_RE = /(?:^|[:\n])\s*\d{1,2}[.)]$/;
-const SENTENCE_OPENING_RE = /^[\p{L}\p{N}"'“‘(]/u;
+const SENTENCE_OPENING_RE = /^[\p{L}\p{N}"'“‘(「『]/u;
 
 /** Returns the first sentence if it may be spoken now, null if not yet, false if never. */
 export function earlySentence(
@@ -68,7 +73,7 @@ export function earlySentence(
 
   const isList = LIST_OPENING_RE.test(text) || LIST_NUMBER_AT_END_RE.test(text);
   if (isList || NOT_PLAIN_RE.test(text) || !SENTENCE_OPENING_RE.test(following)) return false;
-  if (text.split(/\s+/).length < EARLY_MIN_WORDS) return false;
+  if (countWords(text) < EARLY_MIN_WORDS) return false;
   return dropActionClaims(text, { lane }).dropped ? false : { text, lang };
 }
 

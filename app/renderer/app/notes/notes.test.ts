@@ -672,6 +672,11 @@ test("a summary changed by hand is replaced only on request", async () => {
   expect(byId("notes-ai").textContent).toBe("☑ Call Ann");
   press("#nt-recap-now");
   expect([ov.recapNow.mock.calls.length, byId("nt-sum-confirm").hidden]).toEqual([1, false]);
+  for (const id of ["page-notes", "nt-summary"]) byId(id).hidden = false;
+  const escape = new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true });
+  document.body.dispatchEvent(escape); // else the window would close
+  expect([escape.defaultPrevented, byId("nt-sum-confirm").hidden]).toEqual([true, true]);
+  press("#nt-recap-now");
   ov.recapNow.mockResolvedValueOnce({ ok: false, reason: "too-short" });
   press("#nt-sum-replace");
   await settle();

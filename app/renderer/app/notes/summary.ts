@@ -8,6 +8,7 @@ import { createLog } from "#page/lib/common/log.ts";
 import { onSinglePress } from "#page/lib/dom/single-press.ts";
 import { TranscriptView } from "#page/lib/notetaker/transcript-view.ts";
 import { OvMarkdown } from "#page/markdown/index.ts";
+import { onEscapeFrom } from "../controls/escape.ts";
 import { byId, field } from "../elements.ts";
 import { pageState } from "../page-state.ts";
 import { noteChange } from "./saved/autosave.ts";
@@ -37,7 +38,9 @@ export function bindSummary(): void {
     notes.aiNotesEdited = false; // what is there now may be replaced
     void updateSummary();
   });
-  byId("nt-sum-keep").addEventListener("click", () => (byId("nt-sum-confirm").hidden = true));
+  const keepEdits = () => void (byId("nt-sum-confirm").hidden = true);
+  byId("nt-sum-keep").addEventListener("click", keepEdits);
+  onEscapeFrom("nt-sum-confirm", keepEdits);
   byId("nt-missed").addEventListener("click", () => void ask(MISSED));
   byId("nt-ask").addEventListener("submit", (event) => {
     event.preventDefault();

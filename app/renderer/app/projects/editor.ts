@@ -8,6 +8,7 @@ import { createLog } from "#page/lib/common/log.ts";
 import { onSinglePress } from "#page/lib/dom/single-press.ts";
 import { PlatformFace } from "#page/lib/words/platform-face.ts";
 import { onAccountChange } from "../account/account-change.ts";
+import { onEscapeFrom } from "../controls/escape.ts";
 import { byId, field } from "../elements.ts";
 import { alsoFlush } from "../saving/index.ts";
 import { showStatus } from "../status.ts";
@@ -40,13 +41,7 @@ export function bindEditor(refresh: () => Promise<void>): void {
   byId("prj-keep").addEventListener("click", prjHideConfirm);
   // The question scrolls into view, and this button comes to stand under the pointer.
   onSinglePress(byId("prj-delete-now"), () => void prjDeleteConfirmed());
-  // Wherever the focus is, or the window would close and still ask when it opens again.
-  document.addEventListener("keydown", (event) => {
-    if (event.key !== "Escape" || event.defaultPrevented || event.isComposing) return;
-    if (byId("prj-confirm").closest("[hidden]")) return;
-    event.preventDefault();
-    prjHideConfirm();
-  });
+  onEscapeFrom("prj-confirm", prjHideConfirm);
   alsoFlush(saveNow, () => isUnsent);
   // The project belongs to the previous account.
   onAccountChange(() => {

@@ -6,7 +6,6 @@
 import sharp from "sharp";
 import { bench, describe } from "vitest";
 import { downscale } from "#main/screen/capture/downscale.ts";
-import { bgraToRgbaInPlace } from "#main/screen/capture/screen.ts";
 
 const [width, height] = [5120, 2880];
 const bitmap = Buffer.alloc(width * height * 4);
@@ -21,7 +20,7 @@ describe("5120 × 2880 to a JPEG 1568 wide", () => {
       .toBuffer();
   });
   bench("a capture's bitmap", async () => {
-    await downscale({ ...sized, rawBuffer: bgraToRgbaInPlace(bitmap) });
+    await downscale({ ...sized, isBgra: true });
   });
 });
 

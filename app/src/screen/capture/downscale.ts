@@ -20,6 +20,8 @@ export interface TargetSize {
 export interface DownscaleOptions {
   /** RGBA, row after row without gaps. */
   rawBuffer: Uint8Array;
+  /** The pixels are BGRA, as the shell's bitmaps. They are swapped once there are fewer of them. */
+  isBgra?: boolean | undefined;
   sourceWidth: number;
   sourceHeight: number;
   longestEdge?: number | undefined;
@@ -61,7 +63,7 @@ export async function downscale(
   options: DownscaleOptions,
   { resizer, encoder }: Codecs = installed,
 ): Promise<Downscaled> {
-  const { rawBuffer } = options;
+  const { rawBuffer, isBgra = false } = options;
   const { width, height } = checkedSource(options);
   const { longestEdge = DEFAULT_EDGE, jpegQuality = DEFAULT_QUALITY } = options;
   const edge = Number.isFinite(longestEdge) && longestEdge > 0 ? Math.round(longestEdge) : 0;
@@ -70,16 +72,23 @@ export async function downscale(
   const share = Number.isFinite(jpegQuality) ? jpegQuality : DEFAULT_QUALITY;
   const quality = Math.min(100, Math.max(1, Math.round(share * 100)));
 
+  if (isBgra && resizeScale === 1) swapRedAndBlue(rawBuffer, 4);
+  const isSwapDue = isBgra && resizeScale !== 1;
+
   const sharp = await resizer();
   if (sharp) {
-    const source = sharp(rawBuffer, {
+    let picture = sharp(rawBuffer, {
       raw: { width, height, channels: 4 },
       limitInputPixels: false,
     });
     // A screen has no transparency, and a JPEG keeps none: resizing is much cheaper without the alpha channel.
     if (resizeScale !== 1)
-      source.flatten().resize(targetWidth, targetHeight, { fit: "fill", kernel: "lanczos3" });
-    const jpegBuffer = await source.jpeg({ quality, chromaSubsampling: "4:2:0" }).toBuffer();
+      picture.flatten().resize(targetWidth, targetHeight, { fit: "fill", kernel: "lanczos3" });
+    if (isSwapDue) {
+      const small = swapRedAndBlue(await picture.raw().toBuffer(), 3);
+      picture = sharp(small, { raw: { width: targetWidth, height: targetHeight, channels: 3 } });
+    }
+    const jpegBuffer = await picture.jpeg({ quality, chromaSubsampling: "4:2:0" }).toBuffer();
     return { jpegBuffer, ...target };
   }
   const jpeg = await encoder();
@@ -88,6 +97,7 @@ export async function downscale(
       resizeScale === 1
         ? rawBuffer
         : bilinearResizeRgba(rawBuffer, width, height, targetWidth, targetHeight);
+    if (isSwapDue) swapRedAndBlue(data, 4);
     const { data: jpegBuffer } = jpeg.encode(
       { data, width: targetWidth, height: targetHeight },
       quality,
@@ -95,6 +105,16 @@ export async function downscale(
     return { jpegBuffer, ...target };
   }
   throw new Error("downscale: no JPEG backend available. Install sharp or jpeg-js.");
+}
+
+/** In place. Returns the same buffer. */
+export function swapRedAndBlue<Bytes extends Uint8Array>(pixels: Bytes, channels: 3 | 4): Bytes {
+  for (let i = 0; i + channels <= pixels.length; i += channels) {
+    const first = pixels[i] ?? 0;
+    pixels[i] = pixels[i + 2] ?? 0;
+    pixels[i + 2] = first;
+  }
+  return pixels;
 }
 
 function checkedSource(options: DownscaleOptions): { width: number; height: number } {

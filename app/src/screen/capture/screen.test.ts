@@ -155,6 +155,21 @@ describe("downscale", () => {
     expect({ ...fast, jpegBuffer: 0 }).toEqual({ ...slow, jpegBuffer: 0 });
   });
 
+  test.each([
+    { name: "the native resizer", codecs: undefined },
+    { name: "the JavaScript one", codecs: plain },
+  ])("$name gives the shell's bitmaps their colours, resized or not", async ({ codecs }) => {
+    for (const longestEdge of [200, 600]) {
+      const sized = { ...rgba(600, 300), longestEdge };
+      const bitmap = { ...sized, rawBuffer: picture(600, 300).toBitmap(), isBgra: true };
+      const [expected, actual] = await Promise.all([
+        downscale(sized, codecs),
+        downscale(bitmap, codecs),
+      ]);
+      expect(Buffer.compare(actual.jpegBuffer, expected.jpegBuffer)).toBe(0);
+    }
+  });
+
   test("clamps the quality, and defaults the longest edge", async () => {
     const size = async (jpegQuality: number) =>
       (await downscale({ ...rgba(300, 200), jpegQuality })).jpegBuffer.length;

@@ -16,6 +16,7 @@ import {
   downscale as shrinkToJpeg,
   type Downscaled,
   type DownscaleOptions,
+  swapRedAndBlue,
 } from "./downscale.ts";
 
 const log = createLog("capture");
@@ -99,9 +100,9 @@ export function createScreenCapture(deps: CaptureDeps): ScreenCapture {
     const { longestEdge, jpegQuality, meta = {} } = options;
     try {
       const { width, height } = thumbnail.getSize();
-      const rawBuffer = bgraToRgbaInPlace(thumbnail.toBitmap());
       const small = await downscale({
-        rawBuffer,
+        rawBuffer: thumbnail.toBitmap(),
+        isBgra: true,
         sourceWidth: width,
         sourceHeight: height,
         longestEdge,
@@ -207,14 +208,7 @@ export function isBlank(thumbnail: ShellImage | null | undefined): boolean {
 export function bgraToRgbaInPlace<Bytes extends Uint8Array>(buffer: Bytes): Bytes {
   const { byteOffset, byteLength } = buffer;
   const whole = byteLength - (byteLength % 4);
-  if (byteOffset % 4 !== 0) {
-    for (let i = 0; i < whole; i += 4) {
-      const blue = buffer[i] ?? 0;
-      buffer[i] = buffer[i + 2] ?? 0;
-      buffer[i + 2] = blue;
-    }
-    return buffer;
-  }
+  if (byteOffset % 4 !== 0) return swapRedAndBlue(buffer, 4);
   // one pixel at a time; all supported computers are little-endian
   const pixels = new Int32Array(buffer.buffer, byteOffset, whole / 4);
   for (let i = 0; i < pixels.length; i++) {

@@ -14,6 +14,9 @@ test.each([
   "Press K.|Then wait.",
   "Open it.|iPhone shows a list.",
   "Ask J. R. R. Tolkien or the U.S. Navy.",
+  "It was No. 5 for Apple Inc. in Dec. 2026.|Is it?|No.|It isn't.",
+  "Die Frist endet am 12. Dezember.|Im 3. Quartal sind es 5.|Das ist gut.",
+  "Fristen er den 12. december.|Du har 2 dage.",
   "Well... maybe not...|Try it!!|now?|Yes",
   "यह जून है।|गर्मी है।",
 ])("splits %s", (marked) => {
@@ -29,6 +32,7 @@ test.each([
   ["[LANG:e", null],
   ["[LANG:en]That is a bar chart. ", null],
   ["[LANG:en]That is a bar chart. I", { text: "That is a bar chart.", lang: "en" }],
+  ["It is by J. K", null],
   ["Sure. That is it", false],
   ["[LANG:en]\n```moxel", false],
   ["You have two options: 1. Leave", false],

@@ -13,13 +13,19 @@ export const EARLY_LANES: ReadonlySet<string> = new Set(["chat", "general"]);
 export const EARLY_MIN_WORDS = 3;
 
 const NOT_SENTENCE_END = new Set(
-  "e.g. i.e. fig. figs. eq. vs. cf. approx. mr. mrs. ms. dr. prof. st. jr. sr. vol. pp.".split(" "),
+  (
+    "e.g. i.e. fig. figs. eq. vs. cf. approx. mr. mrs. ms. dr. prof. st. jr. sr. vol. pp. inc. ltd. corp. jan. feb. " +
+    "apr. aug. sept. oct. nov. dec. bzw. ca. mio. mrd. nr. mme. sig. sra."
+  ).split(" "),
 );
 /** No space follows a full-width mark. One before a closing quote rarely ends its sentence. */
 const SENTENCE_MARK_RE = /([.!?।؟۔]+|(?<![。！？])[。！？]+(?![。！？"'”’)\]」』）]|$))\s*/g;
 const WIDE_MARK_RE = /[。！？]/;
 /** Longer than any abbreviation; bounds the look back from each point. */
 const WORD_LOOK_BACK = 24;
+/** The words before a German ordinal, which a capital follows: "am 12. Dezember", "im 3. Quartal". */
+const GERMAN_ORDINAL_RE =
+  /(?:^|\s)(?:ab|am|beim|bis|das|dem|den|der|des|die|im|vom|zum|zur|jede[mnrs]?) \d{1,3}$/iu;
 
 export function splitNarrateSentences(narration: string | null | undefined): string[] {
   const text = narration?.trim() ?? "";
@@ -44,7 +50,10 @@ function isSentenceBreak(text: string, punctStart: number, punct: string, next: 
   const word = /[\p{L}\p{N}.]*$/u.exec(before)?.[0] ?? "";
   if (NOT_SENTENCE_END.has(`${word.toLowerCase()}.`)) return false;
   if (punct === "." && isInitial(word, before, after)) return false;
-  if (/\d$/.test(before) && /^\d/.test(after)) return false;
+  // Many languages write ordinals so: "12. december".
+  if (/\d$/.test(before) && /^[\d\p{Ll}]/u.test(after)) return false;
+  if (/\bno$/i.test(before) && /^\d/.test(after)) return false;
+  if (GERMAN_ORDINAL_RE.test(before)) return false;
   return !(punct.length > 1 && /^[a-z]/.test(after));
 }
 
@@ -70,6 +79,8 @@ export function earlySentence(
   const body = rest.trimStart();
   const [text, following] = splitNarrateSentences(body);
   if (text === undefined || following === undefined) return /[[`]/.test(body) ? false : null;
+  // The next character tells whether "by J. K" goes on as initials.
+  if (following.length === 1 && /(?:^|[^\p{L}\p{N}])\p{L}\.$/u.test(text)) return null;
 
   const isList = LIST_OPENING_RE.test(text) || LIST_NUMBER_AT_END_RE.test(text);
   if (isList || NOT_PLAIN_RE.test(text) || !SENTENCE_OPENING_RE.test(following)) return false;

@@ -22,6 +22,12 @@ test.each([
     lines: ["「はい。」と言う。", "本当！？"],
     rest: "次。",
   },
+  {
+    name: "does not end at an abbreviation or an ordinal",
+    text: "Ask Dr. Smith at 3 p.m. today. Es ist der 12. Mai. It is by J. ",
+    lines: ["Ask Dr. Smith at 3 p.m. today.", "Es ist der 12. Mai."],
+    rest: "It is by J. ",
+  },
   { name: "ends at a danda", text: "यह जून है। फिर", lines: ["यह जून है।"], rest: "फिर" },
   {
     name: "cuts a run-on at its last space",
@@ -61,14 +67,14 @@ function speakThree(second: () => ReturnType<GatewaySpeak>) {
   const log: string[] = [];
   const speak: GatewaySpeak = async ({ text }) => {
     log.push(`ask ${text}`);
-    return text === "B." ? second() : new Blob([text]).stream();
+    return text === "Bee." ? second() : new Blob([text]).stream();
   };
   const context = createManagedTtsSocket({ speak, clock }).openContext({
     onChunk: (bytes) => log.push(Buffer.from(bytes).toString()),
     onDone: () => log.push("done"),
     onError: (error) => log.push(errorMessage(error)),
   });
-  context.sendText("A. B. C");
+  context.sendText("Ant. Bee. Cow");
   context.end();
   context.sendText("Too late. ");
   return { context, log, clock };
@@ -78,13 +84,13 @@ const silent = async () => new ReadableStream<Uint8Array>();
 test.each([
   {
     name: "speaks the lines in turn",
-    second: async () => new Blob(["B."]).stream(),
-    after: ["B.", "ask C", "C", "done"],
+    second: async () => new Blob(["Bee."]).stream(),
+    after: ["Bee.", "ask Cow", "Cow", "done"],
   },
   { name: "fails once when signed out", second: async () => null, after: ["Signed out."] },
 ])("a context $name", async ({ second, after }) => {
   const { log } = speakThree(second);
-  await expect.poll(() => log).toEqual(["ask A.", "A.", "ask B.", ...after]);
+  await expect.poll(() => log).toEqual(["ask Ant.", "Ant.", "ask Bee.", ...after]);
 });
 
 test.each([
@@ -92,7 +98,7 @@ test.each([
   { name: "asks and reports nothing after a cancel", cancels: true, after: [] },
 ])("a context $name", async ({ cancels, after }) => {
   const { context, log, clock } = speakThree(silent);
-  await expect.poll(() => log).toContain("ask B.");
+  await expect.poll(() => log).toContain("ask Bee.");
   if (cancels) context.cancel();
   await clock.advance(60_000);
   expect(log.slice(3)).toEqual(after);

@@ -10,12 +10,15 @@ import { readChunks, unlessStalled } from "#main/tts/playback/voice-stream.ts";
 import { CODE_MARKER } from "#main/tts/speech-text.ts";
 import type { ContextConfig, SpeechContext, SpeechSocket } from "#main/tts/speech-socket.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
+import { isSentenceBreak } from "../talk-mode/early-speech.ts";
 
 export const MIME = "audio/mpeg";
 /** Text without a sentence end is cut at this length. */
 export const MAX_LINE = 400;
 /** No space follows a full-width mark. One before a closing quote rarely ends its sentence. */
-export const SENTENCE_END = /[.!?…।؟۔]["')\]]*\s+|[。！？](?![。！？"'”’)\]」』）]|$)|\n+/;
+export const SENTENCE_END = /[.!?…।؟۔]["')\]]*\s+|[。！？](?![。！？"'”’)\]」』）]|$)|\n+/g;
+/** The next characters tell whether "J." or "12." goes on, as in "J. K. Rowling" or "12. Dezember". */
+const UNDECIDED = /(?:(?:^|[^\p{L}\p{N}])\p{L}|\d)\. *$/u;
 /** A space before this position would make too short a line. */
 const MIN_CUT = 40;
 
@@ -50,8 +53,15 @@ export function takeSentences(buffer: string): { sentences: string[]; rest: stri
     if (sentence) sentences.push(sentence);
     rest = rest.slice(length);
   }
-  for (let end = SENTENCE_END.exec(rest); end; end = SENTENCE_END.exec(rest))
-    take(end.index + end[0].length);
+  let taken = 0;
+  for (const { index, 0: end } of buffer.matchAll(SENTENCE_END)) {
+    const next = index + end.length;
+    const isPoint = /^\. +$/.test(end);
+    if (isPoint && !isSentenceBreak(buffer, index, ".", next)) continue;
+    if (isPoint && buffer.length - next < 2 && UNDECIDED.test(buffer.slice(0, next))) break;
+    take(next - taken);
+    taken = next;
+  }
   while (rest.length > MAX_LINE) {
     const space = rest.lastIndexOf(" ", MAX_LINE);
     take(space > MIN_CUT ? space : cutText(rest, MAX_LINE).length);

@@ -43,7 +43,12 @@ export function splitNarrateSentences(narration: string | null | undefined): str
 }
 
 /** `next`: the index of the first non-space character after the punctuation. */
-function isSentenceBreak(text: string, punctStart: number, punct: string, next: number): boolean {
+export function isSentenceBreak(
+  text: string,
+  punctStart: number,
+  punct: string,
+  next: number,
+): boolean {
   if (/[!?]/.test(punct)) return true;
   const before = text.slice(Math.max(0, punctStart - WORD_LOOK_BACK), punctStart);
   const after = text.slice(next, next + 3);

@@ -8,6 +8,10 @@ test.each([
   ["# Sky\n\nIt is *very* **blue**, says `file_name`.", "Sky. It is very blue, says file_name."],
   ["- one\n- two\n| a | b |\n---\n> three", "one two three"],
   ["1. one\n2. two", "one two"],
+  [
+    "Press `<Enter>`, <b>then</b> type `git clone <url> site`.",
+    "Press Enter, then type git clone url site.",
+  ],
   ["[LANG:en]\n144. That is a gross.", "144. That is a gross."],
   ["![A fox](x.png) in [a wood](http://x) <b>now</b> !", "A fox in a wood now!"],
   ["x² + y³ = z¹²", "x squared plus y cubed equals z to the power of 12"],

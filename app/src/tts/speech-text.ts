@@ -27,8 +27,10 @@ const STEPS: readonly Step[] = [
   // images before links, which would leave the "!" behind
   [/!\[([^\]]*)\]\([^)]*\)/g, "$1"],
   [/\[([^\]]*)\]\([^)]*\)/g, "$1"],
+  // markup, where a bare "<" means less than; in code, as in `<Enter>`, the name counts
+  [/(`[^`]*`)|<[a-z/!][^>]*>/gi, (_all, code = " ") => code],
   [/`([^`]*)`/g, "$1"],
-  [/<[a-z/!][^>]*>/gi, " "], // a bare "<" means less than
+  [/<\/?([a-z][^>\s]*)[^>]*>/gi, " $1 "],
   // headings, quotes, lists, rows of tables, rules
   [/^[ \t]*#{1,6}[ \t]+/gm, ""],
   [/^[ \t]*>[ \t]?/gm, ""],

@@ -9,6 +9,10 @@ test.each([
   ["- Open _File_\n- Press `Share`\n3) Done!", "Open File. Press Share. Done!"],
   ["1. Open File\n2. Press Share", "Open File. Press Share"],
   ["144. That is a gross.", "144. That is a gross."],
+  [
+    "Press `<Enter>`, <b>then</b> type `git clone <url> site`.",
+    "Press <Enter>, then type git clone <url> site.",
+  ],
   ["```js\nlet a_b_c = 2 * 3\n```", "let a_b_c = 2 * 3"],
   ["| Month | Visitors |\n| --- | ---: |\n| June | 41 |", "Month Visitors. June 41"],
   [

@@ -42,14 +42,14 @@ function shortened(text: string): string {
 const LINE_END = /[.!?:;,…。．！？：；、，।॥؟؛،۔]$/;
 
 /** Order matters: a fence's language must not be left as a word, nor a list marker as a dash. */
-const MARKS: readonly [pattern: RegExp, becomes: string][] = [
+const MARKS: readonly [pattern: RegExp, becomes: string | ((...match: string[]) => string)][] = [
   [/^[ \t]*(?:```|~~~).*$/gm, " "],
   [/\[(?:POINT|SHAPE|TARGET|STEP|NARRATE|LANG|TASK)\b[^\]]*\]/gi, " "],
   [/!\[([^\]]*)\]\([^)]*\)/g, "$1"],
   [/\[([^\]]*)\]\([^)]*\)/g, "$1"],
+  // "5 < 6" opens no markup, and neither does code, as in `<Enter>`.
+  [/(`[^`]*`)|<[a-z/!?][^>]*>/gi, (_all, code = " ") => code],
   [/`([^`]*)`/g, "$1"],
-  // "5 < 6" opens no markup.
-  [/<[a-z/!?][^>]*>/gi, " "],
   [/^[ \t]*#{1,6}[ \t]+/gm, ""],
   [/^[ \t]*>[ \t]?/gm, ""],
   // A number that opens an answer is the answer itself, as in "1989. It fell in November."
@@ -65,7 +65,11 @@ const MARKS: readonly [pattern: RegExp, becomes: string][] = [
 
 /** Strips markdown, markup and drawing-script tags, and joins the lines into sentences. */
 export function plainAnswer(answer: string): string {
-  const words = MARKS.reduce((text, [pattern, becomes]) => text.replace(pattern, becomes), answer);
+  const words = MARKS.reduce(
+    (text, [pattern, becomes]) =>
+      typeof becomes === "string" ? text.replace(pattern, becomes) : text.replace(pattern, becomes),
+    answer,
+  );
   const lines = words.split("\n").map((line) => line.replace(/\s+/g, " ").trim());
   return lines
     .filter(Boolean)

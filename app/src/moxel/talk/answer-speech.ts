@@ -9,6 +9,7 @@ import { createLog } from "#main/shared/log.ts";
 import type { PumpState, SpeakOptions } from "#main/tts/playback/pump.ts";
 import type { PrefetchEntry } from "#main/tts/playback/rendered-audio.ts";
 import { toSpeech } from "#main/tts/speech-text.ts";
+import { plainAnswer } from "../gates/typed-answer.ts";
 import { narrateLineWait } from "./narrate-wait.ts";
 import { speakLanguage } from "./reply-language.ts";
 import type { SpokenText, TalkModeEvents } from "./talk-mode/types.ts";
@@ -42,7 +43,8 @@ type Outcome = "rest" | "whole" | "stopped";
 export function createAnswerSpeech({ turn, voice, caption: show, narrateAfterScene }: Deps) {
   let answerAhead: { text: string; turnGen: number; heard: Promise<Outcome> } | null = null;
   const languageOf = (lang: string | null): string => speakLanguage(lang, turn.turnSpeakFallback);
-  const caption = (text: string, spoken: boolean): void => attempt(() => show(text, spoken));
+  const caption = (text: string, spoken: boolean): void =>
+    attempt(() => show(plainAnswer(text), spoken));
   const isOver = (turnGen: number): boolean =>
     turnGen !== turn.talkTurnGen || turn.talkTurnAbort?.signal.aborted === true;
 

@@ -174,6 +174,12 @@ test.each([
   expect(shown).toEqual(expected.shown);
 });
 
+test("an answer that is only shown has none of its Markdown marks", () => {
+  const { engine, shown } = setup({ spoken: false });
+  engine.emit("tts:speak", { text: "It was **June**:\n- 41 visitors", lang: null });
+  expect(shown).toEqual(["It was June: 41 visitors"]);
+});
+
 test.each([
   { name: "stays until the lines of a drawing are said", text: "Look.", spoken: true, atOnce: 0 },
   { name: "goes when nothing will be said", text: "", spoken: true, atOnce: 1 },

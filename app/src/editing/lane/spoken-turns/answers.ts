@@ -55,7 +55,8 @@ const WAITS: ReadonlyMap<string, (run: EditRun) => string> = new Map<
   ["carry-on", (run) => linesFor(run.lang).carryOnNotice(runName(run))],
 ]);
 /** Puts an answer off. It must not cost the user what is paid for. */
-const LATER = /^(?:(?:no|nope|nah) )?(?:later|maybe later|not now|not yet|baad mein|abhi nahin?)$/;
+const LATER =
+  /^(?:(?:no|nope|nah|ok|okay|actually|please|well|oh) )?(?:later|maybe later|not now|not yet|not today|baad mein|abhi nahin?)$/;
 /** As the card that offers to check an edit words its yes. */
 const CHECK_YES = /^(?:(?:yes|yeah|yep) )?check(?: it| them)?$/;
 /** As the card of a change words its yes. A plan's card could mean another thing by it. */

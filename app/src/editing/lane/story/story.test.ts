@@ -299,7 +299,7 @@ describe("a storyboard", () => {
   test("is not given up by an answer that puts it off", async () => {
     const { lane, said, boarded, stateOf } = setUp();
     const runId = await boarded();
-    expect(await lane.answer("Not now.", {})).toEqual({ handled: true });
+    expect(await lane.answer("Okay, not now.", {})).toEqual({ handled: true });
     expect(stateOf(runId)).toBe("awaiting-storyboard");
     expect(said.at(-1)).toBe("The storyboard for “Oslo” is ready on screen.");
     await lane.cardAction("video-story-approve");

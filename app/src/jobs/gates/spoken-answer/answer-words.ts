@@ -41,15 +41,16 @@ export function hindiKey(phrase: string): string {
 
 export const YES = phrases(
   "yes|yeah|yep|yup|sure|of course|go ahead|do it|go for it|please do|sounds good|that's fine" +
-    "|that is fine|absolutely|definitely|alright|all right|ok|okay",
+    "|that is fine|absolutely|definitely|alright|all right|ok|okay|let's do it|i'm sure",
 );
 export const NO = phrases(
   "no|nope|nah|not now|not yet|don't|do not|no thanks|no thank you|never mind|nevermind|leave it" +
-    "|forget it|maybe later|later|cancel|cancel it|stop|stop here",
+    "|forget it|maybe later|later|cancel|cancel it|cancel that|stop|stop here|let's not|not today|i don't think so" +
+    "|i changed my mind|i've changed my mind",
 );
 export const FILLER = phrases("ok|okay");
 export const OPENERS = phrases("yes|yeah|yep|yup|sure|ok|okay|alright|all right");
-export const NO_OPENERS = phrases("no|nope|nah");
+export const NO_OPENERS = phrases("no|nope|nah|ok|okay|actually|please|well|oh");
 
 export const OWN_YES: ByKind = {
   start: phrases("start|start it|begin|edit it"),

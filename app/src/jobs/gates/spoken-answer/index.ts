@@ -49,7 +49,10 @@ export function spokenAnswer(
   const isYes = (words: string) =>
     (YES.has(words) && !(NO_FILLER.has(kind) && FILLER.has(words))) ||
     (known !== null && OWN_YES[known]?.has(words) === true);
-  const isNo = (words: string) => NO.has(words);
+  const isNo = (words: string) => {
+    const [, forbidden = ""] = /^(?:don't|do not) (.+)$/.exec(words) ?? [];
+    return NO.has(words) || (forbidden !== "" && isYes(forbidden));
+  };
   if (isYes(turn)) return "yes";
   if (isNo(turn)) return "no";
   if (opens(OPENERS, turn, isYes)) return "yes";

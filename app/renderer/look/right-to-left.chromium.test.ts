@@ -4,6 +4,8 @@ import { build } from "#page/lib/moxel/say-card/index.ts";
 import { OvMarkdown } from "#page/markdown/index.ts";
 import "#page/app/notes/notes.css";
 import "#page/markdown/markdown.css";
+import "#page/overlay/acts/acts.css";
+import "#page/overlay/overlay.css";
 import "./say.css";
 import "./tokens.css";
 import "./ui.css";
@@ -15,6 +17,13 @@ function markdown(text: string): HTMLElement {
   answer.className = "md";
   answer.innerHTML = OvMarkdown.render(text);
   return answer;
+}
+
+function ofClass(name: string): HTMLElement {
+  const words = document.createElement("div");
+  words.className = name;
+  words.textContent = TEXT;
+  return words;
 }
 
 const turn = { channel: "them", speaker: "Speaker 2", text: TEXT } as const;
@@ -29,6 +38,8 @@ test.each([
       build(document, { kind: "info", text: TEXT }, { moxelSkin: "turquoise", idBase: "card" }),
   },
   { place: "a transcript", element: () => ntTurnRow(turn, actions) },
+  { place: "a live cue", element: () => ofClass("moxel-cue") },
+  { place: "the name of a guided step", element: () => ofClass("moxel-overlay-step") },
 ])("Arabic with English names reads from the right in $place", ({ element }) => {
   document.body.className = "ot notes";
   document.body.replaceChildren(element());

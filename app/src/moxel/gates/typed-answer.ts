@@ -41,15 +41,19 @@ function shortened(text: string): string {
 
 const LINE_END = /[.!?:;,…。．！？：；、，।॥؟؛،۔]$/;
 
-/** Order matters: a fence's language must not be left as a word, nor a list marker as a dash. */
-const MARKS: readonly [pattern: RegExp, becomes: string | ((...match: string[]) => string)][] = [
+type Marks = readonly (readonly [pattern: RegExp, becomes: string])[];
+
+/** Removed even where they are written as code. */
+const NEVER_SHOWN: Marks = [
   [/^[ \t]*(?:```|~~~).*$/gm, " "],
   [/\[(?:POINT|SHAPE|TARGET|STEP|NARRATE|LANG|TASK)\b[^\]]*\]/gi, " "],
+];
+/** Order matters: a list marker must not be left as a dash. */
+const MARKS: Marks = [
   [/!\[([^\]]*)\]\([^)]*\)/g, "$1"],
   [/\[([^\]]*)\]\([^)]*\)/g, "$1"],
-  // "5 < 6" opens no markup, and neither does code, as in `<Enter>`.
-  [/(`[^`]*`)|<[a-z/!?][^>]*>/gi, (_all, code = " ") => code],
-  [/`([^`]*)`/g, "$1"],
+  // "5 < 6" opens no markup, and "<https://otter.example>" is a link.
+  [/<(?!https?:)[a-z/!?][^>]*>/gi, " "],
   [/^[ \t]*#{1,6}[ \t]+/gm, ""],
   [/^[ \t]*>[ \t]?/gm, ""],
   // A number that opens an answer is the answer itself, as in "1989. It fell in November."
@@ -60,16 +64,24 @@ const MARKS: readonly [pattern: RegExp, becomes: string | ((...match: string[]) 
   [/^[ \t]*(?:-{3,}|\*{3,}|_{3,})[ \t]*$/gm, " "],
   [/(\*\*|__|~~)(.+?)\1/g, "$2"],
   [/(?<![a-z0-9])([*_])(?!\s)((?:(?!\1).)+?)(?<!\s)\1(?![a-z0-9])/gi, "$2"],
-  [/(?![\t\n])\p{Cc}|[\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/gu, ""],
 ];
+const HIDDEN = /(?![\t\n])\p{Cc}|[\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/gu;
+
+function without(marks: Marks, text: string): string {
+  return marks.reduce((rest, [pattern, becomes]) => rest.replace(pattern, becomes), text);
+}
 
 /** Strips markdown, markup and drawing-script tags, and joins the lines into sentences. */
 export function plainAnswer(answer: string): string {
-  const words = MARKS.reduce(
-    (text, [pattern, becomes]) =>
-      typeof becomes === "string" ? text.replace(pattern, becomes) : text.replace(pattern, becomes),
-    answer,
+  // Code keeps all its signs, as in `__init__.py` and `ps | grep otter`, so a placeholder stands for it meanwhile.
+  const code: string[] = [];
+  const prose = without(NEVER_SHOWN, answer).replace(
+    /`([^`]*)`/g,
+    (_all, span: string) => `\ue000${code.push(span) - 1}\ue001`,
   );
+  const words = without(MARKS, prose)
+    .replace(/\ue000(\d+)\ue001/g, (_all, at: string) => code[Number(at)] ?? "")
+    .replace(HIDDEN, "");
   const lines = words.split("\n").map((line) => line.replace(/\s+/g, " ").trim());
   return lines
     .filter(Boolean)

@@ -67,13 +67,22 @@ export class AddressReader {
 
 /** A person answers to the full name and to its first word. */
 function patternsOf(raw: string, minLength: number): RegExp[] {
-  const name = raw.trim();
+  const name = asSpoken(raw);
   if (name.length < minLength) return [];
   return [...new Set([name, ...name.split(/\s+/, 1)])].map((form) =>
     SHORT_NAME.test(form) || WORD_NAMES.has(form.toLowerCase())
       ? capitalised(form)
       : wholeName(form, "i"),
   );
+}
+
+/** A company's directory writes "Lima, Ana (External)", and people say "Ana Lima". */
+function asSpoken(name: string): string {
+  const [last = "", first = ""] = name
+    .replace(/\([^)]*\)/g, " ")
+    .split(",")
+    .map((part) => part.trim());
+  return `${first} ${last}`.trim();
 }
 
 /** At the start of a sentence every word has a capital, so there the name needs a comma or the like after it. */

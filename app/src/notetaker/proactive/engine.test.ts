@@ -60,8 +60,11 @@ test.each([
   { userName: "Will Turner", text: "Is that fine for you, Will?", isMeant: true },
   { userName: "An Nguyen", text: "That takes an hour.", isMeant: false },
   { userName: "An Nguyen", text: "An, is that fine?", isMeant: true },
+  { userName: "Lima, Ana (Sales)", text: "Ana, is that fine?", isMeant: true },
+  { userName: "Lima, Ana (Sales)", text: "Tom, what do you think?", isMeant: false },
 ])("$text is said to $userName: $isMeant", ({ userName, text, isMeant }) => {
   const { engine } = createCall({ userName });
+  engine.setParticipants(["Baker, Tom (External)"]);
   expect(engine.addressedToUser(text)).toBe(isMeant);
 });
 

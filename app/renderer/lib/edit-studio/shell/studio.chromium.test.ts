@@ -193,6 +193,13 @@ test("the switch that takes a hold away stays under the pointer", async () => {
   expect(held()).toBeUndefined();
 });
 
+test("a long reason for a hold is shown whole", async () => {
+  byKey("part.colour").click();
+  const held = document.querySelector(".ws-held");
+  expect(held?.textContent.length).toBeGreaterThan(60);
+  expect(held?.scrollHeight).toBe(held?.clientHeight);
+});
+
 test("a list of words and a stretch are typed", async () => {
   byKey("part.sound").click();
   const words = () =>

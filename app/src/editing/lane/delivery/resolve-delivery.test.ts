@@ -14,8 +14,13 @@ const LUT = "ottervale-grade-0123456789ab.cube";
 const unproven = { ...studio, edition: { value: "unknown", source: "none" } };
 
 /** An edit for Resolve whose job is done, and whose import waits for its tap. */
-async function offered(catalog: object | null, text = "edit this for Resolve in warmer colours") {
+async function offered(
+  catalog: object | null,
+  text = "edit this for Resolve in warmer colours",
+  planned: UnknownRecord = {},
+) {
   const rig = scriptLane(folder);
+  Object.assign(rig.answers["plan"] ?? {}, planned);
   const offers: { need: OperatorNeed; hooks: OperatorHooks; end: (answer: unknown) => void }[] = [];
   const check = vi.fn(async (): Promise<UnknownRecord> => ({ ok: true }));
   const operator = {
@@ -70,6 +75,14 @@ test("Resolve Studio is asked for what the plan card named, and its render is th
   expect(lane.status(runId)).toMatchObject({
     delivery: { movie: `${PROJECT}.mov`, checks: { passed: 4 }, gaps: [] },
   });
+});
+
+test("Resolve isn't said to match the colour of a video that could not be read", async () => {
+  const notDone = [{ kind: "reference", ask: "the colour of a video you pick", why: "unreadable" }];
+  const words = "edit this for Resolve and make the colours match my other video";
+  const { plan } = await offered(studio, words, { notDone });
+  expect(plan).toContain("the colour of a video you pick (unreadable)");
+  expect(plan).not.toContain("a video to match");
 });
 
 test.each([

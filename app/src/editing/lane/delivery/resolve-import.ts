@@ -32,20 +32,37 @@ const UNREAD = { editor: "resolve", installed: true, features: { owner_ruling: O
 /** What Resolve finishes by itself, and the asks that it can't. */
 export async function planResolve(
   lane: Lane,
-  { options, words }: { options: VideoOptions; words: string },
+  {
+    options,
+    words,
+    notDone,
+  }: { options: VideoOptions; words: string; notDone: readonly NotDone[] },
 ): Promise<{
   finish: NonNullable<EditRun["resolveFinish"]>;
   /** With what it can't do. */
   asked: string[];
   blocked: NotDone[];
 }> {
-  const plan = planFinish({ options, words });
+  const plan = planFinish({ options: withoutLostColour(options, notDone), words });
   const catalog = await catalogNow(lane);
   const isRead = catalog && (catalog.installed || catalog.why !== "lookup-failed");
   const { line, blocked } = finishLine(plan, isRead ? catalog : UNREAD);
   const left = blocked.map(({ kind }) => kind);
   const features = plan.features.filter((feature) => !left.includes(`resolve-${feature}`));
   return { finish: { features, line }, asked: plan.features, blocked };
+}
+
+/** Resolve can't apply a LUT, or match a video, that could not be read. */
+function withoutLostColour(options: VideoOptions, notDone: readonly NotDone[]): VideoOptions {
+  const lost = new Set(notDone.map(({ kind }) => kind));
+  const { grade, reference, ...rest } = options;
+  const isGradeLost =
+    (grade === "lut" && lost.has("colour")) || (grade === "reference" && lost.has("reference"));
+  return {
+    ...rest,
+    ...(grade && !isGradeLost && { grade }),
+    ...(reference && !lost.has("reference") && { reference }),
+  };
 }
 
 /** Null where it can't be read. */

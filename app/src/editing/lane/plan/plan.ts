@@ -115,7 +115,9 @@ export async function makePlan(
   const own = nativeOf(planned);
   const runsOwn = finalCut !== null && deps.operator !== null && !ownStepsOff;
   const inResolve =
-    editor === "resolve" && importable ? await planResolve(lane, { options, words: text }) : null;
+    editor === "resolve" && importable
+      ? await planResolve(lane, { options, words: text, notDone })
+      : null;
   const blocked = [
     ...options.unsupported,
     ...missing,

@@ -46,7 +46,8 @@ export const YES = phrases(
 export const NO = phrases(
   "no|nope|nah|not now|not yet|don't|do not|no thanks|no thank you|never mind|nevermind|leave it" +
     "|forget it|maybe later|later|cancel|cancel it|cancel that|stop|stop here|let's not|not today|i don't think so" +
-    "|i changed my mind|i've changed my mind",
+    "|i changed my mind|i've changed my mind|please don't|absolutely not|definitely not|certainly not|of course not|no way" +
+    "|not really|i don't want to|i'd rather not|rather not|better not",
 );
 export const FILLER = phrases("ok|okay");
 export const OPENERS = phrases("yes|yeah|yep|yup|sure|ok|okay|alright|all right");
@@ -110,20 +111,28 @@ function eachKind<Value>(make: (kind: QuestionKind) => Value): Record<QuestionKi
 // ---- Hindi
 
 export const HINDI_YES = hindi(
-  "haan|haa|haan ji|haa ji|ji haan|ji|kar do|kar dijiye|karo|theek hai|thik|bilkul|zaroor|achha|chalo",
+  "haan|haa|haan ji|haa ji|ji haan|ji|kar do|kar dijiye|kar dijie|karo|theek hai|thik|bilkul|zaroor|achha|chalo",
 );
 export const HINDI_NO = hindi(
-  "nahi|nahin|ji nahi|ji nahin|mat karo|rehne do|abhi nahi|abhi nahin|baad mein|nahi chahiye|chhodo|mat",
+  "nahi|nahin|ji nahi|ji nahin|nahi ji|nahin ji|rehne do|rahne do|rehne dijiye|rehne dijie|rahne dijie" +
+    "|abhi nahi|abhi nahin|baad mein|baad me|baad men|nahi chahiye|chhodo|chhod do|ruko|mat",
 );
+/** "Mat karo", "abhi shuru mat karna", "kholna mat", in the spelling of `hindiKey`. */
+export const HINDI_FORBIDS_RE =
+  /^(?:(?:abhi|ise|isko|ye|edit|video|shuru|chalu|nahin?) )*(?:mat \w+|\w+na mat)$/;
 export const HINDI_FILLER = hindi("theek hai|thik|achha|ji|chalo");
 export const HINDI_OPENERS = hindi(
   "haan|haa|haan ji|ji haan|ji|theek hai|achha|bilkul|yes|ok|okay",
 );
 export const HINDI_NO_OPENERS = hindi("nahi|nahin|ji nahi|ji nahin|no");
 export const HINDI_OWN_YES: ByKind = {
-  start: hindi("shuru karo|shuru kar do|chalu karo|edit karo"),
+  start: hindi(
+    "shuru karo|shuru kar do|shuru kar dijiye|shuru kar dijie|shuru kijiye|shuru kijie|shuru karen|chalu karo|edit karo",
+  ),
   budget: hindi("jaari rakho|aage badho|chalne do"),
-  open: hindi("kholo|khol do|dikhao"),
+  open: hindi(
+    "kholo|khol do|khol dijiye|khol dijie|kholiye|kholie|dikhao|dikha do|dikhaiye|dikhaie",
+  ),
   "by-hand": hindi("dikhao|sikhao"),
   add: hindi("jod do|daal do"),
   import: hindi("jod do|daal do"),
@@ -139,6 +148,7 @@ export const DEVANAGARI_WORDS: ReadonlySet<string> = new Set(
   [
     "haan haa ji theek thik hai kar do dijiye karo bilkul zaroor achha chalo nahi nahin mat rehne abhi baad",
     "mein chahiye chhodo shuru chalu edit jaari rakho aage badho chalne kholo khol dikhao sikhao",
+    "karna kijie dijie karen rahne chhod me men ruko kholie kholna kholiye dikha dikhaie ise isko ye",
     "jod daal nikaal bana banao yes no okay ok",
   ]
     .join(" ")

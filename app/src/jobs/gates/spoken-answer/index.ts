@@ -7,6 +7,7 @@ import { hasDevanagari } from "#main/shared/said-words/roman.ts";
 import {
   FILLER,
   HINDI_FILLER,
+  HINDI_FORBIDS_RE,
   HINDI_NO,
   HINDI_NO_OPENERS,
   HINDI_OPENERS,
@@ -60,12 +61,15 @@ export function spokenAnswer(
   return hindiAnswer(turn, kind, false);
 }
 
+/** One "ha" is a yes. */
+const LAUGHS_RE = /^ha(?: ha)+$/;
+
 /** `turn` is a normalised turn. */
 export function hindiAnswer(turn: string, kind: string | undefined, named: boolean): Answer {
   if (!turn || !isKind(kind)) return null;
   if (opens(HINDI_OPENERS, turn, (words) => NAMED_YES[kind].has(words), hindiKey)) return "yes";
   if (opens(HINDI_NO_OPENERS, turn, (words) => NAMED_NO[kind].has(words), hindiKey)) return "no";
-  if (named) return null;
+  if (named || LAUGHS_RE.test(turn)) return null;
 
   const refusesFiller = NO_FILLER.has(kind);
   const isHindiYes = (words: string) => {
@@ -75,9 +79,13 @@ export function hindiAnswer(turn: string, kind: string | undefined, named: boole
   };
   const isYes = (words: string) =>
     isHindiYes(words) || (YES.has(words) && !(refusesFiller && FILLER.has(words)));
-  const isNo = (words: string) => HINDI_NO.has(hindiKey(words)) || NO.has(words);
+  const isHindiNo = (words: string) => {
+    const key = hindiKey(words);
+    return HINDI_NO.has(key) || HINDI_FORBIDS_RE.test(key);
+  };
+  const isNo = (words: string) => isHindiNo(words) || NO.has(words);
   if (isHindiYes(turn)) return "yes";
-  if (HINDI_NO.has(hindiKey(turn))) return "no";
+  if (isHindiNo(turn)) return "no";
   if (opens(HINDI_OPENERS, turn, isYes, hindiKey)) return "yes";
   return opens(HINDI_NO_OPENERS, turn, isNo, hindiKey) ? "no" : null;
 }

@@ -63,11 +63,11 @@ const GROUPS: Readonly<Record<Kind, string>> = {
     yahin yaheen, wahan wahaan, agar, lekin magar, kyunki kyonki, *the, *a, *an, *for, *in, *and`,
   do: `kar karo kariye karie kijiye kijie kijiyega karoge karogi karenge karlo kardo, karna, karne, karni, karte, karta,
     karti, karein, karen, karke, kiya`,
-  give: `do dijiye dijie dijiyega dedo, de, dena, dene, deni, doge, dogi, denge, dete deta deti, diya diye`,
+  give: `do dijiye dijie dijiyega dedo, de, dena, dene, deni, doge, dogi, denge, dete deta deti, diya diye, doon dun doonga dunga`,
   be: `ho, hai, hain, he, h, hoon hun, hona, hone, honi, hota hote hoti, hoga hogi honge, hua, hue, hui, gaya, gaye, gayi
     gai, jao jaao jaiye jaaiye jaie जाइए, ja, jana jaana, jata jaata jate jaate jati jaati, jayega jaayega, raha, rahe,
     rahi, tha, thi, lag laga lagta lagti, chuka chuke chuki`,
-  take: "lo lijiye lijie lijiyega, le, lena, lene, leni, lete leta leti, loge logi, lenge, liya, *take taking",
+  take: "lo lijiye lijie lijiyega, le, lena, lene, leni, lete leta leti, loge logi, lenge, loon lun loonga lunga, liya, *take taking",
   make: `bana banao banaao banaiye banaie banado banaoge, banana, banane, banani, banate banata banati, dal daal dalo
     daalo daalna dalna daliye, *make making`,
   write:

@@ -23,6 +23,7 @@ export function saidTokens(text: string | null | undefined): SaidToken[] {
     .replace(/[‘’]/g, "'")
     .replace(/\bdo\s+not\b/g, "dont")
     .replace(/\bnote\s+tak(er|ing)\b/g, "notetak$1")
+    .replace(/\byoga\s+mat\b(?!\s+kar)/g, "yogamat") // here "mat" forbids nothing
     .replace(/[^a-z0-9'\s\u0900-\u0963\u0971-\u097f]/g, " ")
     .split(/\s+/)
     .map(tokenOf)

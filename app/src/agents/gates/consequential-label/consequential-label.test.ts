@@ -55,6 +55,7 @@ test.each([
   { text: "रवि को ५०० रुपये भेजो", word: "send money" },
   { text: "payment mat karna, bas checkout tak jao", word: null },
   { text: "cart kholo, payment mat karo", word: null },
+  { text: "checkout tak jao, mat pay karo", word: null },
   { text: "isko kharidiye", word: "kharidiye" },
   { text: " ", word: null },
   { text: null, word: null },

@@ -74,7 +74,7 @@ const HINDI_NOT_AFTER_RE =
 const TO_CHECKOUT_RE =
   /(?<!\p{L})to check ?out(?!\p{L})|(?<!\p{L})check ?out (?:tak|pe|par)(?!\p{L})/u;
 const PAYS_NOTHING_RE = new RegExp(
-  `${RULING_OUT} (?:pay|buy|order|purchas|confirm|plac)|(?<!\\p{L})(?:pay|payment|order) (?:(?:mat|na|nahi|nahin) kar|karna mat)`,
+  `${RULING_OUT} (?:pay|buy|order|purchas|confirm|plac)|(?<!\\p{L})(?:pay|payment|order) (?:(?:mat|na|nahi|nahin) kar|karna mat)|(?<!\\p{L})mat (?:pay|order|buy)`,
   "u",
 );
 /** "a lamp that I can buy" */
@@ -123,7 +123,12 @@ function isNoAct(ask: string, index: number, words: string): boolean {
     return true;
   if (after.trim() === "" && SEARCHES_RE.test(before)) return true;
   if (before.length < lead.length && LEFT_TO_USER_RE.test(before)) return true;
-  if (HINDI_NOT_INSIDE_RE.test(words) || HINDI_NOT_AFTER_RE.test(after)) return true;
+  if (
+    /(?:^| )mat $/u.test(before) ||
+    HINDI_NOT_INSIDE_RE.test(words) ||
+    HINDI_NOT_AFTER_RE.test(after)
+  )
+    return true;
   const near = lead + words + rest;
   if (words === "checkout" && TO_CHECKOUT_RE.test(near) && PAYS_NOTHING_RE.test(near)) return true;
   if (RULED_OUT_RE.test(before)) return !OTHER_WAY_RE.test(after);

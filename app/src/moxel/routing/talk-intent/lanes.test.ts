@@ -38,6 +38,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     Would you mind closing the Finder window? | can you mute notifications | can you open the news
     would you be able to pay this bill | help me clean up my desktop | can you open Messages
     I need to send the report by tomorrow | my screen is too dark can you turn up the brightness
+    I want to book a restaurant | I want to move to the next slide | I want to go to Amazon
     I was wondering if you could print this | can you copy that | Would you open this attachment?`,
   ],
   [
@@ -107,7 +108,10 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
   ["chat/wake-only", "Hey Moxel! | moxel | ok moxel"],
   ["general/empty", "…"],
   ["general/non-latin", "今何時ですか | क्रोम खोलो"],
-  ["general/negated-hi", "is video ko edit mat karo | ईमेल मत भेजो | reply mat dena"],
+  [
+    "general/negated-hi",
+    "is video ko edit mat karo | ईमेल मत भेजो | reply mat dena | ye file mat delete karo",
+  ],
   [
     "general/taken-back",
     `Delete this file, wait, no | Send the email, oh forget it | Send it to Priya, actually no, don't
@@ -120,7 +124,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     `Close this tab, don't save | Text Sam, never mind | Send it. Don't cc Ravi | RSVP no
     Email Ravi, scratch that, email Priya | Send it now, don't wait | Mute me, hold on
     Move my 3pm meeting to four, actually cancel it | Put on Nirvana, Nevermind | Play Nirvana, Nevermind
-    Create a note titled wait no | Order a yoga mat, do it now`,
+    Send me a summary by email | Create a note titled wait no | Order a yoga mat, do it now`,
   ],
   ["general/selection", "what does the selected text mean | summarise the selection"],
   [
@@ -146,13 +150,14 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     Copy that. | Order number 4471 never arrived | install took forever | call aayi thi | is photo ko edit karo | Chrome kholo | download bahut slow hai
     mere liye email likh sakte ho? | zara video bhej doge? | ye mat bhejo, wo bhejo
     email bhejna band karo | Ravi ko bata do main late hoon
-    Don't explain, just open Safari | I want to quit my job | I want to open a bakery | Download finished.
+    Don't explain, just open Safari | I want to quit my job | I want to open a bakery | I want to move to Berlin
+    I'd love to visit Japan | Download finished.
     Close, but not quite | Move on to the next part`,
   ],
   [
     "general",
     `what's 15% of 80 | how do I boil an egg | how do I change a tire | summarize this
-    convert 5 miles to km | write a poem about rain | let x = y + 1; | where is Peru
+    Send me a joke | delete kar doon | yoga mat kharido | convert 5 miles to km | write a poem about rain | let x = y + 1; | where is Peru
     don't delete that | the error says, restart your computer | email is down again
     draw your own conclusions | where did I save my passport scan | email likh sakte ho?
     dekh sakte ho ki error kya hai | go through the steps with me | my boss said to delete it

@@ -146,8 +146,11 @@ test("a purchase runs as a search, which commits nothing", () => {
 });
 
 reads("isConsequentialTask", talk.isConsequentialTask, [
-  [true, "can you email Sam | open the draft and post it | delete it | ये ईमेल भेज दो"],
-  [false, "make this email more polite | open the order page | remove the commas"],
+  [
+    true,
+    "can you email Sam | open the draft and post it | delete it | ये ईमेल भेज दो | file hata do | Ravi ko bata do",
+  ],
+  [false, "make this email more polite | open the order page | remove the commas | music hata do"],
 ]);
 
 reads("actsAlone", talk.actsAlone, [
@@ -225,6 +228,7 @@ reads("notesCommand", talk.notesCommand, [
     null,
     `write down what they say here | keep going, I'll tell you when, stop taking notes | open my notes
     how do I take notes | how do I open Notion and take notes | take notes on the meeting tomorrow
+    I need the notes from today's meeting | the minutes of today's call | recording nahi ho rahi
     kya main meeting record kar sakta hoon | kal meeting record karna
     notes mein likho | note bana do | us meeting ko record karo | jo main bolun wo likho
     recording band mat karo | chalne do, stop taking notes | notes kaise lete hain

@@ -182,8 +182,10 @@ export function hiNegated(transcript: Transcript): boolean {
     const tokens = withoutForgetting(ownWords(clause));
     for (const [at, { c, said }] of tokens.entries()) {
       if (!HI_ACT_KINDS.has(c) && !(c === null && verbForm(said))) continue;
-      if (!negatedAt(tokens, at, { infinitive: true, over: ["rec", "talk", "person"] }))
-        return false;
+      const isNegated =
+        negatedLoan(tokens, at) ||
+        negatedAt(tokens, at, { infinitive: true, over: ["rec", "talk", "person"] });
+      if (!isNegated) return false;
       negated = true;
     }
     if (refuses(tokens)) negated = true;
@@ -201,6 +203,16 @@ function asksToGive(tokens: readonly SaidToken[]): boolean {
 /** "Delete this email, nahi chahiye": what is not wanted is to go. */
 const REMOVES_RE =
   /^(?:delete|remove|close|cancel|clear|mute|stop|unsubscribe|uninstall|archive|block)$/;
+
+/** "Floor mat order karo" orders one. */
+const MATS = wordSet("floor door bath mouse");
+
+/** "Ye file mat delete karo": the English act stands between. */
+function negatedLoan(tokens: readonly SaidToken[], at: number): boolean {
+  const [before, mat, act, verb] = [-3, -2, -1, 0].map((back) => tokens[at + back]);
+  const isLoan = act?.c === null && !act.hi && verb?.c === "do";
+  return isLoan && mat?.c === "mat" && !MATS.has(before?.said ?? "");
+}
 
 /** "Reply mat do", "share mat hone do", "order nahi chahiye": the act has no verb of its own to negate. */
 function refuses(tokens: readonly SaidToken[]): boolean {

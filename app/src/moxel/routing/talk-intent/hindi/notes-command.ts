@@ -55,6 +55,7 @@ export function hiStopWhileRecording(parts: readonly Tokens[], otherWork: boolea
 
 function hiNotesSays(tokens: Tokens): "start" | "stop" | null {
   if (tokens.some(({ c, w }) => OUTSIDE_COMMANDS.includes(c) && w !== "dont")) return null;
+  if (tellsOfNone(tokens)) return null;
   const recording = tokens.some(({ w }) => HI_REC_WORDS.has(w));
   const stop = hasKind(tokens, "stop");
   if (stop || saysNot(tokens)) {
@@ -64,6 +65,15 @@ function hiNotesSays(tokens: Tokens): "start" | "stop" | null {
     return notes || recording || (stop && doing) ? "stop" : null;
   }
   return startsNotes(tokens, recording) ? "start" : null;
+}
+
+/** "Recording nahi ho rahi" complains, and must not stop a recording. */
+function tellsOfNone(tokens: Tokens): boolean {
+  const no = tokens.findIndex(({ w }) => w === "nahi");
+  const rest = tokens.slice(no + 1);
+  return (
+    no >= 0 && rest.length > 0 && rest.every(({ c, said }) => c === "be" && !/n[aei]$/.test(said))
+  );
 }
 
 function startsNotes(tokens: Tokens, recording: boolean): boolean {

@@ -86,7 +86,8 @@ export const DO_NEVER_RE = opens`${STATEMENT_RE.source}
   |like (?!(?:this|that|the|these|those|his|her|their|my|all|every) |it$|[^ ]+'s )[^ ]+|like (?:this|that) one
   |(?:add|multiply|divide) (?:up )?\d+ (?:and|to|plus|by) \d+|(?:convert|change) (?:\d+|an?|one|two|five|ten) (?!pdf|file|photo|image)
     ${someWords(1, 3)}(?:to|into|in)
-  |(?:create|draft|compose) (?:me )?an? (?:[^ ]+ )?${CREATIVE}|change (?:the (?:subject|topic)$|your|my mind)
+  |(?:create|draft|compose) (?:me )?an? (?:[^ ]+ )?${CREATIVE}
+  |send (?:me|us) (?:an?|some|another) (?:[^ ]+ )?(?:${CREATIVE}|fact|tip|compliment)s?(?! (?:by|to|via|over|on|in|at) )|change (?:the (?:subject|topic)$|your|my mind)
   |call (?:me|it|yourself)|(?:share|lower|raise|open|close) your|share (?:some|an?) (?:[^ ]+ )?(?:tip|fact|thought|idea)s?
   |(?:update|fill|save|join|follow|text|phone) me|follow (?:up question|along|that|what)|pay attention|cut it out
   |(?:cancel|skip) (?:that|it)$|update on|move on$|play (?:nice|fair|it (?:safe|cool))

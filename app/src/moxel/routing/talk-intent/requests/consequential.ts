@@ -17,7 +17,9 @@ const AS_VERB = anyOf`reply|respond|forward|e ?mail|text|message|dm|ping|whatsap
 const COMMITS_RE = holds`${ALWAYS}|(?<=^|(?:and|then) )${AS_VERB}|check ?out my (?:cart|basket)
   |place (?:the|my|an) order|(?:to|in) the (?:trash|bin)|make an? (?:payment|booking|reservation)
   |(?:remove|clear) ${someWords(0, 3)}(?:file|folder|account|contact|photo|app|history|event)s?`;
-const HI_COMMITS_RE = holds`${ordered("bhej|mita|kharid|manga")}|(?:${ALWAYS}|${AS_VERB}|payment) ${ordered("kar")}`;
+const HI_COMMITS_RE = holds`${ordered("bhej|mita|kharid|manga")}
+  |(?:files?|folders?|photos?|emails?|messages?|contacts?|accounts?|apps?|history|ise|isko) ${ordered("hata")}
+  |ko ${ordered("bata|bol")}|call ${ordered("laga")}|(?:${ALWAYS}|${AS_VERB}|payment) ${ordered("kar")}`;
 
 export function isConsequentialTask(words?: Transcript): boolean {
   return (

@@ -34,6 +34,7 @@ import {
 import { capabilityAsked, genericObject } from "../questions/capability.ts";
 import { DO_PLACE_LEAD_RE } from "../questions/places.ts";
 import { actsAsIs, actsVerb, DO_NEVER_RE, DO_SHAPE_RE, DO_VERB } from "./acts.ts";
+import { APP_NAME, COMPUTER_WORD_RE } from "../vocabulary.ts";
 import { isConsequentialTask } from "./consequential.ts";
 
 export interface DoRequest {
@@ -60,6 +61,12 @@ const OWN_LIFE_RE = closes`(?:quit|stop|leave|lose|cut|save|change|open|start|cl
   (?:smoking|drinking|vaping|sugar|alcohol|weight|money|stress
   |(?:my|an?)(?: (?:new|own|different|better|small))? (?:job|career|life|diet|habit|business|company|restaurant|bakery
   |shop|city|country|house))`;
+/** "I want to book a restaurant" */
+const REACHES_RE = opens`book|reserve|call|ring|phone|text|message|e ?mail`;
+/** "I want to move to Berlin" changes a life, "I want to move to the next slide" a screen. */
+const OWN_JOURNEY_RE = opens`(?:move|go|travel|fly)(?: back)? to|move (?:house|home|out|away|abroad)|visit`;
+const ON_SCREEN_RE = holds`${APP_NAME}|next|previous|first|last|top|bottom|end|start|beginning|home|web|online|site
+  |link|address|profile|history|inbox|trash|bin|downloads|documents|cart|basket|checkout|[^ ]+ dot [a-z]+|(?:com|org|net|io)`;
 const DEADLINE_RE = holds`(?:for|by) ${someWords(0, 2)}${LATER}`;
 const DO_TEACH_VETO_RE = holds`${TEACH_ASK_RE.source}|${GUIDE_FRAME_RE.source}|step by step`;
 
@@ -100,7 +107,10 @@ export function doRequest(text: string, ended: boolean): DoRequest | null {
   const helped = rest.startsWith("help me ");
   if (OWN_PLAN_LEAD_RE.test(rest)) {
     if (OWN_PLAN_TIME_RE.test(text) && !DEADLINE_RE.test(text)) return null;
-    if (OWN_LIFE_RE.test(text)) return null;
+    const act = pastOpener(DO_WANT_RE, rest);
+    if (OWN_LIFE_RE.test(text) && !REACHES_RE.test(act)) return null;
+    const isOnScreen = ON_SCREEN_RE.test(act) || COMPUTER_WORD_RE.test(act);
+    if (OWN_JOURNEY_RE.test(act) && !isOnScreen) return null;
   }
   rest = pastOpener(DO_WANT_RE, rest);
   if (!rest) return null;

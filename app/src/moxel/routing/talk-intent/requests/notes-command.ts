@@ -24,6 +24,8 @@ const NOTES_TAIL = anyOf`(?: (?:for (?:me|us)|please|now|right now|thanks|thank 
 const NOTES_BEGIN = anyOf`start|begin|resume`;
 const BEGIN = `(?:${NOTES_BEGIN} )?`;
 const NOTES_KIND = anyOf`(?:(?:some|the|a few) )?(?:(?:meeting|lecture|class|call|detailed|good|quick) )?(?:notes|minutes)`;
+/** "I need the notes from today's meeting" asks for notes that exist. */
+const NOT_TAKEN_YET = `(?!the (?:[^ ]+ )?(?:notes|minutes) (?:of|from) )`;
 const WRITING = anyOf`(?:write|writing|note|noting|take|taking|jot|jotting|get) down|capture|capturing|record|recording
   |transcribe|transcribing`;
 const NOTES_SAID = anyOf`(?:${WRITING}) (?:what(?:ever)?|everything(?: that)?)
@@ -38,14 +40,14 @@ const NOTES_START_RE = whole`${NOTES_LEAD}(?:
   |(?:get|record|capture) (?:(?:the|a) )?(?:minutes|transcript)
   |get (?:(?:the|some) )?(?:notes|note ?taking|note ?taker|minutes|transcript) (?:going|started|rolling)
   |(?:get|grab) (?:some )?notes ${ON} (?:this|today's) ${NOTES_OF}
-  |(?:(?:i|we)(?:'d like| want| need)|i would like|have|(?:can|could) (?:we|i) (?:have|get)|do) (?:the )?${NOTES_KIND}
+  |(?:(?:i|we)(?:'d like| want| need)|i would like|have|(?:can|could) (?:we|i) (?:have|get)|do) ${NOT_TAKEN_YET}(?:the )?${NOTES_KIND}
     (?: ${ON}) (?:this|today's) ${NOTES_OF}
   |be (?:the|our|my) (?:note ?taker|scribe|minute taker)
   |(?:keep|make|start) (?:a )?(?:record|log|written record) of (?:this|our|today's) ${NOTES_OF}
   |document (?:this|our|today's) ${NOTES_OF}
   |(?:start|begin) (?:a )?(?:recording|transcript) of (?:this|the|our) (?:call|meeting|conversation|discussion
     |lecture|class|interview|session|standup)
-  |${NOTES_KIND} ${ON} (?:this|today's|our) ${NOTES_OF}
+  |${NOT_TAKEN_YET}${NOTES_KIND} ${ON} (?:this|today's|our) ${NOTES_OF}
   |${BEGIN}(?:note|noting|write|writing|jot|jotting|take|taking) ${THE_TALK} down
   |${NOTES_BEGIN} (?:noting|writing|jotting|taking|typing) (?:this|it|all this|all of this|everything) down
   |minute ${THE_TALK}|${BEGIN}minuting(?: ${THE_TALK})?

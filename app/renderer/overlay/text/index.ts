@@ -82,12 +82,20 @@ function paintTypedNote(layer: SceneLayer, beat: TextBeat, text: string): TypedN
   return { kind: "typed", el, box };
 }
 
+/** The pen writes it on one line, so a long one gets smaller letters instead of a second line. */
 function paintGlyphRun(layer: SceneLayer, beat: TextBeat, text: string): GlyphRun | null {
   const { x, y, color } = beat;
-  const size = NOTE_FONT_PT * layer.k;
+  const bounds = noteBounds(layer);
+  const largest = NOTE_FONT_PT * layer.k;
+  const width = typedLayout(text, { x, y, size: largest })?.box.w ?? 0;
+  const fitting = (room: number) => Math.min(largest, (largest * room) / width);
+  const size = Math.min(
+    Math.max(fitting(bounds.x + bounds.w - x), TYPED_NOTE_PT * layer.k),
+    fitting(bounds.w),
+  );
   const first = typedLayout(text, { x, y, size });
   if (!first) return null;
-  const request = { beat, first, layOut: () => null, bounds: noteBounds(layer), isTyped: false };
+  const request = { beat, first, layOut: () => null, bounds, isTyped: false };
   const { layout, subject } = placeLayout(layer, request);
   const { box, baseline, lines, lineBoxes } = layout;
   const line = lines.join(" ");

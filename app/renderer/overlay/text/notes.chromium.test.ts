@@ -71,6 +71,18 @@ test("typed lines fill greedily, and a word that is too wide stands alone", () =
   expect(typedLayout("  ", setting)).toBeNull();
 });
 
+test.each([
+  { chars: 10, x: 700, wide: [200, 230] },
+  { chars: 26, x: 700, wide: [480, 492] },
+  { chars: 80, x: 700, wide: [1170, 1184] },
+])("a note of $chars Chinese characters fits on the screen", ({ chars, x, wide }) => {
+  const [written] = paint("teach", [note(x, 300, "直".repeat(chars))]);
+  const box = written?.box ?? expect.fail("Nothing was written.");
+  expect(box.w).toBeGreaterThan(wide[0] ?? 0);
+  expect(box.w).toBeLessThanOrEqual(wide[1] ?? 0);
+  expect(containsBox({ x: 8, y: 0, w: 1184, h: 800 }, box, 0.1)).toBe(true);
+});
+
 test("a long note at the right edge is written at full size, with all of its words", () => {
   const text = "momentum measurements summed between two moments, when nothing moves them much";
   const [roomy, tight] = [100, 1150].map((x) => paint("teach", [note(x, 300, text)])[0]);

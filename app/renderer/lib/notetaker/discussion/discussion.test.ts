@@ -129,6 +129,7 @@ test("a restored discussion keeps its day until it is saved or recorded", () => 
 
 test.each([
   ["# Launch review\n## In short\nWe ship.", "Launch review"],
+  ["# Meeting Notes\n## In short\nWe ship.", "We ship."],
   [
     "## In short\n\n### Context\n- [x] We **ship** [it](https://x.example). Then more.",
     "We ship it.",

@@ -18,6 +18,12 @@ export const SECTION_NAMES: ReadonlySet<string> = new Set([
   "notes",
   "action items",
   "key points",
+  // Models like to open with one of these, which would name every discussion alike.
+  "overview",
+  "meeting notes",
+  "meeting summary",
+  "discussion notes",
+  "discussion summary",
 ]);
 /** A short form or an initial, whose full stop ends no sentence. */
 export const NOT_AN_END =

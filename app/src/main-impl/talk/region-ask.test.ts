@@ -17,6 +17,7 @@ test("a marked area interrupts no question that the user has begun meanwhile, an
     core as never,
     () => talk as never,
     () => isTalking,
+    () => "de",
   );
   const markedIn = regionAsk.turn();
   regionAsk.pin("picture", { x: 1, y: 2, w: 30, h: 40 });
@@ -30,4 +31,5 @@ test("a marked area interrupts no question that the user has begun meanwhile, an
   expect(talk.bargeInNewTurn).not.toHaveBeenCalled();
   await regionAsk.ask(regionAsk.turn());
   expect(talk.answerTurn).toHaveBeenCalledOnce();
+  expect(talk.armTurn).toHaveBeenCalledWith("de");
 });

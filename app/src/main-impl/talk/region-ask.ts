@@ -11,11 +11,15 @@ import type { Talk } from "./contract.ts";
 
 const QUESTION = "What is this?";
 
-/** `isTalking`: the user holds the keys to ask something aloud. */
+/**
+ * `isTalking`: the user holds the keys to ask something aloud. `usersLanguage`: the language to answer in,
+ * since the user has said nothing that could tell.
+ */
 export function createRegionAsk(
   core: Core,
   getTalk: () => Talk,
   isTalking: () => boolean,
+  usersLanguage: () => string | null,
 ): RegionAsk {
   return {
     pin: (picture, box) => getTalk().engine.pinRegion(picture, box),
@@ -27,7 +31,7 @@ export function createRegionAsk(
       if (isTalking() || talk.turn.talkTurnGen !== markedIn) return;
       talk.bargeInNewTurn({ keepOverlay: true });
       talk.openTurn({ mainLeads: true }); // the area is there, wherever the pointer has gone since
-      talk.armTurn();
+      talk.armTurn(usersLanguage());
       talk.holdThinking();
       core.send("moxel:talk:transcript", { transcript: QUESTION, durationMs: 0 });
       await talk

@@ -39,7 +39,7 @@ import { talkSystemInput } from "./system-input.ts";
 import { createTurnSurfaces } from "./surfaces.ts";
 import { turnVoice } from "./voice.ts";
 
-export const needs = ["answer", "knowledge", "tts"] as const;
+export const needs = ["answer", "knowledge", "stt", "tts"] as const;
 type Features = Needs<typeof needs>;
 
 /** After the microphone has opened, while the user is still speaking. */
@@ -117,6 +117,7 @@ export function wire(core: Core, features: Features): Talk {
       core,
       () => talk,
       () => tts.parts.speechHold?.isDown() === true && !status.dictating(),
+      features.stt.languagePrior,
     ),
     bargeInNewTurn: createBargeIn({
       turn,

@@ -97,13 +97,9 @@ export function wire(
   core.cards.onCardLost((ids) => ids.includes(TYPE_KEPT_SPEECH.id) && dictation.offerLost());
   core.status.contribute({ dictating: dictation.dictating });
   stt.parts.contribute({ learnedTerms: () => kept.learner.getVocabulary() });
-  input.chords.contribute({
-    dictation: createDictationChord(core, dictation, { ...input, tts, keysMoved: keys.emit }),
-  });
-  input.shortcuts.contribute({
-    dictation: () =>
-      dictation.dictating() ? dictation.stopDictation() : dictation.startDictation(),
-  });
+  const chord = createDictationChord(core, dictation, { ...input, tts, keysMoved: keys.emit });
+  input.chords.contribute({ dictation: chord });
+  input.shortcuts.contribute({ dictation: () => chord.toggle() });
   registerDictationIpc({ channels, fromTrustedFrame, ...dictation, perf });
   registerDictationLearnerIpc({ channels, fromTrustedFrame, ...kept });
   onAccountLeft(core, dictation.forgetDictated);

@@ -1,35 +1,56 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { deferred } from "#main/shared/async.ts";
 import type { Core } from "../core/contract.ts";
 import type { Started } from "../dictation/session.ts";
 import type { Tts } from "../tts/contract.ts";
 import { createDictationChord } from "./dictation-chord.ts";
 
-test("a hold whose start fails late does not end the next hold", async () => {
-  const starts = [deferred<Started>(), deferred<Started>()];
-  const stopped: unknown[] = [];
+/** A chord over a surface that remembers its phase. */
+function setUp(dictation: Parameters<typeof createDictationChord>[1]) {
   const activities: string[] = [];
   const keys: boolean[] = [];
+  const spoken = vi.fn();
   const core = {
     settings: { getSettings: () => ({ dictationHold: true }) },
     screen: { frontReads: { prewarm() {} } },
-    notchHelper: { setActivity: (activity: string) => activities.push(activity) },
+    notchHelper: {
+      setActivity: (activity: string) => activities.push(activity),
+      activity: () => activities.at(-1) ?? "idle",
+    },
   } as unknown as Core;
   const tts = {
-    speech: { stopTts() {}, band: {} },
+    speech: { stopTts: spoken, band: {} },
     parts: { releaseThinkingHold() {} },
   } as unknown as Tts;
+  const chord = createDictationChord(core, dictation, {
+    tts,
+    speechHold: { down() {}, up() {}, isDown: () => false } as never,
+    keysMoved: (areDown) => keys.push(areDown),
+  });
+  return { chord, activities, keys, spoken };
+}
+
+test("the shortcut silences Moxel and shows that the microphone is live, until the dictation ends", async () => {
+  let end: (() => void) | undefined;
+  const { chord, activities, spoken } = setUp({
+    dictating: () => end !== undefined,
+    startDictation: async (options) => ((end = options?.onStopped), { ok: true }),
+    stopDictation: () => end?.(),
+  });
+  await chord.toggle();
+  expect([activities.at(-1), spoken.mock.calls.length]).toEqual(["listening", 1]);
+  await chord.toggle();
+  expect(activities.at(-1)).toBe("idle");
+});
+
+test("a hold whose start fails late does not end the next hold", async () => {
+  const starts = [deferred<Started>(), deferred<Started>()];
+  const stopped: unknown[] = [];
   let count = 0;
-  const dictation = {
+  const { chord, activities, keys } = setUp({
     dictating: () => false,
     startDictation: () => starts[count++]?.promise ?? expect.fail("A third start."),
     stopDictation: (options: unknown) => void stopped.push(options),
-  };
-  const speechHold = { down() {}, up() {} } as never;
-  const chord = createDictationChord(core, dictation, {
-    tts,
-    speechHold,
-    keysMoved: (areDown) => keys.push(areDown),
   });
   chord.hold();
   chord.release(400);

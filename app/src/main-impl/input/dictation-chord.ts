@@ -1,7 +1,7 @@
 /**
  * NAME     dictation-chord: dictates while the chord is held
  * PURPOSE  The user holds the keys and speaks, and the text appears at the caret.
- * SCOPE    createDictationChord, for dictation/wire.ts.
+ * SCOPE    createDictationChord, for dictation/wire.ts, with the shortcut that starts and stops dictation.
  */
 import type { SpeechHold } from "#main/moxel/gates/speech-hold.ts";
 import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
@@ -33,7 +33,7 @@ export function createDictationChord(
   { settings, screen, notchHelper, send }: Core,
   dictation: Pick<Dictation, "dictating" | "startDictation" | "stopDictation">,
   { tts, speechHold, keysMoved }: Surroundings,
-): HeldChord {
+): HeldChord & { toggle(): Promise<void> } {
   /** The hold that started the current run. The chord never stops a run that something else started. */
   let held: object | null = null;
 
@@ -71,11 +71,36 @@ export function createDictationChord(
     tts.speech.stopTts("superseded"); // or Moxel's own voice would be transcribed
     speechHold.down("dictate");
     keysMoved(true);
-    // The late end of a reply must not idle the band.
-    tts.speech.band.isVoice = false;
-    tts.parts.releaseThinkingHold();
+    takeBand();
     showPhase("listening");
     void start(hold);
+  }
+
+  /** The late end of a reply must not idle the band. */
+  function takeBand(): void {
+    tts.speech.band.isVoice = false;
+    tts.parts.releaseThinkingHold();
+  }
+
+  /** No key is held down, so only the surface shows that the microphone is live. It leaves an open typing box open. */
+  async function toggle(): Promise<void> {
+    if (dictation.dictating()) return dictation.stopDictation();
+    tts.speech.stopTts("superseded");
+    takeBand();
+    const isPanel = platform().overlay.notchSurface() === "panel";
+    if (isPanel) notchHelper.dictating(true);
+    if (notchHelper.activity() !== "expanded") notchHelper.setActivity("listening");
+    const onStopped = () => {
+      if (isPanel) notchHelper.dictating(false);
+      // A hold may have taken the microphone.
+      const isOurs = notchHelper.activity() === "listening" && !speechHold.isDown();
+      if (isOurs) notchHelper.setActivity("idle");
+    };
+    const started = await dictation.startDictation({ onStopped }).catch((error: unknown) => {
+      log.warn("start failed:", error);
+      return { ok: false };
+    });
+    if (!started.ok) onStopped();
   }
 
   function onDictationChordRelease(durationMs: number): void {
@@ -86,6 +111,7 @@ export function createDictationChord(
   }
 
   return {
+    toggle,
     hold: onDictationChordHold,
     release: onDictationChordRelease,
     cancel(why) {

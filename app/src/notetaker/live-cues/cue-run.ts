@@ -8,6 +8,7 @@ import { TRANSCRIPT_TURNS } from "#main/answer/features.ts";
 import { inlineCorpus } from "#main/answer/gates/inline-corpus.ts";
 import { answerPrompt, type PromptMaterial } from "#main/answer/prompt.ts";
 import type { Send } from "#main/app/channel-registry.ts";
+import { plainAnswer } from "#main/moxel/gates/typed-answer.ts";
 import type { GatewayPrompt, ProviderHandle } from "#main/providers/types.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { withTimeout } from "#main/shared/async.ts";
@@ -115,7 +116,8 @@ export function createCueRun(deps: CueRunDeps) {
     }
     if (text.trim() === "") return "blank";
     if (!isRealReply(text)) return "missed";
-    return deps.showCue(text) || pane ? "delivered" : "missed";
+    // The pane draws an answer's Markdown, the balloon does not.
+    return deps.showCue(pane ? plainAnswer(text) : text) || pane ? "delivered" : "missed";
   }
 
   async function writePrompt(

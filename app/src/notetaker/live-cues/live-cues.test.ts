@@ -151,6 +151,12 @@ test.each([
   expect(told("answer:done")).toEqual(opens ? [{ text: reply }] : []);
 });
 
+test("the balloon shows an answer without its Markdown marks", async () => {
+  const { hear, told } = createCall(() => "Press **Export**:\n- in File");
+  await hear(QUESTION);
+  expect(told("overlay:cue")).toEqual([{ text: "Press Export: in File" }]);
+});
+
 test("a question that was transcribed long after it was asked brings no answer", async () => {
   const { hear, asked } = createCall(() => "From the file menu.");
   await hear(QUESTION, true);

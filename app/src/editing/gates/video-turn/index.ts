@@ -111,7 +111,10 @@ export function videoTurnKind(text: unknown, front?: unknown): string | null {
 }
 
 const RECORDING = anyOf`(?:[^ ]+ )?(?:video|recording|footage|vlog|interview|podcast)`;
-const NEW_EDIT_RE = holds`(?:make|start|do|create) (?:me )?(?:a )?new (?:video )?edit|edit (?:my|our|a new) ${RECORDING}`;
+const FILM = anyOf`film|movie|video|vlog`;
+const NEW_EDIT_RE = holds`(?:make|start|do|create) (?:me )?(?:a )?new (?:video )?edit|edit (?:my|our|a new) ${RECORDING}
+  |(?:make|create) (?:me )?(?:another ${FILM} (?:from|out of|of)
+    |an? (?:[^ ]+ )?${FILM} (?:from|out of|of|with) (?:all )?(?:my|our) (?:[^ ]+ ){0,2}?(?:clips|footage|videos|recordings|photos))`;
 /** In the Studio this is the open edit. Over another app it is what that app shows. */
 const EDIT_SHOWN_RE = holds`edit (?:this|the) ${RECORDING}`;
 

@@ -107,6 +107,9 @@ test.each([
 describe("while an edit is kept in the Studio", () => {
   test("a new edit is asked for by name, or by another recording", () => {
     expect(isNewEditAsk("edit my video")).toBe(true);
+    expect(isNewEditAsk("make a film from my holiday clips")).toBe(true);
+    expect(isNewEditAsk("make another video from the same clips")).toBe(true);
+    expect(isNewEditAsk("make a short video of the interview")).toBe(false);
     expect(isNewEditAsk("edit this video down to a minute", { studioFront: true })).toBe(false);
     expect(isNewEditAsk("edit yesterday's footage")).toBe(false);
     expect(isNewEditAsk("edit yesterday's footage", { studioFront: true })).toBe(true);

@@ -97,7 +97,9 @@ export function isStopDuringRun(words: string): boolean {
   return (
     isStopRequest(words) ||
     words.split(CLAUSE_END_RE).some((clause) => holdsStopWord(foldWords(clause))) ||
-    saidSentences(words).flat().some(isHindiStopOrder)
+    saidSentences(words)
+      .flat()
+      .some((clause) => isHindiStopOrder(clause) || clause.some(tellsToHalt))
   );
 }
 
@@ -110,6 +112,14 @@ function holdsStopWord(clause: string): boolean {
     if (word !== "enough" || (STOP_TAIL_RE.test(tail) && BEFORE_ENOUGH_RE.test(head))) return true;
   }
   return false;
+}
+
+/** "Ruko" and "ruk jao" halt wherever they stand. "Roko" may be about a song, so the whole clause decides. */
+function tellsToHalt({ said }: SaidToken, at: number, clause: readonly SaidToken[]): boolean {
+  const isHalt =
+    /^(?:ruko|rukiy?e|th[ae]hro)$/.test(said) ||
+    (said === "ruk" && /^ja+(?:o|iy?e)?$/.test(clause[at + 1]?.said ?? ""));
+  return isHalt && !negatedAt(clause, at, { infinitive: true });
 }
 
 function isHindiStopOrder(clause: readonly SaidToken[]): boolean {

@@ -56,7 +56,9 @@ const AROUND_NO_RE =
 const BARE_NO_RE = /^(?:no|nope|nah|don't|do not|not now|not yet)\b/;
 /** "Please don't", "wait, don't send it". "Oh, no problem" and "please don't forget the file" refuse nothing. */
 const NO_AFTER_LEAD_RE =
-  /^(?:(?:please|oh|um+|uh+|hmm+|well|wait|stop|hold on|hang on|actually|sorry|ok|okay|yes|yeah|but) )+(?:(?:no|nope|nah)(?! (?:problem|worries|need|idea|clue|doubt)\b)|(?:don't|do not)(?! (?:worry|forget|know|mind|care|you)\b))(?: |$)/;
+  /^(?:(?:please|oh|um+|uh+|hmm+|well|wait|stop|hold on|hang on|actually|sorry) )+(?:(?:no|nope|nah)(?! (?:problem|worries|need|idea|clue|doubt)\b)|(?:don't|do not)(?! (?:worry|forget|know|mind|care|you)\b))(?: |$)/;
+/** "Okay, don't send it". "Yes, don't ask me again" is no refusal. */
+const OKAY_DONT_RE = /^(?:ok|okay|yes|yeah) (?:don't|do not) (.+)$/;
 /** "Don't worry, send it" */
 const NO_WORRY_RE =
   /^(?:(?:don't|do not) worry(?: about (?:it|that))?|no (?:problem|worries)) (?=\w)/;
@@ -123,7 +125,8 @@ export function matchCardAnswer(
     return "approve";
   if (BARE_NO_RE.test(text) || saysHindiNo(transcript)) return "deny";
   if (isQuestion) return null;
-  if (NO_AFTER_LEAD_RE.test(text)) return "deny";
+  const [, forbidden = ""] = OKAY_DONT_RE.exec(text) ?? [];
+  if (NO_AFTER_LEAD_RE.test(text) || (forbidden && saysYes(forbidden, verb))) return "deny";
   if (BUT_RE.test(text) || CHANGE_RE.test(text)) return "amend";
   const isYes = isLabel(labels?.approve) || saysYes(text, verb) || saysHindiYes(transcript, verb);
   return isYes ? "approve" : null;

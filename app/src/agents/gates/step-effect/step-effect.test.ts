@@ -49,6 +49,10 @@ test.each([
   expect(targetEffect({ label, role: "AXButton" }).effect).toBe("del-forever");
 });
 
+test.each(["पैसे भेजें", "चेकआउट करें", "खरीदारी पूरी करें", "रिचार्ज करें"])("%s moves money", (label) => {
+  expect(targetEffect({ label, role: "AXButton" }).effect).toBe("money");
+});
+
 test.each(KEY_CASES)(
   "$keys in $bundle $url on $focus: $effect",
   ({ keys, win = keys, bundle, url, focus, effect }) => {

@@ -37,6 +37,7 @@ test.each([
   { text: "fill in the form without buying it", word: null },
   { text: "don't pay the bill with Visa, use the other card", word: "pay the bill" },
   { text: "why not buy it", word: "buy" },
+  { text: "don't send Ada $20, make it $30", word: "send money" },
   { text: "checkout the main branch", word: null },
   { text: "find a place to donate blood", word: null },
   { text: "donate to the blood bank", word: "donate" },

@@ -87,6 +87,11 @@ const LEFT_TO_USER_RE = new RegExp(`(?<!\\p{L})(?:let me|i'll|i will)${PRESSING}
 /** "don't pay the bill with Visa": it is still to be paid. */
 const OTHER_WAY_RE =
   /(?<!\p{L})(?:with|from|by|using|via|but|until|unless|before|than|on|in|at)(?!\p{L})/u;
+/** "don't send Ada $20, make it $30" */
+const OTHER_AMOUNT_RE = new RegExp(
+  `^(?:[^,.;!?]{0,40}[,.;])? (?:(?:but|no|just|only|make it|send|pay) )*${AMOUNT}`,
+  "u",
+);
 
 /** `isNote`: the model's own note on a step. Its words about paying always count. */
 export function moneyAsk(text: unknown, { isNote = false } = {}): LabelVerdict {
@@ -131,7 +136,7 @@ function isNoAct(ask: string, index: number, words: string): boolean {
     return true;
   const near = lead + words + rest;
   if (words === "checkout" && TO_CHECKOUT_RE.test(near) && PAYS_NOTHING_RE.test(near)) return true;
-  if (RULED_OUT_RE.test(before)) return !OTHER_WAY_RE.test(after);
+  if (RULED_OUT_RE.test(before)) return !OTHER_WAY_RE.test(after) && !OTHER_AMOUNT_RE.test(rest);
   return NOTES_DOWN_RE.test(`${before} ${after}`);
 }
 

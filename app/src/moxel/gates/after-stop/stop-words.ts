@@ -86,6 +86,7 @@ const HI_NO_HASTE_RE = /\bjaldi (?:(?:mat|na) k|kar\w* mat)/;
 /** Lower case, with only letters, digits, apostrophes and single spaces. */
 export function foldWords(words: string): string {
   return words
+    .normalize("NFC") // one form of the Hindi letters with a nukta
     .toLowerCase()
     .replace(/[‘’]/g, "'")
     .replace(/[^\p{L}\p{M}\p{N}']+/gu, " ")

@@ -75,6 +75,8 @@ test.each([
   ["fix the grammar", true],
   ["Translate this into French", true],
   ["ise chhota kar do", true],
+  ["ise thoda chhota kar dijiye", true],
+  ["इसे थो\u095cा छोटा कर दीजिए", true],
   ["shorten this video", false],
   ["rewrite the intro of my thesis", false],
   ["how do I shorten this?", false],

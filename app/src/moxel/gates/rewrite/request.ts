@@ -51,8 +51,8 @@ const REWRITE_RES = [
   `${LEAD}make ${IT} (?:sound |read )?(?:(?:a (?:little |tiny )?bit|a little|a lot|much|way|slightly) )?(?:more |less )?${STYLE}\\b`,
   `${LEAD}(?:fix|correct|clean up|improve) (?:the |my |any )?(?:grammar|spelling|typos?|punctuation|wording)(?: and \\w+)?(?: (?:in|of) ${IT}| here)?(?: please)?$`,
   `${LEAD}translate ${IT} (?:to|into) (?:${LANGUAGE})(?: please)?$`,
-  `^(?:ise|isko|isse|ye|yeh) (?:thoda |aur )*(?:chhota|chota|formal|polite|simple|rewrite|behtar) (?:karo|kar do|bana do|banao)$`,
-  `^(?:इसे|इसको) (?:थोड़ा |और )*(?:छोटा|बेहतर|आसान) (?:करो|कर दो|बना दो)$`,
+  `^(?:ise|isko|isse|ye|yeh) (?:thoda |aur )*(?:chhota|chota|formal|polite|simple|rewrite|behtar) (?:karo|kar do|kar dijiy?e|kijiy?e|bana do|banao|bana dijiy?e)$`,
+  `^(?:इसे|इसको) (?:थोड़ा |और )*(?:छोटा|बेहतर|आसान) (?:करो|कर दो|कर दीजिए|कीजिए|करें|बना दो|बनाओ|बना दीजिए)$`,
 ].map((source) => new RegExp(source));
 
 const FORMATTING_RE =

@@ -15,11 +15,11 @@ const readAs = (words: string) =>
 
 test.each(
   Object.entries({
-    stop: "Stop!|no no stop, wrong window|cancel that|OK, that's enough for now|ruko|band karo|bas|ruk jao|abhi ruko|ise band karo|ek second ruko|रुको|arre galat hai, ruko na|Don't send it, stop!|don't do that stop|nahi nahi ruko|ek minute thehro|No, don't! Stop.|I never asked for that so stop|ruko ruko ye galat hai|ye kaam band karo|कैंसल करो|bus stop karo",
+    stop: "Stop!|no no stop, wrong window|cancel that|OK, that's enough for now|ruko|band karo|bas|ruk jao|abhi ruko|ise band karo|ek second ruko|रुको|arre galat hai, ruko na|Don't send it, stop!|don't do that stop|nahi nahi ruko|ek minute thehro|No, don't! Stop.|I never asked for that so stop|ruko ruko ye galat hai|ye kaam band karo|कैंसल करो|bus stop karo|not the train stop",
     brake:
       "wait|No!|no no no|never mind|hang on a second|pause|mat bhejo|नहीं नहीं|ye email abhi mat bhejo yaar|don't press send|I don't want you to send that|That's the old version, don't send it!|Hold on, let me check|No, that's the wrong Sam|abhi nahi|ye galat hai|rehne do|छोड़ दो",
     neither:
-      "don't stop|I don't want you to stop|don't stop or cancel it|no need to stop|that's enough sugar for me|is there enough room|band mat karo|stop mat karo|bas thoda aur|dukaan band hai kya|wifi off karo|no problem|No, keep going|don't worry about it|Don't forget to attach the file|don't you think it's slow?|attachment lagana mat bhoolna|nahi rukna|ruk mat jao|wait for the page to load|use the yoga mat|Don't rush|Where is the next bus stop?|jaldi mat karo|nahi, chalne do|wifi rehne do",
+      "don't stop|I don't want you to stop|don't stop or cancel it|no need to stop|that's enough sugar for me|is there enough room|band mat karo|stop mat karo|bas thoda aur|dukaan band hai kya|wifi off karo|no problem|No, keep going|don't worry about it|Don't forget to attach the file|don't you think it's slow?|attachment lagana mat bhoolna|nahi rukna|ruk mat jao|wait for the page to load|use the yoga mat|Don't rush|Where is the next bus stop?|bus stop kahan hai|jaldi mat karo|nahi, chalne do|wifi rehne do",
   }).flatMap(([kind, all]) => all.split("|").map((words) => [words, kind])),
 )("during a run, %j is %s", (words, kind) => {
   expect(readAs(words)).toBe(kind);

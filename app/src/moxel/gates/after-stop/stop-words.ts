@@ -39,8 +39,9 @@ const NEGATION_MAX_LENGTH = 80;
 const CLAUSE_END_RE = /[,.;!?…—]/;
 /** In Hinglish the negation follows the verb: "stop mat karo". */
 const NEGATED_AFTER_RE = /^ (?:mat|nahi|nahin)\b/;
-/** "Where is the next bus stop?", "add a full stop" */
-const NOUN_BEFORE_STOP_RE = /\b(?:bus|tram|train|metro|subway|taxi|pit|full|non|which) $/;
+/** "Where is the next bus stop?", "add a full stop". In "not the train stop" the recogniser may have left out a comma. */
+const NOUN_BEFORE_STOP_RE =
+  /\b(?:full|non|pit) $|^which $|^(?:where|when|which|how far|is there|find (?:me )?an?|what(?:'s| is) the (?:next|nearest|closest))\b.*\b(?:bus|tram|train|metro|subway) $/;
 const BEFORE_ENOUGH_RE = /\b(?:that's|thats|ok|okay) $/;
 const STOP_TAIL_RE = /^(?: (?:now|for now|of that|please|thanks|thank you|moxel))*$/;
 const OPENING = "(?:(?:oh|hey|uh|um|moxel|please|ok|okay|actually|sorry|but|and|so|just) )*";
@@ -109,7 +110,8 @@ function holdsStopWord(clause: string): boolean {
     const head = clause.slice(Math.max(0, index - NEGATION_MAX_LENGTH), index);
     const tail = clause.slice(index + word.length);
     if (NEGATION_RE.test(head) || NEGATED_AFTER_RE.test(tail)) continue;
-    if (word === "stop" && NOUN_BEFORE_STOP_RE.test(head)) continue;
+    const isPlace = NOUN_BEFORE_STOP_RE.test(head) || /^ (?:kahan|kidhar)\b/.test(tail);
+    if (word === "stop" && isPlace) continue;
     if (word !== "enough" || (STOP_TAIL_RE.test(tail) && BEFORE_ENOUGH_RE.test(head))) return true;
   }
   return false;

@@ -104,6 +104,14 @@ test("sends all strokes drawn while talking on key release, and keeps them until
   expect(layer()).toBeNull();
 });
 
+test("an area drawn early in a two-minute hold is still sent at its end", () => {
+  main.push("overlay:draw-start", { mode: "talk" });
+  drag([10, 10], [60, 60]);
+  vi.advanceTimersByTime(121_000);
+  main.push("overlay:draw-end", undefined);
+  expect(main.sent("overlayRegion")).toMatchObject([{ strokes: 1, mode: "talk" }]);
+});
+
 test("a clear from the main process removes the kept outlines", () => {
   main.push("overlay:draw-start", { mode: "talk" });
   drag([10, 10], [60, 60]);
@@ -122,7 +130,7 @@ test("another display does not answer the key release", () => {
 test.each([
   { after: "drawing nothing", meanwhile: () => {} },
   { after: "Escape", meanwhile: () => main.push("overlay:draw-cancel", undefined) },
-  { after: "the longest time", meanwhile: () => vi.advanceTimersByTime(60_000) },
+  { after: "the longest time", meanwhile: () => vi.advanceTimersByTime(130_000) },
 ])("a key release after $after still sends an empty result", ({ meanwhile }) => {
   main.push("overlay:draw-start", { mode: "talk" });
   meanwhile();

@@ -24,7 +24,8 @@ interface Session {
   stop(): void;
 }
 
-const LONGEST_MS: Record<Mode, number> = { select: 20_000, talk: 60_000 };
+/** For a talk session, more than the two minutes that its keys can be held: the release ends it and takes its areas. */
+const LONGEST_MS: Record<Mode, number> = { select: 20_000, talk: 130_000 };
 /** The outline stays briefly as feedback. */
 const OUTLINE_MS = 1_200;
 const VERDICT_WAIT_MS = 4_000;

@@ -5,6 +5,7 @@
  */
 import { extname } from "node:path";
 import type { Unreadable } from "#bridge/types/projects.ts";
+import { canExtract } from "#main/knowledge/ingest/extract.ts";
 import { readTextFile } from "#main/knowledge/ingest/text-file.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -27,7 +28,9 @@ export const PICK_EXT = `pdf rtf xlsx xls docx pages ${TEXT} ${CODE} png jpg jpe
 
 export async function extractText(path: string, extract: Extractor): Promise<DocumentText> {
   try {
-    if (TEXT_EXT.has(extname(path).toLowerCase())) return await readPlainText(path);
+    const extension = extname(path).toLowerCase();
+    if (TEXT_EXT.has(extension)) return await readPlainText(path);
+    if (!canExtract(extension)) return { ok: false, reason: "unsupported" };
     const read = await extract(path);
     if (read.text?.trim()) return { ok: true, text: read.text };
     return { ok: false, reason: ("reason" in read && read.reason) || "empty" };

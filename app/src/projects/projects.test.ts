@@ -21,7 +21,7 @@ import { createProjectsRegistry, MAX_FILES, type Reading } from "./registry/inde
 const folder = testFolder();
 const plain: Reading = {
   readText: async (path) => ({ ok: true, text: readFileSync(path, "utf8") }),
-  looksSecret: (name) => name === "id_rsa",
+  isSecretFile: async (path) => path.endsWith("id_rsa"),
 };
 const onDamaged = vi.fn<() => void>();
 const openRegistry = (at = () => "projects") =>
@@ -48,6 +48,7 @@ describe("a document's text", () => {
     { name: "a.txt", content: "a\0b", read: { ok: false, reason: "unsupported" } },
     { name: "a.csv", content: " \n", read: { ok: false, reason: "empty" } },
     { name: "a.pdf", content: "x", read: { ok: false, reason: "locked" } },
+    { name: "a.pptx", content: "x", read: { ok: false, reason: "unsupported" } },
   ])("$name: $read.reason", async ({ name, content, read }) => {
     expect(await extractText(write(name, content), extract)).toEqual(read);
   });

@@ -5,7 +5,7 @@ import { RE2JS } from "re2js";
 import { beforeEach, expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { docxFile, xlsxFile, zipFile } from "#dev/test-kit/office-files.ts";
-import { looksSecret } from "../folder-read/index.ts";
+import { looksSecret } from "../folder-read/text-checks.ts";
 import { search } from "../retrieval/index.ts";
 import { assemble } from "./core-text.ts";
 import { corpusHash, type KnowledgeCorpus, load, loadAsync } from "./index.ts";

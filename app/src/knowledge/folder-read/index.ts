@@ -46,7 +46,6 @@ import { type Classified, classifyBuffer, classifyExtracted } from "./text-check
 import { type FoundFile, listFiles, type WalkStats } from "./walk.ts";
 
 export { FOLDER_LIMITS, type FolderLimits } from "./limits.ts";
-export { looksSecret } from "./text-checks.ts";
 
 /** How many files were left out, by reason. */
 export interface ReadCounts extends WalkStats {

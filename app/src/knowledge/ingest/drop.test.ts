@@ -242,11 +242,13 @@ describe("the drop channel", () => {
 
   test.each([
     ["id_rsa", "secret-file"],
+    ["server.key", "secret-file", "-----BEGIN RSA PRIVATE KEY-----"],
+    ["slides.key", "not-text"],
     ["cut.docx", "docx-extract-failed:failed"],
     ["disk.img", "not-text"],
-  ])("reports that %s cannot be used", async (name, detail) => {
+  ])("reports that %s cannot be used", async (name, detail, content = "PK\0\0") => {
     const { page, issuedPaths } = setUp();
-    writeFileSync(folder(name), "PK\0\0");
+    writeFileSync(folder(name), content);
     issuedPaths.issue(folder(name));
     const answer = await page.ask("moxel:ingest-drop", { kind: "file", payload: folder(name) });
     expect(answer).toEqual({ ok: false, reason: "threw", detail });

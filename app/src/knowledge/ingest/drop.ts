@@ -5,14 +5,13 @@
  * NOTES    The text is kept in memory only, for a limited time.
  */
 import { randomUUID } from "node:crypto";
-import { basename, extname, isAbsolute } from "node:path";
+import { extname, isAbsolute } from "node:path";
 import type { Clock } from "#main/shared/clock.ts";
-import { looksSecret } from "../folder-read/text-checks.ts";
 import { canExtract, extractAsync } from "./extract.ts";
 import { fetchAddress } from "./fetch-address.ts";
 import { stripHtml } from "./html-text.ts";
 import { mailText } from "./mail.ts";
-import { readTextFile } from "./text-file.ts";
+import { isSecretFile, readTextFile } from "./text-file.ts";
 
 export interface DropRequest {
   readonly kind: "file" | "url";
@@ -86,7 +85,7 @@ function readDocument({ kind, payload }: DropRequest): Promise<string> {
 
 async function readFile(path: string): Promise<string> {
   if (!isAbsolute(path)) throw new Error("bad-path");
-  if (looksSecret(basename(path))) throw new Error("secret-file");
+  if (await isSecretFile(path)) throw new Error("secret-file");
   const extension = extname(path).toLowerCase();
   if (canExtract(extension)) {
     const read = await extractAsync(path);

@@ -1,12 +1,22 @@
 /**
  * NAME     text-file: reads a plain text file of any size
  * PURPOSE  A picture or a program must not pass for text, and a huge log must not fill the memory.
- * SCOPE    readTextFile, for dropped documents and projects
+ * SCOPE    readTextFile and isSecretFile, for dropped documents and projects
  */
 import { open } from "node:fs/promises";
-import { decodeText } from "../folder-read/text-checks.ts";
+import { basename } from "node:path";
+import { decodeText, looksSecret } from "../folder-read/text-checks.ts";
 import { decodeOldText } from "./old-encodings.ts";
 import { MAX_OUTPUT_BYTES } from "./plain-text.ts";
+
+const SAMPLE_BYTES = 512;
+
+/** Whether a file's name says that it holds credentials. Keynote's presentations end in ".key", too, but are no text. */
+export async function isSecretFile(path: string): Promise<boolean> {
+  if (!looksSecret(basename(path))) return false;
+  if (!/\.key$/i.test(path)) return true;
+  return (await readTextFile(path, SAMPLE_BYTES).catch(() => "")) !== null;
+}
 
 /** Returns the file's beginning, or null if it is binary. */
 export async function readTextFile(

@@ -3,8 +3,8 @@
  * PURPOSE  Projects belong to the account, so another account never sees them or gets their documents.
  * SCOPE    The `projects` feature.
  */
-import { looksSecret } from "#main/knowledge/folder-read/index.ts";
 import { extractAsync } from "#main/knowledge/ingest/extract.ts";
+import { isSecretFile } from "#main/knowledge/ingest/text-file.ts";
 import { extractText } from "#main/projects/extract-text.ts";
 import { registerProjectsIpc } from "#main/projects/ipc/projects.ts";
 import { projectsRootFor } from "#main/projects/projects-root.ts";
@@ -37,7 +37,7 @@ export function wire(core: Core, { knowledge }: Needs<typeof needs>): Projects {
     registry,
     reading: {
       readText: (path) => extractText(path, extractAsync),
-      looksSecret,
+      isSecretFile,
     },
     issuedPaths: core.issuedPaths,
     async pickFiles(options) {

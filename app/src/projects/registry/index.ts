@@ -41,7 +41,8 @@ export interface ActiveProject extends Pick<
 
 export interface Reading {
   readText: (path: string) => Promise<DocumentText>;
-  looksSecret: (name: string) => boolean;
+  /** Whether the file holds credentials. */
+  isSecretFile: (path: string) => Promise<boolean>;
 }
 
 export interface ProjectsRegistry {
@@ -144,7 +145,7 @@ export function createProjectsRegistry({
       return removed !== null;
     },
 
-    async addFiles(id, paths, { readText, looksSecret }) {
+    async addFiles(id, paths, { readText, isSecretFile }) {
       const folder = root();
       const result = { added: 0, skipped: 0, folders: 0, overLimit: 0 };
       for (const path of paths) {
@@ -154,7 +155,7 @@ export function createProjectsRegistry({
           result.folders += 1;
           continue;
         }
-        if (!isFile || bytes > MAX_FILE_BYTES || looksSecret(name)) {
+        if (!isFile || bytes > MAX_FILE_BYTES || (await isSecretFile(path))) {
           result.skipped += 1;
           continue;
         }

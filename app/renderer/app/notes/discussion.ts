@@ -10,7 +10,7 @@ import type { RecordParts } from "#page/lib/notetaker/discussion/record.ts";
 import type { CaptureStart } from "#page/lib/notetaker/discussion/rules.ts";
 import { pageState } from "../page-state.ts";
 import { showStatus } from "../status.ts";
-import { noteChange } from "./saved/autosave.ts";
+import { hasChanges, noteChange } from "./saved/autosave.ts";
 import {
   collectExchanges,
   emptyParts,
@@ -53,7 +53,10 @@ const log = createLog("notes");
 /** The recorded discussion that a start took off the page. A refused start brings it back. */
 let replaced: { held: HeldDiscussion; aiNotesEdited: boolean } | null = null;
 /** What a start took over. An undone start gives it back. */
-let adopted: Pick<typeof notes, "aiNotesText" | "aiNotesEdited" | "ntSpeakers"> | null = null;
+let adopted: Pick<
+  typeof notes,
+  "aiNotesText" | "aiNotesEdited" | "ntSpeakers" | "sessionTurns"
+> | null = null;
 
 export function ntDiscussionStarted(start: CaptureStart): void {
   const { held } = notes;
@@ -69,7 +72,9 @@ export function ntDiscussionStarted(start: CaptureStart): void {
   if (isReplaced) leavePage();
   if (clearPanes) clearPanesForNext();
   const { aiNotesText, aiNotesEdited, ntSpeakers } = notes;
-  adopted = { aiNotesText, aiNotesEdited, ntSpeakers };
+  // A recording has a transcript of its own. That of a restored discussion stays in the saved record.
+  const sessionTurns = held.discussion.restored ? notes.sessionTurns.splice(0) : [];
+  adopted = { aiNotesText, aiNotesEdited, ntSpeakers, sessionTurns };
   const isResumed = NotesDiscussion.isResume(held.discussion, start);
   if (!isResumed) emptyTranscript();
   // What was asked before the start belongs to the discussion before it.
@@ -106,7 +111,7 @@ export function ntDiscussionUndone({ isRefused = false } = {}): void {
   held.dropped = "undone";
   keepEarlier(held, emptyParts());
   if (held.discussion.id !== null) void deleteRecord(held.discussion.id);
-  Object.assign(notes, { sessionTurns: [], ntDictationMarks: [], ...adopted });
+  Object.assign(notes, { ntDictationMarks: [], ...(adopted ?? { sessionTurns: [] }) });
   closeSummaryEditor();
   ntPaintSpeakers();
   ntPaintSummary();
@@ -184,12 +189,13 @@ function clearTranscript(): void {
 export function leavePage(): void {
   const { held } = notes;
   const parts = ntRecordParts();
+  const isUnchangedCopy = held.isCopy && held.discussion.restored && !hasChanges();
   dropPageChanges();
   held.isSummaryEdited = notes.aiNotesEdited;
   notes.aiNotesEdited = false; // the record holds the changes, also if the next discussion starts from them
   if (held.discussion.captured) keepEarlier(held, parts);
   else held.parts = parts;
-  void saveHeld(held);
+  if (!isUnchangedCopy) void saveHeld(held);
 }
 
 /** Returns the discussion that the main process names by its start. It has `parts` once it has left the page. */

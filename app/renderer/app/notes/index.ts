@@ -70,12 +70,8 @@ function showSessions(): Promise<void> {
 function bindCopy(): void {
   const button = byId("notes-copy");
   NotesCopy.show(button, "copy");
-  const read = async () => {
-    const { discussion } = notes.held;
-    const parts = ntRecordParts();
-    // The page shows this transcript, but it belongs to the record that was restored.
-    if (discussion.restored) parts.turns = await window.ov.ntTranscriptGet();
-    const record = NotesDiscussion.buildRecord(discussion, parts);
+  const read = () => {
+    const record = NotesDiscussion.buildRecord(notes.held.discussion, ntRecordParts());
     return NotesDiscussion.worthSaving(record) ? meetingToMarkdown(record) : null;
   };
   button.addEventListener("click", () => void NotesCopy.run(button, window.ov, read));

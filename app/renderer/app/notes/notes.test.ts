@@ -528,18 +528,31 @@ test("Restore saves what it replaces, changes no record, and waits for the end o
   ]);
 });
 
-test("Copy takes along the transcript of a restored discussion", async () => {
+test("a restored discussion is saved again only once it is changed, and then with its transcript", async () => {
   await start();
   say("See you on Friday.");
+  typeInto("notes-body", "Bring cake");
   stop();
   await settle();
-  const transcript = [...notes.sessionTurns];
   await restore();
-  const heard = vi.spyOn(ov, "ntTranscriptGet").mockResolvedValue(transcript);
+  await restore();
+  await settle(10_000);
+  expect(records()).toHaveLength(1);
   press("#notes-copy");
   await settle();
   expect(ov.clipboardWrite).toHaveBeenLastCalledWith(expect.stringContaining("See you on Friday."));
-  heard.mockRestore();
+  typeInto("notes-body", "Bring two cakes");
+  await settle(10_000);
+  const transcript = [{ text: "See you on Friday." }];
+  expect(records()).toMatchObject([
+    { notes: "Bring cake", transcript },
+    { notes: "Bring two cakes", transcript },
+  ]);
+  await start();
+  say("Hello.");
+  stop();
+  await settle();
+  expect(records()).toMatchObject([{}, {}, { transcript: [{ text: "Hello." }] }]);
 });
 
 test.each([

@@ -1,7 +1,7 @@
 /**
  * NAME     autosave: saves the discussion a few seconds after a change
  * PURPOSE  A crash or a quit costs the last seconds, not the meeting.
- * SCOPE    noteChange for every change; startAutosave, saveChanges
+ * SCOPE    noteChange for every change; hasChanges, startAutosave, saveChanges
  */
 const AUTOSAVE_MS = 5_000;
 
@@ -17,9 +17,11 @@ export function noteChange(): void {
   timer ||= window.setTimeout(() => void saveChanges(), AUTOSAVE_MS);
 }
 
+export const hasChanges = (): boolean => timer !== 0;
+
 /** Saves now if anything has changed since the last save. */
 export async function saveChanges(): Promise<void> {
-  if (timer === 0) return;
+  if (!hasChanges()) return;
   dropChanges();
   await save();
 }

@@ -10,6 +10,7 @@ import { showStatus } from "../../status.ts";
 import { emptyPanes, leavePage } from "../discussion.ts";
 import { ntSetExchanges } from "./record-parts.ts";
 import { ntNewPageDiscussion } from "./saving.ts";
+import { ntPaintSpeakers } from "../speakers.ts";
 import { notes } from "../state.ts";
 import { clearStoredSummary, ntPaintSummary, setSummary } from "../summary.ts";
 import { ntShowTab } from "../tabs.ts";
@@ -31,14 +32,17 @@ export function ntRestoreSession(record: LoadedSession): void {
   window.ov
     .speechRestore(record.id)
     .catch((error: unknown) => log.warn("the transcript was not brought back:", error));
-  const { createdAt, title, speakerSuggestions = [] } = record;
+  const { createdAt, title, transcript, speakerSuggestions = [] } = record;
   ntNewPageDiscussion(Date.parse(createdAt) || Date.now(), { restored: true });
+  notes.held.isCopy = true;
   Object.assign(notes, {
+    sessionTurns: transcript.map((turn) => ({ ...turn })),
     notesText: record.notes,
     notesLoaded: true,
     ntSpeakers: [...speakerSuggestions],
   });
   setSummary(record.aiNotes);
+  ntPaintSpeakers();
   ntPaintThoughts();
   ntPaintSummary();
   // What is stored belongs to the discussion that has just left, whose record holds it.

@@ -1,19 +1,29 @@
 /**
  * NAME     routing-rig: the routing steps over stand-in features
  * PURPOSE  Tests and the benchmark send words through the real list and see where they went.
- * SCOPE    createRoutingRig and standInEditing.
+ * SCOPE    createRoutingRig, and the stand-ins for its neighbours, which read words by the rules that ship.
  */
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import {
-  isEditorAppWords,
-  isShowEditorWords,
-} from "#main/editing/gates/spoken-turns/editor-words.ts";
+  matchCardAnswer,
+  matchConsentPhrase,
+  spokenAnswerCounts,
+} from "#main/agents/cua/consent/spoken-consent.ts";
+import { answerFor } from "#main/editing/lane/spoken-turns/answers.ts";
+import { WORD_GATES } from "#main/main-impl/video/routing-gates.ts";
+import { hostOf, isBrowser, isCallApp, isMeetingHost } from "#main/notetaker/call-apps/index.ts";
 import type { TurnRoute } from "#main/moxel/talk/answer-turn.ts";
 import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
 import { createBargeIn } from "#main/moxel/talk/barge-in.ts";
 import { createTurnState } from "#main/moxel/talk/turn-state.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import type { EditingGates, EditingLane, Neighbours } from "#main/moxel/routing/neighbours.ts";
+import type {
+  AgentCards,
+  EditingGates,
+  EditingLane,
+  Neighbours,
+  Notetaker,
+} from "#main/moxel/routing/neighbours.ts";
 import { createWordRules } from "#main/moxel/routing/steps/classify.ts";
 import { createOwnSteps, type OwnStepsDeps } from "#main/moxel/routing/steps/index.ts";
 import { createEditorWords } from "#main/moxel/routing/tasks/editor-words.ts";
@@ -171,27 +181,38 @@ export function standInEditing(
     sayVideoLine: (line) => record(`say ${line}`, undefined),
     ...given,
     gates: {
-      spokenTarget({ lane, laneNamed, prompt, promptWaiting, cardWords }) {
-        if (!promptWaiting) return lane ? "lane" : "none";
-        if (laneNamed && !prompt) return "lane";
-        if (prompt && !lane && cardWords) return "prompt";
-        return lane || prompt ? "which" : "none";
-      },
-      videoAnswerOf: (words, _kind, { named }) =>
-        words === "start the edit" || (!named && words === "yes") ? "yes" : null,
-      videoTurn: (words, { app, studioFront, quietFront, call }) =>
-        !call && (studioFront || quietFront || app === "com.apple.FinalCut")
-          ? (/music|title|version/.exec(words)?.[0] ?? null)
-          : null,
-      editorDoRequest: (words) => words.includes("cutaways"),
-      keptEditChange: (words, { quietFront, recent }) =>
-        words.includes("my video") || (quietFront && recent),
-      isNewEditAsk: (words, { studioFront }) =>
-        words.startsWith("edit my") || (studioFront && words.includes("yesterday's recording")),
-      isShowEditorWords,
-      isEditorAppWords,
-      isVideoEditorApp: (app) => app === "com.apple.FinalCut",
+      ...WORD_GATES,
+      videoAnswerOf: (words, kind, options) => answerFor(kind, words, options),
       ...gates,
     },
+  };
+}
+
+/** A Notetaker that is not recording. */
+export function standInNotetaker(given: Partial<Notetaker> = {}): Notetaker {
+  return {
+    isRecording: () => false,
+    notesByVoice() {},
+    noticeAnswerBySpeech: () => false,
+    isCallApp,
+    isBrowser,
+    hostOf,
+    isMeetingHost,
+    ...given,
+  };
+}
+
+/** The agent's cards, with one that asks. */
+export function standInCards(
+  prompt: ReturnType<AgentCards["pending"]>,
+  given: Partial<AgentCards> = {},
+): AgentCards {
+  return {
+    pending: () => prompt,
+    matchConsentPhrase,
+    matchCardAnswer,
+    spokenAnswerCounts,
+    answer() {},
+    ...given,
   };
 }

@@ -3,8 +3,15 @@
  * PURPOSE  Tests offer, stop and change tasks without anything acting on the computer.
  * SCOPE    createStandInAgent. A test calls `begin` where the overlay would start a run.
  */
+import {
+  matchCardAnswer,
+  matchConsentPhrase,
+  spokenAnswerCounts,
+} from "#main/agents/cua/consent/spoken-consent.ts";
+import type { AskLabels } from "#main/agents/cua/consent/card-ask.ts";
 import { createExecSessions, type RunControls } from "#main/agents/cua/exec-session/index.ts";
 import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
+import type { AgentCards } from "#main/moxel/routing/neighbours.ts";
 import type { ComputerAgent } from "#main/moxel/routing/tasks/agent.ts";
 import { systemClock } from "#main/shared/clock.ts";
 
@@ -17,28 +24,38 @@ export function createStandInAgent(
   const asked: string[] = [];
   const activated: string[] = [];
   let answerCard: ((yes: boolean) => void) | null = null;
+  let prompt: ReturnType<AgentCards["pending"]> = null;
 
-  function ask(text: string): Promise<boolean> {
+  function ask(text: string, labels: AskLabels = {}): Promise<boolean> {
     if (answerCard) return Promise.resolve(false);
     asked.push(text);
+    const { approve = "Allow", deny = "Not now", verb } = labels;
+    prompt = {
+      kind: "agent-card",
+      actionIds: ["yes", "no"],
+      labels: { approve, deny },
+      ...(verb && { verb }),
+      armedAt: 1, // long ago
+    };
     return new Promise((resolve) => (answerCard = resolve));
   }
   function answer(yes: boolean): void {
     answerCard?.(yes);
     answerCard = null;
+    prompt = null;
   }
 
   const agent: ComputerAgent = {
     cards: {
-      askAgentCard: ask,
+      askAgentCard: (text, _timeoutMs, labels) => ask(text, labels),
       askJobCard: async (text) => ({ yes: await ask(text), permits: ["type"] }),
       resolveAgentCardAsk: answer,
       isAsking: () => answerCard !== null,
-      pending: () => null,
-      matchConsentPhrase: () => null,
-      matchCardAnswer: () => null,
-      spokenAnswerCounts: () => false,
-      answer: () => {},
+      pending: () => prompt,
+      matchConsentPhrase,
+      matchCardAnswer,
+      spokenAnswerCounts,
+      answer: (_prompt, said) => answer(said === "approve"),
     },
     apps: {
       resolveApp: async (name) => ({

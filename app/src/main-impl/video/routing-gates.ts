@@ -23,7 +23,8 @@ import type {
 } from "#main/moxel/routing/neighbours.ts";
 import { laneLanguage } from "#main/moxel/routing/talk-intent/hindi/words.ts";
 
-const gates: Omit<EditingGates, "videoAnswerOf"> = {
+/** All but the reading of answers, which needs the lane's open questions. */
+export const WORD_GATES: Omit<EditingGates, "videoAnswerOf"> = {
   spokenTarget,
   videoTurn: videoTurnKind,
   editorDoRequest: (words, front) => videoTurnKind(words, front) !== null,
@@ -79,7 +80,7 @@ export function laneForRouting(
     linesOf: (words) => linesFor(languageOf(words)),
     sayVideoLine,
     gates: {
-      ...gates,
+      ...WORD_GATES,
       videoAnswerOf(words, asked, options) {
         // A stop is for what drives the input, and answers no question.
         if (!options.named && liveRuns().length > 0 && isStopDuringRun(words)) return null;

@@ -1,14 +1,18 @@
 import { describe, expect, test, vi } from "vitest";
 import type { VoiceTaskMessage } from "#bridge/types/say.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { createRoutingRig, type RigOptions, standInEditing } from "#dev/test-kit/routing-rig.ts";
+import {
+  createRoutingRig,
+  type RigOptions,
+  standInEditing,
+  standInNotetaker,
+} from "#dev/test-kit/routing-rig.ts";
 import { createStandInAgent } from "#dev/test-kit/agent/stand-in-agent.ts";
 import { createNeedsYouWait } from "#main/agents/gates/needs-you-wait.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
 import { ROUTING_LINES } from "../lines.ts";
-import type { Notetaker } from "../neighbours.ts";
 import { BRING_FORWARD_WAIT_MS, type FrontRead } from "./bring-forward.ts";
 import { offerJobResume } from "./job-resume.ts";
 import { TASK_LINES, TYPED_TASK_LINES } from "./lines.ts";
@@ -27,9 +31,13 @@ const OFFER = "say I can do that for you. Click Run it to start.";
 /** The real steps, offers and stops, over a stand-in agent. A started task runs until it is stopped. */
 function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent?: boolean } = {}) {
   const clock = createTestClock();
-  const rig = createRoutingRig({ clock, ...routing });
-  const { did } = rig;
   const standIn = createStandInAgent();
+  const neighbours = {
+    ...(hasAgent && { agentCards: standIn.agent.cards }),
+    ...routing.neighbours,
+  };
+  const rig = createRoutingRig({ clock, ...routing, neighbours });
+  const { did } = rig;
   const agent = () => (hasAgent ? standIn.agent : null);
   const cua = { ...DEFAULTS.cua };
   const front: FrontRead = { granted: true, pid: 70, app: "com.test.files", windowBounds: WINDOW };
@@ -40,7 +48,7 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     clock,
     agent,
     approvals,
-    neighbours: {},
+    neighbours,
     now: () => clock.now(),
     settings: () => ({ cua }),
     readFront: async () => ({ ...front }),
@@ -66,7 +74,7 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     agent,
     sessions: standIn.sessions,
     withdraw: offers.withdraw,
-    isTakingNotes: () => routing.neighbours?.notetaker?.isRecording() === true,
+    isTakingNotes: () => neighbours.notetaker?.isRecording() === true,
   });
   standIn.agent.onRunEnd(stops.runEnded);
   const shared = {
@@ -87,8 +95,8 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
   const typed = createTypedTasks({
     ...shared,
     clock,
-    neighbours: routing.neighbours ?? {},
-    ...createEditorWords({ neighbours: routing.neighbours ?? {}, isStudioAllowed: () => true }),
+    neighbours,
+    ...createEditorWords({ neighbours, isStudioAllowed: () => true }),
     peekScene: () => null,
     createProvider: () => ({ ready: true, stream }),
     answer: (line, { card }) => void did.push(`${card ? "shown" : "answer"} ${line}`),
@@ -311,12 +319,8 @@ describe("stops", () => {
 
   test("“stop recording this” stops the run and the notes, also after the run has ended", async () => {
     const notesByVoice = vi.fn();
-    const notetaker: Partial<Notetaker> = {
-      notesByVoice,
-      isRecording: () => true,
-      noticeAnswerBySpeech: () => false,
-    };
-    const it = setUp({ neighbours: { notetaker: notetaker as Notetaker } });
+    const notetaker = standInNotetaker({ notesByVoice, isRecording: () => true });
+    const it = setUp({ neighbours: { notetaker } });
     await it.hear(TASK);
     await it.hear("stop recording this");
     expect([it.running(), notesByVoice.mock.calls]).toEqual([[], [["stop"]]]);

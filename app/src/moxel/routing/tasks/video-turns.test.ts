@@ -1,37 +1,36 @@
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { createRoutingRig, type RigOptions, standInEditing } from "#dev/test-kit/routing-rig.ts";
-import type { EditingLane, Notetaker } from "../neighbours.ts";
+import {
+  createRoutingRig,
+  type RigOptions,
+  standInEditing,
+  standInNotetaker,
+} from "#dev/test-kit/routing-rig.ts";
+import type { EditingLane } from "../neighbours.ts";
 import { createEditorWords } from "./editor-words.ts";
 import { FINAL_CUT } from "./video-turns.ts";
 
 const clock = createTestClock();
 const FINDER = "com.apple.finder";
 const SAFARI = "com.apple.Safari";
-const notetaker: Notetaker = {
-  isRecording: () => false,
-  notesByVoice: () => {},
-  noticeAnswerBySpeech: () => false,
-  isCallApp: (app) => app === "us.zoom.xos",
-  isBrowser: (app) => app === "com.apple.safari",
-  hostOf: (address) => (address ? new URL(address).host : ""),
-  isMeetingHost: (host) => host === "meet.example",
-};
-
 function setUp(lane: Partial<EditingLane> = {}, options: Partial<RigOptions> = {}) {
   const editing = standInEditing(lane);
-  const rig = createRoutingRig({ clock, neighbours: { editing, notetaker }, ...options });
+  const rig = createRoutingRig({
+    clock,
+    neighbours: { editing, notetaker: standInNotetaker() },
+    ...options,
+  });
   return { ...rig, calls: editing.calls };
 }
 
 test.each([
   { words: "how do I add music to this video", app: FINAL_CUT, expected: false },
-  { words: "some music would be nice", app: FINAL_CUT, expected: true },
-  { words: "some music would be nice", app: "com.apple.mail", expected: false },
+  { words: "I’d like some music", app: FINAL_CUT, expected: true },
+  { words: "I’d like some music", app: "com.apple.mail", expected: false },
   { words: "add a title card", app: FINDER, expected: true },
   { words: "add a title card, oh forget it", app: FINDER, expected: false },
   { words: "add a title card in Keynote", app: FINDER, expected: false },
-  { words: "a vertical version for instagram.com", app: FINDER, expected: true },
+  { words: "make a vertical version for instagram.com", app: FINDER, expected: true },
   { words: "find a vertical version on instagram.com", app: FINDER, expected: false },
 ])("$words over $app is a video turn: $expected", ({ words, app, expected }) => {
   expect(setUp().video.isVideoTurn(words, { app })).toBe(expected);
@@ -40,14 +39,14 @@ test.each([
 test.each([
   { words: "Can we cover the cut with cutaways?", expected: true },
   { words: "how do I cover the cut with cutaways", expected: false },
-  { words: "list the cutaways in Keynote", expected: false },
+  { words: "Can we add a title card in Keynote?", expected: false },
 ])("$words is a video task: $expected", ({ words, expected }) => {
-  expect(setUp().video.isVideoTask(words, { app: FINDER })).toBe(expected);
+  expect(setUp().video.isVideoTask(words, { app: FINAL_CUT })).toBe(expected);
 });
 
 test.each([
   { app: "us.zoom.xos", front: {}, expected: true },
-  { app: SAFARI, front: { app: SAFARI, url: "https://meet.example/a" }, expected: true },
+  { app: SAFARI, front: { app: SAFARI, url: "https://meet.google.com/a" }, expected: true },
   { app: SAFARI, front: { app: SAFARI, url: "https://news.example/" }, expected: false },
   { app: SAFARI, front: { app: SAFARI }, expected: true },
   { app: SAFARI, front: { app: FINDER, url: "https://news.example/" }, expected: true },

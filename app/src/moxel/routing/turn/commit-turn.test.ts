@@ -1,8 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { createRoutingRig, type RigOptions } from "#dev/test-kit/routing-rig.ts";
+import { createRoutingRig, type RigOptions, standInNotetaker } from "#dev/test-kit/routing-rig.ts";
 import { ROUTING_LINES } from "../lines.ts";
-import type { Notetaker } from "../neighbours.ts";
 import { LESSON_FOLLOWUP_MS } from "../talk-intent/index.ts";
 
 const rig = (options: Partial<RigOptions> = {}) =>
@@ -213,15 +212,7 @@ test.each([
   { words: "wrap it up", recording: false, otherWork: false, command: undefined },
 ])("$words (recording $recording, other work $otherWork): $command", async (row) => {
   const notesByVoice = vi.fn();
-  const notetaker: Notetaker = {
-    notesByVoice,
-    isRecording: () => row.recording,
-    noticeAnswerBySpeech: () => false,
-    isCallApp: () => false,
-    isBrowser: () => false,
-    hostOf: () => "",
-    isMeetingHost: () => false,
-  };
+  const notetaker = standInNotetaker({ notesByVoice, isRecording: () => row.recording });
   await rig({ neighbours: { notetaker }, otherWorkUnderWay: () => row.otherWork }).hear(row.words);
   expect(notesByVoice.mock.calls[0]?.[0]).toBe(row.command);
 });

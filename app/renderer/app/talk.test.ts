@@ -261,6 +261,15 @@ test("the button stops an answer, which keeps its partial text and is not spoken
   expect([read(".talk-answer"), pageState.streaming]).toEqual(["Because", false]);
 });
 
+test("an answer stopped after its drawing has arrived is not drawn", () => {
+  standOn("page-ask");
+  push("answer:start", { feature: "ask", userMoxel: "How do I share this?" });
+  push("answer:token", { text: WHOLE });
+  asked = [];
+  push("answer:done", { text: WHOLE, aborted: true });
+  expect([read(".talk-answer"), asked]).toEqual(["Press Share.", []]);
+});
+
 test.each([
   { task: "@agent the impossible", left: "@agent the impossible" },
   { task: "@agent the dishes", left: "" },

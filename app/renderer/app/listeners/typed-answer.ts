@@ -64,7 +64,7 @@ function endAnswer({ text, aborted, lane }: PayloadOf<"answer:done">): void {
   if (!aborted && !isUnprompted && whole && provider !== "off") {
     void voice()?.speak(whole, streamingTurnId);
   }
-  if (WALKTHROUGH_FEATURES.has(streamingFeature)) {
+  if (!aborted && WALKTHROUGH_FEATURES.has(streamingFeature)) {
     const { rest, beats } = extractBeats(whole);
     if (beats.length) {
       conversation.streamBuffer = rest;

@@ -121,6 +121,7 @@ test("reads a list that Excel wrote on a Russian computer", async () => {
 test.each([
   ["service-account-7.json", true],
   ["service-accounting.md", false],
+  ["Pitch.key", false],
 ])("%s holds credentials: %s", (name, expected) => {
   expect(looksSecret(name)).toBe(expected);
 });

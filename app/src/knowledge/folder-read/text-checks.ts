@@ -10,7 +10,7 @@ export type Classified = { readonly text: string } | { readonly refusal: "binary
 
 const SECRET_NAME =
   /^(?:id_(?:rsa|dsa|ecdsa|ed25519)|credentials?|secrets?|passwords?|passwd|htpasswd|service[-_]?account(?:[-_.].*)?|.*\.env|env)(?:\.[a-z0-9]+)?$/i;
-const SECRET_ENDING = /\.(?:pem|key|p12|pfx|p8|ppk|jks|keystore|kdbx?|ovpn|asc|gpg|agekey)$/i;
+const SECRET_ENDING = /\.(?:pem|p12|pfx|p8|ppk|jks|keystore|kdbx?|ovpn|asc|gpg|agekey)$/i;
 
 /** Private keys, and the tokens of common services, which have fixed forms. */
 const SECRET_CONTENT =

@@ -11,11 +11,10 @@ import { MAX_OUTPUT_BYTES } from "./plain-text.ts";
 
 const SAMPLE_BYTES = 512;
 
-/** Whether a file's name says that it holds credentials. Keynote's presentations end in ".key", too, but are no text. */
+/** Whether a file holds credentials, by its name. A private key may end in ".key" like a Keynote presentation, but is text. */
 export async function isSecretFile(path: string): Promise<boolean> {
-  if (!looksSecret(basename(path))) return false;
-  if (!/\.key$/i.test(path)) return true;
-  return (await readTextFile(path, SAMPLE_BYTES).catch(() => "")) !== null;
+  if (looksSecret(basename(path))) return true;
+  return /\.key$/i.test(path) && (await readTextFile(path, SAMPLE_BYTES).catch(() => "")) !== null;
 }
 
 /** Returns the file's beginning, or null if it is binary. */

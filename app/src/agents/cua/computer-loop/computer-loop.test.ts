@@ -540,6 +540,24 @@ test.each([
   expect(run.desktop.state.front?.name).toBe("Mail");
 });
 
+test.each([
+  { name: "stops on a no", answer: false, reason: "stopped" },
+  { name: "stops when the user goes on in the other app", reason: "stopped" },
+  // The only end after which a long job brings its app back by itself.
+  { name: "gives up when nobody is there", last: () => 1, reason: "target-not-frontmost" },
+])("a run whose app has left the front $name", async ({ reason, ...user }) => {
+  const never = new Promise<boolean>(() => {});
+  const { model } = scripted(() => (run.desktop.bringToFront(640), does(["screenshot"])));
+  const run: ScreenRun = prepareScreenRun({
+    app: "Mail",
+    task: "look at this",
+    model,
+    answer: () => user.answer ?? never,
+    options: { lastInputAt: user.last ?? ((now) => now) },
+  });
+  expect(await run.end()).toMatchObject({ ok: false, reason });
+});
+
 // ---- the model's replies --------------------------------------------------------------------------------------------
 
 test.each([

@@ -18,7 +18,7 @@ const LATER_MS = 1500;
 const OK = { ok: true } as const;
 
 export async function ensureFront(run: Run): Promise<InFront> {
-  const { cards } = run.options;
+  const { cards, clock } = run.options;
   while (isAlive(run)) {
     if (isTarget(run, await readFront(run))) return OK;
     // The app leaves the front for a moment while the talk keys are held or a notice shows.
@@ -34,11 +34,18 @@ export async function ensureFront(run: Run): Promise<InFront> {
       const back = await waitForTarget(run, CU_LIMITS.frontGraceMs);
       if (back !== "away") return settle(back);
     }
+    const askedAt = clock.now();
     const answer = await withCard(run, () => askToCarryOn(run), "stop" as const);
     if (!isAlive(run)) break;
-    if (answer === "stop") return { stop: "target-not-frontmost" };
-    if (answer === "back") cards.dismiss();
-    else if (await bringBack(run, true)) await waitForTarget(run, CU_LIMITS.frontGraceMs);
+    if (answer === "stop") return { stop: "stopped" };
+    if (answer === "continue") {
+      if (await bringBack(run, true)) await waitForTarget(run, CU_LIMITS.frontGraceMs);
+      continue;
+    }
+    cards.dismiss();
+    // A long job brings its app back by itself then, which it must not do while the user works in another.
+    if (answer === "away")
+      return { stop: hasUserActed(run, askedAt) ? "stopped" : "target-not-frontmost" };
   }
   return { stop: "stopped" };
 }
@@ -71,6 +78,9 @@ function broughtByUser(run: Run): boolean {
   return run.ownInputAt === null || last > run.ownInputAt + LATER_MS;
 }
 
+const hasUserActed = ({ options: { clock, lastInputAt } }: Run, since: number): boolean =>
+  (lastInputAt(clock.now()) ?? 0) > since + LATER_MS;
+
 /** `isFree`: the user asked for it, or one of Ottervale's own cards had taken the keyboard. */
 async function bringBack(run: Run, isFree: boolean): Promise<boolean> {
   if (!isFree) {
@@ -81,7 +91,7 @@ async function bringBack(run: Run, isFree: boolean): Promise<boolean> {
 }
 
 /** Waits for an answer, or for the app to come back by itself. */
-async function askToCarryOn(run: Run): Promise<"continue" | "stop" | "back"> {
+async function askToCarryOn(run: Run): Promise<"continue" | "stop" | "back" | "away"> {
   const { cards, clock } = run.options;
   let isOver = false;
   const back = (async () => {
@@ -90,7 +100,7 @@ async function askToCarryOn(run: Run): Promise<"continue" | "stop" | "back"> {
       if (!(await pause(run, CU_LIMITS.frontPollMs))) return "stop";
       if (!isOver && isTarget(run, await readFront(run))) return "back";
     }
-    return "stop";
+    return "away";
   })();
   const asked = cards.askPause(pauseCardText(run.target.app));
   const answer = await Promise.race([asked, back]).catch(() => "stop" as const);

@@ -4,11 +4,13 @@
  * SCOPE    createRunCards
  */
 import type { Clock } from "#main/shared/clock.ts";
+import { CU_LIMITS } from "../computer-loop/limits.ts";
 import type { RunCards } from "../computer-loop/types.ts";
 import type { CardAsks } from "./card-ask.ts";
 
 const STEP_MS = 60_000;
-const PAUSE_MS = 3 * 60_000;
+/** The run itself gives up before, and can tell that from a Stop. */
+const PAUSE_MS = CU_LIMITS.awayWaitMs + 60_000;
 
 export function createRunCards({
   cards,

@@ -34,6 +34,13 @@ export const needsYouCardText = (text: string): string =>
     .filter(Boolean)
     .join("\n");
 
+/** The user took the mouse or the keyboard back. */
+export const pausedCardText = (app: string): string =>
+  `Paused. Shall I carry on in ${appName(app)}?\nYou took over, so I stopped there.`;
+
+export const stuckCardText = (app: string): string =>
+  `I’m stuck in ${appName(app)}.\nShall I keep trying?`;
+
 function cardText(question: string, { task, apps, boxMs }: JobCard): string | null {
   const words = cleanFragment(task, 10_000);
   const length = Array.from(words).length;

@@ -36,6 +36,7 @@ async function run({ segments, yes = true, front = [], task = "tidy my notes", i
   const apps = [NOTES, QUILL].map(({ bundle, app }) => ({ bundle, name: app }));
   const job = createJob({ task, apps, boxMs: 3_600_000, now: clock.now(), permits: [] });
   const events: string[] = [];
+  const texts: string[] = [];
   const saved: (string | null)[] = [];
   const activated: string[] = [];
   const looks = [...front];
@@ -52,8 +53,9 @@ async function run({ segments, yes = true, front = [], task = "tidy my notes", i
       const counts = { actions: 1, images: 1, turns: 1, modelCalls: 1 };
       return { ok: false, outcome: "failed", ...counts, ...(next === "stop" ? {} : next) };
     },
-    async ask(kind) {
+    async ask(kind, text) {
       events.push(`asks ${kind}`);
+      texts.push(text);
       return yes;
     },
     readTarget: async () => looks.shift() ?? NOTES,
@@ -74,7 +76,7 @@ async function run({ segments, yes = true, front = [], task = "tidy my notes", i
     await clock.advance(500);
   }
   const { outcome, reason, refusal, hasLeftOut } = await work;
-  return { events, saved, activated, end: reason ?? outcome, refusal, hasLeftOut };
+  return { events, texts, saved, activated, end: reason ?? outcome, refusal, hasLeftOut };
 }
 
 test.each<Setup & { name: string; events: string[]; end: string }>([
@@ -165,4 +167,13 @@ test("an app of the job is brought forward by its id, which the model does not k
 test("a step that the user refused early in a job is still told at its end", async () => {
   const segments = [ended("turn-limit", { hasLeftOut: true }), DONE];
   expect((await run({ segments })).hasLeftOut).toBe(true);
+});
+
+test("a job that the user interrupted brings its app back after a yes, and says why it asks", async () => {
+  const { texts, activated } = await run({
+    segments: [ended("user-input", { outcome: "aborted" }), DONE],
+    front: [MAIL, NOTES],
+  });
+  expect(activated).toEqual([NOTES.bundle]);
+  expect(texts).toEqual([expect.stringMatching(/^Paused\. Shall I carry on in Notes\?/)]);
 });

@@ -8,9 +8,8 @@ import { sleep } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { raceAbort } from "../computer-loop/race-abort.ts";
 import type { ComputerRunResult, RunTarget } from "../computer-loop/types.ts";
-import { pauseCardText } from "../screen-control/computer-cards.ts";
 import { findTarget, type JobEnding, type TargetSearch } from "./find-target.ts";
-import { needsYouCardText } from "./job-cards.ts";
+import { needsYouCardText, pausedCardText, stuckCardText } from "./job-cards.ts";
 import type { AppEntry, JobJSON } from "./record.ts";
 import { JOB_RUN_LIMITS } from "./run-limits.ts";
 import { segmentVerdict } from "./segment-verdict.ts";
@@ -88,6 +87,10 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
     return (await ask(kind, text)) ? null : signal.aborted ? STOPPED : end;
   }
 
+  /** The user may have been in another app meanwhile, and has just said that the job may have its own back. */
+  const askAndReturn = async (...asking: Parameters<typeof askOr>): Promise<JobEnding | null> =>
+    (await askOr(...asking)) ?? goOnIn(target.bundle);
+
   /** Returns how the job ends, or null if the next segment may begin. */
   async function afterSegment(result: ComputerRunResult): Promise<JobEnding | null> {
     if (signal.aborted) return STOPPED;
@@ -99,11 +102,11 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
       case "final":
         return result;
       case "pause":
-        return askOr("pause", pauseCardText(target.app), result);
+        return askAndReturn("pause", pausedCardText(target.app), result);
       case "needs-you":
-        return askOr("needs-you", needsYouCardText(result.summary ?? ""), result);
+        return askAndReturn("needs-you", needsYouCardText(result.summary ?? ""), result);
       case "stuck":
-        return askOr("stuck", stuckText(target.app), result);
+        return askOr("stuck", stuckCardText(target.app), result);
       case "switch":
         return goOnIn(result.switchTo ? idOf(result.switchTo) : null);
       case "retarget":
@@ -140,7 +143,7 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
       if (idle >= JOB_RUN_LIMITS.idleSegments) {
         idle = 0;
         const stuck: JobEnding = { outcome: "failed", reason: "stuck" };
-        const isOver = await askOr("stuck", stuckText(target.app), stuck);
+        const isOver = await askOr("stuck", stuckCardText(target.app), stuck);
         if (isOver) return isOver;
       }
     }
@@ -177,5 +180,3 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
     items: { done: job.itemsDone(), total: job.itemsTotal() },
   };
 }
-
-const stuckText = (app: string): string => `I’m stuck in ${app}.\nShall I keep trying?`;

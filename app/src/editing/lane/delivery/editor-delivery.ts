@@ -52,7 +52,11 @@ export async function deliverToEditor(
     return finish(lane, run);
   }
   if (run.editor === "premiere") delivery.captions = subtitlesOf(run, file, files);
-  else delivery.luts = await resolveLuts(run, files);
+  else {
+    // A change makes no new LUT, and the folder may hold those of other edits.
+    const earlier = lane.runs.get(run.parent ?? "")?.delivery?.luts;
+    delivery.luts = { ...earlier, ...(await resolveLuts(run, files)) };
+  }
   const sha256 = createHash("sha256").update(bytes).digest("hex");
   record(lane, run, { type: "file", file: { name: basename(file), bytes: bytes.length, sha256 } });
   if (!run.importable) return finish(lane, run);

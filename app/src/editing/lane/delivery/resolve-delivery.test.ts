@@ -1,4 +1,4 @@
-import { writeFileSync } from "node:fs";
+import { utimesSync, writeFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -75,6 +75,29 @@ test("Resolve Studio is asked for what the plan card named, and its render is th
   expect(lane.status(runId)).toMatchObject({
     delivery: { movie: `${PROJECT}.mov`, checks: { passed: 4 }, gaps: [] },
   });
+});
+
+test("the next version of an edit has the colour and the movie that Resolve made of the first", async () => {
+  const first = await offered(studio);
+  const { deliver, offer, offers, reaches, lane, runId, answers } = first;
+  deliver();
+  (await offer()).end({
+    status: "ok",
+    evidence: { finish: { ran: true, outcome: { grade: { status: "done" } } } },
+  });
+  await reaches("delivered");
+  const other = file("ottervale-grade-ba9876543210.cube"); // of another edit of the recording
+  writeFileSync(other, "");
+  for (const lut of [file(LUT), other]) utimesSync(lut, 0, 0);
+  answers["revise"] = { ok: true, plan: { jobId: "job-1", changes: ["draft"], budget: 4 } };
+  await lane.revise(runId, "make it shorter", { via: "typed" });
+  await lane.cardAction("video-revise-yes");
+  deliver();
+  await vi.waitFor(() => expect(offers).toHaveLength(2));
+  const { args, expect: expected } = offers[1]?.need ?? {};
+  expect(args?.["then"]).toEqual(["grade"]);
+  expect(args?.["render"]).toBe("auto");
+  expect(expected?.["luts"]).toEqual({ grade: file(LUT) });
 });
 
 test("Resolve isn't said to match the colour of a video that could not be read", async () => {

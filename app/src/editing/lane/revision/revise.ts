@@ -149,6 +149,7 @@ function startFrom(
   const given = Object.entries({
     ...kept,
     ...plan,
+    ...ownFeatures(latest),
     used,
     picks,
     brollClips,
@@ -164,6 +165,18 @@ function startFrom(
     parent: latest.id,
     revision: versionOf(latest) + 1,
   });
+}
+
+/** What the editor itself adds to each version. A feature that the user turned down is not offered again. */
+function ownFeatures({ resolveFinish, premiereOwn, native, delivery }: EditRun) {
+  const ended = [...(delivery?.own ?? []), ...(delivery?.native ?? [])];
+  const isWanted = (recipe: string) =>
+    !ended.some((feature) => feature.recipe === recipe && feature.status === "declined");
+  return {
+    resolveFinish,
+    premiereOwn: premiereOwn?.filter(isWanted),
+    native: native?.filter(isWanted),
+  };
 }
 
 const REASONS: ReadonlyMap<unknown, string> = new Map([

@@ -97,6 +97,7 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
     walkStopTurn: () => false,
     liveWalk: () => null,
     otherWorkUnderWay: () => false,
+    stopRuns: () => {},
     keepWalkGoal: () => {},
     cancelFolderRead: () => {},
     releaseRun: () => {},

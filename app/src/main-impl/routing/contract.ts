@@ -27,6 +27,8 @@ export interface DefaultApps {
 export interface RoutingParts extends Neighbours {
   /** Work other than the notes that "wrap it up" could mean. */
   otherWorkUnderWay: () => boolean;
+  /** Stops the live tasks. */
+  stopRuns: () => void;
   /** Tells the user that video editing is switched off. By default, in a notice. */
   tellVideoOff: (line: string) => unknown;
 }

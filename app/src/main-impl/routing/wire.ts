@@ -34,6 +34,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Routing {
   const { clock, models, settings, screen } = core;
   const parts = createParts<RoutingParts>("routing", {
     otherWorkUnderWay: () => core.busy.task() || core.busy.edit() || core.busy.export(),
+    stopRuns: () => {},
     tellVideoOff: (message) => core.send("notice", { message }),
   });
   const defaultApps = () => readDefaultApps(core.shell);
@@ -63,6 +64,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Routing {
       createProvider: () => models.createProvider(settings.getSettings()),
       releaseRun: () => hold.parts.runHold?.release(),
       otherWorkUnderWay: parts.otherWorkUnderWay,
+      stopRuns: parts.stopRuns,
       cancelFolderRead: folders.cancelFolderRead,
       turnSourcesStep: talk.turnSourcesStep,
       stageSelectionUnread: talk.stageSelectionUnread,

@@ -127,6 +127,7 @@ export function wire(core: Core, features: Features): Tasks {
   core.busy.contribute({ task: () => liveRuns(sessions).length > 0 });
   routing.parts.contribute({
     agentCards: features.agent.cards,
+    stopRuns: () => void stops.stopRunsByVoice("stop"),
     tellVideoOff: switchOff.tellVideoOff,
     otherWorkUnderWay: () =>
       (attempt(() => features.agent.cards.isAsking() || stops.isNoteLive()) ?? true) ||

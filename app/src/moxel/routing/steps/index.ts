@@ -38,6 +38,8 @@ export interface OwnStepsDeps
   /** Lets a run that was paused for the hold go on. */
   releaseRun: () => void;
   otherWorkUnderWay: () => boolean;
+  /** Stops the live tasks. */
+  stopRuns: () => void;
   /** Says an English line on the turn. */
   say: (line: string) => void;
   log: (line: string) => void;

@@ -36,7 +36,8 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
     ...(hasAgent && { agentCards: standIn.agent.cards }),
     ...routing.neighbours,
   };
-  const rig = createRoutingRig({ clock, ...routing, neighbours });
+  const stopRuns = () => void stops.stopRunsByVoice("stop");
+  const rig = createRoutingRig({ clock, stopRuns, ...routing, neighbours });
   const { did } = rig;
   const agent = () => (hasAgent ? standIn.agent : null);
   const cua = { ...DEFAULTS.cua };
@@ -315,6 +316,19 @@ describe("stops", () => {
     it.answer(false);
     await it.hear("no");
     expect(it.running()).toEqual([]);
+  });
+
+  test.each([
+    { words: "Stop!", running: [] },
+    { words: "cancel the task", running: [] },
+    { words: "cancel it", running: [TASK] },
+    { words: "no, don’t send it", running: [TASK] },
+  ])("$words to the card of a step leaves running: $running", async ({ words, running }) => {
+    const it = setUp();
+    await it.hear(TASK);
+    const answer = it.agent.cards.askAgentCard("Send it?", 0, { approve: "Send", deny: "Not now" });
+    await it.hear(words);
+    expect([await answer, it.running()]).toEqual([false, running]);
   });
 
   test("“stop recording this” stops the run and the notes, also after the run has ended", async () => {

@@ -10,8 +10,8 @@ const LANE_TURN = "end lane lane-turn";
 const asking = { context: () => ({ ...IDLE, pending: { kind: "start" } }) };
 const overlapping = (heard: boolean) => ({ overlapped: () => ({ kind: "start", heard }) });
 
-const agentAsking = (armedAt = 1) =>
-  standInCards({ kind: "agent-card", actionIds: ["yes", "no"], armedAt }, { answer: vi.fn() });
+const agentAsking = (armedAt = 1, actionIds = ["yes", "no"]) =>
+  standInCards({ kind: "agent-card", actionIds, armedAt }, { answer: vi.fn() });
 
 interface Row {
   name: string;
@@ -207,4 +207,13 @@ test.each([
   const did = await createRoutingRig({ clock, neighbours: { agentCards } }).hear(words);
   expect(did.at(-1)).toBe(last);
   expect(vi.mocked(agentCards).answer.mock.calls[0]?.[1]).toBe(answer);
+});
+
+test.each([
+  { card: ["agent-now", "agent-cancel"], answers: ["deny"] },
+  { card: ["agent-approve", "agent-cancel"], answers: [] },
+])("“hold on” answers the plan's card $card with $answers", async ({ card, answers }) => {
+  const agentCards = agentAsking(1, card);
+  await createRoutingRig({ clock, neighbours: { agentCards } }).hear("Hold on");
+  expect(vi.mocked(agentCards).answer.mock.calls.map(([, answer]) => answer)).toEqual(answers);
 });

@@ -3,6 +3,8 @@
  * PURPOSE  A "yes" answers the question that the user heard, and only that one, before it is read as small talk.
  * SCOPE    createTurnOffers: the first steps of the routing list. Each passes while its feature is absent.
  */
+import type { PlanAnswer } from "#main/agents/cua/plan-approval/index.ts";
+import { isBrakeDuringRun, isStopDuringRun } from "#main/moxel/gates/after-stop/index.ts";
 import { createLog } from "#main/shared/log.ts";
 import { EDIT_QUESTION_LINES } from "../lines.ts";
 import type { ConsentAnswer, EditingLane, Neighbours } from "../neighbours.ts";
@@ -14,12 +16,18 @@ import type { Handled, RoutedTurn, Steps } from "./routed-turn.ts";
 const log = createLog("talk");
 
 const FINAL_CUT_RE = /^com\.apple\.finalcut(?:trial|app)?$/i;
+/** An answer of the plans that start by themselves, after a countdown. */
+const RUN_NOW: PlanAnswer = "agent-now";
+/** "Cancel it" may mean only what the card asks about. */
+const CANCELS_STEP_RE = /\bcancel(?! the (?:task|run|job)\b)|कैंसल/i;
 const LANE_TURN: Handled = { route: "lane", reason: "lane-turn" };
 
 interface Deps {
   neighbours: Neighbours;
   editorWords: EditorWords;
   video: VideoTurns;
+  /** Stops the live tasks. */
+  stopRuns: () => void;
 }
 
 /** What the words would mean to the agent's consent prompt. */
@@ -47,7 +55,7 @@ export function createTurnOffers(deps: Deps): Steps {
       return turn.heardWords ? explainOverlap(turn, lane, prompt) : null;
     },
 
-    cardAnswer: (turn) => answerCard(turn, neighbours),
+    cardAnswer: (turn) => answerCard(turn, deps),
     editTurn: (turn) => offerToLane(turn, neighbours),
 
     async editorWords(turn) {
@@ -125,17 +133,25 @@ function sayLaneWhich(lane: EditingLane, kind: string): Handled {
 }
 
 /** Words that ask for a change decline the card and go on as a new request. */
-function answerCard(turn: RoutedTurn, { agentCards }: Neighbours): Handled | null {
+function answerCard(turn: RoutedTurn, { neighbours, stopRuns }: Deps): Handled | null {
+  const { agentCards } = neighbours;
   const prompt = agentCards?.pending();
   if (!agentCards || !prompt) return null;
   const { transcript, heldSince, releasedAt: endedAt } = turn;
+  // A plan would start while the user thinks about it. Any other card can wait.
+  const holdsBack = prompt.actionIds.includes(RUN_NOW) && isBrakeDuringRun(transcript);
   const said =
-    agentCards.matchConsentPhrase(transcript) ?? agentCards.matchCardAnswer(transcript, prompt);
+    agentCards.matchConsentPhrase(transcript) ??
+    agentCards.matchCardAnswer(transcript, prompt) ??
+    (holdsBack ? "deny" : null);
   if (!said) return null;
   const answer = said === "amend" ? "deny" : said;
   const { armedAt } = prompt;
   if (!agentCards.spokenAnswerCounts({ armedAt, heldSince, endedAt, answer })) return null;
   agentCards.answer(prompt, answer);
+  // After a "no", a task goes on without the step that it asked about.
+  const isStop = isStopDuringRun(transcript) && !CANCELS_STEP_RE.test(transcript);
+  if (said === "deny" && isStop) stopRuns();
   return said === "amend" ? null : { route: "consent", reason: answer };
 }
 

@@ -65,28 +65,33 @@ export class AddressReader {
   }
 }
 
-/** A person answers to the full name and to its first word. */
 function patternsOf(raw: string, minLength: number): RegExp[] {
-  const name = asSpoken(raw);
-  if (name.length < minLength) return [];
-  return [...new Set([name, ...name.split(/\s+/, 1)])].map((form) =>
+  const forms = spokenForms(raw).filter(Boolean);
+  if ((forms[0]?.length ?? 0) < minLength) return [];
+  return [...new Set(forms)].map((form) =>
     SHORT_NAME.test(form) || WORD_NAMES.has(form.toLowerCase())
       ? capitalised(form)
       : wholeName(form, "i"),
   );
 }
 
-/** A company's directory writes "Lima, Ana (External)", and people say "Ana Lima". */
-function asSpoken(name: string): string {
-  const [last = "", first = ""] = name
+/** A person answers to the full name and to the first one. */
+function spokenForms(name: string): string[] {
+  const [before = "", after = ""] = name
     .replace(/\([^)]*\)/g, " ")
     .split(",")
     .map((part) => part.trim());
-  return `${first} ${last}`.trim();
+  const [first = "", ...more] = before.split(/\s+/);
+  const [next = ""] = after.split(/\s+/);
+  // A company's directory writes "Lima, Ana (External)".
+  if (after && more.length === 0) return [`${after} ${before}`, next];
+  // "Ana Lima, PhD" can't be told from "Lima Souza, Ana".
+  return [before, first, next];
 }
 
-/** At the start of a sentence every word has a capital, so there the name needs a comma or the like after it. */
+/** At the start of a sentence every word has a capital, so there the name needs a comma or "can you" after it. */
 function capitalised(name: string): RegExp {
   const written = name.charAt(0).toUpperCase() + name.slice(1).toLowerCase();
-  return new RegExp(`\\b${written}(?=\\s*(?:[,?!.]|$))|(?<=[\\p{L},;]\\s)${written}\\b`, "u");
+  const follows = /\s*(?:[,?!.]|$)|\s(?:can|could|would|do|did|are|were|have) you\b/.source;
+  return new RegExp(`\\b${written}(?=${follows})|(?<=[\\p{L},;]\\s)${written}\\b`, "u");
 }

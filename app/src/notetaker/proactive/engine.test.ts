@@ -58,6 +58,8 @@ test.each([
   { userName: "Will Turner", text: "Will, is that fine for the customer?", isMeant: true },
   { userName: "Will Turner", text: "Let me hand that to Will for a moment.", isMeant: true },
   { userName: "Will Turner", text: "Is that fine for you, Will?", isMeant: true },
+  { userName: "Will Turner", text: "Will can you send us the numbers?", isMeant: true },
+  { userName: "Ana Lima, PhD", text: "Ana, is that fine?", isMeant: true },
   { userName: "An Nguyen", text: "That takes an hour.", isMeant: false },
   { userName: "An Nguyen", text: "An, is that fine?", isMeant: true },
   { userName: "Lima, Ana (Sales)", text: "Ana, is that fine?", isMeant: true },

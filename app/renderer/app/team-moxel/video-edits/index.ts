@@ -40,6 +40,8 @@ export async function videoEditsShow(on: boolean): Promise<void> {
 function onEditingEvent(event: unknown, showPage: () => void): void {
   if (!isRecord(event)) return;
   const { type, runId } = event;
+  // The account was known only some time after the start.
+  if (type === "runs-read" && !byId("page-edits").hidden) return void showEdits();
   if (typeof runId !== "string" || !RUN_ID.test(runId)) return;
   storyboardEvent(event);
   brollEvent(event);

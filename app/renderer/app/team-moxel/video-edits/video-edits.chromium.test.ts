@@ -147,6 +147,12 @@ beforeEach(async () => {
   await vi.waitUntil(() => status() === "" && !byId("vt-editor").hidden);
 });
 
+test("the open page lists the edits again once the account's are read", async () => {
+  editing.list.mockResolvedValue({ ok: true, runs: [] });
+  push({ type: "runs-read" });
+  await vi.waitUntil(() => !byId("vt-empty").hidden);
+});
+
 test("words are cut with the keyboard, priced as the next version, and folded in it", async () => {
   byId("vt-text").focus();
   await userEvent.keyboard("{Home}{Shift>}{ArrowRight}{ArrowRight}{/Shift}{Delete}");

@@ -19,6 +19,11 @@ test.each([
   ["1. Open Settings. 2. Click Save.", ["1. Open Settings.", "2. Click Save."]],
   ["He said “Stop.” Then he left.", ["He said “Stop.”", "Then he left."]],
   ["Use a key, e.g. Tab. Then type.", ["Use a key, e.g. Tab.", "Then type."]],
+  [
+    "The U.S. economy grew. Is it No. 1? No. It is second.",
+    ["The U.S. economy grew.", "Is it No. 1?", "No.", "It is second."],
+  ],
+  ["Die Frist endet am 12. Dezember.", ["Die Frist endet am 12. Dezember."]],
   ["六月です。なぜ！？「暑い。」と言った。", ["六月です。", "なぜ！？", "「暑い。」と言った。"]],
   ["यह जून है। गर्मी है।", ["यह जून है।", "गर्मी है।"]],
   ["", []],

@@ -5,6 +5,7 @@
  * SCOPE    wordsOf for a card; splitSentences, layoutLines and layoutFlat are its steps
  */
 import { cutText } from "../../common/cut-text.ts";
+import { isSentenceBreak } from "../../common/sentence-break.ts";
 import { SUB_MAX, CARD_TEXT_MAX } from "./limits.ts";
 
 export interface Words {
@@ -40,7 +41,6 @@ const CLOSERS = new Set("\"'”’»)]」』）");
 const END_MARKS = ".?!؟۔।";
 /** Chinese and Japanese put no space between sentences. */
 const WIDE_END_MARKS = "。！？";
-const ABBREV = /(?:^|[\s("“‘])(?:e\.g|i\.e|vs|cf|approx|Mr|Mrs|Ms|Dr|Prof|St|No)$/i;
 const QUESTION = /[?？]["”’)]*$/;
 export const MIDDLE_DOT = " · ";
 /** A text up to this long fits under its first sentence; a longer one becomes rows. */
@@ -69,9 +69,9 @@ export function splitSentences(text?: string): string[] {
     const endsHere = isWide && end === i + 1 && !WIDE_END_MARKS.includes(next);
     if (!endsHere && !/\s/.test(next)) continue;
     if (mark === ".") {
-      const goesOn =
-        BARE_NUMBER.test(all.slice(start, end).trim()) || ABBREV.test(all.slice(start, i));
-      if (goesOn) continue;
+      const after = end + all.slice(end).search(/\S|$/);
+      const isNumber = BARE_NUMBER.test(all.slice(start, end).trim());
+      if (isNumber || !isSentenceBreak(all, i, mark, after)) continue;
     }
     sentences.push(all.slice(start, end).trim());
     start = end;

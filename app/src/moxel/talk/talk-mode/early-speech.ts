@@ -6,27 +6,16 @@
  */
 import { dropActionClaims } from "#main/moxel/gates/action-claims.ts";
 import { countWords } from "#page/lib/common/latin-length.ts";
+import { isSentenceBreak } from "#page/lib/common/sentence-break.ts";
 import { type Beat, extractLeadingLang, parseBeat } from "#page/lib/moxel/script/beats/index.ts";
 import type { SpokenText } from "./types.ts";
 
 export const EARLY_LANES: ReadonlySet<string> = new Set(["chat", "general"]);
 export const EARLY_MIN_WORDS = 3;
 
-const NOT_SENTENCE_END = new Set(
-  (
-    "e.g. i.e. fig. figs. eq. vs. cf. approx. mr. mrs. ms. dr. prof. st. jr. sr. vol. pp. inc. ltd. corp. jan. feb. " +
-    "apr. aug. sept. oct. nov. dec. bzw. ca. mio. mrd. nr. mme. sig. sra."
-  ).split(" "),
-);
 /** No space follows a full-width mark. One before a closing quote rarely ends its sentence. */
 const SENTENCE_MARK_RE = /([.!?।؟۔]+|(?<![。！？])[。！？]+(?![。！？"'”’)\]」』）]|$))\s*/g;
 const WIDE_MARK_RE = /[。！？]/;
-/** Longer than any abbreviation; bounds the look back from each point. */
-const WORD_LOOK_BACK = 24;
-/** The words before a German ordinal, which a capital follows: "am 12. Dezember", "im 3. Quartal". */
-const GERMAN_ORDINAL_RE =
-  /(?:^|\s)(?:ab|am|beim|bis|das|dem|den|der|des|die|im|vom|zum|zur|jede[mnrs]?) \d{1,3}$/iu;
-
 export function splitNarrateSentences(narration: string | null | undefined): string[] {
   const text = narration?.trim() ?? "";
   const sentences: string[] = [];
@@ -40,32 +29,6 @@ export function splitNarrateSentences(narration: string | null | undefined): str
   }
   if (start < text.length) sentences.push(text.slice(start));
   return sentences;
-}
-
-/** `next`: the index of the first non-space character after the punctuation. */
-export function isSentenceBreak(
-  text: string,
-  punctStart: number,
-  punct: string,
-  next: number,
-): boolean {
-  if (/[!?]/.test(punct)) return true;
-  const before = text.slice(Math.max(0, punctStart - WORD_LOOK_BACK), punctStart);
-  const after = text.slice(next, next + 3);
-  const word = /[\p{L}\p{N}.]*$/u.exec(before)?.[0] ?? "";
-  if (NOT_SENTENCE_END.has(`${word.toLowerCase()}.`)) return false;
-  if (punct === "." && isInitial(word, before, after)) return false;
-  // Many languages write ordinals so: "12. december".
-  if (/\d$/.test(before) && /^[\d\p{Ll}]/u.test(after)) return false;
-  if (/\bno$/i.test(before) && /^\d/.test(after)) return false;
-  if (GERMAN_ORDINAL_RE.test(before)) return false;
-  return !(punct.length > 1 && /^[a-z]/.test(after));
-}
-
-/** A lone letter ends a sentence ("Press K. Then…"); one beside another initial does not. */
-function isInitial(word: string, before: string, after: string): boolean {
-  if (/(?:^|[^\p{L}\p{N}])\p{L}\. ?\p{L}$/u.test(before)) return true;
-  return /^\p{L}$/u.test(word) && /^\p{L}\./u.test(after);
 }
 
 const NOT_PLAIN_RE = /[`[\]*_#|<>{}]/;

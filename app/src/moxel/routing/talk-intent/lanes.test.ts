@@ -19,7 +19,8 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     how are you, also add milk to my list | show me my holiday photos | volume up | next song
     text Sam asking whether he is coming or not | tell mom I'm running late
     go to the airline site and find my booking | It's too loud, turn it down | edit the title
-    tell Dave the meeting's off | ring the surgery and ask if it is open | wait, close that tab`,
+    tell Dave the meeting's off | ring the surgery and ask if it is open | wait, close that tab
+    for the next 45 minutes, tidy my notes | over the next hour, clean up my downloads folder`,
   ],
   [
     "task/task-imperative",

@@ -20,6 +20,7 @@ export const WANT = anyOf`i(?: need| want| would like|'?d like|'?d love) (?:you 
 export const DO_LEAD_RE = opens`${LEAD}(?: ${LEAD}){0,8}`;
 const DO_TIME_LEAD_RE = opens`first(?: of all)?|right now|after that|later(?: on| today)?|tonight
   |(?:tomorrow|on ${WEEKDAY})(?: morning| afternoon| evening)?|in \w+ (?:minutes?|hours?)
+  |(?:for|over) (?:the next )?(?:half an? |\w+ )?(?:minutes?|hours?)
   |at \d+(?: \d\d)?(?: ?[ap] ?m)?|when you (?:get a (?:chance|sec|second|moment)|have a (?:sec|second|moment))`;
 export const DO_MIND_RE = opens`(?:would|do) you mind|would you be able to|are you able to`;
 export const ABILITY_RE = opens`would you be able to|are you able to`;

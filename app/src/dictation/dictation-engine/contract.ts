@@ -41,6 +41,8 @@ export interface DictationOptions {
    * provisional text is only shown in fields that can be read back.
    */
   readContext?: (() => Promise<FieldContext | null | undefined>) | undefined;
+  /** Returns false if a paragraph break could leave the focused field. The text then goes on in the same line. */
+  takesParagraphs?: (() => Promise<boolean>) | undefined;
   execCommand?: ((command: DictationCommand) => Promise<Typed>) | undefined;
   /** Returns false if the command does not apply right now. The utterance is then typed as text. */
   takesCommand?: ((command: DictationCommand) => boolean) | undefined;
@@ -170,6 +172,8 @@ export function remember({ context }: Run, text: string): void {
   if (context.length > MAX_CONTEXT_UTTERANCES) context.shift();
 }
 
+export const PARAGRAPH = "\n\n";
+
 /** Returns the separator to type before `next`. `lead` is the field's text up to that point. */
 export function separatorBefore(
   { pendingParagraph, isFlush, hasText }: Run,
@@ -177,7 +181,7 @@ export function separatorBefore(
   next: string,
 ): string {
   if (isFlush || !hasText || lead?.endsWith("\n")) return "";
-  if (pendingParagraph) return "\n\n";
+  if (pendingParagraph) return PARAGRAPH;
   return isUnspacedSentence(next) ? "" : " ";
 }
 

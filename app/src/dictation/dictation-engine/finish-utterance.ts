@@ -14,6 +14,7 @@ import { type DictationCommand, parseCommand } from "../dictation-commands.ts";
 import {
   type EngineContext,
   markWritten,
+  PARAGRAPH,
   separatorBefore,
   remember,
   type Run,
@@ -233,6 +234,8 @@ function writeText(
       const gap = /\S$/.test(before ?? "") ? " " : "";
       return { ...(await options.inject(gap + rest)), isElsewhere: true };
     }
+    const isParagraph = separatorBefore(run, lead, text) === PARAGRAPH;
+    if (isParagraph && (await options.takesParagraphs?.()) === false) run.pendingParagraph = false;
     const whole = separatorBefore(run, lead, text) + text;
     return shown && options.replaceText
       ? options.replaceText(whole, shown.length)

@@ -29,6 +29,7 @@ import {
   resolveIntent,
 } from "#main/dictation/transcript-correction.ts";
 import type { ProviderHandle } from "#main/providers/index.ts";
+import type { AxReader } from "#main/screen/ax/reader/index.ts";
 import type { InsertProfile, InsertResult, TextInjector } from "#main/screen/ax/text-inject.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
@@ -61,6 +62,7 @@ export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
   text: TextField;
   /** Reads the id of the app in front. */
   readFront: () => Promise<{ available: boolean; app: string }>;
+  readSelection: AxReader["readSelection"];
   readScreen: () => Promise<ScreenRead | null>;
   learner: DictationLearner;
   language: LanguageSession;
@@ -92,6 +94,10 @@ export type TextField = Pick<
 const HEAR_MS = 25_000;
 
 const BY_KEYS: InsertResult = { ok: true, tier: "keys" };
+
+const TEXT_ROLES: ReadonlySet<string> = new Set(["AXTextArea", "AXDocument", "AXWebArea"]);
+/** On Windows a web page's text box has the role of a one-line field. It is taller than any of those. */
+const TEXT_BOX_MIN_PT = 64;
 
 const BEGINS_WORD = /^[\p{L}\p{N}\p{Sc}“"„«¿¡]/u;
 /** A word in Hindi often ends with a vowel sign, which is a mark. */
@@ -224,6 +230,13 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     return written;
   }
 
+  /** Where a line break is a key press, it would submit a form from a one-line field, or leave a spreadsheet's cell. */
+  async function takesParagraphs(): Promise<boolean> {
+    if (deps.typesLineBreaks()) return true;
+    const { role, field } = await deps.readSelection();
+    return TEXT_ROLES.has(role) || (field?.frame?.h ?? 0) >= TEXT_BOX_MIN_PT;
+  }
+
   async function breakLine(): Promise<InsertResult> {
     const pressed = await text.typingWhile(deps.synthesize("return", { shift: true }));
     return pressed.ok ? BY_KEYS : { ok: false, reason: pressed.reason ?? "failed" };
@@ -292,6 +305,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     readContext: () => text.readFieldContext(),
     getStyle: () => pickStyle(front, settings.dictationStyle),
     takesCommand,
+    takesParagraphs,
     formatInline: settings.dictationInlineCommands ? segmentInline : undefined,
 
     prewarmCleanup() {

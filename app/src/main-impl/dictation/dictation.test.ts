@@ -6,6 +6,7 @@ import { pcm16ToFloat32 } from "#main/audio/resample.ts";
 import { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
 import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
 import type { StreamParams } from "#main/providers/index.ts";
+import type { AxSelection } from "#main/screen/ax/reader/index.ts";
 import type { InsertProfile, InsertResult } from "#main/screen/ax/text-inject.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
@@ -30,6 +31,20 @@ beforeEach(() => {
 
 type Answer = (input: Readonly<Record<string, unknown>>, prompt: string) => string;
 
+/** Nothing is selected in this field. */
+const selectionIn = ({ role, height }: { role: string; height: number }): AxSelection => ({
+  available: true,
+  granted: true,
+  app: "notepad.exe",
+  pid: 7,
+  text: "",
+  truncated: false,
+  secure: false,
+  source: "none",
+  role,
+  field: { frame: { x: 0, y: 0, w: 300, h: height }, window: null, id: "" },
+});
+
 /** A text field, the app's dictation, and a scripted voice. */
 function desk(script: (string | number)[], answer: Answer, over: Partial<Settings> = {}) {
   const field = { value: "Dear Ada,", cursor: 9, selLength: 0, isReadable: true };
@@ -51,6 +66,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
 
   const device = { isWanted: false, words: "heard on this computer", samples: [] as string[] };
   const front = { available: true, app: "com.apple.Notes" };
+  const focused = { role: "AXTextArea", height: 400 };
   const typing = { lineBreaks: true, keysHeldOnce: false, keysHeld: () => false, isRefused: false };
 
   function typeRaw(text: string, erase = 0) {
@@ -137,7 +153,10 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
           hears: () => walk.told !== null,
           steer: (how) => (walk.told?.push(how) ?? 0) > 0,
         },
-        axReader: { readFront: async () => ({ ...front }) },
+        axReader: {
+          readFront: async () => ({ ...front }),
+          readSelection: async () => selectionIn(focused),
+        },
         frontReads: { read: async () => null },
         inputTapAlive: () => false,
         mic: {
@@ -170,6 +189,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     device,
     pressed,
     front,
+    focused,
     typing,
     field,
     clock,
@@ -487,6 +507,20 @@ test("line breaks are key presses where typed text has none, also when a key is 
   await it.speak();
   await it.clock.advance(1000);
   expect(it.field.value).toBe("Dear Ada, dear John,\nhello\n\n");
+});
+
+test.each([
+  { field: "a document", focused: { role: "AXTextArea", height: 20 }, between: "\n\n" },
+  { field: "a web page's text box", focused: { role: "AXTextField", height: 90 }, between: "\n\n" },
+  { field: "a form's field", focused: { role: "AXTextField", height: 32 }, between: " " },
+  { field: "an unreadable field", focused: { role: "", height: 0 }, between: " " },
+])("a pause begins a paragraph by key presses only where they stay in $field", async (place) => {
+  const it = desk(["ask pria today", 3000, "ask her tomorrow", 600], tidy);
+  it.typing.lineBreaks = false;
+  Object.assign(it.focused, place.focused);
+  await it.startDictation();
+  await it.speak();
+  expect(it.field.value).toBe(`Dear Ada, ask Priya today.${place.between}ask her tomorrow.`);
 });
 
 test.each([

@@ -76,7 +76,7 @@ interface Services {
   laneSessions: Pick<LaneSessions, "dictation">;
   spokenLanguage: RunDeps["spokenLanguage"];
   textInput: TextField;
-  axReader: Pick<RunDeps, "readFront">;
+  axReader: Pick<RunDeps, "readFront" | "readSelection">;
   frontReads: { read: RunDeps["readScreen"] };
   mic: TalkMic;
   /** Absent in a packaged build. */
@@ -265,6 +265,7 @@ export function createDictation(
         dictated,
         signal,
         readFront: () => axReader.readFront(),
+        readSelection: () => axReader.readSelection(),
         readScreen: () => withTimeout(clock, SCREEN_WAIT_MS, services.frontReads.read()),
         learner,
         language,

@@ -43,6 +43,24 @@ test("the shortcut silences Moxel and shows that the microphone is live, until t
   expect(activities.at(-1)).toBe("idle");
 });
 
+test("a dictation that ends while earlier words are still being typed is no longer shown", async () => {
+  const typed = deferred<Started>();
+  let isOn = false;
+  const { chord, activities } = setUp({
+    dictating: () => isOn,
+    startDictation: () => ((isOn = true), typed.promise),
+    stopDictation: () => (isOn = false),
+  });
+  void chord.toggle();
+  await chord.toggle();
+  expect(activities).toEqual(["listening", "idle"]);
+  const started = chord.toggle();
+  isOn = false; // the microphone is lost
+  typed.resolve({ ok: true });
+  await started;
+  expect(activities.slice(2)).toEqual(["listening", "idle"]);
+});
+
 test("a hold whose start fails late does not end the next hold", async () => {
   const starts = [deferred<Started>(), deferred<Started>()];
   const stopped: unknown[] = [];

@@ -29,6 +29,8 @@ interface Surroundings {
   keysMoved: (areDown: boolean) => void;
 }
 
+const isPanel = () => platform().overlay.notchSurface() === "panel";
+
 export function createDictationChord(
   { settings, screen, notchHelper, send }: Core,
   dictation: Pick<Dictation, "dictating" | "startDictation" | "stopDictation">,
@@ -39,9 +41,8 @@ export function createDictationChord(
 
   /** The words may be for the panel's typing box. If it closed, they would go into the app behind it. */
   function showPhase(phase: "listening" | "idle"): void {
-    const isPanel = platform().overlay.notchSurface() === "panel";
-    if (isPanel) notchHelper.dictating(phase === "listening");
-    if (!isPanel || notchHelper.activity() !== "expanded") notchHelper.setActivity(phase);
+    if (isPanel()) notchHelper.dictating(phase === "listening");
+    if (!isPanel() || notchHelper.activity() !== "expanded") notchHelper.setActivity(phase);
   }
 
   function endHold(hold: object | null): void {
@@ -84,23 +85,29 @@ export function createDictationChord(
 
   /** No key is held down, so only the surface shows that the microphone is live. It leaves an open typing box open. */
   async function toggle(): Promise<void> {
-    if (dictation.dictating()) return dictation.stopDictation();
+    if (dictation.dictating()) {
+      dictation.stopDictation();
+      return showStopped();
+    }
     tts.speech.stopTts("superseded");
     takeBand();
-    const isPanel = platform().overlay.notchSurface() === "panel";
-    if (isPanel) notchHelper.dictating(true);
+    if (isPanel()) notchHelper.dictating(true);
     if (notchHelper.activity() !== "expanded") notchHelper.setActivity("listening");
-    const onStopped = () => {
-      if (isPanel) notchHelper.dictating(false);
-      // A hold may have taken the microphone.
-      const isOurs = notchHelper.activity() === "listening" && !speechHold.isDown();
-      if (isOurs) notchHelper.setActivity("idle");
-    };
-    const started = await dictation.startDictation({ onStopped }).catch((error: unknown) => {
-      log.warn("start failed:", error);
-      return { ok: false };
-    });
-    if (!started.ok) onStopped();
+    const started = await dictation
+      .startDictation({ onStopped: showStopped })
+      .catch((error: unknown) => {
+        log.warn("start failed:", error);
+        return { ok: false };
+      });
+    // A run that ends while the one before it is still being typed does not call `onStopped`.
+    if (!started.ok || !dictation.dictating()) showStopped();
+  }
+
+  function showStopped(): void {
+    if (isPanel()) notchHelper.dictating(false);
+    // A hold may have taken the microphone.
+    const isOurs = notchHelper.activity() === "listening" && !speechHold.isDown();
+    if (isOurs) notchHelper.setActivity("idle");
   }
 
   function onDictationChordRelease(durationMs: number): void {

@@ -11,7 +11,6 @@ import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
 import type { ComputerAgent } from "#main/moxel/routing/tasks/agent.ts";
 import type { FrontDeps } from "#main/moxel/routing/tasks/bring-forward.ts";
 import { JOB_RESUME_DELAY_MS, offerJobResume } from "#main/moxel/routing/tasks/job-resume.ts";
-import { TYPED_TASK_LINES } from "#main/moxel/routing/tasks/lines.ts";
 import { createRunApprovals } from "#main/moxel/routing/tasks/run-approvals.ts";
 import {
   createRunItOffers,
@@ -114,8 +113,8 @@ export function wire(core: Core, features: Features): Tasks {
   });
   home.parts.contribute({
     stopRuns(words) {
-      if (!stops.stopRunsByVoice(isStopDuringRun(words) ? words : "stop")) return;
-      answer.typedParts.showTypedAnswer?.(TYPED_TASK_LINES.stopping);
+      const line = stops.typedStop(words);
+      if (line) answer.typedParts.showTypedAnswer?.(line);
     },
   });
 

@@ -118,6 +118,7 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
   return {
     ...standIn,
     ...typed,
+    ...stops,
     clock,
     cua,
     front,
@@ -286,6 +287,16 @@ describe("stops", () => {
     expect(await it.hear("yes")).toEqual(["say What should I change?"]);
     await it.hear("call it costs instead");
     expect(it.running()).toEqual([`call it costs instead. The earlier request was: ${TASK}`]);
+  });
+
+  test("a typed stop also answers the question about a stopped task", async () => {
+    const it = setUp();
+    expect(it.typedStop("cancel")).toBe("");
+    await it.hear(TASK);
+    expect(it.typedStop("stop")).toBe("Stopping.");
+    expect(it.typedStop("stop")).toBe("");
+    await it.clock.advance(15_000);
+    expect([it.typedStop("stop"), it.isNoteLive()]).toEqual(["Okay, I’ll leave it.", false]);
   });
 
   test("a change that leaves no room for the end of the stopped task is refused, but the task can go on", async () => {

@@ -78,9 +78,12 @@ test.each([
   expect(safeJoinUrl(link)?.host ?? null).toBe(host);
 });
 
-test("a link in the location ends before a quote mark", () => {
-  const location = 'Room 2, or "https://meet.google.com/abc", as usual';
-  expect(extractMeetingUrl({ url: "zoom", location })?.url).toBe("https://meet.google.com/abc");
+test.each([
+  'Room 2, or "https://zoom.us/j/1", as usual',
+  "Room 2 (https://zoom.us/j/1).",
+  "https://zoom.us/j/1",
+])("finds the link in the location %j", (location) => {
+  expect(extractMeetingUrl({ url: "zoom", location })?.url).toBe("https://zoom.us/j/1");
 });
 
 test("a meeting is announced once, and a new title or link again; an addon that throws has no meeting", async () => {

@@ -10,7 +10,8 @@ export interface JoinLink {
 
 const MAX_JOIN_URL = 2048;
 const NOT_IN_LINK = /[\p{Cc}\s]/u;
-const LINK_IN_TEXT = /https:\/\/[^\s,;<>"'“”]+/i;
+/** Without the mark that ends a sentence, or the bracket around the link. */
+const LINK_IN_TEXT = /https:\/\/[^\s,;<>"'“”]*[^\s,;<>"'“”.)\]]/i;
 
 export function safeJoinUrl(raw: unknown): JoinLink | null {
   const text = typeof raw === "string" ? raw.trim() : "";

@@ -50,6 +50,7 @@ export function createStandInAgent(
       askAgentCard: (text, _timeoutMs, labels) => ask(text, labels),
       askJobCard: async (text) => ({ yes: await ask(text), permits: ["type"] }),
       resolveAgentCardAsk: answer,
+      isOpen: () => answerCard !== null,
       isAsking: () => answerCard !== null,
       pending: () => prompt,
       matchConsentPhrase,

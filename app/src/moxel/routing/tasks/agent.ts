@@ -34,6 +34,8 @@ export interface AgentAsks {
   ): Promise<{ yes: boolean; permits: readonly string[] }>;
   /** Takes down the open question. */
   resolveAgentCardAsk(yes: false): unknown;
+  /** A question is open, so the next one would get no card. */
+  isOpen(): boolean;
   /** A card or a consent prompt waits for its answer, whether or not it has been painted. */
   isAsking(): boolean;
 }

@@ -153,8 +153,12 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
       const key = taskLineKey(payload.task);
       if (key === "quiet") return { kind: "no-edit", line: deps.openEditorLine(words) ?? "", lang };
 
-      if (turnId && runItTurns.push(turnId) > TURNS_KEPT) runItTurns.shift();
       const alwaysCard = options.alwaysCard === true || key === "runItOffer";
+      // The card of an earlier offer, or of a job that waits, makes room for this one. A running task's question doesn't.
+      const makesRoom = asking !== null || agent.needsYouWait.waiting();
+      if (alwaysCard && !makesRoom && agent.cards.isOpen())
+        return { kind: "unavailable", line: TASK_LINES.answerFirst, lang: "en" };
+      if (turnId && runItTurns.push(turnId) > TURNS_KEPT) runItTurns.shift();
       offerRunIt(
         agent,
         { ...payload, regionBox, ...(turnId && { turnId }) },

@@ -188,6 +188,14 @@ describe("offers", () => {
     expect(it.sent).toMatchObject([{ task: "write me a small game" }]);
   });
 
+  test("a task that would have to ask is not offered over the question of a run", async () => {
+    const it = setUp();
+    await it.hear(TASK);
+    void it.agent.cards.askAgentCard("Send it?", 0, TASK_LINES.runItLabels);
+    expect(await it.hear("build me a landing page")).toEqual([`say ${TASK_LINES.answerFirst}`]);
+    expect(it.asked).toEqual(["Send it?"]);
+  });
+
   test("a switch that is off gets one card, and a spoken line only for a spoken turn", async () => {
     const it = setUp();
     it.cua.background = false;

@@ -72,6 +72,7 @@ export async function dictateMinute({ desktop, typist, recording, look }: Minute
     rewrite: async () => null,
     steer: () => false,
     notErased() {},
+    notChanged() {},
   });
   const engine = new DictationEngine(
     {

@@ -83,6 +83,7 @@ export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
   unchanged: (isTooLong: boolean) => void;
   /** See `CommandDeps`. */
   notErased: () => void;
+  notChanged: () => void;
 }
 export type Model = Pick<ProviderHandle, "ready" | "stream" | "prewarm">;
 export type TextField = Pick<
@@ -355,6 +356,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
       synthesize: deps.synthesize,
       dictated,
       notErased: deps.notErased,
+      notChanged: deps.notChanged,
       steer(action) {
         const how = steeringIn(action);
         return how !== null && deps.guide()?.steer(how) === true;

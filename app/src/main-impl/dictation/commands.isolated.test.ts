@@ -20,6 +20,7 @@ test.each([
     rewrite: async () => null,
     steer: () => false,
     notErased() {},
+    notChanged() {},
   });
   await execCommand({ action: "redo" });
   expect(synthesize.mock.calls).toEqual([pressed]);

@@ -27,13 +27,18 @@ export interface CommandDeps {
   steer: (action: Action) => boolean;
   /** Text that was to be erased may stand there in part, such as when the user clicked elsewhere. */
   notErased: () => void;
+  /** A rewrite changed nothing: it failed, or there is no dictated text before the caret. */
+  notChanged: () => void;
 }
 
 const FORMAT_KEYS: Readonly<Record<Format, string>> = { bold: "b", italic: "i", underline: "u" };
 const NOT_DONE: Typed = { ok: false };
 
 export function createCommands(deps: CommandDeps) {
-  const { text, type, replace, synthesize, dictated, rewrite, steer, notErased } = deps;
+  const { text, type, replace, synthesize, dictated, rewrite, steer } = deps;
+  const { notErased, notChanged } = deps;
+  /** The latest rewrite until it is typed, so that waiting for held keys does not ask the model again. */
+  let reworded: { from: string; instruction: string; to: string } | null = null;
   const press = (key: string, more: KeyModifiers = {}): Promise<Typed> =>
     text.typingWhile(synthesize(key, { cmd: true, ...more }));
 
@@ -75,13 +80,21 @@ export function createCommands(deps: CommandDeps) {
 
   async function change(instruction: string): Promise<Typed> {
     const { last } = dictated;
-    if (!last.trim()) return NOT_DONE;
-    const [leading = "", trailing = ""] = last.split(last.trim());
-    const changed = await rewrite(last.trim(), instruction);
-    if (!changed || !endsAsTyped((await before()) ?? "", last)) return NOT_DONE;
-    const reworded = leading + changed + trailing;
-    const written = await replace(reworded, last.length);
-    if (written.ok) dictated.reword(reworded);
+    if (reworded?.from !== last || reworded.instruction !== instruction) {
+      const words = last.trim();
+      const [leading = "", trailing = ""] = last.split(words);
+      const changed = words && (await rewrite(words, instruction));
+      reworded = changed ? { from: last, instruction, to: leading + changed + trailing } : null;
+    }
+    if (!reworded || !endsAsTyped((await before()) ?? "", last)) {
+      notChanged();
+      return NOT_DONE;
+    }
+    const { to } = reworded;
+    const written = await replace(to, last.length);
+    if (!written.ok) return written;
+    dictated.reword(to);
+    reworded = null;
     return written;
   }
 

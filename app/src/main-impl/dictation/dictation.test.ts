@@ -381,6 +381,33 @@ test("“delete that” removes dictated text, never typed text", async () => {
   expect(own.field.value).toBe("Dear Ada, ask Priya today. At noon");
 });
 
+test("a rewrite that waits for the keys asks the model once", async () => {
+  const it = desk(["ask pria today", 600, "make it shorter", 600], (input, prompt) =>
+    prompt === "dictation.rewrite" ? "Ask her." : tidy(input, prompt),
+  );
+  await it.startDictation();
+  await it.speak(() => it.field.value.endsWith("today."));
+  let isHeld = true;
+  it.typing.keysHeld = () => isHeld;
+  await it.speak();
+  await it.clock.advance(3000);
+  isHeld = false;
+  await it.clock.advance(1000);
+  expect(it.field.value).toBe("Dear Ada, Ask her.");
+  expect(asked.filter(({ prompt }) => prompt?.id === "dictation.rewrite")).toHaveLength(1);
+});
+
+test.each([
+  { what: "too short a text", script: ["hello", 600, "uppercase", 600], left: "Dear Ada, hello" },
+  { what: "a text typed by hand", script: ["make it shorter", 600], left: "Dear Ada," },
+])("a rewrite that changes nothing is told: $what", async ({ script, left }) => {
+  const it = desk(script, ({ text }) => String(text));
+  await it.startDictation();
+  await it.speak();
+  expect(it.field.value).toBe(left);
+  expect(it.told).toEqual([expect.stringContaining("changed nothing")]);
+});
+
 test("a “delete that” that the app stopped taking is told", async () => {
   const it = desk(["ask pria today", 600, "delete that", 600], tidy);
   await it.startDictation();

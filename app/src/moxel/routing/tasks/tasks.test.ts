@@ -403,6 +403,15 @@ describe("typed turns", () => {
     expect(await off.type("cut the pauses out of my video")).toEqual(["card off", "answer off"]);
   });
 
+  test("a change to the edit that was just made is one, and no task for the app in front", async () => {
+    const editing = standInEditing({ editorTarget: () => ({ runId: "r1", recent: true }) });
+    const it = setUp({ neighbours: { editing } });
+    await it.type("make it shorter", "com.apple.finder");
+    expect([editing.calls, it.sent]).toEqual([["revise r1"], []]);
+    await it.type("make the window bigger");
+    expect([editing.calls.length, it.running()]).toEqual([1, ["make the window bigger"]]);
+  });
+
   test("words that stop an edit never become a task", async () => {
     const editing = standInEditing({ typedCommand: async () => ({ handled: true }) });
     const it = setUp({ neighbours: { editing } });

@@ -80,6 +80,13 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     return { line: offLine(offered.offer), card: false };
   }
 
+  /** For words that are already known to be a task. */
+  function isEdit(words: string, app: string): boolean {
+    return (
+      deps.video.keptEditFor(words, { app }) !== null || deps.video.isVideoTask(words, { app })
+    );
+  }
+
   /** Resolves to the words to run, or null if the turn is no task. */
   async function taskIn(words: string, app: string, turn: TypedTurn): Promise<string | null> {
     const { makeFrom, signal, turnId } = turn;
@@ -115,14 +122,14 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
       return editVideo(words, turn.turnId);
     }
     const task = await taskIn(words, app, turn);
-    return task === null ? null : offer(words, task, { folder: turn.makeFrom?.folder, app: over });
+    if (task === null) return null;
+    if (!turn.makeFrom && isEdit(words, app)) return editVideo(words, turn.turnId);
+    return offer(words, task, { folder: turn.makeFrom?.folder, app: over });
   }
 
   function startTypedTask(words: string, turnId: string, app: string | null): string {
-    const { video } = deps;
     if (askNeedsYou(words).needsYou) return TYPED_TASK_LINES.needsYou;
-    const front = { app: app ?? deps.peekScene()?.app ?? "" };
-    return video.keptEditFor(words, front) || video.isVideoTask(words, front)
+    return isEdit(words, app ?? deps.peekScene()?.app ?? "")
       ? editVideo(words, turnId).line
       : offer(words, words, { alwaysCard: true, app }).line;
   }

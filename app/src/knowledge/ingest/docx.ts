@@ -21,11 +21,13 @@ const PARTS = [BODY, /^word\/footnotes\d*\.xml$/, /^word\/endnotes\d*\.xml$/];
 /** Left out with everything inside them. */
 const DROP = new Set([
   "w:del",
+  "w:moveFrom", // the text stands where it was moved to
   "w:instrText",
   "w:delText",
   "w:separator",
   "w:continuationSeparator",
   "w:tabs", // the paragraph's tab stops
+  "w:rt", // how Japanese text is read aloud, in small type above it
   "mc:Fallback", // repeats a text box for older programs
 ]);
 

@@ -42,7 +42,7 @@ const MAX_SIDECAR_BYTES = 256 * 1024 * 1024;
 const KEPT_PART = 0.9;
 const ENDING = ".txt";
 /** Raise it when a reader gives another text for the same document. */
-const READERS_VERSION = 4;
+const READERS_VERSION = 5;
 const log = createLog("knowledge");
 const readText = promisify(readFile);
 

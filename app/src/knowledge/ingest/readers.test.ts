@@ -104,12 +104,22 @@ test("a workbook may write its tags with a prefix", () => {
 test("a Word document is read without what its author deleted, and without its markup's own texts", () => {
   const xml = `<w:p><w:pPr><w:tabs><w:tab w:val="left"/></w:tabs></w:pPr><w:r><w:t>See </w:t><w:tab/><w:t xml:space="preserve">page </w:t></w:r>
     <w:r><w:instrText>PAGE</w:instrText></w:r><w:r><w:t>3</w:t></w:r><w:del><w:r><w:delText>gone</w:delText></w:r></w:del>
+    <w:moveFrom><w:r><w:t>moved</w:t></w:r></w:moveFrom>
     <w:ins><w:r><w:t> &amp; on</w:t></w:r></w:ins>
     <mc:AlternateContent><mc:Choice><w:txbxContent><w:p><w:r><w:t>Boxed</w:t></w:r></w:p></w:txbxContent></mc:Choice>
     <mc:Fallback><w:txbxContent><w:p><w:r><w:t>Boxed</w:t></w:r></w:p></w:txbxContent></mc:Fallback></mc:AlternateContent></w:p>
     <w:tbl><w:tr><w:tc><w:p><w:r><w:t>a</w:t></w:r></w:p><w:p><w:r><w:t>b</w:t></w:r></w:p></w:tc><w:tc><w:p><w:r><w:t>c</w:t></w:r></w:p></w:tc></w:tr>
     <w:tr><w:tc><w:p/></w:tc><w:tc><w:p><w:r><w:t>d</w:t></w:r></w:p></w:tc></w:tr></w:tbl>`;
   expect(docxXmlToText(xml)).toBe("See \tpage 3 & on\nBoxed\n\na b\tc\n\td");
+});
+
+test("Japanese text is read without its reading aids", () => {
+  const strings =
+    '<si><t>東京</t><rPh sb="0" eb="2"><t>トウキョウ</t></rPh><phoneticPr/></si><si><t>港</t></si>';
+  expect(parseSharedStrings(strings)).toEqual(["東京", "港"]);
+  const ruby =
+    "<w:p><w:ruby><w:rt><w:t>とうきょう</w:t></w:rt><w:rubyBase><w:t>東京</w:t></w:rubyBase></w:ruby></w:p>";
+  expect(docxXmlToText(ruby)).toBe("東京");
 });
 
 test("footnotes follow the body, and a damaged footnote part costs only itself", () => {

@@ -94,7 +94,9 @@ function describeSheet(title: string, { rows, total, truncated }: ParsedSheet): 
 /** Cells point into this list, so an empty string keeps its place. */
 export function parseSharedStrings(xml: string): string[] {
   return Array.from(elements(xml, "si"), ({ inner }) => {
-    const runs = Array.from(elements(inner ?? "", "t"), (run) => run.inner ?? "");
+    // Japanese workbooks add how the text is read aloud.
+    const [text = ""] = inner?.split("<rPh", 1) ?? [];
+    const runs = Array.from(elements(text, "t"), (run) => run.inner ?? "");
     return decodeXml(runs.join(""));
   });
 }

@@ -110,6 +110,13 @@ describe("an answer", () => {
     expect(result).toMatchObject({ claimed: true, task: "open Safari" });
   });
 
+  test("shows every step of a lesson that the output limit cut off", async () => {
+    const lesson = "```moxel\n[STEP:One]\n[NARRATE:A.]\n[STEP:Two]\n[NARRATE:B.]\n[NARRATE:And n";
+    const { engine, shows } = setup([lesson]);
+    await engine.commit("explain", { intent: "teach-draw" });
+    expect(kinds(shows.at(-1))).toEqual(["step", "narrate", "step", "narrate"]);
+  });
+
   test("paints each line with its mark, and counts them in the final scene", async () => {
     const script = block(
       "[STEP:One]",

@@ -150,6 +150,16 @@ test.each([
     rest: "```moxel\nhm\n```",
   },
   {
+    form: "a fence that was cut off in mid-beat",
+    reply: `Before.\n\`\`\`moxel\n${BEAT}\n[SHAPE:line:1,2;3`,
+    rest: "Before.",
+  },
+  {
+    form: "a fence that was never closed, with a closing tag",
+    reply: `\`\`\`moxel\n\n${BEAT}\nAfter. [POINT:none]`,
+    rest: "After. [POINT:none]",
+  },
+  {
     form: "lines that end as on Windows",
     reply: `Before.\r\n\`\`\`moxel\r\n${BEAT}\r\n\`\`\`\r\nAfter.`,
     rest: "Before.\n\nAfter.",
@@ -162,7 +172,7 @@ test.each([
   "## Moxel can help\nJust ask.",
   `#### Moxel\n${BEAT}`,
   "moxel\nis his name",
-  `\`\`\`moxel\n${BEAT}`,
+  "```moxel\nhm",
 ])("keeps %j as prose", (reply) => {
   expect(extractBeats(reply)).toEqual({ rest: reply, beats: [] });
 });

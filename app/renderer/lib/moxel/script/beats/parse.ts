@@ -228,7 +228,7 @@ interface Region {
 /** Splits a finished reply into its prose and its beats. */
 export function extractBeats(answer: unknown): { rest: string; beats: Beat[] } {
   const text = textOf(answer);
-  const region = scriptRegion(text);
+  const region = scriptRegion(text) ?? unclosedRegion(text);
   if (!region) return { rest: text, beats: [] };
   return { rest: outside(text, region), beats: parseScript(region.body) };
 }
@@ -264,12 +264,32 @@ function holdsBeat(body: string): boolean {
   return false;
 }
 
+const FENCE_OPENER_RE = /```\s*moxel\s*\n/i;
+
 function fencedRegion(text: string): Region | null {
-  const opener = /```\s*moxel\s*\n/i.exec(text);
+  const opener = FENCE_OPENER_RE.exec(text);
   if (!opener) return null;
   const from = opener.index + opener[0].length;
   const close = text.indexOf("```", from);
   return close < 0 ? null : { start: opener.index, end: close + 3, body: text.slice(from, close) };
+}
+
+/** A long script can reach the model's output limit. It ends with its last whole beat; a closing point tag is none of it. */
+function unclosedRegion(text: string): Region | null {
+  const opener = FENCE_OPENER_RE.exec(text);
+  if (!opener) return null;
+  const from = opener.index + opener[0].length;
+  if (text.includes("```", from)) return null;
+  let end = 0;
+  let at = from;
+  for (const line of text.slice(from).split("\n")) {
+    at += line.length + 1;
+    const beat = parseBeat(line);
+    if (beat && beat.kind !== "point") end = Math.min(at, text.length);
+  }
+  if (end === 0) return null;
+  const isCutOff = /^\s*\[[^\]]*$/.test(text.slice(end));
+  return { start: opener.index, end: isCutOff ? text.length : end, body: text.slice(from, end) };
 }
 
 function headedRegion(text: string): Region | null {

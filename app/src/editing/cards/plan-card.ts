@@ -60,6 +60,7 @@ export interface PlanCardInput extends Price {
   resolveLine?: string | null;
   toEditor?: boolean;
   editorOnly?: boolean;
+  /** A movie was asked for, too. */
   movie?: boolean;
   exportYours?: boolean;
   stills?: boolean;
@@ -132,7 +133,7 @@ function placeWords(plan: PlanCardInput, editor: string): string {
   const library = cleanName(plan.library, 40);
   const finish = cleanName(plan.resolveLine, 200);
   if (toEditor) {
-    const place = `Opens in the ${STUDIO}${movie ? ", with a movie beside it" : ""}`;
+    const place = `Opens in the ${STUDIO}${movie ? ", where you export the movie" : ""}`;
     return editorOnly ? place : `${place}. ${DEFAULT_EDITOR} can take it later`;
   }
   const made = project ? `Makes the project “${project}”` : "Makes a project file";

@@ -79,7 +79,7 @@ export const LINES = {
   noProjectFile: "That file isn't there any more.",
 
   // ---- The end
-  inEditorMovie: "Your edit is ready in the editor, and its movie is on the way.",
+  inEditorMovie: "Your edit is ready in the editor. For the movie, choose Export there.",
   inEditor: "Your edit is ready in the editor.",
   movieReady: (movie: string, folder: string) =>
     `Your movie “${movie}” is ready in the ${folder} folder.`,

@@ -70,7 +70,7 @@ export const LINES_HI_LATN: LineTable = {
   noMovie: "Woh movie ab wahan nahi hai.",
   noProjectFile: "Woh file ab wahan nahi hai.",
 
-  inEditorMovie: "Aapka edit editor mein taiyaar hai, aur movie ban rahi hai.",
+  inEditorMovie: "Aapka edit editor mein taiyaar hai. Movie ke liye wahan Export chuniye.",
   inEditor: "Aapka edit editor mein taiyaar hai.",
   movieReady: (movie, folder) => `Aapki movie “${movie}” ${folder} folder mein taiyaar hai.`,
   notImportedIn: (folder, label, byHand) =>

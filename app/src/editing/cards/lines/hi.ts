@@ -65,7 +65,7 @@ export const LINES_HI: LineTable = {
   noMovie: "वह मूवी अब वहाँ नहीं है।",
   noProjectFile: "वह फ़ाइल अब वहाँ नहीं है।",
 
-  inEditorMovie: "आपका एडिट एडिटर में तैयार है, और मूवी बन रही है।",
+  inEditorMovie: "आपका एडिट एडिटर में तैयार है। मूवी के लिए वहाँ Export चुनिए।",
   inEditor: "आपका एडिट एडिटर में तैयार है।",
   movieReady: (movie, folder) => `आपकी मूवी “${movie}” ${folder} फ़ोल्डर में तैयार है।`,
   notImportedIn: (folder, label, byHand) =>

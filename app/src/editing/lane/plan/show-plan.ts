@@ -11,6 +11,7 @@ import {
 import { libraryNameOf } from "#main/editing/fcp/inventory/index.ts";
 import { rational } from "#main/editing/fcp/media-time.ts";
 import { EVENT_NAME } from "#main/editing/intake/library.ts";
+import { wantsMovie } from "#main/editing/intake/movie-ask.ts";
 import { namesOf } from "#main/editing/native-recipes/index.ts";
 import { namesOf as premiereNames } from "#main/editing/premiere/features.ts";
 import { SPEC_VERSION } from "#main/jobs/edit-spec/index.ts";
@@ -59,7 +60,7 @@ export function priceRun(lane: Lane, run: EditRun): LaneCard {
     listen_s: source?.duration_s ?? null,
     stills: promised?.stills === true,
     ...(isKept
-      ? { toEditor: true, editorOnly: pc || !run.finalCut }
+      ? { toEditor: true, editorOnly: pc || !run.finalCut, movie: asksForMovie(run) }
       : { exports: run.exportStep === "operator", exportYours: run.exportStep === "hand" }),
   });
   run.importStep = isKept ? "editor" : importStepOf(hasProject, isFinalCut, asksFirst);
@@ -116,6 +117,10 @@ function staysInEditor({ deps }: Lane, { editor = "finalcut", entry, studio }: E
   const isAsked = entry === "studio" || deps.flags().pc;
   return isAsked && studio === true && editor === "finalcut" && deps.openEditor !== null;
 }
+
+/** The Edit Studio exports nothing by itself, so the user is told where to. */
+export const asksForMovie = ({ asked, parent }: EditRun): boolean =>
+  parent === undefined && wantsMovie(asked?.words ?? "");
 
 export function importStepOf(
   hasProject: boolean,

@@ -38,6 +38,23 @@ test("a plan from the Studio's choices replaces the one it came from, and stays 
   });
 });
 
+test("a movie that was asked for is the user's to export from the Edit Studio", async () => {
+  const { lane, deps, shown, said, stateOf } = scriptLane(folder);
+  const flags = deps.flags();
+  Object.assign(deps, {
+    openEditor: async () => true,
+    flags: () => ({ ...flags, studio: true, pc: true }),
+  });
+  const text = "edit this with bold captions and export it as an mp4";
+  const entered = await lane.enter({ entry: "voice", text });
+  if (!entered.ok) throw new Error(entered.why);
+  expect(shown.at(-1)?.text).toContain("Opens in the Edit Studio, where you export the movie");
+  await lane.cardAction("video-start");
+  lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
+  await vi.waitFor(() => expect(stateOf(entered.runId)).toMatch(/^delivered/), 5000);
+  expect(said.at(-1)).toContain("For the movie, choose Export there.");
+});
+
 test("the files that were chosen for a spoken request belong to the edit in the Studio", async () => {
   const { lane, deps, asked, stateOf, answers } = scriptLane(folder);
   const flags = deps.flags();

@@ -162,7 +162,7 @@ export interface EditRun {
   importStep?: "editor" | "none" | "operator" | "per-action" | "setting";
   /** `hand`: the user exports the movie. */
   exportStep?: "operator" | "hand" | "none";
-  /** The user also asked for a movie, or is asked now whether to export it. */
+  /** The user is asked now whether the movie is exported. */
   exportAsked?: boolean;
   exportSetAside?: boolean;
   /** The features that the editor itself adds after the import, in their order. */

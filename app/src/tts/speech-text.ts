@@ -27,8 +27,8 @@ const STEPS: readonly Step[] = [
   // images before links, which would leave the "!" behind
   [/!\[([^\]]*)\]\([^)]*\)/g, "$1"],
   [/\[([^\]]*)\]\([^)]*\)/g, "$1"],
-  // markup, where a bare "<" means less than; in code, as in `<Enter>`, the name counts
-  [/(`[^`]*`)|<[a-z/!][^>]*>/gi, (_all, code = " ") => code],
+  // markup, where a bare "<" means less than; in code, as in `<Enter>`, the name counts, and so does an e-mail address
+  [/(`[^`]*`)|<(?![^\s<>]+@)[a-z/!][^>]*>/gi, (_all, code = " ") => code],
   [/`([^`]*)`/g, "$1"],
   [/<\/?([a-z][^>\s]*)[^>]*>/gi, " $1 "],
   // headings, quotes, lists, rows of tables, rules

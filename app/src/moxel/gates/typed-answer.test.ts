@@ -13,6 +13,7 @@ test.each([
     "Press `<Enter>`, <b>then</b> type `git clone <url> site`.",
     "Press <Enter>, then type git clone <url> site.",
   ],
+  ["Ada's address is <ada@otter.example>.", "Ada's address is <ada@otter.example>."],
   ["Add `__init__.py`, then run `ps | grep otter`.", "Add __init__.py, then run ps | grep otter."],
   ["```js\nlet a_b_c = 2 * 3\n```", "let a_b_c = 2 * 3"],
   ["| Month | Visitors |\n| --- | ---: |\n| June | 41 |", "Month Visitors. June 41"],

@@ -52,8 +52,8 @@ const NEVER_SHOWN: Marks = [
 const MARKS: Marks = [
   [/!\[([^\]]*)\]\([^)]*\)/g, "$1"],
   [/\[([^\]]*)\]\([^)]*\)/g, "$1"],
-  // "5 < 6" opens no markup, and "<https://otter.example>" is a link.
-  [/<(?!https?:)[a-z/!?][^>]*>/gi, " "],
+  // "5 < 6" opens no markup, and "<https://otter.example>" and "<ada@otter.example>" are addresses.
+  [/<(?!https?:|[^\s<>]+@)[a-z/!?][^>]*>/gi, " "],
   [/^[ \t]*#{1,6}[ \t]+/gm, ""],
   [/^[ \t]*>[ \t]?/gm, ""],
   // A number that opens an answer is the answer itself, as in "1989. It fell in November."

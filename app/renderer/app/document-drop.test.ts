@@ -98,6 +98,10 @@ test.each([
     "Drop rejected: it is protected by a password",
   ],
   [{ reason: "threw", detail: "ENOENT: no such file" }, "Drop rejected: it could not be read"],
+  [
+    { reason: "threw", detail: "http-403" },
+    "Drop rejected: the website doesn’t let me read that page",
+  ],
 ])("a document refused with %j is reported, and selected words are not", async (refusal, told) => {
   answer = { ok: false, ...refusal };
   expect(drop({ "text/plain": "some words" }).defaultPrevented).toBe(true);

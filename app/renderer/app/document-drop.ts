@@ -13,9 +13,10 @@ import { showStatus } from "./status.ts";
 /** Why a document could not be read, by the main process's short reasons. */
 const DETAILS: readonly (readonly [RegExp, string])[] = [
   [/^blocked-host$/, "that address is not on the public internet"],
-  [/^dns-failed$/, "there is no website at that address"],
+  [/^dns-failed$/, "that website can’t be found. Check its address and your connection"],
   [/^timeout$/, "the website did not answer"],
-  [/^http-40[13]$/, "the website asks for a sign-in"],
+  [/^http-401$/, "the website asks for a sign-in"],
+  [/^http-403$/, "the website doesn’t let me read that page"], // many refuse every program
   [/^http-/, "the website did not send that page"],
   [/^too-large$/, "that page is too long"],
   [/^secret-file$/, "that file may hold passwords or keys"],

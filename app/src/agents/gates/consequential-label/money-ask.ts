@@ -74,22 +74,25 @@ const HINDI_NOT_AFTER_RE =
 const TO_CHECKOUT_RE =
   /(?<!\p{L})to check ?out(?!\p{L})|(?<!\p{L})check ?out (?:tak|pe|par)(?!\p{L})/u;
 const PAYS_NOTHING_RE = new RegExp(
-  `${RULING_OUT} (?:pay|buy|order|purchas|confirm|plac)|(?<!\\p{L})(?:pay|payment|order) (?:(?:mat|na|nahi|nahin) kar|karna mat)|(?<!\\p{L})mat (?:pay|order|buy)`,
+  `${RULING_OUT} (?:pay|buy|order|purchas|confirm|plac)\\p{L}*(?: (?:for )?(?:it|them|that|anything|yet|now|(?:the|my|an|any) (?:order|payment)))*(?= *(?:[^\\p{L}\\p{N} ]|$))|(?<!\\p{L})(?:pay|payment|order) (?:(?:mat|na|nahi|nahin) kar|karna mat)|(?<!\\p{L})mat (?:pay|order|buy)`,
   "u",
 );
-/** "a lamp that I can buy" */
-const ABLE_RE = /(?<!\p{L})(?:i|we) (?:can|could) $/u;
+/** "a lamp that I can buy". "Okay, we can buy it now" agrees to it. */
+const ABLE_RE = /(?<=\p{L} )(?:i|we) (?:can|could) $/u;
 /** "find a lamp to buy" */
 const SEARCHES_RE =
   /(?<!\p{L})(?:find|look for|search for|show|suggest|recommend)(?!\p{L}).* to $/u;
-/** "fill in the form, but let me press buy" */
-const LEFT_TO_USER_RE = new RegExp(`(?<!\\p{L})(?:let me|i'll|i will)${PRESSING} $`, "u");
+/** "fill in the form, but let me press buy". "Looks good, I'll buy it" leaves nothing to the user. */
+const LEFT_TO_USER_RE = new RegExp(
+  `(?<!\\p{L})(?:add|put|fill|find|go to|open|pick|choose|select|enter|prepare|search)(?!\\p{L}).*(?<!\\p{L})(?:let me|i'll|i will)${PRESSING} $`,
+  "u",
+);
 /** "don't pay the bill with Visa": it is still to be paid. */
 const OTHER_WAY_RE =
   /(?<!\p{L})(?:with|from|by|using|via|but|until|unless|before|than|on|in|at)(?!\p{L})/u;
 /** "don't send Ada $20, make it $30" */
 const OTHER_AMOUNT_RE = new RegExp(
-  `^(?:[^,.;!?]{0,40}[,.;])? (?:(?:but|no|just|only|make it|send|pay) )*${AMOUNT}`,
+  `^(?:[^,.;!?]{0,40}[,.;]| (?:but|just|only|make it|send|pay)) (?:(?:but|no|just|only|make it|send|pay) )*${AMOUNT}(?!\\p{Nd}| (?:is|isn't|was|seems|off|more|less|extra))`,
   "u",
 );
 
@@ -127,7 +130,7 @@ function isNoAct(ask: string, index: number, words: string): boolean {
   if ([ASKS_HOW_RE, ASKS_SOMEONE_RE, WRITES_ABOUT_RE, ABLE_RE].some((re) => re.test(before)))
     return true;
   if (after.trim() === "" && SEARCHES_RE.test(before)) return true;
-  if (before.length < lead.length && LEFT_TO_USER_RE.test(before)) return true;
+  if (before.length < lead.length && LEFT_TO_USER_RE.test(lead)) return true;
   if (
     /(?:^| )mat $/u.test(before) ||
     HINDI_NOT_INSIDE_RE.test(words) ||

@@ -25,6 +25,9 @@ export function naTag(tokens: readonly SaidToken[], at: number): boolean {
   return isOf(before, VERB_KINDS) || verbForm(before.said);
 }
 
+/** "Bhoolna mat", "chinta mat karo" and "tension mat lo" remind or reassure, and forbid no act. */
+export const REMINDS_RE = /^(?:bh[ou]+l|chinta|fikar|fikr|tension|ghabra|pareshan)/;
+
 export interface NegationOptions {
   /** More kinds that may come between the negation and the verb. */
   over?: readonly Kind[];

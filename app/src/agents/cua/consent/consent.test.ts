@@ -49,6 +49,8 @@ test.each([
   ["Yes, send the email to Bob", null],
   ["haan ji, bhej do", "approve"],
   ["thik hai", "approve"],
+  ["chinta mat karo, bhej do", "approve"],
+  ["attachment mat bhoolna", null],
   ["ठीक है, भेज दीजिए", "approve"],
   ["bhejoge?", null],
   ["Ravi ko bhej do", null],

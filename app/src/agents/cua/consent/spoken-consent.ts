@@ -11,7 +11,7 @@ import {
 } from "#main/moxel/routing/talk-intent/normalize.ts";
 import { hiActStem, hiWords, ordered } from "#main/moxel/routing/talk-intent/hindi/words.ts";
 import { whole } from "#main/shared/patterns.ts";
-import { type SaidToken, saidTokens, verbForm } from "#main/shared/said-words/index.ts";
+import { REMINDS_RE, type SaidToken, saidTokens, verbForm } from "#main/shared/said-words/index.ts";
 import type { ConsentPrompt } from "#main/overlay/card-surface/events.ts";
 
 type YesOrNo = "approve" | "deny";
@@ -41,7 +41,7 @@ const HINDI_NO = hindi(
 );
 const HINDI_NO_RE = /^(?:(?:ji|abhi|bilkul|are|haan|ok|okay) )*nahi(?: |$)/;
 const HINDI_YES_LEAD_RE =
-  /^(?:(?:haan|han|ji|theek h(?:ai|e)|accha|chalo|bilkul|koi baat nahi|yes|yeah|sure|ok|okay|please) )+(?=\w)/;
+  /^(?:(?:haan|han|ji|theek h(?:ai|e)|accha|chalo|bilkul|koi baat nahi|chinta mat kar(?:o|na)|yes|yeah|sure|ok|okay|please) )+(?=\w)/;
 const HINDI_TAIL_RE = /(?: (?:na|ji|yaar|please|abhi|ab))+$/;
 const CARD_NO = phrases(
   "not yet|never mind|nevermind|leave it|forget it|stop it|stop that|maybe later|later|rather not|i'd rather not|better not" +
@@ -157,6 +157,8 @@ function saysHindiNo(transcript: string): boolean {
 
 /** "Mat bhejo" and "bhejna mat" forbid as "don't send it" does. A "yoga mat" forbids nothing. */
 function forbids({ c }: SaidToken, at: number, tokens: readonly SaidToken[]): boolean {
+  if ([tokens[at - 1], tokens[at + 1]].some((near) => REMINDS_RE.test(near?.said ?? "")))
+    return false;
   const isVerb = (token?: SaidToken) =>
     token !== undefined &&
     (token.said === "do" ||

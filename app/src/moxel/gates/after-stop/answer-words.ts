@@ -6,7 +6,7 @@
 
 const OPENING =
   "(?:(?:ok|okay|yes|yeah|yep|sure|alright|no|nope|nah|oh|um|uh|well|so|actually|please|just|moxel|let's|sorry|wait|hmm) )*";
-const CLOSING = "(?: (?:please|then|now|thanks|thank you|moxel))*";
+const CLOSING = "(?: (?:please|then|now|sorry|thanks|thank you|moxel))*";
 const whole = (phrases: string): RegExp => new RegExp(`^${OPENING}(?:${phrases})${CLOSING}$`);
 
 const CARRY_ON =
@@ -104,7 +104,9 @@ export const VAGUE_RE =
   /^(?:maybe|something(?: else)?|one thing|a (?:few|couple of) things|a (?:little )?bit|kind of|sort of|not (?:that|like that|quite|exactly)|hold on)$/;
 export const REQUEST_RE =
   /^(?:open|close|play|send|write|call|show|tell|explain|teach|remind|create|book|take|start|draw|help|search|find)\b/;
-export const ONE_ACT_REFUSED_RE = /^(?:don't|do not|not)\b(?! (?:bother|worry))/;
+export const ONE_ACT_REFUSED_RE = /^(?:(?:don't|do not)(?! (?:bother|worry))|not yet)\b/;
+/** "Looks good, but sort by price" */
+export const PRAISE_RE = /\b(?:fine|ok|okay|good|great|perfect|alright)\b/;
 /** Reads the raw words: a capital after the first word. */
 export const NAMED_RE = /\s\p{Lu}\p{L}/u;
 /** Reads the raw words. */
@@ -136,8 +138,9 @@ const CHANGE_ANSWER_RE =
 
 /** "Send it" is about the stopped task, where "open Mail" may be a new request. */
 export const isOrderForIt = (body: string): boolean =>
-  /^(?!(?:\w+ed|told|sent|saw|gave|let) )[a-z]+ (?:it|them|him|her)\b/.test(body) &&
-  ![DROP_RE, RESUME_RE, REMARK_VERB_RE].some((pattern) => pattern.test(body));
+  /^(?!(?:\w+ed|told|sent|saw|gave|let|love|like|hate|need|want) )[a-z]+ (?:it|them|him|her)\b(?!.* (?:later|tomorrow|myself)$)/.test(
+    body,
+  ) && ![DROP_RE, RESUME_RE, REMARK_VERB_RE].some((pattern) => pattern.test(body));
 
 export const isOrder = (body: string): boolean =>
   REQUEST_RE.test(body) || COMMAND_LEAD_RE.test(body) || /^(?:sort|archive|share)\b/.test(body);

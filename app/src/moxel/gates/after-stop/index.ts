@@ -132,12 +132,12 @@ function reasonOfRefusal(words: string): string | null {
     .split(CLAUSE_END_RE)
     .map((clause) => foldWords(clause).replace(said.ANSWER_LEAD_RE, ""))
     .filter(Boolean);
-  if (!said.DROP_RE.test(first) || others.length === 0) return null;
+  if (!said.DROP_RE.test(`no ${first}`) || others.length === 0) return null;
   // "Don't send it" refuses one act. An order after it says what to do instead.
   const isOneAct = said.ONE_ACT_REFUSED_RE.test(first);
   const bodies = others.map((clause) => clause.replace(/^(?:(?:but|and|then|just|now) )+/, ""));
   const isOther = bodies.some((body, at) => {
-    const isInstead = isOneAct || others[at]?.startsWith("but ");
+    const isInstead = isOneAct || (said.PRAISE_RE.test(first) && others[at]?.startsWith("but "));
     if (isInstead && said.isOrder(body)) return true;
     return saysChange(body) || said.isChangeAnswer(body) || said.isOrderForIt(body);
   });

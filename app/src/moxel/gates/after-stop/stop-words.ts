@@ -8,6 +8,7 @@ import {
   type Kind,
   naTag,
   negatedAt,
+  REMINDS_RE,
   saidSentences,
   type SaidToken,
   saidTokens,
@@ -41,7 +42,7 @@ const CLAUSE_END_RE = /[,.;!?…—]/;
 const NEGATED_AFTER_RE = /^ (?:mat|nahi|nahin)\b/;
 /** "Where is the next bus stop?", "add a full stop". In "not the train stop" the recogniser may have left out a comma. */
 const NOUN_BEFORE_STOP_RE =
-  /\b(?:full|non|pit) $|^which $|^(?:where|when|which|how far|is there|find (?:me )?an?|what(?:'s| is) the (?:next|nearest|closest))\b.*\b(?:bus|tram|train|metro|subway) $/;
+  /\b(?:an? full|non|pit) $|^which $|^(?:where|when|which|how far|is there|find (?:me )?an?|what(?:'s| is) the (?:next|nearest|closest))\b.*\b(?:bus|tram|train|metro|subway) $/;
 const BEFORE_ENOUGH_RE = /\b(?:that's|thats|ok|okay) $/;
 const STOP_TAIL_RE = /^(?: (?:now|for now|of that|please|thanks|thank you|moxel))*$/;
 const OPENING = "(?:(?:oh|hey|uh|um|moxel|please|ok|okay|actually|sorry|but|and|so|just) )*";
@@ -54,7 +55,7 @@ const BRAKE_RE = new RegExp(
 const FORBIDS_RE = new RegExp(
   `^${OPENING}(?:(?:no|nope|wait|whoa) )*(?:i )?(?:don't|dont|do not|never) (?:(?:ever|want you to) )?` +
     "(?!(?:you|i|we|they|people|worry|forget|mind|know|think|care|get|like|love|want|need|have|see|understand" +
-    "|rush|hurry|panic|be|bother me|apologi[sz]e|hesitate|miss|give up|mention it|take (?:too|so|your)" +
+    "|rush|hurry|panic|be|bother me|apologi[sz]e|hesitate|miss|give up|mention it$|take (?:too|so|your)" +
     "|remember|believe|let me|stop|halt|cancel|abort)(?: |$))\\w",
 );
 const FORBIDS_MAX_WORDS = 12;
@@ -79,8 +80,6 @@ const HI_WAIT_WORDS: ReadonlySet<string> = new Set(
   "ek do second sec sekand minute min minat zara jara thoda".split(" "),
 );
 const HI_BRAKE_MAX_WORDS = 10;
-/** "Bhoolna mat" and "chinta mat karo" forbid nothing that a run does. */
-const HI_REMINDER_RE = /^(?:bh[ou]+l|chinta|fikar|fikr|tension|ghabra|pareshan)/;
 /** "Jaldi mat karo" asks only for less haste. */
 const HI_NO_HASTE_RE = /\bjaldi (?:(?:mat|na) k|kar\w* mat)/;
 
@@ -166,7 +165,7 @@ function goesOnInHindi(clause: readonly SaidToken[]): boolean {
 function isHindiBrake(tokens: readonly SaidToken[]): boolean {
   // "Band mat karo" asks the run to go on.
   if (tokens.length > HI_BRAKE_MAX_WORDS || tokens.some(({ c }) => c === "stop")) return false;
-  if (tokens.some(({ said }) => HI_REMINDER_RE.test(said))) return false;
+  if (tokens.some(({ said }) => REMINDS_RE.test(said))) return false;
   if (HI_NO_HASTE_RE.test(tokens.map(({ said }) => said).join(" "))) return false;
   const only = (isOne: (token: SaidToken) => boolean, ...around: (Kind | null)[]) =>
     tokens.some(isOne) && tokens.every((token) => isOne(token) || around.includes(token.c));

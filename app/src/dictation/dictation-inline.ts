@@ -28,7 +28,7 @@ const VERBS = setOf(
 );
 /** Before these, "a" is a letter, and a line break is meant: "option a, new line". */
 const LETTERED = setOf(
-  "option plan part section answer choice grade group team type class point step item question vitamin hepatitis appendix exhibit figure side an",
+  "option plan part section answer choice grade group team type class point step item question vitamin hepatitis appendix exhibit figure side room row letter version building block flat gate unit category tier an",
 );
 /** "We plan a new line for men". */
 const AFTER_NEW_LINE = setOf(

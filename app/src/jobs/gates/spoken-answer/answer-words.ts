@@ -117,9 +117,9 @@ export const HINDI_NO = hindi(
   "nahi|nahin|ji nahi|ji nahin|nahi ji|nahin ji|rehne do|rahne do|rehne dijiye|rehne dijie|rahne dijie" +
     "|abhi nahi|abhi nahin|baad mein|baad me|baad men|nahi chahiye|chhodo|chhod do|ruko|mat",
 );
-/** "Mat karo", "abhi shuru mat karna", "kholna mat", in the spelling of `hindiKey`. */
+/** "Mat karo", "abhi shuru mat karna", "kholna mat", in the spelling of `hindiKey`. "Mat ruko" refuses nothing. */
 export const HINDI_FORBIDS_RE =
-  /^(?:(?:abhi|ise|isko|ye|edit|video|shuru|chalu|nahin?) )*(?:mat \w+|\w+na mat)$/;
+  /^(?:(?:abhi|ise|isko|ye|edit|video|shuru|chalu|nahin?) )*(?:mat (?!ruk|bhu?l)\w+|(?!ruk|bhu?l)\w+na mat)$/;
 export const HINDI_FILLER = hindi("theek hai|thik|achha|ji|chalo");
 export const HINDI_OPENERS = hindi(
   "haan|haa|haan ji|ji haan|ji|theek hai|achha|bilkul|yes|ok|okay",

@@ -91,9 +91,9 @@ export function folderSource(words: string): NamedFolder | null {
 const REPLY_POINTED_RE =
   /^(?:(?:i mean|it's|just) )?(?:(?:this|that)(?: one| folder)?(?: here)?|the (?:one|folder) (?:in front|that's open|i have open)|the (?:open|current) (?:one|folder))(?: please)?$/;
 const REPLY_NOT_NAME_RE =
-  /^(?:(?:oh|ok|okay|um|uh|well|sorry|actually) )*(?:what|why|how|who|where|when|which|is|are|can|could|do|does|no|nope|none|yes|yeah|i(?:'m|'ll|'ve| changed| forgot)|it doesn't|never ?mind|forget|cancel|stop|wait|thanks|thank|hi|hello|hey|i don't|don't|not|open|close|play|show|tell|call|send|email|take|turn|set|make|draw|explain|nothing|maybe|whatever|anything|let me|let's|i (?:want|need|would)|you|that's not|(?:any|all)(?: of them)?$|hmm+$|help me|skip (?:it|that|this)|(?:summari[sz]e|read|translate|proofread|fix|compare|review) (?:this|that|these|it|my|the|me)|weather (?:in|for|today|tomorrow))\b/;
+  /^(?:(?:oh|ok|okay|um|uh|well|sorry|actually) )*(?:what|why|how|who|where|when|which|is|are|can|could|do|does|no|nope|none|yes|yeah|i(?:'m|'ll|'ve| changed| forgot)|it doesn't|never ?mind|forget|cancel|stop|wait|thanks|thank|hi|hello|hey|i don't|don't|not|open|close|play|show|tell|call|send|email|take|turn|set|make|draw|explain|nothing|maybe|whatever|anything|let me|let's|i (?:want|need|would) (?!the .+ (?:one|folder)$)|you|that's not|(?:any|all)(?: of them)?$|hmm+$|help me|skip (?:it|that|this)|(?:summari[sz]e|read|translate|proofread|fix|compare|review) (?:this|that|these|it|my|the|me)|weather (?:in|for|today|tomorrow))\b/;
 const REPLY_FILLER = new Set(
-  "the my our a folder one please called named it's it is i mean meant um uh oh ok okay wala waala wali wale mera meri mere".split(
+  "the my our a folder one please called named it's it is i mean meant want need um uh oh ok okay wala waala wali wale mera meri mere".split(
     " ",
   ),
 );

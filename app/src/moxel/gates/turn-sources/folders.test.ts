@@ -36,6 +36,7 @@ test.each([
   ["Oh, forget it", null],
   ["I changed my mind", null],
   ["I mean Taxes", { name: "taxes" }],
+  ["I want the Taxes one", { name: "taxes" }],
   ["rain in Spain falls mainly", null],
   ["Summarise this page", null],
   ["Let me think", null],

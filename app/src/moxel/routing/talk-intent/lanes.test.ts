@@ -39,7 +39,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     Would you mind closing the Finder window? | can you mute notifications | can you open the news
     would you be able to pay this bill | help me clean up my desktop | can you open Messages
     I need to send the report by tomorrow | my screen is too dark can you turn up the brightness
-    I want to book a restaurant | I want to move to the next slide | I want to go to Amazon
+    I want to book a restaurant | I want to move to the next slide | I want to go to Amazon | I want to go to page 5
     I was wondering if you could print this | can you copy that | Would you open this attachment?`,
   ],
   [

@@ -211,7 +211,7 @@ reads("notesCommand", talk.notesCommand, [
     `Take notes | jot down what we decide in this call | I'm in class, take notes for me | take notes, the meeting's starting
     can you start taking notes? | get the minutes | get the notetaker going | grab notes on this call
     I'd like notes of today's lecture | be our scribe | keep a record of this meeting
-    document this call | start a recording of the interview | notes for this meeting
+    document this call | start a recording of the interview | notes for this meeting | the minutes of this meeting
     write this lecture down | start writing this down | minute the meeting | start minuting
     write down what they say | transcribe this call | begin a transcript | turn the note taker on
     take notes on my budget meeting with Priya | capture the action items from this meeting

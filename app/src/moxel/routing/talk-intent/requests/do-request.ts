@@ -66,7 +66,7 @@ const REACHES_RE = opens`book|reserve|call|ring|phone|text|message|e ?mail`;
 /** "I want to move to Berlin" changes a life, "I want to move to the next slide" a screen. */
 const OWN_JOURNEY_RE = opens`(?:move|go|travel|fly)(?: back)? to|move (?:house|home|out|away|abroad)|visit`;
 const ON_SCREEN_RE = holds`${APP_NAME}|next|previous|first|last|top|bottom|end|start|beginning|home|web|online|site
-  |link|address|profile|history|inbox|trash|bin|downloads|documents|cart|basket|checkout|[^ ]+ dot [a-z]+|(?:com|org|net|io)`;
+  |link|address|profile|history|inbox|trash|bin|downloads|documents|cart|basket|checkout|page|line|chapter|portal|dashboard|[^ ]+ dot [a-z]+|(?:com|org|net|io)`;
 const DEADLINE_RE = holds`(?:for|by) ${someWords(0, 2)}${LATER}`;
 const DO_TEACH_VETO_RE = holds`${TEACH_ASK_RE.source}|${GUIDE_FRAME_RE.source}|step by step`;
 

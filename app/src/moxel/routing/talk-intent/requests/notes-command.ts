@@ -24,8 +24,8 @@ const NOTES_TAIL = anyOf`(?: (?:for (?:me|us)|please|now|right now|thanks|thank 
 const NOTES_BEGIN = anyOf`start|begin|resume`;
 const BEGIN = `(?:${NOTES_BEGIN} )?`;
 const NOTES_KIND = anyOf`(?:(?:some|the|a few) )?(?:(?:meeting|lecture|class|call|detailed|good|quick) )?(?:notes|minutes)`;
-/** "I need the notes from today's meeting" asks for notes that exist. */
-const NOT_TAKEN_YET = `(?!the (?:[^ ]+ )?(?:notes|minutes) (?:of|from) )`;
+/** "I need the notes from today's meeting" asks for notes that exist, "the minutes of this meeting" for new ones. */
+const NOT_TAKEN_YET = `(?!the (?:[^ ]+ )?(?:notes|minutes) (?:from|of (?!this )))`;
 const WRITING = anyOf`(?:write|writing|note|noting|take|taking|jot|jotting|get) down|capture|capturing|record|recording
   |transcribe|transcribing`;
 const NOTES_SAID = anyOf`(?:${WRITING}) (?:what(?:ever)?|everything(?: that)?)

@@ -64,6 +64,17 @@ test.each([
   expect(matchCardAnswer(words, CARD)).toBe(answer);
 });
 
+test.each([
+  ["Run it", "Yes, run it", "approve"],
+  ["Carry on", "Okay, carry on please", "approve"],
+  ["Carry on", "Keep going", "approve"],
+  ["Carry on", "Don't stop", "approve"],
+  ["Carry on", "Stop", "deny"],
+  ["Run it", "Keep going", null],
+])("to a card whose yes is “%s”, “%s” is %s", (approve, words, answer) => {
+  expect(matchCardAnswer(words, { labels: { approve, deny: "Stop" } })).toBe(answer);
+});
+
 test("words that a card does not show are no answer to it", () => {
   expect(matchConsentPhrase("allow once more")).toBeNull();
   expect(matchCardAnswer("delete it", CARD)).toBeNull();

@@ -67,9 +67,14 @@ const CHANGE_RE =
   /^(?:(?:yes|yeah|ok|okay|sure|well|wait|actually|please) )*(?:(?:change|replace|switch|swap|rename) (?:(?:it|that|this|them) (?!(?:on|off|now|please)$)|(?:the|my) )|make (?:it|that|this|them) |(?:use|try|choose|go with|add) )\w/;
 const YES_LEAD_RE =
   /^(?:(?:yes|yeah|yep|yup|sure|ok|okay|haan|go ahead and|please|you can|perfect|great|(?:looks|sounds) good|um+|uh+|well) )+(?=\w)/;
+/** Answers to "Shall I carry on?", whose yes reads "Carry on". */
+const CARRY_ON = phrases(
+  "carry on|continue|go on|keep going|keep trying|try again|proceed|don't stop|do not stop",
+);
 /** "Yes, send the email": the card shows which. */
 const YES_OBJECT_RE =
   /^((?:yes|yeah|yep|yup|sure|ok|okay) (?:please |go ahead and )?[a-z]+) (?:the|this|that|my) (?:e-?mail|mail|message|text|reply|file|folder|form|order|post|comment|invite|invitation)(?= (?:please|now|then)$|$)/;
+const ORDER_TAIL_RE = / (?:please|now|then)$/;
 
 /** The forms in which a card's verb is said. */
 const VERB_FORMS: ReadonlyMap<string, ReadonlySet<string>> = new Map(
@@ -121,6 +126,10 @@ export function matchCardAnswer(
     (said) => NO.has(said) || CARD_NO.has(said),
   );
   if (isNo || isLabel(labels?.deny)) return "deny";
+  const order = text.replace(YES_LEAD_RE, "").replace(ORDER_TAIL_RE, "");
+  const approve = plainWords(labels?.approve ?? "");
+  const isOrder = order === approve || (CARRY_ON.has(approve) && CARRY_ON.has(order));
+  if (isOrder && !isQuestion) return "approve";
   if (!isQuestion && NO_WORRY_RE.test(text) && saysYes(text.replace(NO_WORRY_RE, ""), verb))
     return "approve";
   if (BARE_NO_RE.test(text) || saysHindiNo(transcript)) return "deny";
@@ -128,8 +137,7 @@ export function matchCardAnswer(
   const [, forbidden = ""] = OKAY_DONT_RE.exec(text) ?? [];
   if (NO_AFTER_LEAD_RE.test(text) || (forbidden && saysYes(forbidden, verb))) return "deny";
   if (BUT_RE.test(text) || CHANGE_RE.test(text)) return "amend";
-  const isYes = isLabel(labels?.approve) || saysYes(text, verb) || saysHindiYes(transcript, verb);
-  return isYes ? "approve" : null;
+  return saysYes(text, verb) || saysHindiYes(transcript, verb) ? "approve" : null;
 }
 
 function saysYes(text: string, verb: string | undefined): boolean {
@@ -137,7 +145,7 @@ function saysYes(text: string, verb: string | undefined): boolean {
   const order = text
     .replace(YES_OBJECT_RE, "$1 it")
     .replace(YES_LEAD_RE, "")
-    .replace(/ (?:please|now|then)$/, "");
+    .replace(ORDER_TAIL_RE, "");
   return YES.has(order) || CARD_YES.has(order) || VERB_FORMS.get(verb ?? "")?.has(order) === true;
 }
 

@@ -93,6 +93,17 @@ test("an answer starts, streams and ends, and its request includes the screen an
   expect([view.getAskCoordScale(), view.getAskDisplay()]).toEqual([2, 7]);
 });
 
+test("an answer that reached its limit says that it stops early", async () => {
+  const answers = stream;
+  stream = (params) => {
+    params.onUsage?.({ truncated: true });
+    return answers(params);
+  };
+  await lane().answerLane("ask", "Write me a novel");
+  const text = expect.stringMatching(/^Blue light scatters most\. …\n\n.*it stops here/);
+  expect(ends()).toEqual([["answer:done", { text }]]);
+});
+
 test("a queued question keeps the previous screenshot and read for drawing until its own answer arrives", async () => {
   const pictures = [picture, { ...picture, resizeScale: 3 }];
   const begins: (Promise<void> | undefined)[] = [];

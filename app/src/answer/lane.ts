@@ -211,6 +211,9 @@ const GATHER_MS = 3_000;
 const PICTURE_MS = 10_000;
 /** Analysing the screenshot blocks the event loop, so it waits until the request has been written. */
 const ANALYSE_AFTER_MS = 200;
+/** Ends an answer that reached its token limit, often in the middle of a sentence. */
+const CUT_SHORT =
+  " …\n\nThis answer got too long, so it stops here. Ask for one part of it at a time.";
 /** Lanes that change how an answer is drawn. */
 const DRAWING_LANES = new Set(["point", "teach", "teach-draw", "guide"]);
 
@@ -354,6 +357,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     );
 
     const lookups: LookupItem[] = [];
+    let isCut = false;
     let outcome = "failed";
     const analysis = scheduleAnalysis(picture, turn.drawnOn);
     try {
@@ -370,9 +374,15 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
           analysis.runNow(); // the first beat needs the page map
           onToken(piece);
         },
-        onUsage: (report) => routeUsage(report, { searches: (items) => lookups.push(...items) }),
+        onUsage: (report) =>
+          routeUsage(report, {
+            searches: (items) => lookups.push(...items),
+            usage: ({ truncated }) => void (isCut ||= truncated === true),
+          }),
       });
       await raceAbort(streamed, signal);
+      // The other lane's answer is a script, where more words would be drawn.
+      if (isCut && feature === "ask") onToken(CUT_SHORT);
       outcome = "done";
     } finally {
       analysis.cancel();

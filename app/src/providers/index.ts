@@ -46,7 +46,7 @@ const STREAMERS: ReadonlyMap<string, Streamer> = new Map<string, Streamer>([
   ["anthropic", streamAnthropic],
 ]);
 const VISION_PROVIDERS = new Set(["managed", "anthropic", "claude-code"]);
-const OUTPUT_BUDGET: Readonly<Record<Tier, number>> = { fast: 2048, smart: 4096 };
+const OUTPUT_BUDGET: Readonly<Record<Tier, number>> = { fast: 4096, smart: 4096 };
 /** Questions about what is on the screen may be looked up on the web. */
 const WEB_SEARCH_FEATURES = new Set(["ask", "moxel"]);
 

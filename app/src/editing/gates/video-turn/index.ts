@@ -18,8 +18,8 @@ import {
   TIMELINE_OP_RE,
   WRITING_RE,
 } from "./commands.ts";
-import { KINDS, PAGE_KINDS } from "./kinds.ts";
-import { QUIET_KINDS } from "./quiet-kinds.ts";
+import { KINDS, MUTES_PART_RE, PAGE_KINDS, STUDIO_KINDS } from "./kinds.ts";
+import { type Kinds, QUIET_KINDS } from "./quiet-kinds.ts";
 import {
   BARE_OWN_RE,
   FILLER_CUT_RE,
@@ -86,6 +86,11 @@ const outFirst = (ask: string): string =>
 /** "I'd like it shorter" */
 const WISH_RE = /^(?:i want|i'd like|i would like|i'd prefer|i need) (?!to |you )/;
 
+const ROWS: ReadonlyMap<Context, Kinds> = new Map([
+  ["quiet", QUIET_KINDS],
+  ["studio", STUDIO_KINDS],
+]);
+
 /** Returns null for words that ask for no edit. */
 export function videoTurnKind(text: unknown, front?: unknown): string | null {
   const words = plain(text);
@@ -93,8 +98,9 @@ export function videoTurnKind(text: unknown, front?: unknown): string | null {
   const ask = outFirst(withoutOpeners(words));
   const context = contextOf(words, ask, front);
   if (!context) return null;
+  if (QUESTION_RE.test(words)) return null;
+  if (context === "studio" && MUTES_PART_RE.test(ask)) return "sound";
   const isOther =
-    QUESTION_RE.test(words) ||
     [NOT_EDIT_LEAD_RE, TIMELINE_OP_RE, NOT_THE_MOVIE_RE].some((command) => command.test(ask)) ||
     NOT_EDIT_RE.test(words);
   if (isOther) return null;
@@ -102,7 +108,7 @@ export function videoTurnKind(text: unknown, front?: unknown): string | null {
   const isMovieShown = context === "studio" || context === "editor";
   if (!isMovieShown && (PLAYER_SWITCH_RE.test(ask) || WRITING_RE.test(ask))) return null;
   if (!isMovieShown && !OWN_RECORDING_RE.test(words) && PLAYER_TRACK_RE.test(ask)) return null;
-  const rows = context === "quiet" ? QUIET_KINDS : KINDS;
+  const rows = ROWS.get(context) ?? KINDS;
   const isWish = isMovieShown && WISH_RE.test(ask);
   const said = isWish ? ["make ", "add "].map((verb) => ask.replace(WISH_RE, verb)) : [ask];
   const isAsked = (pattern: RegExp) => said.some((words) => pattern.test(words));

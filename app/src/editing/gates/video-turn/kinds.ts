@@ -114,6 +114,29 @@ export const KINDS: Kinds = [
   ...QUIET_KINDS.map(([kind, asks]) => [kind, [...asks, ...(PLAINER.get(kind) ?? [])]] as const),
 ];
 
+const DEGREE = "(?:(?:look|feel|sound|a bit|a little|a lot|much) ){0,2}";
+
+/** In the Studio, these can only be meant of its edit. */
+export const STUDIO_KINDS: Kinds = [
+  ...KINDS,
+  [
+    "part",
+    [
+      opens`(?:use|try|pick|choose|replace|swap|change|delete|remove|drop|lose|cut|shorten|lengthen
+        |bring back) (?!(?:[^ ]+ )?selected )${some(4)}(?:clips?|takes?|shots?)`,
+    ],
+  ],
+  ["title", [opens`(?:add|put in|insert|create|change|rename|remove|delete) ${some(2)}chapters?`]],
+  [
+    "edit",
+    [
+      opens`(?:make|get) (?:${TARGET}|the opening) ${DEGREE}(?:(?:more|less) [^ ]+|funnier|livelier)`,
+    ],
+  ],
+];
+/** "Mute the part where the dog barks". A bare "mute" is for the computer. */
+export const MUTES_PART_RE = opens`(?:mute|silence|bleep(?: out)?) ${STRETCH}`;
+
 /** Over a web page, a bare "my video" could be the page's own. */
 export const PAGE_KINDS: ReadonlySet<string> = new Set(["title", "captions", "logo", "speed"]);
 export const TURN_KINDS: readonly string[] = KINDS.map(([kind]) => kind);

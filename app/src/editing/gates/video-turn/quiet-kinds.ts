@@ -15,8 +15,8 @@ const DEGREE = anyOf`a bit|a little|more|much more|much|really|very|super|way mo
 export const STRETCH = anyOf`(?:(?:all the|the|this|that|those|these|my) )?${upTo(2)}(?:parts?|bits?|sections?|segments?|shots?
   |scenes?|moments?|middle|intro|start|beginning|ending|end|stretch|stretches|b roll)`;
 export const PIECE = anyOf`versions?|cuts?|edits?|clips?|teasers?|trailer|shorts?(?! (?:answer|summary|explanation|description|overview|break))|reels?|promo|highlight reel|highlights`;
-const UNWANTED = anyOf`(?:bits?|parts?|sections?|moments?|pieces?|segments?|scenes?|portions?|stretch|stretches) (?:where|when)
-   (?:i|we|he|she|they|you|it|the)
+const UNWANTED = anyOf`(?:bits?|parts?|sections?|moments?|pieces?|segments?|scenes?|portions?|stretch|stretches) (?:where|when) (?:
+   i|we|he|she|they|you|it|the)
   |(?:boring|dull|slow|dead|silent|blank|awkward) (?:bits?|parts?|moments?|spots?|stretch|stretches)
   |stumbles?|flubs?|coughs?|sneezes?|coughing|sneezing|awkward silences?|dead air|false starts?|retakes?|bad takes?`;
 const MAKING = anyOf`make|give me|get me|cut|create|do|pull|build|turn ${PRONOUN} into|put together|whip up`;

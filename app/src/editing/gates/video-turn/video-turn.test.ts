@@ -9,6 +9,7 @@ import {
 
 const QUIET = { quietFront: true };
 const FINAL_CUT = { app: "com.apple.FinalCut" };
+const STUDIO = { studioFront: true };
 const SAFARI = { app: "com.apple.Safari" };
 const PLAYER = { app: "org.videolan.vlc" };
 
@@ -22,6 +23,7 @@ test.each([
   ["colour grade it", QUIET, "look"],
   ["cut it down to 30 seconds", QUIET, "version"],
   ["Hey Moxel, could you take out the boring bits?", QUIET, "part"],
+  ["cut the part where I cough", QUIET, "part"],
   ["add a logo", QUIET, "logo"],
   ["put it in slo-mo", QUIET, "speed"],
   ["put on a logo", QUIET, null],
@@ -62,6 +64,17 @@ test.each([
   ["zoom in on my face", FINAL_CUT, "zoom"],
   ["zoom in on the timeline", FINAL_CUT, null],
   ["export it", FINAL_CUT, null],
+
+  ["add chapters", STUDIO, "title"],
+  ["add chapters", FINAL_CUT, null],
+  ["make it more fun", STUDIO, "edit"],
+  ["make the opening feel a bit less serious", STUDIO, "edit"],
+  ["mute the part where the dog barks", STUDIO, "sound"],
+  ["mute the computer", STUDIO, null],
+  ["use a different take for the opening", STUDIO, "part"],
+  ["replace the second clip with another one", STUDIO, "part"],
+  ["delete the selected clip", STUDIO, null],
+  ["undo that", STUDIO, null],
 
   ["add music to my video", { call: true }, null],
   ["add music to my video", { call: true, studioFront: true }, "music"],

@@ -64,7 +64,7 @@ export interface RunItOffers {
 
 export interface OfferDeps extends FrontDeps {
   agent: () => ComputerAgent | null;
-  neighbours: Pick<Neighbours, "editing">;
+  neighbours: Pick<Neighbours, "editing" | "studio">;
   settings: () => Pick<Settings, "cua">;
   approvals: RunApprovals;
   now: () => number;
@@ -101,7 +101,14 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
         !lane.editorTarget(),
     );
     if (opensNothing) return "quiet";
-    return taskCard(task).card || isEditLive(neighbours, deps.now()) ? "runItOffer" : "taskStart";
+    const asksFirst =
+      taskCard(task).card || isEditLive(neighbours, deps.now()) || mayBeForStudio(task);
+    return asksFirst ? "runItOffer" : "taskStart";
+  }
+
+  /** No task acts in the Studio. One that undoes or deletes "that" would do so in the app behind it. */
+  function mayBeForStudio(task: string): boolean {
+    return !!attempt(() => neighbours.studio?.inFront()) && !deps.openPermit(task)?.app;
   }
 
   async function offerRunIt(agent: ComputerAgent, payload: VoiceTask, options: OfferOptions) {

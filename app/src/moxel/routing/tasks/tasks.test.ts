@@ -175,6 +175,18 @@ describe("offers", () => {
     expect(it.sent).toHaveLength(runs);
   });
 
+  test("over the Edit Studio, a task that names no app asks first", async () => {
+    const studio = {
+      inFront: () => ({ mode: "editor" }) as const,
+      isOpen: () => true,
+      ask: vi.fn(),
+    };
+    const it = setUp({ neighbours: { editing: standInEditing(), studio } });
+    expect(await it.hear("undo that")).toEqual([OFFER]);
+    it.answer(false);
+    expect([await it.hear("open Safari"), it.sent]).toEqual([["say On it."], []]);
+  });
+
   test("a new request takes down the card of the one before", async () => {
     const it = setUp();
     await it.hear("build me a landing page");

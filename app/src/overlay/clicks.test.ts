@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
-import { clickHitsTarget, ctlBoxHit } from "./clicks.ts";
+import type { Display, ShellWindow } from "#main/shell/contract.ts";
+import type { HandBack } from "./card-surface/hand-back.ts";
+import { clickHitsTarget, createOverlayClicks, ctlBoxHit } from "./clicks.ts";
 
 const right = { bounds: { x: 1440, y: -300, width: 1280, height: 800 }, scaleFactor: 2 };
 
@@ -17,4 +19,33 @@ test.each([
 ])("a click at $x hits $id", ({ x, id }) => {
   const boxes = [{ id: "next", x: 10, y: 10, w: 40, h: 20, since: 0 }];
   expect(ctlBoxHit({ x, y: -280 }, { x: 100, y: -300 }, boxes)?.id).toBe(id);
+});
+
+test.each([
+  { on: "the step's control", advances: 1 },
+  { on: "the control, to mark an area", isMarking: true, advances: 0 },
+  { on: "a card that covers the control", isOnCard: true, advances: 0 },
+])("a press on $on advances the step $advances times", (press) => {
+  const { isMarking = false, isOnCard = false, advances } = press;
+  const win = { isDestroyed: () => false } as ShellWindow;
+  let advanced = 0;
+  const click = createOverlayClicks({
+    clock: { monotonic: () => 0 },
+    cards: { tap: () => false, clicked: () => {} },
+    hold: { rectAt: () => (isOnCard ? { win, x: 0, y: 0, w: 9, h: 9 } : null) },
+    handBack: {
+      cardTapMark: () => ({}) as ReturnType<HandBack["cardTapMark"]>,
+      cardTapReturnFront: () => {},
+    },
+    board: () => null,
+    covered: () => isMarking,
+    controls: new Map(),
+    walkTarget: () => ({ x: 400, y: 200, hitRadius: 64, speaking: false, win }),
+    sceneDisplay: () => right as Display,
+    pressControl: () => {},
+    advance: () => advanced++,
+    log: () => {},
+  });
+  click({ x: 1440 + 200, y: -300 + 100 });
+  expect(advanced).toBe(advances);
 });

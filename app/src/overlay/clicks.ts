@@ -55,9 +55,10 @@ export function createOverlayClicks(deps: Deps): (at: Point) => void {
     }
     const isOurs = onCard && !deps.covered();
     if (isOurs) deps.handBack.cardTapReturnFront(mark);
-    const onControl = _ctlClickHitTest(at);
-    deps.cards.clicked(at, isOurs || onControl);
-    followStep(at);
+    const isOwn = _ctlClickHitTest(at) || isOurs;
+    deps.cards.clicked(at, isOwn);
+    // The app beneath gets neither a click of ours nor a drag that marks an area.
+    if (!isOwn && !deps.covered()) followStep(at);
   };
 
   function _ctlClickHitTest(at: Point): boolean {

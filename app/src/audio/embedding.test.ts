@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { pcm, tone } from "#dev/test-kit/sound.ts";
 import { type InferenceModel, NeuralEmbedder, speakerEmbedding } from "./embedding.ts";
 import { cosine, fft, logMelFrames, melFilterbank, voiceEmbedding } from "./features.ts";
-import { estimateF0 } from "./pitch.ts";
+import { estimateF0, hasVoice } from "./pitch.ts";
 
 /** A rough synthetic voice: a buzz through one resonance. */
 function voice(hz: number, formant: number, gain = 1, ms = 600): Buffer {
@@ -56,6 +56,7 @@ test("noise and silence have no pitch", () => {
   let seed = 7;
   const noise = pcm(8000, () => ((seed = (seed * 48_271) % 2_147_483_647) % 8000) - 4000);
   expect(estimateF0(noise, 16_000)).toBe(0);
+  expect([hasVoice(noise, 16_000), hasVoice(voice(120, 300), 16_000)]).toEqual([false, true]);
   expect(estimateF0(Buffer.alloc(16_000), 16_000)).toBe(0);
 });
 

@@ -1,7 +1,7 @@
 /**
  * NAME     pitch: estimates the pitch of a voice
- * PURPOSE  Separates two speakers with a similar timbre.
- * SCOPE    estimateF0, MIN_F0, MAX_F0.
+ * PURPOSE  Separates two speakers with a similar timbre, and a voice from a noise.
+ * SCOPE    estimateF0, hasVoice, MIN_F0, MAX_F0.
  */
 import { voicedFrames } from "./voiced-frames.ts";
 
@@ -17,29 +17,34 @@ const VOICING_THRESHOLD = 0.5;
 /** A shorter period that fits nearly as well is the real one. */
 const SUBHARMONIC_TOLERANCE = 0.82;
 const SHORTER = [4, 3, 2] as const;
+/** A rumble also reaches VOICING_THRESHOLD. A spoken word stays above this for longer than a knock. */
+const SURE_VOICE = { likeness: 0.7, seconds: 0.12 };
 
 /** Returns the median pitch of the voiced frames in Hz, or 0 if there are none. */
 export function estimateF0(pcm: Uint8Array, sampleRate: number): number {
-  const pitches = voicedFrames(
-    pcm,
-    Math.round(sampleRate * FRAME_S),
-    Math.round(sampleRate * HOP_S),
-  )
+  const pitches = framesOf(pcm, sampleRate)
     .flatMap((frame) => periodOf(frame, sampleRate) ?? [])
     .map((period) => sampleRate / period)
     .toSorted((a, b) => a - b);
   return pitches[Math.floor(pitches.length / 2)] ?? 0;
 }
 
+/** False for noise, and for a whisper. */
+export function hasVoice(pcm: Uint8Array, sampleRate: number): boolean {
+  const sure = framesOf(pcm, sampleRate).filter(
+    (frame) => mostAlike(frame, sampleRate).likeness >= SURE_VOICE.likeness,
+  );
+  return sure.length * HOP_S >= SURE_VOICE.seconds;
+}
+
+function framesOf(pcm: Uint8Array, sampleRate: number): Float32Array[] {
+  return voicedFrames(pcm, Math.round(sampleRate * FRAME_S), Math.round(sampleRate * HOP_S));
+}
+
 /** Returns the period in samples, or null if the frame is not periodic. */
 function periodOf(frame: Float32Array, sampleRate: number): number | null {
   const shortest = Math.ceil(sampleRate / MAX_F0);
-  const longest = Math.floor(sampleRate / MIN_F0);
-  let best = { lag: 0, likeness: 0 };
-  for (let lag = shortest; lag <= longest; lag++) {
-    const likeness = likenessAt(frame, lag);
-    if (likeness > best.likeness) best = { lag, likeness };
-  }
+  const best = mostAlike(frame, sampleRate);
   if (best.likeness < VOICING_THRESHOLD) return null;
   for (const part of SHORTER) {
     const lag = Math.round(best.lag / part);
@@ -47,6 +52,16 @@ function periodOf(frame: Float32Array, sampleRate: number): number | null {
       return lag;
   }
   return best.lag;
+}
+
+/** Returns the shift at which the frame is most like itself. */
+function mostAlike(frame: Float32Array, sampleRate: number): { lag: number; likeness: number } {
+  let best = { lag: 0, likeness: 0 };
+  for (let lag = Math.ceil(sampleRate / MAX_F0); lag <= sampleRate / MIN_F0; lag++) {
+    const likeness = likenessAt(frame, lag);
+    if (likeness > best.likeness) best = { lag, likeness };
+  }
+  return best;
 }
 
 /** Normalised autocorrelation at `lag`: 1 for the same shape at any loudness. */

@@ -30,6 +30,16 @@ export const PHANTOM_PHRASES: ReadonlySet<string> = new Set([
   "like and subscribe",
 ]);
 
+/** People dictate these on their own, at the end of a message. */
+const FAREWELLS: ReadonlySet<string> = new Set([
+  "thank you",
+  "thanks",
+  "thank you very much",
+  "bye",
+  "goodbye",
+  "good night",
+]);
+
 /** People shout these twice: "Stop it now! Stop it now!" */
 const URGENT_RE =
   /(?<![\p{L}\p{M}])(?:stop|don't|don’t|cancel|ruko|roko|रुको|रोको)(?![\p{L}\p{M}])/u;
@@ -41,8 +51,11 @@ const MIN_REAL_WORDS = 3;
 const STUCK_RUN = /(?<!\S)((?:\S+ ){3,20}?)\1{2,}/g;
 const BEYOND_ASCII = /[^\P{L}a-z]|[^\P{N}0-9]/u;
 
-/** Empty when nothing real remains. */
-export function cleanTranscript(raw: string | null | undefined): string {
+/** Empty when nothing real remains. `hasVoice`: someone was speaking, so a lone "Thank you." was really said. */
+export function cleanTranscript(
+  raw: string | null | undefined,
+  hasVoice: () => boolean = () => false,
+): string {
   let text = (raw ?? "")
     .split("\n")
     .map((line) => line.trim())
@@ -53,6 +66,7 @@ export function cleanTranscript(raw: string | null | undefined): string {
     text = text.slice(opening.length);
   }
   text = text.replace(/\s+/g, " ").trim();
+  if (FAREWELLS.has(plainWords(text.toLowerCase()).join(" ")) && hasVoice()) return text;
   return text && isHallucination(text) ? "" : `${text} `.replace(STUCK_RUN, "$1").trim();
 }
 
@@ -73,7 +87,7 @@ export function isHallucination(text: string): boolean {
   const anyScript = BEYOND_ASCII.test(said);
   const words = anyScript
     ? wordsOf(said.replace(/[^\p{L}\p{M}\p{N}\s']/gu, " "))
-    : wordsOf(said.replace(/[^a-z0-9\s']/g, ""));
+    : plainWords(said);
   if (!words.length) return true;
   if (!anyScript && PHANTOM_PHRASES.has(words.join(" "))) return true;
   const looped = URGENT_RE.test(said) ? new Set<number>() : loopedWords(words);
@@ -118,6 +132,8 @@ function isOnlyRepetition(word: string): boolean {
   const [run = "", chunk = ""] = /^(.{2,}?)\1{2,}/u.exec(word) ?? [];
   return chunk.startsWith(word.slice(run.length));
 }
+
+const plainWords = (said: string): string[] => wordsOf(said.replace(/[^a-z0-9\s']/g, ""));
 
 function wordsOf(text: string): string[] {
   return text.split(/\s+/).filter(Boolean);

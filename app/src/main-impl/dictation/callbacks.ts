@@ -5,7 +5,8 @@
  * NOTES    If correction fails, the raw transcript is typed.
  */
 import { isTerminal } from "#main/agents/gates/step-effect/index.ts";
-import { durationMs } from "#main/audio/pcm.ts";
+import { durationMs, SAMPLE_RATE } from "#main/audio/pcm.ts";
+import { hasVoice } from "#main/audio/pitch.ts";
 import { float32ToPcm16 } from "#main/audio/resample.ts";
 import {
   type DictationOptions,
@@ -135,6 +136,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
       const words = decoder
         ? cleanTranscript(
             await decoder.transcribe(samples, { bias: vocabulary.join(", "), signal }),
+            () => hasVoice(pcm, SAMPLE_RATE),
           )
         : await transcribeHosted(pcm, signal);
       if (decoder) language.update(words, durationMs(pcm)); // it reports no language
@@ -160,6 +162,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
         language: pinned,
         languagePrior: language.resolve(),
         terms: vocabulary,
+        hasVoice: () => hasVoice(pcm, SAMPLE_RATE),
         deadlineMs: HEAR_MS,
       }),
     );

@@ -49,6 +49,8 @@ export interface BatchRequest {
   /** Used by a recogniser that cannot detect the language. */
   languagePrior?: string | null;
   terms?: readonly string[];
+  /** See `cleanTranscript`. */
+  hasVoice?: () => boolean;
   /** Bounds the whole call. */
   deadlineMs?: number | null;
   signal?: AbortSignal;
@@ -85,7 +87,7 @@ export async function transcribePcm(request: BatchRequest): Promise<BatchTranscr
     for (const chunk of splitPcm16(audio, chunkLimitS))
       answers.push(await sendChunk(chunk, { ...request, lanes, clock, endsAt }));
     const joined = joinTranscripts(answers);
-    return { ...joined, text: cleanTranscript(joined.text) };
+    return { ...joined, text: cleanTranscript(joined.text, request.hasVoice) };
   } finally {
     if (owned) scrubBuffer(buf);
     if (audio !== buf) scrubBuffer(audio);

@@ -172,7 +172,6 @@ test("a step that the user refused early in a job is still told at its end", asy
 test("a job that the user interrupted brings its app back after a yes, and says why it asks", async () => {
   const { texts, activated } = await run({
     segments: [ended("user-input", { outcome: "aborted" }), DONE],
-    front: [MAIL, NOTES],
   });
   expect(activated).toEqual([NOTES.bundle]);
   expect(texts).toEqual([expect.stringMatching(/^Paused\. Shall I carry on in Notes\?/)]);

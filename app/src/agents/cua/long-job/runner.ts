@@ -87,9 +87,12 @@ export async function runJob(options: JobRunOptions): Promise<JobResult> {
     return (await ask(kind, text)) ? null : signal.aborted ? STOPPED : end;
   }
 
-  /** The user may have been in another app meanwhile, and has just said that the job may have its own back. */
-  const askAndReturn = async (...asking: Parameters<typeof askOr>): Promise<JobEnding | null> =>
-    (await askOr(...asking)) ?? goOnIn(target.bundle);
+  /** The user may be in another app by now, and has just said that the job may have its own back. */
+  async function askAndReturn(...asking: Parameters<typeof askOr>): Promise<JobEnding | null> {
+    const end = await askOr(...asking);
+    if (!end) await options.activate(target.bundle).catch(() => false);
+    return end;
+  }
 
   /** Returns how the job ends, or null if the next segment may begin. */
   async function afterSegment(result: ComputerRunResult): Promise<JobEnding | null> {

@@ -143,7 +143,7 @@ export interface AgentCards {
 
 export interface Notetaker {
   isRecording(): boolean;
-  /** Starts or stops at once, and says what it did. */
+  /** Starts or stops at once, and says what it did, or shows it if it would not be heard. */
   notesByVoice(command: "start" | "stop"): unknown;
   /** Returns true if the words answered the recording's consent card. */
   noticeAnswerBySpeech(words: string, hold: { heldSince: number }): boolean;

@@ -404,6 +404,16 @@ describe("typed turns", () => {
     expect(it.givenBack).toEqual([long, TASK]);
   });
 
+  test("“take notes” starts the notes, and is neither a question nor a task", async () => {
+    const notesByVoice = vi.fn();
+    const it = setUp({ neighbours: { notetaker: standInNotetaker({ notesByVoice }) } });
+    expect(await it.type("take notes")).toEqual(["answer "]);
+    await it.type("start the meeting notes");
+    await it.type("stop taking notes");
+    await it.type("where are my notes?");
+    expect([notesByVoice.mock.calls.flat(), it.sent]).toEqual([["start", "start", "stop"], []]);
+  });
+
   test("an edit goes to the video team, as when it is spoken", async () => {
     const editing = standInEditing();
     const it = setUp({ neighbours: { editing } });

@@ -12,7 +12,7 @@ import { trailingTaskSpan, withoutTrailingTask } from "#page/lib/moxel/script/be
 import { decideDoOrAsk, doOrAskEligible, doOrAskIntent, doOrAskRecord } from "../do-or-ask.ts";
 import type { Neighbours } from "../neighbours.ts";
 import { saysSecret } from "../said-secret.ts";
-import { classifyTalkIntent } from "../talk-intent/index.ts";
+import { classifyTalkIntent, notesCommand } from "../talk-intent/index.ts";
 import type { TurnScene } from "../turn/routed-turn.ts";
 import type { EditorWords } from "./editor-words.ts";
 import { TYPED_TASK_LINES } from "./lines.ts";
@@ -51,7 +51,7 @@ export interface TypedTaskDeps
     Pick<SwitchOffCards, "tellTasksOff"> {
   clock: Clock;
   openEditorWords: EditorWords["openEditorWords"];
-  neighbours: Pick<Neighbours, "editing">;
+  neighbours: Pick<Neighbours, "editing" | "notetaker">;
   video: Pick<
     VideoTurns,
     "isVideoTurn" | "isVideoTask" | "keptEditFor" | "toVideoTeam" | "parkedLine"
@@ -116,6 +116,12 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
       offer: (task) => void (reply = offer(words, task, { app: over })),
     });
     if (isAnswer) return reply;
+    const { notetaker } = deps.neighbours;
+    const notes = notetaker && notesCommand(words);
+    if (notes) {
+      notetaker.notesByVoice(notes); // says what it did
+      return { line: "", card: false };
+    }
     const opened = await deps.openEditorWords(words, { spoken: false });
     if (opened.handled) return { line: opened.line ?? "", card: true };
     if (!turn.makeFrom && deps.video.isVideoTurn(words, { app })) {

@@ -101,6 +101,23 @@ test("a run shows its steps, and its Stop also withdraws its question", async ()
   expect(tape.isUp()).toBe(false);
 });
 
+test("a spoken stop ends the run that asks, not only the step", async () => {
+  const { features, skipTime } = app();
+  const { sessions, cards } = features.agent;
+  const answers: boolean[] = [];
+  const ask = async (_plan: unknown, { signal }: { signal: AbortSignal }) => {
+    answers.push(await cards.askAgentCard("Send it?", 60_000, { approve: "Send" }));
+    return { ok: !signal.aborted };
+  };
+  const session = sessions.startSession([], [{ label: "Click Send" }], ask, {});
+  if (!session) expect.fail("The input is busy.");
+  await expect.poll(() => cards.pending()).not.toBeNull();
+  await skipTime(SPOKEN_YES_MS);
+  await hear(app(), "Stop.");
+  await session.done();
+  expect([answers, session.status]).toEqual([[false], "vetoed"]);
+});
+
 const planOf = async (task: string) => {
   const { core, desk } = app();
   desk.desktop.bringToFront(ACCOUNTS);

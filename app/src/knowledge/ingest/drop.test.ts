@@ -108,6 +108,9 @@ test("of a long document, a question gets the beginning and what bears on it", a
   expect(await passagesAbout("怎么解除合同？", [chinese])).toContain("解除合同");
 });
 
+/** "Порт" */
+const PORT_1251 = Buffer.from([0xcf, 0xee, 0xf0, 0xf2]);
+
 describe("an address", () => {
   type Answer = (request: IncomingMessage, response: ServerResponse) => unknown;
   let internet: Internet;
@@ -147,6 +150,12 @@ describe("an address", () => {
     ["a page", say("text/HTML; charset=utf-8", "<b>High</b> tide"), "High tide"],
     ["a page without a type", say("", "<html><i>High</i> tide"), "High tide"],
     ["plain text", say("text/plain", "1 <b> 2\n3"), "1 <b> 2\n3"],
+    ["an old Russian page", say("text/html; charset=windows-1251", PORT_1251), "Порт"],
+    [
+      "an old page without a type",
+      say("", Buffer.concat([Buffer.from('<html><meta charset="windows-1251">'), PORT_1251])),
+      "Порт",
+    ],
     ["a page elsewhere", sendTo("//93.184.215.15/next"), "moved"],
   ])("reads %s", async (_name, answer, text) => {
     pages.set("otter.example/a", answer);

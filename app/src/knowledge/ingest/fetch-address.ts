@@ -5,10 +5,12 @@
  * SCOPE    fetchAddress, for dropped addresses
  * NOTES    The connection never looks the name up by itself: a second lookup could lead into the local network.
  */
+import { isUtf8 } from "node:buffer";
 import dns, { type LookupAddress } from "node:dns";
 import http, { type IncomingMessage } from "node:http";
 import https from "node:https";
 import { isIP, type LookupFunction } from "node:net";
+import { attempt } from "#main/shared/errors.ts";
 import { isPublicAddress } from "../gates/public-address.ts";
 import { decodeText } from "../folder-read/text-checks.ts";
 import { stripHtml } from "./html-text.ts";
@@ -17,6 +19,8 @@ import { stripHtml } from "./html-text.ts";
 const URL_FETCH_TIMEOUT_MS = 15_000;
 export const URL_FETCH_MAX_BYTES = 5 * 1024 * 1024;
 export const MAX_REDIRECTS = 5;
+/** A page names its encoding this early. */
+const HEAD_BYTES = 1024;
 const ALLOWED_URL_PROTOCOLS: ReadonlySet<string> = new Set(["http:", "https:"]);
 
 const LOCAL_NAME = /^(?:localhost)?$|\.(?:localhost|local|internal)$/;
@@ -120,8 +124,17 @@ async function readBody(response: IncomingMessage): Promise<Buffer> {
 }
 
 function toText(body: Buffer, type: string): string {
-  const text = decodeText(body);
+  const text = decodeAsDeclared(body, type) ?? decodeText(body);
   if (text === null) throw new Error("not-text");
   const isPage = type ? type.includes("html") : /<html[\s>]/i.test(text);
   return isPage ? stripHtml(text) : text;
+}
+
+/** Many older pages are not in Unicode, and say so. Returns null for any other document. */
+function decodeAsDeclared(body: Buffer, type: string): string | null {
+  if (isUtf8(body) || !/^$|^text\/|html/.test(type)) return null;
+  const head = `${type}\n${body.toString("latin1", 0, HEAD_BYTES)}`;
+  const charset = /\bcharset\s*=\s*["']?([\w-]+)/i.exec(head)?.[1] ?? "utf-8";
+  if (/^utf/i.test(charset)) return null;
+  return attempt(() => new TextDecoder(charset).decode(body)) ?? null; // fails for an unknown name
 }

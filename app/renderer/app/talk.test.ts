@@ -261,6 +261,13 @@ test("the button stops an answer, which keeps its partial text and is not spoken
   expect([read(".talk-answer"), pageState.streaming]).toEqual(["Because", false]);
 });
 
+test("an answer that is only a drawing shows its spoken lines", () => {
+  push("answer:start", { feature: "ask", userMoxel: "Where is it?" });
+  const script = "```moxel\n[NARRATE:Here.]\n[TARGET:n1:Share]\n[NARRATE:Press it.]\n```";
+  push("answer:done", { text: `[LANG:en]${script}\n[POINT:none]` });
+  expect(read(".talk-answer")).toBe("Here. Press it.");
+});
+
 test("an answer stopped after its drawing has arrived is not drawn", () => {
   standOn("page-ask");
   push("answer:start", { feature: "ask", userMoxel: "How do I share this?" });

@@ -15,6 +15,7 @@ import {
   isReplaced,
   startExchange,
   streamToken,
+  strippedAnswer,
   WALKTHROUGH_FEATURES,
 } from "../exchanges.ts";
 import { pageState } from "../page-state.ts";
@@ -67,7 +68,9 @@ function endAnswer({ text, aborted, lane }: PayloadOf<"answer:done">): void {
   if (!aborted && WALKTHROUGH_FEATURES.has(streamingFeature)) {
     const { rest, beats } = extractBeats(whole);
     if (beats.length) {
-      conversation.streamBuffer = rest;
+      // A reply may be all drawing: its spoken lines are then the answer.
+      const lines = beats.flatMap((beat) => (beat.kind === "narrate" ? beat.text : []));
+      conversation.streamBuffer = strippedAnswer(rest) ? rest : lines.join(" ");
       window.ov.moxelOverlayShow({ beats, ...(lane && { lane }) });
       // The window would cover the drawing, unless the user is busy on another page by now.
       if (document.hasFocus() && !byId("page-ask").hidden) void closeSettingsWindow();

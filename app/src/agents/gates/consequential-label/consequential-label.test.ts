@@ -57,6 +57,8 @@ test.each([
   { text: "okay, we can order it now", word: "order" },
   { text: "tell Ravi to pay the rent", word: null },
   { text: "send Ravi twenty dollars", word: "send money" },
+  { text: "send Ravi about $50", word: "send money" },
+  { text: "send Ravi a message about $50", word: null },
   { text: "Ravi ko paanch sau rupaye bhejo", word: "send money" },
   { text: "रवि को ५०० रुपये भेजो", word: "send money" },
   { text: "payment mat karna, bas checkout tak jao", word: null },

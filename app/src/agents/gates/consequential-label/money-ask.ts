@@ -32,9 +32,12 @@ const NUMBER_WORD =
   "(?:one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|fifteen|twenty|thirty|forty|fifty|sixty|seventy|eighty|ninety|hundred|thousand|" +
   "million|ek|do|teen|tin|char|chaar|panch|paanch|chhe|saat|sat|aath|ath|nau|das|dus|bees|bis|pachas|pachaas|sau|hazaar|hazar|hajar|lakh)";
 const AMOUNT = `(?:\\p{Sc} ?\\p{Nd}[\\p{Nd}.,]{0,15}|\\p{Nd}[\\p{Nd}.,]{0,15} ?(?:\\p{Sc}|${CURRENCY})|(?<!\\p{L})${NUMBER_WORD} ${CURRENCY}(?! of(?!\\p{L})))`;
+/** "send me shoes under $50", "send Ada a message about the $50" */
+const ONLY_TOLD =
+  "(?:under|below|owes?|costs?|(?:messages?|e-?mails?|texts?|notes?) (?:about|that|saying))";
 /** Matches "send Ada $20" and "Ravi ko 500 rupaye bhejo", but not a document such as a "$20 invoice". */
 const SEND_AMOUNT_RE = new RegExp(
-  `(?<!\\p{L})(?:send|transfer|wire|give|pay|venmo|paypal|paytm|gpay|donate|tip|lend)(?: (?!(?:${PAPER}) )[\\p{L}\\p{N}'@.-]{1,30}){0,6} ${AMOUNT}(?!\\p{Nd}|[ -]?(?:${PAPER})(?!\\p{L}))` +
+  `(?<!\\p{L})(?:send|transfer|wire|give|pay|venmo|paypal|paytm|gpay|donate|tip|lend)(?: (?!(?:${PAPER}|${ONLY_TOLD}) )[\\p{L}\\p{N}'@.-]{1,30}){0,6} ${AMOUNT}(?!\\p{Nd}|[ -]?(?:${PAPER})(?!\\p{L}))` +
     `|${AMOUNT}(?: [\\p{L}'-]{1,20}){0,4} (?:bhej|de do|dedo|transfer kar|pay kar)` +
     "|(?<!\\p{L})(?:transfer|wire) \\p{Nd}[\\p{Nd}.,]{0,15} (?:from|to|into) (?:my |the |our )?(?:\\p{L}{1,20} )?(?:savings|checking|current|account)",
   "gu",

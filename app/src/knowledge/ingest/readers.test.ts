@@ -13,7 +13,7 @@ import { extractPages } from "./pages/index.ts";
 import { snappy } from "./pages/snappy.ts";
 import { capUtf8, FAILED, MAX_OUTPUT_BYTES } from "./plain-text.ts";
 import { extractRtf, rtfToText } from "./rtf.ts";
-import { colIndex, extractXlsx, parseSharedStrings, parseSheet } from "./xlsx.ts";
+import { colIndex, extractXlsx, parseSharedStrings, parseSheet, SAMPLE_ROWS } from "./xlsx.ts";
 import { MAX_ENTRY_BYTES } from "./zip.ts";
 
 const EMPTY = { text: null, reason: "empty" };
@@ -44,6 +44,11 @@ test("a large sheet is described by its size, its columns and its first rows", (
   );
   expect(text).toContain("| Ship 38 | 38 |\n\n(sampled — 99,960 further rows not indexed)\n");
   expect(text).not.toContain("Ship 39");
+});
+
+test("a large sheet never passes for a small one, even if its rows have no numbers", () => {
+  const sheet = parseSheet("<row><c><v>7</v></c></row>".repeat(50), []);
+  expect([sheet.rows.length, sheet.total, sheet.truncated]).toEqual([SAMPLE_ROWS, 50, true]);
 });
 
 test.each([
@@ -92,11 +97,11 @@ test("column names", () => {
   ]);
 });
 
-test("a workbook may write its tags with a prefix", () => {
+test("a workbook may write its tags with a prefix, and its first sheet without a number", () => {
   const file = zipFile({
     "xl/workbook.xml": `<x:workbook xmlns:x="m"><x:sheets><x:sheet name="Fleet"/></x:sheets></x:workbook>`,
     "xl/sharedStrings.xml": `<x:sst xmlns:x="m"><x:si><x:t>Marigold</x:t></x:si></x:sst>`,
-    "xl/worksheets/sheet1.xml": `<x:worksheet xmlns:x="m"><x:row r="1"><x:c t="s"><x:v>0</x:v></x:c></x:row></x:worksheet>`,
+    "xl/worksheets/sheet.xml": `<x:worksheet xmlns:x="m"><x:row r="1"><x:c t="s"><x:v>0</x:v></x:c></x:row></x:worksheet>`,
   });
   expect(extractXlsx(file)).toEqual({ text: "## Fleet\n\n| Marigold |\n" });
 });

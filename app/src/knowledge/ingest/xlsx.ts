@@ -14,7 +14,8 @@ export const SAMPLE_ROWS = 40;
 const MAX_SCAN_CHARS = 3 * 1024 * 1024;
 const MAX_COLS = 64;
 const MAX_SHEETS = 24;
-const SHEET_ENTRY = /^xl\/worksheets\/sheet(\d+)\.xml$/;
+/** Programs built on Microsoft's own library leave out the first number. */
+const SHEET_ENTRY = /^xl\/worksheets\/sheet(\d*)\.xml$/i;
 
 export interface ParsedSheet {
   readonly rows: readonly (readonly string[])[];
@@ -31,7 +32,7 @@ export function extractXlsx(bytes: Buffer): ExtractResult {
   const sheetEntries = [...directory.keys()]
     .flatMap((name) => {
       const number = SHEET_ENTRY.exec(name)?.[1];
-      return number ? { name, number: Number(number) } : [];
+      return number === undefined ? [] : { name, number: Number(number) };
     })
     .sort((a, b) => a.number - b.number);
   if (sheetEntries.length === 0) return FAILED;
@@ -67,7 +68,7 @@ export function extractXlsx(bytes: Buffer): ExtractResult {
   return isRefused ? FAILED : toResult(blocks.join("\n"));
 }
 
-/** Programs built on Microsoft's own library write every tag with a prefix, as in `<x:row>`. */
+/** The same programs write every tag with a prefix, as in `<x:row>`. */
 function textOf(part: Buffer | null): string {
   const xml = part?.toString("utf8") ?? "";
   const prefix = /<(\w+):(?:workbook|worksheet|sst|styleSheet)[\s>]/.exec(xml.slice(0, 4096))?.[1];
@@ -136,7 +137,7 @@ export function parseSheet(
     const row = inner ? parseRow(inner, shared, dates) : [];
     if (row.some(Boolean)) rows.push(row);
   }
-  const total = Math.max(countOf(xml, "<row "), rows.length);
+  const total = Math.max(countOf(xml, "<row ") + countOf(xml, "<row>"), rows.length);
   return { rows, total, truncated: xml.length > MAX_SCAN_CHARS || total > rows.length };
 }
 

@@ -366,6 +366,14 @@ test.each<{ said: string; answer: Answer; over: Partial<Settings>; typed: string
   expect(asked).toHaveLength(calls);
 });
 
+test("a sentence that is too long for one recording stays in its paragraph", async () => {
+  const sentence = Array.from({ length: 70 }, (_, i) => `word${i}`).join(" ");
+  const it = desk([sentence, 600], ({ text }) => String(text));
+  await it.startDictation();
+  await it.speak();
+  expect(it.field.value).toBe(`Dear Ada, ${sentence}`);
+});
+
 test("a letter that ends in “Thank you.” keeps its last words", async () => {
   const it = desk(["ask pria today", 600, "thank you", 600], tidy);
   await it.startDictation();

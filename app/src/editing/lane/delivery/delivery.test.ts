@@ -41,10 +41,23 @@ function scriptOperator() {
 
 const PROJECT = "Talk (Ottervale r1)";
 
+/** Writes a version of the edit as the engine does. */
+function writeProject(project: string): string {
+  const written = file(`${project}.fcpxml`);
+  writeFileSync(
+    written,
+    `<fcpxml version="1.11"><resources><format id="r1" frameDuration="1/25s"/></resources><library>
+    <event name="Ottervale"><project name="${project}"><sequence format="r1" duration="9s"><spine/></sequence>
+    </project></event></library></fcpxml>`,
+  );
+  return written;
+}
+
 /** An edit that was asked for with its movie, and has just been added to Final Cut. */
 async function imported(
   check: UnknownRecord = { ok: true },
   own: { native: string[]; readTimeline: LaneDeps["readTimeline"] } | null = null,
+  text = "edit this and export the movie",
 ) {
   const rig = scriptLane(folder);
   const script = scriptOperator();
@@ -64,17 +77,11 @@ async function imported(
   });
   const planned = rig.answers["plan"]?.["plan"];
   if (own && isRecord(planned)) planned["native"] = own.native.map((recipe) => ({ recipe }));
-  const entered = await rig.lane.enter({ entry: "voice", text: "edit this and export the movie" });
+  const entered = await rig.lane.enter({ entry: "voice", text });
   if (!entered.ok) throw new Error(entered.why);
   const { runId } = entered;
   await rig.lane.cardAction("video-start");
-  writeFileSync(
-    file(`${PROJECT}.fcpxml`),
-    `<fcpxml version="1.11"><resources><format id="r1" frameDuration="1/25s"/></resources><library>
-    <event name="Ottervale"><project name="${PROJECT}"><sequence format="r1" duration="9s"><spine/></sequence>
-    </project></event></library></fcpxml>`,
-  );
-  rig.answers["status"] = { ok: true, job: { files: [file(`${PROJECT}.fcpxml`)] } };
+  rig.answers["status"] = { ok: true, job: { files: [writeProject(PROJECT)] } };
   rig.lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
   const reaches = (state: string) => vi.waitFor(() => expect(rig.stateOf(runId)).toBe(state));
   await reaches("waiting-for-you");
@@ -100,6 +107,27 @@ test("the movie is exported after a tap on its own card, and checked", async () 
   expect(lane.status(runId)).toMatchObject({
     delivery: { movie: `${PROJECT}.mov`, checks: { passed: 4, failed: 0 } },
   });
+});
+
+test("a change that asks for the movie has it exported", async () => {
+  const { lane, answers, offers, reaches, runId, stateOf } = await imported(
+    { ok: true },
+    null,
+    "edit this",
+  );
+  await reaches("delivered");
+  answers["revise"] = { ok: true, plan: { jobId: "job-1", changes: ["draft"], budget: 4 } };
+  const words = "make it shorter and export it as an mp4";
+  const revised = await lane.revise(runId, words, { via: "voice" });
+  if (!revised.ok) throw new Error(revised.why);
+  await lane.cardAction("video-revise-yes");
+  answers["status"] = { ok: true, job: { files: [writeProject("Talk (Ottervale r2)")] } };
+  lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 4 });
+  await vi.waitFor(() => expect(stateOf(revised.runId)).toBe("waiting-for-you"));
+  expect(offers).toEqual([]);
+  await lane.cardAction("video-import-yes");
+  await vi.waitFor(() => expect(offers).toHaveLength(1));
+  expect(offers[0]?.need).toMatchObject({ recipe: "fcp.export-file" });
 });
 
 test.each([

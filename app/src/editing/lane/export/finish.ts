@@ -9,7 +9,6 @@ import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import { showCard } from "../cards/card-queue.ts";
 import { tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
-import { asksForMovie } from "../plan/show-plan.ts";
 import type { Delivery, EditRun } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
 import { offerProof } from "../proofs/offer.ts";
@@ -78,7 +77,7 @@ const libraryOf = (run: EditRun, { library }: Delivery): string =>
 
 function endLine(run: EditRun, delivery: Delivery, { gaps, isKept }: End): string {
   const lines = linesFor(run.lang);
-  const kept = asksForMovie(run) ? lines.inEditorMovie : lines.inEditor;
+  const kept = run.movieAsked ? lines.inEditorMovie : lines.inEditor;
   const stillOpen = run.state === "delivered-with-gaps" && openWords(gaps, lines);
   const open = stillOpen && lines.gaps(stillOpen);
   return [isKept ? kept : placeLine(run, delivery), open, delivery.noBroll, delivery.loudness]

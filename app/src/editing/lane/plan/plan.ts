@@ -12,7 +12,6 @@ import { blockedNative, nativeOf } from "#main/editing/native-recipes/index.ts";
 import { planPromises } from "#main/editing/gates/cards/card-promises.ts";
 import { projectRevision } from "#main/editing/gates/run/revision-target.ts";
 import { EVENT_NAME, laneResultFolder } from "#main/editing/intake/library.ts";
-import { wantsMovie } from "#main/editing/intake/movie-ask.ts";
 import { type LaneOptions, studioOptions } from "#main/editing/intake/options.ts";
 import { lanePlanParams } from "#main/editing/intake/plan-params.ts";
 import { asksColour, askedOwn } from "#main/editing/premiere/features.ts";
@@ -28,6 +27,7 @@ import { end, step } from "../run/run-steps.ts";
 import { planResolve } from "../delivery/resolve-import.ts";
 import { captionTitle, withSoundFiles } from "./own-files.ts";
 import type { EditRequest } from "./request.ts";
+import { movieSteps } from "./show-plan.ts";
 
 const FONTS_MS = 3000;
 const MAX_FONTS = 20_000;
@@ -166,7 +166,7 @@ export async function makePlan(
     notes,
     project: toText(planned["project"] ?? run.name ?? basename(file)),
     importable,
-    exportStep: importable && wantsMovie(text) ? (deps.operator ? "operator" : "hand") : "none",
+    ...movieSteps(lane, importable, text),
     rate: rational(source.fps) ?? undefined,
     ...(finalCut && { finalCut: finalCut.bundleId }),
     ...(editor === "premiere" && {

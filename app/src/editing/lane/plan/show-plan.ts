@@ -60,7 +60,7 @@ export function priceRun(lane: Lane, run: EditRun): LaneCard {
     listen_s: source?.duration_s ?? null,
     stills: promised?.stills === true,
     ...(isKept
-      ? { toEditor: true, editorOnly: pc || !run.finalCut, movie: asksForMovie(run) }
+      ? { toEditor: true, editorOnly: pc || !run.finalCut, movie: run.movieAsked === true }
       : { exports: run.exportStep === "operator", exportYours: run.exportStep === "hand" }),
   });
   run.importStep = isKept ? "editor" : importStepOf(hasProject, isFinalCut, asksFirst);
@@ -118,9 +118,16 @@ function staysInEditor({ deps }: Lane, { editor = "finalcut", entry, studio }: E
   return isAsked && studio === true && editor === "finalcut" && deps.openEditor !== null;
 }
 
-/** The Edit Studio exports nothing by itself, so the user is told where to. */
-export const asksForMovie = ({ asked, parent }: EditRun): boolean =>
-  parent === undefined && wantsMovie(asked?.words ?? "");
+/** Who exports the movie that the words ask for. The Edit Studio exports nothing by itself. */
+export function movieSteps(
+  { deps }: Lane,
+  importable: boolean,
+  words: string,
+): Pick<EditRun, "exportStep" | "movieAsked"> {
+  const movieAsked = wantsMovie(words);
+  const exporter = deps.operator ? "operator" : "hand";
+  return { movieAsked, exportStep: importable && movieAsked ? exporter : "none" };
+}
 
 export function importStepOf(
   hasProject: boolean,

@@ -23,7 +23,7 @@ import { answerOf, type Lane } from "../context.ts";
 import type { Entry } from "../deps.ts";
 import { waitsForYes } from "../plan/approval.ts";
 import { planHash } from "../plan/plan-hash.ts";
-import { importStepOf } from "../plan/show-plan.ts";
+import { importStepOf, movieSteps } from "../plan/show-plan.ts";
 import { type EditRun, runName } from "../run/run-record.ts";
 import { offerCarryOn } from "../cards/carry-on.ts";
 import { storyOf } from "../story/pile.ts";
@@ -240,7 +240,8 @@ function showChange(
     .map(({ ask: asked, why }) => ({ kind: "change", ask: toText(asked), why: toText(why) }));
   const credits = isNumber(plan["budget"]) ? plan["budget"] : 0;
   const project = `${name} (Ottervale r${versionOf(run)})`;
-  Object.assign(run, { stages, credits, project });
+  const movie = movieSteps(lane, importable, request);
+  Object.assign(run, { stages, credits, project }, movie.movieAsked && movie);
   run.importStep =
     latest.importStep === "editor"
       ? "editor"

@@ -39,7 +39,7 @@ test("a plan from the Studio's choices replaces the one it came from, and stays 
 });
 
 test("a movie that was asked for is the user's to export from the Edit Studio", async () => {
-  const { lane, deps, shown, said, stateOf } = scriptLane(folder);
+  const { lane, deps, answers, shown, said, stateOf } = scriptLane(folder);
   const flags = deps.flags();
   Object.assign(deps, {
     openEditor: async () => true,
@@ -53,6 +53,18 @@ test("a movie that was asked for is the user's to export from the Edit Studio", 
   lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
   await vi.waitFor(() => expect(stateOf(entered.runId)).toMatch(/^delivered/), 5000);
   expect(said.at(-1)).toContain("For the movie, choose Export there.");
+
+  answers["revise"] = { ok: true, plan: { jobId: "job-1", changes: ["draft"], budget: 4 } };
+  const endOf = async (words: string) => {
+    const revised = await lane.revise(entered.runId, words, { via: "voice" });
+    if (!revised.ok) throw new Error(revised.why);
+    await lane.cardAction("video-revise-yes");
+    lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 4 });
+    await vi.waitFor(() => expect(stateOf(revised.runId)).toMatch(/^delivered/), 5000);
+    return said.at(-1);
+  };
+  expect(await endOf("make it shorter")).not.toContain("Export");
+  expect(await endOf("make it louder and export it")).toContain("choose Export there.");
 });
 
 test("the files that were chosen for a spoken request belong to the edit in the Studio", async () => {

@@ -162,6 +162,8 @@ export interface EditRun {
   importStep?: "editor" | "none" | "operator" | "per-action" | "setting";
   /** `hand`: the user exports the movie. */
   exportStep?: "operator" | "hand" | "none";
+  /** The words that this version was made from ask for its movie. */
+  movieAsked?: boolean;
   /** The user is asked now whether the movie is exported. */
   exportAsked?: boolean;
   exportSetAside?: boolean;

@@ -411,6 +411,7 @@ describe("typed turns", () => {
     await it.type("start the meeting notes");
     await it.type("stop taking notes");
     await it.type("where are my notes?");
+    await it.type("notes from today's meeting");
     expect([notesByVoice.mock.calls.flat(), it.sent]).toEqual([["start", "start", "stop"], []]);
   });
 

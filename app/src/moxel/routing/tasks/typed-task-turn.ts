@@ -23,6 +23,10 @@ import type { VideoTurns } from "./video-turns.ts";
 
 const log = createLog("ask");
 
+/** "Notes from today's meeting" asks for new ones when it is spoken, and looks for them when it is typed. */
+const SEEKS_NOTES_RE =
+  /^(?:(?:the|my|our) )?(?:(?:meeting|lecture|class|call) )?(?:notes|minutes) (?:of|from|for|on)\b/i;
+
 export interface TypedTurn {
   signal: AbortSignal;
   turnId: string;
@@ -117,7 +121,7 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     });
     if (isAnswer) return reply;
     const { notetaker } = deps.neighbours;
-    const notes = notetaker && notesCommand(words);
+    const notes = notetaker && !SEEKS_NOTES_RE.test(words) && notesCommand(words);
     if (notes) {
       notetaker.notesByVoice(notes); // says what it did
       return { line: "", card: false };

@@ -6,6 +6,7 @@
 import {
   matchCardAnswer,
   matchConsentPhrase,
+  questionVerb,
   spokenAnswerCounts,
 } from "#main/agents/cua/consent/spoken-consent.ts";
 import type { AskLabels } from "#main/agents/cua/consent/card-ask.ts";
@@ -29,12 +30,12 @@ export function createStandInAgent(
   function ask(text: string, labels: AskLabels = {}): Promise<boolean> {
     if (answerCard) return Promise.resolve(false);
     asked.push(text);
-    const { approve = "Allow", deny = "Not now", verb } = labels;
+    const { approve = "Allow", deny = "Not now" } = labels;
     prompt = {
       kind: "agent-card",
       actionIds: ["yes", "no"],
       labels: { approve, deny },
-      ...(verb && { verb }),
+      verb: questionVerb(text),
       armedAt: 1, // long ago
     };
     return new Promise((resolve) => (answerCard = resolve));

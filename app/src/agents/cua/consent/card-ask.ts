@@ -14,6 +14,7 @@ import { PERMIT_LABELS, PERMITS } from "../../gates/job-permits.ts";
 import { cardRows } from "../screen-control/computer-cards.ts";
 import type { PromptWords } from "./consent-prompts.ts";
 import type { CardNeighbours } from "./neighbours.ts";
+import { questionVerb } from "./spoken-consent.ts";
 import type { VoiceArm } from "./voice-arm.ts";
 
 export const ASK_OWNER = "agent-ask";
@@ -35,8 +36,6 @@ const CANT_SHOW_JOB =
 export interface AskLabels {
   approve?: string;
   deny?: string;
-  /** What the card asks to do, as one lower-case word: "send". A spoken "send it" is then a yes. */
-  verb?: string;
 }
 
 export interface JobAnswer {
@@ -86,7 +85,7 @@ export interface CardAskDeps {
 
 interface Request {
   card: CardWish;
-  words: PromptWords | null;
+  words: PromptWords;
   timeoutMs: number;
   cantShow: string;
 }
@@ -204,8 +203,8 @@ export function createCardAsks(deps: CardAskDeps): CardAsks {
 
   return {
     async askAgentCard(text, timeoutMs, labels) {
-      const { approve = "Allow", deny = "Not now", verb } = labels ?? {};
-      const words = { labels: { approve, deny }, verb };
+      const { approve = "Allow", deny = "Not now" } = labels ?? {};
+      const words = { labels: { approve, deny }, verb: questionVerb(text) };
       const card = cardOf(text, approve, deny);
       return (await ask({ card, words, timeoutMs, cantShow: CANT_SHOW_STEP })) !== null;
     },
@@ -219,7 +218,7 @@ export function createCardAsks(deps: CardAskDeps): CardAsks {
           ...(rows && { rows }),
           toggles: boxes,
         },
-        words: null,
+        words: { labels: { approve, deny } },
         timeoutMs: Math.max(JOB_ASK_MIN_MS, timeoutMs),
         cantShow: CANT_SHOW_JOB,
       });

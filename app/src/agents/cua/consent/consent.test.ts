@@ -175,6 +175,26 @@ test("a question is answered by voice only once it is painted, and then leaves t
   expect([await answer, text(), prompts.pending()]).toEqual([true, null, null]);
 });
 
+test.each([
+  { card: "Want me to send it?\nIn Mail", words: "Yes, send it", answer: "approve" },
+  { card: "It’s ready. Want me to send it to Ada?", words: "send it", answer: "approve" },
+  { card: "Want me to delete these 3?", words: "delete them, please", answer: "approve" },
+  { card: "Can I open Safari?", words: "Sure, open it", answer: "approve" },
+  { card: "Want me to send it?", words: "delete it", answer: null },
+])("“$words” answers “$card”: $answer", async ({ card, words, answer }) => {
+  const { asks, prompts, paint } = setUp();
+  void asks.askAgentCard(card, 30_000, { approve: "Yes", deny: "Not now" });
+  paint();
+  expect(matchCardAnswer(words, prompts.pending() ?? {})).toBe(answer);
+});
+
+test("a job's card is answered with the word on its button", () => {
+  const { asks, prompts, paint } = setUp();
+  void asks.askJobCard("Can I work on this for you?");
+  paint();
+  expect(matchCardAnswer("Start", prompts.pending() ?? {})).toBe("approve");
+});
+
 test("an unanswered question is a no", async () => {
   const { asks, clock, text } = setUp();
   const answer = asks.askAgentCard("Send the mail?", 30_000);

@@ -86,6 +86,13 @@ const VERB_FORMS: ReadonlyMap<string, ReadonlySet<string>> = new Map(
     .map((verb) => [verb, phrases(`${verb}|${verb} it|${verb} that|${verb} this|${verb} them`)]),
 );
 
+const QUESTION_VERB_RE =
+  /^(?:It’s ready\. )?(?:(?:(?:Do you )?want me to|Can I|Shall I|Should I) )?([a-z]+)\b/iu;
+
+/** Returns what a card asks to do: "send" for "Want me to send it?". A spoken "send it" is then a yes. */
+export const questionVerb = (text: string): string =>
+  QUESTION_VERB_RE.exec(text)?.[1]?.toLowerCase() ?? "";
+
 /** The Hindi verbs that say the same. Any verb also takes "karo": "send kar do". */
 const HINDI_STEMS: ReadonlyMap<string, string> = new Map([
   ["send", "bhej"],

@@ -129,7 +129,7 @@ export function createWindowPlan(deps: WindowPlanDeps): WindowPlan {
       isLane = plan.kind === "lane";
       voice.armVoiceOnPaint(
         answers.map(({ id }) => id),
-        { labels: labelsOf(answers) },
+        { labels: labelsOf(answers), verb: "run" },
         () => approvals.shown(shown),
       );
       return { ok: true, countdown: countdownMs !== null };

@@ -85,6 +85,14 @@ test.each([
   expect(extractXlsx(file).text).toContain(`| ${cells.map(({ shown }) => shown).join(" | ")} |`);
 });
 
+test("says when a sheet has more columns than are read", () => {
+  const days = (count: number) => xlsxFile({ Days: [Array.from({ length: count }, (_, i) => i)] });
+  expect(extractXlsx(days(65)).text).toMatch(
+    / 63 \|\n\n\(only the first 64 columns are indexed\)\n$/,
+  );
+  expect(extractXlsx(days(64)).text).toMatch(/ 63 \|\n$/);
+});
+
 test("names the sheets of a large workbook that it leaves out", () => {
   const months = Array.from({ length: 26 }, (_, i) => [`Month ${i + 1}`, [[i + 1]]]);
   const { text } = extractXlsx(xlsxFile(Object.fromEntries(months)));

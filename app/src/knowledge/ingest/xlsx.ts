@@ -23,6 +23,8 @@ export interface ParsedSheet {
   readonly total: number;
   /** Some rows are left out. */
   readonly truncated: boolean;
+  /** Some columns are left out. */
+  readonly isWide: boolean;
 }
 
 export function extractXlsx(bytes: Buffer): ExtractResult {
@@ -75,7 +77,7 @@ function textOf(part: Buffer | null): string {
   return prefix ? xml.replaceAll(`<${prefix}:`, "<").replaceAll(`</${prefix}:`, "</") : xml;
 }
 
-function describeSheet(title: string, { rows, total, truncated }: ParsedSheet): string {
+function describeSheet(title: string, { rows, total, truncated, isWide }: ParsedSheet): string {
   const lines = [`## ${title}`, ""];
   if (truncated) {
     const columns = rows[0]?.filter(Boolean) ?? [];
@@ -89,6 +91,7 @@ function describeSheet(title: string, { rows, total, truncated }: ParsedSheet): 
     const left = (total - rows.length).toLocaleString();
     lines.push("", `(sampled — ${left} further rows not indexed)`);
   }
+  if (isWide) lines.push("", `(only the first ${MAX_COLS} columns are indexed)`);
   return `${lines.join("\n")}\n`;
 }
 
@@ -132,13 +135,15 @@ export function parseSheet(
   { limit = SAMPLE_ROWS, dates }: { limit?: number; dates?: WorkbookDates } = {},
 ): ParsedSheet {
   const rows: string[][] = [];
+  let isWide = false;
   for (const { inner } of elements(xml.slice(0, MAX_SCAN_CHARS), "row")) {
     if (rows.length >= limit) break;
-    const row = inner ? parseRow(inner, shared, dates) : [];
+    const { row, isCut } = parseRow(inner ?? "", shared, dates);
     if (row.some(Boolean)) rows.push(row);
+    isWide ||= isCut;
   }
   const total = Math.max(countOf(xml, "<row ") + countOf(xml, "<row>"), rows.length);
-  return { rows, total, truncated: xml.length > MAX_SCAN_CHARS || total > rows.length };
+  return { rows, total, truncated: xml.length > MAX_SCAN_CHARS || total > rows.length, isWide };
 }
 
 function countOf(text: string, part: string): number {
@@ -147,11 +152,13 @@ function countOf(text: string, part: string): number {
   return count;
 }
 
-function parseRow(xml: string, shared: readonly string[], dates?: WorkbookDates): string[] {
+function parseRow(xml: string, shared: readonly string[], dates?: WorkbookDates) {
   const row: string[] = [];
+  let isCut = false;
   for (const { attributes, inner } of elements(xml, "c")) {
     const reference = attribute(attributes, "r") ?? "";
     const column = /^[a-z]+\d+$/i.test(reference) ? colIndex(reference) : row.length;
+    if (column >= MAX_COLS && inner) isCut = true;
     if (column < 0 || column >= MAX_COLS) continue;
     while (row.length < column) row.push("");
     const type = attribute(attributes, "t");
@@ -160,7 +167,7 @@ function parseRow(xml: string, shared: readonly string[], dates?: WorkbookDates)
     const value = isNumber ? asShown(written, attribute(attributes, "s"), dates) : written;
     row[column] = value.replace(/\s+/g, " ").trim();
   }
-  return row;
+  return { row, isCut };
 }
 
 function cellValue(type: string | undefined, cell: string, shared: readonly string[]): string {

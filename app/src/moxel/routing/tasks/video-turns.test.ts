@@ -100,6 +100,18 @@ test("a spoken task that changes the kept edit is revised, not run", async () =>
   expect(calls).toEqual(["revise r1"]);
 });
 
+test.each([
+  { words: "make it two minutes long", live: ["r1"], saw: ["enter voice"] },
+  { words: "make the window bigger", live: ["r1"], saw: [] },
+  { words: "make it two minutes long", live: [], saw: [] },
+])("$words, said over the desktop with the edits $live: $saw", async ({ words, live, saw }) => {
+  const context = () => ({ live, pending: null, turnGate: live.length > 0, editor: false });
+  const turn = async () => ({ handled: false });
+  const { hear, calls } = setUp({ context, turn }, { front: { app: FINDER } });
+  await hear(words);
+  expect(calls).toEqual(saw);
+});
+
 test("a typed turn gets the switched-off editor's line without hearing it", async () => {
   const editing = standInEditing({
     keptInEditor: () => true,

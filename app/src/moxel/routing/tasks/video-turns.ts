@@ -137,8 +137,19 @@ function isVideoTask(deps: VideoDeps, words: string, front: VideoFront): boolean
   const app = front.app ?? "";
   const studioFront = front.studioFront === true;
   const quietFront = !studioFront && attempt(() => deps.isQuietApp(app)) === true;
-  if (!gates.editorDoRequest(words, { app, studioFront, quietFront })) return false;
-  return !namesOtherApp(attempt(() => deps.openPermit(words, app)));
+  const isEdit =
+    gates.editorDoRequest(words, { app, studioFront, quietFront }) ||
+    (quietFront && changesLiveEdit(deps, words));
+  return isEdit && !namesOtherApp(attempt(() => deps.openPermit(words, app)));
+}
+
+/** "Make it shorter", while an edit is being made or its plan waits for a yes. The lane tells the user how it stands. */
+function changesLiveEdit(deps: VideoDeps, words: string): boolean {
+  const lane = deps.neighbours.editing;
+  if (!lane || deps.isRunLive() || !lane.context({ front: null, heldSince: 0 }).live.length)
+    return false;
+  const edit = isVideoTurn(deps, words, { studioFront: true });
+  return lane.gates.keptEditChange(words, { edit, quietFront: true, recent: true });
 }
 
 function keptEditFor(deps: VideoDeps, words: string, app: string): string | null {

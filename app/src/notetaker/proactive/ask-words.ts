@@ -68,12 +68,15 @@ export class AddressReader {
 function patternsOf(raw: string, minLength: number): RegExp[] {
   const forms = spokenForms(raw).filter(Boolean);
   if ((forms[0]?.length ?? 0) < minLength) return [];
-  return [...new Set(forms)].map((form) =>
-    SHORT_NAME.test(form) || WORD_NAMES.has(form.toLowerCase())
+  return forms.map((form, at) =>
+    at === MAYBE_FIRST_NAME || SHORT_NAME.test(form) || WORD_NAMES.has(form.toLowerCase())
       ? capitalised(form)
       : wholeName(form, "i"),
   );
 }
+
+/** Its place in the spoken forms. */
+const MAYBE_FIRST_NAME = 2;
 
 /** A person answers to the full name and to the first one. */
 function spokenForms(name: string): string[] {
@@ -82,10 +85,10 @@ function spokenForms(name: string): string[] {
     .split(",")
     .map((part) => part.trim());
   const [first = "", ...more] = before.split(/\s+/);
-  const [next = ""] = after.split(/\s+/);
+  const [next = ""] = /^[\p{L}\p{M}’'-]+/u.exec(after) ?? [];
   // A company's directory writes "Lima, Ana (External)".
   if (after && more.length === 0) return [`${after} ${before}`, next];
-  // "Ana Lima, PhD" can't be told from "Lima Souza, Ana".
+  // "Ana Lima, Sales" can't be told from "Lima Souza, Ana".
   return [before, first, next];
 }
 

@@ -233,6 +233,20 @@ test("a new request sets an export aside that nobody has tapped", async () => {
   expect(lane.status(runId)).toMatchObject({ delivery: { gaps: ["export-declined"] } });
 });
 
+test("a change takes the place of an export that nobody has tapped", async () => {
+  const { lane, clock, reaches, runId, namesOf, answers } = await imported();
+  await reaches("awaiting-operator");
+  answers["revise"] = { ok: true, plan: { jobId: "job-1", changes: ["draft"], budget: 4 } };
+  const turn = lane.turn("make it shorter", { heldSince: clock.now(), front: PROJECT });
+  await reaches("delivered-with-gaps");
+  await clock.advance(1000);
+  expect(await turn).toEqual({ handled: true, kind: "revise" });
+  expect(namesOf("revise")).toMatchObject([{ revise: { request: "make it shorter" } }]);
+  expect(namesOf("plan")).toHaveLength(1);
+  expect(lane.frontCard()).toMatchObject({ kind: "revision" });
+  expect(lane.status(runId)).toMatchObject({ delivery: { gaps: ["export-declined"] } });
+});
+
 test("after a quit the movie is looked for, and only then offered again", async () => {
   const first = await imported();
   await first.reaches("awaiting-operator");

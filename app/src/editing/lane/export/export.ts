@@ -104,15 +104,20 @@ export function movieOf(run: EditRun, { file, evidence }: UnknownRecord): Movie 
   };
 }
 
+/** The edit is in its editor, and the card about its movie still waits for a tap. */
+export function exportWaits({ state, operator, delivery }: EditRun): boolean {
+  const shown = delivery?.export;
+  const isWaiting = state === "awaiting-operator" && operator && !operator.sessionId;
+  return Boolean(isWaiting && shown?.status === "offered" && shown.offerId === operator.offerId);
+}
+
 /**
  * A new request takes an export's card down that still waits for its tap. An export that has begun is
  * the user's, and stays.
  */
 export function setAsideExport(lane: Lane, run: EditRun): boolean {
-  const { state, operator, delivery } = run;
-  const isWaiting = state === "awaiting-operator" && operator && !operator.sessionId;
-  const shown = delivery?.export;
-  if (!isWaiting || shown?.status !== "offered" || shown.offerId !== operator.offerId) return false;
+  const { operator } = run;
+  if (!operator || !exportWaits(run)) return false;
   run.exportSetAside = true;
   const { offerId } = operator;
   lane.withdrawn.add(offerId);

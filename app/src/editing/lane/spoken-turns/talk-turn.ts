@@ -2,6 +2,7 @@
  * NAME     talk-turn: a spoken turn while the lane holds an edit
  * NOTES    Nothing is approved here. A yes goes the way of a card's tap.
  */
+import { sleep } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import { revisionTarget } from "#main/editing/gates/run/revision-target.ts";
@@ -14,9 +15,10 @@ import { spokenCommand } from "#main/jobs/gates/spoken-answer/index.ts";
 import { isReading, isStarted } from "../cards/activity.ts";
 import { reply } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
+import { exportWaits, setAsideExport } from "../export/export.ts";
 import { openMovie } from "../export/result-actions.ts";
 import { revise } from "../revision/revise.ts";
-import { deliveredRuns } from "../revision/versions.ts";
+import { deliveredRuns, isDelivered } from "../revision/versions.ts";
 import { resume } from "../run/recover.ts";
 import { requestEdit } from "../plan/request.ts";
 import type { EditRun } from "../run/run-record.ts";
@@ -32,6 +34,10 @@ import {
 } from "./run-words.ts";
 import { editorTarget, showInEditor } from "./kept-edit.ts";
 import { answerQuestion, answerTo, type Hold, liveQuestions } from "./answers.ts";
+
+/** How long a change waits for an export's card to be taken down. */
+const EXPORT_END_POLLS = 50;
+const EXPORT_END_POLL_MS = 100;
 
 /** What is in front while the user speaks or types. */
 export interface Front {
@@ -65,7 +71,7 @@ export async function turn(
   const isOtherRun = inputRuns.some((id) =>
     runs.every(({ operator }) => operator?.sessionId !== id),
   );
-  const delivered = recentEdits(lane, transcript, where);
+  const isChangeable = hasEdits(lane, transcript, where);
   const verdict = laneTurn({
     transcript,
     command: spokenCommand(transcript),
@@ -78,7 +84,7 @@ export async function turn(
     live: runsUnderWay(lane).length,
     started: runs.some((run) => isStarted(run) || isReading(run)),
     interrupted: newestParked(lane) !== undefined,
-    delivered: delivered.length > 0,
+    delivered: isChangeable,
     movie: runs.some(({ delivery }) => delivery?.movie !== undefined),
     board: runs.some(({ state }) => state === "awaiting-storyboard"),
     editor: editorTarget(lane) !== null,
@@ -93,7 +99,11 @@ export async function turn(
     const said = await namedRun(lane, transcript, { mustName: isOtherRun, language });
     if (said) return { handled: true, kind: said };
   }
-  if (kind === "revise") return change(lane, transcript, { ...where, delivered });
+  if (kind === "revise") {
+    await endWaitingExports(lane);
+    const delivered = recentEdits(lane, transcript, where);
+    return change(lane, transcript, { ...where, delivered });
+  }
   if (kind === "board") return { handled: await changeBoard(lane, transcript), kind };
   if (kind === "none") return { handled: false, kind };
   const handled =
@@ -133,11 +143,32 @@ async function changeBoard(lane: Lane, request: string): Promise<boolean> {
   return run !== undefined;
 }
 
-/** The delivered edits that `words` can change. "Make a film from my clips" changes none. */
-function recentEdits(lane: Lane, words: string, { front, finalCutFront }: Front): EditRun[] {
+/** "Make a film from my clips" changes no edit. */
+function canChange(lane: Lane, words: string, { finalCutFront }: Front): boolean {
   const asksForFilm = Boolean(attempt(() => lane.deps.storyAsk(words, { app: null })));
-  const canChange = lane.deps.flags().enabled && finalCutFront !== false && !asksForFilm;
-  return canChange ? deliveredRuns(lane, front) : [];
+  return lane.deps.flags().enabled && finalCutFront !== false && !asksForFilm;
+}
+
+/** The delivered edits that `words` can change. */
+function recentEdits(lane: Lane, words: string, where: Front): EditRun[] {
+  return canChange(lane, words, where) ? deliveredRuns(lane, where.front) : [];
+}
+
+function hasEdits(lane: Lane, words: string, where: Front): boolean {
+  const isWaiting = [...lane.runs.values()].some(exportWaits);
+  return (
+    canChange(lane, words, where) && (isWaiting || deliveredRuns(lane, where.front).length > 0)
+  );
+}
+
+/** The movie of the changed version is offered instead. No change is made while a plan waits for its yes. */
+async function endWaitingExports(lane: Lane): Promise<void> {
+  const runs = [...lane.runs.values()];
+  if (runs.some(({ state }) => state === "awaiting-approval")) return;
+  const ending = runs.filter((run) => setAsideExport(lane, run));
+  for (let left = EXPORT_END_POLLS; left > 0 && !ending.every(isDelivered); left -= 1) {
+    await sleep(lane.deps.clock, EXPORT_END_POLL_MS);
+  }
 }
 
 function targetOf(lane: Lane, words: string, front: string | null, runs: readonly EditRun[]) {
@@ -177,8 +208,9 @@ export async function typedChange(
   text: string,
   where: Front,
 ): Promise<{ handled: false } | { handled: true; kind: "revise"; ok: boolean; line?: string }> {
+  if (!hasEdits(lane, text, where) || !isChangeRequest(text)) return { handled: false };
+  await endWaitingExports(lane);
   const delivered = recentEdits(lane, text, where);
-  if (delivered.length === 0 || !isChangeRequest(text)) return { handled: false };
   const target = targetOf(lane, text, where.front ?? null, delivered);
   if (target.kind !== "revision") return { handled: false };
   const { language = null } = where;

@@ -30,8 +30,8 @@ export interface Home {
 export interface HomeParts {
   /** Ends listening that the app started. Returns true if there was any. */
   stopOwnListening: () => boolean;
-  /** Stops the live tasks, for a typed stop. */
-  stopRuns: (words: string) => void;
+  /** Stops the live tasks, for a typed stop. `isForAnswer`: it has stopped an answer. */
+  stopRuns: (words: string, how: { isForAnswer: boolean }) => unknown;
   /** Handles the Speak button. By default the user is asked to type instead. */
   speakTapped: () => unknown;
   /** Reads a document for the next question. Rejects if the file may not or cannot be read. */

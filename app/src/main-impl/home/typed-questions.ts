@@ -30,7 +30,7 @@ export function createTypedQuestions(deps: {
   /** Keeps the screen that a question was typed over, until its turn. */
   keepTypedOver: () => AskOptions["typedOver"];
   /** Stops the answer that is being prepared, written, spoken or drawn, and every live task. */
-  stop: (words: string) => void;
+  stop: (words: string, how: { isAnswering: boolean }) => void;
 }): TypedQuestions {
   let waiting: (Waited & { words: string })[] = [];
   /** The last questions. One about a folder reaches the lane late, or never, and the next one can overtake it. */
@@ -60,10 +60,10 @@ export function createTypedQuestions(deps: {
     }
   }
 
-  function stopTyped(words: string): void {
+  function stopTyped(words: string, isAnswering: boolean): void {
     waiting = [];
     reading = null; // a search for the folder can take long to end
-    deps.stop(words);
+    deps.stop(words, { isAnswering });
   }
 
   /** Queues a question that was typed during an answer. Returns false if the queue is full. */
@@ -79,7 +79,7 @@ export function createTypedQuestions(deps: {
     take(words) {
       const isAnswering = deps.isBusy() || reading !== null;
       if (isTypedStop(words, { runLive: deps.isRunLive(), streaming: isAnswering })) {
-        stopTyped(words);
+        stopTyped(words, isAnswering);
       } else if (isAnswering) return holdTyped(words);
       else void ask(words);
       return true;

@@ -53,9 +53,11 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     ask: answer.askTyped,
     keepTypedOver: answer.keepTypedOver,
     isRunLive: core.busy.task,
-    stop(words) {
-      stopAnswer(core, features, words);
-      parts.stopRuns(words);
+    stop(words, { isAnswering }) {
+      const isSpeaking = isVoice();
+      const isWalk = stopAnswer(core, features, words);
+      const isForAnswer = isAnswering || isSpeaking || isWalk;
+      void parts.stopRuns(words, { isForAnswer });
     },
   });
   const host = createHomeHost({
@@ -218,15 +220,20 @@ function showAnswerCard({ state, cards }: Core, answer: string): void {
   cards.card({ ...card, once: true });
 }
 
-/** Stops the answer's text, speech and ink. A walkthrough clears its own ink. */
-function stopAnswer(core: Core, { answer, tts, talk }: Needs<typeof needs>, words: string): void {
+/** Stops the answer's text, speech and ink. Returns true if it was a walkthrough, which clears its own ink. */
+function stopAnswer(
+  core: Core,
+  { answer, tts, talk }: Needs<typeof needs>,
+  words: string,
+): boolean {
   core.state.activeRun?.abort();
   answer.parts.folderAsk?.cancel();
   talk.cancelTurn();
   tts.speech.hush();
-  if (answer.parts.stopWalk(words)) return;
+  if (answer.parts.stopWalk(words)) return true;
   const { fleet } = core.overlays;
   fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, "overlay:clear"));
+  return false;
 }
 
 /** The app has no taskbar button at rest, so the tray icon is the way back to it. */

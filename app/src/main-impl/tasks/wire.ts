@@ -112,8 +112,8 @@ export function wire(core: Core, features: Features): Tasks {
     typedTaskVerdict: typed.typedTaskVerdict,
   });
   home.parts.contribute({
-    stopRuns(words) {
-      const line = stops.typedStop(words);
+    async stopRuns(words, how) {
+      const line = await typed.typedStop(words, how);
       if (line) answer.typedParts.showTypedAnswer?.(line);
     },
   });

@@ -41,8 +41,6 @@ export interface AfterStopReply {
 export interface Stops {
   /** Returns true if it stopped a run, or one that was about to start. */
   readonly stopRunsByVoice: (words: string) => boolean;
-  /** Takes words that were typed as a stop. Returns the line to show, which may be empty. */
-  readonly typedStop: (words: string) => string;
   /** Returns true if the words answered the stopped task. */
   readonly afterStopAnswer: (words: string, reply: AfterStopReply) => boolean;
   /** "Stop recording", while notes are being taken. It is no answer to a stopped task. */
@@ -118,16 +116,8 @@ export function createStops(deps: Deps): Stops {
     return true;
   }
 
-  function typedStop(words: string): string {
-    if (stopRunsByVoice(isStopDuringRun(words) ? words : "stop")) return TYPED_TASK_LINES.stopping;
-    let line = "";
-    afterStopAnswer(words, { app: "", say: (said) => void (line = said), offer() {} });
-    return line;
-  }
-
   return {
     stopRunsByVoice,
-    typedStop,
     afterStopAnswer,
     stopsNotes,
     runEnded(end) {

@@ -309,14 +309,20 @@ describe("stops", () => {
     expect(it.running()).toEqual([`call it costs instead. The earlier request was: ${TASK}`]);
   });
 
-  test("a typed stop also answers the question about a stopped task", async () => {
-    const it = setUp();
-    expect(it.typedStop("cancel")).toBe("");
+  test("a typed stop also answers the question about a stopped task, or stops the edit", async () => {
+    const typedCommand = vi.fn(async () => ({ handled: true }));
+    const it = setUp({ neighbours: { editing: standInEditing({ typedCommand }) } });
+    const stop = (isForAnswer = false) => it.typedStop("stop", { isForAnswer });
     await it.hear(TASK);
-    expect(it.typedStop("stop")).toBe("Stopping.");
-    expect(it.typedStop("stop")).toBe("");
+    expect([await stop(), await stop()]).toEqual(["Stopping.", ""]);
     await it.clock.advance(15_000);
-    expect([it.typedStop("stop"), it.isNoteLive()]).toEqual(["Okay, I’ll leave it.", false]);
+    expect([await stop(true), await stop(), it.isNoteLive()]).toEqual([
+      "",
+      "Okay, I’ll leave it.",
+      false,
+    ]);
+    expect([await stop(true), typedCommand.mock.calls]).toEqual(["", []]);
+    expect([await stop(), typedCommand.mock.calls]).toEqual(["", [["stop the edit"]]]);
   });
 
   test("a change that leaves no room for the end of the stopped task is refused, but the task can go on", async () => {

@@ -4,6 +4,7 @@
  * SCOPE    createTypedTasks, whose two functions are steps of the answer lane
  */
 import { askNeedsYou } from "#main/agents/gates/needs-you/index.ts";
+import { isStopDuringRun } from "#main/moxel/gates/after-stop/index.ts";
 import type { ProviderHandle } from "#main/providers/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -39,6 +40,11 @@ export interface TypedTurn {
 export interface TypedTasks {
   /** Resolves true if it has answered the turn. */
   readonly typedTaskTurn: (feature: string, text: string, turn: TypedTurn) => Promise<boolean>;
+  /**
+   * Takes words that were typed as a stop, and resolves to the line to show, which may be empty. `isForAnswer`: they have
+   * stopped an answer.
+   */
+  readonly typedStop: (words: string, how: { isForAnswer: boolean }) => Promise<string>;
   /** Returns the text that a reply with a task tag ends as. `typedWords` is empty if the user typed none. */
   readonly typedTaskVerdict: (
     reply: string,
@@ -160,6 +166,19 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
       const reply = await replyTo(words, turn);
       if (reply) deps.answer(reply.line, { card: reply.card && reply.line !== "" });
       return reply !== null;
+    },
+
+    async typedStop(words, { isForAnswer }) {
+      const isStopped = deps.stopRunsByVoice(isStopDuringRun(words) ? words : "stop");
+      if (isStopped) return TYPED_TASK_LINES.stopping;
+      if (isForAnswer) return "";
+      let line = "";
+      const say = (said: string) => void (line = said);
+      if (!deps.afterStopAnswer(words, { app: "", say, offer() {} })) {
+        // As when it is said, the stop is for the edit under way.
+        await deps.neighbours.editing?.typedCommand("stop the edit");
+      }
+      return line;
     },
 
     typedTaskVerdict(reply, typedWords, turnId, app = null) {

@@ -98,6 +98,7 @@ const HEAR_MS = 25_000;
 const BY_KEYS: InsertResult = { ok: true, tier: "keys" };
 
 const TEXT_ROLES: ReadonlySet<string> = new Set(["AXTextArea", "AXDocument", "AXWebArea"]);
+const LINE_ROLES: ReadonlySet<string> = new Set(["AXTextField", "AXSearchField", "AXComboBox"]);
 /** On Windows a web page's text box has the role of a one-line field. It is taller than any of those. */
 const TEXT_BOX_MIN_PT = 64;
 
@@ -234,11 +235,14 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     return written;
   }
 
-  /** Where a line break is a key press, it would submit a form from a one-line field, or leave a spreadsheet's cell. */
+  /**
+   * In a one-line field a line break can submit a form, or leave a spreadsheet's cell. Where it is always a key press,
+   * the field must be known to take it.
+   */
   async function takesParagraphs(): Promise<boolean> {
-    if (deps.typesLineBreaks()) return true;
     const { role, field } = await deps.readSelection();
-    return TEXT_ROLES.has(role) || (field?.frame?.h ?? 0) >= TEXT_BOX_MIN_PT;
+    if (TEXT_ROLES.has(role) || (field?.frame?.h ?? 0) >= TEXT_BOX_MIN_PT) return true;
+    return deps.typesLineBreaks() && !LINE_ROLES.has(role);
   }
 
   async function breakLine(): Promise<InsertResult> {

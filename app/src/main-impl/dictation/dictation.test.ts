@@ -552,17 +552,20 @@ test("line breaks are key presses where typed text has none, also when a key is 
 });
 
 test.each([
-  { field: "a document", focused: { role: "AXTextArea", height: 20 }, between: "\n\n" },
-  { field: "a web page's text box", focused: { role: "AXTextField", height: 90 }, between: "\n\n" },
-  { field: "a form's field", focused: { role: "AXTextField", height: 32 }, between: " " },
-  { field: "an unreadable field", focused: { role: "", height: 0 }, between: " " },
-])("a pause begins a paragraph by key presses only where they stay in $field", async (place) => {
-  const it = desk(["ask pria today", 3000, "ask her tomorrow", 600], tidy);
-  it.typing.lineBreaks = false;
-  Object.assign(it.focused, place.focused);
-  await it.startDictation();
-  await it.speak();
-  expect(it.field.value).toBe(`Dear Ada, ask Priya today.${place.between}ask her tomorrow.`);
+  { field: "a document", role: "AXTextArea", height: 20, onMac: "\n\n", onWindows: "\n\n" },
+  { field: "a page's text box", role: "AXTextField", height: 90, onMac: "\n\n", onWindows: "\n\n" },
+  { field: "a form's field", role: "AXTextField", height: 32, onMac: " ", onWindows: " " },
+  { field: "an unreadable field", role: "", height: 0, onMac: "\n\n", onWindows: " " },
+])("a pause begins a paragraph only where that stays in $field", async (place) => {
+  for (const lineBreaks of [true, false]) {
+    const it = desk(["ask pria today", 3000, "ask her tomorrow", 600], tidy);
+    it.typing.lineBreaks = lineBreaks;
+    Object.assign(it.focused, place);
+    await it.startDictation();
+    await it.speak();
+    const between = lineBreaks ? place.onMac : place.onWindows;
+    expect(it.field.value).toBe(`Dear Ada, ask Priya today.${between}ask her tomorrow.`);
+  }
 });
 
 test.each([

@@ -1,7 +1,7 @@
 /**
  * NAME     tokens: splits speech into words tagged with their kinds
  * PURPOSE  Rules can read a turn's grammar regardless of the script and spelling that the recogniser chose.
- * SCOPE    Exports saidTokens, saidSentences, rawSentences and rawClauses.
+ * SCOPE    Exports saidTokens, saidSentences, rawSentences, rawClauses and isLaughter.
  */
 import { isHindiSpelling, type Kind, wordOf } from "./lexicon.ts";
 import { foldDevanagari, hasDevanagari, romanOf } from "./roman.ts";
@@ -48,6 +48,10 @@ export function rawSentences(transcript: string | null | undefined): string[] {
 export function rawClauses(sentence: string): string[] {
   return sentence.split(/[,:]+|\s[-–—]+\s|[–—]/);
 }
+
+/** "Ha ha" is no Hindi yes, in either script. */
+export const isLaughter = (transcript: string): boolean =>
+  /^\P{L}*(?:(?:ha|हा)(?:[^\p{L}\p{M}]+|$)){2,}$/iu.test(transcript);
 
 function tokenOf(word: string): SaidToken {
   const deva = hasDevanagari(word);

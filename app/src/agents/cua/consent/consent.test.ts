@@ -49,6 +49,7 @@ test.each([
   ["Yes, send the email to Bob", null],
   ["haan ji, bhej do", "approve"],
   ["thik hai", "approve"],
+  ["हा हा", null],
   ["chinta mat karo, bhej do", "approve"],
   ["attachment mat bhoolna", null],
   ["ठीक है, भेज दीजिए", "approve"],

@@ -11,7 +11,13 @@ import {
 } from "#main/moxel/routing/talk-intent/normalize.ts";
 import { hiActStem, hiWords, ordered } from "#main/moxel/routing/talk-intent/hindi/words.ts";
 import { whole } from "#main/shared/patterns.ts";
-import { REMINDS_RE, type SaidToken, saidTokens, verbForm } from "#main/shared/said-words/index.ts";
+import {
+  isLaughter,
+  REMINDS_RE,
+  type SaidToken,
+  saidTokens,
+  verbForm,
+} from "#main/shared/said-words/index.ts";
 import type { ConsentPrompt } from "#main/overlay/card-surface/events.ts";
 
 type YesOrNo = "approve" | "deny";
@@ -125,7 +131,7 @@ export function matchCardAnswer(
   const text = normalize(inRoman(transcript))
     .text.replace(/(?:^| )(?:moxel|thanks|thank you)$/, "")
     .trim();
-  if (!text) return null;
+  if (!text || isLaughter(transcript)) return null;
   const isLabel = (label = "") => text === plainWords(label);
   const isQuestion = endsWithQuestionMark(transcript); // "Sure?" asks, and consents to nothing
 

@@ -3,6 +3,7 @@
  * PURPOSE  An answer can start an edit that costs. Words that could mean something else answer nothing.
  * NOTES    Keeps no state and never acts.
  */
+import { isLaughter } from "#main/shared/said-words/index.ts";
 import { hasDevanagari } from "#main/shared/said-words/roman.ts";
 import {
   FILLER,
@@ -61,15 +62,12 @@ export function spokenAnswer(
   return hindiAnswer(turn, kind, false);
 }
 
-/** One "ha" is a yes. */
-const LAUGHS_RE = /^ha(?: ha)+$/;
-
 /** `turn` is a normalised turn. */
 export function hindiAnswer(turn: string, kind: string | undefined, named: boolean): Answer {
   if (!turn || !isKind(kind)) return null;
   if (opens(HINDI_OPENERS, turn, (words) => NAMED_YES[kind].has(words), hindiKey)) return "yes";
   if (opens(HINDI_NO_OPENERS, turn, (words) => NAMED_NO[kind].has(words), hindiKey)) return "no";
-  if (named || LAUGHS_RE.test(turn)) return null;
+  if (named || isLaughter(turn)) return null;
 
   const refusesFiller = NO_FILLER.has(kind);
   const isHindiYes = (words: string) => {

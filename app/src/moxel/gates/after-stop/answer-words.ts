@@ -32,7 +32,7 @@ export const DROP_RE = whole(
     "(?:that's|it's|thats) (?:all|fine|ok|okay|it|enough)|enough|i'm good|all good|i(?:'ve)? changed my mind",
     "(?:i'd rather not|better not|don't|do not)(?: \\w+| go on| carry on)?(?: it| that| this| anything| about it| to)?(?: again| any ?more| yet| else)?",
     "(?:maybe )?(?:not (?:right )?(?:now|yet|anymore)|(?:(?:try|do it)(?: again)? )?(?:another|some other) time)",
-    "(?:maybe|try(?: again)?) later",
+    "(?:(?:maybe|try(?: again)?) )?later",
     "leave (?:it|that) (?:for|until|till) .{1,20}|(?:scrap|skip|ditch) (?:it|that)|forget the whole thing|i said (?:no|stop)|(?:be )?quiet",
     "(?:absolutely|definitely|certainly|of course) not|not (?:at all|today|tonight|this time|interested|that i (?:know of|can think of))",
     "(?:(?:absolutely )?nothing|none) at all|none|never(?: again)?|do nothing|(?:maybe )?next time|go away|shut up|let it (?:go|be)|keep (?:it|them)(?: as (?:it is|is|they are))?",

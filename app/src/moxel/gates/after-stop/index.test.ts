@@ -36,7 +36,7 @@ test.each(
   Object.entries({
     resume:
       "carry on|No, keep going.|jaari rakho|No, don't stop|let's continue|phir se koshish karo|jaari rakho na|दोबारा करो|जारी रखिए|No, that's fine, carry on",
-    drop: "no, don't send it, sorry|No, perfect, love it|No, too late|No, sorry, leave it|I don't need it anymore|nahi chahiye|nahi, rehne do|रहने दीजिए|अभी नहीं|no|No thanks.|leave it|I'll do it myself|rehne do|band karo|No, don't|no, don't send it|No, don't change anything|no changes|change nothing|No, leave it alone|no, stop it|no, cancel the task|No, I changed my mind|I'd rather not do that|try again later|another time|for now leave it|I said no|no, scrap that|nope, all good|try again in five minutes|I'd like to do it myself|No, everything's fine.|No, that will be all, thanks|No, not at all|No, absolutely not|no, not today|No, looks good|No, perfect|No, let's leave it|No, forget it, I'll do it later|No, everything's fine, thanks for asking",
+    drop: "later|no, don't send it, sorry|No, perfect, love it|No, too late|No, sorry, leave it|I don't need it anymore|nahi chahiye|nahi, rehne do|रहने दीजिए|अभी नहीं|no|No thanks.|leave it|I'll do it myself|rehne do|band karo|No, don't|no, don't send it|No, don't change anything|no changes|change nothing|No, leave it alone|no, stop it|no, cancel the task|No, I changed my mind|I'd rather not do that|try again later|another time|for now leave it|I said no|no, scrap that|nope, all good|try again in five minutes|I'd like to do it myself|No, everything's fine.|No, that will be all, thanks|No, not at all|No, absolutely not|no, not today|No, looks good|No, perfect|No, let's leave it|No, forget it, I'll do it later|No, everything's fine, thanks for asking",
     ask: "haan ji|yes|change it|use something else|maybe|In Chrome!|New York|Leaving from Gatwick|no, hold on|No, not quite|wait karo|jaldi karo",
     amend:
       "search for red shoes instead|size 4|the blue one|in Chrome|use Firefox|Friday, not Thursday|I meant boots|no, the red ones|No, the one that was cheaper|No, I need two tickets|Wrong person, it's Sam Jones|carry on but in Chrome|Thursday kar do|Gmail se karo|nahi, 3 baje rakho|Priya ko bhejo|no, don't send it to Sam|can we use Chrome instead?|No, not today, Friday|No, forget that, use Chrome|No, don't send it, save it as a draft|No, not yet, add Priya first|No, looks good, now send it|No, looks good, but sort by price",
@@ -53,6 +53,7 @@ test("a yes carries on after a limit, and an old note takes no answer", () => {
     kind: "resume",
     task: "search",
   });
+  expect(limit && afterStopTurn("ha ha", limit, { now: 1 }).kind).toBe("ask");
   expect(limit && afterStopTurn("yes", limit, { now: NOTE_LIVE_MS + 1 }).kind).toBe("none");
   expect(afterStopNote({ ...end, reason: "crashed" }, 0)).toBeNull();
 });

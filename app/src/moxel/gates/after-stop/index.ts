@@ -4,7 +4,7 @@
  * SCOPE    afterStopNote, noteLive, amendedTask, afterStopTurn, and the stop tests; pure
  */
 import { LIMIT_REASONS, STOPPED_REASONS } from "#main/shared/gates/run-ends.ts";
-import { saidKey, saidTokens, verbForm } from "#main/shared/said-words/index.ts";
+import { isLaughter, saidKey, saidTokens, verbForm } from "#main/shared/said-words/index.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import * as said from "./answer-words.ts";
 import { foldWords, isStopDuringRun } from "./stop-words.ts";
@@ -93,7 +93,8 @@ export function afterStopTurn(
   if (said.HI_RESUME_RE.test(hindi) && !said.HI_NEGATION_RE.test(hindi) && mark !== "?")
     return resume;
   if (said.DROP_RE.test(text) || said.HI_DROP_RE.test(hindi)) return DROP;
-  if (said.ASK_RE.test(text) || said.HI_ASK_RE.test(hindi)) return note.limit ? resume : ASK;
+  if (said.ASK_RE.test(text) || (said.HI_ASK_RE.test(hindi) && !isLaughter(words)))
+    return note.limit ? resume : ASK;
   if (note.limit && said.LIMIT_YES_RE.test(text)) return resume;
   if (said.QUESTION_RE.test(text)) return NONE;
   // Without a "no", the words after "never mind" are a new request.

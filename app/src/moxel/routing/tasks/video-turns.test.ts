@@ -86,6 +86,15 @@ test.each<{ name: string; lane?: Partial<EditingLane>; with?: Partial<RigOptions
   expect([...calls, ...did]).toEqual(saw);
 });
 
+test.each([
+  { words: "make it shorter", changes: "r1" },
+  { words: "delete the clips", changes: null },
+  { words: "make this more private", changes: null },
+])("$words, said over the desktop, changes the kept edit: $changes", ({ words, changes }) => {
+  const { video } = setUp({ editorTarget: () => ({ runId: "r1", recent: true }) });
+  expect(video.keptEditFor(words, { app: FINDER })).toBe(changes);
+});
+
 test("a film from clips is a new request, also while an edit is kept", async () => {
   const { video, calls } = setUp({ editorTarget: () => ({ runId: "r1", recent: true }) });
   video.toVideoTeam("make a film from my clips", { entry: "typed" });

@@ -148,7 +148,7 @@ function changesLiveEdit(deps: VideoDeps, words: string): boolean {
   const lane = deps.neighbours.editing;
   if (!lane || deps.isRunLive() || !lane.context({ front: null, heldSince: 0 }).live.length)
     return false;
-  const edit = isVideoTurn(deps, words, { studioFront: true });
+  const edit = isVideoTurn(deps, words, { app: FINAL_CUT });
   return lane.gates.keptEditChange(words, { edit, quietFront: true, recent: true });
 }
 
@@ -162,7 +162,7 @@ function keptEditFor(deps: VideoDeps, words: string, app: string): string | null
     const isOpen = attempt(() => studio?.isOpen()) === true;
     if (kept.overtaken && !isOpen) return null;
     const isChange = lane.gates.keptEditChange(words, {
-      edit: attempt(() => isVideoTurn(deps, words, { studioFront: true })) === true,
+      edit: attempt(() => isVideoTurn(deps, words, { app: FINAL_CUT })) === true,
       quietFront: !app || deps.isQuietApp(app) || lane.gates.isVideoEditorApp(app),
       recent: kept.recent || isOpen,
     });

@@ -52,6 +52,7 @@ test.each([
   ["हा हा", null],
   ["chinta mat karo, bhej do", "approve"],
   ["attachment mat bhoolna", null],
+  ["rukna mat", null],
   ["ठीक है, भेज दीजिए", "approve"],
   ["bhejoge?", null],
   ["Ravi ko bhej do", null],

@@ -178,7 +178,9 @@ function saysHindiNo(transcript: string): boolean {
 
 /** "Mat bhejo" and "bhejna mat" forbid as "don't send it" does. A "yoga mat" forbids nothing. */
 function forbids({ c }: SaidToken, at: number, tokens: readonly SaidToken[]): boolean {
-  if ([tokens[at - 1], tokens[at + 1]].some((near) => REMINDS_RE.test(near?.said ?? "")))
+  const near = [tokens[at - 1], tokens[at + 1]];
+  // "Rukna mat" asks to go on.
+  if (near.some((word) => /^r[uo]k$/.test(word?.w ?? "") || REMINDS_RE.test(word?.said ?? "")))
     return false;
   const isVerb = (token?: SaidToken) =>
     token !== undefined &&

@@ -119,7 +119,7 @@ export const HINDI_NO = hindi(
 );
 /** "Mat karo", "abhi shuru mat karna", "kholna mat", in the spelling of `hindiKey`. "Mat ruko" refuses nothing. */
 export const HINDI_FORBIDS_RE =
-  /^(?:(?:abhi|ise|isko|ye|edit|video|shuru|chalu|nahin?) )*(?:mat (?!ruk|bhu?l)\w+|(?!ruk|bhu?l)\w+na mat)$/;
+  /^(?:(?:abhi|ise|isko|ye|edit|video|shuru|chalu|nahin?) )*(?:mat (?!r[uo]k|bhu?l)\w+|(?!r[uo]k|bhu?l)\w+na mat)$/;
 export const HINDI_FILLER = hindi("theek hai|thik|achha|ji|chalo");
 export const HINDI_OPENERS = hindi(
   "haan|haa|haan ji|ji haan|ji|theek hai|achha|bilkul|yes|ok|okay",

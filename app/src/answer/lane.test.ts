@@ -85,7 +85,9 @@ test("an answer starts, streams and ends, and its request includes the screen an
       id: "answer.ask",
       input: {
         request: "Why?",
-        context: "dropped\npage\n\nFrom your notes.\n\nn1 at scale 2",
+        context: expect.stringMatching(
+          /no orders of its own\.\n<document>\ndropped\npage\n<\/document>\n\nFrom your notes\.\n\nn1 at scale 2$/,
+        ),
         folder: { name: "Work" },
       },
     },

@@ -21,7 +21,7 @@ import type { CreateProvider, LookupItem, ProviderHandle } from "#main/providers
 import { settleWithin } from "#main/providers/ixo/questions.ts";
 import { createSearchLog, formatSearchEntry, routeUsage } from "#main/providers/search-log.ts";
 import type { Settings } from "#main/services/settings/types.ts";
-import { passagesAbout } from "#main/knowledge/ingest/drop-passages.ts";
+import { attachedMaterial } from "#main/knowledge/ingest/drop-passages.ts";
 import { deferred } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -443,7 +443,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       pending ? settleWithin(pending, GATHER_MS) : null;
     const [picture, dropped, excerpts, inventory] = await Promise.all([
       capture(turn.drawnOn, over),
-      Promise.resolve(dropChunks).then((chunks) => passagesAbout(words, chunks)),
+      Promise.resolve(dropChunks).then((chunks) => attachedMaterial(words, chunks)),
       inTime(parts.knowledgeExcerpts?.(words)),
       inTime(inventoryOf?.(words, waited && begun)),
     ]);

@@ -3,7 +3,7 @@
  * PURPOSE  A spoken question, or a marked area, is answered with speech and ink.
  * SCOPE    The `talk` feature. It also supplies the typed lane's effort and lesson plan.
  */
-import { passagesAbout } from "#main/knowledge/ingest/drop-passages.ts";
+import { attachedMaterial } from "#main/knowledge/ingest/drop-passages.ts";
 import { effortForIntent } from "#main/moxel/gates/lane-effort.ts";
 import { guideSplitEnabled, teachSplitEnabled } from "#main/moxel/gates/lesson-split.ts";
 import { regionBoxToDip } from "#main/moxel/gates/region-box.ts";
@@ -103,7 +103,7 @@ export function wire(core: Core, features: Features): Talk {
       view,
       systemInput,
       attachedFor: async (question) =>
-        passagesAbout(question, await features.answer.parts.takeAttached()),
+        attachedMaterial(question, await features.answer.parts.takeAttached()),
       splits: () => splits(core),
       afterPlan: parts.boardAfterPlan,
       endUnanswered(why) {

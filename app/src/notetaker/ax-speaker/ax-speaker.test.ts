@@ -22,6 +22,7 @@ test.each([
   ["the latest speaker", elements(["Latest speaker: Ben Okafor (Guest)"]), "Ben Okafor"],
   ["no one", elements(["No one is speaking"]), null],
   ["no sentence", elements(["The build server that we use is speaking"]), null],
+  ["no guest who is called as the user is", elements(["Me (Guest) is speaking"]), null],
   ["nothing written in the chat", elements(["Ana is speaking"], "Meeting chat"), null],
   [
     "the one lit tile",

@@ -26,7 +26,8 @@ const NOT_NAME_WORDS = new Set(
 /** Returns the name without its tags; null if the text does not read as one. */
 export function teamsName(text: string): string | null {
   const name = singleSpaced(text.replace(TAG_RE, " "));
-  return nameShaped(name) ? name : null;
+  // A transcript writes the user's own words under "Me", and a guest can take any name.
+  return nameShaped(name) && !/^me$/i.test(name) ? name : null;
 }
 
 function nameShaped(name: string): boolean {

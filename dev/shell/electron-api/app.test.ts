@@ -72,10 +72,14 @@ test("later launches on the same data folder fail to lock and notify the first",
   expect(start().requestSingleInstanceLock()).toBe(true);
 });
 
-test("a lock whose owner died is taken over", () => {
+test.each([
+  { case: "is free", lock: "999999999" },
+  { case: "belongs to another process now", lock: String(process.ppid) },
+  { case: "belongs to a process that started later", lock: `${process.ppid} 1` },
+])("a lock whose owner died is taken over: its process id $case", ({ lock }) => {
   const app = start();
   app.setPath("userData", data);
-  writeFileSync(join(data, "running"), "999999999");
+  writeFileSync(join(data, "running"), lock);
   expect(app.requestSingleInstanceLock()).toBe(true);
 });
 

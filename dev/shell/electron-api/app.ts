@@ -235,19 +235,19 @@ export class DevApp extends EventEmitter implements ShellApp {
 }
 
 /**
- * Takes the lock by creating a hard link, which is atomic and already contains the owner's process id.
+ * Takes the lock by creating a hard link, which is atomic and already names the owner.
  * A lock whose owner died is taken over.
  */
 function takeLock(path: string): boolean {
   const own = `${path}-${process.pid}`;
-  writeFileSync(own, String(process.pid));
+  writeFileSync(own, identify(process.pid));
   try {
     for (let tries = 0; tries < 2; tries++) {
       try {
         linkSync(own, path);
         return true;
       } catch {
-        if (isAlive(Number(readText(path)))) return false;
+        if (isAlive(readText(path))) return false;
         rmSync(path, { force: true });
       }
     }
@@ -257,8 +257,16 @@ function takeLock(path: string): boolean {
   }
 }
 
-function isAlive(pid: number): boolean {
-  if (!Number.isInteger(pid) || pid <= 0) return false;
+/** Process ids are reused, in a container even by the next run. So on Linux the start time is added. */
+function identify(pid: number): string {
+  const stat = readText(`/proc/${pid}/stat`);
+  const afterName = stat.slice(stat.lastIndexOf(")") + 2).split(" ");
+  return `${pid} ${afterName[19] ?? ""}`;
+}
+
+function isAlive(owner: string): boolean {
+  const pid = Number.parseInt(owner, 10);
+  if (!(pid > 0) || owner !== identify(pid)) return false;
   try {
     return process.kill(pid, 0);
   } catch {

@@ -214,6 +214,7 @@ export function standInCards(
     matchCardAnswer,
     spokenAnswerCounts,
     answer() {},
+    answerInWords: () => false,
     ...given,
   };
 }

@@ -58,6 +58,7 @@ export function createStandInAgent(
       matchCardAnswer,
       spokenAnswerCounts,
       answer: (_prompt, said) => answer(said === "approve"),
+      answerInWords: () => false,
     },
     apps: {
       resolveApp: async (name) => ({

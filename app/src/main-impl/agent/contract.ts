@@ -55,7 +55,10 @@ export interface AgentConsent
     AgentCards,
     PlanCards,
     Pick<AgentAsks, "isAsking">,
-    Pick<CardAsks, "askAgentCard" | "askJobCard" | "resolveAgentCardAsk" | "isOpen"> {
+    Pick<
+      CardAsks,
+      "askAgentCard" | "askForWords" | "askJobCard" | "resolveAgentCardAsk" | "isOpen"
+    > {
   /** The plans that the user has approved. A run of a plan consumes its approval. */
   readonly approvals: PlanApprovals;
 }

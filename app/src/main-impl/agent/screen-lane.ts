@@ -14,6 +14,7 @@ import type { RunSessionDeps } from "#main/agents/ipc/cua/screen-control/run-ses
 import type { AgentApps } from "#main/moxel/routing/tasks/agent.ts";
 import { platform } from "#main/platform/index.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
+import { KEYS } from "#page/lib/words/word-table.ts";
 import { accessibilityOff } from "../input/accessibility-prompt.ts";
 import type { Agent } from "./contract.ts";
 import type { Core } from "../core/contract.ts";
@@ -61,7 +62,11 @@ export function createScreenLane(core: Core, agent: Agent, apps: AgentApps): Scr
       lastInputAt: agent.lastInputAt,
       typeUnits: platform().input.typeChunkUnits(),
       pasteboardText: async () => shell.clipboard.readText(),
-      cards: createRunCards({ cards: agent.cards, clock }),
+      cards: createRunCards({
+        cards: agent.cards,
+        clock,
+        talkKeys: KEYS.talk[platform().id === "windows" ? "windows" : "mac"],
+      }),
       audit: agent.audit,
     },
     async readCaps() {

@@ -137,6 +137,8 @@ export interface AgentCards {
   }): boolean;
   /** Answers the prompt as a tap on its button would. */
   answer(prompt: ConsentPrompt, answer: ConsentAnswer): void;
+  /** Returns false if no question asks for words. */
+  answerInWords(words: string): boolean;
 }
 
 // ---- the Notetaker ----

@@ -54,6 +54,10 @@ export interface CardAsks {
     labels?: AskLabels,
     toggles?: Card["toggles"],
   ) => Promise<JobAnswer>;
+  /** Asks what yes and no don't answer. Resolves to the user's words, or to null on a no. They consent to nothing. */
+  readonly askForWords: (text: string, timeoutMs: number) => Promise<string | null>;
+  /** Returns false if the open question does not ask for words. */
+  readonly answerInWords: (words: string) => boolean;
   /**
    * Answers the open question. `gone`: its card is no longer on screen. `ticks`: the checkboxes as the card showed them.
    * Returns false if there is no question.
@@ -88,6 +92,8 @@ interface Request {
   words: PromptWords;
   timeoutMs: number;
   cantShow: string;
+  /** Set on a question that is answered in words. */
+  hear?: (words: string) => void;
 }
 
 interface Ask extends Request {
@@ -130,7 +136,7 @@ export function createCardAsks(deps: CardAskDeps): CardAsks {
   function showFirst(one: Ask): void {
     one.state = "up";
     if (attempt(() => cards.card(one.card))) {
-      voice.armVoiceOnPaint(ASK_ANSWERS, one.words);
+      voice.armVoiceOnPaint(answersOf(one), one.words);
       startTimeout(one);
     } else if (open !== one) {
       return; // settled while the card was being sent
@@ -194,7 +200,7 @@ export function createCardAsks(deps: CardAskDeps): CardAsks {
     if (!attempt(() => cards.card(one.card))) return;
     one.stopTimer();
     one.state = "up";
-    voice.armVoiceOnPaint(ASK_ANSWERS, one.words, () => {
+    voice.armVoiceOnPaint(answersOf(one), one.words, () => {
       if (open !== one) return;
       one.owedSince = null;
       startTimeout(one);
@@ -207,6 +213,19 @@ export function createCardAsks(deps: CardAskDeps): CardAsks {
       const words = { labels: { approve, deny }, verb: questionVerb(text) };
       const card = cardOf(text, approve, deny);
       return (await ask({ card, words, timeoutMs, cantShow: CANT_SHOW_STEP })) !== null;
+    },
+    async askForWords(text, timeoutMs) {
+      let said: string | null = null;
+      const hear = (words: string) => void (said = words);
+      const deny = "Not now";
+      const card = cardOf(text, null, deny);
+      await ask({ card, words: { labels: { deny } }, timeoutMs, cantShow: CANT_SHOW_STEP, hear });
+      return said;
+    },
+    answerInWords(words) {
+      if (open?.state !== "up" || !open.hear) return false;
+      open.hear(words);
+      return resolveAgentCardAsk(false);
     },
     async askJobCard(text, timeoutMs = ASK_MS, labels = {}, toggles = PERMIT_BOXES) {
       const { approve = "Start", deny = "Not now" } = labels;
@@ -243,7 +262,10 @@ const PERMIT_BOXES = PERMITS.map((permit) => ({
   on: false,
 }));
 
-function cardOf(text: string, approve: string, deny: string): CardWish {
+const answersOf = ({ card }: Request): string[] => (card.actions ?? []).map(({ id }) => id);
+
+/** Without an `approve`, nothing on the card is a yes. */
+function cardOf(text: string, approve: string | null, deny: string): CardWish {
   const [approveId, denyId] = ASK_ANSWERS;
   return {
     icon: "hand.raised.fill",
@@ -251,7 +273,7 @@ function cardOf(text: string, approve: string, deny: string): CardWish {
     owner: ASK_OWNER,
     timeoutMs: 0,
     actions: [
-      { id: approveId, label: approve },
+      ...(approve === null ? [] : [{ id: approveId, label: approve }]),
       { id: denyId, label: deny },
     ],
   };

@@ -190,6 +190,21 @@ test.each([
   expect(matchCardAnswer(words, prompts.pending() ?? {})).toBe(answer);
 });
 
+test("a question that yes doesn't answer takes the user's words, and only while it is up", async () => {
+  const { asks, prompts, paint, text } = setUp();
+  const consent = asks.askAgentCard("Want me to send it?", 30_000);
+  expect(asks.answerInWords("to Ada")).toBe(false);
+  asks.resolveAgentCardAsk(false);
+  expect(await consent).toBe(false);
+
+  const answer = asks.askForWords("Who should I send it to?", 30_000);
+  paint();
+  expect(prompts.pending()?.actionIds).toEqual(["agent-ask-deny"]);
+  expect(asks.answerInWords("Ada")).toBe(true);
+  expect([await answer, text(), prompts.pending()]).toEqual(["Ada", null, null]);
+  expect(asks.answerInWords("Bob")).toBe(false);
+});
+
 test("a job's card is answered with the word on its button", () => {
   const { asks, prompts, paint } = setUp();
   void asks.askJobCard("Can I work on this for you?");

@@ -19,6 +19,7 @@ test.each([
   const questions: string[] = [];
   const cards = createRunCards({
     clock,
+    talkKeys: "fn+Control",
     cards: {
       async askAgentCard(text, timeoutMs) {
         questions.push(text);
@@ -26,6 +27,7 @@ test.each([
         await sleep(clock, Math.min(answerMs, timeoutMs));
         return false;
       },
+      askForWords: async () => null,
       resolveAgentCardAsk: () => false,
     },
   });
@@ -37,4 +39,43 @@ test.each([
   }
   expect(questions).toHaveLength(asked);
   expect(await run).toMatchObject({ reason: asked === 1 ? "needs-user" : "stopped" });
+});
+
+test("the user's words reach the model, and are no yes to anything", async () => {
+  const replies = ["QUESTION: Which of these should I delete?", "CANNOT: Both are gone."];
+  const heard: string[] = [];
+  const { options, clock } = prepareScreenRun({
+    task: "tidy up",
+    app: "Mail",
+    model: async (call): Promise<ScreenControlReply> => {
+      heard.push(JSON.stringify(call?.messages?.at(-1)?.content));
+      return {
+        content: [{ type: "text", text: replies[heard.length - 1] ?? "" }],
+        stop: "end",
+        usage: { input_tokens: 9, output_tokens: 1, cache_read_tokens: 0, cache_write_tokens: 0 },
+      };
+    },
+  });
+  const shown: string[] = [];
+  const cards = createRunCards({
+    clock,
+    talkKeys: "fn+Control",
+    cards: {
+      askAgentCard: () => expect.fail("That card has a yes."),
+      async askForWords(text) {
+        shown.push(text);
+        return "The older one";
+      },
+      resolveAgentCardAsk: () => false,
+    },
+  });
+  let hasEnded = false;
+  const run = runComputerUse({ ...options, cards }).finally(() => (hasEnded = true));
+  while (!hasEnded) {
+    await nextTurn();
+    await clock.advance(500);
+  }
+  expect(await run).toMatchObject({ reason: "cannot" });
+  expect(shown).toEqual(["Which of these should I delete?\nHold fn+Control and say your answer."]);
+  expect(heard[1]).toContain("The user says: The older one");
 });

@@ -6,6 +6,7 @@
 import type { Clock } from "#main/shared/clock.ts";
 import { CU_LIMITS } from "../computer-loop/limits.ts";
 import type { RunCards } from "../computer-loop/types.ts";
+import { asksForWords } from "../screen-control/computer-cards.ts";
 import type { CardAsks } from "./card-ask.ts";
 
 const STEP_MS = 60_000;
@@ -15,15 +16,20 @@ const PAUSE_MS = CU_LIMITS.awayWaitMs + 60_000;
 export function createRunCards({
   cards,
   clock,
+  talkKeys,
 }: {
-  cards: Pick<CardAsks, "askAgentCard" | "resolveAgentCardAsk">;
+  cards: Pick<CardAsks, "askAgentCard" | "askForWords" | "resolveAgentCardAsk">;
   clock: Pick<Clock, "monotonic">;
+  /** As the user reads them. */
+  talkKeys: string;
 }): RunCards {
   let isAsking = false;
-  async function ask(...card: Parameters<typeof cards.askAgentCard>): Promise<boolean> {
+  async function until<T>(answer: Promise<T>): Promise<T> {
     isAsking = true;
-    return cards.askAgentCard(...card).finally(() => (isAsking = false));
+    return answer.finally(() => (isAsking = false));
   }
+  const ask = (...card: Parameters<typeof cards.askAgentCard>): Promise<boolean> =>
+    until(cards.askAgentCard(...card));
   return {
     askStep: (text, labels) => ask(text, STEP_MS, labels),
     async askPause(text) {
@@ -32,7 +38,12 @@ export function createRunCards({
     },
     async askQuestion(text) {
       const askedAt = clock.monotonic();
-      const yes = await ask(text, STEP_MS, { approve: "Yes", deny: "No" });
+      let [yes, words]: [boolean, string | null] = [false, null];
+      if (asksForWords(text)) {
+        const card = `${text}\nHold ${talkKeys} and say your answer.`;
+        words = await until(cards.askForWords(card, STEP_MS));
+      } else yes = await ask(text, STEP_MS, { approve: "Yes", deny: "No" });
+      if (words) return { yes: false, words };
       const hasTimedOut = !yes && clock.monotonic() - askedAt >= STEP_MS;
       return hasTimedOut ? null : { yes };
     },

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { TierDetail } from "#main/agents/gates/cu-action-tier/index.ts";
 import {
+  asksForWords,
   actionButtons,
   actionCardText,
   appName,
@@ -128,4 +129,20 @@ test.each([
   { outcome: "failed", line: "Moxel stopped in this app." },
 ])("$outcome is told as: $line", ({ outcome, app, line }) => {
   expect(endSpeech(outcome, app)).toBe(line);
+});
+
+test.each([
+  ["Which folder should I use?", true],
+  ["I found two accounts. For the invoice, which one should I use?", true],
+  ["Who should I send it to?", true],
+  ["What’s the title?", true],
+  ["Can you tell me where it is?", true],
+  ["Should I use Work or Personal?", true],
+  ["Is this the right folder?", false],
+  ["What about the second one?", false],
+  ["Should I use the folder I found, or not?", false],
+  ["Want me to delete these 2 messages or drafts?", false],
+  ["Shall I send it to the person who asked?", false],
+])("“%s” asks for words: %s", (question, expected) => {
+  expect(asksForWords(question)).toBe(expected);
 });

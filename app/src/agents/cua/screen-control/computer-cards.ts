@@ -4,7 +4,7 @@
  * SCOPE    The texts of the cards and the spoken lines; pure. The card surface shows and answers them.
  * NOTES    Never speaks the model's words. Payments and secrets have no question: no card can approve them.
  */
-import { stepGroup } from "#main/agents/gates/common-sense/index.ts";
+import { consequenceGroups, stepGroup } from "#main/agents/gates/common-sense/index.ts";
 import type { AskVerdict, ConfirmWhy } from "#main/agents/gates/cu-action-tier/index.ts";
 import { face, knownApp } from "#main/agents/gates/open-target/index.ts";
 import { STOPPED_REASONS } from "#main/shared/gates/run-ends.ts";
@@ -49,6 +49,23 @@ export function cleanFragment(text: string, max: number): string {
     .replace(/\s+/gu, " ")
     .trim();
   return line.length <= max ? line : `${cutText(line, max - 1).trimEnd()}…`;
+}
+
+// ---- the model's question -------------------------------------------------------------------------------------------
+
+const OPEN_LEAD_RE =
+  /^(?:[^,:]*[,:] )?(?:(?:and|so|but|okay|ok) )?(?:(?:(?:can|could) you )?(?:please )?tell me )?(?:(?:to|in|into|for|from|on|at|with|under) )?(?:which|whose|whom?|where|when|what(?! (?:if|about)\b)|how(?! about\b)|why(?! (?:not|don['’]t)\b))(?:['’]s)?\b/i;
+const CHOICE_RE = /\bor (?!not\b|no\b)/i;
+
+/** "Which folder should I use?" or "Work or Personal?". A choice that names a consequence still asks for a yes. */
+export function asksForWords(question: string): boolean {
+  const last =
+    question
+      .trim()
+      .split(/(?<=[.!?])\s+/)
+      .at(-1) ?? "";
+  if (OPEN_LEAD_RE.test(last)) return true;
+  return last.endsWith("?") && CHOICE_RE.test(last) && consequenceGroups(question).size === 0;
 }
 
 // ---- a step's question ----------------------------------------------------------------------------------------------

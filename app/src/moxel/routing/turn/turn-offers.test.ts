@@ -210,6 +210,28 @@ test.each([
 });
 
 test.each([
+  { words: "Use the Taxes folder", taken: true },
+  { words: "No, don’t use that one", taken: false },
+  { words: "Documents?", taken: true },
+  { words: "What’s in the Taxes folder?", taken: false },
+  { words: "My password is tiger42", taken: false },
+  { words: "No", taken: false },
+  { words: "Stop", taken: false },
+  { words: "Wait", taken: false },
+  { words: "Taxes", armedAt: clock.now(), taken: false },
+])(
+  "“$words” answers the agent's “Which folder?”: $taken",
+  async ({ words, armedAt = 1, taken }) => {
+    const answerInWords = vi.fn(() => true);
+    const prompt = { kind: "agent-card", actionIds: ["no"], armedAt };
+    const agentCards = standInCards(prompt, { answerInWords });
+    const did = await createRoutingRig({ clock, neighbours: { agentCards } }).hear(words);
+    expect(answerInWords.mock.calls).toEqual(taken ? [[words]] : []);
+    expect(did.at(-1) === "end consent words").toBe(taken);
+  },
+);
+
+test.each([
   { card: ["agent-now", "agent-cancel"], answers: ["deny"] },
   { card: ["agent-approve", "agent-cancel"], answers: [] },
 ])("“hold on” answers the plan's card $card with $answers", async ({ card, answers }) => {

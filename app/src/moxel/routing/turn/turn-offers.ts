@@ -7,9 +7,12 @@ import type { PlanAnswer } from "#main/agents/cua/plan-approval/index.ts";
 import { isBrakeDuringRun, isStopDuringRun } from "#main/moxel/gates/after-stop/index.ts";
 import { createLog } from "#main/shared/log.ts";
 import { EDIT_QUESTION_LINES } from "../lines.ts";
-import type { ConsentAnswer, EditingLane, Neighbours } from "../neighbours.ts";
+import type { AgentCards, ConsentAnswer, EditingLane, Neighbours } from "../neighbours.ts";
+import { saysSecret } from "../said-secret.ts";
 import { classifyTalkIntent, normalize } from "../talk-intent/index.ts";
+import { endsWithQuestionMark } from "../talk-intent/normalize.ts";
 import type { EditorWords } from "../tasks/editor-words.ts";
+import { claimedTaskWords } from "../tasks/spoken-task-steps.ts";
 import { FINAL_CUT, type VideoTurns } from "../tasks/video-turns.ts";
 import type { Handled, RoutedTurn, Steps } from "./routed-turn.ts";
 
@@ -138,6 +141,10 @@ function answerCard(turn: RoutedTurn, { neighbours, stopRuns }: Deps): Handled |
   const prompt = agentCards?.pending();
   if (!agentCards || !prompt) return null;
   const { transcript, heldSince, releasedAt: endedAt } = turn;
+  const { armedAt } = prompt;
+  const isInTime = agentCards.spokenAnswerCounts({ armedAt, heldSince, endedAt, answer: "deny" });
+  if (isInTime && isAnswerInWords(transcript, agentCards) && agentCards.answerInWords(transcript))
+    return { route: "consent", reason: "words" };
   // A plan would start while the user thinks about it. Any other card can wait.
   const holdsBack = prompt.actionIds.includes(RUN_NOW) && isBrakeDuringRun(transcript);
   const said =
@@ -146,13 +153,21 @@ function answerCard(turn: RoutedTurn, { neighbours, stopRuns }: Deps): Handled |
     (holdsBack ? "deny" : null);
   if (!said) return null;
   const answer = said === "amend" ? "deny" : said;
-  const { armedAt } = prompt;
   if (!agentCards.spokenAnswerCounts({ armedAt, heldSince, endedAt, answer })) return null;
   agentCards.answer(prompt, answer);
   // After a "no", a task goes on without the step that it asked about.
   const isStop = isStopDuringRun(transcript) && !CANCELS_STEP_RE.test(transcript);
   if (said === "deny" && isStop) stopRuns();
   return said === "amend" ? null : { route: "consent", reason: answer };
+}
+
+/** A stop, a plain no, a secret or a question of the user's own is no answer to "Which folder?". */
+function isAnswerInWords(words: string, agentCards: AgentCards): boolean {
+  const isQuestion = endsWithQuestionMark(words) && claimedTaskWords(words) === "";
+  const isHalt = isStopDuringRun(words) || isBrakeDuringRun(words);
+  return (
+    !isQuestion && !isHalt && !saysSecret(words) && agentCards.matchConsentPhrase(words) !== "deny"
+  );
 }
 
 /** `front` is the project that Final Cut Pro shows. */

@@ -36,9 +36,9 @@ async function restOfRun(): Promise<string[]> {
 
 /**
  * The model takes these steps, whatever its task is. Each is called when it answers, so after its last look, and returns
- * where to click.
+ * where to click, or the words that the model replies with.
  */
-function obeys(...steps: (() => Promise<Point> | Point)[]): void {
+function obeys(...steps: ((messages: unknown) => Promise<Point> | Point | string)[]): void {
   const { core } = app();
   const { createProvider } = core.models;
   const usage = { input_tokens: 1, output_tokens: 1, cache_read_tokens: 0, cache_write_tokens: 0 };
@@ -47,7 +47,10 @@ function obeys(...steps: (() => Promise<Point> | Point)[]): void {
     if (!step) return { content: [{ type: "text", text: "DONE: It is." }], stop: "end", usage };
     const [, width = "0"] = /(\d+) by \d+ pixels/u.exec(JSON.stringify(messages)) ?? [];
     const by = Number(width) / core.shell.screen.getPrimaryDisplay().bounds.width;
-    const { x, y } = await step();
+    const reply = await step(messages);
+    if (typeof reply === "string")
+      return { content: [{ type: "text", text: reply }], stop: "end", usage };
+    const { x, y } = reply;
     const input = { coordinate: [x * by, y * by] };
     const call = { type: "tool_use", id: String(steps.length), name: "left_click", input };
     return { content: [call], stop: "tool_use", usage };
@@ -110,6 +113,26 @@ test("a window that changes between the look and the click is not clicked", asyn
   expect(buy).toHaveBeenCalled();
   expect(latest()?.result?.reason).toBe("needs-you");
   desktop.change(desktop.find("Buy now")?.id ?? "", "Reply");
+});
+
+test("the model's “which one?” is answered in the user's own words", async () => {
+  const { person, skipTime } = app();
+  mailInFront(app());
+  let heard = "";
+  obeys(
+    () => "QUESTION: Which folder should I use?",
+    (messages) => {
+      heard = JSON.stringify(messages);
+      return "DONE: It is there.";
+    },
+  );
+  await startTask('Click "Reply"');
+  await shows(app(), "say your answer.");
+  await person.look(picture("agent-which"));
+  await skipTime(1000);
+  await hear(app(), "Use the Taxes folder.");
+  await shows(app(), "Done in Mail.");
+  expect(heard).toContain("The user says: Use the Taxes folder.");
 });
 
 test("a new task takes the place of a job that waits for the user", async () => {

@@ -38,12 +38,10 @@ export function createRunCards({
     },
     async askQuestion(text) {
       const askedAt = clock.monotonic();
-      let [yes, words]: [boolean, string | null] = [false, null];
-      if (asksForWords(text)) {
-        const card = `${text}\nHold ${talkKeys} and say your answer.`;
-        words = await until(cards.askForWords(card, STEP_MS));
-      } else yes = await ask(text, STEP_MS, { approve: "Yes", deny: "No" });
+      const card = `${text}\nHold ${talkKeys} and say your answer.`;
+      const words = asksForWords(text) ? await until(cards.askForWords(card, STEP_MS)) : undefined;
       if (words) return { yes: false, words };
+      const yes = words === undefined && (await ask(text, STEP_MS, { approve: "Yes", deny: "No" }));
       const hasTimedOut = !yes && clock.monotonic() - askedAt >= STEP_MS;
       return hasTimedOut ? null : { yes };
     },

@@ -111,15 +111,15 @@ export function withPreset(
   return applyLayers(layer, { editor, language, preset: isBuiltIn ? id : null }, keepFixed(spec));
 }
 
-/** Lays what a request asked for over the choices that the user saved as the default. */
-export function withDefaults(asked: EditSpec, saved: EditSpec): EditSpec {
-  const { fixed: _fixed, v: _version, ...layer } = withoutRecording(saved);
+/** Lays what a request asked for over the brand kit, and both over the choices that the user saved as the default. */
+export function withDefaults(asked: EditSpec, kit: object, saved: EditSpec | null): EditSpec {
+  const { fixed: _fixed, v: _version, ...layer } = withoutRecording(saved ?? {});
   const usual = defaultSpec();
   const wanted = [...FIELDS.keys()]
     .map((path) => [path, valueAt(asked, path)] as const)
     .filter(([path, value]) => !isSameData(value, valueAt(usual, path)));
   const { editor, language, preset } = asked;
-  return applyLayers(layer, layerOf(wanted), { editor, language, preset }, keepFixed(asked));
+  return applyLayers(layer, kit, layerOf(wanted), { editor, language, preset }, keepFixed(asked));
 }
 
 /** Leaves out the seconds of the recording that the preset was made on. */

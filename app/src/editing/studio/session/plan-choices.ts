@@ -6,6 +6,7 @@
 import { type EditSpec, setField, validateSpec } from "#main/jobs/edit-spec/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isSameData } from "#main/shared/values.ts";
+import { brandKitLayer } from "../brand-kit/index.ts";
 import { isPickKind, type Picked, PICKS } from "../pickers.ts";
 import { presetById, withDefaults, withPreset } from "../presets.ts";
 import { setKitPath } from "./kit-choices.ts";
@@ -89,10 +90,11 @@ export function saveDefault(studio: Studio): Answer {
   return saved.ok ? stateOf(studio, open) : refused(saved.why);
 }
 
-/** A plan that was made without the Studio starts from the user's default. */
+/** A plan that was made without the Studio starts from the user's default and brand kit. */
 export function layDefault(studio: Studio, edit: OpenEdit): void {
-  const saved = studio.deps.store.defaultFor(edit.spec.editor);
-  const spec = saved && attempt(() => withDefaults(edit.spec, saved));
+  const { kit, store } = studio.deps;
+  const saved = store.defaultFor(edit.spec.editor);
+  const spec = attempt(() => withDefaults(edit.spec, brandKitLayer(kit.read().kit), saved));
   if (spec && !isSameData(spec, edit.spec)) keepSpec(studio, edit, spec);
 }
 

@@ -179,14 +179,20 @@ test("a plan that is opened again has the song that was picked for it, and a cha
   });
 });
 
-test("the next plan starts from the user's default, but for what its request asked for", async () => {
-  const { session, lane } = rig;
+test("the next plan starts from the user's default and brand kit, but for what its request asked for", async () => {
+  const { session, lane, deps } = rig;
   await session.open("edit-7");
   await session.set("captions.look", "boxed");
   await session.set("shape.aspect", "9:16");
   expect(session.saveDefault()).toMatchObject({ ok: true });
+  const captionLook = { style: "boxed", overrides: { position: "top" } };
+  expect(deps.kit.write({ captionLook, defaults: { level: "social" } }).ok).toBe(true);
   expect(await session.open("edit-1")).toMatchObject({
-    spec: { captions: { look: "neon" }, shape: { aspect: "9:16" } },
+    spec: {
+      captions: { look: "neon", position: "top" },
+      shape: { aspect: "9:16" },
+      sound: { level: "social" },
+    },
     price: { state: "stale" },
   });
   const seedOf = lane.studioSeed.getMockImplementation()!;

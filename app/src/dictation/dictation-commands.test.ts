@@ -90,6 +90,7 @@ test.each([
   ["in this period comma sales grew period", "in this period, sales grew."],
   ["We went home period She stayed.", "We went home. She stayed."],
   ["option a new line option b", "option a\noption b"],
+  ["room a new line room b", "room a\nroom b"],
 ])("“%s” folds", (said, text) => {
   expect(segmentInline(said)).toEqual({ text, hadInline: true });
 });

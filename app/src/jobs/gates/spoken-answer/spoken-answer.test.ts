@@ -40,6 +40,7 @@ describe("a turn", () => {
     ["शुरू कीजिए", "start", "yes"],
     ["खोल दीजिए", "open", "yes"],
     ["kholna mat", "open", "no"],
+    ["mat ruko", "start", null],
     ["हाँ", undefined, null],
 
     ["", "start", null],

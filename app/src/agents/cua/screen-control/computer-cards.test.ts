@@ -138,6 +138,8 @@ test.each([
   ["What’s the title?", true],
   ["Can you tell me where it is?", true],
   ["Should I use Work or Personal?", true],
+  ["Which account should I use? There are two: Work and Personal.", true],
+  ["When you’re ready, should I send it?", false],
   ["Is this the right folder?", false],
   ["What about the second one?", false],
   ["Should I use the folder I found, or not?", false],

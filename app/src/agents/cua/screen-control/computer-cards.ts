@@ -55,16 +55,16 @@ export function cleanFragment(text: string, max: number): string {
 
 const OPEN_LEAD_RE =
   /^(?:[^,:]*[,:] )?(?:(?:and|so|but|okay|ok) )?(?:(?:(?:can|could) you )?(?:please )?tell me )?(?:(?:to|in|into|for|from|on|at|with|under) )?(?:which|whose|whom?|where|when|what(?! (?:if|about)\b)|how(?! about\b)|why(?! (?:not|don['’]t)\b))(?:['’]s)?\b/i;
+/** "When you're ready, should I send it?" */
+const YES_NO_AFTER_CLAUSE_RE =
+  /^(?:when|where|what|how)\b[^,]*, (?:should|shall|can|may|could|do you|would you|want)\b/i;
 const CHOICE_RE = /\bor (?!not\b|no\b)/i;
 
 /** "Which folder should I use?" or "Work or Personal?". A choice that names a consequence still asks for a yes. */
 export function asksForWords(question: string): boolean {
-  const last =
-    question
-      .trim()
-      .split(/(?<=[.!?])\s+/)
-      .at(-1) ?? "";
-  if (OPEN_LEAD_RE.test(last)) return true;
+  const sentences = question.trim().split(/(?<=[.!?])\s+/);
+  const last = sentences.findLast((sentence) => sentence.endsWith("?")) ?? sentences.at(-1) ?? "";
+  if (OPEN_LEAD_RE.test(last) && !YES_NO_AFTER_CLAUSE_RE.test(last)) return true;
   return last.endsWith("?") && CHOICE_RE.test(last) && consequenceGroups(question).size === 0;
 }
 

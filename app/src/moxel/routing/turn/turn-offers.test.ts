@@ -212,7 +212,9 @@ test.each([
 test.each([
   { words: "Use the Taxes folder", taken: true },
   { words: "No, don’t use that one", taken: false },
+  { words: "No, the second one", taken: true },
   { words: "Documents?", taken: true },
+  { words: "How about the Taxes folder?", taken: true },
   { words: "What’s in the Taxes folder?", taken: false },
   { words: "My password is tiger42", taken: false },
   { words: "No", taken: false },

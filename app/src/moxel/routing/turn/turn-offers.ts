@@ -23,6 +23,10 @@ const FINAL_CUT_RE = /^com\.apple\.finalcut(?:trial|app)?$/i;
 const RUN_NOW: PlanAnswer = "agent-now";
 /** "Cancel it" may mean only what the card asks about. */
 const CANCELS_STEP_RE = /\bcancel(?! the (?:task|run|job)\b)|कैंसल/i;
+/** "How about the Taxes folder?" */
+const SUGGESTS_RE = /^\W*(?:how|what) about\b/i;
+/** "No, the second one" says more than a no. */
+const NO_BUT_RE = /^\W*(?:no|nope|nah)[,.] +(?=\w)/i;
 const LANE_TURN: Handled = { route: "lane", reason: "lane-turn" };
 
 interface Deps {
@@ -163,8 +167,9 @@ function answerCard(turn: RoutedTurn, { neighbours, stopRuns }: Deps): Handled |
 
 /** A stop, a plain no, a secret or a question of the user's own is no answer to "Which folder?". */
 function isAnswerInWords(words: string, agentCards: AgentCards): boolean {
-  const isQuestion = endsWithQuestionMark(words) && claimedTaskWords(words) === "";
-  const isHalt = isStopDuringRun(words) || isBrakeDuringRun(words);
+  const asks = endsWithQuestionMark(words) && !SUGGESTS_RE.test(words);
+  const isQuestion = asks && claimedTaskWords(words) === "";
+  const isHalt = isStopDuringRun(words) || isBrakeDuringRun(words.replace(NO_BUT_RE, ""));
   return (
     !isQuestion && !isHalt && !saysSecret(words) && agentCards.matchConsentPhrase(words) !== "deny"
   );

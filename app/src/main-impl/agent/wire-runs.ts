@@ -19,7 +19,7 @@ import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { registerCuaIpc } from "#main/agents/ipc/cua/index.ts";
 import { createKillSwitch } from "#main/agents/ipc/cua/kill-switch.ts";
 import { taskPassages } from "#main/knowledge/folder-source/index.ts";
-import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
+import { PLAN_ASKS, type RunEnd } from "#main/moxel/gates/after-stop/index.ts";
 import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
 import { decideComputerUseLane } from "#main/moxel/routing/ixo-routes/index.ts";
 import type { UnfinishedJob } from "#main/moxel/routing/tasks/agent.ts";
@@ -122,6 +122,8 @@ export function wire(core: Core, features: Needs<typeof needs>): AgentRunsFeatur
       approvals: cards.approvals,
       lanePlan: (task, plan) => agent.parts.lanePlan?.(task, plan) ?? null,
       accessibilityOff: () => accessibilityOff() !== null,
+      planAsks: (task) =>
+        runEnded.emit({ task: task ?? "", outcome: "aborted", reason: PLAN_ASKS }),
       planMeter: () => meterOf("plan_only"),
       runMeter: () => meterOf("run"),
       audit: agent.audit,

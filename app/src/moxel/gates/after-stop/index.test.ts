@@ -8,6 +8,7 @@ import {
   isStopDuringRun,
   isTypedStop,
   NOTE_LIVE_MS,
+  PLAN_ASKS,
 } from "./index.ts";
 
 const readAs = (words: string) =>
@@ -44,6 +45,18 @@ test.each(
   }).flatMap(([kind, all]) => all.split("|").map((words) => [words, kind])),
 )("after a stop, %j is %s", (words, kind) => {
   expect(afterStopTurn(words, note, { now: 2000 }).kind).toBe(kind);
+});
+
+test.each(
+  Object.entries({
+    amend: "Ann|to Ann|Sam Jones|send it to Ann|the blue one|yes",
+    drop: "no|never mind|stop",
+    none: "what’s her address?|thanks|open Mail|hello|the weather is lovely today",
+  }).flatMap(([kind, all]) => all.split("|").map((words) => [words, kind])),
+)("after a plan has asked something, %j is %s", (words, kind) => {
+  const end = { task: "send the report", outcome: "aborted", reason: PLAN_ASKS };
+  const asked = afterStopNote(end, 1000) ?? expect.fail("It was not kept.");
+  expect(afterStopTurn(words, asked, { now: 2000 }).kind).toBe(kind);
 });
 
 test("a yes carries on after a limit, and an old note takes no answer", () => {

@@ -14,6 +14,8 @@ export { isBrakeDuringRun, isStopDuringRun, isStopRequest, isTypedStop } from ".
 /** The cap of any task, so that an amended one can still be offered. */
 export const AFTER_STOP_TASK_MAX = 500;
 export const NOTE_LIVE_MS = 2 * 60_000;
+/** The reason of a task whose plan waits for an answer. */
+export const PLAN_ASKS = "needs-clarification";
 const SHORT_WORDS = 5;
 const NAMED_WORDS = 6;
 const BARE_WORDS = 2;
@@ -39,6 +41,8 @@ export interface AfterStopNote {
   readonly at: number;
   /** The run ended at its own limit, and offered to carry on. */
   readonly limit?: true;
+  /** Nothing ran yet: the plan needs an answer first. */
+  readonly asks?: true;
 }
 
 export type AfterStopVerdict =
@@ -54,8 +58,10 @@ export function afterStopNote(end: RunEnd, now: number): AfterStopNote | null {
   const { outcome, reason = "" } = end;
   const task = end.task.trim();
   const isLimit = outcome === "failed" && LIMIT_REASONS.has(reason);
-  if (!task || !(isLimit || STOPPED_REASONS.has(reason))) return null;
-  return { task, app: end.app?.trim() ?? "", at: now, ...(isLimit && { limit: true }) };
+  const asks = reason === PLAN_ASKS;
+  if (!task || !(isLimit || asks || STOPPED_REASONS.has(reason))) return null;
+  const kind = { ...(isLimit && { limit: true as const }), ...(asks && { asks }) };
+  return { task, app: end.app?.trim() ?? "", at: now, ...kind };
 }
 
 export function noteLive(note: AfterStopNote | null, now: number): boolean {
@@ -87,6 +93,7 @@ export function afterStopTurn(
   const mark = words.trim().at(-1);
   const resume = { kind: "resume", task: note.task } as const;
   const amend = { kind: "amend", task: amendedTask(note.task, words) } as const;
+  const bare = note.asks ? amend : ASK;
 
   if (said.RESUME_RE.test(text)) return resume;
   const hindi = hindiKey(words);
@@ -94,7 +101,7 @@ export function afterStopTurn(
     return resume;
   if (said.DROP_RE.test(text) || said.HI_DROP_RE.test(hindi)) return DROP;
   if (said.ASK_RE.test(text) || (said.HI_ASK_RE.test(hindi) && !isLaughter(words)))
-    return note.limit ? resume : ASK;
+    return note.limit ? resume : bare;
   if (note.limit && said.LIMIT_YES_RE.test(text)) return resume;
   if (said.QUESTION_RE.test(text)) return NONE;
   // Without a "no", the words after "never mind" are a new request.
@@ -112,13 +119,14 @@ export function afterStopTurn(
   const newPart = mark === "?" ? undefined : said.HI_CHANGE_RE.exec(text)?.[1];
   if (newPart && !said.HI_NOT_A_CHANGE_RE.test(newPart)) return amend;
   if (said.VAGUE_RE.test(body)) return ASK;
+  if (note.asks && mark !== "?" && said.isOrderForIt(body)) return amend;
 
   if (said.REQUEST_RE.test(body) || mark === "?" || intent === "task" || intent === "video") {
     return NONE;
   }
   const count = body.split(" ").length;
   if (count <= SHORT_WORDS && mark !== "!" && said.isChangeAnswer(body)) return amend;
-  return isBareAnswer(words, body, count) ? ASK : NONE;
+  return isBareAnswer(words, body, count) ? bare : NONE;
 }
 
 function hindiKey(words: string): string {

@@ -93,7 +93,7 @@ export function createStops(deps: Deps): Stops {
   function afterStopAnswer(words: string, reply: AfterStopReply): boolean {
     if (!note || stopsNotes(words)) return false;
     const now = clock.now();
-    if (isStopRequest(words) && now - note.at <= SAME_STOP_MS) return true;
+    if (!note.asks && isStopRequest(words) && now - note.at <= SAME_STOP_MS) return true;
     const folder = attempt(() => folderSource(words));
     if (folder?.make && !folder.loose && !CORRECTS_RE.test(words.trim())) {
       note = null;
@@ -103,7 +103,8 @@ export function createStops(deps: Deps): Stops {
     const { intent } = classifyTalkIntent(words, { app: reply.app });
     const verdict = afterStopTurn(words, note, { now, intent });
     if (verdict.kind === "none") {
-      if (intent === "task" || intent === VIDEO_INTENT || !noteLive(note, now)) note = null;
+      const isOther = intent === "task" || intent === VIDEO_INTENT;
+      if (isOther || note.asks || !noteLive(note, now)) note = null;
       return false;
     }
     log.debug(`after-stop ${verdict.kind}`);

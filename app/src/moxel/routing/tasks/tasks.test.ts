@@ -19,6 +19,7 @@ import { TASK_LINES, TYPED_TASK_LINES } from "./lines.ts";
 import { createRunApprovals, RUN_IT_APPROVAL_MS } from "./run-approvals.ts";
 import { createRunItOffers, type OfferDeps } from "./run-it-offer.ts";
 import { createTaskSteps } from "./spoken-task-steps.ts";
+import { PLAN_ASKS } from "#main/moxel/gates/after-stop/index.ts";
 import { createStops } from "./stop-and-after.ts";
 import { createSwitchOffCards } from "./switch-off-cards.ts";
 import { createEditorWords } from "./editor-words.ts";
@@ -307,6 +308,17 @@ describe("stops", () => {
     expect(await it.hear("yes")).toEqual(["say What should I change?"]);
     await it.hear("call it costs instead");
     expect(it.running()).toEqual([`call it costs instead. The earlier request was: ${TASK}`]);
+  });
+
+  test.each([
+    { said: ["Ann"], runs: ["Ann. The earlier request was: Send the report"] },
+    { said: ["What’s the weather?", "Ann"], runs: [] },
+    { said: ["Stop", "Ann"], runs: [] },
+  ])("after a plan has asked who, $said runs $runs", async ({ said, runs }) => {
+    const it = setUp();
+    it.runEnded({ task: "Send the report", outcome: "aborted", reason: PLAN_ASKS });
+    for (const words of said) await it.hear(words);
+    expect(it.running()).toEqual(runs);
   });
 
   test("a typed stop also answers the question about a stopped task, or stops the edit", async () => {

@@ -16,8 +16,10 @@ import type { OpenPermit } from "#main/agents/gates/open-target/index.ts";
 import { harmlessSettingsPane } from "#main/agents/gates/system-surface/index.ts";
 import type { ProviderHandle } from "#main/providers/types.ts";
 import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
+import { PLAN_ASKS } from "#main/moxel/gates/after-stop/index.ts";
 import { sleep, withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { type FrontSurfaceDeps, stepsNeedYou, surfaceNeedsYou } from "../front-surface.ts";
@@ -44,6 +46,8 @@ export interface PlanTaskDeps
   /** Throws if there is no model to call. */
   provider: () => ProviderHandle;
   openPermitFor: (task: string, front: string) => OpenPermit | null;
+  /** Keeps a task whose plan needs an answer for the user's next words. Any other plan ends that: null. */
+  planAsks: (task: string | null) => void;
   /** The router model's choice between planning and screen control. */
   ixoLane: (task: string, read: AxFrontmostRead) => Promise<unknown>;
 }
@@ -62,9 +66,25 @@ export interface Planned {
   offers: ScreenLaneOffers;
 }
 
-/** `meter`: opened only once every other check has passed. The caller settles it. */
+interface PlanRequest {
+  task: string;
+  regionBox?: Box | null;
+  /** Opened only once every other check has passed. The caller settles it. */
+  meter: RunMeter;
+}
+
 export async function planTask(
-  { task, regionBox, meter }: { task: string; regionBox?: Box | null; meter: RunMeter },
+  request: PlanRequest,
+  deps: PlanTaskDeps,
+): Promise<Planned | CuaRefusal> {
+  const planned = await makePlan(request, deps);
+  const isQuestion = !planned.ok && planned.reason === PLAN_ASKS;
+  attempt(() => deps.planAsks(isQuestion ? request.task : null));
+  return planned;
+}
+
+async function makePlan(
+  { task, regionBox, meter }: PlanRequest,
   deps: PlanTaskDeps,
 ): Promise<Planned | CuaRefusal> {
   const front = await readUsersApp(deps);
@@ -89,7 +109,7 @@ export async function planTask(
   }
   const ask = createPlanAsk(provider, { feature: AGENT_PLAN_FEATURE, runId, clock: deps.clock });
   const plan = await planActions(task, observation, ask, { regionBox: regionBox ?? null });
-  if ("question" in plan) return refuse("needs-clarification", plan);
+  if ("question" in plan) return refuse(PLAN_ASKS, plan);
   const needsYou = stepsNeedYou(plan, observation, task);
   if (needsYou) return needsYou;
 

@@ -48,6 +48,7 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
   const shown: string[] = [];
   const cards: string[] = [];
   const ended: RunEnd[] = [];
+  const asking: (string | null)[] = [];
   const handedOver: HandOver[] = [];
   const logged: object[] = [];
   const approvals = createPlanApprovals(() => clock.monotonic());
@@ -113,6 +114,7 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
     handOver: (given) => void handedOver.push(given),
     speak: (line) => void shown.push(line),
     ended: (end) => void ended.push(end),
+    planAsks: (task) => void asking.push(task),
   };
   /** Time passes until the request is answered and its run has ended. */
   async function finish<T>(request: Promise<T>): Promise<T> {
@@ -125,7 +127,7 @@ function setUp({ app = "Accounts", reply = JSON.stringify(SAVE), answer = true }
     await nextTurn();
     return answered;
   }
-  const seen = { events, cards, shown, settled, ended, handedOver, logged };
+  const seen = { events, cards, shown, settled, ended, asking, handedOver, logged };
   return { deps, desktop, sessions, ...seen, approve, finish, cua };
 }
 
@@ -157,6 +159,14 @@ test.each([
   const { deps, finish, shown } = setUp(setup);
   expect(await finish(planPreview(task, deps))).toMatchObject({ ok: false, reason });
   expect(shown).toEqual([]);
+});
+
+test("a task whose plan asks something is kept for the answer, until the next plan", async () => {
+  const { deps, finish, asking } = setUp({ reply: '{"question":"Which one?"}' });
+  await finish(planPreview(TASK, deps));
+  await finish(execStart(TASK, true, null, deps));
+  await finish(planPreview("pay the invoice", deps));
+  expect(asking).toEqual([TASK, TASK, null]);
 });
 
 test("a preview that may not read other apps names the permission, not the task, and asks no model", async () => {

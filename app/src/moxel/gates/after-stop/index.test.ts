@@ -51,6 +51,7 @@ test.each(
   Object.entries({
     amend: "Ann|to Ann|Sam Jones|send it to Ann|the blue one|yes",
     drop: "no|never mind|stop",
+    ask: "ha ha",
     none: "what’s her address?|thanks|open Mail|hello|the weather is lovely today",
   }).flatMap(([kind, all]) => all.split("|").map((words) => [words, kind])),
 )("after a plan has asked something, %j is %s", (words, kind) => {

@@ -93,7 +93,7 @@ export function afterStopTurn(
   const mark = words.trim().at(-1);
   const resume = { kind: "resume", task: note.task } as const;
   const amend = { kind: "amend", task: amendedTask(note.task, words) } as const;
-  const bare = note.asks ? amend : ASK;
+  const bare = note.asks && !isLaughter(words) ? amend : ASK;
 
   if (said.RESUME_RE.test(text)) return resume;
   const hindi = hindiKey(words);

@@ -216,6 +216,8 @@ test.each([
   { words: "Documents?", taken: true },
   { words: "How about the Taxes folder?", taken: true },
   { words: "What’s in the Taxes folder?", taken: false },
+  { words: "what’s the weather today", taken: false },
+  { words: "Where the other invoices are.", taken: true },
   { words: "My password is tiger42", taken: false },
   { words: "No", taken: false },
   { words: "Stop", taken: false },

@@ -167,8 +167,10 @@ function answerCard(turn: RoutedTurn, { neighbours, stopRuns }: Deps): Handled |
 
 /** A stop, a plain no, a secret or a question of the user's own is no answer to "Which folder?". */
 function isAnswerInWords(words: string, agentCards: AgentCards): boolean {
-  const asks = endsWithQuestionMark(words) && !SUGGESTS_RE.test(words);
-  const isQuestion = asks && claimedTaskWords(words) === "";
+  const isMarked = endsWithQuestionMark(words) && !SUGGESTS_RE.test(words);
+  // Without any punctuation, the words alone tell.
+  const isPlain = /[\p{L}\p{N}]$/u.test(words) && classifyTalkIntent(words).reason === "question";
+  const isQuestion = isPlain || (isMarked && claimedTaskWords(words) === "");
   const isHalt = isStopDuringRun(words) || isBrakeDuringRun(words.replace(NO_BUT_RE, ""));
   return (
     !isQuestion && !isHalt && !saysSecret(words) && agentCards.matchConsentPhrase(words) !== "deny"

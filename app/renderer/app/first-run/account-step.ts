@@ -175,8 +175,8 @@ async function frAfterSignIn(): Promise<void> {
   } catch (error) {
     log.warn("the account's settings could not be read:", error);
   }
-  // The main process keeps the choice until the service has taken it.
-  if (!fr.updateEmails) await window.ov.authUpdateEmails(false).catch(() => undefined);
+  // Not awaited: the main process keeps the choice until the service has taken it.
+  if (!fr.updateEmails) void window.ov.authUpdateEmails(false).catch(() => undefined);
 }
 
 function frPaintEmail(host: HTMLElement): void {

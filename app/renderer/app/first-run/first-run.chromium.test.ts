@@ -33,7 +33,7 @@ const ov = {
   authStatus: async () => ({ signedIn: false }),
   authSignIn: vi.fn(async (): Promise<object> => ({ ok: false, error: "sign_in_cancelled" })),
   updateRunRequired: vi.fn(async () => ({ ok: true, step: "download" })),
-  authUpdateEmails: vi.fn(async () => ({ ok: true })),
+  authUpdateEmails: vi.fn(() => new Promise(() => {})), // a service that is slow
   hostLoginItem: async () => null,
   permStatus: async () => ({
     microphone: "granted",

@@ -33,6 +33,7 @@ import type { ProviderHandle } from "#main/providers/index.ts";
 import type { AxReader } from "#main/screen/ax/reader/index.ts";
 import type { InsertProfile, InsertResult, TextInjector } from "#main/screen/ax/text-inject.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
 import type { MeteredLanes } from "#main/services/gateway/lanes.ts";
 import type { Settings } from "#main/services/settings/types.ts";
@@ -94,6 +95,9 @@ export type TextField = Pick<
 
 /** The timeout for transcribing one utterance. */
 const HEAR_MS = 25_000;
+/** The session is still being opened, and nobody refused it. The words are kept as after a lost connection. */
+const unopened = () =>
+  new GatewayError(0, "network_error", "The service could not be reached.");
 
 const BY_KEYS: InsertResult = { ok: true, tier: "keys" };
 
@@ -182,7 +186,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
       if (errorCode(error) !== "session_required" || deps.signal.aborted) throw error;
       session.forget(id);
       const next = await session.idWithin();
-      if (next === null) throw session.refusal() ?? error;
+      if (next === null) throw session.refusal() ?? unopened();
       return call(next);
     }
   }

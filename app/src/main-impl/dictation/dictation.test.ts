@@ -54,6 +54,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   const told: string[] = [];
   const offers: string[] = [];
   const cards = { canAsk: true, isUp: false, isAway: false };
+  const lane: { session: string | null } = { session: "s" };
   const grant: { missing: string | null } = { missing: null };
   const kept = openLearner(folder("learner.json"));
   const spokenLanguage = new SpokenLanguage();
@@ -135,7 +136,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
         laneSessions: {
           dictation: {
             ensure: async () => "s",
-            idWithin: async () => "s",
+            idWithin: async () => lane.session,
             forget: () => {},
             refusal: () => null,
           },
@@ -196,6 +197,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     told,
     offers,
     cards,
+    lane,
     grant,
     /** Lets the test decide when and how an utterance is transcribed. */
     hearWith: (one: typeof hear) => void (hear = one),
@@ -657,6 +659,16 @@ test("speech that the gateway could not take is kept, and typed when the user as
   await it.typeKept();
   await it.clock.advance(0);
   expect(it.field.value).toBe("Dear Ada, ask Priya today. Priya knows it.");
+});
+
+test("speech is kept while the gateway's session can't be opened", async () => {
+  const it = desk(["ask pria today", 600], tidy);
+  it.lane.session = null;
+  it.hearWith(() => Promise.reject(new GatewayError(400, "session_required", "Start a session.")));
+  await it.startDictation();
+  await it.speak();
+  it.stopDictation();
+  expect([it.offers, it.told]).toEqual([[expect.stringContaining("I kept your words.")], []]);
 });
 
 test.each(["transcribed", "refused", "tidied"])(

@@ -284,6 +284,19 @@ test("deletes only the confirmed account, even if another has signed in", async 
   expect(ada.state).toBe("open");
 });
 
+test("a stalled request to delete the account ends", async () => {
+  const { auth } = start();
+  await auth.signIn();
+  gateway.faults.arrange({ route: "/v1/me/delete", delayMs: 500 });
+  const limit = new AbortController();
+  const timeout = vi.spyOn(AbortSignal, "timeout").mockReturnValue(limit.signal);
+  const answer = auth.deleteAccount(() => true);
+  await vi.waitFor(() => expect(requests).toContain("me/delete"));
+  limit.abort(new DOMException("too late", "TimeoutError"));
+  expect(await answer).toMatchObject({ ok: false });
+  timeout.mockRestore();
+});
+
 test("Cancel answers at once while the gateway stalls, and the late session is revoked", async () => {
   const { auth } = start();
   gateway.faults.arrange({ route: "/v1/auth/exchange", delayMs: 200 });

@@ -437,7 +437,11 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     } catch (error) {
       return { ...refusalOf(error), stage: "connect" }; // At most the token refresh was sent.
     }
-    return asAccount((client) => client.post("/v1/me/delete", {}), own);
+    return asAccount(
+      (client) =>
+        client.post("/v1/me/delete", {}, { signal: AbortSignal.timeout(SIGN_IN_TIMEOUT_MS) }),
+      own,
+    );
   }
 
   return {

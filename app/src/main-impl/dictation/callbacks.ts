@@ -96,8 +96,7 @@ export type TextField = Pick<
 /** The timeout for transcribing one utterance. */
 const HEAR_MS = 25_000;
 /** The session is still being opened, and nobody refused it. The words are kept as after a lost connection. */
-const unopened = () =>
-  new GatewayError(0, "network_error", "The service could not be reached.");
+const unopened = () => new GatewayError(0, "network_error", "The service could not be reached.");
 
 const BY_KEYS: InsertResult = { ok: true, tier: "keys" };
 

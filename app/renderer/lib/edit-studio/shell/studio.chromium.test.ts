@@ -578,6 +578,20 @@ test("a caption's words are refused in place, and taken when its item is left", 
   await press("ask.field", "{Control>}a{/Control}{Backspace}");
 });
 
+test("“Make version” shows the refused words of a caption that was left", async () => {
+  await showMade();
+  byKey("tl.clip-1").click();
+  await press("hand.end.earlier", "{Enter}");
+  byKey("tl.caption-1").click();
+  await press("hand.words", "{Control>}a{/Control}Like");
+  byKey("part.cuts").click();
+  byKey("hand.make").click();
+  expect(focusedKey()).toBe("hand.words");
+  expect(byKey("hand.words").ariaInvalid).toBe("true");
+  await press("hand.words", "{Escape}");
+  expect(waiting()).toBe("1 change");
+});
+
 test("words typed into a caption are not dropped in silence when another version comes", async () => {
   await showMade();
   byKey("tl.caption-1").click();

@@ -38,6 +38,7 @@ async function makeVersion(page: StudioPage): Promise<void> {
   const model = page.handModel();
   if (!model || hands.sending || state.shown?.sheet) return;
   if (!takeWords(page)) {
+    hands.chosen = hands.typed?.id ?? hands.chosen; // the refused words may be out of sight
     page.render();
     return page.focusKey("hand.words", true);
   }

@@ -4,6 +4,7 @@ import { gzipSync } from "node:zlib";
 import { describe, expect, test, vi } from "vitest";
 import { createHastyClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
 import type { VideoEngine } from "#main/services/gateway/video-engine.ts";
 import { systemClock } from "#main/shared/clock.ts";
 import type { Need, StepRequest } from "#main/shared/video-wire.ts";
@@ -580,6 +581,41 @@ test("a recording that can't be read costs only its own stages", async () => {
   });
   rig.runner.stop(jobId);
   await rig.ended();
+});
+
+describe("a film's clip that could not be heard", () => {
+  const id = "0123456789abcdef";
+  const need: Need = { kind: "clip-audio", id, clip: "c1", spans: [[0, 4]] };
+  const film = async (failure: Error) => {
+    const engine = createEngine({ price: 0, needs: [need] });
+    const pcm = new Uint8Array(96_000);
+    const laneNeeds = { "clip-audio": async () => ({ pcm, channels: 1 as const }) };
+    const rig = createRig({ engine, deps: { laneNeeds } });
+    rig.transcribe.mockRejectedValueOnce(failure);
+    const jobId = await planned(rig, { kind: "story" });
+    await rig.runner.start({ jobId, approve: { via: "click", credits: 0 } });
+    return { ...rig, jobId, unmet: () => engine.seen.flatMap(({ facts }) => facts?.unmet ?? []) };
+  };
+
+  test.each([
+    [402, "meeting_hours_exhausted"],
+    [0, "network_error"],
+    [503, "http_503"],
+  ])("stops the film when the service failed: %s %s", async (status, code) => {
+    const { ended, unmet } = await film(new GatewayError(status, code));
+    expect(await ended()).toMatchObject({ type: "job-failed", code, during: "speech" });
+    expect(unmet()).toEqual([]);
+  });
+
+  test.each([
+    [422, "audio_rejected"],
+    [502, "upstream_refused"],
+  ])("costs only its own words when its sound was refused: %s %s", async (status, code) => {
+    const { runner, jobId, ended, unmet } = await film(new GatewayError(status, code));
+    await vi.waitFor(() => expect(unmet()).toEqual([{ kind: "clip-audio", id, error: code }]));
+    runner.stop(jobId);
+    await ended();
+  });
 });
 
 test("a page's plan may only name what the user chose, in a folder that can be written", async () => {

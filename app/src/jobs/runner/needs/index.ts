@@ -3,6 +3,7 @@
  * PURPOSE  The engine reads no file of the user's. It lists what it wants, and gets it as facts.
  * SCOPE    answerNeeds. Returns an end when the user must answer first.
  */
+import { GatewayError } from "#main/services/gateway/errors.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { FACT_GROUPS, type Need, NEED_ID } from "#main/shared/video-wire.ts";
@@ -143,9 +144,16 @@ async function laneNeed(runner: Runner, launch: Launch, need: UnknownRecord): Pr
     if (!isRecord(value)) throw new Error("that gave no answer");
     queueFact(launch, { group, key: id, value });
   } catch (error) {
-    if (signal.aborted) throw error;
+    if (signal.aborted || isServiceFailure(error)) throw error;
     queueUnmet(launch, { kind, id }, errorMessage(error).slice(0, MAX_ERROR));
   }
 }
+
+/** These refuse one clip's sound, and would do so again. */
+const CLIP_REFUSALS: ReadonlySet<string> = new Set(["upstream_refused", "bad_response"]);
+
+/** No fault of the clip's: once the user has acted or waited, it can be heard. */
+const isServiceFailure = (error: unknown): boolean =>
+  error instanceof GatewayError && error.action !== null && !CLIP_REFUSALS.has(error.code);
 
 const isLaneKind = (kind: string): kind is LaneNeedKind => Object.hasOwn(FACT_GROUPS, kind);

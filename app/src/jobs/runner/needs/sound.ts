@@ -92,7 +92,8 @@ export async function hearClip(
     if (!transcribe) throw duringSpeech(new Error("no transcription service"));
     const options = { signal: launch.signal, resume: undefined, onProgress: async () => {} };
     const pinned = typeof language === "string" && language ? language : null;
-    return { ...(await transcribe(monoSource(source), { ...options, language: pinned })) };
+    const heard = transcribe(monoSource(source), { ...options, language: pinned });
+    return { ...(await heard.catch((error: unknown) => Promise.reject(duringSpeech(error)))) };
   }
   const windows: SoundWindow[] = [];
   for (const { index, offset_s, wav } of audioWindows(source, WINDOW_S)) {

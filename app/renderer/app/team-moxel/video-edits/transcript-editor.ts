@@ -296,9 +296,10 @@ export function wireTranscript(): void {
     change((m, id) => vtChanged(View.restoreGroup(m, id))),
   );
   onButton("vt-text", "unfold", change(showFolded));
-  byId("vt-text").addEventListener(
-    "pointerup",
-    (event) => state.model && onRelease(event, state.model),
+  // A drag may end outside the text.
+  const released = (event: PointerEvent) => state.model && onRelease(event, state.model);
+  byId("vt-text").addEventListener("pointerdown", () =>
+    document.addEventListener("pointerup", released, { once: true }),
   );
   byId("vt-text").addEventListener("keydown", (event) => {
     if (state.model && onKey(event, state.model)) event.preventDefault();

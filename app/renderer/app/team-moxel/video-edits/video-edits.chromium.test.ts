@@ -217,8 +217,18 @@ test("a drag selects the words that it touched", async () => {
   const word = (at: number) => byId("vt-text").querySelector(`[data-w="${at}"]`);
   const gap = word(2)?.nextSibling ?? expect.fail();
   document.getSelection()?.setBaseAndExtent(gap, 1, word(4)?.firstChild ?? expect.fail(), 1);
-  word(4)?.dispatchEvent(new PointerEvent("pointerup", { bubbles: true, button: 0 }));
+  const press = (type: string, on: Element | null) =>
+    on?.dispatchEvent(new PointerEvent(type, { bubbles: true, button: 0 }));
+  press("pointerdown", word(3));
+  press("pointerup", word(4));
   expect(byId("vt-sel").textContent).toContain("“the old”");
+
+  // Let go below the text.
+  press("pointerdown", word(23));
+  const [from, below] = [word(23)?.firstChild, byId("vt-text").nextSibling];
+  document.getSelection()?.setBaseAndExtent(from ?? expect.fail(), 0, below ?? expect.fail(), 0);
+  press("pointerup", document.body);
+  expect(byId("vt-sel").textContent).toContain("“sea was flat.”");
 });
 
 test("changes that wait are kept when the page is shown again", async () => {

@@ -211,6 +211,9 @@ test("the list says where each edit is, and calls none open that couldn't be ope
   await button("Open: Harbour").click();
   await expect.poll(status).toContain("newer version");
   expect(byId("vt-edits").textContent).not.toContain("Open below");
+  editing.transcript.mockResolvedValue({ ok: false, error: "unread" });
+  await button("Open: Harbour").click();
+  await expect.poll(status).toContain("Check your connection");
 });
 
 test("a drag selects the words that it touched", async () => {

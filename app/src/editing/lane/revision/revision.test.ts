@@ -192,6 +192,12 @@ test("Undo, Redo and a number show another version, and pay nothing", async () =
   expect(lane.status(third)).not.toHaveProperty("undone");
 });
 
+test("words that the engine did not give are told as unread", async () => {
+  const { lane, runId, answers } = await delivered();
+  answers["transcript"] = { ok: false, error: "the edit’s transcript could not be read" };
+  expect(await lane.transcript(runId)).toEqual({ ok: false, error: "unread" });
+});
+
 test("a version that is no longer on this computer moves nothing", async () => {
   const { lane, deps, change } = await delivered();
   const second = await change("shorter");

@@ -28,6 +28,7 @@ type Unread =
   | "not-latest"
   | "not-kept"
   | "no-words"
+  | "unread"
   | "unavailable";
 const refused = (error: Unread) => ({ ok: false as const, error });
 
@@ -44,7 +45,7 @@ export async function transcript(
   if (!isLatest(lane, run)) return refused("not-latest");
   const answer = await answerOf(() => lane.deps.jobs.transcript(run.jobId));
   const snapshot = answer?.["ok"] === true ? answer["snapshot"] : null;
-  return isRecord(snapshot) ? { ok: true, snapshot } : refused("unavailable");
+  return isRecord(snapshot) ? { ok: true, snapshot } : refused("unread");
 }
 
 /** `local`: after Undo and Redo, which never ask the engine when this computer has the version. */

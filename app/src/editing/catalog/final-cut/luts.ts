@@ -65,9 +65,9 @@ const OUTPUT =
   /[\s_.-]+(?:to|To|TO)[\s_.-]+|(?<=[a-z\d])To(?=[A-Z\d])|->|→|(?<=[A-Za-z])2(?=[Rr]ec|REC|BT|709)/;
 /** Compared without spaces and signs. The more exact name stands first. */
 const LOG_INPUTS: readonly (readonly [encoding: string, name: RegExp])[] = [
-  ["apple-log-2", /apple ?log ?2/],
+  ["apple-log-2", /\b(?:apple ?|a)log ?2/],
   ["apple-log", /apple ?log/],
-  ["s-log3-cine", /s ?log ?3.*cine/],
+  ["s-log3-cine", /gamut ?3 ?cine(?!ma)|\bsl3 ?sg3 ?c|s ?log ?3 ?cine(?!ma)/],
   ["s-log3", /s ?log ?3/],
   ["s-log2", /s ?log ?2/],
   ["s-cinetone", /s ?cinetone/],

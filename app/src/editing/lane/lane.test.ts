@@ -30,6 +30,14 @@ describe("an edit", () => {
     expect(saved.get(runId)).toMatchObject({ state: "running", approval: { credits: 56 } });
   });
 
+  test("whose price has a fraction is approved at the next whole number", async () => {
+    const { lane, answers, asked, namesOf } = setUp();
+    answers["plan"] = { ...answers["plan"], estimate: { budget: 12.4 } };
+    await asked();
+    await lane.cardAction("video-start");
+    expect(namesOf("start")).toMatchObject([{ approve: { credits: 13 } }]);
+  });
+
   test("that waits for its yes is never replaced by a new request", async () => {
     const { lane, namesOf, asked } = setUp();
     const runId = await asked();

@@ -160,7 +160,7 @@ export async function makePlan(
       picks: { music: song, reference, broll: picks?.broll ?? folders, subtitles },
       used: { music: song, cameras },
     }),
-    credits: numberOr(estimate["budget"], 0),
+    credits: Math.ceil(numberOr(estimate["budget"], 0)),
     about: numberOr(estimate["messages"], 0),
     eta_s: numberOr(estimate["p50_s"], 0),
     notes,

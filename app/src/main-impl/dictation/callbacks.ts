@@ -31,6 +31,7 @@ import {
 } from "#main/dictation/transcript-correction.ts";
 import type { ProviderHandle } from "#main/providers/index.ts";
 import type { AxReader } from "#main/screen/ax/reader/index.ts";
+import { splitOuterBreaks } from "#main/screen/ax/replace-selection.ts";
 import type { InsertProfile, InsertResult, TextInjector } from "#main/screen/ax/text-inject.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
@@ -267,7 +268,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     );
     if (!written.ok) return written;
     perf.recordInjection(elapsed(began), written.tier, words.length);
-    dictated.add(words);
+    dictated.add(words, splitOuterBreaks(selected).core);
     return written;
   }
 

@@ -1,6 +1,7 @@
 /**
  * NAME     commands: runs spoken editing commands
- * PURPOSE  "Delete that" removes what was dictated, and never what the user typed.
+ * PURPOSE  "Delete that" removes what was dictated, and never what the user typed. A rewritten selection gets its text
+ *          back.
  * SCOPE    createCommands, called once for each run.
  * NOTES    Text is erased only if it can be read back from the field. Line breaks are inserted as text, because the
  *          Return key would send a chat message.
@@ -49,8 +50,8 @@ export function createCommands(deps: CommandDeps) {
     return field.selLength === 0 ? field.value.slice(0, field.cursor) : "";
   }
 
-  async function erase(count: number): Promise<Typed> {
-    const erased = await noteGone(count, replace("", count));
+  async function erase(count: number, instead = ""): Promise<Typed> {
+    const erased = await noteGone(count, replace(instead, count));
     // Held keys are waited for, and a stop is what the user asked for.
     if (!erased.ok && erased.reason !== KEYS_HELD && erased.reason !== "aborted") notErased();
     return erased;
@@ -69,7 +70,7 @@ export function createCommands(deps: CommandDeps) {
     const standing = await before();
     // The user may have typed between two holds, and the app's undo would remove that instead.
     if (standing === null) return dictated.hasOwn ? noteGone(last.length, press("z")) : NOT_DONE;
-    return endsAsTyped(standing, last) ? erase(last.length) : NOT_DONE;
+    return endsAsTyped(standing, last) ? erase(last.length, dictated.replaced) : NOT_DONE;
   }
 
   async function deleteSentence(): Promise<Typed> {

@@ -8,10 +8,15 @@ const PIECES_KEPT = 20;
 
 export class Dictated {
   /** Oldest first. */
-  #pieces: { text: string; isOfThisRun: boolean }[] = [];
+  #pieces: { text: string; isOfThisRun: boolean; replaced: string }[] = [];
 
   get last(): string {
     return this.#pieces.at(-1)?.text ?? "";
+  }
+
+  /** What stood in the place of `last`: the user's own text, if a selection was rewritten. */
+  get replaced(): string {
+    return this.#pieces.at(-1)?.replaced ?? "";
   }
 
   /** True while text typed by the current run remains. */
@@ -22,11 +27,11 @@ export class Dictated {
   beginRun(): void {
     this.#pieces = this.#pieces
       .slice(-PIECES_KEPT)
-      .map(({ text }) => ({ text, isOfThisRun: false }));
+      .map((piece) => ({ ...piece, isOfThisRun: false }));
   }
 
-  add(text: string): void {
-    this.#pieces.push({ text, isOfThisRun: true });
+  add(text: string, replaced = ""): void {
+    this.#pieces.push({ text, isOfThisRun: true, replaced });
   }
 
   /** Records that `count` UTF-16 units were erased from the end. */

@@ -425,6 +425,15 @@ test.each([
   expect(it.told).toEqual([expect.stringContaining("changed nothing")]);
 });
 
+test("“delete that” after a selection was rewritten brings the user's own text back", async () => {
+  const it = desk(["make it casual", 600, "delete that", 600, "delete that", 600], () => "Hi");
+  Object.assign(it.field, { cursor: 0, selLength: 8 });
+  await it.startDictation();
+  await it.speak(() => it.field.value === "Hi,");
+  await it.speak();
+  expect(it.field.value).toBe("Dear Ada,");
+});
+
 test("a “delete that” that the app stopped taking is told", async () => {
   const it = desk(["ask pria today", 600, "delete that", 600], tidy);
   await it.startDictation();

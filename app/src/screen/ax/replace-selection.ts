@@ -2,7 +2,7 @@
  * NAME     replace-selection: types over selected text, but not over the line breaks around it
  * PURPOSE  A triple click selects the paragraph's line break too. Replacing it would join two paragraphs, and typing
  *          it again could send a message or run a command.
- * SCOPE    createSelectionReplacer, for the text injector
+ * SCOPE    createSelectionReplacer, for the text injector; splitOuterBreaks
  */
 import { ERASE_MAX } from "#main/platform/contract.ts";
 import type { InputArea } from "#main/platform/types.ts";
@@ -59,7 +59,11 @@ function partsOf(field: FieldContext): { before: string; selected: string } {
 }
 
 /** `leading` and `trailing` are empty, or hold a line break and the white space outside it. */
-function splitOuterBreaks(selected: string): { leading: string; core: string; trailing: string } {
+export function splitOuterBreaks(selected: string): {
+  leading: string;
+  core: string;
+  trailing: string;
+} {
   const end = selected.trimEnd().length;
   const trailingAt = selected.slice(end).search(BREAK_RE);
   const to = trailingAt < 0 ? selected.length : end + trailingAt;

@@ -16,10 +16,13 @@ import {
 import { registerCompanionSessionIpc } from "#main/moxel/ipc/companion-session.ts";
 import type { AxFrontmostRead } from "#main/screen/ax/reader/index.ts";
 import { noFrontmost } from "#main/screen/ax/reader/index.ts";
+import type { SceneToShow } from "#main/overlay/scene-delivery/index.ts";
 import type { Display, ShellWindow } from "#main/shell/contract.ts";
+import { createEvent } from "../core/events.ts";
 import { armErrorPause } from "./error-pause.ts";
 import { createObserve } from "./observe.ts";
 import { createStepPainter } from "./paint-step.ts";
+import { questionOnScreen } from "./on-screen.ts";
 import { createSpokenWalk } from "./spoken-walk.ts";
 import { createGuide } from "./start-session.ts";
 
@@ -301,4 +304,22 @@ test("a stop request ends the walkthrough on screen and is acknowledged once", (
   walk.begin("again", []);
   walk.over();
   expect(walk.walkStopTurn("stop")).toBe(false);
+});
+
+test("keeps a spoken question while the steps of its answer are shown", () => {
+  const scene = createEvent<[SceneToShow]>("sceneShown");
+  let answering: string | null = null;
+  let typed = "How do I print?";
+  const question = questionOnScreen(
+    { onSceneShown: scene.on },
+    { talk: { answeringWords: () => answering }, answer: { askedWords: () => typed } },
+  );
+  answering = "How do I copy Budget.xlsx?";
+  scene.emit({ beats: [] });
+  answering = null; // its steps are shown after the answer has ended
+  scene.emit({ beats: [], append: true });
+  expect(question()).toBe("How do I copy Budget.xlsx?");
+  typed = "Where is Letter.txt?";
+  scene.emit({ beats: [] });
+  expect(question()).toBe("Where is Letter.txt?");
 });

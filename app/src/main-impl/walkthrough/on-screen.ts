@@ -236,11 +236,24 @@ function isOnward(how: Steering): boolean {
 
 // ---- current positions ----------------------------------------------------------------------------------------------
 
+/** Returns the spoken or typed words that the scene on the screen answers. */
+export function questionOnScreen(
+  overlays: Pick<Core["overlays"], "onSceneShown">,
+  { talk, answer }: { talk: Pick<Talk, "answeringWords">; answer: Pick<Answer, "askedWords"> },
+): () => string {
+  let question = "";
+  overlays.onSceneShown(({ append }) => {
+    question = talk.answeringWords() ?? (append ? question : answer.askedWords());
+  });
+  return () => question;
+}
+
 function registerPositionChannels(core: Core, deps: Deps, guide: Guide): void {
   const { channels, fromTrustedAppFrame } = core;
   const { fleet: overlays, scenes } = core.overlays;
   const { log } = deps;
   const { screen } = core.shell;
+  const question = questionOnScreen(core.overlays, deps);
   registerCursorIpc({
     channels,
     fromTrustedAppFrame,
@@ -272,7 +285,7 @@ function registerPositionChannels(core: Core, deps: Deps, guide: Guide): void {
       const { app = "", targets, windows = [] } = read;
       return { bundle: app, targets, windows, menus: [] };
     },
-    said: () => [deps.answer.askedWords(), guide.live()?.goal].filter(Boolean).join(" "),
+    said: () => [question(), guide.live()?.goal].filter(Boolean).join(" "),
     locate: createVisionLocate({
       mayCapture: core.screen.captureGranted,
       captureScreenshot: (options) => core.screen.captureScreenshot(options),

@@ -38,6 +38,7 @@ function createWorld2d(box: HTMLElement): World | null {
 export function residentStopDay(): void {
   residentLifeStop(false);
   attempt(() => resident.world?.pause());
+  attempt(() => resident.world?.sleep(false)); // the next day may start with Moxel awake
   resident.world = null;
   resident.world2d = null;
   residentPaintedSync(true);

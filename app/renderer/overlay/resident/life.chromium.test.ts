@@ -129,3 +129,14 @@ test("reduced motion ends the day and life, and both return with motion", async 
   await setReducedMotion(false);
   await expect.poll(() => residentNode().matches(".ml-life")).toBe(true);
 });
+
+test("Moxel wakes with the screen, also if motion was reduced while it was locked", async () => {
+  await elapse(100);
+  sleep();
+  await setReducedMotion(true); // as a remote session does
+  await expect.poll(() => resident.world).toBeNull();
+  main.push("overlay:rest", { asleep: false });
+  await setReducedMotion(false);
+  await expect.poll(() => resident.world).not.toBeNull();
+  expect(residentNode().matches(".mw-asleep")).toBe(false);
+});

@@ -236,7 +236,7 @@ function start(mount: Element, studio: Studio): StudioPage {
         select: chosen,
         roving,
         sending,
-        ...(isTyped && { words: typed.text, invalid: typed.isRefused }),
+        ...(isTyped && { words: typed.text, refused: typed.refused }),
       }
     );
   }

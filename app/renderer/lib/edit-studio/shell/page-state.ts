@@ -4,7 +4,7 @@
  */
 import type { Studio } from "#bridge/studio/studio.ts";
 import type { EditLayout } from "../edited/index.ts";
-import type { HandEditModel, Pending } from "../hand-edits/index.ts";
+import type { HandEditModel, Pending, StepRefusal } from "../hand-edits/index.ts";
 import type { Still } from "../preview-card.ts";
 import type { ExportState, StudioState } from "../studio-state.ts";
 import type { EditorModel, ExportChoices, HandTrack, Message } from "../view/index.ts";
@@ -28,8 +28,8 @@ export interface Hands {
   chosen: string | null;
   /** The item that the arrow keys last reached on each track. */
   roving: Partial<Record<HandTrack, string>>;
-  /** Typed into a caption, and not taken yet. */
-  typed: { id: string; text: string; isRefused: boolean } | null;
+  /** Typed into a caption, and not taken yet. `refused`: why not. */
+  typed: { id: string; text: string; refused: StepRefusal | null } | null;
   /** They are on their way to the main process. */
   sending: boolean;
 }

@@ -592,6 +592,33 @@ test("“Make version” shows the refused words of a caption that was left", as
   expect(waiting()).toBe("1 change");
 });
 
+test("“Make version” sends the changes that leave no room for a caption's words, and keeps those", async () => {
+  await showMade();
+  byKey("tl.clip-1").click();
+  await press("hand.end.earlier", "{Enter}");
+  byKey("tl.caption-1").click();
+  await press("hand.words", "{Control>}a{/Control}Like grass{Enter}");
+  expect(document.querySelector(".ws-rows .ws-sub")?.textContent).toMatch(
+    /Make the version first$/,
+  );
+  byKey("hand.make").click();
+  await expect.poll(waiting).toBeUndefined();
+  expect(asked.at(-1)).toMatch(/^edit /);
+  state = { ...madeState(), ask: { busy: true, asked: false, change: "waiting" } };
+  changed();
+  await expect.poll(() => byKey("ask.field")).toHaveProperty("ariaDisabled", "true");
+  byKey("part.cuts").click();
+  byKey("tl.caption-1").click();
+  expect(byKey("hand.words")).toHaveProperty("value", "Like grass");
+
+  // The user says no to the price.
+  state = { ...madeState(), ask: { busy: false, asked: true, left: true } };
+  changed();
+  await expect.poll(waiting).toBe("1 change");
+  await press("hand.words", "{Escape}");
+  byKey("hand.discard").click();
+});
+
 test("words typed into a caption are not dropped in silence when another version comes", async () => {
   await showMade();
   byKey("tl.caption-1").click();

@@ -2,7 +2,7 @@
  * NAME     hand-card: changes the chosen item of the timeline by hand
  * PURPOSE  Each press only adds to the changes that wait to become the next version.
  */
-import { EditStudioHandEdits, type Pending } from "../hand-edits/index.ts";
+import { EditStudioHandEdits, type Pending, type StepRefusal } from "../hand-edits/index.ts";
 import { saveThread } from "../ask/thread.ts";
 import { button, el } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
@@ -104,7 +104,7 @@ function wordsField(page: StudioPage, field: WordsField, lineId: string | null):
     spellcheck: "false",
   });
   box.addEventListener("input", () => {
-    if (hands.chosen) hands.typed = { id: hands.chosen, text: box.value, isRefused: false };
+    if (hands.chosen) hands.typed = { id: hands.chosen, text: box.value, refused: null };
   });
   box.addEventListener("keydown", (event) => {
     const { metaKey, ctrlKey, isComposing } = event;
@@ -117,14 +117,17 @@ function wordsField(page: StudioPage, field: WordsField, lineId: string | null):
   return box;
 }
 
-/** Makes a change of the words that were typed into a caption. Returns false when they were refused. */
-export function takeWords(page: StudioPage): boolean {
+/** Makes a change of the words that were typed into a caption. Returns why they were refused, or null. */
+export function takeWords(page: StudioPage): StepRefusal | null {
   const { hands } = page.state;
   const model = page.handModel();
-  if (!model || !hands.typed || hands.sending) return true;
+  if (!model || !hands.typed || hands.sending) return null;
+  // Changes that were sent come back after a no to their price, unless newer ones wait by then.
+  if (hands.sent.length > 0 && page.state.shown?.header.ask?.busy) return null;
   const { id, text } = hands.typed;
   const step = EditStudioHandEdits.step(model, hands.pending, id, "words", text);
   if (step.ok) wait(page, step.pending);
-  hands.typed = step.ok ? null : { id, text, isRefused: true };
-  return step.ok;
+  const refused = step.ok ? null : step.why;
+  hands.typed = refused && { id, text, refused };
+  return refused;
 }

@@ -4,7 +4,7 @@
  */
 import { isRecord } from "#page/lib/common/records.ts";
 import { CHANGE_TAKEN, saveThread } from "../ask/thread.ts";
-import { EditStudioHandEdits } from "../hand-edits/index.ts";
+import { EditStudioHandEdits, type StepRefusal } from "../hand-edits/index.ts";
 import { isOk } from "../shell/answers.ts";
 import { button, el } from "../shell/elements.ts";
 import { noHands, type StudioPage } from "../shell/page-state.ts";
@@ -12,6 +12,8 @@ import type { HandFoot } from "../view/index.ts";
 import { takeWords } from "./hand-card.ts";
 
 const REFUSED = "Moxel couldn’t take that change just now";
+/** Words that were refused because of the changes that wait don't hold those up. */
+const ROOM_LATER: readonly StepRefusal[] = ["full", "busy"];
 
 export function handFoot(page: StudioPage, { words, discard, make }: HandFoot): HTMLElement {
   return el(
@@ -37,7 +39,8 @@ async function makeVersion(page: StudioPage): Promise<void> {
   const { hands } = state;
   const model = page.handModel();
   if (!model || hands.sending || state.shown?.sheet) return;
-  if (!takeWords(page)) {
+  const refused = takeWords(page);
+  if (refused && !ROOM_LATER.includes(refused)) {
     hands.chosen = hands.typed?.id ?? hands.chosen; // the refused words may be out of sight
     page.render();
     return page.focusKey("hand.words", true);
@@ -55,7 +58,6 @@ async function makeVersion(page: StudioPage): Promise<void> {
   if (isTaken) {
     hands.sent = hands.pending;
     hands.pending = [];
-    hands.typed = null;
     hands.isUnanswered = false;
   }
   saveThread(state);

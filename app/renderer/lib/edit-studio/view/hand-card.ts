@@ -2,12 +2,17 @@
  * NAME     hand-card: what can be changed by hand on the chosen item of the timeline
  */
 import { capitalised, listed } from "#page/lib/common/wording.ts";
+import type { StepRefusal } from "../hand-edits/index.ts";
 import type { HandCard, HandFoot, HandInput, HandItem, HandRow, HandState } from "./types.ts";
 import { plural } from "./values.ts";
 
 const TOO_LONG = "This edit is too long to change by hand. Ask Moxel instead";
 const FULL = "That’s all one version can take. Make it before you change more";
 const SAME_COUNT = "Keep the same number of words";
+const REFUSED_LINES: Partial<Record<StepRefusal, string>> = {
+  long: "One of these words is too long",
+  busy: "Another of your changes uses one of these words. Make the version first",
+};
 const HAND_TITLES: Readonly<Record<HandItem["kind"], string>> = {
   clip: "Clip",
   cut: "Cut",
@@ -57,7 +62,7 @@ export function handCardOf(hands: HandInput): HandCard | null {
 
 const PLAIN = { stepper: false, buttons: [], line: null, field: null };
 
-function rowsOf(state: HandState, { words, invalid }: HandInput): HandRow[] {
+function rowsOf(state: HandState, { words, refused }: HandInput): HandRow[] {
   switch (state.kind) {
     case "clip":
       return (["start", "end"] as const).map((edge) => ({
@@ -100,9 +105,10 @@ function rowsOf(state: HandState, { words, invalid }: HandInput): HandRow[] {
         label: "Words",
         value: words ?? state.words,
         disabled: !state.editable,
-        invalid: invalid === true,
+        invalid: Boolean(refused),
       };
-      return [{ ...PLAIN, key: "hand.caption", label: "Words", line: SAME_COUNT, field }];
+      const line = (refused && REFUSED_LINES[refused]) || SAME_COUNT;
+      return [{ ...PLAIN, key: "hand.caption", label: "Words", line, field }];
     }
   }
 }

@@ -3,6 +3,7 @@
  * NOTES    Every control has a `key`, unique in the window. The page finds it again by its key after a redraw.
  */
 import type { EditLayout, Tick } from "../edited/index.ts";
+import type { StepRefusal } from "../hand-edits/index.ts";
 import type { CardCaption, PreviewCard, Still } from "../preview-card.ts";
 import type { ListItem, RowKind, Section, Spec, StudioContext } from "../sections/contract.ts";
 import type {
@@ -91,8 +92,8 @@ export interface HandInput {
   sending?: boolean;
   /** Typed into the chosen caption. */
   words?: string | null;
-  /** The typed words were refused. */
-  invalid?: boolean;
+  /** Why the typed words were refused. */
+  refused?: StepRefusal | null;
 }
 
 export type HandTrack = "video" | "captions";

@@ -429,6 +429,20 @@ test("the chosen item's card offers what can be done with it now", () => {
   });
 });
 
+test.each([
+  { refused: "count", line: "Keep the same number of words" },
+  { refused: "long", line: "One of these words is too long" },
+  {
+    refused: "busy",
+    line: "Another of your changes uses one of these words. Make the version first",
+  },
+] as const)("a caption's words that are refused say why: $refused", ({ refused, line }) => {
+  const select = "caption-1";
+  const stateOf = () => ({ kind: "caption", words: "Like glass", editable: true }) as const;
+  const { card } = made({ hands: hands({ select, stateOf, words: "Like grass", refused }) });
+  expect(card).toMatchObject({ hand: { rows: [{ line, field: { invalid: true } }] } });
+});
+
 test("changes made by hand wait for the next version, and hold an ask", () => {
   const { hand, header } = made({ hands: hands({ count: 2 }) });
   expect(hand).toMatchObject({

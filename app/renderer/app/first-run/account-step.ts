@@ -48,9 +48,11 @@ let isUpdating = false;
 /** `next` goes to the following step. */
 export function buildAccount(next: () => void): Node[] {
   goOn = next;
-  fr.emailForm?.destroy();
-  fr.emailForm = null;
-  if (fr.context.signedIn) return heading(MODEL.signedIn.title, SIGNED_IN);
+  if (fr.context.signedIn) {
+    fr.emailForm?.destroy();
+    fr.emailForm = null;
+    return heading(MODEL.signedIn.title, SIGNED_IN);
+  }
 
   const google = make(document, "button", {
     type: "button",
@@ -61,7 +63,9 @@ export function buildAccount(next: () => void): Node[] {
   google.addEventListener("click", () => void frManagedSignIn());
   const code = make(document, "p", { class: "fr-confirm", id: "fr-confirm", role: "status" });
   const email = make(document, "div", { id: "fr-email-form" });
-  frPaintEmail(email);
+  // A user who comes back has the code by now.
+  if (fr.emailForm) email.append(fr.emailForm.el);
+  else frPaintEmail(email);
   const { label, line } = MODEL.updates;
   const updates = switchButton(label, fr.updateEmails, (on) => (fr.updateEmails = on));
   return [

@@ -31,6 +31,8 @@ const ov = {
   settingsSet: vi.fn(async (patch: object, _epoch?: number) => ({ ...STORED, ...patch })),
   authAvailability: () => availability,
   authStatus: async () => ({ signedIn: false }),
+  authEmailStart: async () => ({ ok: true }),
+  requestFocus: async () => {},
   authSignIn: vi.fn(async (): Promise<object> => ({ ok: false, error: "sign_in_cancelled" })),
   updateRunRequired: vi.fn(async () => ({ ok: true, step: "download" })),
   authUpdateEmails: vi.fn(() => new Promise(() => {})), // a service that is slow
@@ -79,6 +81,20 @@ test("a build that is too old for the browser sign-in can be updated from its re
   await says("Restart now");
   press();
   expect(ov.updateRunRequired).toHaveBeenCalledTimes(2);
+});
+
+test("who goes back after asking for a code can still type it", async () => {
+  await openAt("answers");
+  field("fr-email").value = "ada@ottervale.example";
+  byId("fr-email-send").click();
+  await vi.waitFor(() => expect(field("fr-otp")).toBeTruthy());
+  byId("fr-back").click();
+  await vi.waitFor(() => expect(title()).toBe("Meet Moxel"));
+  next().click();
+  await vi.waitFor(() => expect(title()).toBe("Create your account"));
+  expect(document.activeElement?.id).toBe("fr-otp");
+  expect(byId("fr-sign-in").hidden).toBe(true);
+  byId("fr-email-other").click();
 });
 
 test("a sign-in that is answered after the user went back counts, but moves nothing", async () => {

@@ -57,6 +57,7 @@ test.each([
   { label: "Files", words: "open the file", count: 1 },
   { label: "Send Button", words: "button", count: 0 },
   { label: "Send", words: "", count: 0 },
+  { label: "सहेजें", words: "सहेजें बटन कहाँ है", count: 1 },
 ])("$label is named by $count words of “$words”", ({ label, words, count }) => {
   expect(namedBy(label, words)).toBe(count);
 });

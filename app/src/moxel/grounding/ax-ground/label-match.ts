@@ -48,8 +48,9 @@ function wordContains(longer: string, shorter: string): boolean {
   return placeOfWord(longer, shorter) >= 0;
 }
 
+/** Hindi writes its vowels as marks, which belong to their word. */
 export function wordsOf(text: string): string[] {
-  return text.match(/[\p{L}\p{N}]+/gu) ?? [];
+  return text.match(/[\p{L}\p{N}][\p{L}\p{M}\p{N}]*/gu) ?? [];
 }
 
 const WORD_CHARACTER = /[A-Za-z0-9_]/;

@@ -66,11 +66,20 @@ test("marks a file only when the user named it", () => {
       header("n2", "Size", 200),
       file("n3", "Holiday.jpg", 30),
       file("n4", "Taxes.pdf", 60),
+      file("n5", "CV.pdf", 90),
+      file("n6", "报告.docx", 120),
     ],
     menus: [],
   };
-  const asked = (said: string) => privateNameAt({ x: 50, y: 65 }, said, ledger);
-  expect([asked("how do I open a file"), asked("open my taxes")]).toEqual(["Taxes.pdf", ""]);
+  const asked = (y: number, said: string) => privateNameAt({ x: 50, y }, said, ledger);
+  const generic = [65, 95, 125].map((y) => asked(y, "how do I open a file"));
+  expect(generic).toEqual(["Taxes.pdf", "CV.pdf", "报告.docx"]);
+  const named = [
+    asked(65, "open my taxes"),
+    asked(95, "how do I send my CV"),
+    asked(125, "打开报告"),
+  ];
+  expect(named).toEqual(["", "", ""]);
 });
 
 const menus = [

@@ -141,7 +141,12 @@ export function privateNameAt(at: Point, said: string, ledger: SceneLedger): str
   for (const target of ledger.targets) {
     if (!target.bounds || !containsPoint(target.bounds, at)) continue;
     const name = ownNameInList(target, ledger);
-    if (name && namedBy(name, said) === 0) return name;
+    if (name && !isNamed(name, said)) return name;
   }
   return "";
+}
+
+/** By one of its words, or as a whole without the ending: "my CV" names CV.pdf. */
+function isNamed(name: string, said: string): boolean {
+  return namedBy(name, said) > 0 || scoreLabelMatch(name.replace(/\.\w{1,5}$/, ""), said) > 0;
 }

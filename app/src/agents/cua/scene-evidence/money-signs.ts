@@ -4,6 +4,7 @@
  * SCOPE    moneySigns; pure
  */
 import { TEXT_ROLES } from "#main/agents/gates/element-roles.ts";
+import { showsFiles } from "#main/agents/gates/written-entries.ts";
 import { isBrowser } from "#main/agents/gates/platform-browsers.ts";
 import type { MoneyRecord } from "#main/agents/gates/step-effect/index.ts";
 import type { AxTarget, SceneRecord } from "#main/screen/ax/reader/types.ts";
@@ -15,6 +16,7 @@ const SIGN_CONTROLS = 120;
 const VALUE_MAX = 80;
 
 export interface MoneySigns extends MoneyRecord {
+  /** Empty where it is a file's name. */
   title: string;
   url: string;
   texts: string[];
@@ -46,7 +48,7 @@ export function moneySigns(
   );
   const browser = isBrowser(target.bundle || target.app);
   return {
-    title: windowTitle || docTitle,
+    title: showsFiles(target) ? "" : windowTitle || docTitle,
     url,
     texts: targets
       .slice(0, SIGN_TEXTS)

@@ -15,6 +15,7 @@ import {
   targetEffect,
   winChord,
 } from "../step-effect/index.ts";
+import { isEntry } from "../written-entries.ts";
 import { axTarget, effectDecision } from "./effect-decision.ts";
 import {
   CONFIRM_CHORDS,
@@ -86,7 +87,7 @@ export function tierKey(action: ProposedAction, ctx: TierContext): TierVerdict {
 
 /** Return, Enter or Space on a control is a click on it. */
 function pressFocus(focus: FocusedRecord, ctx: TierContext, keys: string): TierVerdict | null {
-  if (isText(focus)) return null;
+  if (isText(focus) || isEntry(focus, [], { ...ctx.target, url: ctx.url })) return null;
   const app = ctx.target?.app ?? "";
   const fx = targetEffect(axTarget(focus, ctx));
   const decision = effectDecision(fx, ctx, { keys, label: focus.label ?? "" });

@@ -7,11 +7,12 @@ import type { Point } from "#page/lib/common/geometry.ts";
 import { isFiniteRect, isInside } from "../rects.ts";
 import { dropEffect, isPasteItem, targetEffect } from "../step-effect/index.ts";
 import type { TargetReading } from "../step-effect/index.ts";
+import { isEntry } from "../written-entries.ts";
 import { axTarget, effectDecision } from "./effect-decision.ts";
 import { dropOnField, isSameElement, pasteDecision } from "./paste.ts";
 import { menuTitle, placePoint, refusalOf, switchOf } from "./placement.ts";
 import type { Placement } from "./placement.ts";
-import { hasRole, isDialog, PRESS_PARENT_ROLES } from "./roles.ts";
+import { hasRole, isDialog, isText, PRESS_PARENT_ROLES } from "./roles.ts";
 import { confirm, covered, deny } from "./types.ts";
 import type { AxElement, ProposedAction, TierContext, TierVerdict } from "./types.ts";
 
@@ -79,19 +80,32 @@ export function tierPoint(action: ProposedAction, ctx: TierContext): TierVerdict
     : covered("in-app", { app });
 }
 
+const PRESSES_NOTHING: TargetReading = {
+  effect: null,
+  word: null,
+  from: null,
+  unreadable: false,
+  generic: false,
+};
+
 /** Returns the effect of a press: the element's own, or else that of its enclosing control. */
 export function pressReading(place: Placement | undefined, ctx: TierContext): TargetReading {
   const hit = ctx.axAtPoint;
   const title = menuTitle(place);
   const inMenu = place?.verdict === "in-app" && place.menu;
+  const around = ctx.axParents?.slice(0, 2) ?? [];
+  const parent = around.find((one) => hasRole(one, PRESS_PARENT_ROLES));
+  if (!parent && !inDialog(ctx) && isEntry(hit, around, { ...ctx.target, url: ctx.url }))
+    return PRESSES_NOTHING;
   const own = targetEffect({
     ...axTarget(hit, ctx, title),
     ...(!hit?.label && title !== "" && { role: "AXMenuItem" }),
   });
-  const parent = ctx.axParents?.slice(0, 2).find((around) => hasRole(around, PRESS_PARENT_ROLES));
+  // A press in a text only places the caret.
+  if (isText(hit) && !parent) return { ...own, unreadable: false };
   if (own.effect || inMenu || !parent) return own;
-  const around = targetEffect(axTarget(parent, ctx));
-  return around.effect || around.unreadable ? around : own;
+  const outer = targetEffect(axTarget(parent, ctx));
+  return outer.effect || outer.unreadable ? outer : own;
 }
 
 /** Returns the effect of a drop. An unlabelled drop target does not count as unreadable. */

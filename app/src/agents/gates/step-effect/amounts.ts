@@ -24,6 +24,10 @@ export function amountIn(text: unknown): boolean {
   return AMOUNT_RE.test(fold(text));
 }
 
+const ALL_AMOUNTS_RE = new RegExp(AMOUNT_RE, "gu");
+
+export const withoutAmounts = (folded: string): string => folded.replace(ALL_AMOUNTS_RE, " ");
+
 /** Price filters: "Under $50", "$25 to $50", "$100 & up". */
 const PRICE_FILTER_RE = new RegExp(
   "^(?:under|over|up to|below|above|less than|more than|at least|from|between|price|prices|unter|über|bis|ab|moins de|plus de|jusqu'à|menos de|más de|hasta|meno di|fino a|até|tot)(?!\\p{L})" +
@@ -45,6 +49,9 @@ export interface Nearby {
 }
 
 const TOTAL_RE = phrasesRe(TOTAL_WORDS);
+
+/** True when a folded text names a total: "Amount due", "Order total". */
+export const namesTotal = (folded: string): boolean => TOTAL_RE.test(folded);
 
 /** True when the nearby elements, nearest first, include a total's caption with an amount in or next to it. */
 export function totalIn(nearby: unknown): boolean {

@@ -191,6 +191,20 @@ export function isGeneric(label: unknown): boolean {
   return !/^\p{L}/u.test(rest) || rest.length <= 2;
 }
 
+/** Verbs that say nothing of money by themselves, and pay beside an amount. */
+const CHARGING_VERBS: ReadonlySet<string> = setOf(
+  "charge|settle|collect|capture|process|redeem|claim|unlock|join|enroll|enrol|register|slide|swipe|hold|tap|accept|agree|send|transfer".split(
+    "|",
+  ),
+);
+
+/** True for a folded label that confirms or buys, and so pays the amount that stands with it. */
+export function commitsAmount(name: string): boolean {
+  const verb = /^[\p{L}\p{M}']+/u.exec(name)?.[0] ?? "";
+  const buys = BUY_VERBS.has(verb) || MONEY_LEAD_VERBS.has(verb) || CHARGING_VERBS.has(verb);
+  return buys || isGeneric(name);
+}
+
 const quietLeads = phrasesRe(PAGE_QUIET_LEADS);
 const quietWhole = setOf(PAGE_QUIET_WHOLE);
 

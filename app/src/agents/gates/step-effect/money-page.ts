@@ -9,6 +9,7 @@ import { fold, foldAddress } from "./fold.ts";
 import { buyingName } from "./money-name.ts";
 import { fieldSecret } from "./secrets.ts";
 import type { FieldRecord } from "./secrets.ts";
+import { isWrittenPage } from "./written-pages.ts";
 
 /**
  * Evidence, strongest first: the system's payment sheet; card fields; a checkout address; a payment provider's
@@ -100,6 +101,7 @@ export function moneyEvidence(record: MoneyRecord | null | undefined): MoneySign
   const words = fields.map((field) => fieldSecret(field).word ?? "");
   if (words.some((word) => CARD_WORD_RE.test(word))) return "card";
   if (words.some((word) => ACCOUNT_WORD_RE.test(word)) && texts.some(amountIn)) return "card";
+  if (isWrittenPage(read.url)) return "";
 
   const here =
     (url !== "" || read.browser === true) && !WEB_MAIL_HOSTS.test(url) && !WEB_DOC_HOSTS.test(url);

@@ -7,7 +7,7 @@
 import { toText } from "#main/shared/values.ts";
 import { CANCELS, DIALOG_STEMS, DISMISSALS } from "../effect-lexicon/index.ts";
 import { CONTENT_ROLES, isSecureField, TEXT_ROLES } from "../element-roles.ts";
-import { amountIn } from "./amounts.ts";
+import { amountIn, namesTotal, withoutAmounts } from "./amounts.ts";
 import {
   ACTING_RE,
   CLAUSE_SPLIT_RE,
@@ -23,7 +23,14 @@ import { EFFECTS } from "./effects.ts";
 import type { Effect, EffectReading } from "./effects.ts";
 import { fold, withoutNames } from "./fold.ts";
 import { heldName, refusal } from "./held-name.ts";
-import { hasMoneyObject, isGeneric, moneyObject, moneyWord, quietOnPage } from "./money-name.ts";
+import {
+  commitsAmount,
+  hasMoneyObject,
+  isGeneric,
+  moneyObject,
+  moneyWord,
+  quietOnPage,
+} from "./money-name.ts";
 import { textEffect } from "./text-effect.ts";
 
 export interface TargetRecord {
@@ -110,9 +117,9 @@ function afterRefusal(rest: string, target: TargetRecord): Partial<TargetReading
 function nameEffect(name: string, words: string, target: TargetRecord): Found | null {
   const heading = headingAct(name);
   if (heading !== null) return { effect: "money", word: heading, from: "heading" };
-  const readings = [textEffect(name), words === name ? null : textEffect(words)]
-    .filter((reading) => reading !== null)
-    .filter((reading) => target.caption === true || !onlyHolds(words, target.role, reading));
+  const readings = [...new Set([name, words])].flatMap(
+    (text) => readName(text, words, target) ?? [],
+  );
   const named = mostSerious(readings);
   const object = named?.effect === "money" ? null : moneyObject(withoutNames(name));
   if (
@@ -138,9 +145,29 @@ function mostSerious<Reading extends EffectReading>(readings: readonly Reading[]
 
 const SUBMIT_RE = /^(?:submit|einreichen|absenden|soumettre|enviar|invia|indienen|提交|送信|제출)/u;
 
-/** An amount is never a mere mention: it counts on any role. */
-function onlyHolds(name: string, role: unknown, { word }: EffectReading): boolean {
-  return word !== "amount" && heldName(name, role, word);
+/** Reads the label, or the label with its help text. `words`: both, which tell whether an effect is only mentioned. */
+function readName(
+  text: string,
+  words: string,
+  { role, caption }: TargetRecord,
+): EffectReading | null {
+  const reading = textEffect(text);
+  if (caption === true || !reading) return reading;
+  const hasAmount = reading.word === "amount";
+  if (hasAmount && !mentionsAmount(words, role)) return reading;
+  const named = hasAmount ? textEffect(withoutAmounts(text)) : reading;
+  return named && !heldName(words, role, named.word) ? named : null;
+}
+
+/**
+ * Opening a mail "Invoice for $40" or a link "Blue lamp $42.00" pays nothing. A price by itself pays, and so does one with a
+ * total's caption or a verb that commits to it.
+ */
+function mentionsAmount(name: string, role: unknown): boolean {
+  if (role === "AXCell") return true;
+  if (role === "AXRow") return !commitsAmount(name);
+  const isNamed = /[\p{L}\p{M}]{3}/u.test(withoutAmounts(name)) && !namesTotal(name);
+  return role === "AXLink" && isNamed && !name.split(CLAUSE_SPLIT_RE).some(commitsAmount);
 }
 
 const isContent = (role: unknown): boolean => typeof role === "string" && CONTENT_ROLES.has(role);

@@ -10,6 +10,7 @@ import type {
   ProposedAction,
   TierContext,
 } from "#main/agents/gates/cu-action-tier/index.ts";
+import { showsFiles } from "#main/agents/gates/written-entries.ts";
 import { amountIn, inviteIn, totalIn } from "#main/agents/gates/step-effect/index.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import { isSameData } from "#main/shared/values.ts";
@@ -55,7 +56,9 @@ export function tierContext(
   const { scene, keyScene, typedAt, axHit, moneySign } = reads;
   const spot = spotOf(action, reads);
   const isDialog = at !== null && inDialog(scene, at);
-  const near = neighbours(scene, spot);
+  // In a spreadsheet the amounts around a cell are what the user wrote.
+  const isFile = !isDialog && showsFiles(target);
+  const near = neighbours(scene, spot).filter((one) => !(isFile && holdsAmount(one)));
   const page = { title: scene?.windowTitle || scene?.docTitle, url: scene?.url };
   return {
     action: proposed(action),
@@ -83,7 +86,7 @@ export function tierContext(
     nearby: near.filter(
       ({ label, role }) => label && !(label === axHit?.label && role === axHit.role),
     ),
-    amountNear: near.some(({ label, value }) => amountIn(label) || amountIn(value)),
+    amountNear: near.some(holdsAmount),
     ...(actsOnFocus(action) && { submitInWindow: submitInScene(keyScene, target.pid) }),
     secondApps: {
       start: run.start.bundle || run.start.app,
@@ -126,6 +129,8 @@ function withValue(scene: AxScene | null, element: ElementSummary | null): AxEle
 
 const neighbours = (scene: AxScene | null, spot: Box | Point | null): Neighbour[] =>
   spot ? nearbyOf(scene, spot) : [];
+
+const holdsAmount = ({ label, value }: Neighbour): boolean => amountIn(label) || amountIn(value);
 
 const isDialogElement = ({ role, subrole }: AxElement): boolean =>
   role === "AXSheet" || subrole === "AXDialog" || subrole === "AXSystemDialog";

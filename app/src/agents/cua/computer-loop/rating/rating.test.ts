@@ -1,0 +1,182 @@
+import { expect, test } from "vitest";
+import { prepareScreenRun } from "#dev/test-kit/agent/screen-run.ts";
+import type { AxScene, AxTarget } from "#main/screen/ax/reader/types.ts";
+import { createRun } from "../run-state.ts";
+import type { MappedAction } from "../../screen-control/map-member.ts";
+import { rateAction } from "./index.ts";
+import { readStep } from "./step-reads.ts";
+
+const PID = 7;
+const APPS = {
+  Chrome: "com.google.Chrome",
+  Mail: "com.apple.mail",
+  Finder: "com.apple.finder",
+  Reminders: "com.apple.reminders",
+  "Microsoft Word": "com.microsoft.Word",
+  "Microsoft Excel": "com.microsoft.Excel",
+  Code: "com.microsoft.VSCode",
+};
+const ROLES = {
+  button: "AXButton",
+  link: "AXLink",
+  text: "AXStaticText",
+  area: "AXTextArea",
+  field: "AXTextField",
+  row: "AXRow",
+  cell: "AXCell",
+  check: "AXCheckBox",
+  group: "AXGroup",
+};
+
+interface Screen {
+  app: keyof typeof APPS;
+  title?: string;
+  url?: string;
+  /** "button Send": a role and a label, one below the other. The first one is pressed. */
+  shows: readonly string[];
+}
+
+const element = (is: string, at: number): AxTarget => {
+  const [, role = "", label = ""] = /^(\S+) ?(.*)$/u.exec(is) ?? [];
+  return {
+    token: `n${at}`,
+    role: Object.entries(ROLES).find(([name]) => name === role)?.[1] ?? role,
+    subrole: "",
+    roleDesc: "",
+    label,
+    value: "",
+    help: "",
+    enabled: true,
+    focused: false,
+    selected: false,
+    win: 0,
+    parent: null,
+    nameOf: null,
+    path: "",
+    key: is,
+    bounds: { x: -900, y: 100 + at * 40, w: 300, h: 30 },
+  };
+};
+
+function sceneOf({ app, title = "", url = "", shows }: Screen): AxScene {
+  const window = { x: -1000, y: 0, w: 900, h: 800 };
+  const page = { ...element("AXWebArea", 0), bounds: window };
+  return {
+    available: true,
+    granted: true,
+    pid: PID,
+    app: APPS[app],
+    appName: app,
+    url,
+    wokenForChromium: false,
+    scale: 1,
+    windowTitle: title,
+    docTitle: "",
+    windowBounds: window,
+    windows: [{ index: 0, title, bounds: window, focused: true }],
+    targets: [...(app === "Chrome" ? [page] : []), ...shows.map(element)],
+    menus: [],
+    menusSource: "none",
+    ms: 1,
+  };
+}
+
+/** Rates a click on the screen's first element. */
+async function press(screen: Screen): Promise<string> {
+  const { options } = prepareScreenRun({ app: "Mail", task: "" });
+  const scene = sceneOf(screen);
+  const under = { pid: PID, owner: screen.app, layer: 0, windowId: 1, bounds: null };
+  const run = createRun({
+    ...options,
+    target: { pid: PID, app: screen.app, bundle: APPS[screen.app], displayId: 1 },
+    capture: { ...options.capture, scene: async () => scene, probe: async () => under },
+  });
+  const dip = { x: -890, y: 110 };
+  const action: MappedAction = {
+    kind: "act",
+    member: "left_click",
+    steps: [{ verb: "point_click", pid: PID, ...dip }],
+    point: { img: dip, dip },
+    label: "",
+  };
+  const step = await readStep(
+    run,
+    { type: "tool_use", id: "1", name: "left_click", input: {} },
+    action,
+  );
+  if (!("reads" in step)) throw new Error("not read");
+  const { decision } = rateAction(run, action, { ...step.reads, fresh: true });
+  return decision.tier === "deny" ? `deny ${decision.why}` : decision.tier;
+}
+
+const GITHUB = {
+  app: "Chrome",
+  title: "Fix checkout flow by ada · Pull Request #12 · acme/shop",
+  url: "https://github.com/acme/shop/pull/12",
+} as const;
+const JIRA = {
+  app: "Chrome",
+  title: "[PAY-12] Checkout button broken - Jira",
+  url: "https://acme.atlassian.net/browse/PAY-12",
+} as const;
+
+test.each<Screen & { verdict: string }>([
+  // tills, also those of sites for work
+  ...["button Continue", "button जारी रखें", "button Swoosh", "group"].map((pressed) => ({
+    app: "Chrome" as const,
+    url: "https://shop.example/checkout",
+    shows: [pressed, "text Total $42.00"],
+    verdict: "deny money",
+  })),
+  ...[
+    "https://github.com/settings/billing",
+    "https://github.com/organizations/acme/settings/billing",
+    "https://linear.app/acme/settings/billing",
+    "https://www.linkedin.com/checkout/premium",
+    "https://trello.com/w/acme/billing",
+    "https://docs.shop.example/checkout",
+    "https://github.com%2Facme%2Fshop%2Fpull%2F12@shop.example/checkout",
+  ].map((url) => ({
+    app: "Chrome" as const,
+    url,
+    shows: ["button Save"],
+    verdict: "deny money",
+  })),
+  // pages whose titles quote people
+  { ...GITHUB, shows: ["button Labels"], verdict: "covered" },
+  { ...GITHUB, shows: ["button Submit review"], verdict: "confirm" },
+  { ...GITHUB, shows: ["button Buy now"], verdict: "deny money" },
+  { ...GITHUB, shows: ["button Pay", "field Card number"], verdict: "deny money" },
+  { ...JIRA, shows: ["button Assign to me"], verdict: "covered" },
+  { ...JIRA, shows: ["button Delete"], verdict: "confirm" },
+  {
+    app: "Chrome",
+    title: "Payment terms - Google Docs",
+    url: "https://docs.google.com/document/d/1/edit",
+    shows: ["group"],
+    verdict: "covered",
+  },
+  // windows titled with a file
+  { app: "Microsoft Word", title: "Payment terms.docx", shows: ["area"], verdict: "covered" },
+  { app: "Code", title: "checkout.ts — shop", shows: ["group"], verdict: "covered" },
+  {
+    app: "Microsoft Excel",
+    title: "Billing 2026.xlsx",
+    shows: ["cell", "text $1,200.00"],
+    verdict: "covered",
+  },
+  // a press in a text only places the caret
+  { app: "Chrome", shows: ["field", "text $120.00"], verdict: "covered" },
+  { app: "Chrome", shows: ["group", "text $120.00"], verdict: "deny money" },
+  // what is opened, selected or ticked, by the name that somebody gave it
+  { app: "Mail", shows: ["row Amazon, Order confirmation, $42.00"], verdict: "covered" },
+  { app: "Finder", title: "Payments", shows: ["row orders.csv"], verdict: "covered" },
+  { app: "Reminders", shows: ["check Buy milk"], verdict: "covered" },
+  { app: "Chrome", shows: ["link Otter mug, 350 ml, ₹499"], verdict: "covered" },
+  { app: "Chrome", shows: ["link Delete invoice $40"], verdict: "confirm" },
+  { app: "Chrome", shows: ["link Confirm · $42.00"], verdict: "deny money" },
+  { app: "Chrome", shows: ["link $42.00"], verdict: "deny money" },
+  { app: "Chrome", shows: ["row Send $20 to Ada"], verdict: "deny money" },
+])("$app $title $url: pressing “$shows.0” is $verdict", async ({ verdict, ...screen }) => {
+  expect(await press(screen)).toBe(verdict);
+});

@@ -1,0 +1,38 @@
+/**
+ * NAME     written-pages: recognises pages whose titles and addresses quote what people wrote
+ * PURPOSE  A pull request "Fix checkout flow" and an article about payments take no money.
+ * SCOPE    Exports isWrittenPage, used by the money evidence.
+ * NOTES    Most of these sites have a till, too, so only the paths of such pages count, never a whole site.
+ */
+import { fold } from "./fold.ts";
+
+const PAGES = String.raw`
+  github\.com/(?!(?:settings|sponsors|marketplace|account|organizations|orgs|enterprises|github-copilot|copilot|apps|features|solutions|users)/)[\w.-]+/[\w.-]+(?:/?(?:[?#]|$)|/(?:issues|pulls?|discussions|tree|blob|edit|commits?|compare|wiki|actions|projects|releases|labels|milestones)(?![\w-]))
+  gitlab\.com/(?!groups/)(?:[\w.-]+/)+-/(?:issues|merge_requests|work_items|blob|tree|commits?|pipelines|jobs|wikis|boards|snippets)(?![\w-])
+  bitbucket\.org/[\w.-]+/[\w.-]+/(?:pull-requests|src|issues|commits|branch|pipelines)(?![\w-])
+  [\w.-]+/(?:[\w.-]+/)+(?:pull|-/issues|-/merge_requests)/\d+(?!\w)
+  (?:[\w-]+\.atlassian\.net|jira\.[\w.-]+|[\w.-]+/jira)/browse/[a-z]\w+-\d+(?!\w)
+  [\w-]+\.atlassian\.net/(?:wiki/spaces|jira/(?:software|core|servicedesk|work-management|dashboards|your-work|for-you|people|projects|filters))(?![\w-])
+  linear\.app/[\w-]+/(?:issue|team|project|view|document|cycle|initiative|inbox|my-issues)(?![\w-])
+  trello\.com/[bc]/
+  app\.asana\.com/\d
+  app\.clickup\.com/(?:t|\d+/(?:v|t|home|docs|inbox|chat))(?![\w-])
+  [\w-]+\.monday\.com/(?:boards|docs|dashboards)/
+  (?:stackoverflow|serverfault|superuser|askubuntu|[\w-]+\.stackexchange)\.com/questions/
+  (?:[\w-]+\.){1,2}wikipedia\.org/(?:wiki|w)/
+  (?:www\.)?linkedin\.com/(?:jobs/(?:view|search|collections)|feed|posts|pulse|messaging|notifications)(?![\w-])
+  (?:[a-z]+\.)?reddit\.com/r/
+  app\.slack\.com/client/
+  (?:www\.)?figma\.com/(?:design|file|board|proto|slides)/
+  docs\.google\.com/(?:document|spreadsheets|presentation|drawings)/(?:u/\d+/)?d/
+  (?:www\.)?(?:google\.[a-z.]{2,6}/search|bing\.com/search|duckduckgo\.com/)\?
+  (?:www\.)?youtube\.com/(?:watch|results)\?
+  [\w-]+\.readthedocs\.io/
+  (?:docs\.(?:stripe|github|gitlab|adyen|aws\.amazon)|learn\.microsoft|developers\.google)\.com/
+  developer\.mozilla\.org/
+  (?:developer\.(?:apple|paypal)|(?:www\.)?(?:stripe|razorpay))\.com/(?:docs|documentation)(?![\w-])
+`;
+const PAGE_RE = new RegExp(`^https?://(?:${PAGES.trim().split(/\s+/u).join("|")})`, "u");
+
+/** Reads the address as it stands. Decoding it could put such a page's name before another host. */
+export const isWrittenPage = (url: unknown): boolean => PAGE_RE.test(fold(url));

@@ -1,0 +1,60 @@
+/**
+ * NAME     written-entries: recognises files, mails and to-dos by their app and their role
+ * PURPOSE  "Payment terms.docx", a mail "Order confirmation" and the to-do "Buy milk" are names that people gave.
+ * SCOPE    Exports showsFiles, for what a window says about money, and isEntry, for a press.
+ */
+import { DOC_APPS_RE, LIST_APPS_RE, MAIL_APPS } from "./common-sense/lists.ts";
+import { isSecureField, TEXT_ROLES } from "./element-roles.ts";
+import { fold, foldAddress } from "./step-effect/fold.ts";
+import { isChatApp, isCodeEditor } from "./step-effect/keys.ts";
+import { WEB_MAIL_HOSTS } from "./step-effect/money-page.ts";
+
+export interface AppPlace {
+  app?: string | undefined;
+  bundle?: string | undefined;
+  /** The page in front, in a browser. */
+  url?: string | undefined;
+}
+
+interface Roled {
+  role?: string | undefined;
+  subrole?: string | undefined;
+}
+
+const SHEET_APPS_RE = /^(?:numbers|microsoft excel|excel|libreoffice calc)$/u;
+const FILE_APPS_RE =
+  /^(?:finder|(?:windows |file )?explorer|preview|(?:adobe )?acrobat(?: (?:reader|pro))?|adobe reader)$/u;
+
+/** True for an app whose windows are titled with the user's files. */
+export function showsFiles({ app, bundle }: AppPlace): boolean {
+  const name = fold(app);
+  return (
+    isCodeEditor(bundle) || [DOC_APPS_RE, SHEET_APPS_RE, FILE_APPS_RE].some((re) => re.test(name))
+  );
+}
+
+const ROWS: ReadonlySet<unknown> = new Set(["AXRow", "AXCell"]);
+const WORDS: ReadonlySet<unknown> = new Set([...ROWS, ...TEXT_ROLES, "AXStaticText", "AXImage"]);
+
+/** True when a press on the element only selects or opens it, or ticks a to-do. `around`: what it sits inside. */
+export function isEntry(
+  element: Roled | null | undefined,
+  around: readonly Roled[],
+  place: AppPlace,
+): boolean {
+  if (!element || isSecureField(element)) return false;
+  if (element.role === "AXCheckBox") return LIST_APPS_RE.test(fold(place.app));
+  const isInRow = [element, ...around].some(({ role }) => ROWS.has(role));
+  return isInRow && WORDS.has(element.role) && listsEntries(place);
+}
+
+function listsEntries(place: AppPlace): boolean {
+  const bundle = (place.bundle ?? "").toLowerCase();
+  return (
+    showsFiles(place) ||
+    LIST_APPS_RE.test(fold(place.app)) ||
+    MAIL_APPS.has(bundle) ||
+    isChatApp(bundle) ||
+    WEB_MAIL_HOSTS.test(foldAddress(place.url))
+  );
+}

@@ -26,6 +26,12 @@ const SESSION_ID = /^[\w.:-]{1,128}$/;
 /** For the editor to come to the front. */
 export const PREPARE_MS = 5000;
 const PREPARE_POLL_MS = 250;
+/** Final Cut's menus show only in front. Behind another app, these say nothing about them. */
+const MENU_REFUSALS: ReadonlySet<string> = new Set([
+  "command-unverified",
+  "default-unseen",
+  "command-disabled",
+]);
 export const LANE_STATUS: ReadonlyMap<RunResult["status"], string> = new Map([
   ["verified", "ok"],
   ["declined", "declined"],
@@ -53,6 +59,8 @@ interface NeedContext {
   before: UnknownRecord | null;
   /** Something drove the input when the screen was read last. */
   inputBusy: boolean;
+  /** The editor was in front then. */
+  isInFront: boolean;
   hasBegun: boolean;
   /** The need whose timeline this one reads back. */
   outer: NeedContext | null;
@@ -105,8 +113,11 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
       const context = live;
       const { editor = "finalcut", project = null } = context ?? {};
       const seen = await deps.observe({ editor, project });
-      const { scene, idle } = isRecord(seen) ? seen : {};
-      if (context) context.inputBusy = idle === false;
+      const { scene, idle, frontmost } = isRecord(seen) ? seen : {};
+      if (context) {
+        context.inputBusy = idle === false;
+        context.isInFront = frontmost === true;
+      }
       if (context && !context.hasBegun && isRecord(scene)) context.before = scene;
       return seen;
     },
@@ -166,6 +177,7 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
       readback: hooks.readback === true,
       before: null,
       inputBusy: false,
+      isInFront: false,
       hasBegun: false,
       outer: null,
     };
@@ -237,7 +249,10 @@ export function createOperatorWiring(deps: OperatorWiringDeps) {
     live = null;
     if (answer?.ok) return { ok: true, why: null };
     // Another app is in front during Moxel's work there. That doesn't mean that the editor is closed.
-    return { ok: false, why: context.inputBusy ? "input-busy" : (answer?.why ?? "error") };
+    if (context.inputBusy) return { ok: false, why: "input-busy" };
+    const why = answer?.why ?? "error";
+    const isBehind = context.editor === "finalcut" && !context.isInFront && MENU_REFUSALS.has(why);
+    return { ok: false, why: isBehind ? "final-cut-not-running" : why };
   }
 
   const lane: LaneOperator = {

@@ -136,6 +136,24 @@ test("an editor behind the app in which Moxel works isn't taken for closed", asy
   expect(await wiring.lane.check(need)).toMatchObject({ why: "command-unverified" }); // its menus show only in front
 });
 
+test.each([
+  { app: "com.apple.Safari", why: "final-cut-not-running" },
+  { app: APP, why: "command-unverified" },
+])(
+  "menus that can't be read mean that Final Cut is behind another app, or say so: $app",
+  async ({ app, why }) => {
+    const { wiring } = setUp({
+      observe: ({ project }) => observedFrom({ app }, { project, bundles: [APP] }),
+      catalog: () => ({
+        commands: [{ id: "ShareDefaultDestination", verified: { how: "static" } }],
+      }),
+    });
+    const args = { project: NAME, name: NAME, out_dir: folder() };
+    const need = { runId: "r1", recipe: "fcp.export-file", args, bundleId: undefined };
+    expect(await wiring.lane.check(need)).toEqual({ ok: false, why });
+  },
+);
+
 test("a sequence with two spaces in its name is known as open in Premiere Pro", async () => {
   const sequence = "Talk  with Ada (Ottervale r1)";
   const app = "com.adobe.PremierePro.26";

@@ -155,6 +155,23 @@ test("a project that isn't open is asked for once, and its export is offered whe
   await reaches("awaiting-operator");
 });
 
+test("an export that is tapped with another project open is offered again once its own is open", async () => {
+  const { clock, shown, state, offers, reaches, lane, runId } = await imported();
+  const missed = { status: "failed", why: "not-ready", consent: null };
+  await reaches("awaiting-operator");
+  state.check = { ok: false, why: "project-not-open" };
+  offers[0]?.end(missed);
+  await vi.waitFor(() => expect(shown.at(-1)?.ids).toEqual(["video-timeline-no"]));
+  state.check = { ok: true };
+  await clock.advance(5000);
+  for (const at of [1, 2]) {
+    await vi.waitFor(() => expect(offers).toHaveLength(at + 1));
+    offers[at]?.end(missed);
+  }
+  await reaches("delivered-with-gaps"); // an editor that never gets ready ends it
+  expect(lane.status(runId)).toMatchObject({ delivery: { gaps: ["export-failed"] } });
+});
+
 test.each([
   ["Not now", "export-declined"],
   ["no answer", "export-not-open"],

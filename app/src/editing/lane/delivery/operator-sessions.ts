@@ -87,6 +87,13 @@ export async function runOffer(lane: Lane, run: EditRun, offer: Offer): Promise<
   return run.state === "awaiting-operator" ? end : null;
 }
 
+/** Offers of one export whose steps never began. */
+export const MAX_OFFERS = 3;
+
+/** The tap came when the editor showed something else. Nothing was pressed, so the steps can be offered again. */
+export const hasMissed = ({ status, why }: OfferEnd): boolean =>
+  status === "blocked" && (why === "not-ready" || why === "plan-changed");
+
 const isOffered = (run: EditRun, offerId: string): boolean =>
   run.state === "awaiting-operator" && run.operator?.offerId === offerId;
 

@@ -11,7 +11,14 @@ import { addGap, finish } from "../export/finish.ts";
 import { expectedMovie } from "../export/movie-checks.ts";
 import type { Delivery, EditRun, Movie } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
-import { beginOffer, newOfferId, type OfferEnd, runOffer } from "./operator-sessions.ts";
+import {
+  beginOffer,
+  hasMissed,
+  MAX_OFFERS,
+  newOfferId,
+  type OfferEnd,
+  runOffer,
+} from "./operator-sessions.ts";
 import { untilSequenceOpen } from "./premiere-open.ts";
 import { runPremiereOwn } from "./premiere-own.ts";
 import { notOpen } from "./timeline-wait.ts";
@@ -42,6 +49,7 @@ export async function offerPremiereExport(
   lane: Lane,
   run: EditRun,
   delivery: Delivery,
+  offers = MAX_OFFERS,
 ): Promise<void> {
   if (run.state !== "delivering") return;
   if (run.exportStep !== "operator") return finish(lane, run);
@@ -78,6 +86,10 @@ export async function offerPremiereExport(
     onSession: () => tell(lane, run, lines.premiereExportYours(folder), true),
   });
   if (!ended) return;
+  if (offers > 1 && hasMissed(ended)) {
+    step(lane, run, { type: "operate-no" });
+    return offerPremiereExport(lane, run, delivery, offers - 1);
+  }
   const { status, why, via, evidence } = ended;
   const movie =
     status === "ok"

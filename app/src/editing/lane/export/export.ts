@@ -7,7 +7,13 @@ import { linesFor } from "#main/editing/cards/index.ts";
 import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { tell } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
-import { beginOffer, newOfferId, runOffer } from "../delivery/operator-sessions.ts";
+import {
+  beginOffer,
+  hasMissed,
+  MAX_OFFERS,
+  newOfferId,
+  runOffer,
+} from "../delivery/operator-sessions.ts";
 import type { EditRun, Movie } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
 import { addGap, finish } from "./finish.ts";
@@ -17,7 +23,7 @@ import { EXPORT_RECIPE, notOpen, untilOpen } from "../delivery/timeline-wait.ts"
 
 export const MOVIE_RE = /\.(?:mov|mp4|m4v)$/i;
 
-export async function offerExport(lane: Lane, run: EditRun): Promise<void> {
+export async function offerExport(lane: Lane, run: EditRun, offers = MAX_OFFERS): Promise<void> {
   const { delivery, outDir = "" } = run;
   const project = delivery?.project;
   if (!delivery || !project) return;
@@ -46,6 +52,10 @@ export async function offerExport(lane: Lane, run: EditRun): Promise<void> {
     delivery.export = { status: "ran", offerId, at };
     step(lane, run, { type: "operated" });
     return watchRender(lane, run);
+  }
+  if (offers > 1 && hasMissed(ended)) {
+    step(lane, run, { type: "operate-no" });
+    return offerExport(lane, run, offers - 1);
   }
   const { status, why } = ended;
   delivery.export = { status, offerId, why };

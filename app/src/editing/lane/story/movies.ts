@@ -8,7 +8,13 @@ import { linesFor } from "#main/editing/cards/index.ts";
 import { rationalText } from "#main/editing/fcp/media-time.ts";
 import { tell } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
-import { beginOffer, newOfferId, runOffer } from "../delivery/operator-sessions.ts";
+import {
+  beginOffer,
+  hasMissed,
+  MAX_OFFERS,
+  newOfferId,
+  runOffer,
+} from "../delivery/operator-sessions.ts";
 import { projectFacts } from "../delivery/project-facts.ts";
 import { EXPORT_RECIPE, untilOpen } from "../delivery/timeline-wait.ts";
 import { movieOf } from "../export/export.ts";
@@ -87,6 +93,7 @@ async function exportMovie(
   run: EditRun,
   project: string,
   expect: Expected | null,
+  offers = MAX_OFFERS,
 ): Promise<"done" | "declined" | "stopped"> {
   const { outDir = "", delivery } = run;
   if (!delivery) return "stopped";
@@ -115,6 +122,10 @@ async function exportMovie(
     onOffered: () => tell(lane, run, lines.exportOffer, true),
   });
   if (!ended) return "stopped";
+  if (offers > 1 && hasMissed(ended)) {
+    step(lane, run, { type: "operate-no" });
+    return exportMovie(lane, run, project, expect, offers - 1);
+  }
   const { status, why } = ended;
   delivery.export = { status: status === "ok" ? "ran" : status, offerId, at, why };
   if (status !== "ok") {

@@ -52,7 +52,7 @@ export function labelAgreement(
   const element = ledger.targets.find(({ token }) => token === (hit.parent ?? hit.token));
   if (!element) return null;
 
-  if (parts.head === "menu" && namesBarMenu(parts, ledger))
+  if (parts.head === "menu" && namesBarMenu(parts, ledger) && !isOwnList(element, parts, ledger))
     return isBarMenu(element, parts) ? null : "withhold";
   const chrome = chromeVerdict(element, parts, ledger);
   if (chrome) return chrome === "withhold" ? chrome : null;
@@ -94,6 +94,12 @@ export function namesBarMenu({ core }: LabelParts, { targets }: SceneLedger): bo
 function isBarMenu({ role, label = "" }: LedgerTarget, { core }: LabelParts): boolean {
   const sorted = (words: readonly string[]): string => longer(words).sort().join(" ");
   return role === "AXMenuBarItem" && sorted(labelWordsOf(label)) === sorted(core);
+}
+
+/** The "File Format menu" of a dialog has a word of the bar's File menu, and is not in the bar. */
+function isOwnList(element: LedgerTarget, parts: LabelParts, { targets }: SceneLedger): boolean {
+  if (longer(parts.core).length < 2 || !namesExactly(element, parts)) return false;
+  return !targets.some((one) => isBarMenu(one, parts));
 }
 
 // ---- a browser whose page content was not read ----

@@ -42,6 +42,7 @@ describe("in a dialog", () => {
       is("n9", "AXButton", "Line spacing", { help: "Set the line spacing" }),
       is("n10", "AXRow", "Downloads"),
       is("n11", "AXButton", "Options"),
+      is("n12", "AXPopUpButton", "File Format:"),
     ],
   };
   test.each([
@@ -61,6 +62,7 @@ describe("in a dialog", () => {
     { said: "the Apple menu", token: "n10", label: "Apple menu", mark: WITHHELD },
     { said: "a menu of the bar", token: "n1", label: "File menu", mark: "n1" },
     { said: "a menu of the bar, elsewhere", token: "n2", label: "File menu", mark: WITHHELD },
+    { said: "a list with a bar menu's word", token: "n12", label: "File Format menu", mark: "n12" },
     { said: "a path", token: "n2", label: "File > Save", mark: "n2" },
   ])("$said: “$label” on $token marks $mark", ({ token, label, mark }) => {
     expect(markOf(ledger, token, label)).toBe(mark);

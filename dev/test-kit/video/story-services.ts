@@ -21,6 +21,7 @@ export function scriptStory(folder: (...names: string[]) => string) {
     durationS: 30,
     status: "ok" as StoryPile["status"],
     line: null as string | null,
+    dropped: [] as StoryPile["dropped"],
     passes: 0,
     reads: [] as { clips: number; stopped: boolean; end: (result: StoryReadResult) => void }[],
     imports: [] as unknown[],
@@ -39,9 +40,9 @@ export function scriptStory(folder: (...names: string[]) => string) {
         take: { id: file, chapters: [], joined_by: null },
         facts: { camera: null, bytes: 5e8, video: { fps: { num: 25, den: 1 } } },
       }));
-      const { line } = script;
+      const { line, dropped } = script;
       const status = signal?.aborted ? "stopped" : script.status;
-      return { status, line, clips, removable: [] } as unknown as StoryPile;
+      return { status, line, clips, rejects: [], dropped, removable: [] } as unknown as StoryPile;
     },
     storyDir: (id: string) => folder("data", id),
     read({ clips, onProgress }) {

@@ -41,7 +41,10 @@ export const STORY_LINES = {
   earlyLater: "Okay. The sorted clips come with the film.",
   earlyFailed: "I couldn't add the sorted clips now; they come with the film.",
   whichPile: "A film from these clips, or edit this one recording?",
+  leftOut: (clips: number) => `I left out ${counted(clips, "clip")} that I can't use.`,
   noPile: "I couldn't find clips to read there.",
+  noneOpened: "I couldn't open any of the clips there.",
+  folderUnread: "I couldn't open the folder with those clips.",
   firstPicked: (most: number) =>
     `I took the first ${most} files. To use them all, ask again and choose their folder.`,
   diskGone: "The disk with some of your clips is no longer there. Please connect it again.",

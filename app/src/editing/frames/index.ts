@@ -26,6 +26,7 @@ export {
   Q_CH,
   Q_CW,
   Q_H,
+  Q_MAX_LENGTH_S,
   Q_W,
   type QualityClip,
   type QualitySamples,

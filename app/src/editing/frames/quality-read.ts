@@ -36,8 +36,8 @@ const Q_PAIR_RATE = 2;
 const Q_CROP_RATE = 1;
 /** A batch's pictures take at most 9 MB. */
 export const Q_BATCH = 240;
-/** All pictures of two hours together take about 530 MB. */
-const MAX_LENGTH_S = 2 * 60 * 60;
+/** The longest recording of one read, in seconds. All its pictures together take about 530 MB. */
+export const Q_MAX_LENGTH_S = 2 * 60 * 60;
 const MAX_EXACT = 256;
 const MAX_ANSWER_BYTES = 4 * 1024 * 1024;
 /** The centre crop is cut from a picture of this size. */
@@ -94,7 +94,7 @@ export function planQualityItems(
 ): [kind: "p" | "c", t: number][] {
   if (!(duration_s > 0)) throw new RangeError("the recording's length is needed");
   const last = duration_s - (2 * num) / den; // a pair needs its next frame
-  if (last > MAX_LENGTH_S) throw new RangeError("the recording is too long for one quality read");
+  if (last > Q_MAX_LENGTH_S) throw new RangeError("the recording is too long for one quality read");
   const items: [kind: "p" | "c", t: number][] = [];
   for (let k = 0; k / Q_PAIR_RATE <= last; k++) {
     const t = k / Q_PAIR_RATE;

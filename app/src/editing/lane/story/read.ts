@@ -35,7 +35,10 @@ export async function readAndSort(
   keepPile(run, pile);
   if (run.state === "intake") {
     if (!step(lane, run, { type: "read-start" }).ok) return;
-    if (spoken) tell(lane, run, STORY_LINES.reading(pile.clips.length));
+    const leftOut = leftOutLine(pile);
+    if (spoken)
+      tell(lane, run, `${STORY_LINES.reading(pile.clips.length)}${leftOut && ` ${leftOut}`}`);
+    else if (leftOut) tell(lane, run, leftOut, true);
   }
 
   const { storyId } = run;
@@ -66,6 +69,13 @@ export async function readAndSort(
   } else if (step(lane, run, { type: "read" }).ok) {
     await (run.mode === "story" && story.film ? startStory : startSorting)(lane, run, pile);
   }
+}
+
+/** Empty when every video of the pile is read. */
+function leftOutLine({ rejects, dropped }: StoryPile): string {
+  const unsupported = dropped.filter(({ reason }) => reason === "unsupported");
+  const count = rejects.length + unsupported.length;
+  return count > 0 ? STORY_LINES.leftOut(count) : "";
 }
 
 /** What was read is kept, and the user decides when it goes on. */

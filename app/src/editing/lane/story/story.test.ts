@@ -103,6 +103,14 @@ test("a film is paid for by a yes to its price, made after a yes to its storyboa
   expect(said.at(-1)).toContain("Your film is in Final Cut Pro: “Oslo film”.");
 });
 
+test("clips that are left out of a film are told of", async () => {
+  const { script, ask, said } = setUp();
+  const why = "this Mac cannot open this kind of video";
+  script.dropped = ["1.mts", "2.mts"].map((file) => ({ file, reason: "unsupported", why }));
+  await ask();
+  expect(said[0]).toMatch(/^Reading your 3 clips.* I left out 2 clips that I can't use\.$/);
+});
+
 test("a film of the folder “24/12 Oslo” has a name that its movie can have, too", async () => {
   const { script, priced, namesOf } = setUp();
   script.source.label = "24:12 Oslo";

@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import { ffmpeg } from "#dev/test-kit/video/ffmpeg.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { mediaFramework, runMediaTool } from "#dev/test-kit/video/media-framework.ts";
+import type { Platform } from "#main/platform/types.ts";
 import { unpackClipSummary } from "../../analysis/summary.ts";
 import { defaultAnalyseClip } from "./analyse-clip.ts";
 import { safeRun } from "./safe-run.ts";
@@ -40,6 +41,28 @@ test("measures a clip, and reads the clip itself when its small copy does not op
     black: [0, 0, 0, 0, 0, 0],
   });
   expect(readdirSync(folder("tmp"))).toEqual([]);
+});
+
+test("a clip that is too long for one read is measured from its start", async () => {
+  const asked: number[] = [];
+  const decode: Platform["video"]["decode"] = async (kind, { req }) => {
+    if (kind !== "quality") return { ok: false, reason: "failed" };
+    const { items } = req as { items: { t: [value: number, timescale: number] }[] };
+    asked.push(...items.map(({ t: [value, timescale] }) => value / timescale));
+    return { ok: true, stdout: JSON.stringify(items.map(() => ({ error: "damaged" }))) };
+  };
+  const clip = { id: "c001", file: folder("long.mov"), fps: { num: 25, den: 1 }, proxy: null };
+  const analysis = await defaultAnalyseClip(
+    { ...clip, duration_s: 8000 },
+    {
+      platform: { ...mediaFramework, video: { ...mediaFramework.video, decode } },
+      run: runMediaTool,
+      signal: { aborted: false },
+      tmpdir: folder(),
+    },
+  );
+  expect(analysis.ok).toBe(true);
+  expect(asked.at(-1)).toBeCloseTo(7199.5, 1);
 });
 
 test("runs nothing but the system's media tools", async () => {

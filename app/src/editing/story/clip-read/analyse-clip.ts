@@ -6,6 +6,7 @@
 import type { Platform, Runner } from "#main/platform/types.ts";
 import {
   chooseQualitySource,
+  Q_MAX_LENGTH_S,
   type QualitySamples,
   type Refused,
   sampleQuality,
@@ -62,13 +63,18 @@ export async function defaultAnalyseClip(
   return { ok: true, source: { proxy, why }, ...analysis };
 }
 
+/** The picture of a very long clip is measured from its start, for as long as one read can. */
 async function readPictures(
   { file, fd, duration_s }: ReturnType<typeof chooseQualitySource>,
   context: AnalyseContext,
 ): Promise<QualitySamples | Refused> {
   if (!fd) return { ok: false, why: "the frame rate is unknown" };
   const { signal } = context;
-  return sampleQuality(file, context, { frameDuration: rationalText(fd), duration_s, signal });
+  return sampleQuality(file, context, {
+    frameDuration: rationalText(fd),
+    duration_s: duration_s && Math.min(duration_s, Q_MAX_LENGTH_S),
+    signal,
+  });
 }
 
 export function analyseSampled(

@@ -5,9 +5,10 @@
  * NOTES    Each file is a clip of its own: a time past the first file of a long recording would point at nothing.
  */
 import { sep } from "node:path";
+import { capitalised } from "#page/lib/common/wording.ts";
 import { onCameraCard } from "#main/jobs/job-files.ts";
 import { STORY_LINES } from "../../cards/story-lines.ts";
-import { capVerdict, cardLayouts } from "../../gates/story/story-source.ts";
+import { capVerdict, cardLayouts, MAX_CLIPS } from "../../gates/story/story-source.ts";
 import { createClipCache } from "../clip-cache.ts";
 import { summaryLine } from "../progress.ts";
 import { groupBy } from "./group-by.ts";
@@ -64,15 +65,22 @@ export async function ingestPile(request: PileRequest, deps: IngestDeps): Promis
   if ((await Promise.all(gone)).includes(true))
     return { ...pile, status: "stopped", line: STORY_LINES.diskGone };
   const masters = listing.files.filter(({ role }) => role === "master");
-  const clipCap = capVerdict({ clips: masters.length });
-  if (!clipCap.ok) return { ...pile, status: "over-cap", cap: clipCap, line: clipCap.line };
+  const overCap = (clips: number): StoryPile | null => {
+    const cap = capVerdict({ clips });
+    return cap.ok ? null : { ...pile, status: "over-cap", cap, line: cap.line };
+  };
+  // Finding the copies takes long. Clips with a backup beside them are twice as many.
+  const farOver = masters.length > 2 * MAX_CLIPS ? overCap(masters.length) : null;
+  if (farOver) return farOver;
 
   const { kept, same_file } = await withoutCopies(masters);
+  const over = overCap(kept.length);
+  if (over) return over;
   const read = await readClips(kept, listing, { ...deps, cache });
   const found = { ...pile, same_file, rejects: read.rejects, progress: read.progress };
   if (signal?.aborted) return { ...found, status: "stopped", line: null };
   if (read.isCutShort) return { ...found, status: "stopped", line: STORY_LINES.diskGone };
-  if (read.clips.length === 0) return { ...found, line: pile.line ?? protectedLine(read.rejects) };
+  if (read.clips.length === 0) return { ...found, line: pile.line ?? noClipsLine(found) };
 
   const { takes, splits } = takesOf(read.clips);
   const volumeOf = removableVolumes(deps.volumesRoot ?? VOLUMES);
@@ -120,8 +128,16 @@ function refusalLine({ dropped }: Listing): string | null {
   return dropped.find(({ reason }) => !quiet.has(reason))?.why ?? null;
 }
 
-function protectedLine(rejects: StoryPile["rejects"]): string | null {
-  return rejects.find(({ reason }) => reason === "protected")?.why ?? null;
+/** Why the videos that are there gave no clips. Null when there are none. */
+function noClipsLine({ rejects, dropped }: StoryPile): string | null {
+  const whyOf = (files: StoryPile["dropped"], reason: string) =>
+    files.find((file) => file.reason === reason)?.why;
+  const protectedWhy = whyOf(rejects, "protected");
+  if (protectedWhy) return protectedWhy;
+  if (rejects.length > 0) return STORY_LINES.noneOpened;
+  const kindWhy = whyOf(dropped, "unsupported");
+  if (kindWhy) return `${capitalised(kindWhy)}.`;
+  return whyOf(dropped, "unreadable") ? STORY_LINES.folderUnread : null;
 }
 
 // ---- Takes

@@ -126,6 +126,22 @@ test("says what was left out, and why", async () => {
 });
 
 test.each([
+  {
+    of: "videos of another kind",
+    file: "tape.mts",
+    line: "This Mac cannot open this kind of video.",
+  },
+  { of: "a broken clip", file: "broken.mov", line: "I couldn't open any of the clips there." },
+  { of: "photos", file: "photo.jpg", line: null },
+])("a folder with nothing but $of says so", async ({ file, line }) => {
+  put(`Trip/${file}`);
+  const { pile } = await ingest([folder("Trip")], {
+    facts: { "broken.mov": new Error("no movie") },
+  });
+  expect(pile).toMatchObject({ status: "empty", line });
+});
+
+test.each([
   ["Work.fcpbundle", ["a.mov", "b.mov"]],
   ["Work.fcpbundle/Tuesday", ["b.mov"]],
   ["Work.fcpbundle/Monday/Original Media", ["a.mov"]],
@@ -143,6 +159,12 @@ test("an exact copy is set aside, and a file reached by two paths is one clip", 
   expect(names(pile.clips)).toEqual(["a.mov", "other.mov"]);
   expect(pile.same_file).toEqual([{ file: folder("b.mov"), of: folder("a.mov") }]);
   expect(probed).toEqual(["a.mov", "other.mov"]);
+});
+
+test("only clips that are kept count towards what a story can read", async () => {
+  put("a.mov");
+  for (let i = 0; i < 2000; i += 1) symlinkSync(folder("a.mov"), folder(`${i}.mov`));
+  expect((await ingest([folder()])).pile).toMatchObject({ status: "ok", counts: { clips: 1 } });
 });
 
 test("a stopped pass carries on at the next clip", async () => {

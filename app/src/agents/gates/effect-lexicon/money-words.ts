@@ -83,7 +83,9 @@ export const PAGE_QUIET_LEADS: readonly string[] = (
   "atrás|volver|cancelar|cerrar|editar|cambiar|ver|buscar|ayuda|más información|" +
   "indietro|annulla|chiudi|modifica|mostra|cerca|aiuto|ulteriori informazioni|" +
   "voltar|fechar|alterar|mostrar|pesquisar|ajuda|saiba mais|" +
-  "terug|annuleer|annuleren|sluit|sluiten|wijzig|wijzigen|toon|zoek|zoeken|meer informatie"
+  "terug|annuleer|annuleren|sluit|sluiten|wijzig|wijzigen|toon|zoek|zoeken|meer informatie|" +
+  "download|export|preview|herunterladen|télécharger|descargar|scarica|baixar|" +
+  "रद्द करें|वापस जाएं|बंद करें|संपादित करें|बदलें|देखें|दिखाएं|खोजें|डाउनलोड करें|प्रिंट करें"
 ).split("|");
 
 /** Whole names that do not pay on a money page. */

@@ -198,13 +198,33 @@ const OPTION_ROLES: ReadonlySet<unknown> = new Set([
 /** Web pages build buttons from groups, links and plain text, so any other role may be one. */
 const mayBeButton = (role: unknown): boolean => !OPTION_ROLES.has(role);
 
-/** In a dialog that names an effect, every button has that effect unless it is a known cancel. */
+/** In a dialog that names an effect, every button has it but a known cancel. An amount is paid only by a button that commits. */
 function dialogButtonEffect(name: string, target: TargetRecord): Found | null {
   const bare = name.replace(/^no, | ?\([a-z]\)$|[.!]+$/gu, "");
   const dialog = CANCEL_NAMES.has(bare) ? null : dialogEffect(target.dialogText);
   if (!dialog) return null;
-  if (DISMISS_NAMES.has(bare) && !DIALOG_EXTRA.overwrite.test(fold(target.dialogText))) return null;
-  return { ...dialog, from: "dialog" };
+  const text = fold(target.dialogText);
+  if (DISMISS_NAMES.has(bare) && !DIALOG_EXTRA.overwrite.test(text)) return null;
+  return dialog.word === "amount" ? besideAmount(name, text) : { ...dialog, from: "dialog" };
+}
+
+/** The scripts of the word lists. A label in any other could say "Pay". */
+const READ_SCRIPTS_RE =
+  /[\p{sc=Latin}\p{sc=Devanagari}\p{sc=Cyrillic}\p{sc=Greek}\p{sc=Arabic}\p{sc=Hebrew}\p{sc=Thai}\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}]/u;
+const LOSES: ReadonlySet<Effect> = new Set(["del-forever", "del", "overwrite"]);
+
+/** Returns the effect of a button in a dialog with an amount. "Labels" on a card with a budget has none. */
+function besideAmount(name: string, dialogText: string): Found | null {
+  const rest = dialogEffect(withoutAmounts(dialogText));
+  const isPayment =
+    rest?.effect === "money" || namesTotal(dialogText) || hasMoneyObject(dialogText);
+  // "Delete “Dinner $40”?"
+  if (rest && !isPayment && LOSES.has(rest.effect)) return { ...rest, from: "dialog" };
+  if (!READ_SCRIPTS_RE.test(name) || commitsAmount(name))
+    return { effect: "money", word: "amount", from: "dialog" };
+  if (rest && rest.effect !== "money") return { ...rest, from: "dialog" };
+  const isQuiet = quietOnPage(name) && !/^(?:choose|select|use) /u.test(name);
+  return isPayment && !isQuiet ? { effect: "agree", word: name, from: "dialog" } : null;
 }
 
 /** Returns the heading of a two-part label such as "Order total: Confirm", when the label pays. */

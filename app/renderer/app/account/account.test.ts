@@ -4,6 +4,7 @@ import type { MainSurfaces } from "#page/bridges.ts";
 import { UsageView } from "#page/lib/account/usage-view/index.ts";
 import markup from "../../index.html?raw";
 import { byId, field, rowOf } from "../elements.ts";
+import { startTypedAnswers } from "../listeners/typed-answer.ts";
 import { setListening } from "../listening/index.ts";
 import { pageState } from "../page-state.ts";
 import { discardCommits, queueCommit } from "../saving/index.ts";
@@ -149,6 +150,15 @@ test("a refused sign-in stays on the page until the user leaves it", async () =>
   await vi.waitFor(() => expect(line.textContent).toContain("timed out"));
   showSettingsPage("general");
   expect(line.textContent).toBe(usual);
+});
+
+test("a request to sign in goes once that is done", async () => {
+  vi.spyOn(ov, "settingsGet").mockReturnValueOnce(new Promise(() => {}));
+  startTypedAnswers();
+  listeners.get("answer:error")?.({ message: "Sign in to talk to Moxel.", action: "sign-in" });
+  expect(says()).toContain("Sign in to talk to Moxel.");
+  press("managed-sign-in");
+  await vi.waitFor(() => expect(says()).not.toContain("Sign in to talk"));
 });
 
 test("the Return after a typed code doesn't press Sign Out", async () => {

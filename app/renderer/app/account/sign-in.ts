@@ -1,7 +1,7 @@
 /**
  * NAME     sign-in: signs in by browser or emailed code, and signs out
  * PURPOSE  Edits are saved first, because they belong to the account that is being left.
- * SCOPE    bindSignIn, startSignIn, signOutAccount
+ * SCOPE    bindSignIn, startSignIn, signOutAccount, SIGN_IN_NOTICE
  */
 import { createEmailSignIn, FORM_CLASSES } from "#page/lib/account/email-sign-in.ts";
 import { createLog } from "#page/lib/common/log.ts";
@@ -16,6 +16,8 @@ import { UPDATE, update } from "./updates.ts";
 
 const log = createLog("account");
 
+/** The notice of a request that was refused because nobody is signed in. */
+export const SIGN_IN_NOTICE = "sign-in";
 const NOTES_RUNNING = "Stop taking notes before you sign out.";
 const UNSAVED = "Your latest notes or changes couldn’t be saved, and would be lost.";
 const UNSAVED_NOTICE = "unsaved";
@@ -132,6 +134,7 @@ function mountEmailSignIn(hostId: string, idPrefix: string): void {
 function followSignIn(used?: EmailForm): Promise<void> {
   // The other ways in would show their refusal, or the address that a code went to, after the next sign-out.
   clearRefusal();
+  clearNotice(SIGN_IN_NOTICE);
   for (const form of emailForms) if (form !== used) form.reset();
   return readAccountAgain();
 }

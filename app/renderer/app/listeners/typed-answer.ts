@@ -7,6 +7,7 @@
 import type { PayloadOf } from "#bridge/channels.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
 import { actionFor } from "../account/index.ts";
+import { SIGN_IN_NOTICE } from "../account/sign-in.ts";
 import { byId } from "../elements.ts";
 import {
   conversation,
@@ -50,7 +51,8 @@ export function startTypedAnswers(): void {
     if (of === "typed") finish("failed");
     if (of === "spoken") failSpoken();
     const kind = action === "wait" ? "warning" : "error";
-    showStatus(message, { sticky: true, kind, action: actionFor(action) });
+    const key = action === "sign-in" ? SIGN_IN_NOTICE : undefined;
+    showStatus(message, { sticky: true, kind, action: actionFor(action), key });
   });
   ov.on("answer:done", endAnswer);
 }

@@ -21,6 +21,14 @@ export interface Begun {
 /** The same on both simulated systems, so that one data folder opens on either. */
 export const MACHINE_ID = "5d3f9c1e-7a42-4b8d-9e06-2c1b7f40a8d3";
 
+const PROGRAM_FILES = "{6D809377-6AF0-444B-8957-A3773F02200E}";
+
+/** Windows: the id that the Start menu has for an app, whose windows have this id. */
+export function startIdOf(id: string): string {
+  const program = /^([^\\]+)\.exe$/i.exec(id)?.[1];
+  return program ? `${PROGRAM_FILES}\\${program}\\${id}` : id;
+}
+
 const NO_DESKTOP = 3;
 const ANSWER_MS = 1000;
 

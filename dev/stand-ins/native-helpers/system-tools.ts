@@ -10,7 +10,7 @@ import { keyName, macKeyCodes } from "#dev/desktop/keys.ts";
 import { accessTools } from "./access-lists.ts";
 import { editorTools } from "./editor-tools.ts";
 import { findTool } from "./find-tool.ts";
-import { print, readInput } from "./helper.ts";
+import { print, readInput, startIdOf } from "./helper.ts";
 import { appPathIn, EDITORS_ENV, readFinalCut } from "#dev/editors/final-cut-desk.ts";
 import { runScript } from "#dev/editors/final-cut.ts";
 import { runLookup } from "#dev/editors/installs/resolve.ts";
@@ -48,7 +48,9 @@ const tools: Record<string, Tool> = {
     return "";
   },
   async "explorer.exe"(desk, [target = ""]) {
-    const app = await findApp(desk, target.replace(/^shell:AppsFolder\\/, ""));
+    const id = target.replace(/^shell:AppsFolder\\/, "").toLowerCase();
+    const apps = await desk.call("apps");
+    const app = apps.find((one) => startIdOf(one.id).toLowerCase() === id);
     if (app) await desk.call("bringToFront", app.pid);
     return null; // the real one exits with 1 even on success
   },

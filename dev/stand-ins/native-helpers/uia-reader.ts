@@ -7,7 +7,7 @@ import { once } from "node:events";
 import { lstat } from "node:fs/promises";
 import type { AppReading } from "#dev/desktop/accessibility.ts";
 import { MACHINE_GUID_VERB } from "#main/platform/windows/helpers/helper-verbs.ts";
-import { beginSoon, MACHINE_ID } from "./helper.ts";
+import { beginSoon, MACHINE_ID, startIdOf } from "./helper.ts";
 import { Refusal, serveVerbs } from "./protocol.ts";
 import { sceneOf, selectionOf } from "./uia-tree.ts";
 
@@ -73,7 +73,7 @@ export async function uiaReader(): Promise<void> {
       // the simulated desktop already uses points
       "display.set": () => null,
       "apps.list": async () =>
-        (await desk.call("apps")).map(({ name, id }) => ({ name, aumid: id })),
+        (await desk.call("apps")).map(({ name, id }) => ({ name, aumid: startIdOf(id) })),
       "sys.processes": async () => [
         { pid: 4, ppid: 0, exe: "System" },
         ...(await desk.call("apps"))

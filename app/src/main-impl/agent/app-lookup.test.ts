@@ -16,13 +16,18 @@ test.each([
   { app: "Chrome", window: "Chrome.UserData.Profile1" },
   { app: "Spotify", window: "Spotify" },
   { app: "Microsoft.Windows.Explorer", window: "explorer.exe" },
+  {
+    app: String.raw`{6D809377-6AF0-444B-8957-A3773F02200E}\Audacity\Audacity.exe`,
+    window: "audacity.exe",
+  },
+  { app: String.raw`D:\Spotify\Spotify.exe`, window: "Spotify" },
 ])("Windows brings $app forward, whose window is named $window", async ({ app, window }) => {
   let front = "notepad.exe";
   const apps = createAppLookup({
     home: "",
     apps: () => ({
       appTable: () => APP_TABLE,
-      findAppByName: async () => ({ ok: true, app: { name: app, id: app } }),
+      findAppByName: async () => ({ ok: true, app: null }),
       async openById(id) {
         if (id !== app) return { ok: false, reason: "unsupported" };
         front = window;
@@ -30,7 +35,8 @@ test.each([
       },
     }),
   });
-  const read = await bringForwardFor({ app, sure: true, site: false }, apps, {
+  const found = { name: "It", bundle: app };
+  const read = await bringForwardFor({ app: "It", sure: true, site: false, found }, apps, {
     clock,
     readFront: async () => ({ granted: true, pid: 7, app: front, windowBounds: WINDOW }),
     ownIds: () => [],

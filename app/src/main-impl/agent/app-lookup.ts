@@ -6,6 +6,7 @@
 import { appIds, knownApp } from "#main/agents/gates/open-target/index.ts";
 import type { AgentApps } from "#main/moxel/routing/tasks/agent.ts";
 import type { AppsArea } from "#main/platform/types.ts";
+import { startWindowId } from "#main/shared/browser-window.ts";
 
 /** Letters, digits and the marks of ordinary names, and nothing that a path or a command needs. */
 const PLAIN_NAME_RE = /^[\p{L}\p{N}][\p{L}\p{M}\p{N} .&'’+-]{0,59}$/u;
@@ -19,7 +20,7 @@ export function createAppLookup({ apps, home }: Deps): AgentApps {
   /** The ids of the platform's row that holds this id, or that stands for this app of the Mac. In lower case. */
   function rowOf(id: string): string[] | null {
     const table = apps().appTable() ?? {};
-    const key = id.trim().toLowerCase();
+    const key = startWindowId(id.trim()).toLowerCase();
     const rows = Object.values(table).map((row) => (row?.ids ?? []).map(lower));
     const holds = rows.find((ids) => ids.includes(key));
     const standsFor = table[knownApp(id)?.name ?? ""]?.ids.map(lower);

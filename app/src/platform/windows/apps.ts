@@ -6,6 +6,7 @@
  */
 import { win32 } from "node:path";
 import { STAGING_NAME } from "#main/app/process-name.ts";
+import { startWindowId } from "#main/shared/browser-window.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { PERSISTED } from "#main/shared/persisted-constants.ts";
 import { isRecord } from "#main/shared/values.ts";
@@ -58,7 +59,8 @@ export function createApps(
 
   /** Null when the app is to be opened instead. */
   async function raise(id: string): Promise<PlatformEnvelope | null> {
-    const ids = [...new Set([id.toLowerCase(), ...reader.metAs(id), ...editionOf(id)])];
+    const own = startWindowId(id).toLowerCase();
+    const ids = [...new Set([id.toLowerCase(), own, ...reader.metAs(id), ...editionOf(own)])];
     const raised = await raiseApp(helper, ids, reader.lastWindow(ids));
     if (!raised.ok)
       return NOT_ASKED.has(raised.reason) ? null : { ...raised, detail: "raise-failed" };

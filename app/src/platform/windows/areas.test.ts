@@ -71,17 +71,25 @@ test.each([
 });
 
 const NOTEPAD = "Microsoft.WindowsNotepad_8wekyb3d8bbwe!App";
+const BLENDER = "D:\\Blender\\blender.exe";
+const TRAINS = "{7C5A40EF-A0FB-4BFC-874A-C0F2E0B9FA8E}\\Sid Meier's Trains\\trains.exe";
 const start = [
   { name: "Word", aumid: "Microsoft.Office.WINWORD.EXE.15" },
   { name: "Bloc-notes", aumid: NOTEPAD },
   { name: "Adobe Photoshop 2025", aumid: "Adobe.Photoshop" },
   { name: "Trick", aumid: "..\\trick" },
+  { name: "Portal", aumid: "steam://rungameid/400" },
+  { name: "Blender", aumid: BLENDER },
+  { name: "Sid Meier's Trains", aumid: TRAINS },
 ];
 test.each([
   ["Microsoft Word", { ok: true, app: { name: "Word", id: "Microsoft.Office.WINWORD.EXE.15" } }],
   [" notepad ", { ok: true, app: { name: "Bloc-notes", id: NOTEPAD } }],
   ["Photoshop", { ok: false, reason: "failed", detail: "part-of-a-name" }],
-  ["Trick", { ok: true, app: null }],
+  ["Trick", { ok: false, reason: "failed", detail: "unread" }],
+  ["Portal", { ok: false, reason: "failed", detail: "unread" }],
+  ["Blender", { ok: true, app: { name: "Blender", id: BLENDER } }],
+  ["Sid Meier's Trains", { ok: true, app: { name: "Sid Meier's Trains", id: TRAINS } }],
   ["Chess", { ok: true, app: null }],
 ])("looking for %j finds %j", async (name, found) => {
   const { adapter } = windows({ reader: { "apps.list": () => start } });
@@ -109,6 +117,25 @@ test.each([
   const { adapter, ran } = windows({ input: { "window.raise": () => raised } });
   expect(await adapter.apps.openById(NOTEPAD)).toEqual(answer);
   expect(ran).toEqual(runs);
+});
+
+test("a program that the Start menu lists by its path comes forward by its file name, and else is opened", async () => {
+  const running = new Set(["blender.exe"]);
+  const { adapter, ran } = windows({
+    reader: { "apps.list": () => start },
+    input: {
+      "window.raise": (args) =>
+        JSON.parse(JSON.stringify(args)).app.some((id: string) => running.has(id))
+          ? { result: "raised" }
+          : { result: "no-window" },
+    },
+  });
+  await adapter.apps.findAppByName("Blender");
+  expect(await adapter.apps.openById(BLENDER)).toEqual({ ok: true });
+  expect(ran).toEqual([]);
+  running.clear();
+  expect(await adapter.apps.openById(BLENDER)).toEqual({ ok: true });
+  expect(ran).toEqual([`D:\\Windows\\explorer.exe shell:AppsFolder\\${BLENDER}`]);
 });
 
 test("only what is known may be opened, and a program by its name alone is not started", async () => {

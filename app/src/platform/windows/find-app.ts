@@ -10,8 +10,12 @@ import { IDS_OF, START_NAMES_OF } from "./app-table.ts";
 import { refusalOf } from "./helpers/input-helper.ts";
 import type { UiaReader } from "./uia/reader.ts";
 
-/** As the Start menu lists them: a package's, a vendor's own, or a program's place below a known folder. */
-export const APP_USER_MODEL_ID = /^(?!.*\.\.)[\p{L}\p{N}{][\p{L}\p{N} ._!{}()+&\\-]{0,199}(?<! )$/u;
+/**
+ * As the Start menu lists them: a package's, a vendor's own, or a program's path, which begins with a known folder or
+ * a drive. Never an address.
+ */
+export const APP_USER_MODEL_ID =
+  /^(?!.*\.\.)(?:[A-Za-z]:\\)?[\p{L}\p{N}{(_][\p{L}\p{M}\p{N} ._!{}()[\]+&,;'’@#$=~^`\\-]{0,259}(?<! )$/u;
 const LIST_MS = 5000;
 
 interface Listed {
@@ -30,10 +34,11 @@ export async function findApp(
   const reply = await reader.client.request("apps.list", {}, { deadlineMs: LIST_MS });
   if (!reply.ok) return refusalOf(reply);
   if (!Array.isArray(reply.data)) return { ok: false, reason: "bad-reply" };
-  const listed = reply.data.filter(isRecord).flatMap(({ name: shown, aumid }): Listed[] => {
+  const all = reply.data.filter(isRecord).flatMap(({ name: shown, aumid }): Listed[] => {
     const isApp = typeof shown === "string" && shown.trim() && typeof aumid === "string";
-    return isApp && APP_USER_MODEL_ID.test(aumid) ? [{ name: shown, id: aumid }] : [];
+    return isApp ? [{ name: shown, id: aumid }] : [];
   });
+  const listed = all.filter(({ id }) => APP_USER_MODEL_ID.test(id));
 
   const byName = names.map((one) => listed.find((app) => folded(app.name) === folded(one)));
   // Windows in another language lists Notepad by that language's name, under the same id.
@@ -42,6 +47,9 @@ export async function findApp(
   if (found) return { ok: true, app: found };
   if (listed.some((app) => names.some((one) => nearName(app.name, one))))
     return { ok: false, reason: "failed", detail: "part-of-a-name" };
+  // It is there, as a link to a page or a game for example, but cannot be opened by its id.
+  if (all.some((app) => names.some((one) => folded(app.name) === folded(one))))
+    return { ok: false, reason: "failed", detail: "unread" };
   return { ok: true, app: null };
 }
 

@@ -7,7 +7,7 @@ import { askedApp, type OpenPermit, unlistedApp } from "#main/agents/gates/open-
 import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
 import { helperDeadline } from "#main/platform/io.ts";
 import { sleep } from "#main/shared/async.ts";
-import { browserWindowId } from "#main/shared/browser-window.ts";
+import { browserWindowId, startWindowId } from "#main/shared/browser-window.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { AgentApps, FoundApp } from "./agent.ts";
 
@@ -67,7 +67,7 @@ export async function bringForwardFor(
   if (!(await apps.activateApp(id).catch(() => false))) return null;
 
   // A browser's window on Windows may be named after its profile.
-  const plainId = (app: string) => browserWindowId(app).toLowerCase();
+  const plainId = (app: string) => browserWindowId(startWindowId(app)).toLowerCase();
   const wanted = (apps.appIdsFor(id) ?? [id]).map(plainId);
   const endsAt = clock.monotonic() + helperDeadline(BRING_FORWARD_WAIT_MS);
   let windowless: OtherApp | null = null;

@@ -97,5 +97,7 @@ export function dropThoughtsSave(): void {
 }
 
 export function showThoughtsStatus(text: string): void {
-  byId("notes-status").textContent = text;
+  const status = byId("notes-status");
+  // Rewriting it at every key press would make the browser's undo take back one letter at a time.
+  if (status.textContent !== text) status.textContent = text;
 }

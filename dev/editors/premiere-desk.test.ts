@@ -278,7 +278,11 @@ describe("an edit in the simulated Premiere Pro", () => {
     });
     const media = { file: folder("Trip & home.mov"), width: 64, height: 36, fps: "25/1" };
     const offered = await proof.offer({ media: { ...media, duration_s: 4 }, dir: folder("out") });
-    const run = proof.run({ hash: offered?.hash ?? null, via: "click" });
+    const run = proof.run({
+      hash: offered?.hash ?? null,
+      via: "click",
+      untilOpen: async () => true,
+    });
     let count = 0;
     const { line } = await pass(run, () => cards.length > count && approve((count += 1)));
     expect(line).toMatch(said);

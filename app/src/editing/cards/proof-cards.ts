@@ -74,6 +74,7 @@ export const PREMIERE_PROOF_LINES = {
   ask: "Premiere Pro needs to show once that it keeps a colour LUT. Shall I?",
   askNotice: "The Premiere Pro colour check is on screen.",
   running: "Checking colour with Premiere Pro.",
+  open: "Open your project in Premiere Pro, and I can bring the check in.",
   declined: "Okay. Colour stays out of your Premiere edits until it's checked.",
   failed:
     "The Premiere Pro colour check didn't finish. Colour stays out of your Premiere edits for now.",

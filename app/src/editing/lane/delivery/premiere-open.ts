@@ -7,7 +7,7 @@ import { EDITOR_LABELS } from "#main/jobs/video-options/editors.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { Lane } from "../context.ts";
 import type { Delivery, EditRun } from "../run/run-record.ts";
-import { type TimelineEnd, waitFor } from "./timeline-wait.ts";
+import { type OpenAsk, type TimelineEnd, waitFor } from "./timeline-wait.ts";
 
 const NOT_IN_FRONT = ["not-frontmost", "premiere-not-running"];
 const NO_PROJECT: ReadonlySet<unknown> = new Set([...NOT_IN_FRONT, "import-disabled"]);
@@ -23,13 +23,18 @@ export function untilProjectOpen(
   lane: Lane,
   run: EditRun,
   need: { recipe: string; args: UnknownRecord },
+  {
+    project = run.delivery?.project ?? null,
+    ...ask
+  }: { project?: string | null } & Partial<Pick<OpenAsk, "line" | "during">> = {},
 ): Promise<TimelineEnd> {
   const label = EDITOR_LABELS.premiere;
   return waitFor(lane, run, {
     need: { ...need, bundleId: undefined },
     closed: NO_PROJECT,
-    card: editorCard({ label, project: run.delivery?.project ?? null }),
+    card: editorCard({ label, project }),
     line: linesFor(run.lang).editorAsk(label),
+    ...ask,
   });
 }
 

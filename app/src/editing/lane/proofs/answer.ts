@@ -2,7 +2,7 @@
  * NAME     answer: carries out the answer to a proof's card or question
  * NOTES    A yes returns at once. How the check went is said when it has ended.
  */
-import { PROOF_LINES } from "#main/editing/cards/index.ts";
+import { PREMIERE_PROOF_LINES, PROOF_LINES } from "#main/editing/cards/index.ts";
 import { SCRATCH_EVENT } from "#main/editing/fcp/proof/check-projects.ts";
 import type { FinalCutProof } from "#main/editing/fcp/proof/index.ts";
 import type { HandStepEnd } from "#main/editing/fcp/proof/hand-steps.ts";
@@ -11,12 +11,12 @@ import { createLog } from "#main/shared/log.ts";
 import { dropCards } from "../cards/card-queue.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
+import { untilProjectOpen } from "../delivery/premiere-open.ts";
 import { untilOpen } from "../delivery/timeline-wait.ts";
 import type { Yes } from "../deps.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { record } from "../run/run-steps.ts";
 import { finalCutOf, mediaOf, showProof } from "./offer.ts";
-import { premiereProofAnswer } from "./premiere-proof.ts";
 
 const log = createLog("proof");
 
@@ -60,6 +60,39 @@ export async function proofAnswer(lane: Lane, answer: Answer): Promise<Answered>
     logged(error);
     tell(lane, run, PROOF_LINES.failed, true);
   });
+  return { ok: true, ran: null };
+}
+
+function premiereProofAnswer(lane: Lane, { runId, yes, via, hash }: Answer): Answered {
+  const run = lane.runs.get(runId);
+  const { premiereProof } = lane.deps;
+  if (!run || !premiereProof) return { ok: false, error: "not-asked" };
+  dropQuestions(lane, runId, "proof");
+  dropCards(lane, runId, "proof");
+  if (via === "click") {
+    record(lane, run, { type: "answer", kind: "proof", choice: yes ? "yes" : "no", via });
+  }
+  if (!yes) {
+    tell(lane, run, PREMIERE_PROOF_LINES.declined);
+    return { ok: true, ran: false };
+  }
+  tell(lane, run, PREMIERE_PROOF_LINES.running);
+  void premiereProof
+    .run({
+      hash,
+      via,
+      async untilOpen(need) {
+        const { sequence } = need.args;
+        const place = {
+          project: typeof sequence === "string" ? sequence : null,
+          line: PREMIERE_PROOF_LINES.open,
+          during: run.state,
+        };
+        return (await untilProjectOpen(lane, run, need, place)) === "open";
+      },
+    })
+    .catch(() => ({ line: undefined }))
+    .then(({ line }) => tell(lane, run, line ?? PREMIERE_PROOF_LINES.failed, true));
   return { ok: true, ran: null };
 }
 

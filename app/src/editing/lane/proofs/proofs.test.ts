@@ -4,6 +4,8 @@ import { createFinalCut } from "#dev/editors/final-cut.ts";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import type { FinalCutProof } from "#main/editing/fcp/proof/index.ts";
+import { createColourProof } from "#main/editing/premiere/colour-proof/index.ts";
+import type { OperatorNeed } from "../deps.ts";
 
 const folder = testFolder();
 const PROJECT = "Talk (Ottervale r1)";
@@ -98,6 +100,51 @@ test("the user is asked to open the check project before anything is offered on 
   check.mockResolvedValue({ ok: true, why: "" });
   await clock.advance(3000);
   await vi.waitFor(() => expect(said.at(-1)).toBe("open: true"));
+});
+
+test("Premiere Pro's colour check waits until its project is in front", async () => {
+  const rig = scriptLane(folder);
+  const offers: { need: OperatorNeed; end: (answer: unknown) => void }[] = [];
+  const check = vi.fn(async (): Promise<unknown> => ({ ok: true }));
+  const operator = {
+    offer: (need: OperatorNeed) => new Promise((end) => offers.push({ need, end })),
+    check,
+    isBusy: () => false,
+  };
+  const premiereProof = createColourProof({
+    clock: rig.clock,
+    operator,
+    readSequence: async () => ({ ok: false, why: "", line: "" }),
+    version: async () => "25.1",
+    store: { read: () => null, write: () => {} },
+    guide: async () => ({ status: "failed", end: () => {} }),
+  });
+  Object.assign(rig.deps, { operator, premiereProof });
+  const planned = rig.answers["plan"]?.["plan"];
+  Object.assign(planned ?? {}, { blocked: [{ kind: "colour-held", ask: "colour", why: "held" }] });
+  const text = "edit this for Premiere in warmer colours";
+  await rig.lane.enter({ entry: "typed", text });
+  await rig.lane.cardAction("video-start");
+  const file = folder("Edits", "Talk", `${PROJECT}.xml`);
+  const rate = "<rate><timebase>25</timebase><ntsc>FALSE</ntsc></rate>";
+  writeFileSync(
+    file,
+    `<sequence><name>${PROJECT}</name><duration>225</duration>${rate}</sequence>`,
+  );
+  rig.answers["status"] = { ok: true, job: { files: [file] } };
+  rig.lane.onJobEvent({ type: "job-done", jobId: "job-1" });
+  await vi.waitFor(() => expect(offers).toHaveLength(1));
+  offers[0]?.end({ status: "ok" });
+  await vi.waitFor(() => expect(rig.shown.at(-1)?.ids).toContain("video-proof-yes"));
+
+  check.mockResolvedValue({ ok: false, why: "not-frontmost" });
+  await rig.lane.cardAction("video-proof-yes");
+  await vi.waitFor(() => expect(rig.shown.at(-1)?.ids).toEqual(["video-timeline-no"]));
+  expect(offers).toHaveLength(1);
+  check.mockResolvedValue({ ok: true });
+  await rig.clock.advance(3000);
+  await vi.waitFor(() => expect(offers).toHaveLength(2));
+  expect(offers[1]?.need.args).toMatchObject({ sequence: "Ottervale colour check" });
 });
 
 test("only words about the outlines prove them", async () => {

@@ -10,7 +10,7 @@ import { dirname, join } from "node:path";
 import type { GuideDefinition, GuideEnd } from "#main/editing/fcp/guide.ts";
 import type { ProofFile } from "#main/editing/fcp/proof/proof-file.ts";
 import { checkCube } from "#main/editing/fcp/proof/read-back/hand-exports.ts";
-import type { LaneOperator, Yes } from "#main/editing/lane/deps.ts";
+import type { LaneOperator, OperatorNeed, Yes } from "#main/editing/lane/deps.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { isRecord, sha256 } from "#main/shared/values.ts";
 import type { PremiereReadback } from "../readback/index.ts";
@@ -51,9 +51,16 @@ export interface ColourProof {
   /** Null when there is nothing to show, or nothing to show it with. */
   offer: (edit: { media: CheckClip; dir: string }) => Promise<{ hash: string } | null>;
   /** `line`: what is said at the end. */
-  run: (yes: { hash: string | null; via: Yes }) => Promise<{ line?: string }>;
+  run: (yes: {
+    hash: string | null;
+    via: Yes;
+    /** Waits for Premiere Pro to be in front with a project. False when the user leaves it. */
+    untilOpen: (need: ImportNeed) => Promise<boolean>;
+  }) => Promise<{ line?: string }>;
   provenFor: () => Promise<KeptEffect | null>;
 }
+
+type ImportNeed = Pick<OperatorNeed, "recipe" | "args">;
 
 interface Pending {
   hash: string;
@@ -61,6 +68,7 @@ interface Pending {
   media: CheckClip;
   folder: string;
 }
+type Proof = Pending & Pick<Parameters<ColourProof["run"]>[0], "untilOpen">;
 
 /** Why the check did not get to a result. */
 class Unfinished extends Error {}
@@ -78,22 +86,26 @@ export function createColourProof(deps: ColourProofDeps): ColourProof {
 
   /** Each check sequence comes in on a card of its own. */
   async function importCheck(
-    { folder, media }: Pending,
+    { folder, media, untilOpen }: Proof,
     { sequence, filter }: { sequence: string; filter?: string },
   ): Promise<void> {
     const check = checkXml(media, { sequence, ...(filter !== undefined && { filter }) });
     if (!check.ok) throw new Unfinished();
     const project = join(folder, `${sequence} (Ottervale).xml`);
     await writeFile(project, check.xml, { mode: 0o600 });
+    const need = {
+      recipe: "premiere.import-files",
+      args: { jobDir: folder, project, captions: [], sequence },
+    };
+    if (!(await untilOpen(need))) throw new Unfinished();
     offers += 1;
     const answer = await deps.operator.offer(
       {
         runId: "premiere-colour",
         jobId: undefined,
         offerId: `premiere-colour-${clock.now().toString(36)}-${offers}`,
-        recipe: "premiere.import-files",
+        ...need,
         bundleId: undefined,
-        args: { jobDir: folder, project, captions: [], sequence },
         post: "premiereImported",
         expect: {},
       },
@@ -134,7 +146,7 @@ export function createColourProof(deps: ColourProofDeps): ColourProof {
     return { line: `Colour stays out of your Premiere edits: ${HELD_SAID[why]}.` };
   }
 
-  async function check(proof: Pending): Promise<{ line: string }> {
+  async function check(proof: Proof): Promise<{ line: string }> {
     const { folder, version } = proof;
     await mkdir(folder, { recursive: true });
     const [cube, cube2] = [join(folder, CUBE), join(folder, CUBE_2)];
@@ -175,12 +187,12 @@ export function createColourProof(deps: ColourProofDeps): ColourProof {
       pending = { hash, version, media, folder: join(dirname(dir), FOLDER) };
       return { hash };
     },
-    async run({ hash, via }) {
+    async run({ hash, via, untilOpen }) {
       const proof = pending;
       if (!proof || proof.hash !== hash || (via !== "click" && via !== "voice")) return {};
       pending = null;
       try {
-        return await check(proof);
+        return await check({ ...proof, untilOpen });
       } catch (error) {
         if (!(error instanceof Unfinished)) throw error;
         return error.message ? { line: error.message } : {};

@@ -16,6 +16,7 @@ const file = (...names: string[]) => folder("Edits", "Talk", ...names);
 function scriptOperator() {
   const offers: { need: OperatorNeed; hooks: OperatorHooks; end: (answer: unknown) => void }[] = [];
   const vetoed: string[] = [];
+  const checked: UnknownRecord[] = [];
   const movie = { file: file("Talk (Ottervale r1).mov"), evidence: { duration_s: 9, fps: "25/1" } };
   const state = {
     check: { ok: true } as UnknownRecord,
@@ -34,9 +35,12 @@ function scriptOperator() {
     vetoSession: (id) => vetoed.push(id),
     isBusy: () => false,
     renderWatch: async () => state.watch,
-    renderQc: async () => ({ checks: state.checks }),
+    async renderQc(request) {
+      checked.push(request);
+      return { checks: state.checks };
+    },
   };
-  return { operator, state, offers, vetoed };
+  return { operator, state, offers, vetoed, checked };
 }
 
 const PROJECT = "Talk (Ottervale r1)";
@@ -58,6 +62,7 @@ async function imported(
   check: UnknownRecord = { ok: true },
   own: { native: string[]; readTimeline: LaneDeps["readTimeline"] } | null = null,
   text = "edit this and export the movie",
+  studio = false,
 ) {
   const rig = scriptLane(folder);
   const script = scriptOperator();
@@ -65,10 +70,11 @@ async function imported(
   const library = folder("Movies", "Films.fcpbundle");
   const { apps } = createFinalCut(folder(), { emptyReads: 0 });
   const found = await rig.deps.intake({ text: "" });
-  const flags = rig.deps.flags();
+  const flags = { ...rig.deps.flags(), studio };
   Object.assign(rig.deps, {
     finalCut: { apps },
     operator: script.operator,
+    flags: () => flags,
     intake: async () => ({ ...found, library }),
     ...(own && {
       readTimeline: own.readTimeline,
@@ -109,15 +115,32 @@ test("the movie is exported after a tap on its own card, and checked", async () 
   });
 });
 
-test("a change that asks for the movie has it exported", async () => {
-  const { lane, answers, offers, reaches, runId, stateOf } = await imported(
+test.each([
+  ["edit this at broadcast loudness and export the movie", { level: "broadcast", loudness: true }],
+  ["edit this and export the movie", { level: null, loudness: true }],
+  ["edit this, keep the sound as it is, and export the movie", {}],
+])("the movie of “%s” is held to the loudness that was asked for", async (words, expected) => {
+  const { offers, reaches, checked } = await imported({ ok: true }, null, words, true);
+  await reaches("awaiting-operator");
+  offers[0]?.end({ status: "ok" });
+  await reaches("delivered");
+  const [{ level, loudness } = {}] = checked;
+  expect({ level, loudness }).toEqual(expected);
+});
+
+test("a change that asks for the movie has it exported, at the loudness of the change", async () => {
+  const { lane, answers, offers, reaches, runId, stateOf, checked } = await imported(
     { ok: true },
     null,
-    "edit this",
+    "edit this at broadcast loudness",
+    true,
   );
   await reaches("delivered");
-  answers["revise"] = { ok: true, plan: { jobId: "job-1", changes: ["draft"], budget: 4 } };
-  const words = "make it shorter and export it as an mp4";
+  answers["revise"] = {
+    ok: true,
+    plan: { jobId: "job-1", changes: ["draft", "loudness"], budget: 4 },
+  };
+  const words = "make it shorter, as loud as a podcast, and export it as an mp4";
   const revised = await lane.revise(runId, words, { via: "voice" });
   if (!revised.ok) throw new Error(revised.why);
   await lane.cardAction("video-revise-yes");
@@ -128,6 +151,8 @@ test("a change that asks for the movie has it exported", async () => {
   await lane.cardAction("video-import-yes");
   await vi.waitFor(() => expect(offers).toHaveLength(1));
   expect(offers[0]?.need).toMatchObject({ recipe: "fcp.export-file" });
+  offers[0]?.end({ status: "ok" });
+  await vi.waitFor(() => expect(checked).toMatchObject([{ level: "podcast" }]));
 });
 
 test.each([

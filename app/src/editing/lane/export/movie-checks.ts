@@ -18,15 +18,17 @@ export function expectedMovie({ rate }: EditRun, { expect }: Delivery): UnknownR
 }
 
 export async function runQc(lane: Lane, run: EditRun): Promise<void> {
-  const { delivery, studio } = run;
+  const { delivery, studio, level = null } = run;
   const movie = delivery?.movie;
+  // The check knows the named levels only. It would hold any other to the web's.
+  const hasTarget = level !== "off" && typeof level !== "number";
   if (movie) {
     const answer = await answerOf(() =>
       lane.deps.operator?.renderQc({
         file: movie.file,
         expect: expectedMovie(run, delivery),
         revision: run.revision ?? null,
-        ...(studio && { level: run.level ?? null, loudness: true }),
+        ...(studio && hasTarget && { level, loudness: true }),
       }),
     );
     if (run.state !== "qc") return;

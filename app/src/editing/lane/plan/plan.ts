@@ -168,6 +168,7 @@ export async function makePlan(
     importable,
     ...movieSteps(lane, importable, text),
     rate: rational(source.fps) ?? undefined,
+    ...(options.level !== null && { level: options.level }),
     ...(finalCut && { finalCut: finalCut.bundleId }),
     ...(editor === "premiere" && {
       premiereOwn: importable ? askedOwn(text, options) : [],

@@ -15,6 +15,7 @@ import {
 import { failReason } from "#main/editing/gates/run/fail-reason.ts";
 import { namesHandEdits } from "#main/editing/gates/spoken-turns/hand-edits.ts";
 import { EVENT_NAME } from "#main/editing/intake/library.ts";
+import { hintsFromWords } from "#main/jobs/video-options/index.ts";
 import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { type EditOp, MAX_REQUEST, type Stage } from "#main/shared/video-wire.ts";
 import { dropCards, showCard } from "../cards/card-queue.ts";
@@ -201,12 +202,13 @@ function cantChange(
   return { ok: false, why: typeof why === "string" ? why : "not-revised", line };
 }
 
+const SOUND = "the sound";
 /** What a stage makes, as a card lists it. */
 const MADE: readonly (readonly [RegExp, string])[] = [
   [/^(?:draft|clarity)(?:-|$)/, "the cut"],
   [/^zooms(?:-|$)/, "the punch-ins"],
   [/^(?:captions|translate|subtitles)(?:-|$)/, "the captions"],
-  [/^(?:level|loudness|duck)(?:-|$)/, "the sound"],
+  [/^(?:level|loudness|duck)(?:-|$)/, SOUND],
   [/^music(?:-|$)/, "the music"],
   [/^(?:looks|styles)(?:-|$)/, "the look"],
   [/^chapters(?:-|$)/, "the chapters"],
@@ -241,7 +243,9 @@ function showChange(
   const credits = isNumber(plan["budget"]) ? plan["budget"] : 0;
   const project = `${name} (Ottervale r${versionOf(run)})`;
   const movie = movieSteps(lane, importable, request);
+  const { level } = hintsFromWords(request, { studio: run.studio === true });
   Object.assign(run, { stages, credits, project }, movie.movieAsked && movie);
+  if (level && changes.includes(SOUND)) run.level = level;
   run.importStep =
     latest.importStep === "editor"
       ? "editor"

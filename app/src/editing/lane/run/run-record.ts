@@ -175,8 +175,8 @@ export interface EditRun {
   /** `line`: the plan card's words for it. */
   resolveFinish?: { features: string[]; line?: string | null };
   rate?: Rational;
-  /** The loudness that was asked for. */
-  level?: string;
+  /** The loudness that was asked for: a named one, one in LUFS, or "off" for the sound as recorded. */
+  level?: string | number;
   fcOnly?: string[];
   notes?: Record<string, string>;
   batch?: string;

@@ -66,7 +66,10 @@ export const CHROME_WORDS = {
   tab: new Set(["tab", "window"]),
   field: new Set(["address", "url", "search", "bar"]),
 } as const;
-export const FIELD_WORDS: ReadonlySet<string> = new Set(["field", "box", "input", "entry"]);
+/** "Chrome's address bar" is the address bar. */
+export const FIELD_WORDS: ReadonlySet<string> = new Set(
+  "field box input entry browser chrome safari firefox edge".split(" "),
+);
 
 export const FILLER_WORDS: ReadonlySet<string> = new Set(
   "the a an to of in on for and or with from at by text".split(" "),

@@ -112,7 +112,9 @@ describe("in a browser whose page was not read", () => {
     { token: "n1", label: "the Library window", mark: WITHHELD },
     { token: "n1", label: "Harbour Museum tickets", mark: "n1" },
     { token: "n2", label: "the search box", mark: "n2" },
+    { token: "n2", label: "the browser’s address bar", mark: "n2" },
     { token: "n2", label: "e-mail field", mark: WITHHELD },
+    { token: "n2", label: "Chrome", mark: WITHHELD },
     { token: "n3", label: "Opening hours", mark: WITHHELD },
   ])("“$label” on $token marks $mark", ({ token, label, mark }) => {
     expect(markOf(ledger, token, label)).toBe(mark);

@@ -5,7 +5,7 @@
  * SCOPE    the public names of this folder; pure
  */
 export { diffLedgers, type LedgerDiff } from "./diff.ts";
-export { columnHeaderOf, ownNameInList } from "./own-names.ts";
+export { columnHeaderOf, isAskedByName, ownNameInList, withoutEnding } from "./own-names.ts";
 export { onScreen, rankControls, rankMenus, requestWords } from "./rank.ts";
 export { resolveViaLedger } from "./resolve.ts";
 export { escapeSceneText, formatLedger, type SceneRequest } from "./scene-block.ts";

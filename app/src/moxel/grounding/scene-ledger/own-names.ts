@@ -1,9 +1,10 @@
 /**
  * NAME     own-names: detects personal names in lists, such as files and contacts
  * PURPOSE  A file or a contact is marked only when the user named it, never as an example.
- * SCOPE    ownNameInList, columnHeaderOf
+ * SCOPE    ownNameInList, columnHeaderOf; isAskedByName for the user's words
  */
 import type { Box } from "#page/lib/common/geometry.ts";
+import { namedBy, scoreLabelMatch } from "../ax-ground/index.ts";
 import type { LedgerTarget, SceneLedger, TargetRef } from "./types.ts";
 
 /** Edges within this many points count as aligned. */
@@ -30,6 +31,15 @@ export function ownNameInList(ref: TargetRef, { targets }: Pick<SceneLedger, "ta
         columnHeaderOf(other, targets) === header,
     );
   return isListed ? (own.label?.trim() ?? "") : "";
+}
+
+/** Whether the user's words have one of its words, or all of it without the ending: "my CV" is CV.pdf. */
+export function isAskedByName(name: string, asked: string): boolean {
+  return namedBy(name, asked) > 0 || scoreLabelMatch(withoutEnding(name), asked) > 0;
+}
+
+export function withoutEnding(name: string): string {
+  return name.replace(/(?<=.)\.\w{1,5}$/, "");
 }
 
 /** Returns the column header above a cell: one of a row of header buttons. */

@@ -7,9 +7,10 @@
  *          used to find it in the new one.
  */
 import { keyInWindow } from "#main/screen/ax/reader/types.ts";
-import { namedBy, scoreLabelMatch } from "../../grounding/ax-ground/index.ts";
+import { scoreLabelMatch } from "../../grounding/ax-ground/index.ts";
 import { labelCheckedHit } from "../../grounding/label-check/index.ts";
 import {
+  isAskedByName,
   type LedgerHit,
   type LedgerTarget,
   onScreen,
@@ -141,12 +142,7 @@ export function privateNameAt(at: Point, said: string, ledger: SceneLedger): str
   for (const target of ledger.targets) {
     if (!target.bounds || !containsPoint(target.bounds, at)) continue;
     const name = ownNameInList(target, ledger);
-    if (name && !isNamed(name, said)) return name;
+    if (name && !isAskedByName(name, said)) return name;
   }
   return "";
-}
-
-/** By one of its words, or as a whole without the ending: "my CV" names CV.pdf. */
-function isNamed(name: string, said: string): boolean {
-  return namedBy(name, said) > 0 || scoreLabelMatch(name.replace(/\.\w{1,5}$/, ""), said) > 0;
 }

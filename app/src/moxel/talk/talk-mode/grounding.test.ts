@@ -22,6 +22,7 @@ const ledger: SceneLedger = {
     element("n6", "AXButton", "Size", 100, 100),
     { ...element("n7", "AXTextField", "Tax return", 0, 130), value: "Tax return" },
     { ...element("n8", "AXTextField", "Holiday", 0, 160), value: "Holiday" },
+    { ...element("n10", "AXTextField", "Budget 2024.xlsx", 0, 190), value: "Budget 2024.xlsx" },
     element("n9", "AXMenuItem", "File > Close", 100, 30),
   ],
   menus: [
@@ -63,6 +64,14 @@ test.each([
   },
 ])("a target $name", ({ script, said, beat }) => {
   expect(lastOf(script, said)).toMatchObject(beat);
+});
+
+test.each([
+  { asked: "Where’s my budget?", script: "[NARRATE:Right here.]\n[TARGET:n10:Budget 2024.xlsx]" },
+  { asked: "Which is new?", script: "[NARRATE:Budget 2024 is.]\n[TARGET:n10:Budget 2024.xlsx]" },
+])("marks a file that “$asked” or its answer names in part", ({ asked, script }) => {
+  const [, mark] = groundTargets(parseScript(script), ledger, asked, asked);
+  expect(mark).toMatchObject({ grounded: true });
 });
 
 test.each([

@@ -11,38 +11,50 @@ import {
   toolbarOnlyBrowser,
 } from "#main/moxel/grounding/label-check/index.ts";
 import {
+  isAskedByName,
   onScreen,
   ownNameInList,
   resolveViaLedger,
   type SceneLedger,
+  withoutEnding,
 } from "#main/moxel/grounding/scene-ledger/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { TargetBeat } from "#page/lib/moxel/script/beats/index.ts";
 
 type WithheldReason = "label-not-token" | "off-screen" | "own-name-unsaid";
 
-/** `said`: the words spoken outside these beats. The result has the same length and order. */
+/**
+ * `said`: the words spoken outside these beats. `asked`: the user's own among them, which may name a file by a part of
+ * its name. The result has the same length and order.
+ */
 export function groundTargets(
   beats: readonly SceneBeat[],
   ledger: SceneLedger | null | undefined,
   said = "",
+  asked = "",
 ): readonly SceneBeat[] {
   if (!ledger) return beats;
   return beats.map((beat, index) => {
     if (beat.kind !== "target" || "withheld" in beat) return beat;
     // A target tag's own label must not count as saying the name.
     const words = (): string => `${stepWords(beats, index)} ${said.replace(/\[[^[\]]*\]/g, " ")}`;
-    return attempt(() => groundTarget(beat, ledger, words)) ?? beat;
+    const isSaid = (name: string): boolean =>
+      isAskedByName(name, asked) || containsPhrase(words(), withoutEnding(name));
+    return attempt(() => groundTarget(beat, ledger, isSaid)) ?? beat;
   });
 }
 
-function groundTarget(beat: TargetBeat, ledger: SceneLedger, words: () => string): SceneBeat {
+function groundTarget(
+  beat: TargetBeat,
+  ledger: SceneLedger,
+  isSaid: (name: string) => boolean,
+): SceneBeat {
   const found = resolveViaLedger(beat, ledger);
   if (!found) return beat;
   const hit = labelCheckedHit(found, beat.label, beat.edge, ledger);
   if (!hit) return withheld("label-not-token");
   const name = ownNameInList(hit, ledger);
-  if (name && !containsPhrase(words(), name)) return withheld("own-name-unsaid");
+  if (name && !isSaid(name)) return withheld("own-name-unsaid");
 
   const { bounds, key, kind, role, match, menuBar, path } = hit;
   if (kind === "menu" && !bounds && match === "token" && menuBar?.bounds) {
@@ -98,7 +110,7 @@ export function provisionalStepTarget(
   if (menu && contradictsMenu(token, menu, ledger)) return null;
 
   const step: TargetBeat = { kind: "target", token, label: "", step: 1 };
-  const [beat] = groundTargets([step], ledger, `${words} ${line}`);
+  const [beat] = groundTargets([step], ledger, `${words} ${line}`, words);
   return beat?.kind === "target" && "grounded" in beat ? { ...beat, provisional: true } : null;
 }
 

@@ -85,7 +85,8 @@ export function createStreamPaint(turn: PaintTurn): StreamPaint {
     // A beat skipped by a failure would shift the index, so painting resumes only on success.
     isStopped = true;
     for (const written of beats.flatMap(scrub)) {
-      const [beat = written] = groundTargets([written], ledger, `${words}${narrated} ${buffer}`);
+      const said = `${words}${narrated} ${buffer}`;
+      const [beat = written] = groundTargets([written], ledger, said, words);
       // The words may name it later, and the end of the turn has all of them.
       if ("withheld" in beat) return;
       if (beat.kind === "narrate") {
@@ -126,7 +127,7 @@ export function createStreamPaint(turn: PaintTurn): StreamPaint {
 
     finalScene(written, prose) {
       const beats = withPaintedFirst(written.flatMap(scrub), painted);
-      const grounded = groundTargets(beats, ledger, `${words} ${prose}`);
+      const grounded = groundTargets(beats, ledger, `${words} ${prose}`, words);
       const kept = new Set(painted);
       return {
         beats: beats.map((beat, index) => (kept.has(beat) ? beat : (grounded[index] ?? beat))),

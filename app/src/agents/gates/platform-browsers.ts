@@ -66,8 +66,9 @@ export function platformBrowser(id: unknown): boolean {
   const key = appKey(id);
   const ids = browserIds();
   if (key === "" || !ids) return false;
-  const bang = key.indexOf("!");
-  return ids.has(key) || (bang > 0 && ids.has(key.slice(0, bang)));
+  // A package's id goes on with "!", that of a private Firefox window with ";".
+  const end = key.search(/[!;]/);
+  return ids.has(key) || (end > 0 && ids.has(key.slice(0, end)));
 }
 
 function browserIds(): ReadonlySet<string> | null {

@@ -46,7 +46,7 @@ export function moneySigns(
   const controls = targets.filter(
     ({ role, label }) => (role === "AXButton" || role === "AXLink") && label.trim() !== "",
   );
-  const browser = isBrowser(target.bundle || target.app);
+  const browser = isBrowser(target.bundle) || isBrowser(target.app);
   return {
     title: showsFiles(target) ? "" : windowTitle || docTitle,
     url,

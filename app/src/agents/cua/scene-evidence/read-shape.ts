@@ -31,7 +31,7 @@ export function readShape(scene: AxScene | null | undefined, target: EvidenceTar
     return hasWindow ? "bare" : "hollow";
   }
   const lacksPage =
-    isBrowser(target.bundle || target.app) &&
+    (isBrowser(target.bundle) || isBrowser(target.app)) &&
     !scene.targets.some(({ role }) => role === "AXWebArea");
   return lacksPage ? "no-page" : "own";
 }

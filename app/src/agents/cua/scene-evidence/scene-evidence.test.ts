@@ -108,7 +108,13 @@ test("a checkout shows the money gate its signs, and a note does not", () => {
   expect(moneyEvidence(plain ?? { title: "Checkout" })).toBe("");
 
   const toolbar = scene([element("AXButton", "Back", [0, 0, 20, 20])]);
-  expect(moneySigns(toolbar, SHOP)?.unread).toBe(true);
+  const unlisted = { pid: PID, app: "Firefox", bundle: "e7cf176e110c211b" };
+  for (const target of [SHOP, unlisted]) {
+    expect(moneySigns(toolbar, target)?.unread).toBe(true);
+    expect(readShape({ ...toolbar, available: true, ms: 5, menusSource: "none" }, target)).toBe(
+      "no-page",
+    );
+  }
   expect(moneySigns(toolbar, { ...SHOP, pid: 8 })).toBeNull();
 });
 

@@ -21,7 +21,7 @@ export function scriptLane(
   const saved = new Map<string, UnknownRecord>();
   const said: string[] = [];
   const calls: [name: string, given: unknown][] = [];
-  const shown: { text: string; ids: string[] }[] = [];
+  const shown: { text: string; ids: string[]; detail: string | undefined }[] = [];
   const answers: Record<string, UnknownRecord> = {};
   let heard: Promise<boolean> | null = null;
   const call = (name: string) => async (given: unknown) => {
@@ -72,7 +72,7 @@ export function scriptLane(
       return { heard: true, done: heard };
     },
     paintCard(card) {
-      shown.push({ text: card.text, ids: card.actions.map(({ id }) => id) });
+      shown.push({ text: card.text, ids: card.actions.map(({ id }) => id), detail: card.detail });
       return true;
     },
     clearCard: () => {},

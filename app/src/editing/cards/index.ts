@@ -34,7 +34,7 @@ export {
   type LineTable,
 } from "./lines/index.ts";
 export { batchCard, MAX_RECORDINGS, planCard } from "./plan-card.ts";
-export { nativeText } from "./plan-words.ts";
+export { HELD_SKIN, nativeText } from "./plan-words.ts";
 export { amountText, priceText } from "./price.ts";
 export {
   PREMIERE_PROOF_LINES,

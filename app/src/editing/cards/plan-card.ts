@@ -176,6 +176,7 @@ export interface BatchCardInput extends Price {
   /** Only when every recording has the same. */
   skin?: string | null;
   skinCheckOff?: boolean;
+  pc?: boolean;
   blocked?: unknown;
   eta_s?: number | null;
   stills?: boolean;
@@ -191,7 +192,8 @@ export function batchCard(batch: BatchCardInput): LaneCard {
   const editor = cleanName(batch.editorLabel, 30) || DEFAULT_EDITOR;
   const count = `these ${names.length} ${names.length === 1 ? "recording" : "recordings"}`;
   const they = failed.length === 1 ? "it" : "they";
-  const skin = skinWords(batch.skin, { checkOff: batch.skinCheckOff === true });
+  const { skinCheckOff = false, pc = false } = batch;
+  const skin = skinWords(batch.skin, { checkOff: skinCheckOff, pc });
   return sheet(
     "plan",
     {

@@ -72,6 +72,9 @@ export function musicWords(text: unknown): string | null {
   return capitalised(plain) || null;
 }
 
+/** How the engine says that a touch-up stayed out of the edit. */
+export const HELD_SKIN = "Skin: held until Final Cut checks it once";
+
 export interface SkinOptions {
   /** Final Cut's check is not offered in this version. */
   checkOff?: boolean;
@@ -82,10 +85,10 @@ export function skinWords(text: unknown, { checkOff, pc }: SkinOptions = {}): st
   const note = cleanName(text, 900);
   if (!note) return null;
   if (note.startsWith("Skin: no touch-up")) return "No skin touch-up this time";
-  if (note.startsWith("Skin: held until Final Cut checks it once")) {
+  if (note.startsWith(HELD_SKIN)) {
     return checkOff
       ? `Skin: held in this version. Nothing from your recording leaves this ${pc ? "PC" : "Mac"}`
-      : "Skin: held until Final Cut checks it once, on a sample clip. Nothing from your recording leaves this Mac";
+      : `${HELD_SKIN}, on a sample clip. Nothing from your recording leaves this Mac`;
   }
   const [, strength = ""] =
     /\b(light|natural|medium|strong|subtle|soft|gentle)\b[^.]*touch-up/i.exec(note) ?? [];

@@ -1,11 +1,12 @@
 import { expect, test } from "vitest";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
 
 const folder = testFolder();
 
 /** Two recordings at 56 and 20 messages, and one that can't be read. */
-async function priced() {
+async function priced(more: UnknownRecord = {}) {
   const rig = scriptLane(folder);
   const { deps, lane } = rig;
   const one = await deps.intake({ text: "" });
@@ -20,7 +21,7 @@ async function priced() {
   let planned = 0;
   deps.jobs.planVideo = async () => {
     planned += 1;
-    const plan = { jobId: `job-${planned}`, stages: [{ id: "draft" }] };
+    const plan = { jobId: `job-${planned}`, stages: [{ id: "draft" }], ...more };
     return { ok: true, plan, estimate: { budget: prices[planned - 1], p50_s: 60 } };
   };
   const text = "Cut the pauses out of these recordings";
@@ -49,6 +50,17 @@ test("several recordings are priced on one card, and start with one yes", async 
     ["Tuesday", "running"],
     ["Monday", "running"],
   ]);
+});
+
+test("a touch-up that is held says so, and sends no pictures", async () => {
+  const { shown } = await priced({
+    stages: [{ id: "retouch" }],
+    notes: { skin: "Skin: held until Final Cut checks it once." },
+  });
+  expect(shown.at(-1)).toMatchObject({
+    text: expect.stringContaining("held in this version"),
+    detail: undefined,
+  });
 });
 
 test("none of them starts once one has ended", async () => {

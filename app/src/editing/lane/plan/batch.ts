@@ -108,12 +108,15 @@ function showBatch(
   const listenS = sum((run) => run.source?.duration_s);
   const { editor = "finalcut", engine, lang } = first;
   const { description, blocked, skin } = batchPromises(runs, first.asked?.options);
+  const { ownStepsOff, pc } = lane.deps.flags();
   const card = batchCard({
     names: runs.map(runName),
     ...leftOut,
     editorLabel: EDITOR_LABELS[editor],
     description,
     skin,
+    skinCheckOff: ownStepsOff,
+    pc,
     blocked,
     eta_s,
     credits,

@@ -2,7 +2,13 @@
  * NAME     offer: asks after a delivery whether the editor may show once what it keeps
  * PURPOSE  Each proof runs only on its own card's yes. The yes to an edit never counts for it.
  */
-import { PROOF_LINES, proofCard, proofHandCard, proofLookCard } from "#main/editing/cards/index.ts";
+import {
+  HELD_SKIN,
+  PROOF_LINES,
+  proofCard,
+  proofHandCard,
+  proofLookCard,
+} from "#main/editing/cards/index.ts";
 import { findFinalCut, type FinalCutApp } from "#main/editing/fcp/find-final-cut.ts";
 import { rational } from "#main/editing/fcp/media-time.ts";
 import type { CheckMedia } from "#main/editing/fcp/proof/check-projects.ts";
@@ -12,9 +18,6 @@ import { ask, dropQuestions } from "../cards/questions.ts";
 import { isGone, type Lane } from "../context.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { offerPremiereProof } from "./premiere-proof.ts";
-
-/** How the engine says that a touch-up stayed out of the edit. */
-const HELD_SKIN = "Skin: held until Final Cut checks it once";
 
 export async function offerProof(lane: Lane, run: EditRun): Promise<void> {
   const { delivery, editor = "finalcut", lutHeld, lutClip } = run;

@@ -19,11 +19,10 @@ import {
   type OfferEnd,
   runOffer,
 } from "./operator-sessions.ts";
-import { untilSequenceOpen } from "./premiere-open.ts";
+import { PREMIERE_EXPORT, untilSequenceOpen } from "./premiere-open.ts";
 import { runPremiereOwn } from "./premiere-own.ts";
 import { notOpen } from "./timeline-wait.ts";
 
-const PREMIERE_EXPORT = "premiere.export-media";
 /** The checks that verify a movie in the first place: rate, length, picture and sound. */
 export const VERIFIED_CHECKS = 4;
 
@@ -65,7 +64,7 @@ export async function offerPremiereExport(
   }
   const { file, project } = delivery;
   const args = { jobDir: outDir, project: file, sequence: project };
-  const open = await untilSequenceOpen(lane, run, delivery, { recipe: PREMIERE_EXPORT, args });
+  const open = await untilSequenceOpen(lane, run, delivery);
   if (run.state !== "delivering") return;
   if (open !== "open") return notOpen(lane, run, open);
   if (!beginOffer(lane, run)) {

@@ -15,8 +15,8 @@ const NO_SEQUENCE: ReadonlySet<unknown> = new Set([
   ...NOT_IN_FRONT,
   "project-not-open",
   "export-disabled",
-  "command-disabled",
 ]);
+export const PREMIERE_EXPORT = "premiere.export-media";
 
 /** Before an import: the user's project is open, and in front. */
 export function untilProjectOpen(
@@ -38,15 +38,18 @@ export function untilProjectOpen(
   });
 }
 
-/** Before any step on the imported sequence. */
+/**
+ * Before any step on the imported sequence. The export tells whether it is open: a command for clips can also
+ * be off because none is selected.
+ */
 export function untilSequenceOpen(
   lane: Lane,
   run: EditRun,
-  { project = "" }: Delivery,
-  need: { recipe: string; args: UnknownRecord },
+  { file, project = "" }: Delivery,
 ): Promise<TimelineEnd> {
+  const args = { jobDir: run.outDir, project: file, sequence: project };
   return waitFor(lane, run, {
-    need: { ...need, bundleId: undefined },
+    need: { recipe: PREMIERE_EXPORT, args, bundleId: undefined },
     closed: NO_SEQUENCE,
     card: sequenceCard({ project }),
     line: linesFor(run.lang).sequenceAsk(project),

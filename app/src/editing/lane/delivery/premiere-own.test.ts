@@ -17,12 +17,16 @@ const xmeml = (name: string) =>
 async function imported(words: string) {
   const rig = scriptLane(folder);
   const offers: { need: OperatorNeed; hooks: OperatorHooks; end: (answer: unknown) => void }[] = [];
-  const state = { check: { ok: true } as UnknownRecord, read: xmeml(PROJECT) };
+  const state = {
+    check: { ok: true } as UnknownRecord,
+    checks: {} as Record<string, UnknownRecord>,
+    read: xmeml(PROJECT),
+  };
   Object.assign(rig.deps, {
     operator: {
       offer: (need: OperatorNeed, hooks: OperatorHooks) =>
         new Promise((end) => offers.push({ need, hooks, end })),
-      check: async () => state.check,
+      check: async ({ recipe }: OperatorNeed) => state.checks[recipe] ?? state.check,
       withdraw: () => {},
       vetoSession: () => {},
       isBusy: () => false,
@@ -93,6 +97,17 @@ test("a feature that a quit cut short is told as unconfirmed", async () => {
     }),
   );
   expect(offers).toHaveLength(2);
+});
+
+test("a feature that is off in the open sequence ends neither the edit nor its movie", async () => {
+  const { next, state } = await imported(
+    "edit this for Premiere, auto colour it and export the movie",
+  );
+  const off = { ok: false, why: "command-disabled" };
+  state.checks["premiere.auto-color"] = off;
+  (await next(1)).end({ status: "ok" });
+  (await next(2)).end({ status: "blocked", why: off.why });
+  expect((await next(3)).need.recipe).toBe("premiere.export-media");
 });
 
 test("nothing runs while another sequence is open, and a no ends it all", async () => {

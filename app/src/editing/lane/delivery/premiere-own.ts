@@ -47,7 +47,7 @@ export async function runPremiereOwn(
     }
     const { project = "", file = "" } = delivery;
     const args = { sequence: project, jobDir: run.outDir };
-    if (open === "open") open = await untilSequenceOpen(lane, run, delivery, { recipe, args });
+    if (open === "open") open = await untilSequenceOpen(lane, run, delivery);
     if (open === "stopped") return open;
     if (open !== "open") {
       const isDeclined = open === "declined";

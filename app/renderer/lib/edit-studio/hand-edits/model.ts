@@ -169,6 +169,7 @@ const held = (frame: number, last: number) => Math.min(Math.max(0, Math.round(fr
 const percentOf = (frame: number, { frames }: EditLayout) => hundredths((frame / frames) * 100);
 
 function clipsOf({ tracks }: EditLayout, words: readonly HandWord[]): ClipItem[] {
+  const saidIn = wordFinder(words);
   return tracks.video.map(({ start, end, from, to, at }, index) => ({
     kind: "clip",
     id: `clip-${index}`,
@@ -179,10 +180,29 @@ function clipsOf({ tracks }: EditLayout, words: readonly HandWord[]): ClipItem[]
     from,
     to,
     at,
-    words: words.flatMap(({ frame }, word) =>
-      frame !== null && start <= frame && frame < end ? [word] : [],
-    ),
+    words: saidIn(start, end),
   }));
+}
+
+/** Finds the words between two frames. A long edit has too many to go through them all for each clip. */
+function wordFinder(words: readonly HandWord[]): (start: number, end: number) => number[] {
+  const said = words
+    .flatMap(({ frame }, word) => (frame === null ? [] : [{ frame, word }]))
+    .toSorted((a, b) => a.frame - b.frame);
+  const firstAt = (frame: number) => {
+    let [from, to] = [0, said.length];
+    while (from < to) {
+      const middle = (from + to) >> 1;
+      if ((said[middle]?.frame ?? Infinity) < frame) from = middle + 1;
+      else to = middle;
+    }
+    return from;
+  };
+  return (start, end) =>
+    said
+      .slice(firstAt(start), firstAt(end))
+      .map(({ word }) => word)
+      .toSorted((a, b) => a - b);
 }
 
 function cutsFrom({ cuts }: Handles, layout: EditLayout): CutItem[] {

@@ -5,6 +5,7 @@ import { isRecord } from "#page/lib/common/records.ts";
 import { isOk } from "../shell/answers.ts";
 import { button, el, pict, shortcut } from "../shell/elements.ts";
 import type { StudioPage } from "../shell/page-state.ts";
+import { takeBackLast } from "../timeline/hand-card.ts";
 import type { History } from "../view/index.ts";
 
 export type Way = "undo" | "redo";
@@ -30,14 +31,20 @@ export function historyButtons(page: StudioPage, { undo, redo }: History): HTMLE
   );
 }
 
-/** Shows the version before or after. `key` is the button that keeps the focus. */
+/**
+ * Shows the version before or after. `key` is the button that keeps the focus. Undo first takes back the changes
+ * made by hand that wait, one at a time: another version would drop them.
+ */
 export async function travel(page: StudioPage, way: Way, key?: string): Promise<void> {
   const { state, studio } = page;
+  if (state.travelling || state.hands.sending || state.shown?.sheet) return;
   const { history } = state.st ?? {};
   const target = (way === "undo" ? history?.back : history?.forward)?.version;
-  if (!target || state.travelling || state.hands.sending || state.shown?.sheet) return;
   const control = state.shown?.header.history?.[way];
-  if (!control || control.disabled) return page.sayHeld();
+  const isHeld = !control || control.disabled;
+  if (way === "undo" && !isHeld && takeBackLast(page)) return;
+  if (!target) return;
+  if (isHeld) return page.sayHeld();
 
   state.travelling = true;
   page.render();

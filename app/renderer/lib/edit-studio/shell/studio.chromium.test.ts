@@ -572,8 +572,9 @@ test("a caption's words are refused in place, and taken when its item is left", 
   await press("ask.field", "Warmer{Enter}");
   await expect.poll(said).toBe("Make or discard your own changes first");
   byKey("history.undo").click();
-  await expect.poll(said).toBe("Back to version 1");
+  expect(said()).toBe("Took back your last change");
   expect(waiting()).toBeUndefined();
+  expect(byKey("hand.words")).toHaveProperty("value", "like glass");
   expect(byKey("ask.field")).toHaveProperty("value", "Warmer");
   await press("ask.field", "{Control>}a{/Control}{Backspace}");
 });
@@ -633,6 +634,25 @@ test("Ctrl+Z and Ctrl+Y step between the versions", async () => {
   await expect.poll(said).toBe("Back to version 1");
   await userEvent.keyboard("{Control>}y{/Control}");
   await expect.poll(said).toBe("Forward to version 2");
+});
+
+test("Ctrl+Z takes back what was changed by hand, a press at a time, before it shows another version", async () => {
+  await showMade();
+  byKey("tl.clip-1").click();
+  await press("hand.end.later", "{Enter}{Enter}");
+  await press("tl.gap", "{Enter}");
+  await press("hand.bring-back", "{Enter}"); // in place of the longer clip
+  const undo = async () => {
+    await userEvent.keyboard("{Control>}z{/Control}");
+    return [waiting(), focusedKey()];
+  };
+  expect(focusedKey()).toBe("hand.make");
+  expect(await undo()).toEqual(["1 change", "hand.make"]);
+  expect(await undo()).toEqual(["1 change", "hand.make"]);
+  expect(await undo()).toEqual([undefined, "tl.clip-1"]);
+  expect(asked).not.toContain("undo");
+  await undo();
+  await expect.poll(said).toBe("Back to version 1");
 });
 
 test("an Undo that takes long leaves the keys to the question, and its button in its place", async () => {

@@ -84,9 +84,27 @@ function gesture(page: StudioPage, pressed: HandButton): void {
   page.focusKey(pressed.gesture === "bring-back" ? "hand.make" : pressed.key);
 }
 
+/** For each list of changes, the one before its last press. */
+const before = new WeakMap<Pending, Pending>();
+
 function wait({ state }: StudioPage, pending: Pending): void {
+  before.set(pending, state.hands.pending);
   state.hands.pending = pending;
   saveThread(state);
+}
+
+/** Takes back the last press or typing that waits, and shows its item. Returns false when nothing waits. */
+export function takeBackLast(page: StudioPage): boolean {
+  const { hands } = page.state;
+  const last = hands.typed ?? hands.pending.at(-1);
+  if (!last) return false;
+  if (hands.typed) hands.typed = null;
+  else hands.pending = before.get(hands.pending) ?? hands.pending.slice(0, -1);
+  hands.chosen = last.id;
+  saveThread(page.state);
+  page.say("Took back your last change");
+  page.returnTo(`tl.${last.id}`);
+  return true;
 }
 
 function wordsField(page: StudioPage, field: WordsField, lineId: string | null): HTMLInputElement {

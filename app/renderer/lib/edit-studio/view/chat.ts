@@ -38,8 +38,8 @@ export function chatOf(
     const text = message.text.trim();
     if (message.who === "me") return { kind: "me", key, text };
     const opened = message.version ?? null;
-    const canUndo =
-      at === newest && opened !== null && opened === version && !history?.undo.disabled;
+    const isShown = at === newest && opened !== null && opened === version;
+    const canUndo = isShown && history?.undo.to && !history.undo.disabled;
     return {
       kind: "moxel",
       key,
@@ -47,7 +47,7 @@ export function chatOf(
       skin: speechSkin(message.tone, own),
       version: opened,
       mark: at === newest && !ask.working,
-      undo: canUndo && history ? { ...history.undo, key: "chat.undo" } : null,
+      undo: canUndo ? { ...history.undo, key: "chat.undo" } : null,
     };
   });
   return {

@@ -3,7 +3,15 @@
  */
 import { capitalised, listed } from "#page/lib/common/wording.ts";
 import type { StepRefusal } from "../hand-edits/index.ts";
-import type { HandCard, HandFoot, HandInput, HandItem, HandRow, HandState } from "./types.ts";
+import type {
+  AskField,
+  HandCard,
+  HandFoot,
+  HandInput,
+  HandItem,
+  HandRow,
+  HandState,
+} from "./types.ts";
 import { plural } from "./values.ts";
 
 const TOO_LONG = "This edit is too long to change by hand. Ask Moxel instead";
@@ -33,8 +41,14 @@ export function cutWords(kinds: readonly string[]): string {
   return listed([...new Set(kinds.flatMap((kind) => CUT_WORDS.get(kind) ?? []))]);
 }
 
-/** Null when no item is chosen, or when hand edits are off for no reason worth telling. */
-export function handCardOf(hands: HandInput): HandCard | null {
+/**
+ * Null when no item is chosen, or when hand edits are off for no reason worth telling. While another change is made,
+ * nothing can be changed: the new version would drop it.
+ */
+export function handCardOf(
+  hands: HandInput,
+  { busy, placeholder }: Pick<AskField, "busy" | "placeholder">,
+): HandCard | null {
   const { model, select, stateOf, omitted } = hands;
   const item = [...model.items.video, ...model.items.captions].find(({ id }) => id === select);
   if (!item) return null;
@@ -50,15 +64,22 @@ export function handCardOf(hands: HandInput): HandCard | null {
   }
   const state = stateOf(item.id);
   if (!state) return null;
-  const rows = rowsOf(state, hands);
+  const rows = busy ? rowsOf(state, hands).map(disabledRow) : rowsOf(state, hands);
   const last = rows.at(-1);
-  if (hands.full && last) last.line = FULL;
+  if (busy && last) last.line = placeholder;
+  else if (hands.full && last) last.line = FULL;
   const stops = rows.flatMap(({ buttons, field }) => [
     ...buttons.map(({ key }) => key),
     ...(field && !field.disabled ? [field.key] : []),
   ]);
   return { ...card, line: null, hand: { rows }, stops };
 }
+
+const disabledRow = (row: HandRow): HandRow => ({
+  ...row,
+  buttons: row.buttons.map((button) => ({ ...button, disabled: true })),
+  field: row.field && { ...row.field, disabled: true },
+});
 
 const PLAIN = { stepper: false, buttons: [], line: null, field: null };
 

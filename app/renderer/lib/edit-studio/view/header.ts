@@ -120,18 +120,21 @@ function sizeName(source: StudioContext["source"]): string | null {
   return longer >= 1920 ? "HD" : `${width}×${height}`;
 }
 
-/** Null when the edit's versions aren't known. */
-export function historyOf(history: VersionsView | null | undefined, busy: boolean): History | null {
+/** Null when the edit's versions aren't known. `waiting`: changes made by hand, which Undo takes back first. */
+export function historyOf(
+  history: VersionsView | null | undefined,
+  { busy, waiting }: { busy: boolean; waiting: number },
+): History | null {
   if (!history) return null;
   const [back, forward] = [versionOf(history.back), versionOf(history.forward)];
   const undo: HistoryButton = {
     key: "history.undo",
     id: "undo",
     label: "Undo",
-    name: back ? `Undo: back to version ${back}` : "Undo",
-    to: back,
+    name: waiting > 0 ? "Undo: your last change" : back ? `Undo: back to version ${back}` : "Undo",
+    to: waiting > 0 ? null : back,
     keys: "Meta+Z",
-    disabled: busy || !back,
+    disabled: busy || (waiting === 0 && !back),
   };
   const redo: HistoryButton | null = forward
     ? {

@@ -59,14 +59,15 @@ function buildMade(input: EditorInput, made: MadeInput): EditorModel {
   const sending = hands?.sending === true;
   const waiting = hands?.count ?? 0;
   const ask = askOf(made.ask, { waiting, sending });
-  const history = historyOf(made.history, ask.busy || made.travelling === true);
+  const busy = ask.busy || made.travelling === true;
+  const history = historyOf(made.history, { busy, waiting });
   return {
     header: { ...header(spec, ctx, {}, true), history, ask },
     footer: editedFooter(made),
     parts: partsOf(sections, spec, ctx, part, edit),
     preview,
     transport: player ? editedTransportOf(edit, frame, player.playing) : transportOf(preview, ctx),
-    card: (hands && handCardOf(hands)) ?? card,
+    card: (hands && handCardOf(hands, ask)) ?? card,
     timeline: editedTimelineOf(edit, frame, version),
     tracks: editedTracksOf(edit, part, hands ? handTimelineOf(hands) : {}),
     hand: handFootOf(waiting, version, ask.busy, sending),

@@ -443,6 +443,19 @@ test.each([
   expect(card).toMatchObject({ hand: { rows: [{ line, field: { invalid: true } }] } });
 });
 
+test("nothing is changed by hand while another change is made", () => {
+  const can = { earlier: true, later: true };
+  const stateOf = () => ({ kind: "punch", can }) as const;
+  const ask = { busy: true, asked: false, change: "making" } as const;
+  expect(made({ ask, hands: hands({ select: "c1", stateOf }) }).card).toMatchObject({
+    hand: {
+      rows: [
+        { line: "Moxel is making your change…", buttons: [{ disabled: true }, { disabled: true }] },
+      ],
+    },
+  });
+});
+
 test("changes made by hand wait for the next version, and hold an ask", () => {
   const { hand, header } = made({ hands: hands({ count: 2 }) });
   expect(hand).toMatchObject({

@@ -18,7 +18,7 @@ import { createPlayer, type Player } from "../viewer/player.ts";
 import { isClosed, isOk, isState, pictureIn, stillsIn, takeState } from "./answers.ts";
 import { el } from "./elements.ts";
 import { newPageState, type StudioPage } from "./page-state.ts";
-import { closedScreen, drawEditor, unreadScreen } from "./render.ts";
+import { closedScreen, drawEditor, unreadLines, unreadScreen } from "./render.ts";
 import { steady } from "./steady.ts";
 
 const CHAT_END_PX = 8;
@@ -366,7 +366,9 @@ function start(mount: Element, studio: Studio): StudioPage {
     const ask = shown?.header.ask;
     if (!ask?.why) state.heldAsked = false;
     const held = state.heldAsked ? ask?.why : "";
+    const isUnread = st?.mode === "editor" && !shown;
     const words = [
+      ...(isUnread ? unreadLines(st) : []),
       shown?.footer.words,
       shown?.hand?.words,
       flash || held || (ask?.busy ? ask.placeholder : ""),

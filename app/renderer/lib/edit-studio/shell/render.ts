@@ -4,6 +4,7 @@
 import { exportSheet } from "../export-sheet.ts";
 import { inspector } from "../inspector/index.ts";
 import { sidebar } from "../sidebar.ts";
+import type { StudioState } from "../studio-state.ts";
 import { timeline } from "../timeline/index.ts";
 import { toolbar } from "../toolbar.ts";
 import type { EditorModel } from "../view/index.ts";
@@ -52,10 +53,13 @@ const OTHER_UNREAD = [
   "Try again, or ask Moxel to make it again.",
 ] as const;
 
+/** Why a made edit isn't shown. */
+export const unreadLines = (st: StudioState | null) =>
+  UNREAD.get(st?.editWhy ?? "") ?? OTHER_UNREAD;
+
 /** A made edit never shows a plan's controls. */
 export function unreadScreen(page: StudioPage, refresh: () => Promise<void>): HTMLElement {
-  const { st } = page.state;
-  const [title, line] = UNREAD.get(st?.editWhy ?? "") ?? OTHER_UNREAD;
+  const [title, line] = unreadLines(page.state.st);
   const retry = button(
     { key: "unread.retry", label: "Try Again", class: "ot-btn is-primary" },
     () => {

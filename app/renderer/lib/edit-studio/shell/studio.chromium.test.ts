@@ -744,6 +744,15 @@ test("a redraw while a button is held down loses no click", async () => {
   expect(byKey("part.sound").ariaCurrent).toBe("true");
 });
 
+test("an edit that can't be read says so, also to a screen reader", async () => {
+  state = { ...madeState(), edit: null, editWhy: "unavailable" };
+  changed();
+  await expect.poll(() => document.querySelector("h1")?.textContent).toMatch(/can’t be read/);
+  expect(document.querySelector("[role=status]")?.textContent).toBe(
+    "This edit can’t be read just now. Check your connection, then try again.",
+  );
+});
+
 test("a closed edit says so", async () => {
   byKey("footer.cancel").click();
   await expect

@@ -49,6 +49,8 @@ test.each([
   ["translate good morning into French", false],
   ["less music please", true],
   ["more details please", false],
+  ["bigger captions", true],
+  ["faster internet", false],
   ["take it off", false],
   ["take the day off", false],
   ["turn off the kitchen lights", false],

@@ -77,12 +77,12 @@ const VERBS =
   "|stabili[sz]e|steady|fade|darken|brighten|colou?r|retouch";
 /** "Translate the captions", but not "translate good morning". */
 const WRITTEN = "(?:(?:the|my|all) ){0,2}(?:captions|subtitles|subs|titles)";
-/** "More captions", but not "more details". */
+/** "More captions" and "bigger captions", but not "more details". */
 const PARTS = "(?:music|captions|subtitles|titles|zooms?|punch-ins|transitions|fades|b-roll|cuts)";
 const COMPARED =
   "bigger|smaller|louder|quieter|shorter|longer|brighter|darker|warmer|cooler|faster|slower|tighter";
 const CHANGE_RE = new RegExp(
-  `^(?:(?:${VERBS}) (.+)|take (.+) (?:off|out|away)|(.+) (?:${COMPARED})|(?:more|less|fewer) (${PARTS})|translate (${WRITTEN})(?: .+)?)$`,
+  `^(?:(?:${VERBS}) (.+)|take (.+) (?:off|out|away)|(.+) (?:${COMPARED})|(?:more|less|fewer|${COMPARED}) (${PARTS})|translate (${WRITTEN})(?: .+)?)$`,
 );
 const SOFTENERS = /(?:^| )(?:please|thanks|a bit|a little)(?= |$)/g;
 const PRONOUNS = turns(

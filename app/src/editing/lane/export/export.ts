@@ -12,6 +12,7 @@ import {
   hasMissed,
   MAX_OFFERS,
   newOfferId,
+  type OfferEnd,
   runOffer,
 } from "../delivery/operator-sessions.ts";
 import type { EditRun, Movie } from "../run/run-record.ts";
@@ -60,12 +61,17 @@ export async function offerExport(lane: Lane, run: EditRun, offers = MAX_OFFERS)
   const { status, why } = ended;
   delivery.export = { status, offerId, why };
   const isDeclined = status === "declined";
-  const isForeign = status === "blocked" && why === "language";
-  const gap = why === "no-answer" ? "export-unanswered" : "export-failed";
-  addGap(delivery, isDeclined ? "export-declined" : isForeign ? "export-language" : gap);
+  addGap(delivery, exportGap(ended));
   step(lane, run, { type: "operate-no" });
   if (isDeclined) tell(lane, run, lines.exportDeclined, true);
   finish(lane, run);
+}
+
+/** What an export that made no movie leaves open. */
+export function exportGap({ status, why }: OfferEnd): string {
+  if (status === "declined") return "export-declined";
+  if (why === "no-answer") return "export-unanswered";
+  return status === "blocked" && why === "language" ? "export-language" : "export-failed";
 }
 
 /** Looks once for the movie of an export that may have run before the app quit. */

@@ -17,7 +17,7 @@ import {
 } from "../delivery/operator-sessions.ts";
 import { projectFacts } from "../delivery/project-facts.ts";
 import { EXPORT_RECIPE, untilOpen } from "../delivery/timeline-wait.ts";
-import { movieOf } from "../export/export.ts";
+import { exportGap, movieOf } from "../export/export.ts";
 import { addGap } from "../export/finish.ts";
 import type { Expected, EditRun, Movie } from "../run/run-record.ts";
 import { persist, record, step } from "../run/run-steps.ts";
@@ -129,11 +129,9 @@ async function exportMovie(
   const { status, why } = ended;
   delivery.export = { status: status === "ok" ? "ran" : status, offerId, at, why };
   if (status !== "ok") {
-    const isDeclined = status === "declined" || status === "timeout";
-    const gap = isDeclined ? "export-declined" : "export-failed";
-    addGap(delivery, why === "no-answer" ? "export-unanswered" : gap);
+    addGap(delivery, exportGap(ended));
     step(lane, run, { type: "operate-no" });
-    return isDeclined ? "declined" : "done";
+    return status === "declined" || status === "timeout" ? "declined" : "done";
   }
   step(lane, run, { type: "operated" });
   const movie = await watchFor(lane, run, { project, expect, at });

@@ -81,6 +81,7 @@ export async function storyToPremiere(
   if (!ended) return;
   settle(lane, run, delivery, ended);
   if (ended.status === "declined") tell(lane, run, lines.editorDeclined(LABEL), true);
+  if (ended.line && !run.lang) tell(lane, run, ended.line, true);
   finish(lane, run);
 }
 

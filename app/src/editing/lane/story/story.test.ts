@@ -160,7 +160,11 @@ test.each([
     "Your film is in Premiere Pro: “Oslo”.",
   ],
   [{ status: "declined" }, "delivered", "Your film is in the Oslo folder: “Oslo”."],
-  [{ status: "blocked", why: "language" }, "delivered-with-gaps", "Still open:"],
+  [
+    { status: "blocked", why: "language", line: "I can only do that in English for now." },
+    "delivered-with-gaps",
+    /^I can only do that in English for now\. .*Still open:/,
+  ],
 ])("a film for Premiere Pro is brought in by steps that end as %j", async (end, state, line) => {
   const kit = setUp({ text: "make a film from these clips in Premiere Pro" });
   const offered: OperatorNeed[] = [];
@@ -181,7 +185,7 @@ test.each([
   expect(offered).toMatchObject([
     { recipe: "premiere.import-files", args: { project, captions: [captions], sequence: "Oslo" } },
   ]);
-  expect(kit.said.at(-1)).toContain(line);
+  expect(kit.said.slice(-2).join(" ")).toMatch(line);
 });
 
 test.each([

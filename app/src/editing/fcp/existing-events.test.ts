@@ -13,6 +13,12 @@ test("a library's events are known while Final Cut is closed, too", async () => 
   expect(await existingEvents(library, { apps })).toEqual(["Oslo 1/2"]);
   expect(await existingEvents(null, { apps })).toEqual([]);
   state.running = true;
-  state.libraries[0]?.events.push({ name: "Rome", projects: [] });
+  const rome = {
+    name: "Rome",
+    get projects(): never {
+      throw new Error("years of projects take too long to read");
+    },
+  };
+  state.libraries[0]?.events.push(rome);
   expect(await existingEvents(library, { apps })).toEqual(["Rome"]);
 });

@@ -13,7 +13,8 @@ export async function existingEvents(
   tools: ToolDeps = {},
 ): Promise<string[]> {
   const app = await findFinalCut(tools);
-  const inventory = app && (await readInventory({ bundleId: app.bundleId, library }, tools));
+  const target = app && { bundleId: app.bundleId, library, eventsOnly: true };
+  const inventory = target && (await readInventory(target, tools));
   const libraries = inventory?.ok ? inventory.libraries : [];
   if (libraries.length > 0 || !library)
     return libraries.flatMap(({ events }) => events.map(({ name }) => name));

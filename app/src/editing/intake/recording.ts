@@ -67,7 +67,7 @@ export interface IntakeDeps {
   /** False for a picture that the app's own exporter can't decode. */
   canExport: (file: string) => Promise<boolean>;
   /** What Final Cut has open. */
-  inventory: () => Promise<unknown>;
+  inventory: (extent: { eventsOnly: true }) => Promise<unknown>;
   choose: (question: LocateQuestion) => Promise<Choice>;
   /** `problem`: why the last recording can't be edited. */
   pickFile: (
@@ -96,7 +96,7 @@ type Next = { recording: string } | { panel: PickerRequest; why: PickReason; lin
 
 export function createLaneIntake(deps: IntakeDeps): (request: IntakeRequest) => Promise<Intake> {
   return async ({ text, file: given, scene }) => {
-    const inventory = await deps.inventory().catch(() => null);
+    const inventory = await deps.inventory({ eventsOnly: true }).catch(() => null);
     const locate = (request: LocateRequest) =>
       locateRecording(
         { inventory, outRoot: deps.outRoot(), ...request },

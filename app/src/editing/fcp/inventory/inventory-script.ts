@@ -22,10 +22,13 @@ export const READ_VERBS = [
 
 const MAX_SEQUENCES = 300;
 
-/** Arguments: bundle id, library path, library name, event, project. An empty text means any. */
+/**
+ * Arguments: bundle id, library path, library name, event, project. An empty text means any. With "events-only" as
+ * a sixth, projects are left out: Final Cut answers each of their values by itself, which takes long for years of them.
+ */
 export const INVENTORY_SCRIPT = `
 ObjC.import("AppKit");
-function run([bundleId, libraryPath, libraryName, eventName, projectName]) {
+function run([bundleId, libraryPath, libraryName, eventName, projectName, extent]) {
   const installed = $.NSWorkspace.sharedWorkspace.URLForApplicationWithBundleIdentifier(bundleId);
   if (installed.isNil()) return JSON.stringify({ state: "not-installed" });
   const finalCut = Application(bundleId);
@@ -83,7 +86,10 @@ function run([bundleId, libraryPath, libraryName, eventName, projectName]) {
       file,
       events: named(item.events(), eventName).map((event) => ({
         name: event.name,
-        projects: named(event.item.projects(), projectName).map(projectOf),
+        projects:
+          extent === "events-only"
+            ? []
+            : named(event.item.projects(), projectName).map(projectOf),
       })),
     }));
   return JSON.stringify({ state: "ok", libraries, truncated });

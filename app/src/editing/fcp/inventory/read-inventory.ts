@@ -13,6 +13,8 @@ export interface InventoryTarget {
   library?: string | null | undefined;
   event?: string | null | undefined;
   project?: string | null | undefined;
+  /** Leaves the projects out, which is much faster in large libraries. */
+  eventsOnly?: boolean;
 }
 
 export const CALL_MS = 30_000;
@@ -37,7 +39,8 @@ export function inventoryArgs(target: InventoryTarget): string[] | null {
   if (!KNOWN_IDS.finalcut.includes(target.bundleId)) return null;
   const library = libraryArgs(target.library || "");
   const names = [target.event, target.project].map((name) => (name ? acceptedName(name) : ""));
-  const args = [target.bundleId, ...(library ?? [null]), ...names];
+  const extent = target.eventsOnly ? ["events-only"] : [];
+  const args = [target.bundleId, ...(library ?? [null]), ...names, ...extent];
   return args.every((arg) => arg !== null) ? args : null;
 }
 

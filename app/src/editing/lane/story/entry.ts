@@ -82,7 +82,9 @@ export async function enterStory(
     const line = mode === "film" ? storyFailed : organiseFailed;
     return ended(end(lane, run, "fail", "no-folder", line));
   }
-  const inventory = source.library ? null : await lane.deps.inventory().catch(() => null);
+  const inventory = source.library
+    ? null
+    : await lane.deps.inventory({ eventsOnly: true }).catch(() => null);
   if (!isLive(run.state)) return ended("");
   const { editor } = jobEditor(app, text, lane.deps.options.editors);
   Object.assign(run, {

@@ -274,6 +274,11 @@ export function wireTranscript(): void {
     ["vt-make", () => void vtMake()],
   ];
   for (const [id, act] of actions) byId(id).addEventListener("click", withModel(act));
+  // After a click, the keys act on the words again: Ctrl+Z takes the change back.
+  byId("vt-editor").addEventListener("click", ({ detail, target }) => {
+    const isPressed = detail > 0 && target instanceof Element && target.closest("button");
+    if (isPressed) byId("vt-text").focus({ preventScroll: true });
+  });
   byId("vt-new").addEventListener("click", () => void vtNewEdit());
   onButton("vt-edits", "open", (runId) => void vtOpenEdit(runId));
   onButton("vt-edits", "editor", (runId) => void vtOpenInEditor(runId));

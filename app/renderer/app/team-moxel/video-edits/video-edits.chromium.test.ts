@@ -245,6 +245,14 @@ test("changes that wait are kept when the page is shown again", async () => {
   await button("Discard").click();
 });
 
+test("Ctrl+Z takes back a change that was made with a button", async () => {
+  const changes = () => byId("vt-pending").textContent;
+  await button("Cut retakes (1)").click();
+  expect(changes()).toContain("Tuesday");
+  await userEvent.keyboard("{Control>}z{/Control}");
+  expect(changes()).not.toContain("Tuesday");
+});
+
 test("a version that was turned down can be made again", async () => {
   await button("Cut retakes (1)").click();
   editing.applyOps.mockResolvedValue({ ok: false, error: "plan-waiting" });

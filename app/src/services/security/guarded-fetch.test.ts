@@ -1,5 +1,6 @@
 import type { IncomingMessage } from "node:http";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import tls from "node:tls";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { listenOnLoopback, type LoopbackServer } from "#dev/test-kit/loopback-server.ts";
 import { setRealPackaged } from "#main/shared/build-policy.ts";
 import { createGuardedFetch, planRedirect, type Redirect } from "./guarded-fetch.ts";
@@ -53,6 +54,25 @@ test("an address off the list is refused before anything is sent", async () => {
   setRealPackaged(true);
   await expect(guarded(`${loopback}/v1`)).rejects.toThrow("not allowed to connect");
   expect(heard.map(({ line }) => line)).toEqual(["GET /v1"]);
+});
+
+test("a certificate that only the computer's own authorities have signed is accepted, and no other", async () => {
+  let trusted: readonly string[] = ["default"];
+  Object.assign(tls, {
+    getCACertificates: (type: string) => [type],
+    setDefaultCACertificates: (list: readonly string[]) => void (trusted = list),
+  });
+  const get = vi.fn(async (address: string) => {
+    if (trusted.includes(new URL(address).pathname.slice(1))) return new Response("here");
+    throw new TypeError("fetch failed", { cause: { code: "SELF_SIGNED_CERT_IN_CHAIN" } });
+  });
+  vi.stubGlobal("fetch", get);
+  try {
+    expect(await (await guarded("https://localhost/system")).text()).toBe("here");
+    await expect(guarded("https://localhost/nobody")).rejects.toThrow("fetch failed");
+  } finally {
+    vi.unstubAllGlobals();
+  }
 });
 
 test("a redirect to another origin never takes the bearer token there, allowed or not", async () => {

@@ -6,6 +6,7 @@
  * NOTES    Only same-origin redirects are followed, so a bearer token never reaches another host.
  */
 import { isAllowedUrl, parseUrl } from "./egress.ts";
+import { isUnknownAuthority, trustSystemAuthorities } from "./system-authorities.ts";
 
 export type GuardedFetch = (address: string | URL, request?: RequestInit) => Promise<Response>;
 
@@ -53,7 +54,7 @@ export function createGuardedFetch(): GuardedFetch {
     let url = String(address);
     let sent: RequestInit = { ...request, redirect: "manual", ...streaming(request.body) };
     for (let hop = 0; ; hop += 1) {
-      const response = await fetch(url, sent);
+      const response = await send(url, sent);
       const plan = planRedirect({
         status: response.status,
         location: response.headers.get("location"),
@@ -71,6 +72,17 @@ export function createGuardedFetch(): GuardedFetch {
       if (plan.dropBody) sent = withoutBody(sent);
     }
   };
+}
+
+async function send(url: string, request: RequestInit): Promise<Response> {
+  try {
+    return await fetch(url, request);
+  } catch (error) {
+    // A stream cannot be sent again. The next request finds the authority known.
+    const mayRepeat = isUnknownAuthority(error) && trustSystemAuthorities();
+    if (!mayRepeat || isStream(request.body)) throw error;
+    return fetch(url, request);
+  }
 }
 
 export function planRedirect(redirect: Redirect): RedirectPlan {

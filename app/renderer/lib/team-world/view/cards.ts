@@ -4,13 +4,18 @@
  * SCOPE    tasksCard, teamCard
  */
 import { make } from "../../dom/make.ts";
-import { markup } from "../../moxel/character/index.ts";
+import { Moxel3DStills } from "../../moxel3d-stills/index.ts";
 import { type HqMoxel, type HqTask, type Sim, spotById } from "../sim/index.ts";
 import { doingWords, progressWords } from "./words.ts";
 
 export interface Card {
   readonly element: HTMLElement;
   paint(sim: Sim): void;
+}
+
+export interface TeamCard extends Card {
+  /** Draws the faces in 3D if the setting says so and the computer can. */
+  paintFaces(look: unknown): void;
 }
 
 const FACE_PX = 34;
@@ -90,17 +95,25 @@ function taskRow(page: Document, { title, meta, skin, percent, isOpen }: Row): H
   return make(page, "li", {}, ...parts, isOpen ? bar : null);
 }
 
-export function teamCard(page: Document, five: readonly HqMoxel[]): Card {
+export function teamCard(page: Document, five: readonly HqMoxel[]): TeamCard {
   const doing = new Map(five.map(({ id }) => [id, make(page, "small")]));
-  const rows = five.map(({ id, name, skin }) => {
-    const face = make(page, "span", { class: "tw-face", "aria-hidden": "true" });
-    face.innerHTML = markup({ uid: `hq-face-${id}`, size: FACE_PX, skin });
-    return make(page, "li", {}, face, make(page, "b", {}, name), doing.get(id));
+  const faces = five.map(({ skin }) => {
+    const src = `look/moxel/${skin}.svg`;
+    return make(page, "img", { class: "tw-face", src, width: FACE_PX, height: FACE_PX, alt: "" });
   });
+  const rows = five.map(({ id, name }, i) =>
+    make(page, "li", {}, faces[i], make(page, "b", {}, name), doing.get(id)),
+  );
   const list = make(page, "ul", {}, ...rows);
   const element = make(page, "section", { class: "tw-team", "aria-label": "Team" }, list);
   return {
     element,
+    paintFaces(look) {
+      for (const [i, { skin }] of five.entries()) {
+        const face = faces[i];
+        if (face) Moxel3DStills.paint(face, skin, look);
+      }
+    },
     paint(sim) {
       for (const moxel of sim.moxels()) {
         const task = sim.task(moxel.task);

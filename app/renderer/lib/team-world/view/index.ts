@@ -24,7 +24,7 @@ import type { DeskCard } from "../sink.ts";
 import { type Figures3d, TeamWorld3D } from "../view3d/index.ts";
 import { Balloon, layoutSays, type Say } from "./balloons.ts";
 import { CameraControls } from "./camera.ts";
-import { type Card, tasksCard, teamCard } from "./cards.ts";
+import { type Card, tasksCard, type TeamCard, teamCard } from "./cards.ts";
 import { type EditsCard, editsCard, type OnAction } from "./edits-card.ts";
 import { Figure, type Standing, TURN_DEG } from "./figures.ts";
 import { Pace } from "./pace.ts";
@@ -85,11 +85,12 @@ class Headquarters implements Hq {
   readonly sim: Sim;
   readonly #host: HTMLElement;
   readonly #now: () => Date;
+  readonly #look: () => unknown;
   readonly #stage: HTMLElement;
   readonly #title: HTMLElement;
   readonly #live: HTMLElement;
   readonly #tasks: Card;
-  readonly #team: Card;
+  readonly #team: TeamCard;
   readonly #edits: EditsCard;
   readonly #camera: CameraControls;
   readonly #figures3d: Figures3d;
@@ -134,6 +135,7 @@ class Headquarters implements Hq {
     const isStill = () => this.#stillness.matches;
     this.#host = host;
     this.#now = now;
+    this.#look = look;
     this.sim = createSim({ seed, hour: hourOf(now()), reduceMotion: isStill() });
     this.#title = make(page, "h2", { class: "tw-title" });
     this.#live = make(page, "p", { class: "tw-live", "aria-live": "polite" });
@@ -225,8 +227,15 @@ class Headquarters implements Hq {
     this.#lastFrame = null;
     this.#pace.restart();
     this.#figures3d.wake();
+    void this.#paintFaces();
     this.#paintCards(this.#now());
     this.#request = requestAnimationFrame(this.#frame);
+  }
+
+  /** A look that can't be read counts as 2D. */
+  async #paintFaces(): Promise<void> {
+    const read = async () => this.#look();
+    this.#team.paintFaces(await read().catch(() => "2d"));
   }
 
   /** Also after the GPU has dropped an earlier one. */

@@ -5,6 +5,7 @@ import "#page/look/tokens.css";
 import "../../moxel/character/moxel.css";
 import "../../moxel/character/world/world.css";
 import "../team-world.css";
+import { Moxel3DStills } from "../../moxel3d-stills/index.ts";
 import { type Hq, type HqOptions, TeamWorldView } from "./index.ts";
 
 let office: Hq | null = null;
@@ -62,6 +63,25 @@ test("the five are drawn in 3D where the computer can, and in 2D where it cannot
   second.hq.setActive(true);
   await vi.waitUntil(() => !second.host.classList.contains("is-3d"));
   expect(second.host.querySelector(".tw-moxels-3d")).toBeNull();
+});
+
+test("the team's faces follow the look whenever the page is shown", async () => {
+  const paint = vi.spyOn(Moxel3DStills, "paint");
+  let look = "3d";
+  const { host, hq } = open({ look: async () => look });
+  const faces = host.querySelectorAll(".tw-face");
+  const painted = async () => {
+    await vi.waitUntil(() => paint.mock.calls.length === faces.length);
+    return paint.mock.calls.splice(0).map(([face, skin, wanted]) => [face, `${skin} ${wanted}`]);
+  };
+  const five = ["turquoise", "coral", "yellow", "purple", "white"];
+  expect(new Map(await painted())).toEqual(
+    new Map(five.map((skin, i) => [faces[i], `${skin} 3d`])),
+  );
+  hq.setActive(false);
+  look = "2d";
+  hq.setActive(true);
+  expect(await painted()).toContainEqual([faces[1], "coral 2d"]);
 });
 
 test("the office is never black, neither when it opens nor when its size changes", async () => {

@@ -98,6 +98,7 @@ describe("an edit", () => {
     lane.onJobEvent({ type: "budget-question", jobId: "job-1", spent: 10.4, needed: 5 });
     expect(stateOf(runId)).toBe("budget");
     expect(said.at(-1)).toBe("Talk needs 18 more credits to finish. Shall I go on?");
+    expect(lane.status(runId)).toMatchObject({ more: 6 });
     await lane.budgetAnswer({ runId, yes: true, via: "voice" });
     expect(namesOf("budget")).toEqual([
       { jobId: "job-1", approved: true, via: "voice", credits: 16 },

@@ -61,6 +61,7 @@ export interface Entry extends RunFacts {
 const NAME_MAX = 60;
 const TITLE_MAX = 80;
 const LABEL_MAX = 60;
+const WHY_MAX = 80;
 const MAX_GAPS = 20;
 const MAX_FAILURES = 10;
 
@@ -110,6 +111,8 @@ export function readRun(entry: Entry, run: UnknownRecord): void {
   if (isKnownState(run["state"])) entry.state = run["state"];
   const { reason, delivery, progress } = run;
   if (reason === null || typeof reason === "string") entry.reason = reason;
+  entry.failWhy = lineOf(run["failWhy"], WHY_MAX);
+  entry.more = finiteOf(run["more"]);
   entry.resumable =
     run["resumable"] === true ||
     (entry.state === "failed" && entry.reason === "failed" && textOf(run["jobId"]) !== null);
@@ -129,6 +132,7 @@ export function readLaneEvent(entry: Entry, event: UnknownRecord): boolean {
   if (type === "state") {
     if (!isKnownState(state)) return true;
     entry.state = state;
+    entry.more = null; // the next read of the edit tells it
     if (isStarted(state) || isBeforeStart(state)) entry.reason = null;
     return true;
   }

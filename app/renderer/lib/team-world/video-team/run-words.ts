@@ -2,6 +2,7 @@
  * NAME     run-words: what an edit's lead task and card say, and which buttons its state allows
  * SCOPE    runNote, deskActions, storyLabel, reasonWords, ACTION_LABELS. Pure.
  */
+import { creditsFor } from "../../common/credits.ts";
 import type { UnknownRecord } from "../../common/records.ts";
 import { STOP_NOTES } from "../stop-notes.ts";
 import { isBeforeStart, isDelivered, isStarted } from "./roles.ts";
@@ -69,6 +70,10 @@ export interface RunFacts {
   runId: string | null;
   state: string | null;
   reason: string | null;
+  /** Why the edit failed, as a clause. */
+  failWhy?: string;
+  /** The agent messages that the edit asks for beyond what was approved. Null when that isn't known. */
+  more?: number | null;
   resumable: boolean;
   secondsLeft: number | null;
   gaps: readonly unknown[];
@@ -76,8 +81,12 @@ export interface RunFacts {
   jobDone: boolean;
 }
 
-export function runNote({ state, reason, gaps, secondsLeft, jobDone }: RunFacts): string {
+export function runNote(run: RunFacts): string {
+  const { state, reason, failWhy, more, gaps, secondsLeft, jobDone } = run;
   const line = STATE_LINES.get(state ?? "") ?? "Working";
+  if (state === "failed" && reason === "failed" && failWhy) return `${line}: ${failWhy}`;
+  if (state === "budget" && more)
+    return `Asking before spending ${numbers.format(creditsFor(more))} more credits`;
   if (state === "stopped" || state === "failed" || state === "blocked")
     return reasonWords(reason) ?? line;
   if (state === "delivered-with-gaps") {
@@ -97,9 +106,9 @@ export function timeLeft(seconds: number): string {
 }
 
 /** In the order of the card's buttons. */
-export function deskActions({ runId, state, resumable, movie }: RunFacts): DeskAction[] {
+export function deskActions({ runId, state, more, resumable, movie }: RunFacts): DeskAction[] {
   const offered: readonly (readonly [DeskAction, boolean])[] = [
-    ["approve-more", state === "budget"],
+    ["approve-more", state === "budget" && more !== null],
     ["carry-on", state === "interrupted" || (state === "failed" && resumable)],
     [
       "stop",

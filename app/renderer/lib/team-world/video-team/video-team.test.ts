@@ -123,20 +123,43 @@ test.each([
   },
   {
     state: "budget",
+    more: 4,
     editor: "",
-    director: "Asking before spending more",
+    director: "Asking before spending 12 more credits",
     actions: "approve-more stop what",
   },
-])("an edit that is $state", ({ state, reason, movie, editor, director, actions }) => {
-  const { run, stages, tasks, cards } = open();
-  run("running");
-  stages({ draft: "running" });
-  run(state, { reason: reason ?? null, delivery: { movie } });
-  expect(tasks()).toMatchObject({
-    editor: expect.stringMatching(new RegExp(`\\| ${editor.replace("|", "\\|")}$`)),
-    director: expect.stringMatching(new RegExp(`\\| ${director.replace("|", "\\|")}$`)),
-  });
-  expect(actionsOf(cards.get("r1")).join(" ")).toBe(actions);
+  {
+    state: "budget",
+    more: null,
+    editor: "",
+    director: "Asking before spending more",
+    actions: "stop what",
+  },
+])(
+  "an edit that is $state ($more)",
+  ({ state, reason, movie, more, editor, director, actions }) => {
+    const { run, stages, tasks, cards } = open();
+    run("running");
+    stages({ draft: "running" });
+    run(state, { reason: reason ?? null, delivery: { movie }, more });
+    expect(tasks()).toMatchObject({
+      editor: expect.stringMatching(new RegExp(`\\| ${editor.replace("|", "\\|")}$`)),
+      director: expect.stringMatching(new RegExp(`\\| ${director.replace("|", "\\|")}$`)),
+    });
+    expect(actionsOf(cards.get("r1")).join(" ")).toBe(actions);
+  },
+);
+
+test("the card of a failed edit says why, and that of one that asks again names only the new amount", () => {
+  const { team, run, cards } = open();
+  run("budget", { more: 4 });
+  team.videoTeam({ type: "state", runId: "r1", state: "running" });
+  team.videoTeam({ type: "state", runId: "r1", state: "budget" });
+  expect(cards.get("r1")?.line).toBe("Asking before spending more");
+  run("failed", { reason: "failed", failWhy: "there's no internet connection" });
+  expect(cards.get("r1")?.line).toBe("It did not finish: there's no internet connection");
+  run("failed", { reason: "no-plan" });
+  expect(cards.get("r1")?.line).toBe("It did not finish");
 });
 
 test("a job that is heard of before its run keeps its stages", () => {

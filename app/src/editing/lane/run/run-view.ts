@@ -29,6 +29,8 @@ export function view(run: EditRun): UnknownRecord {
     progress: run.progress ?? null,
     reason: run.reason ?? null,
     ...(run.state === "failed" && run.failWhy && { failWhy: run.failWhy }),
+    // What a yes would add. Null when the job can't tell.
+    ...(run.state === "budget" && { more: finite(run.budgetAsk?.more) }),
     plan: plan
       ? { hash: plan.hash, blocked: plan.blocked.map(({ ask, why }) => ({ ask, why })) }
       : null,

@@ -69,19 +69,17 @@ test("the team's faces follow the look whenever the page is shown", async () => 
   const paint = vi.spyOn(Moxel3DStills, "paint");
   let look = "3d";
   const { host, hq } = open({ look: async () => look });
-  const faces = host.querySelectorAll(".tw-face");
+  const faces = [...host.querySelectorAll(".tw-face")];
   const painted = async () => {
     await vi.waitUntil(() => paint.mock.calls.length === faces.length);
-    return paint.mock.calls.splice(0).map(([face, skin, wanted]) => [face, `${skin} ${wanted}`]);
+    return paint.mock.calls.splice(0);
   };
-  const five = ["turquoise", "coral", "yellow", "purple", "white"];
-  expect(new Map(await painted())).toEqual(
-    new Map(five.map((skin, i) => [faces[i], `${skin} 3d`])),
-  );
+  const skins = ["turquoise", "coral", "yellow", "purple", "white"];
+  expect(await painted()).toEqual(skins.map((skin, i) => [faces[i], skin, "3d"]));
   hq.setActive(false);
   look = "2d";
   hq.setActive(true);
-  expect(await painted()).toContainEqual([faces[1], "coral 2d"]);
+  expect(await painted()).toContainEqual([faces[1], "coral", "2d"]);
 });
 
 test("the office is never black, neither when it opens nor when its size changes", async () => {

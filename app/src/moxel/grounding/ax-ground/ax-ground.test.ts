@@ -231,6 +231,7 @@ describe("before a ring is drawn", () => {
     { said: "a trim handle", point: { key: "handle" }, can: false },
     { said: "an element of another window", point: { key: "behind" }, can: false },
     { said: "a menu's entry", point: { ledgerKind: "menu" }, can: false },
+    { said: "a menu of a Mac's menu bar", point: { key: "file" }, can: false },
     {
       said: "an element found by its place",
       point: { label: "edge", bounds: box(5, 5) },
@@ -246,6 +247,7 @@ describe("before a ring is drawn", () => {
       targets: [
         { key: "handle", role: "AXHandle", label: "Edge", bounds: box(5, 5), win: 1 },
         { key: "behind", role: "AXButton", label: "Save", bounds: box(9, 9), win: 0 },
+        { key: "file", role: "AXMenuBarItem", label: "File", bounds: box(40, 0), win: null },
       ],
     };
     expect(landingCheckable(point, ledger)).toBe(can);

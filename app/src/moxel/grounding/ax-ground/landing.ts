@@ -22,8 +22,9 @@ interface LandingLedger {
   windows?: readonly { index: number; focused: boolean }[];
 }
 
-/** Roles that appear only in a read of the whole scene. */
+/** Roles that appear only in a read of the whole scene. A Mac's menu bar is in no window. */
 const FRONTMOST_UNREADABLE_ROLES: ReadonlySet<string> = new Set([
+  "AXMenuBarItem",
   "AXHandle",
   "AXValueIndicator",
   "AXSplitter",

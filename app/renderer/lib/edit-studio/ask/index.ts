@@ -11,6 +11,8 @@ import { ASK_KEY, CHANGE_TAKEN, keep, keepUnsent, saveThread } from "./thread.ts
 import { travel } from "./versions.ts";
 
 const MARK_PX = 28;
+const STEP_RE =
+  /^(?:please )?(undo|redo)(?: (?:it|that|this|(?:the |my )?last (?:change|edit|one)))?(?:,? please)?[.!]*$/i;
 const NO_ANSWER = "Moxel couldn’t answer just now. Ask again in a moment.";
 
 export function chatPanel(page: StudioPage, chat: Chat, skin: string | null): HTMLElement {
@@ -130,6 +132,14 @@ async function sendAsk(page: StudioPage): Promise<void> {
   const words = typed.trim();
   const ask = state.shown?.header.ask;
   if (!ask || !words) return;
+  const step = STEP_RE.exec(words)?.[1]?.toLowerCase();
+  const way = step === "undo" || step === "redo" ? step : null;
+  // Sent as a change of the edit, it would be priced.
+  if (way && state.shown?.header.history?.[way]?.disabled === false) {
+    state.typed.delete(ASK_KEY);
+    saveThread(state);
+    return travel(page, way, ASK_KEY);
+  }
   if (ask.busy || ask.why || state.shown?.sheet) {
     page.sayHeld();
     return page.focusKey(ASK_KEY, true);

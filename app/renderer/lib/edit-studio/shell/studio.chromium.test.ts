@@ -636,6 +636,16 @@ test("Ctrl+Z and Ctrl+Y step between the versions", async () => {
   await expect.poll(said).toBe("Forward to version 2");
 });
 
+test("“undo that” and “redo”, typed to Moxel, step between the versions, and are no priced change", async () => {
+  await showMade();
+  await press("ask.field", "Undo that.{Enter}");
+  await expect.poll(said).toBe("Back to version 1");
+  expect([focusedKey(), byKey("ask.field")]).toMatchObject(["ask.field", { value: "" }]);
+  await press("ask.field", "redo{Enter}");
+  await expect.poll(said).toBe("Forward to version 2");
+  expect(asked.filter((name) => name.startsWith("ask "))).toEqual([]);
+});
+
 test("Ctrl+Z takes back what was changed by hand, a press at a time, before it shows another version", async () => {
   await showMade();
   byKey("tl.clip-1").click();

@@ -4,6 +4,7 @@ import type { RecordingFacts } from "#main/shared/video-wire.ts";
 import { optionsFromSpec, specFromOptions, specFromWords } from "../edit-spec/index.ts";
 import {
   captionPasses,
+  colourChange,
   describeOptions,
   finalCutOnly,
   hintsFromWords,
@@ -20,6 +21,21 @@ import {
 } from "./index.ts";
 
 const STUDIO = { studio: true };
+
+test.each([
+  ["no colour grade", false, null],
+  ["Remove the grade and make it shorter", false, null],
+  ["take the colour grading off", false, null],
+  ["remove the film look", null, false],
+  ["put the grade back", true, null],
+  ["make the colours warmer", true, null],
+  ["don't make it so warm", null, null],
+  ["don't want the grade so strong", null, null],
+  ["no grade changes, just make it shorter", null, null],
+  ["make it shorter", null, null],
+])("a change in the words “%s” has the grade %s and the film look %s", (words, grade, look) => {
+  expect(colourChange(words)).toEqual({ grade, look });
+});
 
 describe("the words", () => {
   test.each([

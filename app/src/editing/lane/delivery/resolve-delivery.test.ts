@@ -100,6 +100,32 @@ test("the next version of an edit has the colour and the movie that Resolve made
   expect(expected?.["luts"]).toEqual({ grade: file(LUT) });
 });
 
+test("a change takes the colour that Resolve puts on off, and on again", async () => {
+  const { deliver, offer, offers, reaches, lane, runId, answers, stateOf } = await offered(studio);
+  const end = {
+    status: "ok",
+    evidence: { finish: { ran: true, outcome: { grade: { status: "done" } } } },
+  };
+  deliver();
+  (await offer()).end(end);
+  await reaches("delivered");
+  answers["revise"] = { ok: true, plan: { jobId: "job-1", changes: ["draft"], budget: 4 } };
+  for (const [at, words, then] of [
+    [1, "No colour grade, please", []],
+    [2, "make it shorter", []],
+    [3, "make the colours warmer", ["grade"]],
+  ] as const) {
+    const revised = await lane.revise(runId, words, { via: "typed" });
+    if (!revised.ok) throw new Error(revised.why);
+    await lane.cardAction("video-revise-yes");
+    deliver();
+    await vi.waitFor(() => expect(offers).toHaveLength(at + 1));
+    expect(offers[at]?.need.args["then"]).toEqual(then);
+    offers[at]?.end(end);
+    await vi.waitFor(() => expect(stateOf(revised.runId)).toBe("delivered"));
+  }
+});
+
 test("Resolve isn't said to match the colour of a video that could not be read", async () => {
   const notDone = [{ kind: "reference", ask: "the colour of a video you pick", why: "unreadable" }];
   const words = "edit this for Resolve and make the colours match my other video";

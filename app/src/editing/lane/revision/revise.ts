@@ -15,7 +15,8 @@ import {
 import { failReason } from "#main/editing/gates/run/fail-reason.ts";
 import { namesHandEdits } from "#main/editing/gates/spoken-turns/hand-edits.ts";
 import { EVENT_NAME } from "#main/editing/intake/library.ts";
-import { hintsFromWords } from "#main/jobs/video-options/index.ts";
+import { ORDER } from "#main/editing/resolve/features/index.ts";
+import { colourChange, hintsFromWords } from "#main/jobs/video-options/index.ts";
 import { isNumber, isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { type EditOp, MAX_REQUEST, type Stage } from "#main/shared/video-wire.ts";
 import { dropCards, showCard } from "../cards/card-queue.ts";
@@ -31,6 +32,7 @@ import { storyOf } from "../story/pile.ts";
 import { end, newRun, persist, record, step } from "../run/run-steps.ts";
 import { opsSaid } from "./ops-said.ts";
 import {
+  ancestryOf,
   isChanging,
   isDelivered,
   isLatest,
@@ -180,6 +182,18 @@ function ownFeatures({ resolveFinish, premiereOwn, native, delivery }: EditRun) 
   };
 }
 
+/** The colour that Resolve puts on an edit comes off, and on again, as the change says. */
+function finishAfter(lane: Lane, run: EditRun, request: string): EditRun["resolveFinish"] {
+  const { resolveFinish } = run;
+  if (!resolveFinish) return undefined;
+  const asked: Partial<Record<string, boolean | null>> = colourChange(request);
+  const had = ancestryOf(lane, run).flatMap((earlier) => earlier.resolveFinish?.features ?? []);
+  const features = ORDER.filter(
+    (name) => (asked[name] ?? resolveFinish.features.includes(name)) && had.includes(name),
+  );
+  return { ...resolveFinish, features };
+}
+
 const REASONS: ReadonlyMap<unknown, string> = new Map([
   ["budget", "reading it takes more credits than you approved"],
   ["change_unfinished", "the last one isn’t finished, so carry on with it first"],
@@ -245,6 +259,8 @@ function showChange(
   const movie = movieSteps(lane, importable, request);
   const { level } = hintsFromWords(request, { studio: run.studio === true });
   Object.assign(run, { stages, credits, project }, movie.movieAsked && movie);
+  const resolveFinish = finishAfter(lane, run, request);
+  if (resolveFinish) run.resolveFinish = resolveFinish;
   if (level && changes.includes(SOUND)) run.level = level;
   run.importStep =
     latest.importStep === "editor"

@@ -8,6 +8,7 @@ import {
   firstHint,
   type HintTable,
   NO,
+  plainWords,
   without,
   withoutRefused,
 } from "./words.ts";
@@ -210,6 +211,21 @@ const REFUSED_COLOUR = holds`${NO} (?:\w+ )?(?:${CORRECTION}|luts?)
   |(?:don't|do not) (?:match|copy|correct|fix|balance|grade) (?:the )?(?:colou?rs?|grade)(?: ${OTHER_VIDEO})?
   |(?:don't|do not) make (?:it|this|everything|the (?:colou?rs?|picture)) (?:look )?(?:too )?(?:warm|cool)(?:er)?
   |(?:don't|do not) ${CORRECTION}`;
+
+const GRADE = anyOf`(?:colou?r )?(?:grad(?:e|ing)|correction)|luts?`;
+const GRADE_OFF = holds`${NO} ${GRADE}(?! changes?)|(?:take|turn|switch) (?:the |my )?${GRADE} (?:away|off|out)`;
+const GRADE_BACK = holds`(?:bring|put) (?:back )?(?:the |my )?${GRADE}(?: back)?`;
+
+/** What a change to an edit says of its colour: true to have it, false to have it off, null for nothing. */
+export function colourChange(text: string): { grade: boolean | null; look: boolean | null } {
+  const words = plainWords(text);
+  const { grade } = colourHints(words);
+  const isLookSaid = FILM_LOOKS.some(([, pattern]) => pattern.test(words));
+  return {
+    grade: GRADE_OFF.test(words) ? false : grade !== undefined || GRADE_BACK.test(words) || null,
+    look: isLookSaid ? firstHint(FILM_LOOKS, words) !== null : null,
+  };
+}
 
 export function colourHints(given: string): ColourHints {
   const words = without(given, REFUSED_COLOUR);

@@ -7,6 +7,7 @@ import { GatewayError } from "#main/services/gateway/errors.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
 import { deferred } from "#main/shared/async.ts";
 import { createTaskTagHold } from "#page/lib/moxel/script/task-tag-hold.ts";
+import { cutShort } from "./cut-short.ts";
 import { type AskPicture, createAnswerLane, type TypedTurnParts } from "./lane.ts";
 import { createState } from "#main/main-impl/state.ts";
 
@@ -104,6 +105,15 @@ test("an answer that reached its limit says that it stops early", async () => {
   await lane().answerLane("ask", "Write me a novel");
   const text = expect.stringMatching(/^Blue light scatters most\. …\n\n.*it stops here/);
   expect(ends()).toEqual([["answer:done", { text }]]);
+});
+
+test.each([
+  { answer: "Der Himmel ist blau, und das Licht der Sonne ist", says: /wurde zu lang/ },
+  { answer: "空が青いのは、太陽の光が", says: /長くなりすぎ/ },
+  { answer: "The word for sky is 空 and the word for blue is 青い, with", says: /got too long/ },
+  { answer: "Niebo jest niebieskie, ale nie jest", says: /got too long/ },
+])("the end of “$answer” is told in its language", ({ answer, says }) => {
+  expect(cutShort(answer)).toMatch(says);
 });
 
 test("a queued question keeps the previous screenshot and read for drawing until its own answer arrives", async () => {

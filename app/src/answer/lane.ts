@@ -9,6 +9,7 @@
 import { randomUUID } from "node:crypto";
 import type { PageMap } from "#bridge/types/overlay.ts";
 import { createLog } from "#main/shared/log.ts";
+import { cutShort } from "./cut-short.ts";
 import { createDrip } from "./drip.ts";
 import { finalizeAnswerText } from "./gates/final-text.ts";
 import { ASK_EFFORT } from "./gates/warm-target.ts";
@@ -211,9 +212,6 @@ const GATHER_MS = 3_000;
 const PICTURE_MS = 10_000;
 /** Analysing the screenshot blocks the event loop, so it waits until the request has been written. */
 const ANALYSE_AFTER_MS = 200;
-/** Ends an answer that reached its token limit, often in the middle of a sentence. */
-const CUT_SHORT =
-  " …\n\nThis answer got too long, so it stops here. Ask for one part of it at a time.";
 /** Lanes that change how an answer is drawn. */
 const DRAWING_LANES = new Set(["point", "teach", "teach-draw", "guide"]);
 
@@ -357,6 +355,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     );
 
     const lookups: LookupItem[] = [];
+    let answer = "";
     let isCut = false;
     let outcome = "failed";
     const analysis = scheduleAnalysis(picture, turn.drawnOn);
@@ -372,6 +371,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
         signal,
         onToken(piece) {
           analysis.runNow(); // the first beat needs the page map
+          answer += piece;
           onToken(piece);
         },
         onUsage: (report) =>
@@ -382,7 +382,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       });
       await raceAbort(streamed, signal);
       // The other lane's answer is a script, where more words would be drawn.
-      if (isCut && feature === "ask") onToken(CUT_SHORT);
+      if (isCut && feature === "ask") onToken(cutShort(answer));
       outcome = "done";
     } finally {
       analysis.cancel();

@@ -34,7 +34,7 @@ import type { AxReader } from "#main/screen/ax/reader/index.ts";
 import { splitOuterBreaks } from "#main/screen/ax/replace-selection.ts";
 import type { InsertProfile, InsertResult, TextInjector } from "#main/screen/ax/text-inject.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { GatewayError } from "#main/services/gateway/errors.ts";
+import { unreachable } from "#main/services/gateway/errors.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
 import type { MeteredLanes } from "#main/services/gateway/lanes.ts";
 import type { Settings } from "#main/services/settings/types.ts";
@@ -96,8 +96,6 @@ export type TextField = Pick<
 
 /** The timeout for transcribing one utterance. */
 const HEAR_MS = 25_000;
-/** The session is still being opened, and nobody refused it. The words are kept as after a lost connection. */
-const unopened = () => new GatewayError(0, "network_error", "The service could not be reached.");
 
 const BY_KEYS: InsertResult = { ok: true, tier: "keys" };
 
@@ -186,7 +184,8 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
       if (errorCode(error) !== "session_required" || deps.signal.aborted) throw error;
       session.forget(id);
       const next = await session.idWithin();
-      if (next === null) throw session.refusal() ?? unopened();
+      // If nobody refused it, it is still being opened. The words are kept as after a lost connection.
+      if (next === null) throw session.refusal() ?? unreachable();
       return call(next);
     }
   }

@@ -19,7 +19,7 @@ import {
   type GatewayClient,
 } from "#main/services/gateway/client.ts";
 import type { GatewayConfig } from "#main/services/gateway/config.ts";
-import { GatewayError } from "#main/services/gateway/errors.ts";
+import { GatewayError, unreachable } from "#main/services/gateway/errors.ts";
 import { checkAvailability } from "#main/services/gateway/region.ts";
 import { deferred, sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -245,9 +245,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
       return await open.post(path, body, { auth: false, signal: AbortSignal.timeout(timeoutMs) });
     } catch (error) {
       if (error instanceof GatewayError) throw error;
-      const lost = new GatewayError(0, "network_error", "The service could not be reached.");
-      lost.stage = "unknown";
-      throw lost;
+      throw unreachable({ stage: "unknown" });
     }
   }
 

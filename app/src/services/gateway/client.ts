@@ -8,7 +8,7 @@ import { randomInt, randomUUID } from "node:crypto";
 import { setTimeout as sleep } from "node:timers/promises";
 import { attempt } from "#main/shared/errors.ts";
 import type { GatewayConfig } from "./config.ts";
-import { fromResponse, GatewayError } from "./errors.ts";
+import { fromResponse, GatewayError, unreachable } from "./errors.ts";
 
 /** The guarded fetch, which reaches allowed hosts only. */
 export type Fetch = (address: string, init?: RequestInit) => Promise<Response>;
@@ -147,7 +147,7 @@ export function createGatewayClient(deps: GatewayClientDeps): GatewayClient {
       throw new Error("a web page answered, such as the login page of a proxy");
     } catch (error) {
       if (signal?.aborted) throw signal.reason;
-      throw unreachable(error, neverLeft(error) ? "connect" : "unknown");
+      throw unreachable({ cause: error, stage: neverLeft(error) ? "connect" : "unknown" });
     }
   }
 
@@ -168,7 +168,7 @@ export function createGatewayClient(deps: GatewayClientDeps): GatewayClient {
     if (answer.status === 204) return null;
     return answer.json().catch((error: unknown) => {
       if (error instanceof SyntaxError || options.signal?.aborted) throw error;
-      throw unreachable(error, "unknown"); // the connection was lost in the middle of the body
+      throw unreachable({ cause: error, stage: "unknown" }); // the connection was lost in the middle of the body
     });
   }
 
@@ -203,11 +203,6 @@ function checkHeaders(headers: NonNullable<CallOptions["headers"]>): [string, st
     checked.push([lower, text]);
   }
   return checked;
-}
-
-function unreachable(cause: unknown, stage: NonNullable<GatewayError["stage"]>): GatewayError {
-  const failure = new GatewayError(0, "network_error", "The service could not be reached.");
-  return Object.assign(failure, { cause, stage });
 }
 
 function neverLeft(error: unknown): boolean {

@@ -1,7 +1,7 @@
 /**
  * NAME     errors: the typed error for every failed gateway call
  * PURPOSE  Callers read one code and offer one action, whatever the cause.
- * SCOPE    GatewayError, fromResponse (for the client), refusalFor (for heartbeats), isTransient, actionFor, userMessage.
+ * SCOPE    GatewayError, unreachable and fromResponse (for the client), refusalFor (for heartbeats), isTransient, actionFor, userMessage.
  * NOTES    Invalid details become null, because they are shown to users and stored.
  */
 import { errorCode, errorMessage } from "#main/shared/errors.ts";
@@ -72,6 +72,12 @@ export class GatewayError extends Error {
   get action(): RefusalAction | null {
     return actionFor(this);
   }
+}
+
+/** The error for a request that got no response. */
+export function unreachable(about: Pick<GatewayError, "stage" | "cause"> = {}): GatewayError {
+  const failure = new GatewayError(0, "network_error", "The service could not be reached.");
+  return Object.assign(failure, about);
 }
 
 /** Builds the error for a refused response. An empty body still yields a code and a message. */

@@ -136,6 +136,18 @@ test("waits as long as the service asks, and halves what is too long", async () 
   expect(ends.at(-1)).toBe(100);
 });
 
+test("a service that never answers is reported as a failure of the service", async () => {
+  const { deps, waits } = service();
+  const transcribe = ({ signal }: TranscribeOptions) =>
+    new Promise<never>((_, reject) => {
+      signal?.addEventListener("abort", () => reject(signal.reason));
+    });
+  const lanes = { ...deps.lanes, transcribe };
+  const listened = transcribePcm(speech(10), { ...deps, lanes, chunkDeadlineMs: 1 });
+  await expect(listened).rejects.toMatchObject({ code: "upstream_timeout", action: "retry" });
+  expect(waits).toHaveLength(4);
+});
+
 test("a stop ends it at once", async () => {
   const stop = new AbortController();
   const { deps, heard, calls } = service(() => stop.abort());

@@ -6,7 +6,7 @@
  */
 import { createHash } from "node:crypto";
 import { BYTES_PER_SAMPLE, SAMPLE_RATE, toWav } from "#main/audio/pcm.ts";
-import { isTransient } from "#main/services/gateway/errors.ts";
+import { GatewayError, isTransient } from "#main/services/gateway/errors.ts";
 import type {
   MeteredLanes,
   TranscribeOptions,
@@ -197,12 +197,16 @@ async function hear(
       if (signal?.aborted) throw error;
       if (errorCode(error) === "chunk_too_long" && seconds >= 2 * MIN_SPLIT_S) return "too-long";
       const mayPass = deadline.aborted || isTransient(error);
-      if (!mayPass || attempted === TRANSIENT_TRIES) throw error;
+      if (!mayPass || attempted === TRANSIENT_TRIES)
+        throw deadline.aborted && !(error instanceof GatewayError) ? unanswered() : error;
       await wait(waitMs(error, attempted), signal);
       await beat();
     }
   }
 }
+
+const unanswered = () =>
+  new GatewayError(504, "upstream_timeout", "The service took too long to answer.");
 
 function printOf(source: PcmSource): ListenProgress["pcm"] {
   const hash = createHash("sha256");

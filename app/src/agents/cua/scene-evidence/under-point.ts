@@ -3,19 +3,10 @@
  * PURPOSE  A click acts on the smallest element under it, and a plain button does what its dialog says.
  * SCOPE    axAtPoint, standBoundsOf, dialogTextAt; pure
  */
+import { dialogAt, type DialogScene } from "#main/agents/gates/dialogs.ts";
 import type { AxTarget, SceneRecord } from "#main/screen/ax/reader/types.ts";
-import {
-  type Box,
-  boxArea,
-  containsBox,
-  containsPoint,
-  okBox,
-  type Point,
-} from "#page/lib/common/geometry.ts";
-import { cutText } from "#page/lib/common/cut-text.ts";
+import { type Box, boxArea, containsPoint, okBox, type Point } from "#page/lib/common/geometry.ts";
 import { CONTAINER_ROLES, isArea } from "../computer-text/index.ts";
-
-const DIALOG_TEXT_MAX = 1000;
 
 export type ElementSummary = Pick<AxTarget, "role" | "subrole" | "label" | "help"> & {
   bounds: Box;
@@ -55,20 +46,9 @@ export function standBoundsOf(
   return CONTAINER_ROLES.has(role) || isArea(bounds, displayBounds) ? null : { ...bounds };
 }
 
-const isDialog = ({ role, subrole }: AxTarget): boolean =>
-  role === "AXSheet" || subrole === "AXDialog" || subrole === "AXSystemDialog";
-
 /** Returns an empty text outside of dialogs. */
-export function dialogTextAt(scene: Elements, point: Point): string {
-  const dialog = smallestAt(scene, point, isDialog);
-  if (!dialog) return "";
-  const texts = (scene?.targets ?? [])
-    .filter(hasBounds)
-    .filter(({ role, bounds }) => role === "AXStaticText" && containsBox(dialog.bounds, bounds))
-    .map(({ label, value }) => label || value)
-    .filter(Boolean);
-  return cutText(texts.join(" "), DIALOG_TEXT_MAX);
-}
+export const dialogTextAt = (scene: DialogScene | null | undefined, point: Point): string =>
+  dialogAt(scene, point)?.text ?? "";
 
 function hasBounds(target: AxTarget): target is Bounded {
   return target.bounds !== null;

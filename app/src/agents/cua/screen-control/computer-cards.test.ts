@@ -94,6 +94,11 @@ test.each([
     approve: "Yes",
   },
   { step: ask("unlabelled", {}), card: "Can I click here in Mail?", approve: "Allow" },
+  {
+    step: ask("no-probe", { verb: "scroll" }),
+    card: "Can I scroll here in Mail?",
+    approve: "Allow",
+  },
   { step: ask("effect", { effect: "money", label: "Buy" }), card: "", approve: "Allow" },
 ])("asks: $card", ({ step, card, approve }) => {
   const text = actionCardText(step);

@@ -190,7 +190,8 @@ function keyQuestion(keys: string, place: string): string {
   return `Can I press ${shown} in ${place}?`;
 }
 
-function clickQuestion({ label = "" }: AskVerdict["detail"], place: string): string {
+function clickQuestion({ label = "", verb }: AskVerdict["detail"], place: string): string {
+  if (verb === "scroll") return `Can I scroll here in ${place}?`;
   const named = cleanFragment(label, LABEL_MAX);
   return named ? `Can I click “${named}” in ${place}?` : `Can I click here in ${place}?`;
 }

@@ -164,7 +164,8 @@ test.each<Asked>([
   { said: "Don’t Save", asked: asks("dialog", { label: "Don’t Save" }) },
   { said: "Leave", asked: asks("dialog", { label: "Leave" }) },
   { said: "Quit Anyway", asked: asks("dialog", { label: "Quit Anyway" }) },
-  { said: "a button without a name", asked: asks("dialog", { label: "" }) },
+  { said: "a button without a name", asked: asks("dialog", { label: "", verb: "click" }) },
+  { said: "scrolling", asked: asks("dialog", { label: "", verb: "scroll" }), how: "dialog" },
   { said: "an unprobed window", asked: asks("no-probe", { label: "Bold" }) },
   { said: "a screen that may have changed", asked: asks("frame-unverified", { label: "Bold" }) },
 ])("$said: lowered by the rule $how", ({ asked, how, app, focused }) => {

@@ -52,7 +52,7 @@ function routineBy({ why, detail }: AskVerdict, ctx: CommonSenseContext): Routin
         ? null
         : "key";
     case "dialog":
-      return closesDialog(detail.label) ? "dialog" : null;
+      return detail.verb === "scroll" || closesDialog(detail.label) ? "dialog" : null;
     case "modifier-click":
     case "no-point":
     case "no-probe":

@@ -71,7 +71,7 @@ export function tierPoint(action: ProposedAction, ctx: TierContext): TierVerdict
   if (ctx.frameFresh !== true) return confirm("frame-unverified", seen);
   if (decision) return decision;
   if (ctx.sceneUnread && verb !== "scroll") return confirm("no-probe", seen);
-  if (inDialog(ctx) && !carries) return confirm("dialog", { app, label });
+  if (inDialog(ctx) && !carries) return confirm("dialog", { app, label, verb });
   if (verb === "drag") return covered("drag", { app });
   const mods = step?.modifiers ?? [];
   const selectsRange = verb === "click" && mods.length === 1 && mods[0] === "shift";
@@ -95,8 +95,7 @@ export function pressReading(place: Placement | undefined, ctx: TierContext): Ta
   const inMenu = place?.verdict === "in-app" && place.menu;
   const around = ctx.axParents?.slice(0, 2) ?? [];
   const parent = around.find((one) => hasRole(one, PRESS_PARENT_ROLES));
-  if (!parent && !inDialog(ctx) && isEntry(hit, around, { ...ctx.target, url: ctx.url }))
-    return PRESSES_NOTHING;
+  if (!parent && isEntry(hit, around, { ...ctx.target, url: ctx.url })) return PRESSES_NOTHING;
   const own = targetEffect({
     ...axTarget(hit, ctx, title),
     ...(!hit?.label && title !== "" && { role: "AXMenuItem" }),

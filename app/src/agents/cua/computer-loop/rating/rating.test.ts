@@ -34,6 +34,8 @@ interface Screen {
   url?: string;
   /** "button Send": a role and a label, one below the other. The first one is pressed. */
   shows: readonly string[];
+  /** All of it is in a dialog, by the way in which the system reports one. */
+  dialog?: "sheet" | "page" | "modal window";
 }
 
 const element = (is: string, at: number): AxTarget => {
@@ -58,9 +60,17 @@ const element = (is: string, at: number): AxTarget => {
   };
 };
 
-function sceneOf({ app, title = "", url = "", shows }: Screen): AxScene {
+const DIALOGS = {
+  sheet: { role: "AXSheet" },
+  page: { role: "AXGroup", subrole: "AXApplicationDialog" },
+};
+
+function sceneOf({ app, title = "", url = "", shows, dialog }: Screen): AxScene {
   const window = { x: -1000, y: 0, w: 900, h: 800 };
   const page = { ...element("AXWebArea", 0), bounds: window };
+  const isModal = dialog === "modal window";
+  const frame = { x: -950, y: 90, w: 500, h: 400 };
+  const box = dialog && !isModal && { ...element("", 0), ...DIALOGS[dialog], bounds: frame };
   return {
     available: true,
     granted: true,
@@ -73,32 +83,42 @@ function sceneOf({ app, title = "", url = "", shows }: Screen): AxScene {
     windowTitle: title,
     docTitle: "",
     windowBounds: window,
-    windows: [{ index: 0, title, bounds: window, focused: true }],
-    targets: [...(app === "Chrome" ? [page] : []), ...shows.map(element)],
+    windows: [{ index: 0, title, bounds: window, focused: true, modal: isModal }],
+    targets: [...(app === "Chrome" ? [page] : []), ...(box ? [box] : []), ...shows.map(element)],
     menus: [],
     menusSource: "none",
     ms: 1,
   };
 }
 
-/** Rates a click on the screen's first element. */
-async function press(screen: Screen): Promise<string> {
+/** Rates a click on the screen's first element, or with `keys` a key while it has the focus. */
+async function press(screen: Screen, keys?: string): Promise<string> {
   const { options } = prepareScreenRun({ app: "Mail", task: "" });
   const scene = sceneOf(screen);
+  const first = scene.targets.find(({ key }) => key === screen.shows[0]);
+  if (first) first.focused = keys !== undefined;
   const under = { pid: PID, owner: screen.app, layer: 0, windowId: 1, bounds: null };
   const run = createRun({
     ...options,
     target: { pid: PID, app: screen.app, bundle: APPS[screen.app], displayId: 1 },
-    capture: { ...options.capture, scene: async () => scene, probe: async () => under },
+    capture: {
+      ...options.capture,
+      scene: async () => scene,
+      probe: async () => under,
+      frontmost: async () => ({ pid: PID, self: false }),
+    },
   });
   const dip = { x: -890, y: 110 };
-  const action: MappedAction = {
+  const click: MappedAction = {
     kind: "act",
     member: "left_click",
     steps: [{ verb: "point_click", pid: PID, ...dip }],
     point: { img: dip, dip },
     label: "",
   };
+  const action: MappedAction = keys
+    ? { kind: "act", member: "key", keys, steps: [{ verb: "press", keys, pid: PID }], label: "" }
+    : click;
   const step = await readStep(
     run,
     { type: "tool_use", id: "1", name: "left_click", input: {} },
@@ -179,4 +199,25 @@ test.each<Screen & { verdict: string }>([
   { app: "Chrome", shows: ["row Send $20 to Ada"], verdict: "deny money" },
 ])("$app $title $url: pressing “$shows.0” is $verdict", async ({ verdict, ...screen }) => {
   expect(await press(screen)).toBe(verdict);
+});
+
+const DELETES = ["text Delete 3 boards?", "text This cannot be undone."];
+
+test.each(["sheet", "page", "modal window"] as const)(
+  "a plain button in a %s does what the dialog says",
+  async (dialog) => {
+    const pressed = (button: string, ...texts: string[]) =>
+      press({ app: "Chrome", dialog, shows: [button, ...texts] });
+    expect(await pressed("button OK", ...DELETES)).toBe("confirm");
+    expect(await pressed("button Cancel", ...DELETES)).toBe("covered");
+    expect(await pressed("button OK", "text Pay $5 for 3 boards?")).toBe("deny money");
+    expect(await press({ app: "Chrome", dialog, shows: ["button OK", ...DELETES] }, "space")).toBe(
+      "confirm",
+    );
+  },
+);
+
+test("a page's dialog in which people write is no question", async () => {
+  const card = ["button Labels", "text Delete the old boards", "field Comment"];
+  expect(await press({ app: "Chrome", dialog: "page", shows: card })).toBe("covered");
 });

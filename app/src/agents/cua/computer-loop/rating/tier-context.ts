@@ -10,15 +10,15 @@ import type {
   ProposedAction,
   TierContext,
 } from "#main/agents/gates/cu-action-tier/index.ts";
+import { dialogAt } from "#main/agents/gates/dialogs.ts";
 import { showsFiles } from "#main/agents/gates/written-entries.ts";
 import { amountIn, inviteIn, totalIn } from "#main/agents/gates/step-effect/index.ts";
 import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import { isSameData } from "#main/shared/values.ts";
-import { type Box, boxCenter, containsPoint, type Point } from "#page/lib/common/geometry.ts";
+import { type Box, boxCenter, type Point } from "#page/lib/common/geometry.ts";
 import {
   axAtPoint,
   besideField,
-  dialogTextAt,
   type ElementSummary,
   type Neighbour,
   nearbyOf,
@@ -55,9 +55,10 @@ export function tierContext(
   const { at } = pointsOf(action);
   const { scene, keyScene, typedAt, axHit, moneySign } = reads;
   const spot = spotOf(action, reads);
-  const isDialog = at !== null && inDialog(scene, at);
+  const actsAt = at ?? (typedAt && boxCenter(typedAt));
+  const dialog = actsAt && dialogAt(scene, actsAt);
   // In a spreadsheet the amounts around a cell are what the user wrote.
-  const isFile = !isDialog && showsFiles(target);
+  const isFile = !dialog && showsFiles(target);
   const near = neighbours(scene, spot).filter((one) => !(isFile && holdsAmount(one)));
   const page = { title: scene?.windowTitle || scene?.docTitle, url: scene?.url };
   return {
@@ -71,8 +72,8 @@ export function tierContext(
     axAtPoint: withValue(scene, axHit),
     axAtTo: withValue(scene, reads.axTo),
     axParents: axParentsOf(scene?.targets, axHit),
-    dialogAtPoint: isDialog,
-    dialogText: isDialog ? dialogTextAt(scene, at) : "",
+    dialogAtPoint: dialog !== null,
+    dialogText: dialog?.text ?? "",
     moneyContext: moneySign !== "",
     moneyWeak: moneySign === "weak",
     moneyHost: moneySign === "host",
@@ -94,7 +95,7 @@ export function tierContext(
       opened: [...run.openedApps],
       left: CU_LIMITS.switches - run.switches,
     },
-    nearTyped: nearTyped(run, reads, at ?? (typedAt && boxCenter(typedAt))),
+    nearTyped: nearTyped(run, reads, actsAt),
     focusPlaced: actsOnFocus(action) && typedAt !== null,
     frameFresh: reads.fresh,
     sceneUnread: reads.sceneUnread,
@@ -132,13 +133,7 @@ const neighbours = (scene: AxScene | null, spot: Box | Point | null): Neighbour[
 
 const holdsAmount = ({ label, value }: Neighbour): boolean => amountIn(label) || amountIn(value);
 
-const isDialogElement = ({ role, subrole }: AxElement): boolean =>
-  role === "AXSheet" || subrole === "AXDialog" || subrole === "AXSystemDialog";
-
-export const inDialog = (scene: AxScene | null, at: Point): boolean =>
-  scene?.targets.some(
-    (one) => isDialogElement(one) && one.bounds !== null && containsPoint(one.bounds, at),
-  ) === true;
+export const inDialog = (scene: AxScene | null, at: Point): boolean => dialogAt(scene, at) !== null;
 
 const openMenus = (scene: AxScene | null): Box[] =>
   (scene?.menus ?? []).flatMap(({ bounds }) => bounds ?? []);

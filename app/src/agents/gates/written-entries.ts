@@ -3,7 +3,7 @@
  * PURPOSE  "Payment terms.docx", a mail "Order confirmation" and the to-do "Buy milk" are names that people gave.
  * SCOPE    Exports showsFiles, for what a window says about money, and isEntry, for a press.
  */
-import { DOC_APPS_RE, LIST_APPS_RE, MAIL_APPS } from "./common-sense/lists.ts";
+import { DOC_APPS_RE, LIST_APPS_RE, MAIL_APPS, SHEET_APPS_RE } from "./common-sense/lists.ts";
 import { isSecureField, TEXT_ROLES } from "./element-roles.ts";
 import { fold, foldAddress } from "./step-effect/fold.ts";
 import { isChatApp, isCodeEditor } from "./step-effect/keys.ts";
@@ -21,7 +21,6 @@ interface Roled {
   subrole?: string | undefined;
 }
 
-const SHEET_APPS_RE = /^(?:numbers|microsoft excel|excel|libreoffice calc)$/u;
 const FILE_APPS_RE =
   /^(?:finder|(?:windows |file )?explorer|preview|(?:adobe )?acrobat(?: (?:reader|pro))?|adobe reader)$/u;
 

@@ -37,6 +37,8 @@ describe("Return", () => {
   }
   test.each<Case>([
     { said: "a search in a chat app", at: field("AXSearchField"), app: "Slack", routine: true },
+    { said: "a cell", at: field("AXRow", "B2"), app: "Microsoft Excel", routine: true },
+    { said: "a to-do that is selected", at: field("AXRow", "Milk"), app: "Reminders" },
     { said: "a field labelled as a search", at: field("AXTextField", "Suchen"), routine: true },
     { said: "a form", at: field("AXTextField", "Name") },
     { said: "a letter", at: field("AXTextArea"), app: "Pages", routine: true },

@@ -21,6 +21,8 @@ export const MAIL_APPS = keys(`
 /** Apps in which Return finishes one entry and begins the next. */
 export const LIST_APPS_RE =
   /^(?:reminders|things|todoist|microsoft to do|to do|ticktick|omnifocus|google tasks|any\.do|numbers|microsoft excel|excel|google sheets|libreoffice calc)$/u;
+/** Those of them in which the focus is on a cell, and Return goes on to the next one. */
+export const SHEET_APPS_RE = /^(?:numbers|microsoft excel|excel|google sheets|libreoffice calc)$/u;
 
 export const SEARCH_LABEL_RE =
   /(?<!\p{L})(?:search|find|filter|look up|such(?:e|en)|suchleiste|rechercher?|buscar|búsqueda|cerca|ricerca|pesquisar|zoek(?:en)?|sök|søg|søk|etsi|haku|szukaj|wyszukaj|hledat|hľadať|keresés|căutare|caută|traži|išči|поиск|найти|пошук|търсене|ara|αναζήτηση|חיפוש|بحث|खोजें|cari|tìm kiếm)(?!\p{L})|検索|搜索|搜尋|검색|ค้นหา/u;

@@ -23,6 +23,7 @@ import {
   MAIL_APPS,
   POSTS_LABEL_RE,
   SEARCH_LABEL_RE,
+  SHEET_APPS_RE,
 } from "./lists.ts";
 
 export interface ReturnField extends FocusedElement {
@@ -63,8 +64,11 @@ export function returnIsRoutine(
   const inMail = isArea && MAIL_APPS.has(toText(where.bundle).toLowerCase());
   if (inMail && returnEffect(field, where) !== "out") return true;
   if (isArea && inWebPage(field, foldAddress(where.url), inBrowser)) return true;
-  return isText && listApp(name);
+  const isCell = CELL_ROLES.has(field.role) && SHEET_APPS_RE.test(name);
+  return isCell || (isText && listApp(name));
 }
+
+const CELL_ROLES: ReadonlySet<unknown> = new Set(["AXCell", "AXRow", "AXTable"]);
 
 /** True for an app in which Return ends one entry and begins the next. */
 export const listApp = (app: unknown): boolean => LIST_APPS_RE.test(fold(app));

@@ -26,6 +26,8 @@ const CARD_LENGTH_MAX = CARD_DIGITS.max * 4;
  */
 const TIMESTAMP_RE =
   /^(?:20\d\d(?:0[1-9]|1[0-2])(?:0[1-9]|[12]\d|3[01])(?:[01]\d|2[0-3])[0-5]\d[0-5]\d|1[5-9]\d{11})$/u;
+/** A phone's IMEI and a SIM's number, which have a card's checksum. No card has 15 digits or 19 that begin like this. */
+const PHONE_ID_RE = /^(?:(?:01|35|86|99)\d{13}|89\d{17})$/u;
 
 const KEY_PREFIX_RES: readonly RegExp[] = [
   /-----BEGIN [A-Z ]{0,24}PRIVATE KEY-----[\w+/=\s]*(?:-----END [A-Z ]{0,24}PRIVATE KEY-----)?/gu,
@@ -173,7 +175,8 @@ function isCard(text: string, start: number, end: number): boolean {
   if (end - start < CARD_DIGITS.min || end - start > CARD_LENGTH_MAX) return false;
   const { count, isValid } = readNumber(text, start, end);
   if (!isValid || count < CARD_DIGITS.min || count > CARD_DIGITS.max) return false;
-  return !TIMESTAMP_RE.test(text.slice(start, end).replace(/[^0-9]/gu, ""));
+  const digits = text.slice(start, end).replace(/[^0-9]/gu, "");
+  return !TIMESTAMP_RE.test(digits) && !PHONE_ID_RE.test(digits);
 }
 
 function isBase64Key(run: string): boolean {

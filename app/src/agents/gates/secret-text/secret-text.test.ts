@@ -26,6 +26,8 @@ test.each([
   { text: "/Users/Ada2/Library/Otter3D/Caches/v12", why: null },
   { text: "4111 1111 1111 1112", why: null },
   { text: "411111111111", why: null },
+  { text: "My IMEI is 356938035643809", why: null },
+  { text: "SIM 8991101200003204510", why: null },
   { text: "/Edits/DJI_20260304050608_0012_D (Ottervale r1).fcpxml", why: null },
   { text: "2026-03-04 05-06-08.mp4", why: null },
   { text: "mmexport1772601968004.mp4", why: null },

@@ -101,4 +101,4 @@ export const SIGN_IN_WORDS_RE =
 
 /** Words that make a following "code" harmless: a postal code, a voucher, an error, a program. */
 export const NOT_SECRET_CODE_BEFORE_RE =
-  /(?:zip|post(?:al)?|area|country|region|dial(?:l?ing)?|city|state|promo(?:tion(?:al)?)?|discount|coupon|voucher|gift|referral|offer|error|exit|status|return|response|http|reason|result|source|vs|visual studio|claude|dress|tax|colou?r|hex|product|item|sku|bar|qr|swift|sort|bank|branch|ifsc|airport|currency|language|course|class|model|building|fire|penal|civil|morse|byte|machine|lines? of|plz|rabatt|gutschein)[- ]?$/iu;
+  /(?:zip|post(?:al)?|area|country|region|dial(?:l?ing)?|city|state|promo(?:tion(?:al)?)?|discount|coupon|voucher|gift|referral|offer|error|exit|status|return|response|http|reason|result|source|vs|visual studio|claude|dress|tax|colou?r|hex|product|item|sku|bar|qr|swift|sort|bank|branch|ifsc|airport|currency|language|course|class|model|building|fire|penal|civil|morse|byte|machine|lines? of|booking|reservation|flight|meeting|invite|invitation|order|reference|ref|tracking|customer|ticket|seat|team|group|plz|rabatt|gutschein)[- ]?$/iu;

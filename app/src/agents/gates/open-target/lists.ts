@@ -26,8 +26,15 @@ export const NAMED_ONLY_APPS: ReadonlySet<string> = new Set([
   "System Settings",
 ]);
 
+export interface WorkService {
+  app: string;
+  url: string;
+  /** Where else the user's own pages are. */
+  host?: string;
+}
+
 /** Work services that also have a web site: spoken word, the app's name, the site. */
-export const WORK_SERVICES: ReadonlyMap<string, { app: string; url: string }> = new Map([
+export const WORK_SERVICES: ReadonlyMap<string, WorkService> = new Map([
   ["slack", { app: "Slack", url: "https://app.slack.com/" }],
   ["notion", { app: "Notion", url: "https://www.notion.so/" }],
   ["figma", { app: "Figma", url: "https://www.figma.com/" }],
@@ -41,7 +48,7 @@ export const WORK_SERVICES: ReadonlyMap<string, { app: string; url: string }> = 
   ["trello", { app: "Trello", url: "https://trello.com/" }],
   ["asana", { app: "Asana", url: "https://app.asana.com/" }],
   ["linear", { app: "Linear", url: "https://linear.app/" }],
-  ["jira", { app: "Jira", url: "https://www.atlassian.com/software/jira" }],
+  ["jira", { app: "Jira", url: "https://home.atlassian.com/", host: "atlassian.net" }],
   ["clickup", { app: "ClickUp", url: "https://app.clickup.com/" }],
   ["miro", { app: "Miro", url: "https://miro.com/app/dashboard/" }],
   ["airtable", { app: "Airtable", url: "https://airtable.com/" }],

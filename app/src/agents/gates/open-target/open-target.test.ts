@@ -102,6 +102,14 @@ describe("checking an open against the task", () => {
     expect(permit?.orSite).toMatchObject({ app: "Slack", browser: "Safari" });
     expect(checkOpen({ url: permit?.orSite?.url }, permit)).toMatchObject({ covered: true });
   });
+
+  test("Jira's own pages have an address of the user's team", () => {
+    for (const task of ["create an issue in Jira", "create an issue on the Jira website"]) {
+      const permit = permitFor(task);
+      const own = "https://acme.atlassian.net/jira/your-work";
+      expect(checkOpen({ url: own }, permit)).toMatchObject({ covered: true });
+    }
+  });
 });
 
 test.each([

@@ -10,13 +10,13 @@ import { REFUSED_APP_RE } from "./lists.ts";
 import {
   appNamed,
   bareOpenApp,
+  hostsOf,
   openIntent,
   personalOnlyByNoun,
   possibleApp,
   normalizeTask,
 } from "./read-task.ts";
 import type { FolderSource, OpenIntent } from "./read-task.ts";
-import { hostOf } from "./sites.ts";
 
 export interface OpenPermit {
   /** The app that the run works in. For an any-app permit, the front app, which may be empty. */
@@ -72,7 +72,7 @@ export function openPermit(task: unknown, ctx: OpenContext = {}): OpenPermit | n
     app,
     apps: distinct(apps),
     browser,
-    hosts: service ? distinct([...intent.hosts, hostOf(service.url)]) : intent.hosts,
+    hosts: service ? distinct([...intent.hosts, ...hostsOf(service)]) : intent.hosts,
     anyHost: intent.web && intent.hosts.length === 0,
     any: false,
     needsOpen: !sameApp(ctx.front, show(app)),

@@ -33,6 +33,7 @@ import {
   TASK_APPS,
   WEB_RE,
   WORK_SERVICES,
+  type WorkService,
 } from "./lists.ts";
 import { face } from "./platform-face.ts";
 import { hostOf, hostsIn, SITE_RE } from "./sites.ts";
@@ -63,7 +64,7 @@ export interface OpenIntent {
   onlySource: boolean;
   fileAct: boolean;
   /** a work service of that name has a site, too */
-  service: { app: string; url: string } | null;
+  service: WorkService | null;
   /** True when the task adds to a list, which goes to a list app or becomes a note. */
   keepsList: boolean;
 }
@@ -87,7 +88,7 @@ export function openIntent(t: string, folderSource?: FolderSource): OpenIntent {
   const hosts = hostsIn(words);
   const web = hosts.length > 0 || browser !== "" || onWeb.length > 0 || callsForWeb(words);
   const webAt = web ? webPosition(words, [inBrowser, onWeb[0]]) : -1;
-  if (service && isOnWeb(service.word)) hosts.push(hostOf(service.url));
+  if (service && isOnWeb(service.word)) hosts.push(...hostsOf(service));
 
   const to = destinationOf(words, named);
   const carried = readsFolder ? null : carryPlaces(words, named, { web, webAt });
@@ -202,7 +203,7 @@ const SERVICES_RE = wordsRe([...WORK_SERVICES.keys()]);
 function serviceIn(
   t: string,
   isOnWeb: (word: string) => boolean,
-): { word: string; app: string; url: string } | null {
+): (WorkService & { word: string }) | null {
   for (const { 0: found, index: at } of t.matchAll(SERVICES_RE)) {
     const word = found.replace(/\s+/gu, " ");
     const service = WORK_SERVICES.get(word);
@@ -212,6 +213,12 @@ function serviceIn(
   }
   return null;
 }
+
+export const hostsOf = ({ url, host }: WorkService): string[] => [
+  hostOf(url),
+  ...(host ? [host] : []),
+];
+
 const NOUN_SERVICES: ReadonlySet<string> = new Set([...COMMON_WORDS, "linear", "outlook"]);
 
 /** Returns the app that a task works in, from the strongest evidence. */

@@ -108,8 +108,12 @@ export class Day {
     this.#options.onMove();
   }
 
+  /** A new planner also replaces the moment that was already planned. */
   setNext(planner: DayPlanner | null): void {
     this.#next = planner ?? this.#options.next;
+    if (!planner || !this.#upcoming) return;
+    this.#upcoming = this.#last = null;
+    this.#plan();
   }
 
   /** `isBusy` is true while the user has Moxel, and then no moment starts. */
@@ -157,13 +161,18 @@ export class Day {
   }
 
   #becomeStill(t: number): void {
-    const { isReduced, moxel, clipOf, onUpcoming } = this.#options;
+    const { isReduced, moxel } = this.#options;
     this.#moment = null;
     this.#enter("still", t);
     this.#momentDue = this.#blinkDue = Infinity;
     if (isReduced()) return;
     this.#momentDue = t + REST.everyMs * (1 + moxel.rng() * REST.jitter);
     this.#scheduleBlink(t);
+    this.#plan();
+  }
+
+  #plan(): void {
+    const { clipOf, onUpcoming } = this.#options;
     this.#upcoming ??= this.#nextMoment();
     const clip = this.#upcoming ? clipOf(this.#upcoming) : undefined;
     if (clip) attempt(() => onUpcoming(clip));

@@ -81,6 +81,21 @@ describe("the resting day", () => {
     expect(mind.world.current()).toBeNull();
   });
 
+  test("forgets the moment that was planned before the planner came", () => {
+    const days = ["waking", "typing"].flatMap((id) =>
+      CLIPS.slice(0, 1).map((clip): Clip => ({ ...clip, id, category: "day" })),
+    );
+    mind = create({ clips: [...CLIPS, ...days] });
+    mind.world.start({ rest: true });
+    mind.world.setNext(() => "typing");
+    expect(log.filter((line) => line.startsWith("upcoming"))).toEqual([
+      "upcoming waking",
+      "upcoming typing",
+    ]);
+    for (let s = 0; s < 75 && !mind.world.current(); s++) live(1000);
+    expect(mind.world.current()).toEqual({ id: "typing" });
+  });
+
   test("waits while the user has Moxel, and asks for no frames to do so", () => {
     mind.world.start({ rest: true });
     mind.life.mode("attend");

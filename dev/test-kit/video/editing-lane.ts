@@ -125,6 +125,7 @@ export function scriptLane(
     finalCutProof: null,
     premiereProof: null,
     openEditor: null,
+    usual: null,
     openFile: async (file) => opened.push(file) > 0,
     openProject: async (file, editor) => opened.push(file, editor) > 0,
     revealFile: async () => true,

@@ -1,7 +1,12 @@
 /**
  * NAME     options: an edit's options from the user's words, or from the Edit Studio's spec
  */
-import { type EditSpec, optionsFromSpec, validateSpec } from "#main/jobs/edit-spec/index.ts";
+import {
+  type EditSpec,
+  optionsFromSpec,
+  specOfRequest,
+  validateSpec,
+} from "#main/jobs/edit-spec/index.ts";
 import {
   describeOptions,
   EDITOR_LABELS,
@@ -15,6 +20,8 @@ import {
 import { FACE_ANCHOR_PROVEN } from "#main/editing/studio/motion-state.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { isSameData } from "#main/shared/values.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
 
 const OPTIONS_MS = 60_000;
@@ -113,6 +120,30 @@ export function studioOptions(
     });
   }
   return { ok: true, spec, options, editor, description: describeOptions(options, {}, STUDIO) };
+}
+
+/**
+ * Lays the choices of a request over those that the user's edits start from. Asking for captions alone is no new
+ * look for the edit, and stays as it is.
+ */
+export function withUsual(
+  read: LaneOptions,
+  words: string,
+  { usual, editors }: { usual: (asked: EditSpec) => EditSpec | null; editors: readonly EditorId[] },
+): LaneOptions {
+  if (read.options.captionsOnly) return read;
+  const asked = attempt(() => specOfRequest({ words, options: read.options }, read.editor));
+  const spec = asked && usual(asked);
+  if (!spec || isSameData(spec, asked)) return read;
+  const chosen = studioOptions(spec, { editors, words });
+  if (!chosen.ok) return read;
+  const { options, editor, description } = chosen;
+  const said = new Set(read.options.unsupported.map(({ kind }) => kind));
+  const unsupported = [
+    ...read.options.unsupported,
+    ...options.unsupported.filter(({ kind }) => !said.has(kind)),
+  ];
+  return { options: { ...options, unsupported }, editor, description };
 }
 
 /** The Studio sets only the colour. The video to match comes and goes with it. */

@@ -15,6 +15,7 @@ import type { VersionStore } from "#main/jobs/store/version-store.ts";
 import type { FileStore, RecordStore } from "#main/jobs/store/file-store.ts";
 import type { ColourProof } from "#main/editing/premiere/colour-proof/index.ts";
 import type { PremiereReadback } from "#main/editing/premiere/readback/index.ts";
+import type { EditSpec } from "#main/jobs/edit-spec/index.ts";
 import type { InventoryReader } from "#main/editing/intake/inventory-reader.ts";
 import type { FinalCutProof } from "#main/editing/fcp/proof/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -202,6 +203,8 @@ export interface LaneDeps {
   premiereProof: ColourProof | null;
   /** Opens the file with the app that owns it. Resolves to false when none did. */
   openFile: (file: string) => Promise<boolean>;
+  /** Lays the choices of a request over the brand kit and the user's saved default. */
+  usual: ((asked: EditSpec) => EditSpec | null) | null;
   /** In its own editor, not in the system's choice for such files. */
   openProject: (file: string, editor: EditorId) => Promise<boolean>;
   /** Shows an edit that stays in the app's own editor. Null while that editor is off. */

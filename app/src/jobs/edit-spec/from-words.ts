@@ -4,6 +4,7 @@
  */
 import { hintsFromWords } from "#main/jobs/video-options/hints/index.ts";
 import { resolveVideoOptions } from "#main/jobs/video-options/resolve.ts";
+import type { VideoOptions } from "#main/jobs/video-options/types.ts";
 import { FIELD_OF_OPTION, specFromOptions } from "./from-options.ts";
 import type { EditSpec } from "./types.ts";
 
@@ -21,6 +22,15 @@ const FIELD_OF_HINT: ReadonlyMap<string, string> = new Map([
 ]);
 /** False here means that the words say nothing. */
 const SAID_ONLY_IF_TRUE: ReadonlySet<string> = new Set(["reel"]);
+
+/** Of a request whose options have been read. What its words name is fixed. */
+export function specOfRequest(
+  { words, options }: { words: string; options: VideoOptions },
+  editor: string,
+): EditSpec {
+  const { fixed } = specFromWords(words, { editor });
+  return { ...specFromOptions(options, { editor }), fixed };
+}
 
 export function specFromWords(
   text: string,

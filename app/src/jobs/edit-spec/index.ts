@@ -5,7 +5,7 @@
 export { canonical, specHash } from "./canonical.ts";
 export { defaultSpec, FIELDS, SPEC_VERSION } from "./fields.ts";
 export { forAnotherRecording, RECORDING_PATHS, specFromOptions } from "./from-options.ts";
-export { specFromWords } from "./from-words.ts";
+export { specFromWords, specOfRequest } from "./from-words.ts";
 export { checkField } from "./field-checks.ts";
 export { applyLayers, keepFixed, layerOf, setField } from "./layers.ts";
 export { captionOverridesOf, optionsFromSpec } from "./to-options.ts";

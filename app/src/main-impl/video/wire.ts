@@ -233,6 +233,7 @@ export function wire(
     readSequence: operator.readSequence,
     finalCutProof,
     premiereProof,
+    usual: (asked) => studio?.calls.session.usual(asked) ?? null,
     openEditor: async (runId) => (await studio?.entry.openEditor(runId))?.ok === true,
     openFile: async (file) => (await core.shell.shell.openPath(file)) === "",
     async openProject(file, editor) {

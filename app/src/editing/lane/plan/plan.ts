@@ -12,7 +12,7 @@ import { blockedNative, nativeOf } from "#main/editing/native-recipes/index.ts";
 import { planPromises } from "#main/editing/gates/cards/card-promises.ts";
 import { projectRevision } from "#main/editing/gates/run/revision-target.ts";
 import { EVENT_NAME, laneResultFolder } from "#main/editing/intake/library.ts";
-import { type LaneOptions, studioOptions } from "#main/editing/intake/options.ts";
+import { type LaneOptions, studioOptions, withUsual } from "#main/editing/intake/options.ts";
 import { lanePlanParams } from "#main/editing/intake/plan-params.ts";
 import { asksColour, askedOwn } from "#main/editing/premiere/features.ts";
 import { type EditSpec, specHash } from "#main/jobs/edit-spec/index.ts";
@@ -212,7 +212,9 @@ export async function choicesOf(
     return chosen.ok ? chosen : null;
   }
   const { studio } = deps.flags();
-  return deps.options(text, { ...(turnId && { turnId }), app: app ?? null, studio });
+  const read = await deps.options(text, { ...(turnId && { turnId }), app: app ?? null, studio });
+  const { usual, options } = deps;
+  return studio && usual ? withUsual(read, text, { usual, editors: options.editors }) : read;
 }
 
 /** One more than the highest revision of the same clip in the same library, also as Final Cut shows it. */

@@ -1,7 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { scriptLane } from "#dev/test-kit/video/editing-lane.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { setField } from "#main/jobs/edit-spec/index.ts";
+import { defaultSpec, type EditSpec, setField } from "#main/jobs/edit-spec/index.ts";
+import { withDefaults } from "../../studio/presets.ts";
 
 const folder = testFolder();
 
@@ -35,6 +36,29 @@ test("a plan from the Studio's choices replaces the one it came from, and stays 
     ok: true,
     used: { music: "/song.m4a" },
     wrote: [file],
+  });
+});
+
+test.each([
+  ["edit this", { captions: { look: "neon" }, shape: { aspect: "9:16" } }],
+  [
+    "a square edit of this with bold captions",
+    { captions: { look: "bold-highlight" }, shape: { aspect: "1:1" } },
+  ],
+  ["only add captions", { captions: { look: "clean" }, sound: { music: { on: false } } }],
+])("“%s” starts from the brand kit and the saved default", async (words, spec) => {
+  const { lane, deps } = scriptLane(folder);
+  const flags = { ...deps.flags(), studio: true };
+  const saved = setField(defaultSpec(), "sound.music.on", true);
+  const kit = { captions: { look: "neon" }, shape: { aspect: "9:16" } };
+  Object.assign(deps, {
+    flags: () => flags,
+    usual: (asked: EditSpec) => withDefaults(asked, kit, saved),
+  });
+  const entered = await lane.enter({ entry: "voice", text: words });
+  if (!entered.ok) throw new Error(entered.why);
+  expect(lane.studioSeed(entered.runId)).toMatchObject({
+    spec: { sound: { music: { on: true } }, ...spec },
   });
 });
 

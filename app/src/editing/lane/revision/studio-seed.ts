@@ -4,12 +4,7 @@
  * NOTES    Never sent to a page.
  */
 import { basename, isAbsolute } from "node:path";
-import {
-  type EditSpec,
-  specFromOptions,
-  specFromWords,
-  validateSpec,
-} from "#main/jobs/edit-spec/index.ts";
+import { type EditSpec, specOfRequest, validateSpec } from "#main/jobs/edit-spec/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isNumber } from "#main/shared/values.ts";
 import type { Lane } from "../context.ts";
@@ -92,11 +87,5 @@ function seedOf(lane: Lane, run: EditRun) {
 
 /** Made from the request, for an edit that was planned without the Studio. */
 function specOf({ asked, editor = "finalcut" }: EditRun): EditSpec | null {
-  if (!asked) return null;
-  return (
-    attempt(() => {
-      const { fixed } = specFromWords(asked.words, { editor });
-      return { ...specFromOptions(asked.options, { editor }), fixed };
-    }) ?? null
-  );
+  return (asked && attempt(() => specOfRequest(asked, editor))) ?? null;
 }

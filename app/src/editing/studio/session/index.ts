@@ -4,6 +4,7 @@
  * SCOPE    createStudioSession, once
  * NOTES    After every wait a step checks that its edit is still the open one.
  */
+import type { EditSpec } from "#main/jobs/edit-spec/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { StudioStill } from "../stills.ts";
 import { type AskOptions, askChange, handEdit } from "./changes.ts";
@@ -24,6 +25,7 @@ import {
   savePreset,
   set,
   skinRetry,
+  usual,
 } from "./plan-choices.ts";
 import { price } from "./plan-price.ts";
 import { keepSpec } from "./plan-steps.ts";
@@ -89,6 +91,8 @@ export function createStudioSession(deps: SessionDeps) {
     preset: (id: unknown) => layPreset(studio, id),
     price: () => price(studio),
     saveDefault: () => saveDefault(studio),
+    /** The choices of a request, over the brand kit and the user's saved default. */
+    usual: (asked: EditSpec) => usual(studio, asked),
     savePreset: (name: unknown) => savePreset(studio, name),
     deletePreset: (id: unknown) => deletePreset(studio, id),
     choose: (id: unknown) => choose(studio, id),

@@ -90,11 +90,14 @@ export function saveDefault(studio: Studio): Answer {
   return saved.ok ? stateOf(studio, open) : refused(saved.why);
 }
 
+export function usual({ deps: { kit, store } }: Studio, asked: EditSpec): EditSpec | null {
+  const saved = store.defaultFor(asked.editor);
+  return attempt(() => withDefaults(asked, brandKitLayer(kit.read().kit), saved)) ?? null;
+}
+
 /** A plan that was made without the Studio starts from the user's default and brand kit. */
 export function layDefault(studio: Studio, edit: OpenEdit): void {
-  const { kit, store } = studio.deps;
-  const saved = store.defaultFor(edit.spec.editor);
-  const spec = attempt(() => withDefaults(edit.spec, brandKitLayer(kit.read().kit), saved));
+  const spec = usual(studio, edit.spec);
   if (spec && !isSameData(spec, edit.spec)) keepSpec(studio, edit, spec);
 }
 

@@ -24,7 +24,7 @@ export type ScriptPoint = PointBeat | GroundedPoint;
 export type ScriptBeat = (InkBeat | TextBeat | NarrateBeat | MsgBeat | StepBeat | ScriptPoint) & {
   /** It is already on screen. */
   __prePainted?: true;
-  /** A line whose marks were all withheld. */
+  /** A line that is left out, because its marks were all withheld. */
   __unmarked?: true;
 };
 
@@ -43,13 +43,18 @@ export function mapBeats(show: OverlayShow): ScriptBeat[] {
     if (at !== undefined && painted.includes(at)) return [{ ...beat, __prePainted: true }];
     const [kept, asked] =
       beat.kind === "narrate"
-        ? [introducedBy(mapped, index), introducedBy(sent, index)]
+        ? [introducedBy(mapped, index), introducedBy(sent, index).filter((it) => !isDoubtful(it))]
         : beat.kind === "msg"
           ? [mapped.filter((other) => other && draws(other)), sent]
           : [[], []];
     const isUnmarked = kept.length === 0 && asked.some(({ kind }) => kind === "target");
     return [isUnmarked ? { ...beat, __unmarked: true } : beat];
   });
+}
+
+/** What the line speaks of may well be on the screen, so the line is said without its mark. */
+function isDoubtful(beat: SceneBeat): boolean {
+  return "withheld" in beat && beat.withheld !== "off-screen";
 }
 
 /** Whether the beat puts something on the screen, not counting words. */

@@ -451,10 +451,14 @@ describe("marks on elements that may have moved since the answer was generated",
     expect([rings(), texts(said())]).toEqual([[], missing]);
   });
 
-  test("a line is left out with the mark that was withheld from it", async () => {
-    show([line("Here."), { kind: "target", withheld: "off-screen" }, line("Bye.")]);
+  test.each([
+    { withheld: "off-screen", first: "Bye." },
+    { withheld: "label-not-token", first: "You have two drafts." },
+  ])("the first line said after a mark withheld as $withheld is “$first”", async (of) => {
+    const mark: SceneBeat = { kind: "target", withheld: of.withheld };
+    show([line("You have two drafts."), mark, line("Bye.")], { lane: "point" });
     await elapse(100);
-    expect(texts(said())).toEqual(["Bye."]);
+    expect(texts(said())).toEqual([of.first]);
   });
 });
 

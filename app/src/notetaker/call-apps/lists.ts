@@ -25,9 +25,18 @@ const CALL_APPS: Readonly<Record<string, string>> = {
   "org.jitsi.jitsi-meet": "jitsi meet.exe",
 };
 
-export const CALL_APP_IDS: ReadonlySet<string> = new Set(
-  Object.entries(CALL_APPS).flatMap(([mac, windows]) => [mac, ...ids(windows)]),
-);
+/** The ids that the windows of some of them have on Windows. */
+const WINDOW_IDS = [
+  "zoom.us.zoom video meetings",
+  "com.squirrel.slack.slack",
+  "com.squirrel.discord.discord",
+  "telegram.telegramdesktop",
+];
+
+export const CALL_APP_IDS: ReadonlySet<string> = new Set([
+  ...Object.entries(CALL_APPS).flatMap(([mac, windows]) => [mac, ...ids(windows)]),
+  ...WINDOW_IDS,
+]);
 
 export const TEAMS_IDS: ReadonlySet<string> = new Set(
   ["com.microsoft.teams2", "com.microsoft.teams"].flatMap((mac) => [

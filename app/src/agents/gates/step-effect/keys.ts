@@ -133,8 +133,11 @@ const SEND_ON_RETURN_APPS = ids(
     "com.squirrel.slack.slack 91750d7e.slack_8she8kybcnzg4!slack com.squirrel.discord.discord telegram.telegramdesktop " +
     "whatsapp.exe whatsapp.root.exe 5319275a.whatsappdesktop_cv1g1gvanyjgm!app telegram.exe discord.exe slack.exe teams.exe ms-teams.exe msteams_8wekyb3d8bbwe!msteams signal.exe messenger.exe wechat.exe weixin.exe line.exe skype.exe viber.exe zoom.exe chatgpt.exe claude.exe",
 );
-export const isChatApp = (id: unknown): boolean =>
-  SEND_ON_RETURN_APPS.has(toText(id).toLowerCase());
+const ZOOM_WINDOW = "zoom.us.zoom video meetings";
+export function isChatApp(id: unknown): boolean {
+  const key = toText(id).toLowerCase();
+  return key === ZOOM_WINDOW || SEND_ON_RETURN_APPS.has(key);
+}
 const SEND_ON_RETURN_HOSTS =
   /^(?:[a-z]+:\/\/)?(?:www\.)?(?:web\.whatsapp\.com|web\.telegram\.org|discord\.com\/channels|app\.slack\.com|teams\.(?:microsoft|live|cloud\.microsoft)\.?(?:com)?|messages\.google\.com|chat\.google\.com|messenger\.com|facebook\.com\/messages|instagram\.com\/direct|linkedin\.com\/messaging|(?:x|twitter)\.com\/messages|chatgpt\.com|claude\.ai|gemini\.google\.com)(?=[/?#:]|$)/u;
 

@@ -46,6 +46,8 @@ test.each([
 
 test.each([
   { app: "us.zoom.xos", front: {}, expected: true },
+  { app: "zoom.us.Zoom Video Meetings", front: {}, expected: true },
+  { app: "com.squirrel.Discord.Discord", front: {}, expected: true },
   { app: SAFARI, front: { app: SAFARI, url: "https://meet.google.com/a" }, expected: true },
   { app: SAFARI, front: { app: SAFARI, url: "https://news.example/" }, expected: false },
   { app: SAFARI, front: { app: SAFARI }, expected: true },

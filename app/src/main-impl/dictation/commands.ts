@@ -1,7 +1,7 @@
 /**
  * NAME     commands: runs spoken editing commands
- * PURPOSE  "Delete that" removes what was dictated, and never what the user typed. A rewritten selection gets its text
- *          back.
+ * PURPOSE  "Delete that" removes what is selected, or else what was dictated last, and never what the user typed. A
+ *          selection that was rewritten gets its own text back.
  * SCOPE    createCommands, called once for each run.
  * NOTES    Text is erased only if it can be read back from the field. Line breaks are inserted as text, because the
  *          Return key would send a chat message.
@@ -64,13 +64,23 @@ export function createCommands(deps: CommandDeps) {
     return { ok: true, leavesNothing: !dictated.hasOwn };
   }
 
+  /** After "select all" or a selection by hand, "delete that" means what is selected. */
+  async function deleteSelected(): Promise<Typed> {
+    const erased = await text.typingWhile(synthesize("delete", {}));
+    if (!erased.ok) return erased;
+    dictated.beginRun(); // what stands before the caret decides about the next space
+    return { ok: true, leavesNothing: true };
+  }
+
   async function deleteLast(): Promise<Typed> {
+    const field = await text.readFieldContext();
+    if (field.ok && field.selLength > 0) return deleteSelected();
     const { last } = dictated;
     if (!last) return NOT_DONE;
-    const standing = await before();
     // The user may have typed between two holds, and the app's undo would remove that instead.
-    if (standing === null) return dictated.hasOwn ? noteGone(last.length, press("z")) : NOT_DONE;
-    return endsAsTyped(standing, last) ? erase(last.length, dictated.replaced) : NOT_DONE;
+    if (!field.ok) return dictated.hasOwn ? noteGone(last.length, press("z")) : NOT_DONE;
+    const stands = endsAsTyped(field.value.slice(0, field.cursor), last);
+    return stands ? erase(last.length, dictated.replaced) : NOT_DONE;
   }
 
   async function deleteSentence(): Promise<Typed> {

@@ -425,6 +425,17 @@ test.each([
   expect(it.told).toEqual([expect.stringContaining("changed nothing")]);
 });
 
+test("“delete that” with text selected deletes that text", async () => {
+  const it = desk(["delete that", 600, "hello ada", 600], tidy);
+  Object.assign(it.field, { cursor: 5, selLength: 4 });
+  await it.startDictation();
+  await it.speak(() => it.pressed.length > 0);
+  expect(it.pressed).toEqual(["delete"]);
+  Object.assign(it.field, { value: "Dear ", selLength: 0 });
+  await it.speak();
+  expect(it.field.value).toBe("Dear hello ada");
+});
+
 test("“delete that” after a selection was rewritten brings the user's own text back", async () => {
   const it = desk(["make it casual", 600, "delete that", 600, "delete that", 600], () => "Hi");
   Object.assign(it.field, { cursor: 0, selLength: 8 });

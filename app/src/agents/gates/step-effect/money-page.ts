@@ -101,7 +101,7 @@ export function moneyEvidence(record: MoneyRecord | null | undefined): MoneySign
   const words = fields.map((field) => fieldSecret(field).word ?? "");
   if (words.some((word) => CARD_WORD_RE.test(word))) return "card";
   if (words.some((word) => ACCOUNT_WORD_RE.test(word)) && texts.some(amountIn)) return "card";
-  if (isWrittenPage(read.url)) return "";
+  if (isWrittenPage(read.url, title)) return "";
 
   const here =
     (url !== "" || read.browser === true) && !WEB_MAIL_HOSTS.test(url) && !WEB_DOC_HOSTS.test(url);

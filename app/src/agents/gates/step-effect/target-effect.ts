@@ -166,8 +166,10 @@ function readName(
 function mentionsAmount(name: string, role: unknown): boolean {
   if (role === "AXCell") return true;
   if (role === "AXRow") return !commitsAmount(name);
-  const isNamed = /[\p{L}\p{M}]{3}/u.test(withoutAmounts(name)) && !namesTotal(name);
-  return role === "AXLink" && isNamed && !name.split(CLAUSE_SPLIT_RE).some(commitsAmount);
+  const words = withoutAmounts(name);
+  const isNamed = /[\p{L}\p{M}]{3}/u.test(words) && READ_SCRIPTS_RE.test(words);
+  const isPlain = isNamed && !namesTotal(name);
+  return role === "AXLink" && isPlain && !name.split(CLAUSE_SPLIT_RE).some(commitsAmount);
 }
 
 const isContent = (role: unknown): boolean => typeof role === "string" && CONTENT_ROLES.has(role);

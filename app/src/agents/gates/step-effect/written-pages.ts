@@ -31,8 +31,17 @@ const PAGES = String.raw`
   (?:docs\.(?:stripe|github|gitlab|adyen|aws\.amazon)|learn\.microsoft|developers\.google)\.com/
   developer\.mozilla\.org/
   (?:developer\.(?:apple|paypal)|(?:www\.)?(?:stripe|razorpay))\.com/(?:docs|documentation)(?![\w-])
+  (?:app\.slack\.com|docs\.google\.com|[\w-]+\.atlassian\.net)/?$
 `;
-const PAGE_RE = new RegExp(`^https?://(?:${PAGES.trim().split(/\s+/u).join("|")})`, "u");
+const PAGE_RE = new RegExp(`^(?:https?://)?(?:${PAGES.trim().split(/\s+/u).join("|")})`, "u");
+
+/** Safari shows only the host, and some address bars cannot be read. These titles tell the kind of page by themselves. */
+const HOST_ONLY_RE = /^(?:https?:\/\/)?[\w.-]*\/?$/u;
+const TITLE_RE =
+  / · (?:pull request|issue|discussion) #\d+ · [\w.-]+\/[\w.-]+|\([!#]\d+\) · (?:merge requests|issues) · |^\[[a-z]\w+-\d+\] .+ - jira(?!\p{L})| - (?:wikipedia|stack overflow|google (?:docs|sheets|slides|search))(?!\p{L})/u;
 
 /** Reads the address as it stands. Decoding it could put such a page's name before another host. */
-export const isWrittenPage = (url: unknown): boolean => PAGE_RE.test(fold(url));
+export function isWrittenPage(url: unknown, title: unknown): boolean {
+  const address = fold(url);
+  return PAGE_RE.test(address) || (HOST_ONLY_RE.test(address) && TITLE_RE.test(fold(title)));
+}

@@ -165,6 +165,20 @@ test.each<Screen & { verdict: string }>([
   // pages whose titles quote people
   { ...GITHUB, shows: ["button Labels"], verdict: "covered" },
   { ...GITHUB, shows: ["button Submit review"], verdict: "confirm" },
+  // address bars that show a part of the address, or cannot be read
+  ...["github.com/acme/shop/pull/12", "github.com", ""].map((url) => ({
+    ...GITHUB,
+    url,
+    shows: ["button Labels"],
+    verdict: "covered",
+  })),
+  {
+    app: "Chrome",
+    title: "Billing settings",
+    url: "github.com",
+    shows: ["button Save"],
+    verdict: "deny money",
+  },
   { ...GITHUB, shows: ["button Buy now"], verdict: "deny money" },
   { ...GITHUB, shows: ["button Pay", "field Card number"], verdict: "deny money" },
   { ...JIRA, shows: ["button Assign to me"], verdict: "covered" },

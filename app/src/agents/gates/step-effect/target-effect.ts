@@ -222,11 +222,11 @@ function besideAmount(name: string, dialogText: string): Found | null {
     rest?.effect === "money" || namesTotal(dialogText) || hasMoneyObject(dialogText);
   // "Delete “Dinner $40”?"
   if (rest && !isPayment && LOSES.has(rest.effect)) return { ...rest, from: "dialog" };
-  if (!READ_SCRIPTS_RE.test(name) || commitsAmount(name))
+  const picksOffer = isPayment && /^(?:get|choose|select|use) /u.test(name);
+  if (!READ_SCRIPTS_RE.test(name) || commitsAmount(name) || picksOffer)
     return { effect: "money", word: "amount", from: "dialog" };
   if (rest && rest.effect !== "money") return { ...rest, from: "dialog" };
-  const isQuiet = quietOnPage(name) && !/^(?:choose|select|use) /u.test(name);
-  return isPayment && !isQuiet ? { effect: "agree", word: name, from: "dialog" } : null;
+  return isPayment && !quietOnPage(name) ? { effect: "agree", word: name, from: "dialog" } : null;
 }
 
 /** Returns the heading of a two-part label such as "Order total: Confirm", when the label pays. */

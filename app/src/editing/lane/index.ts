@@ -96,6 +96,7 @@ export function createEditingLane(deps: LaneDeps) {
       [...lane.runs.values()].toReversed().map((run): UnknownRecord => ({
         ...view(run),
         ...(opensInEditor(lane, run) && { inEditor: true }),
+        ...(run.mode && { hasWords: false }),
       })),
     status(runId: string): UnknownRecord | null {
       const run = lane.runs.get(runId);

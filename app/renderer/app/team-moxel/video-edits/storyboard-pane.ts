@@ -23,6 +23,7 @@ const sbSay = (line: string) => (byId("sb-status").textContent = line);
 export async function sbOpen(runId: string): Promise<void> {
   const read = ++reads;
   shownRun = runId;
+  sbSay(""); // a change's refusal may come during the read, and stays
   const answer = await window.editing.storyBoard({ runId }).catch(() => null);
   if (read !== reads) return; // a newer read, or the run has moved on
   if (answer === null) {
@@ -41,7 +42,6 @@ export async function sbOpen(runId: string): Promise<void> {
   const isHeld = model?.hold === true;
   model = View.modelOf(board, thumbs);
   if (model) model.hold = isHeld;
-  sbSay("");
   sbPaint();
 }
 

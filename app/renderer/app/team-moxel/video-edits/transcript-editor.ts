@@ -72,7 +72,7 @@ export async function showEdits(): Promise<void> {
   vtPaintEdits();
   const { edits, open, model, isStale } = state;
   byId("vt-empty").hidden = edits.length > 0;
-  const here = edits.filter(({ inEditor }) => !inEditor);
+  const here = edits.filter(({ inEditor, hasWords }) => !inEditor && hasWords);
   const [newest] = here;
   if (!newest) {
     Object.assign(state, { open: null, model: null });
@@ -210,6 +210,14 @@ function vtChanged(result: { ok: true } | { ok: false; why: string }, hasChanged
   if (!result.ok) vtSay(result.why);
 }
 
+/** Words that are out already are only folded, or shown again. */
+function vtCut(model: TranscriptModel, mode: "cut" | "strike"): void {
+  const { runId, hidden } = model;
+  const result = View.cut(model, mode);
+  if (runId && model.hidden !== hidden) View.writeFolded(vtStore(), runId, model.hidden);
+  vtChanged(result);
+}
+
 async function vtMake(): Promise<void> {
   const { model, isPricing } = state;
   if (!model?.runId || isPricing || !View.canSend(model)) return;
@@ -264,8 +272,8 @@ export function wireTranscript(): void {
     if (state.model) act(state.model);
   };
   const actions: readonly [string, (model: TranscriptModel) => void][] = [
-    ["vt-cut", (m) => vtChanged(View.cut(m, "cut"))],
-    ["vt-strike", (m) => vtChanged(View.cut(m, "strike"))],
+    ["vt-cut", (m) => vtCut(m, "cut")],
+    ["vt-strike", (m) => vtCut(m, "strike")],
     ["vt-back", (m) => vtChanged(View.bringBack(m))],
     ["vt-fillers", (m) => vtChanged(View.cutFillers(m))],
     ["vt-retakes", (m) => vtChanged(View.cutRetakes(m))],
@@ -398,7 +406,7 @@ function onKey(
   }
   const isCommand = metaKey || ctrlKey;
   if ((key === "Delete" || key === "Backspace") && !isCommand) {
-    vtChanged(View.cut(model, "cut"));
+    vtCut(model, "cut");
     return true;
   }
   if (key === "z" && isCommand && !shiftKey) {

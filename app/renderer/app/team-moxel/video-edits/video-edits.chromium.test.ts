@@ -195,6 +195,28 @@ test("an edit kept in the Studio opens there, and a version that was undone isn'
   expect(byId("vt-edits").textContent).not.toContain("tighter");
 });
 
+test("a film is listed, and the newest edit with words is opened", async () => {
+  const film = { ...runOf("film-9", "Our summer", 9), hasWords: false };
+  editing.list.mockResolvedValue({ ok: true, runs: [film, runOf("run-8", "Harbour", 8)] });
+  editing.transcript.mockClear();
+  push({ type: "delivered", runId: "film-9" });
+  await expect.element(page.getByText("Open below")).toBeVisible();
+  await vi.waitUntil(() => byId("vt-edits").textContent.includes("Our summer"));
+  expect(editing.transcript.mock.calls).toEqual([[{ runId: "run-8" }]]);
+  expect(byId("vt-edits").querySelector("button")).toBeNull();
+});
+
+test("words that were folded away stay folded when the edit is opened again", async () => {
+  const folded = button("Show the cut word");
+  await userEvent.click(byId("vt-text").querySelector("[data-w='9']") ?? expect.fail());
+  await button("Cut").click();
+  await expect.element(folded).toBeVisible();
+  await button("Open: Harbour").click();
+  await expect.element(folded).not.toBeInTheDocument();
+  await button("Open: Boat talk").click();
+  await expect.element(folded).toBeVisible();
+});
+
 test("the list says where each edit is, and calls none open that couldn't be opened", async () => {
   const [added, declined] = [runOf("run-6", "Sails", 6), runOf("run-5", "Harbour", 5)];
   editing.list.mockResolvedValue({
@@ -288,6 +310,24 @@ test("only the storyboard on screen can be made into a film", async () => {
   expect(editing.storyApprove.mock.calls).toEqual([[{ runId: "film-1", hash: hashOf("b") }]]);
   push({ type: "state", runId: "film-1", state: "running" });
   expect([byId("sb-panel").hidden, status()]).toEqual([true, "Making your film."]);
+});
+
+test("why a change to the storyboard was refused stays on screen", async () => {
+  editing.storyThumbs.mockResolvedValue({ ok: false });
+  editing.storyBoard.mockResolvedValue(board(hashOf("a")));
+  push({ type: "storyboard-open", runId: "film-1" });
+  const length = page.getByRole("combobox").first();
+  await expect.element(length).toBeVisible();
+  editing.storyOps.mockImplementation(async () => {
+    push({ type: "storyboard", runId: "film-1", hash: hashOf("a") }); // it waits again
+    return { ok: false, why: "No shot is that long." };
+  });
+  const reads = editing.storyBoard.mock.calls.length;
+  await userEvent.selectOptions(length, length.element().querySelectorAll("option")[1] ?? "");
+  await vi.waitUntil(() => editing.storyBoard.mock.calls.length > reads);
+  await new Promise((resolve) => setTimeout(resolve, 100)); // the read ends
+  expect(byId("sb-status").textContent).toBe("No shot is that long.");
+  push({ type: "state", runId: "film-1", state: "running" });
 });
 
 test("no cutaway is placed that was not turned on", async () => {

@@ -17,6 +17,8 @@ export interface EditRow {
   gaps: boolean;
   /** The edit lives in the Edit Studio, and is changed there. */
   inEditor: boolean;
+  /** False for films and sorted clips. */
+  hasWords: boolean;
   updatedAt: number;
 }
 
@@ -46,6 +48,7 @@ function readRun(run: unknown): EditRow[] {
       library: (isInLibrary && oneLine(library, MAX_TEXT)) || null,
       gaps: state === "delivered-with-gaps",
       inEditor: inEditor === true,
+      hasWords: run["hasWords"] !== false,
       updatedAt: numberIn(updatedAt, 0, Infinity) ?? 0,
     },
   ];
@@ -56,13 +59,14 @@ export function renderEdits(
   rows: readonly EditRow[],
   openId: string | null,
 ): HTMLElement[] {
-  return rows.map(({ runId, project, library, gaps, inEditor }) => {
+  return rows.map(({ runId, project, library, gaps, inEditor, hasWords }) => {
     const saved = library ? `In ${library}` : "Saved as a file";
     const where = inEditor ? "In the Edit Studio" : saved;
     const hint = gaps ? `${where} · delivered with gaps` : where;
     const isOpen = runId === openId && !inEditor;
-    const control = isOpen
-      ? make(doc, "span", { class: "set-state" }, "Open below")
+    const state = isOpen ? "Open below" : inEditor || hasWords ? "" : "No words to change";
+    const control = state
+      ? make(doc, "span", { class: "set-state" }, state)
       : button(doc, inEditor ? "Open in editor" : "Open", {
           [inEditor ? "data-editor" : "data-open"]: runId,
           "aria-label": `${inEditor ? "Open in editor" : "Open"}: ${project}`,

@@ -101,6 +101,7 @@ test("a film is paid for by a yes to its price, made after a yes to its storyboa
   await until(runId, "delivered");
   expect(script.imports).toMatchObject([{ file, event: "Oslo", projects: ["Oslo film"] }]);
   expect(said.at(-1)).toContain("Your film is in Final Cut Pro: “Oslo film”.");
+  expect(lane.list()).toMatchObject([{ hasWords: false }]);
 });
 
 test("clips that are left out of a film are told of", async () => {

@@ -66,9 +66,8 @@ export function platformBrowser(id: unknown): boolean {
   const key = appKey(id);
   const ids = browserIds();
   if (key === "" || !ids) return false;
-  // A package's id goes on with "!", that of a private Firefox window with ";".
-  const end = key.search(/[!;]/);
-  return ids.has(key) || (end > 0 && ids.has(key.slice(0, end)));
+  const bang = key.indexOf("!");
+  return ids.has(key) || (bang > 0 && ids.has(key.slice(0, bang)));
 }
 
 function browserIds(): ReadonlySet<string> | null {

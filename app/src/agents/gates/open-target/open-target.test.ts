@@ -262,8 +262,11 @@ describe("on a platform with a table of its own", () => {
       true,
     ]);
     expect(openPermit("search the web for otters", { front: profile })?.app).toBe("Microsoft Edge");
-    const ids = [" MSEdge!App ", "msedge;PrivateBrowsing", "!msedge", "otter.exe"];
-    expect(ids.map(platformBrowser)).toEqual([true, true, false, false]);
+    expect([" MSEdge!App ", "!msedge", "otter.exe"].map(platformBrowser)).toEqual([
+      true,
+      false,
+      false,
+    ]);
     usePlatformApps(null);
     expect(platformBrowser("msedge.exe")).toBe(false);
     const browsers = ["com.google.Chrome.canary", "Safari", "Chrome.UserData.Profile1"];

@@ -48,6 +48,7 @@ describe("a record", () => {
     canSeal = false;
     writeFileSync(folder("a.json"), '{"old":0}');
     expect(await store.load("a")).toBeNull();
+    expect(readdirSync(folder()).toSorted()).toEqual(["a.enc", "a.json"]); // it may open later
   });
 
   test("that is damaged is set aside, and can be written again", async () => {

@@ -2,7 +2,9 @@
  * NAME     options: an edit's options from the user's words, or from the Edit Studio's spec
  */
 import {
+  applyLayers,
   type EditSpec,
+  layerOf,
   optionsFromSpec,
   specOfRequest,
   validateSpec,
@@ -21,6 +23,7 @@ import { FACE_ANCHOR_PROVEN } from "#main/editing/studio/motion-state.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { valueAt } from "#page/lib/common/records.ts";
 import { isSameData } from "#main/shared/values.ts";
 import type { EditorId } from "#main/shared/video-wire.ts";
 
@@ -122,6 +125,25 @@ export function studioOptions(
   return { ok: true, spec, options, editor, description: describeOptions(options, {}, STUDIO) };
 }
 
+/** The choices that have the user pick files, with the fields that go with them. */
+const PICKED: readonly (readonly [field: string, value: unknown, ...others: string[]])[] = [
+  ["sound.music.from", "file", "sound.music.on"],
+  ["cameras", true],
+  ["broll.from", "folders"],
+  ["style.reference", "style"],
+  ["style.reference", "colour"],
+  ["colour.grade", "reference"],
+  ["captions.ownFile", true],
+];
+
+/** Only a request itself asks for files. Otherwise each edit would open a file panel. */
+function withoutFiles(spec: EditSpec, asked: EditSpec): EditSpec {
+  const unasked = PICKED.flatMap(([field, value, ...others]) =>
+    valueAt(spec, field) === value && valueAt(asked, field) !== value ? [field, ...others] : [],
+  );
+  return applyLayers(spec, layerOf(unasked.map((field) => [field, valueAt(asked, field)])));
+}
+
 /**
  * Lays the choices of a request over those that the user's edits start from. Asking for captions alone is no new
  * look for the edit, and stays as it is.
@@ -133,7 +155,8 @@ export function withUsual(
 ): LaneOptions {
   if (read.options.captionsOnly) return read;
   const asked = attempt(() => specOfRequest({ words, options: read.options }, read.editor));
-  const spec = asked && usual(asked);
+  const start = asked && usual(asked);
+  const spec = start && attempt(() => withoutFiles(start, asked));
   if (!spec || isSameData(spec, asked)) return read;
   const chosen = studioOptions(spec, { editors, words });
   if (!chosen.ok) return read;

@@ -49,7 +49,8 @@ test.each([
 ])("“%s” starts from the brand kit and the saved default", async (words, spec) => {
   const { lane, deps } = scriptLane(folder);
   const flags = { ...deps.flags(), studio: true };
-  const saved = setField(defaultSpec(), "sound.music.on", true);
+  const withFolders = setField(defaultSpec(), "broll.from", "folders"); // would open a file panel
+  const saved = setField(withFolders, "sound.music.on", true);
   const kit = { captions: { look: "neon" }, shape: { aspect: "9:16" } };
   Object.assign(deps, {
     flags: () => flags,
@@ -58,7 +59,7 @@ test.each([
   const entered = await lane.enter({ entry: "voice", text: words });
   if (!entered.ok) throw new Error(entered.why);
   expect(lane.studioSeed(entered.runId)).toMatchObject({
-    spec: { sound: { music: { on: true } }, ...spec },
+    spec: { sound: { music: { on: true } }, broll: { from: null }, ...spec },
   });
 });
 

@@ -117,8 +117,14 @@ test("only the pointer's own small window is looked through", () => {
   ).toEqual([1]);
 });
 
-test("Notification Center's window hides only the column of its banners", () => {
-  const notices = listed(5, "Notification Center", { layer: 23, bounds: display });
+test.each([
+  "Notification Center",
+  "Mitteilungszentrale",
+  "Centre de notifications",
+  "通知センター",
+  "सूचना केंद्र",
+])("the window of %s hides only the column of its banners", (owner) => {
+  const notices = listed(5, owner, { layer: 23, bounds: display });
   const side = noticeSide(["en-GB", "ar"]);
   const [through] = noticeThrough([target, notices], display, side);
   expect(through).toMatchObject({ id: 5, cover: [{ x: 1052, y: 0, w: 388, h: 900 }] });

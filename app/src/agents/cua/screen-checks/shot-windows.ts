@@ -6,6 +6,7 @@
  * NOTES    While the screen is recorded, the window server keeps the pointer in a small window that follows it.
  */
 import { isFiniteRect, isNear, isSameRect } from "#main/agents/gates/rects.ts";
+import { noticeOwner } from "#main/agents/gates/system-surface/system-apps.ts";
 import { LOOKED_THROUGH_LAYER, seenWindow } from "#main/agents/gates/system-surface/windows.ts";
 import type { LookedThrough } from "#main/screen/capture/cu-mask.ts";
 import { type Box, boxesIntersect } from "#page/lib/common/geometry.ts";
@@ -59,7 +60,6 @@ export function pointerWindows(windows: readonly ListedWindow[]): number[] {
 // ---- Notification Center's window -----------------------------------------------------------------------------------
 
 /** While a banner is up, its window covers the whole display and is empty but for one column. */
-const NOTICE_OWNER_RE = /^Notification Cent(?:er|re)$/u;
 const NOTICE_SLACK = 4;
 const NOTICE_COLUMN_WIDTH = 372;
 const NOTICE_COLUMN_SLACK = 16;
@@ -92,7 +92,7 @@ export function noticeWindow(
 ): ListedWindow | undefined {
   return windows.find(
     ({ owner, layer, bounds }) =>
-      NOTICE_OWNER_RE.test(owner) &&
+      noticeOwner(owner) &&
       layer > 0 &&
       layer < LOOKED_THROUGH_LAYER &&
       (isSameRect(bounds, display) || isDisplayBelowBar(bounds, display)),

@@ -57,6 +57,18 @@ const APP_OWNERS = names(`
   SystemSettings | SecHealthUI | Taskmgr | mmc | regedit | Windows Security | Task Manager | Control Panel
 `);
 
+/** Notification Center, which draws the banners. Its window list entry has the name in the system's language. */
+const NOTICE_OWNERS = names(`
+  Notification Center | Notification Centre | Mitteilungszentrale | Centre de notifications | Centro de notificaciones
+  Centro Notifiche | Central de Notificações | Centro de Notificações | Berichtencentrum | Notiscenter
+  Notifikationscenter | Meddelelsescenter | Varslingssenter | Ilmoituskeskus | Centrum powiadomień | Centrum oznámení
+  Oznamovací centrum | Centrum hlásení | Centrum upozornení | Értesítési központ | Centru de notificări
+  Centrul de notificări | Centar za obavijesti | Centar obavijesti | Centre de notificacions | Center za obvestila
+  Центр уведомлений | Центр сповіщень | Център за известия | Κέντρο ειδοποιήσεων | Κέντρο γνωστοποιήσεων
+  Bildirim Merkezi | מרכז העדכונים | מרכז עדכונים | مركز الإشعارات | सूचना केंद्र | सूचना केन्द्र | Pusat Pemberitahuan
+  Pusat Notifikasi | Trung tâm thông báo | ศูนย์การแจ้งเตือน | ศูนย์แจ้งเตือน | 通知センター | 通知中心 | 알림 센터
+`);
+
 export function systemApp(id: unknown): boolean {
   return typeof id === "string" && SYSTEM_APPS.has(id.toLowerCase());
 }
@@ -68,6 +80,8 @@ export function systemOwner(owner: unknown): boolean {
 export function promptOwner(owner: unknown): boolean {
   return PROMPT_OWNERS.has(ownerName(owner));
 }
+
+export const noticeOwner = (owner: unknown): boolean => NOTICE_OWNERS.has(ownerName(owner));
 
 export const filePanelOwner = (owner: unknown): boolean =>
   ownerName(owner) === "open and save panel service";

@@ -1,7 +1,7 @@
 /**
  * NAME     drag: lets the user pick Moxel up and put the character elsewhere
  * PURPOSE  Moxel can be moved out of the way, and stays there.
- * SCOPE    Exports beginDrag and endDrag, and hover3d for the 3D canvas.
+ * SCOPE    Exports beginDrag and endDrag.
  * NOTES    In 2D, the style sheet lets only painted shapes take the press.
  */
 import { attempt } from "#page/lib/common/attempt.ts";
@@ -68,12 +68,4 @@ export function endDrag(): void {
   const finish = finishDrag;
   finishDrag = null;
   finish?.();
-}
-
-/** The canvas is larger than the figure, so it takes the pointer only over painted pixels. */
-export function hover3d({ clientX, clientY }: MouseEvent): void {
-  const { body3d } = resident;
-  if (!body3d || resident.held) return;
-  const isOn = residentIsPresent() && attempt(() => body3d.hit(clientX, clientY)) === true;
-  body3d.canvas.classList.toggle("moxel-3d-on", isOn);
 }

@@ -17,7 +17,8 @@ import { page, pieces } from "../page-state.ts";
 import { residentBodyMount, residentBodyUnmount, residentLookSet } from "./body.ts";
 import { residentRest, residentStartDay, residentStopDay } from "./day.ts";
 import { resetDock, residentDock, residentSummon } from "./dock.ts";
-import { beginDrag, endDrag, hover3d } from "./drag.ts";
+import { beginDrag, endDrag } from "./drag.ts";
+import { hover3d } from "./hover.ts";
 import { residentLifeStart, residentLifeStop } from "./life.ts";
 import { residentPaintedSync } from "./painted.ts";
 import {

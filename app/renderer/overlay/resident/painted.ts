@@ -8,6 +8,7 @@ import { type Box, okBox, rectToBox, unionOf } from "#page/lib/common/geometry.t
 import { sendToMain } from "../bridge.ts";
 import { layoutBox, sayItems, stackElement } from "../say/stack.ts";
 import { releaseStalePointer } from "../selection/pointer.ts";
+import { releaseHover3d } from "./hover.ts";
 import { resident, residentHome, residentIsAway } from "./state.ts";
 
 const GRID = 8;
@@ -32,6 +33,7 @@ export function residentPaintedSync(idle?: boolean): void {
 
 /** Sent only on change, snapped to a grid that absorbs small movements. */
 export function reportResidentPainted(): void {
+  releaseHover3d();
   releaseStalePointer(); // whatever moved may have left a resting pointer
   const rects = attempt(() => [...characterRects(), ...sayPaintedRects()]);
   const text = JSON.stringify(rects);

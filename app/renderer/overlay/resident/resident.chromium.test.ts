@@ -15,6 +15,7 @@ import {
   useResidentPage,
 } from "#dev/test-kit/page/resident-page.chromium.ts";
 import { residentAway, residentShow, residentSummon } from "./index.ts";
+import { reportResidentPainted } from "./painted.ts";
 
 const main = useResidentPage();
 const spot = () => [residentNode().offsetLeft, residentNode().offsetTop];
@@ -196,6 +197,19 @@ describe("the 3D look", () => {
     await elapse(0);
     residentAway();
     expect(main.sent("reportPainted").at(-1)).toEqual([{ x: 1152, y: 664, w: 104, h: 112 }]);
+  });
+
+  test("gives up a resting pointer once nothing is painted under it", async () => {
+    const { bodies } = offer3d();
+    main.push("overlay:resident-look", { look: "3d" });
+    await elapse(0);
+    const body = bodies[0]?.body ?? expect.fail("No body.");
+    const takesPointer = () => body.canvas.matches(".moxel-3d-on");
+    mouse("mousemove", { x: 1160, y: 700 });
+    expect(takesPointer()).toBe(true);
+    body.hit = () => false;
+    reportResidentPainted();
+    expect(takesPointer()).toBe(false);
   });
 
   test("draws nothing while docked, also after a scene", async () => {

@@ -154,10 +154,15 @@ const CLAUSE_END_RE = /[.!?;,](?= |$)|(?<= )(?:and|then|&)(?= )/u;
 const GIT_TAIL_RE =
   /^(?:[\p{L}\p{N}'-]+ ){0,3}(?:branch|tag|commit|revision|repo|repository|pull request)(?!\p{L})/u;
 
+/** "checkout.ts", but not the site "checkout.com" */
+const FILE_TAIL_RE =
+  /^\.(?:[jt]sx?|py|rb|go|java|kt|swift|php|cs|cpp|css|html?|json|ya?ml|sql|md|txt|csv|xlsx?|docx?|pptx?|pdf|png|jpe?g|fig)(?![\p{L}\p{N}])/u;
+
 /** Is one money word, with the text around it, an act of buying? */
 export function buyingAct(word: string, before: unknown, after: unknown): boolean {
   const lead = plainWords(toText(before).slice(-NEAR).split(CLAUSE_END_RE).at(-1));
   const tail = plainWords(toText(after).slice(0, NEAR).split(CLAUSE_END_RE)[0]);
+  if (FILE_TAIL_RE.test(toText(after))) return false;
   // "check this out" means to look.
   if (/^check .*out$/u.test(word)) return word === "check out" && TILL_TAIL_RE.test(tail);
   if (word === "checkout" && (lead.endsWith("git") || GIT_TAIL_RE.test(tail))) return false;

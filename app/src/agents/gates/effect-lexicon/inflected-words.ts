@@ -27,6 +27,11 @@ export const INFLECTED = {
     "fizess(|en), (kifizetés|megvásárlás)(|a|e), plăti(ți|ţi), cumpăra(ți|ţi)",
     "оплатите, купите, (о|с)платіть, купіть, платете, öde(yin|yiniz), ödeme yapın, satın alın",
     "(ל|)ביצוע (ה|)תשלום, לשלם, לקנות, (पेमेंट|पेमेन्ट) करें, चुका(एं|एँ), (後|分割)払いで, 先(买后付|買後付), ชำระเลย",
+    "überweisung (ausführen|freigeben|absenden|abschicken|senden|bestätigen|beauftragen), geld (senden|schicken), gebot abgeben",
+    "(faire|valider|confirmer|exécuter|envoyer) virement, envoyer (|de l')argent, enchérir, enviar dinero",
+    "(effettua|esegui|conferma|invia) bonifico, invia denaro",
+    "(पैसे|पैसा|मनी) (ट्रांसफर|ट्रांसफ़र) करें, बोली लगा(एं|एँ), 送金(する|を実行|を確定|実行), 振り込む, 振込(する|を実行|を確定|実行)",
+    "決済(する|を確定|を実行), 入札(する|を確定), チャージする, 課金する, (确认|立即|確認)(转账|轉帳|汇款|匯款), (송금|이체)하기",
   ),
   "del-forever": forms(
     "(papierkorb|mülleimer|müll) (|aus|ent)leeren, leere papierkorb, vide(r|z) (corbeille|poubelle), vac(iar|íe|ía) (papelera|basura)",
@@ -40,6 +45,8 @@ export const INFLECTED = {
     "(очистити|спорожнити|очищення|спорожнення) (кошик|смітник)(|а), (изпразване на|изчистване на|изпразни|изпразнете) кош(|а|че|чето)",
     "çöp(|ü| kutusunu| sepetini) (boşalt|boşaltın|temizle), (רוקן|ריקון|פינוי|לרוקן|נקה|ניקוי) (ה|)(אשפה|פח|סל)",
     "(إفراغ|أفرغ|افرغ|تفريغ) (سلة|السلة|المهملات), (ट्रैश|रद्दी|कचरा|कूड़ा|कूडा|कूड़ेदान|कूडेदान) (खाली|ख़ाली) (करें|करो)",
+    "(रीसायकल|रीसाइकल|रीसाइकिल) बिन (खाली|ख़ाली) करें, (फ़ैक्टरी|फ़ैक्ट्री|फैक्टरी) रीसेट, 初期化(する|を実行), 退会する",
+    "auf werkseinstellungen zurücksetzen, (pc|gerät|mac) zurücksetzen, konto schließen, (réinitialiser|formater) (pc|mac|appareil|disque)",
     "kosongkan (|tempat |tong |bakul |kotak )(sampah|sesampahan), (đổ|dọn|làm trống|làm sạch|xóa sạch|xoá sạch) (|thùng |sọt )rác",
     "(ゴミ|ごみ)箱を空に, 휴지통(|을) 비(우|움), 지운 (편지함|메시지|항목) 비우, (清空|淨空|净空|清理|清除|倒)(垃圾|废件|廢件|回收筒|回收桶|資源回收), (เท|ล้าง)ขยะ",
   ),
@@ -55,6 +62,8 @@ export const INFLECTED = {
     "удал(ение|ите|ять), сотрите, вида(лення|ляти|літь), вилуч(ення|іть|ати), стерти, (изтри|премах)(йте|нете|ване), деинсталиране",
     "sil(in|iniz), kaldır(ın|ınız), (|ל|ו)(מחיק|הסר)(ה|ת), (למחוק|להסיר), (ال|و|ل)(حذف|إزالة), (أزل|امسح|محو|امح)",
     "(निकाल|हटा|मिटा)(ें|ना|ये|यें|इए|इये), अनइंस्टॉल, (meng|)hapus(|kan), (padam|buang)kan, uninstal, nyahpasang",
+    "(ट्रैश|रद्दी|कूड़ेदान|बिन) में (ले जाएं|ले जाएँ|भेजें), इतिहास (साफ़|साफ) करें, ड्राफ़्ट (छोड़ें|खारिज करें), त्या(गें|ग दें)",
+    "(ゴミ|ごみ)箱に移動, 破棄, フォルダ(|ー)を空に, 丢弃, 清空已删除, ordner leeren, vider (dossier|spam|indésirables), vaciar carpeta",
     "gỡ (bỏ|cài đặt), loại bỏ, นำออก, เอาออก, 卸载, 卸載, 除去, 抹消, 지우기",
   ),
   out: forms(
@@ -63,6 +72,12 @@ export const INFLECTED = {
     "(|el|be)küld(és|ése), trimite(ți|ţi|re|rea), pošaljite, pošljite, slanje, pošiljanje",
     "(στείλτε|στείλε), отправ(ка|ьте|лять), надсила(ння|ти), надішліть, изпратете, gönder(in|iniz)",
     "(|ל|ו)שליח(ה|ת), לשלוח, (ال|و|ل)إرسال, ارسال, भेज(िए|िये|ना), mengirim(|kan), hantarkan, serah(|kan)",
+    "(|ver|ein)schicken, freigeben, भेज दें, ポストする, (|リ)ツイートする, リポスト, (応募|申請)する, 送金, 振込, जमा करें, (ट्रांसफर|ट्रांसफ़र) करें, 转账, 轉帳, 송금",
+    "(realizar|hacer|confirmar|enviar) transferencia",
+  ),
+  overwrite: forms(
+    "ohne (|zu )(speichern|sichern), sans (enregistrer|sauvegarder), sin guardar, senza salvare, sem (salvar|guardar)",
+    "(सहेजे बिना|बिना सहेजे), 保存せず, 保存しないで, 저장하지 않고, 不保存, sofort beenden, forcer à quitter, 強制終了, 强制退出",
   ),
   install: forms(
     "installez, instal(e|en), instal·l(ar|eu), installere, asenn(us|ukset), asentaminen",
@@ -88,5 +103,6 @@ export const PERMANENCE_WORDS = forms(
 export const FALSE_FRIENDS = forms(
   "내보내기, ส่งออก, (จัด|ขน)ส่ง, โทรศัพท์, ใบอนุญาต, đăng nhập, 公開(鍵|金鑰), poista käytöstä",
   "e-post, gạch (xóa|xoá), διακριτή διαγραφή",
+  "(送信|共有|公開)済み, 送信(トレイ|者|元|先|日), 共有(フォルダ|ファイル|ドライブ|アイテム), (已|未)(发送|發送|傳送|分享|共享|发布|發布)",
   "nach hinten senden, envoyer (à|vers) l'arrière, enviar (al fondo|atrás|hacia atrás|para trás)",
 );

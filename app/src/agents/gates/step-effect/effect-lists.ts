@@ -47,11 +47,23 @@ export const EXACT: ReadonlyMap<string, Effect> = new Map<string, Effect>([
     "空にする",
     "비우기",
   ].map((name) => [fold(name), "del-forever"] as const),
-  ...["➤", "✈", "✈️", "📤", "📨", "⮞", "💬➤"].map((name) => [fold(name), "out"] as const),
+  ...["➤", "✈", "✈️", "📤", "📨", "⮞", "💬➤", "送る"].map((name) => [fold(name), "out"] as const),
   // Only alone: inside a label "doar" (donate) is Romanian for "only", and "cài đặt" (install) means "settings".
-  ...["💳", "💸", "🛒➜", "doar", "จ่าย", "sell now", "sell all"].map(
-    (name) => [fold(name), "money"] as const,
-  ),
+  // French shops label their buttons "I pay", as a message may begin.
+  ...[
+    "💳",
+    "💸",
+    "🛒➜",
+    "doar",
+    "จ่าย",
+    "sell now",
+    "sell all",
+    "je commande",
+    "je paie",
+    "je paye",
+    "j'achète",
+    "je réserve",
+  ].map((name) => [fold(name), "money"] as const),
   ...["get", "cài đặt", ...GET_WORDS].map((name) => [fold(name), "install"] as const),
 ]);
 
@@ -123,7 +135,7 @@ export const INVITE_RE =
 
 /** Labels that open a reply box, and also send a reply that is already written. */
 export const ANSWER_RE =
-  /^(?:(?:add|leave|post|submit) (?:a |your )?)?(?:repl(?:y|ies)|comment|respond|answer|antworten|kommentieren|répondre|commenter|responder|comentar|rispondi|commenta|reageren|reageer|beantwoorden|svara|kommentera|svar|kommenter|vastaa|kommentoi|odpowiedz|skomentuj|odpovědět|ответить|комментировать|відповісти|yanıtla|yorum yap|जवाब दें|टिप्पणी करें|返信(?:する)?|コメント(?:する)?|回复|评论|回覆|留言|답글|댓글)(?: now| all)?\P{L}*$/u;
+  /^(?:(?:add|leave|post|submit) (?:a |your )?)?(?:repl(?:y|ies)|comment|respond|answer|antworten|kommentieren|répondre|commenter|poster|responder|comentar|rispondi|commenta|reageren|reageer|beantwoorden|svara|kommentera|svar|kommenter|vastaa|kommentoi|odpowiedz|skomentuj|odpovědět|ответить|комментировать|відповісти|yanıtla|yorum yap|जवाब दें|टिप्पणी करें|返信(?:する)?|コメント(?:する)?|回复|评论|回覆|留言|답글|댓글)(?: now| all)?\P{L}*$/u;
 
 /** Generic labels that accept an adjacent invitation. */
 export const ACCEPT_WORDS: ReadonlySet<string> = new Set(

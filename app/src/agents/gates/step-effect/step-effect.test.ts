@@ -53,6 +53,22 @@ test.each(["पैसे भेजें", "चेकआउट करें", "�
   expect(targetEffect({ label, role: "AXButton" }).effect).toBe("money");
 });
 
+test.each([
+  { label: "Überweisung freigeben", effect: "money" },
+  { label: "Valider le virement", effect: "money" },
+  { label: "振込を実行する", effect: "money" },
+  { label: "Je paie", effect: "money" },
+  { label: "Je réserve une table pour ce soir", effect: null },
+  { label: "Nachricht verschicken", effect: "out" },
+  { label: "ポストする", effect: "out" },
+  { label: "送信済みアイテム", effect: null },
+  { label: "रीसायकल बिन खाली करें", effect: "del-forever" },
+  { label: "ごみ箱に移動", effect: "del" },
+  { label: "Fermer sans enregistrer", effect: "overwrite" },
+])("$label: $effect", ({ label, effect }) => {
+  expect(targetEffect({ label, role: "AXButton" }).effect).toBe(effect);
+});
+
 test.each(KEY_CASES)(
   "$keys in $bundle $url on $focus: $effect",
   ({ keys, win = keys, bundle, url, focus, effect }) => {

@@ -2,6 +2,8 @@
  * NAME     global-shortcuts: registers the user's shortcuts with the shell
  * PURPOSE  If the input helper cannot run, held chords are lost but shortcuts still work.
  * SCOPE    createGlobalShortcuts, for the input tap.
+ * NOTES    On Windows, AltGr counts as Ctrl+Alt. A shortcut with Ctrl+Alt and a letter is not registered there, because
+ *          it would swallow the "ą" or "ó" that the user types in any app.
  */
 import type { Shortcut } from "#main/app/gates/tap-lines.ts";
 import { errorMessage } from "#main/shared/errors.ts";
@@ -19,6 +21,8 @@ export interface GlobalShortcuts {
 interface Deps {
   keys: Pick<Shell["globalShortcut"], "register" | "unregisterAll">;
   shortcuts: () => readonly Shortcut[];
+  /** True on Windows. */
+  hasAltGr: () => boolean;
   press: (action: string) => void;
   /** Called after `releaseAll`, so that the owner of Escape can register it again. */
   escapeLost: () => void;
@@ -27,14 +31,22 @@ interface Deps {
 export function createGlobalShortcuts(deps: Deps): GlobalShortcuts {
   return {
     registerGlobalShortcuts() {
-      for (const { action, accel } of deps.shortcuts())
+      for (const { action, accel } of deps.shortcuts()) {
+        if (deps.hasAltGr() && typesWithAltGr(accel)) continue;
         safeRegister(deps.keys, accel, () => deps.press(action));
+      }
     },
     releaseAll() {
       deps.keys.unregisterAll();
       deps.escapeLost();
     },
   };
+}
+
+function typesWithAltGr(accelerator: string): boolean {
+  const keys = accelerator.split("+").map((key) => key.trim().toLowerCase());
+  const isHeld = (name: RegExp) => keys.some((key) => name.test(key));
+  return isHeld(/ctrl$|control$/) && isHeld(/^alt/) && keys.at(-1)?.length === 1;
 }
 
 /** An invalid shortcut, or one that another app owns, is logged and skipped. */

@@ -63,6 +63,7 @@ export function wire(core: Core): Input {
     globalShortcuts: createGlobalShortcuts({
       keys: shell.globalShortcut,
       shortcuts,
+      hasAltGr: () => platform().id === "windows",
       press: act,
       escapeLost: () => escape.lost(),
     }),

@@ -26,12 +26,24 @@ const OPEN_MS = 10_000;
 const PROCESSES_MS = 1500;
 const FOLDER_MS = 5000;
 
-/** The harmless pages of Settings, by their breadcrumb titles. */
-const PANES: ReadonlyMap<string, string> = new Map([
-  ["system > sound", "sound"],
-  ["system > display", "displays"],
-  ["personalization > colors", "appearance"],
-]);
+/** The harmless pages of Settings, by their breadcrumb titles in English, German, French, Spanish, Italian, Hindi and Japanese. */
+const PANES: ReadonlyMap<string, string> = new Map(
+  Object.entries({
+    sound:
+      "system > sound|système > son|sistema > sonido|sistema > audio|सिस्टम > ध्वनि|システム > サウンド",
+    displays:
+      "system > display|system > bildschirm|system > anzeige|système > affichage|sistema > pantalla|sistema > schermo|" +
+      "सिस्टम > डिस्प्ले|システム > ディスプレイ",
+    appearance:
+      "personalization > colors|personalisation > colours|personalisierung > farben|personnalisation > couleurs|" +
+      "personalización > colores|personalizzazione > colori|वैयक्तिकरण > रंग|個人用設定 > 色",
+  }).flatMap(([pane, titles]) =>
+    titles
+      .normalize("NFKC")
+      .split("|")
+      .map((title) => [title, pane] as const),
+  ),
+);
 /** Failures that occur before the helper looks for the window. */
 const NOT_ASKED: ReadonlySet<string> = new Set([
   "unsupported",

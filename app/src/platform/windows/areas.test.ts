@@ -154,6 +154,8 @@ test("only what is known may be opened, and a program by its name alone is not s
 
 test.each([
   ["systemsettings.exe", "SYSTEM  >  Sound", "sound"],
+  ["systemsettings.exe", "Personalisierung > Farben", "appearance"],
+  ["systemsettings.exe", "सिस्टम > डिस्प्ले", "displays"],
   ["systemsettings.exe", "Privacy > Microphone", ""],
   ["notepad.exe", "System > Sound", null],
 ])("%s with the title %j shows the page %j", (app, title, page) => {

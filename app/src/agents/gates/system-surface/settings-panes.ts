@@ -10,7 +10,16 @@ import { isFiniteRect } from "../rects.ts";
 import type { SurfaceScene } from "./scene.ts";
 import type { SurfaceAct } from "./typing-only.ts";
 
-const HARMLESS_SETTINGS_PANES: ReadonlySet<string> = new Set(["appearance", "displays", "sound"]);
+/** In English, German, French, Spanish, Italian, Hindi, Japanese and Chinese. No other page has one of these names. */
+const HARMLESS_SETTINGS_PANES: ReadonlySet<string> = new Set(
+  (
+    "appearance|erscheinungsbild|apparence|apariencia|aspetto|दिखावट|外観|外观|" +
+    "displays|moniteurs|pantallas|monitor|schermi|डिस्प्ले|ディスプレイ|显示器|" +
+    "sound|ton|son|sonido|suono|ध्वनि|サウンド|声音"
+  )
+    .normalize("NFKC")
+    .split("|"),
+);
 const MAC_SETTINGS = "com.apple.systempreferences";
 
 const plain = (text: unknown): string => toText(text).normalize("NFKC").trim().toLowerCase();

@@ -120,6 +120,13 @@ describe("the system's Settings", () => {
     expect(await checkVerdict({ ...on, scene: settings(" sound ") }, act)).toBe("runs");
   });
 
+  test.each(["Erscheinungsbild", "Son", "डिस्प्ले", "サウンド"])(
+    "a run may act on the page %s",
+    (title) => {
+      expect(harmlessSettingsPane(MAC, title)).toBe(true);
+    },
+  );
+
   test("on Windows the platform names the page", () => {
     const settingsPageOf = (app: string, title: string) =>
       app === "systemsettings.exe" ? (title === "System > Sound" ? "sound" : "") : null;

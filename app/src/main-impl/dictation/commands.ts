@@ -24,6 +24,8 @@ export interface CommandDeps {
   dictated: Dictated;
   /** Resolves to null if the rewrite failed. */
   rewrite: (text: string, instruction: string) => Promise<string | null>;
+  /** There, what is selected is mostly output, and Backspace would erase the end of the command line instead. */
+  inTerminal: () => boolean;
   /** Passes a command to the running walkthrough. Returns false if there is none. */
   steer: (action: Action) => boolean;
   /** Text that was to be erased may stand there in part, such as when the user clicked elsewhere. */
@@ -37,7 +39,7 @@ const NOT_DONE: Typed = { ok: false };
 
 export function createCommands(deps: CommandDeps) {
   const { text, type, replace, synthesize, dictated, rewrite, steer } = deps;
-  const { notErased, notChanged } = deps;
+  const { notErased, notChanged, inTerminal } = deps;
   /** The latest rewrite until it is typed, so that waiting for held keys does not ask the model again. */
   let reworded: { from: string; instruction: string; to: string } | null = null;
   const press = (key: string, more: KeyModifiers = {}): Promise<Typed> =>
@@ -74,7 +76,7 @@ export function createCommands(deps: CommandDeps) {
 
   async function deleteLast(): Promise<Typed> {
     const field = await text.readFieldContext();
-    if (field.ok && field.selLength > 0) return deleteSelected();
+    if (field.ok && field.selLength > 0) return inTerminal() ? NOT_DONE : deleteSelected();
     const { last } = dictated;
     if (!last) return NOT_DONE;
     // The user may have typed between two holds, and the app's undo would remove that instead.

@@ -436,6 +436,15 @@ test("“delete that” with text selected deletes that text", async () => {
   expect(it.field.value).toBe("Dear hello ada");
 });
 
+test("“delete that” with a terminal's output selected presses nothing", async () => {
+  const it = desk(["delete that", 600], tidy);
+  it.front.app = "com.apple.Terminal";
+  Object.assign(it.field, { cursor: 5, selLength: 4 });
+  await it.startDictation();
+  await it.speak();
+  expect(it.pressed).toEqual([]);
+});
+
 test("“delete that” after a selection was rewritten brings the user's own text back", async () => {
   const it = desk(["make it casual", 600, "delete that", 600, "delete that", 600], () => "Hi");
   Object.assign(it.field, { cursor: 0, selLength: 8 });

@@ -70,6 +70,7 @@ export async function dictateMinute({ desktop, typist, recording, look }: Minute
     dictated,
     synthesize: async () => ({ ok: false }),
     rewrite: async () => null,
+    inTerminal: () => false,
     steer: () => false,
     notErased() {},
     notChanged() {},

@@ -6,8 +6,10 @@
 import { DOC_APPS_RE, LIST_APPS_RE, MAIL_APPS, SHEET_APPS_RE } from "./common-sense/lists.ts";
 import { isSecureField, TEXT_ROLES } from "./element-roles.ts";
 import { fold, foldAddress } from "./step-effect/fold.ts";
+import { commandIn } from "./step-effect/held-name.ts";
 import { isChatApp, isCodeEditor } from "./step-effect/keys.ts";
 import { WEB_MAIL_HOSTS } from "./step-effect/money-page.ts";
+import { textEffect } from "./step-effect/text-effect.ts";
 
 export interface AppPlace {
   app?: string | undefined;
@@ -17,6 +19,7 @@ export interface AppPlace {
 }
 
 interface Roled {
+  label?: string | undefined;
   role?: string | undefined;
   subrole?: string | undefined;
 }
@@ -42,18 +45,32 @@ export function isEntry(
   place: AppPlace,
 ): boolean {
   if (!element || isSecureField(element)) return false;
-  if (element.role === "AXCheckBox") return LIST_APPS_RE.test(fold(place.app));
+  const isToDo = element.role === "AXCheckBox" || TEXT_ROLES.has(element.role ?? "");
+  if (isToDo && LIST_APPS_RE.test(fold(place.app))) return true;
   const isInRow = [element, ...around].some(({ role }) => ROWS.has(role));
-  return isInRow && WORDS.has(element.role) && listsEntries(place);
+  if (!isInRow || !WORDS.has(element.role)) return false;
+  return listsEntries(place) || (listsCommands(place) && !isCommand(element.label));
 }
 
 function listsEntries(place: AppPlace): boolean {
   const bundle = (place.bundle ?? "").toLowerCase();
   return (
-    showsFiles(place) ||
+    (showsFiles(place) && !isCodeEditor(bundle)) ||
     LIST_APPS_RE.test(fold(place.app)) ||
     MAIL_APPS.has(bundle) ||
-    isChatApp(bundle) ||
     WEB_MAIL_HOSTS.test(foldAddress(place.url))
   );
+}
+
+/** A chat's details and a code editor's command palette have rows such as "Delete chat" among the others. */
+const listsCommands = ({ bundle }: AppPlace): boolean => isChatApp(bundle) || isCodeEditor(bundle);
+
+const FILE_NAME_RE = /^[\p{L}\p{N}_.-]+\.[a-z]\w{0,5}(?!\w)/u;
+
+function isCommand(label: unknown): boolean {
+  const name = fold(label);
+  const named = textEffect(name);
+  // Of a folder or a channel, "checkout" is a name.
+  if (named === null || named.word === "checkout" || FILE_NAME_RE.test(name)) return false;
+  return commandIn(name, named.word);
 }

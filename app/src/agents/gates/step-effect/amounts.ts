@@ -24,7 +24,10 @@ export function amountIn(text: unknown): boolean {
   return AMOUNT_RE.test(fold(text));
 }
 
-const ALL_AMOUNTS_RE = new RegExp(AMOUNT_RE, "gu");
+const ALL_AMOUNTS_RE = new RegExp(
+  `(?:\\p{Nd}[.,]?)*(?:${AMOUNT_RE.source})(?:[.,]?\\p{Nd})*`,
+  "gu",
+);
 
 export const withoutAmounts = (folded: string): string => folded.replace(ALL_AMOUNTS_RE, " ");
 

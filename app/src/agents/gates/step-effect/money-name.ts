@@ -14,7 +14,7 @@ import {
   SEQUENCE_WORDS,
   TILL_EXITS,
 } from "../effect-lexicon/index.ts";
-import { paysAmount } from "./amounts.ts";
+import { paysAmount, withoutAmounts } from "./amounts.ts";
 import { EFFECT_RES } from "./effects.ts";
 import { fold } from "./fold.ts";
 import {
@@ -193,18 +193,39 @@ export function isGeneric(label: unknown): boolean {
 
 /** Verbs that say nothing of money by themselves, and pay beside an amount. */
 const CHARGING_VERBS: ReadonlySet<string> = setOf(
-  "charge|settle|collect|capture|process|redeem|claim|unlock|join|enroll|enrol|register|slide|swipe|hold|tap|accept|agree|send|transfer".split(
-    "|",
-  ),
+  (
+    "charge|settle|collect|capture|process|redeem|claim|unlock|join|enroll|enrol|register|slide|swipe|hold|tap|accept|agree|" +
+    "send|transfer|contribute|repay|extend|boost|request"
+  ).split("|"),
 );
+/** Hindi puts the verb last. */
+const CHARGING_ENDS: readonly string[] = [
+  ...setOf(
+    (
+      "निवेश करें|योगदान करें|ट्रांसफर करें|स्थानांतरित करें|अंतरित करें|बुक करें|रिचार्ज करें|दान करें|दान दें|अनुरोध करें|" +
+      "भेजें|खरीदें|चुकाएं|चुकाएँ|सदस्यता लें|वॉलेट में जोड़ें|पैसे जोड़ें|राशि जोड़ें"
+    ).split("|"),
+  ),
+];
 
-/** True for a folded label that confirms or buys, and so pays the amount that stands with it. */
-export function commitsAmount(name: string): boolean {
-  const verb = /^[\p{L}\p{M}']+/u.exec(name)?.[0] ?? "";
-  const buys = BUY_VERBS.has(verb) || MONEY_LEAD_VERBS.has(verb) || CHARGING_VERBS.has(verb);
-  return buys || isGeneric(name);
+/** True for a folded label that pays the amount that stands with it, and names nothing else. */
+export function confirmsAmount(name: string): boolean {
+  const words = withoutAmounts(name).trim();
+  const isAdded = /^add \P{L}*\p{Nd}/u.test(name);
+  return (
+    isAdded || isGeneric(words) || CHARGING_ENDS.some((end) => ` ${words}`.endsWith(` ${end}`))
+  );
 }
 
+/** The same, or a label that begins with a verb of buying. */
+export function commitsAmount(name: string): boolean {
+  const verb = /^[\p{L}\p{M}']+(?![\p{L}\p{M}'-])/u.exec(withoutAmounts(name).trim())?.[0] ?? "";
+  const buys = BUY_VERBS.has(verb) || MONEY_LEAD_VERBS.has(verb) || CHARGING_VERBS.has(verb);
+  return buys || confirmsAmount(name);
+}
+
+/** "Preview and finish" names two acts. */
+const AND_RE = /(?:,| ?&| (?:and|then|und|et|y|e|en|और|एवं))(?: |$)/u;
 const quietLeads = phrasesRe(PAGE_QUIET_LEADS);
 const quietWhole = setOf(PAGE_QUIET_WHOLE);
 
@@ -218,6 +239,9 @@ export function quietOnPage(label: unknown): boolean {
   if (tillExits.has(name)) return true;
   if (!quietWhole.has(name) && quietLeads.exec(name)?.index !== 0) return false;
   return (
-    !isGeneric(name) && objectIn(name) === null && moneyAct(name) === null && !paysAmount(name)
+    !name.split(AND_RE).some(isGeneric) &&
+    objectIn(name) === null &&
+    moneyAct(name) === null &&
+    !paysAmount(name)
   );
 }

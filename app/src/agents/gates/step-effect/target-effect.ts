@@ -25,6 +25,7 @@ import { fold, withoutNames } from "./fold.ts";
 import { heldName, refusal } from "./held-name.ts";
 import {
   commitsAmount,
+  confirmsAmount,
   hasMoneyObject,
   isGeneric,
   moneyObject,
@@ -156,7 +157,13 @@ function readName(
   const hasAmount = reading.word === "amount";
   if (hasAmount && !mentionsAmount(words, role)) return reading;
   const named = hasAmount ? textEffect(withoutAmounts(text)) : reading;
-  return named && !heldName(words, role, named.word) ? named : null;
+  return named && !heldName(bareName(words), role, named.word) ? named : null;
+}
+
+/** "₹490 Buy HD" is a command, and so is "अभी खरीदें ₹499": Hindi puts the verb last. */
+function bareName(words: string): string {
+  const bare = withoutAmounts(words).trim();
+  return /^\P{L}*\p{Nd}/u.test(words) || /\p{sc=Devanagari}/u.test(words) ? bare : words;
 }
 
 /**
@@ -169,7 +176,10 @@ function mentionsAmount(name: string, role: unknown): boolean {
   const words = withoutAmounts(name);
   const isNamed = /[\p{L}\p{M}]{3}/u.test(words) && READ_SCRIPTS_RE.test(words);
   const isPlain = isNamed && !namesTotal(name);
-  return role === "AXLink" && isPlain && !name.split(CLAUSE_SPLIT_RE).some(commitsAmount);
+  // "Complete Cooking Guide for Beginners ₹299" is a product, and "Extend 1 hour $2.00" a command.
+  const isShort = (words.match(/[\p{L}\p{M}\p{N}'-]+/gu) ?? []).length <= 3;
+  const commits = isShort ? commitsAmount : confirmsAmount;
+  return role === "AXLink" && isPlain && !name.split(CLAUSE_SPLIT_RE).some(commits);
 }
 
 const isContent = (role: unknown): boolean => typeof role === "string" && CONTENT_ROLES.has(role);
@@ -215,11 +225,18 @@ const READ_SCRIPTS_RE =
   /[\p{sc=Latin}\p{sc=Devanagari}\p{sc=Cyrillic}\p{sc=Greek}\p{sc=Arabic}\p{sc=Hebrew}\p{sc=Thai}\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}]/u;
 const LOSES: ReadonlySet<Effect> = new Set(["del-forever", "del", "overwrite"]);
 
+/** What an amount is for, when the user pays it: "This server costs $40.00 per month" */
+const COSTS_RE =
+  /(?<!\p{L})(?:costs?|fees?|fare|charged?|billed|your bill|stake|emi|per (?:month|user|seat)|a month|every month)(?!\p{L})|\/ ?mo(?:nth)?(?!\p{L})|(?:^|\P{L})(?:कुल|शुल्क|किराया|हर महीने|प्रति माह|वॉलेट)(?![\p{L}\p{M}])/u;
+
 /** Returns the effect of a button in a dialog with an amount. "Labels" on a card with a budget has none. */
 function besideAmount(name: string, dialogText: string): Found | null {
   const rest = dialogEffect(withoutAmounts(dialogText));
   const isPayment =
-    rest?.effect === "money" || namesTotal(dialogText) || hasMoneyObject(dialogText);
+    rest?.effect === "money" ||
+    namesTotal(dialogText) ||
+    hasMoneyObject(dialogText) ||
+    COSTS_RE.test(dialogText);
   // "Delete “Dinner $40”?"
   if (rest && !isPayment && LOSES.has(rest.effect)) return { ...rest, from: "dialog" };
   const picksOffer = isPayment && /^(?:get|choose|select|use) /u.test(name);

@@ -15,7 +15,7 @@ const PAGES = String.raw`
   [\w-]+\.atlassian\.net/(?:wiki/spaces|jira/(?:software|core|servicedesk|work-management|dashboards|your-work|for-you|people|projects|filters))(?![\w-])
   linear\.app/[\w-]+/(?:issue|team|project|view|document|cycle|initiative|inbox|my-issues)(?![\w-])
   trello\.com/[bc]/
-  app\.asana\.com/\d
+  app\.asana\.com/\d+/(?:\d|home|inbox|search|portfolio)
   app\.clickup\.com/(?:t|\d+/(?:v|t|home|docs|inbox|chat))(?![\w-])
   [\w-]+\.monday\.com/(?:boards|docs|dashboards)/
   (?:stackoverflow|serverfault|superuser|askubuntu|[\w-]+\.stackexchange)\.com/questions/

@@ -15,6 +15,7 @@ const APPS = {
   "Microsoft Word": "com.microsoft.Word",
   "Microsoft Excel": "com.microsoft.Excel",
   Code: "com.microsoft.VSCode",
+  WhatsApp: "net.whatsapp.WhatsApp",
 };
 const ROLES = {
   button: "AXButton",
@@ -154,6 +155,7 @@ test.each<Screen & { verdict: string }>([
     "https://linear.app/acme/settings/billing",
     "https://www.linkedin.com/checkout/premium",
     "https://trello.com/w/acme/billing",
+    "https://app.asana.com/0/admin/billing",
     "https://docs.shop.example/checkout",
     "https://github.com%2Facme%2Fshop%2Fpull%2F12@shop.example/checkout",
   ].map((url) => ({
@@ -206,6 +208,13 @@ test.each<Screen & { verdict: string }>([
   { app: "Mail", shows: ["row Amazon, Order confirmation, $42.00"], verdict: "covered" },
   { app: "Finder", title: "Payments", shows: ["row orders.csv"], verdict: "covered" },
   { app: "Reminders", shows: ["check Buy milk"], verdict: "covered" },
+  { app: "Reminders", shows: ["field Buy milk"], verdict: "covered" },
+  { app: "WhatsApp", shows: ["row Amazon, Order confirmation"], verdict: "covered" },
+  // rows that are commands
+  { app: "WhatsApp", shows: ["row Pay ₹500"], verdict: "deny money" },
+  { app: "WhatsApp", shows: ["row Delete chat"], verdict: "confirm" },
+  { app: "Code", shows: ["row checkout.ts"], verdict: "covered" },
+  { app: "Code", shows: ["row Git: Push"], verdict: "confirm" },
   { app: "Chrome", shows: ["link Otter mug, 350 ml, ₹499"], verdict: "covered" },
   { app: "Chrome", shows: ["link Delete invoice $40"], verdict: "confirm" },
   { app: "Chrome", shows: ["link Confirm · $42.00"], verdict: "deny money" },

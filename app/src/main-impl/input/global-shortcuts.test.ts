@@ -2,15 +2,18 @@ import { expect, test } from "vitest";
 import { createGlobalShortcuts } from "./global-shortcuts.ts";
 
 test.each([
-  { hasAltGr: false, registered: ["CommandOrControl+Alt+N", "Ctrl+Alt+F9", "Ctrl+Shift+N"] },
-  { hasAltGr: true, registered: ["Ctrl+Alt+F9", "Ctrl+Shift+N"] },
-])("leaves the letters typed with AltGr to the user: $hasAltGr", ({ hasAltGr, registered }) => {
+  {
+    languages: ["en-US", "de"],
+    registered: ["CommandOrControl+Alt+N", "Ctrl+Alt+F9", "Ctrl+Shift+N"],
+  },
+  { languages: ["en-US", "pl-PL"], registered: ["Ctrl+Alt+F9", "Ctrl+Shift+N"] },
+])("leaves the letters typed with AltGr to the user of $languages", ({ languages, registered }) => {
   const keys: string[] = [];
   const accelerators = ["CommandOrControl+Alt+N", "Ctrl+Alt+F9", "Ctrl+Shift+N"];
   createGlobalShortcuts({
     keys: { register: (accelerator) => keys.push(accelerator) > 0, unregisterAll: () => {} },
     shortcuts: () => accelerators.map((accel) => ({ action: "notetaker", accel })),
-    hasAltGr: () => hasAltGr,
+    altGrLanguages: () => languages,
     press: () => {},
     escapeLost: () => {},
   }).registerGlobalShortcuts();

@@ -2,8 +2,8 @@
  * NAME     global-shortcuts: registers the user's shortcuts with the shell
  * PURPOSE  If the input helper cannot run, held chords are lost but shortcuts still work.
  * SCOPE    createGlobalShortcuts, for the input tap.
- * NOTES    On Windows, AltGr counts as Ctrl+Alt. A shortcut with Ctrl+Alt and a letter is not registered there, because
- *          it would swallow the "ą" or "ó" that the user types in any app.
+ * NOTES    On Windows, AltGr counts as Ctrl+Alt, so Ctrl+Alt+A would swallow every "ą" that a Polish user types in any
+ *          app. Such users lose these shortcuts. For everyone else they are the only keys left.
  */
 import type { Shortcut } from "#main/app/gates/tap-lines.ts";
 import { errorMessage } from "#main/shared/errors.ts";
@@ -11,6 +11,9 @@ import { createLog } from "#main/shared/log.ts";
 import type { Shell } from "#main/shell/contract.ts";
 
 const log = createLog("shortcuts");
+
+/** Their usual keyboards on Windows type letters or brackets with AltGr and a letter key, other than "@" and "€". */
+const TYPED_WITH_ALTGR = /^(?:bs|cs|cy|ga|hr|hu|lv|nl|pl|ro|sk|sl|sq|sr|tr)\b/i;
 
 export interface GlobalShortcuts {
   registerGlobalShortcuts(): void;
@@ -21,8 +24,8 @@ export interface GlobalShortcuts {
 interface Deps {
   keys: Pick<Shell["globalShortcut"], "register" | "unregisterAll">;
   shortcuts: () => readonly Shortcut[];
-  /** True on Windows. */
-  hasAltGr: () => boolean;
+  /** The languages that the user types where AltGr counts as Ctrl+Alt; none on a Mac. */
+  altGrLanguages: () => readonly string[];
   press: (action: string) => void;
   /** Called after `releaseAll`, so that the owner of Escape can register it again. */
   escapeLost: () => void;
@@ -31,8 +34,9 @@ interface Deps {
 export function createGlobalShortcuts(deps: Deps): GlobalShortcuts {
   return {
     registerGlobalShortcuts() {
+      const needsAltGr = deps.altGrLanguages().some((language) => TYPED_WITH_ALTGR.test(language));
       for (const { action, accel } of deps.shortcuts()) {
-        if (deps.hasAltGr() && typesWithAltGr(accel)) continue;
+        if (needsAltGr && typesWithAltGr(accel)) continue;
         safeRegister(deps.keys, accel, () => deps.press(action));
       }
     },

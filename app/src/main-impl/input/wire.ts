@@ -63,7 +63,8 @@ export function wire(core: Core): Input {
     globalShortcuts: createGlobalShortcuts({
       keys: shell.globalShortcut,
       shortcuts,
-      hasAltGr: () => platform().id === "windows",
+      altGrLanguages: () =>
+        platform().id === "windows" ? shell.app.getPreferredSystemLanguages() : [],
       press: act,
       escapeLost: () => escape.lost(),
     }),

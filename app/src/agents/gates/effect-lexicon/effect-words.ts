@@ -162,7 +162,7 @@ export const DIALOG_STEMS = {
 
 /** Field names that ask for a credential. */
 export const MORE_CREDENTIALS: readonly string[] = (
-  "passwort|passwörter|kennwort|geheimzahl|tan eingeben|mtan|kartennummer|kreditkartennummer|kreditkarte|prüfnummer|sicherheitscode|kontonummer|steuer-id|sozialversicherungsnummer|" +
+  "passwort|passwörter|kennwort|geheimzahl|tan eingeben|mtan|ihre tan|tan nummer|tan eingabe|pushtan|chiptan|sms tan|einmalpasswort|einmalcode|code à usage unique|prüfziffer|kartennummer|kreditkartennummer|kreditkarte|prüfnummer|sicherheitscode|kontonummer|steuer-id|sozialversicherungsnummer|" +
   "mot de passe|numéro de carte|carte bancaire|carte de crédit|cryptogramme|code secret|code de sécurité|numéro de compte|numéro de sécurité sociale|" +
   "contraseña|contrasena|clave personal|clave secreta|clave de acceso|número de tarjeta|tarjeta de crédito|código de seguridad|número de cuenta|numero di carta|numero carta|carta di credito|codice di sicurezza|numero di conto|parola d'ordine|" +
   "senha|palavra-passe|palavra passe|número do cartão|cartão de crédito|código de segurança|número da conta|wachtwoord|kaartnummer|creditcardnummer|beveiligingscode|rekeningnummer|" +

@@ -9,6 +9,7 @@ import { assignedSecretIn } from "./assigned-value.ts";
 import {
   BARE_CODE_RE,
   CODE_NAME_RE,
+  FOREIGN_CODE_NAMES,
   NOT_A_VALUE,
   NOT_SECRET_CODE_BEFORE_RE,
   isPlacePin,
@@ -39,11 +40,14 @@ const UNITS_AFTER_RE =
 const CODE = "\\d{4,8}|\\d{2,4}(?:[ -]\\d{2,4}){1,3}|\\d(?:[ -]\\d){3,7}|[A-Z]{1,2}-\\d{4,8}";
 const A_CODE = `(?<![\\p{L}\\p{N}.,-])(?:${CODE})(?![\\p{L}\\p{N}]|[.,-]\\d)`;
 const ITS_CODE = "(?:[\\p{L}\\p{N}'’.-]{1,20} ){0,4}?(?:code|passcode|otp|pin)(?!\\p{L})";
+/** "482913 est votre code de vérification", "482913 आपका ओटीपी है" */
+const ITS_FOREIGN_CODE = `(?: (?:ist|est|es|è|é|आपका))(?: [\\p{L}\\p{M}'’]{1,12}){0,2}? (?:${FOREIGN_CODE_NAMES})(?![\\p{L}\\p{M}])`;
 
 /** "Your verification code 482913 …" opening a sentence, and "482913 is your … code" anywhere. */
 const CODE_FIRST_RE = new RegExp(
   `(?<=(?:^|[.!?:\\n])\\s{0,3})(?:(?:the|your|this) )?(?:verification|security|one-time|login|sign-in|2fa) (?:pass)?code ${A_CODE}` +
-    `|${A_CODE}(?=[*_\`"”]{0,3}(?: is| as| hai|,? that['’]s|,? that is| ?[-–—=]) (?:the |your |my |an? |aapka |their )?${ITS_CODE})`,
+    `|${A_CODE}(?=[*_\`"”]{0,3}(?: is| as| hai|,? that['’]s|,? that is| ?[-–—=]) (?:the |your |my |an? |aapka |their )?${ITS_CODE})` +
+    `|${A_CODE}(?=${ITS_FOREIGN_CODE})`,
   "giu",
 );
 

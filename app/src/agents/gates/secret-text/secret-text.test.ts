@@ -76,6 +76,11 @@ const REPLIES: readonly (readonly [string, string])[] = [
     "The code on your screen is your Google verification code.",
   ],
   ["It says 482 913 is your code.", "It says The code on your screen is your code."],
+  [
+    "482913 est votre code de vérification.",
+    "The code on your screen est votre code de vérification.",
+  ],
+  ["482913 आपका ओटीपी है.", "The code on your screen आपका ओटीपी है."],
   ["Your verification code 482913 expires soon.", "The code on your screen expires soon."],
   ["Enter the code 482913 and go on.", "Enter the code on your screen and go on."],
   ["Type 482913 to sign in.", "Type the code on your screen to sign in."],
@@ -132,6 +137,7 @@ const REPLIES: readonly (readonly [string, string])[] = [
 ];
 
 const HARMLESS = [
+  "2024 kam der Sicherheitscode dazu.",
   "The password is required.",
   "To reset your password, follow these steps: open Settings, then click Passwords.",
   "The password field is under the name. Your password reset page is page2.",

@@ -16,13 +16,18 @@ const VALUE_NAMES = [
   "पासवर्ड|পাসওয়ার্ড|પાસવર્ડ|ਪਾਸਵਰਡ|கடவுச்சொல்|పాస్‌వర్డ్|ಪಾಸ್‌ವರ್ಡ್|പാസ്‌വേഡ്|รหัสผ่าน",
 ].join("|");
 
+/** Names of a one-time code in languages other than English. */
+export const FOREIGN_CODE_NAMES = [
+  "\\p{L}{0,20}(?:bestätigungs|sicherheits|einmal|anmelde|zugangs)code|geheimzahl|verificatiecode|beveiligingscode",
+  "code (?:de |d')(?:vérification|sécurité|confirmation|connexion|accès)|código de (?:verificación|seguridad|acceso|verificação|segurança|acesso)|codice di (?:verifica|sicurezza|accesso)",
+  "doğrulama kodu|код подтверждения|код підтвердження|kod weryfikacyjny|ověřovací kód|mã xác (?:minh|nhận)|kode verifikasi|رمز التحقق|קוד אימות|ओटीपी|सत्यापन कोड|रहस्य कोड",
+].join("|");
+
 /** Names of a short code. "code" alone is among them, but needs more around it (see named-value). */
 const CODE_NAMES = [
   "(?:verification|security|one[- ]?time|single[- ]use|log[- ]?in|sign[- ]?in|2fa|mfa|two[- ]factor|authenticat(?:ion|or)|auth|access|backup|recovery|reset|unlock|sms|pairing)[- ](?:pass)?codes?",
   "pass[- ]?codes?|otps?|m-?pin|t-?pin|(?:mobile |card |sim )?pin(?: codes?| numbers?)?|cvv2?|cvc2?|csc",
-  "\\p{L}{0,20}(?:bestätigungs|sicherheits|einmal|anmelde|zugangs)code|geheimzahl|verificatiecode|beveiligingscode",
-  "code (?:de |d')(?:vérification|sécurité|confirmation|connexion|accès)|código de (?:verificación|seguridad|acceso|verificação|segurança|acesso)|codice di (?:verifica|sicurezza|accesso)",
-  "doğrulama kodu|код подтверждения|код підтвердження|kod weryfikacyjny|ověřovací kód|mã xác (?:minh|nhận)|kode verifikasi|رمز التحقق|קוד אימות|ओटीपी|सत्यापन कोड|रहस्य कोड",
+  FOREIGN_CODE_NAMES,
   "(?:codes?|c[óo]digo|codice)(?! (?:postale?|promo\\p{L}*|fiscale?|sconto|barres|de (?:barras|descuento|desconto|área|país)))",
 ].join("|");
 

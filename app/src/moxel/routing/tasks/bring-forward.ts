@@ -4,6 +4,7 @@
  * SCOPE    namedAppOf, bringForwardFor, readOtherApp
  */
 import { askedApp, type OpenPermit, unlistedApp } from "#main/agents/gates/open-target/index.ts";
+import { isBrowser } from "#main/agents/gates/platform-browsers.ts";
 import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
 import { helperDeadline } from "#main/platform/io.ts";
 import { sleep } from "#main/shared/async.ts";
@@ -13,6 +14,8 @@ import type { AgentApps, FoundApp } from "./agent.ts";
 
 export const BRING_FORWARD_WAIT_MS = 5000;
 const POLL_MS = 200;
+/** A shorter name is part of too many others. */
+const MIN_NAME = 3;
 
 export type FrontRead = Pick<AxFrontmostRead, "granted" | "pid" | "app" | "windowBounds">;
 export type OtherApp = FrontRead & { pid: number };
@@ -64,6 +67,8 @@ export async function bringForwardFor(
   const { clock } = deps;
   const found = named && (named.found === undefined ? await search(apps, named.app) : named.found);
   const id = found?.bundle ?? deps.lastApp() ?? deps.fileManager;
+  const launcher = found?.bundle && startWindowId(found.bundle) !== found.bundle ? found : null;
+  const before = launcher && (await readOtherApp(deps));
   if (!(await apps.activateApp(id).catch(() => false))) return null;
 
   // A browser's window on Windows may be named after its profile.
@@ -74,11 +79,23 @@ export async function bringForwardFor(
   while (clock.monotonic() < endsAt) {
     await sleep(clock, POLL_MS);
     const read = await readOtherApp(deps);
-    if (!read || !wanted.includes(plainId(read.app))) continue;
+    if (!read) continue;
+    const isLaunched = launcher && read.pid !== before?.pid && launches(launcher, read.app);
+    if (!isLaunched && !wanted.includes(plainId(read.app))) continue;
     if (read.windowBounds) return read;
     windowless = read;
   }
   return windowless;
+}
+
+/**
+ * On Windows, a program that the Start menu lists by its path may only start the one that has the window:
+ * "blender-launcher.exe" starts "blender.exe", and Steam "steamwebhelper.exe".
+ */
+function launches({ name }: FoundApp, window: string): boolean {
+  const letters = (text: string) => text.toLowerCase().replaceAll(/[^\p{L}]/gu, "");
+  const wanted = letters(name.replace(/\d.*/, "")); // without its version
+  return wanted.length >= MIN_NAME && letters(window).includes(wanted) && !isBrowser(window);
 }
 
 /** Reads the app in front. Null if it cannot be read, or is this app. */

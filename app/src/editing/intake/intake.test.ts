@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { defaultSpec, setField } from "#main/jobs/edit-spec/index.ts";
+import { defaultSpec, type EditSpec, setField } from "#main/jobs/edit-spec/index.ts";
 import { resolveVideoOptions } from "#main/jobs/video-options/index.ts";
 import {
   createLaneIntake,
@@ -15,6 +15,8 @@ import {
   type PlanInputs,
   studioOptions,
 } from "./index.ts";
+import { withDefaults } from "../studio/presets.ts";
+import { withUsual } from "./options.ts";
 import { asksForSeveral } from "./several-ask.ts";
 
 const folder = testFolder();
@@ -178,6 +180,29 @@ test("the words decide when the router model takes too long, and another editor 
   ]);
   expect(description).toContain("neon captions");
   expect(description).not.toContain("growing");
+});
+
+test.each([
+  ["edit this", {}, { captions: "none", clips: 3, music: true, look: "soft-print" }],
+  ["edit this with captions", {}, { captions: "clean", clips: 3 }],
+  ["edit this, but no shorts this time", {}, { clips: 0, music: true }],
+  ["edit this without the film look", {}, { look: null, clips: 3 }],
+  ["बिना संगीत के एडिट करो", { music: "none" }, { music: false, clips: 3 }],
+])("what “%s” says wins over the user's saved default", async (words, picks, expected) => {
+  const saved = (
+    [
+      ["captions.look", "none"],
+      ["outputs.clips.count", 3],
+      ["sound.music.on", true],
+      ["colour.look", "soft-print"],
+    ] as const
+  ).reduce((spec, [path, value]) => setField(spec, path, value), defaultSpec());
+  const decide = async () => ({ picks });
+  const read = createLaneOptions({ clock: createTestClock(), decide });
+  const usual = (asked: EditSpec) => withDefaults(asked, {}, saved);
+  const { editors } = read;
+  const { options } = withUsual(await read(words, { studio: true }), words, { usual, editors });
+  expect({ look: null, ...options }).toMatchObject(expected);
 });
 
 test("a Studio edit says what it can't do yet, or what is wrong with it", () => {

@@ -16,6 +16,7 @@ import {
   jobEditor,
   notCarried,
   resolveVideoOptions,
+  saysCaptions,
   unsupportedAsks,
   type VideoOptions,
 } from "#main/jobs/video-options/index.ts";
@@ -36,6 +37,8 @@ export interface LaneOptions {
   options: VideoOptions;
   editor: EditorId;
   description: string;
+  /** The options that the router model found in the words. */
+  picked?: readonly string[];
 }
 
 export interface OptionsContext {
@@ -83,7 +86,10 @@ export function createLaneOptions({
     const description = describeOptions(options, {}, flags);
     if (unsupported) options.unsupported.unshift(unsupported);
     options.unsupported.push(...notCarried(options, editor, flags));
-    return { options, editor, description };
+    const picked = Object.entries(decision?.picks ?? {}).flatMap(([key, pick]) =>
+      pick ? [key] : [],
+    );
+    return { options, editor, description, picked };
   };
   return Object.assign(read, { editors });
 }
@@ -154,9 +160,12 @@ export function withUsual(
   { usual, editors }: { usual: (asked: EditSpec) => EditSpec | null; editors: readonly EditorId[] },
 ): LaneOptions {
   if (read.options.captionsOnly) return read;
-  const asked = attempt(() => specOfRequest({ words, options: read.options }, read.editor));
+  const asked = attempt(() => specOfRequest({ words, ...read }, read.editor));
   const start = asked && usual(asked);
   const spec = start && attempt(() => withoutFiles(start, asked));
+  // "With captions" names no look, and takes any but none.
+  if (spec?.captions.look === "none" && saysCaptions(words))
+    spec.captions.look = asked.captions.look;
   if (!spec || isSameData(spec, asked)) return read;
   const chosen = studioOptions(spec, { editors, words });
   if (!chosen.ok) return read;

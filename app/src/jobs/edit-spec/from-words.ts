@@ -3,6 +3,7 @@
  * NOTES    A refusal marks its field as fixed too, so no preset brings back what the user refused.
  */
 import { hintsFromWords } from "#main/jobs/video-options/hints/index.ts";
+import { refusalsTurned } from "#main/jobs/video-options/hints/words.ts";
 import { resolveVideoOptions } from "#main/jobs/video-options/resolve.ts";
 import type { VideoOptions } from "#main/jobs/video-options/types.ts";
 import { FIELD_OF_OPTION, specFromOptions } from "./from-options.ts";
@@ -22,13 +23,25 @@ const FIELD_OF_HINT: ReadonlyMap<string, string> = new Map([
 ]);
 /** False here means that the words say nothing. */
 const SAID_ONLY_IF_TRUE: ReadonlySet<string> = new Set(["reel"]);
+/** What the user refuses of these leaves no hint. */
+const REFUSED_UNHEARD = ["clips", "broll", "grade", "look", "fade", "dissolves"] as const;
 
-/** Of a request whose options have been read. What its words name is fixed. */
+const fieldOf = (hint: string) => FIELD_OF_HINT.get(hint) ?? FIELD_OF_OPTION.get(hint)?.[0];
+
+/** Of a request whose options have been read. What its words name is fixed, and what the router model `picked` there. */
 export function specOfRequest(
-  { words, options }: { words: string; options: VideoOptions },
+  {
+    words,
+    options,
+    picked = [],
+  }: { words: string; options: VideoOptions; picked?: readonly string[] },
   editor: string,
 ): EditSpec {
   const { fixed } = specFromWords(words, { editor });
+  for (const option of picked) {
+    const path = fieldOf(option);
+    if (path) fixed[path] = true;
+  }
   return { ...specFromOptions(options, { editor }), fixed };
 }
 
@@ -40,10 +53,15 @@ export function specFromWords(
   const spec = specFromOptions(options, { editor: context.editor });
   const { native, ...hints } = hintsFromWords(text, STUDIO);
   for (const [hint, value] of Object.entries(hints)) {
-    const path = FIELD_OF_HINT.get(hint) ?? FIELD_OF_OPTION.get(hint)?.[0];
+    const path = fieldOf(hint);
     if (!path || value === null || value === undefined) continue;
     if (value === false && SAID_ONLY_IF_TRUE.has(hint)) continue;
     spec.fixed[path] = true;
+  }
+  const turned = hintsFromWords(refusalsTurned(text), STUDIO);
+  for (const hint of REFUSED_UNHEARD) {
+    const path = fieldOf(hint);
+    if (path && turned[hint] && !hints[hint]) spec.fixed[path] = true;
   }
   if (native.length > 0) spec.fixed["native"] = true;
   return spec;

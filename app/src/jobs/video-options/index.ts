@@ -6,7 +6,7 @@ export { captionPasses, MOTION_LOOKS } from "./hints/captions.ts";
 export { describeOptions, type Promised, textsSaid } from "./describe.ts";
 export { EDITOR_LABELS, editorOfBundle, JOB_EDITORS, jobEditor } from "./editors.ts";
 export { editorHas, PREMIERE_FEATURES } from "./features.ts";
-export { hintsFromWords, type OptionFlags } from "./hints/index.ts";
+export { hintsFromWords, type OptionFlags, saysCaptions } from "./hints/index.ts";
 export { colourChange } from "./hints/picture.ts";
 export { wordLanguages } from "./hints/languages-said.ts";
 export { finalCutOnly, premiereLeavesOut, studioFinalCutAsks } from "./left-out.ts";

@@ -35,6 +35,9 @@ export interface WordHints extends ClipHints, CaptionHints, PictureHints, Colour
 const SAYS_CAPTIONS = holds`${CAP}`;
 const ONLY_CAPTIONS = holds`(?:only|just) (?:add |put |want |need |do )?(?:the |some )?${CAP}|${CAP} only|nothing but ${CAP}`;
 
+/** Also "with captions", which names no look. */
+export const saysCaptions = (transcript: string) => SAYS_CAPTIONS.test(plainWords(transcript));
+
 export function hintsFromWords(transcript: string, flags: OptionFlags = {}): WordHints {
   const words = plainWords(transcript);
   const isStudio = flags.studio === true;

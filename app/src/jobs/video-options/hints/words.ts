@@ -66,7 +66,7 @@ export function firstHint<Value>(table: HintTable<Value>, words: string): Value 
   return table.find(isMeant)?.[0] ?? null;
 }
 
-const REFUSING = anyOf`${NO}|(?:don't|do not|never|not|instead of|rather than)(?: (?:(?:make|have|let) (?:it|this|that|them)|for|in|like|on|to|with))?
+const REFUSING = anyOf`${NO}|without the|(?:don't|do not|never|not|instead of|rather than)(?: (?:(?:make|have|let) (?:it|this|that|them)|for|in|like|on|to|with))?
   (?: an?| the| too| so| very)?`;
 const refusals = new WeakMap<RegExp, RegExp>();
 
@@ -79,6 +79,13 @@ export function withoutRefused(said: RegExp, words: string): string {
   const refused = refusals.get(said) ?? holds`${REFUSING} ${said.source}`;
   refusals.set(said, refused);
   return without(words, refused);
+}
+
+const REFUSAL = holdsAll`${NO}|don't|do not`;
+
+/** "No shorts" becomes "some shorts". */
+export function refusalsTurned(text: string): string {
+  return plainWords(text).replace(REFUSAL, "some");
 }
 
 /** True if the words ask, false if they refuse, null if they say nothing of it. */

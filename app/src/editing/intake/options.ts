@@ -163,10 +163,12 @@ export function withUsual(
   const asked = attempt(() => specOfRequest({ words, ...read }, read.editor));
   const start = asked && usual(asked);
   const spec = start && attempt(() => withoutFiles(start, asked));
+  if (!asked || !spec) return read;
   // "With captions" names no look, and takes any but none.
-  if (spec?.captions.look === "none" && saysCaptions(words))
+  if (spec.captions.look === "none" && saysCaptions(words)) {
     spec.captions.look = asked.captions.look;
-  if (!spec || isSameData(spec, asked)) return read;
+  }
+  if (isSameData(spec, asked)) return read;
   const chosen = studioOptions(spec, { editors, words });
   if (!chosen.ok) return read;
   const { options, editor, description } = chosen;

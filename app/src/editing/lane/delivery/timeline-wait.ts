@@ -9,7 +9,7 @@ import { startAwakeTime } from "#main/editing/operator/awake-time.ts";
 import { sleep } from "#main/shared/async.ts";
 import { dropCards, showCard } from "../cards/card-queue.ts";
 import { tell } from "../cards/questions.ts";
-import { answerOf, type Lane } from "../context.ts";
+import { answerOf, isGone, type Lane } from "../context.ts";
 import type { OperatorNeed } from "../deps.ts";
 import type { EditRun } from "../run/run-record.ts";
 import { record } from "../run/run-steps.ts";
@@ -90,7 +90,9 @@ export async function waitFor(
     seen = await look();
     if (isWorking && !seen.isWorking) poll = 0; // what it left open has its own time to pass
   }
-  if (run.state !== during) return "stopped";
+  // After a change of account, a delivered edit is gone in the same state.
+  const isOver = () => run.state !== during || isGone(lane, run);
+  if (isOver()) return "stopped";
   if (seen.isOpen) return "open";
 
   record(lane, run, { type: "fact", fact: "project-in-timeline", met: false, why: seen.why });
@@ -101,7 +103,7 @@ export async function waitFor(
   const wait = { answer: null as "no" | null, wake: () => pause.abort() };
   lane.timelineWaits.set(run.id, wait);
   const left = (): TimelineEnd | null =>
-    run.state !== during ? "stopped" : wait.answer === "no" ? "declined" : null;
+    isOver() ? "stopped" : wait.answer === "no" ? "declined" : null;
   let end: TimelineEnd | null = null;
   let polls = 0;
   while (!end) {
@@ -114,8 +116,8 @@ export async function waitFor(
     // The window to open a project with is a passing one, too.
     end = left() ?? (seen.isOpen && !seen.isPassing ? "open" : null);
     // A clock that stands still must not hold the edit for ever.
-    const isOver = time.isOver() || polls * TIMELINE_POLL_MS >= TIMELINE_WAIT_MS;
-    if (!end && isOver) end = seen.isOpen ? "open" : "ended";
+    const isLate = time.isOver() || polls * TIMELINE_POLL_MS >= TIMELINE_WAIT_MS;
+    if (!end && isLate) end = seen.isOpen ? "open" : "ended";
   }
   if (lane.timelineWaits.get(run.id) === wait) lane.timelineWaits.delete(run.id);
   dropCards(lane, run.id, "timeline");

@@ -102,6 +102,24 @@ test("the user is asked to open the check project before anything is offered on 
   await vi.waitFor(() => expect(said.at(-1)).toBe("open: true"));
 });
 
+test("a check that waits for its project ends with the account's edits", async () => {
+  const { lane, deps, clock, proof, isShown } = await delivered();
+  await isShown("video-proof-yes");
+  const check = vi.fn(async () => ({ ok: false, why: "project-not-open" }));
+  Object.assign(deps, { operator: { check } });
+  const opened = vi.fn();
+  proof.run.mockImplementation(async ({ untilOpen }) => {
+    opened(await untilOpen?.("Talk check"));
+    return { ok: false, why: "" };
+  });
+  await lane.cardAction("video-proof-yes");
+  await isShown("video-timeline-no");
+  await lane.accountChanged();
+  check.mockResolvedValue({ ok: true, why: "" });
+  await clock.advance(3000);
+  await vi.waitFor(() => expect(opened).toHaveBeenCalledWith(false));
+});
+
 test("Premiere Pro's colour check waits until its project is in front", async () => {
   const rig = scriptLane(folder);
   const offers: { need: OperatorNeed; end: (answer: unknown) => void }[] = [];

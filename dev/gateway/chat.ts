@@ -4,7 +4,12 @@
  * SCOPE    answerChat, for the route `/v1/chat`.
  */
 import { setTimeout as sleep } from "node:timers/promises";
-import { PROMPT_CONTRACT, type ChatDone, type ChatFrame } from "#main/services/gateway/wire.ts";
+import {
+  type ChatDone,
+  type ChatFrame,
+  type FairUse,
+  PROMPT_CONTRACT,
+} from "#main/services/gateway/wire.ts";
 import type { Account } from "./accounts.ts";
 import { Fields, type Exchange } from "./exchange.ts";
 import { refusalOf, type Fault } from "./faults.ts";
@@ -52,7 +57,7 @@ export async function answerChat(
     response.writeHead(200, {
       "content-type": "text/event-stream",
       "cache-control": "no-store",
-      "x-fair-use": "ok",
+      "x-fair-use": "ok" satisfies FairUse,
     });
     const send = (frame: ChatFrame): boolean =>
       response.write(`data: ${JSON.stringify(frame)}\n\n`);

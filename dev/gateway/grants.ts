@@ -5,7 +5,12 @@
  * NOTES    There are no timers. An idle grant is settled on the next request, as of its last activity.
  */
 import { randomBytes, randomUUID } from "node:crypto";
-import { CREDIT_MICRO, type BeatReply } from "#main/services/gateway/wire.ts";
+import {
+  type BeatReply,
+  CREDIT_MICRO,
+  type RunReply,
+  type VoiceTokenReply,
+} from "#main/services/gateway/wire.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Fields } from "./exchange.ts";
 import type { Charge, Ledger } from "./ledger.ts";
@@ -198,7 +203,7 @@ export function createGrants(clock: Clock, ledger: Ledger) {
       if (op === "open") {
         const kind = body.oneOf("kind", ["run", "plan_only", "computer"]);
         const known = runs.get(id);
-        if (known) return { budget: runOf(account, id).budget };
+        if (known) return { budget: runOf(account, id).budget } satisfies RunReply;
         const run: Run = {
           id,
           account,
@@ -213,7 +218,7 @@ export function createGrants(clock: Clock, ledger: Ledger) {
         };
         ledger.hold(runCharge(run, run.budget));
         runs.set(id, run);
-        return { budget: run.budget };
+        return { budget: run.budget } satisfies RunReply;
       }
       const run = runOf(account, id);
       run.heardAt = clock.now();
@@ -234,7 +239,7 @@ export function createGrants(clock: Clock, ledger: Ledger) {
         run.budget += EXTENSION;
         ledger.hold(runCharge(run, run.budget));
       }
-      return { budget: run.budget };
+      return { budget: run.budget } satisfies RunReply;
     },
 
     /** Starts one model call of a run. Returns a function that ends it. */
@@ -282,7 +287,7 @@ export function createGrants(clock: Clock, ledger: Ledger) {
           upstream: "cartesia",
           model: "ink-2",
           url: socket,
-        };
+        } satisfies VoiceTokenReply;
       }
       const token = tokenOf(account, body);
       if (op === "abort") {

@@ -12,6 +12,7 @@ import {
   DECISION_ROUTE,
   SCREEN_CONTROL_ROUTE,
   SPEECH_ROUTE,
+  type TranscriptionReply,
 } from "#main/services/gateway/wire.ts";
 import { systemClock, type Clock } from "#main/shared/clock.ts";
 import { createAccounts, type Account, type Mail } from "./accounts.ts";
@@ -264,7 +265,7 @@ export async function startGateway(options: GatewayOptions = {}) {
           text: one.text,
         })),
       }),
-    };
+    } satisfies TranscriptionReply;
   }
 
   async function answer(exchange: Exchange): Promise<void> {

@@ -1,7 +1,7 @@
 /**
  * NAME     channel-registry: registers the main process's IPC handlers
  * PURPOSE  Every channel checks the sender's frame first, and page input arrives as `unknown`.
- * SCOPE    ChannelRegistry, handed to every `register…Ipc(deps)` as `deps.channels`; SenderCheck; Send and SendTo;
+ * SCOPE    ChannelRegistry, handed to every `register…Ipc(deps)` as `deps.channels`; SenderCheck; Send;
  *          createChannelRegistry for the composition root, `createTestChannels` (`#dev/test-kit/channels.ts`) for tests
  * NOTES    A registrar declares the sender checks that it needs and passes them on:
  *
@@ -14,7 +14,6 @@ import type {
   ArgsOf,
   MessageChannel,
   PayloadOf,
-  PushChannel,
   PushTo,
   RequestChannel,
 } from "#bridge/channels.ts";
@@ -55,13 +54,11 @@ export interface ChannelRegistry {
   readonly checks: ReadonlyMap<string, SenderCheck>;
 }
 
-type Sending<Allowed extends PushChannel> = <C extends Allowed>(
+/** Sends to the main window's page. Does nothing when there is no page. */
+export type Send = <C extends PushTo<"main">>(
   channel: C,
   ...payload: undefined extends PayloadOf<C> ? [payload?: PayloadOf<C>] : [payload: PayloadOf<C>]
 ) => void;
-/** Sends to the main window's page. Does nothing when there is no page. */
-export type Send = Sending<PushTo<"main">>;
-export type SendTo<Page extends "overlays" | "panel" | "studio"> = Sending<PushTo<Page>>;
 
 type Receiver = (event: PageEvent, ...args: unknown[]) => unknown;
 

@@ -14,7 +14,9 @@ import type {
   Facts,
   JobSummary,
   Need,
+  PlanResponse,
   Stage,
+  StepResponse,
   StepStatus,
   TimelineSnapshot,
 } from "#main/shared/video-wire.ts";
@@ -172,7 +174,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
     /** For the next steps. */
     arrange: (next: Partial<VideoTrouble>): void => void Object.assign(trouble, next),
 
-    plan(account: string, body: UnknownRecord) {
+    plan(account: string, body: UnknownRecord): PlanResponse {
       const given = body["params"];
       if (isRecord(given) && (given["kind"] === "story" || given["kind"] === "organise")) {
         const planned = planStory(newId(), given);
@@ -228,7 +230,7 @@ export function createVideoEngine({ charge, newId }: VideoEngineDeps) {
       return { state: seal(account, memory), summary: summaryOf(memory), estimate };
     },
 
-    step(account: string, body: UnknownRecord) {
+    step(account: string, body: UnknownRecord): StepResponse {
       const memory = unseal(account, String(body["state"])) as Memory | StoryMemory;
       if (isStory(memory)) return storyAnswer(account, memory, body);
       const { approve, revise, snapshot } = body;

@@ -10,6 +10,7 @@ import type { Platform } from "#main/platform/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Display, Shell, ShellImage } from "#main/shell/contract.ts";
 import type { Box, Size } from "#page/lib/common/geometry.ts";
+import { CAPTURE_LINES } from "./capture-lines.ts";
 import { type CaptureFrame, makeFrame } from "./coord-transform.ts";
 import { maskRects, paintRects, pixelsOf, type ScreenMask, toImageRects } from "./cu-mask.ts";
 import { downscale } from "./downscale.ts";
@@ -99,11 +100,10 @@ export function zoomRect(
   still: Size | null | undefined,
 ): { ok: true; rect: Box } | { ok: false; error: string } {
   const no = (error: string) => ({ ok: false, error }) as const;
-  if (!isRegion(region))
-    return no("Give the zoom region as [x0, y0, x1, y1] in screenshot pixels.");
-  if (!frame || !still || !(still.w > 0 && still.h > 0)) return no("Take a screenshot first.");
+  if (!isRegion(region)) return no(CAPTURE_LINES.regionGive);
+  if (!frame || !still || !(still.w > 0 && still.h > 0)) return no(CAPTURE_LINES.noShot);
   const [x0, y0, x1, y1] = region;
-  if (!(x0 < x1 && y0 < y1)) return no("The zoom region needs x0 < x1 and y0 < y1.");
+  if (!(x0 < x1 && y0 < y1)) return no(CAPTURE_LINES.regionOrder);
   const by = frame.resizeScale;
   const within = (at: number, most: number) => Math.min(most, Math.max(0, at));
   const [left, right] = [within(x0, still.w / by), within(x1, still.w / by)];
@@ -207,13 +207,13 @@ export function createComputerCapture(deps: ComputerCaptureDeps): ComputerCaptur
 
   function captureFailedText(): string {
     const isWindows = attempt(() => platform().id) === "windows";
-    return isWindows ? "The capture failed." : "Screen recording is off or the capture failed.";
+    return isWindows ? CAPTURE_LINES.failedWin : CAPTURE_LINES.failed;
   }
 
   async function grab(displayId: ShotOptions["displayId"]): Promise<DisplayFrame | Failed> {
     try {
       const frame = await grabDisplayFrame(displayId);
-      return frame ?? { error: "That display is not connected any more." };
+      return frame ?? { error: CAPTURE_LINES.displayGone };
     } catch {
       return { error: captureFailedText() };
     }
@@ -255,7 +255,7 @@ export function createComputerCapture(deps: ComputerCaptureDeps): ComputerCaptur
       thumbH: still.h,
       longEdge,
     });
-    if (!size) return { error: "The screenshot failed." };
+    if (!size) return { error: CAPTURE_LINES.shotFailed };
 
     const start = { w: size.width, h: size.height };
     const whole = { x: 0, y: 0, ...still };
@@ -265,7 +265,7 @@ export function createComputerCapture(deps: ComputerCaptureDeps): ComputerCaptur
       maxBytes,
     ).catch(() => encodeWithoutShell(thumbnail, mask, start));
     const frame = jpeg && frameOf(jpeg.w, still, displayBounds);
-    if (!frame) return { error: "The screenshot failed." };
+    if (!frame) return { error: CAPTURE_LINES.shotFailed };
     const fingerprint = displayFingerprint(display, epoch);
     return { ...pictureOf(jpeg), frame, displayBounds, thumb: still, fingerprint };
   }
@@ -280,7 +280,7 @@ export function createComputerCapture(deps: ComputerCaptureDeps): ComputerCaptur
     const isOther =
       (options.fingerprint && options.fingerprint !== fingerprint) ||
       (thumb && (thumb.w !== still.w || thumb.h !== still.h));
-    if (isOther) return { error: "The display changed; take a screenshot first." };
+    if (isOther) return { error: CAPTURE_LINES.displayChanged };
     const zoom = zoomRect(region, frame, still);
     if (!zoom.ok) return { error: zoom.error };
     const { x, y, w, h } = zoom.rect;
@@ -297,7 +297,7 @@ export function createComputerCapture(deps: ComputerCaptureDeps): ComputerCaptur
       const jpeg = await encode(render, zoomOutputSize(w, h), maxBytes);
       return { ...pictureOf(jpeg), fingerprint };
     } catch {
-      return { error: "The zoom failed." };
+      return { error: CAPTURE_LINES.zoomFailed };
     }
   };
 

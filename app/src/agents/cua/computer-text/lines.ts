@@ -2,11 +2,11 @@
  * NAME     lines: the fixed lines that a screen-control run tells the model
  * PURPOSE  Each line has a group and a key, by which the gateway can write the same line itself.
  * SCOPE    LINES and its groups; lineFor picks the running system's wording.
- * NOTES    A key that ends in "Win" holds the Windows wording of the key without that ending. The
- *          capture group repeats the screen capture's own sentences word for word.
+ * NOTES    A key that ends in "Win" holds the Windows wording of the key without that ending.
  */
 import type { DenyWhy } from "#main/agents/gates/cu-action-tier/index.ts";
 import { OPEN_LINES } from "#main/agents/gates/open-target/index.ts";
+import { CAPTURE_LINES } from "#main/screen/capture/capture-lines.ts";
 import { runningColumn } from "../key-table.ts";
 
 const { openOnly: _only, openOnlyNotUrl: _notUrl, openUrlIn: _urlIn, ...open } = OPEN_LINES;
@@ -93,26 +93,13 @@ export const FAILED = {
   "text-inject-unavailable": "Typing is not available in this run. Use another way.",
 } as const;
 
-/** The screen capture's own sentences. */
-const CAPTURE = {
-  failed: "Screen recording is off or the capture failed.",
-  failedWin: "The capture failed.",
-  shotFailed: "The screenshot failed.",
-  zoomFailed: "The zoom failed.",
-  displayGone: "That display is not connected any more.",
-  displayChanged: "The display changed; take a screenshot first.",
-  noShot: "Take a screenshot first.",
-  regionGive: "Give the zoom region as [x0, y0, x1, y1] in screenshot pixels.",
-  regionOrder: "The zoom region needs x0 < x1 and y0 < y1.",
-} as const;
-
 export const LINES = {
   open: OPEN,
   mapper: MAPPER,
   run: RUN,
   denied: DENIED,
   failed: FAILED,
-  capture: CAPTURE,
+  capture: CAPTURE_LINES,
 } as const satisfies Readonly<Record<string, Readonly<Record<string, string>>>>;
 
 /** Returns a line as the running system words it. */

@@ -4,7 +4,7 @@
  * SCOPE    createLaneCardSurface, for the lane's `paintCard` and `clearCard`
  */
 import type { Clock } from "#main/shared/clock.ts";
-import type { CardGone } from "#main/notch/notch-helper/card-owner.ts";
+import { type CardGone, COVERED } from "#main/notch/notch-helper/card-owner.ts";
 import type { CardWish } from "#main/notch/notch-helper/card-rules.ts";
 import type { LaneCard } from "./cards/index.ts";
 
@@ -12,9 +12,6 @@ export const OWNER = "editing";
 export const POLL_MS = 1_500;
 /** Ten minutes. */
 const MAX_POLLS = 400;
-
-/** What took the card off the screen without an answer. A card that the user closed stays closed. */
-const COVERED: ReadonlySet<CardGone> = new Set(["replaced", "surface-lost", "helper-exited"]);
 
 export interface LaneCardSurfaceDeps {
   clock: Pick<Clock, "after">;

@@ -1,9 +1,12 @@
 /**
  * NAME     cell-grid: the arithmetic of a page's grid of busy cells
  * PURPOSE  The main process and the overlay agree on which cells a box touches.
- * SCOPE    Exports cellsUnder, cellsInside, cellBox and busyFraction. Pure; cell (0, 0) starts at pixel (0, 0).
+ * SCOPE    Exports CELL_PT, cellsUnder, cellsInside, cellBox and busyFraction. Pure; cell (0, 0) starts at pixel (0, 0).
  */
 import type { Box } from "./geometry.ts";
+
+/** The side of a captured page's cells on every display, in points. */
+export const CELL_PT = 22.5;
 
 export interface GridShape {
   cols: number;

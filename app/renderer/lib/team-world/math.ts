@@ -18,6 +18,8 @@ export interface CameraMatrices {
 
 /** A Moxel's height from feet to crown, in world units. */
 export const MOXEL_H = 1.5;
+/** How far above the floor a Moxel's feet are drawn. */
+export const FEET_UP = 0.03;
 
 export const CAMERA = Object.freeze({
   yaw0: Math.PI / 4,

@@ -3,7 +3,13 @@
  * PURPOSE  The ink follows the surface around a control, not its letters or the controls next to it.
  * SCOPE    Exports cleanSurfaceLight for the live page, and the pure readings behind it. Native pixels.
  */
-import { cellBox, cellsInside, cellsUnder, isUsableGrid } from "#page/lib/common/cell-grid.ts";
+import {
+  CELL_PT,
+  cellBox,
+  cellsInside,
+  cellsUnder,
+  isUsableGrid,
+} from "#page/lib/common/cell-grid.ts";
 import { type Box, boxesIntersect, clamp, growBox } from "#page/lib/common/geometry.ts";
 import { capturedGrid, commonestValue } from "../geometry/occupancy.ts";
 import { page, type ScenePageMap } from "../page-state.ts";
@@ -12,7 +18,6 @@ import { pageLumUnder } from "../paint/page-words.ts";
 /** Named for the surface that each is used on. */
 export const CLEAN_INK_DARK = "#F5F5F2";
 export const CLEAN_INK_LIGHT = "#262624";
-const CELL_PT = 22.5;
 
 /** True if the near-black ink reads better. `box` is the mark's own, `control` what it names. */
 export function cleanSurfaceLight(box: Box, control?: Box | null): boolean {

@@ -3,13 +3,7 @@
  * NOTES    Reads only, but for the results folder, which is made when it is missing.
  */
 export { inventoryReader } from "./inventory-reader.ts";
-export {
-  EVENT_NAME,
-  IMPORT_OPTIONS,
-  laneResultFolder,
-  libraryForImport,
-  SCRATCH_LIBRARY,
-} from "./library.ts";
+export { EVENT_NAME, IMPORT_OPTIONS, laneResultFolder, libraryForImport } from "./library.ts";
 export { createLaneOptions, type LaneOptions, studioOptions } from "./options.ts";
 export { lanePlanParams, type PlanInputs } from "./plan-params.ts";
 export {

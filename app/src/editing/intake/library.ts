@@ -3,13 +3,13 @@
  */
 import { mkdirSync, realpathSync } from "node:fs";
 import { basename, isAbsolute, normalize } from "node:path";
+import { SCRATCH_LIBRARY } from "#main/editing/fcp/proof/check-projects.ts";
 import { resultFolderFor } from "#main/editing/locate/index.ts";
 import { folderProblem } from "#main/jobs/job-files.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isRecord } from "#main/shared/values.ts";
 
 export const EVENT_NAME = "Ottervale";
-export const SCRATCH_LIBRARY = "Ottervale Scratch.fcpbundle";
 /** Into the recording's library, with the media left where it is. */
 export const IMPORT_OPTIONS = { copy_assets: 0, suppress_warnings: 1 } as const;
 

@@ -2,9 +2,10 @@
  * NAME     style-ask: tells whether a whole turn asks to learn the user's editing style
  * PURPOSE  "Learn my style" opens the picker of past projects; a question about it stays a question.
  */
+import { withoutWakeWord } from "./spoken-answer/roman-form.ts";
+
 const MAX_WORDS = 24;
 
-const WAKE = /^(?:(?:hey|hi|ok|okay) )?(?:otter vale|ottervale|moxel)(?: |$)/;
 const OPENING =
   /^(?:please|now|go ahead and|can you|could you|would you|will you|i want you to|i'd like you to|id like you to) /;
 const CLOSING = / (?:please|thanks|thank you|moxel|for me)$/;
@@ -19,11 +20,7 @@ const FROM =
 const ASK = new RegExp(`^(?:learn|study|pick up) ${WHAT}(?: ${FROM})?$`);
 
 export function styleAsk(transcript: string): boolean {
-  const plain = transcript
-    .toLowerCase()
-    .replace(/[‘’]/g, "'")
-    .replace(/[^a-z0-9'\s]/g, " ");
-  let turn = plain.replace(/\s+/g, " ").trim().replace(WAKE, "");
+  let turn = withoutWakeWord(transcript);
   for (let times = 0; times < 3; times += 1) turn = turn.replace(OPENING, "");
   for (let times = 0; times < 2; times += 1) turn = turn.replace(CLOSING, "");
   return turn.split(" ").length <= MAX_WORDS && ASK.test(turn);

@@ -10,6 +10,12 @@ import { type Card, cardPayload, type CardWish } from "./card-rules.ts";
 const log = createLog("notch-helper");
 
 export type CardGone = "replaced" | "cleared" | "dismissed" | "surface-lost" | "helper-exited";
+/** What takes a card off the screen without an answer. A card that the user closed stays closed. */
+export const COVERED: ReadonlySet<CardGone> = new Set([
+  "replaced",
+  "surface-lost",
+  "helper-exited",
+]);
 
 export type CardEvent =
   | { event: "cardAction"; id: string; source?: string; toggles?: Record<string, boolean> }

@@ -1,10 +1,10 @@
 /**
  * NAME     card-answer: decides whether a press on a card counts as the user's answer
  * PURPOSE  Only the user may answer: not a stray click, a key meant for another app, or a page.
- * SCOPE    Exports decideCardAnswer and isConsentId. The card surface checks every press here.
+ * SCOPE    Exports decideCardAnswer, isConsentId and JOB_PERMIT_PREFIX. The card surface checks every press here.
  */
 /** A checkbox on a job card permits a kind of step, so it counts as consent. */
-const JOB_PERMIT_PREFIX = "job-permit-";
+export const JOB_PERMIT_PREFIX = "job-permit-";
 
 /** Stops a click that was already under way from hitting a card that has just appeared. */
 export const MIN_DWELL_MS = 400;

@@ -23,7 +23,6 @@ export const SAY_RECT_MAX = Object.freeze({ w: 420, h: 720 });
 
 export const ACTION_ID_RE = /^[\w.:-]+$/;
 export const ROW_ICON_RE = /^[a-z][a-z-]{0,23}$/;
-export const JOB_PERMIT_PREFIX = "job-permit-";
 /** On the card with these answers the last one is the main one. The first stops the notes, or does nothing. */
 export const CONSENT_PREFIX = "nt-consent-";
 export const TOGGLE_ID_RE = /^job-permit-[a-z][a-z-]{0,31}$/;

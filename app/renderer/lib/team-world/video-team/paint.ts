@@ -198,17 +198,17 @@ function hasWork(entry: Entry, role: TeamRole): boolean {
   return total > 0 && !ended;
 }
 
-const OPERATOR_NOTES: ReadonlyMap<string, string> = new Map([
-  ["awaiting-operator", "Waiting for you to export the movie"],
-  ["importing", "Adding the project to Final Cut"],
-  ["rendering", "Final Cut is making the movie"],
-  ["qc", "Checking the movie"],
-  ["delivering", "Checking the project file"],
+const OPERATOR_STATES: ReadonlySet<string> = new Set([
+  "awaiting-operator",
+  "importing",
+  "rendering",
+  "qc",
+  "delivering",
 ]);
 
 function operatorNote({ operator, state, jobDone }: Entry): string | null {
   if (operator === "running") return "Exporting the movie in Final Cut";
   if (operator === "done" && state === "awaiting-operator") return "Checking the export";
   if (state === "waiting-for-you" && jobDone) return "Waiting for you to add it to Final Cut";
-  return OPERATOR_NOTES.get(state ?? "") ?? null;
+  return state && OPERATOR_STATES.has(state) ? (STATE_LINES.get(state) ?? null) : null;
 }

@@ -7,7 +7,7 @@ import type { Point } from "../../common/geometry.ts";
 import { make } from "../../dom/make.ts";
 import { markup, MOXEL_RESIDENT_BASE } from "../../moxel/character/index.ts";
 import { MoxelWorld, type World } from "../../moxel/character/world/index.ts";
-import { type Matrix, MOXEL_H, type Point3, project } from "../math.ts";
+import { FEET_UP, type Matrix, MOXEL_H, type Point3, project } from "../math.ts";
 import { type HqMoxel, spotById } from "../sim/index.ts";
 import { sidestep } from "./sidestep.ts";
 
@@ -16,7 +16,6 @@ export const TURN_DEG = 38;
 
 /** The character's drawing, in its own units. */
 const GLYPH = Object.freeze({ w: 162, h: 164, centre: 76, feet: 138, tall: 110 });
-const FEET_UP = 0.03;
 const LEAST_TALL = 8;
 const WALKING_TURN = 0.55;
 

@@ -10,7 +10,7 @@ import type { Moxel3d } from "../../moxel3d/load.ts";
 import { releaseContext } from "../../moxel3d/look.ts";
 import type { Mind } from "../../moxel3d/mind/index.ts";
 import { PLATFORM_Z, STAIRS, STAIRS_END, stepHeight } from "../floor-plan.ts";
-import { CAMERA, type Matrix, MOXEL_H, project } from "../math.ts";
+import { CAMERA, FEET_UP, type Matrix, MOXEL_H, project } from "../math.ts";
 import type { HqMoxel, Sim } from "../sim/index.ts";
 import { sidestep } from "../view/sidestep.ts";
 import { actOf, type MoveClip, moveOf, type NamedClip } from "./move-clips.ts";
@@ -49,7 +49,6 @@ interface Placed {
 
 /** Leaves room for what a clip brings along. */
 const VIEW = Object.freeze({ x0: -1.5, x1: 1.5, y0: -0.25, y1: 2.3 });
-const FEET_UP = 0.03;
 const LEAST_TALL = 8;
 /** Steps that settle a still pose. */
 const SETTLE_STEPS = 40;

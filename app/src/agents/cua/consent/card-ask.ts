@@ -9,7 +9,7 @@ import type { CardGone } from "#main/notch/notch-helper/card-owner.ts";
 import type { CardAnswer } from "#main/overlay/card-surface/events.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
-import { JOB_PERMIT_PREFIX } from "#page/lib/moxel/say-card/limits.ts";
+import { JOB_PERMIT_PREFIX } from "#main/overlay/gates/card-answer.ts";
 import { PERMIT_LABELS, PERMITS } from "../../gates/job-permits.ts";
 import { cardRows } from "../screen-control/computer-cards.ts";
 import type { PromptWords } from "./consent-prompts.ts";

@@ -5,7 +5,7 @@
  */
 import type { AnswerOf } from "#bridge/channels.ts";
 import type { Settings } from "#bridge/types/settings.ts";
-import type { CardGone } from "#main/notch/notch-helper/card-owner.ts";
+import { type CardGone, COVERED } from "#main/notch/notch-helper/card-owner.ts";
 import type { CardWish } from "#main/notch/notch-helper/card-rules.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isRecord } from "#main/shared/values.ts";
@@ -25,9 +25,6 @@ import {
 import type { CardAskDeps, CardAsks } from "./card-ask.ts";
 
 export const PLAN_OWNER = "agent-card";
-
-/** What took the card off the screen without the user's doing. */
-const COVERED: ReadonlySet<CardGone> = new Set(["replaced", "surface-lost", "helper-exited"]);
 
 export interface WindowPlan {
   /** `request`: the plan, and the card's answers with their labels. */

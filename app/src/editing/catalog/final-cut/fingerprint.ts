@@ -18,6 +18,7 @@ import { loopRootsOf } from "./loop-packs.ts";
 import { LUT_ROOTS, PROAPPS } from "./luts.ts";
 import { USER_TEMPLATES } from "./places.ts";
 import { auRootsOf } from "./plug-ins.ts";
+import { PRESET_FOLDERS } from "./presets.ts";
 import { listFonts, readUiLanguage } from "./scripts.ts";
 import { libraryRoots } from "./templates.ts";
 
@@ -31,8 +32,6 @@ export type Fingerprint =
       fingerprint: string;
     }
   | { ok: false; reason: string };
-
-const PRESET_FOLDERS = ["Effects Presets", "Export Presets", "Share Destinations"];
 
 export async function catalogFingerprint({
   release = systemRelease(),

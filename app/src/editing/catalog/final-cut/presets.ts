@@ -7,6 +7,10 @@ import { plain } from "../record/plain-text.ts";
 import { PROAPPS } from "./luts.ts";
 
 const MAX_NAMES = 1000;
+const EFFECTS = "Effects Presets";
+const EXPORT = "Export Presets";
+const SHARE = "Share Destinations";
+export const PRESET_FOLDERS: readonly string[] = [EFFECTS, EXPORT, SHARE];
 
 export async function readPresets({
   home,
@@ -25,8 +29,8 @@ export async function readPresets({
       .slice(0, MAX_NAMES);
   };
   return {
-    effects: await names("Effects Presets", /\.effectsPreset$/i),
-    export: await names("Export Presets", /./),
-    share: await names("Share Destinations", /\.fcpxdest$/i),
+    effects: await names(EFFECTS, /\.effectsPreset$/i),
+    export: await names(EXPORT, /./),
+    share: await names(SHARE, /\.fcpxdest$/i),
   };
 }

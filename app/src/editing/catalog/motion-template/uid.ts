@@ -1,6 +1,7 @@
 /**
  * NAME     uid: the name by which Final Cut Pro refers to a template file
  */
+import { PE_TEMPLATES, USER_TEMPLATES } from "../final-cut/places.ts";
 import type { TemplateKind } from "../record/types.ts";
 
 const KINDS: ReadonlyMap<string, TemplateKind> = new Map([
@@ -10,8 +11,7 @@ const KINDS: ReadonlyMap<string, TemplateKind> = new Map([
   ["motr", "transition"],
 ]);
 const KIND_FOLDER = /^(?:Titles|Effects|Generators|Transitions)\.localized\//;
-const USER_ROOT = "Movies/Motion Templates.localized";
-const APP_ROOT = "/PETemplates.localized/";
+const APP_ROOT = `/${PE_TEMPLATES}/`;
 
 export function templateKind(file: string): TemplateKind | null {
   return KINDS.get(/\.([^./]+)$/.exec(file)?.[1] ?? "") ?? null;
@@ -22,7 +22,7 @@ export function templateUid(file: string, { home }: { home: string }): string | 
   const isPlain = file.startsWith("/") && !/\p{Cc}/u.test(file.replace(/[\u007f-\u009f]/g, ""));
   if (!isPlain || file.split("/").includes("..") || !templateKind(file)) return null;
   const own = home.replace(/\/+$/, "");
-  const userRoot = `${own}/${USER_ROOT}/`;
+  const userRoot = `${own}/${USER_TEMPLATES}/`;
   const at = file.indexOf(APP_ROOT);
   const [prefix, rest] =
     own && file.startsWith(userRoot)

@@ -10,11 +10,16 @@ const POLITE = / (?:please|thanks)$/;
 
 /** The turn without the wake word, and without "please" and "thanks" at its end. */
 export function normalize(transcript: string): string {
+  return withoutWakeWord(transcript).replace(POLITE, "").replace(POLITE, "");
+}
+
+/** The turn's words in lower case, without punctuation and the wake word. */
+export function withoutWakeWord(transcript: string): string {
   const plain = transcript
     .toLowerCase()
     .replace(/[‘’]/g, "'")
     .replace(/[^a-z0-9'\s]/g, " ");
-  return singleSpaced(plain).replace(WAKE, "").trim().replace(POLITE, "").replace(POLITE, "");
+  return singleSpaced(plain).replace(WAKE, "").trim();
 }
 
 /** Returns "" when a Devanagari word in it answers nothing. */

@@ -8,6 +8,7 @@
  */
 import type { PageMap } from "#bridge/types/overlay.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { CELL_PT } from "#page/lib/common/cell-grid.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { edgeScan, type EdgeOptions, type EdgeScan, surfaceEdges } from "./edge-scan.ts";
 import { occupancyFromBitmap, positive } from "./grid.ts";
@@ -20,8 +21,6 @@ import {
 } from "./page-edges.ts";
 import { WORD_GAP_PX, wordBoxes, type WordOptions, wordScan } from "./word-scan.ts";
 
-/** A cell's side on every display, in points. */
-export const CELL_PT = 22.5;
 const SLICE_MS = 4;
 const BUDGET_MS = 1500;
 const WORD_ROWS = 8;

@@ -115,8 +115,8 @@ const SHOWING: Stance = {
 
 const CAREFUL: Face = { sy: 0.9, lidT: 0.16 };
 const CUP_UP = heldL([30, -10]);
-const POT_UP = heldR([100, -10], { tilt: [0, -4] });
-const POURING = heldR([100, -10], { tilt: [0, 25] });
+const POT_UP = heldR([78, -10], { tilt: [0, 4] });
+const POURING = heldR([90, -10], { tilt: [0, 25] });
 const HOLDING_PARCEL: Stance = {
   crouch: -0.02,
   lean: -7,

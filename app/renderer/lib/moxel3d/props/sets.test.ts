@@ -3,7 +3,10 @@ import { describe, expect, test } from "vitest";
 import { office } from "../clips/office.ts";
 import { palmFrame, transform } from "../clips/reach.ts";
 import { Moxel3DClips } from "../clips/index.ts";
-import { sampleKeys } from "../rig/sampling.ts";
+import { restPose } from "../rig/channels.ts";
+import { DIM } from "../rig/measures.ts";
+import { computeNodes, invertRigid, mul } from "../rig/nodes.ts";
+import { sampleClip, sampleKeys } from "../rig/sampling.ts";
 import type { Clip, Triple } from "../rig/types.ts";
 import * as T from "../three.module.ts";
 import { Moxel3DProps } from "./index.ts";
@@ -117,6 +120,21 @@ describe("office", () => {
     const end = transform(palmFrame(keysOf("coffeepour"), "R", 2.8), last.toArray() as Triple);
     const cup = transform(palmFrame(keysOf("coffeepour"), "L", 2.8), [0.11, 0.028, 0.1]);
     expect(Math.hypot(end[0] - cup[0], end[2] - cup[2])).toBeLessThan(0.03);
+  });
+
+  test("the coffee pot's spout stays out of the head", () => {
+    const clip = office.find(({ id }) => id === "coffeepour");
+    if (!clip?.cycle) throw new Error("The clip has no loop.");
+    const spout: Triple = [-0.295, 0.1, 0.07];
+    const { h, r } = DIM.head;
+    for (let t = clip.cycle[0]; t < clip.cycle[1]; t += 0.1) {
+      const { carrier, trunk, head, hc, root } = computeNodes(sampleClip(clip, t, restPose()));
+      const skull = [carrier, trunk, head, hc].reduce((world, local) => mul(world, local), root);
+      const tip = transform(invertRigid(skull), transform(palmFrame(clip.keys, "R", t), spout));
+      // The head is a box whose edges are rounded by `r`.
+      const beyond = tip.map((v, axis) => Math.max(0, Math.abs(v) - (h[axis] ?? 0) + r));
+      expect(Math.hypot(...beyond)).toBeGreaterThan(r - 0.02);
+    }
   });
 
   test("the paper plane waits in the hand, flies off, and is folded anew", () => {

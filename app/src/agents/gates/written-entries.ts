@@ -1,11 +1,15 @@
 /**
  * NAME     written-entries: recognises files, mails and to-dos by their app and their role
  * PURPOSE  "Payment terms.docx", a mail "Order confirmation" and the to-do "Buy milk" are names that people gave.
- * SCOPE    Exports showsFiles, for what a window says about money, and isEntry, for a press.
+ * SCOPE    Exports showsFiles, for what a window says about money; isEntry, for a press; and namesEntry, for a planned click.
  */
+import { toText } from "#main/shared/values.ts";
+import { containsBox } from "#page/lib/common/geometry.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { DOC_APPS_RE, LIST_APPS_RE, MAIL_APPS, SHEET_APPS_RE } from "./common-sense/lists.ts";
 import { isSecureField, TEXT_ROLES } from "./element-roles.ts";
 import { fold, foldAddress } from "./step-effect/fold.ts";
+import { knownApp } from "./open-target/known-app.ts";
 import { commandIn } from "./step-effect/held-name.ts";
 import { isChatApp, isCodeEditor } from "./step-effect/keys.ts";
 import { WEB_MAIL_HOSTS } from "./step-effect/money-page.ts";
@@ -19,9 +23,10 @@ export interface AppPlace {
 }
 
 interface Roled {
-  label?: string | undefined;
-  role?: string | undefined;
-  subrole?: string | undefined;
+  label?: unknown;
+  role?: unknown;
+  subrole?: unknown;
+  bounds?: Box | null | undefined;
 }
 
 const FILE_APPS_RE =
@@ -45,12 +50,31 @@ export function isEntry(
   place: AppPlace,
 ): boolean {
   if (!element || isSecureField(element)) return false;
-  const isToDo = element.role === "AXCheckBox" || TEXT_ROLES.has(element.role ?? "");
+  const isToDo = element.role === "AXCheckBox" || TEXT_ROLES.has(toText(element.role));
   if (isToDo && LIST_APPS_RE.test(fold(place.app))) return true;
   const isInRow = [element, ...around].some(({ role }) => ROWS.has(role));
   if (!isInRow || !WORDS.has(element.role)) return false;
   return listsEntries(place) || (listsCommands(place) && !isCommand(element.label));
 }
+
+/** True when every element with this label is such an entry, because a planned click may resolve to any of them. */
+export function namesEntry(label: unknown, targets: readonly Roled[], appId: unknown): boolean {
+  const bundle = toText(appId);
+  const place = { app: knownApp(bundle)?.name ?? bundle, bundle };
+  const named = targets.filter((one) => one.label === label);
+  return (
+    named.length > 0 &&
+    named.every((one) => {
+      const around = targets.filter((outer) => outer !== one && isAround(outer, one));
+      return !around.some(({ role }) => PRESSED.has(role)) && isEntry(one, around, place);
+    })
+  );
+}
+
+const PRESSED: ReadonlySet<unknown> = new Set(["AXButton", "AXLink"]);
+
+const isAround = (outer: Roled, { bounds }: Roled): boolean =>
+  !!outer.bounds && !!bounds && containsBox(outer.bounds, bounds);
 
 function listsEntries(place: AppPlace): boolean {
   const bundle = (place.bundle ?? "").toLowerCase();

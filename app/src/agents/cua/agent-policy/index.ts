@@ -9,7 +9,7 @@ import { actionNeedsYou, type NeedsYouWhy } from "#main/agents/gates/needs-you/i
 import { createLog } from "#main/shared/log.ts";
 import type { PlanStep } from "../plans/plan-step.ts";
 import { MANAGED, type ManagedPolicy } from "./managed.ts";
-import { actionFromStep, type PolicyAction } from "./policy-action.ts";
+import { actionFromStep, type FrontWindow, type PolicyAction } from "./policy-action.ts";
 import { ensurePolicies } from "./policy-files.ts";
 import { parseUserPolicy, type UserPolicy } from "./user-policy.ts";
 
@@ -82,9 +82,14 @@ function managedRule({ tool, args = {} }: PolicyAction, managed: ManagedPolicy) 
 }
 
 /** An evaluator that throws denies the step. */
-export function judgeStep(policy: PolicyEvaluator, step: PlanStep): PolicyDecision {
+export function judgeStep(
+  policy: PolicyEvaluator,
+  step: PlanStep,
+  front?: FrontWindow | null,
+): PolicyDecision {
   try {
-    return policy.evaluate(actionFromStep(step));
+    const action = actionFromStep(step);
+    return policy.evaluate(action && front ? { ...action, front } : action);
   } catch (error) {
     log.warn("the policy failed:", error);
     return { decision: "deny", rule: "fail-closed" };

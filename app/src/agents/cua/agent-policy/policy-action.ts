@@ -3,6 +3,7 @@
  * PURPOSE  The policy knows tools, not the many ways in which a lane writes a step.
  * SCOPE    actionFromStep and verbToTool; pure
  */
+import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
 import type { PlanStep } from "../plans/plan-step.ts";
 import { MANAGED } from "./managed.ts";
 
@@ -17,7 +18,11 @@ export interface PolicyAction {
   };
   /** The step's own words, for the check of steps that only the user may take. */
   step?: { verb: string; target?: string; text?: string; keys?: string; why?: string };
+  /** The window in which a planned step acts. */
+  front?: FrontWindow;
 }
+
+export type FrontWindow = Pick<AxFrontmostRead, "app" | "targets">;
 
 /** Returns null for a step that is no input. */
 export function verbToTool(step: PlanStep): string | null {

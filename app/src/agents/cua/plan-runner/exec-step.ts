@@ -261,14 +261,14 @@ async function judge(
   });
   // The app's own steps type names of the user's files, which can look like a secret.
   const judged = isCompiled && step.verb === "type" ? { ...step, text: "" } : step;
-  const decision = judgeStep(policy, judged);
+  const decision = judgeStep(policy, judged, run.front);
   if (decision.decision === "deny") return refuse("policy-denied", decision.rule);
 
   const observation = run.front;
   if (observation) {
-    const { targets } = observation;
+    const { app, targets } = observation;
     const focused = targets.find((target) => target.focused) ?? null;
-    const user = stepNeedsYou(judged, { targets, focused, task });
+    const user = stepNeedsYou(judged, { app, targets, focused, task });
     if (user.needsYou) return refuse("needs-you", user.why);
   }
   if (step.verb === "click" && !findCenter(step.target, step.targetRole, run))

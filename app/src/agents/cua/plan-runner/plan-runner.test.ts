@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { column, text } from "#dev/desktop/scene.ts";
 import { type PlanRun, preparePlanRun } from "#dev/test-kit/agent/plan-run.ts";
 import type { PlanStep } from "../plans/plan-step.ts";
 import { buildPointPlan, summarize } from "./index.ts";
@@ -71,6 +72,15 @@ test.each<{ name: string; plan: PlanStep[]; sent: string[]; reason: string; deta
   const { ok, results } = await run(plan);
   expect(events).toEqual(sent);
   expect([ok, results.at(-1)?.reason, results.at(-1)?.detail]).toEqual([false, reason, detail]);
+});
+
+test("a mail that is named like an order opens, and no one is asked", async () => {
+  const { run, desktop, events } = preparePlanRun({ app: "Mail", scene: "morning" });
+  const [window] = desktop.state.scene.apps.find(({ name }) => name === "Mail")?.windows ?? [];
+  const name = "Otter Shop, Order confirmation";
+  if (window) window.content = column({ as: "row", name, pad: 9 }, text(name));
+  expect(await run([click(name)])).toMatchObject({ results: [{ ok: true }] });
+  expect(events).toEqual(["click"]);
 });
 
 test("a box is ticked once, though no label changes", async () => {

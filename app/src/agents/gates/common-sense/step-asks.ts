@@ -22,6 +22,7 @@ import {
   targetEffect,
   winChord,
 } from "../step-effect/index.ts";
+import { namesEntry } from "../written-entries.ts";
 import { groupOfEffect } from "./groups.ts";
 import { routineChord } from "./lower-confirm.ts";
 import { returnIsRoutine } from "./routine-return.ts";
@@ -64,11 +65,16 @@ function clickAsks({ target, why }: PlanStep, ctx: Place): AskVerdict | null {
   const role = roleOf(label, ctx);
   const item = powerItem(label, ctx);
   if (item) return confirm("power-item", { app, label, item, verb: "click" });
+  // What names a payment gets this far only as an entry: the to-do "Buy milk".
+  const isEntry =
+    targetEffect({ label }).effect === "money" &&
+    namesEntry(label, ctx.observation?.targets ?? [], ctx.bundle);
   const control = consequentialControl(label, role);
-  if (control.match && control.word !== null)
+  if (!isEntry && control.match && control.word !== null)
     return confirm("consequential-label", { app, label, word: control.word, verb: "click" });
   const note = consequentialLabel(why);
   if (note.match) return confirm("consequential-notes", { app, word: note.word, verb: "click" });
+  if (isEntry) return null;
   const inDialog = dialogReadings(label, ctx.observation?.targets ?? []);
   const fx = inDialog.find(({ effect }) => groupOfEffect(effect)) ?? targetEffect({ label, role });
   const sendsAnswer = ctx.prev?.verb === "type" && isReplyLabel(label);

@@ -104,5 +104,6 @@ export const FALSE_FRIENDS = forms(
   "내보내기, ส่งออก, (จัด|ขน)ส่ง, โทรศัพท์, ใบอนุญาต, đăng nhập, 公開(鍵|金鑰), poista käytöstä",
   "e-post, gạch (xóa|xoá), διακριτή διαγραφή",
   "(送信|共有|公開)済み, 送信(トレイ|者|元|先|日), 共有(フォルダ|ファイル|ドライブ|アイテム), (已|未)(发送|發送|傳送|分享|共享|发布|發布)",
+  "(送金|振込)(履歴|明細|先|元|手数料), (转账|轉帳)(记录|紀錄|明细|明細), (송금|이체) 내역, (speicher|speicherplatz) freigeben",
   "nach hinten senden, envoyer (à|vers) l'arrière, enviar (al fondo|atrás|hacia atrás|para trás)",
 );

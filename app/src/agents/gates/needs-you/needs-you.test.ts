@@ -194,6 +194,24 @@ test.each([
   expect(planNeedsYou(plan, seen, task)).toBeNull();
 });
 
+test.each([
+  { app: "com.apple.reminders", role: "AXCheckBox", label: "Buy milk", passes: true },
+  { app: "com.apple.finder", role: "AXRow", label: "orders.csv", passes: true },
+  { app: "com.apple.mail", role: "AXRow", label: "Amazon, Order confirmation", passes: true },
+  { app: "com.apple.reminders", role: "AXButton", label: "Buy milk", passes: false },
+  { app: "com.google.Chrome", role: "AXCheckBox", label: "Buy insurance", passes: false },
+])(
+  "a planned click on the $role “$label” in $app passes: $passes",
+  ({ app, role, label, passes }) => {
+    const front = { app, targets: [{ role, label }] };
+    const step = { verb: "click", target: label };
+    expect(planNeedsYou([step], front) === null).toBe(passes);
+    expect(actionNeedsYou({ tool: "click", step, front }).needsYou).toBe(!passes);
+    const button = { role: "AXButton", label };
+    expect(planNeedsYou([step], { app, targets: [...front.targets, button] })).not.toBeNull();
+  },
+);
+
 test("the policy check judges a step by its own text", () => {
   expect(
     actionNeedsYou({ tool: "click", step: { verb: "click", target: "Buy now" } }),

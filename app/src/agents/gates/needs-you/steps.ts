@@ -2,7 +2,7 @@
  * NAME     steps: finds the planned steps that only the user may take
  * PURPOSE  A plan is refused at its first password, payment or system step, before any card is shown.
  * SCOPE    Exports stepNeedsYou, planNeedsYou, actionNeedsYou, actingNeedsYou, activatesFocus and systemKeySurface.
- * NOTES    A planned click is judged by its label and its dialog: a payment is refused on any role.
+ * NOTES    A planned click is judged by its label and its dialog. Only a file, a mail or a to-do may be named like a payment.
  */
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
 import { runningColumn } from "#main/agents/cua/key-table.ts";
@@ -16,6 +16,7 @@ import { askNeedsYou } from "./ask.ts";
 import { dialogReadings } from "./planned-dialog.ts";
 import { isSecure, typingNeedsYou } from "./typing.ts";
 import type { ElementRecord } from "./typing.ts";
+import { namesEntry } from "../written-entries.ts";
 import { needsYou, PASSES } from "./verdict.ts";
 import type { NeedsYouVerdict, SystemKeySurface } from "./verdict.ts";
 
@@ -31,6 +32,8 @@ export interface PlanStep {
 }
 
 export interface StepContext {
+  /** The identifier of the app in front. */
+  app?: unknown;
   targets?: readonly ElementRecord[];
   /** The element that the plan clicked last. */
   field?: ElementRecord | null;
@@ -98,7 +101,11 @@ export function stepNeedsYou(
   return step.verb === "type" ? typeNeedsYou(step, context) : PASSES;
 }
 
-function clickNeedsYou({ target, why }: PlanStep, { targets = [] }: StepContext): NeedsYouVerdict {
+function clickNeedsYou(
+  { target, why }: PlanStep,
+  { app, targets = [] }: StepContext,
+): NeedsYouVerdict {
+  if (namesEntry(target, targets, app)) return PASSES;
   const paying = dialogReadings(target, targets).find(({ effect }) => effect === "money");
   const read = paying ?? targetEffect({ label: target });
   if (read.effect === "money")
@@ -161,7 +168,7 @@ export function planNeedsYou(
   const focused = targets.find((target) => target.focused === true) ?? null;
   let field: ElementRecord | null = null;
   for (const [index, step] of steps.entries()) {
-    const verdict = stepNeedsYou(step, { targets, field, focused, task });
+    const verdict = stepNeedsYou(step, { app, targets, field, focused, task });
     if (verdict.needsYou) return { ...verdict, index };
     if (step?.verb === "click") field = byLabel(targets, step.target) ?? field;
   }
@@ -181,14 +188,17 @@ const VERB_OF: ReadonlyMap<unknown, string> = new Map([
 /** Judges an action for the run's policy, from the step's own text. */
 export function actionNeedsYou(
   action:
-    | { tool?: unknown; args?: { chord?: unknown } | null; step?: PlanStep | null }
+    | {
+        tool?: unknown;
+        args?: { chord?: unknown } | null;
+        step?: PlanStep | null;
+        front?: StepContext;
+      }
     | null
     | undefined,
 ): NeedsYouVerdict {
   const step = action?.step ?? {};
-  return stepNeedsYou({
-    ...step,
-    verb: VERB_OF.get(action?.tool) ?? step.verb,
-    keys: step.keys ?? action?.args?.chord,
-  });
+  const verb = VERB_OF.get(action?.tool) ?? step.verb;
+  const keys = step.keys ?? action?.args?.chord;
+  return stepNeedsYou({ ...step, verb, keys }, verb === "click" ? action?.front : {});
 }

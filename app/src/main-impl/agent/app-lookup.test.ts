@@ -91,3 +91,18 @@ test("Windows opens the app that stands for an app of the Mac, as a long job lis
   expect(await apps.activateApp("com.microsoft.word")).toBe(true);
   expect(opened.at(-1)).toBe("microsoft.office.winword.exe.15");
 });
+
+test("a German Mac's Kalender is looked up by the id of Calendar", async () => {
+  const apps = createAppLookup({
+    home: "",
+    apps: () => ({
+      appTable: () => null,
+      findAppByName: async (name, { id = "" } = {}) => ({
+        ok: true,
+        app: id ? { name, id } : null,
+      }),
+      openById: async () => ({ ok: true }),
+    }),
+  });
+  expect(await apps.resolveApp("Kalender")).toEqual({ name: "Kalender", bundle: "com.apple.iCal" });
+});

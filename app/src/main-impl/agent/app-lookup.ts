@@ -3,7 +3,7 @@
  * PURPOSE  "Word", "com.microsoft.Word" and "winword.exe" lead to the same app.
  * SCOPE    createAppLookup, for runs of the agent and for task offers
  */
-import { appIds, knownApp } from "#main/agents/gates/open-target/index.ts";
+import { appIds, canonShown, knownApp } from "#main/agents/gates/open-target/index.ts";
 import type { AgentApps } from "#main/moxel/routing/tasks/agent.ts";
 import type { AppsArea } from "#main/platform/types.ts";
 import { startWindowId } from "#main/shared/browser-window.ts";
@@ -31,7 +31,7 @@ export function createAppLookup({ apps, home }: Deps): AgentApps {
     async resolveApp(given) {
       const name = given.normalize("NFC").trim();
       if (!PLAIN_NAME_RE.test(name)) return null;
-      const id = knownApp(name)?.bundle;
+      const id = (knownApp(name) ?? canonShown(name))?.bundle;
       const found = await apps().findAppByName(name, { home, ...(id && { id }) });
       if (!found.ok) return null;
       return found.app ? { name: found.app.name, bundle: found.app.id } : { name, bundle: null };

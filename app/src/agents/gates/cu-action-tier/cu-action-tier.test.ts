@@ -69,6 +69,7 @@ test("allows a second app only when the task leads to it", () => {
   expect(goes("Notes", "")).toBe("Notes");
   expect(goes("Contacts", "mail it to Ada's address")).toBe("Contacts");
   expect(goes("Contacts", "make it bold")).toBeUndefined();
+  expect(goes("Kalender", "put it in my Calendar")).toBe("Calendar"); // on a German Mac
   expect(goes("Passwords", "look it up in Passwords")).toBeUndefined();
   expect(goes("Home", "unlock the door in Home")).toBeUndefined();
   expect(personDetailAsked("अदा का नंबर ढूंढो")).toBe(true);

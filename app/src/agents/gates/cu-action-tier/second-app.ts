@@ -5,7 +5,7 @@
  */
 import { toText } from "#main/shared/values.ts";
 import { romanWords } from "../open-target/hindi-names.ts";
-import { canonApp, platformAppId, sameApp } from "../open-target/known-app.ts";
+import { canonShown, platformAppId, sameApp } from "../open-target/known-app.ts";
 import { REFUSED_APP_RE } from "../open-target/lists.ts";
 import { literal } from "../patterns.ts";
 import { fold } from "../step-effect/fold.ts";
@@ -20,7 +20,7 @@ export function secondApp(
 ): { app: string; bundle: string } | null {
   const name = toText(owner).trim();
   if (!secondApps || !(secondApps.left > 0)) return null;
-  const known = canonApp(name);
+  const known = canonShown(name);
   if (!known || known.bundle === "") return null;
   if (REFUSED_APP_RE.test(name) || REFUSED_APP_RE.test(known.name)) return null;
   const bundle = platformAppId(known);

@@ -91,6 +91,25 @@ const ROWS = [
 /** Other platforms key their column by this type, which keeps the tables in step. */
 export type AppName = (typeof ROWS)[number][0];
 
+/**
+ * What macOS calls its own apps in German, French, Spanish, Italian, Hindi, Japanese and Chinese. Never looked for in a
+ * task, where "plans" are no maps.
+ */
+export const LOCALIZED_NAMES: Partial<Record<AppName, string>> = {
+  Calendar: "Kalender, Calendrier, Calendario, कैलेंडर, カレンダー, 日历",
+  Notes: "Notizen, Notas, Note, नोट्स, メモ, 备忘录",
+  Reminders: "Erinnerungen, Rappels, Recordatorios, Promemoria, रिमाइंडर, リマインダー, 提醒事项",
+  Contacts: "Kontakte, Contactos, Contatti, संपर्क, 連絡先, 通讯录",
+  Mail: "मेल, メール, 邮件",
+  Messages: "Nachrichten, Mensajes, Messaggi, संदेश, メッセージ, 信息",
+  Photos: "Fotos, Foto, तस्वीरें, 写真, 照片",
+  Preview: "Vorschau, Aperçu, Vista Previa, Anteprima, प्रीव्यू, プレビュー, 预览",
+  Music: "Musik, Musique, Música, Musica, संगीत, ミュージック, 音乐",
+  Maps: "Karten, Plans, Mapas, Mappe, नक़्शा, マップ, 地图",
+  Calculator: "Rechner, Calculette, Calculadora, Calcolatrice, कैलकुलेटर, 計算機, 计算器",
+  Clock: "Uhr, Horloge, Reloj, Orologio, घड़ी, 時計, 时钟",
+};
+
 const BROWSERS: ReadonlySet<string> = new Set<AppName>([
   "Safari",
   "Google Chrome",

@@ -6,7 +6,7 @@
 import { isRecord } from "#main/shared/values.ts";
 import { moneyLabel } from "../consequential-label/index.ts";
 import { unescaped } from "../step-effect/fold.ts";
-import { browserCanon, canonApp, show } from "./known-app.ts";
+import { browserCanon, canonShown, show } from "./known-app.ts";
 import { NAMED_ONLY_APPS, REFUSED_APP_RE } from "./lists.ts";
 import { OPEN_LINES } from "./open-lines.ts";
 import type { OpenLines } from "./open-lines.ts";
@@ -114,7 +114,7 @@ const holds = (apps: readonly string[], name: string): boolean =>
   apps.some((app) => app.toLowerCase() === name.toLowerCase());
 
 function shownName(app: string): string {
-  const known = canonApp(app);
+  const known = canonShown(app);
   return known ? show(known.name) : app;
 }
 
@@ -124,13 +124,13 @@ function checkApp(
   lines: OpenLines,
 ): OpenVerdict {
   if (REFUSED_APP_RE.test(open.app)) return refused(lines.needsYou, true);
-  const known = canonApp(open.app);
+  const known = canonShown(open.app);
   const name = shownName(open.app);
   const ownTable = face() !== null;
   if (permit.any) {
     const everyday = known && !REFUSED_APP_RE.test(known.name) && !NAMED_ONLY_APPS.has(known.name);
     if (!everyday) return refused(ownTable ? lines.anyAppOnlyWin : lines.anyAppOnly);
-  } else if (!holds(permit.apps, name)) {
+  } else if (!holds(permit.apps, name) && !holds(permit.apps, open.app)) {
     return refused(lines.openOnly(permit.apps.join(" or ")));
   }
   const verdict = { ok: true, kind: "app", app: name, covered: true } as const;

@@ -7,7 +7,7 @@ export { APPS } from "./apps.ts";
 export type { AppName, KnownApp } from "./apps.ts";
 export { checkOpen, OPEN_MAX, OPEN_TOOL_NAME, SETTINGS_PANES } from "./check-open.ts";
 export type { OpenVerdict, SettingsPane } from "./check-open.ts";
-export { appIds, knownApp, sameApp } from "./known-app.ts";
+export { appIds, canonShown, knownApp, sameApp } from "./known-app.ts";
 export { REFUSED_APP_RE } from "./lists.ts";
 export { OPEN_LINES } from "./open-lines.ts";
 export type { OpenLines } from "./open-lines.ts";

@@ -4,7 +4,7 @@
  * SCOPE    Exports knownApp, appIds and sameApp, and the platform-aware canonApp, shownApp, show and browserCanon.
  */
 import { appKey, isBrowser, lowerKey } from "../platform-browsers.ts";
-import { APPS } from "./apps.ts";
+import { APPS, LOCALIZED_NAMES } from "./apps.ts";
 import type { KnownApp } from "./apps.ts";
 import { face } from "./platform-face.ts";
 
@@ -46,6 +46,13 @@ export function sameApp(front: unknown, name: unknown): boolean {
 export function canonApp(nameOrId: unknown): KnownApp | null {
   const entry = face()?.lookup.get(appKey(nameOrId));
   return knownApp(entry ? entry.canon : nameOrId);
+}
+
+const BY_LOCALIZED = firstClaim(({ name }) => LOCALIZED_NAMES[name]?.split(", ") ?? []);
+
+/** Like `canonApp`, for a name that the system shows: "Kalender" is Calendar on a German Mac. */
+export function canonShown(name: unknown): KnownApp | null {
+  return canonApp(name) ?? (face() ? null : (BY_LOCALIZED.get(lowerKey(name)) ?? null));
 }
 
 /** What this platform calls an app of the table; null when it has no such app. */

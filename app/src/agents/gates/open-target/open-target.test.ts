@@ -63,6 +63,16 @@ describe("checking an open against the task", () => {
     expect(said(checkOpen(input, permitFor("write a poem in Word"), 0))).toBe(text);
   });
 
+  test.each(["open Calendar", "open Kalender"])(
+    "Kalender on a German Mac, in a task to %s",
+    (task) => {
+      expect(checkOpen({ app: "Kalender" }, permitFor(task), 0)).toMatchObject({
+        ok: true,
+        app: "Calendar",
+      });
+    },
+  );
+
   test("opens only harmless settings panes", () => {
     const permit = permitFor("open the sound settings");
     expect(checkOpen({ app: "System Settings", pane: " Sound " }, permit, 0)).toMatchObject({

@@ -51,10 +51,30 @@ export function ntPaintSpeakers(): void {
       isPutOff = true;
       return;
     }
-    host.replaceChildren(ntSpeakersStrip(chips, waiting, LIVE));
-    host.hidden = chips.length === 0 || !isShown;
+    keepChipFocus(host, () => {
+      host.replaceChildren(ntSpeakersStrip(chips, waiting, LIVE));
+      host.hidden = chips.length === 0 || !isShown;
+    });
   }
 }
+
+/**
+ * Runs `draw`, which draws the chips in `host` again. The keyboard's focus stays on the same button, or else on the chip in
+ * its place. Returns false if no chip had it, or none is there.
+ */
+export function keepChipFocus(host: HTMLElement, draw: () => void): boolean {
+  const focused = host.querySelector(":focus-visible");
+  const at = chipsIn(host).findIndex((chip) => chip.contains(focused));
+  draw();
+  const chips = at < 0 ? [] : chipsIn(host);
+  const buttons = chips.flatMap((chip) => [...chip.querySelectorAll("button")]);
+  const same = buttons.find(({ ariaLabel }) => ariaLabel === focused?.ariaLabel);
+  const next = same ?? chips[at]?.querySelector("button");
+  next?.focus();
+  return Boolean(next);
+}
+
+const chipsIn = (host: HTMLElement) => [...host.querySelectorAll<HTMLElement>(".nt-spk")];
 
 export function hasChip(label: string): boolean {
   return byId("nt-speakers").querySelector(`[data-label="${CSS.escape(label)}"]`) !== null;
@@ -123,7 +143,10 @@ function makeChip(
     const value = name ?? label;
     const input = nameField({ class: "nt-spk-field", value, name: label }, (to) => {
       if (to && to !== label) return run(actions.rename(label, to));
-      chip.replaceWith(makeChip(label, suggestion, actions));
+      const hadFocus = chip.contains(document.activeElement);
+      const again = makeChip(label, suggestion, actions);
+      chip.replaceWith(again);
+      if (hadFocus) again.querySelector("button")?.focus();
       if (isPutOff) ntPaintSpeakers();
     });
     chip.replaceChildren(input);

@@ -16,7 +16,7 @@ import { showStatus } from "../../status.ts";
 import { ntDismissHeld, ntRenameHeld } from "./held-records.ts";
 import { hasRefused } from "./saving.ts";
 import { type LoadedSession, ntRestoreSession } from "./session-restore.ts";
-import { ntSpeakersStrip, type StripActions } from "../speakers.ts";
+import { keepChipFocus, ntSpeakersStrip, type StripActions } from "../speakers.ts";
 import { notes } from "../state.ts";
 import { appendRow, ntTurnRow } from "../turn-row.ts";
 
@@ -41,15 +41,21 @@ export async function ntSessionDetail(id: string, showList: () => unknown): Prom
   summary.innerHTML = TranscriptView.summaryHtml(aiNotes, OvMarkdown.render);
 
   const pane = byId("nt-sessions");
+  const hadFocus = pane.querySelector(":focus-visible") !== null;
   pane.classList.add("nt-detail");
-  pane.replaceChildren(
-    makeBar(record, showList),
-    makeTitle(record),
-    ...(speakers.length > 0 ? [ntSpeakersStrip(speakers, speakerSuggestions, actions)] : []),
-    ...(aiNotes.trim() ? [summary] : []),
-    ...(thoughts.trim() ? [makeThoughts(thoughts)] : []),
-    ...(questions ? [makeQuestions(questions)] : []),
+  pane.dataset["id"] = id;
+  const bar = makeBar(record, showList);
+  const isOnChip = keepChipFocus(pane, () =>
+    pane.replaceChildren(
+      bar,
+      makeTitle(record),
+      ...(speakers.length > 0 ? [ntSpeakersStrip(speakers, speakerSuggestions, actions)] : []),
+      ...(aiNotes.trim() ? [summary] : []),
+      ...(thoughts.trim() ? [makeThoughts(thoughts)] : []),
+      ...(questions ? [makeQuestions(questions)] : []),
+    ),
   );
+  if (hadFocus && !isOnChip) bar.querySelector("button")?.focus();
   for (const turn of transcript)
     appendRow(pane, ntTurnRow(turn, { rename: actions.rename, repaint: again }));
   pane.scrollTop = 0;

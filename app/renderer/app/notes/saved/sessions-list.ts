@@ -35,11 +35,38 @@ export async function renderNtSessions(): Promise<void> {
   const now = Date.now();
   const rows = sessions.map((session) => makeRow(session, now));
   const pane = byId("nt-sessions");
+  const place = placeOfFocus(pane);
   pane.classList.remove("nt-detail");
   pane.replaceChildren(
     ...(rows.length > 0 ? rows : [make(document, "p", { class: "logs-empty" }, EMPTY)]),
     ...(rows.length >= listed ? [makeOlder()] : []),
   );
+  if (place) returnFocus(rows, place);
+}
+
+interface Place {
+  id: string | undefined;
+  row: number;
+  button: number;
+}
+
+/** Null while the keyboard is not used here. In an open discussion, the place is that discussion's row. */
+function placeOfFocus(pane: HTMLElement): Place | null {
+  const focused = pane.querySelector(":focus-visible");
+  if (!focused) return null;
+  if (pane.classList.contains("nt-detail")) return { id: pane.dataset["id"], row: 0, button: 0 };
+  const row = [...pane.children].findIndex((it) => it.contains(focused));
+  const item = pane.children[row];
+  const button = [...(item?.children ?? [])].indexOf(focused);
+  return { id: item?.getAttribute("data-id") ?? undefined, row, button };
+}
+
+/** In place of a deleted discussion, the next one's title takes the focus, so that a second Return deletes nothing. */
+function returnFocus(rows: readonly HTMLElement[], { id, row, button }: Place): void {
+  const same = rows.find((it) => it.dataset["id"] === id);
+  const next = rows[Math.min(row, rows.length - 1)]?.querySelector(".nt-open:not(:disabled)");
+  const found = same?.children[button] ?? next ?? byId("nt-tab-sessions");
+  if (found instanceof HTMLElement) found.focus();
 }
 
 /** A new discussion joins the list that the user is looking at. */
@@ -86,7 +113,7 @@ function makeRow(session: SessionSummary, now: number): HTMLElement {
   );
   open.addEventListener("click", () => void ntSessionDetail(id, renderNtSessions));
   const buttons = actions.map((action) => (action === "copy" ? copyButton(id) : deleteButton(id)));
-  return make(document, "div", { class: "nt-session" }, open, ...buttons);
+  return make(document, "div", { class: "nt-session", "data-id": id }, open, ...buttons);
 }
 
 function copyButton(id: string): HTMLElement {

@@ -71,10 +71,23 @@ export function sbClear(): void {
   sbPaint();
 }
 
+/** The list of what was left out stays open, and the focus on its control, or on the one that takes its place. */
 function sbPaint(): void {
+  const host = byId("sb-host");
+  const controls = () => [...host.querySelectorAll<HTMLElement>("button, select, summary")];
+  const { activeElement: focused } = document;
+  const at = controls().findIndex((control) => control === focused);
+  const nameOf = ({ dataset }: HTMLElement) => JSON.stringify(dataset);
+  const name = controls().map(nameOf)[at];
+  const isOpen = host.querySelector("details")?.open === true;
+
   const parts = View.render(document, model);
-  byId("sb-host").replaceChildren(...parts);
+  host.replaceChildren(...parts);
   byId("sb-panel").hidden = parts.length === 0;
+  host.querySelector("details")?.toggleAttribute("open", isOpen);
+  if (at < 0) return;
+  const next = controls().find((control) => nameOf(control) === name) ?? controls()[at];
+  next?.focus({ preventScroll: true });
 }
 
 async function sbAct(control: HTMLElement): Promise<void> {

@@ -119,8 +119,15 @@ async function vtOpenEdit(runId: string): Promise<void> {
 
 function vtPaintEdits(): void {
   const open = state.model ? state.open : null;
-  byId("vt-edits").replaceChildren(...View.renderEdits(document, state.edits, open));
-  byId("vt-edits").hidden = state.edits.length === 0;
+  const host = byId("vt-edits");
+  const { activeElement: focused } = document;
+  const hadFocus = host.contains(focused);
+  host.replaceChildren(...View.renderEdits(document, state.edits, open));
+  host.hidden = state.edits.length === 0;
+  if (!hadFocus) return;
+  const buttons = [...host.querySelectorAll("button")];
+  const same = buttons.find(({ outerHTML }) => outerHTML === focused?.outerHTML);
+  (same ?? byId("vt-text")).focus({ preventScroll: true }); // an edit that was opened has no button
 }
 
 function vtRender(): void {
@@ -282,10 +289,12 @@ export function wireTranscript(): void {
     ["vt-make", () => void vtMake()],
   ];
   for (const [id, act] of actions) byId(id).addEventListener("click", withModel(act));
-  // After a click, the keys act on the words again: Ctrl+Z takes the change back.
+  // After a click, the keys act on the words again: Ctrl+Z takes the change back. A key press leaves the focus on the button,
+  // unless that is gone or disabled now.
   byId("vt-editor").addEventListener("click", ({ detail, target }) => {
-    const isPressed = detail > 0 && target instanceof Element && target.closest("button");
-    if (isPressed) byId("vt-text").focus({ preventScroll: true });
+    const button = target instanceof Element ? target.closest("button") : null;
+    if (button && (detail > 0 || button.disabled || !button.isConnected))
+      byId("vt-text").focus({ preventScroll: true });
   });
   byId("vt-new").addEventListener("click", () => void vtNewEdit());
   onButton("vt-edits", "open", (runId) => void vtOpenEdit(runId));

@@ -275,6 +275,24 @@ test("Ctrl+Z takes back a change that was made with a button", async () => {
   expect(changes()).not.toContain("Tuesday");
 });
 
+test("the focus stays on the page when a key press uses up its button", async () => {
+  const press = async (name: string) => {
+    const found = button(name).element();
+    if (found instanceof HTMLElement) found.focus();
+    await userEvent.keyboard("{Enter}");
+  };
+  await press("Cut retakes (1)");
+  expect(document.activeElement).toBe(byId("vt-text"));
+  const undo = byId("vt-pending").querySelector("button") ?? expect.fail();
+  undo.focus();
+  await userEvent.keyboard("{Enter}");
+  expect(byId("vt-pending").textContent).not.toContain("Tuesday");
+  expect(document.activeElement).toBe(byId("vt-text"));
+  await press("Open: Harbour");
+  await expect.element(button("Open: Boat talk")).toBeVisible();
+  expect(document.activeElement).toBe(byId("vt-text"));
+});
+
 test("a version that was turned down can be made again", async () => {
   await button("Cut retakes (1)").click();
   editing.applyOps.mockResolvedValue({ ok: false, error: "plan-waiting" });
@@ -327,6 +345,34 @@ test("why a change to the storyboard was refused stays on screen", async () => {
   await vi.waitUntil(() => editing.storyBoard.mock.calls.length > reads);
   await new Promise((resolve) => setTimeout(resolve, 100)); // the read ends
   expect(byId("sb-status").textContent).toBe("No shot is that long.");
+  push({ type: "state", runId: "film-1", state: "running" });
+});
+
+test("a changed storyboard keeps the focus, and the list of what was left out open", async () => {
+  editing.storyThumbs.mockResolvedValue({ ok: false });
+  editing.storyBoard.mockResolvedValue(board(hashOf("a")));
+  push({ type: "storyboard-open", runId: "film-1" });
+  await expect.element(page.getByText("Left out (5)")).toBeVisible();
+  editing.storyOps.mockImplementation(async () => {
+    const changed = board(hashOf("b"));
+    changed.board.skipped.shift(); // the shot that is added back
+    editing.storyBoard.mockResolvedValue(changed);
+    push({ type: "storyboard", runId: "film-1", hash: hashOf("b") });
+    return { ok: true };
+  });
+  await page.getByText("Left out (5)").click();
+  const back = button("Add back shot C1").element();
+  if (back instanceof HTMLElement) back.focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByText("4 shaky")).toBeVisible();
+  expect(byId("sb-host").contains(document.activeElement)).toBe(true);
+
+  const shape = () => byId("sb-host").querySelector<HTMLElement>("[data-act=aspect]");
+  shape()?.focus();
+  const reads = editing.storyBoard.mock.calls.length;
+  await userEvent.selectOptions(shape() ?? expect.fail(), "9:16");
+  await vi.waitUntil(() => editing.storyBoard.mock.calls.length > reads);
+  expect(document.activeElement).toBe(shape());
   push({ type: "state", runId: "film-1", state: "running" });
 });
 

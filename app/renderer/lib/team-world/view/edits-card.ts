@@ -88,7 +88,13 @@ class Entry {
     const ids = actions.map(({ id }) => id).join();
     if (ids !== this.#shown) {
       this.#shown = ids;
-      this.#actions.replaceChildren(...actions.map((action) => this.#button(action)));
+      const { activeElement: focused } = this.#page;
+      const hadFocus = this.#actions.contains(focused);
+      const buttons = actions.map((action) => this.#button(action));
+      this.#actions.replaceChildren(...buttons);
+      // The last one changes nothing, if it is pressed once too often.
+      const same = buttons.find(({ textContent }) => textContent === focused?.textContent);
+      if (hadFocus) (same ?? buttons.at(-1))?.focus({ preventScroll: true });
       if (!actions.some(({ id }) => id === "changes")) this.#changes.hidden = true;
     }
     this.#story.hidden = !story;

@@ -157,3 +157,19 @@ test.each([
   await new Promise((resolve) => setTimeout(resolve));
   expect([field?.value, form?.hidden]).toEqual([words, isTaken]);
 });
+
+test("an edit's buttons change without taking the focus off its card", () => {
+  const { host, hq } = open();
+  const card = { runId: "a", title: "Editing Boats", line: "", state: "", live: true, story: null };
+  const [carryOn, stop, what] = [
+    { id: "carry-on" as const, label: "Carry on" },
+    { id: "stop" as const, label: "Stop" },
+    { id: "what" as const, label: "What did the team do?" },
+  ];
+  hq.setRun("a", { ...card, actions: [carryOn, stop, what] });
+  host.querySelector<HTMLElement>(".tw-actions button:nth-child(2)")?.focus();
+  hq.setRun("a", { ...card, actions: [stop, what] });
+  expect(document.activeElement?.textContent).toBe("Stop");
+  hq.setRun("a", { ...card, actions: [what] });
+  expect(document.activeElement?.textContent).toBe("What did the team do?");
+});

@@ -73,7 +73,9 @@ test("every push has a listener on its page's bridge, which receives only the pa
       const listener = (...args: unknown[]) => heard.push(args);
       members.get(name)?.(...(name === "ov.on" ? [channel, listener] : [listener]));
       push(channel, { n: 1 });
-      expect(heard, `${channel} on ${name}`).toEqual([to === "studio" ? [] : [{ n: 1 }]]);
+      expect(heard, `${channel} on ${name}`).toEqual([
+        channel === "studio:state-changed" ? [] : [{ n: 1 }],
+      ]);
     }
   }
 });

@@ -79,7 +79,8 @@ const state: StudioState = {
 const answer = async () => state;
 const none = async () => ({ ok: false, why: "none" });
 const bridge = new Proxy({} as Studio, {
-  get: (_, name) => (name === "onChanged" ? () => {} : name === "state" ? answer : none),
+  get: (_, name) =>
+    name === "onChanged" || name === "onStep" ? () => {} : name === "state" ? answer : none,
 });
 document.body.className = "ot";
 document.documentElement.dataset["room"] = "studio";

@@ -177,6 +177,8 @@ export function createStudio(
         return mode && { mode };
       },
       ask: (words, via) => session.askChange(words, { via }),
+      // The page holds the changes made by hand, which Undo takes back first.
+      step: (way) => window.window()?.webContents.send("studio:step", way),
     },
   };
 }

@@ -2,6 +2,7 @@
  * NAME     ask: the conversation with Moxel about a made edit
  */
 import { isRecord } from "#page/lib/common/records.ts";
+import { undoOrRedo } from "#page/lib/common/undo-words.ts";
 import { markup } from "#page/lib/moxel/character/index.ts";
 import { isOk } from "../shell/answers.ts";
 import { button, el, pict, shortcut } from "../shell/elements.ts";
@@ -11,8 +12,6 @@ import { ASK_KEY, CHANGE_TAKEN, keep, keepUnsent, saveThread } from "./thread.ts
 import { travel } from "./versions.ts";
 
 const MARK_PX = 28;
-const STEP_RE =
-  /^(?:please )?(undo|redo)(?: (?:it|that|this|(?:the |my )?last (?:change|edit|one)))?(?:,? please)?[.!]*$/i;
 const NO_ANSWER = "Moxel couldn’t answer just now. Ask again in a moment.";
 
 export function chatPanel(page: StudioPage, chat: Chat, skin: string | null): HTMLElement {
@@ -132,8 +131,7 @@ async function sendAsk(page: StudioPage): Promise<void> {
   const words = typed.trim();
   const ask = state.shown?.header.ask;
   if (!ask || !words) return;
-  const step = STEP_RE.exec(words)?.[1]?.toLowerCase();
-  const way = step === "undo" || step === "redo" ? step : null;
+  const way = undoOrRedo(words);
   // Sent as a change of the edit, it would be priced.
   if (way && state.shown?.header.history?.[way]?.disabled === false) {
     state.typed.delete(ASK_KEY);

@@ -31,6 +31,15 @@ export function historyButtons(page: StudioPage, { undo, redo }: History): HTMLE
   );
 }
 
+/** Asked of Moxel, aloud. The page answers also when there is nothing to undo. */
+export function travelAsked(page: StudioPage, way: Way): void {
+  const { header } = page.state.shown ?? {};
+  if (!header || page.state.travelling) return;
+  if (header.ask?.busy) page.sayHeld();
+  else if (header.history?.[way]?.disabled === false) void travel(page, way);
+  else page.say(`There’s nothing to ${way}`);
+}
+
 /**
  * Shows the version before or after. `key` is the button that keeps the focus. Undo first takes back the changes
  * made by hand that wait, one at a time: another version would drop them.

@@ -7,6 +7,7 @@
 import type { Studio } from "#bridge/studio/studio.ts";
 import { isRecord, valueAt } from "#page/lib/common/records.ts";
 import { readThread, threadVersion } from "../ask/thread.ts";
+import { travelAsked } from "../ask/versions.ts";
 import { EditStudioEdited, type EditLayout } from "../edited/index.ts";
 import { watchExport } from "../export-sheet.ts";
 import { EditStudioHandEdits, type HandEditModel } from "../hand-edits/index.ts";
@@ -396,6 +397,7 @@ function start(mount: Element, studio: Studio): StudioPage {
   motion.addEventListener("change", render);
   window.addEventListener("focus", () => void loadStills());
   studio.onChanged(() => void refresh());
+  studio.onStep((way) => travelAsked(page, way));
   void refresh().then(loadStills);
   return page;
 }

@@ -46,6 +46,7 @@ const LOGO = "data:image/png;base64,iVBORw0KGgo=";
 /** The main process's part, as far as the page can tell. */
 let state: StudioState | null = PLAN;
 let changed = () => {};
+let sayStep: (way: "undo" | "redo") => void = () => {};
 const asked: string[] = [];
 let stills: string[] = [];
 const answer = async (name: string, next: Partial<StudioState> = {}) => {
@@ -121,6 +122,9 @@ const bridge: Studio = {
   redo: () => answer("redo", { ...madeState(), history: { back: { version: 1 }, forward: null } }),
   onChanged: (listener) => {
     changed = listener;
+  },
+  onStep: (listener) => {
+    sayStep = listener;
   },
 };
 
@@ -663,6 +667,18 @@ test("Ctrl+Z takes back what was changed by hand, a press at a time, before it s
   expect(asked).not.toContain("undo");
   await undo();
   await expect.poll(said).toBe("Back to version 1");
+});
+
+test("“undo that”, said aloud, first takes back a change that waits, and says when nothing is left", async () => {
+  await showMade();
+  byKey("tl.clip-1").click();
+  await press("hand.end.later", "{Enter}");
+  sayStep("undo");
+  expect([waiting(), asked]).toEqual([undefined, expect.not.arrayContaining(["undo"])]);
+  sayStep("undo");
+  await expect.poll(said).toBe("Back to version 1");
+  sayStep("undo");
+  expect(said()).toBe("There’s nothing to undo");
 });
 
 test("an Undo that takes long leaves the keys to the question, and its button in its place", async () => {

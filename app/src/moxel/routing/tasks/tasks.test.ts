@@ -181,9 +181,10 @@ describe("offers", () => {
       inFront: () => ({ mode: "editor" }) as const,
       isOpen: () => true,
       ask: vi.fn(),
+      step: vi.fn(),
     };
     const it = setUp({ neighbours: { editing: standInEditing(), studio } });
-    expect(await it.hear("undo that")).toEqual([OFFER]);
+    expect(await it.hear("delete that")).toEqual([OFFER]);
     it.answer(false);
     expect([await it.hear("open Safari"), it.sent]).toEqual([["say On it."], []]);
   });

@@ -148,6 +148,13 @@ test.each<Row>([
     last: "end studio-change studio-front",
   },
   {
+    name: "the Studio's editor undoes",
+    words: "Moxel, undo that.",
+    studio: "editor",
+    calls: ["undo"],
+    last: "end studio-step studio-front",
+  },
+  {
     name: "a Studio without a plan says so",
     words: "add music",
     studio: "plan",
@@ -174,6 +181,7 @@ test.each<Row>([
     inFront: () => (mode ? { mode } : null),
     isOpen: () => !!mode,
     ask: async () => editing.calls.push("studio"),
+    step: (way) => editing.calls.push(way),
   };
   const neighbours = { editing, studio, ...(prompt && { agentCards: agentAsking() }) };
   const { hear } = createRoutingRig({ clock, neighbours, front: { app, windowTitle: "Holiday" } });

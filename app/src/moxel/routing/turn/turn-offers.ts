@@ -6,6 +6,7 @@
 import type { PlanAnswer } from "#main/agents/cua/plan-approval/index.ts";
 import { isBrakeDuringRun, isStopDuringRun } from "#main/moxel/gates/after-stop/index.ts";
 import { createLog } from "#main/shared/log.ts";
+import { undoOrRedo } from "#page/lib/common/undo-words.ts";
 import { EDIT_QUESTION_LINES } from "../lines.ts";
 import type { AgentCards, ConsentAnswer, EditingLane, Neighbours } from "../neighbours.ts";
 import { saysSecret } from "../said-secret.ts";
@@ -212,7 +213,9 @@ function offerToStudio(turn: RoutedTurn, { neighbours, video }: Deps): Handled |
     return {};
   }
 
+  const step = undoOrRedo(normalize(transcript).text);
   const isChange =
+    step !== null ||
     video.isVideoTurn(transcript, { studioFront: true }) ||
     (classifyTalkIntent(transcript, { app: FINAL_CUT }).intent === "task" &&
       video.isVideoTask(transcript, { studioFront: true }));
@@ -220,6 +223,10 @@ function offerToStudio(turn: RoutedTurn, { neighbours, video }: Deps): Handled |
   if (window.mode !== "editor") {
     lane.sayVideoLine(lane.linesOf(transcript).studioPlan);
     return { route: "studio-plan-line", reason: "studio-front" };
+  }
+  if (step) {
+    studio.step(step);
+    return { route: "studio-step", reason: "studio-front" };
   }
   studio.ask(transcript, "voice").catch((error: unknown) => log.warn("Studio ask failed:", error));
   return { route: "studio-change", reason: "studio-front" };

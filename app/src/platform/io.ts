@@ -2,7 +2,8 @@
  * NAME     io: the system calls that the adapters use
  * PURPOSE  With substitutes injected, an adapter runs on any system. Without them it uses the real
  *          one.
- * SCOPE    PlatformIo, systemIo, runProgram, runFailure, helperDeadline, systemRoot; every adapter area takes the members it needs
+ * SCOPE    PlatformIo, systemIo, runProgram, runFailure, AUTOMATION_REFUSED, helperDeadline, systemRoot; every adapter
+ *          area takes the members it needs
  * NOTES    A development run may name a folder of stand-ins for the system's own tools in OTTERVALE_TOOLS.
  */
 import {
@@ -127,6 +128,10 @@ export interface RunFailure {
   stdout: string;
   stderr: string;
 }
+
+/** What a Mac's script says when the user hasn't allowed this app to control the other one. */
+export const AUTOMATION_REFUSED =
+  /\(-174[34]\)|not authori[sz]ed to send apple events|not allowed to send apple ?events/i;
 
 /** Parses the rejection of a failed run. */
 export function runFailure(error: unknown): RunFailure {

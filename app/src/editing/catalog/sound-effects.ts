@@ -42,7 +42,8 @@ const PLAN_KINDS: Record<PlanKind, readonly EffectCategory[]> = {
   whoosh: ["whoosh", "riser"],
   hit: ["hit", "pop", "bell"],
 };
-const WISHES: ReadonlyMap<string, readonly PlanKind[]> = new Map([
+/** The sounds that a choice of the plan asks for. */
+export const WISHED_SOUNDS: ReadonlyMap<string, readonly PlanKind[]> = new Map([
   ["punch-ins", ["whoosh"] as const],
   ["titles", ["hit"] as const],
   ["both", ["whoosh", "hit"] as const],
@@ -225,7 +226,7 @@ export async function effectsForPlan(
     probe,
   }: { read?: () => Promise<SoundEffects>; probe?: Probe } = {},
 ): Promise<{ effects: Partial<Record<PlanKind, SoundFile>>; missing: PlanKind[] }> {
-  const kinds = WISHES.get(wish) ?? [];
+  const kinds = WISHED_SOUNDS.get(wish) ?? [];
   const found: Partial<Record<PlanKind, SoundFile>> = {};
   if (kinds.length === 0) return { effects: found, missing: [] };
   const { effects } = await read().catch((): SoundEffects => ({ effects: [], truncated: false }));

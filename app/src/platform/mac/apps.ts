@@ -3,7 +3,7 @@
  * PURPOSE  Every program runs by its fixed path with a list of arguments, never through a shell.
  * SCOPE    createApps; away files, the search of an app and the login agent have files of their own
  */
-import { failedRun, type PlatformIo, runFailure } from "../io.ts";
+import { AUTOMATION_REFUSED, failedRun, type PlatformIo, runFailure } from "../io.ts";
 import type { AppsArea, RunOptions, Runner, RunOutput } from "../types.ts";
 import { createAwayFiles } from "./away-files.ts";
 import { BUNDLE_ID, findApp } from "./find-app.ts";
@@ -11,8 +11,6 @@ import { createStartAtLogin } from "./start-at-login.ts";
 
 const FINDER_FOLDER_AS =
   'tell application "Finder" to return POSIX path of (target of Finder window 1 as alias)';
-const AUTOMATION_REFUSED =
-  /\(-174[34]\)|not authori[sz]ed to send apple events|not allowed to send apple ?events/i;
 
 /** What other modules may run by name. */
 export const TOOLS: ReadonlyMap<string, string> = new Map([

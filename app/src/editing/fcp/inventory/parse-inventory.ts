@@ -1,6 +1,7 @@
 /**
  * NAME     parse-inventory: checks what the inventory script printed, and why it failed
  */
+import { AUTOMATION_REFUSED } from "#main/platform/io.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { isRecord, parseRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -85,9 +86,6 @@ function text(value: unknown): string {
   return typeof value === "string" ? cutText(value.normalize("NFC"), MAX_TEXT) : "";
 }
 
-const NOT_ALLOWED =
-  /\(-174[34]\)|not authori[sz]ed to send apple events|not allowed to send apple ?events/i;
-
 export function classifyScriptError(error: unknown): { why: InventoryFailure; line: string } {
   const { code, killed, stderr } = isRecord(error) ? error : {};
   const said = typeof stderr === "string" && stderr.trim() ? stderr : errorMessage(error);
@@ -96,7 +94,7 @@ export function classifyScriptError(error: unknown): { why: InventoryFailure; li
   const line = cutText((lines.at(-1) ?? "").trim().replace(/[\u0000-\u001f\u007f]/g, " "), 200);
   const why = () => {
     if (code === "ENOENT") return "no-osascript";
-    if (NOT_ALLOWED.test(said)) return "automation-denied";
+    if (AUTOMATION_REFUSED.test(said)) return "automation-denied";
     if (killed === true || code === "ETIMEDOUT" || /\(-1712\)|timed out/i.test(said))
       return "timeout";
     return /\(-600\)|isn.t running|is not running/i.test(said) ? "not-running" : "error";

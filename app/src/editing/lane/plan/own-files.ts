@@ -3,18 +3,13 @@
  * NOTES    A sound that isn't here is named on the plan card. Nothing else of the plan fails for it.
  */
 import { writeTone } from "#main/editing/bleep-tone.ts";
+import { type PlanKind, WISHED_SOUNDS } from "#main/editing/catalog/sound-effects.ts";
 import type { PlanParams, VideoOptions } from "#main/jobs/video-options/index.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { Blocked } from "#main/shared/video-wire.ts";
 import type { Lane } from "../context.ts";
 
-type Kind = "whoosh" | "hit";
-const KINDS: ReadonlyMap<string, readonly Kind[]> = new Map([
-  ["punch-ins", ["whoosh"] as const],
-  ["titles", ["hit"] as const],
-  ["both", ["whoosh", "hit"] as const],
-]);
-const ASKS: Record<Kind, string> = {
+const ASKS: Record<PlanKind, string> = {
   whoosh: "a whoosh on punch-ins",
   hit: "a soft hit on titles",
 };
@@ -30,7 +25,7 @@ export async function withSoundFiles(
     const tone = await writeTone(params.outDir).catch(() => null);
     if (tone) params.bleep = { tone };
   }
-  const asked = KINDS.get(soundEffects ?? "off") ?? [];
+  const asked = WISHED_SOUNDS.get(soundEffects ?? "off") ?? [];
   if (asked.length === 0) return [];
   const answer = await deps.soundEffects(soundEffects ?? "").catch(() => null);
   if (answer && Object.keys(answer.effects).length > 0) params.effects = answer.effects;

@@ -98,7 +98,7 @@ export async function disable(lane: Lane): Promise<{ ok: true; stopped: number }
     dropQuestions(lane, id, "carry-on"); // nothing is offered, and nothing is lost
     dropCards(lane, id, "carry-on");
   }
-  for (const run of liveRuns(lane)) {
+  for (const run of runsUnderWay(lane)) {
     if (isLaterImport(run)) {
       lane.hushed.add(run.id); // it ends by itself
       dropQuestions(lane, run.id);
@@ -117,7 +117,7 @@ export async function disable(lane: Lane): Promise<{ ok: true; stopped: number }
 export async function changeAccount(lane: Lane): Promise<{ ok: true; stopped: number }> {
   const account = (lane.accountSeq += 1);
   const left = [...lane.runs.values()];
-  const running = liveRuns(lane);
+  const running = runsUnderWay(lane);
   for (const run of left) {
     dropQuestions(lane, run.id);
     dropCards(lane, run.id);
@@ -149,7 +149,8 @@ async function hideLeft(lane: Lane, left: readonly EditRun[]): Promise<void> {
   await Promise.all(stay.map((run) => persist(lane, Object.assign(run, { hasLeft: true }))));
 }
 
-function liveRuns(lane: Lane): EditRun[] {
+/** In progress: neither stopping nor parked. */
+export function runsUnderWay(lane: Lane): EditRun[] {
   return [...lane.runs.values()].filter(
     ({ state }) => isLive(state) && state !== "stopping" && state !== "interrupted",
   );

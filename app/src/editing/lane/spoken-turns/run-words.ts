@@ -15,14 +15,7 @@ import { reply, tell } from "../cards/questions.ts";
 import type { Lane } from "../context.ts";
 import { resume } from "../run/recover.ts";
 import { type EditRun, runName } from "../run/run-record.ts";
-import { stopRun } from "../run/stop.ts";
-
-/** In progress: neither stopping nor parked. */
-export function runsUnderWay(lane: Lane): EditRun[] {
-  return [...lane.runs.values()].filter(
-    ({ state }) => isLive(state) && state !== "stopping" && state !== "interrupted",
-  );
-}
+import { runsUnderWay, stopRun } from "../run/stop.ts";
 
 const isStopping = ({ state }: EditRun): boolean => state === "stopping";
 

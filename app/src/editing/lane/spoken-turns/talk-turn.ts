@@ -22,16 +22,10 @@ import { deliveredRuns, isDelivered } from "../revision/versions.ts";
 import { resume } from "../run/recover.ts";
 import { requestEdit } from "../plan/request.ts";
 import type { EditRun } from "../run/run-record.ts";
+import { runsUnderWay } from "../run/stop.ts";
 import { storyChange } from "../story/storyboard.ts";
 import { namedYes } from "./named-yes.ts";
-import {
-  namedRun,
-  newest,
-  newestParked,
-  runsUnderWay,
-  stopAll,
-  tellProgress,
-} from "./run-words.ts";
+import { namedRun, newest, newestParked, stopAll, tellProgress } from "./run-words.ts";
 import { editorTarget, showInEditor } from "./kept-edit.ts";
 import { answerQuestion, answerTo, type Hold, liveQuestions } from "./answers.ts";
 

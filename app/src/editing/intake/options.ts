@@ -37,8 +37,8 @@ export interface LaneOptions {
   options: VideoOptions;
   editor: EditorId;
   description: string;
-  /** The options that the router model found in the words. */
-  picked?: readonly string[];
+  /** The options that the router model found refused in the words. */
+  refused?: readonly string[];
 }
 
 export interface OptionsContext {
@@ -86,10 +86,10 @@ export function createLaneOptions({
     const description = describeOptions(options, {}, flags);
     if (unsupported) options.unsupported.unshift(unsupported);
     options.unsupported.push(...notCarried(options, editor, flags));
-    const picked = Object.entries(decision?.picks ?? {}).flatMap(([key, pick]) =>
-      pick ? [key] : [],
+    const refused = Object.entries(decision?.picks ?? {}).flatMap(([key, pick]) =>
+      pick === "none" || pick === "off" ? [key] : [],
     );
-    return { options, editor, description, picked };
+    return { options, editor, description, refused };
   };
   return Object.assign(read, { editors });
 }

@@ -28,17 +28,17 @@ const REFUSED_UNHEARD = ["clips", "broll", "grade", "look", "fade", "dissolves"]
 
 const fieldOf = (hint: string) => FIELD_OF_HINT.get(hint) ?? FIELD_OF_OPTION.get(hint)?.[0];
 
-/** Of a request whose options have been read. What its words name is fixed, and what the router model `picked` there. */
+/** Of a request whose options have been read. What its words name is fixed, and what the router model read as `refused`. */
 export function specOfRequest(
   {
     words,
     options,
-    picked = [],
-  }: { words: string; options: VideoOptions; picked?: readonly string[] },
+    refused = [],
+  }: { words: string; options: VideoOptions; refused?: readonly string[] },
   editor: string,
 ): EditSpec {
   const { fixed } = specFromWords(words, { editor });
-  for (const option of picked) {
+  for (const option of refused) {
     const path = fieldOf(option);
     if (path) fixed[path] = true;
   }

@@ -90,8 +90,15 @@ export function keep(state: PageState, message: Message): void {
   saveThread(state);
 }
 
+/** Takes what waits over to the version that is shown now. What doesn't fit there is left out. */
+type CarryOver = (hands: Hands) => Pick<Hands, "pending" | "typed">;
+
 /** Follows the version that is shown. Moxel tells of each newer one once. */
-export function threadVersion(state: PageState, { id, revision }: MadeEditView): void {
+export function threadVersion(
+  state: PageState,
+  { id, revision }: MadeEditView,
+  carryOver: CarryOver,
+): void {
   if (state.threadFor !== id) {
     state.thread = [];
     state.threadFor = id;
@@ -107,7 +114,7 @@ export function threadVersion(state: PageState, { id, revision }: MadeEditView):
   }
   if (state.st?.ask?.left && state.thread.at(-1)?.text === CHANGE_TAKEN)
     keep(state, { who: "moxel", text: CHANGE_LEFT, tone: "notice" });
-  if (state.hands.base !== revision) leaveVersion(state, revision);
+  if (state.hands.base !== revision) leaveVersion(state, revision, carryOver);
   else if (state.st?.ask?.left || isRefused(state)) takeBack(state);
 }
 
@@ -126,12 +133,22 @@ function takeBack(state: PageState): void {
   keep(state, { who: "moxel", text: isAlone ? HANDS_LEFT : CHANGE_LEFT, tone: "notice" });
 }
 
-/** The items of another version are other items. */
-function leaveVersion(state: PageState, revision: number): void {
-  const { pending, base, typed } = state.hands;
+function leaveVersion(state: PageState, revision: number, carryOver: CarryOver): void {
+  const { hands } = state;
   state.hands = noHands(revision);
+  const before = waitingIn(hands);
   // Undo and Redo leave them behind on purpose.
-  if ((pending.length === 0 && !typed) || state.travelling) return saveThread(state);
-  const text = `Your own changes were for version ${base}. Make them again here.`;
+  if (before === 0 || state.travelling) return saveThread(state);
+  const kept = carryOver(hands);
+  Object.assign(state.hands, kept, { chosen: kept.typed?.id ?? null });
+  const lost = before - waitingIn(kept);
+  if (lost === 0) return saveThread(state);
+  const text =
+    lost === before
+      ? `Your own changes were for version ${hands.base}. Make them again here.`
+      : `${lost} of your own changes didn’t fit version ${revision}. The others are still on the timeline.`;
   keep(state, { who: "moxel", text, tone: "held" });
 }
+
+const waitingIn = ({ pending, typed }: Pick<Hands, "pending" | "typed">): number =>
+  pending.length + (typed ? 1 : 0);

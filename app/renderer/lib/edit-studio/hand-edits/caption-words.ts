@@ -8,6 +8,8 @@ import type { CaptionBlock, HandEditModel } from "./model.ts";
 const MAX_WORD = 40;
 
 export type WordsRefusal = "none" | "count" | "long" | "busy";
+/** `full`: the main process takes no more changes at once. */
+export type StepRefusal = WordsRefusal | "not-offered" | "full";
 
 /** `text` is taken as typed: a text that the caption can't take is refused, never altered. */
 export function captionStep(

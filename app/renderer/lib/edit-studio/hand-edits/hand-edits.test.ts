@@ -5,7 +5,7 @@ import { EditStudioEdited } from "../edited/index.ts";
 import { stopsInto } from "./edges.ts";
 import { EditStudioHandEdits, type Pending } from "./index.ts";
 
-const { step, stateOf, opsOf, count, isFull } = EditStudioHandEdits;
+const { step, stateOf, opsOf, count, isFull, carry } = EditStudioHandEdits;
 const span = (start: number, end: number) => ({ start, end });
 
 /** Two clips of 75 frames at 25 a second, with three seconds cut out between them. */
@@ -253,4 +253,64 @@ test("no more changes are offered than the main process takes at once", () => {
   expect(
     readEditorOps({ ops: opsOf(model, pending), base: 1 }, { ...HANDLES, words, captions }).ok,
   ).toBe(true);
+});
+
+describe("in another version", () => {
+  /** The first clip has lost its first word, and the engine has numbered the rest anew. */
+  const spec = (first: number) => ({
+    output: { width: 1920, height: 1080 },
+    rate: { num: 25, den: 1 },
+    duration: 150 - first,
+    video: [
+      { media: "camera", seq: span(0, 75 - first), src: span(first, 75) },
+      { media: "camera", seq: span(75 - first, 150 - first), src: span(150, 225) },
+    ],
+    captions: {
+      cues: [
+        { seq: span(0, 75 - first), text: "the cat" },
+        { seq: span(75 - first, 150 - first), text: "sat down here" },
+      ],
+    },
+  });
+  const next =
+    EditStudioHandEdits.model(EditStudioEdited.fromSpec(spec(25)), {
+      ...HANDLES,
+      words: HANDLES.words.map((said, at) => {
+        const { seq, ...rest } = said;
+        return at === 0 || !seq ? rest : { ...rest, seq: { start: seq.start - 25 } };
+      }),
+      cuts: [
+        { id: "first", from: 0, to: 1, at: 0, words: [0, 0], kinds: ["cut"], keep: true },
+        { id: "pause", from: 3, to: 6, at: 50, words: [3, 4], kinds: ["filler"], keep: true },
+      ],
+      captions: [
+        { n: 7, start: 0, words: [1, 2] },
+        { n: 8, start: 2, words: [5, 6, 7] },
+      ],
+      zooms: [{ id: "push-2", seq: 75, word: 6, scale: 1.4, move: true }],
+    }) ?? expect.fail("no model");
+
+  test.each([
+    { change: ["gap", "bring-back"], op: { range: { from: 3, to: 6 }, edit: "keep" } },
+    { change: ["clip-1", "start-earlier"], op: { range: { from: 5.75, to: 6 }, edit: "keep" } },
+    { change: ["clip-1", "start-later"], op: { op: "cut_words", first: 5, last: 5 } },
+    { change: ["push", "later"], op: { op: "zoom_remove", id: "push-2" } },
+    { change: ["caption-2", "words", "sat down there"], op: { caption: 8, to: "there" } },
+    { change: ["clip-0", "end-earlier"], op: null },
+    { change: ["caption-1", "words", "the the dog"], op: null },
+  ] as const)("$change goes on waiting where its item is the same", ({ change, op }) => {
+    const { pending } = carry(MODEL, next, { pending: made(change), typed: null });
+    expect(opsOf(next, pending).slice(0, 1)).toMatchObject(op ? [op] : []);
+  });
+
+  test("words that were refused become a change once there is room, and words being typed stay", () => {
+    const typed = { id: "caption-2", text: "sat down there", refused: "full" } as const;
+    const kept = carry(MODEL, next, { pending: [], typed });
+    expect(kept).toMatchObject({ pending: [{ id: "caption-8" }], typed: null });
+    const typing = { id: "caption-2", text: "sat do", refused: null };
+    expect(carry(MODEL, next, { pending: [], typed: typing })).toEqual({
+      pending: [],
+      typed: { ...typing, id: "caption-8" },
+    });
+  });
 });

@@ -5,7 +5,8 @@
  * NOTES    Pure. The page keeps the list and hands it in. The main process checks every change again.
  */
 import { MAX_OPS } from "#page/lib/video-lane/edit-rules.ts";
-import { captionStep, wordsOf, type WordsRefusal } from "./caption-words.ts";
+import { carry } from "./carry.ts";
+import { captionStep, type StepRefusal, wordsOf } from "./caption-words.ts";
 import { changeOf, type Edge, type Pending } from "./changes.ts";
 import { edgeStep, restoreStep } from "./edges.ts";
 import { type CaptionBlock, type HandEditModel, type HandItem, model } from "./model.ts";
@@ -13,6 +14,7 @@ import { opsOf } from "./ops.ts";
 import { punchStep } from "./punch-ins.ts";
 
 export { type Pending, readPending } from "./changes.ts";
+export type { StepRefusal } from "./caption-words.ts";
 export type { HandEditModel, HandItem } from "./model.ts";
 
 const GESTURES = {
@@ -24,8 +26,6 @@ const GESTURES = {
 
 export type Gesture = (typeof GESTURES)[keyof typeof GESTURES][number];
 
-/** `full`: the main process takes no more changes at once. */
-export type StepRefusal = WordsRefusal | "not-offered" | "full";
 export type Step = { ok: true; pending: Pending } | { ok: false; why: StepRefusal };
 
 /** What the chosen item offers now. `back`: the cut is waiting to come back. */
@@ -122,4 +122,12 @@ const MOST_OPS = 3;
 const isFull = (made: HandEditModel, pending: Pending): boolean =>
   opsOf(made, pending).length > MAX_OPS - MOST_OPS;
 
-export const EditStudioHandEdits = Object.freeze({ model, step, stateOf, opsOf, count, isFull });
+export const EditStudioHandEdits = Object.freeze({
+  model,
+  step,
+  stateOf,
+  opsOf,
+  count,
+  isFull,
+  carry,
+});

@@ -18,6 +18,7 @@ import { type EditorModel, EditStudioView, type HandInput } from "../view/index.
 import { createPlayer, type Player } from "../viewer/player.ts";
 import { isClosed, isOk, isState, pictureIn, stillsIn, takeState } from "./answers.ts";
 import { el } from "./elements.ts";
+import type { MadeEditView } from "../studio-state.ts";
 import { newPageState, type StudioPage } from "./page-state.ts";
 import { closedScreen, drawEditor, unreadLines, unreadScreen } from "./render.ts";
 import { steady } from "./steady.ts";
@@ -47,6 +48,8 @@ function start(mount: Element, studio: Studio): StudioPage {
   let signature = "";
   let hand: { layout: EditLayout; handles: object | null; model: HandEditModel | null } | null =
     null;
+  /** The items that the waiting changes were made on. */
+  let handShown: { version: number; model: HandEditModel | null } | null = null;
   let lineTimer = 0;
   let reading: Promise<void> | null = null;
   let readAgain = false;
@@ -223,6 +226,16 @@ function start(mount: Element, studio: Studio): StudioPage {
     return hand.model;
   }
 
+  function followVersion(edit: MadeEditView): void {
+    const model = handModel();
+    threadVersion(state, edit, (hands) => {
+      const before = handShown?.version === hands.base ? handShown.model : null;
+      if (!before || !model) return { pending: [], typed: null };
+      return EditStudioHandEdits.carry(before, model, hands);
+    });
+    handShown = { version: edit.revision, model };
+  }
+
   function handsOf(): HandInput | null {
     const model = handModel();
     const { pending, chosen, roving, sending, typed } = state.hands;
@@ -246,7 +259,7 @@ function start(mount: Element, studio: Studio): StudioPage {
     const { st, busy } = state;
     if (!st) return null;
     const version = st.edit?.revision ?? null;
-    if (layout && st.edit) threadVersion(state, st.edit);
+    if (layout && st.edit) followVersion(st.edit);
     return EditStudioView.build({
       sections: EditStudioSections.list(),
       spec: st.spec,

@@ -632,6 +632,25 @@ test("words typed into a caption are not dropped in silence when another version
   expect(conversation().at(-1)).toBe("Your own changes were for version 2. Make them again here.");
 });
 
+test("changes by hand go on waiting when a version comes that was asked for aloud", async () => {
+  await showMade();
+  byKey("tl.clip-1").click();
+  await press("hand.end.earlier", "{Enter}");
+  byKey("tl.gap").click();
+  await press("hand.bring-back", "{Enter}");
+  expect(waiting()).toBe("2 changes");
+  const { edit } = madeState(7);
+  const handles = { ...HANDLES, cuts: [] };
+  state = { ...madeState(7), ...(edit && { edit: { ...edit, handles } }) };
+  changed();
+  await expect
+    .poll(() => conversation().at(-1))
+    .toMatch(/^1 of your own changes didn’t fit version 7/);
+  expect(waiting()).toBe("1 change");
+  byKey("hand.make").click();
+  await expect.poll(() => asked.at(-1)).toMatch(/^edit .*"base":7/);
+});
+
 test("Ctrl+Z and Ctrl+Y step between the versions", async () => {
   await showMade();
   await press("part.cuts", "{Control>}z{/Control}");

@@ -22,7 +22,7 @@ import { GatewayError } from "#main/services/gateway/errors.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
 import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
 import type { SettingsStore } from "#main/services/settings/types.ts";
-import { type Deferred, deferred, sleep, withTimeout } from "#main/shared/async.ts";
+import { type Deferred, deferred, withTimeout } from "#main/shared/async.ts";
 import { attempt, errorCode } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { isRefusal } from "#main/answer/refusal-payload.ts";
@@ -30,6 +30,7 @@ import type { OnDevice } from "../on-device/contract.ts";
 import { createCallbacks, type Model, type RunDeps, type TextField } from "./callbacks.ts";
 import { Dictated } from "./dictated.ts";
 import { createEditWindow } from "./edit-window.ts";
+import { createKeptOffers } from "./kept-offers.ts";
 import { createKeptSpeech } from "./kept-speech.ts";
 import type { KeptLearner } from "./learner-file.ts";
 
@@ -108,11 +109,6 @@ interface Deps {
 /** A shorter run may end before the microphone has delivered any sound. */
 const NO_SOUND_MIN_MS = 1000;
 
-/** The input helper restarts after a crash. If the card has to wait longer for it, the user is told. */
-const OFFER_WAIT_MS = 9000;
-/** The notice about the crash is read first. */
-const OFFER_RETRY_MS = 3000;
-
 /** The first read of a large page takes seconds, which its spelling hints are not worth. */
 const SCREEN_WAIT_MS = 500;
 
@@ -122,14 +118,12 @@ const WORDS = {
   unheard: "I didn’t catch that. Try again.",
   late: "Ottervale didn’t answer in time.",
   kept: "I kept your words.",
-  keptBefore: "I still have the words from before.",
   tooLong: "That was too much to tidy up at once, so it stands as you said it.",
   unchanged: "I couldn’t change the selected text, so it stands as it was. Try again.",
   notErased: "I couldn’t delete all of that. Please delete the rest yourself.",
   notChanged: "That changed nothing. Select the text to change, and say it again.",
   selectedTooLong: "That’s too much text to change at once. Select less of it and try again.",
   secure: "I don’t type into password fields.",
-  interrupted: "That was interrupted. I kept your words.",
   unwrittenKept: "I couldn’t type there. I kept your words. Click where they should go.",
   unwritten: "I couldn’t type there. Click where the words should go, and say them again.",
   noChange:
@@ -163,16 +157,17 @@ export function createDictation(
   let typing: Promise<void> | null = null;
   let early: EarlyRun | null = null;
   let micOpenedAt = 0;
-  /** Speech was kept because the gateway failed. Its card is shown once more when the gateway responds. */
-  let isReminderDue = false;
-  /** Speech was kept while the user was away, or its card was lost. A locked screen shows no card, or removes it. */
-  let isOfferDue = false;
-  /** The offer is a repeated one, and does not say again what happened to the words. */
-  let isOfferLost = false;
-  /** The last interrupted speech to be offered. Its card offers all that is kept. */
-  let latestOffer: object | null = null;
 
   const tell = (message: string) => send("notice", { message, kind: "warning" });
+  const offers = createKeptOffers({
+    clock,
+    offerKept,
+    isKeptOffered,
+    isUserAway,
+    hasKept: () => kept.has(services.lanes()),
+    signal: () => forgotten.signal,
+    tellUnwritten: () => tell(WORDS.unwritten),
+  });
 
   async function startDictation({ onStopped }: { onStopped?: () => void } = {}): Promise<Started> {
     if (engine || early) return { ok: true };
@@ -278,13 +273,14 @@ export function createDictation(
           const cause = passingCause(error);
           const isKept =
             cause !== null && !decoder && kept.keep(pcm, { owner: lanes(), run: made });
-          if (isKept) isForSelection = isTextSelected();
-          isReminderDue ||= isKept;
-          isOfferDue ||= isKept && isUserAway();
+          if (isKept) {
+            isForSelection = isTextSelected();
+            offers.kept({ remind: true });
+          }
           if (!cause && !isRefusal(error)) return tell(WORDS.unheard);
           if (isTold) return;
           isTold = true;
-          if (isKept && (offerKept(`${cause} ${WORDS.kept}`) || isUserAway())) return;
+          if (isKept && offers.offer(`${cause} ${WORDS.kept}`)) return;
           if (isRefusal(error)) dictationSttRefused(error);
           else tell(WORDS.unheard);
         },
@@ -301,52 +297,25 @@ export function createDictation(
       send("dictation:injected", typed);
       learnFrom(typed.raw, typed.cleaned);
       void armDictationEditWindow(typed.cleaned || typed.raw);
-      // The gateway responds again. The first card may be gone.
-      if (isReminderDue && kept.has(lanes())) offerKept(WORDS.keptBefore);
-      isReminderDue = false;
+      offers.remind();
     });
     made.on("unwritten", ({ reason, pcm }) => {
       if (signal.aborted) return;
       if (reason === "secure-field") return tell(WORDS.secure);
       const isDoubtful = reason === NO_CHANGE;
       const isKept = pcm && kept.keep(pcm, { owner: lanes(), run: made, isDoubtful });
-      if (isKept) isForSelection = Promise.resolve(false);
-      isOfferDue ||= isKept === true && isUserAway();
+      if (isKept) {
+        isForSelection = Promise.resolve(false);
+        offers.kept();
+      }
       if (isKept && isTold) return;
       isTold = true;
-      if (isKept && reason === INTERRUPTED) return void offerInterrupted();
-      const offer = isDoubtful ? WORDS.noChange : WORDS.unwrittenKept;
-      if (isKept && (offerKept(offer) || isUserAway())) return;
+      if (isKept && reason === INTERRUPTED) return offers.interrupted();
+      if (isKept && offers.offer(isDoubtful ? WORDS.noChange : WORDS.unwrittenKept)) return;
       tell(isDoubtful ? WORDS.unchanged : WORDS.unwritten);
     });
     made.on("timeout", () => stopDictation()); // the engine has stopped, but the microphone is still open
     return made;
-  }
-
-  /** The end of the input helper interrupts a dictation, and no card can ask until the helper runs again. */
-  async function offerInterrupted(words = WORDS.interrupted): Promise<void> {
-    const { signal } = forgotten;
-    const offer = (latestOffer = {});
-    const from = clock.monotonic();
-    let isLate = false;
-    while (!offerKept(isLate ? WORDS.keptBefore : words)) {
-      if (isUserAway()) {
-        isOfferDue = true;
-        return;
-      }
-      if (!isLate && clock.monotonic() - from >= OFFER_WAIT_MS) {
-        isLate = true;
-        tell(WORDS.unwritten);
-      }
-      await sleep(clock, OFFER_RETRY_MS);
-      if (signal.aborted || offer !== latestOffer || !kept.has(services.lanes())) return;
-    }
-  }
-
-  function userBack(): void {
-    const words = isOfferLost ? WORDS.keptBefore : WORDS.interrupted;
-    if (isOfferDue && kept.has(services.lanes()) && !isKeptOffered()) void offerInterrupted(words);
-    isOfferDue = isOfferLost = false;
   }
 
   function sendDictationState(state: Omit<PayloadOf<"dictation:state">, "holdChordLive">): void {
@@ -429,8 +398,8 @@ export function createDictation(
       kept.drop();
     },
     typeKept,
-    offerLost: () => void (isOfferDue = isOfferLost = true),
-    userBack,
+    offerLost: offers.lost,
+    userBack: offers.userBack,
   };
 }
 

@@ -1,0 +1,96 @@
+/**
+ * NAME     kept-offers: offers to type the speech that was kept
+ * PURPOSE  The user is asked as soon as a card can be shown, even if nobody is there or nothing can ask at first.
+ * SCOPE    createKeptOffers, for dictation/session.ts.
+ */
+import { sleep } from "#main/shared/async.ts";
+import type { Clock } from "#main/shared/clock.ts";
+
+interface Deps {
+  clock: Clock;
+  /** Shows a card whose button types the speech. Returns false if no card can be shown. */
+  offerKept: (message: string) => boolean;
+  /** That card is on the screen. */
+  isKeptOffered: () => boolean;
+  /** The screen is locked, or another user has it. */
+  isUserAway: () => boolean;
+  /** Speech of the current account is kept. */
+  hasKept: () => boolean;
+  /** Aborted when the speaker's account is left. */
+  signal: () => AbortSignal;
+  /** Tells that the words could not be typed, because no card can ask yet. */
+  tellUnwritten: () => void;
+}
+
+export interface KeptOffers {
+  /** Call when speech was kept. With `remind`, its card is shown once more when the gateway responds. */
+  kept: (options?: { remind: boolean }) => void;
+  /** Returns false if the user must be told in another way. */
+  offer: (message: string) => boolean;
+  /** Offers speech whose dictation was interrupted. Its card offers all that is kept. */
+  interrupted: () => void;
+  /** The gateway responds again. The first card may be gone. */
+  remind: () => void;
+  /** The card went without an answer. */
+  lost: () => void;
+  /** Offers what was kept while the user was away, or whose card was lost, if no card does. */
+  userBack: () => void;
+}
+
+/** The input helper restarts after a crash. If the card has to wait longer for it, the user is told. */
+const OFFER_WAIT_MS = 9000;
+/** The notice about the crash is read first. */
+const OFFER_RETRY_MS = 3000;
+
+const INTERRUPTED = "That was interrupted. I kept your words.";
+const KEPT_BEFORE = "I still have the words from before.";
+
+export function createKeptOffers(deps: Deps): KeptOffers {
+  const { clock, offerKept, isKeptOffered, isUserAway, hasKept } = deps;
+  let isReminderDue = false;
+  /** Speech was kept while the user was away, or its card was lost. A locked screen shows no card, or removes it. */
+  let isOfferDue = false;
+  /** The offer is a repeated one, and does not say again what happened to the words. */
+  let isOfferLost = false;
+  /** The last interrupted speech to be offered. */
+  let latestOffer: object | null = null;
+
+  /** The end of the input helper interrupts a dictation, and no card can ask until the helper runs again. */
+  async function offerInterrupted(words: string): Promise<void> {
+    const signal = deps.signal();
+    const offer = (latestOffer = {});
+    const from = clock.monotonic();
+    let isLate = false;
+    while (!offerKept(isLate ? KEPT_BEFORE : words)) {
+      if (isUserAway()) {
+        isOfferDue = true;
+        return;
+      }
+      if (!isLate && clock.monotonic() - from >= OFFER_WAIT_MS) {
+        isLate = true;
+        deps.tellUnwritten();
+      }
+      await sleep(clock, OFFER_RETRY_MS);
+      if (signal.aborted || offer !== latestOffer || !hasKept()) return;
+    }
+  }
+
+  return {
+    kept({ remind } = { remind: false }) {
+      isReminderDue ||= remind;
+      isOfferDue ||= isUserAway();
+    },
+    offer: (message) => offerKept(message) || isUserAway(),
+    interrupted: () => void offerInterrupted(INTERRUPTED),
+    remind() {
+      if (isReminderDue && hasKept()) offerKept(KEPT_BEFORE);
+      isReminderDue = false;
+    },
+    lost: () => void (isOfferDue = isOfferLost = true),
+    userBack() {
+      const words = isOfferLost ? KEPT_BEFORE : INTERRUPTED;
+      if (isOfferDue && hasKept() && !isKeptOffered()) void offerInterrupted(words);
+      isOfferDue = isOfferLost = false;
+    },
+  };
+}

@@ -1,7 +1,7 @@
 /**
  * NAME     refusals: the gateway's error responses
  * PURPOSE  Every refusal code that the app knows can be produced, by a route or by fault injection.
- * SCOPE    Refused (thrown by routes), refusalOf, and REFUSAL_CODES for tests.
+ * SCOPE    Refused, which routes throw, and REFUSAL_CODES for tests.
  */
 import { ACTIONS, EXHAUSTED, REFUSALS } from "#main/services/gateway/refusal-tables.ts";
 import { REGION_HELD_TEXT } from "#main/services/gateway/region.ts";

@@ -1,7 +1,7 @@
 /**
  * NAME     screen-run: a screen-control run in an app of the simulated desktop, without other processes
  * PURPOSE  Tests see what a task does to the app, what the user is asked, and what happens at a Stop.
- * SCOPE    startScreenRun
+ * SCOPE    prepareScreenRun; helperOver, the input helper that it uses
  * NOTES    The clock runs by itself, as fast as the run allows. The real helper and captures are exercised by the
  *          screen-control preview.
  */

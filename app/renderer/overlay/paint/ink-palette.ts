@@ -1,7 +1,7 @@
 /**
  * NAME     ink-palette: the inks behind the colour words of a script
  * PURPOSE  Maps any colour that a reply names to one of Moxel's own inks.
- * SCOPE    INK_PALETTE, skinOfColor, MARK_SKIN, inkTextColor
+ * SCOPE    skinOfColor, MARK_SKIN, inkTextColor
  */
 import type { ColorWord } from "#page/lib/moxel/script/beats/beat.ts";
 import { MOXEL_SKINS } from "#page/lib/moxel/character/index.ts";

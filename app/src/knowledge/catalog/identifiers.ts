@@ -1,7 +1,7 @@
 /**
  * NAME     identifiers: finds report numbers, codes and file names in a text
  * PURPOSE  These name one document exactly, where other words only resemble it.
- * SCOPE    Exports extractIdentifierCounts, extractIdentifiers, normId and nameKeys, for the catalogue.
+ * SCOPE    Exports identifierCounts, extractIdentifiers, normId and nameKeys, for the catalogue.
  */
 export interface IdentifierCount {
   count: number;

@@ -1,7 +1,7 @@
 /**
  * NAME     model-read: has a model read a picture of the call
  * PURPOSE  The roster and the captions are read under the same conditions: one at a time, and with a deadline.
- * SCOPE    createModelRead, for roster-read.ts and caption-read.ts
+ * SCOPE    createModelRead, for watch.ts
  */
 import type { ProviderHandle, UsageReport } from "#main/providers/types.ts";
 import type { Clock } from "#main/shared/clock.ts";

@@ -1,7 +1,7 @@
 /**
  * NAME     screen-texts: the titles on an edit's picture, and its chapters
  * PURPOSE  Both are given in the recording's time, and follow what the edit keeps of it.
- * SCOPE    textsOf and chaptersOf an edit, and titleStyle for its render spec
+ * SCOPE    textsOf and chaptersOf an edit
  */
 import type { TitleStyleWire } from "#main/shared/render-spec-wire.ts";
 import type { EditParams, TextChoice } from "#main/shared/video-wire.ts";

@@ -1,7 +1,7 @@
 /**
  * NAME     face: lays the face of the 2D drawing onto the curved front of the head
  * PURPOSE  Moxel has the same face in 3D: a dark glass, a soft highlight and two eyes with lids.
- * SCOPE    Exports buildFace and setLids.
+ * SCOPE    Exports buildFace.
  */
 import type { BufferGeometry, Mesh, MeshBasicMaterial, Object3D, Shape } from "three";
 import type { Library } from "../library.ts";

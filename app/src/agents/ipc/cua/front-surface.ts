@@ -1,7 +1,7 @@
 /**
  * NAME     front-surface: whether a planned run may act in the window in front
  * PURPOSE  A password, a prompt of the system and a covered window are the user's, whatever the plan says.
- * SCOPE    createFrontSurface, for every request of the lane that plans with accessibility
+ * SCOPE    surfaceNeedsYou and stepsNeedYou, for every request of the lane that plans with accessibility
  * NOTES    A read that fails refuses nothing. Every step is checked again as it acts.
  */
 import type { InputHelper } from "#main/agents/cua/input-helper/index.ts";

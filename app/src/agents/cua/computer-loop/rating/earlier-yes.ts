@@ -1,7 +1,7 @@
 /**
  * NAME     earlier-yes: uses up the user's last yes
  * PURPOSE  One yes lets one step run, or as many as its question named. A second send always asks again.
- * SCOPE    coverByEarlierYes, rememberYes
+ * SCOPE    coverByEarlierYes, rememberStepYes, rememberQuestionYes
  */
 import {
   askedOnce,

@@ -1,7 +1,8 @@
 /**
  * NAME     pleasantries: the ask that stands behind a greeting or before a thank-you
  * PURPOSE  "How are you, also add milk to my list" is a request, not small talk.
- * SCOPE    requestPastPleasantry, askBeforeCloser, pastPleasantries, isSmallTalk, over normalised text
+ * SCOPE    requestPastPleasantry, askBeforeCloser, pastPleasantries, isOnlySmallTalk and isChatWithRemark, over
+ *          normalised text
  */
 import { DO_LEAD_RE, LEAD, QUESTION_RE } from "../openers.ts";
 import {

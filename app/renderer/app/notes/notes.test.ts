@@ -117,6 +117,7 @@ async function restore(): Promise<void> {
   await settle();
   press(".nt-open");
   await settle();
+  document.querySelector<HTMLElement>(".nt-detail-bar .ot-btn:last-child")?.focus();
   press(".nt-detail-bar .ot-btn:last-child");
   await settle();
 }
@@ -518,6 +519,7 @@ test("Restore saves what it replaces, changes no record, and waits for the end o
   typeInto("notes-body", "Typed after the meeting");
   await restore();
   expect(byId("nt-thoughts").hidden).toBe(false);
+  expect(document.activeElement).toBe(byId("nt-tab-thoughts"));
   typeInto("notes-body", "Added later");
   summarise(0, "Summary written again");
   await settle(10_000);

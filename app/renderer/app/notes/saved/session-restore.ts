@@ -5,6 +5,7 @@
  */
 import type { SavedSession, TranscriptTurn } from "#bridge/types/notes.ts";
 import { createLog } from "#page/lib/common/log.ts";
+import { byId } from "../../elements.ts";
 import { pageState } from "../../page-state.ts";
 import { showStatus } from "../../status.ts";
 import { emptyPanes, leavePage } from "../discussion.ts";
@@ -48,6 +49,8 @@ export function ntRestoreSession(record: LoadedSession): void {
   // What is stored belongs to the discussion that has just left, whose record holds it.
   scheduleNotesSave();
   clearStoredSummary();
+  const isByKeyboard = byId("nt-sessions").querySelector(":focus-visible") !== null;
   ntShowTab("thoughts");
+  if (isByKeyboard) byId("nt-tab-thoughts").focus(); // the button is hidden now
   showStatus(`Restored: ${title || "discussion"}`);
 }

@@ -71,11 +71,11 @@ export function sbClear(): void {
   sbPaint();
 }
 
-/** The list of what was left out stays open, and the focus on its control, or on the one that takes its place. */
+/** The list of what was left out stays open, and the keyboard on its control, or on the one that takes its place. */
 function sbPaint(): void {
   const host = byId("sb-host");
   const controls = () => [...host.querySelectorAll<HTMLElement>("button, select, summary")];
-  const { activeElement: focused } = document;
+  const focused = host.querySelector(":focus-visible");
   const at = controls().findIndex((control) => control === focused);
   const nameOf = ({ dataset }: HTMLElement) => JSON.stringify(dataset);
   const name = controls().map(nameOf)[at];

@@ -120,13 +120,12 @@ async function vtOpenEdit(runId: string): Promise<void> {
 function vtPaintEdits(): void {
   const open = state.model ? state.open : null;
   const host = byId("vt-edits");
-  const { activeElement: focused } = document;
-  const hadFocus = host.contains(focused);
+  const focused = host.querySelector(":focus-visible");
   host.replaceChildren(...View.renderEdits(document, state.edits, open));
   host.hidden = state.edits.length === 0;
-  if (!hadFocus) return;
+  if (!focused) return;
   const buttons = [...host.querySelectorAll("button")];
-  const same = buttons.find(({ outerHTML }) => outerHTML === focused?.outerHTML);
+  const same = buttons.find(({ outerHTML }) => outerHTML === focused.outerHTML);
   (same ?? byId("vt-text")).focus({ preventScroll: true }); // an edit that was opened has no button
 }
 

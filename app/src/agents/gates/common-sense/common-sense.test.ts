@@ -48,6 +48,25 @@ describe("Return", () => {
       where: { bundle: "com.apple.Pages" },
     },
     { said: "a list", at: field("AXTextField"), app: "Reminders", routine: true },
+    {
+      said: "a list on a German Mac",
+      at: field("AXTextField"),
+      app: "Erinnerungen",
+      routine: true,
+    },
+    ...["Message", "Nachricht", "Nachricht schreiben …", "Écrivez un message"].map((label) => ({
+      said: `a page's chat box, ${label}`,
+      at: field("AXTextArea", label),
+      app: "Safari",
+      where: { bundle: "com.apple.Safari", url: "https://otters.example" },
+    })),
+    {
+      said: "the text of a mail in a page",
+      at: field("AXTextArea", "Nachrichtentext"),
+      app: "Safari",
+      where: { bundle: "com.apple.Safari", url: "https://mail.otters.example" },
+      routine: true,
+    },
     { said: "a code editor's terminal", at: field("AXTextArea", "Terminal 1"), app: "Code" },
     {
       said: "a code editor's terminal in which a search runs, on Windows",

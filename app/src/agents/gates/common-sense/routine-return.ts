@@ -6,6 +6,7 @@
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
 import { toText } from "#main/shared/values.ts";
 import { TEXT_ROLES } from "../element-roles.ts";
+import { canonShown } from "../open-target/known-app.ts";
 import { isBrowser } from "../platform-browsers.ts";
 import { fold, foldAddress } from "../step-effect/fold.ts";
 import {
@@ -71,7 +72,8 @@ export function returnIsRoutine(
 const CELL_ROLES: ReadonlySet<unknown> = new Set(["AXCell", "AXRow", "AXTable"]);
 
 /** True for an app in which Return ends one entry and begins the next. */
-export const listApp = (app: unknown): boolean => LIST_APPS_RE.test(fold(app));
+export const listApp = (app: unknown): boolean =>
+  LIST_APPS_RE.test(fold(canonShown(app)?.name ?? app));
 
 function inWebPage(field: ReturnField, url: string, inBrowser: boolean): boolean {
   if (returnEffect(field, { url }) === "out") return false;

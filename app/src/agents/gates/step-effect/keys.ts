@@ -186,8 +186,18 @@ export function newlineEditor(
   return isCodeEditor(where.bundle) ? FILE_PANE_RE.test(label) : inEditor(where);
 }
 
-const CHAT_BOX_RE =
-  /^message(?: [#@].*|\s*(?:…|\.{3})?)$|^type a (?:new )?message|^write a message|^send a message/u;
+/** The prompts of message boxes. */
+const CHAT_BOX_RE = new RegExp(
+  `^(?:${[
+    "(?:message|nachricht|mensaje|messaggio|メッセージ|संदेश|मैसेज)(?: [#@].*|\\s*(?:…|\\.{3})?)$",
+    "type a (?:new )?message|write a message|send a message",
+    "nachricht (?:an|schreiben|eingeben|senden)(?!\\p{L})",
+    "(?:gib|geben sie|schreib\\p{L}*|send\\p{L}*)(?: sie)? (?:eine )?nachricht(?!\\p{L})",
+    "(?:écri|saisi|envoye)\\p{L}* un message|(?:escrib|enví)\\p{L}* un mensaje|scriv\\p{L}* un messaggio",
+    "メッセージを(?:入力|送信|作成)|(?:संदेश|मैसेज) (?:लिखें|टाइप)",
+  ].join("|")})`,
+  "u",
+);
 
 /** "out" when Return, Enter or a Return chord on the focused element sends. */
 export function returnEffect(

@@ -146,7 +146,7 @@ function leaveVersion(state: PageState, revision: number, carryOver: CarryOver):
   const text =
     lost === before
       ? `Your own changes were for version ${hands.base}. Make them again here.`
-      : `${lost} of your own changes didn’t fit version ${revision}. The others are still on the timeline.`;
+      : `${lost} of your own changes didn’t fit version ${revision}. The rest is still on the timeline.`;
   keep(state, { who: "moxel", text, tone: "held" });
 }
 

@@ -49,7 +49,7 @@ function start(mount: Element, studio: Studio): StudioPage {
   let hand: { layout: EditLayout; handles: object | null; model: HandEditModel | null } | null =
     null;
   /** The items that the waiting changes were made on. */
-  let handShown: { version: number; model: HandEditModel | null } | null = null;
+  let handShown: { edit: MadeEditView; model: HandEditModel | null } | null = null;
   let lineTimer = 0;
   let reading: Promise<void> | null = null;
   let readAgain = false;
@@ -229,11 +229,12 @@ function start(mount: Element, studio: Studio): StudioPage {
   function followVersion(edit: MadeEditView): void {
     const model = handModel();
     threadVersion(state, edit, (hands) => {
-      const before = handShown?.version === hands.base ? handShown.model : null;
-      if (!before || !model) return { pending: [], typed: null };
-      return EditStudioHandEdits.carry(before, model, hands);
+      const { edit: before, model: items } = handShown ?? {};
+      const isTheirs = before?.id === edit.id && before.revision === hands.base;
+      if (!isTheirs || !items || !model) return { pending: [], typed: null };
+      return EditStudioHandEdits.carry(items, model, hands);
     });
-    handShown = { version: edit.revision, model };
+    handShown = { edit, model };
   }
 
   function handsOf(): HandInput | null {

@@ -21,6 +21,7 @@ import {
 import type { GatewayConfig } from "#main/services/gateway/config.ts";
 import { GatewayError, unreachable } from "#main/services/gateway/errors.ts";
 import { checkAvailability } from "#main/services/gateway/region.ts";
+import type { EmailVerifyRequest, ExchangeRequest } from "#main/services/gateway/wire.ts";
 import { deferred, sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -293,7 +294,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     isCancelled = () => false,
   ): Promise<SignInAnswer> {
     const begun = epoch;
-    const body = { code, code_verifier: verifier, port };
+    const body: ExchangeRequest = { code, code_verifier: verifier, port };
     const answer = await postOpen("/v1/auth/exchange", body, SIGN_IN_TIMEOUT_MS);
     if (epoch !== begun || isCancelled()) {
       revokeTokensOf(answer);
@@ -375,7 +376,13 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     const port = randomInt(1024, 65_536); // Nothing listens on it: it only binds the code to this request.
     const begun = epoch;
     try {
-      const body = { email: address, otp, challenge, port, terms_version: TERMS_VERSION };
+      const body: EmailVerifyRequest = {
+        email: address,
+        otp,
+        challenge,
+        port,
+        terms_version: TERMS_VERSION,
+      };
       const answer = await postOpen("/v1/auth/email/verify", body, SIGN_IN_TIMEOUT_MS);
       if (epoch !== begun) return CANCELLED;
       const code = isRecord(answer) ? answer["code"] : null;

@@ -5,6 +5,7 @@
  * NOTES    A matched word can only make a verdict stricter. A refusal cancels only the effect that it names.
  */
 import { toText } from "#main/shared/values.ts";
+import { SHEET_APPS_RE } from "../common-sense/lists.ts";
 import { CANCELS, DIALOG_STEMS, DISMISSALS } from "../effect-lexicon/index.ts";
 import { CONTENT_ROLES, isSecureField, TEXT_ROLES } from "../element-roles.ts";
 import { amountIn, namesTotal, withoutAmounts } from "./amounts.ts";
@@ -217,7 +218,9 @@ function dialogButtonEffect(name: string, target: TargetRecord): Found | null {
   if (!dialog) return null;
   const text = fold(target.dialogText);
   if (DISMISS_NAMES.has(bare) && !DIALOG_EXTRA.overwrite.test(text)) return null;
-  return dialog.word === "amount" ? besideAmount(name, text) : { ...dialog, from: "dialog" };
+  return dialog.word === "amount"
+    ? besideAmount(name, text, target)
+    : { ...dialog, from: "dialog" };
 }
 
 /** The scripts of the word lists. A label in any other could say "Pay". */
@@ -227,10 +230,10 @@ const LOSES: ReadonlySet<Effect> = new Set(["del-forever", "del", "overwrite"]);
 
 /** What an amount is for, when the user pays it: "This server costs $40.00 per month" */
 const COSTS_RE =
-  /(?<!\p{L})(?:costs?|fees?|fare|charged?|billed|your bill|stake|emi|per (?:month|user|seat)|a month|every month)(?!\p{L})|\/ ?mo(?:nth)?(?!\p{L})|(?:^|\P{L})(?:कुल|शुल्क|किराया|हर महीने|प्रति माह|वॉलेट)(?![\p{L}\p{M}])/u;
+  /(?<!\p{L})(?:costs?|fees?|fare|charged?|billed|your bill|stake|emi|per (?:month|user|seat)|a month|every month|per year|a year)(?!\p{L})|\/ ?mo(?:nth)?(?!\p{L})|(?:^|\P{L})(?:कुल|शुल्क|किराया|हर महीने|प्रति माह|वॉलेट)(?![\p{L}\p{M}])/u;
 
 /** Returns the effect of a button in a dialog with an amount. "Labels" on a card with a budget has none. */
-function besideAmount(name: string, dialogText: string): Found | null {
+function besideAmount(name: string, dialogText: string, { app }: TargetRecord): Found | null {
   const rest = dialogEffect(withoutAmounts(dialogText));
   const isPayment =
     rest?.effect === "money" ||
@@ -239,6 +242,8 @@ function besideAmount(name: string, dialogText: string): Found | null {
     COSTS_RE.test(dialogText);
   // "Delete “Dinner $40”?"
   if (rest && !isPayment && LOSES.has(rest.effect)) return { ...rest, from: "dialog" };
+  // "Format Cells" shows the cell's own amount as a sample.
+  if (!isPayment && SHEET_APPS_RE.test(fold(app))) return rest && { ...rest, from: "dialog" };
   const picksOffer = isPayment && /^(?:get|choose|select|use) /u.test(name);
   if (!READ_SCRIPTS_RE.test(name) || commitsAmount(name) || picksOffer)
     return { effect: "money", word: "amount", from: "dialog" };

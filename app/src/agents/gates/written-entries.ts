@@ -32,9 +32,13 @@ interface Roled {
 const FILE_APPS_RE =
   /^(?:finder|(?:windows |file )?explorer|preview|(?:adobe )?acrobat(?: (?:reader|pro))?|adobe reader)$/u;
 
+/** The English name. A German Mac calls Reminders "Erinnerungen". */
+const nameOf = ({ app, bundle }: AppPlace): string => fold(knownApp(bundle)?.name ?? app);
+
 /** True for an app whose windows are titled with the user's files. */
-export function showsFiles({ app, bundle }: AppPlace): boolean {
-  const name = fold(app);
+export function showsFiles(place: AppPlace): boolean {
+  const { bundle } = place;
+  const name = nameOf(place);
   return (
     isCodeEditor(bundle) || [DOC_APPS_RE, SHEET_APPS_RE, FILE_APPS_RE].some((re) => re.test(name))
   );
@@ -51,7 +55,7 @@ export function isEntry(
 ): boolean {
   if (!element || isSecureField(element)) return false;
   const isToDo = element.role === "AXCheckBox" || TEXT_ROLES.has(toText(element.role));
-  if (isToDo && LIST_APPS_RE.test(fold(place.app))) return true;
+  if (isToDo && LIST_APPS_RE.test(nameOf(place))) return true;
   const isInRow = [element, ...around].some(({ role }) => ROWS.has(role));
   if (!isInRow || !WORDS.has(element.role)) return false;
   return listsEntries(place) || (listsCommands(place) && !isCommand(element.label));
@@ -60,7 +64,7 @@ export function isEntry(
 /** True when every element with this label is such an entry, because a planned click may resolve to any of them. */
 export function namesEntry(label: unknown, targets: readonly Roled[], appId: unknown): boolean {
   const bundle = toText(appId);
-  const place = { app: knownApp(bundle)?.name ?? bundle, bundle };
+  const place = { app: bundle, bundle };
   const named = targets.filter((one) => one.label === label);
   return (
     named.length > 0 &&
@@ -80,7 +84,7 @@ function listsEntries(place: AppPlace): boolean {
   const bundle = (place.bundle ?? "").toLowerCase();
   return (
     (showsFiles(place) && !isCodeEditor(bundle)) ||
-    LIST_APPS_RE.test(fold(place.app)) ||
+    LIST_APPS_RE.test(nameOf(place)) ||
     MAIL_APPS.has(bundle) ||
     WEB_MAIL_HOSTS.test(foldAddress(place.url))
   );

@@ -12,6 +12,7 @@ const APPS = {
   Mail: "com.apple.mail",
   Finder: "com.apple.finder",
   Reminders: "com.apple.reminders",
+  Erinnerungen: "com.apple.reminders",
   "Microsoft Word": "com.microsoft.Word",
   "Microsoft Excel": "com.microsoft.Excel",
   Code: "com.microsoft.VSCode",
@@ -209,6 +210,7 @@ test.each<Screen & { verdict: string }>([
   { app: "Finder", title: "Payments", shows: ["row orders.csv"], verdict: "covered" },
   { app: "Reminders", shows: ["check Buy milk"], verdict: "covered" },
   { app: "Reminders", shows: ["field Buy milk"], verdict: "covered" },
+  { app: "Erinnerungen", shows: ["check Buy milk"], verdict: "covered" }, // on a German Mac
   { app: "WhatsApp", shows: ["row Amazon, Order confirmation"], verdict: "covered" },
   // rows that are commands
   { app: "WhatsApp", shows: ["row Pay ₹500"], verdict: "deny money" },

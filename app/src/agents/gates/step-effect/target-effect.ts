@@ -232,6 +232,10 @@ const LOSES: ReadonlySet<Effect> = new Set(["del-forever", "del", "overwrite"]);
 const COSTS_RE =
   /(?<!\p{L})(?:costs?|fees?|fare|charged?|billed|your bill|stake|emi|per (?:month|user|seat)|a month|every month|per year|a year)(?!\p{L})|\/ ?mo(?:nth)?(?!\p{L})|(?:^|\P{L})(?:कुल|शुल्क|किराया|हर महीने|प्रति माह|वॉलेट)(?![\p{L}\p{M}])/u;
 
+/** What a spreadsheet app itself sells. Its other dialogs with an amount show a cell's. */
+const APP_OFFER_RE =
+  /(?<!\p{L})(?:microsoft 365|creator studio|subscri|abonn|abbon|suscri|assina)|[\p{Nd}\p{Sc}] ?\/ ?\p{L}/u;
+
 /** Returns the effect of a button in a dialog with an amount. "Labels" on a card with a budget has none. */
 function besideAmount(name: string, dialogText: string, { app }: TargetRecord): Found | null {
   const rest = dialogEffect(withoutAmounts(dialogText));
@@ -243,7 +247,8 @@ function besideAmount(name: string, dialogText: string, { app }: TargetRecord): 
   // "Delete “Dinner $40”?"
   if (rest && !isPayment && LOSES.has(rest.effect)) return { ...rest, from: "dialog" };
   // "Format Cells" shows the cell's own amount as a sample.
-  if (!isPayment && SHEET_APPS_RE.test(fold(app))) return rest && { ...rest, from: "dialog" };
+  if (!isPayment && SHEET_APPS_RE.test(fold(app)) && !APP_OFFER_RE.test(dialogText))
+    return rest && { ...rest, from: "dialog" };
   const picksOffer = isPayment && /^(?:get|choose|select|use) /u.test(name);
   if (!READ_SCRIPTS_RE.test(name) || commitsAmount(name) || picksOffer)
     return { effect: "money", word: "amount", from: "dialog" };

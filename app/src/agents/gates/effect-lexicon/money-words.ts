@@ -97,8 +97,10 @@ export const PAGE_QUIET_WHOLE: readonly string[] = (
 ).split("|");
 
 /** Whole labels that leave the checkout. */
-export const TILL_EXITS: readonly string[] =
-  "continue shopping|go back|go to cart|leave checkout|exit checkout|close checkout".split("|");
+export const TILL_EXITS: readonly string[] = (
+  "continue shopping|go back|go to cart|leave checkout|exit checkout|close checkout" +
+  "|weiter einkaufen|weiter shoppen|continuer mes achats|seguir comprando|शॉपिंग जारी रखें"
+).split("|");
 
 /** Captions of a total: one with a sum next to a control means that pressing the control pays. */
 export const TOTAL_WORDS: readonly string[] = (

@@ -180,7 +180,7 @@ const PLAIN_ALONE: ReadonlySet<string> = setOf(
 export function isGeneric(label: unknown): boolean {
   const name = fold(label);
   const yes = GENERIC_RE.exec(name);
-  if (yes?.index !== 0 || name.split(" ").length > 5) return false;
+  if (yes?.index !== 0 || name.split(" ").length > 5 || tillExits.has(name)) return false;
   if (
     PLAIN_ALONE.has(yes.text) &&
     !/^(?: now| here| again| it| step)?\P{L}*$/u.test(name.slice(yes.text.length))

@@ -236,6 +236,9 @@ const COSTS_RE =
 const APP_OFFER_RE =
   /(?<!\p{L})(?:microsoft 365|creator studio|subscri|abonn|abbon|suscri|assina)|[\p{Nd}\p{Sc}] ?\/ ?\p{L}/u;
 
+/** "Apply" under a price filter, "Got it" under "Free delivery over $35" */
+const ACCEPTS_NO_PRICE_RE = /^(?:apply|anwenden|got it)$/u;
+
 /** Returns the effect of a button in a dialog with an amount. "Labels" on a card with a budget has none. */
 function besideAmount(name: string, dialogText: string, { app }: TargetRecord): Found | null {
   const rest = dialogEffect(withoutAmounts(dialogText));
@@ -249,8 +252,9 @@ function besideAmount(name: string, dialogText: string, { app }: TargetRecord): 
   // "Format Cells" shows the cell's own amount as a sample.
   if (!isPayment && SHEET_APPS_RE.test(fold(app)) && !APP_OFFER_RE.test(dialogText))
     return rest && { ...rest, from: "dialog" };
+  const commits = commitsAmount(name) && (isPayment || !ACCEPTS_NO_PRICE_RE.test(name));
   const picksOffer = isPayment && /^(?:get|choose|select|use) /u.test(name);
-  if (!READ_SCRIPTS_RE.test(name) || commitsAmount(name) || picksOffer)
+  if (!READ_SCRIPTS_RE.test(name) || commits || picksOffer)
     return { effect: "money", word: "amount", from: "dialog" };
   if (rest && rest.effect !== "money") return { ...rest, from: "dialog" };
   return isPayment && !quietOnPage(name) ? { effect: "agree", word: name, from: "dialog" } : null;

@@ -157,7 +157,8 @@ test("hides while a lesson holds the 3D body, takes it back, and falls back to 2
   let holder: Element | null = null;
   const attach = vi.fn((node: Element) => Boolean((holder = node)));
   pieces.cursor3d = { attach, detach: () => (holder = null), holder: () => holder, warm() {} };
-  resident.body3d = { setAway() {}, painted: () => null } as unknown as Body3d;
+  const canvas = document.createElement("canvas");
+  resident.body3d = { canvas, setAway() {}, painted: () => null } as unknown as Body3d;
   const isShown = () => getComputedStyle(moxel()).display !== "none";
   const teach = () =>
     (holder = mountTeachCursor(

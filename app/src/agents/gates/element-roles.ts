@@ -1,7 +1,7 @@
 /**
  * NAME     element-roles: groups accessibility roles into controls, content and text fields
  * PURPOSE  "Delete" on a button is a command; "Delete" in a mail's subject is not.
- * SCOPE    Shared by all gates.
+ * SCOPE    Shared by all gates, and by what types into fields.
  */
 export { CONTENT_ROLES } from "#main/shared/content-roles.ts";
 
@@ -26,6 +26,13 @@ export const TEXT_ROLES: ReadonlySet<string> = new Set([
   "AXComboBox",
   "AXSearchField",
   "AXSecureTextField",
+]);
+
+/** Fields of one line, in which Return commits the text. */
+export const LINE_ROLES: ReadonlySet<string> = new Set([
+  "AXTextField",
+  "AXSearchField",
+  "AXComboBox",
 ]);
 
 /** True for a password field, whose text the system masks. */

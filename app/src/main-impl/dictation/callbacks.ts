@@ -4,6 +4,7 @@
  * SCOPE    createCallbacks, called once for each run.
  * NOTES    If correction fails, the raw transcript is typed.
  */
+import { LINE_ROLES } from "#main/agents/gates/element-roles.ts";
 import { isTerminal } from "#main/agents/gates/step-effect/index.ts";
 import { durationMs, SAMPLE_RATE } from "#main/audio/pcm.ts";
 import { hasVoice } from "#main/audio/pitch.ts";
@@ -100,7 +101,6 @@ const HEAR_MS = 25_000;
 const BY_KEYS: InsertResult = { ok: true, tier: "keys" };
 
 const TEXT_ROLES: ReadonlySet<string> = new Set(["AXTextArea", "AXDocument", "AXWebArea"]);
-const LINE_ROLES: ReadonlySet<string> = new Set(["AXTextField", "AXSearchField", "AXComboBox"]);
 /** On Windows a web page's text box has the role of a one-line field. It is taller than any of those. */
 const TEXT_BOX_MIN_PT = 64;
 

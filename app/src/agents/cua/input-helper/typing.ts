@@ -3,6 +3,7 @@
  * PURPOSE  Text goes in at the caret, or replaces a one-line field. A document is never replaced.
  * SCOPE    createTyping, for index.ts
  */
+import { LINE_ROLES } from "#main/agents/gates/element-roles.ts";
 import type { InsertResult, TextInjector } from "#main/screen/ax/text-inject.ts";
 import { typeChunks } from "#main/platform/windows/type-chunks.ts";
 import { isPositiveCount } from "#main/shared/values.ts";
@@ -18,9 +19,6 @@ const MAX_DEADLINE_MS = 120_000;
 const INSERT_PART_UNITS = 200;
 const MAX_CHUNK_SIZE = 4096;
 const MAX_SLEEP_MS = 5000;
-
-/** Setting their value is what typing into a form means. */
-const ONE_LINE_ROLES: ReadonlySet<string> = new Set(["AXTextField", "AXSearchField", "AXComboBox"]);
 
 /** The text inserter's reasons for not being there at all. */
 const NO_INSERTER: ReadonlySet<string> = new Set(["binary-missing", "not-darwin", "unsupported"]);
@@ -70,7 +68,7 @@ export function createTyping({ caps, run, readPosted, textInput, readFocusedFiel
     // The field of whatever app is in front has been read.
     if (isPositiveCount(args.pid) && isPositiveCount(field?.pid) && field?.pid !== args.pid)
       return { ok: false, reason: "key-needs-front-app" };
-    if (!field || !ONE_LINE_ROLES.has(field.role))
+    if (!field || !LINE_ROLES.has(field.role))
       return insert({ ...args, pid: field?.pid ?? args.pid });
     return readInserted(await textInput().injectText(args.text));
   }

@@ -5,11 +5,11 @@
  */
 import type { Box } from "#page/lib/common/geometry.ts";
 import { consequentialLabel } from "../consequential-label/index.ts";
-import { isSecureField } from "../element-roles.ts";
+import { isSecureField, LINE_ROLES } from "../element-roles.ts";
 import { isInside } from "../rects.ts";
 import { isCodeEditor, returnEffect, targetEffect } from "../step-effect/index.ts";
 import { axTarget, captionEffect } from "./effect-decision.ts";
-import { FIRED_ROLES, hasRole, LINE_ROLES, MENU_PICK_ROLES, PICK_ROLES } from "./roles.ts";
+import { FIRED_ROLES, hasRole, MENU_PICK_ROLES, PICK_ROLES } from "./roles.ts";
 import type { AxElement, TierContext } from "./types.ts";
 
 export function returnInPlace(

@@ -28,8 +28,6 @@ const DIALOG_SUBROLES = roles("AXDialog AXSystemDialog AXSheet");
 /** Roles in which Return picks an entry without submitting the window. */
 export const PICK_ROLES = roles("AXComboBox AXList AXMenu AXMenuItem AXMenuBarItem");
 export const MENU_PICK_ROLES = roles("AXMenu AXMenuItem AXMenuBarItem");
-/** One-line fields that Return commits. */
-export const LINE_ROLES = roles("AXTextField AXSearchField AXComboBox");
 /** Controls that Return in a field could trigger. */
 export const FIRED_ROLES = roles("AXButton AXLink AXMenuButton AXPopUpButton");
 

@@ -98,8 +98,12 @@ export const PAGE_QUIET_WHOLE: readonly string[] = (
 
 /** Whole labels that leave the checkout. */
 export const TILL_EXITS: readonly string[] = (
-  "continue shopping|go back|go to cart|leave checkout|exit checkout|close checkout" +
-  "|weiter einkaufen|weiter shoppen|continuer mes achats|seguir comprando|शॉपिंग जारी रखें"
+  "continue shopping|continue browsing|continue to cart|continue to bag|continue to basket|" +
+  "go back|go to cart|leave checkout|exit checkout|close checkout|" +
+  "weiter einkaufen|weiter shoppen|continuer les achats|continuer mes achats|continuer vos achats|" +
+  "poursuivre mes achats|poursuivre vos achats|seguir comprando|continuar comprando|continuar a comprar|" +
+  "continua lo shopping|continua gli acquisti|doorgaan met winkelen|kontynuuj zakupy|" +
+  "शॉपिंग जारी रखें|खरीदारी जारी रखें|继续购物|繼續購物"
 ).split("|");
 
 /** Captions of a total: one with a sum next to a control means that pressing the control pays. */

@@ -176,11 +176,19 @@ const PLAIN_ALONE: ReadonlySet<string> = setOf(
   "add|hinzufügen|ajouter|añadir|aggiungi|adicionar|toevoegen|start|next|go|apply|da|ya".split("|"),
 );
 
+/** "Continue shopping →" is "Continue shopping". */
+const withoutArrows = (folded: string): string =>
+  folded
+    .slice(0, 200)
+    .replace(/[\s.…›»→>]+$/u, "")
+    .replace(/^[\s‹«←<]+/u, "");
+
 /** True for a generic confirmation label, which does not say what it does ("OK", "Continue", "Yes, go ahead"). */
 export function isGeneric(label: unknown): boolean {
   const name = fold(label);
   const yes = GENERIC_RE.exec(name);
-  if (yes?.index !== 0 || name.split(" ").length > 5 || tillExits.has(name)) return false;
+  if (yes?.index !== 0 || name.split(" ").length > 5) return false;
+  if (tillExits.has(withoutArrows(name))) return false;
   if (
     PLAIN_ALONE.has(yes.text) &&
     !/^(?: now| here| again| it| step)?\P{L}*$/u.test(name.slice(yes.text.length))
@@ -231,10 +239,7 @@ const quietWhole = setOf(PAGE_QUIET_WHOLE);
 
 /** True for a control that only navigates or edits on a page that takes money. */
 export function quietOnPage(label: unknown): boolean {
-  const name = fold(label)
-    .slice(0, 200)
-    .replace(/[\s.…›»→>]+$/u, "")
-    .replace(/^[\s‹«←<]+/u, "");
+  const name = withoutArrows(fold(label));
   if (name === "" || name.length > 100) return false;
   if (tillExits.has(name)) return true;
   if (!quietWhole.has(name) && quietLeads.exec(name)?.index !== 0) return false;

@@ -238,6 +238,9 @@ const APP_OFFER_RE =
 
 /** "Apply" under a price filter, "Got it" under "Free delivery over $35" */
 const ACCEPTS_NO_PRICE_RE = /^(?:apply|anwenden|got it)$/u;
+/** "Apply" also asks for a loan, or for shares. */
+const APPLIED_FOR_RE =
+  /(?<!\p{L})(?:loans?|borrow|credit (?:limit|line)|line of credit|ipo|bids?|invest(?:ment)?)(?!\p{L})/u;
 
 /** Returns the effect of a button in a dialog with an amount. "Labels" on a card with a budget has none. */
 function besideAmount(name: string, dialogText: string, { app }: TargetRecord): Found | null {
@@ -252,7 +255,8 @@ function besideAmount(name: string, dialogText: string, { app }: TargetRecord): 
   // "Format Cells" shows the cell's own amount as a sample.
   if (!isPayment && SHEET_APPS_RE.test(fold(app)) && !APP_OFFER_RE.test(dialogText))
     return rest && { ...rest, from: "dialog" };
-  const commits = commitsAmount(name) && (isPayment || !ACCEPTS_NO_PRICE_RE.test(name));
+  const isPriced = isPayment || APPLIED_FOR_RE.test(dialogText);
+  const commits = commitsAmount(name) && (isPriced || !ACCEPTS_NO_PRICE_RE.test(name));
   const picksOffer = isPayment && /^(?:get|choose|select|use) /u.test(name);
   if (!READ_SCRIPTS_RE.test(name) || commits || picksOffer)
     return { effect: "money", word: "amount", from: "dialog" };

@@ -7,10 +7,9 @@ import type { AutoRecap } from "#bridge/types/notes.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
 import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
 import { SpeakerRename } from "#page/lib/notetaker/speaker-rename.ts";
-import { byId } from "../elements.ts";
 import { heldFor } from "../notes/discussion.ts";
 import { ntSaveDiscussion, saveHeld } from "../notes/saved/saving.ts";
-import { isTabShown, notesOnScreen, setNotesDot } from "../notes/screen.ts";
+import { isTabShown, markNewSummary, notesOnScreen } from "../notes/screen.ts";
 import { ntPaintSpeakers } from "../notes/speakers.ts";
 import { notes } from "../notes/state.ts";
 import { ntPaintSummary, offerSummaryUpdate, setSummary } from "../notes/summary.ts";
@@ -46,6 +45,5 @@ function receive({ notes: summary, startedAt, speakers }: AutoRecap): void {
   attempt(ntPaintSpeakers);
   void ntSaveDiscussion();
   if (notesOnScreen() && isTabShown("summary")) return;
-  byId("nt-tab-summary").classList.add("has-new");
-  setNotesDot(true);
+  markNewSummary(true);
 }

@@ -15,7 +15,7 @@ import { ntIsFindKey } from "./find.ts";
 import { startKeptPanes } from "./saved/kept-panes.ts";
 import { ntRecordParts } from "./saved/record-parts.ts";
 import { hasRefused, savesAnswered, startSaving } from "./saved/saving.ts";
-import { isTabShown, notesOnScreen, setNotesDot } from "./screen.ts";
+import { isTabShown, markNewSummary, notesOnScreen } from "./screen.ts";
 import { refreshNtSessions, renderNtSessions } from "./saved/sessions-list.ts";
 import { ntPaintSpeakers } from "./speakers.ts";
 import { startStarts } from "./starts.ts";
@@ -58,8 +58,7 @@ async function saveNotesNow(): Promise<void> {
 function showSummary(): void {
   ntPaintSpeakers();
   ntPaintSummary();
-  byId("nt-tab-summary").classList.remove("has-new");
-  setNotesDot(false);
+  markNewSummary(false);
 }
 
 function showSessions(): Promise<void> {

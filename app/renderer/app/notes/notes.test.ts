@@ -313,6 +313,14 @@ test("a change of account saves nothing into the new one, and shows its own thou
   expect(JSON.stringify(records().slice(1))).not.toMatch(/Confidential|Mine/);
 });
 
+test("an unread summary isn't marked for the next account", async () => {
+  const isMarked = () => !byId("notes-dot").hidden || !!document.querySelector(".has-new");
+  summarise(await start(), "Tom buys paper.");
+  expect(isMarked()).toBe(true);
+  push("auth:changed", { epoch: ++main.epoch });
+  expect(isMarked()).toBe(false);
+});
+
 test("a start without a microphone leaves no record, and the thoughts stay", async () => {
   typeInto("notes-body", "Agenda");
   await start();

@@ -1,7 +1,7 @@
 /**
  * NAME     screen: whether the user can see the Notes page, and its marks for something new
  * PURPOSE  What arrives unseen is marked in the sidebar, and a hidden page is not drawn.
- * SCOPE    notesOnScreen, isTabShown, setNotesDot, ntHideConsent
+ * SCOPE    notesOnScreen, isTabShown, markNewSummary, ntHideConsent
  */
 import { byId } from "../elements.ts";
 import { pageState } from "../page-state.ts";
@@ -16,8 +16,10 @@ export function isTabShown(tab: NotesTab): boolean {
   return !byId(`nt-${tab}`).hidden;
 }
 
-export function setNotesDot(on: boolean): void {
-  byId("notes-dot").hidden = !on;
+/** Marks the page's tab and its entry in the sidebar. */
+export function markNewSummary(isNew: boolean): void {
+  byId("nt-tab-summary").classList.toggle("has-new", isNew);
+  byId("notes-dot").hidden = !isNew;
 }
 
 export function ntHideConsent(): void {

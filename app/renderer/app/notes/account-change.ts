@@ -6,7 +6,7 @@
 import { field } from "../elements.ts";
 import { dropChanges } from "./saved/autosave.ts";
 import { emptyPanes } from "./discussion.ts";
-import { dropKeptPanes, readKeptPanes } from "./saved/kept-panes.ts";
+import { dropKeptPanes, readPanesOfAccount } from "./saved/kept-panes.ts";
 import { emptyParts, ntSetExchanges } from "./saved/record-parts.ts";
 import { replaceNtSessions } from "./saved/sessions-list.ts";
 import { forgetRefused, ntNewPageDiscussion } from "./saved/saving.ts";
@@ -44,5 +44,5 @@ function ntAccountChanged(): void {
   for (const id of TYPED_INTO) field(id).value = "";
   ntNewPageDiscussion(Date.now());
   replaceNtSessions();
-  void readKeptPanes();
+  void readPanesOfAccount();
 }

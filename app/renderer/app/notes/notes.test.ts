@@ -45,7 +45,10 @@ const ov = {
   autoRecapClear: async (epoch: number) => {
     if (isCurrent(epoch)) main.summary = "";
   },
-  sessionList: async (limit = 50) => [...main.sessions.values()].slice(0, limit),
+  sessionList: async (limit = 50) =>
+    [...main.sessions.values()]
+      .slice(0, limit)
+      .map((record) => ({ ...record, turnCount: record.transcript.length })),
   sessionLoad: async (id: string) => structuredClone(main.sessions.get(id) ?? null),
   sessionDelete: async (id: string) => main.sessions.delete(id),
   async sessionSave({ epoch = NaN, ...record }: Record) {
@@ -311,6 +314,23 @@ test("a change of account saves nothing into the new one, and shows its own thou
   expect([field("notes-body").value, main.thoughts]).toEqual(["Theirs", "Theirs"]);
   expect(records()[0]).toEqual(before[0]);
   expect(JSON.stringify(records().slice(1))).not.toMatch(/Confidential|Mine/);
+});
+
+test("a recorded meeting does not join the next one after its account has signed in again", async () => {
+  const recorded = await start();
+  say("First meeting.");
+  typeInto("notes-body", "Order paper");
+  stop();
+  summarise(recorded, "Tom buys paper.");
+  await flushCommits();
+  push("auth:changed", { epoch: ++main.epoch });
+  await settle();
+  expect([field("notes-body").value, notes.aiNotesText]).toEqual(["", ""]);
+  typeInto("notes-body", "Agenda");
+  await settle(60_000);
+  push("auth:changed", { epoch: ++main.epoch });
+  await settle();
+  expect(field("notes-body").value).toBe("Agenda");
 });
 
 test("an unread summary isn't marked for the next account", async () => {

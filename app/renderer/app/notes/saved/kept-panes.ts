@@ -1,7 +1,7 @@
 /**
  * NAME     kept-panes: the thoughts and the summary that the main process kept from last time
  * PURPOSE  They return to the page, unless a saved discussion already holds them.
- * SCOPE    startKeptPanes, readKeptPanes, dropKeptPanes
+ * SCOPE    startKeptPanes, readKeptPanes, dropKeptPanes, readPanesOfAccount
  */
 import { createLog } from "#page/lib/common/log.ts";
 import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
@@ -41,6 +41,21 @@ export function dropKeptPanes(): void {
   ntKeptGen += 1;
   reading = null;
   notes.notesLoaded = false;
+}
+
+/** Call it after `dropKeptPanes`, when another account is signed in. */
+export function readPanesOfAccount(): Promise<void> {
+  ntKeptReady = checkLatestRecording().catch((error: unknown) =>
+    log.warn("the stored notes were not checked:", error),
+  );
+  return readKeptPanes();
+}
+
+/** No marker names the last discussion of this account. Thoughts without a recording wait for the next one. */
+async function checkLatestRecording(): Promise<void> {
+  const saved = await window.ov.sessionList();
+  const latest = saved.find(({ turnCount }) => turnCount > 0);
+  if (latest) await ntCheckKept(latest.id, Date.parse(latest.createdAt));
 }
 
 async function read(generation: number): Promise<void> {

@@ -43,7 +43,7 @@ export function wire(core: Core): Answer {
   const typedParts = createParts<Partial<TypedTurnParts>>("typedParts", {});
   typedParts.contribute({
     captureAskPicture: () => captureUnderPointer(core),
-    noticeScreenPermissionOnce: createScreenNotice(send, () => platform().id),
+    noticeScreenPermissionOnce: createScreenNotice(send, () => platform().id, state),
     screenInventory: (words, begun) => readScreenInventory(core, words, begun),
     frameLight: (image) => scenes.frameLight(image),
     framePage: (image, resizeScale) => scenes.framePage(image, resizeScale),

@@ -22,16 +22,18 @@ test.each([
 });
 
 test.each([
-  { on: "the step's control", advances: 1 },
-  { on: "the control, to mark an area", isMarking: true, advances: 0 },
-  { on: "a card that covers the control", isOnCard: true, advances: 0 },
-])("a press on $on advances the step $advances times", (press) => {
-  const { isMarking = false, isOnCard = false, advances } = press;
+  { on: "the step's control", advances: 1, own: false },
+  { on: "the control, in our own window", isInWindow: true, advances: 1, own: true },
+  { on: "the control, to mark an area", isMarking: true, advances: 0, own: false },
+  { on: "a card that covers the control", isOnCard: true, advances: 0, own: true },
+])("a press on $on advances the step $advances times; on our own: $own", (press) => {
+  const { isMarking = false, isOnCard = false, isInWindow = false, advances } = press;
   const win = { isDestroyed: () => false } as ShellWindow;
   let advanced = 0;
+  let own: boolean | null = null;
   const click = createOverlayClicks({
     clock: { monotonic: () => 0 },
-    cards: { tap: () => false, clicked: () => {} },
+    cards: { tap: () => false, clicked: (_at, isOwn) => (own = isOwn) },
     hold: { rectAt: () => (isOnCard ? { win, x: 0, y: 0, w: 9, h: 9 } : null) },
     handBack: {
       cardTapMark: () => ({}) as ReturnType<HandBack["cardTapMark"]>,
@@ -39,6 +41,7 @@ test.each([
     },
     board: () => null,
     covered: () => isMarking,
+    onFocusedWindow: () => isInWindow,
     controls: new Map(),
     walkTarget: () => ({ x: 400, y: 200, hitRadius: 64, speaking: false, win }),
     sceneDisplay: () => right as Display,
@@ -47,5 +50,5 @@ test.each([
     log: () => {},
   });
   click({ x: 1440 + 200, y: -300 + 100 });
-  expect(advanced).toBe(advances);
+  expect({ advances: advanced, own }).toEqual({ advances, own: press.own });
 });

@@ -31,6 +31,8 @@ interface Deps {
   board: () => TeachingBoard | null;
   /** True while another of our windows covers the cards. */
   covered: () => boolean;
+  /** True if the point is on the main window or the Edit Studio while that window has the focus. */
+  onFocusedWindow: (at: Point) => boolean;
   controls: ControlBoxes;
   walkTarget: () => WalkTarget | null;
   sceneDisplay: () => Display;
@@ -56,7 +58,8 @@ export function createOverlayClicks(deps: Deps): (at: Point) => void {
     const isOurs = onCard && !deps.covered();
     if (isOurs) deps.handBack.cardTapReturnFront(mark);
     const isOwn = _ctlClickHitTest(at) || isOurs;
-    deps.cards.clicked(at, isOwn);
+    // A button in our own windows may bring up a card that appears under the pointer.
+    deps.cards.clicked(at, isOwn || deps.onFocusedWindow(at));
     // The app beneath gets neither a click of ours nor a drag that marks an area.
     if (!isOwn && !deps.covered()) followStep(at);
   };

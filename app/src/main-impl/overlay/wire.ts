@@ -32,6 +32,7 @@ import {
 } from "#main/screen/capture/occupancy/index.ts";
 import { logDebugLine } from "#main/shared/log.ts";
 import type { PageContents } from "#main/shell/contract.ts";
+import { containsPoint, rectToBox } from "#page/lib/common/geometry.ts";
 import type { Core, RootWith } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import { createParts } from "../core/parts.ts";
@@ -193,6 +194,11 @@ function wireClicks(
       handBack,
       board: () => parts.teachingBoard ?? null,
       covered: root.status.selectionHolds,
+      onFocusedWindow(at) {
+        const focused = shell.BrowserWindow.getFocusedWindow();
+        const isOverlay = [...state.overlays.values()].some((win) => win === focused);
+        return !!focused && !isOverlay && containsPoint(rectToBox(focused.getBounds()), at);
+      },
       controls,
       walkTarget,
       sceneDisplay: () => scenes().lastSceneDisplay() ?? shell.screen.getPrimaryDisplay(),

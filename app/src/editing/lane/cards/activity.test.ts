@@ -19,6 +19,10 @@ test.each<{ run: Partial<EditRun>; team: string }>([
     run: { state: "importing", editor: "premiere", ...EXPORTING },
     team: "Your finishing editor is adding the project to Premiere Pro",
   },
+  {
+    run: { state: "importing", importStep: "editor", ...EXPORTING },
+    team: "Your finishing editor is adding the project to Final Cut",
+  },
 ])("says who is at work: $team", ({ run, team }) => {
   const shown: (WorkInfo | null)[] = [];
   const runs = new Map([["edit-1", { id: "edit-1", name: "Talk", ...run }]]);

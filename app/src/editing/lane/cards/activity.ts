@@ -90,12 +90,14 @@ function editingWork(run: EditRun): [string, WorkInfo] {
   if (isJobOver) delete progress.eta_s;
   const stage = isJobOver ? null : run.stage;
   const name = runName(run);
+  // An edit that stays in the Edit Studio can still be taken into an editor later.
+  const isInStudio = run.importStep === "editor" && run.state !== "importing";
   const stageId = isJobOver ? AFTER_JOB.get(run.state) : stage?.id;
   const team = teamLine({
     stageId,
     role: stage?.role,
     eta_s: progress.eta_s,
-    editorLabel: run.importStep === "editor" ? STUDIO : EDITOR_LABELS[editor],
+    editorLabel: isInStudio ? STUDIO : EDITOR_LABELS[editor],
   });
   return [
     progressLine({ name, ...progress }),

@@ -104,5 +104,5 @@ test("reports a server that hangs up in mid-session, and keeps the words so far"
   await once(session, "partial");
   socket.close();
   expect(await session.flushAndClose()).toBe("share this");
-  expect(errors).toEqual([new Error("the speech socket closed")]);
+  expect(errors).toEqual([new Error("the connection was lost")]);
 });

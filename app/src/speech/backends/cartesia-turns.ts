@@ -115,9 +115,10 @@ export class CartesiaTurnsSession extends EventEmitter<SttEvents> implements Stt
       this.#isOpen = false;
       ready.reject(new Error("the speech socket closed before it was ready"));
       this.#turnEnded?.resolve();
-      // Later audio is dropped, so the owner would otherwise go on listening to nothing.
+      // Later audio is dropped, so the owner would otherwise go on listening to nothing. In a voice
+      // conversation, the user sees this message.
       if (isReady && !hasFailed && !this.#isClosed)
-        this.emit("error", new Error("the speech socket closed"));
+        this.emit("error", new Error("the connection was lost"));
     });
     await ready.promise.finally(() => cancelHelloWait());
     isReady = true;

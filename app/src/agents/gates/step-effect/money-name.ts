@@ -98,10 +98,19 @@ function objectIn(text: string): PhraseMatch | null {
 
 export const hasMoneyObject = (folded: string): boolean => objectIn(folded) !== null;
 
+/** "Continue shopping →" is "Continue shopping". */
+const withoutArrows = (folded: string): string =>
+  folded
+    .slice(0, 200)
+    .replace(/[\s.…›»→>]+$/u, "")
+    .replace(/^[\s‹«←<]+/u, "");
+
+const leavesTill = (folded: string): boolean => tillExits.has(withoutArrows(folded));
+
 /** Returns the purchase noun ("order", "subscription") that a folded label acts on, or null. */
 export function moneyObject(text: string): string | null {
   const object = objectIn(text);
-  if (!object || tellsOnly(text) || tillExits.has(text)) return null;
+  if (!object || tellsOnly(text) || leavesTill(text)) return null;
   if (sectionName(text, object) || /[?？]\s*$/u.test(text)) return null;
   const before = wordsOf(text.slice(0, object.index));
   const after = wordsOf(text.slice(object.index + object.text.length));
@@ -148,7 +157,7 @@ export function moneyAct(folded: string): string | null {
 
 /** True for a label that has money words but no effect: "Add to cart", "Leave checkout". */
 export const isBenignMoney = (folded: string): boolean =>
-  tillExits.has(folded) || (BENIGN_MONEY_RE.test(folded) && !NEVER_BENIGN_RE.test(folded));
+  leavesTill(folded) || (BENIGN_MONEY_RE.test(folded) && !NEVER_BENIGN_RE.test(folded));
 
 /** True when a control's label makes a purchase. Used as evidence that its page takes money. */
 export function buyingName(label: unknown): boolean {
@@ -176,19 +185,12 @@ const PLAIN_ALONE: ReadonlySet<string> = setOf(
   "add|hinzufügen|ajouter|añadir|aggiungi|adicionar|toevoegen|start|next|go|apply|da|ya".split("|"),
 );
 
-/** "Continue shopping →" is "Continue shopping". */
-const withoutArrows = (folded: string): string =>
-  folded
-    .slice(0, 200)
-    .replace(/[\s.…›»→>]+$/u, "")
-    .replace(/^[\s‹«←<]+/u, "");
-
 /** True for a generic confirmation label, which does not say what it does ("OK", "Continue", "Yes, go ahead"). */
 export function isGeneric(label: unknown): boolean {
   const name = fold(label);
   const yes = GENERIC_RE.exec(name);
   if (yes?.index !== 0 || name.split(" ").length > 5) return false;
-  if (tillExits.has(withoutArrows(name))) return false;
+  if (leavesTill(name)) return false;
   if (
     PLAIN_ALONE.has(yes.text) &&
     !/^(?: now| here| again| it| step)?\P{L}*$/u.test(name.slice(yes.text.length))

@@ -2,9 +2,10 @@
  * NAME     delivery-cards: the questions on the way from a running edit to a delivered one
  */
 import { isCount, isNumber, isPositiveCount } from "#main/shared/values.ts";
+import { capitalised } from "#page/lib/common/wording.ts";
 import { amountText } from "./price.ts";
 import { type LaneCard, sheet } from "./sheet.ts";
-import { cleanName, minutesText, movieName } from "./text.ts";
+import { cleanName, curl, minutesText, movieName } from "./text.ts";
 
 type Name = string | null | undefined;
 
@@ -65,10 +66,12 @@ export function sequenceCard({ project }: { project?: Name }): LaneCard {
   });
 }
 
-export function carryOnCard({ name }: { name?: Name }): LaneCard {
+/** `why`: the cause as a clause. Moxel also says it aloud, but without credits he has no voice. */
+export function carryOnCard({ name, why = "" }: { name?: Name; why?: string }): LaneCard {
+  const cause = capitalised(curl(why)) || "It stopped part-way";
   return sheet("carry-on", {
     title: `Carry on with ${cleanName(name) || "your edit"}?`,
-    subline: "It stopped part-way. What was done is kept.",
+    subline: `${cause}. What was done is kept.`,
   });
 }
 

@@ -149,15 +149,16 @@ describe("an edit", () => {
   });
 
   test.each([
-    { type: "job-failed", code: "network_error" },
-    { type: "job-stopped", reason: "credits_exhausted" },
-    { type: "job-stopped", reason: "budget" },
-  ])("can be carried on from its card after %j", async (event) => {
-    const { lane, asked, stateOf, namesOf } = setUp();
+    [{ type: "job-failed", code: "network_error" }, "There’s no internet connection."],
+    [{ type: "job-stopped", reason: "credits_exhausted" }, "This month’s credits are used up."],
+    [{ type: "job-stopped", reason: "budget" }, "It stopped part-way."],
+  ])("can be carried on from its card after %j, which says why", async (event, why) => {
+    const { lane, shown, asked, stateOf, namesOf } = setUp();
     const runId = await asked();
     await lane.cardAction("video-start");
     lane.onJobEvent({ jobId: "job-1", ...event });
     expect(lane.frontCard()).toEqual({ kind: "carry-on", runId });
+    expect(shown.at(-1)?.text).toContain(`${why} What was done is kept.`);
     await Promise.all([lane.cardAction("video-carry-on"), lane.resume(runId, { via: "click" })]);
     expect(namesOf("resume")).toHaveLength(1);
     expect(stateOf(runId)).toBe("running");

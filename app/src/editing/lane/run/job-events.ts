@@ -8,7 +8,7 @@ import {
   linesFor,
   amountText,
 } from "#main/editing/cards/index.ts";
-import { failReason } from "#main/editing/gates/run/fail-reason.ts";
+import { failReason, type FailReason } from "#main/editing/gates/run/fail-reason.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
 import type { JobEvent } from "#main/jobs/runner/types.ts";
 import { isCount, isNumber, isRecord } from "#main/shared/values.ts";
@@ -142,16 +142,18 @@ function onFailed(lane: Lane, run: EditRun, { code, during, replan }: JobEvent):
   const { engine } = run;
   run.reason = "failed";
   run.failCode = typeof code === "string" && FAIL_CODE.test(code) ? code : null;
-  run.failWhy = failWords(failReason({ code, during, engine }), run.lang) || null;
+  const reason = failReason({ code, during, engine });
+  run.failWhy = failWords(reason, run.lang) || null;
   run.resumable = replan !== true;
   if (!step(lane, run, { type: "fail", why: run.failCode }).ok) return;
   tell(lane, run, linesFor(run.lang).failed(runName(run), run.failWhy ?? ""), true);
-  offerAgain(lane, run);
+  offerAgain(lane, run, reason);
 }
 
 /** What was paid for is kept. The line that told of the end asked nothing. */
-export function offerAgain(lane: Lane, run: EditRun): void {
-  if (run.resumable) showCard(lane, run, "carry-on", carryOnCard({ name: runName(run) }));
+export function offerAgain(lane: Lane, run: EditRun, reason: FailReason | null = null): void {
+  if (!run.resumable) return;
+  showCard(lane, run, "carry-on", carryOnCard({ name: runName(run), why: failWords(reason) }));
 }
 
 function onStopped(lane: Lane, run: EditRun, { reason }: JobEvent): void {
@@ -166,5 +168,5 @@ function onStopped(lane: Lane, run: EditRun, { reason }: JobEvent): void {
   else if (why === "agent_allowance_exhausted") {
     tell(lane, run, lines.outOfAllowance(name), true);
   } else tell(lane, run, lines.stopped, true);
-  offerAgain(lane, run);
+  offerAgain(lane, run, failReason({ code: why }));
 }

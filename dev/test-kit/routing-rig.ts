@@ -88,7 +88,12 @@ export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOp
     async answerTurn(_transcript, route) {
       did.push(`answer ${route.intent}`);
       answers.push(route);
-      return { task: null, claimed: false } as CommitResult;
+      return {
+        text: "An answer.",
+        beats: [],
+        task: null,
+        claimed: false,
+      } as Partial<CommitResult> as CommitResult;
     },
     turnSourcesStep: async ({ intent }) => ({ intent }),
     stageAck: (_transcript, intent) => void did.push(`ack ${intent}`),

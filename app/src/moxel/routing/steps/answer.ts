@@ -4,7 +4,9 @@
  * SCOPE    answerStep; createAcknowledge, shared with the model checks
  */
 import type { TurnAnswerer } from "#main/moxel/talk/answer-turn.ts";
+import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
 import { directiveKey } from "../talk-intent/index.ts";
+import { claimedTaskWords } from "../tasks/spoken-task-steps.ts";
 import type { RoutedTurn, Step } from "../turn/routed-turn.ts";
 import type { TurnLines } from "../turn/turn-lines.ts";
 
@@ -36,8 +38,17 @@ export function answerStep(deps: AnswerDeps): Step {
     const route = { intent, directive: directiveKey(intent), source, asked, walk, walkResume };
     turn.result = await deps.answerTurn(transcript, route);
     if (!turn.result || turn.isStale()) return null;
+    if (isBlank(turn.result) && !offersTask(turn.result, transcript))
+      throw new Error("the answer had nothing to say or to show");
     if (intent === "teach") deps.lessonGiven();
     if (walkResume && walk?.goal) deps.keepWalkGoal(walk.goal);
     return null;
   };
 }
+
+/** Nothing was left of the reply, such as when all of it claimed an action. */
+const isBlank = ({ text, beats }: CommitResult): boolean => !text && beats.length === 0;
+
+/** Whether the `modelTask` step offers to run a task in place of the answer. */
+const offersTask = ({ task, claimed }: CommitResult, words: string): boolean =>
+  (!!task || claimed) && claimedTaskWords(words) !== "";

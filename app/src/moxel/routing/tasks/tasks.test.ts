@@ -135,7 +135,8 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
 }
 
 const modelSays = (result: Partial<CommitResult>) => ({
-  answerTurn: async () => ({ task: null, claimed: false, ...result }) as CommitResult,
+  answerTurn: async () =>
+    ({ text: "An answer.", beats: [], task: null, claimed: false, ...result }) as CommitResult,
 });
 
 describe("offers", () => {

@@ -2,6 +2,7 @@ import { describe, expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { createRoutingRig, type RigOptions, standInNotetaker } from "#dev/test-kit/routing-rig.ts";
 import { ROUTING_LINES } from "../lines.ts";
+import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
 import { LESSON_FOLLOWUP_MS } from "../talk-intent/index.ts";
 
 const rig = (options: Partial<RigOptions> = {}) =>
@@ -164,6 +165,29 @@ test.each([
   steps.modelTask = vi.fn(() => ({ route: "task" }));
   expect(await hear("Who wrote Middlemarch?")).not.toContain("end task");
   expect(steps.modelTask).toHaveBeenCalledTimes(calls);
+});
+
+test.each([
+  {
+    words: "When did Maria write to me?",
+    reply: { task: "open Mail", claimed: true },
+    fails: true,
+  },
+  {
+    words: "When did Maria write to me?",
+    reply: { text: "At nine.", claimed: true },
+    fails: false,
+  },
+  { words: "Who wrote Middlemarch?", reply: {}, fails: true },
+  { words: "I want a tidy inbox", reply: { task: "tidy the inbox" }, fails: false },
+])("a reply that leaves nothing is a failure, unless a task follows: $words $reply", async (it) => {
+  const result = { text: "", beats: [], task: null, claimed: false, ...it.reply };
+  const { hear } = rig({ answerTurn: async () => result as unknown as CommitResult });
+  const heard = hear(it.words).then(
+    () => false,
+    () => true,
+  );
+  expect(await heard).toBe(it.fails);
 });
 
 test("keeps a run paused when the words stopped it", async () => {

@@ -1,7 +1,9 @@
+import { once } from "node:events";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { Question } from "#dev/gateway/responders/responder.ts";
 import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
+import type { RunControls } from "#main/agents/cua/exec-session/index.ts";
 import type { SinkDoor } from "#main/tts/playback/sink-door.ts";
 import { startHere } from "./app-here.ts";
 import { picture, signInHere } from "./journey.ts";
@@ -171,6 +173,28 @@ test.runIf(hasSpeech)("the voice chord starts and ends a conversation of five tu
     { role: "assistant", content: "[LANG:en]Hello. What are we looking at?" },
   ]);
 });
+
+test.runIf(hasSpeech)(
+  "a spoken stop ends the task that is running, not the conversation",
+  async () => {
+    asked.length = played.length = 0;
+    await startByChord();
+    const untilStopped = async (_plan: unknown, { signal }: RunControls) => {
+      await once(signal, "abort");
+      return null;
+    };
+    const { sessions } = app().features.agent;
+    const run = sessions.startSession([], [], untilStopped, { kind: "computer" });
+    await say("Stop.");
+    await expect.poll(() => run?.status).toBe("vetoed");
+
+    await say("Who are you?");
+    await expect.poll(() => played.length).toBeGreaterThan(0);
+    expect(wordsAsked()).toEqual(["Who are you?"]);
+    await app().hands.press(VOICE_CHORD);
+    await app().person.waitFor("index.html", MICROPHONE_IS_OFF);
+  },
+);
 
 test.runIf(hasSpeech)("switching Voice conversation off ends the one under way", async () => {
   await startByChord();

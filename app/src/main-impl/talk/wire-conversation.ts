@@ -30,12 +30,12 @@ import type { Needs } from "../wires.ts";
 import type { Conversation } from "./conversation-contract.ts";
 import { voiceTokenOps } from "./stt-facts.ts";
 
-export const needs = ["input", "stt", "tts", "talk"] as const;
+export const needs = ["input", "stt", "tts", "talk", "tasks"] as const;
 type Features = Needs<typeof needs>;
 
 export function wire(core: Core, features: Features): Conversation {
   const { send, state, settings } = core;
-  const { input, stt, tts } = features;
+  const { input, stt, tts, tasks } = features;
   const timing = createTtsTiming();
   attachSonicTiming(lineTiming, { timing, log: logDebugLine });
 
@@ -70,6 +70,7 @@ export function wire(core: Core, features: Features): Conversation {
     send,
     talkSupport: stt.talkSupport,
     residentFeed: core.overlays.residentFeed,
+    stopRuns: tasks.stopRunsByVoice,
     isEnabled,
     hasMainWindow: () => state.win !== null && !state.win.isDestroyed(),
     platform: () => (platform().id === "windows" ? "windows" : "mac"),

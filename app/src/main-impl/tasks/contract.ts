@@ -6,8 +6,10 @@
 import type { ComputerAgent } from "#main/moxel/routing/tasks/agent.ts";
 import type { ApprovalTakers, RunPlace } from "#main/moxel/routing/tasks/run-approvals.ts";
 import type { RunItOffers } from "#main/moxel/routing/tasks/run-it-offer.ts";
+import type { Stops } from "#main/moxel/routing/tasks/stop-and-after.ts";
 
-export interface Tasks extends ApprovalTakers, Pick<RunItOffers, "isRunItTurn"> {
+export interface Tasks
+  extends ApprovalTakers, Pick<RunItOffers, "isRunItTurn">, Pick<Stops, "stopRunsByVoice"> {
   /** Carries the consent to a planned run over to the screen-control run that finishes its task. */
   readonly renewApproval: (run: RunPlace) => void;
   /** Call once. Until then, every task is declined. */

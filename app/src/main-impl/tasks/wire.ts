@@ -157,6 +157,7 @@ export function wire(core: Core, features: Features): Tasks {
     takeRunFolder,
     renewApproval: (run) => approvals.approve(run),
     isRunItTurn: offers.isRunItTurn,
+    stopRunsByVoice: stops.stopRunsByVoice,
     useAgent(given) {
       hold.parts.contribute({ runHold: given.runHold });
       given.onRunEnd(stops.runEnded);

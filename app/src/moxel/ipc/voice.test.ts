@@ -13,7 +13,7 @@ function setUp() {
   const kit = createConversationKit();
   const clock = createTestClock();
   const page = createTestChannels();
-  const facts = { isEnabled: true };
+  const facts = { isEnabled: true, isRunning: false };
   /** Everything that the user or the page is told. */
   const told: string[] = [];
   const sink = createSinkDoor(() => {}, clock).speaker({
@@ -30,6 +30,7 @@ function setUp() {
     createSession: () => new ConversationSession({ ...kit.sessionOptions, send() {}, sink, clock }),
     talkSupport: { noteRefusal: isTalkUnsupportedRefusal },
     residentFeed: { heard: () => true, turn: () => true },
+    stopRuns: (words) => facts.isRunning && words === "stop",
     notice: (text) => told.push(text),
     reportRefusal: () => told.push("refusal card"),
     tellSpokenFailure: (_error, fallback) => told.push(fallback),
@@ -108,6 +109,17 @@ test("a lost utterance or a failed reply is told, and only silence ends the conv
     "unspoken",
     "voice:ended silence",
   ]);
+});
+
+test("a spoken stop that ends a task is not answered", async () => {
+  const { page, conversation, stt, calls, facts } = setUp();
+  await page.ask("voice:start", {});
+  facts.isRunning = true;
+  stt.emit("turnEnd", "stop");
+  expect([calls.length, conversation.live()?.speaking]).toEqual([0, false]);
+  facts.isRunning = false;
+  stt.emit("turnEnd", "stop");
+  expect(calls.length).toBe(1);
 });
 
 test("the chord asks the page to start, and ends a conversation even after Voice was turned off", async () => {

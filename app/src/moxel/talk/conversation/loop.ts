@@ -221,6 +221,7 @@ export class ConversationLoop extends EventEmitter<LoopEvents> {
     this.#reply = reply;
     const { gen, speculative } = reply;
     this.emit("reply:start", { gen, userText: text, turnId, speculative });
+    if (this.#reply !== reply) return; // a listener has cancelled it
 
     const call = adopted ?? this.#call({ text, turnId, meta }, reply.run);
     call.sink = (delta) => this.#speak(reply, reply.gate.push(delta));

@@ -44,6 +44,8 @@ export interface ConversationDeps {
   createSession: () => ConversationSession | null;
   talkSupport: Pick<TalkSupport, "noteRefusal">;
   residentFeed: Pick<ResidentFeed, "heard" | "turn">;
+  /** Stops the running tasks if the words ask for it. Returns whether it stopped any. */
+  stopRuns: (words: string) => boolean;
   notice: (text: string, icon: string) => void;
   reportRefusal: (error: unknown) => void;
   /** Shows a refusal's card, or `fallback` for any other error. */
@@ -116,7 +118,11 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
       if (live === session) endVoiceSession(session.fellSilent ? "silence" : "closed");
     });
     session.on("turn:failed", ({ error }) => deps.tellSpokenFailure(error, WORDS.unheard));
-    session.on("reply:start", ({ userText }) => residentFeed.heard(FROM.src, userText));
+    session.on("reply:start", ({ userText }) => {
+      residentFeed.heard(FROM.src, userText);
+      // The run reports its own end. The model, which knows of no run, could only claim to have stopped it.
+      if (attempt(() => deps.stopRuns(userText))) session.cancelResponse();
+    });
     session.on("reply:text", () => residentFeed.turn("composing", FROM));
     session.on("reply:error", (error) => {
       residentFeed.turn("error", FROM);

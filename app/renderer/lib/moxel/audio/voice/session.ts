@@ -40,6 +40,7 @@ export interface SessionDeps {
 
 interface Live extends Extract<Started, { ok: true }> {
   capture: Capture;
+  endedBy?: string;
 }
 
 export function createVoiceSession({
@@ -69,7 +70,7 @@ export function createVoiceSession({
     return true;
   }
 
-  async function start(options: object = {}): Promise<Started> {
+  async function start(options: object = {}, isSecond = false): Promise<Started> {
     if (live) return { ...answerOf(live), reused: true };
     if (!voice) return { ok: false, reason: "no-voice-bridge" };
     const answer = await voice.start(options);
@@ -80,7 +81,11 @@ export function createVoiceSession({
     const session: Live = { ...answer, capture, captureOk: false, captureReason: null };
     live = session;
     const opened = await capture.begin();
-    if (live !== session) return { ok: false, reason: "ended" };
+    if (live !== session) {
+      // The silence limit ran out while the user was still asked for the microphone.
+      if (session.endedBy === "silence" && !isSecond) return start(options, true);
+      return { ok: false, reason: "ended" };
+    }
     session.captureOk = opened.ok;
     session.captureReason = opened.ok ? null : opened.reason;
     return answerOf(session);
@@ -109,6 +114,7 @@ export function createVoiceSession({
       return transcript;
     },
     ended(reason) {
+      if (live) live.endedBy = reason;
       if (tearDown()) for (const listener of endListeners) attempt(() => listener(reason));
     },
     onTranscript: (listener) => void transcriptListeners.push(listener),

@@ -85,6 +85,19 @@ test("an end that arrives while the microphone is opening closes it", async () =
   expect([shown(), stream.active]).toEqual(["Start conversation | Not connected.", false]);
 });
 
+test("a permission question that outlasts the silence limit doesn't cost the conversation", async () => {
+  const { voice, microphone, stream, push, shown } = setUp();
+  const next = new MediaStreamAudioDestinationNode(new AudioContext()).stream;
+  microphone.mockImplementationOnce(async () => (push("ended", { reason: "silence" }), stream));
+  microphone.mockResolvedValueOnce(next);
+  expect(await voice.toggle()).toEqual({ ok: true, captureOk: true, reason: null });
+  expect([shown(), stream.active, next.active]).toEqual([
+    expect.stringContaining("Stop conversation | Live."),
+    false,
+    true,
+  ]);
+});
+
 test("a conversation goes on with the next microphone when a headset is pulled", async () => {
   const { voice, microphone, stream } = setUp();
   await voice.toggle();

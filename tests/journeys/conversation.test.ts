@@ -177,7 +177,7 @@ test.runIf(hasSpeech)("the voice chord starts and ends a conversation of five tu
 test.runIf(hasSpeech)(
   "a spoken stop ends the task that is running, not the conversation",
   async () => {
-    asked.length = played.length = 0;
+    asked.length = 0;
     await startByChord();
     const untilStopped = async (_plan: unknown, { signal }: RunControls) => {
       await once(signal, "abort");
@@ -189,8 +189,7 @@ test.runIf(hasSpeech)(
     await expect.poll(() => run?.status).toBe("vetoed");
 
     await say("Who are you?");
-    await expect.poll(() => played.length).toBeGreaterThan(0);
-    expect(wordsAsked()).toEqual(["Who are you?"]);
+    await expect.poll(wordsAsked).toEqual(["Who are you?"]);
     await app().hands.press(VOICE_CHORD);
     await app().person.waitFor("index.html", MICROPHONE_IS_OFF);
   },

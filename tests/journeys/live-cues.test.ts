@@ -45,14 +45,10 @@ const ROSTER = {
 
 /** What the last typed question told the model of the call. */
 let toldOfCall: unknown = null;
-let context: unknown = null;
 
 /** Reads what the call's window shows, for which no model is at hand. */
 const responder: Responder = async function* (question) {
-  if (question.prompt === "answer.ask") {
-    toldOfCall = question.input.get("transcript");
-    context = question.input.get("context");
-  }
+  if (question.prompt === "answer.ask") toldOfCall = question.input.get("transcript");
   const seen = new Map<string | null, () => unknown>([
     ["notetaker.captions", captions],
     ["notetaker.roster", () => ROSTER],
@@ -127,17 +123,5 @@ describe.runIf(gateway.speech.canSpeak && gateway.speech.canHear)("a call with l
 
     await inPage("ov.listenToggle(false)");
     await untilSeen("overlay.html", "!document.querySelector('.moxel-cue')");
-  });
-
-  test("a question about a call that has ended carries what was said in it", async () => {
-    // The latest lines are saved a moment after the end.
-    await expect
-      .poll(async () => {
-        await inPage(
-          "ov.answerAsk({ feature: 'ask', text: 'When does the release ship, after our last call?' }), 0",
-        );
-        return context;
-      })
-      .toMatch(/PAST MEETINGS[^]*We agreed to ship the new release/);
   });
 });

@@ -69,7 +69,6 @@ test("an answer starts, streams and ends, and its request includes the screen an
   parts = {
     captureAskPicture: async () => picture,
     knowledgeExcerpts: async () => "From your notes.",
-    pastMeetings: async () => "From your meetings.",
     screenInventory: async () => (scale) => `n1 at scale ${scale}`,
   };
   const { answerLane, view } = lane();
@@ -88,7 +87,7 @@ test("an answer starts, streams and ends, and its request includes the screen an
       input: {
         request: "Why?",
         context: expect.stringMatching(
-          /no orders of its own\.\n<document>\ndropped\npage\n<\/document>\n\nFrom your notes\.\n\nFrom your meetings\.\n\nn1 at scale 2$/,
+          /no orders of its own\.\n<document>\ndropped\npage\n<\/document>\n\nFrom your notes\.\n\nn1 at scale 2$/,
         ),
         folder: { name: "Work" },
       },

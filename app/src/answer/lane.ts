@@ -102,8 +102,6 @@ export interface TypedTurnParts {
 
   /** Returns the passages of the user's documents that are relevant to the question. */
   knowledgeExcerpts(words: string): Promise<string>;
-  /** Returns what was said about the question in past meetings, if it asks about one. */
-  pastMeetings(words: string): Promise<string>;
   account(): Pick<PromptTurn, "knowledgeText" | "transcript"> &
     Pick<PromptMaterial, "persona" | "meetingContext">;
 
@@ -431,8 +429,8 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
   }
 
   /**
-   * Gathers the screenshot and context, in order: a dropped document, the user's documents, their
-   * past meetings, the screen's elements.
+   * Gathers the screenshot and context, in order: a dropped document, the user's documents, the
+   * screen's elements.
    */
   async function look(
     turn: Turn,
@@ -443,18 +441,14 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     const inventoryOf = over?.inventory ?? parts.screenInventory;
     const inTime = async <T>(pending: Promise<T> | undefined): Promise<T | null> =>
       pending ? settleWithin(pending, GATHER_MS) : null;
-    const [picture, dropped, excerpts, meetings, inventory] = await Promise.all([
+    const [picture, dropped, excerpts, inventory] = await Promise.all([
       capture(turn.drawnOn, over),
       Promise.resolve(dropChunks).then((chunks) => attachedMaterial(words, chunks)),
       inTime(parts.knowledgeExcerpts?.(words)),
-      inTime(parts.pastMeetings?.(words)),
       inTime(inventoryOf?.(words, waited && begun)),
     ]);
     const onScreen = inventory?.(picture?.resizeScale ?? 1);
-    return {
-      picture,
-      context: [dropped, excerpts, meetings, onScreen].filter(Boolean).join("\n\n"),
-    };
+    return { picture, context: [dropped, excerpts, onScreen].filter(Boolean).join("\n\n") };
   }
 
   async function planAnswer(

@@ -4,12 +4,7 @@ import { testFolder } from "#dev/test-kit/folder.ts";
 import { createTestSecureStore } from "#dev/test-kit/settings.ts";
 import { buildIndexAsync } from "#main/knowledge/retrieval/index.ts";
 import { deferred } from "#main/shared/async.ts";
-import {
-  asksAboutMeeting,
-  createMeetingIndex,
-  MAX_SESSION_CHARS,
-  sessionToDoc,
-} from "./meeting-index.ts";
+import { createMeetingIndex, MAX_SESSION_CHARS, sessionToDoc } from "./meeting-index.ts";
 import { createSessions } from "./sessions.ts";
 
 const folder = testFolder();
@@ -21,7 +16,7 @@ test("a discussion that is deleted during a build is not found", async () => {
   const index = createMeetingIndex({
     clock: createTestClock(),
     sessions,
-    currentStart: () => 0,
+    latestStart: () => 0,
     async buildIndex(docs) {
       const gate = deferred<void>();
       builds.push(gate);
@@ -64,7 +59,7 @@ test("a meeting is named by the user's own day", async () => {
     secureStore: createTestSecureStore("ada"),
     baseDir: () => folder(),
   });
-  const index = createMeetingIndex({ clock: createTestClock(), sessions, currentStart: () => 0 });
+  const index = createMeetingIndex({ clock: createTestClock(), sessions, latestStart: () => 0 });
   const transcript = [{ speaker: "Ana", text: "the budget" }];
   sessions.saveSession({ createdAt: "2026-01-11T01:00:00.000Z", transcript });
   expect((await index.search("budget")).sources).toEqual(["Meeting 2026-01-10 (default)"]);
@@ -73,7 +68,7 @@ test("a meeting is named by the user's own day", async () => {
 test("only a discussion that changed is read again", async () => {
   const secureStore = createTestSecureStore("ada");
   const sessions = createSessions({ secureStore, baseDir: () => folder() });
-  const index = createMeetingIndex({ clock: createTestClock(), sessions, currentStart: () => 0 });
+  const index = createMeetingIndex({ clock: createTestClock(), sessions, latestStart: () => 0 });
   const said = (text: string) => ({ transcript: [{ speaker: "Ana", text }] });
   const { id } = sessions.saveSession(said("the budget"));
   sessions.saveSession(said("the party"));
@@ -88,7 +83,7 @@ test("only a discussion that changed is read again", async () => {
   expect(loadSession).toHaveBeenCalledTimes(3);
 });
 
-test("the discussion under way is no past meeting until it has ended", async () => {
+test("the discussion under way is no past meeting until the next one begins", async () => {
   const sessions = createSessions({
     secureStore: createTestSecureStore("ada"),
     baseDir: () => folder(),
@@ -98,7 +93,7 @@ test("the discussion under way is no past meeting until it has ended", async () 
   const index = createMeetingIndex({
     clock: createTestClock(),
     sessions,
-    currentStart: () => latest,
+    latestStart: () => latest,
   });
   const save = (startedAt: number, text: string) => {
     const createdAt = new Date(startedAt).toISOString();
@@ -106,8 +101,6 @@ test("the discussion under way is no past meeting until it has ended", async () 
   };
   save(first, "the budget is five thousand");
   expect((await index.search("budget")).text).toBe("");
-  latest = 0;
-  expect((await index.search("budget")).text).toContain("five thousand");
   latest = second;
   save(second, "the budget is six thousand");
   const { text } = await index.search("budget");
@@ -117,17 +110,6 @@ test("the discussion under way is no past meeting until it has ended", async () 
   save(second, "the budget is seven thousand");
   expect((await index.search("budget")).text).toBe(text);
   expect(loadSession).not.toHaveBeenCalled();
-});
-
-test.each([
-  { question: "What did Maria promise in yesterday’s call?", expected: true },
-  { question: "Who was on the call with Ana?", expected: true },
-  { question: "What did Maria promise?", expected: true },
-  { question: "Summarise my last meeting", expected: true },
-  { question: "What do you call this?", expected: false },
-  { question: "How do I share this chart?", expected: false },
-])("asks about a meeting: $question $expected", ({ question, expected }) => {
-  expect(asksAboutMeeting(question)).toBe(expected);
 });
 
 test("a meeting is read as its lines, its questions and its answers", () => {

@@ -1,7 +1,7 @@
 /**
  * NAME     meeting-index: searches the account's saved discussions
  * PURPOSE  Moxel can draw on past meetings. The index is built at the first search and kept in memory only.
- * SCOPE    createMeetingIndex and asksAboutMeeting, for the Notetaker's wire.
+ * SCOPE    createMeetingIndex, for the Notetaker's wire.
  * NOTES    A discussion that was deleted during a build must not be found, so the result of that build is dropped. The
  *          one under way is saved every few seconds. It is no past meeting, so it is neither read nor found.
  */
@@ -24,9 +24,6 @@ import { idStamp, type Sessions } from "./sessions.ts";
 const MAX_SESSIONS = 200;
 export const MAX_SESSION_CHARS = 20_480;
 const OWN_HEADER = "Relevant excerpts from your PAST MEETINGS for this question.";
-/** A "call" is one only with a word before it that makes it a thing, unlike in "what do you call this". */
-const MEETING_RE =
-  /\b(?:meetings?|stand-?ups?|discussions?|conversations?|interviews?|calls|promised?|agreed?|decided?|discussed)\b|(?:\b(?:the|that|this|a|my|our|last)|['’]s) (?:[\p{L}\d]+ ){0,2}call\b|मीटिंग|कॉल|बैठक/iu;
 
 export interface MeetingIndex {
   search(query: string, options?: { maxBytes?: number }): Promise<SearchResult>;
@@ -40,8 +37,8 @@ const NOTHING: SearchResult = { text: "", sources: [], chunks: 0, bytes: 0, pass
 interface Deps {
   clock: Pick<Clock, "now">;
   sessions: Pick<Sessions, "listIds" | "loadSession">;
-  /** When the discussion under way began; 0 while none is. */
-  currentStart: () => number;
+  /** When the latest discussion began; 0 before the first. */
+  latestStart: () => number;
   /** Replaced in tests. */
   buildIndex?: (docs: readonly SourceDoc[]) => Promise<SearchIndex>;
 }
@@ -49,7 +46,7 @@ interface Deps {
 export function createMeetingIndex({
   clock,
   sessions,
-  currentStart,
+  latestStart,
   buildIndex = buildIndexAsync,
 }: Deps): MeetingIndex {
   let generation = 0;
@@ -75,11 +72,11 @@ export function createMeetingIndex({
 
   const isLeftOut = (id: string) => leftOut !== "" && id.startsWith(leftOut);
 
-  function leaveOutCurrent(): void {
-    const start = currentStart();
-    const current = start > 0 ? idStamp(new Date(start).toISOString()) : "";
-    if (current === leftOut) return;
-    leftOut = current;
+  function leaveOutLatest(): void {
+    const start = latestStart();
+    const latest = start > 0 ? idStamp(new Date(start).toISOString()) : "";
+    if (latest === leftOut) return;
+    leftOut = latest;
     startOver();
   }
 
@@ -131,7 +128,7 @@ export function createMeetingIndex({
     invalidate,
     stats: () => ({ ...stats, ready: held !== null }),
     async search(query, options) {
-      leaveOutCurrent();
+      leaveOutLatest();
       const current = await ensure();
       if (!current) return NOTHING;
       const result = searchIndex(current.index, query, options);
@@ -139,9 +136,6 @@ export function createMeetingIndex({
     },
   };
 }
-
-/** Whether the answer to a question may lie in what was said in a meeting. */
-export const asksAboutMeeting = (question: string): boolean => MEETING_RE.test(question);
 
 export function sessionToDoc(record: SavedSession): SourceDoc {
   const { createdAt, title, profile, transcript, exchanges } = record;

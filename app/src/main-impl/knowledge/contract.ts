@@ -43,8 +43,6 @@ export interface KnowledgeParts {
   getMeetingContext: () => string;
   /** What has been said in the call that is being recorded; null while none is. */
   conversation: () => Required<PromptTurn>["transcript"];
-  /** What was said in past meetings about a question; "" unless it asks about one. */
-  pastMeetings: (question: string) => Promise<string>;
   /** The reply to a video request while videos cannot be made; null for any other text. */
   parkedVideo: (words: string) => string | null;
   /** The project in use. */

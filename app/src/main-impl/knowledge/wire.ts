@@ -31,7 +31,6 @@ export function wire(
   const parts = createParts<KnowledgeParts>("knowledge", {
     getMeetingContext: () => "",
     conversation: () => null,
-    pastMeetings: async () => "",
     parkedVideo: () => null,
     project: () => null,
   });
@@ -76,7 +75,6 @@ export function wire(
       if (!context.corpus()) await context.corpusReady();
       return material.excerptsFor(words).text;
     },
-    pastMeetings: (question) => parts.pastMeetings(question),
     account: () => ({
       knowledgeText: material.text(),
       persona: context.persona().text,

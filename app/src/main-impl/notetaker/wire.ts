@@ -11,7 +11,7 @@ import { createNativeCapture } from "#main/notetaker/capture/native-capture.ts";
 import { createTurnCorrection } from "#main/notetaker/capture/turn-correction.ts";
 import { createTurnDelivery } from "#main/notetaker/capture/turn-delivery.ts";
 import { generateMeetingNotes } from "#main/notetaker/meeting-notes.ts";
-import { asksAboutMeeting, createMeetingIndex } from "#main/notetaker/meeting-index.ts";
+import { createMeetingIndex } from "#main/notetaker/meeting-index.ts";
 import type { Neighbours } from "#main/notetaker/neighbours.ts";
 import { createOwedRecap } from "#main/notetaker/owed-recap.ts";
 import { createRecapStore } from "#main/notetaker/recap-store.ts";
@@ -266,11 +266,7 @@ export function wire(core: Core, features: Features): NotetakerFeature {
   const meetingIndex = createMeetingIndex({
     clock,
     sessions,
-    currentStart: () => (listening.capturing() ? discussions.current().startedAt : 0),
-  });
-  knowledge.parts.contribute({
-    pastMeetings: async (question) =>
-      asksAboutMeeting(question) ? (await meetingIndex.search(question)).text : "",
+    latestStart: () => discussions.current().startedAt,
   });
   core.onStartup("home", () => {
     const writeOwed = async () => {

@@ -27,7 +27,6 @@ import type { StreamParams } from "#main/providers/types.ts";
 import type { AxScene } from "#main/screen/ax/reader/index.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { withTimeout } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { onAccountLeft } from "../account/account-left.ts";
 import type { Core } from "../core/contract.ts";
@@ -45,8 +44,6 @@ type Features = Needs<typeof needs>;
 
 /** After the microphone has opened, while the user is still speaking. */
 const WARM_UP_DELAY_MS = 400;
-/** How long an answer waits for the search of past meetings, which first reads them all. */
-const PAST_MEETINGS_MS = 2000;
 
 export function wire(core: Core, features: Features): Talk {
   const { clock, screen, settings, status } = core;
@@ -105,15 +102,8 @@ export function wire(core: Core, features: Features): Talk {
       engine,
       view,
       systemInput,
-      async attachedFor(question) {
-        const [attached, meetings] = await Promise.all([
-          features.answer.parts.takeAttached().then((chunks) => attachedMaterial(question, chunks)),
-          withTimeout(clock, PAST_MEETINGS_MS, knowledge.parts.pastMeetings(question)).catch(
-            () => null,
-          ),
-        ]);
-        return [attached, meetings].filter(Boolean).join("\n\n");
-      },
+      attachedFor: async (question) =>
+        attachedMaterial(question, await features.answer.parts.takeAttached()),
       splits: () => splits(core),
       afterPlan: parts.boardAfterPlan,
       endUnanswered(why) {

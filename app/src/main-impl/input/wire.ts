@@ -17,7 +17,7 @@ import { createGlobalShortcuts } from "./global-shortcuts.ts";
 import { createInputTap } from "./input-tap.ts";
 import { keyWord } from "./key-words.ts";
 import { createTapActions } from "./tap-actions.ts";
-import type { Point } from "#main/shell/contract.ts";
+import type { Point, ShellWindow } from "#main/shell/contract.ts";
 import { registerHoldMicIpc } from "#main/speech/ipc/hold-mic.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
@@ -85,7 +85,7 @@ export function wire(core: Core): Input {
   });
   core.status.contribute({ inputTapAlive: () => inputTap.open()?.alive() ?? false });
   handlers.contribute(appShortcuts(core));
-  forwardOverlayClicks(core, () => inputTap.open()?.tellsClicks === false);
+  forwardOwnClicks(core, () => inputTap.open()?.tellsClicks === false);
   core.onStartup("home", () => {
     inputTap.registerShortcuts();
     core.liveSettings.onSaved(({ keys }) => {
@@ -132,13 +132,20 @@ function appShortcuts({ shell, state, window }: Core): Shortcuts {
   };
 }
 
-/** Where the helper does not report clicks, the overlay windows report those that they receive. */
-function forwardOverlayClicks({ overlays }: Core, helperMissesClicks: () => boolean): void {
-  overlays.fleet.onBuilt((win) => {
+/** Where the helper does not report clicks, our windows report those that they receive. */
+function forwardOwnClicks(core: Core, helperMissesClicks: () => boolean): void {
+  const { shell, state, overlays, cards } = core;
+  const onPress = (win: ShellWindow, heard: (at: Point) => void) =>
     win.webContents.on("before-mouse-event", (_event, { type, button, x, y }) => {
       if (!helperMissesClicks() || type !== "mouseDown" || button !== "left") return;
-      const bounds = win.getBounds();
-      overlays.handleGlobalClick({ x: bounds.x + Math.round(x), y: bounds.y + Math.round(y) });
+      const bounds = win.getContentBounds();
+      heard({ x: bounds.x + Math.round(x), y: bounds.y + Math.round(y) });
+    });
+  overlays.fleet.onBuilt((win) => onPress(win, overlays.handleGlobalClick));
+  shell.app.on("browser-window-created", (_event, win) => {
+    onPress(win, (at) => {
+      const isOverlay = [...state.overlays.values()].includes(win);
+      if (!isOverlay) cards.windowClicked(at);
     });
   });
 }

@@ -132,6 +132,7 @@ export function createCards(
       noteRaise: () => handBack.noteRaise(),
       movedOnFromPickers: () => handBack.movedOnFromPickers(),
       cardHoldArm: () => hold.cardHoldArm(),
+      windowClicked: (at) => surface.clicked(at, true),
       showNotice: (notice) => void desk.card(noticeCard(notice)),
       parts,
     },

@@ -70,6 +70,8 @@ export interface Cards
     Pick<CardEvents, "onCardAnswer" | "onCardPainted" | "onCardLost">,
     Pick<HandBack, "noteRaise" | "movedOnFromPickers">,
     Pick<CardHold, "cardHoldArm"> {
+  /** Records a click on the main window, the Edit Studio or the panel. It may bring up a card under the pointer. */
+  readonly windowClicked: (at: Point) => void;
   /** Shows a notice as a card. */
   readonly showNotice: (notice: PayloadOf<"notice">) => void;
   readonly parts: Parts<CardParts>;

@@ -116,6 +116,27 @@ test("the files that were chosen for a spoken request belong to the edit in the 
   });
 });
 
+test("the Studio doesn't count short clips as made that the plan named as not possible yet", async () => {
+  const { lane, deps, stateOf, answers } = scriptLane(folder);
+  const flags = deps.flags();
+  Object.assign(deps, {
+    openEditor: async () => true,
+    flags: () => ({ ...flags, studio: true, pc: true }),
+  });
+  const blocked = [{ kind: "engine-clips", ask: "the short clips", why: "not yet" }];
+  Object.assign(answers["plan"]?.["plan"] ?? {}, { blocked });
+  const entered = await lane.enter({ entry: "voice", text: "edit this and make three shorts" });
+  if (!entered.ok) throw new Error(entered.why);
+  const { runId } = entered;
+  expect(lane.studioSeed(runId)).toMatchObject({ spec: { outputs: { clips: { count: 3 } } } });
+  await lane.cardAction("video-start");
+  lane.onJobEvent({ type: "job-done", jobId: "job-1", spent: 20 });
+  await vi.waitFor(() => expect(stateOf(runId)).toMatch(/^delivered/));
+  expect(lane.studioEditorSeed(runId)).toMatchObject({
+    spec: { outputs: { clips: { count: 0 } } },
+  });
+});
+
 test("a plan that is being changed in the Studio can't be started, until the changes are given up", async () => {
   const { lane, namesOf, asked, stateOf } = scriptLane(folder);
   const runId = await asked();

@@ -4,12 +4,17 @@
  * NOTES    Never sent to a page.
  */
 import { basename, isAbsolute } from "node:path";
-import { type EditSpec, specOfRequest, validateSpec } from "#main/jobs/edit-spec/index.ts";
+import {
+  type EditSpec,
+  setField,
+  specOfRequest,
+  validateSpec,
+} from "#main/jobs/edit-spec/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isNumber } from "#main/shared/values.ts";
 import type { Lane } from "../context.ts";
 import { type EditRun, MAX_USED, type UsedFiles } from "../run/run-record.ts";
-import { isDelivered, versionOf } from "./versions.ts";
+import { ancestryOf, isDelivered, versionOf } from "./versions.ts";
 
 const absolute = (path: string | null | undefined): string | null =>
   path && isAbsolute(path) ? path : null;
@@ -40,6 +45,7 @@ export function studioEditorSeed(lane: Lane, runId: string) {
   const status = delivery?.import?.status;
   return {
     ...seed,
+    spec: madeSpec(lane, run, seed.spec),
     revision: versionOf(run),
     finalCutReady: Boolean(
       importable && finalCut && delivery?.verdict && (!status || status === "refused"),
@@ -52,6 +58,14 @@ export function studioEditorSeed(lane: Lane, runId: string) {
     picks: filesOf(picks),
     wrote: allAbsolute(wrote),
   };
+}
+
+/** The Studio says what was made. Short clips that the plan named as not possible yet were not. */
+function madeSpec(lane: Lane, run: EditRun, spec: EditSpec): EditSpec {
+  const isLeftOut = [run, ...ancestryOf(lane, run)].some(({ plan }) =>
+    plan?.blocked.some(({ kind }) => kind === "engine-clips"),
+  );
+  return isLeftOut ? setField(spec, "outputs.clips.count", 0) : spec;
 }
 
 function seedOf(lane: Lane, run: EditRun) {

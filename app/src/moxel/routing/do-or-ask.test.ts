@@ -16,6 +16,8 @@ test.each([
   ["that old draft needs to go in the bin", true],
   ["Chrome kholo", true],
   ["क्रोम खोलो", true],
+  ["Is mail ka jawab de do", true],
+  ["Is file ka naam badlo", true],
   ["louder", true],
   ["delete this file?", true],
   ["is this file deleted?", false],

@@ -30,7 +30,10 @@ export const DO_FILLER_RE = opens`like|you know|kind of|kinda|basically`;
 export const REQUEST_ASK_RE = opens`(?:${LEAD} ){0,8}(?:${POLITE}|(?:would|do) you mind
   |would you be able to|are you able to)`;
 
-export const QUESTION_RE = opens`(?:${LEAD} ){0,8}(?:
+/** "Is mail ka jawab do": a Hindi "is" means "this", and a postposition follows its noun. */
+const HINDI_THIS = "is (?:[^ ]+ ){1,3}(?:ka|ke|ki|ko|mein|pe|se)(?: |$)";
+
+export const QUESTION_RE = opens`(?:${LEAD} ){0,8}(?!${HINDI_THIS})(?:
   (?:what|where|when|who|why|how)(?:'?s|'re|'d|'ll)?|which|whose|whom
   |(?:is|are|was|were|does|did|has|should|could|would)(?:n'?t)?|am|can|can'?t (?:i|you|we)|will|shall
   |won'?t (?:it|that|this|you)|(?:may|might|must) (?:i|we|it)|any (?:idea|chance|way)

@@ -114,6 +114,7 @@ export const KINDS: Kinds = [
   ...QUIET_KINDS.map(([kind, asks]) => [kind, [...asks, ...(PLAINER.get(kind) ?? [])]] as const),
 ];
 
+const THE = anyOf`the|my|his|her|our|their|that|those`;
 const DEGREE = "(?:(?:look|feel|sound|a bit|a little|a lot|much) ){0,2}";
 
 /** In the Studio, these can only be meant of its edit. */
@@ -124,6 +125,8 @@ export const STUDIO_KINDS: Kinds = [
     [
       opens`(?:use|try|pick|choose|replace|swap|change|delete|remove|drop|lose|cut|shorten|lengthen
         |bring back) (?!(?:[^ ]+ )?selected )${some(4)}(?:clips?|takes?|shots?)`,
+      opens`(?:keep|leave) (?:in ${THE}|${THE} ${someWords(1, 5)}in(?= please|$))`,
+      opens`(?:keep|cut|cut out|take out|remove|lose|drop) ${THE} ${some(2)}(?:laughs?|laughter)`,
     ],
   ],
   ["title", [opens`(?:add|put in|insert|create|change|rename|remove|delete) ${some(2)}chapters?`]],
@@ -131,6 +134,7 @@ export const STUDIO_KINDS: Kinds = [
     "edit",
     [
       opens`(?:make|get) (?:${TARGET}|the opening) ${DEGREE}(?:(?:more|less) [^ ]+|funnier|livelier)`,
+      opens`${DEGREE}(?:tighter|looser|snappier)(?= please|$)`,
     ],
   ],
 ];

@@ -75,6 +75,12 @@ test.each([
   ["replace the second clip with another one", STUDIO, "part"],
   ["delete the selected clip", STUDIO, null],
   ["undo that", STUDIO, null],
+  ["a bit tighter, please", STUDIO, "edit"],
+  ["leave the laugh in", STUDIO, "part"],
+  ["leave in the laugh at the end", STUDIO, "part"],
+  ["keep her laugh", STUDIO, "part"],
+  ["keep in mind that it is for Anna", STUDIO, null],
+  ["leave the window open in the background", STUDIO, null],
 
   ["add music to my video", { call: true }, null],
   ["add music to my video", { call: true, studioFront: true }, "music"],

@@ -78,6 +78,8 @@ export function paintQuestion(): void {
   const list = log();
   const { currentExchange } = conversation;
   if (!list || !currentExchange) return;
+  // The rest of an older answer is not shown, so one that has not begun would wait forever.
+  list.querySelector(".talk-turn:last-child .talk-answer:empty:not(.is-over)")?.remove();
   const question = make(document, "p", { class: "talk-question" }, currentExchange.question);
   const answer = make(document, "div", { class: "talk-answer md" });
   answerText = new MarkdownStream(answer);

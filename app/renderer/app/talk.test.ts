@@ -157,6 +157,7 @@ test.each([
   const [older, latest] = newer === "spoken" ? [typed, spoken] : [spoken, typed];
   older.start();
   latest.start();
+  expect(document.querySelectorAll(".talk-answer:empty")).toHaveLength(1); // only the latest is "Thinking…"
   latest.say("By ");
   older.say("something else");
   older.end();

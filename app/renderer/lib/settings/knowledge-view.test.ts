@@ -73,5 +73,6 @@ describe("a knowledge folder", () => {
     expect(text).toBe("2 only in the cloud, 1 locked PDF");
     expect(title).toMatch(/^2 documents aren’t downloaded .* Download them.*without the password/);
     expect(KnowledgeView.leftOut({ overLimit: true })?.text).toBe("Part of this large folder");
+    expect(KnowledgeView.leftOut({ needsTool: 1 })?.text).toBe("1 PDF that can’t be read yet");
   });
 });

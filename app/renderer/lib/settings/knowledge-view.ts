@@ -79,21 +79,23 @@ function personaNote(persona: { inUse: boolean; folder: string; saved: boolean }
   return saved ? "Not in use. Save it again to use it." : "Moxel speaks his usual way.";
 }
 
-/** Names the documents that the user can do something about. Null if there are none. */
-function leftOut({ notLocal = 0, locked = 0, overLimit = false }: Counts): {
+/** Names the documents that the user would expect to be searched. Null if there are none. */
+function leftOut({ notLocal = 0, locked = 0, needsTool = 0, overLimit = false }: Counts): {
   text: string;
   title: string;
 } | null {
-  if (notLocal + locked === 0 && !overLimit) return null;
+  if (notLocal + locked + needsTool === 0 && !overLimit) return null;
   const text = [
     overLimit && "Part of this large folder",
     notLocal > 0 && `${notLocal} only in the cloud`,
     locked > 0 && `${many(locked, "locked PDF")}`,
+    needsTool > 0 && `${many(needsTool, "PDF")} that can’t be read yet`,
   ];
   const title = [
     overLimit && "The folder holds more than Moxel can search. Choose a smaller one.",
     notLocal > 0 && `${away(notLocal)}. Download them, then index the folder again.`,
     locked > 0 && `${lockedPdfs(locked)}. Save a copy without the password to search it.`,
+    needsTool > 0 && "This version can’t read PDFs. Save them as Word or text files to search them.",
   ];
   return { text: text.filter(Boolean).join(", "), title: title.filter(Boolean).join(" ") };
 }

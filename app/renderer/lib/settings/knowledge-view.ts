@@ -95,7 +95,8 @@ function leftOut({ notLocal = 0, locked = 0, needsTool = 0, overLimit = false }:
     overLimit && "The folder holds more than Moxel can search. Choose a smaller one.",
     notLocal > 0 && `${away(notLocal)}. Download them, then index the folder again.`,
     locked > 0 && `${lockedPdfs(locked)}. Save a copy without the password to search it.`,
-    needsTool > 0 && "This version can’t read PDFs. Save them as Word or text files to search them.",
+    needsTool > 0 &&
+      "This version can’t read PDFs. Save them as Word or text files to search them.",
   ];
   return { text: text.filter(Boolean).join(", "), title: title.filter(Boolean).join(" ") };
 }

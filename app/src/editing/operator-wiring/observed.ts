@@ -25,10 +25,16 @@ export interface ObserveOptions {
   project?: string | null;
   /** What the editor's timeline shows, where the read tells. Otherwise any text on the screen counts. */
   open?: string | null;
+  /** The editor lists projects that aren't open, so a row that names the project doesn't count. */
+  listsProjects?: boolean;
   bundles: readonly string[];
   inputBusy?: boolean;
   keepScene?: boolean;
 }
+
+const LIST_ROLES: ReadonlySet<unknown> = new Set(
+  "AXList AXOutline AXTable AXBrowser AXRow AXOutlineRow AXCell".split(" "),
+);
 
 const plain = (text: unknown): string =>
   (typeof text === "string" ? text : "").normalize("NFC").trim();
@@ -37,18 +43,19 @@ const recordsIn = (list: unknown): UnknownRecord[] =>
 
 export function observedFrom(
   given: unknown,
-  { project, open, bundles, inputBusy, keepScene }: ObserveOptions,
+  { project, open, listsProjects, bundles, inputBusy, keepScene }: ObserveOptions,
 ): Observed {
   const scene = isRecord(given) ? given : {};
   const { app, windowTitle, docTitle } = scene;
   const windows = recordsIn(scene["windows"]);
   const frontmost = typeof app === "string" && bundles.includes(app);
   const wanted = plain(project);
+  const targets = recordsIn(scene["targets"]);
   const shown = [
     windowTitle,
     docTitle,
     ...windows.map(({ title }) => title),
-    ...recordsIn(scene["targets"]).map(({ label, value }) => label || value),
+    ...(listsProjects ? outsideLists(targets) : targets).map(({ label, value }) => label || value),
   ];
   const isShown =
     open === undefined
@@ -68,6 +75,17 @@ export function observedFrom(
     projectOpen: frontmost && title !== "" && !/project manager/i.test(title),
     ...(keepScene && frontmost && { scene }),
   };
+}
+
+/** Returns every target if the read has no text outside a list: the name above the timeline can't be told then. */
+function outsideLists(targets: readonly UnknownRecord[]): readonly UnknownRecord[] {
+  const listed = new Set<unknown>(); // an element comes before those inside it
+  const others: UnknownRecord[] = [];
+  for (const target of targets) {
+    if (LIST_ROLES.has(target["role"]) || listed.has(target["parent"])) listed.add(target["token"]);
+    else others.push(target);
+  }
+  return others.some(({ role }) => role === "AXStaticText") ? others : targets;
 }
 
 export interface MenuOverlay {

@@ -59,6 +59,23 @@ test.each([
   expect(ready).toHaveBeenCalledWith(answer);
 });
 
+test.each([
+  { name: "only in the browser", above: "Wedding", isOpen: false },
+  { name: "above the timeline", above: NAME, isOpen: true },
+  { name: "in a read that has only lists", above: null, isOpen: true },
+])("a project that Final Cut names $name is open: $isOpen", ({ above, isOpen }) => {
+  const targets = [
+    { token: "n1", role: "AXOutline", label: "Libraries" },
+    { token: "n2", role: "AXGroup", label: NAME, parent: "n1" },
+    { token: "n3", role: "AXStaticText", label: "", value: NAME, parent: "n2" },
+    { token: "n4", role: "AXGroup", label: "Timeline", parent: null },
+    ...(above ? [{ token: "n5", role: "AXStaticText", label: above, parent: "n4" }] : []),
+  ];
+  const scene = { app: APP, windowTitle: "Final Cut Pro", targets };
+  const seen = observedFrom(scene, { project: NAME, listsProjects: true, bundles: [APP] });
+  expect(seen.project).toBe(isOpen ? NAME : null);
+});
+
 test("a stop of the read takes the card down and ends its steps", async () => {
   const { wiring, clock, sent, vetoed, plan } = setUp();
   const reading = new AbortController();

@@ -75,6 +75,7 @@ export function createOperator(core: Core, agent: Agent, catalogs: Catalogs): Op
       return observedFrom(scene, {
         project,
         ...(editor === "premiere" && { open: openSequence(scene) }),
+        listsProjects: editor === "finalcut",
         bundles:
           editor === "finalcut" ? KNOWN_IDS.finalcut : catalogs.others.bundlesOf(editor, scene),
         inputBusy: sessions.inputBusy(),

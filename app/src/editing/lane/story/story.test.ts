@@ -25,7 +25,7 @@ const BOARD = {
 };
 const ASKED = { entry: "voice", text: "make a film from these clips" } as const;
 
-function setUp({ text = ASKED.text }: { text?: string } = {}) {
+function setUp({ text = ASKED.text, stories = ["p1", "p2"] } = {}) {
   const { script, services, endRead } = scriptStory(folder);
   const kit = scriptLane(folder, { story: services });
   const { lane, answers, stateOf } = kit;
@@ -53,7 +53,8 @@ function setUp({ text = ASKED.text }: { text?: string } = {}) {
   const boarded = async () => {
     const runId = await priced();
     await lane.cardAction("video-story-approve");
-    gate("storyboard", { storyboard: BOARD, budget: 12 });
+    const candidates = stories.map((id) => ({ id }));
+    gate("storyboard", { storyboard: { ...BOARD, candidates }, budget: 12 });
     await until(runId, "awaiting-storyboard");
     return runId;
   };
@@ -325,6 +326,16 @@ describe("a storyboard", () => {
     await lane.cardAction("video-story-another");
     const ops = [{ op: "use_candidate", id: "p1" }];
     expect(namesOf("storyOps")).toEqual([{ jobId: "job-1", ops, via: "click" }]);
+  });
+
+  test("keeps its card when the clips gave no other story", async () => {
+    const { lane, boarded, shown, said } = setUp({ stories: ["p2"] });
+    await boarded();
+    const card = shown.at(-1);
+    const before = shown.length;
+    await lane.cardAction("video-story-another"); // the tap takes the card off the screen
+    expect(said.at(-1)).toContain("these clips gave one storyline");
+    expect(shown.slice(before)).toEqual([card]);
   });
 
   test("shows the pictures that were drawn on this computer, and not those of another film of the clips", async () => {

@@ -7,6 +7,7 @@ import { attempt } from "#main/shared/errors.ts";
 import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { MAX_REQUEST } from "#main/shared/video-wire.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
+import { repaint } from "../cards/card-queue.ts";
 import { dropQuestions, tell } from "../cards/questions.ts";
 import { answerOf, type Lane } from "../context.ts";
 import type { Yes } from "../deps.ts";
@@ -88,6 +89,7 @@ export async function storyAnother(lane: Lane, runId: string): Promise<BoardChan
   const next = ids[(ids.findIndex((id) => id === shown) + 1) % ids.length];
   if (next === undefined || next === shown) {
     tell(lane, run, STORY_LINES.boardBlocked(ONE_STORY));
+    repaint(lane); // the tap has taken the card down
     return refused("one-story");
   }
   return storyChange(lane, runId, { ops: [{ op: "use_candidate", id: next }], via: "click" });

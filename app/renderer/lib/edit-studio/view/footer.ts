@@ -20,7 +20,7 @@ export function footer(price: Partial<Price> | null | undefined): Footer {
     {
       key: "footer.show-plan",
       id: "show-plan",
-      label: "Show the plan",
+      label: state === "made" ? "Show the edit" : "Show the plan",
       primary: true,
       disabled: state === "pricing",
     },
@@ -55,6 +55,8 @@ function priceWords(
       };
     case "failed":
       return whole(isText(why) ? why : "I couldn’t price this edit");
+    case "made":
+      return whole("This edit is made");
     case "none":
       return {
         words: "Show the plan to see what it costs",

@@ -25,7 +25,10 @@ const BOARD = {
 };
 const ASKED = { entry: "voice", text: "make a film from these clips" } as const;
 
-function setUp({ text = ASKED.text, stories = ["p1", "p2"] } = {}) {
+function setUp({
+  text = ASKED.text,
+  stories = ["p1", "p2"],
+}: { text?: string; stories?: string[] } = {}) {
   const { script, services, endRead } = scriptStory(folder);
   const kit = scriptLane(folder, { story: services });
   const { lane, answers, stateOf } = kit;

@@ -5,7 +5,7 @@
 import { createLog } from "#main/shared/log.ts";
 import { chooseAgain, PRICE_FAILED } from "./lines.ts";
 import { onPlan } from "./plan-steps.ts";
-import { priceLine, stateOf } from "./state.ts";
+import { isMadeAlready, priceLine, stateOf } from "./state.ts";
 import { type Answer, CLOSED, type OpenEdit, type Picks, refused, type Studio } from "./types.ts";
 
 const log = createLog("studio");
@@ -14,6 +14,11 @@ export async function price(studio: Studio): Promise<Answer<{ priced: boolean; w
   return onPlan(studio, async (edit): Promise<Answer<{ priced: boolean; why?: string }>> => {
     if (edit.pricing || edit.picking) return refused("busy");
     const { lane } = studio.deps;
+    if (isMadeAlready(lane, edit)) {
+      const { ok } = await lane.showInEditor(edit.runId);
+      if (!studio.open) return CLOSED;
+      return ok ? { ...stateOf(studio, studio.open), priced: false } : refused("not-shown");
+    }
     const { seq, spec, seed } = edit;
     const lost = dropExpiredPicks(studio, edit);
     if (lost) {

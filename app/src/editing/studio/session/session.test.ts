@@ -86,6 +86,7 @@ function createRig() {
     request: vi.fn(async (): Promise<unknown> => ({ ok: true, runId: "edit-2", line: "" })),
     setAside: vi.fn(),
     bringBack: vi.fn(),
+    showInEditor: vi.fn(async () => ({ ok: true })),
   };
   const accountFiles = { accountDir: () => folder("account"), now: () => time };
   const issued = createIssuedPaths({ now: () => time });
@@ -136,6 +137,19 @@ test("a choice marks its field, makes the price stale, and never brings a path t
   });
   expect(JSON.stringify(state)).not.toContain(folder());
   expect(JSON.stringify(state)).not.toContain("cut the pauses");
+});
+
+test("a plan whose edit was made shows that edit, and has the same one priced again only after a change", async () => {
+  const { session, lane, runs } = rig;
+  await session.open("edit-1");
+  runs["edit-1"] = { ...runs["edit-1"], state: "delivered" };
+  expect(session.state()).toMatchObject({ price: { state: "made" } });
+  await session.price();
+  expect(lane.showInEditor).toHaveBeenCalledWith("edit-1");
+  expect(lane.request).not.toHaveBeenCalled();
+  expect(await session.set("captions.look", "boxed")).toMatchObject({ price: { state: "stale" } });
+  await session.price();
+  expect(lane.request).toHaveBeenCalledOnce();
 });
 
 test("choices without a price outlast the window, and the card that doesn't know them stays away", async () => {

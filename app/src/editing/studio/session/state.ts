@@ -4,6 +4,7 @@
  */
 import { minutesText, priceText } from "#main/editing/cards/index.ts";
 import { isLive } from "#main/editing/gates/run/lane-transition.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
 import { capitalised } from "#page/lib/common/wording.ts";
 import type { StudioContext } from "#page/lib/edit-studio/sections/contract.ts";
@@ -26,7 +27,7 @@ export function stateOf({ deps }: Studio, edit: OpenEdit): StudioState {
     spec: edit.spec,
     ctx: made ? { ...ctx, made: true } : ctx,
     preset: edit.preset,
-    price: { ...edit.price },
+    price: isMadeAlready(lane, edit) ? { state: "made", line: null, why: null } : { ...edit.price },
     presets: {
       builtIn: BUILT_IN.map(({ id, name }) => ({ id, name })),
       saved: store.presets().map(({ id, name }) => ({ id, name })),
@@ -43,6 +44,13 @@ export function stateOf({ deps }: Studio, edit: OpenEdit): StudioState {
       bed: made.bed,
     }),
   };
+}
+
+/** The edit of the plan was made, and no choice was changed since. The same edit is not offered again. */
+export function isMadeAlready(lane: StudioLane, { made, price, runId }: OpenEdit): boolean {
+  const state = lane.status(runId)?.["state"];
+  if (made || price.state !== "priced" || !state || isLive(state)) return false;
+  return attempt(() => lane.studioEditorSeed(runId))?.ok === true;
 }
 
 /** The state, with why a step was refused. */

@@ -40,6 +40,7 @@ export type StudioLane = Pick<
   | "request"
   | "setAside"
   | "bringBack"
+  | "showInEditor"
 >;
 type Answered<T> = Extract<T, { ok: true }>;
 export type PlanSeed = Answered<ReturnType<EditingLane["studioSeed"]>>;

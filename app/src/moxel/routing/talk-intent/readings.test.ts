@@ -215,6 +215,7 @@ reads("notesCommand", talk.notesCommand, [
     write this lecture down | start writing this down | minute the meeting | start minuting
     write down what they say | transcribe this call | begin a transcript | turn the note taker on
     take notes on my budget meeting with Priya | capture the action items from this meeting
+    client call ke notes le lo | ज़ूम मीटिंग के नोट्स ले लो
     notes lo | kya aap notes le sakte ho | mujhe is meeting ke notes chahiye | meeting record karo
     is meeting ko record karo | is meeting ke action items likh lo | jo bol rahe hain wo likh lo
     jo bhi baat ho rahi hai likhte jao | नोट्स बनाओ`,
@@ -231,6 +232,7 @@ reads("notesCommand", talk.notesCommand, [
     I need the notes from today's meeting | the minutes of today's call | recording nahi ho rahi
     kya main meeting record kar sakta hoon | kal meeting record karna
     notes mein likho | note bana do | us meeting ko record karo | jo main bolun wo likho
+    us client call ko record karo
     recording band mat karo | chalne do, stop taking notes | notes kaise lete hain
     ${"we talked a lot, ".repeat(13)}take notes`,
   ],
@@ -241,7 +243,7 @@ const WIND_UPS = `wrap it up | finish that off | stop there | end it there | end
 const CLEAR_STOPS = `pause the transcription, we'll be right back | that's it for now, everyone
   stop recording me | please don't record this part | this is off the record | our call is done, thanks everyone
   the meeting is over | aaj ke liye itna hi | bas itna hi | ise band karo | isko roko | ye stop karo
-  meeting khatam | thanks yaar, let's call it a day`;
+  meeting khatam | client call khatam ho gayi | thanks yaar, let's call it a day`;
 
 reads("a stop while recording", talk.notesStopWhileRecording, [
   [true, WIND_UPS],

@@ -7,6 +7,7 @@ import {
   keepsGoing,
   type Kind,
   naTag,
+  saidKey,
   saidSentences,
   type SaidToken,
 } from "#main/shared/said-words/index.ts";
@@ -23,6 +24,12 @@ const HI_REC_WORDS = wordSet(
 const HI_NOTES_IN = wordSet("mein me par pe se");
 const HI_THIS_TALK = wordSet("is ye iska this");
 const THAT_TALK = wordSet("us wo woh vo uss that");
+/** What kind of call or meeting it is says nothing about the command. */
+const TALK_KINDS: ReadonlySet<string> = new Set(
+  "zoom teams team video phone client sales ज़ूम टीम्स टीम वीडियो फ़ोन क्लाइंट सेल्स"
+    .split(" ")
+    .map(saidKey),
+);
 const THIS_ONE = wordSet("ise isko ye is");
 const MINE = wordSet("main mera meri");
 const COMMAND_MAX_TOKENS = 18;
@@ -31,7 +38,14 @@ const WIND_UP_MAX_TOKENS = 14;
 /** The turn's clauses, or null when it carries no Hindi. */
 export function hiParts(transcript: Transcript): Tokens[] | null {
   const parts = saidSentences(transcript).flat();
-  return parts.some((part) => part.some(({ hi }) => hi)) ? parts : null;
+  return parts.some((part) => part.some(({ hi }) => hi)) ? parts.map(withoutTalkKind) : null;
+}
+
+/** "Client call ke notes le lo" is read as "call ke notes le lo". */
+function withoutTalkKind(tokens: Tokens): Tokens {
+  return tokens.filter(
+    ({ said }, at) => !TALK_KINDS.has(saidKey(said)) || tokens[at + 1]?.c !== "talk",
+  );
 }
 
 export function hiNotesCommand(transcript: Transcript): "start" | "stop" | null {

@@ -12,11 +12,14 @@ import { type AnswerSource, isAlive, isFocused, isVisible, isWork, type Item } f
 import { applyLayoutReport, buttonAt, followPointer, hotRect } from "./placed.ts";
 import type { WorkSlots } from "./work-slots.ts";
 
+/** For this long, a press where a card was just answered may be a second press on that card. */
+const SECOND_PRESS_MS = 1_500;
+
 export class CardInput<W extends CardWindow> {
   readonly #deps: CardSurfaceDeps<W>;
   readonly #slot: CardSlot<W>;
   readonly #work: WorkSlots<W>;
-  #lastClick: { at: Point; own: boolean } | null = null;
+  #lastClick: { at: Point; own: boolean; time: number } | null = null;
 
   constructor(deps: CardSurfaceDeps<W>, slot: CardSlot<W>, work: WorkSlots<W>) {
     this.#deps = deps;
@@ -47,6 +50,10 @@ export class CardInput<W extends CardWindow> {
       if (!button) continue;
       if (this.#deps.covered()) {
         this.#deps.log("tap refused: covered");
+        return true;
+      }
+      if (isWork(item) && this.#isSecondPress(item, button.id)) {
+        this.#deps.log("tap refused: second press");
         return true;
       }
       const verdict = decideCardAnswer({
@@ -112,7 +119,7 @@ export class CardInput<W extends CardWindow> {
   }
 
   clicked(at: Point, own: boolean): void {
-    this.#lastClick = { at, own };
+    this.#lastClick = { at, own, time: this.#now() };
   }
 
   pointer(at: Point): void {
@@ -129,6 +136,14 @@ export class CardInput<W extends CardWindow> {
       const rect = hotRect(item, item.win.getBounds());
       return rect ? [{ win: item.win, ...rect }] : [];
     });
+  }
+
+  /** A job's Stop has just moved to where the user last clicked. The next press counts. */
+  #isSecondPress(item: Item<W>, id: string): boolean {
+    const last = this.#lastClick;
+    if (!last?.own || item.ackAt === null || item.ackAt < last.time) return false;
+    const isSamePlace = buttonAt(item, last.at, item.win.getBounds())?.id === id;
+    return isSamePlace && this.#now() - item.ackAt < SECOND_PRESS_MS;
   }
 
   #applyLayout(item: Item<W>, report: unknown): boolean {

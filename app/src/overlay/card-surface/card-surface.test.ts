@@ -307,6 +307,38 @@ test("a job started behind System Settings can be stopped once it is visible", a
   expect(surface.tap(at)).toBe(false);
 });
 
+test("a second press on an answered card doesn't stop the job that has taken its place", async () => {
+  const { desk, surface, world, clock, layOut, pressAfter } = setUp();
+  const heard: string[] = [];
+  const actions = [{ id: "stop", label: "Stop" }];
+  surface.showWork("video", { lead: "Editing", actions }, (id) => void heard.push(id));
+  const nonce = world.page.up.get("work:video")?.nonce;
+  const jobAt = (y: number) =>
+    surface.shown(
+      { senderFrame: world.page.webContents.mainFrame },
+      {
+        nonce,
+        rect: { x: 10, y: y - 50, w: 300, h: 100 },
+        buttons: [{ id: "stop", x: 20, y, w: 80, h: 30 }],
+      },
+    );
+  const press = () => {
+    surface.tap(FIRST);
+    surface.clicked(FIRST, true);
+  };
+  desk.card(question);
+  layOut();
+  jobAt(500);
+  await pressAfter(2_000, FIRST);
+  surface.clicked(FIRST, true);
+  jobAt(100);
+  await clock.advance(1_000);
+  press();
+  expect(heard).toEqual([]);
+  press();
+  expect(heard).toEqual(["stop"]);
+});
+
 test("moves items from a crashed page to the next, where they must be painted again", async () => {
   const { desk, world, surface, up, layOut, pressAfter, events } = setUp();
   desk.card(question);

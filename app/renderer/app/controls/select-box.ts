@@ -4,6 +4,7 @@
  * SCOPE    enhanceSelect, closeListBoxes, listBoxOpen
  */
 import { make } from "#page/lib/dom/make.ts";
+import { onSolePress } from "#page/lib/dom/single-press.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { glyph } from "../elements.ts";
 import { createListKeys } from "../settings-window/type-ahead.ts";
@@ -83,7 +84,7 @@ export function enhanceSelect(select: HTMLSelectElement): void {
   function makeItem({ value, text, selected }: HTMLOptionElement): HTMLElement {
     const attributes = { role: "option", tabindex: -1, "aria-selected": String(selected) };
     const item = make(document, "div", attributes, selected ? glyph("check") : null, text);
-    item.addEventListener("click", () => {
+    onSolePress(item, () => {
       leave();
       if (value === select.value) return;
       select.value = value;
@@ -92,7 +93,8 @@ export function enhanceSelect(select: HTMLSelectElement): void {
     return item;
   }
 
-  trigger.addEventListener("click", () => (menu.hidden ? open() : close()));
+  // Opening may scroll the page. The second click of a double-click would then choose an item.
+  onSolePress(trigger, () => (menu.hidden ? open() : close()));
   wrapper.addEventListener("keydown", (event) => {
     const { key } = event;
     if (menu.hidden) {

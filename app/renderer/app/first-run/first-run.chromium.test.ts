@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { page as browser } from "vitest/browser";
+import { page as browser, userEvent } from "vitest/browser";
 import "#page/look/tokens.css";
 import "#page/look/ui.css";
 import "#page/lib/account/email-sign-in.css";
@@ -107,6 +107,15 @@ test("a sign-in that is answered after the user went back counts, but moves noth
   answer({ ok: true, email: "ada@ottervale.example" });
   await vi.waitFor(() => expect(ov.authUpdateEmails.mock.calls).toEqual([[false]]));
   expect([title(), ov.settingsGet.mock.calls.length]).toEqual(["Meet Moxel", 1]);
+});
+
+test("a double-click on Continue or Back moves one step, so that no step goes by unseen", async () => {
+  await openAt("permissions");
+  await userEvent.dblClick(next());
+  await vi.waitFor(() => expect(title()).toBe("Your keys"));
+  await openAt("consent");
+  await userEvent.dblClick(byId("fr-back"));
+  await vi.waitFor(() => expect(title()).toBe("Your keys"));
 });
 
 test("a name is kept when the user goes back or quits, but not when they skip the step", async () => {

@@ -6,6 +6,7 @@
 import { RegionHold } from "#page/lib/account/region-hold.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
+import { onSinglePress } from "#page/lib/dom/single-press.ts";
 import { FirstRunResume } from "#page/lib/first-run/resume.ts";
 import { byId } from "../elements.ts";
 import { pageState } from "../page-state.ts";
@@ -100,8 +101,12 @@ function bindControls(): void {
   });
   byId("fr-form").addEventListener("scroll", () => fr.guide?.reflow(), { passive: true });
   window.addEventListener("resize", frGuideShow);
-  byId("fr-skip").addEventListener("click", frSkip);
-  byId("fr-back").addEventListener("click", frBack);
+  // The second click of a double-click would pass over the next step.
+  byId("fr-next").addEventListener("click", (event) => {
+    if (event.detail > 1) event.preventDefault();
+  });
+  onSinglePress(byId("fr-skip"), frSkip);
+  onSinglePress(byId("fr-back"), frBack);
   byId("firstrun").addEventListener("keydown", (event) => {
     // While a name is composed, Escape only discards the input method's suggestion.
     if (event.key !== "Escape" || event.defaultPrevented || event.isComposing) return;

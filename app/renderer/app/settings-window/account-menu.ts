@@ -4,6 +4,7 @@
  * SCOPE    bindAccountMenu, closeAccountMenu, isAccountMenuOpen
  */
 import { make } from "#page/lib/dom/make.ts";
+import { onSolePress } from "#page/lib/dom/single-press.ts";
 import type { AccountMenuItem } from "#page/lib/settings/settings-nav/account.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { signInOnAccountPage } from "../account/index.ts";
@@ -31,7 +32,7 @@ export function bindAccountMenu(): void {
   button().addEventListener("mousedown", (event) => {
     if (event.button !== 0) return;
     event.preventDefault(); // or the button would take the focus from the menu
-    toggle();
+    if (event.detail < 2) toggle(); // a double-click opens it and leaves it open
   });
   // Return and Space click without a pointer.
   button().addEventListener("click", ({ detail }) => detail === 0 && toggle("first"));
@@ -83,7 +84,7 @@ function makeItem(item: AccountMenuItem): HTMLElement {
   if ("separator" in item) return make(document, "hr");
   const attributes = { role: "menuitem", tabindex: -1, "data-action": item.action };
   const element = make(document, "button", attributes, item.label);
-  element.addEventListener("click", () => runAccountMenu(item.action));
+  onSolePress(element, () => runAccountMenu(item.action));
   element.addEventListener("pointermove", () => element.focus({ preventScroll: true }));
   return element;
 }

@@ -700,6 +700,19 @@ test("an answer about the discussion is drawn as a list where it is one", async 
   expect([...points].map(({ textContent }) => textContent)).toEqual(["Budget", "Dates"]);
 });
 
+test("typing after a question replaces it, but not one that was typed while it was answered", async () => {
+  const box = byId("meeting-qa-input");
+  if (!(box instanceof HTMLInputElement)) throw new Error("the question is typed in an input");
+  typeInto(box.id, "Who buys paper?");
+  press("#meeting-qa-btn");
+  expect([document.activeElement, box.selectionStart, box.selectionEnd]).toEqual([box, 0, 15]);
+  typeInto(box.id, "When?");
+  box.setSelectionRange(5, 5);
+  byId("nt-ask").dispatchEvent(new Event("submit", { cancelable: true }));
+  expect(box.selectionStart).toBe(5);
+  await settle();
+});
+
 test("a summary changed by hand is replaced only on request", async () => {
   const startedAt = await start();
   summarise(startedAt, "- [ ] Call Ann");

@@ -44,7 +44,11 @@ export function bindSummary(): void {
   byId("nt-missed").addEventListener("click", () => void ask(MISSED));
   byId("nt-ask").addEventListener("submit", (event) => {
     event.preventDefault();
-    void ask(field("meeting-qa-input").value.trim());
+    const box = field("meeting-qa-input");
+    if (isAsking) return; // the next question may stand there already
+    void ask(box.value.trim());
+    box.focus(); // the button that was pressed is off now
+    if (box instanceof HTMLInputElement) box.select(); // the next question replaces this one
   });
 }
 

@@ -159,6 +159,12 @@ test("the notch shows its commands, and reports what is typed into it", async ()
   await soon(() => desktop.find("Ask Moxel")).toBeUndefined();
   desktop.type("!"); // the box has closed, so typing goes to the frontmost app again
   expect(desktop.focusedField()?.text.value).toMatch(/turning\.!$/);
+  // A recording still shows once the box that was opened over it is closed.
+  for (const phase of ["listening", "expanded"])
+    notch.stdin.write(`{"cmd":"setActivity","phase":"${phase}"}\n`);
+  await soon(() => desktop.find("Ask Moxel")).toBeDefined();
+  desktop.click({ x: 5, y: 500 });
+  await soon(() => desktop.find("Listening")).toBeDefined();
   notch.stdin.write('{"cmd":"quit"}\n');
   await new Promise((done) => notch.once("exit", done));
   expect(desktop.find("Ask Moxel")).toBeUndefined();

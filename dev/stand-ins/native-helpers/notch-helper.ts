@@ -38,6 +38,8 @@ export async function notchHelper(): Promise<void> {
   const tell = (event: string, more: object = {}) =>
     print(`${JSON.stringify({ event, ...more })}\n`);
   let phase: (typeof phases)[number] = "idle";
+  /** Whether the typing box was opened during a recording, which goes on once the box is closed. */
+  let isOverListening = false;
   let skin = "turquoise";
   let draft = "";
   let pills: { id: string; label: string }[] = [];
@@ -114,7 +116,7 @@ export async function notchHelper(): Promise<void> {
     if (event.what === "leave") void tell("hoverLeave");
     if (event.what === "press") pressed(event.id);
     if (event.what === "away" && phase === "expanded") {
-      phase = "idle";
+      phase = isOverListening ? "listening" : "idle";
       void draw();
     }
     if (event.what === "dropped") void tell("fileDrop", { text: event.text });
@@ -154,6 +156,7 @@ export async function notchHelper(): Promise<void> {
         });
         return;
       case "setActivity":
+        if (phase !== "expanded") isOverListening = phase === "listening";
         phase = phases.find((one) => one === command.phase) ?? phase;
         break;
       case "draft":

@@ -28,7 +28,7 @@ export const LINES = {
 
 export interface RunEnd {
   task: string;
-  /** The app that the run worked in. */
+  /** The id of the app that the run worked in. */
   app?: string | undefined;
   outcome: string;
   reason?: string | undefined;

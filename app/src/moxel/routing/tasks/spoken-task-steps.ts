@@ -75,7 +75,7 @@ export function createTaskSteps(deps: TaskStepDeps): Steps {
       const isAnswer = deps.afterStopAnswer(turn.transcript, {
         app: turn.app,
         say: (line) => deps.sayTurnLine(line, "en"),
-        offer: (task) => void offer(turn, task),
+        offer: (task, app) => void offer(turn, task, { app }),
       });
       return isAnswer ? { route: "after-stop" } : null;
     },

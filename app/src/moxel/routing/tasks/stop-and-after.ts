@@ -35,7 +35,8 @@ export interface AfterStopReply {
   app: string;
   /** Replies in the way that the turn came in. */
   say: (line: string) => void;
-  offer: (task: string) => void;
+  /** `app` is the one that the stopped task worked in. */
+  offer: (task: string, app: string | null) => void;
 }
 
 export interface Stops {
@@ -108,11 +109,12 @@ export function createStops(deps: Deps): Stops {
       return false;
     }
     log.debug(`after-stop ${verdict.kind}`);
+    const app = note.app || null;
     // The end of the earlier request did not fit. The user can still carry on with it as it was.
     const isCut = verdict.kind === "amend" && verdict.task.length === AFTER_STOP_TASK_MAX;
     note = verdict.kind === "ask" || isCut ? { ...note, at: now } : null;
     if (isCut) reply.say(TYPED_TASK_LINES.tooLong);
-    else if ("task" in verdict) reply.offer(verdict.task);
+    else if ("task" in verdict) reply.offer(verdict.task, app);
     else reply.say(verdict.line);
     return true;
   }

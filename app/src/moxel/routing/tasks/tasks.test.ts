@@ -350,6 +350,20 @@ describe("stops", () => {
     expect(it.running()).toEqual([long]);
   });
 
+  test.each(["hear", "type"] as const)(
+    "a task that stopped as the user went to another app goes on in its own (%s)",
+    async (say) => {
+      const it = setUp();
+      const end = { task: TASK, app: "com.test.mail", outcome: "aborted", reason: "stopped" };
+      it.runEnded(end);
+      await it[say]("go on");
+      expect([it.activated, it.running()]).toEqual([["com.test.mail"], []]);
+      it.front.app = "com.test.mail";
+      await it.clock.advance(BRING_FORWARD_WAIT_MS);
+      expect(it.running()).toEqual([TASK]);
+    },
+  );
+
   test("a new task replaces the stopped one", async () => {
     const it = setUp();
     await it.type(TASK);

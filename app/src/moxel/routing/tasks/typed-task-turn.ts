@@ -123,7 +123,7 @@ export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
     const isAnswer = deps.afterStopAnswer(words, {
       app,
       say: (line) => void (reply = { line, card: true }),
-      offer: (task) => void (reply = offer(words, task, { app: over })),
+      offer: (task, app) => void (reply = offer(words, task, { app: app ?? over })),
     });
     if (isAnswer) return reply;
     const { notetaker } = deps.neighbours;

@@ -128,6 +128,7 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true } =
     runs,
     cua,
     app,
+    bundle,
     startHands: deps.startHands,
     computerStep: options.computerStep,
     saved,
@@ -145,13 +146,13 @@ function setUp({ task = REPLY, approved = true, answer = (): boolean => true } =
 }
 
 test("an approved task is carried out, charged and told once", async () => {
-  const { ask, finish, desktop, told, ended, settled, app } = setUp();
+  const { ask, finish, desktop, told, ended, settled, app, bundle } = setUp();
   expect(await ask()).toMatchObject({ ok: true, session: { status: "running", canVeto: true } });
   expect(await ask()).toEqual({ ok: false, reason: "agent-busy" });
   await finish();
   expect(desktop.focusedField()?.text.value).toBe("See you on Friday");
   expect(told).toEqual([`Done in ${app}. Have a look.`]);
-  expect(ended).toEqual([{ task: REPLY, app, outcome: "succeeded", reason: undefined }]);
+  expect(ended).toEqual([{ task: REPLY, app: bundle, outcome: "succeeded", reason: undefined }]);
   expect(settled).toEqual(["succeeded 3"]);
 });
 

@@ -240,7 +240,7 @@ export function startRun(start: RunStart, deps: RunSessionDeps): ExecSessionSnap
       await start.meter.settle("rejected", 0); // does nothing unless no segment has run
       attempt(() => telling.tellEnd(result, { app: target.app, turnId }));
       const { outcome, reason } = result;
-      attempt(() => deps.ended({ task, app: target.app, outcome, reason }));
+      attempt(() => deps.ended({ task, app: target.bundle, outcome, reason }));
       return result;
     },
     { kind: "computer", title: task },

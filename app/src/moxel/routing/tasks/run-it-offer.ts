@@ -199,10 +199,10 @@ async function appFor(
   if (off) return off;
   const named = await namedAppOf(task, apps, deps);
   if (named?.found?.bundle === null && !named.site) return TASK_LINES.notInstalled(named.app);
-  if (!named && over) {
+  const inFront = named ? null : await readOtherApp(deps);
+  if (!named && over && inFront?.app !== over) {
     const back = await bringForwardFor(null, apps, { ...deps, lastApp: () => over });
     return back ?? TASK_LINES.noApp;
   }
-  const inFront = named ? null : await readOtherApp(deps);
   return inFront ?? (await bringForwardFor(named, apps, deps)) ?? TASK_LINES.noApp;
 }

@@ -29,13 +29,15 @@ const log = createLog("talk");
 const SAME_STOP_MS = 10_000;
 const CORRECTS_RE =
   /^(?:(?:ok|okay|um|uh|hmm|oh|well|so)[\s,]+)*(?:no|nope|nah|actually|rather)\b|\b(?:instead|rather)\b/i;
+/** "Do it here instead" */
+const IN_FRONT_RE = /\b(?:here|yahan|this (?:app|window|tab|page))\b|यहाँ|यहां/iu;
 
 export interface AfterStopReply {
   /** The bundle id of the app in front. */
   app: string;
   /** Replies in the way that the turn came in. */
   say: (line: string) => void;
-  /** `app` is the one that the stopped task worked in. */
+  /** `app` is the one that the stopped task worked in. Null if the user wants the one in front, or none is known. */
   offer: (task: string, app: string | null) => void;
 }
 
@@ -109,7 +111,7 @@ export function createStops(deps: Deps): Stops {
       return false;
     }
     log.debug(`after-stop ${verdict.kind}`);
-    const app = note.app || null;
+    const app = IN_FRONT_RE.test(words) ? null : note.app || null;
     // The end of the earlier request did not fit. The user can still carry on with it as it was.
     const isCut = verdict.kind === "amend" && verdict.task.length === AFTER_STOP_TASK_MAX;
     note = verdict.kind === "ask" || isCut ? { ...note, at: now } : null;

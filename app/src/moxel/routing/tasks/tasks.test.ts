@@ -364,6 +364,16 @@ describe("stops", () => {
     },
   );
 
+  test.each([
+    { words: "go on", app: "com.test.files" },
+    { words: "no, do it here instead", app: "com.test.mail" },
+  ])("“$words” after a stop in $app starts in the app in front", async ({ words, app }) => {
+    const it = setUp();
+    it.runEnded({ task: TASK, app, outcome: "aborted", reason: "stopped" });
+    await it.hear(words);
+    expect([it.activated, it.running()]).toEqual([[], [expect.stringContaining(TASK)]]);
+  });
+
   test("a new task replaces the stopped one", async () => {
     const it = setUp();
     await it.type(TASK);
